@@ -1,0 +1,29 @@
+// Form, types and the stack of folders. The slow ones run side by side.
+import { spawn } from 'node:child_process';
+
+const checks = [
+  ['biome', 'check', '--error-on-warnings', '.'],
+  ['tsc', '-p', 'tsconfig.pure.json'],
+  ['tsc', '-p', 'tsconfig.page.json'],
+  ['tsc', '-p', 'tsconfig.node.json'],
+  ['depcruise', '--config', '.dependency-cruiser.cjs', '--output-type', 'err', 'src', 'app', 'tools'],
+];
+
+function run([command, ...args]) {
+  return new Promise((resolve) => {
+    const child = spawn(`node_modules/.bin/${command}`, args, { shell: process.platform === 'win32' });
+    let output = '';
+    child.stdout.on('data', (data) => (output += data));
+    child.stderr.on('data', (data) => (output += data));
+    child.on('close', (code) => resolve({ name: [command, ...args].join(' '), code, output }));
+  });
+}
+
+let failed = false;
+for (const { name, code, output } of await Promise.all(checks.map(run))) {
+  if (code === 0) continue;
+  failed = true;
+  console.error(`\n✘ ${name}\n${output}`);
+}
+if (failed) process.exit(1);
+console.log('Form, types and stack are sound.');

@@ -1,0 +1,45 @@
+// Builds one entry of `tools` for Node.js and runs it: node scripts/run.mjs tools/province/main.ts [arguments]
+import { spawn } from 'node:child_process';
+import { readdir } from 'node:fs/promises';
+import path from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+
+const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
+
+/** Bundles the entry, and every `*.worker.ts` beside it, into a folder of its own; answers the built file. */
+export async function buildTool(entry) {
+  const { build } = await import('vite');
+  const folder = path.dirname(entry);
+  const name = path.relative('tools', folder).replaceAll(path.sep, '-') || 'tool';
+  const input = { main: path.join(root, entry) };
+  for (const file of await readdir(path.join(root, folder), { recursive: true })) {
+    if (file.endsWith('.worker.ts')) input[path.basename(file, '.ts')] = path.join(root, folder, file);
+  }
+  const outDir = path.join(root, 'build', 'tools', name);
+  await build({
+    root,
+    configFile: false,
+    logLevel: 'warn',
+    ssr: { noExternal: true },
+    build: {
+      ssr: true,
+      outDir,
+      emptyOutDir: true,
+      target: 'node20',
+      minify: false,
+      sourcemap: 'inline',
+      rolldownOptions: {
+        input,
+        output: { entryFileNames: '[name].mjs', chunkFileNames: '[name]-[hash].mjs' },
+      },
+    },
+  });
+  return path.join(outDir, 'main.mjs');
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1]).href) {
+  const [entry, ...args] = process.argv.slice(2);
+  const built = await buildTool(entry);
+  const child = spawn(process.execPath, ['--enable-source-maps', built, ...args], { stdio: 'inherit' });
+  child.on('close', (code) => process.exit(code ?? 1));
+}

@@ -1,0 +1,57 @@
+/** Which texture archive holds what. A record's number means the same thing in every archive of its kind. */
+
+import { FIRST_CLIMATE } from './places';
+
+export type Season = 'summer' | 'winter';
+
+/** Ground of a climate; records in the order of GROUND_SURFACES. */
+export function groundArchive(climate: number, season: Season): number {
+  return 100 + (climate - FIRST_CLIMATE) * 2 + (season === 'winter' ? 1 : 0);
+}
+
+/** Plants and stones of a climate, smallest first: records 0-7 grass and flowers, 8-15 bushes, 16-23 rocks, 24-31 trees. */
+export function natureArchive(climate: number, season: Season): number {
+  return 150 + (climate - FIRST_CLIMATE) * 2 + (season === 'winter' ? 1 : 0);
+}
+
+/** Heaps of loot, chests and other things that hold something. */
+export const LOOT_ARCHIVE = 216;
+/** Furniture, vessels, tools and whatever else stands about. */
+export const DECOR_ARCHIVE = 220;
+/** Lamps, candles, torches and fires; each record is a flame in motion. */
+export const LIGHTS_ARCHIVE = 221;
+export const ANIMALS_ARCHIVE = 222;
+/** Blood, splashes, dust, spell bursts. */
+export const EFFECTS_ARCHIVE = 230;
+/** Missiles and spells in flight, a record for each element. */
+export const MISSILES_ARCHIVE = 231;
+
+/** People who stand or sit at their place, a record for each trade and kind. */
+export const PEOPLE_ARCHIVE = 240;
+/** Townsfolk who walk: one figure archive each, from here on. */
+export const WALKERS_ARCHIVE = 300;
+export const GUARD_ARCHIVE = 399;
+
+/** The figure of a foe by its number. */
+export function foeArchive(foe: number): number {
+  return 1000 + foe;
+}
+
+/** Inventory picture of an item template: record = template index. */
+export const ITEM_ARCHIVE = 1500;
+/** The same things lying in the world. */
+export const ITEM_WORLD_ARCHIVE = 1501;
+
+/**
+ * A figure's archive holds one record for each pose and side: record = pose.first + side.
+ * Side 0 faces the viewer; the others follow as the figure turns to its own left, an eighth each.
+ */
+export const FIGURE_SIDES = 8;
+export const FIGURE_POSES = {
+  stand: { first: 0, frames: 4, perSecond: 3 },
+  walk: { first: 8, frames: 8, perSecond: 10 },
+  strike: { first: 16, frames: 5, perSecond: 10 },
+  hurt: { first: 24, frames: 2, perSecond: 8 },
+  dead: { first: 32, frames: 1, perSecond: 1 },
+} as const;
+export type FigurePose = keyof typeof FIGURE_POSES;

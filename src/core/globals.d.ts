@@ -1,0 +1,22 @@
+// What every place the pure folders run in has: the page, its workers, Node.js.
+declare const console: {
+  log(...values: unknown[]): void;
+  warn(...values: unknown[]): void;
+  error(...values: unknown[]): void;
+};
+declare class TextDecoder {
+  constructor(label?: string, options?: { fatal?: boolean });
+  decode(bytes?: ArrayBuffer | ArrayBufferView): string;
+}
+declare class TextEncoder {
+  encode(text: string): Uint8Array<ArrayBuffer>;
+}
+declare class URL {
+  constructor(address: string, base?: string);
+  href: string;
+  pathname: string;
+}
+declare const crypto: { getRandomValues<T extends ArrayBufferView>(array: T): T };
+declare const performance: { now(): number };
+declare function setTimeout(callback: () => void, milliseconds?: number): unknown;
+declare function clearTimeout(timer: unknown): void;

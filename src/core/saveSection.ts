@@ -1,0 +1,13 @@
+/** A save is a record of sections. Each feature registers one and alone knows what is in it. */
+
+export type Json = null | boolean | number | string | readonly Json[] | { readonly [key: string]: Json };
+
+export interface SaveSection {
+  /** The section's name in the save; never changes once released. */
+  readonly key: string;
+  /** Paths of the fields that hold game minutes, for whoever moves a save to another clock. */
+  readonly timeStamps?: readonly string[];
+  write(): Json;
+  /** Takes what an older, newer or damaged build wrote (undefined: nothing) and repairs what it finds. */
+  load(raw: Json | undefined): void;
+}

@@ -1,0 +1,51 @@
+/** What the desktop shell and the game page agree on. */
+
+export interface UpdateLine {
+  readonly version: string;
+  /** True when the player downloads the new copy by hand. */
+  readonly manual: boolean;
+}
+
+/** The page storage as the bridge hands it out: `length` is a function. */
+export interface BridgeStorage {
+  length(): number;
+  key(index: number): string | null;
+  getItem(key: string): string | null;
+  setItem(key: string, value: string): void;
+  removeItem(key: string): void;
+}
+
+/** The one object that the shell puts into the game page, before any of its scripts run. */
+export interface CorvelShell {
+  readonly platform: string;
+  readonly versions: Readonly<Record<string, string>>;
+  readonly savesPath: string;
+  relockPointer(): void;
+  /** Also tells the shell that the game came up. */
+  onUpdateReady(callback: (line: UpdateLine) => void): void;
+  readonly framesLifted: boolean;
+  readonly storage: BridgeStorage;
+}
+
+/** The files that make a data folder whole. */
+export const REQUIRED_KELTH2: readonly string[] = Object.freeze([
+  'ARCH3D.QBA',
+  'BLOCKS.QBA',
+  'MAPS.QBA',
+  'MONSTER.QBA',
+  'WOODS.WLD',
+  'TEXT.RSC',
+  'ART_PAL.COL',
+]);
+
+/** Keys of the page storage that become files of a save slot; each ends in the slot's whole number. */
+export const SAVE_PREFIX = 'corvel.save.';
+export const SAVE_INFO_PREFIX = 'corvel.saveinfo.';
+export const SAVE_SHOT_PREFIX = 'corvel.saveshot.';
+
+export const SETTINGS_KEY = 'corvel.settings.v1';
+
+/** The page's database; the shell empties these stores when another data folder is chosen. */
+export const GAME_DATABASE = 'project-corvel';
+export const KELTH2_STORE = 'kelth2';
+export const DERIVED_STORE = 'derived';

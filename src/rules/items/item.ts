@@ -1,0 +1,78 @@
+/** The item record: a plain record that lies in one list at a time and is saved with it. */
+
+export const ITEM_GROUPS = [
+  'Drugs',
+  'UselessItems1',
+  'Armor',
+  'Weapons',
+  'MagicItems',
+  'Artifacts',
+  'MensClothing',
+  'Books',
+  'Herbs',
+  'UselessItems2',
+  'ReligiousItems',
+  'Maps',
+  'WomensClothing',
+  'Paintings',
+  'Gems',
+  'SmallPlants',
+  'LargePlants',
+  'Organs',
+  'Skins',
+  'MythicParts',
+  'HolyThings',
+  'Metals',
+  'Minerals',
+  'Transportation',
+  'Deeds',
+  'Jewellery',
+  'QuestItems',
+  'MiscItems',
+  'Currency',
+] as const;
+/** The group's place in the list is its number in quests and data files. */
+export type ItemGroup = (typeof ITEM_GROUPS)[number];
+
+export interface Enchantment {
+  readonly type: number;
+  readonly param: number;
+}
+
+export type Rarity = 'magic' | 'rare' | 'legendary' | 'aetheric' | 'gilded';
+
+export interface ItemRecord {
+  group: ItemGroup;
+  templateIndex: number;
+  name: string;
+  /** Weapons: a weapon material. Armor: an armour material. */
+  material?: number;
+  nativeMaterialValue?: number;
+  dyeColor?: number;
+  dye?: number;
+  variant?: number;
+  artifact?: boolean;
+  questItem?: boolean;
+  /** Set while worn. */
+  equipSlot?: number | null;
+  maxCondition?: number | null;
+  currentCondition?: number;
+  /** Absent means one. */
+  stackCount?: number;
+  /** Gold for one of them. */
+  value: number;
+  lent?: true | 'arms';
+  enchantments?: readonly Enchantment[];
+  customEnchantments?: readonly Enchantment[];
+  trappedSoulType?: number | null;
+  timeEffectsLastRerolled?: number;
+  worldTextureArchive?: number;
+  worldTextureRecord?: number;
+  rarity?: Rarity;
+  affixes?: readonly { readonly id: string; readonly gem?: number }[];
+  exalted?: boolean;
+  legendary?: string;
+  foodStage?: number;
+  /** Potion: the key of its recipe. Book: its number. Recipe, letter, map: what it tells of. */
+  message?: string | number;
+}

@@ -1,0 +1,14 @@
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  root: '.',
+  base: './',
+  cacheDir: 'build/.vite',
+  worker: { format: 'es' },
+  build: { outDir: 'build/dist', emptyOutDir: true, target: 'es2023', sourcemap: true },
+  test: {
+    include: ['src/**/*.test.{ts,tsx}', 'app/**/*.test.ts', 'tools/**/*.test.ts'],
+    // Cases that start the real application run by themselves: see scripts/test.mjs.
+    exclude: ['**/*.live.test.ts', 'node_modules/**', 'build/**'],
+  },
+});
