@@ -49,7 +49,7 @@ export interface SubMesh {
   readonly primitiveCount: number;
 }
 
-/** Triangles run counter-clockwise as seen from their front. */
+/** Triangles run counter-clockwise as seen from their front: (c - a) x (b - a) points at the viewer. */
 export interface CpuMesh {
   readonly positions: Float32Array;
   readonly normals: Float32Array;

@@ -1,6 +1,9 @@
 /** Units of length and angle, and the only conversions between them. */
 
-/** A position or direction in metres: x east, y up, z north. */
+/**
+ * A position or direction in metres: x east, y up, z north. Whoever faces north has east on the right hand,
+ * so this frame is left-handed: a camera for a right-handed one shows the world as in a mirror.
+ */
 export type Vec3 = readonly [x: number, y: number, z: number];
 export type MutableVec3 = [x: number, y: number, z: number];
 
