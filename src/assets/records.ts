@@ -239,3 +239,70 @@ export interface RegionRecord {
   readonly mapNames: readonly string[];
   readonly mapTable: readonly MapTableData[];
 }
+
+// --- Letters
+
+export interface Glyph {
+  /** Pixels from this letter's left edge to the next one's. */
+  readonly advance: number;
+  readonly width: number;
+  /** width x the font's height, rows downwards: 0 nothing, 1 ink. */
+  readonly ink: Uint8Array;
+}
+
+export interface PixelFont {
+  readonly height: number;
+  /** Rows from the top to the line that letters stand on. */
+  readonly baseline: number;
+  /** By code point. */
+  readonly glyphs: ReadonlyMap<number, Glyph>;
+}
+
+// --- Sounds
+
+export interface SoundClip {
+  /** The sound's number in quests and data files. */
+  readonly id: number;
+  readonly name: string;
+  readonly samplesPerSecond: number;
+  /** One channel. */
+  readonly samples: Int16Array;
+  /** Its end runs into its beginning. */
+  readonly loops: boolean;
+}
+
+/** Channels 0 to 15; notes, velocities, programs, controllers and their values 0 to 127; channel 9 beats the drums. */
+export type SongEvent =
+  | {
+      readonly tick: number;
+      readonly type: 'noteOn';
+      readonly channel: number;
+      readonly note: number;
+      readonly velocity: number;
+    }
+  | { readonly tick: number; readonly type: 'noteOff'; readonly channel: number; readonly note: number }
+  | {
+      readonly tick: number;
+      readonly type: 'programChange';
+      readonly channel: number;
+      readonly program: number;
+    }
+  | {
+      readonly tick: number;
+      readonly type: 'controller';
+      readonly channel: number;
+      readonly controller: number;
+      readonly value: number;
+    }
+  /** From -8192 to 8191. */
+  | { readonly tick: number; readonly type: 'pitchBend'; readonly channel: number; readonly value: number }
+  | { readonly tick: number; readonly type: 'tempo'; readonly microsecondsPerBeat: number };
+
+export interface Song {
+  readonly name: string;
+  readonly ticksPerBeat: number;
+  /** Where the song begins again. */
+  readonly lengthInTicks: number;
+  /** In the order of their ticks. */
+  readonly events: readonly SongEvent[];
+}
