@@ -1,0 +1,46 @@
+/** Kinds of weather and what each does to sky, light and air. */
+
+export const WEATHERS = ['sunny', 'cloudy', 'overcast', 'fog', 'rain', 'thunder', 'snow'] as const;
+export type Weather = (typeof WEATHERS)[number];
+
+/** The air as it is drawn; the fields move slowly from one weather's values to the next. */
+export interface Air {
+  /** Share of the sky that clouds hide. */
+  cloudCover: number;
+  /** 0 white and fluffy, 1 a dark lid. */
+  cloudDarkness: number;
+  /** Metres at which things are lost in the haze, by day and without anything else in the way. */
+  visibility: number;
+  /** 0 dry, 1 pouring. */
+  rain: number;
+  snow: number;
+  /** Metres a second. */
+  wind: number;
+  /** Lightning strikes an hour of real time. */
+  lightning: number;
+}
+
+export const AIR: Readonly<Record<Weather, Readonly<Air>>> = {
+  sunny: { cloudCover: 0.28, cloudDarkness: 0, visibility: 5200, rain: 0, snow: 0, wind: 2, lightning: 0 },
+  cloudy: { cloudCover: 0.58, cloudDarkness: 0.2, visibility: 4200, rain: 0, snow: 0, wind: 4, lightning: 0 },
+  overcast: { cloudCover: 1, cloudDarkness: 0.45, visibility: 2600, rain: 0, snow: 0, wind: 5, lightning: 0 },
+  fog: { cloudCover: 1, cloudDarkness: 0.3, visibility: 170, rain: 0, snow: 0, wind: 0.5, lightning: 0 },
+  rain: { cloudCover: 1, cloudDarkness: 0.7, visibility: 1300, rain: 0.7, snow: 0, wind: 6, lightning: 0 },
+  thunder: {
+    cloudCover: 1,
+    cloudDarkness: 0.95,
+    visibility: 1000,
+    rain: 1,
+    snow: 0,
+    wind: 11,
+    lightning: 240,
+  },
+  snow: { cloudCover: 1, cloudDarkness: 0.35, visibility: 700, rain: 0, snow: 0.8, wind: 2.5, lightning: 0 },
+};
+
+/** Lets the air drift towards a weather; `seconds` of real time, settled for the eye after about a minute. */
+export function driftAir(air: Air, weather: Weather, seconds: number): void {
+  const target = AIR[weather];
+  const share = 1 - Math.exp(-Math.max(0, seconds) / 15);
+  for (const key of Object.keys(target) as (keyof Air)[]) air[key] += (target[key] - air[key]) * share;
+}

@@ -1,0 +1,173 @@
+/** What the renderer is handed and what it hands out. Metres and yaws as everywhere; colours from 0 to 1. */
+
+import type { CpuMesh } from '../assets/records';
+import type { FigurePose, Season } from '../core/codes/textures';
+import type { MutableVec3, Vec3 } from '../core/units';
+import type { Air } from '../land/weather/weather';
+
+// --- The frame
+
+export interface Camera {
+  /** The eye. */
+  position: MutableVec3;
+  yaw: number;
+  /** Positive looks up. */
+  pitch: number;
+  /** Positive leans to the right. */
+  roll: number;
+  /** Height of the view as an angle. */
+  fieldOfView: number;
+}
+
+/** Where the light comes from: the sky, or lamps and what little fills a room or a vault. */
+export type Surroundings =
+  | { readonly kind: 'outdoors' }
+  | {
+      readonly kind: 'indoors';
+      /** Light without a source. Null takes the daylight that falls into a lived-in room at this hour. */
+      readonly ambient: Vec3 | null;
+      /** Metres at which things are lost in the dark. */
+      readonly visibility: number;
+    };
+
+export interface Environment {
+  /** Game minutes as the clock has them: hour, phases of the moons, clouds and shooting stars follow. */
+  minutes: number;
+  season: Season;
+  air: Air;
+  surroundings: Surroundings;
+  /** The eye is under water. */
+  submerged: boolean;
+}
+
+/** The classic look has few colours and large pixels; the enhanced one full resolution and soft light. */
+export interface Look {
+  readonly style: 'classic' | 'enhanced';
+  /** Share of the canvas's pixels along a side that the world is drawn with; 1 is sharpest. */
+  readonly scale: number;
+  readonly bloom: boolean;
+  readonly shadows: boolean;
+  /** Map pixels that land is drawn away from the one the eye is in. */
+  readonly landDistance: number;
+}
+
+export interface FrameInfo {
+  readonly gpu: string;
+  readonly world: readonly [width: number, height: number];
+  readonly canvas: readonly [width: number, height: number];
+  readonly dpr: number;
+  readonly scale: number;
+  readonly retro: boolean;
+}
+
+/** Of the last whole frame. */
+export interface FrameFigures {
+  drawCalls: number;
+  triangles: number;
+  /** Script time from `beginFrame` to the end of `endFrame`. */
+  milliseconds: number;
+}
+
+// --- Things that stand
+
+/** A model placed by a column-major 4 x 4 matrix, as it goes into a batch that never moves. */
+export interface PlacedMesh {
+  readonly mesh: CpuMesh;
+  readonly matrix: ArrayLike<number>;
+}
+
+/** A flat: a picture that stands upright and turns to the eye. Its frames play by themselves. */
+export interface FlatPlacement {
+  readonly archive: number;
+  readonly record: number;
+  /** Middle of the lower edge. */
+  readonly position: Vec3;
+  /** 1 is the size that the record gives. */
+  readonly scale?: number;
+}
+
+/** Everything retained is placed by its origin and moves with it; `visible` hides it without cost. */
+export interface Standing {
+  readonly origin: MutableVec3;
+  visible: boolean;
+}
+
+// --- Things that move
+
+/** A model on the graphics card, to be drawn with `drawMesh`. */
+export interface GpuMesh {
+  readonly name: string;
+  readonly triangles: number;
+}
+
+export interface MeshExtras {
+  /** Share that shines through, 0 opaque. */
+  readonly transparency?: number;
+  /** Multiplies the colours. */
+  readonly tint?: Vec3;
+  /** Shows full colour in the dark. */
+  readonly glows?: boolean;
+}
+
+/** A person or creature: its side is chosen by where the eye is. Change the fields, the next frame shows it. */
+export interface Figure {
+  readonly archive: number;
+  /** The point between the feet. */
+  readonly position: MutableVec3;
+  yaw: number;
+  pose: FigurePose;
+  /** Seconds since the pose began. Repeating poses run on by the renderer's own time when it is null. */
+  poseTime: number | null;
+  scale: number;
+  /** 1 solid, 0 unseen. */
+  opacity: number;
+  readonly tint: MutableVec3;
+  visible: boolean;
+}
+
+/** Flats of one record at many places that the caller steps by hand: `frame` selects the picture. */
+export interface BillboardBatch {
+  readonly archive: number;
+  readonly record: number;
+  frame: number;
+  visible: boolean;
+}
+
+export interface Light {
+  readonly position: MutableVec3;
+  readonly colour: MutableVec3;
+  /** Metres it reaches. */
+  radius: number;
+  flickers: boolean;
+  /** Held by the player: never left out when there are more lights than can be drawn. */
+  carried: boolean;
+}
+
+// --- Ground
+
+/** The ground of one map pixel as the ground worker hands it over; goes to the card as it is. */
+export interface GroundPicture {
+  /** Interleaved heights, slopes and shade of 129 x 129 points and the skirt around them. */
+  readonly vertices: ArrayBuffer;
+  /** Surfaces at half a tile's width, 256 x 256. */
+  readonly surfaces: Uint8Array;
+  readonly lowest: number;
+  readonly highest: number;
+  /** Climates of the 3 x 3 map pixels around, rows northwards; its own is element 4. */
+  readonly climates: ArrayLike<number>;
+  readonly hasWater: boolean;
+}
+
+// --- Pictures over the world
+
+export interface OverlayPicture {
+  readonly archive: number;
+  readonly record: number;
+  readonly frame: number;
+  /** Place of the picture's middle lower edge: 0 to 1 from the left and from the bottom of the view. */
+  readonly x: number;
+  readonly y: number;
+  /** Height as a share of the view's height. */
+  readonly height: number;
+  readonly mirrored: boolean;
+}
