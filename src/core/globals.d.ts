@@ -20,3 +20,8 @@ declare const crypto: { getRandomValues<T extends ArrayBufferView>(array: T): T 
 declare const performance: { now(): number };
 declare function setTimeout(callback: () => void, milliseconds?: number): unknown;
 declare function clearTimeout(timer: unknown): void;
+/** A text file of `data`, taken in when the game is built. */
+declare module '*?raw' {
+  const source: string;
+  export default source;
+}

@@ -1,5 +1,6 @@
-/** The rule state of whoever lives and fights: the player, companions and foes alike. */
+/** The rule state of whoever lives and fights: the player, companions and foes alike. Plain data, saved as it is. */
 
+import type { EquipSlot } from './items/equipSlots';
 import type { ItemRecord } from './items/item';
 
 export const ATTRIBUTES = [
@@ -15,48 +16,162 @@ export const ATTRIBUTES = [
 export type Attribute = (typeof ATTRIBUTES)[number];
 export type Attributes = Record<Attribute, number>;
 
-/** How a class or race takes an effect such as fire or paralysis. */
+export const SKILLS = [
+  'ShortBlade',
+  'LongBlade',
+  'Axe',
+  'BluntWeapon',
+  'Archery',
+  'HandToHand',
+  'CriticalStrike',
+  'Backstabbing',
+  'Dodging',
+  'Destruction',
+  'Restoration',
+  'Illusion',
+  'Alteration',
+  'Thaumaturgy',
+  'Mysticism',
+  'Lockpicking',
+  'Pickpocket',
+  'Stealth',
+  'Climbing',
+  'Jumping',
+  'Running',
+  'Swimming',
+  'Medical',
+  'Mercantile',
+  'Streetwise',
+  'Etiquette',
+  'Orcish',
+  'Harpy',
+  'Giantish',
+  'Dragonish',
+  'Nymph',
+  'Daedric',
+  'Spriggan',
+  'Centaurian',
+  'Impish',
+] as const;
+/** A skill's place in the list is its number in data files. */
+export type Skill = (typeof SKILLS)[number];
+
+/** How a class takes an effect such as fire or paralysis. */
 export type Tolerance = 'normal' | 'Resistant' | 'Immune' | 'LowTolerance' | 'CriticalWeakness';
+export const TOLERATED = ['Fire', 'Frost', 'Shock', 'Poison', 'Magic', 'Paralysis', 'Disease'] as const;
+export type Tolerated = (typeof TOLERATED)[number];
+
+/** A class: one of the game's own, or one the player put together. A foe's career is made from its row. */
+export interface Career {
+  readonly name: string;
+  readonly attributes: Attributes;
+  readonly primarySkills: readonly Skill[];
+  readonly majorSkills: readonly Skill[];
+  readonly minorSkills: readonly Skill[];
+  /** Most hit points that a level brings, before endurance. */
+  readonly hitPointsPerLevel: number;
+  /** Abilities and the spell point multiplier in one number: see `careerBits`. */
+  readonly abilityFlagsAndSpellPointsBitfield?: number;
+  /** Bonus and penalty against kinds of foes in one number: see `careerBits`. */
+  readonly attackModifierFlags?: number;
+  readonly tolerances: Readonly<Partial<Record<Tolerated, Tolerance>>>;
+  /** Weapon skills the class is an expert in. */
+  readonly expertIn: readonly Skill[];
+  /** What the class will not wear or wield: armour and weapon material names, shield names, weapon skills. */
+  readonly forbids: readonly string[];
+}
 
 /** Something that works on an entity for a time: from a spell, a potion, a worn thing, an illness, a blessing. */
 export interface ActiveEffect {
+  /** Key of the effect in effects.csv, or `disease`, `poison`, `vampirism` and the like. */
   kind: string;
   /** What it came from, so that taking off a ring or curing an illness ends just its own effects. */
   source: string;
+  /** What the player reads for it. */
+  name: string;
   magnitude: number;
-  /** Game minutes left; Infinity for as long as the source lasts. */
-  minutesLeft: number;
-  /** What it works on, where the kind alone does not say: an attribute, a skill, an element. */
+  /** Game minutes left; null for as long as the source lasts. */
+  minutesLeft: number | null;
+  /** The attribute it works on. */
+  stat?: Attribute;
+  /** The element or illness it works on, where the kind alone does not say. */
   target?: string;
+  /** An illness' signed changes. */
+  statMods?: Partial<Attributes>;
+  /** Who laid it, unless it was the player. */
+  by?: string;
+  /** An incubating illness shows and does nothing until this game minute. */
+  since?: number;
   ended?: boolean;
 }
 
 export interface Equipment {
-  /** The worn item by slot number, 0 to 26. */
+  /** The worn item by slot number. */
   readonly slots: (ItemRecord | null)[];
+}
+
+export interface RacialOverride {
+  readonly kind: 'vampire' | 'werewolf' | 'wereboar';
+  /** Shape changed at this moment. */
+  transformed?: boolean;
+  immuneParalysis?: boolean;
+  ended?: boolean;
+  /** Game minute of the last blood or kill. */
+  fedAt: number;
+  /** Game minute of the last change of shape. */
+  changedAt?: number;
+}
+
+/** Modifiers that worn enchanted things give; recomputed whenever equipment changes. */
+export interface EnchantmentMods {
+  magicka: number;
+  weightAllowance: number;
+  armour: number;
+  skills: Partial<Record<Skill, number>>;
 }
 
 export interface Entity {
   readonly isPlayer: boolean;
   name: string;
   gender: 'male' | 'female';
+  /** Key of the race; empty for creatures. */
+  race: string;
+  career: Career;
+  /** Number of the class, or of the foe. -1 for a class of the player's own. */
+  careerIndex: number;
+  /** "Human" marks people among the foes. */
+  affinity?: string;
   level: number;
+  /** What the entity is born and trained with. Read `attributeOf` and `skillOf` for what it has now. */
   attributes: Attributes;
-  skills: Record<string, number>;
+  skills: Record<Skill, number>;
+  /** Uses of each skill since it last rose. */
+  skillUses: Partial<Record<Skill, number>>;
   health: number;
   maxHealth: number;
   fatigue: number;
   maxFatigue: number;
   magicka: number;
   maxMagicka: number;
-  /** Number of the class, or of the creature for foes. */
-  careerIndex: number;
-  race: string;
   activeEffects: ActiveEffect[];
+  /** Key of the chosen specialisation; the choice is final. */
+  specialisation?: string;
+  masterSkills?: { on: boolean; mastered: Skill[] };
+  racialOverride?: RacialOverride;
+  racialOverridePending?: RacialOverride['kind'];
+  /** Game minute at which a blood infection breaks out; 0 for none. */
+  timeToBecomeVampireOrWerebeast: number;
   spells: SpellRecord[];
   items: ItemRecord[];
+  wagonItems?: ItemRecord[];
   equip: Equipment;
   gold: number;
+  _enchantMods?: EnchantmentMods;
+}
+
+/** Reads the worn item of a slot. */
+export function wornIn(entity: Entity, slot: EquipSlot): ItemRecord | null {
+  return entity.equip.slots[slot] ?? null;
 }
 
 export interface SpellRecord {
@@ -67,10 +182,29 @@ export interface SpellRecord {
   rangeType: number;
   icon: number;
   effects: SpellEffect[];
+  tag?: string;
+  custom?: boolean;
+  minimumCastingCost?: boolean;
 }
 
+/**
+ * One effect of a spell. Each figure is a base, and a plus for every so many levels of the caster:
+ * duration 3 + 1 per 2 levels is durationBase 3, durationPlus 1, durationPer 2.
+ */
 export interface SpellEffect {
   type: number;
-  /** Chance, duration and magnitude as the effect's own record says. */
-  [field: string]: number;
+  subType?: number;
+  /** Game minutes. */
+  durationBase?: number;
+  durationPlus?: number;
+  durationPer?: number;
+  /** Percent. */
+  chanceBase?: number;
+  chancePlus?: number;
+  chancePer?: number;
+  magnitudeMin?: number;
+  magnitudeMax?: number;
+  magnitudePlusMin?: number;
+  magnitudePlusMax?: number;
+  magnitudePer?: number;
 }

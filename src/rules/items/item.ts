@@ -76,3 +76,41 @@ export interface ItemRecord {
   /** Potion: the key of its recipe. Book: its number. Recipe, letter, map: what it tells of. */
   message?: string | number;
 }
+
+/** A kind of thing: what all its items share. */
+export interface ItemTemplate {
+  readonly index: number;
+  readonly group: ItemGroup;
+  /** Number within the group, as quests name it. */
+  readonly place: number;
+  readonly name: string;
+  /** Kilograms; `weight` holds the same. */
+  readonly baseWeight: number;
+  readonly weight: number;
+  /** Gold for a plain new one. */
+  readonly value: number;
+  /** Condition when new, before its material counts. */
+  readonly hitPoints: number;
+  /** Enchantment it can carry, before its material counts. */
+  readonly enchantmentPoints: number;
+  /** 1 found everywhere to 20 never found by chance. */
+  readonly rarity: number;
+  readonly variants: number;
+  readonly isIngredient: boolean;
+  readonly stackable: boolean;
+  readonly playerTextureArchive: number;
+  readonly playerTextureRecord: number;
+  readonly worldTextureArchive?: number | undefined;
+  readonly worldTextureRecord?: number | undefined;
+  readonly worldTexArchive?: number | undefined;
+  readonly worldTexRecord?: number | undefined;
+  /** Set on kinds that mods add. */
+  readonly custom?: boolean;
+  /** A mod kind's own rule for how much enchantment its items carry. */
+  readonly enchantmentPower?: (item: ItemRecord, rule: EnchantmentRule) => number;
+}
+
+export interface EnchantmentRule {
+  readonly enchantmentPoints: number;
+  readonly armorEnchantmentMultiplier: number;
+}

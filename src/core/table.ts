@@ -1,0 +1,86 @@
+/**
+ * Tables of values: text with a heading row, then one row a line, cells parted by commas, `#` before a remark.
+ * A table is read once, at the start, against its columns; a wrong cell is refused by name and line.
+ */
+
+export type Cell<T> = (text: string) => T;
+
+export type Row<C extends Record<string, Cell<unknown>>> = { readonly [K in keyof C]: ReturnType<C[K]> };
+
+export function readTable<C extends Record<string, Cell<unknown>>>(
+  table: string,
+  source: string,
+  columns: C,
+): readonly Row<C>[] {
+  const names = Object.keys(columns);
+  const rows: Row<C>[] = [];
+  let heading: string[] | null = null;
+  for (const [number, line] of source.split(/\r?\n/).entries()) {
+    if (line === '' || line.startsWith('#')) continue;
+    const cells = line.split(',').map((cell) => cell.trim());
+    if (heading === null) {
+      heading = cells;
+      if (names.join() !== heading.join()) {
+        throw new Error(`[tables] ${table}: the columns are ${heading.join()}, not ${names.join()}`);
+      }
+      continue;
+    }
+    const fail = (fault: string) => new Error(`[tables] ${table}, line ${number + 1}: ${fault}`);
+    if (cells.length !== names.length) throw fail(`${cells.length} cells for ${names.length} columns`);
+    const row: Record<string, unknown> = {};
+    for (const [column, name] of names.entries()) {
+      try {
+        row[name] = columns[name]?.(cells[column] ?? '');
+      } catch (error) {
+        throw fail(`${name}: ${error instanceof Error ? error.message : error}`);
+      }
+    }
+    rows.push(Object.freeze(row) as Row<C>);
+  }
+  return Object.freeze(rows);
+}
+
+export const text: Cell<string> = (cell) => cell;
+
+export const number: Cell<number> = (cell) => {
+  const value = Number(cell);
+  if (cell === '' || !Number.isFinite(value)) throw new Error(`"${cell}" is not a number`);
+  return value;
+};
+
+export const whole: Cell<number> = (cell) => {
+  const value = number(cell);
+  if (!Number.isInteger(value)) throw new Error(`"${cell}" is not a whole number`);
+  return value;
+};
+
+/** One of the given words. */
+export function oneOf<const T extends string>(words: readonly T[]): Cell<T> {
+  return (cell) => {
+    const word = words.find((candidate) => candidate === cell);
+    if (word === undefined) throw new Error(`"${cell}" is none of ${words.join(' ')}`);
+    return word;
+  };
+}
+
+/** Several cells in one, parted by blanks; a dash for none. */
+export function list<T>(cell: Cell<T>): Cell<readonly T[]> {
+  return (source) => (source === '-' || source === '' ? [] : source.split(/\s+/).map(cell));
+}
+
+/** A dash for nothing. */
+export function optional<T>(cell: Cell<T>): Cell<T | null> {
+  return (source) => (source === '-' ? null : cell(source));
+}
+
+export interface Span {
+  readonly min: number;
+  readonly max: number;
+}
+
+/** Least and most, as 3-9; a single number stands for both. */
+export const span: Cell<Span> = (cell) => {
+  const [min = 0, max = min] = cell.split('-').map(number);
+  if (max < min) throw new Error(`"${cell}" runs backwards`);
+  return { min, max };
+};

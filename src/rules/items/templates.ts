@@ -1,0 +1,117 @@
+/** What kinds of things there are: the game's own table, and the kinds that mods add past its end. */
+
+import itemsSource from '../../../data/tables/items.csv?raw';
+import { ITEM_ARCHIVE, ITEM_WORLD_ARCHIVE } from '../../core/codes/textures';
+import { number, oneOf, readTable, text, whole } from '../../core/table';
+import { ITEM_GROUPS, type ItemGroup, type ItemRecord, type ItemTemplate } from './item';
+
+const rows = readTable('items', itemsSource, {
+  index: whole,
+  group: oneOf(ITEM_GROUPS),
+  place: whole,
+  name: text,
+  weight: number,
+  value: number,
+  hitPoints: whole,
+  enchantment: whole,
+  rarity: whole,
+  variants: whole,
+  flags: text,
+});
+
+/** The game's own kinds; a kind's index is its place. */
+export const ITEM_TEMPLATES: readonly ItemTemplate[] = rows.map((row, place) => {
+  if (row.index !== place) throw new Error(`[tables] items: row ${place} has index ${row.index}`);
+  return Object.freeze({
+    index: row.index,
+    group: row.group,
+    place: row.place,
+    name: row.name,
+    baseWeight: row.weight,
+    weight: row.weight,
+    value: row.value,
+    hitPoints: row.hitPoints,
+    enchantmentPoints: row.enchantment,
+    rarity: row.rarity,
+    variants: row.variants,
+    isIngredient: row.flags.includes('i'),
+    stackable: row.flags.includes('s'),
+    playerTextureArchive: ITEM_ARCHIVE,
+    playerTextureRecord: row.index,
+    worldTextureArchive: ITEM_WORLD_ARCHIVE,
+    worldTextureRecord: row.index,
+    worldTexArchive: ITEM_WORLD_ARCHIVE,
+    worldTexRecord: row.index,
+  });
+});
+
+const byGroup = new Map<ItemGroup, ItemTemplate[]>(ITEM_GROUPS.map((group) => [group, []]));
+for (const template of ITEM_TEMPLATES) byGroup.get(template.group)?.push(template);
+
+const custom = new Map<number, ItemTemplate>();
+
+export function templateOf(index: number): ItemTemplate | undefined {
+  return ITEM_TEMPLATES[index] ?? custom.get(index);
+}
+
+/** All kinds of a group, in the order of their places. */
+export function templatesOf(group: ItemGroup): readonly ItemTemplate[] {
+  return byGroup.get(group) ?? [];
+}
+
+/** The kind that quests name by group and place. */
+export function templateAt(group: ItemGroup, place: number): ItemTemplate | undefined {
+  return byGroup.get(group)?.find((template) => template.place === place);
+}
+
+/** The template's index by the English name of the kind, for tables that speak of things by name. */
+export function templateNamed(name: string): ItemTemplate {
+  const template = ITEM_TEMPLATES.find((candidate) => candidate.name === name);
+  if (!template) throw new Error(`[tables] there is no item "${name}"`);
+  return template;
+}
+
+/** What a mod says about a kind of its own; everything else has a default. */
+export type CustomTemplate = Partial<ItemTemplate> & { readonly index: number };
+
+/** Adds kinds past the end of the table; answers how many there are now. */
+export function registerCustomTemplates(list?: readonly CustomTemplate[] | null): number {
+  for (const entry of list ?? []) {
+    if (!Number.isFinite(entry.index) || entry.index < ITEM_TEMPLATES.length) continue;
+    const template: Record<string, unknown> = {
+      custom: true,
+      group: 'UselessItems2',
+      place: -1,
+      name: '',
+      value: 0,
+      hitPoints: 0,
+      stackable: false,
+      variants: 0,
+      rarity: 1,
+      enchantmentPoints: 0,
+      playerTextureArchive: 0,
+      playerTextureRecord: 0,
+      isIngredient: false,
+      ...entry,
+      weight: entry.baseWeight,
+      worldTexArchive: entry.worldTextureArchive,
+      worldTexRecord: entry.worldTextureRecord,
+    };
+    custom.set(entry.index, Object.freeze(template) as unknown as ItemTemplate);
+  }
+  return custom.size;
+}
+
+const isPicture = (archive: unknown, record: unknown): archive is number =>
+  Number.isSafeInteger(archive) && Number.isSafeInteger(record);
+
+/** The picture a thing shows where it lies in the world, as archive and record. */
+export function itemWorldTexture(item: ItemRecord): [archive: number, record: number] | null {
+  const template = templateOf(item.templateIndex);
+  if (!template) return null;
+  const own = isPicture(item.worldTextureArchive, item.worldTextureRecord) && item.worldTextureArchive > 0;
+  const archive = own ? item.worldTextureArchive : template.worldTextureArchive;
+  const record = own ? item.worldTextureRecord : template.worldTextureRecord;
+  if (archive === undefined || record === undefined || !isPicture(archive, record)) return null;
+  return archive >= 1 && archive <= 99999 && record >= 0 && record <= 511 ? [archive, record] : null;
+}
