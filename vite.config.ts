@@ -5,7 +5,13 @@ export default defineConfig({
   base: './',
   cacheDir: 'build/.vite',
   worker: { format: 'es' },
-  build: { outDir: 'build/dist', emptyOutDir: true, target: 'es2023', sourcemap: true },
+  build: {
+    outDir: 'build/dist',
+    emptyOutDir: true,
+    target: 'es2023',
+    sourcemap: true,
+    rolldownOptions: { input: ['play/index.html'] },
+  },
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'app/**/*.test.ts', 'tools/**/*.test.ts'],
     // Cases that start the real application run by themselves: see scripts/test.mjs.

@@ -49,3 +49,22 @@ export const SETTINGS_KEY = 'corvel.settings.v1';
 export const GAME_DATABASE = 'project-corvel';
 export const KELTH2_STORE = 'kelth2';
 export const DERIVED_STORE = 'derived';
+
+/** What one frame cost. */
+export interface FrameFigures {
+  /** Milliseconds of script. */
+  readonly scriptMs: number;
+  readonly draws: number;
+  readonly triangles: number;
+}
+
+/** What the page tells those who watch it from outside; `systems/pageReport` fills it. */
+export interface PageReport {
+  /** Milliseconds from the page's start until everything stood; null until then. */
+  loadedAt: number | null;
+  /** Named figures of the code that loaded. */
+  figures: Record<string, number>;
+  frames: number;
+  /** The last frames, newest last. */
+  readonly lastFrames: FrameFigures[];
+}

@@ -1,0 +1,60 @@
+/** Finds an installed Chromium, Chrome or Edge. */
+
+import { accessSync, constants, statSync } from 'node:fs';
+import path from 'node:path';
+
+const NAMES = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome-stable',
+  'google-chrome',
+  'microsoft-edge-stable',
+  'microsoft-edge',
+];
+
+const MAC_APPS = ['Chromium', 'Google Chrome', 'Microsoft Edge'];
+const WINDOWS_FILES = [
+  ['Google', 'Chrome', 'Application', 'chrome.exe'],
+  ['Chromium', 'Application', 'chrome.exe'],
+  ['Microsoft', 'Edge', 'Application', 'msedge.exe'],
+];
+
+type Environment = Readonly<Record<string, string | undefined>>;
+
+/** Where a browser may lie, the likeliest first. */
+export function browserPlaces(platform: string, env: Environment): string[] {
+  if (platform === 'win32') {
+    const roots = [env['ProgramFiles'], env['ProgramFiles(x86)'], env['LocalAppData']];
+    return roots.flatMap((root) => (root ? WINDOWS_FILES.map((file) => path.win32.join(root, ...file)) : []));
+  }
+  const onPath = (env['PATH'] ?? '')
+    .split(':')
+    .filter((folder) => folder !== '')
+    .flatMap((folder) => NAMES.map((name) => path.posix.join(folder, name)));
+  if (platform !== 'darwin') return [...onPath, ...NAMES.map((name) => `/snap/bin/${name}`)];
+  const home = env['HOME'];
+  const roots = ['/Applications', ...(home ? [`${home}/Applications`] : [])];
+  return [
+    ...roots.flatMap((root) => MAC_APPS.map((app) => `${root}/${app}.app/Contents/MacOS/${app}`)),
+    ...onPath,
+  ];
+}
+
+function isProgram(file: string): boolean {
+  try {
+    accessSync(file, constants.X_OK);
+    return statSync(file).isFile();
+  } catch {
+    return false;
+  }
+}
+
+/** `CORVEL_BROWSER` names the browser; without it the first one installed is taken. Null when there is none. */
+export function findBrowser(
+  platform: string = process.platform,
+  env: Environment = process.env,
+): string | null {
+  const named = env['CORVEL_BROWSER'];
+  if (named) return isProgram(named) ? named : null;
+  return browserPlaces(platform, env).find(isProgram) ?? null;
+}

@@ -1,0 +1,17 @@
+// A picture of the real page: npm run shot -- --out FILE.png [wishes]
+//   --place NAME      where to look from (?place=NAME)     --query a=b   any other wish in the page's address
+//   --size WxH        1280x800 by default                  --keys 'Escape KeyW:800'  keys once it is loaded (held ms)
+//   --wait SECONDS    before the picture                   --timeout SECONDS  60 by default
+// Ends with one line of figures as JSON; fails when the page had an error.
+import { buildTool } from './run.mjs';
+import { buildSite, run, writeProvince } from './steps.mjs';
+
+try {
+  await buildSite();
+  await writeProvince();
+  const tool = await buildTool('tools/shot/main.ts');
+  await run(process.execPath, ['--enable-source-maps', tool, ...process.argv.slice(2)]);
+} catch (error) {
+  console.error(error.message);
+  process.exitCode = 1;
+}

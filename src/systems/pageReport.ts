@@ -1,0 +1,41 @@
+/**
+ * What the page tells those who watch it from outside: the picture tool, the live cases, the benchmark.
+ *
+ * - `pageWish('place')` reads a wish from the page's address: `npm run shot -- --place square` loads `?place=square`.
+ * - `reportFrame({ scriptMs, draws, triangles })` once a frame, as soon as something is drawn.
+ * - `reportLoaded({ ... })` once everything that was asked for stands on the screen; a picture waits for it.
+ * - Uncaught errors and `console.error` are noticed without any call, and make a picture fail.
+ */
+
+import type { FrameFigures, PageReport } from '../core/shell';
+
+declare global {
+  var corvelReport: PageReport | undefined;
+}
+
+const KEPT_FRAMES = 60;
+
+const report: PageReport = { loadedAt: null, figures: {}, frames: 0, lastFrames: [] };
+globalThis.corvelReport = report;
+
+/** Also called again when something else was loaded, a second place for example. */
+export function reportLoaded(figures: Readonly<Record<string, number>> = {}): void {
+  report.loadedAt = performance.now();
+  report.figures = { ...report.figures, ...figures };
+}
+
+/** A place is being left: whoever takes a picture waits for the next `reportLoaded`. */
+export function reportLoading(): void {
+  report.loadedAt = null;
+}
+
+export function reportFrame(frame: FrameFigures): void {
+  report.frames++;
+  if (report.lastFrames.length === KEPT_FRAMES) report.lastFrames.shift();
+  report.lastFrames.push(frame);
+}
+
+/** A wish from the page's address, or null. */
+export function pageWish(name: string): string | null {
+  return new URLSearchParams(location.search).get(name);
+}
