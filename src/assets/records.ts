@@ -296,7 +296,7 @@ export type SongEvent =
     }
   /** From -8192 to 8191. */
   | { readonly tick: number; readonly type: 'pitchBend'; readonly channel: number; readonly value: number }
-  | { readonly tick: number; readonly type: 'tempo'; readonly microsecondsPerBeat: number };
+  | { readonly tick: number; readonly type: 'tempo'; readonly beatsPerMinute: number };
 
 export interface Song {
   readonly name: string;

@@ -68,8 +68,3 @@ export interface SoundMaker {
   listSongs(): readonly string[];
   makeSong(name: string): Song;
 }
-
-/** The name of a texture archive's file. */
-export function textureFileName(archive: number): string {
-  return `TEXTURE.${String(archive).padStart(3, '0')}`;
-}

@@ -1,0 +1,136 @@
+/** Pictures of the data folder: what all their files share, and the operations on a decoded picture. */
+
+import { type Bitmap, MASK_INDEX, type Palette, type TextureRecord } from '../records';
+import { ByteReader, DataFileError } from './bytes';
+import { bytes, f32, flag, type Layout, list, record, u16 } from './layout';
+import { encode, type FileKind, RecordFile, writeRecordFile } from './recordFile';
+import { packRuns, unpackRuns } from './runLengths';
+
+/** How a picture's bytes are kept. The data folder of this build uses the first two. */
+export const COMPRESSION_FORMATS = Object.freeze({
+  Uncompressed: 0,
+  RleCompressed: 2,
+  ImageRle: 0x0108,
+  RecordRle: 0x1108,
+});
+
+export const PICTURES_KIND: FileKind = { tag: 'pictures', kind: 'PICT', version: 1 };
+
+interface StoredFrame {
+  readonly compression: number;
+  readonly data: Uint8Array;
+}
+
+interface PictureHead {
+  readonly framesPerSecond: number;
+  readonly worldWidth: number;
+  readonly worldHeight: number;
+  readonly glows: boolean;
+  readonly width: number;
+  readonly height: number;
+}
+
+interface StoredPicture extends PictureHead {
+  readonly frames: readonly StoredFrame[];
+}
+
+/** A view into the file: frames are unpacked at once, so nothing needs a copy. */
+const packedBytes: Layout<Uint8Array> = { ...bytes, read: (from) => from.bytes(from.u32()) };
+
+const frameLayout = record<StoredFrame>('Frame', { compression: u16, data: packedBytes });
+
+const headFields = {
+  framesPerSecond: f32,
+  worldWidth: f32,
+  worldHeight: f32,
+  glows: flag,
+  width: u16,
+  height: u16,
+};
+const headLayout = record<PictureHead>('Picture', headFields);
+export const pictureLayout = record<StoredPicture>('Picture', { ...headFields, frames: list(frameLayout) });
+
+export function emptyBitmap(): Bitmap {
+  return { width: 0, height: 0, data: null, palette: null };
+}
+
+/** A copy of the picture in which see-through pixels have another colour. */
+export function changeMask<T extends Bitmap>(bitmap: T | null, replacement = 0): T | Bitmap {
+  if (!bitmap?.data) return emptyBitmap();
+  return { ...bitmap, data: bitmap.data.map((index) => (index === MASK_INDEX ? replacement : index)) };
+}
+
+/** A file of numbered pictures, each with one or more frames. */
+export class BaseImageFile {
+  readonly recordCount: number;
+  readonly #file: RecordFile;
+  readonly #palette: Palette | null;
+
+  constructor(name: string, bytes: Uint8Array, palette: Palette | null) {
+    this.#file = new RecordFile(PICTURES_KIND, name, bytes);
+    this.recordCount = this.#file.count;
+    this.#palette = palette;
+  }
+
+  /** Size in pixels, without unpacking anything. */
+  getSize(record: number): { readonly width: number; readonly height: number } {
+    const { width, height } = this.#head(record).head;
+    return { width, height };
+  }
+
+  getFrameCount(record: number): number {
+    const { from } = this.#head(record);
+    return this.#file.guard(record, () => from.u32());
+  }
+
+  getRecord(record: number): TextureRecord {
+    const { frames, width, height, ...rest } =
+      this.#file.read(record, pictureLayout) ?? this.#missing(record);
+    return this.#file.guard(record, () => {
+      if (frames.length === 0) throw new DataFileError('has no picture');
+      const palette = this.#palette;
+      return {
+        ...rest,
+        frames: frames.map((frame) => ({ width, height, data: unpack(frame, width * height), palette })),
+      };
+    });
+  }
+
+  #head(record: number): { readonly head: PictureHead; readonly from: ByteReader } {
+    const from = new ByteReader(this.#file.slice(record) ?? this.#missing(record));
+    return { head: this.#file.guard(record, () => headLayout.read(from)), from };
+  }
+
+  #missing(record: number): never {
+    return this.#file.fail(`has no picture ${record}`);
+  }
+}
+
+function unpack(frame: StoredFrame, length: number): Uint8Array {
+  if (frame.compression === COMPRESSION_FORMATS.RleCompressed) return unpackRuns(frame.data, length);
+  if (frame.compression !== COMPRESSION_FORMATS.Uncompressed) {
+    throw new DataFileError(`is packed in the unknown way ${frame.compression}`);
+  }
+  if (frame.data.length !== length) throw new DataFileError('does not fill its size');
+  return frame.data.slice();
+}
+
+/** One picture as it stands in a file. */
+export function encodePicture(picture: TextureRecord): Uint8Array<ArrayBuffer> {
+  const { frames, ...rest } = picture;
+  const first = frames[0] ?? emptyBitmap();
+  const stored = frames.map(({ width, height, data }) => {
+    if (!data || width !== first.width || height !== first.height || data.length !== width * height) {
+      throw new RangeError('frames of one picture must be whole and of one size');
+    }
+    const packed = packRuns(data);
+    return packed.length < data.length
+      ? { compression: COMPRESSION_FORMATS.RleCompressed, data: packed }
+      : { compression: COMPRESSION_FORMATS.Uncompressed, data };
+  });
+  return encode(pictureLayout, { ...rest, width: first.width, height: first.height, frames: stored });
+}
+
+export function writePictures(records: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  return writeRecordFile(PICTURES_KIND, new Map(records.map((record, index) => [index, record])));
+}

@@ -1,0 +1,115 @@
+/** Reading and writing little-endian bytes. A reader refuses what lies outside its file instead of guessing. */
+
+/** A file that cannot be read. The message begins with the reader's tag and names file and fault. */
+export class DataFileError extends Error {
+  override readonly name = 'DataFileError';
+}
+
+export class ByteReader {
+  readonly #view: DataView;
+  readonly #bytes: Uint8Array;
+  #at = 0;
+
+  constructor(bytes: Uint8Array) {
+    this.#bytes = bytes;
+    this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  }
+
+  get remaining(): number {
+    return this.#bytes.length - this.#at;
+  }
+
+  u8(): number {
+    return this.#view.getUint8(this.#step(1));
+  }
+  i8(): number {
+    return this.#view.getInt8(this.#step(1));
+  }
+  u16(): number {
+    return this.#view.getUint16(this.#step(2), true);
+  }
+  i16(): number {
+    return this.#view.getInt16(this.#step(2), true);
+  }
+  u32(): number {
+    return this.#view.getUint32(this.#step(4), true);
+  }
+  i32(): number {
+    return this.#view.getInt32(this.#step(4), true);
+  }
+  f32(): number {
+    return this.#view.getFloat32(this.#step(4), true);
+  }
+
+  /** A view of the next bytes, not a copy. */
+  bytes(length: number): Uint8Array {
+    const start = this.#step(length);
+    return this.#bytes.subarray(start, start + length);
+  }
+
+  #step(length: number): number {
+    const start = this.#at;
+    if (length > this.#bytes.length - start) throw new DataFileError('ends too early');
+    this.#at = start + length;
+    return start;
+  }
+}
+
+export class ByteWriter {
+  #bytes = new Uint8Array(256);
+  #view = new DataView(this.#bytes.buffer);
+  #length = 0;
+
+  get length(): number {
+    return this.#length;
+  }
+
+  u8(value: number): void {
+    this.#view.setUint8(this.#grow(1), value);
+  }
+  i8(value: number): void {
+    this.#view.setInt8(this.#grow(1), value);
+  }
+  u16(value: number): void {
+    this.#view.setUint16(this.#grow(2), value, true);
+  }
+  i16(value: number): void {
+    this.#view.setInt16(this.#grow(2), value, true);
+  }
+  u32(value: number): void {
+    this.#view.setUint32(this.#grow(4), value, true);
+  }
+  i32(value: number): void {
+    this.#view.setInt32(this.#grow(4), value, true);
+  }
+  f32(value: number): void {
+    this.#view.setFloat32(this.#grow(4), value, true);
+  }
+
+  bytes(source: Uint8Array): void {
+    const start = this.#grow(source.length);
+    this.#bytes.set(source, start);
+  }
+
+  /** Fills up with zeros until the length divides by the step. */
+  align(step: number): void {
+    while (this.#length % step !== 0) this.u8(0);
+  }
+
+  finish(): Uint8Array<ArrayBuffer> {
+    return this.#bytes.slice(0, this.#length);
+  }
+
+  /** Makes room and answers where it begins. */
+  #grow(length: number): number {
+    const start = this.#length;
+    this.#length += length;
+    if (this.#length > this.#bytes.length) {
+      const larger = new Uint8Array(Math.max(this.#length, this.#bytes.length * 2));
+      larger.set(this.#bytes);
+      this.#bytes = larger;
+      this.#view = new DataView(larger.buffer);
+    }
+    return start;
+  }
+}

@@ -1,0 +1,10 @@
+/** A single picture of the interface by its name, such as a window's background. */
+
+import type { Bitmap } from '../records';
+import { BaseImageFile, emptyBitmap } from './baseImageFile';
+
+export class ImgFile extends BaseImageFile {
+  getBitmap(): Bitmap {
+    return this.getRecord(0).frames[0] ?? emptyBitmap();
+  }
+}

@@ -1,0 +1,140 @@
+/**
+ * The container that most files of the data folder share: a head, a directory of numbered records, the records.
+ * A record is read when it is asked for; opening a file only looks at its head.
+ */
+
+import { ByteReader, ByteWriter, DataFileError } from './bytes';
+import type { Layout } from './layout';
+
+const MAGIC = 'CORVDATA';
+const HEAD_BYTES = 24;
+const ROW_BYTES = 12;
+
+/** What a file must be to be read: four letters for its kind, and the version that this build knows. */
+export interface FileKind {
+  /** Begins every message about such a file. */
+  readonly tag: string;
+  readonly kind: string;
+  readonly version: number;
+}
+
+export class RecordFile {
+  readonly count: number;
+  readonly #kind: FileKind;
+  readonly #name: string;
+  readonly #bytes: Uint8Array;
+  readonly #view: DataView;
+
+  constructor(kind: FileKind, name: string, bytes: Uint8Array) {
+    this.#kind = kind;
+    this.#name = name;
+    this.#bytes = bytes;
+    this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+    if (!hasKnownLayout(kind, bytes)) this.fail('layout not known to this build');
+    this.count = this.#view.getUint32(16, true);
+    if (this.#view.getUint32(20, true) !== bytes.length)
+      this.fail('its length is not the one it was written with');
+    if (HEAD_BYTES + this.count * ROW_BYTES > bytes.length) this.fail('its directory ends past the file');
+  }
+
+  fail(fault: string): never {
+    throw new DataFileError(`[${this.#kind.tag}] ${this.#name}: ${fault}`);
+  }
+
+  /** The id of the record at a place in the directory. */
+  idAt(index: number): number {
+    return this.#view.getUint32(HEAD_BYTES + index * ROW_BYTES, true);
+  }
+
+  has(id: number): boolean {
+    return this.#find(id) >= 0;
+  }
+
+  /** The record's bytes within the file, or null when there is none with this id. */
+  slice(id: number): Uint8Array | null {
+    const index = this.#find(id);
+    if (index < 0) return null;
+    const row = HEAD_BYTES + index * ROW_BYTES;
+    const start = this.#view.getUint32(row + 4, true);
+    const length = this.#view.getUint32(row + 8, true);
+    if (start + length > this.#bytes.length) this.fail(`record ${id} ends past the file`);
+    return this.#bytes.subarray(start, start + length);
+  }
+
+  /** Reads one record whole, or answers null when there is none with this id. */
+  read<T>(id: number, layout: Layout<T>): T | null {
+    const bytes = this.slice(id);
+    if (!bytes) return null;
+    const from = new ByteReader(bytes);
+    return this.guard(id, () => {
+      const value = layout.read(from);
+      if (from.remaining > 0) throw new DataFileError(`has ${from.remaining} bytes too many`);
+      return value;
+    });
+  }
+
+  /** Runs a reader of one record; its complaint then names file and record. */
+  guard<T>(id: number, read: () => T): T {
+    try {
+      return read();
+    } catch (error) {
+      if (error instanceof DataFileError) this.fail(`record ${id} ${error.message}`);
+      throw error;
+    }
+  }
+
+  /** Directory place of an id, or a negative number. Ids rise, and mostly they simply count up. */
+  #find(id: number): number {
+    const guess = id - (this.count > 0 ? this.idAt(0) : 0);
+    if (guess >= 0 && guess < this.count && this.idAt(guess) === id) return guess;
+    let low = 0;
+    let high = this.count - 1;
+    while (low <= high) {
+      const middle = (low + high) >> 1;
+      const found = this.idAt(middle);
+      if (found === id) return middle;
+      if (found < id) low = middle + 1;
+      else high = middle - 1;
+    }
+    return -1;
+  }
+}
+
+export function hasKnownLayout(kind: FileKind, bytes: Uint8Array): boolean {
+  if (bytes.length < HEAD_BYTES) return false;
+  const head = String.fromCharCode(...bytes.subarray(0, 12));
+  return head === MAGIC + kind.kind && (bytes[12] ?? 0) + (bytes[13] ?? 0) * 256 === kind.version;
+}
+
+/** Puts records into a file, in the order of their ids. */
+export function writeRecordFile(
+  kind: FileKind,
+  records: ReadonlyMap<number, Uint8Array>,
+): Uint8Array<ArrayBuffer> {
+  const rows = [...records].sort(([a], [b]) => a - b);
+  const to = new ByteWriter();
+  for (const letter of MAGIC + kind.kind) to.u8(letter.charCodeAt(0));
+  to.u16(kind.version);
+  to.u16(0);
+  to.u32(rows.length);
+  const align = (length: number) => Math.ceil(length / 4) * 4;
+  let start = HEAD_BYTES + rows.length * ROW_BYTES;
+  to.u32(rows.reduce((end, [, bytes]) => end + align(bytes.length), start));
+  for (const [id, bytes] of rows) {
+    to.u32(id);
+    to.u32(start);
+    to.u32(bytes.length);
+    start += align(bytes.length);
+  }
+  for (const [, bytes] of rows) {
+    to.bytes(bytes);
+    to.align(4);
+  }
+  return to.finish();
+}
+
+export function encode<T>(layout: Layout<T>, value: T): Uint8Array<ArrayBuffer> {
+  const to = new ByteWriter();
+  layout.write(to, value);
+  return to.finish();
+}

@@ -1,0 +1,55 @@
+/** The sounds, by the numbers that quests and scenes use. */
+
+import type { SoundClip } from '../records';
+import { DataFileError } from './bytes';
+import { bytes, flag, record, text, u32 } from './layout';
+import { encode, type FileKind, RecordFile, writeRecordFile } from './recordFile';
+
+export const SOUNDS_FILE = 'SOUNDS.QBA';
+export const SOUNDS_KIND: FileKind = { tag: 'sounds', kind: 'SNDS', version: 1 };
+
+interface StoredClip extends Omit<SoundClip, 'id' | 'samples'> {
+  /** 16 bits a sample, signed. */
+  readonly samples: Uint8Array;
+}
+export const clipLayout = record<StoredClip>('Sound', {
+  name: text,
+  samplesPerSecond: u32,
+  loops: flag,
+  samples: bytes,
+});
+
+export class SoundFile {
+  readonly #file: RecordFile;
+
+  constructor(bytes: Uint8Array, name = SOUNDS_FILE) {
+    this.#file = new RecordFile(SOUNDS_KIND, name, bytes);
+  }
+
+  get ids(): number[] {
+    return Array.from({ length: this.#file.count }, (_, index) => this.#file.idAt(index));
+  }
+
+  /** Null for a sound that the folder does not have. */
+  getSound(id: number): SoundClip | null {
+    const stored = this.#file.read(id, clipLayout);
+    if (!stored) return null;
+    this.#file.guard(id, () => {
+      if (stored.samples.length % 2 !== 0) throw new DataFileError('ends within a sample');
+      if (stored.samplesPerSecond < 4000 || stored.samplesPerSecond > 96000) {
+        throw new DataFileError(`plays ${stored.samplesPerSecond} samples a second`);
+      }
+    });
+    return { ...stored, id, samples: new Int16Array(stored.samples.buffer as ArrayBuffer) };
+  }
+
+  static write(records: ReadonlyMap<number, Uint8Array>): Uint8Array<ArrayBuffer> {
+    return writeRecordFile(SOUNDS_KIND, records);
+  }
+}
+
+/** One sound as it stands in the file. */
+export function encodeClip({ samples, ...rest }: SoundClip): Uint8Array<ArrayBuffer> {
+  const raw = new Uint8Array(samples.buffer, samples.byteOffset, samples.byteLength);
+  return encode(clipLayout, { ...rest, samples: raw });
+}
