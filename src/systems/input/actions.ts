@@ -1,0 +1,74 @@
+/**
+ * What a player can do with a key, by name, with the keys it has at first.
+ * An action's display name is the text `keys.action.<action>`.
+ */
+
+/** A physical key by its keyboard code, or `Mouse0` (left) and on, `WheelUp`, `WheelDown`, `Pad0` and on. */
+export type KeyCode = string;
+
+interface ActionKeys {
+  readonly primary: KeyCode | null;
+  readonly secondary: KeyCode | null;
+  /** Button of a pad with the standard layout. */
+  readonly pad: KeyCode | null;
+}
+
+const keys = (primary: KeyCode | null, secondary: KeyCode | null = null, pad: KeyCode | null = null) =>
+  ({ primary, secondary, pad }) satisfies ActionKeys;
+
+export const ACTION_GROUPS = {
+  moving: {
+    moveForwards: keys('KeyW', 'ArrowUp'),
+    moveBackwards: keys('KeyS', 'ArrowDown'),
+    moveLeft: keys('KeyA'),
+    moveRight: keys('KeyD'),
+    turnLeft: keys('ArrowLeft'),
+    turnRight: keys('ArrowRight'),
+    run: keys('ShiftLeft', null, 'Pad10'),
+    autoRun: keys('Mouse2'),
+    jump: keys('Space', null, 'Pad0'),
+    crouch: keys('KeyC', null, 'Pad1'),
+    sneak: keys('ControlLeft'),
+    floatUp: keys('PageUp'),
+    floatDown: keys('PageDown'),
+  },
+  doing: {
+    activate: keys('Mouse0', 'KeyE', 'Pad2'),
+    readyWeapon: keys('KeyZ', null, 'Pad3'),
+    swingWeapon: keys('Mouse1', null, 'Pad7'),
+    switchHand: keys('KeyH'),
+    castSpell: keys('Backspace', null, 'Pad5'),
+    recastSpell: keys('KeyQ'),
+    useMagicItem: keys('KeyU'),
+    rest: keys('KeyR'),
+    transport: keys('KeyT'),
+  },
+  modes: {
+    stealMode: keys('F1'),
+    grabMode: keys('F2'),
+    infoMode: keys('F3'),
+    talkMode: keys('F4'),
+  },
+  windows: {
+    characterSheet: keys('F5', null, 'Pad12'),
+    inventory: keys('F6', 'KeyI', 'Pad13'),
+    automap: keys('KeyM', null, 'Pad8'),
+    travelMap: keys('KeyV', null, 'Pad15'),
+    logBook: keys('KeyL', null, 'Pad14'),
+    notebook: keys('KeyN'),
+    pause: keys('Escape', null, 'Pad9'),
+  },
+  game: {
+    quickSave: keys('F9'),
+    quickLoad: keys('F12'),
+    screenshot: keys('F8'),
+  },
+} as const satisfies Record<string, Record<string, ActionKeys>>;
+
+export type ActionGroup = keyof typeof ACTION_GROUPS;
+export type Action = { [Group in ActionGroup]: keyof (typeof ACTION_GROUPS)[Group] }[ActionGroup];
+
+export const DEFAULT_KEYS = Object.assign({}, ...Object.values(ACTION_GROUPS)) as Readonly<
+  Record<Action, ActionKeys>
+>;
+export const ACTIONS = Object.keys(DEFAULT_KEYS) as Action[];

@@ -1,0 +1,253 @@
+/**
+ * Keys, mouse and pad as the game's actions.
+ *
+ * The world asks once a frame: `update()` first, then `held`, `pressed`, `move` and `takeLook`.
+ * While a window is open (`openWindow`) all of them are still, and the pointer is free.
+ */
+
+import { Emitter } from '../../core/emitter';
+import { readSetting } from '../settings/settings';
+import type { Action, KeyCode } from './actions';
+import { type Bindings, bindingsChanged, readBindings, splitCombo } from './bindings';
+
+/** Radians that the view turns for a mouse step of one pixel, at a sensitivity of 1. */
+const MOUSE_TURN = 0.0022;
+/** Radians a second at a full lean of the right stick. */
+const STICK_TURN = 3.2;
+const KEY_TURN = 1.8;
+const STICK_DEADZONE = 0.19;
+/** A trigger counts as pressed from here. */
+const BUTTON_PRESSED = 0.4;
+
+export interface Look {
+  /** To the right, in radians. */
+  readonly yaw: number;
+  /** Upwards, in radians. */
+  readonly pitch: number;
+}
+
+/** A step to the right and one forwards, each from -1 to 1 and together no longer than 1. */
+export interface Lean {
+  readonly x: number;
+  readonly y: number;
+}
+
+const STILL: Lean = Object.freeze({ x: 0, y: 0 });
+const NO_LOOK: Look = Object.freeze({ yaw: 0, pitch: 0 });
+
+export class Input {
+  /** Fires when the first window opens and when the last one closes. */
+  readonly windowsChanged = new Emitter<[open: boolean]>();
+  /** The pointer was let go although the player is in the world: Escape, or another program came up. */
+  readonly pointerLost = new Emitter();
+  /** The device last touched: prompts show its keys. */
+  device: 'keys' | 'pad' | 'touch' = 'keys';
+
+  private bindings: Bindings = readBindings();
+  private readonly down = new Set<KeyCode>();
+  /** Keys that went down since the last frame: one that is tapped within a frame still counts. */
+  private fresh = new Set<KeyCode>();
+  private pressedNow: ReadonlySet<KeyCode> = new Set();
+  private readonly windows = new Set<symbol>();
+  private mouseX = 0;
+  private mouseY = 0;
+  private pad: Gamepad | undefined;
+  private readonly padDown: boolean[] = [];
+  /** The button that closed a window is still down: it is no press of the world's. */
+  private settling = true;
+  private canvas: HTMLElement | undefined;
+
+  constructor() {
+    bindingsChanged.on((bindings) => {
+      this.bindings = bindings;
+    });
+  }
+
+  /** Listens to the page; the pointer is locked to the canvas whenever no window is open. */
+  attach(canvas: HTMLElement): () => void {
+    this.canvas = canvas;
+    const stop = new AbortController();
+    const on = <K extends keyof WindowEventMap>(type: K, listen: (event: WindowEventMap[K]) => void) =>
+      window.addEventListener(type, listen, { signal: stop.signal });
+    on('keydown', (event) => {
+      this.device = 'keys';
+      // A window that took the key (Escape, to close) has said so.
+      if (event.defaultPrevented) return;
+      if (this.playing && this.isGameKey(event)) event.preventDefault();
+      if (!event.repeat) this.press(event.code);
+    });
+    on('keyup', (event) => this.release(event.code));
+    on('mousedown', (event) => {
+      this.device = 'keys';
+      if (this.playing && !this.pointerLocked && event.target === canvas) this.lockPointer();
+      // The click that takes the pointer back is not a blow.
+      else this.press(`Mouse${MOUSE_ORDER[event.button] ?? event.button}`);
+    });
+    on('mouseup', (event) => this.release(`Mouse${MOUSE_ORDER[event.button] ?? event.button}`));
+    on('mousemove', (event) => {
+      if (!this.playing || !this.pointerLocked) return;
+      this.mouseX += event.movementX;
+      this.mouseY += event.movementY;
+    });
+    on('wheel', (event) => {
+      if (this.playing && event.deltaY !== 0) this.fresh.add(event.deltaY < 0 ? 'WheelUp' : 'WheelDown');
+    });
+    on('contextmenu', (event) => this.playing && event.preventDefault());
+    on('blur', () => this.letGo());
+    const lockChanged = () => {
+      if (!this.pointerLocked && this.playing) this.pointerLost.emit();
+    };
+    document.addEventListener('pointerlockchange', lockChanged, { signal: stop.signal });
+    window.__corvelRelock = () => this.playing && this.lockPointer();
+    return () => {
+      stop.abort();
+      delete window.__corvelRelock;
+      this.letGo();
+      this.canvas = undefined;
+    };
+  }
+
+  /** True while the world has the input: it is attached and no window is open. */
+  get playing(): boolean {
+    return this.canvas !== undefined && this.windows.size === 0;
+  }
+
+  get pointerLocked(): boolean {
+    return this.canvas !== undefined && document.pointerLockElement === this.canvas;
+  }
+
+  /** Gives the input to a window; the answer gives it back. */
+  openWindow(): () => void {
+    const window = Symbol();
+    this.windows.add(window);
+    if (this.windows.size === 1) {
+      this.letGo();
+      if (this.pointerLocked) document.exitPointerLock();
+      this.windowsChanged.emit(true);
+    }
+    return () => {
+      if (!this.windows.delete(window) || this.windows.size > 0) return;
+      this.letGo();
+      this.takePointer();
+      this.windowsChanged.emit(false);
+    };
+  }
+
+  /** Locks the pointer, through the shell when the page itself has no fresh gesture of the player's. */
+  takePointer(): void {
+    if (!this.playing || this.device === 'touch') return;
+    if (window.corvelShell) window.corvelShell.relockPointer();
+    else this.lockPointer();
+  }
+
+  /** Reads the pad and takes over what was pressed since the last frame. */
+  update(): void {
+    this.pad =
+      navigator.getGamepads?.().find((pad) => pad?.connected && pad.mapping === 'standard') ?? undefined;
+    this.pad?.buttons.forEach((button, index) => {
+      const code = `Pad${index}`;
+      const isDown = button.pressed || button.value > BUTTON_PRESSED;
+      const wasDown = this.padDown[index] ?? false;
+      this.padDown[index] = isDown;
+      if (isDown && !wasDown && !this.settling) {
+        this.device = 'pad';
+        this.press(code);
+      } else if (!isDown) this.release(code);
+    });
+    this.settling = false;
+    this.pressedNow = this.fresh;
+    this.fresh = new Set();
+  }
+
+  held(action: Action): boolean {
+    return this.playing && this.some(action, (code) => this.down.has(code));
+  }
+
+  /** True in the one frame in which the action's key went down. */
+  pressed(action: Action): boolean {
+    return this.playing && this.some(action, (code) => this.pressedNow.has(code));
+  }
+
+  /** Where the player wants to go: keys or the left stick. */
+  move(): Lean {
+    if (!this.playing) return STILL;
+    const [stickX, stickY] = this.stick(0);
+    const x = Number(this.held('moveRight')) - Number(this.held('moveLeft')) + stickX;
+    const y = Number(this.held('moveForwards')) - Number(this.held('moveBackwards')) - stickY;
+    const length = Math.hypot(x, y);
+    return length > 1 ? { x: x / length, y: y / length } : { x, y };
+  }
+
+  /** How far the view turned since the last call, after the player's sensitivity. */
+  takeLook(seconds: number): Look {
+    const [mouseX, mouseY] = [this.mouseX, this.mouseY];
+    this.mouseX = 0;
+    this.mouseY = 0;
+    if (!this.playing) return NO_LOOK;
+    const mouse = MOUSE_TURN * readSetting('Controls', 'LookSensitivity');
+    const stick = STICK_TURN * readSetting('Controls', 'PadLookSensitivity') * seconds;
+    const [stickX, stickY] = this.stick(2);
+    const keys = (Number(this.held('turnRight')) - Number(this.held('turnLeft'))) * KEY_TURN * seconds;
+    const up = -(mouseY * mouse + stickY * Math.abs(stickY) * stick);
+    return {
+      yaw: mouseX * mouse + stickX * Math.abs(stickX) * stick + keys,
+      pitch: readSetting('Controls', 'InvertLook') ? -up : up,
+    };
+  }
+
+  private stick(axis: number): readonly [number, number] {
+    const x = this.pad?.axes[axis] ?? 0;
+    const y = this.pad?.axes[axis + 1] ?? 0;
+    const length = Math.hypot(x, y);
+    if (length < STICK_DEADZONE) return [0, 0];
+    this.device = 'pad';
+    // From nothing at the edge of the dead zone to a full lean at the rim.
+    const scale = Math.min(1, (length - STICK_DEADZONE) / (1 - STICK_DEADZONE)) / length;
+    return [x * scale, y * scale];
+  }
+
+  private some(action: Action, test: (code: KeyCode) => boolean): boolean {
+    const { primary, secondary, pad } = this.bindings[action];
+    const has = (code: KeyCode | null) => {
+      if (code === null) return false;
+      const combo = splitCombo(code);
+      return combo ? this.down.has(combo[0]) && test(combo[1]) : test(code);
+    };
+    return has(primary) || has(secondary) || has(pad);
+  }
+
+  private press(code: KeyCode): void {
+    this.down.add(code);
+    this.fresh.add(code);
+  }
+
+  private release(code: KeyCode): void {
+    this.down.delete(code);
+  }
+
+  /** Forgets every held key: no key that was let go elsewhere keeps the player running. */
+  private letGo(): void {
+    this.down.clear();
+    this.fresh.clear();
+    this.mouseX = 0;
+    this.mouseY = 0;
+    this.settling = true;
+  }
+
+  /** Keys with a use in the browser (F1, Tab, Backspace ...) are the game's own while one plays. */
+  private isGameKey(event: KeyboardEvent): boolean {
+    return !event.metaKey && !(event.ctrlKey && event.code === 'KeyR') && event.code !== 'F11';
+  }
+
+  private lockPointer(): void {
+    // Refused without a gesture of the player's: the next click on the picture asks again.
+    const asked = this.canvas?.requestPointerLock() as Promise<void> | undefined;
+    asked?.catch(() => {});
+  }
+}
+
+/** Buttons as players count them: left, right, middle. */
+const MOUSE_ORDER: readonly number[] = [0, 2, 1];
+
+/** The page's one input. */
+export const input = new Input();

@@ -1,0 +1,177 @@
+/**
+ * Save slots in the page's storage. A slot holds the save itself, a short summary for the tiles and a picture.
+ * Only the save counts: summary and picture name the save they belong to and are put right when they do not.
+ */
+
+import type { Json } from '../../core/saveSection';
+import { SAVE_INFO_PREFIX, SAVE_PREFIX, SAVE_SHOT_PREFIX } from '../../core/shell';
+import type { PageStorage } from '../pageStorage';
+import type { SaveBody } from './saveSections';
+import { readShotStamp } from './thumbnail';
+
+/** Written by the quick-save key; Continue loads whichever save is the newest. */
+export const QUICK_SAVE_SLOT = 0;
+
+/** Rises when an older build could no longer read the save; sections look after their own changes. */
+export const SAVE_FORMAT = 1;
+
+export interface SaveSummary {
+  /** The character's name. */
+  readonly name: string;
+  readonly level: number;
+  readonly place: string;
+  readonly gold: number;
+  /** Game minutes since the first midnight of the calendar. */
+  readonly minutes: number;
+}
+
+export interface SaveInfo extends SaveSummary {
+  /** Tells this save from every other, also in the same slot. */
+  readonly stamp: string;
+  /** When it was written, in milliseconds of the computer's clock. */
+  readonly savedAt: number;
+}
+
+export interface Save {
+  readonly format: number;
+  readonly info: SaveInfo;
+  readonly sections: SaveBody;
+}
+
+/** Why a save cannot be played. It stays where it is. */
+export type SaveFault = 'missing' | 'cut' | 'later' | 'foreign';
+
+export type SaveAnswer =
+  { readonly ok: true; readonly save: Save } | { readonly ok: false; readonly fault: SaveFault };
+
+export interface SlotEntry {
+  readonly slot: number;
+  /** None when the save cannot be read. */
+  readonly info: SaveInfo | undefined;
+  readonly fault?: SaveFault;
+}
+
+export class SaveSlots {
+  constructor(
+    private readonly storage: PageStorage,
+    private readonly now: () => number = Date.now,
+  ) {}
+
+  /** Writes a save whole; throws what the storage throws when it does not fit, and the old save stays. */
+  write(slot: number, summary: SaveSummary, sections: SaveBody): SaveInfo {
+    const savedAt = this.now();
+    const info: SaveInfo = { ...summary, stamp: newStamp(savedAt), savedAt };
+    const save: Save = { format: SAVE_FORMAT, info, sections };
+    this.storage.setItem(SAVE_PREFIX + slot, JSON.stringify(save));
+    this.writeInfo(slot, info);
+    return info;
+  }
+
+  read(slot: number): SaveAnswer {
+    const text = this.storage.getItem(SAVE_PREFIX + slot);
+    return text === null ? { ok: false, fault: 'missing' } : readSave(text);
+  }
+
+  /** Every slot with a save in it, the newest first, unreadable ones last. */
+  list(): readonly SlotEntry[] {
+    const slots: number[] = [];
+    for (let index = 0; index < this.storage.length(); index++) {
+      const key = this.storage.key(index);
+      const slot = key?.startsWith(SAVE_PREFIX) ? key.slice(SAVE_PREFIX.length) : '';
+      if (/^(0|[1-9]\d{0,8})$/.test(slot)) slots.push(Number(slot));
+    }
+    const entries = slots.map((slot) => this.entry(slot));
+    return entries.sort((a, b) => (b.info?.savedAt ?? -1) - (a.info?.savedAt ?? -1) || a.slot - b.slot);
+  }
+
+  /**
+   * A slot's tile. The save itself is read, so that a summary from a save that was never finished,
+   * or of one that was copied in by hand, is noticed and written anew.
+   */
+  private entry(slot: number): SlotEntry {
+    const text = this.storage.getItem(SAVE_PREFIX + slot) ?? '';
+    const info = readInfo(parse(this.storage.getItem(SAVE_INFO_PREFIX + slot) ?? ''));
+    // The stamp stands near the beginning of the save: a look there spares reading megabytes.
+    if (info && text.endsWith('}') && text.slice(0, 2000).includes(`"stamp":${JSON.stringify(info.stamp)}`)) {
+      return { slot, info };
+    }
+    const answer = readSave(text);
+    if (!answer.ok) return { slot, info: undefined, fault: answer.fault };
+    this.writeInfo(slot, answer.save.info);
+    return { slot, info: answer.save.info };
+  }
+
+  /** The picture of the slot's save, or nothing when it has none or another save's. */
+  shot(entry: SlotEntry): string | undefined {
+    const picture = this.storage.getItem(SAVE_SHOT_PREFIX + entry.slot);
+    if (!picture?.startsWith('data:image/')) return undefined;
+    const stamp = readShotStamp(picture);
+    // A picture without a stamp was put there by the player.
+    return stamp === undefined || stamp === entry.info?.stamp ? picture : undefined;
+  }
+
+  remove(slot: number): void {
+    for (const prefix of [SAVE_PREFIX, SAVE_INFO_PREFIX, SAVE_SHOT_PREFIX]) {
+      this.storage.removeItem(prefix + slot);
+    }
+  }
+
+  /** The lowest number, above the quick save's, without a save. */
+  freeSlot(): number {
+    let slot = QUICK_SAVE_SLOT + 1;
+    while (this.storage.getItem(SAVE_PREFIX + slot) !== null) slot++;
+    return slot;
+  }
+
+  private writeInfo(slot: number, info: SaveInfo): void {
+    try {
+      this.storage.setItem(SAVE_INFO_PREFIX + slot, JSON.stringify(info));
+    } catch (error) {
+      // The save stands; its summary is made again from it when the slots are listed.
+      console.warn(`[save] the summary of slot ${slot} could not be written:`, error);
+    }
+  }
+}
+
+function newStamp(savedAt: number): string {
+  const [chance] = crypto.getRandomValues(new Uint32Array(1));
+  return `${savedAt.toString(36)}-${chance!.toString(36)}`;
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+const isRecord = (value: unknown): value is { readonly [key: string]: Json } =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** The door through which every save comes in, whoever wrote it. */
+export function readSave(text: string): SaveAnswer {
+  const save = parse(text);
+  if (save === undefined) return { ok: false, fault: 'cut' };
+  if (!isRecord(save) || typeof save['format'] !== 'number') return { ok: false, fault: 'foreign' };
+  if (save['format'] > SAVE_FORMAT) return { ok: false, fault: 'later' };
+  const info = readInfo(save['info']);
+  const sections = save['sections'];
+  if (!info || !isRecord(sections)) return { ok: false, fault: 'foreign' };
+  return { ok: true, save: { format: save['format'], info, sections } };
+}
+
+function readInfo(raw: unknown): SaveInfo | undefined {
+  if (!isRecord(raw) || typeof raw['stamp'] !== 'string') return undefined;
+  const text = (value: Json | undefined) => (typeof value === 'string' ? value.slice(0, 200) : '');
+  const number = (value: Json | undefined) => (typeof value === 'number' ? value : 0);
+  return {
+    stamp: raw['stamp'],
+    savedAt: number(raw['savedAt']),
+    name: text(raw['name']),
+    level: number(raw['level']),
+    place: text(raw['place']),
+    gold: number(raw['gold']),
+    minutes: number(raw['minutes']),
+  };
+}

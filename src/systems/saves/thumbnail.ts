@@ -1,0 +1,71 @@
+/** The small picture of a save, taken from a frame that was just drawn. */
+
+import { SAVE_SHOT_PREFIX } from '../../core/shell';
+import type { PageStorage } from '../pageStorage';
+
+const WIDTH = 320;
+const HEIGHT = 200;
+const QUALITY = 0.7;
+const JPEG = 'data:image/jpeg;base64,';
+
+interface Pending {
+  readonly slot: number;
+  readonly stamp: string;
+  frames: number;
+}
+
+let pending: Pending | undefined;
+
+/** Asks for a picture of the save after some more frames: the window that saved is gone by then. */
+export function requestScreenshot(slot: number, stamp: string, frames = 3): void {
+  pending = { slot, stamp, frames };
+}
+
+/**
+ * Takes the picture that a save waits for. Called once a frame, right after drawing:
+ * the canvas of a WebGL picture is empty later on. True when a picture was stored.
+ */
+export function capturePendingScreenshot(
+  canvas: HTMLCanvasElement | null,
+  storage: PageStorage | null,
+): boolean {
+  if (!pending || !canvas || !storage || --pending.frames > 0) return false;
+  const { slot, stamp } = pending;
+  pending = undefined;
+  try {
+    const small = document.createElement('canvas');
+    small.width = WIDTH;
+    small.height = HEIGHT;
+    small.getContext('2d')?.drawImage(canvas, ...middleOf(canvas), 0, 0, WIDTH, HEIGHT);
+    const picture = small.toDataURL('image/jpeg', QUALITY);
+    if (!picture.startsWith('data:image/')) return false;
+    storage.setItem(SAVE_SHOT_PREFIX + slot, stampShot(picture, stamp));
+    return true;
+  } catch (error) {
+    console.warn('[save] the picture of the save could not be stored:', error);
+    return false;
+  }
+}
+
+/** The largest part of the canvas with the picture's proportions, so that nothing is squeezed. */
+function middleOf({ width, height }: HTMLCanvasElement): [number, number, number, number] {
+  const scale = Math.min(width / WIDTH, height / HEIGHT);
+  const [w, h] = [WIDTH * scale, HEIGHT * scale];
+  return [(width - w) / 2, (height - h) / 2, w, h];
+}
+
+/** Writes the save's stamp into the picture as a JPEG comment, right behind the two bytes that begin it. */
+export function stampShot(picture: string, stamp: string): string {
+  if (!picture.startsWith(JPEG)) return picture;
+  const bytes = atob(picture.slice(JPEG.length));
+  const length = stamp.length + 2;
+  const comment = `\xff\xfe${String.fromCharCode(length >> 8, length & 255)}${stamp}`;
+  return JPEG + btoa(bytes.slice(0, 2) + comment + bytes.slice(2));
+}
+
+export function readShotStamp(picture: string): string | undefined {
+  if (!picture.startsWith(JPEG)) return undefined;
+  const head = atob(picture.slice(JPEG.length, JPEG.length + 160));
+  if (head.slice(2, 4) !== '\xff\xfe') return undefined;
+  return head.slice(6, 4 + head.charCodeAt(4) * 256 + head.charCodeAt(5));
+}

@@ -1,0 +1,70 @@
+/**
+ * Every option of the game: where it is kept, its default and its range.
+ * Its label and note are the texts `options.<section>.<key>.name` and `.note`.
+ */
+
+export type OptionSpec =
+  | { readonly kind: 'switch'; readonly initial: boolean }
+  | {
+      readonly kind: 'slider';
+      readonly initial: number;
+      readonly min: number;
+      readonly max: number;
+      readonly step: number;
+      /** How the value reads: a share of 1 as per cent, a plain number, degrees, or map squares. */
+      readonly unit: 'percent' | 'number' | 'degrees';
+    }
+  /** Each value's label is the text `options.<section>.<key>.<value>`. */
+  | { readonly kind: 'choice'; readonly initial: string; readonly values: readonly string[] };
+
+const onOff = (initial: boolean) => ({ kind: 'switch', initial }) as const;
+const volume = (initial: number) =>
+  ({ kind: 'slider', initial, min: 0, max: 1, step: 0.05, unit: 'percent' }) as const;
+const choice = <const Values extends readonly string[]>(initial: Values[number], values: Values) =>
+  ({ kind: 'choice', initial, values }) as const;
+
+export const OPTIONS = {
+  Video: {
+    VSync: onOff(true),
+    FieldOfView: { kind: 'slider', initial: 70, min: 50, max: 100, step: 1, unit: 'degrees' },
+    /** The classic look: palette, low resolution, hard pixels. */
+    RetroPicture: onOff(false),
+    RenderScale: { kind: 'slider', initial: 1, min: 0.5, max: 1, step: 0.05, unit: 'percent' },
+    /** In map pixels around the player's own. */
+    LandViewDistance: { kind: 'slider', initial: 4, min: 1, max: 6, step: 1, unit: 'number' },
+    GroundSharpness: choice('4', ['off', '4', '8', '16']),
+    EnhancedEnvironments: onOff(true),
+    EnhancedLighting: onOff(true),
+    EnhancedWater: onOff(true),
+  },
+  Audio: {
+    SoundVolume: volume(0.8),
+    MusicVolume: volume(0.6),
+    CombatVoices: onOff(true),
+    EnhancedSounds: onOff(true),
+  },
+  Controls: {
+    LookSensitivity: { kind: 'slider', initial: 1, min: 0.2, max: 3, step: 0.1, unit: 'number' },
+    PadLookSensitivity: { kind: 'slider', initial: 1, min: 0.2, max: 3, step: 0.1, unit: 'number' },
+    InvertLook: onOff(false),
+  },
+  Gameplay: {
+    EnhancedClimbing: onOff(true),
+    NearDeathWarning: onOff(true),
+    SmallerDungeons: onOff(false),
+    TorchesFromItems: onOff(false),
+  },
+} as const satisfies Record<string, Record<string, OptionSpec>>;
+
+export type Section = keyof typeof OPTIONS;
+export type OptionKey<S extends Section> = keyof (typeof OPTIONS)[S] & string;
+
+type Value<Spec> = Spec extends { kind: 'switch' }
+  ? boolean
+  : Spec extends { kind: 'slider' }
+    ? number
+    : Spec extends { kind: 'choice'; values: readonly (infer Word)[] }
+      ? Word
+      : never;
+
+export type OptionValue<S extends Section, K extends OptionKey<S>> = Value<(typeof OPTIONS)[S][K]>;

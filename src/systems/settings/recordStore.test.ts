@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest';
+import { memoryStorage } from '../pageStorage';
+import { RecordStore } from './recordStore';
+
+it('writes back what it does not know, beside what changed', () => {
+  const storage = memoryStorage([['s', '{"Video":{"VSync":false,"Later":[1]},"Other":1}']]);
+  const store = new RecordStore(storage, 's');
+  const seen: unknown[] = [];
+  store.changed.on((path, value) => seen.push([...path, value]));
+  store.set(['Video', 'VSync'], true);
+  store.set(['Other', 'deeper'], 'x');
+  store.set(['__proto__', 'polluted'], true);
+  store.flush();
+  expect(seen).toHaveLength(3);
+  expect(storage.getItem('s')).toBe(
+    '{"Video":{"VSync":true,"Later":[1]},"Other":{"deeper":"x"},"__proto__":{"polluted":true}}',
+  );
+  expect(store.get(['toString'])).toBeUndefined();
+  expect(Object.hasOwn(Object.prototype, 'polluted')).toBe(false);
+});
+
+it('starts with the defaults when the stored text is damaged', () => {
+  expect(new RecordStore(memoryStorage([['s', '{"Video":']]), 's').get(['Video', 'VSync'])).toBeUndefined();
+});

@@ -1,0 +1,85 @@
+/** A nested record of plain values under one storage key: read once, written back whole, unknown parts kept. */
+
+import { Emitter } from '../../core/emitter';
+import type { Json } from '../../core/saveSection';
+import type { PageStorage } from '../pageStorage';
+
+type Branch = { [key: string]: Json };
+
+const isBranch = (value: Json | undefined): value is Branch =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** A slider sends many values a second; one write follows the last of them. */
+const WRITE_DELAY_MS = 150;
+
+export class RecordStore {
+  /** The path of the value that changed. */
+  readonly changed = new Emitter<[path: readonly string[], value: Json | undefined]>();
+  private root: Branch | undefined;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly storage: PageStorage,
+    private readonly storageKey: string,
+  ) {}
+
+  get(path: readonly string[]): Json | undefined {
+    let at: Json | undefined = this.load();
+    for (const key of path) {
+      if (!isBranch(at) || !Object.hasOwn(at, key)) return undefined;
+      at = at[key];
+    }
+    return at;
+  }
+
+  /** Stores a value; `undefined` forgets it. */
+  set(path: readonly string[], value: Json | undefined): void {
+    if (this.get(path) === value) return;
+    let at = this.load();
+    for (const key of path.slice(0, -1)) {
+      const next = Object.hasOwn(at, key) ? at[key] : undefined;
+      at = isBranch(next) ? next : define(at, key, {});
+    }
+    const last = path[path.length - 1]!;
+    if (value === undefined) delete at[last];
+    else define(at, last, value);
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.flush(), WRITE_DELAY_MS);
+    this.changed.emit(path, value);
+  }
+
+  /** Writes what is still waiting to be written. */
+  flush(): void {
+    if (this.timer === undefined) return;
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    try {
+      this.storage.setItem(this.storageKey, JSON.stringify(this.root));
+    } catch (error) {
+      console.warn(`[settings] ${this.storageKey} could not be written:`, error);
+    }
+  }
+
+  private load(): Branch {
+    this.root ??= parse(this.storage.getItem(this.storageKey), this.storageKey);
+    return this.root;
+  }
+}
+
+/** Sets an own property whatever its name is, `__proto__` included. */
+function define<Value extends Json>(branch: Branch, key: string, value: Value): Value {
+  Object.defineProperty(branch, key, { value, writable: true, enumerable: true, configurable: true });
+  return value;
+}
+
+function parse(text: string | null, storageKey: string): Branch {
+  if (text === null) return {};
+  try {
+    const value = JSON.parse(text) as Json;
+    if (isBranch(value)) return value;
+  } catch {
+    // Told below.
+  }
+  console.warn(`[settings] ${storageKey} cannot be read; the defaults stand`);
+  return {};
+}

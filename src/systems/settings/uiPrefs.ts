@@ -1,0 +1,48 @@
+/** Preferences of the interface: how the game shows itself, whatever is played. */
+
+import type { Json } from '../../core/saveSection';
+import { pageStorage } from '../pageStorage';
+import { RecordStore } from './recordStore';
+
+const DEFAULTS = {
+  /** The interface: page elements over the picture, or the windows of the data folder's own art. */
+  skin: 'enhanced' as 'enhanced' | 'classic',
+  /** A share of the usual size. */
+  textSize: 1,
+  hudScale: 1,
+  motion: 'system' as 'system' | 'full' | 'reduced',
+  fpsCounter: false,
+  crosshair: true,
+  calmHud: false,
+  skipStartVideo: false,
+  techniqueMotion: 1,
+  nightCrickets: true,
+  distantHowl: true,
+  tarnSheathing: true,
+  /** None means English. */
+  language: '' as string,
+  languageOffered: false,
+};
+
+export type UiPrefs = typeof DEFAULTS;
+
+const store = new RecordStore(pageStorage, 'corvel.ui.v1');
+
+export function getPref<K extends keyof UiPrefs>(key: K): UiPrefs[K] {
+  const value = store.get([key]);
+  return (typeof value === typeof DEFAULTS[key] ? value : DEFAULTS[key]) as UiPrefs[K];
+}
+
+export function setPref<K extends keyof UiPrefs>(key: K, value: UiPrefs[K]): void {
+  store.set([key], value as Json);
+}
+
+/** Calls back with the preference now and after every change; answers the function that stops it. */
+export function watchPref<K extends keyof UiPrefs>(key: K, use: (value: UiPrefs[K]) => void): () => void {
+  use(getPref(key));
+  return store.changed.on(([changed]) => {
+    if (changed === key) use(getPref(key));
+  });
+}
+
+export const enhancedSkinOn = (): boolean => getPref('skin') === 'enhanced';

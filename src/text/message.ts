@@ -1,0 +1,156 @@
+/** Messages of the string tables: literal text with named placeholders, plurals and selects. */
+
+export type MessageArgs = Readonly<Record<string, string | number>>;
+
+type Piece =
+  | string
+  | { readonly kind: 'value'; readonly name: string }
+  | { readonly kind: 'number'; readonly name: string }
+  | { readonly kind: 'count' }
+  | {
+      readonly kind: 'plural' | 'select';
+      readonly name: string;
+      readonly branches: ReadonlyMap<string, Message>;
+    };
+
+export type Message = readonly Piece[];
+
+/** Why a message cannot be read, with the place of the fault. */
+export class MessageError extends Error {}
+
+/** Reads one message; throws a `MessageError` when it breaks the rules. */
+export function parseMessage(source: string): Message {
+  const reader = { source, at: 0 };
+  const message = readPieces(reader, false, false);
+  if (reader.at < source.length) throw fault(reader, 'a closing brace without an opening one');
+  return message;
+}
+
+interface Reader {
+  readonly source: string;
+  at: number;
+}
+
+function fault(reader: Reader, what: string): MessageError {
+  return new MessageError(`${what} at ${reader.at} of "${reader.source}"`);
+}
+
+function readPieces(reader: Reader, inBranch: boolean, counts: boolean): Message {
+  const { source } = reader;
+  const pieces: Piece[] = [];
+  let text = '';
+  const push = (piece: Piece) => {
+    if (text) pieces.push(text);
+    text = '';
+    pieces.push(piece);
+  };
+  while (reader.at < source.length) {
+    const sign = source[reader.at]!;
+    if (sign === '}') break;
+    if (sign === '{') {
+      push(readPlaceholder(reader, inBranch));
+      continue;
+    }
+    reader.at++;
+    if (sign === '#' && counts) push({ kind: 'count' });
+    else {
+      text += sign;
+      // Two apostrophes in a row stand for one.
+      if (sign === "'" && source[reader.at] === "'") reader.at++;
+    }
+  }
+  if (text) pieces.push(text);
+  return pieces;
+}
+
+const HEAD = /\{(\w+)(?:\}|, (number)\}|, (plural|select), )/y;
+const SELECTOR = / ?(=[01]|[A-Za-z]+) \{/y;
+
+function readPlaceholder(reader: Reader, inBranch: boolean): Piece {
+  const { source } = reader;
+  HEAD.lastIndex = reader.at;
+  const head = HEAD.exec(source);
+  if (!head) throw fault(reader, 'an unknown placeholder');
+  reader.at = HEAD.lastIndex;
+  const name = head[1]!;
+  if (head[2]) return { kind: 'number', name };
+  if (!head[3]) return { kind: 'value', name };
+  if (inBranch) throw fault(reader, 'a choice inside a choice');
+  const kind = head[3] as 'plural' | 'select';
+  const branches = new Map<string, Message>();
+  while (source[reader.at] !== '}') {
+    SELECTOR.lastIndex = reader.at;
+    const selector = SELECTOR.exec(source);
+    if (!selector) throw fault(reader, 'a broken choice');
+    reader.at = SELECTOR.lastIndex;
+    branches.set(selector[1]!, readPieces(reader, true, kind === 'plural'));
+    if (source[reader.at] !== '}') throw fault(reader, 'a choice without its end');
+    reader.at++;
+  }
+  reader.at++;
+  if (!branches.has('other')) throw fault(reader, 'a choice without "other"');
+  return { kind, name, branches };
+}
+
+/** Number and plural rules of one language. */
+export interface Grammar {
+  readonly number: (value: number) => string;
+  readonly category: (value: number) => string;
+}
+
+export function grammarOf(language: string): Grammar {
+  const format = new Intl.NumberFormat(language);
+  const rules = new Intl.PluralRules(language);
+  return { number: (value) => format.format(value), category: (value) => rules.select(value) };
+}
+
+/** Fills a message. A missing argument leaves nothing in its place and is reported through `missing`. */
+export function formatMessage(
+  message: Message,
+  args: MessageArgs,
+  grammar: Grammar,
+  missing: (name: string) => void,
+): string {
+  return write(message, 0);
+
+  function write(pieces: Message, count: number): string {
+    let text = '';
+    for (const piece of pieces) text += typeof piece === 'string' ? piece : fill(piece, count);
+    return text;
+  }
+
+  function fill(piece: Exclude<Piece, string>, count: number): string {
+    if (piece.kind === 'count') return grammar.number(count);
+    const value = args[piece.name];
+    if (value === undefined) {
+      missing(piece.name);
+      return '';
+    }
+    if (piece.kind === 'value') return String(value);
+    if (piece.kind === 'number') return grammar.number(Number(value));
+    if (piece.kind === 'select') {
+      return write(piece.branches.get(String(value)) ?? piece.branches.get('other')!, 0);
+    }
+    const number = Number(value);
+    const branch =
+      piece.branches.get(`=${number}`) ??
+      piece.branches.get(grammar.category(number)) ??
+      piece.branches.get('other')!;
+    return write(branch, number);
+  }
+}
+
+/** Names and choice words that a message uses, for comparing a translation with its English. */
+export function argumentsOf(message: Message): Map<string, readonly string[]> {
+  const found = new Map<string, readonly string[]>();
+  for (const piece of message) {
+    if (typeof piece === 'string' || piece.kind === 'count') continue;
+    if (piece.kind === 'select') found.set(piece.name, [...piece.branches.keys()].sort());
+    else if (!found.has(piece.name)) found.set(piece.name, []);
+    if (piece.kind !== 'plural' && piece.kind !== 'select') continue;
+    for (const branch of piece.branches.values()) {
+      for (const [name, words] of argumentsOf(branch)) if (!found.has(name)) found.set(name, words);
+    }
+  }
+  return found;
+}

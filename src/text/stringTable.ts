@@ -1,0 +1,29 @@
+/** The CSV form of a language's string table: `Key,"value"` rows, sorted by key. */
+
+const HEADER = 'Key,Value\n';
+
+/** Reads a table; throws with the line of the first row that breaks the form. */
+export function readStringTable(csv: string): Map<string, string> {
+  if (!csv.startsWith(HEADER)) throw new Error('[text] the string table lacks its header "Key,Value"');
+  const table = new Map<string, string>();
+  let at = HEADER.length;
+  while (at < csv.length) {
+    const comma = csv.indexOf(',', at);
+    let end = csv.indexOf('"', comma + 2);
+    while (csv[end + 1] === '"') end = csv.indexOf('"', end + 2);
+    const ends = csv[end + 1];
+    if (comma < 0 || csv[comma + 1] !== '"' || end < 0 || (ends !== '\n' && ends !== undefined)) {
+      const line = csv.slice(0, at).split('\n').length;
+      throw new Error(`[text] line ${line} of the string table is no row`);
+    }
+    table.set(csv.slice(at, comma), csv.slice(comma + 2, end).replaceAll('""', '"'));
+    at = end + 2;
+  }
+  return table;
+}
+
+export function writeStringTable(table: ReadonlyMap<string, string>): string {
+  // Plain comparison sorts by code unit, as the tables are.
+  const rows = [...table].sort(([a], [b]) => (a < b ? -1 : a > b ? 1 : 0));
+  return HEADER + rows.map(([key, value]) => `${key},"${value.replaceAll('"', '""')}"\n`).join('');
+}

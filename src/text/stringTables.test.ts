@@ -1,0 +1,84 @@
+import { describe, expect, it } from 'vitest';
+import { argumentsOf, type Message, parseMessage } from './message';
+import { readStringTable, writeStringTable } from './stringTable';
+
+const files = import.meta.glob<string>('../../data/strings/*.csv', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+});
+const tables = Object.entries(files).map(([path, csv]) => ({
+  language: path.match(/([^/]+)\.csv$/)![1]!,
+  csv,
+}));
+const english = readStringTable(tables.find(({ language }) => language === 'en')!.csv);
+
+/** What is wrong with a table, one line for each fault. */
+function faults(language: string, csv: string): string[] {
+  const table = readStringTable(csv);
+  const found: string[] = [];
+  if (writeStringTable(table) !== csv)
+    found.push('rows are doubled, unsorted or not in the form it is written in');
+  const categories = new Set([
+    ...new Intl.PluralRules(language).resolvedOptions().pluralCategories,
+    '=0',
+    '=1',
+  ]);
+  for (const [key, value] of table) {
+    const template = english.get(key);
+    if (!/^[a-z]\w*(\.\w+)+$/.test(key) || template === undefined) found.push(`${key} is no key of the game`);
+    else if (value.trim() !== value || value === '') found.push(`${key} is empty or has blanks around it`);
+    else found.push(...messageFaults(key, value, template, categories));
+  }
+  return found;
+}
+
+function messageFaults(key: string, value: string, template: string, categories: Set<string>): string[] {
+  let message: Message;
+  try {
+    message = parseMessage(value);
+  } catch (error) {
+    return [`${key}: ${(error as Error).message}`];
+  }
+  const found: string[] = [];
+  const sorted = (source: Message) => JSON.stringify([...argumentsOf(source)].sort());
+  const [own, asked] = [sorted(message), sorted(parseMessage(template))];
+  if (own !== asked) found.push(`${key} takes ${own}, in English ${asked}`);
+  for (const piece of message) {
+    if (typeof piece === 'string' || piece.kind !== 'plural') continue;
+    const strange = [...piece.branches.keys()].filter((branch) => !categories.has(branch));
+    if (strange.length > 0) found.push(`${key} counts by ${strange}, which the language does not`);
+  }
+  return found;
+}
+
+describe('the string tables', () => {
+  it.each(tables)('$language is sound', ({ language, csv }) => {
+    expect(faults(language, csv)).toEqual([]);
+  });
+
+  it('notices what is wrong', () => {
+    const csv =
+      'Key,Value\nmenu.save.agoDays,"{n, plural, few {#} other {#}}"\nmenu.save.agoHours,"{m}"\nmenu.x,"a"\n';
+    expect(faults('de', csv)).toEqual([
+      'menu.save.agoDays counts by few, which the language does not',
+      expect.stringContaining('menu.save.agoHours takes'),
+      'menu.x is no key of the game',
+    ]);
+  });
+
+  it('keeps quotes, commas and line breaks of a value', () => {
+    const table = new Map([
+      ['lang.offer', 'Say "yes",\nor not'],
+      ['lang.offer.yes', '""'],
+    ]);
+    expect(readStringTable(writeStringTable(table))).toEqual(table);
+  });
+
+  it.each(['Key;Value\n', 'Key,Value\na,b\n', 'Key,Value\na,"b\n', 'Key,Value\na,"b"c\n'])(
+    'refuses %j',
+    (csv) => {
+      expect(() => readStringTable(csv)).toThrow('[text]');
+    },
+  );
+});

@@ -1,0 +1,109 @@
+/** Every word the player reads: looked up by key, in the current language, with English beneath. */
+
+import english from '../../data/strings/en.csv?raw';
+import {
+  formatMessage,
+  type Grammar,
+  grammarOf,
+  type Message,
+  type MessageArgs,
+  parseMessage,
+} from './message';
+import { readStringTable } from './stringTable';
+
+export type { MessageArgs } from './message';
+
+const ENGLISH = readStringTable(english);
+const ENGLISH_GRAMMAR = grammarOf('en');
+const NO_ARGS: MessageArgs = Object.freeze({});
+
+/** What another language brings beside its table. */
+export interface LanguageTexts {
+  readonly table: ReadonlyMap<string, string>;
+  /** The engine's own texts (undotted keys) and names, where a translation pack brings them. */
+  readonly engine?: ReadonlyMap<string, string>;
+  readonly regions?: ReadonlyMap<number, string>;
+  readonly locations?: ReadonlyMap<number, string>;
+}
+
+interface Language {
+  readonly code: string;
+  readonly grammar: Grammar;
+  readonly texts: LanguageTexts;
+}
+
+let current: Language | undefined;
+const parsed = new Map<string, Message>();
+const warned = new Set<string>();
+
+function warnOnce(what: string): void {
+  if (warned.has(what)) return;
+  warned.add(what);
+  console.warn(`[text] ${what}`);
+}
+
+/** The text of `key` in the player's language; English where the language has none. */
+export function t(key: string, args?: MessageArgs): string {
+  const template = ENGLISH.get(key);
+  if (template === undefined) warnOnce(`no text has the key ${key}`);
+  return translate(key, template ?? '', args);
+}
+
+/** Whether there is a text of this key: for keys put together from a code of outside data. */
+export function hasText(key: string): boolean {
+  return ENGLISH.has(key);
+}
+
+/** As `t`, with the English wording given by the caller. */
+export function translate(key: string, template: string, args: MessageArgs = NO_ARGS): string {
+  const own = current?.texts.table.get(key);
+  const source = own ?? template;
+  let message = parsed.get(source);
+  if (!message) {
+    message = parseSoftly(key, source);
+    parsed.set(source, message);
+  }
+  if (message.length === 1 && typeof message[0] === 'string') return message[0];
+  const grammar = own === undefined || !current ? ENGLISH_GRAMMAR : current.grammar;
+  return formatMessage(message, args, grammar, (name) => warnOnce(`${key} misses its argument ${name}`));
+}
+
+function parseSoftly(key: string, source: string): Message {
+  try {
+    return parseMessage(source);
+  } catch (error) {
+    warnOnce(`${key}: ${(error as Error).message}`);
+    return [source];
+  }
+}
+
+/** One of the engine's own texts; its `{0}` and `%s` are filled by `fillPlaces`. */
+export function engineText(key: string, template: string): string {
+  return current?.texts.engine?.get(key) ?? template;
+}
+
+/** Puts values into `{0}`, `{1}` or, in order, into `%s` and `%d`. */
+export function fillPlaces(template: string, ...values: readonly (string | number)[]): string {
+  let next = 0;
+  // A function, so that a `$` in a name stays a `$`.
+  return template.replace(/\{(\d)\}|%[sd]/g, (_, place: string | undefined) =>
+    String(values[place === undefined ? next++ : Number(place)] ?? ''),
+  );
+}
+
+export function regionNameText(region: number, fallback: () => string): string {
+  return current?.texts.regions?.get(region) ?? fallback();
+}
+
+export function locationNameText(mapId: number, fallback: string): string {
+  return current?.texts.locations?.get(mapId) ?? fallback;
+}
+
+export function currentLanguage(): string {
+  return current?.code ?? 'en';
+}
+
+/** Makes a language current in one step; without texts the game speaks English. */
+export function setLanguage(code: string, texts?: LanguageTexts): void {
+  current = texts && { code, grammar: grammarOf(code), texts };
+}
