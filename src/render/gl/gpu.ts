@@ -1,0 +1,58 @@
+/** The graphics context, its programs and the counts of what a frame draws. */
+
+export class Gpu {
+  readonly gl: WebGL2RenderingContext;
+  /** The adapter's name as the browser tells it. */
+  readonly name: string;
+  readonly maxAnisotropy: number;
+  drawCalls = 0;
+  triangles = 0;
+  readonly #anisotropy: EXT_texture_filter_anisotropic | null;
+
+  constructor(canvas: HTMLCanvasElement) {
+    const gl = canvas.getContext('webgl2', {
+      alpha: false,
+      antialias: false,
+      depth: false,
+      stencil: false,
+      powerPreference: 'high-performance',
+      desynchronized: false,
+    });
+    if (!gl) throw new Error('[renderer] this browser or graphics card offers no WebGL 2');
+    this.gl = gl;
+    const details = gl.getExtension('WEBGL_debug_renderer_info');
+    this.name = String(gl.getParameter(details ? details.UNMASKED_RENDERER_WEBGL : gl.RENDERER));
+    this.#anisotropy = gl.getExtension('EXT_texture_filter_anisotropic');
+    this.maxAnisotropy = this.#anisotropy
+      ? Number(gl.getParameter(this.#anisotropy.MAX_TEXTURE_MAX_ANISOTROPY_EXT))
+      : 1;
+  }
+
+  /** Draws by indices of 16 bits. */
+  drawIndexed(count: number, firstIndex: number): void {
+    this.gl.drawElements(this.gl.TRIANGLES, count, this.gl.UNSIGNED_SHORT, firstIndex * 2);
+    this.drawCalls++;
+    this.triangles += count / 3;
+  }
+
+  drawIndexedWide(count: number, firstIndex: number): void {
+    this.gl.drawElements(this.gl.TRIANGLES, count, this.gl.UNSIGNED_INT, firstIndex * 4);
+    this.drawCalls++;
+    this.triangles += count / 3;
+  }
+
+  drawTriangles(vertices: number): void {
+    this.gl.drawArrays(this.gl.TRIANGLES, 0, vertices);
+    this.drawCalls++;
+    this.triangles += vertices / 3;
+  }
+
+  setAnisotropy(target: number, samples: number): void {
+    if (!this.#anisotropy) return;
+    this.gl.texParameterf(
+      target,
+      this.#anisotropy.TEXTURE_MAX_ANISOTROPY_EXT,
+      Math.min(samples, this.maxAnisotropy),
+    );
+  }
+}

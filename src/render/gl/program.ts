@@ -1,0 +1,70 @@
+/** A linked pair of shaders and the places of its uniforms. */
+
+/** Texture units, the same in every program, so that a binding outlives a change of program. */
+export const TEXTURE_UNIT = {
+  /** The material in use: walls, flats or ground. */
+  colour: 0,
+  surfaces: 1,
+  noise: 2,
+  shadow: 3,
+  lookup: 4,
+  picture: 5,
+} as const;
+
+export const FRAME_BINDING = 0;
+
+export class Program {
+  readonly handle: WebGLProgram;
+  readonly #gl: WebGL2RenderingContext;
+  readonly #places = new Map<string, WebGLUniformLocation | null>();
+
+  constructor(gl: WebGL2RenderingContext, name: string, vertex: string, fragment: string) {
+    this.#gl = gl;
+    this.handle = gl.createProgram();
+    const shaders = [
+      compile(gl, gl.VERTEX_SHADER, vertex),
+      compile(gl, gl.FRAGMENT_SHADER, fragment),
+    ] as const;
+    for (const shader of shaders) gl.attachShader(this.handle, shader);
+    gl.linkProgram(this.handle);
+    if (!gl.getProgramParameter(this.handle, gl.LINK_STATUS) && !gl.isContextLost()) {
+      const logs = [gl.getProgramInfoLog(this.handle), ...shaders.map((shader) => gl.getShaderInfoLog(shader))];
+      throw new Error(`[renderer] program "${name}": ${logs.filter(Boolean).join('\n')}`);
+    }
+    for (const shader of shaders) gl.deleteShader(shader);
+
+    const block = gl.getUniformBlockIndex(this.handle, 'Frame');
+    if (block !== gl.INVALID_INDEX) gl.uniformBlockBinding(this.handle, block, FRAME_BINDING);
+    gl.useProgram(this.handle);
+    for (const [sampler, unit] of Object.entries(TEXTURE_UNIT)) {
+      const place = this.place(`${sampler}Map`);
+      if (place) gl.uniform1i(place, unit);
+    }
+  }
+
+  use(): void {
+    this.#gl.useProgram(this.handle);
+  }
+
+  /** Null for a uniform that the program does not have; setting it then does nothing. */
+  place(name: string): WebGLUniformLocation | null {
+    let place = this.#places.get(name);
+    if (place === undefined) {
+      place = this.#gl.getUniformLocation(this.handle, name);
+      this.#places.set(name, place);
+    }
+    return place;
+  }
+
+  release(): void {
+    this.#gl.deleteProgram(this.handle);
+  }
+}
+
+function compile(gl: WebGL2RenderingContext, type: number, source: string): WebGLShader {
+  const shader = gl.createShader(type);
+  if (!shader) throw new Error('[renderer] the graphics context is lost');
+  gl.shaderSource(shader, `#version 300 es\nprecision highp float;\nprecision highp int;\n${source}`);
+  gl.compileShader(shader);
+  return shader;
+}

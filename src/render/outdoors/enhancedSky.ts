@@ -1,0 +1,112 @@
+/** What moves in the sky: shooting stars, moonlight and the slow change of the clouds. */
+
+import { clamp } from '../../core/maths/clamp';
+import { seededRandom } from '../../core/random';
+import type { Vec3 } from '../../core/units';
+
+/** Shooting stars an hour, at the curve's height of 1. */
+const METEORS_AN_HOUR = 7;
+
+function hashText(text: string): number {
+  let hash = 0x811c9dc5;
+  for (let index = 0; index < text.length; index++) {
+    hash = Math.imul(hash ^ text.charCodeAt(index), 0x01000193);
+  }
+  return hash >>> 0;
+}
+
+/**
+ * The moments after t0 and up to t1, in hours, at which a star falls. The same seed and hour always give the same
+ * ones, so that everyone under one sky sees them together.
+ */
+export function meteorTimes(
+  seed: string,
+  t0: number,
+  t1: number,
+  rateCurve: (hour: number) => number = () => 1,
+): number[] {
+  const times: number[] = [];
+  if (t1 <= t0) return times;
+  for (let bucket = Math.floor(t0); bucket <= Math.floor(t1); bucket++) {
+    const random = seededRandom((hashText(seed) ^ Math.imul(bucket, 2654435761)) >>> 0);
+    const rate = METEORS_AN_HOUR * Math.max(0, rateCurve(bucket + 0.5));
+    const limit = Math.exp(-rate);
+    let count = 0;
+    for (let product = random(); product > limit; product *= random()) count++;
+    const falls = Array.from({ length: count }, () => bucket + random()).sort((a, b) => a - b);
+    for (const time of falls) if (time > t0 && time <= t1) times.push(time);
+  }
+  return times;
+}
+
+export interface MoonState {
+  readonly dir: Vec3;
+  readonly color: Vec3;
+  /** 0 new, 0.5 full. */
+  readonly phase: number;
+  /** Share of it that neither horizon nor clouds hide. */
+  readonly visibility: number;
+}
+
+export interface Moonlight {
+  readonly dir: Vec3;
+  readonly scale: number;
+  readonly color: Vec3;
+  readonly ambient: Vec3;
+}
+
+/** Daylight at which the moons give no light any more. */
+const DAY_FADE = 0.2;
+const MASSER_SCALE = 0.3;
+const SECUNDA_SCALE = 0.16;
+
+/** How much of a moon's face is lit. */
+export function phaseCurve(phase: number): number {
+  return 0.5 - 0.5 * Math.cos(phase * Math.PI * 2);
+}
+
+/** The larger moon lends direction and colour, the smaller one a soft light from everywhere. */
+export function moonlightOf(
+  masser: MoonState,
+  secunda: MoonState,
+  night: boolean,
+  daylight: number | null,
+): Moonlight | null {
+  const fade = daylight === null ? Number(night) : clamp(1 - daylight / DAY_FADE, 0, 1);
+  if (fade === 0) return null;
+  const large = MASSER_SCALE * phaseCurve(masser.phase) * masser.visibility * fade;
+  const small = SECUNDA_SCALE * phaseCurve(secunda.phase) * secunda.visibility * fade;
+  if (large <= 0 && small <= 0) return null;
+  const [r, g, b] = secunda.color;
+  return { dir: masser.dir, scale: large, color: masser.color, ambient: [r * small, g * small, b * small] };
+}
+
+export interface CloudState {
+  cover: number;
+  soft: number;
+  grey: number;
+  wind: [number, number];
+  lit: [number, number, number];
+  shade: [number, number, number];
+}
+
+/** Moves the clouds from what they were towards what they should be; `tau` seconds bring them most of the way. */
+export function smoothCloudState(
+  previous: CloudState | null,
+  target: CloudState,
+  dt: number,
+  tau = 12,
+): CloudState {
+  const k = !previous || tau <= 0 ? 1 : 1 - Math.exp(-Math.max(0, dt) / tau);
+  const from = previous ?? target;
+  const blend = (a: number, b: number) => (k === 1 ? b : a + (b - a) * k);
+  const blendAll = <T extends number[]>(a: T, b: T) => b.map((value, i) => blend(a[i]!, value)) as T;
+  return {
+    cover: blend(from.cover, target.cover),
+    soft: blend(from.soft, target.soft),
+    grey: blend(from.grey, target.grey),
+    wind: blendAll(from.wind, target.wind),
+    lit: blendAll(from.lit, target.lit),
+    shade: blendAll(from.shade, target.shade),
+  };
+}
