@@ -28,7 +28,10 @@ export class Program {
     for (const shader of shaders) gl.attachShader(this.handle, shader);
     gl.linkProgram(this.handle);
     if (!gl.getProgramParameter(this.handle, gl.LINK_STATUS) && !gl.isContextLost()) {
-      const logs = [gl.getProgramInfoLog(this.handle), ...shaders.map((shader) => gl.getShaderInfoLog(shader))];
+      const logs = [
+        gl.getProgramInfoLog(this.handle),
+        ...shaders.map((shader) => gl.getShaderInfoLog(shader)),
+      ];
       throw new Error(`[renderer] program "${name}": ${logs.filter(Boolean).join('\n')}`);
     }
     for (const shader of shaders) gl.deleteShader(shader);

@@ -1,6 +1,6 @@
 /** What moves in the sky: shooting stars, moonlight and the slow change of the clouds. */
 
-import { clamp } from '../../core/maths/clamp';
+import { clamp } from '../../core/maths/scalar';
 import { seededRandom } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 

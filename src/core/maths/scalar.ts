@@ -1,0 +1,15 @@
+/** The few functions of single numbers that everyone needs. */
+
+export function clamp(value: number, low: number, high: number): number {
+  return value < low ? low : value > high ? high : value;
+}
+
+export function mix(a: number, b: number, share: number): number {
+  return a + (b - a) * share;
+}
+
+/** 0 below `low`, 1 above `high`, and a soft curve between. */
+export function smoothstep(low: number, high: number, value: number): number {
+  const share = clamp((value - low) / (high - low), 0, 1);
+  return share * share * (3 - 2 * share);
+}
