@@ -1,7 +1,7 @@
 /** The few functions of single numbers that everyone needs. */
 
 export function clamp(value: number, low: number, high: number): number {
-  return value < low ? low : value > high ? high : value;
+  return Math.min(Math.max(value, low), high);
 }
 
 export function mix(a: number, b: number, share: number): number {
