@@ -1,0 +1,27 @@
+/** Tells a point inside something solid from one in the open: around it, every face shows its back. */
+
+import type { Vec3 } from '../core/units';
+import type { ColliderQueries } from './collider';
+
+/** Metres above the point: the faces it may stand on must not count. */
+const PROBE_LIFT = 0.5;
+const REACH = 4;
+const UP: Vec3 = [0, 1, 0];
+const RING: readonly Vec3[] = Array.from({ length: 6 }, (_, i) => {
+  const angle = (i * Math.PI) / 3 + 0.3;
+  return [Math.sin(angle), 0, Math.cos(angle)];
+});
+
+export function isEnclosed(
+  collider: Partial<ColliderQueries> | null | undefined,
+  point: Vec3 | null | undefined,
+): boolean {
+  if (!point || !collider?.raycastHit || !collider.sphereOverlaps) return false;
+  const origin: Vec3 = [point[0], point[1] + PROBE_LIFT, point[2]];
+  const meetsBack = (direction: Vec3) => {
+    const hit = collider.raycastHit?.(origin, direction, REACH);
+    return hit?.back === true && Number.isFinite(hit.dist);
+  };
+  const needed = meetsBack(UP) ? 2 : RING.length;
+  return RING.filter(meetsBack).length >= needed;
+}

@@ -1,0 +1,378 @@
+/** Everything solid in a scene: buckets of triangles that come and go, and the ground beneath them. */
+
+import type { PositionHolder } from '../core/floatingOrigin';
+import type { Vec3 } from '../core/units';
+import type { RayHit, SceneCollider, SphereOverlap } from './collider';
+import { type BucketGrid, type ColliderBox, colliderBuckets, type EmptyBucketGrid } from './colliderBuckets';
+import type { HeightField } from './heightField';
+import { TriangleGrid } from './triangleGrid';
+import { nearestOnTriangle, type TriangleList } from './triangles';
+
+/** Room left around a moving thing, so that its next step does not change the grid of buckets. */
+const MARGIN = 0.75;
+
+/** All positions here are in the collider's own frame, which stands still when the origin moves. */
+class Bucket implements ColliderBox {
+  readonly rayOnly = false;
+  x0 = Infinity;
+  x1 = -Infinity;
+  z0 = Infinity;
+  z1 = -Infinity;
+  x = 0;
+  y = 0;
+  z = 0;
+  /** Meshes added since the last query. */
+  pending: Float32Array[] = [];
+  grid: TriangleGrid | null = null;
+  stamp = 0;
+
+  constructor(readonly key: string) {}
+
+  get empty(): boolean {
+    return this.grid === null && this.pending.length === 0;
+  }
+
+  /** Files what was added; most buckets are added whole and asked later. */
+  ready(): TriangleGrid | null {
+    if (this.pending.length > 0) {
+      if (this.grid) this.pending.unshift(this.grid.triangles);
+      const all = new Float32Array(this.pending.reduce((sum, part) => sum + part.length, 0));
+      let at = 0;
+      for (const part of this.pending) {
+        all.set(part, at);
+        at += part.length;
+      }
+      this.pending = [];
+      this.grid = new TriangleGrid(all);
+    }
+    return this.grid;
+  }
+}
+
+export class SolidWorld implements SceneCollider, PositionHolder {
+  readonly #buckets = new Map<string, Bucket>();
+  readonly #fields = new Map<string, HeightField>();
+  #grid: BucketGrid<Bucket> | EmptyBucketGrid | null = null;
+  #stamp = 0;
+  /** How far the origin has moved this frame's positions from the collider's own. */
+  #sx = 0;
+  #sy = 0;
+  #sz = 0;
+  // What the last ray struck.
+  #hitBucket: Bucket | null = null;
+  #hitField: HeightField | null = null;
+  #hitTriangle = 0;
+  #hitBack = false;
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    this.#sx += dx;
+    this.#sy += dy;
+    this.#sz += dz;
+  }
+
+  addMesh(
+    key: string,
+    positions: ArrayLike<number>,
+    indices: ArrayLike<number>,
+    matrix: ArrayLike<number>,
+    translation: Vec3 = [0, 0, 0],
+  ): void {
+    let bucket = this.#buckets.get(key);
+    if (!bucket) {
+      bucket = new Bucket(key);
+      this.#buckets.set(key, bucket);
+    }
+    if (bucket.empty) {
+      bucket.x = translation[0] + matrix[12]! - this.#sx;
+      bucket.y = translation[1] + matrix[13]! - this.#sy;
+      bucket.z = translation[2] + matrix[14]! - this.#sz;
+    }
+    const tx = translation[0] + matrix[12]! - this.#sx - bucket.x;
+    const ty = translation[1] + matrix[13]! - this.#sy - bucket.y;
+    const tz = translation[2] + matrix[14]! - this.#sz - bucket.z;
+    const placed = new Float32Array(indices.length * 3);
+    let x0 = Infinity;
+    let x1 = -Infinity;
+    let z0 = Infinity;
+    let z1 = -Infinity;
+    for (let i = 0; i < indices.length; i++) {
+      const at = indices[i]! * 3;
+      const px = positions[at]!;
+      const py = positions[at + 1]!;
+      const pz = positions[at + 2]!;
+      const x = matrix[0]! * px + matrix[4]! * py + matrix[8]! * pz + tx;
+      const z = matrix[2]! * px + matrix[6]! * py + matrix[10]! * pz + tz;
+      placed[i * 3] = x;
+      placed[i * 3 + 1] = matrix[1]! * px + matrix[5]! * py + matrix[9]! * pz + ty;
+      placed[i * 3 + 2] = z;
+      if (x < x0) x0 = x;
+      if (x > x1) x1 = x;
+      if (z < z0) z0 = z;
+      if (z > z1) z1 = z;
+    }
+    if (placed.length === 0) return;
+    bucket.pending.push(placed);
+    this.#makeRoom(bucket, x0 + bucket.x, x1 + bucket.x, z0 + bucket.z, z1 + bucket.z);
+  }
+
+  /** A door that swings within the room it took before leaves the grid of buckets as it is. */
+  #makeRoom(bucket: Bucket, x0: number, x1: number, z0: number, z1: number): void {
+    if (x0 >= bucket.x0 && x1 <= bucket.x1 && z0 >= bucket.z0 && z1 <= bucket.z1) return;
+    bucket.x0 = Math.min(bucket.x0, x0 - MARGIN);
+    bucket.x1 = Math.max(bucket.x1, x1 + MARGIN);
+    bucket.z0 = Math.min(bucket.z0, z0 - MARGIN);
+    bucket.z1 = Math.max(bucket.z1, z1 + MARGIN);
+    this.#grid = null;
+  }
+
+  /** The bucket keeps its room until the grid is made anew: most come back at once, moved a little. */
+  removeBucket(key: string): void {
+    const bucket = this.#buckets.get(key);
+    if (!bucket) return;
+    bucket.grid = null;
+    bucket.pending = [];
+  }
+
+  /** Lays ground under the scene; its corner is given in the scene's present frame. */
+  addGround(key: string, field: HeightField): void {
+    field.x -= this.#sx;
+    field.y -= this.#sy;
+    field.z -= this.#sz;
+    this.#fields.set(key, field);
+  }
+
+  removeGround(key: string): void {
+    this.#fields.delete(key);
+  }
+
+  /** Height of the bare ground, or NaN where there is none. */
+  groundHeight(x: number, z: number): number {
+    const fx = x - this.#sx;
+    const fz = z - this.#sz;
+    for (const field of this.#fields.values()) {
+      if (field.covers(fx, fz)) return field.heightAt(fx, fz) + this.#sy;
+    }
+    return Number.NaN;
+  }
+
+  #bucketGrid(): BucketGrid<Bucket> | EmptyBucketGrid {
+    if (!this.#grid) {
+      for (const [key, bucket] of this.#buckets) if (bucket.empty) this.#buckets.delete(key);
+      this.#grid = colliderBuckets([...this.#buckets.values()]);
+    }
+    return this.#grid;
+  }
+
+  raycast(origin: Vec3, direction: Vec3, maxDistance: number): number {
+    const length = Math.hypot(direction[0], direction[1], direction[2]);
+    if (!(length > 0)) return Infinity;
+    const dx = direction[0] / length;
+    const dy = direction[1] / length;
+    const dz = direction[2] / length;
+    const ox = origin[0] - this.#sx;
+    const oy = origin[1] - this.#sy;
+    const oz = origin[2] - this.#sz;
+    this.#hitBucket = null;
+    this.#hitField = null;
+    let nearest = this.#rayThroughBuckets(ox, oy, oz, dx, dy, dz, maxDistance);
+    for (const field of this.#fields.values()) {
+      const distance = field.raycast(ox, oy, oz, dx, dy, dz, nearest);
+      if (distance >= nearest) continue;
+      nearest = distance;
+      this.#hitField = field;
+      this.#hitBucket = null;
+    }
+    return this.#hitBucket || this.#hitField ? nearest : Infinity;
+  }
+
+  /** Walks the grid of buckets below the ray, nearest first. */
+  #rayThroughBuckets(
+    ox: number,
+    oy: number,
+    oz: number,
+    dx: number,
+    dy: number,
+    dz: number,
+    limit: number,
+  ): number {
+    const grid = this.#bucketGrid();
+    if (!grid.buckets) return limit;
+    const { x0, z0, b, bx, bz } = grid;
+    let enter = 0;
+    let leave = limit;
+    if (dx !== 0) {
+      const a = (x0 - ox) / dx;
+      const c = (x0 + bx * b - ox) / dx;
+      enter = Math.max(enter, Math.min(a, c));
+      leave = Math.min(leave, Math.max(a, c));
+    } else if (ox < x0 || ox > x0 + bx * b) return limit;
+    if (dz !== 0) {
+      const a = (z0 - oz) / dz;
+      const c = (z0 + bz * b - oz) / dz;
+      enter = Math.max(enter, Math.min(a, c));
+      leave = Math.min(leave, Math.max(a, c));
+    } else if (oz < z0 || oz > z0 + bz * b) return limit;
+    if (enter > leave) return limit;
+
+    let column = Math.min(bx - 1, Math.max(0, Math.floor((ox + dx * enter - x0) / b)));
+    let row = Math.min(bz - 1, Math.max(0, Math.floor((oz + dz * enter - z0) / b)));
+    let tx = dx === 0 ? Infinity : (x0 + (column + (dx > 0 ? 1 : 0)) * b - ox) / dx;
+    let tz = dz === 0 ? Infinity : (z0 + (row + (dz > 0 ? 1 : 0)) * b - oz) / dz;
+    const deltaX = Math.abs(b / dx);
+    const deltaZ = Math.abs(b / dz);
+    const stamp = ++this.#stamp;
+    let nearest = limit;
+    for (;;) {
+      const bucketsHere = grid.buckets[row * bx + column];
+      if (bucketsHere) {
+        for (const bucket of bucketsHere) {
+          if (bucket.stamp === stamp) continue;
+          bucket.stamp = stamp;
+          const triangles = bucket.ready();
+          if (!triangles) continue;
+          const distance = triangles.raycast(
+            ox - bucket.x,
+            oy - bucket.y,
+            oz - bucket.z,
+            dx,
+            dy,
+            dz,
+            nearest,
+          );
+          if (distance >= nearest) continue;
+          nearest = distance;
+          this.#hitBucket = bucket;
+          this.#hitTriangle = triangles.hitTriangle;
+          this.#hitBack = triangles.hitBack;
+        }
+      }
+      if (Math.min(tx, tz) > nearest) return nearest;
+      if (tx < tz) {
+        column += dx > 0 ? 1 : -1;
+        if (column < 0 || column >= bx) return nearest;
+        tx += deltaX;
+      } else {
+        row += dz > 0 ? 1 : -1;
+        if (row < 0 || row >= bz) return nearest;
+        tz += deltaZ;
+      }
+    }
+  }
+
+  raycastHit(origin: Vec3, direction: Vec3, maxDistance: number): RayHit {
+    const dist = this.raycast(origin, direction, maxDistance);
+    const bucket = this.#hitBucket;
+    if (bucket) {
+      const normal = faceNormal(bucket.ready()!.triangles, this.#hitTriangle * 9);
+      return { dist, normal, key: bucket.key, back: this.#hitBack };
+    }
+    const field = this.#hitField;
+    if (field) {
+      const normal: Vec3 = [field.hitNormalX, field.hitNormalY, field.hitNormalZ];
+      const back = direction[0] * normal[0] + direction[1] * normal[1] + direction[2] * normal[2] > 0;
+      return { dist, normal, key: null, back };
+    }
+    return { dist, normal: [0, 0, 0], key: null, back: false };
+  }
+
+  surfaceHit(from: Vec3, direction: Vec3, distance: number): { readonly dist: number } | null {
+    const dist = this.raycast(from, direction, distance);
+    return Number.isFinite(dist) ? { dist } : null;
+  }
+
+  sphereOverlaps(centre: Vec3, radius: number): readonly SphereOverlap[] {
+    const [x, y, z] = centre;
+    const found: SphereOverlap[] = [];
+    const meet = (
+      t: ArrayLike<number>,
+      at: number,
+      sx: number,
+      sy: number,
+      sz: number,
+      key: string | null,
+    ) => {
+      const near = nearestOnTriangle(x - sx, y - sy, z - sz, t, at);
+      const dx = x - sx - near[0];
+      const dy = y - sy - near[1];
+      const dz = z - sz - near[2];
+      const distance = Math.hypot(dx, dy, dz);
+      if (distance >= radius) return;
+      const normal: Vec3 =
+        distance > 1e-6 ? [dx / distance, dy / distance, dz / distance] : faceNormal(t, at);
+      found.push({ normal, depth: radius - distance, key });
+    };
+    this.#eachNear(x - radius, y - radius, z - radius, x + radius, y + radius, z + radius, meet);
+    return found;
+  }
+
+  /** Collects every triangle near a box, for whoever moves a body through it; answers how many. */
+  gather(x0: number, y0: number, z0: number, x1: number, y1: number, z1: number, into: TriangleList): number {
+    into.count = 0;
+    this.#eachNear(x0, y0, z0, x1, y1, z1, (t, at, sx, sy, sz, key) => {
+      if (outside(t[at]! + sx, t[at + 3]! + sx, t[at + 6]! + sx, x0, x1)) return;
+      if (outside(t[at + 1]! + sy, t[at + 4]! + sy, t[at + 7]! + sy, y0, y1)) return;
+      if (outside(t[at + 2]! + sz, t[at + 5]! + sz, t[at + 8]! + sz, z0, z1)) return;
+      into.add(t, at, sx, sy, sz, key);
+    });
+    return into.count;
+  }
+
+  /** Visits triangles in their holder's frame, with what to add for the scene's. */
+  #eachNear(
+    x0: number,
+    y0: number,
+    z0: number,
+    x1: number,
+    y1: number,
+    z1: number,
+    visit: (t: ArrayLike<number>, at: number, sx: number, sy: number, sz: number, key: string | null) => void,
+  ): void {
+    const grid = this.#bucketGrid();
+    if (grid.buckets) {
+      const stamp = ++this.#stamp;
+      const column0 = Math.max(0, Math.floor((x0 - this.#sx - grid.x0) / grid.b));
+      const column1 = Math.min(grid.bx - 1, Math.floor((x1 - this.#sx - grid.x0) / grid.b));
+      const row0 = Math.max(0, Math.floor((z0 - this.#sz - grid.z0) / grid.b));
+      const row1 = Math.min(grid.bz - 1, Math.floor((z1 - this.#sz - grid.z0) / grid.b));
+      for (let row = row0; row <= row1; row++) {
+        for (let column = column0; column <= column1; column++) {
+          for (const bucket of grid.buckets[row * grid.bx + column] ?? []) {
+            if (bucket.stamp === stamp) continue;
+            bucket.stamp = stamp;
+            const triangles = bucket.ready();
+            if (!triangles) continue;
+            const sx = bucket.x + this.#sx;
+            const sy = bucket.y + this.#sy;
+            const sz = bucket.z + this.#sz;
+            triangles.eachNear(x0 - sx, y0 - sy, z0 - sz, x1 - sx, y1 - sy, z1 - sz, (triangle) =>
+              visit(triangles.triangles, triangle * 9, sx, sy, sz, bucket.key),
+            );
+          }
+        }
+      }
+    }
+    for (const field of this.#fields.values()) {
+      field.eachNear(x0 - this.#sx, z0 - this.#sz, x1 - this.#sx, z1 - this.#sz, (...corners) =>
+        visit(corners, 0, this.#sx, this.#sy, this.#sz, null),
+      );
+    }
+  }
+}
+
+function outside(a: number, b: number, c: number, low: number, high: number): boolean {
+  return (a < low && b < low && c < low) || (a > high && b > high && c > high);
+}
+
+function faceNormal(t: ArrayLike<number>, at: number): Vec3 {
+  const ax = t[at + 3]! - t[at]!;
+  const ay = t[at + 4]! - t[at + 1]!;
+  const az = t[at + 5]! - t[at + 2]!;
+  const bx = t[at + 6]! - t[at]!;
+  const by = t[at + 7]! - t[at + 1]!;
+  const bz = t[at + 8]! - t[at + 2]!;
+  const x = ay * bz - az * by;
+  const y = az * bx - ax * bz;
+  const z = ax * by - ay * bx;
+  const length = Math.hypot(x, y, z) || 1;
+  return [x / length, y / length, z / length];
+}

@@ -1,0 +1,251 @@
+/** Triangles that do not move against each other, filed in small cubes so that a ray meets only its neighbours. */
+
+/** Metres; no divisor of the building grid, so that walls do not lie on the seams between cells. */
+const CELL = 2.1;
+const MOST_CELLS = 1 << 20;
+/** Hits nearer than this are the surface that the ray starts from. */
+const NEAREST = 1e-6;
+
+export class TriangleGrid {
+  /** Nine numbers a triangle, relative to whatever holds the grid. */
+  readonly triangles: Float32Array;
+  readonly min: readonly [number, number, number];
+  readonly max: readonly [number, number, number];
+  /** The triangle that the last successful ray struck. */
+  hitTriangle = 0;
+  hitBack = false;
+
+  readonly #cell: number;
+  readonly #nx: number;
+  readonly #ny: number;
+  readonly #nz: number;
+  /** Where each cell's items begin; one more than there are cells. */
+  readonly #starts: Uint32Array;
+  readonly #items: Uint32Array;
+  /** The query that last looked at a triangle: one lies in many cells and is tested once. */
+  readonly #stamps: Uint32Array;
+  #stamp = 0;
+
+  constructor(triangles: Float32Array) {
+    this.triangles = triangles;
+    const min: [number, number, number] = [Infinity, Infinity, Infinity];
+    const max: [number, number, number] = [-Infinity, -Infinity, -Infinity];
+    for (let i = 0; i < triangles.length; i++) {
+      const axis = (i % 3) as 0 | 1 | 2;
+      const value = triangles[i]!;
+      if (value < min[axis]) min[axis] = value;
+      if (value > max[axis]) max[axis] = value;
+    }
+    this.min = min;
+    this.max = max;
+
+    const count = triangles.length / 9;
+    const cells = (size: number, axis: 0 | 1 | 2) => Math.floor((max[axis] - min[axis]) / size) + 1;
+    let size = CELL;
+    while (count > 0 && cells(size, 0) * cells(size, 1) * cells(size, 2) > MOST_CELLS) size *= 1.5;
+    this.#cell = size;
+    this.#nx = count > 0 ? cells(size, 0) : 0;
+    this.#ny = count > 0 ? cells(size, 1) : 0;
+    this.#nz = count > 0 ? cells(size, 2) : 0;
+    this.#stamps = new Uint32Array(count);
+
+    const starts = new Uint32Array(this.#nx * this.#ny * this.#nz + 1);
+    for (let triangle = 0; triangle < count; triangle++) {
+      this.#eachCellOf(triangle, (cell) => {
+        starts[cell + 1]!++;
+      });
+    }
+    for (let cell = 1; cell < starts.length; cell++) starts[cell]! += starts[cell - 1]!;
+    const next = starts.slice();
+    this.#items = new Uint32Array(starts[starts.length - 1]!);
+    for (let triangle = 0; triangle < count; triangle++) {
+      this.#eachCellOf(triangle, (cell) => {
+        this.#items[next[cell]!++] = triangle;
+      });
+    }
+    this.#starts = starts;
+  }
+
+  #eachCellOf(triangle: number, visit: (cell: number) => void): void {
+    const t = this.triangles;
+    const at = triangle * 9;
+    const low = (axis: 0 | 1 | 2) =>
+      Math.floor(
+        (Math.min(t[at + axis]!, t[at + 3 + axis]!, t[at + 6 + axis]!) - this.min[axis]) / this.#cell,
+      );
+    const high = (axis: 0 | 1 | 2) =>
+      Math.floor(
+        (Math.max(t[at + axis]!, t[at + 3 + axis]!, t[at + 6 + axis]!) - this.min[axis]) / this.#cell,
+      );
+    const x1 = high(0);
+    const y1 = high(1);
+    const z1 = high(2);
+    for (let z = low(2); z <= z1; z++) {
+      for (let y = low(1); y <= y1; y++) {
+        for (let x = low(0); x <= x1; x++) visit((z * this.#ny + y) * this.#nx + x);
+      }
+    }
+  }
+
+  /** Distance to the first triangle along a direction of length 1; `limit` when there is none before it. */
+  raycast(ox: number, oy: number, oz: number, dx: number, dy: number, dz: number, limit: number): number {
+    const cell = this.#cell;
+    const [minX, minY, minZ] = this.min;
+    // Where the ray enters and leaves the grid.
+    let enter = 0;
+    let leave = limit;
+    const idx = 1 / dx;
+    const idy = 1 / dy;
+    const idz = 1 / dz;
+    const [maxX, maxY, maxZ] = this.max;
+    if (dx !== 0) {
+      const a = (minX - ox) * idx;
+      const b = (maxX - ox) * idx;
+      enter = Math.max(enter, Math.min(a, b));
+      leave = Math.min(leave, Math.max(a, b));
+    } else if (ox < minX || ox > maxX) return limit;
+    if (dy !== 0) {
+      const a = (minY - oy) * idy;
+      const b = (maxY - oy) * idy;
+      enter = Math.max(enter, Math.min(a, b));
+      leave = Math.min(leave, Math.max(a, b));
+    } else if (oy < minY || oy > maxY) return limit;
+    if (dz !== 0) {
+      const a = (minZ - oz) * idz;
+      const b = (maxZ - oz) * idz;
+      enter = Math.max(enter, Math.min(a, b));
+      leave = Math.min(leave, Math.max(a, b));
+    } else if (oz < minZ || oz > maxZ) return limit;
+    // A flat floor is a box without height: the slack keeps its own rays.
+    if (enter > leave + 1e-4) return limit;
+
+    const nx = this.#nx;
+    const ny = this.#ny;
+    const nz = this.#nz;
+    let x = Math.min(nx - 1, Math.max(0, Math.floor((ox + dx * enter - minX) / cell)));
+    let y = Math.min(ny - 1, Math.max(0, Math.floor((oy + dy * enter - minY) / cell)));
+    let z = Math.min(nz - 1, Math.max(0, Math.floor((oz + dz * enter - minZ) / cell)));
+    const stepX = dx > 0 ? 1 : -1;
+    const stepY = dy > 0 ? 1 : -1;
+    const stepZ = dz > 0 ? 1 : -1;
+    // Distance at which the ray crosses into the next cell on each axis.
+    let tx = dx === 0 ? Infinity : (minX + (x + (dx > 0 ? 1 : 0)) * cell - ox) * idx;
+    let ty = dy === 0 ? Infinity : (minY + (y + (dy > 0 ? 1 : 0)) * cell - oy) * idy;
+    let tz = dz === 0 ? Infinity : (minZ + (z + (dz > 0 ? 1 : 0)) * cell - oz) * idz;
+    const deltaX = Math.abs(cell * idx);
+    const deltaY = Math.abs(cell * idy);
+    const deltaZ = Math.abs(cell * idz);
+
+    const starts = this.#starts;
+    const items = this.#items;
+    const stamps = this.#stamps;
+    const stamp = ++this.#stamp;
+    let nearest = limit;
+    for (;;) {
+      const at = (z * ny + y) * nx + x;
+      const end = starts[at + 1]!;
+      for (let i = starts[at]!; i < end; i++) {
+        const triangle = items[i]!;
+        if (stamps[triangle] === stamp) continue;
+        stamps[triangle] = stamp;
+        nearest = this.#meet(triangle, ox, oy, oz, dx, dy, dz, nearest);
+      }
+      const next = Math.min(tx, ty, tz);
+      if (next > nearest || next > leave + cell) return nearest;
+      if (next === tx) {
+        x += stepX;
+        if (x < 0 || x >= nx) return nearest;
+        tx += deltaX;
+      } else if (next === ty) {
+        y += stepY;
+        if (y < 0 || y >= ny) return nearest;
+        ty += deltaY;
+      } else {
+        z += stepZ;
+        if (z < 0 || z >= nz) return nearest;
+        tz += deltaZ;
+      }
+    }
+  }
+
+  /** Möller and Trumbore's test, from both sides. */
+  #meet(
+    triangle: number,
+    ox: number,
+    oy: number,
+    oz: number,
+    dx: number,
+    dy: number,
+    dz: number,
+    nearest: number,
+  ): number {
+    const t = this.triangles;
+    const at = triangle * 9;
+    const ax = t[at]!;
+    const ay = t[at + 1]!;
+    const az = t[at + 2]!;
+    const e1x = t[at + 3]! - ax;
+    const e1y = t[at + 4]! - ay;
+    const e1z = t[at + 5]! - az;
+    const e2x = t[at + 6]! - ax;
+    const e2y = t[at + 7]! - ay;
+    const e2z = t[at + 8]! - az;
+    const px = dy * e2z - dz * e2y;
+    const py = dz * e2x - dx * e2z;
+    const pz = dx * e2y - dy * e2x;
+    const det = e1x * px + e1y * py + e1z * pz;
+    if (det > -1e-12 && det < 1e-12) return nearest;
+    const inv = 1 / det;
+    const sx = ox - ax;
+    const sy = oy - ay;
+    const sz = oz - az;
+    const u = (sx * px + sy * py + sz * pz) * inv;
+    // The slack closes the hairline between two triangles of one wall.
+    if (u < -1e-5 || u > 1.00001) return nearest;
+    const qx = sy * e1z - sz * e1y;
+    const qy = sz * e1x - sx * e1z;
+    const qz = sx * e1y - sy * e1x;
+    const v = (dx * qx + dy * qy + dz * qz) * inv;
+    if (v < -1e-5 || u + v > 1.00001) return nearest;
+    const distance = (e2x * qx + e2y * qy + e2z * qz) * inv;
+    if (distance < NEAREST || distance >= nearest) return nearest;
+    this.hitTriangle = triangle;
+    this.hitBack = det < 0;
+    return distance;
+  }
+
+  /** Calls for each triangle whose cells touch the box; some of them lie just outside it. */
+  eachNear(
+    x0: number,
+    y0: number,
+    z0: number,
+    x1: number,
+    y1: number,
+    z1: number,
+    visit: (triangle: number) => void,
+  ): void {
+    const cell = this.#cell;
+    const [minX, minY, minZ] = this.min;
+    const cx0 = Math.max(0, Math.floor((x0 - minX) / cell));
+    const cy0 = Math.max(0, Math.floor((y0 - minY) / cell));
+    const cz0 = Math.max(0, Math.floor((z0 - minZ) / cell));
+    const cx1 = Math.min(this.#nx - 1, Math.floor((x1 - minX) / cell));
+    const cy1 = Math.min(this.#ny - 1, Math.floor((y1 - minY) / cell));
+    const cz1 = Math.min(this.#nz - 1, Math.floor((z1 - minZ) / cell));
+    const stamp = ++this.#stamp;
+    for (let z = cz0; z <= cz1; z++) {
+      for (let y = cy0; y <= cy1; y++) {
+        for (let x = cx0; x <= cx1; x++) {
+          const at = (z * this.#ny + y) * this.#nx + x;
+          const end = this.#starts[at + 1]!;
+          for (let i = this.#starts[at]!; i < end; i++) {
+            const triangle = this.#items[i]!;
+            if (this.#stamps[triangle] === stamp) continue;
+            this.#stamps[triangle] = stamp;
+            visit(triangle);
+          }
+        }
+      }
+    }
+  }
+}

@@ -1,0 +1,77 @@
+/** Closest points between triangles and the simple bodies that bump into them. */
+
+import type { MutableVec3 } from '../core/units';
+
+/** A reused list of triangles: nine numbers each, with the key of what they belong to. */
+export class TriangleList {
+  count = 0;
+  corners = new Float64Array(9 * 256);
+  readonly keys: (string | null)[] = [];
+
+  add(from: ArrayLike<number>, at: number, sx: number, sy: number, sz: number, key: string | null): void {
+    const to = this.count * 9;
+    if (to + 9 > this.corners.length) {
+      const larger = new Float64Array(this.corners.length * 2);
+      larger.set(this.corners);
+      this.corners = larger;
+    }
+    const c = this.corners;
+    for (let i = 0; i < 9; i += 3) {
+      c[to + i] = from[at + i]! + sx;
+      c[to + i + 1] = from[at + i + 1]! + sy;
+      c[to + i + 2] = from[at + i + 2]! + sz;
+    }
+    this.keys[this.count++] = key;
+  }
+}
+
+const nearest: MutableVec3 = [0, 0, 0];
+
+/** The point of a triangle nearest to another point; the answer is reused by the next call. */
+export function nearestOnTriangle(
+  px: number,
+  py: number,
+  pz: number,
+  t: ArrayLike<number>,
+  at: number,
+): MutableVec3 {
+  const ax = t[at]!;
+  const ay = t[at + 1]!;
+  const az = t[at + 2]!;
+  const abx = t[at + 3]! - ax;
+  const aby = t[at + 4]! - ay;
+  const abz = t[at + 5]! - az;
+  const acx = t[at + 6]! - ax;
+  const acy = t[at + 7]! - ay;
+  const acz = t[at + 8]! - az;
+  const apx = px - ax;
+  const apy = py - ay;
+  const apz = pz - az;
+  const d1 = abx * apx + aby * apy + abz * apz;
+  const d2 = acx * apx + acy * apy + acz * apz;
+  const answer = (u: number, v: number): MutableVec3 => {
+    nearest[0] = ax + abx * u + acx * v;
+    nearest[1] = ay + aby * u + acy * v;
+    nearest[2] = az + abz * u + acz * v;
+    return nearest;
+  };
+  // The regions around the corners and edges first, then the face (Ericson, Real-Time Collision Detection 5.1.5).
+  if (d1 <= 0 && d2 <= 0) return answer(0, 0);
+  const d3 = d1 - (abx * abx + aby * aby + abz * abz);
+  const d4 = d2 - (abx * acx + aby * acy + abz * acz);
+  if (d3 >= 0 && d4 <= d3) return answer(1, 0);
+  const vc = d1 * d4 - d3 * d2;
+  if (vc <= 0 && d1 >= 0 && d3 <= 0) return answer(d1 / (d1 - d3), 0);
+  const d5 = d1 - (abx * acx + aby * acy + abz * acz);
+  const d6 = d2 - (acx * acx + acy * acy + acz * acz);
+  if (d6 >= 0 && d5 <= d6) return answer(0, 1);
+  const vb = d5 * d2 - d1 * d6;
+  if (vb <= 0 && d2 >= 0 && d6 <= 0) return answer(0, d2 / (d2 - d6));
+  const va = d3 * d6 - d5 * d4;
+  if (va <= 0 && d4 - d3 >= 0 && d5 - d6 >= 0) {
+    const w = (d4 - d3) / (d4 - d3 + (d5 - d6));
+    return answer(1 - w, w);
+  }
+  const scale = 1 / (va + vb + vc);
+  return answer(vb * scale, vc * scale);
+}
