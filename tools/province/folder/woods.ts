@@ -1,0 +1,43 @@
+/** Writes the heights of the world as WOODS.WLD. */
+
+import { WORLD_HEIGHT, WORLD_WIDTH } from '../../../src/core/units';
+
+const PIXELS = WORLD_WIDTH * WORLD_HEIGHT;
+const OFFSETS_START = 144;
+const LARGE_MAP_START = 22;
+/** Five rows of five finer heights. */
+export const FINE_BYTES = 25;
+
+/**
+ * `fineHeights` holds 25 bytes a map pixel. Pixels whose finer heights are the same share one record, which keeps
+ * the sea small.
+ */
+export function writeWoodsFile(heights: Uint8Array, fineHeights: Uint8Array): Uint8Array<ArrayBuffer> {
+  const heightMapOffset = OFFSETS_START + PIXELS * 4;
+  const recordsStart = heightMapOffset + PIXELS;
+  const recordBytes = LARGE_MAP_START + FINE_BYTES;
+  const offsets = new Uint32Array(PIXELS);
+  const records: Uint8Array[] = [];
+  const known = new Map<string, number>();
+  for (let pixel = 0; pixel < PIXELS; pixel++) {
+    const fine = fineHeights.subarray(pixel * FINE_BYTES, (pixel + 1) * FINE_BYTES);
+    const key = String.fromCharCode(...fine);
+    let index = known.get(key);
+    if (index === undefined) {
+      index = records.push(fine) - 1;
+      known.set(key, index);
+    }
+    offsets[pixel] = recordsStart + index * recordBytes;
+  }
+
+  const bytes = new Uint8Array(recordsStart + records.length * recordBytes);
+  const view = new DataView(bytes.buffer);
+  const header = [4, WORLD_WIDTH, WORLD_HEIGHT, 0, recordsStart, 0, 0, heightMapOffset];
+  for (const [index, word] of header.entries()) view.setUint32(index * 4, word, true);
+  for (const [pixel, offset] of offsets.entries()) view.setUint32(OFFSETS_START + pixel * 4, offset, true);
+  bytes.set(heights, heightMapOffset);
+  for (const [index, fine] of records.entries()) {
+    bytes.set(fine, recordsStart + index * recordBytes + LARGE_MAP_START);
+  }
+  return bytes;
+}
