@@ -1,0 +1,165 @@
+/** The one door to the player's data folder: its bytes from memory, the page's database, or whoever serves the page. */
+
+import { MODELS_KIND } from '../../assets/classic/arch3dFile';
+import { BLOCKS_KIND } from '../../assets/classic/blocksFile';
+import { DataFileError } from '../../assets/classic/bytes';
+import { PALETTE_KIND } from '../../assets/classic/corvPalette';
+import { MAPS_KIND } from '../../assets/classic/mapsFile';
+import { MONSTERS_KIND } from '../../assets/classic/monsterFile';
+import { type FileKind, hasKnownLayout } from '../../assets/classic/recordFile';
+import { TEXTS_KIND } from '../../assets/classic/textRsc';
+import { DERIVED_STORE, KELTH2_STORE, REQUIRED_KELTH2 } from '../../core/shell';
+import { WoodsWldReader } from '../../land/ground/woodsWld';
+import { appRoot } from './appRoot';
+import { type LooseArchive, normalizeName } from './looseArchive';
+import { pageDatabase, restoreAsBlob } from './pageDatabase';
+
+export { REQUIRED_KELTH2 };
+
+/** Bytes kept in memory for whoever asks next; the oldest go first. */
+const MEMORY_BYTES = 64e6;
+
+const remembered = new Map<string, Uint8Array>();
+const underWay = new Map<string, Promise<Uint8Array>>();
+
+/** A file of the data folder; fails when nobody has it. Callers share the bytes and leave them as they are. */
+export function getBytes(fileName: string): Promise<Uint8Array> {
+  const name = normalizeName(fileName);
+  const known = remembered.get(name);
+  if (known) return Promise.resolve(known);
+  let reading = underWay.get(name);
+  if (!reading) {
+    reading = readAnew(name).finally(() => underWay.delete(name));
+    underWay.set(name, reading);
+  }
+  return reading;
+}
+
+async function readAnew(name: string): Promise<Uint8Array> {
+  const stored = await storedBytes(name);
+  const bytes = stored ?? (await fetchKelth2Bytes(name));
+  if (!bytes) throw new DataFileError(`[data] ${name}: the data folder does not have it`);
+  remember(name, bytes);
+  return bytes;
+}
+
+function remember(name: string, bytes: Uint8Array): void {
+  remembered.set(name, bytes);
+  let total = 0;
+  for (const { length } of remembered.values()) total += length;
+  for (const [oldest, { length }] of remembered) {
+    if (total <= MEMORY_BYTES || oldest === name) break;
+    remembered.delete(oldest);
+    total -= length;
+  }
+}
+
+async function storedBytes(name: string): Promise<Uint8Array | null> {
+  try {
+    const blob = await restoreAsBlob(KELTH2_STORE, name);
+    return blob && new Uint8Array(await blob.arrayBuffer());
+  } catch (error) {
+    // Private windows may have no database; the folder may still be served.
+    console.warn(`[data] ${name}: the page's database does not answer`, error);
+    return null;
+  }
+}
+
+/** The file from whoever serves the page, or null when they have none. */
+export async function fetchKelth2Bytes(name: string): Promise<Uint8Array | null> {
+  const response = await fetch(new URL(`kelth2/${name}`, appRoot ?? globalThis.location.href));
+  return response.ok ? new Uint8Array(await response.arrayBuffer()) : null;
+}
+
+// --- Is there a data folder, and can this build read it?
+
+export type Kelth2State =
+  | { readonly state: 'ready' }
+  | { readonly state: 'missing'; readonly files: readonly string[] }
+  /** All there by name, yet this file's layout is another one. */
+  | { readonly state: 'unknown'; readonly file: string };
+
+const LAYOUTS: Readonly<Record<string, FileKind>> = {
+  'ARCH3D.QBA': MODELS_KIND,
+  'BLOCKS.QBA': BLOCKS_KIND,
+  'MAPS.QBA': MAPS_KIND,
+  'MONSTER.QBA': MONSTERS_KIND,
+  'TEXT.RSC': TEXTS_KIND,
+  'ART_PAL.COL': PALETTE_KIND,
+};
+
+/** Looks at every required file, before anything is built on them. */
+export async function ensureKelth2(): Promise<Kelth2State> {
+  const found = await Promise.all(
+    REQUIRED_KELTH2.map(async (name) => ({ name, bytes: await getBytes(name).catch(() => null) })),
+  );
+  const files = found.filter(({ bytes }) => !bytes).map(({ name }) => name);
+  if (files.length > 0) return { state: 'missing', files };
+  const unknown = found.find(({ name, bytes }) => {
+    const layout = LAYOUTS[name];
+    if (!bytes) return false;
+    return layout ? !hasKnownLayout(layout, bytes) : !new WoodsWldReader().load(bytes);
+  });
+  return unknown ? { state: 'unknown', file: unknown.name } : { state: 'ready' };
+}
+
+/** What the player reads when the folder cannot be played, in one sentence. */
+export function incompleteKelth2Text(state: Exclude<Kelth2State, { state: 'ready' }>): string {
+  return state.state === 'missing'
+    ? `This data folder is not whole: it lacks ${state.files.join(', ')}.`
+    : `This data folder cannot be played: ${state.file} has a layout that is not known to this build.`;
+}
+
+/** The required files that a set of loose files lacks. */
+export function missingKelth2(files: LooseArchive): string[] {
+  return REQUIRED_KELTH2.filter((name) => !files.get(name));
+}
+
+/** Takes a picked folder in, whole or not at all, and forgets the one before. */
+export async function storeKelth2(files: LooseArchive): Promise<void> {
+  const transaction = (await pageDatabase()).transaction([KELTH2_STORE, DERIVED_STORE], 'readwrite');
+  const folder = transaction.objectStore(KELTH2_STORE);
+  await Promise.all([
+    folder.clear(),
+    transaction.objectStore(DERIVED_STORE).clear(),
+    ...files.names.map((name) => folder.put(files.get(name), name)),
+    transaction.done,
+  ]);
+  remembered.clear();
+}
+
+/** Forgets the taken-in folder and all that was worked out from it; the player's packs stay. */
+export async function clearStoredData(): Promise<void> {
+  const transaction = (await pageDatabase()).transaction([KELTH2_STORE, DERIVED_STORE], 'readwrite');
+  await Promise.all([
+    transaction.objectStore(KELTH2_STORE).clear(),
+    transaction.objectStore(DERIVED_STORE).clear(),
+    transaction.done,
+  ]);
+  remembered.clear();
+}
+
+// --- What was worked out from the folder and is dear to work out again
+
+export async function storeDerived(key: string, value: Blob): Promise<void> {
+  await (await pageDatabase()).put(DERIVED_STORE, value, key);
+}
+
+export function loadDerived(key: string): Promise<Blob | null> {
+  return restoreAsBlob(DERIVED_STORE, key);
+}
+
+export function storeDerivedJson(key: string, value: unknown): Promise<void> {
+  return storeDerived(key, new Blob([JSON.stringify(value)], { type: 'application/json' }));
+}
+
+/** Null for a missing value and for one that is no longer JSON: both are worked out anew. */
+export async function loadDerivedJson(key: string): Promise<unknown> {
+  const blob = await loadDerived(key);
+  if (!blob) return null;
+  try {
+    return JSON.parse(await blob.text());
+  } catch {
+    return null;
+  }
+}

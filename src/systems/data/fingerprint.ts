@@ -1,0 +1,20 @@
+/** A short name for a file's content, to tell whether it has changed. */
+
+/** Of a larger file only the first and the last chunk count. */
+const CHUNK_BYTES = 65536;
+
+/** FNV-1a over the file's bytes, as eight hexadecimal digits. */
+export async function fileFingerprint(file: Blob): Promise<string> {
+  const pieces =
+    file.size <= 2 * CHUNK_BYTES ? [file] : [file.slice(0, CHUNK_BYTES), file.slice(file.size - CHUNK_BYTES)];
+  let hash = 0x811c9dc5;
+  for (const piece of pieces) {
+    for (const byte of new Uint8Array(await piece.arrayBuffer())) hash = Math.imul(hash ^ byte, 0x01000193);
+  }
+  return (hash >>> 0).toString(16).padStart(8, '0');
+}
+
+/** Names what was worked out from a file: with its size, so that a large file changed in its middle is noticed more often. */
+export async function derivedKey(name: string, file: Blob): Promise<string> {
+  return `${name}:${await fileFingerprint(file)}:${file.size}`;
+}

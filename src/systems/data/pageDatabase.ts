@@ -1,0 +1,61 @@
+/** The page's database: the player's data folder where no shell serves one, what is worked out from it, and packs. */
+
+import { type IDBPDatabase, openDB } from 'idb';
+import { DERIVED_STORE, GAME_DATABASE, KELTH2_STORE } from '../../core/shell';
+
+/** The player's own packs; changing the data folder leaves them alone. */
+export const PACK_STORES = {
+  music: 'music',
+  sounds: 'sounds',
+  textures: 'textures',
+  mods: 'mods',
+  tarnwick: 'tarnwick',
+} as const;
+export type StoreName =
+  typeof KELTH2_STORE | typeof DERIVED_STORE | (typeof PACK_STORES)[keyof typeof PACK_STORES];
+
+const ALL_STORES: readonly StoreName[] = [KELTH2_STORE, DERIVED_STORE, ...Object.values(PACK_STORES)];
+const VERSION = 1;
+
+let opened: Promise<IDBPDatabase> | null = null;
+
+export function pageDatabase(): Promise<IDBPDatabase> {
+  opened ??= openDB(GAME_DATABASE, VERSION, {
+    upgrade(database) {
+      for (const store of ALL_STORES) {
+        if (!database.objectStoreNames.contains(store)) database.createObjectStore(store);
+      }
+    },
+    // A later build in another window wants to change the stores: let it, and open anew when next asked.
+    blocking(_current, _wanted, event) {
+      (event.target as IDBDatabase).close();
+      opened = null;
+    },
+    terminated() {
+      opened = null;
+    },
+  }).catch((error: unknown) => {
+    opened = null;
+    throw error;
+  });
+  return opened;
+}
+
+/**
+ * The stored value as a Blob, or null. Older builds stored raw bytes; such a value is stored anew as a Blob, and a
+ * full disk costs only that.
+ */
+export async function restoreAsBlob(store: StoreName, key: string): Promise<Blob | null> {
+  const database = await pageDatabase();
+  const value: unknown = await database.get(store, key);
+  if (value === undefined || value === null) return null;
+  if (value instanceof Blob) return value;
+  const blob = new Blob([value as BlobPart]);
+  try {
+    await database.put(store, blob, key);
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    console.warn(`[tarn] ${key}: could not be re-stored as a Blob - ${reason}`);
+  }
+  return blob;
+}
