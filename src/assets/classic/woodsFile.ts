@@ -1,0 +1,122 @@
+/** The heights of the world: one byte for every map pixel, and 5 x 5 finer ones around each. */
+
+import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+
+export const WOODS_FILE = 'WOODS.WLD';
+
+const PIXELS = WORLD_WIDTH * WORLD_HEIGHT;
+const OFFSETS_START = 144;
+const LARGE_MAP_START = 22;
+/** Fine heights along one side of a map pixel. */
+export const LARGE_MAP_SIDE = 5;
+
+export interface WoodsHeader {
+  readonly offsetSize: number;
+  readonly width: number;
+  readonly height: number;
+  readonly nullValue1: number;
+  readonly dataSection1Offset: number;
+  readonly unknown1: number;
+  readonly unknown2: number;
+  readonly heightMapOffset: number;
+}
+
+export class WoodsWldReader {
+  loaded = false;
+  header: WoodsHeader | null = null;
+  dataOffsets = new Uint32Array(0);
+  /** A copy of its own: edited heights reach the file's bytes through `syncHeightMapBytes` only. */
+  heightMapBuffer = new Uint8Array(0);
+  #bytes = new Uint8Array(0);
+
+  /** False for bytes that are no such file; nothing is kept of them. */
+  load(bytes: Uint8Array): boolean {
+    this.loaded = false;
+    this.header = null;
+    if (bytes.length < OFFSETS_START + PIXELS * 4) return false;
+    const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+    const word = (index: number) => view.getUint32(index * 4, true);
+    const header: WoodsHeader = {
+      offsetSize: word(0),
+      width: word(1),
+      height: word(2),
+      nullValue1: word(3),
+      dataSection1Offset: word(4),
+      unknown1: word(5),
+      unknown2: word(6),
+      heightMapOffset: word(7),
+    };
+    if (header.width * header.height !== PIXELS) return false;
+    if (header.heightMapOffset + PIXELS > bytes.length) return false;
+
+    this.#bytes = bytes.slice();
+    this.dataOffsets = new Uint32Array(PIXELS);
+    for (let i = 0; i < PIXELS; i++) this.dataOffsets[i] = view.getUint32(OFFSETS_START + i * 4, true);
+    this.heightMapBuffer = bytes.slice(header.heightMapOffset, header.heightMapOffset + PIXELS);
+    this.header = header;
+    this.loaded = true;
+    return true;
+  }
+
+  /** The file's bytes, to hand them to a worker. */
+  get fileBytes(): Uint8Array {
+    return this.#bytes;
+  }
+
+  syncHeightMapBytes(): boolean {
+    if (!this.header) return false;
+    this.#bytes.set(this.heightMapBuffer, this.header.heightMapOffset);
+    return true;
+  }
+
+  /** Beyond the edge of the map lies what lies at the edge. */
+  getHeightMapValue(x: number, y: number): number {
+    return this.heightMapBuffer[pixelIndex(x, y)] ?? 0;
+  }
+
+  /** An n x n grid; element (column, row) stands at column + row * n. */
+  getHeightMapValuesRange1Dim(x0: number, y0: number, n: number): Uint8Array {
+    const grid = new Uint8Array(n * n);
+    for (let row = 0; row < n; row++) {
+      for (let column = 0; column < n; column++) {
+        grid[column + row * n] = this.getHeightMapValue(x0 + column, y0 + row);
+      }
+    }
+    return grid;
+  }
+
+  /** The fine heights of a map pixel as columns of rows. */
+  getLargeMapData(x: number, y: number): number[][] {
+    return Array.from({ length: LARGE_MAP_SIDE }, (_, column) =>
+      Array.from({ length: LARGE_MAP_SIDE }, (_, row) => this.#largeMapByte(x, y, column, row)),
+    );
+  }
+
+  /**
+   * The inner 3 x 3 fine heights of n x n map pixels as one grid, rows northwards: it begins at pixel row y0 and
+   * takes each pixel's own rows from the last to the first.
+   */
+  getLargeHeightMapValuesRange(x0: number, y0: number, n: number): Uint8Array {
+    const side = n * 3;
+    const grid = new Uint8Array(side * side);
+    for (let row = 0; row < side; row++) {
+      for (let column = 0; column < side; column++) {
+        const x = x0 + Math.floor(column / 3);
+        const y = y0 - Math.floor(row / 3);
+        grid[column + row * side] = this.#largeMapByte(x, y, (column % 3) + 1, 3 - (row % 3));
+      }
+    }
+    return grid;
+  }
+
+  #largeMapByte(x: number, y: number, column: number, row: number): number {
+    const record = this.dataOffsets[pixelIndex(x, y)] ?? 0;
+    return this.#bytes[record + LARGE_MAP_START + row * LARGE_MAP_SIDE + column] ?? 0;
+  }
+}
+
+function pixelIndex(x: number, y: number): number {
+  const column = Math.min(Math.max(x, 0), WORLD_WIDTH - 1);
+  const row = Math.min(Math.max(y, 0), WORLD_HEIGHT - 1);
+  return row * WORLD_WIDTH + column;
+}
