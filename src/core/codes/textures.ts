@@ -1,6 +1,7 @@
 /** Which texture archive holds what. A record's number means the same thing in every archive of its kind. */
 
 import { FIRST_CLIMATE } from './places';
+import type { Gender } from './races';
 
 export type Season = 'summer' | 'winter';
 
@@ -41,6 +42,30 @@ export function foeArchive(foe: number): number {
 export const ITEM_ARCHIVE = 1500;
 /** The same things lying in the world. */
 export const ITEM_WORLD_ARCHIVE = 1501;
+
+/** Faces for choosing and talking: one record for each face of that people and sex. */
+export const FACES_PER_KIND = 10;
+export function faceArchive(race: number, gender: Gender): number {
+  return 2000 + race * 2 + (gender === 'female' ? 1 : 0);
+}
+
+/**
+ * The figure in the inventory is laid together from pictures of one common size, so that each lies over the last
+ * without an offset: first the bare body (record = race), then what is worn (record = item template).
+ */
+export function paperBodyArchive(gender: Gender): number {
+  return gender === 'female' ? 2101 : 2100;
+}
+export function paperWornArchive(gender: Gender): number {
+  return gender === 'female' ? 2103 : 2102;
+}
+
+/** Spell icons, in the order in which the spell maker shows them. */
+export const SPELL_ICONS_ARCHIVE = 2200;
+/** Pointer pictures: 0 arrow, 1 hand, 2 talk, 3 look, 4 take, 5 blow. */
+export const CURSORS_ARCHIVE = 2201;
+/** Record 0 is the greater moon, record 1 the lesser; eight frames, a phase each, from new through full. */
+export const MOONS_ARCHIVE = 2202;
 
 /**
  * A figure's archive holds one record for each pose and side: record = pose.first + side.

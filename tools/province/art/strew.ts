@@ -1,0 +1,98 @@
+/** Strews small things over a field that joins at its edges: blades of grass, pebbles, leaves. */
+
+import type { RandomSource } from '../../../src/core/random';
+import { wrap } from './noise';
+import type { Ramp } from './palette';
+import type { Field } from './relief';
+
+/**
+ * Calls back about `count` times with places that keep their distance from each other, in random order, so that no
+ * bare spot and no heap betrays the repeat.
+ */
+export function strewn(field: Field, count: number, random: RandomSource, put: (x: number, y: number) => void): void {
+  const across = Math.max(1, Math.round(Math.sqrt((count * field.width) / field.height)));
+  const down = Math.max(1, Math.round(count / across));
+  const order = Uint32Array.from({ length: across * down }, (_, at) => at);
+  for (let at = order.length - 1; at > 0; at--) {
+    const other = Math.floor(random() * (at + 1));
+    [order[at], order[other]] = [order[other]!, order[at]!];
+  }
+  for (const place of order) {
+    const x = ((place % across) + random() * 1.4) * (field.width / across);
+    const y = (Math.floor(place / across) + random() * 1.4) * (field.height / down);
+    put(x, y);
+  }
+}
+
+/** Sets a point when the new thing lies higher than what is there. */
+export function dab(field: Field, x: number, y: number, height: number, ramp: Ramp, shade: number): void {
+  const at = wrap(Math.round(y), field.height) * field.width + wrap(Math.round(x), field.width);
+  if (height < field.ground[at]!) return;
+  field.ground[at] = height;
+  field.ramps[at] = ramp;
+  field.shades[at] = shade;
+}
+
+export interface Blades {
+  readonly ramp: Ramp;
+  readonly tone: number;
+  readonly count: number;
+  /** Pixels from root to tip. */
+  readonly length: number;
+}
+
+/** Tufts of blades that fan out from a common root, each tuft its own way. */
+export function strewBlades(field: Field, blades: Blades, random: RandomSource): void {
+  const perTuft = 5;
+  strewn(field, blades.count / perTuft, random, (rootX, rootY) => {
+    const lean = random() * Math.PI * 2;
+    const tuftTone = blades.tone + (random() - 0.5) * 1.6;
+    for (let blade = 0; blade < perTuft; blade++) {
+      let turn = lean + (random() - 0.5) * 2.4;
+      const length = blades.length * (0.6 + random() * 0.7);
+      const curl = (random() - 0.5) * 0.22;
+      let x = rootX + (random() - 0.5) * 4;
+      let y = rootY + (random() - 0.5) * 4;
+      const height = 0.6 + random() * 2.4;
+      for (let step = 0; step < length; step++) {
+        const share = step / length;
+        const rise = height * (0.35 + share);
+        dab(field, x, y, rise, blades.ramp, tuftTone - 1.4 + share * 2.8);
+        x += Math.cos(turn);
+        // Tips hang towards the viewer's light, so blades that run upwards are a little longer.
+        y += Math.sin(turn) * 0.9 - 0.1;
+        turn += curl;
+      }
+    }
+  });
+}
+
+export interface Pebbles {
+  readonly ramp: Ramp;
+  readonly tone: number;
+  readonly count: number;
+  readonly radius: number;
+  /** 1 is a ball, less lies flat like a leaf. */
+  readonly bulge?: number;
+}
+
+export function strewPebbles(field: Field, pebbles: Pebbles, random: RandomSource): void {
+  strewn(field, pebbles.count, random, (x, y) => {
+    const radius = pebbles.radius * (0.5 + random() * 0.8);
+    const flat = 0.6 + random() * 0.4;
+    const turn = random() * Math.PI;
+    const tone = pebbles.tone + (random() - 0.5) * 2;
+    const reach = Math.ceil(radius) + 1;
+    for (let dy = -reach; dy <= reach; dy++) {
+      for (let dx = -reach; dx <= reach; dx++) {
+        const along = dx * Math.cos(turn) + dy * Math.sin(turn);
+        const across = (dy * Math.cos(turn) - dx * Math.sin(turn)) / flat;
+        const inside = 1 - (along * along + across * across) / (radius * radius);
+        if (inside <= 0) continue;
+        const here = wrap(Math.round(y + dy), field.height) * field.width + wrap(Math.round(x + dx), field.width);
+        const height = Math.max(0, field.ground[here]!) * 0.3 + 0.6 + Math.sqrt(inside) * radius * (pebbles.bulge ?? 0.8);
+        dab(field, x + dx, y + dy, height, pebbles.ramp, tone);
+      }
+    }
+  });
+}

@@ -1,0 +1,104 @@
+/** Floors and ways. */
+
+import { cells, fractal, hash, noise, smoothstep } from '../noise';
+import { RAMP, type Ramp } from '../palette';
+import { bevel, courses, weather } from '../patterns';
+import type { Grain } from '../relief';
+import { put, putCloth, putWood, type SurfacePicture } from './surface';
+
+function floorBoards(u: number, v: number, grain: Grain): void {
+  const board = Math.floor(u * 9);
+  const from = u * 9 - board;
+  // Each row of boards is cut at another length.
+  const cut = (v * 2 + hash(board, 1, 301)) % 1;
+  const id = hash(board, Math.floor(v * 2 + hash(board, 1, 301)) & 1, 302);
+  const edge = Math.min(Math.min(from, 1 - from) * 14.2, Math.min(cut, 1 - cut) * 64);
+  putWood(grain, u + id, v, 7.4 + id * 1.9, bevel(edge - 0.3, 1.4) * 1.1, 303);
+  if (edge < 0.5) put(grain, RAMP.wood, 2.5, 0);
+  if (Math.abs(from - 0.5) < 0.36 && Math.abs(from - 0.5) > 0.26 && Math.abs(cut * 64 - 3.4) < 0.7) grain.shade -= 3;
+}
+
+function flagstones(u: number, v: number, grain: Grain): void {
+  const stone = courses(u, v, 4, 5, 0.43, 311, 2.2);
+  const { id, edge } = stone;
+  const grit = fractal(u, v, 18, 3, 312);
+  const lean = (id - 0.5) * 1.8 * stone.dx + (0.5 - id) * 1.4 * stone.dy;
+  const worn = weather(u, v, 313) * 0.9;
+  put(grain, RAMP.stone, 7.8 + (id - 0.5) * 2.4 + grit * 0.7 + worn, bevel(edge - 0.7, 2.5) * 1.6 + lean + grit * 0.5);
+  if (edge < 0.9) put(grain, RAMP.stone, 4.2 + grit, 0);
+}
+
+function chequerFloor(u: number, v: number, grain: Grain): void {
+  const column = Math.floor(u * 4);
+  const row = Math.floor(v * 4);
+  const edge = Math.min(...[u * 4 - column, v * 4 - row].map((at) => Math.min(at, 1 - at) * 32));
+  const light = ((column + row) & 1) === 0;
+  const id = hash(column, row, 321);
+  const vein = smoothstep(0.08, 0, Math.abs(noise(u, v, 6, 5, 322 + Math.floor(id * 3))));
+  const shade = light ? 12 - vein * 1.8 : 4.6 + vein * 2.2;
+  put(grain, light ? RAMP.cream : RAMP.steel, shade + (id - 0.5) * 0.8, bevel(edge - 0.2, 1.2) * 0.7);
+  if (edge < 0.5) grain.shade = 4;
+}
+
+function cobbles(u: number, v: number, grain: Grain): void {
+  const stone = cells(u, v, 11, 12, 0.62, 331);
+  const { id, border, dx, dy } = stone;
+  const grit = noise(u, v, 50, 50, 332);
+  const pixels = border * 11.4;
+  if (pixels < 0.9) put(grain, RAMP.wood, 3.6 + grit, 0);
+  else {
+    const dome = bevel(pixels - 0.4, 4.6) * 3.1;
+    put(grain, id > 0.5 ? RAMP.stone : RAMP.cream, (id > 0.5 ? 7.2 : 5.8) + id * 1.8 + grit * 0.5, dome + (dx - dy) * (id - 0.5));
+  }
+}
+
+function packedEarth(u: number, v: number, grain: Grain): void {
+  const lumps = fractal(u, v, 8, 4, 341);
+  const pebble = cells(u, v, 14, 14, 0.9, 342);
+  put(grain, RAMP.tan, 6.4 + lumps * 1.2, lumps * 2.2);
+  if (pebble.id > 0.84 && Math.hypot(pebble.dx, pebble.dy) < 0.2) put(grain, RAMP.stone, 8, grain.height + 1.2);
+}
+
+/** A bordered carpet: rosettes in rows, a gold thread around each. */
+function carpet(ground: Ramp, second: Ramp) {
+  return (u: number, v: number, grain: Grain): void => {
+    const x = Math.abs(((u * 4) % 1) - 0.5);
+    const y = Math.abs(((v * 4) % 1) - 0.5);
+    const reach = Math.hypot(x, y);
+    const petals = 0.2 + 0.07 * Math.cos(Math.atan2(y, x) * 8);
+    const lattice = Math.abs(x + y - 0.5);
+    const pile = hash(Math.floor(u * 128), Math.floor(v * 128), 351) * 0.9;
+    const wear = weather(u, v, 352) * 0.6;
+    const [ramp, tone] =
+      reach < 0.07
+        ? [RAMP.cream, 9]
+        : reach < petals
+          ? [second, 6]
+          : Math.abs(reach - petals - 0.03) < 0.02 || lattice < 0.028
+            ? [RAMP.gold, 7]
+            : [ground, 4.6];
+    putCloth(grain, ramp as Ramp, u, v, (tone as number) + pile + wear, pile * 0.4);
+  };
+}
+
+function strawFloor(u: number, v: number, grain: Grain): void {
+  packedEarth(u, v, grain);
+  // Stalks lie in all directions, layer over layer.
+  for (let layer = 0; layer < 4; layer++) {
+    const turned = layer & 1 ? noise(u, v, 34, 9 + layer, 361 + layer) : noise(u, v, 9 + layer, 34, 361 + layer);
+    const crossed = noise((u + v) % 1, (v - u + 1) % 1, layer & 1 ? 30 : 8, layer & 1 ? 8 : 30, 365 + layer);
+    const stalk = Math.max(turned, crossed);
+    if (stalk > 0.36) put(grain, RAMP.straw, 6.8 + layer * 0.8 + stalk, 1 + layer * 0.8 + stalk * 1.4);
+  }
+}
+
+export const FLOORS = {
+  floorBoards: { recipe: floorBoards },
+  flagstones: { recipe: flagstones, even: 0.8 },
+  chequerFloor: { recipe: chequerFloor, relief: 0.7 },
+  cobbles: { recipe: cobbles, even: 0.9 },
+  packedEarth: { recipe: packedEarth, even: 0.9 },
+  carpetRed: { recipe: carpet(RAMP.red, RAMP.blue), relief: 0.5 },
+  carpetBlue: { recipe: carpet(RAMP.blue, RAMP.red), relief: 0.5 },
+  strawFloor: { recipe: strawFloor, relief: 0.7, even: 0.8 },
+} satisfies Record<string, SurfacePicture>;

@@ -1,0 +1,43 @@
+/** Every surface that models wear, as texture records. */
+
+import type { TextureRecord } from '../../../../src/assets/records';
+import type { Surface } from '../../catalogue';
+import { layField, lightField, type Recipe } from '../relief';
+import { FLOORS } from './floors';
+import { OPENINGS } from './openings';
+import { ROOFS } from './roofs';
+import { SIGN_PICTURES } from './signs';
+import { STUFFS } from './stuffs';
+import { PIXELS_PER_METRE, REPEAT_METRES, type SurfacePicture } from './surface';
+import { UNDERGROUND } from './underground';
+import { WALLS } from './walls';
+
+const PICTURES: Readonly<Record<string, SurfacePicture | undefined>> = {
+  ...WALLS,
+  ...ROOFS,
+  ...FLOORS,
+  ...OPENINGS,
+  ...STUFFS,
+  ...UNDERGROUND,
+  ...SIGN_PICTURES,
+};
+
+export function paintSurface(name: Surface): TextureRecord {
+  const picture = PICTURES[name];
+  if (!picture) throw new Error(`[surfaces] nobody paints ${name}`);
+  const [worldWidth, worldHeight] = picture.metres ?? [REPEAT_METRES, REPEAT_METRES];
+  const perMetre = picture.perMetre ?? PIXELS_PER_METRE;
+  const width = Math.round(worldWidth * perMetre);
+  const height = Math.round(worldHeight * perMetre);
+  const paint = (recipe: Recipe) => lightField(layField(width, height, picture.wraps ?? true, recipe), picture);
+  const { motion } = picture;
+  return {
+    frames: motion
+      ? Array.from({ length: motion.frames }, (_, frame) => paint(motion.at(frame / motion.frames)))
+      : [paint(picture.recipe)],
+    framesPerSecond: motion?.perSecond ?? 0,
+    worldWidth,
+    worldHeight,
+    glows: picture.glows ?? false,
+  };
+}
