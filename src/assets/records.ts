@@ -39,67 +39,6 @@ export interface TextureArchive {
   getRecord(record: number): TextureRecord;
 }
 
-export interface FontGlyph {
-  /** Unicode code point. */
-  readonly code: number;
-  /** Pixels to the next glyph. */
-  readonly advance: number;
-  readonly width: number;
-  /** One byte a pixel, 1 where there is ink; as many rows as the font is high. */
-  readonly pixels: Uint8Array;
-}
-
-export interface BitmapFont {
-  readonly name: string;
-  readonly height: number;
-  /** Rows from the top to the line that letters stand on. */
-  readonly baseline: number;
-  readonly glyphs: readonly FontGlyph[];
-}
-
-// --- Sounds and songs
-
-export interface SoundRecord {
-  readonly id: number;
-  readonly sampleRate: number;
-  /** Mono; 128 is silence. */
-  readonly samples: Uint8Array;
-}
-
-/** What happens in a song, each at its tick from the start; values run from 0 to 127 unless they say otherwise. */
-export type SongEvent =
-  | {
-      readonly type: 'note';
-      readonly tick: number;
-      readonly channel: number;
-      /** 60 is middle C. */
-      readonly note: number;
-      readonly velocity: number;
-      /** Ticks until the key is let go. */
-      readonly length: number;
-    }
-  | { readonly type: 'programChange'; readonly tick: number; readonly channel: number; readonly program: number }
-  | {
-      readonly type: 'controller';
-      readonly tick: number;
-      readonly channel: number;
-      /** 7 is the channel's volume, 10 its place from left to right, 91 its share of echo. */
-      readonly controller: number;
-      readonly value: number;
-    }
-  /** From -8192 to 8191: two half tones down or up. */
-  | { readonly type: 'pitchBend'; readonly tick: number; readonly channel: number; readonly value: number };
-
-export interface Song {
-  readonly name: string;
-  readonly ticksPerBeat: number;
-  readonly beatsPerMinute: number;
-  /** Where the song begins again from its start. */
-  readonly lengthTicks: number;
-  /** In order of their ticks. */
-  readonly events: readonly SongEvent[];
-}
-
 // --- Models
 
 export interface SubMesh {

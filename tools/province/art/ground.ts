@@ -4,9 +4,10 @@ import type { TextureRecord } from '../../../src/assets/records';
 import { GROUND, GROUND_SURFACES, type GroundTile } from '../../../src/core/codes/ground';
 import { CLIMATE, type Climate } from '../../../src/core/codes/places';
 import type { Season } from '../../../src/core/codes/textures';
+import { smoothstep } from '../../../src/core/maths/scalar';
 import { type RandomSource, seededRandom } from '../../../src/core/random';
 import { TILE_METRES } from '../../../src/core/units';
-import { cells, fractal, hash, noise, smoothstep } from './noise';
+import { cells, fractal, hash, noise } from './noise';
 import { RAMP, type Ramp } from './palette';
 import { bevel, courses, woodGrain } from './patterns';
 import { type Field, type Grain, layField, lightField, type Recipe } from './relief';
@@ -121,7 +122,14 @@ const LANDS: Record<Climate, Land> = {
     blade: 10,
     snow: 0.6,
   },
-  [CLIMATE.Highlands]: { ...WOODLANDS, grass: RAMP.olive, grassTone: 6.8, among: RAMP.grass, blade: 7, snow: 0.95 },
+  [CLIMATE.Highlands]: {
+    ...WOODLANDS,
+    grass: RAMP.olive,
+    grassTone: 6.8,
+    among: RAMP.grass,
+    blade: 7,
+    snow: 0.95,
+  },
   [CLIMATE.Woodlands]: WOODLANDS,
   [CLIMATE.Moor]: {
     ...WOODLANDS,
@@ -160,7 +168,11 @@ function soil(land: Land, seed: number): Recipe {
 
 function earth(land: Land, random: RandomSource): Field {
   const field = layField(PIXELS, PIXELS, true, soil(land, 11));
-  strewPebbles(field, { ramp: land.stone, tone: land.stoneTone, count: land.sand ? 40 : 260, radius: 2.2 }, random);
+  strewPebbles(
+    field,
+    { ramp: land.stone, tone: land.stoneTone, count: land.sand ? 40 : 260, radius: 2.2 },
+    random,
+  );
   strewBlades(
     field,
     { ramp: land.grass, tone: land.grassTone, count: 900 * land.cover, length: land.blade * 0.7 },
@@ -178,7 +190,11 @@ function grass(land: Land, random: RandomSource): Field {
   const { grass: ramp, grassTone: tone, blade: length } = land;
   const count = 15000 * land.cover;
   strewBlades(field, { ramp, tone: tone - 0.6, count: count * 0.5, length }, random);
-  strewBlades(field, { ramp: land.among, tone: tone + 0.2, count: count * 0.22, length: length * 0.9 }, random);
+  strewBlades(
+    field,
+    { ramp: land.among, tone: tone + 0.2, count: count * 0.22, length: length * 0.9 },
+    random,
+  );
   strewBlades(field, { ramp, tone: tone + 0.9, count: count * 0.28, length: length * 0.9 }, random);
   if (land.flowers !== undefined) {
     strewPebbles(field, { ramp: land.flowers, tone: 10, count: 26, radius: 1.3, bulge: 3 }, random);
@@ -193,7 +209,8 @@ function stone(land: Land, random: RandomSource): Field {
     const bendV = v + noise(u, v, 6, 6, 32) * 0.035;
     const slab = cells(bendU, bendV, 9, 11, 0.95, 33);
     const grit = fractal(u, v, 24, 3, 34);
-    const lean = (hash(Math.floor(slab.id * 9999), 2, 35) - 0.5) * 11 * slab.dx + (slab.id - 0.4) * 12 * slab.dy;
+    const lean =
+      (hash(Math.floor(slab.id * 9999), 2, 35) - 0.5) * 11 * slab.dx + (slab.id - 0.4) * 12 * slab.dy;
     const edge = bevel(slab.border * 24, 5) * 3;
     const chips = noise(u, v, 30, 34, 36) * 1.4;
     set(grain, land.stone, land.stoneTone + (slab.id - 0.5) * 0.9 + grit * 0.9, lean + edge + chips + grit);
@@ -227,7 +244,11 @@ function track(land: Land, random: RandomSource): Field {
     const trodden = smoothstep(0.5, -0.4, lumps);
     set(grain, land.earth, land.earthTone + 1.3 + lumps * 0.8 + trodden * 0.4, lumps * 2.2);
   });
-  strewPebbles(field, { ramp: land.stone, tone: land.stoneTone + 0.6, count: 520, radius: 2.1, bulge: 0.6 }, random);
+  strewPebbles(
+    field,
+    { ramp: land.stone, tone: land.stoneTone + 0.6, count: 520, radius: 2.1, bulge: 0.6 },
+    random,
+  );
   strewBlades(field, { ramp: land.grass, tone: land.grassTone, count: 160 * land.cover, length: 5 }, random);
   return field;
 }
@@ -254,7 +275,13 @@ function field(land: Land, random: RandomSource): Field {
   for (let row = 0; row < rows; row++) {
     for (let x = 0; x < PIXELS; x += 7) {
       const y = ((row + 0.25) * PIXELS) / rows;
-      strewCorn(result, x + random() * 4, y + (random() - 0.5) * 4, random, land.sand ? RAMP.olive : land.grass);
+      strewCorn(
+        result,
+        x + random() * 4,
+        y + (random() - 0.5) * 4,
+        random,
+        land.sand ? RAMP.olive : land.grass,
+      );
     }
   }
   return result;
@@ -296,7 +323,8 @@ function snowOver(target: Field, cover: number, seed: number): void {
       if (ground > depth) continue;
       const thick = Math.min(1, (depth - ground) / 1.6);
       target.ramps[at] = thick < 0.3 ? target.ramps[at]! : RAMP.steel;
-      target.shades[at] = thick < 0.3 ? target.shades[at]! + 2 : 12.2 + thick * 0.9 + noise(u, v, 80, 80, seed + 9) * 0.35;
+      target.shades[at] =
+        thick < 0.3 ? target.shades[at]! + 2 : 12.2 + thick * 0.9 + noise(u, v, 80, 80, seed + 9) * 0.35;
       target.ground[at] = depth * 0.9 + drift * 0.8;
     }
   }

@@ -1,5 +1,7 @@
 /** Seeded noise that joins at the edges of its square, for surfaces that repeat. */
 
+import { mix } from '../../../src/core/maths/scalar';
+
 /** A number from 0 up to 1 that belongs to a whole-numbered place. */
 export function hash(x: number, y: number, seed: number): number {
   let h = Math.imul(x, 0x27d4eb2d) ^ Math.imul(y, 0x165667b1) ^ Math.imul(seed + 1, 0x9e3779b1);
@@ -11,15 +13,6 @@ export function hash(x: number, y: number, seed: number): number {
 export function wrap(value: number, period: number): number {
   const rest = value % period;
   return rest < 0 ? rest + period : rest;
-}
-
-export function smoothstep(from: number, to: number, value: number): number {
-  const t = Math.min(1, Math.max(0, (value - from) / (to - from)));
-  return t * t * (3 - 2 * t);
-}
-
-export function mix(a: number, b: number, share: number): number {
-  return a + (b - a) * share;
 }
 
 /**
@@ -78,7 +71,14 @@ const cell: Cell = { id: 0, border: 0, dx: 0, dy: 0 };
  * The nearest of `across` by `down` points strewn over the unit square, each off its grid place by up to `jitter`.
  * The answer is one object used again at every call.
  */
-export function cells(u: number, v: number, across: number, down: number, jitter: number, seed: number): Cell {
+export function cells(
+  u: number,
+  v: number,
+  across: number,
+  down: number,
+  jitter: number,
+  seed: number,
+): Cell {
   const x = u * across;
   const y = v * down;
   const x0 = Math.floor(x);

@@ -30,24 +30,25 @@ export const RAMP = {
 export type Ramp = (typeof RAMP)[keyof typeof RAMP];
 
 /** Hue in degrees, chroma where it is highest, lightness of the first and last shade. */
-const RAMPS: Record<keyof typeof RAMP, readonly [hue: number, chroma: number, dark: number, light: number]> = {
-  stone: [75, 0.016, 0.15, 0.93],
-  steel: [250, 0.024, 0.17, 0.985],
-  skin: [52, 0.082, 0.24, 0.935],
-  tan: [64, 0.061, 0.17, 0.86],
-  red: [26, 0.152, 0.18, 0.79],
-  brick: [40, 0.1, 0.18, 0.8],
-  straw: [85, 0.084, 0.2, 0.94],
-  gold: [81, 0.132, 0.24, 0.96],
-  olive: [112, 0.085, 0.17, 0.88],
-  grass: [127, 0.08, 0.16, 0.87],
-  teal: [186, 0.062, 0.18, 0.92],
-  blue: [258, 0.108, 0.18, 0.88],
-  plum: [322, 0.092, 0.18, 0.86],
-  wood: [58, 0.052, 0.14, 0.77],
-  cream: [88, 0.036, 0.26, 0.985],
-  dark: [285, 0.022, 0.05, 0.4],
-};
+const RAMPS: Record<keyof typeof RAMP, readonly [hue: number, chroma: number, dark: number, light: number]> =
+  {
+    stone: [75, 0.016, 0.15, 0.93],
+    steel: [250, 0.024, 0.17, 0.985],
+    skin: [52, 0.082, 0.24, 0.935],
+    tan: [64, 0.061, 0.17, 0.86],
+    red: [26, 0.152, 0.18, 0.79],
+    brick: [40, 0.1, 0.18, 0.8],
+    straw: [85, 0.084, 0.2, 0.94],
+    gold: [81, 0.132, 0.24, 0.96],
+    olive: [112, 0.085, 0.17, 0.88],
+    grass: [127, 0.08, 0.16, 0.87],
+    teal: [186, 0.062, 0.18, 0.92],
+    blue: [258, 0.108, 0.18, 0.88],
+    plum: [322, 0.092, 0.18, 0.86],
+    wood: [58, 0.052, 0.14, 0.77],
+    cream: [88, 0.036, 0.26, 0.985],
+    dark: [285, 0.022, 0.05, 0.4],
+  };
 
 /** Shadows lean towards blue-violet, lights towards warm yellow. */
 const SHADOW_HUE = 285;

@@ -1,6 +1,7 @@
 /** How built things are laid: courses of stones, planks, beams, leaves of a picture. */
 
-import { fractal, hash, noise, smoothstep } from './noise';
+import { smoothstep } from '../../../src/core/maths/scalar';
+import { fractal, hash, noise } from './noise';
 
 /** The brick, slab or tile that a point belongs to. */
 export interface Course {

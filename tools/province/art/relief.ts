@@ -104,7 +104,9 @@ function light(field: Field, relief: number, hollows: number): void {
       }
       const sunk = Math.max(0, around[at]! - here);
       shades[at]! +=
-        (facing - LIGHT.z) * 6.5 * relief - Math.min(3.5, sunk * 1.3) * hollows - Math.min(2.2, shadow) * hollows;
+        (facing - LIGHT.z) * 6.5 * relief -
+        Math.min(3.5, sunk * 1.3) * hollows -
+        Math.min(2.2, shadow) * hollows;
     }
   }
 }

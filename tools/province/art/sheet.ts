@@ -35,7 +35,14 @@ export function drawSheet(items: readonly SheetItem[], palette: Palette, width: 
   return encodePng(width * zoom, (sheet.length / width / 3) * zoom, enlarge(sheet, width, zoom));
 }
 
-function lay(sheet: Uint8Array, sheetWidth: number, palette: Palette, item: SheetItem, left: number, top: number): void {
+function lay(
+  sheet: Uint8Array,
+  sheetWidth: number,
+  palette: Palette,
+  item: SheetItem,
+  left: number,
+  top: number,
+): void {
   const { width, height, data } = item.picture;
   const repeat = item.repeat ?? 1;
   for (let y = 0; y < height * repeat; y++) {

@@ -9,7 +9,12 @@ import type { Field } from './relief';
  * Calls back about `count` times with places that keep their distance from each other, in random order, so that no
  * bare spot and no heap betrays the repeat.
  */
-export function strewn(field: Field, count: number, random: RandomSource, put: (x: number, y: number) => void): void {
+export function strewn(
+  field: Field,
+  count: number,
+  random: RandomSource,
+  put: (x: number, y: number) => void,
+): void {
   const across = Math.max(1, Math.round(Math.sqrt((count * field.width) / field.height)));
   const down = Math.max(1, Math.round(count / across));
   const order = Uint32Array.from({ length: across * down }, (_, at) => at);
@@ -89,8 +94,10 @@ export function strewPebbles(field: Field, pebbles: Pebbles, random: RandomSourc
         const across = (dy * Math.cos(turn) - dx * Math.sin(turn)) / flat;
         const inside = 1 - (along * along + across * across) / (radius * radius);
         if (inside <= 0) continue;
-        const here = wrap(Math.round(y + dy), field.height) * field.width + wrap(Math.round(x + dx), field.width);
-        const height = Math.max(0, field.ground[here]!) * 0.3 + 0.6 + Math.sqrt(inside) * radius * (pebbles.bulge ?? 0.8);
+        const here =
+          wrap(Math.round(y + dy), field.height) * field.width + wrap(Math.round(x + dx), field.width);
+        const height =
+          Math.max(0, field.ground[here]!) * 0.3 + 0.6 + Math.sqrt(inside) * radius * (pebbles.bulge ?? 0.8);
         dab(field, x + dx, y + dy, height, pebbles.ramp, tone);
       }
     }

@@ -1,6 +1,7 @@
 /** Floors and ways. */
 
-import { cells, fractal, hash, noise, smoothstep } from '../noise';
+import { smoothstep } from '../../../../src/core/maths/scalar';
+import { cells, fractal, hash, noise } from '../noise';
 import { RAMP, type Ramp } from '../palette';
 import { bevel, courses, weather } from '../patterns';
 import type { Grain } from '../relief';
@@ -15,7 +16,8 @@ function floorBoards(u: number, v: number, grain: Grain): void {
   const edge = Math.min(Math.min(from, 1 - from) * 14.2, Math.min(cut, 1 - cut) * 64);
   putWood(grain, u + id, v, 7.4 + id * 1.9, bevel(edge - 0.3, 1.4) * 1.1, 303);
   if (edge < 0.5) put(grain, RAMP.wood, 2.5, 0);
-  if (Math.abs(from - 0.5) < 0.36 && Math.abs(from - 0.5) > 0.26 && Math.abs(cut * 64 - 3.4) < 0.7) grain.shade -= 3;
+  if (Math.abs(from - 0.5) < 0.36 && Math.abs(from - 0.5) > 0.26 && Math.abs(cut * 64 - 3.4) < 0.7)
+    grain.shade -= 3;
 }
 
 function flagstones(u: number, v: number, grain: Grain): void {
@@ -24,7 +26,12 @@ function flagstones(u: number, v: number, grain: Grain): void {
   const grit = fractal(u, v, 18, 3, 312);
   const lean = (id - 0.5) * 1.8 * stone.dx + (0.5 - id) * 1.4 * stone.dy;
   const worn = weather(u, v, 313) * 0.9;
-  put(grain, RAMP.stone, 7.8 + (id - 0.5) * 2.4 + grit * 0.7 + worn, bevel(edge - 0.7, 2.5) * 1.6 + lean + grit * 0.5);
+  put(
+    grain,
+    RAMP.stone,
+    7.8 + (id - 0.5) * 2.4 + grit * 0.7 + worn,
+    bevel(edge - 0.7, 2.5) * 1.6 + lean + grit * 0.5,
+  );
   if (edge < 0.9) put(grain, RAMP.stone, 4.2 + grit, 0);
 }
 
@@ -48,7 +55,12 @@ function cobbles(u: number, v: number, grain: Grain): void {
   if (pixels < 0.9) put(grain, RAMP.wood, 3.6 + grit, 0);
   else {
     const dome = bevel(pixels - 0.4, 4.6) * 3.1;
-    put(grain, id > 0.5 ? RAMP.stone : RAMP.cream, (id > 0.5 ? 7.2 : 5.8) + id * 1.8 + grit * 0.5, dome + (dx - dy) * (id - 0.5));
+    put(
+      grain,
+      id > 0.5 ? RAMP.stone : RAMP.cream,
+      (id > 0.5 ? 7.2 : 5.8) + id * 1.8 + grit * 0.5,
+      dome + (dx - dy) * (id - 0.5),
+    );
   }
 }
 
@@ -56,7 +68,8 @@ function packedEarth(u: number, v: number, grain: Grain): void {
   const lumps = fractal(u, v, 8, 4, 341);
   const pebble = cells(u, v, 14, 14, 0.9, 342);
   put(grain, RAMP.tan, 6.4 + lumps * 1.2, lumps * 2.2);
-  if (pebble.id > 0.84 && Math.hypot(pebble.dx, pebble.dy) < 0.2) put(grain, RAMP.stone, 8, grain.height + 1.2);
+  if (pebble.id > 0.84 && Math.hypot(pebble.dx, pebble.dy) < 0.2)
+    put(grain, RAMP.stone, 8, grain.height + 1.2);
 }
 
 /** A bordered carpet: rosettes in rows, a gold thread around each. */
@@ -85,7 +98,8 @@ function strawFloor(u: number, v: number, grain: Grain): void {
   packedEarth(u, v, grain);
   // Stalks lie in all directions, layer over layer.
   for (let layer = 0; layer < 4; layer++) {
-    const turned = layer & 1 ? noise(u, v, 34, 9 + layer, 361 + layer) : noise(u, v, 9 + layer, 34, 361 + layer);
+    const turned =
+      layer & 1 ? noise(u, v, 34, 9 + layer, 361 + layer) : noise(u, v, 9 + layer, 34, 361 + layer);
     const crossed = noise((u + v) % 1, (v - u + 1) % 1, layer & 1 ? 30 : 8, layer & 1 ? 8 : 30, 365 + layer);
     const stalk = Math.max(turned, crossed);
     if (stalk > 0.36) put(grain, RAMP.straw, 6.8 + layer * 0.8 + stalk, 1 + layer * 0.8 + stalk * 1.4);

@@ -29,7 +29,8 @@ export function paintSurface(name: Surface): TextureRecord {
   const perMetre = picture.perMetre ?? PIXELS_PER_METRE;
   const width = Math.round(worldWidth * perMetre);
   const height = Math.round(worldHeight * perMetre);
-  const paint = (recipe: Recipe) => lightField(layField(width, height, picture.wraps ?? true, recipe), picture);
+  const paint = (recipe: Recipe) =>
+    lightField(layField(width, height, picture.wraps ?? true, recipe), picture);
   const { motion } = picture;
   return {
     frames: motion

@@ -17,7 +17,14 @@ function doorPlank(u: number, v: number, grain: Grain): void {
   const y = v * 88;
   const plank = Math.floor(u * 5);
   const edge = Math.min((u * 5) % 1, 1 - ((u * 5) % 1)) * 9.6;
-  putWood(grain, u * 0.4 + hash(plank, 0, 701), v, 6 + hash(plank, 1, 701) * 1.3, bevel(edge, 1.5) * 1.3, 702);
+  putWood(
+    grain,
+    u * 0.4 + hash(plank, 0, 701),
+    v,
+    6 + hash(plank, 1, 701) * 1.3,
+    bevel(edge, 1.5) * 1.3,
+    702,
+  );
   if (edge < 0.5) put(grain, RAMP.dark, 3, 0);
   for (const hinge of [16, 68]) {
     // The iron strap narrows to a point away from the hinge.
@@ -51,11 +58,14 @@ function doorIron(u: number, v: number, grain: Grain): void {
   const band = Math.max(...[29, 58].map((at) => 3 - Math.abs(y - at)));
   const raised = Math.max(frame, band);
   if (raised > 0) putMetal(grain, RAMP.steel, u, v, 5.6, 1.4 + bevel(raised, 1.5), 722);
-  if (raised > 1 && Math.hypot(((x + 2) % 8) - 4, (band > frame ? y - (y < 44 ? 29 : 58) : ((y + 2) % 8) - 4)) < 1.4) {
+  if (
+    raised > 1 &&
+    Math.hypot(((x + 2) % 8) - 4, band > frame ? y - (y < 44 ? 29 : 58) : ((y + 2) % 8) - 4) < 1.4
+  ) {
     put(grain, RAMP.steel, 8, 4.5);
   }
   const slot = inside(u, v, 48, 88, [15, 14, 33, 20]);
-  if (slot > 0) put(grain, RAMP.dark, (x % 4) < 1.4 ? 9 : 1, (x % 4) < 1.4 ? 2 : -3);
+  if (slot > 0) put(grain, RAMP.dark, x % 4 < 1.4 ? 9 : 1, x % 4 < 1.4 ? 2 : -3);
   if (noise(u, v, 6, 8, 723) > 0.4) grain.ramp = RAMP.brick;
 }
 
@@ -85,7 +95,12 @@ function cityGate(u: number, v: number, grain: Grain): void {
   const bar = Math.max(...[22, 74, 126, 172].map((at) => 5 - Math.abs(y - at)));
   if (bar > 0) {
     putMetal(grain, RAMP.steel, u, v, 4.4, 2 + bevel(bar, 2), 743);
-    const stud = 2.4 - Math.hypot((x % 12) - 6, [22, 74, 126, 172].reduce((near, at) => (Math.abs(y - at) < Math.abs(near) ? y - at : near), 99));
+    const stud =
+      2.4 -
+      Math.hypot(
+        (x % 12) - 6,
+        [22, 74, 126, 172].reduce((near, at) => (Math.abs(y - at) < Math.abs(near) ? y - at : near), 99),
+      );
     if (stud > 0) put(grain, RAMP.steel, 7.5, 4 + bevel(stud, 2.4) * 3);
   }
   if (Math.abs(x - 96) < 1) put(grain, RAMP.dark, 1, -2);
@@ -100,7 +115,8 @@ function portcullis(u: number, v: number, grain: Grain): void {
   const tip = y > 176 ? 3 - Math.abs((x % 24) - 12) - (y - 176) * 0.18 : upright;
   const bar = Math.max(y > 176 ? tip : upright, y < 176 ? cross : -1);
   if (bar <= 0) put(grain, CLEAR, 0, 0);
-  else putMetal(grain, RAMP.steel, u, v, 5.2, bevel(bar, 2.5) * 3 + (cross > 0 && upright > 0 ? 1.5 : 0), 751);
+  else
+    putMetal(grain, RAMP.steel, u, v, 5.2, bevel(bar, 2.5) * 3 + (cross > 0 && upright > 0 ? 1.5 : 0), 751);
 }
 
 type Pane = (u: number, v: number, grain: Grain, edge: number) => void;
@@ -110,7 +126,7 @@ function leaded(lit: boolean): Pane {
   return (u, v, grain) => {
     const a = u * 4.5 + v * 4.5;
     const b = u * 4.5 - v * 4.5 + 9;
-    const lead = Math.min((a % 1), 1 - (a % 1), (b % 1), 1 - (b % 1)) * 7.5;
+    const lead = Math.min(a % 1, 1 - (a % 1), b % 1, 1 - (b % 1)) * 7.5;
     const id = hash(Math.floor(a), Math.floor(b), 761);
     if (lead < 0.65) put(grain, RAMP.dark, lit ? 6 : 5, 0.8);
     else if (lit) put(grain, RAMP.gold, 10.4 + id * 1.6 - v * 1.4, id * 0.3);
@@ -164,7 +180,12 @@ function windowArched(u: number, v: number, grain: Grain): void {
   const field = rose < 7.6 ? petal : Math.floor(y / 7) * 2 + (x > 0 ? 1 : 0);
   const ramps: Ramp[] = [RAMP.blue, RAMP.red, RAMP.gold, RAMP.blue, RAMP.teal, RAMP.plum];
   const lead = rose > 8 && y % 7 < 0.9;
-  put(grain, lead ? RAMP.dark : ramps[Math.floor(hash(field, 3, 782) * ramps.length)]!, lead ? 3 : 6.4 + hash(field, 1, 783) * 2, 0);
+  put(
+    grain,
+    lead ? RAMP.dark : ramps[Math.floor(hash(field, 3, 782) * ramps.length)]!,
+    lead ? 3 : 6.4 + hash(field, 1, 783) * 2,
+    0,
+  );
 }
 
 export const OPENINGS = {

@@ -1,6 +1,7 @@
 /** Roofs; their courses run along u, each lying over the next one down. */
 
-import { hash, noise, smoothstep } from '../noise';
+import { smoothstep } from '../../../../src/core/maths/scalar';
+import { hash, noise } from '../noise';
 import { RAMP } from '../palette';
 import { woodGrain } from '../patterns';
 import type { Grain } from '../relief';
@@ -15,7 +16,14 @@ interface Tile {
 }
 
 /** Overlapping tiles whose free edge is cut by `rim` (0 in the middle of the tile, more towards its corners). */
-function shingled(u: number, v: number, columns: number, rows: number, seed: number, rim: (x: number) => number): Tile {
+function shingled(
+  u: number,
+  v: number,
+  columns: number,
+  rows: number,
+  seed: number,
+  rim: (x: number) => number,
+): Tile {
   for (let lower = 0; lower < 2; lower++) {
     // The row above hangs over this one as far as its rim reaches.
     const row = Math.floor(v * rows) - 1 + lower;
@@ -39,7 +47,12 @@ function thatch(u: number, v: number, grain: Grain): void {
   const bend = noise(u, v, 6, 6, 203) * 0.02;
   const stalks = noise(u + bend, v, 62, 7, 204) * 1.1 + noise(u + bend, v, 36, 9, 205) * 0.8;
   const ramp = noise(u, v, 20, 12, 206) > 0.35 ? RAMP.tan : RAMP.straw;
-  put(grain, ramp, 7.4 + stalks * 1.5 + down * 1.6 - smoothstep(0.14, 0, down) * 3.4, down * 3.4 + stalks * 0.9);
+  put(
+    grain,
+    ramp,
+    7.4 + stalks * 1.5 + down * 1.6 - smoothstep(0.14, 0, down) * 3.4,
+    down * 3.4 + stalks * 0.9,
+  );
 }
 
 function slate(u: number, v: number, grain: Grain): void {

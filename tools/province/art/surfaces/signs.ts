@@ -57,7 +57,7 @@ const star =
   (points: number, outer: number, inner: number): Shape =>
   (x, y) => {
     const turn = Math.atan2(x, -y) / (Math.PI * 2);
-    const tip = Math.abs((((turn * points) % 1) + 1.5) % 1 - 0.5) * 2;
+    const tip = Math.abs(((((turn * points) % 1) + 1.5) % 1) - 0.5) * 2;
     return outer + (inner - outer) * tip - Math.hypot(x, y);
   };
 
@@ -72,7 +72,10 @@ const sword = (tipX: number, tipY: number, hiltX: number, hiltY: number): Coat[]
   ];
 };
 
-const SIGNS: Record<string, { readonly ground: Ramp; readonly tone: number; readonly coats: readonly Coat[] }> = {
+const SIGNS: Record<
+  string,
+  { readonly ground: Ramp; readonly tone: number; readonly coats: readonly Coat[] }
+> = {
   signTavern: {
     ground: RAMP.grass,
     tone: 4.4,
@@ -97,7 +100,14 @@ const SIGNS: Record<string, { readonly ground: Ramp; readonly tone: number; read
     ground: RAMP.red,
     tone: 4,
     coats: [
-      coat(RAMP.steel, 10, any(both(disc(0, -4, 14), half(0, 0, 0, 1)), mirrored(both(box(-1, -1, 14, 14), half(14, 2, 1, 0.35))))),
+      coat(
+        RAMP.steel,
+        10,
+        any(
+          both(disc(0, -4, 14), half(0, 0, 0, 1)),
+          mirrored(both(box(-1, -1, 14, 14), half(14, 2, 1, 0.35))),
+        ),
+      ),
       coat(RAMP.dark, 2, any(mirrored(box(2.4, -3, 11, 0)), both(box(-1, 2, 1, 12)))),
       coat(RAMP.gold, 8, box(-1.6, -19, 1.6, -5)),
     ],
@@ -135,7 +145,11 @@ const SIGNS: Record<string, { readonly ground: Ramp; readonly tone: number; read
     ground: RAMP.dark,
     tone: 7,
     coats: [
-      coat(RAMP.teal, 9, both(mirrored(half(17, -4, 1, 0.92)), mirrored(half(17, -4, 1, -0.7)), half(0, -11, 0, -1))),
+      coat(
+        RAMP.teal,
+        9,
+        both(mirrored(half(17, -4, 1, 0.92)), mirrored(half(17, -4, 1, -0.7)), half(0, -11, 0, -1)),
+      ),
       coat(RAMP.teal, 12, both(mirrored(half(8, -4, 1, 0.5)), half(0, -4, 0, -1), half(0, 30, 0, 1))),
       coat(RAMP.cream, 14, both(mirrored(half(12, -8, 1, -0.9)), half(0, -10, 0, -1), half(0, -5, 0, 1))),
     ],
@@ -163,7 +177,11 @@ const SIGNS: Record<string, { readonly ground: Ramp; readonly tone: number; read
     ground: RAMP.brick,
     tone: 4,
     coats: [
-      coat(RAMP.steel, 7, any(line(-9, -13, 9, -13, 1.2), line(0, -13, 0, 6, 1), mirrored(line(9, -13, 9, -4, 1)))),
+      coat(
+        RAMP.steel,
+        7,
+        any(line(-9, -13, 9, -13, 1.2), line(0, -13, 0, 6, 1), mirrored(line(9, -13, 9, -4, 1))),
+      ),
       coat(RAMP.gold, 9, any(disc(-9, -2, 6.3), disc(9, -2, 6.3), disc(0, 11, 6.3))),
     ],
   },

@@ -1,6 +1,7 @@
 /** Woods, metals, cloths and filled shelves. */
 
-import { cells, fractal, hash, noise, smoothstep } from '../noise';
+import { smoothstep } from '../../../../src/core/maths/scalar';
+import { cells, fractal, hash, noise } from '../noise';
 import { RAMP, type Ramp } from '../palette';
 import { bevel } from '../patterns';
 import type { Grain } from '../relief';
@@ -63,14 +64,21 @@ function straw(u: number, v: number, grain: Grain): void {
 }
 
 function glass(u: number, v: number, grain: Grain): void {
-  const shine = smoothstep(0.05, 0, Math.abs(((u + v) % 0.5) - 0.22)) + smoothstep(0.02, 0, Math.abs(((u + v) % 0.5) - 0.3));
+  const shine =
+    smoothstep(0.05, 0, Math.abs(((u + v) % 0.5) - 0.22)) +
+    smoothstep(0.02, 0, Math.abs(((u + v) % 0.5) - 0.3));
   put(grain, RAMP.teal, 8 + shine * 3 + noise(u, v, 6, 6, 471) * 0.7, noise(u, v, 6, 6, 472));
 }
 
 const BOARD_HEIGHT = 4;
 
 /** A case of shelves with that many boards; answers the shelf's row and the place above its board in pixels. */
-function shelf(u: number, v: number, grain: Grain, shelves: number): { row: number; up: number; room: number } | null {
+function shelf(
+  u: number,
+  v: number,
+  grain: Grain,
+  shelves: number,
+): { row: number; up: number; room: number } | null {
   const room = 128 / shelves;
   const row = Math.floor(v * shelves);
   const up = (row + 1) * room - v * 128 - BOARD_HEIGHT;
@@ -83,7 +91,17 @@ function shelf(u: number, v: number, grain: Grain, shelves: number): { row: numb
   return { row, up, room: room - BOARD_HEIGHT };
 }
 
-const BOOK_RAMPS = [RAMP.red, RAMP.wood, RAMP.olive, RAMP.blue, RAMP.tan, RAMP.plum, RAMP.wood, RAMP.cream, RAMP.teal];
+const BOOK_RAMPS = [
+  RAMP.red,
+  RAMP.wood,
+  RAMP.olive,
+  RAMP.blue,
+  RAMP.tan,
+  RAMP.plum,
+  RAMP.wood,
+  RAMP.cream,
+  RAMP.teal,
+];
 
 function bookshelf(u: number, v: number, grain: Grain): void {
   const place = shelf(u, v, grain, 4);
@@ -112,7 +130,12 @@ function wineRack(u: number, v: number, grain: Grain): void {
   const id = hash(Math.floor((u * 128 - 3) / 15.25), place.row, 501);
   if (id < 0.12 || reach > 6.4) return;
   const round = bevel(6.4 - reach, 6) * 5;
-  put(grain, reach < 2.4 ? RAMP.red : id > 0.5 ? RAMP.olive : RAMP.teal, reach < 2.4 ? 5 : 3.8 + (1 - reach / 6.4) * 2, round);
+  put(
+    grain,
+    reach < 2.4 ? RAMP.red : id > 0.5 ? RAMP.olive : RAMP.teal,
+    reach < 2.4 ? 5 : 3.8 + (1 - reach / 6.4) * 2,
+    round,
+  );
 }
 
 const POTION_RAMPS = [RAMP.red, RAMP.blue, RAMP.grass, RAMP.plum, RAMP.gold, RAMP.teal];
@@ -145,7 +168,8 @@ function shelfGoods(u: number, v: number, grain: Grain): void {
   if (id < 0.3) {
     const jar = Math.min(7.5 - Math.hypot(x, (up - 8) * 0.9), 99);
     const lid = up > 14 && up < 18 ? 4.6 - Math.abs(x) : -1;
-    if (Math.max(jar, lid) > 0) put(grain, lid > 0 ? RAMP.wood : RAMP.brick, lid > 0 ? 7 : 7.5, bevel(Math.max(jar, lid), 7) * 6);
+    if (Math.max(jar, lid) > 0)
+      put(grain, lid > 0 ? RAMP.wood : RAMP.brick, lid > 0 ? 7 : 7.5, bevel(Math.max(jar, lid), 7) * 6);
   } else if (id < 0.6) {
     const row = Math.floor(up / 7.5);
     const roll = 3.7 - Math.hypot(x - (row & 1 ? 0 : Math.sign(x) * 4.4), up - row * 7.5 - 3.7);
@@ -156,7 +180,8 @@ function shelfGoods(u: number, v: number, grain: Grain): void {
     if (box > 0) putWood(grain, v, u, box < 1.6 ? 6 : 8, 3 + (box < 1.6 ? 1.2 : 0), 522);
   } else {
     const sack = Math.min(7.6 - Math.hypot(x, (up - 6) * 0.85), 99);
-    if (sack > 0 || (up > 12 && up < 17 && Math.abs(x) < 2.4)) putCloth(grain, RAMP.tan, u, v, 8, bevel(Math.max(1, sack), 7) * 5);
+    if (sack > 0 || (up > 12 && up < 17 && Math.abs(x) < 2.4))
+      putCloth(grain, RAMP.tan, u, v, 8, bevel(Math.max(1, sack), 7) * 5);
   }
 }
 

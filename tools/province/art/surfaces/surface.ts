@@ -18,7 +18,11 @@ export interface SurfacePicture extends LightStyle {
   readonly wraps?: boolean;
   readonly glows?: boolean;
   /** Pictures a second of a surface in motion: its recipe is asked once for each of them, with the time from 0 to 1. */
-  readonly motion?: { readonly frames: number; readonly perSecond: number; readonly at: (time: number) => Recipe };
+  readonly motion?: {
+    readonly frames: number;
+    readonly perSecond: number;
+    readonly at: (time: number) => Recipe;
+  };
 }
 
 export function put(grain: Grain, ramp: Ramp | typeof CLEAR, shade: number, height: number): void {
@@ -28,7 +32,14 @@ export function put(grain: Grain, ramp: Ramp | typeof CLEAR, shade: number, heig
 }
 
 /** Wood with its fibres along v; `tone` is the shade of the plain board. */
-export function putWood(grain: Grain, u: number, v: number, tone: number, height: number, seed: number): void {
+export function putWood(
+  grain: Grain,
+  u: number,
+  v: number,
+  tone: number,
+  height: number,
+  seed: number,
+): void {
   const fibre = woodGrain(u, v, seed);
   put(grain, RAMP.wood, tone + fibre * 1.5, height + fibre * 0.35);
 }

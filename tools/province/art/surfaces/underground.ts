@@ -1,6 +1,7 @@
 /** Walls, floors and waters under the ground. */
 
-import { cells, fractal, hash, mix, noise, smoothstep } from '../noise';
+import { mix, smoothstep } from '../../../../src/core/maths/scalar';
+import { cells, fractal, hash, noise } from '../noise';
 import { RAMP, type Ramp } from '../palette';
 import { bevel, courses, weather } from '../patterns';
 import { CLEAR, type Grain, type Recipe } from '../relief';
@@ -10,7 +11,8 @@ import { put, putWood, type SurfacePicture } from './surface';
 function rockAt(u: number, v: number, grain: Grain, ramp: Ramp, tone: number, seed: number): void {
   const bend = fractal(u, v, 4, 3, seed) * 0.07;
   const slab = cells(u + bend, v - bend * 0.6, 5, 7, 0.95, seed + 3);
-  const lean = (hash(Math.floor(slab.id * 9999), 2, seed) - 0.5) * 15 * slab.dx + (slab.id - 0.35) * 17 * slab.dy;
+  const lean =
+    (hash(Math.floor(slab.id * 9999), 2, seed) - 0.5) * 15 * slab.dx + (slab.id - 0.35) * 17 * slab.dy;
   const edge = bevel(slab.border * 20, 5) * 3.4;
   const small = cells(u - bend, v + bend, 15, 17, 0.9, seed + 5);
   const chip = (small.id - 0.5) * 3 * small.dx + (small.id - 0.4) * 3.4 * small.dy;
@@ -37,7 +39,12 @@ function dungeonWall(u: number, v: number, grain: Grain): void {
   const grit = fractal(u, v, 12, 4, 522);
   const split = smoothstep(0.02, 0, Math.abs(noise(u, v, 5, 5, 523) - 0.1)) * (id > 0.5 ? 1.8 : 0);
   const lean = (id - 0.5) * 2.6 * block.dx + (0.4 - id) * 2.4 * block.dy;
-  put(grain, RAMP.stone, 6.2 + (id - 0.5) * 1.7 + grit * 0.9, bevel(edge - 0.6, 3.6) * 2.8 + lean + grit * 1.1 - split);
+  put(
+    grain,
+    RAMP.stone,
+    6.2 + (id - 0.5) * 1.7 + grit * 0.9,
+    bevel(edge - 0.6, 3.6) * 2.8 + lean + grit * 1.1 - split,
+  );
   if (edge < 0.8) put(grain, RAMP.dark, 5, 0);
   const damp = fractal(u, v, 4, 5, 524) - edge * 0.03;
   if (damp > 0.16) put(grain, RAMP.olive, 4.6 + noise(u, v, 44, 44, 525) * 1.2, grain.height + 0.5);
@@ -111,7 +118,10 @@ function orcWall(u: number, v: number, grain: Grain): void {
   }
   const x = Math.abs(u - 0.5) * 128;
   const y = (v - 0.5) * 128;
-  const sign = Math.max(2 - Math.abs(Math.hypot(x, y) - 15), Math.min(2.2 - Math.abs(x - y * 0.5 - 4), 13 - Math.abs(y)));
+  const sign = Math.max(
+    2 - Math.abs(Math.hypot(x, y) - 15),
+    Math.min(2.2 - Math.abs(x - y * 0.5 - 4), 13 - Math.abs(y)),
+  );
   if (sign > 0 && noise(u, v, 30, 30, 573) > -0.35) grain.ramp = RAMP.red;
 }
 
@@ -128,11 +138,22 @@ function bones(u: number, v: number, grain: Grain): void {
     const bone = isSkull ? 6.2 - Math.hypot(along * 0.85, across) : Math.max(shaft, knob);
     if (bone <= 0) continue;
     const eye = isSkull && Math.hypot(along - 2, Math.abs(across) - 2.2) < 1.5;
-    put(grain, eye ? RAMP.dark : RAMP.cream, eye ? 2 : 7.4 + layer * 0.6, layer * 2.4 + bevel(bone, isSkull ? 6 : 2.6) * 3);
+    put(
+      grain,
+      eye ? RAMP.dark : RAMP.cream,
+      eye ? 2 : 7.4 + layer * 0.6,
+      layer * 2.4 + bevel(bone, isSkull ? 6 : 2.6) * 3,
+    );
   }
 }
 
-const RUNES = ['10110,01010,01110', '11001,01100,00111', '01010,11111,01010', '10001,01110,10100', '11100,00110,01011'];
+const RUNES = [
+  '10110,01010,01110',
+  '11001,01100,00111',
+  '01010,11111,01010',
+  '10001,01110,10100',
+  '11100,00110,01011',
+];
 
 function runes(u: number, v: number, grain: Grain): void {
   dungeonFloor(u, v, grain);
@@ -174,7 +195,8 @@ function liquid(ramp: Ramp, tone: number, gleam: number, seed: number) {
       const bendU = u + swaying(u, v, 3, time, seed) * 0.06;
       const bendV = v + swaying(u, v, 3, time, seed + 2) * 0.06;
       // Light gathers along the lines where waves meet.
-      const net = Math.abs(noise(bendU, bendV, 7, 7, seed + 4)) + Math.abs(noise(bendV, bendU, 11, 11, seed + 5)) * 0.5;
+      const net =
+        Math.abs(noise(bendU, bendV, 7, 7, seed + 4)) + Math.abs(noise(bendV, bendU, 11, 11, seed + 5)) * 0.5;
       const line = smoothstep(0.16, 0.02, net);
       put(grain, ramp, tone + line * gleam + swaying(u, v, 5, time, seed + 6) * 0.9, 0);
     };
@@ -183,7 +205,12 @@ function liquid(ramp: Ramp, tone: number, gleam: number, seed: number) {
 function ice(u: number, v: number, grain: Grain): void {
   const crack = Math.min(Math.abs(noise(u, v, 4, 4, 621)), Math.abs(noise(u, v, 9, 9, 622)) * 1.4);
   const depth = fractal(u, v, 4, 4, 623);
-  put(grain, RAMP.steel, 11.4 + depth * 1.2 + smoothstep(0.03, 0, crack) * 2, depth * 1.4 - smoothstep(0.02, 0, crack) * 1.6);
+  put(
+    grain,
+    RAMP.steel,
+    11.4 + depth * 1.2 + smoothstep(0.03, 0, crack) * 2,
+    depth * 1.4 - smoothstep(0.02, 0, crack) * 1.6,
+  );
   if (depth < -0.1) grain.ramp = RAMP.teal;
 }
 
@@ -194,9 +221,14 @@ function hive(u: number, v: number, grain: Grain): void {
   const near = [0, 0.5].map((shift) => {
     const column = Math.round(x - shift);
     const row = Math.round(y - shift);
-    return { dx: x - shift - column, dy: (y - shift - row) * 1.6, id: hash(column & 7, ((row % 5) + 5) % 5, 633 + shift * 2) };
+    return {
+      dx: x - shift - column,
+      dy: (y - shift - row) * 1.6,
+      id: hash(column & 7, ((row % 5) + 5) % 5, 633 + shift * 2),
+    };
   });
-  const comb = Math.hypot(near[0]!.dx, near[0]!.dy) < Math.hypot(near[1]!.dx, near[1]!.dy) ? near[0]! : near[1]!;
+  const comb =
+    Math.hypot(near[0]!.dx, near[0]!.dy) < Math.hypot(near[1]!.dx, near[1]!.dy) ? near[0]! : near[1]!;
   const reach = Math.max(Math.abs(comb.dx), Math.abs(comb.dx) * 0.5 + Math.abs(comb.dy) * 0.87) * 16;
   const cup = bevel(7.4 - reach, 3);
   if (comb.id > 0.66 && cup > 0.8) put(grain, RAMP.gold, 7.5, -1.5);
@@ -214,7 +246,12 @@ function web(u: number, v: number, grain: Grain): void {
   const sag = reach * (1 + (0.25 - from * from) * 0.3);
   const ring = Math.abs((sag % 9.5) - 4.75);
   const thread = spoke < 0.65 || (ring < 0.55 && reach > 6);
-  put(grain, thread && hash(Math.floor(turn), Math.floor(sag / 9.5), 641) > 0.08 ? RAMP.steel : CLEAR, mix(9, 13, from), 0);
+  put(
+    grain,
+    thread && hash(Math.floor(turn), Math.floor(sag / 9.5), 641) > 0.08 ? RAMP.steel : CLEAR,
+    mix(9, 13, from),
+    0,
+  );
 }
 
 const FLOWING = { frames: 8, perSecond: 6 };
@@ -231,8 +268,14 @@ export const UNDERGROUND = {
   bones: { recipe: bones, relief: 0.9 },
   runes: { recipe: runes },
   lava: { recipe: lava(0), glows: true, motion: { ...FLOWING, at: lava } },
-  water: { recipe: liquid(RAMP.teal, 5.2, 4, 611)(0), motion: { ...FLOWING, at: liquid(RAMP.teal, 5.2, 4, 611) } },
-  slime: { recipe: liquid(RAMP.olive, 7, 3, 651)(0), motion: { ...FLOWING, at: liquid(RAMP.olive, 7, 3, 651) } },
+  water: {
+    recipe: liquid(RAMP.teal, 5.2, 4, 611)(0),
+    motion: { ...FLOWING, at: liquid(RAMP.teal, 5.2, 4, 611) },
+  },
+  slime: {
+    recipe: liquid(RAMP.olive, 7, 3, 651)(0),
+    motion: { ...FLOWING, at: liquid(RAMP.olive, 7, 3, 651) },
+  },
   ice: { recipe: ice },
   hive: { recipe: hive },
   web: { recipe: web, relief: 0, hollows: 0, wraps: false },

@@ -1,6 +1,7 @@
 /** Walls, outside and inside. */
 
-import { type Cell, cells, fractal, hash, noise, smoothstep } from '../noise';
+import { smoothstep } from '../../../../src/core/maths/scalar';
+import { type Cell, cells, fractal, hash, noise } from '../noise';
 import { RAMP, type Ramp } from '../palette';
 import { bevel, courses, inside, weather } from '../patterns';
 import type { Grain } from '../relief';
@@ -84,7 +85,12 @@ function castleStone(u: number, v: number, grain: Grain): void {
 function plasterAt(u: number, v: number, grain: Grain, ramp: Ramp, tone: number, seed: number): void {
   const strokes = noise(u + noise(u, v, 3, 3, seed) * 0.1, v, 9, 22, seed + 1);
   const fine = noise(u, v, 60, 60, seed + 2);
-  put(grain, ramp, tone + strokes * 0.45 + fine * 0.35 + weather(u, v, seed + 3) * 0.7, strokes * 0.5 + fine * 0.18);
+  put(
+    grain,
+    ramp,
+    tone + strokes * 0.45 + fine * 0.35 + weather(u, v, seed + 3) * 0.7,
+    strokes * 0.5 + fine * 0.18,
+  );
 }
 
 function plaster(u: number, v: number, grain: Grain): void {
@@ -117,7 +123,7 @@ function timberPlaster(u: number, v: number, grain: Grain): void {
   const wander = noise(u, v, 5, 5, 91) * 1.3;
   const post = 6.5 - Math.min(Math.abs(x - 64 + wander), Math.min(x, 128 - x) + Math.abs(wander) * 0.2);
   const rail = 6.2 - Math.min(Math.min(y, 128 - y), Math.abs(y - 64 + wander * 0.7) + 0.7);
-  const braceLine = x < 64 && y > 64 ? Math.abs(y - 64 - (64 - x) + wander) * 0.7071 : 99;
+  const braceLine = x < 64 && y > 64 ? Math.abs(y - 64 - (64 - x) + wander) * Math.SQRT1_2 : 99;
   const brace = 5 - braceLine;
   const beam = Math.max(post, rail, brace);
   if (beam <= 0) {
