@@ -1,5 +1,6 @@
 /**
  * Tables of values: text with a heading row, then one row a line, cells parted by commas, `#` before a remark.
+ * The last column takes the rest of its line, so a sentence there may have commas of its own.
  * A table is read once, at the start, against its columns; a wrong cell is refused by name and line.
  */
 
@@ -17,7 +18,14 @@ export function readTable<C extends Record<string, Cell<unknown>>>(
   let heading: string[] | null = null;
   for (const [number, line] of source.split(/\r?\n/).entries()) {
     if (line === '' || line.startsWith('#')) continue;
-    const cells = line.split(',').map((cell) => cell.trim());
+    const cells = line.split(',', names.length - 1).map((cell) => cell.trim());
+    cells.push(
+      line
+        .split(',')
+        .slice(names.length - 1)
+        .join(',')
+        .trim(),
+    );
     if (heading === null) {
       heading = cells;
       if (names.join() !== heading.join()) {
@@ -26,7 +34,7 @@ export function readTable<C extends Record<string, Cell<unknown>>>(
       continue;
     }
     const fail = (fault: string) => new Error(`[tables] ${table}, line ${number + 1}: ${fault}`);
-    if (cells.length !== names.length) throw fail(`${cells.length} cells for ${names.length} columns`);
+    if (line.split(',').length < names.length) throw fail(`fewer cells than the ${names.length} columns`);
     const row: Record<string, unknown> = {};
     for (const [column, name] of names.entries()) {
       try {

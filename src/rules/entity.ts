@@ -122,14 +122,6 @@ export interface RacialOverride {
   changedAt?: number;
 }
 
-/** Modifiers that worn enchanted things give; recomputed whenever equipment changes. */
-export interface EnchantmentMods {
-  magicka: number;
-  weightAllowance: number;
-  armour: number;
-  skills: Partial<Record<Skill, number>>;
-}
-
 export interface Entity {
   readonly isPlayer: boolean;
   name: string;
@@ -166,7 +158,8 @@ export interface Entity {
   wagonItems?: ItemRecord[];
   equip: Equipment;
   gold: number;
-  _enchantMods?: EnchantmentMods;
+  /** Totals of what worn enchanted things give, by power; the effects themselves stand in the list above. */
+  _enchantMods?: Record<string, number>;
 }
 
 /** Reads the worn item of a slot. */

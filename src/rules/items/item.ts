@@ -69,6 +69,10 @@ export interface ItemRecord {
   worldTextureArchive?: number;
   worldTextureRecord?: number;
   rarity?: Rarity;
+  /** Nobody has told yet what it can do. */
+  unidentified?: boolean;
+  /** The poison on a blade, by number; the next wound takes it. */
+  poison?: number;
   affixes?: readonly { readonly id: string; readonly gem?: number }[];
   exalted?: boolean;
   legendary?: string;
@@ -93,6 +97,8 @@ export interface ItemTemplate {
   readonly hitPoints: number;
   /** Enchantment it can carry, before its material counts. */
   readonly enchantmentPoints: number;
+  /** Where it is worn or held; null for what is only carried. */
+  readonly worn: string | null;
   /** 1 found everywhere to 20 never found by chance. */
   readonly rarity: number;
   readonly variants: number;

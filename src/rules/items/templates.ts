@@ -2,7 +2,7 @@
 
 import itemsSource from '../../../data/tables/items.csv?raw';
 import { ITEM_ARCHIVE, ITEM_WORLD_ARCHIVE } from '../../core/codes/textures';
-import { number, oneOf, readTable, text, whole } from '../../core/table';
+import { number, oneOf, optional, readTable, text, whole } from '../../core/table';
 import { ITEM_GROUPS, type ItemGroup, type ItemRecord, type ItemTemplate } from './item';
 
 const rows = readTable('items', itemsSource, {
@@ -14,6 +14,7 @@ const rows = readTable('items', itemsSource, {
   value: number,
   hitPoints: whole,
   enchantment: whole,
+  worn: optional(text),
   rarity: whole,
   variants: whole,
   flags: text,
@@ -32,6 +33,7 @@ export const ITEM_TEMPLATES: readonly ItemTemplate[] = rows.map((row, place) => 
     value: row.value,
     hitPoints: row.hitPoints,
     enchantmentPoints: row.enchantment,
+    worn: row.worn,
     rarity: row.rarity,
     variants: row.variants,
     isIngredient: row.flags.includes('i'),
@@ -82,6 +84,7 @@ export function registerCustomTemplates(list?: readonly CustomTemplate[] | null)
       custom: true,
       group: 'UselessItems2',
       place: -1,
+      worn: null,
       name: '',
       value: 0,
       hitPoints: 0,

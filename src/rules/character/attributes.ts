@@ -1,0 +1,50 @@
+/** What an entity has at this moment: what it was born and trained with, and everything that works on it. */
+
+import type { Attribute, Entity, Skill } from '../entity';
+
+/** No attribute goes past this, whatever one drinks; giants are the exception that their race makes. */
+const ATTRIBUTE_CEILING = 100;
+const GIANT_STRENGTH_CEILING = 200;
+
+export function attributeCeiling(entity: Pick<Entity, 'race'>, attribute: Attribute): number {
+  return entity.race === 'giant' && attribute === 'strength' ? GIANT_STRENGTH_CEILING : ATTRIBUTE_CEILING;
+}
+
+export function attributeOf(entity: Entity, attribute: Attribute): number {
+  let value = entity.attributes[attribute];
+  for (const effect of entity.activeEffects) {
+    if (effect.ended) continue;
+    if (effect.statMods) value += effect.statMods[attribute] ?? 0;
+    else if (effect.stat !== attribute) continue;
+    else if (effect.kind === 'fortify') value += effect.magnitude;
+    else if (effect.kind === 'drainAttribute' || effect.kind === 'transferAttribute')
+      value -= effect.magnitude;
+  }
+  return Math.max(0, Math.min(attributeCeiling(entity, attribute), value));
+}
+
+export function skillOf(entity: Entity, skill: Skill): number {
+  let value = entity.skills[skill];
+  for (const effect of entity.activeEffects) {
+    if (effect.kind === 'fortifySkill' && effect.target === skill && !effect.ended) value += effect.magnitude;
+  }
+  return Math.max(0, value);
+}
+
+/** Whether an effect of a kind works on an entity now: levitate, waterBreathing, silence, paralyze and so on. */
+export function isAffected(entity: Entity, kind: string, target?: string): boolean {
+  return entity.activeEffects.some(
+    (effect) => effect.kind === kind && !effect.ended && (target === undefined || effect.target === target),
+  );
+}
+
+/** What all live effects of a kind add up to: a shield's points, extra spell points, protection. */
+export function totalOf(entity: Entity, kind: string, target?: string): number {
+  let total = 0;
+  for (const effect of entity.activeEffects) {
+    if (effect.kind === kind && !effect.ended && (target === undefined || effect.target === target)) {
+      total += effect.magnitude;
+    }
+  }
+  return total;
+}

@@ -1,0 +1,99 @@
+/** The classes, each a career with what it starts with. */
+
+import classesSource from '../../../data/tables/classes.csv?raw';
+import { type Cell, list, number, oneOf, readTable, text, whole } from '../../core/table';
+import { type Career, SKILLS, TOLERATED, type Tolerance } from '../entity';
+import { ABILITIES, abilityBits, attackModifierBits, ENEMY_GROUPS, type EnemyGroup } from './careerBits';
+
+const GROUP_NAMES = ['Undead', 'Daedra', 'Animals', 'Humanoid'] as const;
+
+/** A kind of foe with a sign, as Undead+ or Animals-. */
+const favour: Cell<{ readonly group: EnemyGroup; readonly good: boolean }> = (cell) => ({
+  group: ENEMY_GROUPS[oneOf(GROUP_NAMES)(cell.slice(0, -1))],
+  good: oneOf(['+', '-'])(cell.slice(-1)) === '+',
+});
+
+const taken: Cell<readonly [(typeof TOLERATED)[number], Tolerance]> = (cell) => {
+  const [what = '', how = ''] = cell.split(':');
+  return [
+    oneOf(TOLERATED)(what),
+    oneOf(['normal', 'Resistant', 'Immune', 'LowTolerance', 'CriticalWeakness'])(how),
+  ];
+};
+
+const rows = readTable('classes', classesSource, {
+  name: text,
+  family: oneOf(['warrior', 'mage', 'thief']),
+  strength: whole,
+  intelligence: whole,
+  willpower: whole,
+  agility: whole,
+  endurance: whole,
+  personality: whole,
+  speed: whole,
+  luck: whole,
+  life: whole,
+  magic: number,
+  primary: list(oneOf(SKILLS)),
+  major: list(oneOf(SKILLS)),
+  minor: list(oneOf(SKILLS)),
+  expert: list(oneOf(SKILLS)),
+  abilities: list(oneOf(ABILITIES)),
+  foes: list(favour),
+  takes: list(taken),
+  forbids: list(text),
+  weapon: text,
+  wears: list(text),
+  spells: list(whole),
+  about: text,
+});
+
+export type ClassFamily = 'warrior' | 'mage' | 'thief';
+
+/** A class as one chooses it. */
+export interface PlayerClass extends Career {
+  readonly index: number;
+  readonly family: ClassFamily;
+  readonly about: string;
+  /** Name of the weapon it starts with. */
+  readonly startingWeapon: string;
+  /** Armour it starts with, as Leather:Cuirass. */
+  readonly startingArmour: readonly string[];
+  /** Numbers of the spells it starts with. */
+  readonly startingSpells: readonly number[];
+}
+
+export const CLASSES: readonly PlayerClass[] = rows.map((row, index) => {
+  if (row.primary.length !== 3 || row.major.length !== 3 || row.minor.length !== 6) {
+    throw new Error(`[tables] classes: ${row.name} needs 3 primary, 3 major and 6 minor skills`);
+  }
+  const against = (good: boolean) => row.foes.filter((foe) => foe.good === good).map((foe) => foe.group);
+  return Object.freeze({
+    index,
+    name: row.name,
+    family: row.family,
+    attributes: {
+      strength: row.strength,
+      intelligence: row.intelligence,
+      willpower: row.willpower,
+      agility: row.agility,
+      endurance: row.endurance,
+      personality: row.personality,
+      speed: row.speed,
+      luck: row.luck,
+    },
+    primarySkills: row.primary,
+    majorSkills: row.major,
+    minorSkills: row.minor,
+    hitPointsPerLevel: row.life,
+    abilityFlagsAndSpellPointsBitfield: abilityBits(row.abilities, row.magic),
+    attackModifierFlags: attackModifierBits(against(true), against(false)),
+    tolerances: Object.fromEntries(row.takes),
+    expertIn: row.expert,
+    forbids: row.forbids,
+    about: row.about,
+    startingWeapon: row.weapon,
+    startingArmour: row.wears,
+    startingSpells: row.spells,
+  });
+});

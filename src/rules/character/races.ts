@@ -1,0 +1,49 @@
+/** The peoples one may be born to. */
+
+import racesSource from '../../../data/tables/races.csv?raw';
+import { type Cell, list, number, oneOf, type Row, readTable, text, whole } from '../../core/table';
+import { type Entity, SKILLS, type Skill, TOLERATED, type Tolerated } from '../entity';
+
+/** A skill with what is added to it, as LongBlade+5. */
+export const skillBonus: Cell<{ readonly skill: Skill; readonly points: number }> = (cell) => {
+  const [skill = '', points = ''] = cell.split('+');
+  return { skill: oneOf(SKILLS)(skill), points: whole(points) };
+};
+
+const columns = {
+  key: text,
+  name: text,
+  kind: oneOf(['humanoid', 'nonHumanoid']),
+  homeland: text,
+  strength: whole,
+  intelligence: whole,
+  willpower: whole,
+  agility: whole,
+  endurance: whole,
+  personality: whole,
+  speed: whole,
+  luck: whole,
+  skills: list(skillBonus),
+  hit: list(skillBonus),
+  immune: list(oneOf(TOLERATED)),
+  size: number,
+  about: text,
+};
+
+/** The bit of an illness or art in a race's `immunityFlags`. */
+export function immunityFlag(what: Tolerated): number {
+  return 1 << TOLERATED.indexOf(what);
+}
+
+export type Race = Row<typeof columns> & { readonly immunityFlags: number };
+
+export const RACES: readonly Race[] = readTable('races', racesSource, columns).map((row) => ({
+  ...row,
+  immunityFlags: row.immune.reduce((flags, what) => flags | immunityFlag(what), 0),
+}));
+
+/** The race by key or by name; none for creatures. */
+export function raceOf(entity: Pick<Entity, 'race'>): Race | undefined {
+  const wanted = entity.race.toLowerCase();
+  return RACES.find((race) => race.key === wanted || race.name.toLowerCase() === wanted);
+}

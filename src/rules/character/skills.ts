@@ -1,0 +1,76 @@
+/** The skills, and how they grow by use. */
+
+import skillsSource from '../../../data/tables/skills.csv?raw';
+import { oneOf, type Row, readTable, text, whole } from '../../core/table';
+import { ATTRIBUTES, type Entity, SKILLS, type Skill } from '../entity';
+
+const columns = {
+  key: oneOf(SKILLS),
+  name: text,
+  attribute: oneOf(ATTRIBUTES),
+  uses: whole,
+  family: oneOf(['arms', 'magic', 'stealth', 'body', 'people', 'tongues']),
+  help: text,
+};
+export type SkillRow = Row<typeof columns>;
+
+export const SKILL_TABLE: readonly SkillRow[] = readTable('skills', skillsSource, columns);
+
+const byKey = new Map(SKILL_TABLE.map((row) => [row.key, row]));
+for (const skill of SKILLS) if (!byKey.has(skill)) throw new Error(`[tables] skills: ${skill} is missing`);
+
+export function skillRow(skill: Skill): SkillRow {
+  return byKey.get(skill) as SkillRow;
+}
+
+export const MAGIC_SCHOOLS = SKILL_TABLE.filter((row) => row.family === 'magic').map((row) => row.key);
+
+export function noSkills(): Record<Skill, number> {
+  return Object.fromEntries(SKILLS.map((skill) => [skill, 0])) as Record<Skill, number>;
+}
+
+export const SKILL_CEILING = 100;
+export const MASTERED_CEILING = 200;
+/** Uses count this much less once a mastered skill has passed 100. */
+const SLOWER_PAST_CEILING = 3;
+/** Points at which a skill takes twice the uses of a beginner. */
+const DOUBLE_AT = 25;
+
+export type SkillTier = 'primary' | 'major' | 'minor' | 'misc';
+
+export function skillTier(entity: Entity, skill: Skill): SkillTier {
+  if (entity.career.primarySkills.includes(skill)) return 'primary';
+  if (entity.career.majorSkills.includes(skill)) return 'major';
+  return entity.career.minorSkills.includes(skill) ? 'minor' : 'misc';
+}
+
+/** What a class practises comes easier to it. */
+const TIER_EFFORT: Record<SkillTier, number> = { primary: 1, major: 1.1, minor: 1.25, misc: 1.5 };
+
+/** Uses that the next point of a skill takes. */
+export function usesNeeded(entity: Entity, skill: Skill): number {
+  const value = entity.skills[skill];
+  const slower = value >= SKILL_CEILING ? SLOWER_PAST_CEILING : 1;
+  return Math.ceil(
+    skillRow(skill).uses * (1 + value / DOUBLE_AT) * TIER_EFFORT[skillTier(entity, skill)] * slower,
+  );
+}
+
+export function isMastered(entity: Entity, skill: Skill): boolean {
+  return entity.masterSkills?.on === true && entity.masterSkills.mastered.includes(skill);
+}
+
+export function skillCeiling(entity: Entity, skill: Skill): number {
+  return isMastered(entity, skill) ? MASTERED_CEILING : SKILL_CEILING;
+}
+
+/** Counts uses of a skill; answers whether it rose. Only the player learns. */
+export function practise(entity: Entity, skill: Skill, uses = 1): boolean {
+  if (!entity.isPlayer || entity.skills[skill] >= skillCeiling(entity, skill)) return false;
+  const total = (entity.skillUses[skill] ?? 0) + uses;
+  const needed = usesNeeded(entity, skill);
+  const rises = total >= needed;
+  entity.skillUses[skill] = rises ? total - needed : total;
+  if (rises) entity.skills[skill] += 1;
+  return rises;
+}

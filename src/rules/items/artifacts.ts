@@ -1,0 +1,69 @@
+/** The great things of which there is one each, and what powers an enchanted thing may have. */
+
+import artifactsSource from '../../../data/tables/artifacts.csv?raw';
+import enchantmentsSource from '../../../data/tables/enchantments.csv?raw';
+import { type Cell, list, number, oneOf, optional, type Row, readTable, text, whole } from '../../core/table';
+import type { Enchantment, ItemRecord } from './item';
+import { MATERIALS } from './materials';
+import { templateNamed } from './templates';
+
+const powerColumns = {
+  key: text,
+  kind: oneOf(['cast', 'attribute', 'skill', 'value', 'flag']),
+  points: number,
+  price: number,
+  side: optional(text),
+  words: text,
+};
+export type PowerRow = Row<typeof powerColumns>;
+
+/** The powers, by the number that an enchantment keeps as its type. */
+export const POWERS: readonly PowerRow[] = readTable('enchantments', enchantmentsSource, powerColumns);
+
+export function powerType(key: string): number {
+  const type = POWERS.findIndex((power) => power.key === key);
+  if (type < 0) throw new Error(`there is no power "${key}"`);
+  return type;
+}
+
+const power: Cell<Enchantment> = (cell) => {
+  const [key = '', strength = ''] = cell.split(':');
+  return { type: powerType(key), param: whole(strength) };
+};
+
+const rows = readTable('artifacts', artifactsSource, {
+  index: whole,
+  name: text,
+  like: optional(text),
+  material: optional(oneOf(MATERIALS.map((material) => material.name))),
+  powers: list(power),
+  about: text,
+});
+
+export interface Artifact {
+  readonly index: number;
+  /** Template of the kind that it is used as; its own where it is like nothing else. */
+  readonly like: number;
+  readonly material: string | null;
+  readonly powers: readonly Enchantment[];
+  readonly about: string;
+}
+
+export const ARTIFACTS: readonly Artifact[] = rows.map((row) => ({
+  index: row.index,
+  like: row.like === null ? row.index : templateNamed(row.like).index,
+  material: row.material,
+  powers: row.powers,
+  about: row.about,
+}));
+
+export function artifactOf(item: ItemRecord): Artifact | undefined {
+  return item.group === 'Artifacts'
+    ? ARTIFACTS.find((artifact) => artifact.index === item.templateIndex)
+    : undefined;
+}
+
+/** The kind that a thing is used as: its own, but for artifacts. */
+export function usedAs(item: ItemRecord): number {
+  return artifactOf(item)?.like ?? item.templateIndex;
+}

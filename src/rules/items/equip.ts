@@ -1,0 +1,96 @@
+/** Wearing and wielding: which slot a thing takes, what has to come off for it, and what a class refuses. */
+
+import type { Entity } from '../entity';
+import { usedAs } from './artifacts';
+import { isBroken } from './condition';
+import { type EquipSlot, SLOT } from './equipSlots';
+import type { ItemRecord } from './item';
+import { materialOf } from './materials';
+import { templateOf } from './templates';
+import { isShield, isTwoHanded, weaponKind } from './weapons';
+
+const PAIRS: Readonly<Record<string, readonly EquipSlot[]>> = {
+  Amulet: [SLOT.Amulet0, SLOT.Amulet1],
+  Ring: [SLOT.Ring0, SLOT.Ring1],
+  Bracelet: [SLOT.Bracelet0, SLOT.Bracelet1],
+  Bracer: [SLOT.Bracer0, SLOT.Bracer1],
+  Mark: [SLOT.Mark0, SLOT.Mark1],
+  Charm: [SLOT.Charm0, SLOT.Charm1],
+};
+
+/** The slots a thing may take, best first; none for what is only carried. */
+export function slotsFor(item: ItemRecord): readonly EquipSlot[] {
+  const worn = templateOf(item.templateIndex)?.worn;
+  if (!worn) return [];
+  const single = SLOT[worn as keyof typeof SLOT];
+  const slots = PAIRS[worn] ?? (single === undefined ? [] : [single]);
+  return weaponKind(item)?.hands === 'Either' ? [...slots, SLOT.LeftHand] : slots;
+}
+
+export type WearRefusal = 'notWorn' | 'broken' | 'forbidden';
+
+/** Why an entity may not wear a thing; nothing when it may. */
+export function wearRefusal(entity: Entity, item: ItemRecord): WearRefusal | null {
+  if (slotsFor(item).length === 0) return 'notWorn';
+  if (isBroken(item)) return 'broken';
+  const names = [
+    materialOf(item)?.name,
+    weaponKind(item)?.skill,
+    templateOf(usedAs(item))?.name.replaceAll(' ', ''),
+  ];
+  return entity.career.forbids.some((word) => names.includes(word)) ? 'forbidden' : null;
+}
+
+/** Takes a thing off; answers whether it was worn. */
+export function unequipItem(entity: Entity, item: ItemRecord): boolean {
+  const slot = entity.equip.slots.indexOf(item);
+  item.equipSlot = null;
+  if (slot < 0) return false;
+  entity.equip.slots[slot] = null;
+  return true;
+}
+
+/**
+ * Puts on a thing from the entity's pack, into the given slot or the first free one that fits.
+ * Answers what had to come off for it, or null when it cannot be worn.
+ */
+export function equipItem(entity: Entity, item: ItemRecord, wanted?: EquipSlot): ItemRecord[] | null {
+  const slots = slotsFor(item);
+  const { slots: worn } = entity.equip;
+  const slot = wanted ?? slots.find((candidate) => !worn[candidate]) ?? slots[0];
+  if (slot === undefined || !slots.includes(slot)) return null;
+  const inHand = slot === SLOT.RightHand || slot === SLOT.LeftHand;
+  const target = inHand && wanted === undefined && !isShield(item) ? SLOT.RightHand : slot;
+  unequipItem(entity, item);
+  const off = new Set<ItemRecord>();
+  const takeOff = (place: EquipSlot) => {
+    const other = worn[place];
+    if (other && unequipItem(entity, other)) off.add(other);
+  };
+  takeOff(target);
+  if (inHand) {
+    const right = worn[SLOT.RightHand];
+    if (isTwoHanded(item)) takeOff(SLOT.LeftHand);
+    else if (target === SLOT.LeftHand && right && isTwoHanded(right)) takeOff(SLOT.RightHand);
+  }
+  worn[target] = item;
+  item.equipSlot = target;
+  return [...off];
+}
+
+/** What an entity wears and holds, each thing once. */
+export function wornItems(entity: Entity): ItemRecord[] {
+  return entity.equip.slots.filter((item): item is ItemRecord => item !== null && item !== undefined);
+}
+
+/** Puts the worn things of a loaded entity back into their slots; a slot named twice goes to the first. */
+export function restoreEquipment(entity: Entity): void {
+  entity.equip.slots.fill(null);
+  for (const item of entity.items) {
+    const slot = item.equipSlot;
+    if (typeof slot !== 'number') continue;
+    const fits = slotsFor(item).some((candidate) => candidate === slot) && !entity.equip.slots[slot];
+    if (fits) entity.equip.slots[slot] = item;
+    else item.equipSlot = null;
+  }
+}

@@ -1,0 +1,76 @@
+/** What weapons and armour are made of, and what that does. */
+
+import materialsSource from '../../../data/tables/materials.csv?raw';
+import { number, oneOf, optional, type Row, readTable, text, whole } from '../../core/table';
+import { DYES, type DyeName } from './dyes';
+import type { ItemRecord } from './item';
+
+const columns = {
+  armour: whole,
+  weapon: optional(whole),
+  name: text,
+  protection: whole,
+  damage: whole,
+  hit: whole,
+  condition: whole,
+  price: number,
+  weight: number,
+  enchant: number,
+  level: whole,
+  odds: whole,
+  dye: oneOf(Object.keys(DYES) as DyeName[]),
+};
+export type Material = Row<typeof columns>;
+
+export const MATERIALS: readonly Material[] = readTable('materials', materialsSource, columns);
+
+export const ARMOR_MATERIAL = {
+  Leather: 0,
+  Chain: 1,
+  Chain2: 2,
+  Iron: 3,
+  Steel: 4,
+  Silver: 5,
+  Elven: 6,
+  Dwarven: 7,
+  Mithril: 8,
+  Adamantium: 9,
+  Ebony: 10,
+  Orcish: 11,
+  Daedric: 12,
+} as const;
+
+export const WEAPON_MATERIAL = {
+  Iron: 0,
+  Steel: 1,
+  Silver: 2,
+  Elven: 3,
+  Dwarven: 4,
+  Mithril: 5,
+  Adamantium: 6,
+  Ebony: 7,
+  Orcish: 8,
+  Daedric: 9,
+} as const;
+
+export function armourMaterial(code: number | undefined): Material | undefined {
+  return MATERIALS.find((material) => material.armour === code);
+}
+
+export function weaponMaterial(code: number | undefined): Material | undefined {
+  return MATERIALS.find((material) => material.weapon === code);
+}
+
+/** The material of a weapon or a piece of armour; nothing for other things. */
+export function materialOf(item: ItemRecord): Material | undefined {
+  const code = item.material ?? item.nativeMaterialValue;
+  if (code === undefined) return undefined;
+  if (item.group === 'Weapons') return weaponMaterial(code);
+  // Artifacts of either kind count by the armour codes, which name every material.
+  return item.group === 'Armor' || item.group === 'Artifacts' ? armourMaterial(code) : undefined;
+}
+
+/** Armour value that a material gives; 0 for none. */
+export function armorMaterialValue(code: number | undefined): number {
+  return armourMaterial(code)?.protection ?? 0;
+}

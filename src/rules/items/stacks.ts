@@ -1,0 +1,76 @@
+/** Lists of things: what stacks on what, putting in and taking out. */
+
+import { isArrow, keepsCondition } from './condition';
+import type { ItemRecord } from './item';
+import { templateOf } from './templates';
+
+const POTION = 83;
+const LAMP_OIL = 252;
+
+export const countOf = (item: ItemRecord): number => item.stackCount ?? 1;
+
+export function isStackable(item: ItemRecord): boolean {
+  if (keepsCondition(item) && !isArrow(item)) return false;
+  if (typeof item.equipSlot === 'number' || item.questItem === true || item.lent) return false;
+  const template = templateOf(item.templateIndex);
+  return (
+    template?.isIngredient === true ||
+    template?.stackable === true ||
+    (item.group === 'UselessItems1' && item.templateIndex === POTION) ||
+    item.group === 'Books' ||
+    item.group === 'Currency' ||
+    isArrow(item) ||
+    (item.group === 'UselessItems2' && item.templateIndex === LAMP_OIL)
+  );
+}
+
+const isEmpty = (value: unknown) => value === undefined || value === null;
+
+function alike(a: unknown, b: unknown): boolean {
+  if (isEmpty(a) && isEmpty(b)) return true;
+  if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return Object.is(a, b);
+  const keys = new Set([...Object.keys(a), ...Object.keys(b)]);
+  for (const key of keys) {
+    if (!alike((a as Record<string, unknown>)[key], (b as Record<string, unknown>)[key])) return false;
+  }
+  return true;
+}
+
+/** Two things are one stack only when they are alike in all but their number. */
+export function canMerge(a: ItemRecord, b: ItemRecord): boolean {
+  return (
+    a !== b &&
+    isStackable(a) &&
+    isStackable(b) &&
+    alike({ ...a, stackCount: null }, { ...b, stackCount: null })
+  );
+}
+
+/** Puts a thing into a list, on top of its like if there is one; answers the record that now stands for it. */
+export function addItemToList(items: ItemRecord[], item: ItemRecord): ItemRecord {
+  if (items.includes(item)) return item;
+  const stack = items.find((other) => canMerge(other, item));
+  if (!stack) {
+    items.push(item);
+    return item;
+  }
+  stack.stackCount = countOf(stack) + countOf(item);
+  return stack;
+}
+
+/** Takes some of a stack out of a list, or all of it; nothing when the thing is not there. */
+export function takeFromList(
+  items: ItemRecord[],
+  item: ItemRecord,
+  count: number = countOf(item),
+): ItemRecord | null {
+  const place = items.indexOf(item);
+  if (place < 0 || !(count >= 1)) return null;
+  const whole = countOf(item);
+  if (count >= whole) {
+    items.splice(place, 1);
+    return item;
+  }
+  item.stackCount = whole - Math.floor(count);
+  return { ...item, stackCount: Math.floor(count) };
+}

@@ -1,0 +1,52 @@
+/** What each kind of weapon does in the hand. */
+
+import weaponsSource from '../../../data/tables/weapons.csv?raw';
+import { number, oneOf, type Row, readTable, span, text, whole } from '../../core/table';
+import { SKILLS } from '../entity';
+import { usedAs } from './artifacts';
+import type { ItemRecord } from './item';
+
+const columns = {
+  index: whole,
+  name: text,
+  skill: oneOf(SKILLS),
+  hands: oneOf(['Either', 'Both']),
+  damage: span,
+  tempo: number,
+  reach: number,
+  flags: text,
+};
+export type WeaponKind = Row<typeof columns>;
+
+export const WEAPONS: readonly WeaponKind[] = readTable('weapons', weaponsSource, columns);
+
+/** Bare hands, claws and teeth: what an entity without a weapon strikes with. */
+export const BARE_HANDS: WeaponKind = {
+  index: -1,
+  name: 'Fists',
+  skill: 'HandToHand',
+  hands: 'Both',
+  damage: { min: 1, max: 3 },
+  tempo: 0.8,
+  reach: 1.9,
+  flags: '-',
+};
+
+export function weaponKind(item: ItemRecord | null | undefined): WeaponKind | undefined {
+  if (!item) return undefined;
+  const index = usedAs(item);
+  return WEAPONS.find((weapon) => weapon.index === index);
+}
+
+/** Hands by template: "Both" is two-handed, everything else is not. */
+export const weaponHands: Readonly<Record<number, 'Either' | 'Both'>> = Object.freeze(
+  Object.fromEntries(WEAPONS.map((weapon) => [weapon.index, weapon.hands])),
+);
+
+export const SHIELDS: readonly number[] = Object.freeze([109, 110, 111, 112]);
+
+export const isTwoHanded = (item: ItemRecord): boolean => weaponKind(item)?.hands === 'Both';
+export const isBow = (item: ItemRecord | null | undefined): boolean =>
+  weaponKind(item)?.flags.includes('b') === true;
+export const isShield = (item: ItemRecord | null | undefined): boolean =>
+  item ? SHIELDS.includes(usedAs(item)) : false;

@@ -1,0 +1,77 @@
+/** What magic can do: the effects that spells, potions, poisons and enchanted things are made of. */
+
+import effectsSource from '../../../data/tables/effects.csv?raw';
+import { number, oneOf, type Row, readTable, text } from '../../core/table';
+import { ATTRIBUTES, SKILLS, type SpellEffect } from '../entity';
+
+const yes = (cell: string): boolean => cell === 'yes';
+
+const columns = {
+  key: text,
+  name: text,
+  school: oneOf(SKILLS),
+  on: oneOf(['attribute', 'pool', 'element', 'ailment', 'kind', '-']),
+  figures: text,
+  minute: number,
+  percent: number,
+  point: number,
+  each: yes,
+  helps: yes,
+  words: text,
+};
+export type EffectRow = Row<typeof columns>;
+
+/** The effects; an effect's place is its type. */
+export const EFFECTS: readonly EffectRow[] = readTable('effects', effectsSource, columns);
+
+export const POOLS = ['health', 'fatigue', 'magicka'] as const;
+export type Pool = (typeof POOLS)[number];
+export const ELEMENTS = ['fire', 'cold', 'poison', 'shock', 'magic'] as const;
+export type Element = (typeof ELEMENTS)[number];
+
+/** What the subtype of an effect counts. */
+export const SUBJECTS = {
+  attribute: ATTRIBUTES,
+  pool: POOLS,
+  element: ELEMENTS,
+  ailment: ['disease', 'poison', 'paralysis'],
+  kind: ['undead', 'daedra', 'animal', 'humanoid', 'other'],
+  '-': [],
+} as const satisfies Record<EffectRow['on'], readonly string[]>;
+
+/** What an effect works on; empty where its kind says it all. */
+export function subjectOf(effect: SpellEffect): string {
+  const on = EFFECTS[effect.type]?.on ?? '-';
+  return SUBJECTS[on][effect.subType ?? 0] ?? '';
+}
+
+export function effectType(key: string): number {
+  const type = EFFECTS.findIndex((effect) => effect.key === key);
+  if (type < 0) throw new Error(`there is no effect "${key}"`);
+  return type;
+}
+
+/** "Fortify Strength". */
+export function effectName(effect: SpellEffect): string {
+  const subject = subjectOf(effect) === 'magicka' ? 'spell points' : subjectOf(effect);
+  const capital = subject.charAt(0).toUpperCase() + subject.slice(1);
+  return (EFFECTS[effect.type]?.name ?? '').replace('#', capital);
+}
+
+/** How often a plus of so many levels counts for a caster. */
+const steps = (level: number, per: number | undefined) => Math.floor(level / Math.max(1, per ?? 1));
+
+export function durationAt(effect: SpellEffect, level: number): number {
+  return (effect.durationBase ?? 0) + (effect.durationPlus ?? 0) * steps(level, effect.durationPer);
+}
+
+export function chanceAt(effect: SpellEffect, level: number): number {
+  if (effect.chanceBase === undefined) return 100;
+  return Math.min(100, effect.chanceBase + (effect.chancePlus ?? 0) * steps(level, effect.chancePer));
+}
+
+export function magnitudeAt(effect: SpellEffect, level: number): { min: number; max: number } {
+  const plus = steps(level, effect.magnitudePer);
+  const min = (effect.magnitudeMin ?? 0) + (effect.magnitudePlusMin ?? 0) * plus;
+  return { min, max: Math.max(min, (effect.magnitudeMax ?? 0) + (effect.magnitudePlusMax ?? 0) * plus) };
+}
