@@ -189,8 +189,8 @@ export class HeightField {
         const se = h[at + 1]! + this.y;
         const nw = h[at + side]! + this.y;
         const ne = h[at + side + 1]! + this.y;
-        visit(west, sw, south, east, ne, north, east, se, south);
-        visit(west, sw, south, west, nw, north, east, ne, north);
+        visit(west, sw, south, east, se, south, east, ne, north);
+        visit(west, sw, south, east, ne, north, west, nw, north);
       }
     }
   }

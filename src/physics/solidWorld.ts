@@ -363,6 +363,7 @@ function outside(a: number, b: number, c: number, low: number, high: number): bo
   return (a < low && b < low && c < low) || (a > high && b > high && c > high);
 }
 
+/** Points out of the face's front. */
 function faceNormal(t: ArrayLike<number>, at: number): Vec3 {
   const ax = t[at + 3]! - t[at]!;
   const ay = t[at + 4]! - t[at + 1]!;
@@ -370,9 +371,9 @@ function faceNormal(t: ArrayLike<number>, at: number): Vec3 {
   const bx = t[at + 6]! - t[at]!;
   const by = t[at + 7]! - t[at + 1]!;
   const bz = t[at + 8]! - t[at + 2]!;
-  const x = ay * bz - az * by;
-  const y = az * bx - ax * bz;
-  const z = ax * by - ay * bx;
+  const x = az * by - ay * bz;
+  const y = ax * bz - az * bx;
+  const z = ay * bx - ax * by;
   const length = Math.hypot(x, y, z) || 1;
   return [x / length, y / length, z / length];
 }

@@ -210,7 +210,8 @@ export class TriangleGrid {
     const distance = (e2x * qx + e2y * qy + e2z * qz) * inv;
     if (distance < NEAREST || distance >= nearest) return nearest;
     this.hitTriangle = triangle;
-    this.hitBack = det < 0;
+    // The world is left-handed: seen from its front, a face that runs counter-clockwise has its cross product behind.
+    this.hitBack = det > 0;
     return distance;
   }
 

@@ -1,0 +1,39 @@
+/** Ducking the head under a lintel that one could look through below. */
+
+import type { Vec3 } from '../core/units';
+import type { ColliderQueries } from '../physics/collider';
+
+/** The probe for overhangs starts this far above the standing body. */
+export const HEAD_DIP_RAY_LIFT = 0.02;
+export const HEAD_DIP_REACH = 0.75;
+/** How far the head goes down. */
+export const HEAD_DIP_DROP = 0.3;
+
+interface DippingBody {
+  readonly pos: Vec3;
+  readonly eye: Vec3;
+  readonly height: number;
+  readonly standCapsule: number;
+  readonly crouching: boolean;
+  readonly collider: Partial<ColliderQueries>;
+  standingHeightAdjustment: number;
+}
+
+/** One ducks under what was built, not under a hillside. */
+export function dipsUnder(key: string | null): boolean {
+  return key !== null;
+}
+
+/** Sets how far the standing height is lowered for what lies ahead; the direction has length 1. */
+export function headDip(body: DippingBody, x: number, z: number): void {
+  const { collider, pos, eye } = body;
+  if (body.crouching || !collider.raycastHit) return;
+  const ahead: Vec3 = [x, 0, z];
+  const top = pos[1] + body.height / 2 + body.standCapsule / 2 + HEAD_DIP_RAY_LIFT;
+  const head = collider.raycastHit([pos[0], top, pos[2]], ahead, HEAD_DIP_REACH);
+  const dips =
+    Number.isFinite(head.dist) &&
+    dipsUnder(head.key) &&
+    !Number.isFinite(collider.raycastHit(eye, ahead, HEAD_DIP_REACH).dist);
+  body.standingHeightAdjustment = dips ? HEAD_DIP_DROP : 0;
+}

@@ -1,0 +1,179 @@
+import { expect, test } from 'vitest';
+import { seededRandom } from '../core/random';
+import type { Vec3 } from '../core/units';
+import { HeightField } from '../physics/heightField';
+import { SolidWorld } from '../physics/solidWorld';
+import { MOTOR_STEP, type MotorWish, PlayerMotor } from './playerMotor';
+
+const AT_ORIGIN = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+// prettier-ignore
+const BOX_FACES = [
+  0, 1, 2, 1, 3, 2, 4, 6, 5, 5, 6, 7, 0, 2, 4, 4, 2, 6, 1, 5, 3, 5, 7, 3, 0, 4, 1, 1, 4, 5, 2, 3, 6, 3, 7, 6,
+];
+
+function box(world: SolidWorld, key: string, [x0, y0, z0]: Vec3, [x1, y1, z1]: Vec3): void {
+  const corners = [0, 1, 2, 3, 4, 5, 6, 7].flatMap((i) => [
+    i & 1 ? x1 : x0,
+    i & 2 ? y1 : y0,
+    i & 4 ? z1 : z0,
+  ]);
+  world.addMesh(key, corners, BOX_FACES, AT_ORIGIN);
+}
+
+function bodyAt(world: SolidWorld, position: Vec3): PlayerMotor {
+  const body = new PlayerMotor(world);
+  body.place(position);
+  return body;
+}
+
+const still = (): MotorWish => ({ x: 0, z: 0, gait: 'walk', crouch: false, jump: false, rise: 0, pitch: 0 });
+const run = (body: PlayerMotor, seconds: number, wish: Partial<MotorWish>) => {
+  const whole = { ...still(), ...wish };
+  for (let t = 0; t < seconds; t += MOTOR_STEP) body.advance(MOTOR_STEP + 1e-9, whole);
+};
+
+function courtyard(): SolidWorld {
+  const world = new SolidWorld();
+  box(world, 'floor', [-20, -1, -20], [20, 0, 20]);
+  box(world, 'wall', [-20, 0, 10], [20, 4, 10.1]);
+  for (let i = 0; i < 12; i++) box(world, 'stairs', [2, i * 0.2, i * 0.28], [4, (i + 1) * 0.2, 12 * 0.28]);
+  return world;
+}
+
+test('walks up stairs and down again without leaving them, and the eye glides', () => {
+  const body = bodyAt(courtyard(), [3, 0, -1]);
+  let roughest = 0;
+  let eyeBefore = 0;
+  let slopeBefore = 0;
+  for (let t = 0; t < 1.4; t += MOTOR_STEP) {
+    body.advance(MOTOR_STEP + 1e-9, { ...still(), z: 1 });
+    const slope = body.eye[1] - eyeBefore;
+    if (t > 0.4) roughest = Math.max(roughest, Math.abs(slope - slopeBefore));
+    slopeBefore = slope;
+    eyeBefore = body.eye[1];
+    expect(body.grounded).toBe(true);
+  }
+  expect(body.pos[1]).toBeCloseTo(2.4, 1);
+  expect(roughest).toBeLessThan(0.02);
+  run(body, 2, { z: -1 });
+  expect(body.grounded).toBe(true);
+  expect(body.pos[1]).toBeCloseTo(0, 2);
+});
+
+test('a wall stops the body at any speed, and lets it slide along', () => {
+  const body = bodyAt(courtyard(), [-10, 0, 9]);
+  body.velocity[2] = 400;
+  run(body, 1, { x: 0.7, z: 0.7, gait: 'run' });
+  expect(body.pos[2]).toBeLessThan(10 - body.radius + 0.01);
+  expect(body.pos[0]).toBeGreaterThan(-8);
+});
+
+test('a fall is reported with its height, and a small hop is not', () => {
+  const falls: number[] = [];
+  const body = bodyAt(courtyard(), [0, 0, 0]);
+  body.landed.on(({ fallen }) => falls.push(Math.round(fallen)));
+  body.place([0, 12, -5]);
+  run(body, 3, {});
+  expect(falls).toEqual([12]);
+  expect(body.grounded).toBe(true);
+});
+
+test('a jump takes one onto a table but not onto a roof', () => {
+  const world = courtyard();
+  box(world, 'table', [-6, 0, -6], [-4, 0.9, -4]);
+  box(world, 'shed', [-6, 0, 2], [-4, 2, 4]);
+  const body = bodyAt(world, [-5, 0, -6.8]);
+  run(body, 0.8, { z: 1, jump: true });
+  expect(body.pos[1]).toBeCloseTo(0.9, 2);
+  body.place([-5, 0, 1.2]);
+  run(body, 0.8, { z: 1, jump: true });
+  expect(body.pos[1]).toBeLessThan(0.5);
+});
+
+test('water carries the body, and a shore takes it out again', () => {
+  const height = (_column: number, row: number) => (row - 4) * 1.2;
+  const world = new SolidWorld();
+  world.addGround('shore', new HeightField({ cells: 8, cellSize: 6.4, height }, -20, 0, 0));
+  const body = bodyAt(world, [0, -4, 3]);
+  body.waterAt = () => 0;
+  run(body, 10, {});
+  expect(body.isPlayerSwimming).toBe(true);
+  expect(body.eye[1]).toBeGreaterThan(-0.5);
+  run(body, 12, { z: 1 });
+  expect(body.isPlayerSwimming).toBe(false);
+  expect(body.grounded).toBe(true);
+});
+
+test('crouching fits under a beam, and one stays down until there is room', () => {
+  const world = courtyard();
+  box(world, 'beam', [-10, 1.3, -10], [10, 1.6, -8]);
+  const body = bodyAt(world, [0, 0, -6]);
+  run(body, 2, { z: -1 });
+  expect(body.pos[2]).toBeGreaterThan(-8);
+  run(body, 1.6, { z: -1, crouch: true });
+  run(body, 0.5, {});
+  expect(body.crouching).toBe(true);
+  run(body, 2, { z: -1 });
+  expect(body.crouching).toBe(false);
+});
+
+test('hours of stumbling about at any frame rate never lead out of a closed hall', () => {
+  const random = seededRandom(3);
+  const spread = (size: number) => (random() - 0.5) * size;
+  const world = new SolidWorld();
+  box(world, 'hall', [-9, -0.2, -9], [9, 0, 9]);
+  box(world, 'hall', [-9, 5, -9], [9, 5.2, 9]);
+  for (const side of [-1, 1]) {
+    box(world, 'hall', [side * 9 - 0.05, 0, -9], [side * 9 + 0.05, 5, 9]);
+    box(world, 'hall', [-9, 0, side * 9 - 0.05], [9, 5, side * 9 + 0.05]);
+  }
+  for (let i = 0; i < 60; i++) {
+    const turn = random() * Math.PI * 2;
+    const lean = spread(1.6);
+    const [sin, cos, up] = [Math.sin(turn), Math.cos(turn), Math.cos(lean)];
+    const matrix = [
+      cos,
+      0,
+      -sin,
+      0,
+      sin * Math.sin(lean),
+      up,
+      cos * Math.sin(lean),
+      0,
+      sin * up,
+      -Math.sin(lean),
+      cos * up,
+      0,
+      0,
+      0,
+      0,
+      1,
+    ];
+    const half: Vec3 = [0.1 + random(), 0.05 + random() * 0.8, 0.1 + random()];
+    const corners = [0, 1, 2, 3, 4, 5, 6, 7].flatMap((c) =>
+      [half[0], half[1], half[2]].map((h, axis) => (c & (1 << axis) ? h : -h)),
+    );
+    world.addMesh('junk', corners, BOX_FACES, matrix, [spread(17), random() * 2.5, spread(17)]);
+  }
+  const body = bodyAt(world, [0, 3.5, 0]);
+  const wish = still();
+  let standing = 0;
+  for (let frame = 0; frame < 60_000; frame++) {
+    if (frame % 40 === 0) {
+      const angle = random() * Math.PI * 2;
+      wish.x = Math.sin(angle);
+      wish.z = Math.cos(angle);
+      wish.gait = random() < 0.6 ? 'run' : 'walk';
+      wish.crouch = random() < 0.2;
+    }
+    wish.jump = random() < 0.03;
+    body.advance(random() < 0.02 ? 10 : random() * 0.05, wish);
+    const [x, y, z] = body.pos;
+    expect(
+      Math.abs(x) < 8.9 && Math.abs(z) < 8.9 && y > -0.05 && y < 4,
+      `frame ${frame} at ${x},${y},${z}`,
+    ).toBe(true);
+    if (body.grounded) standing++;
+  }
+  expect(standing).toBeGreaterThan(20_000);
+});

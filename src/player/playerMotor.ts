@@ -1,0 +1,432 @@
+/**
+ * The player's body in a scene: it walks, runs, jumps, falls and swims among solid things.
+ * It moves in fixed steps and remembers the last one, so that the picture can lie between the two.
+ */
+
+import { Emitter } from '../core/emitter';
+import type { PositionHolder } from '../core/floatingOrigin';
+import { clamp, mix } from '../core/maths/scalar';
+import type { MutableVec3, Vec3 } from '../core/units';
+import { BodySpace, type NearbyTriangles } from '../physics/bodySpace';
+import type { ColliderQueries } from '../physics/collider';
+import * as size from './bodySizes';
+import { headDip } from './headDip';
+
+export const MOTOR_STEP = 1 / 60;
+/** A frame of ten seconds (a laptop that slept) must not let the player run on. */
+const LONGEST_FRAME = 0.25;
+/** A jump pressed just before landing, or just after leaving an edge, still counts. */
+const JUMP_GRACE = 0.12;
+/** The body moves no further at once than this, so that it cannot pass through a wall. */
+const LONGEST_MOVE = 0.16;
+
+export type BodyCollider = ColliderQueries & NearbyTriangles;
+
+/** What the player wants of the body in this frame. */
+export interface MotorWish {
+  /** Way to go on the ground, at most 1 long: east and north. */
+  x: number;
+  z: number;
+  gait: 'walk' | 'run' | 'sneak';
+  crouch: boolean;
+  /** True from the press of the key until the motor has used it. */
+  jump: boolean;
+  /** In water: -1 down to 1 up. */
+  rise: number;
+  /** In water one swims where one looks. */
+  pitch: number;
+}
+
+export interface Landing {
+  /** Metres between the highest point of the fall and the ground. */
+  readonly fallen: number;
+  readonly intoWater: boolean;
+}
+
+export class PlayerMotor implements PositionHolder {
+  /** Between the feet. */
+  readonly pos: MutableVec3 = [0, 0, 0];
+  readonly velocity: MutableVec3 = [0, 0, 0];
+  readonly eye: MutableVec3 = [0, 0, 0];
+  height = size.STAND_HEIGHT;
+  standCapsule = size.STAND_HEIGHT;
+  /** How far an overhang ahead lowers the standing height. */
+  standingHeightAdjustment = 0;
+  readonly radius = size.RADIUS;
+  crouching = false;
+  grounded = false;
+  isPlayerSwimming = false;
+  collider: BodyCollider;
+  /** What one stands on: the key of a solid thing, or null for bare ground. */
+  groundKey: string | null = null;
+  /** Speed of this character beside an average one's, by attributes, skill and load. */
+  pace = 1;
+  jumpPower = 1;
+  /** Weightless: jump and `rise` lift the body. */
+  levitating = false;
+  /** Height of the water's surface over a point, or null. */
+  waterAt: (x: number, z: number) => number | null = () => null;
+
+  readonly landed = new Emitter<[Landing]>();
+  readonly jumped = new Emitter();
+
+  readonly #space = new BodySpace();
+  readonly #before: MutableVec3 = [0, 0, 0];
+  /** The last place where the feet stood well: the way back for a body that got wedged. */
+  readonly #safe: MutableVec3 = [0, 0, 0];
+  #left = 0;
+  #highest = 0;
+  #sinceGround = 0;
+  #sinceJumpWish = Infinity;
+  #wedged = 0;
+  /** How far the eye lags behind the feet's rise on stairs, and how fast it follows. */
+  #eyeLag = 0;
+  #eyeRise = 0;
+  #eyeHeight = size.STAND_HEIGHT - size.EYE_BELOW_TOP;
+  #eyeAboveBefore = this.#eyeHeight;
+
+  constructor(collider: BodyCollider) {
+    this.collider = collider;
+  }
+
+  /** Puts the body somewhere at once, at rest. */
+  place(position: Vec3): void {
+    for (const point of [this.pos, this.#before, this.#safe]) {
+      point[0] = position[0];
+      point[1] = position[1];
+      point[2] = position[2];
+    }
+    this.velocity.fill(0);
+    this.#highest = position[1];
+    this.#eyeLag = 0;
+    this.#eyeRise = 0;
+    this.#left = 0;
+    this.#wedged = 0;
+    this.grounded = false;
+    this.#settle();
+    this.#setEye(1);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (const point of [this.pos, this.#before, this.#safe, this.eye]) {
+      point[0] += dx;
+      point[1] += dy;
+      point[2] += dz;
+    }
+    this.#highest += dy;
+  }
+
+  /** Takes the body along with the lift or platform that it stands on. */
+  carry(dx: number, dy: number, dz: number): void {
+    this.offsetOrigin(dx, dy, dz);
+  }
+
+  /** Lets time pass, in whole steps; the eye ends where the picture is due. */
+  advance(seconds: number, wish: MotorWish): void {
+    if (wish.jump) {
+      this.#sinceJumpWish = 0;
+      wish.jump = false;
+    }
+    this.#left = Math.min(this.#left + seconds, LONGEST_FRAME);
+    while (this.#left >= MOTOR_STEP) {
+      this.#left -= MOTOR_STEP;
+      this.step(wish);
+    }
+    this.#setEye(this.#left / MOTOR_STEP);
+  }
+
+  #setEye(share: number): void {
+    this.eye[0] = mix(this.#before[0], this.pos[0], share);
+    this.eye[1] = mix(this.#before[1] + this.#eyeAboveBefore, this.pos[1] + this.#eyeAbove, share);
+    this.eye[2] = mix(this.#before[2], this.pos[2], share);
+  }
+
+  get #eyeAbove(): number {
+    return this.#eyeHeight - this.#eyeLag;
+  }
+
+  /** One step of the simulation. */
+  step(wish: MotorWish): void {
+    const { pos, velocity } = this;
+    const stood = this.grounded;
+    this.#eyeAboveBefore = this.#eyeAbove;
+    this.#before[0] = pos[0];
+    this.#before[1] = pos[1];
+    this.#before[2] = pos[2];
+    this.#sinceJumpWish += MOTOR_STEP;
+    this.#sinceGround = this.grounded ? 0 : this.#sinceGround + MOTOR_STEP;
+
+    const speed = Math.hypot(velocity[0], velocity[1], velocity[2]) * MOTOR_STEP + 0.1;
+    const side = this.radius + speed + 0.2;
+    this.#space.gather(
+      this.collider,
+      pos[0] - side,
+      pos[1] - size.FOLLOW_DOWN - speed - 0.1,
+      pos[2] - side,
+      pos[0] + side,
+      pos[1] + size.STAND_HEIGHT + size.STEP + speed,
+      pos[2] + side,
+    );
+    this.#chooseHeight(wish);
+
+    const water = this.waterAt(pos[0], pos[2]);
+    const depth = water === null ? 0 : water - pos[1];
+    const swam = this.isPlayerSwimming;
+    // A little slack, or the body would change its mind on every ripple.
+    this.isPlayerSwimming = depth > size.SWIM_DEPTH - (swam ? 0.15 : 0);
+    if (this.isPlayerSwimming && !swam) {
+      if (!this.grounded) this.#land(true);
+      this.grounded = false;
+    }
+
+    if (this.isPlayerSwimming) this.#swim(wish, depth);
+    else if (this.levitating) this.#hover(wish);
+    else this.#walkOrFall(wish);
+    this.#easeEye(pos[1] - this.#before[1], stood && this.grounded);
+  }
+
+  #chooseHeight(wish: MotorWish): void {
+    if (!this.crouching && !wish.crouch && this.grounded) {
+      const length = Math.hypot(wish.x, wish.z);
+      if (length > 0.1) headDip(this, wish.x / length, wish.z / length);
+    }
+    const wanted = wish.crouch ? size.CROUCH_HEIGHT : this.standCapsule - this.standingHeightAdjustment;
+    if (wanted <= this.height || this.#space.fits(this.pos, size.STEP, wanted, this.radius * 0.95)) {
+      this.height = wanted;
+    }
+    this.crouching = this.height < this.standCapsule - 0.4;
+  }
+
+  #walkOrFall(wish: MotorWish): void {
+    const { velocity } = this;
+    const length = Math.hypot(wish.x, wish.z);
+    const top = this.#topSpeed(wish) * length;
+    const wishX = length > 0 ? (wish.x / length) * top : 0;
+    const wishZ = length > 0 ? (wish.z / length) * top : 0;
+    // Quick to start, quicker to stop, and with little say in the air.
+    const grip = this.grounded ? (length > 0 ? 13 : 17) : length > 0 ? 4 : 0.3;
+    const share = 1 - Math.exp(-grip * MOTOR_STEP);
+    velocity[0] += (wishX - velocity[0]) * share;
+    velocity[2] += (wishZ - velocity[2]) * share;
+
+    const mayJump = this.grounded || this.#sinceGround < JUMP_GRACE || this.#wedged > 0.4;
+    if (this.#sinceJumpWish < JUMP_GRACE && mayJump && velocity[1] <= 0.5) {
+      this.#sinceJumpWish = Infinity;
+      this.#sinceGround = Infinity;
+      this.#wedged = 0;
+      velocity[1] = size.JUMP_SPEED * Math.sqrt(this.jumpPower);
+      this.grounded = false;
+      this.#highest = this.pos[1];
+      this.jumped.emit();
+    }
+    if (this.grounded) this.#walk();
+    else this.#fall();
+  }
+
+  #topSpeed(wish: MotorWish): number {
+    if (this.crouching) return size.CROUCH_SPEED * this.pace;
+    const speed = { walk: size.WALK_SPEED, run: size.RUN_SPEED, sneak: size.SNEAK_SPEED }[wish.gait];
+    return speed * this.pace;
+  }
+
+  #walk(): void {
+    const { pos, velocity } = this;
+    velocity[1] = 0;
+    const dx = velocity[0] * MOTOR_STEP;
+    const dz = velocity[2] * MOTOR_STEP;
+    const moves = Math.max(1, Math.ceil(Math.hypot(dx, dz) / LONGEST_MOVE));
+    for (let move = 0; move < moves; move++) {
+      const [x, y, z] = pos;
+      pos[0] += dx / moves;
+      pos[2] += dz / moves;
+      const fitted = this.#space.pushOut(pos, size.STEP, this.height, this.radius, true);
+      this.#loseSpeedIntoContacts();
+      if (!fitted || this.#space.cuts(x, y + size.STEP + 0.2, z, pos[0], y + size.STEP + 0.2, pos[2])) {
+        this.#stopAt(x, y, z);
+        return;
+      }
+      if (!this.#sink(size.STEP, size.FOLLOW_DOWN)) {
+        this.grounded = false;
+        this.#highest = pos[1];
+        return;
+      }
+      const climbed = this.#space.footing.y - y;
+      pos[1] = this.#space.footing.y;
+      this.groundKey = this.#space.footing.key;
+      // The step leads under something too low.
+      if (climbed > 0.01 && !this.#space.pushOut(pos, size.STEP, this.height, this.radius, true)) {
+        this.#stopAt(x, y, z);
+        return;
+      }
+    }
+    this.#safe[0] = pos[0];
+    this.#safe[1] = pos[1];
+    this.#safe[2] = pos[2];
+  }
+
+  /** Finds the ground between so far above and so far below the feet. */
+  #sink(above: number, below: number): boolean {
+    const [x, y, z] = this.pos;
+    return this.#space.sink(x, z, y + above, y - below, this.radius * 0.85, size.WALKABLE);
+  }
+
+  #stopAt(x: number, y: number, z: number): void {
+    this.pos[0] = x;
+    this.pos[1] = y;
+    this.pos[2] = z;
+    this.velocity[0] = 0;
+    this.velocity[2] = 0;
+  }
+
+  #loseSpeedIntoContacts(): void {
+    const v = this.velocity;
+    for (let i = 0; i < this.#space.contactCount; i++) {
+      const n = this.#space.contacts[i]!;
+      const into = v[0] * n.x + v[1] * n.y + v[2] * n.z;
+      if (into >= 0) continue;
+      v[0] -= n.x * into;
+      v[1] -= n.y * into;
+      v[2] -= n.z * into;
+    }
+  }
+
+  #fall(): void {
+    const { pos, velocity } = this;
+    velocity[1] = Math.max(velocity[1] - size.GRAVITY * MOTOR_STEP, -size.FASTEST_FALL);
+    const [startX, startY, startZ] = pos;
+    const moves = this.#moveFreely();
+    this.#highest = Math.max(this.#highest, pos[1]);
+
+    if (velocity[1] <= 0.1 && this.#sink(moves > 1 ? 0.3 : 0.2, 0.02)) {
+      pos[1] = this.#space.footing.y;
+      this.groundKey = this.#space.footing.key;
+      this.#land(false);
+      return;
+    }
+    // Between two steep faces the body hangs without ground under it.
+    const moved = Math.hypot(pos[0] - startX, pos[1] - startY, pos[2] - startZ);
+    this.#wedged = moved < 0.004 && velocity[1] < 0 ? this.#wedged + MOTOR_STEP : 0;
+    if (this.#wedged > 0) {
+      velocity[1] = 0;
+      this.#highest = pos[1];
+    }
+    if (this.#wedged > 3) this.place([...this.#safe]);
+  }
+
+  /** Moves by the present speed and slides along whatever is in the way; answers the number of moves. */
+  #moveFreely(): number {
+    const { pos, velocity } = this;
+    const way = Math.hypot(velocity[0], velocity[1], velocity[2]) * MOTOR_STEP;
+    const moves = Math.max(1, Math.ceil(way / LONGEST_MOVE));
+    for (let move = 0; move < moves; move++) {
+      const [x, y, z] = pos;
+      const middle = this.height / 2;
+      for (const axis of [0, 1, 2] as const) pos[axis] += (velocity[axis] * MOTOR_STEP) / moves;
+      const fitted = this.#space.pushOut(pos, 0, this.height, this.radius, false);
+      this.#loseSpeedIntoContacts();
+      if (!fitted || this.#space.cuts(x, y + middle, z, pos[0], pos[1] + middle, pos[2])) {
+        pos[0] = x;
+        pos[1] = y;
+        pos[2] = z;
+        velocity.fill(0);
+        break;
+      }
+    }
+    return moves;
+  }
+
+  #land(intoWater: boolean): void {
+    const fallen = Math.max(0, this.#highest - this.pos[1]);
+    this.grounded = !intoWater;
+    this.velocity[1] = 0;
+    this.#highest = this.pos[1];
+    this.#wedged = 0;
+    if (fallen > 0.25) this.landed.emit({ fallen, intoWater });
+  }
+
+  #swim(wish: MotorWish, depth: number): void {
+    const { velocity } = this;
+    const forwards = Math.hypot(wish.x, wish.z);
+    const speed = size.SWIM_SPEED * this.pace * (wish.gait === 'run' ? 1.35 : 1);
+    const level = Math.cos(wish.pitch);
+    // Only a clear look up or down dives; else one keeps to the surface while looking around.
+    const dive = Math.abs(wish.pitch) > 0.35 ? Math.sin(wish.pitch) * forwards : 0;
+    const up = clamp(wish.rise + (this.#sinceJumpWish < 0.2 ? 1 : 0), -1, 1);
+    const idle = dive === 0 && up === 0;
+    const floating = clamp((depth - size.FLOAT_DEPTH) * 2.5, -1.5, 1.5);
+    let wishY = idle
+      ? Math.min(floating, depth < size.FLOAT_DEPTH + 0.9 ? floating : 0.35)
+      : (dive + up) * speed;
+    // Nobody swims out of the water into the air.
+    if (wishY > 0 && depth < size.FLOAT_DEPTH) wishY = floating;
+    const share = 1 - Math.exp(-5 * MOTOR_STEP);
+    velocity[0] += (wish.x * speed * level - velocity[0]) * share;
+    velocity[1] += (wishY - velocity[1]) * share;
+    velocity[2] += (wish.z * speed * level - velocity[2]) * share;
+    this.#moveFreely();
+    this.#highest = this.pos[1];
+    // A rising shore or a step under water carries the feet.
+    if (this.#sink(size.STEP, 0)) {
+      this.pos[1] = Math.max(this.pos[1], this.#space.footing.y);
+      this.groundKey = this.#space.footing.key;
+      this.grounded = depth < size.SWIM_DEPTH;
+    } else this.grounded = false;
+  }
+
+  #hover(wish: MotorWish): void {
+    const { velocity } = this;
+    const speed = this.#topSpeed(wish);
+    const share = 1 - Math.exp(-6 * MOTOR_STEP);
+    const up = clamp(wish.rise + Math.sin(wish.pitch) * Math.hypot(wish.x, wish.z), -1, 1);
+    velocity[0] += (wish.x * speed - velocity[0]) * share;
+    velocity[1] += (up * speed - velocity[1]) * share;
+    velocity[2] += (wish.z * speed - velocity[2]) * share;
+    this.#moveFreely();
+    this.#highest = this.pos[1];
+    this.grounded = this.#sink(size.STEP, 0.02);
+    if (this.grounded) this.pos[1] = Math.max(this.pos[1], this.#space.footing.y);
+  }
+
+  /** Looks for ground right under a body that was put down. */
+  #settle(): void {
+    const { pos } = this;
+    const reach = this.radius + 0.2;
+    this.#space.gather(
+      this.collider,
+      pos[0] - reach,
+      pos[1] - 1,
+      pos[2] - reach,
+      pos[0] + reach,
+      pos[1] + 2.5,
+      pos[2] + reach,
+    );
+    this.#space.pushOut(pos, size.STEP, this.height, this.radius, true);
+    if (!this.#sink(size.STEP, 0.9)) return;
+    pos[1] = this.#space.footing.y;
+    this.groundKey = this.#space.footing.key;
+    this.grounded = true;
+    this.#highest = pos[1];
+    for (const point of [this.#before, this.#safe]) {
+      point[0] = pos[0];
+      point[1] = pos[1];
+      point[2] = pos[2];
+    }
+  }
+
+  /**
+   * The eye glides over the edges of stairs. It learns how fast the way rises, so that it lies at its full
+   * height on a slope, and in the air it follows at once.
+   */
+  #easeEye(climbed: number, onFoot: boolean): void {
+    if (onFoot) {
+      const missed = climbed - this.#eyeRise + this.#eyeLag;
+      this.#eyeRise += missed * 0.03;
+      this.#eyeLag = clamp(missed * 0.78, -0.45, 0.45);
+    } else {
+      this.#eyeRise = climbed;
+      this.#eyeLag *= Math.exp(-15 * MOTOR_STEP);
+    }
+    const wanted = this.height - size.EYE_BELOW_TOP;
+    this.#eyeHeight += (wanted - this.#eyeHeight) * (1 - Math.exp(-12 * MOTOR_STEP));
+  }
+}
