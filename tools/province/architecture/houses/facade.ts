@@ -1,0 +1,318 @@
+/**
+ * The outside of a house. Its front stands on z = 0 and looks north, the house lies behind it; the middle of the
+ * front is the origin.
+ */
+
+import type { Vec3 } from '../../../../src/core/units';
+import type { Surface } from '../../catalogue';
+import type { MeshBuilder } from '../kit/mesh';
+import { drawWall, type Opening } from '../kit/panel';
+import { drawGabledRoof, drawHippedRoof, drawLeanTo } from '../kit/roofs';
+import { drawBox } from '../kit/shapes';
+
+export interface HouseLook {
+  readonly ground: Surface;
+  readonly upper: Surface;
+  readonly gable: Surface;
+  readonly roof: Surface;
+  readonly trim: Surface;
+  readonly plinth: Surface;
+  readonly window: Surface;
+  readonly door: Surface;
+}
+
+export interface HouseShape {
+  readonly width: number;
+  readonly depth: number;
+  readonly storeys: number;
+  /** How far the upper floors stand out over the street. */
+  readonly jetty?: number;
+  readonly roof: 'gableToStreet' | 'eavesToStreet' | 'hipped' | 'flat';
+  /** Height of the roof as a share of half the width it spans. */
+  readonly pitch?: number;
+  /** Where the door stands: 0 is the left end of the front, 1 the right one, as one comes to it. */
+  readonly door?: number;
+  readonly chimney?: 'left' | 'right' | 'none';
+  readonly dormers?: number;
+  readonly porch?: boolean;
+  readonly sign?: Surface;
+  /** A low room at the side: shed, kitchen or stable. */
+  readonly annexe?: 'left' | 'right';
+}
+
+export const STOREY = 3.1;
+/** The ground floor lies above the street. */
+export const SILL = 0.3;
+export const DOOR = { width: 1.2, height: 2.2 } as const;
+
+const WINDOW = { width: 0.95, height: 1.25, sill: 0.95 } as const;
+const BAY = 2.3;
+const RECESS = 0.14;
+
+/** Middle of the door along the front. */
+export function doorX(shape: HouseShape): number {
+  // Seen from the street the left end is the eastern one.
+  const room = shape.width / 2 - DOOR.width / 2 - 0.55;
+  return (1 - 2 * (shape.door ?? 0.5)) * room;
+}
+
+export function wallTop(shape: HouseShape): number {
+  return SILL + shape.storeys * STOREY;
+}
+
+function roofRise(shape: HouseShape): number {
+  const span = shape.roof === 'eavesToStreet' ? shape.depth : Math.min(shape.width, shape.depth);
+  return (span / 2) * (shape.pitch ?? 0.95);
+}
+
+/**
+ * Windows at even distances along a wall, leaving out the stretch that something else fills. Only the front's
+ * are set deep into the wall: the others are seen from afar.
+ */
+function windows(
+  length: number,
+  look: HouseLook,
+  options: { readonly avoid?: readonly [from: number, to: number]; readonly most?: number } = {},
+): Opening[] {
+  const { avoid, most } = options;
+  const count = Math.min(most ?? 99, Math.max(1, Math.floor((length - 0.6) / BAY)));
+  const bay = length / count;
+  const result: Opening[] = [];
+  for (let i = 0; i < count; i++) {
+    const left = bay * (i + 0.5) - WINDOW.width / 2;
+    if (avoid && left + WINDOW.width > avoid[0] && left < avoid[1]) continue;
+    result.push({
+      left,
+      bottom: WINDOW.sill,
+      width: WINDOW.width,
+      height: WINDOW.height,
+      fill: look.window,
+      depth: most ? 0 : RECESS,
+      frame: look.trim,
+    });
+  }
+  return result;
+}
+
+export function drawHouse(b: MeshBuilder, shape: HouseShape, look: HouseLook): void {
+  const half = shape.width / 2;
+  const back = -shape.depth;
+  const jetty = shape.storeys > 1 ? (shape.jetty ?? 0) : 0;
+  const entrance = doorX(shape);
+
+  drawBox(b, look.plinth, [-half - 0.07, -0.6, back - 0.07], [half + 0.07, SILL, 0.07], { hidden: ['bottom'] });
+  drawBox(b, 'flagstones', [entrance - 0.95, -0.1, 0.07], [entrance + 0.95, SILL / 2, 0.62], {
+    hidden: ['bottom', 'south'],
+  });
+
+  for (let storey = 0; storey < shape.storeys; storey++) {
+    const out = storey > 0 ? jetty : 0;
+    const bottom = SILL + storey * STOREY;
+    const top = bottom + STOREY;
+    const surface = storey === 0 ? look.ground : look.upper;
+    const x = half + out * 0.5;
+    const front = out;
+    const rear = back - out * 0.5;
+    const width = 2 * x;
+    const depth = front - rear;
+    // The front is seen from the north, so its left end lies in the east.
+    const doorLeft = x - entrance - DOOR.width / 2;
+    const openings = windows(
+      width,
+      look,
+      storey === 0 ? { avoid: [doorLeft - 0.25, doorLeft + DOOR.width + 0.25] } : {},
+    );
+    if (storey === 0) {
+      openings.push({ left: doorLeft, bottom: 0, ...DOOR, fill: look.door, depth: 0.2, frame: look.trim });
+    }
+    drawWall(b, surface, [x, front], [-x, front], bottom, top, openings);
+    drawWall(b, surface, [-x, rear], [x, rear], bottom, top, windows(width, look, { most: 2 }));
+    const sideWindows = windows(depth, look, { most: depth > 7 ? 2 : 1 });
+    drawWall(b, surface, [-x, front], [-x, rear], bottom, top, shape.annexe === 'right' && storey === 0 ? [] : sideWindows);
+    drawWall(b, surface, [x, rear], [x, front], bottom, top, shape.annexe === 'left' && storey === 0 ? [] : sideWindows);
+    if (out > 0 && storey === 1) {
+      drawBox(b, look.trim, [-x - 0.05, bottom - 0.22, -0.02], [x + 0.05, bottom, front + 0.05], {
+        hidden: ['south'],
+      });
+      b.face(look.trim, [
+        [-x, bottom, 0],
+        [x, bottom, 0],
+        [x, bottom, rear],
+        [-x, bottom, rear],
+      ]);
+    }
+  }
+  drawTop(b, shape, look, jetty);
+  if (shape.porch) drawPorch(b, entrance, look);
+  if (shape.annexe) drawAnnexe(b, shape, look);
+  if (shape.sign) drawSign(b, shape.sign, entrance + (entrance > 0 ? -1.35 : 1.35), jetty);
+}
+
+function drawTop(b: MeshBuilder, shape: HouseShape, look: HouseLook, jetty: number): void {
+  const top = wallTop(shape);
+  const x = shape.width / 2 + jetty * 0.5;
+  const front = jetty;
+  const rear = -shape.depth - jetty * 0.5;
+  const rise = roofRise(shape);
+  const frame = { surface: look.roof, x: [-x, x], z: [rear, front], eaves: top, rise, overhang: 0.5 } as const;
+  if (shape.roof === 'flat') {
+    drawParapet(b, look, x, rear, front, top);
+  } else if (shape.roof === 'hipped') {
+    drawHippedRoof(b, { ...frame, ridge: x * 2 >= front - rear ? 'x' : 'z' });
+  } else {
+    drawGabledRoof(b, { ...frame, ridge: shape.roof === 'gableToStreet' ? 'z' : 'x' }, look.gable);
+    if (shape.roof === 'gableToStreet' && rise > 2.4) drawAtticWindow(b, look, top, front);
+  }
+  for (let i = 0; i < (shape.dormers ?? 0); i++) {
+    const at = ((i + 0.5) / shape.dormers! - 0.5) * 2 * x * 0.8;
+    drawDormer(b, look, at, top, rise, (front - rear) / 2, front);
+  }
+  if (shape.chimney !== 'none' && shape.roof !== 'flat') {
+    const side = shape.chimney === 'left' ? 1 : -1;
+    const at: Vec3 = [side * (x - 0.9), 0, (front + rear) / 2 - 1.1];
+    const height = top + rise + 0.9;
+    drawBox(b, 'brick', [at[0] - 0.38, top - 0.2, at[2] - 0.38], [at[0] + 0.38, height, at[2] + 0.38], {
+      hidden: ['bottom', 'top'],
+    });
+    drawBox(b, 'fieldstone', [at[0] - 0.47, height, at[2] - 0.47], [at[0] + 0.47, height + 0.16, at[2] + 0.47]);
+  }
+}
+
+function drawParapet(b: MeshBuilder, look: HouseLook, x: number, rear: number, front: number, top: number): void {
+  const high = top + 0.7;
+  const thick = 0.3;
+  drawBox(b, look.upper, [-x, top, front - thick], [x, high, front], { hidden: ['bottom'] });
+  drawBox(b, look.upper, [-x, top, rear], [x, high, rear + thick], { hidden: ['bottom'] });
+  drawBox(b, look.upper, [-x, top, rear + thick], [-x + thick, high, front - thick], { hidden: ['bottom', 'north', 'south'] });
+  drawBox(b, look.upper, [x - thick, top, rear + thick], [x, high, front - thick], { hidden: ['bottom', 'north', 'south'] });
+  b.face(look.roof, [
+    [-x, top + 0.02, rear],
+    [x, top + 0.02, rear],
+    [x, top + 0.02, front],
+    [-x, top + 0.02, front],
+  ]);
+}
+
+/** A small window high in the gable, in a frame that stands out a little. */
+function drawAtticWindow(b: MeshBuilder, look: HouseLook, top: number, front: number): void {
+  const bottom = top + 0.55;
+  drawBox(b, look.trim, [-0.5, bottom, front - 0.02], [0.5, bottom + 1.1, front + 0.07], { hidden: ['south', 'north'] });
+  b.picture(look.window, [
+    [0.5, bottom, front + 0.07],
+    [-0.5, bottom, front + 0.07],
+    [-0.5, bottom + 1.1, front + 0.07],
+    [0.5, bottom + 1.1, front + 0.07],
+  ]);
+}
+
+/** A window with a little roof of its own, on a slope that falls towards the street. */
+function drawDormer(
+  b: MeshBuilder,
+  look: HouseLook,
+  at: number,
+  eaves: number,
+  rise: number,
+  half: number,
+  front: number,
+): void {
+  const z = front - 0.7;
+  const bottom = eaves + (rise * 0.7) / half - 0.05;
+  const top = bottom + 1.25;
+  const backAt = (y: number): number => front - ((y - eaves) / rise) * half - 0.3;
+  const w = 0.62;
+  b.face(look.gable, [
+    [at + w, bottom, z],
+    [at - w, bottom, z],
+    [at - w, top, z],
+    [at, top + 0.5, z],
+    [at + w, top, z],
+  ]);
+  b.picture(look.window, [
+    [at + 0.42, bottom + 0.14, z + 0.04],
+    [at - 0.42, bottom + 0.14, z + 0.04],
+    [at - 0.42, top - 0.06, z + 0.04],
+    [at + 0.42, top - 0.06, z + 0.04],
+  ]);
+  b.face(look.gable, [
+    [at - w, bottom, z],
+    [at - w, top, backAt(top)],
+    [at - w, top, z],
+  ]);
+  b.face(look.gable, [
+    [at + w, top, backAt(top)],
+    [at + w, bottom, z],
+    [at + w, top, z],
+  ]);
+  const peak = top + 0.58;
+  const out = w + 0.16;
+  const low = top - 0.06;
+  b.face(look.roof, [
+    [at + out, low, backAt(low)],
+    [at + out, low, z + 0.2],
+    [at, peak, z + 0.2],
+    [at, peak, backAt(peak)],
+  ]);
+  b.face(look.roof, [
+    [at - out, low, z + 0.2],
+    [at - out, low, backAt(low)],
+    [at, peak, backAt(peak)],
+    [at, peak, z + 0.2],
+  ]);
+}
+
+function drawPorch(b: MeshBuilder, entrance: number, look: HouseLook): void {
+  const top = SILL + DOOR.height + 0.15;
+  for (const side of [-1, 1]) {
+    const x = entrance + side * 1.05;
+    drawBox(b, look.trim, [x - 0.08, -0.1, 1.3], [x + 0.08, top, 1.46], { hidden: ['bottom', 'top'] });
+  }
+  b.within([entrance, 0, 0], Math.PI, () => {
+    drawLeanTo(b, look.roof, -1.3, 1.3, [0, top, -1.75], [0, top + 0.75, 0]);
+  });
+}
+
+function drawAnnexe(b: MeshBuilder, shape: HouseShape, look: HouseLook): void {
+  const side = shape.annexe === 'left' ? 1 : -1;
+  const wide = 2.8;
+  const deep = Math.min(4.6, shape.depth - 1);
+  const low = 2;
+  const high = 3;
+  // Drawn as if it leaned against a wall in the north, then turned to its side.
+  b.within([(side * shape.width) / 2, 0, -shape.depth / 2 - 0.4], (-side * Math.PI) / 2, () => {
+    const x = deep / 2;
+    drawWall(b, 'boards', [-x, -wide], [x, -wide], -0.5, low);
+    for (const end of [-1, 1]) {
+      const corners: Vec3[] = [
+        [end * x, -0.5, -wide],
+        [end * x, -0.5, 0],
+        [end * x, high, 0],
+        [end * x, low, -wide],
+      ];
+      b.face('boards', end > 0 ? corners : corners.reverse());
+    }
+    drawLeanTo(b, look.roof, -x - 0.25, x + 0.25, [0, low - 0.14, -wide - 0.4], [0, high, 0]);
+  });
+}
+
+function drawSign(b: MeshBuilder, sign: Surface, x: number, jetty: number): void {
+  const top = SILL + STOREY - 0.32;
+  const from = jetty > 0 ? 0.1 : 0;
+  const out = 1.25 + jetty;
+  drawBox(b, 'iron', [x - 0.025, top, from], [x + 0.025, top + 0.05, out], { hidden: ['south'] });
+  const board = { x: 0.03, z0: out - 0.95, z1: out - 0.05, y0: top - 0.98, y1: top - 0.08 };
+  drawBox(b, 'woodDark', [x - board.x, board.y0, board.z0], [x + board.x, board.y1, board.z1], {
+    hidden: ['east', 'west'],
+  });
+  b.picture(sign, [
+    [x + board.x, board.y0, board.z0],
+    [x + board.x, board.y0, board.z1],
+    [x + board.x, board.y1, board.z1],
+    [x + board.x, board.y1, board.z0],
+  ]);
+  b.picture(sign, [
+    [x - board.x, board.y0, board.z1],
+    [x - board.x, board.y0, board.z0],
+    [x - board.x, board.y1, board.z0],
+    [x - board.x, board.y1, board.z1],
+  ]);
+}

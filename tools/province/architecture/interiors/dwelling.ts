@@ -1,0 +1,141 @@
+/** The inside of a building: rooms, doors and what stands in them. */
+
+import type { ScenePart } from '../../../../src/assets/records';
+import type { Vec3 } from '../../../../src/core/units';
+import type { Surface } from '../../catalogue';
+import { DOOR } from '../houses/facade';
+import { MeshBuilder, turned } from '../kit/mesh';
+import { type Doorway, Hollow, onWall, type Room, type RoomLook, type WallSide, type WayOptions } from '../kit/rooms';
+import { drawBox } from '../kit/shapes';
+import { type Lamp, type ModelStore, Stage } from '../stage';
+import { FURNITURE, type Furniture } from './furniture';
+
+const WALL = 0.3;
+/** Into the room from each wall. */
+const FACING: Record<WallSide, number> = { north: Math.PI, east: -Math.PI / 2, south: 0, west: Math.PI / 2 };
+
+export const WINDOW_HOLE = { above: 0.95, width: 1, height: 1.3, depth: 0.2 } as const;
+
+/** A door's leaf: it hangs at the origin and reaches eastwards. */
+export function doorLeaf(store: ModelStore, surface: Surface, width: number, height: number): number {
+  return store.named(`leaf ${surface} ${width.toFixed(2)} ${height.toFixed(2)}`, (b) => {
+    const thick = 0.035;
+    drawBox(b, 'woodDark', [0, 0, -thick], [width, height, thick], { hidden: ['north', 'south', 'bottom'] });
+    b.picture(surface, [
+      [0, 0, -thick],
+      [width, 0, -thick],
+      [width, height, -thick],
+      [0, height, -thick],
+    ]);
+    b.picture(surface, [
+      [width, 0, thick],
+      [0, 0, thick],
+      [0, height, thick],
+      [width, height, thick],
+    ]);
+  });
+}
+
+export interface DoorOptions extends WayOptions {
+  readonly leaf?: Surface;
+  readonly lock?: number;
+}
+
+/** Hangs a leaf in a doorway; it opens away from whoever comes from the first room. */
+export function hangDoor(stage: Stage, way: Doorway, surface: Surface, lock = 0, action?: number): void {
+  const [x, , z] = turned([-way.width / 2, 0, way.length / 2], way.yaw);
+  stage.door({
+    modelId: doorLeaf(stage.store, surface, way.width, way.height),
+    hinge: [way.position[0] + x, way.position[1], way.position[2] + z],
+    yaw: way.yaw,
+    swing: -Math.PI / 2,
+    lock,
+    ...(action === undefined ? {} : { action }),
+  });
+}
+
+export class Dwelling {
+  readonly stage: Stage;
+  readonly hollow = new Hollow();
+
+  constructor(
+    readonly store: ModelStore,
+    readonly name: string,
+    readonly look: RoomLook,
+  ) {
+    this.stage = new Stage(store);
+  }
+
+  room(
+    x: readonly [number, number],
+    z: readonly [number, number],
+    options: Partial<Omit<Room, 'x' | 'z'>> = {},
+  ): Room {
+    return this.hollow.room({ x, z, floor: 0, height: 3, look: this.look, ...options });
+  }
+
+  /** The way out, and the place where one comes in. */
+  entrance(room: Room, side: WallSide, at: number, surface: Surface = 'doorPlank', size: { width: number; height: number } = DOOR): void {
+    this.hollow.opening(room, side, { at, above: 0, ...size, fill: surface, depth: 0.15 });
+    const position = onWall(room, side, at);
+    const yaw = FACING[side];
+    this.stage.portal({ to: 'outside', position, yaw, ...size });
+    const [dx, , dz] = turned([0, 0, 1.1], yaw);
+    this.stage.marker('enter', [position[0] + dx, position[1], position[2] + dz], yaw);
+  }
+
+  windows(room: Room, side: WallSide, places: readonly number[], surface: Surface = 'windowLeaded'): void {
+    for (const at of places) this.hollow.opening(room, side, { at, ...WINDOW_HOLE, fill: surface });
+  }
+
+  door(a: Room, b: Room, options: DoorOptions = {}): void {
+    const way = this.hollow.join(a, b, { width: 1.1, height: 2.1, ...options });
+    if (way.length > 0 && way.length <= WALL + 0.01) hangDoor(this.stage, way, options.leaf ?? 'doorPlank', options.lock);
+  }
+
+  /** An open passage without a leaf. */
+  passage(a: Room, b: Room, options: WayOptions = {}): void {
+    this.hollow.join(a, b, options);
+  }
+
+  piece(name: Furniture, position: Vec3, yaw = 0): void {
+    this.stage.model(this.store.named(`furniture ${name}`, FURNITURE[name]), position, yaw);
+  }
+
+  /** Stands a piece against a wall, its back to it. */
+  against(room: Room, side: WallSide, at: number, name: Furniture): void {
+    this.piece(name, onWall(room, side, at), FACING[side]);
+  }
+
+  /** Beams under a flat ceiling, across the shorter side. */
+  beams(room: Room): void {
+    const sizeX = room.x[1] - room.x[0];
+    const sizeZ = room.z[1] - room.z[0];
+    const acrossX = sizeX <= sizeZ;
+    const [span, length] = acrossX ? [sizeX, sizeZ] : [sizeZ, sizeX];
+    const model = this.store.named(`beam ${span.toFixed(1)}`, (b) => {
+      drawBox(b, 'beam', [-span / 2, -0.24, -0.1], [span / 2, 0, 0.1], { hidden: ['top', 'east', 'west'] });
+    });
+    const count = Math.max(1, Math.round(length / 1.8) - 1);
+    const middle = [(room.x[0] + room.x[1]) / 2, (room.z[0] + room.z[1]) / 2] as const;
+    for (let i = 1; i <= count; i++) {
+      const along = (i / (count + 1) - 0.5) * length;
+      const position: Vec3 = acrossX
+        ? [middle[0], room.floor + room.height, middle[1] + along]
+        : [middle[0] + along, room.floor + room.height, middle[1]];
+      this.stage.model(model, position, acrossX ? 0 : Math.PI / 2);
+    }
+  }
+
+  /** Hangs a lamp on a wall or sets it on something, `height` above the floor. */
+  lamp(room: Room, name: Lamp, x: number, z: number, height = 0): void {
+    this.stage.lamp(name, [x, room.floor + height, z]);
+  }
+
+  finish(): ScenePart {
+    const builder = new MeshBuilder();
+    this.hollow.draw(builder);
+    this.stage.model(this.store.add(`shell ${this.name}`, builder.build()), [0, 0, 0]);
+    return this.stage.part;
+  }
+}

@@ -1,0 +1,256 @@
+/**
+ * Furniture. A piece's origin lies on the floor in the middle of its back, and it looks north, into the room;
+ * pieces that stand free have it in their own middle.
+ */
+
+import type { Vec3 } from '../../../../src/core/units';
+import type { Surface } from '../../catalogue';
+import type { MeshBuilder } from '../kit/mesh';
+import { drawBox, drawColumn } from '../kit/shapes';
+
+type Draw = (b: MeshBuilder) => void;
+
+/** Four legs under a board. */
+function board(
+  b: MeshBuilder,
+  surface: Surface,
+  size: readonly [width: number, depth: number],
+  top: number,
+  z = 0,
+  legs: Surface = surface,
+): void {
+  const [w, d] = [size[0] / 2, size[1] / 2];
+  drawBox(b, surface, [-w, top - 0.06, z - d], [w, top, z + d]);
+  const inset = 0.08;
+  for (const x of [-w + inset, w - inset]) {
+    for (const leg of [z - d + inset, z + d - inset]) {
+      drawBox(b, legs, [x - 0.04, 0, leg - 0.04], [x + 0.04, top - 0.06, leg + 0.04], { hidden: ['top', 'bottom'] });
+    }
+  }
+}
+
+/** A cupboard whose front shows what stands in it. */
+function filled(front: Surface, width: number, height: number, depth = 0.42): Draw {
+  return (b) => {
+    const w = width / 2;
+    drawBox(b, 'woodDark', [-w, 0, 0], [w, height, depth], { hidden: ['north', 'south', 'bottom'] });
+    b.picture(
+      front,
+      [
+        [w, 0, depth],
+        [-w, 0, depth],
+        [-w, height, depth],
+        [w, height, depth],
+      ],
+      Math.max(1, Math.round(width / 1.6)),
+      Math.max(1, Math.round(height / 2)),
+    );
+    drawBox(b, 'woodDark', [-w - 0.05, height, 0], [w + 0.05, height + 0.07, depth + 0.06], { hidden: ['south'] });
+  };
+}
+
+function bed(width: number, blanket: Surface, rich: boolean): Draw {
+  return (b) => {
+    const w = width / 2;
+    const wood: Surface = rich ? 'woodDark' : 'woodLight';
+    drawBox(b, wood, [-w, 0, 0], [w, rich ? 1.3 : 0.95, 0.08], { hidden: ['bottom'] });
+    drawBox(b, wood, [-w, 0.12, 0.08], [w, 0.34, 2.05], { hidden: ['south', 'top'] });
+    drawBox(b, blanket, [-w + 0.04, 0.34, 0.55], [w - 0.04, 0.56, 2.0], { hidden: ['bottom', 'south'] });
+    drawBox(b, 'clothWhite', [-w + 0.04, 0.34, 0.08], [w - 0.04, 0.52, 0.55], { hidden: ['bottom', 'south'] });
+    drawBox(b, 'clothWhite', [-w + 0.16, 0.52, 0.14], [w - 0.16, 0.64, 0.46], { hidden: ['bottom'] });
+    drawBox(b, wood, [-w, 0, 2.0], [w, rich ? 0.8 : 0.55, 2.08], { hidden: ['bottom'] });
+    if (!rich) return;
+    for (const x of [-w + 0.05, w - 0.05]) {
+      for (const z of [0.05, 2.03]) drawColumn(b, wood, [x, z], 0.3, 2.25, 0.05, { sides: 4 });
+    }
+    drawBox(b, blanket, [-w - 0.04, 2.22, -0.0], [w + 0.04, 2.42, 2.12]);
+    drawBox(b, blanket, [-w, 0.95, 0.0], [w, 2.22, 0.03], { hidden: ['top', 'bottom', 'south'] });
+  };
+}
+
+function chair(seat: Surface, back: number): Draw {
+  return (b) => {
+    board(b, seat, [0.46, 0.46], 0.46);
+    drawBox(b, seat, [-0.23, 0.46, -0.23], [0.23, back, -0.18], { hidden: ['bottom'] });
+  };
+}
+
+function fireplace(b: MeshBuilder): void {
+  const stone: Surface = 'fieldstone';
+  drawBox(b, stone, [-1.1, 0, 0], [-0.62, 1.35, 0.6], { hidden: ['bottom', 'south', 'top'] });
+  drawBox(b, stone, [0.62, 0, 0], [1.1, 1.35, 0.6], { hidden: ['bottom', 'south', 'top'] });
+  drawBox(b, 'beam', [-1.2, 1.35, 0], [1.2, 1.56, 0.7], { hidden: ['south'] });
+  drawBox(b, stone, [-0.62, 0, 0.05], [0.62, 0.1, 0.62], { hidden: ['south', 'bottom'] });
+  b.face('brick', [
+    [0.62, 0, 0.03],
+    [-0.62, 0, 0.03],
+    [-0.62, 1.35, 0.03],
+    [0.62, 1.35, 0.03],
+  ]);
+  // The hood narrows up to the ceiling.
+  const low: Vec3[] = [
+    [0.95, 1.56, 0],
+    [0.95, 1.56, 0.52],
+    [-0.95, 1.56, 0.52],
+    [-0.95, 1.56, 0],
+  ];
+  const high: Vec3[] = [
+    [0.6, 3.6, 0],
+    [0.6, 3.6, 0.3],
+    [-0.6, 3.6, 0.3],
+    [-0.6, 3.6, 0],
+  ];
+  for (let i = 0; i < 3; i++) b.face('plasterInside', [low[i]!, low[i + 1]!, high[i + 1]!, high[i]!]);
+}
+
+function counter(width: number): Draw {
+  return (b) => {
+    const w = width / 2;
+    drawBox(b, 'panelling', [-w, 0, 0.05], [w, 1, 0.6], { hidden: ['bottom', 'top'] });
+    drawBox(b, 'woodDark', [-w - 0.06, 1, 0], [w + 0.06, 1.07, 0.68]);
+  };
+}
+
+function forge(b: MeshBuilder): void {
+  drawBox(b, 'brick', [-0.9, 0, 0], [0.9, 0.85, 1.1], { hidden: ['bottom', 'south'] });
+  drawBox(b, 'lava', [-0.6, 0.85, 0.25], [0.6, 0.88, 0.85], { hidden: ['bottom'] });
+  drawBox(b, 'fieldstone', [-0.9, 0.85, 0], [0.9, 0.98, 0.2], { hidden: ['bottom', 'south'] });
+  const low: Vec3[] = [
+    [0.9, 1.9, 0],
+    [0.9, 1.9, 1.1],
+    [-0.9, 1.9, 1.1],
+    [-0.9, 1.9, 0],
+  ];
+  const high: Vec3[] = [
+    [0.35, 3.8, 0],
+    [0.35, 3.8, 0.45],
+    [-0.35, 3.8, 0.45],
+    [-0.35, 3.8, 0],
+  ];
+  for (let i = 0; i < 3; i++) b.face('brick', [low[i]!, low[i + 1]!, high[i + 1]!, high[i]!]);
+  b.face('iron', [low[3]!, low[2]!, low[1]!, low[0]!]);
+}
+
+function throne(b: MeshBuilder): void {
+  drawBox(b, 'gold', [-0.55, 0, 0.1], [0.55, 0.46, 0.85], { hidden: ['bottom'] });
+  drawBox(b, 'clothRed', [-0.4, 0.46, 0.2], [0.4, 0.56, 0.85], { hidden: ['bottom'] });
+  drawBox(b, 'woodDark', [-0.6, 0, 0], [0.6, 2, 0.12], { hidden: ['bottom'] });
+  drawBox(b, 'clothRed', [-0.42, 0.56, 0.12], [0.42, 1.75, 0.16], { hidden: ['bottom', 'south'] });
+  for (const x of [-0.55, 0.55]) {
+    drawBox(b, 'gold', [x - 0.07, 0.46, 0.12], [x + 0.07, 0.78, 0.85], { hidden: ['bottom', 'south'] });
+    drawColumn(b, 'gold', [x, 0.06], 0, 2.25, 0.09, { sides: 6, topRadius: 0.05 });
+  }
+}
+
+function altar(b: MeshBuilder): void {
+  drawBox(b, 'marble', [-1.2, 0, 0], [1.2, 0.15, 1.3], { hidden: ['bottom'] });
+  drawBox(b, 'marble', [-0.9, 0.15, 0.25], [0.9, 0.95, 0.95], { hidden: ['bottom'] });
+  drawBox(b, 'gold', [-1, 0.95, 0.18], [1, 1.05, 1.02]);
+  drawBox(b, 'clothWhite', [-0.35, 0.4, 0.95], [0.35, 1.07, 1.04], { hidden: ['south'] });
+}
+
+function rug(surface: Surface, width: number, depth: number): Draw {
+  return (b) => {
+    drawBox(b, surface, [-width / 2, 0, -depth / 2], [width / 2, 0.02, depth / 2], { hidden: ['bottom'] });
+  };
+}
+
+function ladder(height: number): Draw {
+  return (b) => {
+    for (const x of [-0.28, 0.28]) {
+      drawBox(b, 'woodLight', [x - 0.035, 0, 0.08], [x + 0.035, height, 0.15], { hidden: ['bottom'] });
+    }
+    for (let y = 0.3; y < height; y += 0.35) {
+      drawBox(b, 'woodLight', [-0.26, y, 0.09], [0.26, y + 0.04, 0.14], { hidden: ['east', 'west'] });
+    }
+  };
+}
+
+function railing(length: number): Draw {
+  return (b) => {
+    const w = length / 2;
+    drawBox(b, 'woodDark', [-w, 0.92, -0.04], [w, 1, 0.04]);
+    const posts = Math.max(2, Math.round(length / 0.4) + 1);
+    for (let i = 0; i < posts; i++) {
+      const x = -w + 0.04 + (i / (posts - 1)) * (length - 0.08);
+      drawBox(b, 'woodLight', [x - 0.025, 0, -0.025], [x + 0.025, 0.92, 0.025], { hidden: ['top', 'bottom'] });
+    }
+  };
+}
+
+function pillar(surface: Surface, height: number, radius: number): Draw {
+  return (b) => {
+    const foot = radius * 1.35;
+    drawBox(b, surface, [-foot, 0, -foot], [foot, 0.3, foot], { hidden: ['bottom'] });
+    drawColumn(b, surface, [0, 0], 0.3, height - 0.3, radius);
+    drawBox(b, surface, [-foot, height - 0.3, -foot], [foot, height, foot], { hidden: ['top'] });
+  };
+}
+
+function ceilingBeam(length: number): Draw {
+  return (b) => {
+    drawBox(b, 'beam', [-length / 2, -0.26, -0.11], [length / 2, 0, 0.11], { hidden: ['top', 'east', 'west'] });
+  };
+}
+
+export const FURNITURE = {
+  bedPoor: bed(0.95, 'clothGreen', false),
+  bedInn: bed(1.05, 'clothBlue', false),
+  bedDouble: bed(1.5, 'clothRed', false),
+  bedRich: bed(1.7, 'clothRed', true),
+  tableSmall: (b) => board(b, 'woodLight', [1.1, 0.8], 0.76),
+  tableSquare: (b) => board(b, 'woodLight', [1.3, 1.3], 0.76),
+  tableLong: (b) => board(b, 'woodDark', [2.4, 0.95], 0.76),
+  tableFeast: (b) => {
+    board(b, 'woodDark', [4.2, 1.2], 0.78);
+    drawBox(b, 'clothRed', [-2.12, 0.782, -0.25], [2.12, 0.8, 0.25], { hidden: ['bottom'] });
+  },
+  desk: (b) => {
+    drawBox(b, 'panelling', [-0.8, 0, 0.1], [-0.35, 0.74, 0.7], { hidden: ['bottom', 'top'] });
+    drawBox(b, 'panelling', [0.35, 0, 0.1], [0.8, 0.74, 0.7], { hidden: ['bottom', 'top'] });
+    drawBox(b, 'woodDark', [-0.85, 0.74, 0.05], [0.85, 0.8, 0.76]);
+  },
+  bench: (b) => board(b, 'woodLight', [1.9, 0.34], 0.45),
+  stool: (b) => board(b, 'woodLight', [0.38, 0.38], 0.46),
+  chair: chair('woodLight', 0.98),
+  armchair: (b) => {
+    drawBox(b, 'clothGreen', [-0.36, 0.1, -0.35], [0.36, 0.46, 0.35], { hidden: ['bottom'] });
+    drawBox(b, 'clothGreen', [-0.42, 0.1, -0.45], [0.42, 1.1, -0.3], { hidden: ['bottom'] });
+    for (const x of [-0.4, 0.4]) drawBox(b, 'woodDark', [x - 0.05, 0, -0.35], [x + 0.05, 0.66, 0.36]);
+  },
+  counter: counter(2.6),
+  counterLong: counter(4.2),
+  bookshelf: filled('bookshelf', 1.6, 2.2),
+  wineRack: filled('wineRack', 1.6, 2),
+  shelfGoods: filled('shelfGoods', 1.6, 2),
+  shelfPotions: filled('shelfPotions', 1.6, 2),
+  fireplace,
+  forge,
+  throne,
+  altar,
+  lectern: (b) => {
+    drawColumn(b, 'woodDark', [0, 0], 0, 1.05, 0.09, { sides: 6 });
+    drawBox(b, 'woodDark', [-0.3, 1.02, -0.22], [0.3, 1.1, 0.22]);
+    drawBox(b, 'woodDark', [-0.24, 0, -0.24], [0.24, 0.08, 0.24], { hidden: ['bottom'] });
+  },
+  pew: (b) => {
+    drawBox(b, 'woodDark', [-1.3, 0.4, -0.05], [1.3, 0.47, 0.4]);
+    drawBox(b, 'woodDark', [-1.3, 0, -0.1], [1.3, 0.95, -0.04], { hidden: ['bottom'] });
+    for (const x of [-1.3, 1.24]) {
+      drawBox(b, 'woodDark', [x, 0, -0.04], [x + 0.06, 0.6, 0.42], { hidden: ['bottom'] });
+    }
+  },
+  rugRed: rug('carpetRed', 3, 2),
+  rugBlue: rug('carpetBlue', 2.4, 1.8),
+  runnerRed: rug('carpetRed', 2, 10),
+  curtain: (b) => {
+    drawBox(b, 'clothRed', [-0.7, 0.2, 0.02], [0.7, 2.5, 0.08], { hidden: ['south'] });
+    drawBox(b, 'gold', [-0.85, 2.5, 0.03], [0.85, 2.55, 0.08], { hidden: ['south'] });
+  },
+  ladder: ladder(3.6),
+  railing: railing(2),
+  pillarStone: pillar('ashlar', 4.2, 0.3),
+  pillarMarble: pillar('marble', 5, 0.36),
+  ceilingBeam: ceilingBeam(8),
+} as const satisfies Record<string, Draw>;
+export type Furniture = keyof typeof FURNITURE;

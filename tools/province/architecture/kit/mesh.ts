@@ -1,0 +1,151 @@
+/** Builds models face by face, in metres, with texture coordinates and normals that follow from the shape. */
+
+import type { CpuMesh, SubMesh } from '../../../../src/assets/records';
+import type { MutableVec3, Vec3 } from '../../../../src/core/units';
+import { type Surface, surfaceTexture } from '../../catalogue';
+
+/** Metres that one repetition of a surface covers. */
+export const SURFACE_METRES = 2;
+
+export type Uv = readonly [u: number, v: number];
+
+interface Geometry {
+  readonly positions: number[];
+  readonly normals: number[];
+  readonly uvs: number[];
+  readonly indices: number[];
+}
+
+interface Frame {
+  readonly position: Vec3;
+  readonly yaw: number;
+}
+
+export interface FaceOptions {
+  readonly uvs?: readonly Uv[] | undefined;
+  /** One for each corner; without them the face is flat. */
+  readonly normals?: readonly Vec3[] | undefined;
+}
+
+export function turned(point: Vec3, yaw: number): MutableVec3 {
+  const sin = Math.sin(yaw);
+  const cos = Math.cos(yaw);
+  return [point[0] * cos + point[2] * sin, point[1], point[2] * cos - point[0] * sin];
+}
+
+/** A point or direction given inside a frame that stands at `position` and faces `yaw`. */
+export function placed(point: Vec3, position: Vec3, yaw: number): MutableVec3 {
+  const [x, y, z] = turned(point, yaw);
+  return [x + position[0], y + position[1], z + position[2]];
+}
+
+/** The direction that a flat face looks, its corners running counter-clockwise for whoever sees it. */
+export function faceNormal(corners: readonly Vec3[]): MutableVec3 {
+  // Summed over all corners, so that corners in one line do no harm.
+  const normal: MutableVec3 = [0, 0, 0];
+  for (let i = 0; i < corners.length; i++) {
+    const a = corners[i]!;
+    const b = corners[(i + 1) % corners.length]!;
+    normal[0] -= (a[1] - b[1]) * (a[2] + b[2]);
+    normal[1] -= (a[2] - b[2]) * (a[0] + b[0]);
+    normal[2] -= (a[0] - b[0]) * (a[1] + b[1]);
+  }
+  const length = Math.hypot(...normal) || 1;
+  return [normal[0] / length, normal[1] / length, normal[2] / length];
+}
+
+/** Lays a surface over a face: upright on walls, up the slope on roofs, northwards on floors. */
+export function surfaceUv(point: Vec3, normal: Vec3): Uv {
+  if (Math.abs(normal[1]) > 0.98) return [point[0] / SURFACE_METRES, -point[2] / SURFACE_METRES];
+  const flat = Math.hypot(normal[0], normal[2]);
+  const right: Vec3 = [-normal[2] / flat, 0, normal[0] / flat];
+  const up: Vec3 = [(-normal[0] * normal[1]) / flat, flat, (-normal[2] * normal[1]) / flat];
+  const along = point[0] * right[0] + point[2] * right[2];
+  const height = point[0] * up[0] + point[1] * up[1] + point[2] * up[2];
+  return [along / SURFACE_METRES, -height / SURFACE_METRES];
+}
+
+export class MeshBuilder {
+  readonly #geometry = new Map<Surface, Geometry>();
+  #frames: Frame[] = [];
+
+  /** Everything drawn inside stands at `position` and is turned by `yaw`. */
+  within(position: Vec3, yaw: number, draw: () => void): void {
+    this.#frames.unshift({ position, yaw });
+    draw();
+    this.#frames.shift();
+  }
+
+  /** A convex face; its corners run counter-clockwise for whoever sees it. */
+  face(surface: Surface, corners: readonly Vec3[], options: FaceOptions = {}): void {
+    const normal = faceNormal(corners);
+    const geometry = this.#of(surface);
+    const first = geometry.positions.length / 3;
+    corners.forEach((corner, index) => {
+      let point = corner;
+      let direction = options.normals?.[index] ?? normal;
+      for (const frame of this.#frames) {
+        point = placed(point, frame.position, frame.yaw);
+        direction = turned(direction, frame.yaw);
+      }
+      geometry.positions.push(...point);
+      geometry.normals.push(...direction);
+      geometry.uvs.push(...(options.uvs?.[index] ?? surfaceUv(corner, normal)));
+    });
+    for (let i = 2; i < corners.length; i++) geometry.indices.push(first, first + i - 1, first + i);
+  }
+
+  /** A face of four corners, from the lower left as one sees it, showing its picture `across` by `down` times. */
+  picture(surface: Surface, corners: readonly [Vec3, Vec3, Vec3, Vec3], across = 1, down = 1): void {
+    this.face(surface, corners, {
+      uvs: [
+        [0, down],
+        [across, down],
+        [across, 0],
+        [0, 0],
+      ],
+    });
+  }
+
+  get triangles(): number {
+    let count = 0;
+    for (const { indices } of this.#geometry.values()) count += indices.length / 3;
+    return count;
+  }
+
+  build(): CpuMesh {
+    const positions: number[] = [];
+    const normals: number[] = [];
+    const uvs: number[] = [];
+    const indices: number[] = [];
+    const subMeshes: SubMesh[] = [];
+    for (const [surface, geometry] of this.#geometry) {
+      const first = positions.length / 3;
+      subMeshes.push({
+        ...surfaceTexture(surface),
+        startIndex: indices.length,
+        primitiveCount: geometry.indices.length / 3,
+      });
+      for (const value of geometry.positions) positions.push(value);
+      for (const value of geometry.normals) normals.push(value);
+      for (const value of geometry.uvs) uvs.push(value);
+      for (const index of geometry.indices) indices.push(first + index);
+    }
+    return {
+      positions: new Float32Array(positions),
+      normals: new Float32Array(normals),
+      uvs: new Float32Array(uvs),
+      indices: new Uint32Array(indices),
+      subMeshes,
+    };
+  }
+
+  #of(surface: Surface): Geometry {
+    let geometry = this.#geometry.get(surface);
+    if (!geometry) {
+      geometry = { positions: [], normals: [], uvs: [], indices: [] };
+      this.#geometry.set(surface, geometry);
+    }
+    return geometry;
+  }
+}
