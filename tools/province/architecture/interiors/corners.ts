@@ -1,0 +1,105 @@
+/** Groups of furniture that many houses share: a laid table, a place to sleep, a kitchen. */
+
+import type { Room, WallSide } from '../kit/rooms';
+import { onWall } from '../kit/rooms';
+import type { Decor, FlatName } from '../stage';
+import type { Dwelling } from './dwelling';
+import type { Furniture } from './furniture';
+
+type Loot = FlatName<'loot'>;
+
+const MEAL: readonly Decor[] = ['plateOfFood', 'goblet', 'jug', 'bread', 'cheese', 'bottles'];
+
+/** A table with seats on its long sides and something on it. */
+export function laidTable(
+  d: Dwelling,
+  room: Room,
+  x: number,
+  z: number,
+  table: 'tableSmall' | 'tableSquare' | 'tableLong' | 'tableFeast',
+  options: { readonly seat?: Furniture; readonly yaw?: number; readonly on?: readonly Decor[] } = {},
+): void {
+  const yaw = options.yaw ?? 0;
+  const seat = options.seat ?? 'stool';
+  d.stage.within([x, room.floor, z], yaw, () => {
+    d.piece(table, [0, 0, 0]);
+    const away = table === 'tableSquare' ? 0.95 : table === 'tableFeast' ? 0.95 : 0.78;
+    const benches = seat === 'bench';
+    const places =
+      benches || table === 'tableSmall' || table === 'tableSquare'
+        ? [0]
+        : table === 'tableFeast'
+          ? [-1.5, -0.5, 0.5, 1.5]
+          : [-0.65, 0.65];
+    for (const place of places) {
+      d.piece(seat, [place, 0, -away], 0);
+      d.piece(seat, [place, 0, away], Math.PI);
+    }
+    const things = options.on ?? MEAL.slice((Math.round(x * 3 + z) % 3) + 1).slice(0, 2);
+    things.forEach((thing, index) => {
+      d.stage.flat('decor', thing, [(index - (things.length - 1) / 2) * 0.5, 0.78, 0.06 * (index % 2 ? 1 : -1)]);
+    });
+  });
+}
+
+const ALONG = { north: 'x', south: 'x', east: 'z', west: 'z' } as const;
+
+/** Sets something that holds belongings against a wall. */
+export function container(d: Dwelling, room: Room, side: WallSide, at: number, name: Loot): void {
+  const [x, y, z] = onWall(room, side, at);
+  const off = 0.35;
+  const out = { north: [0, -off], south: [0, off], east: [-off, 0], west: [off, 0] }[side] as [number, number];
+  d.stage.flat('loot', name, [x + out[0], y, z + out[1]]);
+}
+
+/** A bed in the corner where two walls meet, a chest at its foot, a light, and the place to rest. */
+export function sleepingCorner(
+  d: Dwelling,
+  room: Room,
+  headboard: WallSide,
+  at: number,
+  bed: 'bedPoor' | 'bedInn' | 'bedDouble' | 'bedRich',
+  options: { readonly chest?: Loot; readonly rest?: boolean } = {},
+): void {
+  d.against(room, headboard, at, bed);
+  const axis = ALONG[headboard];
+  const middle = (room[axis][0] + room[axis][1]) / 2;
+  // The free side of the bed is the one towards the middle of the room.
+  const free = at < middle ? 1 : -1;
+  const width = { bedPoor: 0.95, bedInn: 1.05, bedDouble: 1.5, bedRich: 1.7 }[bed];
+  const beside = at + free * (width / 2 + 0.35);
+  const [tx, ty, tz] = onWall(room, headboard, beside);
+  const into = { north: [0, -1], south: [0, 1], east: [-1, 0], west: [1, 0] }[headboard] as [number, number];
+  d.piece('stool', [tx + into[0] * 0.25, ty, tz + into[1] * 0.25]);
+  d.stage.lamp('candle', [tx + into[0] * 0.25, ty + 0.46, tz + into[1] * 0.25]);
+  if (options.chest) container(d, room, headboard, beside + free * 0.85, options.chest);
+  if (options.rest !== false) {
+    d.stage.marker('rest', [tx + into[0] * 1.2, ty, tz + into[1] * 1.2], 0);
+  }
+}
+
+/** Hearth, table and stores. The hearth stands in the middle of its wall. */
+export function kitchen(d: Dwelling, room: Room, hearth: WallSide, stores: WallSide): void {
+  const axis = ALONG[hearth];
+  const middle = (room[axis][0] + room[axis][1]) / 2;
+  hearthFire(d, room, hearth, middle);
+  const storesAxis = ALONG[stores];
+  const from = room[storesAxis][0];
+  const names: readonly Decor[] = ['barrel', 'sack', 'crate', 'basket'];
+  const length = room[storesAxis][1] - from;
+  for (let i = 0; i < Math.min(4, Math.floor(length / 0.9)); i++) {
+    const [x, y, z] = onWall(room, stores, from + 0.45 + i * 0.75);
+    const into = { north: [0, -0.4], south: [0, 0.4], east: [-0.4, 0], west: [0.4, 0] }[stores] as [number, number];
+    d.stage.flat('decor', names[i]!, [x + into[0], y, z + into[1]]);
+  }
+}
+
+/** A burning fireplace with something hanging above it. */
+export function hearthFire(d: Dwelling, room: Room, side: WallSide, at: number): void {
+  d.against(room, side, at, 'fireplace');
+  const [x, y, z] = onWall(room, side, at);
+  const into = { north: [0, -0.42], south: [0, 0.42], east: [-0.42, 0], west: [0.42, 0] }[side] as [number, number];
+  d.stage.flat('light', 'fireplace', [x + into[0], y + 0.1, z + into[1]]);
+  // The light stands before the hearth, or the mantelpiece would hide it from the room.
+  d.stage.light([x + into[0] * 2.6, y + 0.9, z + into[1] * 2.6], 8, [1, 0.6, 0.3], true);
+}
