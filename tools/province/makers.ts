@@ -1,12 +1,12 @@
 /** Who makes what of the sample province. */
 
+import * as built from './architecture';
 import * as painted from './art';
 import type { ArchitectureMaker, PictureMaker, SoundMaker } from './parts';
-import * as placeholderArchitecture from './placeholder/architecture';
 import * as placeholderArt from './placeholder/art';
 import * as placeholderSound from './placeholder/sound';
 
-export const architecture: ArchitectureMaker = placeholderArchitecture;
+export const architecture: ArchitectureMaker = built;
 export const sound: SoundMaker = placeholderSound;
 
 // What is not painted yet stands there as a plain shape.

@@ -12,7 +12,13 @@ import type {
   SceneAction,
   ScenePart,
 } from '../../../src/assets/records';
-import { ANIMALS_ARCHIVE, DECOR_ARCHIVE, LIGHTS_ARCHIVE, LOOT_ARCHIVE, PEOPLE_ARCHIVE } from '../../../src/core/codes/textures';
+import {
+  ANIMALS_ARCHIVE,
+  DECOR_ARCHIVE,
+  LIGHTS_ARCHIVE,
+  LOOT_ARCHIVE,
+  PEOPLE_ARCHIVE,
+} from '../../../src/core/codes/textures';
 import type { Vec3 } from '../../../src/core/units';
 import { ANIMALS, DECOR, LIGHTS, LOOT, PEOPLE } from '../catalogue';
 import { MeshBuilder, placed } from './kit/mesh';
@@ -94,7 +100,11 @@ export class Stage {
   }
 
   model(modelId: number, position: Vec3, yaw = 0, action?: number): void {
-    this.part.models.push({ modelId, ...this.#place(position, yaw), ...(action === undefined ? {} : { action }) });
+    this.part.models.push({
+      modelId,
+      ...this.#place(position, yaw),
+      ...(action === undefined ? {} : { action }),
+    });
   }
 
   flat<K extends FlatKind>(kind: K, name: FlatName<K>, position: Vec3): void {

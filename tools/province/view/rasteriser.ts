@@ -57,7 +57,13 @@ type Vertex = readonly number[];
 const NEAR = 0.08;
 const SUN: Vec3 = [0.45, 0.75, 0.48];
 
-export function drawScene(scene: Scene, camera: Camera, width: number, height: number, pictureOf: PictureOf): Pixels {
+export function drawScene(
+  scene: Scene,
+  camera: Camera,
+  width: number,
+  height: number,
+  pictureOf: PictureOf,
+): Pixels {
   const rgba = new Uint8Array(width * height * 4);
   const depth = new Float32Array(width * height).fill(Number.POSITIVE_INFINITY);
   for (let i = 0; i < width * height; i++) {
@@ -103,7 +109,12 @@ export function drawScene(scene: Scene, camera: Camera, width: number, height: n
       v,
       ...light,
     ];
-    const corners = [corner(-0.5, 0, 0, 1), corner(0.5, 0, 1, 1), corner(0.5, 1, 1, 0), corner(-0.5, 1, 0, 0)];
+    const corners = [
+      corner(-0.5, 0, 0, 1),
+      corner(0.5, 0, 1, 1),
+      corner(0.5, 1, 1, 0),
+      corner(-0.5, 1, 0, 0),
+    ];
     drawPolygon(canvas, camera, corners, flat.picture, false);
   }
   return { width, height, rgba };
@@ -143,7 +154,13 @@ interface Canvas {
   readonly depth: Float32Array;
 }
 
-function drawPolygon(canvas: Canvas, camera: Camera, corners: Vertex[], picture: Pixels, solid: boolean): void {
+function drawPolygon(
+  canvas: Canvas,
+  camera: Camera,
+  corners: Vertex[],
+  picture: Pixels,
+  solid: boolean,
+): void {
   const shown = camera.parallel ? corners : clipNear(corners);
   if (shown.length < 3) return;
   const scale = canvas.width / (camera.parallel ? camera.field : 2 * Math.tan(camera.field / 2));

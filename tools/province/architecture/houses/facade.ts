@@ -100,7 +100,9 @@ export function drawHouse(b: MeshBuilder, shape: HouseShape, look: HouseLook): v
   const jetty = shape.storeys > 1 ? (shape.jetty ?? 0) : 0;
   const entrance = doorX(shape);
 
-  drawBox(b, look.plinth, [-half - 0.07, -0.6, back - 0.07], [half + 0.07, SILL, 0.07], { hidden: ['bottom'] });
+  drawBox(b, look.plinth, [-half - 0.07, -0.6, back - 0.07], [half + 0.07, SILL, 0.07], {
+    hidden: ['bottom'],
+  });
   drawBox(b, 'flagstones', [entrance - 0.95, -0.1, 0.07], [entrance + 0.95, SILL / 2, 0.62], {
     hidden: ['bottom', 'south'],
   });
@@ -128,8 +130,24 @@ export function drawHouse(b: MeshBuilder, shape: HouseShape, look: HouseLook): v
     drawWall(b, surface, [x, front], [-x, front], bottom, top, openings);
     drawWall(b, surface, [-x, rear], [x, rear], bottom, top, windows(width, look, { most: 2 }));
     const sideWindows = windows(depth, look, { most: depth > 7 ? 2 : 1 });
-    drawWall(b, surface, [-x, front], [-x, rear], bottom, top, shape.annexe === 'right' && storey === 0 ? [] : sideWindows);
-    drawWall(b, surface, [x, rear], [x, front], bottom, top, shape.annexe === 'left' && storey === 0 ? [] : sideWindows);
+    drawWall(
+      b,
+      surface,
+      [-x, front],
+      [-x, rear],
+      bottom,
+      top,
+      shape.annexe === 'right' && storey === 0 ? [] : sideWindows,
+    );
+    drawWall(
+      b,
+      surface,
+      [x, rear],
+      [x, front],
+      bottom,
+      top,
+      shape.annexe === 'left' && storey === 0 ? [] : sideWindows,
+    );
     if (out > 0 && storey === 1) {
       drawBox(b, look.trim, [-x - 0.05, bottom - 0.22, -0.02], [x + 0.05, bottom, front + 0.05], {
         hidden: ['south'],
@@ -154,7 +172,14 @@ function drawTop(b: MeshBuilder, shape: HouseShape, look: HouseLook, jetty: numb
   const front = jetty;
   const rear = -shape.depth - jetty * 0.5;
   const rise = roofRise(shape);
-  const frame = { surface: look.roof, x: [-x, x], z: [rear, front], eaves: top, rise, overhang: 0.5 } as const;
+  const frame = {
+    surface: look.roof,
+    x: [-x, x],
+    z: [rear, front],
+    eaves: top,
+    rise,
+    overhang: 0.5,
+  } as const;
   if (shape.roof === 'flat') {
     drawParapet(b, look, x, rear, front, top);
   } else if (shape.roof === 'hipped') {
@@ -174,17 +199,33 @@ function drawTop(b: MeshBuilder, shape: HouseShape, look: HouseLook, jetty: numb
     drawBox(b, 'brick', [at[0] - 0.38, top - 0.2, at[2] - 0.38], [at[0] + 0.38, height, at[2] + 0.38], {
       hidden: ['bottom', 'top'],
     });
-    drawBox(b, 'fieldstone', [at[0] - 0.47, height, at[2] - 0.47], [at[0] + 0.47, height + 0.16, at[2] + 0.47]);
+    drawBox(
+      b,
+      'fieldstone',
+      [at[0] - 0.47, height, at[2] - 0.47],
+      [at[0] + 0.47, height + 0.16, at[2] + 0.47],
+    );
   }
 }
 
-function drawParapet(b: MeshBuilder, look: HouseLook, x: number, rear: number, front: number, top: number): void {
+function drawParapet(
+  b: MeshBuilder,
+  look: HouseLook,
+  x: number,
+  rear: number,
+  front: number,
+  top: number,
+): void {
   const high = top + 0.7;
   const thick = 0.3;
   drawBox(b, look.upper, [-x, top, front - thick], [x, high, front], { hidden: ['bottom'] });
   drawBox(b, look.upper, [-x, top, rear], [x, high, rear + thick], { hidden: ['bottom'] });
-  drawBox(b, look.upper, [-x, top, rear + thick], [-x + thick, high, front - thick], { hidden: ['bottom', 'north', 'south'] });
-  drawBox(b, look.upper, [x - thick, top, rear + thick], [x, high, front - thick], { hidden: ['bottom', 'north', 'south'] });
+  drawBox(b, look.upper, [-x, top, rear + thick], [-x + thick, high, front - thick], {
+    hidden: ['bottom', 'north', 'south'],
+  });
+  drawBox(b, look.upper, [x - thick, top, rear + thick], [x, high, front - thick], {
+    hidden: ['bottom', 'north', 'south'],
+  });
   b.face(look.roof, [
     [-x, top + 0.02, rear],
     [x, top + 0.02, rear],
@@ -196,7 +237,9 @@ function drawParapet(b: MeshBuilder, look: HouseLook, x: number, rear: number, f
 /** A small window high in the gable, in a frame that stands out a little. */
 function drawAtticWindow(b: MeshBuilder, look: HouseLook, top: number, front: number): void {
   const bottom = top + 0.55;
-  drawBox(b, look.trim, [-0.5, bottom, front - 0.02], [0.5, bottom + 1.1, front + 0.07], { hidden: ['south', 'north'] });
+  drawBox(b, look.trim, [-0.5, bottom, front - 0.02], [0.5, bottom + 1.1, front + 0.07], {
+    hidden: ['south', 'north'],
+  });
   b.picture(look.window, [
     [0.5, bottom, front + 0.07],
     [-0.5, bottom, front + 0.07],

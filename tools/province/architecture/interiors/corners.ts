@@ -37,7 +37,11 @@ export function laidTable(
     }
     const things = options.on ?? MEAL.slice((Math.round(x * 3 + z) % 3) + 1).slice(0, 2);
     things.forEach((thing, index) => {
-      d.stage.flat('decor', thing, [(index - (things.length - 1) / 2) * 0.5, 0.78, 0.06 * (index % 2 ? 1 : -1)]);
+      d.stage.flat('decor', thing, [
+        (index - (things.length - 1) / 2) * 0.5,
+        0.78,
+        0.06 * (index % 2 ? 1 : -1),
+      ]);
     });
   });
 }
@@ -48,7 +52,10 @@ const ALONG = { north: 'x', south: 'x', east: 'z', west: 'z' } as const;
 export function container(d: Dwelling, room: Room, side: WallSide, at: number, name: Loot): void {
   const [x, y, z] = onWall(room, side, at);
   const off = 0.35;
-  const out = { north: [0, -off], south: [0, off], east: [-off, 0], west: [off, 0] }[side] as [number, number];
+  const out = { north: [0, -off], south: [0, off], east: [-off, 0], west: [off, 0] }[side] as [
+    number,
+    number,
+  ];
   d.stage.flat('loot', name, [x + out[0], y, z + out[1]]);
 }
 
@@ -89,7 +96,10 @@ export function kitchen(d: Dwelling, room: Room, hearth: WallSide, stores: WallS
   const length = room[storesAxis][1] - from;
   for (let i = 0; i < Math.min(4, Math.floor(length / 0.9)); i++) {
     const [x, y, z] = onWall(room, stores, from + 0.45 + i * 0.75);
-    const into = { north: [0, -0.4], south: [0, 0.4], east: [-0.4, 0], west: [0.4, 0] }[stores] as [number, number];
+    const into = { north: [0, -0.4], south: [0, 0.4], east: [-0.4, 0], west: [0.4, 0] }[stores] as [
+      number,
+      number,
+    ];
     d.stage.flat('decor', names[i]!, [x + into[0], y, z + into[1]]);
   }
 }
@@ -98,7 +108,10 @@ export function kitchen(d: Dwelling, room: Room, hearth: WallSide, stores: WallS
 export function hearthFire(d: Dwelling, room: Room, side: WallSide, at: number): void {
   d.against(room, side, at, 'fireplace');
   const [x, y, z] = onWall(room, side, at);
-  const into = { north: [0, -0.42], south: [0, 0.42], east: [-0.42, 0], west: [0.42, 0] }[side] as [number, number];
+  const into = { north: [0, -0.42], south: [0, 0.42], east: [-0.42, 0], west: [0.42, 0] }[side] as [
+    number,
+    number,
+  ];
   d.stage.flat('light', 'fireplace', [x + into[0], y + 0.1, z + into[1]]);
   // The light stands before the hearth, or the mantelpiece would hide it from the room.
   d.stage.light([x + into[0] * 2.6, y + 0.9, z + into[1] * 2.6], 8, [1, 0.6, 0.3], true);

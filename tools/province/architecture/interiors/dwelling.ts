@@ -5,7 +5,15 @@ import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
 import { DOOR } from '../houses/facade';
 import { MeshBuilder, turned } from '../kit/mesh';
-import { type Doorway, Hollow, onWall, type Room, type RoomLook, type WallSide, type WayOptions } from '../kit/rooms';
+import {
+  type Doorway,
+  Hollow,
+  onWall,
+  type Room,
+  type RoomLook,
+  type WallSide,
+  type WayOptions,
+} from '../kit/rooms';
 import { drawBox } from '../kit/shapes';
 import { type Lamp, type ModelStore, Stage } from '../stage';
 import { FURNITURE, type Furniture } from './furniture';
@@ -75,7 +83,13 @@ export class Dwelling {
   }
 
   /** The way out, and the place where one comes in. */
-  entrance(room: Room, side: WallSide, at: number, surface: Surface = 'doorPlank', size: { width: number; height: number } = DOOR): void {
+  entrance(
+    room: Room,
+    side: WallSide,
+    at: number,
+    surface: Surface = 'doorPlank',
+    size: { width: number; height: number } = DOOR,
+  ): void {
     this.hollow.opening(room, side, { at, above: 0, ...size, fill: surface, depth: 0.15 });
     const position = onWall(room, side, at);
     const yaw = FACING[side];
@@ -90,7 +104,8 @@ export class Dwelling {
 
   door(a: Room, b: Room, options: DoorOptions = {}): void {
     const way = this.hollow.join(a, b, { width: 1.1, height: 2.1, ...options });
-    if (way.length > 0 && way.length <= WALL + 0.01) hangDoor(this.stage, way, options.leaf ?? 'doorPlank', options.lock);
+    if (way.length > 0 && way.length <= WALL + 0.01)
+      hangDoor(this.stage, way, options.leaf ?? 'doorPlank', options.lock);
   }
 
   /** An open passage without a leaf. */

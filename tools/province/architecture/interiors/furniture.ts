@@ -24,7 +24,9 @@ function board(
   const inset = 0.08;
   for (const x of [-w + inset, w - inset]) {
     for (const leg of [z - d + inset, z + d - inset]) {
-      drawBox(b, legs, [x - 0.04, 0, leg - 0.04], [x + 0.04, top - 0.06, leg + 0.04], { hidden: ['top', 'bottom'] });
+      drawBox(b, legs, [x - 0.04, 0, leg - 0.04], [x + 0.04, top - 0.06, leg + 0.04], {
+        hidden: ['top', 'bottom'],
+      });
     }
   }
 }
@@ -45,7 +47,9 @@ function filled(front: Surface, width: number, height: number, depth = 0.42): Dr
       Math.max(1, Math.round(width / 1.6)),
       Math.max(1, Math.round(height / 2)),
     );
-    drawBox(b, 'woodDark', [-w - 0.05, height, 0], [w + 0.05, height + 0.07, depth + 0.06], { hidden: ['south'] });
+    drawBox(b, 'woodDark', [-w - 0.05, height, 0], [w + 0.05, height + 0.07, depth + 0.06], {
+      hidden: ['south'],
+    });
   };
 }
 
@@ -56,7 +60,9 @@ function bed(width: number, blanket: Surface, rich: boolean): Draw {
     drawBox(b, wood, [-w, 0, 0], [w, rich ? 1.3 : 0.95, 0.08], { hidden: ['bottom'] });
     drawBox(b, wood, [-w, 0.12, 0.08], [w, 0.34, 2.05], { hidden: ['south', 'top'] });
     drawBox(b, blanket, [-w + 0.04, 0.34, 0.55], [w - 0.04, 0.56, 2.0], { hidden: ['bottom', 'south'] });
-    drawBox(b, 'clothWhite', [-w + 0.04, 0.34, 0.08], [w - 0.04, 0.52, 0.55], { hidden: ['bottom', 'south'] });
+    drawBox(b, 'clothWhite', [-w + 0.04, 0.34, 0.08], [w - 0.04, 0.52, 0.55], {
+      hidden: ['bottom', 'south'],
+    });
     drawBox(b, 'clothWhite', [-w + 0.16, 0.52, 0.14], [w - 0.16, 0.64, 0.46], { hidden: ['bottom'] });
     drawBox(b, wood, [-w, 0, 2.0], [w, rich ? 0.8 : 0.55, 2.08], { hidden: ['bottom'] });
     if (!rich) return;
@@ -173,7 +179,9 @@ function railing(length: number): Draw {
     const posts = Math.max(2, Math.round(length / 0.4) + 1);
     for (let i = 0; i < posts; i++) {
       const x = -w + 0.04 + (i / (posts - 1)) * (length - 0.08);
-      drawBox(b, 'woodLight', [x - 0.025, 0, -0.025], [x + 0.025, 0.92, 0.025], { hidden: ['top', 'bottom'] });
+      drawBox(b, 'woodLight', [x - 0.025, 0, -0.025], [x + 0.025, 0.92, 0.025], {
+        hidden: ['top', 'bottom'],
+      });
     }
   };
 }
@@ -189,7 +197,9 @@ function pillar(surface: Surface, height: number, radius: number): Draw {
 
 function ceilingBeam(length: number): Draw {
   return (b) => {
-    drawBox(b, 'beam', [-length / 2, -0.26, -0.11], [length / 2, 0, 0.11], { hidden: ['top', 'east', 'west'] });
+    drawBox(b, 'beam', [-length / 2, -0.26, -0.11], [length / 2, 0, 0.11], {
+      hidden: ['top', 'east', 'west'],
+    });
   };
 }
 

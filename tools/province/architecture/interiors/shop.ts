@@ -1,8 +1,8 @@
 /** Shops: a counter, shelves that show the trade, and a store room behind. */
 
 import type { ScenePart } from '../../../../src/assets/records';
-import { BUILDING, type BuildingType } from '../../../../src/core/codes/places';
 import { FACTION } from '../../../../src/core/codes/factions';
+import { BUILDING, type BuildingType } from '../../../../src/core/codes/places';
 import type { RoomLook } from '../kit/rooms';
 import type { Decor, ModelStore, Person } from '../stage';
 import { container, sleepingCorner } from './corners';

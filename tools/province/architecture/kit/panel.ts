@@ -82,7 +82,9 @@ function strips(panel: Panel): Strip[] {
       height = Math.max(height, hole.bottom + hole.height);
     }
     if (panel.height - height > EPSILON) solid.push([height, panel.height]);
-    const springs = holes.filter((hole) => hole.arched).map((hole) => hole.bottom + hole.height - hole.width / 2);
+    const springs = holes
+      .filter((hole) => hole.arched)
+      .map((hole) => hole.bottom + hole.height - hole.width / 2);
     result.push({ from, to, solid, corners: [...solid.flat(), ...springs] });
   }
   return result;
@@ -105,10 +107,7 @@ export function drawPanel(builder: MeshBuilder, panel: Panel): void {
       origin[2] + right[2] * x + up[2] * y + depth[2] * back,
     ];
   };
-  const uv = (x: number, y: number): Uv => [
-    (x / width) * repeats(width),
-    (1 - y / height) * repeats(height),
-  ];
+  const uv = (x: number, y: number): Uv => [(x / width) * repeats(width), (1 - y / height) * repeats(height)];
   const draw = (corners: readonly (readonly [number, number])[]): void =>
     builder.face(
       surface,

@@ -143,7 +143,14 @@ export function drawHippedRoof(b: MeshBuilder, roof: Roof): void {
 }
 
 /** One slope that leans against a wall: high in the north, low in the south. */
-export function drawLeanTo(b: MeshBuilder, surface: Surface, x0: number, x1: number, low: Vec3, high: Vec3): void {
+export function drawLeanTo(
+  b: MeshBuilder,
+  surface: Surface,
+  x0: number,
+  x1: number,
+  low: Vec3,
+  high: Vec3,
+): void {
   const T = THICKNESS;
   b.face(surface, [
     [x0, low[1] + T, low[2]],

@@ -230,20 +230,27 @@ function drawVault(b: MeshBuilder, room: Room, rise: number): void {
     const length = (half * 2 + rise) / 2;
     for (let step = 0; step < ARC; step++) {
       const u = [(step / ARC) * length, ((step + 1) / ARC) * length] as const;
-      b.face(room.look.ceiling, [point(step, long), point(step, -long), point(step + 1, -long), point(step + 1, long)], {
-        normals: [normal(step), normal(step), normal(step + 1), normal(step + 1)],
-        uvs: [
-          [-long / 2, -u[0]],
-          [long / 2, -u[0]],
-          [long / 2, -u[1]],
-          [-long / 2, -u[1]],
-        ],
-      });
+      b.face(
+        room.look.ceiling,
+        [point(step, long), point(step, -long), point(step + 1, -long), point(step + 1, long)],
+        {
+          normals: [normal(step), normal(step), normal(step + 1), normal(step + 1)],
+          uvs: [
+            [-long / 2, -u[0]],
+            [long / 2, -u[0]],
+            [long / 2, -u[1]],
+            [-long / 2, -u[1]],
+          ],
+        },
+      );
     }
     const end = Array.from({ length: ARC + 1 }, (_, step) => point(step, 0));
     // Reaches a little below the wall's top, so that no light falls through between them.
     const closed = (z: number, corners: readonly Vec3[]): void =>
-      b.face(room.look.wall, corners.map(([x, y]): Vec3 => [x, y === spring ? y - 0.01 : y, z]));
+      b.face(
+        room.look.wall,
+        corners.map(([x, y]): Vec3 => [x, y === spring ? y - 0.01 : y, z]),
+      );
     closed(long, end);
     closed(-long, [...end].reverse());
   });
@@ -278,12 +285,15 @@ function drawWay(b: MeshBuilder, way: Way): void {
       const [x1, y1] = outline[i]!;
       if (Math.hypot(x1 - x0, y1 - y0) < 1e-6) continue;
       const surface = i === 1 || i === outline.length - 1 ? sides : length > 1.2 ? look.ceiling : look.trim;
-      b.face(surface, [
-        [x0, y0, length],
-        [x0, y0, 0],
-        [x1, y1, 0],
-        [x1, y1, length],
-      ].map(([x, y, z]): Vec3 => [x!, y! + (z! > 0 && y! > 0 ? rise : 0), z!]));
+      b.face(
+        surface,
+        [
+          [x0, y0, length],
+          [x0, y0, 0],
+          [x1, y1, 0],
+          [x1, y1, length],
+        ].map(([x, y, z]): Vec3 => [x!, y! + (z! > 0 && y! > 0 ? rise : 0), z!]),
+      );
     }
   });
 }

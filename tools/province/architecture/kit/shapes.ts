@@ -87,7 +87,12 @@ export function drawColumn(
     const u = [(step / sides) * around, ((step + 1) / sides) * around] as const;
     b.face(
       surface,
-      [rim(step, radius, bottom), rim(step + 1, radius, bottom), rim(step + 1, topRadius, top), rim(step, topRadius, top)],
+      [
+        rim(step, radius, bottom),
+        rim(step + 1, radius, bottom),
+        rim(step + 1, topRadius, top),
+        rim(step, topRadius, top),
+      ],
       {
         normals: [normals[0]!, normals[1]!, normals[1]!, normals[0]!],
         uvs: [

@@ -1,0 +1,34 @@
+/** Everything of the sample province that is built of triangles, and what stands where. */
+
+import type { CpuMesh, DungeonBlock, TownBlock } from '../../../src/assets/records';
+import type { PlacePlan, PlaceRequest } from '../parts';
+import { buildDungeonBlocks as dungeons } from './dungeon/blocks';
+import { planDungeon } from './dungeon/plan';
+import { ModelStore } from './stage';
+import { planTown } from './town/plan';
+import { buildTownBlocks as towns } from './town/streets';
+
+interface Built {
+  readonly models: ReadonlyMap<number, CpuMesh>;
+  readonly townBlocks: readonly TownBlock[];
+  readonly dungeonBlocks: readonly DungeonBlock[];
+}
+
+let built: Built | null = null;
+
+/** Models and blocks come from one run, since blocks name their models by number. */
+function build(): Built {
+  if (!built) {
+    const store = new ModelStore();
+    built = { townBlocks: towns(store), dungeonBlocks: dungeons(store), models: store.models };
+  }
+  return built;
+}
+
+export const buildModels = (): ReadonlyMap<number, CpuMesh> => build().models;
+export const buildTownBlocks = (): readonly TownBlock[] => build().townBlocks;
+export const buildDungeonBlocks = (): readonly DungeonBlock[] => build().dungeonBlocks;
+
+export function planPlace(request: PlaceRequest): PlacePlan {
+  return { exterior: { exteriorData: planTown(request) }, dungeon: planDungeon(request) };
+}
