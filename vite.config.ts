@@ -5,6 +5,7 @@ export default defineConfig({
   base: './',
   cacheDir: 'build/.vite',
   worker: { format: 'es' },
+  oxc: { jsx: { runtime: 'automatic', importSource: 'preact' } },
   build: {
     outDir: 'build/dist',
     emptyOutDir: true,

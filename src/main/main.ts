@@ -6,12 +6,12 @@ import { pageWish, reportLoaded } from '../systems/pageReport';
  * Scenes that can be looked at by themselves, before or beside the game: `npm run shot -- --query lab=NAME`.
  * Each module of `src/main/lab` exports `show(stage)` and calls `reportLoaded` when it stands.
  */
-const labs = import.meta.glob<{ show(stage: HTMLElement): void | Promise<void> }>('./lab/*.ts');
+const labs = import.meta.glob<{ show(stage: HTMLElement): void | Promise<void> }>('./lab/*.{ts,tsx}');
 
 async function boot(): Promise<void> {
   const lab = pageWish('lab');
   if (lab !== null) {
-    const load = labs[`./lab/${lab}.ts`];
+    const load = labs[`./lab/${lab}.ts`] ?? labs[`./lab/${lab}.tsx`];
     if (!load) throw new Error(`There is no lab page "${lab}".`);
     await (await load()).show(document.body);
     return;

@@ -19,6 +19,8 @@ const STICK_DEADZONE = 0.19;
 /** A trigger counts as pressed from here. */
 const BUTTON_PRESSED = 0.4;
 
+export type Device = 'keys' | 'pad' | 'touch';
+
 export interface Look {
   /** To the right, in radians. */
   readonly yaw: number;
@@ -40,8 +42,8 @@ export class Input {
   readonly windowsChanged = new Emitter<[open: boolean]>();
   /** The pointer was let go although the player is in the world: Escape, or another program came up. */
   readonly pointerLost = new Emitter();
-  /** The device last touched: prompts show its keys. */
-  device: 'keys' | 'pad' | 'touch' = 'keys';
+  /** Prompts show the keys of the device last touched. */
+  readonly deviceChanged = new Emitter<[device: Device]>();
 
   private bindings: Bindings = readBindings();
   private readonly down = new Set<KeyCode>();
@@ -49,6 +51,7 @@ export class Input {
   private fresh = new Set<KeyCode>();
   private pressedNow: ReadonlySet<KeyCode> = new Set();
   private readonly windows = new Set<symbol>();
+  private currentDevice: Device = 'keys';
   private mouseX = 0;
   private mouseY = 0;
   private pad: Gamepad | undefined;
@@ -70,7 +73,7 @@ export class Input {
     const on = <K extends keyof WindowEventMap>(type: K, listen: (event: WindowEventMap[K]) => void) =>
       window.addEventListener(type, listen, { signal: stop.signal });
     on('keydown', (event) => {
-      this.device = 'keys';
+      this.use('keys');
       // A window that took the key (Escape, to close) has said so.
       if (event.defaultPrevented) return;
       if (this.playing && this.isGameKey(event)) event.preventDefault();
@@ -78,7 +81,7 @@ export class Input {
     });
     on('keyup', (event) => this.release(event.code));
     on('mousedown', (event) => {
-      this.device = 'keys';
+      this.use('keys');
       if (this.playing && !this.pointerLocked && event.target === canvas) this.lockPointer();
       // The click that takes the pointer back is not a blow.
       else this.press(`Mouse${MOUSE_ORDER[event.button] ?? event.button}`);
@@ -105,6 +108,16 @@ export class Input {
       this.letGo();
       this.canvas = undefined;
     };
+  }
+
+  get device(): Device {
+    return this.currentDevice;
+  }
+
+  use(device: Device): void {
+    if (device === this.currentDevice) return;
+    this.currentDevice = device;
+    this.deviceChanged.emit(device);
   }
 
   /** True while the world has the input: it is attached and no window is open. */
@@ -150,7 +163,7 @@ export class Input {
       const wasDown = this.padDown[index] ?? false;
       this.padDown[index] = isDown;
       if (isDown && !wasDown && !this.settling) {
-        this.device = 'pad';
+        this.use('pad');
         this.press(code);
       } else if (!isDown) this.release(code);
     });
@@ -200,7 +213,7 @@ export class Input {
     const y = this.pad?.axes[axis + 1] ?? 0;
     const length = Math.hypot(x, y);
     if (length < STICK_DEADZONE) return [0, 0];
-    this.device = 'pad';
+    this.use('pad');
     // From nothing at the edge of the dead zone to a full lean at the rim.
     const scale = Math.min(1, (length - STICK_DEADZONE) / (1 - STICK_DEADZONE)) / length;
     return [x * scale, y * scale];

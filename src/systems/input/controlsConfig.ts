@@ -1,0 +1,198 @@
+/** The words of keys and of changing them. They are the same in every language. */
+
+import { t } from '../../text/textManager';
+import type { Action, KeyCode } from './actions';
+import { splitCombo } from './bindings';
+
+export const MAX_BUTTON_TEXT = 14;
+
+/** Keys with a name of their own. */
+const FIXED_NAMES: Readonly<Record<KeyCode, string>> = {
+  Escape: 'Esc',
+  Backquote: '`',
+  Minus: '-',
+  Equal: '=',
+  BracketLeft: '[',
+  BracketRight: ']',
+  Backslash: '\\',
+  Semicolon: ';',
+  Quote: "'",
+  Comma: ',',
+  Period: '.',
+  Slash: '/',
+  Pad0: 'A',
+  Pad1: 'B',
+  Pad2: 'X',
+  Pad3: 'Y',
+  Pad4: 'LB',
+  Pad5: 'RB',
+  Pad6: 'LT',
+  Pad7: 'RT',
+};
+
+/** Keys with a short name for buttons and a long one for sentences. */
+const TWO_FORMS: Readonly<Record<KeyCode, readonly [short: string, long: string]>> = {
+  ShiftLeft: ['L Shift', 'Left Shift'],
+  ShiftRight: ['R Shift', 'Right Shift'],
+  ControlLeft: ['L Ctrl', 'Left Control'],
+  ControlRight: ['R Ctrl', 'Right Control'],
+  AltLeft: ['L Alt', 'Left Alt'],
+  AltRight: ['R Alt', 'Right Alt'],
+  PageUp: ['PgUp', 'Page Up'],
+  PageDown: ['PgDn', 'Page Down'],
+  Mouse0: ['LMB', 'Left Mouse'],
+  Mouse1: ['RMB', 'Right Mouse'],
+  Mouse2: ['MMB', 'Middle Mouse'],
+  WheelUp: ['Wheel +', 'Wheel Up'],
+  WheelDown: ['Wheel -', 'Wheel Down'],
+  Pad8: ['View', 'View Button'],
+  Pad9: ['Menu', 'Menu Button'],
+  Pad10: ['LS', 'Left Stick'],
+  Pad11: ['RS', 'Right Stick'],
+  Pad12: ['D-Up', 'D-Pad Up'],
+  Pad13: ['D-Down', 'D-Pad Down'],
+  Pad14: ['D-Left', 'D-Pad Left'],
+  Pad15: ['D-Right', 'D-Pad Right'],
+};
+
+const RULES: readonly (readonly [pattern: RegExp, name: string])[] = [
+  [/^Digit(\d)$/, 'A$1'],
+  [/^Numpad(.+)$/, 'KPAD$1'],
+  [/^Key([A-Z])$/, '$1'],
+  [/^Arrow(.+)$/, '$1'],
+];
+
+export const splitCamel = (name: string): string => name.replace(/([a-z])([A-Z])/g, '$1 $2');
+
+/** A made name as it is shown: words apart, and no wider than a button in its short form. */
+function finish(name: string, long: boolean): string {
+  const words = splitCamel(name);
+  return long || words.length <= MAX_BUTTON_TEXT ? words : `${words.slice(0, MAX_BUTTON_TEXT - 1)}…`;
+}
+
+/** The name of a key: short for buttons and hints, long for sentences. */
+export function buttonText(code: KeyCode | null, long = false): string {
+  if (!code) return 'NONE';
+  const combo = splitCombo(code);
+  if (combo) return finish(`${buttonText(combo[0])} + ${buttonText(combo[1])}`, long);
+  const fixed = FIXED_NAMES[code];
+  if (fixed) return fixed;
+  const forms = TWO_FORMS[code];
+  if (forms) return forms[long ? 1 : 0];
+  const rule = RULES.find(([pattern]) => pattern.test(code));
+  return finish(rule ? code.replace(rule[0], rule[1]) : code, long);
+}
+
+export const MODIFIERS = {
+  Ctrl: 1,
+  LeftCtrl: 2,
+  RightCtrl: 4,
+  Alt: 8,
+  LeftAlt: 16,
+  RightAlt: 32,
+  Shift: 64,
+  LeftShift: 128,
+  RightShift: 256,
+} as const;
+
+export interface Shortcut {
+  readonly modifiers: number;
+  readonly code: KeyCode | null;
+}
+
+export function shortcutKeyText({ modifiers, code }: Shortcut): string {
+  let text = '';
+  for (const name of ['Ctrl', 'Alt', 'Shift'] as const) {
+    if ((modifiers & MODIFIERS[name]) === 0) continue;
+    const left = (modifiers & MODIFIERS[`Left${name}`]) !== 0;
+    const right = (modifiers & MODIFIERS[`Right${name}`]) !== 0;
+    text += `${left === right ? '' : left ? 'Left' : 'Right'}${name}-`;
+  }
+  return text + (code ?? 'None');
+}
+
+const TOKENS: Readonly<Record<string, KeyCode>> = {
+  confirm: 'Enter',
+  back: 'Escape',
+  up: 'ArrowUp',
+  down: 'ArrowDown',
+  backspace: 'Backspace',
+};
+
+/** The key that an input token of the interface stands for. */
+export function keyCodeForToken(token: unknown, strict: boolean | null = null): KeyCode | null {
+  if (typeof token !== 'string') return null;
+  if (token.startsWith('char:')) {
+    const sign = token.slice(5);
+    if (/^[a-z]$/i.test(sign)) return `Key${sign.toUpperCase()}`;
+    if (/^\d$/.test(sign)) return `Digit${sign}`;
+    return sign === ' ' ? 'Space' : null;
+  }
+  if (token === 'char' && strict === true) return null;
+  return Object.hasOwn(TOKENS, token) ? TOKENS[token]! : token;
+}
+
+/** Who has a key, and in which of its two slots. */
+export interface BindingHolder {
+  readonly action: Action;
+  readonly primary: boolean;
+}
+
+export const actionName = (action: Action): string => t(`keys.action.${action}`);
+
+/** The question for a key that already has holders. */
+export function replacePromptRows(
+  action: Action,
+  code: KeyCode,
+  holders: readonly BindingHolder[],
+  primary = true,
+): readonly [string, string] {
+  const key = buttonText(code, true);
+  const name = actionName(action);
+  const [first] = holders;
+  if (holders.length === 1 && first?.action === action) {
+    return [
+      `${key} is already ${name}'s ${first.primary ? 'primary' : 'secondary'} key.`,
+      `Make it the ${primary ? 'primary' : 'secondary'} key instead?`,
+    ];
+  }
+  const names = holders.map((holder) => actionName(holder.action) + (holder.primary ? '' : ' (secondary)'));
+  return [`${key} is used by ${names.join(' and ')}.`, `Give it to ${name} instead?`];
+}
+
+/** A key that could not be what it should, and who has it. */
+export interface CarryEntry {
+  readonly action: Action;
+  readonly code: KeyCode;
+  readonly holder: Action | null;
+}
+
+export interface CarryResult {
+  readonly lost: readonly CarryEntry[];
+  readonly kept: readonly CarryEntry[];
+}
+
+/** What to tell the player after keys were carried over from one set to another. */
+export function keybindCarryNotes(
+  { lost, kept }: CarryResult,
+  shown: (action: Action) => boolean = () => true,
+): readonly string[] {
+  const words = ({ action, code, holder }: CarryEntry) =>
+    [actionName(action), buttonText(code, true), holder ? actionName(holder) : 'another key'] as const;
+  const lostNotes = lost.filter(({ action }) => shown(action)).map(words);
+  const keptNotes = kept.filter(({ action }) => shown(action)).map(words);
+  return [
+    ...lostNotes.map(
+      ([action, key, holder]) => `${action} has no key: ${key} is ${holder}'s. Set one in Controls.`,
+    ),
+    ...keptNotes.map(
+      ([action, key, holder]) =>
+        `${action} stays on its new key: ${key} is ${holder}'s. Change it in Controls.`,
+    ),
+  ];
+}
+
+/** Names of the buttons in classic windows and message boxes. */
+export const interfaceButtonNames: readonly string[] = Object.freeze(
+  'Accept.Reject.Cancel.Yes.No.OK.Male.Female.Add.Delete.Edit.Copy'.split('.'),
+);

@@ -1,0 +1,27 @@
+import type { ComponentChildren } from 'preact';
+
+export interface ButtonProps {
+  readonly onPress: () => void;
+  /** The one that most players want: drawn as a seal. */
+  readonly main?: boolean;
+  readonly disabled?: boolean;
+  /** Has the focus when its window opens. */
+  readonly first?: boolean;
+  readonly label?: string;
+  readonly children: ComponentChildren;
+}
+
+export function Button({ onPress, main, disabled, first, label, children }: ButtonProps) {
+  return (
+    <button
+      type="button"
+      class={`choosable button${main ? ' main' : ''}`}
+      onClick={onPress}
+      disabled={disabled}
+      data-first={first ? '' : undefined}
+      aria-label={label}
+    >
+      {children}
+    </button>
+  );
+}

@@ -1,0 +1,100 @@
+/** Small pieces that windows are put together from. */
+
+import type { ComponentChildren } from 'preact';
+import { useState } from 'preact/hooks';
+import { vars } from './vars';
+
+const FILLS = {
+  health: 'var(--health)',
+  fatigue: 'var(--fatigue)',
+  magic: 'var(--magic)',
+  plain: 'var(--gold)',
+} as const;
+
+/** A filled bar; for one that changes every frame, see `ui/hud`. */
+export function Bar(props: {
+  readonly value: number;
+  readonly max: number;
+  readonly kind?: keyof typeof FILLS;
+  readonly label: string;
+}) {
+  const share = props.max > 0 ? Math.min(1, Math.max(0, props.value / props.max)) : 0;
+  return (
+    <div
+      class="bar"
+      role="img"
+      aria-label={`${props.label} ${props.value} / ${props.max}`}
+      style={vars({ '--fill': FILLS[props.kind ?? 'plain'] })}
+    >
+      <i style={{ transform: `scaleX(${share})` }} />
+    </div>
+  );
+}
+
+/** A card that can be chosen; cards stand in a `<Cards>`. */
+export function Card(props: {
+  readonly title: string;
+  readonly onPress: () => void;
+  readonly picture?: ComponentChildren;
+  readonly disabled?: boolean;
+  readonly first?: boolean;
+  readonly children?: ComponentChildren;
+}) {
+  return (
+    <button
+      type="button"
+      class="choosable card"
+      onClick={props.onPress}
+      aria-disabled={props.disabled}
+      data-first={props.first ? '' : undefined}
+    >
+      {props.picture}
+      <h3>{props.title}</h3>
+      {props.children}
+    </button>
+  );
+}
+
+/** As many cards side by side as have room; `width` is the least a card takes, in rem. */
+export function Cards(props: { readonly width?: number; readonly children: ComponentChildren }) {
+  return (
+    <div class="cards" style={vars({ '--card-width': `${props.width ?? 15}rem` })}>
+      {props.children}
+    </div>
+  );
+}
+
+/** Shows `tip` beside its content while that has the focus, which follows the pointer. */
+export function Tooltip({
+  tip,
+  children,
+}: {
+  readonly tip: ComponentChildren;
+  readonly children: ComponentChildren;
+}) {
+  const [at, setAt] = useState<{ readonly left: number; readonly top: number } | undefined>();
+  const show = (event: Event) => {
+    const { left, bottom } = (event.currentTarget as Element).firstElementChild!.getBoundingClientRect();
+    setAt({ left, top: bottom });
+  };
+  const hide = () => setAt(undefined);
+  return (
+    <span style={{ display: 'contents' }} onFocusIn={show} onFocusOut={hide}>
+      {children}
+      {at && (
+        <span class="tip" role="tooltip" ref={keepInside(at)}>
+          {tip}
+        </span>
+      )}
+    </span>
+  );
+}
+
+/** Places a tip under its control, or as near as the screen's edges let it. */
+const keepInside = (at: { readonly left: number; readonly top: number }) => (element: HTMLElement | null) => {
+  if (!element) return;
+  const { width, height } = element.getBoundingClientRect();
+  const gap = 8;
+  element.style.left = `${Math.max(gap, Math.min(at.left, innerWidth - width - gap))}px`;
+  element.style.top = `${Math.max(gap, Math.min(at.top + gap, innerHeight - height - gap))}px`;
+};

@@ -1,0 +1,134 @@
+/** Rows of a settings list: a label, a note, and something to set. All work by mouse, keys and pad alike. */
+
+import type { ComponentChildren } from 'preact';
+import { t } from '../../text/textManager';
+import { vars } from './vars';
+
+interface RowProps {
+  readonly label: string;
+  readonly note?: string | undefined;
+  readonly disabled?: boolean;
+}
+
+function RowText({ label, note }: RowProps) {
+  return (
+    <>
+      <span class="label">{label}</span>
+      {note && <span class="note">{note}</span>}
+    </>
+  );
+}
+
+/** A row that does something when pressed; `value` stands at its right. */
+export function ActionRow(props: RowProps & { readonly value?: ComponentChildren; onPress(): void }) {
+  return (
+    <button type="button" class="choosable row" disabled={props.disabled} onClick={props.onPress}>
+      <RowText {...props} />
+      {props.value !== undefined && <span class="value">{props.value}</span>}
+    </button>
+  );
+}
+
+export function SwitchRow(props: RowProps & { readonly on: boolean; onChange(on: boolean): void }) {
+  const { on, onChange } = props;
+  return (
+    <button
+      type="button"
+      class="choosable row"
+      role="switch"
+      aria-checked={on}
+      disabled={props.disabled}
+      onClick={() => onChange(!on)}
+    >
+      <RowText {...props} />
+      <span class="value" title={t(on ? 'menu.toggle.on' : 'menu.toggle.off')}>
+        <i class="switch" />
+      </span>
+    </button>
+  );
+}
+
+export interface SliderRowProps extends RowProps {
+  readonly value: number;
+  readonly min: number;
+  readonly max: number;
+  readonly step: number;
+  /** How the value reads. */
+  readonly text: string;
+  onChange(value: number): void;
+}
+
+export function SliderRow(props: SliderRowProps) {
+  const { value, min, max, step, text, label, onChange } = props;
+  const share = ((value - min) / (max - min)) * 100;
+  return (
+    <label class="choosable row">
+      <RowText {...props} />
+      <span class="value range">
+        <input
+          type="range"
+          {...{ value, min, max, step }}
+          disabled={props.disabled}
+          aria-label={label}
+          aria-valuetext={text}
+          style={vars({ '--share': share })}
+          onInput={(event) => onChange(event.currentTarget.valueAsNumber)}
+        />
+        <output>{text}</output>
+      </span>
+    </label>
+  );
+}
+
+/** More than this many choices no longer fit side by side in every language. */
+const MOST_SEGMENTS = 4;
+
+export function ChoiceRow<Value extends string | number>(
+  props: RowProps & {
+    readonly value: Value;
+    readonly choices: readonly { readonly value: Value; readonly label: string }[];
+    onChange(value: Value): void;
+  },
+) {
+  const { choices, onChange, label } = props;
+  const at = Math.max(
+    0,
+    choices.findIndex(({ value }) => value === props.value),
+  );
+  const text = choices[at]?.label ?? '';
+  const choose = (index: number) => onChange(choices[index]!.value);
+  if (choices.length > MOST_SEGMENTS) {
+    const range = { value: at, min: 0, max: choices.length - 1, step: 1 };
+    return <SliderRow {...props} {...range} text={text} onChange={choose} />;
+  }
+  return (
+    <label class="choosable row">
+      <RowText {...props} />
+      <span class="value segments" style={vars({ '--count': choices.length })}>
+        {choices.map((choice, index) => (
+          <span key={choice.value} class={index === at ? 'chosen' : ''}>
+            {choice.label}
+          </span>
+        ))}
+        <input
+          type="range"
+          min={0}
+          max={choices.length - 1}
+          step={1}
+          value={at}
+          disabled={props.disabled}
+          aria-label={label}
+          aria-valuetext={text}
+          onInput={(event) => choose(event.currentTarget.valueAsNumber)}
+          // Enter and the pad's A go on to the next choice.
+          onClick={(event) => event.detail === 0 && choose((at + 1) % choices.length)}
+        />
+      </span>
+    </label>
+  );
+}
+
+/** A heading between rows. */
+export function Section({ title }: { readonly title: string }) {
+  return <h3 class="section">{title}</h3>;
+}

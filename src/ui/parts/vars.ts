@@ -1,0 +1,5 @@
+import type { CSSProperties } from 'preact';
+
+/** Custom properties for an element's style. */
+export const vars = (values: Readonly<Record<`--${string}`, string | number>>): CSSProperties =>
+  values as CSSProperties;

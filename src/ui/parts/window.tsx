@@ -1,0 +1,69 @@
+/** A window: a sheet of vellum with a heading, maybe tabs, a body that scrolls, and the keys that work in it. */
+
+import type { ComponentChildren } from 'preact';
+import { useEffect, useRef } from 'preact/hooks';
+import { t } from '../../text/textManager';
+import { Button } from './button';
+import { KeyPrompt } from './keyPrompt';
+import { type Tab, Tabs } from './tabs';
+import { onBack } from './uiKeys';
+import { vars } from './vars';
+
+export interface WindowProps<Id extends string> {
+  readonly title: string;
+  /** What Escape, B and the Close button do; without it the window stays until its buttons are used. */
+  readonly onClose?: () => void;
+  readonly tabs?: { readonly list: readonly Tab<Id>[]; readonly active: Id; onSelect(id: Id): void };
+  /** `small` is as high as what it holds. */
+  readonly size?: 'small' | 'middle' | 'large';
+  /** At the left of the bottom line: key prompts, sums, a weight. */
+  readonly footer?: ComponentChildren;
+  readonly children?: ComponentChildren;
+}
+
+const SIZES = { small: '30rem', middle: '48rem', large: '62rem' } as const;
+
+export function Window<Id extends string = string>(props: WindowProps<Id>) {
+  const { title, onClose, tabs, size = 'middle', footer, children } = props;
+  const body = useRef<HTMLDivElement>(null);
+  useEffect(() => onClose && onBack(onClose), [onClose]);
+  // A window that opens, or turns to another tab, begins at its first control.
+  useEffect(() => focusFirst(body.current), [tabs?.active]);
+  return (
+    <section
+      class={size === 'small' ? 'window fits' : 'window'}
+      style={vars({ '--window-width': SIZES[size] })}
+      role="dialog"
+      aria-label={title}
+    >
+      <header>
+        <h2>{title}</h2>
+        {tabs && <Tabs {...tabs} />}
+      </header>
+      <div class="body" ref={body}>
+        {children}
+      </div>
+      {(footer || onClose) && (
+        <footer>
+          <div class="prompt" style={{ flex: 1, flexWrap: 'wrap' }}>
+            {footer}
+          </div>
+          {onClose && (
+            <Button onPress={onClose}>
+              <KeyPrompt code="Escape" pad="Pad1" /> {t('menu.sheet.close')}
+            </Button>
+          )}
+        </footer>
+      )}
+    </section>
+  );
+}
+
+/** Focuses the control marked `data-first`, or else the first one. */
+function focusFirst(body: HTMLElement | null): void {
+  const controls = 'button:not(:disabled), input, [tabindex="0"]';
+  const window = body?.closest('.window');
+  const first =
+    body?.querySelector('[data-first]') ?? body?.querySelector(controls) ?? window?.querySelector(controls);
+  if (first instanceof HTMLElement) first.focus({ preventScroll: true });
+}

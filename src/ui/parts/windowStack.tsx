@@ -1,0 +1,68 @@
+/**
+ * Windows over the game, one above the other. The top one has the keys, the pointer and the pad.
+ *
+ *   showWindow((close) => <Window title={t('…')} onClose={close}>…</Window>);
+ */
+
+import { signal } from '@preact/signals';
+import { type ComponentChildren, render } from 'preact';
+import { input } from '../../systems/input/input';
+import { ensureEnhancedStyle } from '../skin/enhancedStyle';
+import { attachUiKeys } from './uiKeys';
+
+interface OpenWindow {
+  readonly id: number;
+  readonly content: (close: () => void) => ComponentChildren;
+  readonly close: () => void;
+}
+
+const open = signal<readonly OpenWindow[]>([]);
+let nextId = 1;
+let mounted = false;
+
+/** Puts a window on top; answers the function that closes it. */
+export function showWindow(content: OpenWindow['content'], onClose?: () => void): () => void {
+  mount();
+  const id = nextId++;
+  const release = input.openWindow();
+  const cameFrom = document.activeElement;
+  const close = () => {
+    if (!open.value.some((window) => window.id === id)) return;
+    open.value = open.value.filter((window) => window.id !== id);
+    release();
+    onClose?.();
+    // After the window is gone and the one beneath it can be focused again.
+    requestAnimationFrame(() => {
+      if (cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus({ preventScroll: true });
+    });
+  };
+  open.value = [...open.value, { id, content, close }];
+  return close;
+}
+
+export const anyWindowOpen = (): boolean => open.value.length > 0;
+
+function mount(): void {
+  if (mounted) return;
+  mounted = true;
+  ensureEnhancedStyle();
+  attachUiKeys();
+  const root = document.createElement('div');
+  root.className = 'skin';
+  root.style.cssText = 'position:fixed;inset:0;z-index:100;pointer-events:none';
+  document.body.append(root);
+  render(<Layers />, root);
+}
+
+function Layers() {
+  const top = open.value.length - 1;
+  return (
+    <>
+      {open.value.map((window, index) => (
+        <div key={window.id} class="layer" style={{ pointerEvents: 'auto' }} inert={index < top}>
+          {window.content(window.close)}
+        </div>
+      ))}
+    </>
+  );
+}

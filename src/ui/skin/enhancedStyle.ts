@@ -1,0 +1,43 @@
+/** Brings the enhanced skin into a page: its style sheet, its materials and its fonts. */
+
+import { watchPref } from '../../systems/settings/uiPrefs';
+import skin from './skin.css?inline';
+import { materials } from './vellum';
+
+const STYLE_ID = 'corvel-enhanced-style';
+
+/** Every window asks for it; only the first call does anything. */
+export function ensureEnhancedStyle(doc: Document = document): void {
+  if (doc.getElementById(STYLE_ID)) return;
+  const style = doc.createElement('style');
+  style.id = STYLE_ID;
+  style.textContent = skin;
+  doc.head.append(style);
+
+  const root = doc.documentElement;
+  for (const [name, value] of Object.entries(materials())) root.style.setProperty(name, value);
+  watchPref('textSize', (size) => root.style.setProperty('--text-size', String(size)));
+  watchPref('hudScale', (scale) => root.style.setProperty('--hud-scale', String(scale)));
+  const quiet = matchMedia('(prefers-reduced-motion: reduce)');
+  const setMotion = (motion: 'system' | 'full' | 'reduced') => {
+    const reduced = motion === 'reduced' || (motion === 'system' && quiet.matches);
+    root.dataset['motion'] = reduced ? 'reduced' : 'full';
+  };
+  watchPref('motion', setMotion);
+  ensureEnhancedFonts(doc);
+}
+
+/** The fonts come with the game; `?nofonts` in the page's address keeps them out. */
+export function ensureEnhancedFonts(doc: Document = document, query: string = location.search): void {
+  if (new URLSearchParams(query).has('nofonts') || doc.getElementById(FONTS_ID)) return;
+  const style = doc.createElement('style');
+  style.id = FONTS_ID;
+  doc.head.append(style);
+  void import('./fonts.css?inline').then(({ default: fonts }) => {
+    style.textContent = fonts;
+  });
+}
+
+const FONTS_ID = 'corvel-enhanced-fonts';
+
+export const reducedMotion = (): boolean => document.documentElement.dataset['motion'] === 'reduced';
