@@ -4,7 +4,7 @@ import { seededRandom } from '../../core/random';
 
 const SIZE = 256;
 /** Pixels of the edge picture that make one side; the middle repeats with this period. */
-const EDGE = 48;
+const EDGE = 96;
 
 type Colour = readonly [red: number, green: number, blue: number];
 
@@ -23,37 +23,45 @@ function tilingNoise(random: () => number, cells: number): (x: number, y: number
   };
 }
 
-function paint(colour: Colour, contrast: number, grain: number, seed: number): string {
-  const random = seededRandom(seed);
-  const octaves = [4, 9, 21, 64].map((cells, index) => ({
-    noise: tilingNoise(random, cells),
-    weight: 0.5 ** index,
-  }));
+type Shade = (x: number, y: number) => readonly [red: number, green: number, blue: number, alpha: number];
+
+function paint(shade: Shade): string {
   const canvas = document.createElement('canvas');
   canvas.width = SIZE;
   canvas.height = SIZE;
   const context = canvas.getContext('2d')!;
   const image = context.createImageData(SIZE, SIZE);
-  for (let y = 0; y < SIZE; y++) {
-    for (let x = 0; x < SIZE; x++) {
-      let shade = 0;
-      for (const { noise, weight } of octaves) shade += (noise(x, y) - 0.5) * weight;
-      const light = 1 + shade * contrast + (random() - 0.5) * grain;
-      for (let channel = 0; channel < 3; channel++) {
-        // Blue gives way first: dark spots are warmer, as on old skin.
-        image.data[(y * SIZE + x) * 4 + channel] = colour[channel]! * light ** (1 + channel * 0.35);
-      }
-      image.data[(y * SIZE + x) * 4 + 3] = 255;
-    }
-  }
+  for (let y = 0, at = 0; y < SIZE; y++)
+    for (let x = 0; x < SIZE; x++, at += 4) image.data.set(shade(x, y), at);
   context.putImageData(image, 0, 0);
-  return canvas.toDataURL();
+  return `url(${canvas.toDataURL()})`;
+}
+
+/** Fine grain in one colour; seen at its own size. */
+function skin([red, green, blue]: Colour, contrast: number, seed: number): string {
+  const random = seededRandom(seed);
+  const pores = tilingNoise(random, 90);
+  const folds = tilingNoise(random, 14);
+  return paint((x, y) => {
+    const light = 1 + (pores(x, y) + folds(x, y) * 0.6 + random() * 0.5 - 1.05) * contrast;
+    return [red * light, green * light, blue * light, 255];
+  });
+}
+
+/** What years leave on a sheet: soft brown stains, stretched over all of it. */
+function stains(seed: number): string {
+  const random = seededRandom(seed);
+  const [wide, narrow] = [tilingNoise(random, 3), tilingNoise(random, 8)];
+  return paint((x, y) => {
+    const depth = Math.max(0, wide(x, y) * 0.7 + narrow(x, y) * 0.45 - 0.42);
+    return [112, 66, 30, 95 * depth];
+  });
 }
 
 /** A mask whose border wavers like the edge of a cut skin; used as a border picture with slices of `EDGE`. */
 function wornEdge(seed: number): string {
   const random = seededRandom(seed);
-  const waves = [1, 2, 5, 9].map((times) => ({ times, phase: random() * 7, height: 1.5 / times ** 0.7 }));
+  const waves = [1, 2, 5, 11].map((times) => ({ times, phase: random() * 7, height: 2.3 / times ** 0.6 }));
   const depth = (at: number) =>
     waves.reduce(
       (sum, { times, phase, height }) =>
@@ -77,8 +85,9 @@ function wornEdge(seed: number): string {
 /** Style properties that hold the materials. */
 export function materials(): Readonly<Record<string, string>> {
   return {
-    '--vellum-skin': `url(${paint([232, 216, 182], 0.16, 0.035, 11)})`,
-    '--leather-skin': `url(${paint([40, 30, 26], 0.5, 0.12, 5)})`,
-    '--worn-edge': `url(${wornEdge(3)}) ${EDGE} fill / ${EDGE / 4}px / 0 round`,
+    '--vellum-skin': skin([234, 219, 187], 0.05, 11),
+    '--leather-skin': skin([38, 28, 25], 0.3, 5),
+    '--stains': stains(8),
+    '--worn-edge': `url(${wornEdge(3)}) ${EDGE} fill / ${EDGE / 2}px / 0 round`,
   };
 }
