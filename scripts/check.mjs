@@ -6,12 +6,15 @@ const checks = [
   ['tsc', '-p', 'tsconfig.pure.json'],
   ['tsc', '-p', 'tsconfig.page.json'],
   ['tsc', '-p', 'tsconfig.node.json'],
-  ['depcruise', '--config', '.dependency-cruiser.cjs', '--output-type', 'err', 'src', 'app', 'tools'],
+  ['node', 'scripts/stack.mjs'],
 ];
 
 function run([command, ...args]) {
   return new Promise((resolve) => {
-    const child = spawn(`node_modules/.bin/${command}`, args, { shell: process.platform === 'win32' });
+    const child =
+      command === 'node'
+        ? spawn(process.execPath, args)
+        : spawn(`node_modules/.bin/${command}`, args, { shell: process.platform === 'win32' });
     let output = '';
     child.stdout.on('data', (data) => (output += data));
     child.stderr.on('data', (data) => (output += data));
