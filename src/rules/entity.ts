@@ -110,6 +110,13 @@ export interface Equipment {
   readonly slots: (ItemRecord | null)[];
 }
 
+/** What a boon does to the price of spells. */
+export type SpellPower =
+  | { readonly kind: 'conduit'; readonly less: number }
+  | { readonly kind: 'mastery'; readonly less: number; readonly low: number }
+  | { readonly kind: 'school'; readonly less: number; readonly school: Skill }
+  | { readonly kind: 'other' };
+
 export interface RacialOverride {
   readonly kind: 'vampire' | 'werewolf' | 'wereboar';
   /** Shape changed at this moment. */
@@ -148,6 +155,9 @@ export interface Entity {
   activeEffects: ActiveEffect[];
   /** Key of the chosen specialisation; the choice is final. */
   specialisation?: string;
+  /** Percent that practice takes off the price of spells. */
+  focus?: number;
+  powers?: readonly { readonly power: SpellPower }[];
   masterSkills?: { on: boolean; mastered: Skill[] };
   racialOverride?: RacialOverride;
   racialOverridePending?: RacialOverride['kind'];

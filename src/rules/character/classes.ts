@@ -2,8 +2,9 @@
 
 import classesSource from '../../../data/tables/classes.csv?raw';
 import { type Cell, list, number, oneOf, readTable, text, whole } from '../../core/table';
-import { type Career, SKILLS, TOLERATED, type Tolerance } from '../entity';
+import { type Career, SKILLS } from '../entity';
 import { ABILITIES, abilityBits, attackModifierBits, ENEMY_GROUPS, type EnemyGroup } from './careerBits';
+import { taken } from './tolerances';
 
 const GROUP_NAMES = ['Undead', 'Daedra', 'Animals', 'Humanoid'] as const;
 
@@ -12,14 +13,6 @@ const favour: Cell<{ readonly group: EnemyGroup; readonly good: boolean }> = (ce
   group: ENEMY_GROUPS[oneOf(GROUP_NAMES)(cell.slice(0, -1))],
   good: oneOf(['+', '-'])(cell.slice(-1)) === '+',
 });
-
-const taken: Cell<readonly [(typeof TOLERATED)[number], Tolerance]> = (cell) => {
-  const [what = '', how = ''] = cell.split(':');
-  return [
-    oneOf(TOLERATED)(what),
-    oneOf(['normal', 'Resistant', 'Immune', 'LowTolerance', 'CriticalWeakness'])(how),
-  ];
-};
 
 const rows = readTable('classes', classesSource, {
   name: text,

@@ -13,6 +13,8 @@ import {
   text,
   whole,
 } from '../../core/table';
+import { taken } from '../character/tolerances';
+import type { Entity } from '../entity';
 
 const columns = {
   id: whole,
@@ -28,6 +30,7 @@ const columns = {
   moves: oneOf(['walks', 'flies', 'swims']),
   hands: oneOf(['none', 'doors', 'weapon']),
   material: optional(oneOf(['steel', 'silver', 'mithril'])),
+  takes: list(taken),
   spells: list(whole),
   inflicts: optional(text),
   language: optional(text),
@@ -46,4 +49,10 @@ export function foeRow(id: number): FoeRow {
   const foe = byId.get(id);
   if (!foe) throw new Error(`[foes] there is no foe ${id}`);
   return foe;
+}
+
+/** What an entity counts as: people are humanoid, the player a vampire undead. */
+export function foeKind(entity: Entity): FoeRow['kind'] {
+  if (entity.racialOverride?.kind === 'vampire' && !entity.racialOverride.ended) return 'undead';
+  return entity.isPlayer || entity.race ? 'humanoid' : (byId.get(entity.careerIndex)?.kind ?? 'other');
 }

@@ -1,0 +1,92 @@
+/** The parts of the body that a blow can strike, what protects them, and what a blow wears down. */
+
+import type { RandomSource } from '../../core/random';
+import { totalOf } from '../character/attributes';
+import type { Entity } from '../entity';
+import { foeRow } from '../foes/foeTable';
+import { usedAs } from '../items/artifacts';
+import { isBroken, wearOut } from '../items/condition';
+import { BODY_SLOTS, SLOT } from '../items/equipSlots';
+import type { ItemRecord } from '../items/item';
+import { armorMaterialValue } from '../items/materials';
+import { isShield } from '../items/weapons';
+import { formula } from './registry';
+
+export const STRUCK_BODY_PARTS = ['Head', 'Right arm', 'Left arm', 'Chest', 'Hands', 'Legs', 'Feet'] as const;
+
+/** Where blows land: every entry is as likely as the next. */
+export const struckBodyPartTable: readonly number[] = Object.freeze([
+  0, 0, 1, 1, 1, 2, 2, 2, 3, 3, 3, 3, 3, 3, 4, 4, 5, 5, 5, 6,
+]);
+
+export const calculateStruckBodyPart = formula(
+  'calculateStruckBodyPart',
+  (random: RandomSource = Math.random) =>
+    struckBodyPartTable[Math.floor(random() * struckBodyPartTable.length)] ?? 3,
+);
+
+/** Parts that each shield covers, from the buckler up. */
+const SHIELD_COVERS: Readonly<Record<number, readonly number[]>> = {
+  109: [2, 4],
+  110: [2, 3, 4],
+  111: [2, 3, 4, 5],
+  112: [0, 2, 3, 4, 5, 6],
+};
+
+/** Percent that a point of armour value takes off the chance to hit. */
+const PERCENT_PER_POINT = 2.5;
+
+function covering(entity: Entity, part: number): ItemRecord[] {
+  const worn = entity.equip.slots[BODY_SLOTS[part] ?? SLOT.ChestArmor];
+  const shield = entity.equip.slots[SLOT.LeftHand];
+  const covers = shield && isShield(shield) && SHIELD_COVERS[usedAs(shield)]?.includes(part);
+  return [worn, covers ? shield : null].filter(
+    (item): item is ItemRecord =>
+      !!item && (item.group === 'Armor' || item.artifact === true) && !isBroken(item),
+  );
+}
+
+/** Armour value on one part of the body, of what is worn there. */
+export function armourValueAt(entity: Entity, part: number): number {
+  const worn = covering(entity, part).reduce((sum, item) => sum + armorMaterialValue(item.material), 0);
+  return worn + totalOf(entity, 'Strengthens');
+}
+
+/** Percent that the armour on a part takes off an attacker's chance to hit. */
+export function armourAt(entity: Entity, part: number): number {
+  const hide =
+    entity.isPlayer || entity.careerIndex < 0 || entity.race ? 0 : foeRow(entity.careerIndex).armour;
+  return hide + armourValueAt(entity, part) * PERCENT_PER_POINT;
+}
+
+/** Armour value that a blow meets on average. */
+export function meanArmourValue(entity: Entity): number {
+  const sum = struckBodyPartTable.reduce((total, part) => total + armourValueAt(entity, part), 0);
+  return sum / struckBodyPartTable.length;
+}
+
+/** Condition that a blow takes of every point of its damage. */
+const WEAPON_WEAR = 0.2;
+const ARMOUR_WEAR = 0.5;
+
+const brittle = (entity: Entity) => Math.max(1, totalOf(entity, 'Brittle'));
+
+/** Wears down what struck and what was struck; answers what broke by it. */
+export const damageEquipment = formula(
+  'damageEquipment',
+  (
+    attacker: Entity,
+    target: Entity,
+    damage: number,
+    part: number,
+    weapon: ItemRecord | null,
+  ): ItemRecord[] => {
+    const broken: ItemRecord[] = [];
+    const wear = (entity: Entity, item: ItemRecord, amount: number) => {
+      if (wearOut(item, Math.max(1, Math.round(amount * brittle(entity))))) broken.push(item);
+    };
+    if (weapon) wear(attacker, weapon, damage * WEAPON_WEAR);
+    for (const item of covering(target, part)) wear(target, item, damage * ARMOUR_WEAR);
+    return broken;
+  },
+);

@@ -1,0 +1,47 @@
+/** What follows from attributes: what one carries, casts, survives. */
+
+import { attributeOf, totalOf } from '../character/attributes';
+import { spellPointMultiplier } from '../character/careerBits';
+import type { Entity } from '../entity';
+import { formula } from './registry';
+
+/** An attribute of 50 is neither a help nor a hindrance. */
+const AVERAGE = 50;
+
+const stepsFromAverage = (value: number, step: number) => Math.trunc((value - AVERAGE) / step);
+
+/** Added to the damage of every blow. */
+export const damageModifier = formula('damageModifier', (strength: number) => stepsFromAverage(strength, 5));
+/** Added to the chance to hit, in percent. */
+export const toHitModifier = formula('toHitModifier', (agility: number) => stepsFromAverage(agility, 5));
+/** Added to the hit points of every level. */
+export const hitPointsModifier = formula('hitPointsModifier', (endurance: number) =>
+  stepsFromAverage(endurance, 10),
+);
+/** Added to the hit points that an hour of rest gives. */
+export const healingRateModifier = formula('healingRateModifier', (endurance: number) =>
+  stepsFromAverage(endurance, 10),
+);
+/** Chance to shrug off hostile magic, in percent. */
+export const magicResist = formula('magicResist', (willpower: number) => Math.floor(willpower / 5));
+/** Kilograms. */
+export const maxEncumbrance = formula('maxEncumbrance', (strength: number) => Math.floor(strength * 1.5));
+export const spellPointsFor = formula('spellPointsFor', (intelligence: number, multiplier: number) =>
+  Math.floor(intelligence * multiplier),
+);
+
+/** Kilograms that an entity carries before it cannot walk. */
+export const entityMaxEncumbrance = formula(
+  'entityMaxEncumbrance',
+  (entity: Entity) => maxEncumbrance(attributeOf(entity, 'strength')) + totalOf(entity, 'Featherweight'),
+);
+
+export function maxMagickaOf(entity: Entity): number {
+  const multiplier = spellPointMultiplier(entity.career.abilityFlagsAndSpellPointsBitfield);
+  const extra = totalOf(entity, 'ExtraSpellPoints');
+  return spellPointsFor(attributeOf(entity, 'intelligence'), multiplier) + extra;
+}
+
+export function maxFatigueOf(entity: Entity): number {
+  return Math.max(1, attributeOf(entity, 'strength') + attributeOf(entity, 'endurance'));
+}

@@ -1,0 +1,219 @@
+/** How much a blow hurts, and everything else that follows from it. */
+
+import type { RandomSource } from '../../core/random';
+import { attributeOf, skillOf, totalOf } from '../character/attributes';
+import type { Entity, Skill } from '../entity';
+import { foeRow } from '../foes/foeTable';
+import type { ItemRecord } from '../items/item';
+import { materialOf, WEAPON_MATERIAL } from '../items/materials';
+import { isTwoHanded, weaponKind } from '../items/weapons';
+import { endEffects } from '../magic/activeEffects';
+import { type Blow, SWINGS } from './blow';
+import { calculateStruckBodyPart, damageEquipment } from './body';
+import { damageModifier } from './characterValues';
+import {
+  calculateSuccessfulHit,
+  dice100,
+  proficiencyModifiers,
+  racialModifiers,
+  weaponSkillOf,
+} from './hitRules';
+import { type AttackResolution, formula, reportAttack, silverForbidden, throughHooks } from './registry';
+
+export const MATERIAL_INEFFECTIVE_TEXT = 'Your weapon does no harm to this foe.';
+export const SUCCESSFUL_BACKSTAB_TEXT = 'A blow from behind!';
+
+/** Looks a text up in the player's language: key, English wording. */
+export type TextLookup = (key: string, english: string) => string;
+const english: TextLookup = (_key, wording) => wording;
+
+export const materialIneffectiveText = (lookup: TextLookup = english): string =>
+  lookup('combat.materialIneffective', MATERIAL_INEFFECTIVE_TEXT);
+export const successfulBackstabText = (lookup: TextLookup = english): string =>
+  lookup('combat.backstab', SUCCESSFUL_BACKSTAB_TEXT);
+
+const BACKSTAB_MULTIPLIER = 3;
+/** Below this the skill is too small to place a blow. */
+const BACKSTAB_FROM = 2;
+
+/** Bare hands learn to hit harder: one more point for so much skill. */
+const FIST_MIN_PER = 20;
+const FIST_MAX_PER = 10;
+export const handToHandMinDamage = formula(
+  'handToHandMinDamage',
+  (skill: number) => 1 + Math.floor(skill / FIST_MIN_PER),
+);
+export const handToHandMaxDamage = formula(
+  'handToHandMaxDamage',
+  (skill: number) => 3 + Math.floor(skill / FIST_MAX_PER),
+);
+
+export const baseDamageMin = formula(
+  'baseDamageMin',
+  (weapon: ItemRecord) => weaponKind(weapon)?.damage.min ?? 1,
+);
+export const baseDamageMax = formula(
+  'baseDamageMax',
+  (weapon: ItemRecord) => weaponKind(weapon)?.damage.max ?? 2,
+);
+
+const rollDamage = (random: RandomSource, min: number, max: number) =>
+  min + Math.floor(random() * (max - min + 1));
+
+/** How many times its damage a blow from behind does: 1 when it found nothing. */
+export const backstabDamage = formula(
+  'backstabDamage',
+  (attacker: Entity, blow: Blow, random: RandomSource = Math.random): number => {
+    const skill = skillOf(attacker, 'Backstabbing');
+    return blow.behind && skill >= BACKSTAB_FROM && dice100(random) <= skill ? BACKSTAB_MULTIPLIER : 1;
+  },
+);
+
+/** Whether silver does double harm to a target: to the restless dead and to werebeasts. */
+export const silverDoubles = formula(
+  'silverDoubles',
+  (attacker: Entity, target: Entity, weapon: ItemRecord | null): boolean => {
+    if (!weapon || materialOf(weapon)?.weapon !== WEAPON_MATERIAL.Silver) return false;
+    if (target.isPlayer || target.race) return false;
+    const { kind, inflicts } = foeRow(target.careerIndex);
+    return (kind === 'undead' || inflicts === 'lycanthropy') && !silverForbidden(attacker, target);
+  },
+);
+
+const NEEDED = {
+  steel: WEAPON_MATERIAL.Steel,
+  silver: WEAPON_MATERIAL.Silver,
+  mithril: WEAPON_MATERIAL.Mithril,
+};
+
+/** Whether a weapon is too weak a metal to hurt a target at all. Bare hands of people count as iron. */
+export function isMaterialTooWeak(attacker: Entity, target: Entity, weapon: ItemRecord | null): boolean {
+  if (target.isPlayer || target.race || (!attacker.race && !weapon)) return false;
+  const needed = foeRow(target.careerIndex).material;
+  if (needed === null) return false;
+  const code = weapon ? (materialOf(weapon)?.weapon ?? WEAPON_MATERIAL.Iron) : WEAPON_MATERIAL.Iron;
+  return code < NEEDED[needed];
+}
+
+/** A foe whose weapon cannot hurt its target fights on with bare hands; answers what it strikes with. */
+export const dropWeaponIfTargetImmune = formula(
+  'dropWeaponIfTargetImmune',
+  (attacker: Entity, target: Entity, weapon: ItemRecord | null): ItemRecord | null =>
+    !attacker.isPlayer && isMaterialTooWeak(attacker, target, weapon) ? null : weapon,
+);
+
+/** A last word on the damage of a weapon; others replace it. */
+export const adjustWeaponAttackDamage = formula(
+  'adjustWeaponAttackDamage',
+  (_attacker: Entity, _target: Entity, damage: number, _weapon: ItemRecord): number => damage,
+);
+
+/** The skeletal warrior: arrows pass between its ribs, and hammers find them. */
+export const SKELETAL_WARRIOR_INDEX = 15;
+const AGAINST_BONES: Readonly<Partial<Record<Skill, number>>> = { BluntWeapon: 1.5, Archery: 0.6 };
+
+function bonesMultiplier(target: Entity, weapon: ItemRecord): number {
+  if (target.race || target.careerIndex !== SKELETAL_WARRIOR_INDEX) return 1;
+  return AGAINST_BONES[weaponSkillOf(weapon)] ?? 1;
+}
+
+const TWO_HANDED_STRENGTH = 1.5;
+
+/** Least and most damage of a blow before the dice fall, as the combat card shows it. */
+export function damageSpan(attacker: Entity, blow: Blow): { readonly min: number; readonly max: number } {
+  const { weapon } = blow;
+  const strength = damageModifier(attributeOf(attacker, 'strength'));
+  const extra =
+    SWINGS[blow.swing ?? 'side'].damage +
+    proficiencyModifiers(attacker, weapon).damage +
+    racialModifiers(attacker, weapon).damage +
+    totalOf(attacker, 'Sharp');
+  if (!weapon) {
+    const skill = skillOf(attacker, 'HandToHand');
+    const fists = strength + extra;
+    return { min: handToHandMinDamage(skill) + fists, max: handToHandMaxDamage(skill) + fists };
+  }
+  const arm = isTwoHanded(weapon) && strength > 0 ? Math.ceil(strength * TWO_HANDED_STRENGTH) : strength;
+  const sum = arm + extra + (materialOf(weapon)?.damage ?? 0);
+  return { min: baseDamageMin(weapon) + sum, max: baseDamageMax(weapon) + sum };
+}
+
+export const weaponAttackDamage = formula(
+  'weaponAttackDamage',
+  (
+    attacker: Entity,
+    target: Entity,
+    blow: Blow & { readonly weapon: ItemRecord },
+    random: RandomSource,
+  ): number => {
+    const { min, max } = damageSpan(attacker, blow);
+    const drawn = blow.draw ?? 1;
+    const rolled = rollDamage(random, min, max) * drawn * bonesMultiplier(target, blow.weapon);
+    const damage = silverDoubles(attacker, target, blow.weapon) ? rolled * 2 : rolled;
+    return adjustWeaponAttackDamage(attacker, target, Math.max(1, damage), blow.weapon);
+  },
+);
+
+export const handToHandAttackDamage = formula(
+  'handToHandAttackDamage',
+  (attacker: Entity, _target: Entity, blow: Blow, random: RandomSource): number => {
+    const { min, max } = damageSpan(attacker, blow);
+    return Math.max(1, rollDamage(random, min, max));
+  },
+);
+
+/** Creatures hit as hard as their row says, whatever they hold. */
+function creatureDamage(attacker: Entity, random: RandomSource): number {
+  const { min, max } = foeRow(attacker.careerIndex).damage;
+  return rollDamage(random, min, max);
+}
+
+export interface AttackOptions extends Omit<Blow, 'weapon'> {
+  readonly weapon?: ItemRecord | null;
+  /** The aim of an aimed shot. */
+  readonly blowInfo?: Pick<Blow, 'behind' | 'draw'> | null;
+  readonly onInflictPoison?: (attacker: Entity, target: Entity, poison: number) => void;
+  /** Shows the player a line. */
+  readonly say?: (line: string) => void;
+  readonly text?: TextLookup;
+  readonly random?: RandomSource;
+}
+
+/** Settles a blow or a shot: answers the damage, 0 for a miss. The caller takes it off the target. */
+export const calculateAttackDamage = formula(
+  'calculateAttackDamage',
+  (attacker: Entity, target: Entity, options: AttackOptions = {}): number => {
+    const { random = Math.random, say, text, onInflictPoison, blowInfo, ...given } = options;
+    const weapon = dropWeaponIfTargetImmune(attacker, target, given.weapon ?? null);
+    const part = given.part ?? calculateStruckBodyPart(random);
+    const blow: Blow = { ...given, ...blowInfo, weapon, part };
+    const settle = (damage: number): number => {
+      const attack: AttackResolution = { attacker, target, blow, damage };
+      const settled = throughHooks(attack);
+      reportAttack({ ...attack, damage: settled });
+      return settled;
+    };
+    // Whoever strikes is seen.
+    endEffects(attacker, ({ kind }) => kind === 'invisibility' || kind === 'shadow');
+    if (isMaterialTooWeak(attacker, target, weapon)) {
+      if (attacker.isPlayer) say?.(materialIneffectiveText(text));
+      return settle(0);
+    }
+    if (!calculateSuccessfulHit(attacker, target, blow, part, random)) return settle(0);
+    const creature = !attacker.race && attacker.affinity !== 'Human';
+    let damage = creature
+      ? creatureDamage(attacker, random)
+      : weapon
+        ? weaponAttackDamage(attacker, target, { ...blow, weapon }, random)
+        : handToHandAttackDamage(attacker, target, blow, random);
+    const times = backstabDamage(attacker, blow, random);
+    if (times > 1 && attacker.isPlayer) say?.(successfulBackstabText(text));
+    damage = Math.round(damage * times);
+    damageEquipment(attacker, target, damage, part, weapon);
+    if (weapon?.poison !== undefined) {
+      onInflictPoison?.(attacker, target, weapon.poison);
+      delete weapon.poison;
+    }
+    return settle(damage);
+  },
+);

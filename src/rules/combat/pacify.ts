@@ -1,0 +1,35 @@
+/** Words in place of blows: which tongue a foe understands, and whether it listens. */
+
+import type { RandomSource } from '../../core/random';
+import { attributeOf, skillOf, totalOf } from '../character/attributes';
+import { practise } from '../character/skills';
+import { type Entity, SKILLS, type Skill } from '../entity';
+import { foeRow } from '../foes/foeTable';
+import { dice100 } from './hitRules';
+import { formula } from './registry';
+
+/** The skill that may calm a foe; nothing for beasts and the dead. */
+export function enemyLanguageSkill(foe: Entity): Skill | null {
+  const language = foeRow(foe.careerIndex).language;
+  return SKILLS.find((skill) => skill === language) ?? null;
+}
+
+/** Streetwise and Etiquette also serve in town, so they count for less among drawn blades. */
+const TOWN_TONGUES: readonly Skill[] = ['Streetwise', 'Etiquette'];
+
+/** Whether a foe that has just noticed the player lets him pass. Asked once for each foe. */
+export const calculateEnemyPacification = formula(
+  'calculateEnemyPacification',
+  (player: Entity, foe: Entity, random: RandomSource = Math.random): boolean => {
+    const skill = enemyLanguageSkill(foe);
+    if (!skill) return false;
+    const share = TOWN_TONGUES.includes(skill) ? 0.2 : 0.7;
+    const chance =
+      (skillOf(player, skill) + totalOf(player, 'tongues')) * share +
+      (attributeOf(player, 'personality') - 50) / 5 -
+      foe.level / 2;
+    const calm = dice100(random) <= chance;
+    practise(player, skill, calm ? 3 : 1);
+    return calm;
+  },
+);

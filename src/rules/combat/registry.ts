@@ -1,0 +1,131 @@
+/** Where the rest of the game joins combat: replaced formulas, listeners, hooks and the player's guard. */
+
+import type { Entity } from '../entity';
+import type { Blow } from './blow';
+
+type AnyFormula = (...args: never[]) => unknown;
+
+const overrides = new Map<string, AnyFormula>();
+
+/** A formula that others may replace by its name. */
+export function formula<A extends readonly unknown[], R>(
+  name: string,
+  body: (...args: A) => R,
+): (...args: A) => R {
+  return (...args) => ((overrides.get(name) as ((...args: A) => R) | undefined) ?? body)(...args);
+}
+
+export function registerFormulaOverride(name: string, replacement: AnyFormula): void {
+  overrides.set(name, replacement);
+}
+
+export function formulaOverride(name: string): AnyFormula | undefined {
+  return overrides.get(name);
+}
+
+/** A blow that has been settled, whoever struck it. */
+export interface AttackResolution {
+  readonly attacker: Entity;
+  readonly target: Entity;
+  readonly blow: Blow;
+  /** 0: it missed or did nothing. */
+  readonly damage: number;
+}
+type AttackListener = (attack: AttackResolution) => void;
+/** Gets the damage of a blow before it is settled and answers what it becomes. */
+export type AttackHook = (attack: AttackResolution) => number;
+
+const resolutionListeners: AttackListener[] = [];
+const strikeListeners: AttackListener[] = [];
+const struckListeners: AttackListener[] = [];
+
+export function registerAttackResolutionListener(listener: AttackListener): void {
+  resolutionListeners.push(listener);
+}
+
+export function registerPlayerStrikeListener(listener: AttackListener): void {
+  strikeListeners.push(listener);
+}
+
+export function registerPlayerStruckListener(listener: AttackListener): void {
+  struckListeners.push(listener);
+}
+
+/** Tells whoever listens that the player has struck at something. */
+export function reportPlayerAttack(attack: AttackResolution): void {
+  for (const listener of strikeListeners) listener(attack);
+}
+
+export function reportAttack(attack: AttackResolution): void {
+  for (const listener of resolutionListeners) listener(attack);
+  if (attack.target.isPlayer && attack.damage > 0) for (const listener of struckListeners) listener(attack);
+}
+
+const hooks: {
+  playerAttack: AttackHook | null;
+  attackOnPlayer: AttackHook | null;
+  playerStruck: AttackHook | null;
+} = { playerAttack: null, attackOnPlayer: null, playerStruck: null };
+
+export function setPlayerAttackHook(hook: AttackHook | null): void {
+  hooks.playerAttack = hook;
+}
+
+export function setAttackOnPlayerHook(hook: AttackHook | null): void {
+  hooks.attackOnPlayer = hook;
+}
+
+export function setPlayerStruckHook(hook: AttackHook | null): void {
+  hooks.playerStruck = hook;
+}
+
+/** Runs the damage of a blow through the hooks that concern it. */
+export function throughHooks(attack: AttackResolution): number {
+  let { damage } = attack;
+  const run = (hook: AttackHook | null) => {
+    if (hook) damage = hook({ ...attack, damage });
+  };
+  if (attack.attacker.isPlayer) run(hooks.playerAttack);
+  if (attack.target.isPlayer) {
+    run(hooks.attackOnPlayer);
+    if (damage > 0) run(hooks.playerStruck);
+  }
+  return Math.max(0, Math.round(damage));
+}
+
+/** What stands between the player and a blow: a raised shield or blade. */
+export interface PlayerGuard {
+  /** Answers the damage that gets through. */
+  take(attacker: Entity, damage: number, blow: Blow): number;
+}
+
+let guard: PlayerGuard | null = null;
+
+export function setPlayerGuard(next: PlayerGuard | null): void {
+  guard = next;
+}
+
+/** The damage of a foe's blow on the player after the guard has met it. */
+export function throughGuard(attacker: Entity, damage: number, blow: Blow): number {
+  return guard && damage > 0 ? Math.max(0, guard.take(attacker, damage, blow)) : damage;
+}
+
+type SilverVeto = (attacker: Entity, target: Entity) => boolean;
+const silverVetoes: SilverVeto[] = [];
+
+/** Adds a test that can forbid silver to do double harm to a target. */
+export function registerSilverDoubleVeto(veto: SilverVeto): void {
+  silverVetoes.push(veto);
+}
+
+export function silverForbidden(attacker: Entity, target: Entity): boolean {
+  return silverVetoes.some((veto) => veto(attacker, target));
+}
+
+/** Forgets everything registered: each test begins with a silent room. */
+export function resetCombatRegistry(): void {
+  overrides.clear();
+  for (const list of [resolutionListeners, strikeListeners, struckListeners, silverVetoes]) list.length = 0;
+  hooks.playerAttack = hooks.attackOnPlayer = hooks.playerStruck = null;
+  guard = null;
+}

@@ -1,0 +1,89 @@
+/** A blow that has landed: shields of magic, the wound itself, and what teeth and blades leave in it. */
+
+import type { RandomSource } from '../../core/random';
+import { totalOf } from '../character/attributes';
+import { hurt, isDead } from '../character/vitals';
+import type { Entity } from '../entity';
+import { foeRow } from '../foes/foeTable';
+import { addEffect, endEffects } from '../magic/activeEffects';
+import { contractDisease, contractLineage } from '../magic/diseases';
+import { isParalysisImmune } from '../magic/immunities';
+import { inflictPoison } from '../magic/poisons';
+import type { Blow } from './blow';
+import { throughGuard } from './registry';
+
+/** Percent of wounds that bring what a foe's row says it may bring. */
+const INFLICT_CHANCE = 6;
+/** A paralysing bite holds for a game minute: five seconds at the table. */
+const BITE_HOLDS_MINUTES = 1;
+/** Foes' venom is the first of the poisons. */
+const VENOM = 0;
+
+export interface Wound {
+  /** Health lost, after guard and shields. */
+  readonly lost: number;
+  /** Health that the attacker lost to an enchantment of the target's. */
+  readonly returned: number;
+  readonly killed: boolean;
+  /** What came into the wound: paralysis, poison, a disease's number. */
+  readonly inflicted?: string;
+}
+
+/** Magical shields take harm until they are used up. */
+function throughShields(target: Entity, damage: number): number {
+  let left = damage;
+  for (const shield of target.activeEffects) {
+    if (shield.kind !== 'shield' || shield.ended) continue;
+    const taken = Math.min(shield.magnitude, left);
+    shield.magnitude -= taken;
+    left -= taken;
+  }
+  endEffects(target, ({ kind, magnitude }) => kind === 'shield' && magnitude <= 0);
+  return left;
+}
+
+function inflict(attacker: Entity, target: Entity, now: number, random: RandomSource): string | undefined {
+  if (attacker.race || attacker.careerIndex < 0) return undefined;
+  const { inflicts } = foeRow(attacker.careerIndex);
+  if (!inflicts || random() * 100 >= INFLICT_CHANCE) return undefined;
+  if (inflicts === 'paralysis') {
+    if (isParalysisImmune(target)) return undefined;
+    addEffect(target, {
+      kind: 'paralyze',
+      source: `bite:${attacker.name}`,
+      name: 'Paralysed',
+      magnitude: 0,
+      minutesLeft: BITE_HOLDS_MINUTES,
+      by: attacker.name,
+    });
+    return inflicts;
+  }
+  if (inflicts === 'poison') return inflictPoison(target, VENOM, random) ? inflicts : undefined;
+  if (inflicts === 'vampirism' || inflicts === 'lycanthropy') {
+    const kind =
+      inflicts === 'vampirism' ? 'vampire' : attacker.name === 'Wereboar' ? 'wereboar' : 'werewolf';
+    return contractLineage(target, kind, now) ? inflicts : undefined;
+  }
+  return contractDisease(target, Number(inflicts), now, random) ? inflicts : undefined;
+}
+
+/** Takes the damage of a settled blow off its target. */
+export function wound(
+  attacker: Entity,
+  target: Entity,
+  damage: number,
+  blow: Blow,
+  now = 0,
+  random: RandomSource = Math.random,
+): Wound {
+  const met = target.isPlayer ? throughGuard(attacker, damage, blow) : damage;
+  const lost = Math.round(throughShields(target, met));
+  if (lost <= 0) return { lost: 0, returned: 0, killed: false };
+  // Nobody stays calm, charmed or asleep under a blow.
+  endEffects(target, ({ kind }) => kind === 'pacify' || kind === 'charm');
+  const returned = Math.round((lost * totalOf(target, 'ReturnsHarm')) / 100);
+  if (returned > 0) hurt(attacker, returned);
+  const killed = hurt(target, lost);
+  const inflicted = target.isPlayer && !isDead(target) ? inflict(attacker, target, now, random) : undefined;
+  return { lost, returned, killed, ...(inflicted ? { inflicted } : {}) };
+}

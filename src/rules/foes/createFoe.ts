@@ -1,0 +1,108 @@
+/** Brings a foe to life from its row: its strength, its weapon, its spells. */
+
+import { FIRST_HUMAN_FOE, isHumanFoe } from '../../core/codes/foes';
+import { type RandomSource, rollBetween } from '../../core/random';
+import { CLASSES } from '../character/classes';
+import { noSkills } from '../character/skills';
+import { ATTRIBUTES, type Attributes, type Career, type Entity, SKILLS } from '../entity';
+import { drawMaterial } from '../items/drawMaterial';
+import { equipItem } from '../items/equip';
+import { SLOT_COUNT } from '../items/equipSlots';
+import type { ItemRecord } from '../items/item';
+import { makeArrows, makeWeapon } from '../items/makeItem';
+import { templateNamed } from '../items/templates';
+import { isBow } from '../items/weapons';
+import { copySpell, type KnownSpell, spellOf } from '../magic/spells';
+import { type FoeRow, foeRow } from './foeTable';
+
+/** Fighting skill of a creature of level 0, and what each level adds. */
+const CREATURE_SKILL = 30;
+const CREATURE_SKILL_PER_LEVEL = 3;
+/** The same for people, whose weapon and armour do the rest. */
+const PERSON_SKILL = 24;
+const PERSON_SKILL_PER_LEVEL = 3;
+const PERSON_BASE_HEALTH = 12;
+const CASTER_MAGICKA = 30;
+const CASTER_MAGICKA_PER_LEVEL = 8;
+
+/** Weapons that armed creatures carry. */
+const CREATURE_WEAPONS: readonly string[] = ['Shortsword', 'Broadsword', 'Mace', 'Hand Axe', 'Battle Axe'];
+
+/** The weapon a foe carries, or nothing for whoever fights with what nature gave. */
+export function chooseEnemyWeapon(id: number, level: number, random: RandomSource): ItemRecord | null {
+  if (foeRow(id).hands !== 'weapon') return null;
+  const own = CLASSES[id - FIRST_HUMAN_FOE]?.startingWeapon;
+  const name = own ?? CREATURE_WEAPONS[Math.floor(random() * CREATURE_WEAPONS.length)] ?? 'Dagger';
+  return makeWeapon(templateNamed(name).index, drawMaterial('weapon', level, random));
+}
+
+function creatureCareer(foe: FoeRow, level: number): Career {
+  const even = Object.fromEntries(ATTRIBUTES.map((name) => [name, 45 + level])) as Attributes;
+  return {
+    name: foe.name,
+    attributes: even,
+    primarySkills: [],
+    majorSkills: [],
+    minorSkills: [],
+    hitPointsPerLevel: 0,
+    tolerances: Object.fromEntries(foe.takes),
+    expertIn: [],
+    forbids: [],
+  };
+}
+
+function skillsAt(career: Career, level: number, person: boolean): Entity['skills'] {
+  const trained = person
+    ? PERSON_SKILL + level * PERSON_SKILL_PER_LEVEL
+    : CREATURE_SKILL + level * CREATURE_SKILL_PER_LEVEL;
+  const skills = noSkills();
+  const known = person ? [...career.primarySkills, ...career.majorSkills, ...career.minorSkills] : SKILLS;
+  for (const skill of known) skills[skill] = Math.min(100, trained);
+  // A creature dodges less than it strikes, and never backstabs by the book.
+  if (!person) Object.assign(skills, { Dodging: level, Backstabbing: 0, CriticalStrike: 0 });
+  return skills;
+}
+
+/** A foe of its kind; people are about as strong as the player. */
+export function createFoe(id: number, playerLevel: number, random: RandomSource = Math.random): Entity {
+  const foe = foeRow(id);
+  const person = isHumanFoe(id);
+  const level = person ? Math.max(1, playerLevel + rollBetween(random, -2, 1)) : foe.level;
+  const life = rollBetween(random, foe.health.min, foe.health.max);
+  const health = person ? PERSON_BASE_HEALTH + life * level : life;
+  const career = (person && CLASSES[id - FIRST_HUMAN_FOE]) || creatureCareer(foe, level);
+  const spells = foe.spells.map(spellOf).filter((spell): spell is KnownSpell => spell !== undefined);
+  const magicka = spells.length > 0 ? CASTER_MAGICKA + CASTER_MAGICKA_PER_LEVEL * level : 0;
+  const entity: Entity = {
+    isPlayer: false,
+    name: foe.name,
+    gender: random() < 0.5 ? 'male' : 'female',
+    race: '',
+    career,
+    careerIndex: id,
+    ...(person ? { affinity: 'Human' } : {}),
+    level,
+    attributes: { ...career.attributes },
+    skills: skillsAt(career, level, person),
+    skillUses: {},
+    health,
+    maxHealth: health,
+    fatigue: 100,
+    maxFatigue: 100,
+    magicka,
+    maxMagicka: magicka,
+    activeEffects: [],
+    timeToBecomeVampireOrWerebeast: 0,
+    spells: spells.map(copySpell),
+    items: [],
+    equip: { slots: new Array<null>(SLOT_COUNT).fill(null) },
+    gold: 0,
+  };
+  const weapon = chooseEnemyWeapon(id, level, random);
+  if (weapon) {
+    entity.items.push(weapon);
+    equipItem(entity, weapon);
+    if (isBow(weapon)) entity.items.push(makeArrows(rollBetween(random, 8, 20)));
+  }
+  return entity;
+}

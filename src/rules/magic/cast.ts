@@ -1,0 +1,204 @@
+/** A spell at work: who pays for it, who keeps it off, and what it does to whoever it reaches. */
+
+import type { RandomSource } from '../../core/random';
+import { isAffected, totalOf } from '../character/attributes';
+import { practise } from '../character/skills';
+import { heal, hurt, isDead, restoreFatigue, restoreMagicka } from '../character/vitals';
+import { ATTRIBUTES, type Attribute, type Entity, type SpellEffect, type SpellRecord } from '../entity';
+import { foeKind } from '../foes/foeTable';
+import { addEffect, endEffects } from './activeEffects';
+import {
+  chanceAt,
+  durationAt,
+  EFFECTS,
+  type EffectRow,
+  ELEMENTS,
+  effectName,
+  magnitudeAt,
+  type Pool,
+  subjectOf,
+} from './effects';
+import { isParalysisImmune, shareThatHurts } from './immunities';
+import { spellPointCost } from './spellCost';
+
+export type CastRefusal = 'silenced' | 'held' | 'tooCostly';
+
+/** Why an entity cannot cast a spell at this moment; nothing when it can. */
+export function castRefusal(caster: Entity, spell: SpellRecord): CastRefusal | null {
+  if (isAffected(caster, 'paralyze')) return 'held';
+  if (isAffected(caster, 'silence')) return 'silenced';
+  return spellPointCost(caster, spell) > caster.magicka ? 'tooCostly' : null;
+}
+
+/** Pays for a spell and learns from it. What it reaches is the world's to find: see `applySpell`. */
+export function payForSpell(caster: Entity, spell: SpellRecord): CastRefusal | null {
+  const refusal = castRefusal(caster, spell);
+  if (refusal) return refusal;
+  restoreMagicka(caster, -spellPointCost(caster, spell));
+  for (const school of new Set(spell.effects.map((effect) => EFFECTS[effect.type]?.school))) {
+    if (school) practise(caster, school);
+  }
+  return null;
+}
+
+export interface SpellHit {
+  readonly effect: SpellEffect;
+  /** "Damage Health". */
+  readonly name: string;
+  /** Points of harm or help; the chance, for effects that only the world can carry out. */
+  readonly magnitude: number;
+  readonly outcome: 'took' | 'resisted' | 'immune' | 'failed';
+}
+
+export interface SpellOutcome {
+  /** Kept off as a whole: drunk up, thrown back at its caster, or resisted. */
+  readonly kept?: 'absorbed' | 'reflected' | 'resisted';
+  readonly hits: readonly SpellHit[];
+  readonly killed: boolean;
+}
+
+/** Effects that only the world can carry out; their hit tells it to, with the chance as magnitude. */
+const FOR_THE_WORLD = new Set(['open', 'lock', 'recall', 'shapechange']);
+
+const percent = (random: RandomSource, chance: number) => random() * 100 < chance;
+
+function drain(target: Entity, pool: string, points: number): void {
+  if (pool === 'fatigue') restoreFatigue(target, -points);
+  else if (pool === 'magicka') restoreMagicka(target, -points);
+  else hurt(target, points);
+}
+
+function give(entity: Entity, pool: string, points: number): void {
+  if (pool === 'fatigue') restoreFatigue(entity, points);
+  else if (pool === 'magicka') restoreMagicka(entity, points);
+  else heal(entity, points);
+}
+
+function cure(target: Entity, ailment: string): number {
+  if (ailment === 'paralysis') return endEffects(target, (effect) => effect.kind === 'paralyze');
+  if (ailment === 'poison') return endEffects(target, (effect) => effect.source.startsWith('poison:'));
+  return endEffects(target, (effect) => effect.kind === 'disease');
+}
+
+interface Reach {
+  readonly caster: Entity;
+  readonly target: Entity;
+  readonly effect: SpellEffect;
+  readonly row: EffectRow;
+  readonly subject: string;
+  readonly points: number;
+  readonly minutes: number;
+  readonly source: string;
+}
+
+/** Does what an effect does at once; answers false when it is one that lasts. */
+function workAtOnce({ caster, target, row, subject, points }: Reach): boolean {
+  switch (row.key) {
+    case 'heal':
+      give(target, subject, points);
+      return true;
+    case 'damage':
+      drain(target, subject, points);
+      return true;
+    case 'leech': {
+      const had = target[subject as Pool];
+      drain(target, subject, points);
+      give(caster, subject, had - target[subject as Pool]);
+      return true;
+    }
+    case 'cure':
+      cure(target, subject);
+      return true;
+    case 'dispel':
+      endEffects(target, (effect) => effect.source.startsWith('spell:'));
+      return true;
+    case 'banish':
+      hurt(target, target.health);
+      return true;
+    default:
+      return FOR_THE_WORLD.has(row.key);
+  }
+}
+
+function lay(reach: Reach): void {
+  const { caster, target, effect, row, subject, points, minutes, source } = reach;
+  const stat = ATTRIBUTES.find((attribute) => attribute === subject);
+  const laid = (bearer: Entity, kind: string, on: Attribute | undefined) =>
+    addEffect(bearer, {
+      kind,
+      source,
+      name: effectName(effect),
+      magnitude: points,
+      // A calmed foe stays calm until somebody hurts it.
+      minutesLeft: minutes > 0 ? minutes : null,
+      ...(on ? { stat: on } : subject ? { target: subject } : {}),
+      ...(caster.isPlayer ? {} : { by: caster.name }),
+    });
+  laid(target, row.key, stat);
+  if (row.key === 'transferAttribute' && caster !== target) laid(caster, 'fortify', stat);
+}
+
+function reachWith(
+  caster: Entity,
+  target: Entity,
+  spell: SpellRecord,
+  effect: SpellEffect,
+  random: RandomSource,
+) {
+  const row = EFFECTS[effect.type];
+  const hit = (magnitude: number, outcome: SpellHit['outcome']): SpellHit => ({
+    effect,
+    name: effectName(effect),
+    magnitude,
+    outcome,
+  });
+  if (!row) return hit(0, 'failed');
+  const subject = subjectOf(effect);
+  if (row.on === 'kind' && foeKind(target) !== subject) return hit(0, 'immune');
+  if (row.key === 'paralyze' && isParalysisImmune(target)) return hit(0, 'immune');
+  const chance = chanceAt(effect, caster.level);
+  if (row.figures.includes('c') && !FOR_THE_WORLD.has(row.key) && !percent(random, chance)) {
+    return hit(0, row.helps ? 'failed' : 'resisted');
+  }
+  const { min, max } = magnitudeAt(effect, caster.level);
+  const rolled = row.figures.includes('m') ? min + Math.floor(random() * (max - min + 1)) : chance;
+  const element = ELEMENTS[spell.element] ?? 'magic';
+  const share = row.helps || caster === target ? 1 : shareThatHurts(target, element, random);
+  if (share === 0) return hit(0, 'immune');
+  const points = row.figures.includes('m') ? Math.max(1, Math.round(rolled * share)) : rolled;
+  const minutes =
+    durationAt(effect, caster.level) * (row.key === 'paralyze' || row.key === 'silence' ? share : 1);
+  const reach = { caster, target, effect, row, subject, points, minutes, source: `spell:${spell.name}` };
+  if (!workAtOnce(reach)) lay(reach);
+  return hit(points, 'took');
+}
+
+/** What the target's own magic does with a hostile spell before it works. */
+function keptOff(target: Entity, cost: number, random: RandomSource): SpellOutcome['kept'] {
+  if (percent(random, totalOf(target, 'spellAbsorption'))) {
+    restoreMagicka(target, cost);
+    return 'absorbed';
+  }
+  if (percent(random, totalOf(target, 'spellReflection'))) return 'reflected';
+  return percent(random, totalOf(target, 'spellResistance')) ? 'resisted' : undefined;
+}
+
+const isHostile = (spell: SpellRecord): boolean =>
+  spell.effects.some((effect) => EFFECTS[effect.type]?.helps !== true);
+
+/** Lets a spell work on whoever it has reached. */
+export function applySpell(
+  caster: Entity,
+  target: Entity,
+  spell: SpellRecord,
+  random: RandomSource = Math.random,
+): SpellOutcome {
+  if (caster !== target && isHostile(spell)) {
+    const kept = keptOff(target, spellPointCost(caster, spell), random);
+    if (kept === 'reflected') return { ...applySpell(caster, caster, spell, random), kept };
+    if (kept) return { kept, hits: [], killed: false };
+  }
+  const alive = !isDead(target);
+  const hits = spell.effects.map((effect) => reachWith(caster, target, spell, effect, random));
+  return { hits, killed: alive && isDead(target) };
+}

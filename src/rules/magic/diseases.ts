@@ -1,0 +1,100 @@
+/** Illnesses: how one catches them, what they take each day, and the blood infections that change a life. */
+
+import diseasesSource from '../../../data/tables/diseases.csv?raw';
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { type RandomSource, rollBetween } from '../../core/random';
+import { type Cell, list, number, oneOf, type Row, readTable, span, text, whole } from '../../core/table';
+import { hurt, restoreFatigue, restoreMagicka } from '../character/vitals';
+import { type ActiveEffect, ATTRIBUTES, type Attribute, type Entity, type RacialOverride } from '../entity';
+import { addEffect, endEffects } from './activeEffects';
+import { isDiseaseImmune } from './immunities';
+
+const loss: Cell<{ readonly attribute: Attribute; readonly points: number }> = (cell) => {
+  const [attribute = '', points = ''] = cell.split(':');
+  return { attribute: oneOf(ATTRIBUTES)(attribute), points: whole(points) };
+};
+
+const columns = {
+  name: text,
+  days: span,
+  incubates: whole,
+  takes: list(loss),
+  drains: (cell: string): readonly number[] => cell.split(':').map(number),
+  price: whole,
+  words: text,
+};
+export type Disease = Row<typeof columns>;
+
+export const DISEASES: readonly Disease[] = readTable('diseases', diseasesSource, columns);
+
+/** No illness takes an attribute below this part of what one has. */
+const MOST_TAKEN = 0.6;
+
+const sourceOf = (id: number) => `disease:${id}`;
+
+export function diseaseOf(effect: ActiveEffect): Disease | undefined {
+  return effect.kind === 'disease' ? DISEASES[Number(effect.source.slice('disease:'.length))] : undefined;
+}
+
+/** Makes somebody ill; answers false for the immune and for whoever has it already. */
+export function contractDisease(entity: Entity, id: number, now: number, random: RandomSource): boolean {
+  const disease = DISEASES[id];
+  if (!disease || isDiseaseImmune(entity)) return false;
+  if (entity.activeEffects.some((effect) => effect.source === sourceOf(id) && !effect.ended)) return false;
+  const days = rollBetween(random, disease.days.min, disease.days.max) + disease.incubates;
+  addEffect(entity, {
+    kind: 'disease',
+    source: sourceOf(id),
+    name: disease.name,
+    magnitude: 0,
+    minutesLeft: disease.days.max === 0 ? null : days * MINUTES_PER_DAY,
+    statMods: {},
+    since: now + disease.incubates * MINUTES_PER_DAY,
+  });
+  return true;
+}
+
+/** Whether an illness can be felt yet. */
+export const hasBrokenOut = (effect: ActiveEffect, now: number): boolean => now >= (effect.since ?? 0);
+
+/** Lets illnesses do their work between two moments: each day takes attributes, each hour strength and breath. */
+export function sickenOver(entity: Entity, from: number, to: number): void {
+  for (const effect of entity.activeEffects) {
+    const disease = diseaseOf(effect);
+    if (!disease || effect.ended || !effect.statMods || to <= (effect.since ?? 0)) continue;
+    const begin = Math.max(from, effect.since ?? 0);
+    const days = Math.floor(to / MINUTES_PER_DAY) - Math.floor(begin / MINUTES_PER_DAY);
+    for (const { attribute, points } of disease.takes) {
+      const most = entity.attributes[attribute] * MOST_TAKEN;
+      const before = -(effect.statMods[attribute] ?? 0);
+      effect.statMods[attribute] = -Math.min(most, before + points * days);
+    }
+    const hours = Math.floor(to / 60) - Math.floor(begin / 60);
+    const [health = 0, fatigue = 0, magicka = 0] = disease.drains;
+    // An illness brings one to the door; it is always something else that pushes.
+    hurt(entity, Math.min(health * hours, entity.health - 1));
+    restoreFatigue(entity, -fatigue * hours);
+    restoreMagicka(entity, -magicka * hours);
+  }
+}
+
+export function cureDiseases(entity: Entity): number {
+  return endEffects(entity, (effect) => effect.kind === 'disease');
+}
+
+/** Days from the bite to the change. */
+const TURNS_AFTER_DAYS = 3;
+
+/** A blood infection; answers false for whoever is immune, changed or infected already. */
+export function contractLineage(entity: Entity, kind: RacialOverride['kind'], now: number): boolean {
+  if (isDiseaseImmune(entity) || entity.timeToBecomeVampireOrWerebeast > 0) return false;
+  addEffect(entity, {
+    kind: 'infection',
+    source: kind === 'vampire' ? 'infection:vampirism' : `infection:lycanthropy:${kind}`,
+    name: kind === 'vampire' ? 'Vampirism' : 'Lycanthropy',
+    magnitude: 0,
+    minutesLeft: null,
+  });
+  entity.timeToBecomeVampireOrWerebeast = now + TURNS_AFTER_DAYS * MINUTES_PER_DAY;
+  return true;
+}

@@ -1,0 +1,61 @@
+/** Who shrugs off paralysis, illness and magic, and how much of a spell gets through to the rest. */
+
+import type { RandomSource } from '../../core/random';
+import { attributeOf, isAffected, totalOf } from '../character/attributes';
+import { immunityFlag, raceOf } from '../character/races';
+import { magicResist } from '../combat/characterValues';
+import type { Entity, Tolerance, Tolerated } from '../entity';
+import type { Element } from './effects';
+
+const isWeak = (tolerance: Tolerance) => tolerance === 'LowTolerance' || tolerance === 'CriticalWeakness';
+
+function bornImmune(character: Entity, what: Tolerated, tolerance: Tolerance): boolean {
+  if (!character.isPlayer || isWeak(tolerance)) return false;
+  return ((raceOf(character)?.immunityFlags ?? 0) & immunityFlag(what)) !== 0;
+}
+
+export function isParalysisImmune(character: Entity): boolean {
+  const tolerance = character.career.tolerances.Paralysis ?? 'normal';
+  const override = character.racialOverride;
+  if (tolerance === 'Immune' || isAffected(character, 'freeAction')) return true;
+  if (override?.immuneParalysis && !override.ended) return true;
+  return bornImmune(character, 'Paralysis', tolerance);
+}
+
+export function isDiseaseImmune(character: Entity | null | undefined): boolean {
+  if (!character) return false;
+  const tolerance = character.career.tolerances.Disease ?? 'normal';
+  const override = character.racialOverride;
+  if (tolerance === 'Immune' || (override && !override.ended) || character.racialOverridePending) return true;
+  return bornImmune(character, 'Disease', tolerance);
+}
+
+const TOLERANCE_OF: Readonly<Record<Element, Tolerated>> = {
+  fire: 'Fire',
+  cold: 'Frost',
+  poison: 'Poison',
+  shock: 'Shock',
+  magic: 'Magic',
+};
+
+/** How much of an element's harm each tolerance lets through. */
+const SHARE: Readonly<Record<Tolerance, number>> = {
+  normal: 1,
+  Resistant: 0.5,
+  Immune: 0,
+  LowTolerance: 1.25,
+  CriticalWeakness: 1.5,
+};
+/** What the blood of a race keeps off its own element. */
+const RACE_SHARE = 0.7;
+
+/** The part of a hostile effect that gets through: 0 none of it, 1 all, more for the weak. */
+export function shareThatHurts(target: Entity, element: Element, random: RandomSource): number {
+  const what = TOLERANCE_OF[element];
+  const share = SHARE[target.career.tolerances[what] ?? 'normal'];
+  if (share === 0) return 0;
+  const race = ((raceOf(target)?.immunityFlags ?? 0) & immunityFlag(what)) !== 0 ? RACE_SHARE : 1;
+  const chance = magicResist(attributeOf(target, 'willpower')) + totalOf(target, 'resist', element);
+  const saved = random() * 100 < chance ? 0.5 : 1;
+  return share * race * saved;
+}

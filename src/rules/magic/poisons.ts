@@ -1,0 +1,45 @@
+/** Poisons on blades, in drinks and from stings; the drugs are poisons that somebody enjoys. */
+
+import type { RandomSource } from '../../core/random';
+import { restoreMagicka } from '../character/vitals';
+import type { Entity } from '../entity';
+import { ATTRIBUTES } from '../entity';
+import { addEffect } from './activeEffects';
+import { durationAt, EFFECTS, effectName, magnitudeAt, subjectOf } from './effects';
+import { shareThatHurts } from './immunities';
+import { type KnownSpell, spellOf } from './spells';
+
+/** The spells that write down what each poison does, in the order of the poisons' numbers. */
+const FIRST_POISON_SPELL = 71;
+const LAST_POISON_SPELL = 81;
+
+export const POISONS: readonly KnownSpell[] = Array.from(
+  { length: LAST_POISON_SPELL - FIRST_POISON_SPELL + 1 },
+  (_, number) => spellOf(FIRST_POISON_SPELL + number),
+).filter((spell): spell is KnownSpell => spell !== undefined);
+
+/** Lets a poison into the blood; answers false when the blood shrugs it off. */
+export function inflictPoison(target: Entity, poison: number, random: RandomSource = Math.random): boolean {
+  const spell = POISONS[poison];
+  const share = shareThatHurts(target, 'poison', random);
+  if (!spell || share === 0) return false;
+  for (const effect of spell.effects) {
+    const row = EFFECTS[effect.type];
+    const { min, max } = magnitudeAt(effect, 1);
+    const points = Math.max(1, Math.round((min + random() * (max - min)) * (row?.helps ? 1 : share)));
+    const subject = subjectOf(effect);
+    const stat = ATTRIBUTES.find((attribute) => attribute === subject);
+    if (row?.key === 'damage') restoreMagicka(target, -points);
+    else {
+      addEffect(target, {
+        kind: row?.key ?? '',
+        source: `poison:${poison}`,
+        name: `${spell.name}: ${effectName(effect)}`,
+        magnitude: points,
+        minutesLeft: durationAt(effect, 1),
+        ...(stat ? { stat } : { target: subject }),
+      });
+    }
+  }
+  return true;
+}

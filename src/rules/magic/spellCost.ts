@@ -1,0 +1,57 @@
+/** What a spell costs its caster, and what a guild asks for it. */
+
+import { skillOf } from '../character/attributes';
+import type { Entity, SpellEffect, SpellRecord } from '../entity';
+import { chanceAt, durationAt, EFFECTS, magnitudeAt } from './effects';
+
+/** Reaching farther costs more: by range type. */
+const RANGE_FACTOR: readonly number[] = [1, 1, 1, 1.5, 2];
+/** What a spell costs a beginner, against its own figure; every point of skill takes one percent off. */
+const BEGINNER = 1.3;
+const MASTER = 0.3;
+const LEAST_COST = 2;
+
+const FOCUS_MOST = 30;
+const REDUCTION_MOST = 50;
+
+function effectCost(caster: Entity, effect: SpellEffect): number {
+  const row = EFFECTS[effect.type];
+  if (!row) return 0;
+  const minutes = durationAt(effect, caster.level);
+  const { min, max } = magnitudeAt(effect, caster.level);
+  const cost =
+    minutes * row.minute +
+    (row.figures.includes('c') || row.figures.includes('s')
+      ? chanceAt(effect, caster.level) * row.percent
+      : 0) +
+    ((min + max) / 2) * row.point * (row.each ? minutes : 1);
+  return cost * Math.max(MASTER, BEGINNER - skillOf(caster, row.school) / 100);
+}
+
+export function belongsToSchool(spell: SpellRecord, school: string): boolean {
+  return spell.effects.some((effect) => EFFECTS[effect.type]?.school === school);
+}
+
+/** A cost after the caster's focus and powers have taken their share; not rounded. */
+export function reducedSpellCost(caster: Entity, cost: number, spell?: SpellRecord | null): number {
+  if (!caster.isPlayer) return cost;
+  let less = Math.min(FOCUS_MOST, caster.focus ?? 0);
+  for (const { power } of caster.powers ?? []) {
+    if (power.kind === 'conduit') less += power.less;
+    else if (power.kind === 'mastery') {
+      const low =
+        Number.isFinite(caster.magicka) && caster.maxMagicka > 0 && caster.magicka < caster.maxMagicka / 2;
+      less += low ? power.low : power.less;
+    } else if (power.kind === 'school' && spell && belongsToSchool(spell, power.school)) less += power.less;
+  }
+  less = Math.min(REDUCTION_MOST, less);
+  return less > 0 ? (cost * (100 - less)) / 100 : cost;
+}
+
+/** Spell points that casting takes. */
+export function spellPointCost(caster: Entity, spell: SpellRecord): number {
+  if (spell.minimumCastingCost) return LEAST_COST;
+  const sum = spell.effects.reduce((total, effect) => total + effectCost(caster, effect), 0);
+  const cost = sum * (RANGE_FACTOR[spell.rangeType] ?? 1);
+  return Math.max(LEAST_COST, Math.ceil(reducedSpellCost(caster, cost, spell)));
+}
