@@ -128,9 +128,17 @@ export class BodySpace {
     contact.key = key;
   }
 
-  #overlap(at: readonly [number, number, number], bottom: number, top: number, radius: number): number {
+  /** How deep the capsule lies in anything gathered, or in what has the given key. */
+  #overlap(
+    at: readonly [number, number, number],
+    bottom: number,
+    top: number,
+    radius: number,
+    key?: string,
+  ): number {
     let deepest = 0;
     for (let i = 0; i < this.#near.count; i++) {
+      if (key !== undefined && this.#near.keys[i] !== key) continue;
       const distance = this.#approach(
         i * 9,
         at[0],
@@ -144,9 +152,15 @@ export class BodySpace {
     return deepest;
   }
 
-  /** Whether a body of this size has room here. */
-  fits(at: readonly [number, number, number], bottom: number, top: number, radius: number): boolean {
-    return this.#overlap(at, bottom, top, radius) < 0.02;
+  /** Whether a body of this size has room here, or at least beside what has the given key. */
+  fits(
+    at: readonly [number, number, number],
+    bottom: number,
+    top: number,
+    radius: number,
+    key?: string,
+  ): boolean {
+    return this.#overlap(at, bottom, top, radius, key) < 0.02;
   }
 
   /** Distance between a triangle and an upright line; anything at or beyond `limit` may answer just `limit`. */

@@ -121,6 +121,14 @@ export class PlayerMotor implements PositionHolder {
     this.offsetOrigin(dx, dy, dz);
   }
 
+  /** Whether the body overlaps the solid thing with this key: a door that closes, a grate that falls. */
+  meets(key: string): boolean {
+    const [x, y, z] = this.pos;
+    const side = this.radius + 0.1;
+    this.#space.gather(this.collider, x - side, y, z - side, x + side, y + this.height, z + side);
+    return !this.#space.fits(this.pos, 0.05, this.height, this.radius, key);
+  }
+
   /** Lets time pass, in whole steps; the eye ends where the picture is due. */
   advance(seconds: number, wish: MotorWish): void {
     if (wish.jump) {

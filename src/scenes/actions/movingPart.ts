@@ -1,0 +1,130 @@
+/** A model that moves by itself: a door on its hinge, a lift, a portcullis, a turning wall. */
+
+import { mat4 } from 'gl-matrix';
+import type { CpuMesh } from '../../assets/records';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { SceneCollider } from '../../physics/collider';
+import type { GpuMesh } from '../../render/types';
+import { type Place, placeMatrix } from '../placing';
+
+export type Motion =
+  | { readonly kind: 'swing'; readonly angle: number }
+  | { readonly kind: 'slide'; readonly by: Vec3 }
+  /** Radians about its own x, y and z. */
+  | { readonly kind: 'turn'; readonly by: Vec3 };
+
+/** The body that a moving thing carries, and must not squeeze. */
+export interface CarriedBody {
+  readonly groundKey: string | null;
+  carry(dx: number, dy: number, dz: number): void;
+  /** Whether the body overlaps a solid thing. */
+  meets(key: string): boolean;
+}
+
+export class MovingPart {
+  /** 0 at the start, 1 at the end. */
+  share = 0;
+  /** Where it is going. */
+  target: 0 | 1 = 0;
+  readonly matrix: Float32Array<ArrayBuffer>;
+  readonly position: MutableVec3;
+  /** Out of the collider for now: a leaf that swings, or one that someone stands in. */
+  #airy = false;
+
+  constructor(
+    readonly key: string,
+    readonly gpu: GpuMesh,
+    readonly mesh: CpuMesh,
+    place: Place,
+    readonly motion: Motion,
+    readonly seconds: number,
+    private readonly collider: SceneCollider,
+  ) {
+    this.position = [...place.position];
+    this.yaw = place.yaw;
+    this.matrix = placeMatrix(place);
+    this.#solidify();
+  }
+
+  readonly yaw: number;
+
+  get moving(): boolean {
+    return this.share !== this.target;
+  }
+
+  /** Puts it at an end at once, as a loaded game has it. */
+  jumpTo(end: 0 | 1): void {
+    this.share = end;
+    this.target = end;
+    this.#airy = false;
+    this.#place();
+    this.#solidify();
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    this.position[0] += dx;
+    this.position[1] += dy;
+    this.position[2] += dz;
+    this.#place();
+  }
+
+  /** True in the step in which it arrives. */
+  update(seconds: number, body: CarriedBody): boolean {
+    if (!this.moving) {
+      if (this.#airy) this.#closeOnNobody(body);
+      return false;
+    }
+    const before = this.share;
+    const step = this.seconds > 0 ? seconds / this.seconds : 1;
+    this.share = this.target === 1 ? Math.min(1, before + step) : Math.max(0, before - step);
+    const [x, y, z] = [this.matrix[12]!, this.matrix[13]!, this.matrix[14]!];
+    this.#place();
+    if (this.motion.kind === 'swing') {
+      // One walks through a swinging leaf rather than being shoved by it.
+      if (!this.#airy) this.collider.removeBucket(this.key);
+      this.#airy = true;
+      if (!this.moving) this.#closeOnNobody(body);
+      return !this.moving;
+    }
+    const carried = body.groundKey === this.key;
+    if (carried) body.carry(this.matrix[12]! - x, this.matrix[13]! - y, this.matrix[14]! - z);
+    this.#solidify();
+    if (!carried && body.meets(this.key)) {
+      // Whoever stands in the way holds it up.
+      this.share = before;
+      this.#place();
+      this.#solidify();
+    }
+    return !this.moving;
+  }
+
+  #closeOnNobody(body: CarriedBody): void {
+    this.#solidify();
+    this.#airy = body.meets(this.key);
+    if (this.#airy) this.collider.removeBucket(this.key);
+  }
+
+  #place(): void {
+    // Slow at both ends, as heavy things are.
+    const share = this.share * this.share * (3 - 2 * this.share);
+    if (this.motion.kind === 'swing') {
+      placeMatrix({ position: this.position, yaw: this.yaw + this.motion.angle * share }, this.matrix);
+      return;
+    }
+    const [dx, dy, dz] = this.motion.by;
+    if (this.motion.kind === 'turn') {
+      placeMatrix({ position: this.position, yaw: this.yaw + dy * share }, this.matrix);
+      mat4.rotateX(this.matrix, this.matrix, dx * share);
+      mat4.rotateZ(this.matrix, this.matrix, dz * share);
+      return;
+    }
+    this.matrix[12] = this.position[0] + dx * share;
+    this.matrix[13] = this.position[1] + dy * share;
+    this.matrix[14] = this.position[2] + dz * share;
+  }
+
+  #solidify(): void {
+    this.collider.removeBucket(this.key);
+    this.collider.addMesh(this.key, this.mesh.positions, this.mesh.indices, this.matrix);
+  }
+}

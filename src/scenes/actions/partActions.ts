@@ -1,0 +1,208 @@
+/** Lets the levers, plates and doors of one part of a scene do what its data says. */
+
+import type { SceneAction } from '../../assets/records';
+import { SOUND } from '../../core/codes/sounds';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { Stage } from '../stage';
+import { USE_REACH } from '../things';
+import {
+  ACTION_FLAG,
+  type ActionEntry,
+  type ActionFlag,
+  type DoorEntry,
+  type RelayEntry,
+  TRIGGER_FLAG,
+  type TriggerFlag,
+} from './actionRegistry';
+import type { MovingPart } from './movingPart';
+
+const FLAGS: Readonly<Record<SceneAction['kind'], ActionFlag>> = {
+  none: ACTION_FLAG.None,
+  move: ACTION_FLAG.Translation,
+  turn: ACTION_FLAG.Rotation,
+  door: ACTION_FLAG.OpenDoor,
+  teleport: ACTION_FLAG.Teleport,
+  harm: ACTION_FLAG.Hurt,
+  text: ACTION_FLAG.ShowText,
+  sound: ACTION_FLAG.PlaySound,
+};
+const TRIGGERS: Readonly<Record<SceneAction['trigger'], TriggerFlag>> = {
+  use: TRIGGER_FLAG.Use,
+  step: TRIGGER_FLAG.Step,
+  strike: TRIGGER_FLAG.Strike,
+  chain: TRIGGER_FLAG.Chain,
+};
+
+interface Worked {
+  readonly entry: ActionEntry;
+  readonly part: MovingPart;
+}
+
+export class PartActions {
+  readonly #relays: readonly RelayEntry[];
+  /** Doors and moving models by the action that they obey. */
+  readonly #obeying = new Map<number, Worked[]>();
+  readonly #worked = new Map<ActionEntry, MovingPart>();
+  readonly #plates: { readonly part: MovingPart; readonly action: number; pressed: boolean }[] = [];
+  readonly #undo: (() => void)[] = [];
+
+  /** `toScene` turns a point of the part into one of the scene. */
+  constructor(
+    private readonly stage: Stage,
+    private readonly ns: string,
+    private readonly actions: readonly SceneAction[],
+    private readonly toScene: (point: Vec3) => MutableVec3,
+  ) {
+    this.#relays = actions.map(({ kind, trigger, next }, index) =>
+      stage.registry.addRelay(ns, String(index), {
+        actionFlag: FLAGS[kind],
+        triggerFlag: TRIGGERS[trigger],
+        index,
+        nextObject: next < 0 ? null : `act:${ns}:${next}`,
+      }),
+    );
+    this.#undo.push(
+      stage.registry.toggled.on((entry) => {
+        const part = this.#worked.get(entry);
+        if (part) part.target = entry.state === 'forwards' ? 1 : 0;
+      }),
+      stage.registry.restored.on((entry) => this.#worked.get(entry)?.jumpTo(entry.state === 'end' ? 1 : 0)),
+    );
+  }
+
+  addModel(part: MovingPart, action: number): void {
+    const entry = this.#relays[action]!;
+    this.#obey(action, { entry, part });
+    const { trigger } = this.actions[action]!;
+    if (trigger === 'step') this.#plates.push({ part, action, pressed: false });
+    if (trigger !== 'use') return;
+    this.#undo.push(
+      this.stage.things.add({
+        kind: 'lever',
+        position: part.position,
+        radius: 0.4,
+        height: 1,
+        solid: part.key,
+        reach: USE_REACH,
+        name: () => t('world.look.lever'),
+        use: () => this.run(action),
+      }),
+    );
+  }
+
+  addDoor(part: MovingPart, place: string, lock: number, action: number | undefined): void {
+    const entry = this.stage.registry.addDoor(this.ns, place, lock);
+    if (action === undefined) this.#worked.set(entry, part);
+    else this.#obey(action, { entry, part });
+    this.#undo.push(
+      this.stage.things.add({
+        kind: 'door',
+        position: part.position,
+        radius: 0.6,
+        height: 2,
+        solid: part.key,
+        reach: USE_REACH,
+        name: () => t(entry.currentLockValue > 0 ? 'world.look.lockedDoor' : 'world.look.door'),
+        use: () => this.#useDoor(entry, part),
+      }),
+    );
+  }
+
+  #obey(action: number, worked: Worked): void {
+    this.#worked.set(worked.entry, worked.part);
+    const others = this.#obeying.get(action);
+    if (others) others.push(worked);
+    else this.#obeying.set(action, [worked]);
+  }
+
+  #useDoor(entry: DoorEntry, part: MovingPart): void {
+    const { services, registry } = this.stage;
+    if (entry.currentLockValue > 0 && part.share === 0) {
+      if (!services.tryLock(entry.currentLockValue, part.position)) {
+        services.playAt(SOUND.DoorLocked, part.position);
+        hudText(t('world.door.locked'));
+        return;
+      }
+      registry._changed(() => {
+        entry.currentLockValue = 0;
+      });
+    }
+    this.#swing(entry, part);
+  }
+
+  #swing(entry: ActionEntry, part: MovingPart): void {
+    this.stage.services.playAt(part.target === 0 ? SOUND.DoorOpen : SOUND.DoorClose, part.position);
+    this.stage.registry.toggle(entry);
+  }
+
+  /** Does an action and whatever it sets off; a chain that bites its own tail ends there. */
+  run(index: number): void {
+    const done = new Set<number>();
+    this.stage.registry._changed(() => {
+      for (let at = index; at >= 0 && !done.has(at); at = this.actions[at]!.next) {
+        done.add(at);
+        this.#do(at);
+      }
+    });
+  }
+
+  #do(index: number): void {
+    const { services, registry, body } = this.stage;
+    const action = this.actions[index]!;
+    const obeying = this.#obeying.get(index) ?? [];
+    if (action.sound > 0) services.playAt(action.sound, obeying[0]?.part.position ?? body.pos);
+    switch (action.kind) {
+      case 'none':
+      case 'sound':
+        break;
+      case 'move':
+      case 'turn':
+        for (const { entry } of obeying) registry.toggle(entry);
+        return;
+      case 'door':
+        for (const { entry, part } of obeying) {
+          if (entry.kind === 'door') entry.currentLockValue = 0;
+          this.#swing(entry, part);
+        }
+        break;
+      case 'teleport':
+        body.place(this.toScene(action.by));
+        break;
+      case 'harm':
+        services.harmPlayer(action.value, 'trap');
+        break;
+      case 'text':
+        services.showText(action.value);
+        break;
+    }
+    this.#relays[index]!.activationCount++;
+  }
+
+  /** Notices arrivals and feet on plates. */
+  update(seconds: number): void {
+    const { body } = this.stage;
+    for (const [entry, part] of this.#worked) {
+      if (part.update(seconds, body)) entry.state = part.share === 1 ? 'end' : 'start';
+    }
+    for (const plate of this.#plates) {
+      const pressed = body.grounded && body.groundKey === plate.part.key;
+      if (pressed && !plate.pressed) this.run(plate.action);
+      plate.pressed = pressed;
+    }
+  }
+
+  /** A blow or a missile met something solid here. */
+  strike(key: string): void {
+    for (const [action, worked] of this.#obeying) {
+      if (this.actions[action]!.trigger === 'strike' && worked.some(({ part }) => part.key === key)) {
+        this.run(action);
+      }
+    }
+  }
+
+  release(): void {
+    for (const undo of this.#undo) undo();
+  }
+}

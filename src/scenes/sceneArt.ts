@@ -1,0 +1,54 @@
+/** Models and pictures on the graphics card, shared by all scenes. */
+
+import type { ScenePart } from '../assets/records';
+import type { Renderer } from '../render/renderer';
+import type { GpuMesh } from '../render/types';
+import type { WorldData } from './worldData';
+
+export class SceneArt {
+  readonly #meshes = new Map<number, GpuMesh>();
+  readonly #archives = new Map<number, Promise<void>>();
+
+  constructor(
+    readonly renderer: Renderer,
+    readonly data: WorldData,
+  ) {}
+
+  /** A model that is drawn by itself: doors, levers, lifts. */
+  gpuMesh(modelId: number): GpuMesh {
+    let mesh = this.#meshes.get(modelId);
+    if (!mesh) {
+      mesh = this.renderer.createMesh(this.data.mesh(modelId), `model ${modelId}`);
+      this.#meshes.set(modelId, mesh);
+    }
+    return mesh;
+  }
+
+  /** Makes sure that the renderer knows these textures. */
+  async showArchives(archives: Iterable<number>): Promise<void> {
+    await Promise.all([...archives].map((archive) => this.#show(archive)));
+  }
+
+  #show(number: number): Promise<void> {
+    let shown = this.#archives.get(number);
+    if (!shown) {
+      shown = this.data.archive(number).then((archive) => {
+        if (archive) this.renderer.addArchive(archive);
+      });
+      this.#archives.set(number, shown);
+    }
+    return shown;
+  }
+
+  /** Textures must be known before anything that wears them is put up. */
+  async prepare(parts: Iterable<ScenePart>): Promise<void> {
+    const wanted = new Set<number>();
+    for (const part of parts) {
+      for (const { archive } of part.flats) wanted.add(archive);
+      for (const { modelId } of [...part.models, ...part.doors]) {
+        for (const { textureArchive } of this.data.mesh(modelId).subMeshes) wanted.add(textureArchive);
+      }
+    }
+    await this.showArchives(wanted);
+  }
+}

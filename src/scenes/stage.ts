@@ -1,0 +1,50 @@
+/** What a scene is built on: the picture, the solid world, and the lists of all that one meets there. */
+
+import type { FloatingOrigin, PositionHolder } from '../core/floatingOrigin';
+import type { Vec3 } from '../core/units';
+import type { SolidWorld } from '../physics/solidWorld';
+import type { PlayerMotor } from '../player/playerMotor';
+import { ActionRegistry } from './actions/actionRegistry';
+import { Creatures } from './creatures';
+import type { SceneArt } from './sceneArt';
+import { Things } from './things';
+
+/** What scenes ask of whoever runs the world; each feature answers for its own part. */
+export interface SceneServices {
+  /** A sound in space, heard as far as `reach` metres. */
+  playAt(sound: number, position: Vec3, volume?: number, reach?: number): void;
+  /** Takes health from the player. */
+  harmPlayer(points: number, cause: string): void;
+  /** Shows the numbered text of the data folder. */
+  showText(id: number): void;
+  /** A locked door was tried: true when the player's key, spell or skill opens it. */
+  tryLock(lock: number, position: Vec3): boolean;
+}
+
+export class Stage implements PositionHolder {
+  readonly things = new Things();
+  readonly creatures = new Creatures();
+  readonly registry = new ActionRegistry();
+  readonly #leave: () => void;
+
+  constructor(
+    readonly art: SceneArt,
+    readonly collider: SolidWorld,
+    readonly body: PlayerMotor,
+    readonly services: SceneServices,
+    origin: FloatingOrigin,
+  ) {
+    this.#leave = origin.register(this);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    this.collider.offsetOrigin(dx, dy, dz);
+    this.things.offsetOrigin(dx, dy, dz);
+    this.creatures.offsetOrigin(dx, dy, dz);
+  }
+
+  /** Ends the stage; whoever put something up takes it down first. */
+  close(): void {
+    this.#leave();
+  }
+}

@@ -1,0 +1,178 @@
+/** Puts up parts of a scene that belong together (a town block, a house, a dungeon) and takes them down again. */
+
+import type { PlacedFlat, PlacedLight, PlacedModel, Portal, ScenePart } from '../assets/records';
+import type { PositionHolder } from '../core/floatingOrigin';
+import type { MutableVec3, Vec3 } from '../core/units';
+import type { FlatPlacement, Light, PlacedMesh, Standing } from '../render/types';
+import { type Motion, MovingPart } from './actions/movingPart';
+import { PartActions } from './actions/partActions';
+import { type Place, placedIn, placedPoint, placeMatrix } from './placing';
+import type { Stage } from './stage';
+
+export interface PlacedPart {
+  /** Names it in saves: unchanged as long as the place stands. */
+  readonly name: string;
+  readonly part: ScenePart;
+  /** In the frame of the group. */
+  readonly place: Place;
+}
+
+/** Something of a part, where it stands in the group's frame. */
+export interface Found<T> extends Place {
+  readonly what: T;
+  readonly from: PlacedPart;
+}
+
+const DOOR_SECONDS = 0.7;
+/** Moving things farther than this are not drawn. */
+const SEEN_METRES = 90;
+
+export class StagedGroup implements PositionHolder {
+  readonly origin: MutableVec3;
+  readonly #moving: MovingPart[] = [];
+  readonly #actions: PartActions[] = [];
+  readonly #standing: Standing[] = [];
+  #lights: Light[] = [];
+
+  constructor(
+    private readonly stage: Stage,
+    readonly key: string,
+    origin: Vec3,
+    readonly parts: readonly PlacedPart[],
+  ) {
+    this.origin = [...origin];
+    const statics: PlacedMesh[] = [];
+    const flats: FlatPlacement[] = [];
+    for (const placed of parts) {
+      this.#putUp(placed, statics);
+      for (const { archive, record, position } of placed.part.flats) {
+        flats.push({ archive, record, position: placedPoint(position, placed.place) });
+      }
+    }
+    const { renderer } = stage.art;
+    if (statics.length > 0) this.#standing.push(renderer.createStatics(statics, this.origin));
+    if (flats.length > 0) this.#standing.push(renderer.createFlats(flats, this.origin));
+  }
+
+  #putUp(placed: PlacedPart, statics: PlacedMesh[]): void {
+    const { collider, art } = this.stage;
+    const { part, place, name } = placed;
+    const ns = `${this.key}/${name}`;
+    const actions = new PartActions(this.stage, ns, part.actions, (point) => this.toScene(point, place));
+    this.#actions.push(actions);
+    for (const [index, model] of part.models.entries()) {
+      const mesh = art.data.mesh(model.modelId);
+      if (mesh.indices.length === 0) continue;
+      if (model.action !== undefined) {
+        const { kind, by, seconds } = part.actions[model.action]!;
+        const motion: Motion =
+          kind === 'turn'
+            ? { kind, by }
+            : {
+                kind: 'slide',
+                by: kind === 'move' ? placedPoint(by, { position: [0, 0, 0], yaw: place.yaw }) : [0, 0, 0],
+              };
+        actions.addModel(this.#movingPart(`${ns}/m${index}`, model, place, motion, seconds), model.action);
+        continue;
+      }
+      const matrix = placeMatrix(placedIn(model, place));
+      statics.push({ mesh, matrix });
+      collider.addMesh(this.key, mesh.positions, mesh.indices, matrix, this.origin);
+    }
+    for (const [index, { modelId, hinge, yaw, swing, lock, action }] of part.doors.entries()) {
+      const model = { modelId, position: hinge, yaw };
+      const motion: Motion = { kind: 'swing', angle: swing };
+      const leaf = this.#movingPart(`${ns}/d${index}`, model, place, motion, DOOR_SECONDS);
+      actions.addDoor(leaf, hinge.map((metres) => Math.round(metres * 10)).join(','), lock, action);
+    }
+  }
+
+  #movingPart(key: string, model: PlacedModel, place: Place, motion: Motion, seconds: number): MovingPart {
+    const { art, collider } = this.stage;
+    const { position, yaw } = placedIn(model, place);
+    const part = new MovingPart(
+      key,
+      art.gpuMesh(model.modelId),
+      art.data.mesh(model.modelId),
+      { position: this.toScene(position), yaw },
+      motion,
+      seconds,
+      collider,
+    );
+    this.#moving.push(part);
+    return part;
+  }
+
+  /** A point of the group, or of a part that stands in it, as the scene has it now. */
+  toScene(point: Vec3, place?: Place): MutableVec3 {
+    const [x, y, z] = place ? placedPoint(point, place) : point;
+    return [x + this.origin[0], y + this.origin[1], z + this.origin[2]];
+  }
+
+  /** Everything of one kind in all parts, where it stands in the scene now. */
+  *each<K extends 'portals' | 'markers' | 'flats'>(kind: K): Generator<Found<ScenePart[K][number]>> {
+    for (const from of this.parts) {
+      for (const what of from.part[kind] as readonly ScenePart[K][number][]) {
+        const yaw = from.place.yaw + yawOf(what);
+        yield { what, from, position: this.toScene(what.position, from.place), yaw };
+      }
+    }
+  }
+
+  /** Lamps burn when they are lit: those of a street only by night. */
+  light(lit: boolean): void {
+    const { renderer } = this.stage.art;
+    if (!lit) {
+      for (const light of this.#lights) renderer.releaseLight(light);
+      this.#lights = [];
+    } else if (this.#lights.length === 0) {
+      this.#lights = this.parts.flatMap(({ part, place }) =>
+        part.lights.map(({ position, colour, radius, flickers }: PlacedLight) =>
+          renderer.createLight(this.toScene(position, place), colour, radius, flickers),
+        ),
+      );
+    }
+  }
+
+  set visible(visible: boolean) {
+    for (const standing of this.#standing) standing.visible = visible;
+  }
+
+  /** The renderer moves what it was handed by itself. */
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    this.origin[0] += dx;
+    this.origin[1] += dy;
+    this.origin[2] += dz;
+    for (const part of this.#moving) part.offsetOrigin(dx, dy, dz);
+  }
+
+  update(seconds: number): void {
+    for (const actions of this.#actions) actions.update(seconds);
+  }
+
+  strike(key: string): void {
+    for (const actions of this.#actions) actions.strike(key);
+  }
+
+  /** Between the renderer's `beginFrame` and `endFrame`. */
+  draw(eye: Vec3): void {
+    for (const { gpu, matrix } of this.#moving) {
+      if (Math.hypot(matrix[12]! - eye[0], matrix[14]! - eye[2]) > SEEN_METRES) continue;
+      this.stage.art.renderer.drawMesh(gpu, matrix, null);
+    }
+  }
+
+  release(): void {
+    const { collider, art } = this.stage;
+    this.light(false);
+    for (const actions of this.#actions) actions.release();
+    for (const { key } of this.#moving) collider.removeBucket(key);
+    collider.removeBucket(this.key);
+    for (const standing of this.#standing) art.renderer.release(standing);
+  }
+}
+
+function yawOf(what: Portal | PlacedFlat | { readonly yaw: number }): number {
+  if ('yaw' in what) return what.yaw;
+  return 'person' in what ? (what.person?.yaw ?? 0) : 0;
+}

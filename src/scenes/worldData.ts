@@ -1,0 +1,81 @@
+/** The data folder as the world reads it: models, blocks and the map at hand, textures when asked for. */
+
+import { Arch3dFile, MODELS_FILE } from '../assets/classic/arch3dFile';
+import { BLOCKS_FILE, BlocksFile } from '../assets/classic/blocksFile';
+import { CORVPalette, PALETTE_FILE } from '../assets/classic/corvPalette';
+import { MAPS_FILE, MapsFile } from '../assets/classic/mapsFile';
+import { TextureFile, texName } from '../assets/classic/textureFile';
+import type { CpuMesh, Palette, TextureArchive } from '../assets/records';
+
+/** A file of the data folder by name; fails when it is not there. */
+export type ReadFile = (name: string) => Promise<Uint8Array>;
+
+/** Stands in for what the folder lacks: nothing to see and nothing to bump into. */
+const NO_MESH: CpuMesh = {
+  positions: new Float32Array(0),
+  normals: new Float32Array(0),
+  uvs: new Float32Array(0),
+  indices: new Uint32Array(0),
+  subMeshes: [],
+};
+
+export class WorldData {
+  readonly #meshes = new Map<number, CpuMesh>();
+  readonly #archives = new Map<number, Promise<TextureArchive | null>>();
+
+  private constructor(
+    readonly readFile: ReadFile,
+    readonly maps: MapsFile,
+    readonly blocks: BlocksFile,
+    private readonly models: Arch3dFile,
+    private readonly palette: Palette,
+  ) {}
+
+  static async open(readFile: ReadFile): Promise<WorldData> {
+    const [maps, blocks, models, palette] = await Promise.all(
+      [MAPS_FILE, BLOCKS_FILE, MODELS_FILE, PALETTE_FILE].map(readFile),
+    );
+    return new WorldData(
+      readFile,
+      new MapsFile(maps!),
+      new BlocksFile(blocks!),
+      new Arch3dFile(models!),
+      new CORVPalette(palette!),
+    );
+  }
+
+  mesh(modelId: number): CpuMesh {
+    let mesh = this.#meshes.get(modelId);
+    if (!mesh) {
+      mesh = this.#readMesh(modelId);
+      this.#meshes.set(modelId, mesh);
+    }
+    return mesh;
+  }
+
+  #readMesh(modelId: number): CpuMesh {
+    try {
+      const mesh = this.models.getMesh(modelId);
+      if (mesh) return mesh;
+      console.warn(`[world] there is no model ${modelId}; its place stays empty`);
+    } catch (error) {
+      console.warn(`[world] model ${modelId} cannot be read; its place stays empty:`, error);
+    }
+    return NO_MESH;
+  }
+
+  /** Null, with one warning, when the folder lacks the archive or it cannot be read. */
+  archive(number: number): Promise<TextureArchive | null> {
+    let archive = this.#archives.get(number);
+    if (!archive) {
+      archive = this.readFile(texName(number))
+        .then((bytes) => new TextureFile(number, bytes, this.palette))
+        .catch((error: unknown) => {
+          console.warn(`[world] the textures ${number} cannot be read:`, error);
+          return null;
+        });
+      this.#archives.set(number, archive);
+    }
+    return archive;
+  }
+}
