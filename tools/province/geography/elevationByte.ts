@@ -1,0 +1,16 @@
+/** The height byte whose metres come closest: what the ground makes of a byte, read backwards. */
+
+import { baseElevation } from '../../../src/land/ground/elevation';
+
+const METRES = Array.from({ length: 256 }, (_, byte) => baseElevation(byte));
+
+export function elevationByte(metres: number): number {
+  let low = 0;
+  let high = 255;
+  while (high - low > 1) {
+    const middle = (low + high) >> 1;
+    if ((METRES[middle] ?? 0) <= metres) low = middle;
+    else high = middle;
+  }
+  return metres - (METRES[low] ?? 0) < (METRES[high] ?? 0) - metres ? low : high;
+}

@@ -1,0 +1,129 @@
+/** Grows the land from its drawing: coasts, plains, hills, ranges, and the sea's floor. */
+
+import { clamp, mix, smoothstep } from '../../../src/core/maths/scalar';
+import { WORLD_HEIGHT, WORLD_WIDTH } from '../../../src/core/units';
+import { LEVEL_NOISE_BYTE } from '../../../src/land/ground/elevation';
+import { FINE_BYTES } from '../folder/woods';
+import { elevationByte } from './elevationByte';
+import { fractal, noise } from './noise';
+import { CELL, realmAt } from './realm';
+
+/**
+ * Metres above the sea at the south-east corner of every map pixel, below zero at sea. That corner is where the
+ * ground takes a pixel's height as it stands.
+ */
+export type Relief = Float32Array;
+
+/** Weights of four neighbours that blend cells into a smooth whole. */
+function splineWeights(t: number): readonly [number, number, number, number] {
+  const s = 1 - t;
+  return [
+    (s * s * s) / 6,
+    (3 * t * t * t - 6 * t * t + 4) / 6,
+    (3 * s * s * s - 6 * s * s + 4) / 6,
+    (t * t * t) / 6,
+  ];
+}
+
+/** How much of a point is land (0 to 1) and how rugged that land is, from the drawing's cells around it. */
+function drawnLand(x: number, y: number): { land: number; rugged: number } {
+  const column = Math.floor(x / CELL - 0.5);
+  const row = Math.floor(y / CELL - 0.5);
+  const across = splineWeights(x / CELL - 0.5 - column);
+  const down = splineWeights(y / CELL - 0.5 - row);
+  let land = 0;
+  let rugged = 0;
+  for (const [j, weightDown] of down.entries()) {
+    for (const [i, weightAcross] of across.entries()) {
+      const realm = realmAt(column + i - 1, row + j - 1);
+      if (!realm) continue;
+      land += weightDown * weightAcross;
+      rugged += weightDown * weightAcross * realm.rugged;
+    }
+  }
+  return { land, rugged: land > 0 ? rugged / land : 0 };
+}
+
+export function growRelief(): Relief {
+  const pixels = WORLD_WIDTH * WORLD_HEIGHT;
+  const shore = new Float32Array(pixels);
+  const rugged = new Float32Array(pixels);
+  for (let y = 0; y < WORLD_HEIGHT; y++) {
+    for (let x = 0; x < WORLD_WIDTH; x++) {
+      // Bent coordinates, so that no coast or range runs along the drawing's cells.
+      const bentX = x + 14 * fractal(x / 40, y / 40, 11, 3);
+      const bentY = y + 14 * fractal(x / 40, y / 40, 12, 3);
+      const drawn = drawnLand(bentX, bentY);
+      const pixel = y * WORLD_WIDTH + x;
+      shore[pixel] = drawn.land - 0.4 + 0.3 * fractal(x / 26, y / 26, 13, 5);
+      rugged[pixel] = drawn.rugged;
+    }
+  }
+  const inland = distanceFrom((pixel) => (shore[pixel] ?? 0) <= 0);
+  const offshore = distanceFrom((pixel) => (shore[pixel] ?? 0) > 0);
+
+  const relief = new Float32Array(pixels);
+  for (let y = 0; y < WORLD_HEIGHT; y++) {
+    for (let x = 0; x < WORLD_WIDTH; x++) {
+      const pixel = y * WORLD_WIDTH + x;
+      const far = inland[pixel] ?? 0;
+      relief[pixel] = far > 0 ? landAt(x, y, far, rugged[pixel] ?? 0) : -Math.min(26, 1 + 3.5 * (offshore[pixel] ?? 0));
+    }
+  }
+  return relief;
+}
+
+function landAt(x: number, y: number, inland: number, rugged: number): number {
+  // Beaches first, then plains that rise slowly towards the middle of the land.
+  const plain = 2 + 26 * (1 - Math.exp(-inland / 14)) * (0.75 + 0.5 * fractal(x / 34, y / 34, 21, 3));
+  const hills = 190 * rugged * smoothstep(-0.35, 0.75, fractal(x / 13, y / 13, 22, 4));
+  // Ranges: the folds of a noise, sharp along its zero line.
+  const fold = 1 - Math.abs(fractal(x / 30, y / 30, 23, 4)) * 2.6;
+  const range = smoothstep(0.55, 0.95, rugged) * 760 * clamp(fold, 0, 1) ** 1.5;
+  const foothills = smoothstep(0.4, 0.9, rugged) * 120;
+  return plain + (hills + range + foothills) * smoothstep(0, 7, inland);
+}
+
+/** Distance of every pixel to the nearest one of a kind, in pixels; 0 on those themselves. */
+export function distanceFrom(isSource: (pixel: number) => boolean): Float32Array {
+  const far = WORLD_WIDTH + WORLD_HEIGHT;
+  const distance = new Float32Array(WORLD_WIDTH * WORLD_HEIGHT);
+  for (let pixel = 0; pixel < distance.length; pixel++) distance[pixel] = isSource(pixel) ? 0 : far;
+  const at = (x: number, y: number) =>
+    x < 0 || y < 0 || x >= WORLD_WIDTH || y >= WORLD_HEIGHT ? far : (distance[y * WORLD_WIDTH + x] ?? far);
+  const relax = (x: number, y: number, step: 1 | -1) => {
+    const pixel = y * WORLD_WIDTH + x;
+    const straight = Math.min(at(x - step, y), at(x, y - step)) + 1;
+    const slanting = Math.min(at(x - step, y - step), at(x + step, y - step)) + Math.SQRT2;
+    distance[pixel] = Math.min(distance[pixel] ?? far, straight, slanting);
+  };
+  for (let y = 0; y < WORLD_HEIGHT; y++) for (let x = 0; x < WORLD_WIDTH; x++) relax(x, y, 1);
+  for (let y = WORLD_HEIGHT - 1; y >= 0; y--) for (let x = WORLD_WIDTH - 1; x >= 0; x--) relax(x, y, -1);
+  return distance;
+}
+
+export function reliefBytes(relief: Relief): Uint8Array {
+  return Uint8Array.from(relief, elevationByte);
+}
+
+/**
+ * The finer heights, three to a pixel each way and centred on its south-east corner. `calm` says per pixel how
+ * much of them is taken away: 1 leaves the land as level as the pixels around it.
+ */
+export function fineHeights(calm: Float32Array): Uint8Array {
+  const fine = new Uint8Array(WORLD_WIDTH * WORLD_HEIGHT * FINE_BYTES);
+  const bump = (x: number, y: number) => 0.75 * noise(x / 1.3, y / 1.3, 31) + 0.45 * noise(x / 0.5, y / 0.5, 32);
+  for (let y = 0; y < WORLD_HEIGHT; y++) {
+    for (let x = 0; x < WORLD_WIDTH; x++) {
+      const pixel = y * WORLD_WIDTH + x;
+      const strength = mix(1, 0, calm[pixel] ?? 0);
+      for (let row = 0; row < 5; row++) {
+        for (let column = 0; column < 5; column++) {
+          const height = strength === 0 ? 0 : strength * bump(x + (column - 2) / 3, y + (row - 2) / 3);
+          fine[pixel * FINE_BYTES + row * 5 + column] = clamp(Math.round(LEVEL_NOISE_BYTE + 127 * height), 0, 255);
+        }
+      }
+    }
+  }
+  return fine;
+}
