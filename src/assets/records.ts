@@ -192,7 +192,10 @@ export interface DungeonBlock {
 // --- The map
 
 export interface MapTableData {
+  /** The map pixel that it stands on: y * 1000 + x. */
   readonly mapId: number;
+  /** The number by which quests name it; what lies underneath has the next one. */
+  readonly locationId: number;
   readonly longitude: number;
   readonly latitude: number;
   readonly locationType: LocationType;

@@ -1,17 +1,24 @@
-/** Writes the sample province: npm run province -- --out build/province */
+/**
+ * Writes the sample province: npm run province -- --out build/province
+ * Draws what it holds, from the folder of --out or the usual one: npm run province -- --sheet build/sheets
+ */
 
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { writeFolder } from './folder/writeFolder';
+import { writeSheets } from './sheet/sheets';
 
-const { values } = parseArgs({ options: { out: { type: 'string' } } });
-if (!values.out) {
-  console.error('Say where to: npm run province -- --out build/province');
+const { values } = parseArgs({ options: { out: { type: 'string' }, sheet: { type: 'string' } } });
+if (!values.out && !values.sheet) {
+  console.error('Say where to: npm run province -- --out build/province, or --sheet build/sheets');
   process.exit(1);
 }
 
-const start = performance.now();
-const files = await writeFolder(path.resolve(values.out));
-const megabytes = files.reduce((sum, { bytes }) => sum + bytes, 0) / 1e6;
-const seconds = (performance.now() - start) / 1000;
-console.log(`${files.length} files, ${megabytes.toFixed(1)} MB, in ${seconds.toFixed(1)} s: ${values.out}`);
+if (values.out) {
+  const start = performance.now();
+  const files = await writeFolder(path.resolve(values.out));
+  const megabytes = files.reduce((sum, { bytes }) => sum + bytes, 0) / 1e6;
+  const seconds = (performance.now() - start) / 1000;
+  console.log(`${files.length} files, ${megabytes.toFixed(1)} MB, in ${seconds.toFixed(1)} s: ${values.out}`);
+}
+if (values.sheet) writeSheets(path.resolve(values.out ?? 'build/province'), path.resolve(values.sheet));

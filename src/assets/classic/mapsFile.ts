@@ -49,6 +49,7 @@ export const regionLayout = record<RegionRecord>('Region', {
   mapTable: list(
     record<MapTableData>('MapTableData', {
       mapId: u32,
+      locationId: u16,
       longitude: u32,
       latitude: u32,
       locationType: codeOf('location type', LOCATION),
@@ -83,8 +84,6 @@ export const placeLayout = record<PlaceDetails>('Place', {
   ),
 });
 
-const KNOWN_CLIMATES = new Set<number>(Object.values(CLIMATE));
-
 const PLANES_ID = 0;
 const regionId = (region: number) => 1 + region;
 const placeId = (region: number, location: number) => (region + 1) * 0x10000 + location;
@@ -114,8 +113,8 @@ export class MapsFile {
     }
     this.regions = regions;
     const { climates, regions: owners } = this.planes;
-    if (climates.some((climate) => !KNOWN_CLIMATES.has(climate))) this.#file.fail('names an unknown climate');
-    if (owners.some((region) => region >= regions.length && region !== NO_REGION)) {
+    if (!holdsOnly(climates, Object.values(CLIMATE))) this.#file.fail('names an unknown climate');
+    if (!holdsOnly(owners, [NO_REGION, ...regions.keys()])) {
       this.#file.fail('gives land to a region that it does not have');
     }
   }
@@ -151,6 +150,17 @@ export class MapsFile {
     return this.#places.get(y * WORLD_WIDTH + x) ?? null;
   }
 
+  /** The place that quests call by a number, or that lies over what they call so. */
+  findLocation(locationId: number): { readonly region: number; readonly location: number } | null {
+    for (const wanted of [locationId, locationId - 1]) {
+      for (const { index, mapTable } of this.regions) {
+        const location = mapTable.findIndex((row) => row.locationId === wanted);
+        if (location >= 0) return { region: index, location };
+      }
+    }
+    return null;
+  }
+
   /** Outside the map lies the sea. */
   getClimateIndex(x: number, y: number): Climate {
     return isOnMap(x, y) ? (this.planes.climates[y * WORLD_WIDTH + x] as Climate) : CLIMATE.Sea;
@@ -174,6 +184,12 @@ export class MapsFile {
     }
     return writeRecordFile(MAPS_KIND, records);
   }
+}
+
+function holdsOnly(bytes: Uint8Array, allowed: Iterable<number>): boolean {
+  const known = new Uint8Array(256);
+  for (const value of allowed) known[value] = 1;
+  return bytes.every((value) => known[value] === 1);
 }
 
 function isOnMap(x: number, y: number): boolean {

@@ -55,7 +55,9 @@ export function growRelief(): Relief {
       const bentY = y + 14 * fractal(x / 40, y / 40, 12, 3);
       const drawn = drawnLand(bentX, bentY);
       const pixel = y * WORLD_WIDTH + x;
-      shore[pixel] = drawn.land - 0.4 + 0.3 * fractal(x / 26, y / 26, 13, 5);
+      const bays = 0.42 * fractal(x / 28, y / 28, 13, 3);
+      const coves = 0.34 * fractal(x / 8, y / 8, 14, 4);
+      shore[pixel] = drawn.land - 0.42 + bays + coves;
       rugged[pixel] = drawn.rugged;
     }
   }
@@ -67,7 +69,8 @@ export function growRelief(): Relief {
     for (let x = 0; x < WORLD_WIDTH; x++) {
       const pixel = y * WORLD_WIDTH + x;
       const far = inland[pixel] ?? 0;
-      relief[pixel] = far > 0 ? landAt(x, y, far, rugged[pixel] ?? 0) : -Math.min(26, 1 + 3.5 * (offshore[pixel] ?? 0));
+      relief[pixel] =
+        far > 0 ? landAt(x, y, far, rugged[pixel] ?? 0) : -Math.min(26, 1 + 3.5 * (offshore[pixel] ?? 0));
     }
   }
   return relief;
@@ -78,7 +81,7 @@ function landAt(x: number, y: number, inland: number, rugged: number): number {
   const plain = 2 + 26 * (1 - Math.exp(-inland / 14)) * (0.75 + 0.5 * fractal(x / 34, y / 34, 21, 3));
   const hills = 190 * rugged * smoothstep(-0.35, 0.75, fractal(x / 13, y / 13, 22, 4));
   // Ranges: the folds of a noise, sharp along its zero line.
-  const fold = 1 - Math.abs(fractal(x / 30, y / 30, 23, 4)) * 2.6;
+  const fold = 1 - Math.abs(fractal(x / 34, y / 34, 23, 3)) * 2.4;
   const range = smoothstep(0.55, 0.95, rugged) * 760 * clamp(fold, 0, 1) ** 1.5;
   const foothills = smoothstep(0.4, 0.9, rugged) * 120;
   return plain + (hills + range + foothills) * smoothstep(0, 7, inland);
@@ -112,7 +115,8 @@ export function reliefBytes(relief: Relief): Uint8Array {
  */
 export function fineHeights(calm: Float32Array): Uint8Array {
   const fine = new Uint8Array(WORLD_WIDTH * WORLD_HEIGHT * FINE_BYTES);
-  const bump = (x: number, y: number) => 0.75 * noise(x / 1.3, y / 1.3, 31) + 0.45 * noise(x / 0.5, y / 0.5, 32);
+  const bump = (x: number, y: number) =>
+    0.75 * noise(x / 1.3, y / 1.3, 31) + 0.45 * noise(x / 0.5, y / 0.5, 32);
   for (let y = 0; y < WORLD_HEIGHT; y++) {
     for (let x = 0; x < WORLD_WIDTH; x++) {
       const pixel = y * WORLD_WIDTH + x;
@@ -120,7 +124,11 @@ export function fineHeights(calm: Float32Array): Uint8Array {
       for (let row = 0; row < 5; row++) {
         for (let column = 0; column < 5; column++) {
           const height = strength === 0 ? 0 : strength * bump(x + (column - 2) / 3, y + (row - 2) / 3);
-          fine[pixel * FINE_BYTES + row * 5 + column] = clamp(Math.round(LEVEL_NOISE_BYTE + 127 * height), 0, 255);
+          fine[pixel * FINE_BYTES + row * 5 + column] = clamp(
+            Math.round(LEVEL_NOISE_BYTE + 127 * height),
+            0,
+            255,
+          );
         }
       }
     }

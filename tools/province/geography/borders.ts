@@ -1,0 +1,69 @@
+/** Gives every map pixel its region and its climate. */
+
+import { NO_REGION } from '../../../src/assets/classic/mapsFile';
+import { CLIMATE } from '../../../src/core/codes/places';
+import { WORLD_HEIGHT, WORLD_WIDTH } from '../../../src/core/units';
+import { fractal, noise } from './noise';
+import { CELL, type Realm, realmAt } from './realm';
+import type { Relief } from './relief';
+
+/** Above this many metres every land turns into mountains. */
+const TREE_LINE = 430;
+
+export interface Borders {
+  readonly climates: Uint8Array;
+  readonly regions: Uint8Array;
+}
+
+export function drawBorders(relief: Relief): Borders {
+  const climates = new Uint8Array(relief.length).fill(CLIMATE.Sea);
+  const regions = new Uint8Array(relief.length).fill(NO_REGION);
+  for (let y = 0; y < WORLD_HEIGHT; y++) {
+    for (let x = 0; x < WORLD_WIDTH; x++) {
+      const pixel = y * WORLD_WIDTH + x;
+      const corners = cornerHeights(relief, x, y);
+      if (Math.max(...corners) <= 0) continue;
+      regions[pixel] = nearestRealm(x, y, 41)?.index ?? NO_REGION;
+      // Lands change more gently than their owners: another bend, and strays across the border.
+      const land = nearestRealm(x + 5 * noise(x / 2, y / 2, 43), y + 5 * noise(x / 2, y / 2, 44), 45);
+      const high = Math.max(...corners) > TREE_LINE + 60 * noise(x / 3, y / 3, 46);
+      climates[pixel] = high ? CLIMATE.Mountains : (land?.climate ?? CLIMATE.Woodlands);
+    }
+  }
+  return { climates, regions };
+}
+
+/** Metres at a map pixel's four corners; each pixel of the relief is the corner south-east of it. */
+export function cornerHeights(relief: Relief, x: number, y: number): readonly number[] {
+  const west = Math.max(0, x - 1);
+  const north = Math.max(0, y - 1);
+  return [
+    y * WORLD_WIDTH + x,
+    y * WORLD_WIDTH + west,
+    north * WORLD_WIDTH + x,
+    north * WORLD_WIDTH + west,
+  ].map((pixel) => relief[pixel] ?? 0);
+}
+
+/** The land cell whose middle, shifted a little for each cell, lies nearest. */
+function nearestRealm(x: number, y: number, seed: number): Realm | null {
+  const bentX = x + 11 * fractal(x / 24, y / 24, seed, 4);
+  const bentY = y + 11 * fractal(x / 24, y / 24, seed + 1, 4);
+  const column = Math.floor(bentX / CELL);
+  const row = Math.floor(bentY / CELL);
+  let nearest: Realm | null = null;
+  let shortest = Number.POSITIVE_INFINITY;
+  for (let j = row - 3; j <= row + 3; j++) {
+    for (let i = column - 3; i <= column + 3; i++) {
+      const realm = realmAt(i, j);
+      if (!realm) continue;
+      const middleX = (i + 0.5 + 0.35 * noise(i * 1.7, j * 1.7, 47)) * CELL;
+      const middleY = (j + 0.5 + 0.35 * noise(i * 1.7, j * 1.7, 48)) * CELL;
+      const distance = Math.hypot(bentX - middleX, bentY - middleY);
+      if (distance >= shortest) continue;
+      shortest = distance;
+      nearest = realm;
+    }
+  }
+  return nearest;
+}

@@ -1,0 +1,146 @@
+/** Lays roads between the cities and tracks from the villages to them, where a cart would go. */
+
+import type { LocationRecord } from '../../../src/assets/records';
+import { LOCATION } from '../../../src/core/codes/places';
+import { RoadDirectionBits } from '../../../src/core/codes/roads';
+import { type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../../src/core/units';
+import { cornerHeights } from './borders';
+import { noise } from './noise';
+import type { Relief } from './relief';
+
+export interface RoadPlanes {
+  readonly roads: Uint8Array;
+  readonly tracks: Uint8Array;
+}
+
+/** Every city gets roads to this many of its nearest neighbours. */
+const NEIGHBOURS = 2;
+/** A journey dearer than this is made by ship. */
+const DEAREST_ROAD = 240;
+const DEAREST_TRACK = 60;
+/** Metres of climb that make a step twice as long. */
+const TIRING_CLIMB = 25;
+
+export function layRoads(relief: Relief, places: readonly LocationRecord[]): RoadPlanes {
+  const planes = { roads: new Uint8Array(relief.length), tracks: new Uint8Array(relief.length) };
+  const walk = new Wayfinder(relief, planes);
+  const at = ({ mapPixel }: LocationRecord) => mapPixel;
+  const ofType = (...types: readonly number[]) =>
+    places.filter(({ mapTableData }) => types.includes(mapTableData.locationType)).map(at);
+
+  const cities = ofType(LOCATION.City);
+  for (const city of cities) {
+    const others = cities.filter((other) => other !== city).sort((a, b) => gap(city, a) - gap(city, b));
+    for (const other of others.slice(0, NEIGHBOURS)) {
+      const goal = pixelOf(other);
+      mark(
+        planes.roads,
+        walk.find(city, (pixel) => pixel === goal, DEAREST_ROAD),
+      );
+    }
+  }
+  for (const village of ofType(LOCATION.Hamlet, LOCATION.Village, LOCATION.Tavern)) {
+    const isWay = (pixel: number) => (planes.roads[pixel] ?? 0) + (planes.tracks[pixel] ?? 0) > 0;
+    mark(planes.tracks, walk.find(village, isWay, DEAREST_TRACK));
+  }
+  // Where a road runs, a track beside it says nothing.
+  for (const [pixel, roads] of planes.roads.entries()) {
+    planes.tracks[pixel] = (planes.tracks[pixel] ?? 0) & ~roads;
+  }
+  return planes;
+}
+
+function gap(a: MapPixel, b: MapPixel): number {
+  return Math.hypot(a.x - b.x, a.y - b.y);
+}
+
+function pixelOf({ x, y }: MapPixel): number {
+  return y * WORLD_WIDTH + x;
+}
+
+/** Notes a way in both pixels of each of its steps. */
+function mark(plane: Uint8Array, way: readonly number[]): void {
+  for (const [index, pixel] of way.entries()) {
+    const next = way[index + 1];
+    if (next === undefined) return;
+    for (const { bit, dx, dy } of RoadDirectionBits) {
+      const step = dy * WORLD_WIDTH + dx;
+      if (pixel + step === next) plane[pixel] = (plane[pixel] ?? 0) | bit;
+      if (next + step === pixel) plane[next] = (plane[next] ?? 0) | bit;
+    }
+  }
+}
+
+/** Cheapest ways over the map's pixels; ways that are there already cost half. */
+class Wayfinder {
+  readonly #planes: RoadPlanes;
+  /** Mean height of each pixel, or a negative number for water. */
+  readonly #height: Float32Array;
+  readonly #cost: Float32Array;
+  readonly #from: Int32Array;
+  /** In which search a pixel was last reached, so that nothing need be cleared. */
+  readonly #search: Int32Array;
+  #searches = 0;
+
+  constructor(relief: Relief, planes: RoadPlanes) {
+    this.#planes = planes;
+    this.#cost = new Float32Array(relief.length);
+    this.#from = new Int32Array(relief.length);
+    this.#search = new Int32Array(relief.length);
+    this.#height = Float32Array.from(relief, (_, pixel) => {
+      const corners = cornerHeights(relief, pixel % WORLD_WIDTH, Math.floor(pixel / WORLD_WIDTH));
+      return Math.min(...corners) < 0.5 ? -1 : corners.reduce((sum, corner) => sum + corner, 0) / 4;
+    });
+  }
+
+  /** The pixels of the way, both ends included; empty when no way is cheap enough. */
+  find(start: MapPixel, isGoal: (pixel: number) => boolean, dearest: number): readonly number[] {
+    const search = ++this.#searches;
+    const first = pixelOf(start);
+    this.#cost[first] = 0;
+    this.#search[first] = search;
+    this.#from[first] = -1;
+    // Costs in buckets of a quarter step: no sorting, and exact enough for a cart.
+    const buckets: number[][] = [[first]];
+    for (let index = 0; index < Math.min(buckets.length, dearest * 4); index++) {
+      for (const pixel of buckets[index] ?? []) {
+        const cost = this.#cost[pixel] ?? 0;
+        if (Math.floor(cost * 4) !== index) continue;
+        if (isGoal(pixel)) return this.#wayTo(pixel);
+        const x = pixel % WORLD_WIDTH;
+        const y = Math.floor(pixel / WORLD_WIDTH);
+        for (const { dx, dy } of RoadDirectionBits) {
+          if (x + dx < 0 || x + dx >= WORLD_WIDTH || y + dy < 0 || y + dy >= WORLD_HEIGHT) continue;
+          const next = pixel + dy * WORLD_WIDTH + dx;
+          const reached = cost + this.#stepCost(pixel, next, Math.hypot(dx, dy));
+          if (this.#search[next] === search && reached >= (this.#cost[next] ?? 0)) continue;
+          if (reached >= dearest) continue;
+          this.#search[next] = search;
+          this.#cost[next] = reached;
+          this.#from[next] = pixel;
+          const bucket = Math.floor(reached * 4);
+          while (buckets.length <= bucket) buckets.push([]);
+          buckets[bucket]?.push(next);
+        }
+      }
+    }
+    return [];
+  }
+
+  #stepCost(pixel: number, next: number, length: number): number {
+    const from = this.#height[pixel] ?? -1;
+    const to = this.#height[next] ?? -1;
+    if (to < 0) return Number.POSITIVE_INFINITY;
+    const climb = Math.abs(to - from) / TIRING_CLIMB;
+    const walked = (this.#planes.roads[next] ?? 0) + (this.#planes.tracks[next] ?? 0) > 0;
+    // Bogs, thickets and boulders: no map shows them, yet every road bends around them.
+    const rough = 1.6 + noise((next % WORLD_WIDTH) / 2.3, next / WORLD_WIDTH / 2.3, 51);
+    return length * (rough + climb * climb) * (walked ? 0.5 : 1);
+  }
+
+  #wayTo(goal: number): number[] {
+    const way: number[] = [];
+    for (let pixel = goal; pixel >= 0; pixel = this.#from[pixel] ?? -1) way.push(pixel);
+    return way;
+  }
+}

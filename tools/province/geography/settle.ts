@@ -1,0 +1,243 @@
+/** Settles the land: the places of the table first, then thousands by rule, so that there is always one to find. */
+
+import { coordinatesOf } from '../../../src/assets/classic/mapTable';
+import type { LocationRecord, RegionRecord } from '../../../src/assets/records';
+import {
+  type Climate,
+  DUNGEON,
+  type DungeonType,
+  LOCATION,
+  type LocationType,
+} from '../../../src/core/codes/places';
+import { pick, type RandomSource, rollBetween } from '../../../src/core/random';
+import { type MapPixel, WORLD_WIDTH } from '../../../src/core/units';
+import type { PlacePlan, PlaceRequest } from '../parts';
+import type { Borders } from './borders';
+import { FIRST_DUNGEON, FIRST_TOWN, NAMED_PLACES } from './namedPlaces';
+import { placeName, townName } from './names';
+import { REALMS, type Realm } from './realm';
+import type { Sites } from './sites';
+
+/** What a rule of the land puts somewhere. */
+interface Plan {
+  readonly type: LocationType;
+  readonly under: DungeonType | null;
+  readonly size: number;
+  readonly port?: boolean;
+  readonly walled?: boolean;
+  readonly capital?: boolean;
+  readonly startingDungeon?: boolean;
+  readonly known?: boolean;
+  readonly id?: number;
+  readonly name?: string;
+}
+
+interface Settled extends Plan {
+  readonly at: MapPixel;
+  readonly name: string;
+  readonly id: number;
+}
+
+/** Numbers of places without one of their own: they rise by two, for what lies underneath. */
+const FIRST_ID = 0x6000;
+/** Map pixels to a place. */
+const PIXELS_A_PLACE = 60;
+
+const { City, Hamlet, Village, Farm, Labyrinth, ReligionTemple, Tavern, Keep } = LOCATION;
+const { WealthyHome, ReligionCult, Ruin, PoorHome, Graveyard, Coven } = LOCATION;
+
+/** Kinds of dungeons by the look of their way in. */
+const ENTRANCE: Readonly<Record<DungeonType, LocationType>> = {
+  [DUNGEON.Crypt]: Graveyard,
+  [DUNGEON.OrcStronghold]: Keep,
+  [DUNGEON.HumanStronghold]: Keep,
+  [DUNGEON.Prison]: Keep,
+  [DUNGEON.DesecratedTemple]: Ruin,
+  [DUNGEON.Mine]: Labyrinth,
+  [DUNGEON.NaturalCave]: Labyrinth,
+  [DUNGEON.Coven]: Coven,
+  [DUNGEON.VampireHaunt]: Ruin,
+  [DUNGEON.Laboratory]: Labyrinth,
+  [DUNGEON.HarpyNest]: Labyrinth,
+  [DUNGEON.RuinedCastle]: Ruin,
+  [DUNGEON.SpiderNest]: Labyrinth,
+  [DUNGEON.GiantStronghold]: Keep,
+  [DUNGEON.DragonsDen]: Labyrinth,
+  [DUNGEON.BarbarianStronghold]: Keep,
+  [DUNGEON.VolcanicCaves]: Labyrinth,
+  [DUNGEON.ScorpionNest]: Labyrinth,
+  [DUNGEON.Cemetery]: Graveyard,
+};
+const DUNGEON_TYPES = Object.values(DUNGEON);
+
+/** The lesser places of the land, each as often as it stands here. */
+const COMMON: readonly LocationType[] = [
+  ...Array<LocationType>(7).fill(Village),
+  ...Array<LocationType>(5).fill(Hamlet),
+  ...Array<LocationType>(9).fill(Farm),
+  ...Array<LocationType>(5).fill(Tavern),
+  ...Array<LocationType>(3).fill(ReligionTemple),
+  ...Array<LocationType>(3).fill(WealthyHome),
+  ...Array<LocationType>(4).fill(PoorHome),
+  ReligionCult,
+  Graveyard,
+];
+
+function lesserPlace(type: LocationType, random: RandomSource): Plan {
+  const size = type === Hamlet ? rollBetween(random, 2, 3) : type === Village ? rollBetween(random, 1, 2) : 1;
+  return { type, under: type === Graveyard ? DUNGEON.Cemetery : null, size };
+}
+
+/** All that a region gets without being named, the most needed first. */
+function* plansFor(realm: Realm, hasCapital: boolean, area: number, random: RandomSource): Generator<Plan> {
+  if (!hasCapital) {
+    yield {
+      type: City,
+      under: null,
+      size: 5,
+      walled: true,
+      capital: true,
+      known: true,
+      name: capitalName(realm),
+    };
+  }
+  yield { type: City, under: null, size: 4, port: true };
+  yield { type: City, under: null, size: 4, walled: random() < 0.4 };
+  for (const type of new Set(COMMON)) yield lesserPlace(type, random);
+  for (const under of DUNGEON_TYPES) yield { type: ENTRANCE[under], under, size: 1 };
+  for (let left = area / PIXELS_A_PLACE - COMMON.length - DUNGEON_TYPES.length; left > 0; left--) {
+    if (random() < 0.28) {
+      const under = pick(random, DUNGEON_TYPES);
+      yield { type: ENTRANCE[under], under, size: 1 };
+    } else {
+      yield lesserPlace(pick(random, COMMON), random);
+    }
+  }
+}
+
+/** A region and its seat share a name; hills, moors and isles belong to the region only. */
+function capitalName(realm: Realm): string {
+  return realm.name.replace(/^Isle of | Hills$| Moors$/, '');
+}
+
+export interface Settlement {
+  readonly regions: readonly RegionRecord[];
+  readonly places: readonly LocationRecord[];
+}
+
+export function settle(
+  sites: Sites,
+  borders: Borders,
+  random: RandomSource,
+  planPlace: (request: PlaceRequest) => PlacePlan,
+): Settlement {
+  let nextId = FIRST_ID;
+  const settled = new Map<string, Settled[]>(REALMS.map(({ key }) => [key, []]));
+  const found = (realm: Realm, plan: Plan, at: MapPixel) => {
+    const known = settled.get(realm.key) ?? [];
+    let name = plan.name ?? placeName(random, realm.tongue, plan.type, plan.under);
+    while (known.some((other) => other.name === name)) {
+      name = plan.name
+        ? `${plan.name} ${townName(random, realm.tongue)}`
+        : placeName(random, realm.tongue, plan.type, plan.under);
+    }
+    known.push({ ...plan, name, at, id: plan.id ?? nextId });
+    if (plan.id === undefined) nextId += 2;
+  };
+
+  // Whoever has a place of their own comes first, then the pair where a life begins.
+  const byKey = new Map(REALMS.map((realm) => [realm.key, realm]));
+  const named = [...NAMED_PLACES].sort((a, b) => Number(b.at !== undefined) - Number(a.at !== undefined));
+  for (const row of named) {
+    const realm = byKey.get(row.realm);
+    if (!realm) throw new Error(`${row.name} lies in no region`);
+    if (row.at) {
+      const at = { x: row.at[0], y: row.at[1] };
+      if (borders.regions[at.y * WORLD_WIDTH + at.x] !== realm.index)
+        throw new Error(`${row.name} is not in ${realm.name}`);
+      sites.take(at, levelFor(row.type));
+      found(realm, row, at);
+    } else {
+      found(realm, row, siteFor(sites, realm, row) ?? fail(`no room for ${row.name}`));
+    }
+  }
+  const home = byKey.get(FIRST_DUNGEON.realm) ?? fail('the first dungeon lies in no region');
+  const [townSite, dungeonSite] = sites.findPair(home.index);
+  found(home, { type: City, under: null, known: true, ...FIRST_TOWN }, townSite);
+  found(home, { type: Ruin, size: 1, startingDungeon: true, known: true, ...FIRST_DUNGEON }, dungeonSite);
+
+  for (const realm of REALMS) {
+    const hasCapital = settled.get(realm.key)?.some(({ capital }) => capital) ?? false;
+    for (const plan of plansFor(realm, hasCapital, sites.areaOf(realm.index), random)) {
+      const at = siteFor(sites, realm, plan);
+      if (at) found(realm, plan, at);
+    }
+  }
+  return record(settled, borders, planPlace);
+}
+
+function siteFor(sites: Sites, realm: Realm, plan: Plan): MapPixel | null {
+  return sites.find({ region: realm.index, port: plan.port ?? false, level: levelFor(plan.type) });
+}
+
+/** Houses want level ground; a cave opens in a hillside. */
+function levelFor(type: LocationType): number {
+  if (type === City || type === Hamlet || type === Village) return 1;
+  return type === Labyrinth || type === Keep || type === Ruin ? 0.5 : 0.8;
+}
+
+function fail(message: string): never {
+  throw new Error(message);
+}
+
+function record(
+  settled: ReadonlyMap<string, readonly Settled[]>,
+  borders: Borders,
+  planPlace: (request: PlaceRequest) => PlacePlan,
+): Settlement {
+  const places: LocationRecord[] = [];
+  const regions: RegionRecord[] = [];
+  const count = Math.max(...REALMS.map(({ index }) => index)) + 1;
+  for (let regionIndex = 0; regionIndex < count; regionIndex++) {
+    const realm = REALMS.find(({ index }) => index === regionIndex);
+    const own = (realm && settled.get(realm.key)) ?? [];
+    const mapTable = own.map(({ at, id, type, under, known }) => ({
+      mapId: at.y * WORLD_WIDTH + at.x,
+      locationId: id,
+      ...coordinatesOf(at),
+      locationType: type,
+      dungeonType: under,
+      discovered: known ?? false,
+    }));
+    regions.push({
+      index: regionIndex,
+      name: realm?.name ?? '',
+      factionId: realm?.factionId ?? 0,
+      mapNames: own.map(({ name }) => name),
+      mapTable,
+    });
+    for (const [locationIndex, mapTableData] of mapTable.entries()) {
+      const place = own[locationIndex] ?? fail('a place was lost');
+      places.push({
+        regionIndex,
+        locationIndex,
+        name: place.name,
+        mapPixel: place.at,
+        mapTableData,
+        ...planPlace({
+          name: place.name,
+          locationType: place.type,
+          dungeonType: place.under,
+          climate: borders.climates[mapTableData.mapId] as Climate,
+          size: place.size,
+          port: place.port ?? false,
+          walled: place.walled ?? false,
+          capital: place.capital ?? false,
+          startingDungeon: place.startingDungeon ?? false,
+          seed: place.id,
+        }),
+      });
+    }
+  }
+  return { regions, places };
+}

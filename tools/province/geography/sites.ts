@@ -1,0 +1,133 @@
+/** Finds ground for places, and levels it for them. */
+
+import { NO_REGION } from '../../../src/assets/classic/mapsFile';
+import { CLIMATE } from '../../../src/core/codes/places';
+import type { RandomSource } from '../../../src/core/random';
+import { type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../../src/core/units';
+import { type Borders, cornerHeights } from './borders';
+import type { Relief } from './relief';
+
+export interface SiteWish {
+  readonly region: number;
+  /** At the water's edge. */
+  readonly port: boolean;
+  /** How much level ground matters: 0 a cave is as good on a slope. */
+  readonly level: number;
+}
+
+/** Sites looked at for one place; the best of them is taken. */
+const TRIES = 60;
+/** Ground lower than this is awash in the next storm. */
+const DRY_METRES = 1.5;
+
+export class Sites {
+  /** How much of the fine relief is taken away, by pixel. */
+  readonly calm: Float32Array;
+  readonly #relief: Relief;
+  readonly #borders: Borders;
+  readonly #random: RandomSource;
+  readonly #taken: Uint8Array;
+  readonly #land = new Map<number, number[]>();
+
+  constructor(relief: Relief, borders: Borders, random: RandomSource) {
+    this.#relief = relief;
+    this.#borders = borders;
+    this.#random = random;
+    this.#taken = new Uint8Array(relief.length);
+    this.calm = new Float32Array(relief.length);
+    for (const [pixel, region] of borders.regions.entries()) {
+      if (region === NO_REGION || borders.climates[pixel] === CLIMATE.Sea) continue;
+      const land = this.#land.get(region);
+      if (land) land.push(pixel);
+      else this.#land.set(region, [pixel]);
+    }
+  }
+
+  /** Dry pixels of a region. */
+  areaOf(region: number): number {
+    return this.#land.get(region)?.length ?? 0;
+  }
+
+  /** Takes the best free site of some; null when the region is full. */
+  find(wish: SiteWish): MapPixel | null {
+    const land = this.#land.get(wish.region) ?? [];
+    let best: MapPixel | null = null;
+    let lowest = Number.POSITIVE_INFINITY;
+    // A port looks at every shore: they are few.
+    const tries = wish.port ? land.length : TRIES;
+    for (let i = 0; i < tries; i++) {
+      const pixel = land[wish.port ? i : Math.floor(this.#random() * land.length)] ?? 0;
+      const x = pixel % WORLD_WIDTH;
+      const y = Math.floor(pixel / WORLD_WIDTH);
+      const cost = this.#cost(x, y, wish);
+      if (cost >= lowest) continue;
+      lowest = cost;
+      best = { x, y };
+    }
+    if (best) this.take(best, wish.level);
+    return best;
+  }
+
+  /** Two free pixels side by side with hardly a rise between them. */
+  findPair(region: number): readonly [MapPixel, MapPixel] {
+    let best: MapPixel = { x: 0, y: 0 };
+    let lowest = Number.POSITIVE_INFINITY;
+    for (const pixel of this.#land.get(region) ?? []) {
+      const x = pixel % WORLD_WIDTH;
+      const y = Math.floor(pixel / WORLD_WIDTH);
+      const wish = { region, port: false, level: 1 };
+      const cost = this.#cost(x, y, wish) + this.#cost(x + 1, y, wish);
+      if (cost >= lowest) continue;
+      lowest = cost;
+      best = { x, y };
+    }
+    const right = { x: best.x + 1, y: best.y };
+    this.take(best, 1);
+    this.take(right, 1);
+    return [best, right];
+  }
+
+  /** Marks the site and its surroundings as taken and levels its ground. */
+  take({ x, y }: MapPixel, level: number): void {
+    const height = Math.max(DRY_METRES + 1, average(cornerHeights(this.#relief, x, y)));
+    for (let j = y - 1; j <= y + 1; j++) {
+      for (let i = x - 1; i <= x + 1; i++) {
+        if (i < 0 || j < 0 || i >= WORLD_WIDTH || j >= WORLD_HEIGHT) continue;
+        const pixel = j * WORLD_WIDTH + i;
+        this.#taken[pixel] = 1;
+        this.calm[pixel] = Math.max(this.calm[pixel] ?? 0, level);
+        // The pixel's own corners; the ones around them stay as they are and make the slopes.
+        if (i > x || j > y) continue;
+        const old = this.#relief[pixel] ?? 0;
+        this.#relief[pixel] = Math.max(old + (height - old) * level, DRY_METRES);
+      }
+    }
+  }
+
+  #cost(x: number, y: number, wish: SiteWish): number {
+    const pixel = y * WORLD_WIDTH + x;
+    const edge = x < 3 || y < 3 || x > WORLD_WIDTH - 4 || y > WORLD_HEIGHT - 4;
+    if (edge || this.#taken[pixel] || this.#borders.regions[pixel] !== wish.region)
+      return Number.POSITIVE_INFINITY;
+    const corners = cornerHeights(this.#relief, x, y);
+    if (Math.min(...corners) < (wish.port ? -2 : DRY_METRES)) return Number.POSITIVE_INFINITY;
+    const steep = Math.max(...corners) - Math.min(...corners);
+    return steep * wish.level + (wish.port ? this.#walkToWater(x, y) : 0) + this.#random() * 6;
+  }
+
+  /** 0 with open water on one side; ports look for it. */
+  #walkToWater(x: number, y: number): number {
+    const sides = [-1, 1, -WORLD_WIDTH, WORLD_WIDTH];
+    const open = sides.filter((side) => {
+      const near = y * WORLD_WIDTH + x + side;
+      return (
+        this.#borders.climates[near] === CLIMATE.Sea && this.#borders.climates[near + side] === CLIMATE.Sea
+      );
+    });
+    return open.length === 1 ? 0 : open.length === 0 ? 1000 : 40;
+  }
+}
+
+function average(values: readonly number[]): number {
+  return values.reduce((sum, value) => sum + value, 0) / values.length;
+}
