@@ -1,0 +1,45 @@
+/**
+ * The classic random numbers: one state for the whole page, so that a choice made from a seed is the same choice
+ * everywhere. Whoever seeds it for a purpose of their own puts the old seed back afterwards: see `withClassicSeed`.
+ */
+
+let state = 1;
+
+export function setClassicSeed(seed: number): void {
+  state = seed >>> 0;
+}
+
+export function getClassicSeed(): number {
+  return state;
+}
+
+export function advanceClassicSeed(steps: number): void {
+  state = (state + steps) >>> 0;
+}
+
+/** From 0 to 32767. */
+export function classicRand(): number {
+  state = (Math.imul(state, 1103515245) + 12345) >>> 0;
+  return (state >>> 16) & 0x7fff;
+}
+
+/** From min to max, both included. */
+export function classicRandRange(min: number, max: number): number {
+  return (classicRand() % (max - min + 1)) + min;
+}
+
+/** From min up to, but not including, max. */
+export function classicRandBelow(min: number, max: number): number {
+  return (classicRand() % (max - min)) + min;
+}
+
+/** Draws from a seed without disturbing whoever else is drawing. */
+export function withClassicSeed<T>(seed: number, draw: () => T): T {
+  const before = state;
+  setClassicSeed(seed);
+  try {
+    return draw();
+  } finally {
+    state = before;
+  }
+}

@@ -1,0 +1,69 @@
+/**
+ * What quests and patches have changed of the world: which variant of a place, a block or a building now stands.
+ * Each table is replaced whole, never merged, and is saved with the game.
+ */
+
+export interface WorldDataVariants {
+  readonly newLocationVariants?: readonly string[] | null;
+  /** By location number. */
+  readonly locationVariants?: Readonly<Record<string, string>> | null;
+  readonly blockVariants?: Readonly<Record<string, string>> | null;
+  readonly buildingVariants?: Readonly<Record<string, string>> | null;
+}
+
+const tables = {
+  newLocations: [] as readonly string[],
+  locations: new Map<number, string>(),
+  blocks: new Map<string, string>(),
+  buildings: new Map<string, string>(),
+};
+
+/** Replaces each table that is given; the others stay. */
+export function setWorldDataVariants(variants?: WorldDataVariants | null): void {
+  if (!variants) return;
+  const { newLocationVariants, locationVariants, blockVariants, buildingVariants } = variants;
+  if (newLocationVariants) tables.newLocations = [...newLocationVariants];
+  if (locationVariants) {
+    tables.locations = new Map(
+      Object.entries(locationVariants).map(([id, variant]) => [Number(id), variant]),
+    );
+  }
+  if (blockVariants) tables.blocks = new Map(Object.entries(blockVariants));
+  if (buildingVariants) tables.buildings = new Map(Object.entries(buildingVariants));
+}
+
+/** All four tables as they can be set again, for the save. */
+export function getWorldDataVariants(): Required<WorldDataVariants> {
+  return {
+    newLocationVariants: tables.newLocations,
+    locationVariants: Object.fromEntries(tables.locations),
+    blockVariants: Object.fromEntries(tables.blocks),
+    buildingVariants: Object.fromEntries(tables.buildings),
+  };
+}
+
+/** Block names repeat all over the world, so a changed block is known by its place too. */
+export function blockVariantKey(region: number, location: number, block: string): string {
+  return `${region}/${location}/${block}`;
+}
+
+export function buildingVariantKey(
+  region: number,
+  location: number,
+  block: string,
+  building: number,
+): string {
+  return `${blockVariantKey(region, location, block)}/${building}`;
+}
+
+export function locationVariant(locationId: number): string | null {
+  return tables.locations.get(locationId) ?? null;
+}
+
+export function blockVariant(key: string): string | null {
+  return tables.blocks.get(key) ?? null;
+}
+
+export function buildingVariant(key: string): string | null {
+  return tables.buildings.get(key) ?? null;
+}
