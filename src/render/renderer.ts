@@ -14,9 +14,28 @@
  * with everything that was up.
  */
 
-import type { CpuMesh, TextureArchive } from '../assets/records';
+import type { CpuMesh, Palette, TextureArchive } from '../assets/records';
 import type { PositionHolder } from '../core/floatingOrigin';
-import type { Vec3 } from '../core/units';
+import { MAP_PIXEL_METRES, type Vec3 } from '../core/units';
+import type { GroundPicture } from '../land/ground/ground';
+import { Figures } from './figures/figures';
+import { Flats } from './figures/flats';
+import { SpriteProgram } from './figures/spriteProgram';
+import { FrameBlock } from './frameBlock';
+import { Gpu } from './gl/gpu';
+import { PointLights } from './lights/pointLights';
+import { Models } from './models/models';
+import { Daylight } from './outdoors/daylight';
+import { GroundPass } from './outdoors/groundPass';
+import { SkyPass } from './outdoors/skyPass';
+import { Captures } from './passes/captures';
+import { Overlay } from './passes/overlay';
+import { WorldFrame } from './passes/worldFrame';
+import { Archives } from './textures/archives';
+import { Atlas } from './textures/atlas';
+import { createLut3d, nearestColours } from './textures/lut3d';
+import { createNoiseTexture, paintNoise } from './textures/noiseTexture';
+import { Sheets } from './textures/sheets';
 import type {
   BillboardBatch,
   Camera,
@@ -26,61 +45,335 @@ import type {
   FrameFigures,
   FrameInfo,
   GpuMesh,
-  GroundPicture,
   Light,
   Look,
   MeshExtras,
   OverlayPicture,
   PlacedMesh,
   Standing,
+  StaticsOptions,
 } from './types';
+import { View } from './view';
 
-export interface Renderer extends PositionHolder {
-  readonly frameInfo: FrameInfo;
-  readonly figures: FrameFigures;
-  readonly look: Look;
+export const PLAIN_LOOK: Look = {
+  style: 'enhanced',
+  scale: 1,
+  bloom: false,
+  shadows: false,
+  landDistance: 4,
+};
+
+const NO_SWAPS: ReadonlyMap<string, string> = new Map();
+/** Layers of figures that are kept; each page holds four. */
+const FIGURE_PAGES = 4;
+const FLAT_PAGES = 16;
+/** Clouds never wait for the clock: a night that passes in sleep does not race them across the sky. */
+const HOUR = 3600;
+
+export class Renderer implements PositionHolder {
+  readonly canvas: HTMLCanvasElement;
+  readonly #gpu: Gpu;
+  readonly #archives = new Archives();
+  readonly #block: FrameBlock;
+  readonly #view = new View();
+  readonly #daylight = new Daylight();
+  readonly #frame: WorldFrame;
+  readonly #sheets: Sheets;
+  readonly #flatAtlas: Atlas;
+  readonly #figureAtlas: Atlas;
+  readonly #sprites: SpriteProgram;
+  readonly #models: Models;
+  readonly #flats: Flats;
+  readonly #people: Figures;
+  readonly #ground: GroundPass;
+  readonly #sky: SkyPass;
+  readonly #lights = new PointLights();
+  readonly #overlay: Overlay;
+  readonly #captures = new Captures();
+  readonly #noise = paintNoise();
+  #nearest: Uint8Array | null = null;
+  #look: Look = PLAIN_LOOK;
+  #figures: FrameFigures = { scriptMs: 0, draws: 0, triangles: 0 };
+  #environment: Environment | null = null;
+  #seconds = 0;
+  #step = 0;
+  #startedAt = 0;
+  #lost = false;
+
+  constructor(canvas: HTMLCanvasElement) {
+    this.canvas = canvas;
+    this.#gpu = new Gpu(canvas);
+    this.#block = new FrameBlock(this.#gpu);
+    this.#frame = new WorldFrame(this.#gpu);
+    this.#sheets = new Sheets(this.#gpu, this.#archives);
+    this.#flatAtlas = new Atlas(this.#gpu, this.#archives, FLAT_PAGES);
+    this.#figureAtlas = new Atlas(this.#gpu, this.#archives, FIGURE_PAGES);
+    this.#sprites = new SpriteProgram(this.#gpu);
+    this.#models = new Models(this.#gpu, this.#sheets);
+    this.#flats = new Flats(this.#gpu, this.#flatAtlas, this.#sprites);
+    this.#people = new Figures(this.#gpu, this.#figureAtlas, this.#sprites);
+    this.#ground = new GroundPass(this.#gpu, this.#archives);
+    this.#sky = new SkyPass(this.#gpu);
+    this.#overlay = new Overlay(this.#gpu, this.#figureAtlas);
+    createNoiseTexture(this.#gpu.gl, this.#noise);
+    canvas.addEventListener('webglcontextlost', this.#onLost);
+    canvas.addEventListener('webglcontextrestored', this.#onRestored);
+  }
+
+  // --- Settings
+
+  get look(): Look {
+    return this.#look;
+  }
 
   /** Takes effect with the next frame. */
-  setLook(look: Look): void;
+  setLook(look: Look): void {
+    this.#look = look;
+  }
+
+  /** The colours that the classic look keeps to. */
+  setPalette(palette: Palette): void {
+    this.#nearest = nearestColours(palette);
+    createLut3d(this.#gpu, this.#nearest);
+  }
+
   /** Size of the canvas in pixels of the screen. */
-  resize(width: number, height: number): void;
+  resize(width: number, height: number): void {
+    this.canvas.width = Math.max(1, Math.round(width));
+    this.canvas.height = Math.max(1, Math.round(height));
+  }
+
+  get frameInfo(): FrameInfo {
+    const classic = this.#look.style === 'classic';
+    return {
+      gpu: this.#gpu.name,
+      world: [this.#frame.width, this.#frame.height],
+      canvas: [this.canvas.width, this.canvas.height],
+      dpr: globalThis.devicePixelRatio || 1,
+      scale: classic ? 1 : this.#look.scale,
+      retro: classic,
+    };
+  }
+
+  /** Of the last whole frame. */
+  get figures(): FrameFigures {
+    return this.#figures;
+  }
+
+  // --- Things that stand
 
   /** Makes an archive's records known; a later one of the same number takes the earlier one's place. */
-  addArchive(archive: TextureArchive): void;
+  addArchive(archive: TextureArchive): void {
+    this.#archives.add(archive);
+  }
 
-  createGround(picture: GroundPicture, origin: Vec3): Standing;
-  createStatics(meshes: readonly PlacedMesh[], origin: Vec3): Standing;
-  createFlats(flats: readonly FlatPlacement[], origin: Vec3): Standing;
-  /** A still water surface indoors: a rectangle from the origin eastwards and northwards. */
-  createPool(width: number, depth: number, origin: Vec3): Standing;
-  /** Ends whatever the four above made. */
-  release(standing: Standing): void;
+  createGround(picture: GroundPicture, origin: Vec3): Standing {
+    return this.#ground.create(picture, origin);
+  }
 
-  createFigure(archive: number): Figure;
-  releaseFigure(figure: Figure): void;
-  createLight(position: Vec3, colour: Vec3, radius: number, flickers: boolean): Light;
-  releaseLight(light: Light): void;
+  createStatics(meshes: readonly PlacedMesh[], origin: Vec3, options: StaticsOptions = {}): Standing {
+    return this.#models.createBatch(meshes, origin, options.grounded ?? false, options.swaps ?? NO_SWAPS);
+  }
 
+  createFlats(flats: readonly FlatPlacement[], origin: Vec3): Standing {
+    return this.#flats.create(flats, origin);
+  }
+
+  release(standing: Standing): void {
+    const owner = [this.#ground, this.#models, this.#flats].find((pass) => pass.release(standing));
+    if (!owner) console.warn('[renderer] something was released twice', standing);
+  }
+
+  createLight(position: Vec3, colour: Vec3, radius: number, flickers: boolean): Light {
+    return this.#lights.create(position, colour, radius, flickers);
+  }
+
+  releaseLight(light: Light): void {
+    this.#lights.release(light);
+  }
+
+  // --- Things that move
+
+  createFigure(archive: number): Figure {
+    return this.#people.createFigure(archive);
+  }
+
+  releaseFigure(figure: Figure): void {
+    this.#people.releaseFigure(figure);
+  }
+
+  /** Flats of one record that the caller steps by hand; for many that stand still, `createFlats` costs less. */
   createBillboardBatch(
     archive: number,
     record: number,
     size: number | { readonly w: number; readonly h: number },
     positions: readonly Vec3[],
-  ): BillboardBatch;
-  destroyBillboardBatch(batch: BillboardBatch): void;
+  ): BillboardBatch {
+    return this.#people.createBillboards(archive, record, size, positions);
+  }
 
-  createMesh(mesh: CpuMesh, name: string): GpuMesh;
-  destroyMesh(mesh: GpuMesh): void;
+  destroyBillboardBatch(batch: BillboardBatch): void {
+    this.#people.destroyBillboards(batch);
+  }
 
-  /** The camera and environment are read now; the caller keeps and reuses both. */
-  beginFrame(camera: Camera, environment: Environment, seconds: number): void;
+  createMesh(mesh: CpuMesh, name: string, swaps: ReadonlyMap<string, string> = NO_SWAPS): GpuMesh {
+    return this.#models.createMesh(mesh, name, swaps);
+  }
+
+  destroyMesh(mesh: GpuMesh): void {
+    this.#models.destroyMesh(mesh);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (const holder of [this.#ground, this.#models, this.#flats, this.#people, this.#lights]) {
+      holder.offsetOrigin(dx, dy, dz);
+    }
+  }
+
+  // --- The frame
+
+  /** Camera and environment are read at the end of the frame; the caller keeps and reuses both. */
+  beginFrame(camera: Camera, environment: Environment, seconds: number): void {
+    this.#startedAt = performance.now();
+    this.#step = seconds;
+    this.#seconds = (this.#seconds + seconds) % HOUR;
+    this.#environment = environment;
+    this.#gpu.drawCalls = 0;
+    this.#gpu.triangles = 0;
+    if (this.#lost) return;
+    this.#frame.fit(this.canvas.width, this.canvas.height, this.#look);
+    const far = (this.#look.landDistance + 1.5) * MAP_PIXEL_METRES;
+    this.#view.set(camera, this.#frame.width / this.#frame.height, far);
+  }
+
   /** Between the two; the matrix is column-major. */
-  drawMesh(mesh: GpuMesh, matrix: ArrayLike<number>, extras: MeshExtras | null): void;
-  drawOverlay(picture: OverlayPicture): void;
-  endFrame(): void;
+  drawMesh(mesh: GpuMesh | null, matrix: ArrayLike<number> | null, extras: MeshExtras | null): void {
+    this.#models.queue(mesh, matrix, extras);
+  }
 
-  /** The picture of the last frame, cut to the wanted shape: for save slots and screenshots. */
-  capture(width: number, height: number): Promise<Blob>;
+  drawOverlay(picture: OverlayPicture): void {
+    this.#overlay.add(picture);
+  }
+
+  endFrame(): void {
+    const environment = this.#environment;
+    if (!environment) throw new Error('[renderer] endFrame without beginFrame');
+    if (!this.#lost) this.#draw(environment);
+    this.#figures = {
+      scriptMs: performance.now() - this.#startedAt,
+      draws: this.#gpu.drawCalls,
+      triangles: this.#gpu.triangles,
+    };
+  }
+
+  #draw(environment: Environment): void {
+    const { gl } = this.#gpu;
+    const view = this.#view;
+    const outdoors = environment.surroundings.kind === 'outdoors';
+    this.#writeBlock(environment);
+    this.#people.prepare(view, this.#seconds);
+    this.#frame.begin();
+    gl.enable(gl.DEPTH_TEST);
+    gl.enable(gl.CULL_FACE);
+    this.#sheets.forgetBinding();
+    this.#models.drawOpaque(view);
+    if (outdoors) this.#ground.draw(view, environment.season);
+    this.#drawContacts(view);
+    gl.disable(gl.CULL_FACE);
+    this.#flats.draw(view);
+    this.#people.draw(view, 'picture');
+    if (outdoors) this.#sky.draw(view, this.#daylight, environment.minutes, this.#step);
+    gl.enable(gl.CULL_FACE);
+    this.#sheets.forgetBinding();
+    this.#models.drawTranslucent(view);
+    this.#overlay.draw(this.#frame);
+    this.#frame.present(this.canvas.width, this.canvas.height);
+    this.#captures.serve(this.canvas);
+  }
+
+  #drawContacts(view: View): void {
+    const { gl } = this.#gpu;
+    gl.enable(gl.BLEND);
+    gl.blendFunc(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA);
+    gl.depthMask(false);
+    gl.disable(gl.CULL_FACE);
+    this.#flats.drawContacts(view);
+    this.#people.draw(view, 'contact');
+    gl.depthMask(true);
+    gl.disable(gl.BLEND);
+  }
+
+  #writeBlock(environment: Environment): void {
+    const block = this.#block;
+    const light = this.#daylight;
+    const { air, surroundings } = environment;
+    light.set(environment.minutes, air);
+    block.setView(this.#view, this.#seconds);
+    if (surroundings.kind === 'indoors') {
+      const ambient = surroundings.ambient ?? light.fromAbove;
+      const lamps = this.#lights.write(block, this.#view, this.#seconds, 1);
+      block.set('source', 0, 1, 0, lamps);
+      block.set('sunlight', 0, 0, 0, 0);
+      block.setColour('fromAbove', ambient, 0);
+      block.set('fromBelow', ambient[0] * 0.6, ambient[1] * 0.6, ambient[2] * 0.6, 0);
+      block.set('away', ambient[0] * 0.12, ambient[1] * 0.12, ambient[2] * 0.12, 0);
+      block.set('towards', 0, 0, 0, 0);
+      block.set('haze', 5.6 / surroundings.visibility, 1e6, 2e6, Number(environment.submerged));
+    } else {
+      const lamps = this.#lights.write(block, this.#view, this.#seconds, 1 - light.day * 0.9);
+      const edge = this.#look.landDistance * MAP_PIXEL_METRES;
+      block.setColour('source', light.source, lamps);
+      block.setColour('sunlight', light.sunlight, this.#seconds);
+      block.setColour('fromAbove', light.fromAbove, air.cloudCover);
+      block.setColour('fromBelow', light.fromBelow, air.cloudDarkness);
+      block.setColour('zenith', light.zenith, light.stars);
+      block.setColour('away', light.away, 1);
+      block.setColour('towards', light.towards, 0);
+      block.setColour('sun', light.sun, light.day);
+      block.set('haze', 5.6 / air.visibility, edge * 0.72, edge * 0.98, Number(environment.submerged));
+    }
+    const { width, height } = this.#frame;
+    block.set('screen', width, height, 1 / width, 1 / height);
+    block.set('weather', air.wind * 0.8, air.wind * 0.6, air.rain, air.snow);
+    block.upload();
+  }
+
+  /** The picture of the next frame, cut to the wanted shape: for save slots and screenshots. */
+  capture(width: number, height: number): Promise<Blob> {
+    return this.#captures.ask(width, height);
+  }
+
+  // --- A context that goes and comes back
+
+  readonly #onLost = (event: Event): void => {
+    event.preventDefault();
+    this.#lost = true;
+    console.warn('[renderer] the graphics context was lost; the picture waits for it');
+  };
+
+  readonly #onRestored = (): void => {
+    this.#block.restore();
+    this.#frame.restore();
+    this.#sheets.restore();
+    this.#flatAtlas.restore();
+    this.#figureAtlas.restore();
+    this.#sprites.restore();
+    this.#models.restore();
+    this.#flats.restore();
+    this.#people.restore();
+    this.#ground.restore();
+    this.#sky.restore();
+    this.#overlay.restore();
+    createNoiseTexture(this.#gpu.gl, this.#noise);
+    if (this.#nearest) createLut3d(this.#gpu, this.#nearest);
+    this.#lost = false;
+  };
+
   /** Releases everything, the graphics context too. */
-  dispose(): void;
+  dispose(): void {
+    this.canvas.removeEventListener('webglcontextlost', this.#onLost);
+    this.canvas.removeEventListener('webglcontextrestored', this.#onRestored);
+    this.#lost = true;
+    this.#gpu.gl.getExtension('WEBGL_lose_context')?.loseContext();
+  }
 }

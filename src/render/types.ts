@@ -60,13 +60,7 @@ export interface FrameInfo {
   readonly retro: boolean;
 }
 
-/** Of the last whole frame. */
-export interface FrameFigures {
-  drawCalls: number;
-  triangles: number;
-  /** Script time from `beginFrame` to the end of `endFrame`. */
-  milliseconds: number;
-}
+export type { FrameFigures } from '../core/shell';
 
 // --- Things that stand
 
@@ -74,6 +68,13 @@ export interface FrameFigures {
 export interface PlacedMesh {
   readonly mesh: CpuMesh;
   readonly matrix: ArrayLike<number>;
+}
+
+export interface StaticsOptions {
+  /** Stands on open ground, level with the origin: the foot of its walls lies in soft shade. */
+  readonly grounded?: boolean;
+  /** Textures to wear in place of others, by `archive_record`: a season's, a climate's, lit windows. */
+  readonly swaps?: ReadonlyMap<string, string>;
 }
 
 /** A flat: a picture that stands upright and turns to the eye. Its frames play by themselves. */
@@ -84,6 +85,12 @@ export interface FlatPlacement {
   readonly position: Vec3;
   /** 1 is the size that the record gives. */
   readonly scale?: number;
+  /** Bends with the wind. */
+  readonly sways?: boolean;
+  /** Hangs or floats: throws no dark patch on the ground. */
+  readonly floats?: boolean;
+  /** Steepness of the ground under it, metres a metre eastwards and northwards. */
+  readonly lean?: readonly [number, number];
 }
 
 /** Everything retained is placed by its origin and moves with it; `visible` hides it without cost. */
@@ -141,21 +148,6 @@ export interface Light {
   flickers: boolean;
   /** Held by the player: never left out when there are more lights than can be drawn. */
   carried: boolean;
-}
-
-// --- Ground
-
-/** The ground of one map pixel as the ground worker hands it over; goes to the card as it is. */
-export interface GroundPicture {
-  /** Interleaved heights, slopes and shade of 129 x 129 points and the skirt around them. */
-  readonly vertices: ArrayBuffer;
-  /** Surfaces at half a tile's width, 256 x 256. */
-  readonly surfaces: Uint8Array;
-  readonly lowest: number;
-  readonly highest: number;
-  /** Climates of the 3 x 3 map pixels around, rows northwards; its own is element 4. */
-  readonly climates: ArrayLike<number>;
-  readonly hasWater: boolean;
 }
 
 // --- Pictures over the world

@@ -9,7 +9,7 @@ export interface Air {
   cloudCover: number;
   /** 0 white and fluffy, 1 a dark lid. */
   cloudDarkness: number;
-  /** Metres at which things are lost in the haze, by day and without anything else in the way. */
+  /** Metres at which a dark thing is lost in the haze. */
   visibility: number;
   /** 0 dry, 1 pouring. */
   rain: number;
@@ -21,21 +21,29 @@ export interface Air {
 }
 
 export const AIR: Readonly<Record<Weather, Readonly<Air>>> = {
-  sunny: { cloudCover: 0.28, cloudDarkness: 0, visibility: 5200, rain: 0, snow: 0, wind: 2, lightning: 0 },
-  cloudy: { cloudCover: 0.58, cloudDarkness: 0.2, visibility: 4200, rain: 0, snow: 0, wind: 4, lightning: 0 },
-  overcast: { cloudCover: 1, cloudDarkness: 0.45, visibility: 2600, rain: 0, snow: 0, wind: 5, lightning: 0 },
-  fog: { cloudCover: 1, cloudDarkness: 0.3, visibility: 170, rain: 0, snow: 0, wind: 0.5, lightning: 0 },
-  rain: { cloudCover: 1, cloudDarkness: 0.7, visibility: 1300, rain: 0.7, snow: 0, wind: 6, lightning: 0 },
+  sunny: { cloudCover: 0.28, cloudDarkness: 0, visibility: 20000, rain: 0, snow: 0, wind: 2, lightning: 0 },
+  cloudy: {
+    cloudCover: 0.58,
+    cloudDarkness: 0.2,
+    visibility: 15000,
+    rain: 0,
+    snow: 0,
+    wind: 4,
+    lightning: 0,
+  },
+  overcast: { cloudCover: 1, cloudDarkness: 0.45, visibility: 8000, rain: 0, snow: 0, wind: 5, lightning: 0 },
+  fog: { cloudCover: 1, cloudDarkness: 0.3, visibility: 230, rain: 0, snow: 0, wind: 0.5, lightning: 0 },
+  rain: { cloudCover: 1, cloudDarkness: 0.7, visibility: 3000, rain: 0.7, snow: 0, wind: 6, lightning: 0 },
   thunder: {
     cloudCover: 1,
     cloudDarkness: 0.95,
-    visibility: 1000,
+    visibility: 2200,
     rain: 1,
     snow: 0,
     wind: 11,
     lightning: 240,
   },
-  snow: { cloudCover: 1, cloudDarkness: 0.35, visibility: 700, rain: 0, snow: 0.8, wind: 2.5, lightning: 0 },
+  snow: { cloudCover: 1, cloudDarkness: 0.35, visibility: 1400, rain: 0, snow: 0.8, wind: 2.5, lightning: 0 },
 };
 
 /** Lets the air drift towards a weather; `seconds` of real time, settled for the eye after about a minute. */

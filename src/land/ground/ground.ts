@@ -1,0 +1,160 @@
+/** Builds the ground of one map pixel: what is walked on, what is drawn, and what covers it. */
+
+import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
+import { HEIGHTS_PER_PIXEL, TILE_METRES, TILES_PER_PIXEL } from '../../core/units';
+import { flattenLocationRect, type LocationRect } from './flatten';
+import type { HeightReader } from './heightSampler';
+import { naturalHeights, RING_SIDE } from './heights';
+import { tileSurfaces } from './tileCodes';
+import { wildTiles } from './tiles';
+
+export interface GroundRequest {
+  readonly px: number;
+  readonly py: number;
+  /** Climates of the 3 x 3 map pixels around, rows northwards from the south-west one; its own is element 4. */
+  readonly climates: readonly number[];
+  readonly place: {
+    readonly rect: LocationRect;
+    /** Tiles laid by its blocks, 128 x 128; 255 leaves the wild ground. */
+    readonly tiles: Uint8Array;
+  } | null;
+}
+
+/** The ground as the renderer takes it: goes to the graphics card as it is. */
+export interface GroundPicture {
+  readonly px: number;
+  readonly py: number;
+  /** GROUND_VERTEX_BYTES for each point and then for the skirt below each edge. */
+  readonly vertices: ArrayBuffer;
+  /** The surface of every quarter of a tile, 256 x 256, rows northwards. */
+  readonly surfaces: Uint8Array;
+  readonly climates: readonly number[];
+  readonly lowest: number;
+  readonly highest: number;
+  readonly hasWater: boolean;
+}
+
+export interface Ground {
+  readonly px: number;
+  readonly py: number;
+  /** Metres above the sea; read with `heightIndex` and `groundHeightAt`. */
+  readonly heights: Float32Array;
+  /** Tile codes; read with `tileIndex`. */
+  readonly tiles: Uint8Array;
+  /** Level of the place on it, or null. */
+  readonly placeLevel: number | null;
+  readonly picture: GroundPicture;
+}
+
+/** Height as a 32-bit float, slopes eastwards and northwards as signed bytes, openness to the sky, nothing. */
+export const GROUND_VERTEX_BYTES = 8;
+export const SKIRT_VERTICES = HEIGHTS_PER_PIXEL * 4;
+/** Places keep their feet dry. */
+const LOWEST_PLACE = 1.6;
+export const UNLAID = 255;
+
+const ringed = new Float32Array(RING_SIDE * RING_SIDE);
+const surfacesOf = tileSurfaces();
+
+export function buildGround(reader: HeightReader, request: GroundRequest): Ground {
+  const { px, py, climates, place } = request;
+  naturalHeights(reader, px, py, ringed);
+  const placeLevel = place ? levelPlace(place.rect) : null;
+  const tiles = wildTiles(ringed, px, py, climates[4]!);
+  if (place) {
+    for (let index = 0; index < TILE_COUNT; index++) {
+      if (place.tiles[index] !== UNLAID) tiles[index] = place.tiles[index]!;
+    }
+  }
+  const heights = withoutRing();
+  return { px, py, heights, tiles, placeLevel, picture: paint(heights, tiles, request) };
+}
+
+function withoutRing(): Float32Array {
+  const heights = new Float32Array(HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL);
+  for (let column = 0; column < HEIGHTS_PER_PIXEL; column++) {
+    const from = (column + 1) * RING_SIDE + 1;
+    heights.set(ringed.subarray(from, from + HEIGHTS_PER_PIXEL), column * HEIGHTS_PER_PIXEL);
+  }
+  return heights;
+}
+
+/** Levels the place at the middle height of its ground. */
+function levelPlace(rect: LocationRect): number {
+  const heights = withoutRing();
+  let sum = 0;
+  let count = 0;
+  for (let column = rect.xMin; column <= rect.xMax; column += 4) {
+    for (let row = rect.yMin; row <= rect.yMax; row += 4) {
+      sum += heights[heightIndex(column, row)]!;
+      count++;
+    }
+  }
+  const level = Math.max(LOWEST_PLACE, sum / count);
+  flattenLocationRect(heights, level, rect);
+  for (let column = 0; column < HEIGHTS_PER_PIXEL; column++) {
+    const from = column * HEIGHTS_PER_PIXEL;
+    ringed.set(heights.subarray(from, from + HEIGHTS_PER_PIXEL), (column + 1) * RING_SIDE + 1);
+  }
+  return level;
+}
+
+function paint(heights: Float32Array, tiles: Uint8Array, { px, py, climates }: GroundRequest): GroundPicture {
+  const points = HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL;
+  const vertices = new ArrayBuffer((points + SKIRT_VERTICES) * GROUND_VERTEX_BYTES);
+  const floats = new Float32Array(vertices);
+  const bytes = new Int8Array(vertices);
+  let lowest = Infinity;
+  let highest = -Infinity;
+  for (let column = 0; column < HEIGHTS_PER_PIXEL; column++) {
+    for (let row = 0; row < HEIGHTS_PER_PIXEL; row++) {
+      const index = heightIndex(column, row);
+      const ring = (column + 1) * RING_SIDE + row + 1;
+      const height = heights[index]!;
+      lowest = Math.min(lowest, height);
+      highest = Math.max(highest, height);
+      const east = (ringed[ring + RING_SIDE]! - ringed[ring - RING_SIDE]!) / (2 * TILE_METRES);
+      const north = (ringed[ring + 1]! - ringed[ring - 1]!) / (2 * TILE_METRES);
+      const length = Math.sqrt(1 + east * east + north * north);
+      floats[index * 2] = height;
+      bytes[index * 8 + 4] = Math.round((-east / length) * 127);
+      bytes[index * 8 + 5] = Math.round((-north / length) * 127);
+    }
+  }
+  const words = new Uint32Array(vertices);
+  for (let edge = 0; edge < 4; edge++) {
+    for (let step = 0; step < HEIGHTS_PER_PIXEL; step++) {
+      const far = edge & 1 ? TILES_PER_PIXEL : 0;
+      const from = edge < 2 ? heightIndex(step, far) : heightIndex(far, step);
+      const to = points + edge * HEIGHTS_PER_PIXEL + step;
+      words[to * 2] = words[from * 2]!;
+      words[to * 2 + 1] = words[from * 2 + 1]!;
+    }
+  }
+  return {
+    px,
+    py,
+    vertices,
+    surfaces: quarterTiles(tiles),
+    climates,
+    lowest,
+    highest,
+    hasWater: lowest < 0.3,
+  };
+}
+
+function quarterTiles(tiles: Uint8Array): Uint8Array {
+  const side = TILES_PER_PIXEL * 2;
+  const surfaces = new Uint8Array(side * side);
+  for (let row = 0; row < TILES_PER_PIXEL; row++) {
+    for (let column = 0; column < TILES_PER_PIXEL; column++) {
+      const code = tiles[tileIndex(column, row)]! * 4;
+      const at = row * 2 * side + column * 2;
+      surfaces[at] = surfacesOf[code]!;
+      surfaces[at + 1] = surfacesOf[code + 1]!;
+      surfaces[at + side] = surfacesOf[code + 2]!;
+      surfaces[at + side + 1] = surfacesOf[code + 3]!;
+    }
+  }
+  return surfaces;
+}

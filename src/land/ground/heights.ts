@@ -1,0 +1,99 @@
+/** The shape of the land: a map pixel's heights in metres, with one ring around them for the slopes at its edge. */
+
+import { smoothstep } from '../../core/maths/scalar';
+import { HEIGHTS_PER_PIXEL, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
+import { elevationOf } from './elevation';
+import { cubic, type HeightReader } from './heightSampler';
+import { fillNoise } from './noise';
+
+export const RING_SIDE = HEIGHTS_PER_PIXEL + 2;
+const RING_COUNT = RING_SIDE * RING_SIDE;
+/** Finer bytes along a side of a map pixel. */
+const FINE = 3;
+
+/** Hills and ridges too small for the height file, by the metres between them. */
+const SWELLS = [
+  { cell: 64, salt: 11, low: 7, high: 55 },
+  { cell: 27, salt: 12, low: 3.2, high: 30 },
+  { cell: 11, salt: 13, low: 0.9, high: 9 },
+  { cell: 4, salt: 14, low: 0.22, high: 2.4 },
+] as const;
+
+/** Keeps the shore flat for a way, so that the sea meets a beach and not a bank. */
+function beach(height: number): number {
+  return (height * Math.abs(height)) / (Math.abs(height) + 7);
+}
+
+const swell = new Float32Array(RING_COUNT);
+const rugged = new Float32Array(RING_COUNT);
+
+/**
+ * Heights of a map pixel, RING_SIDE to a side, column by column from one step west and south of its corner. The
+ * same point has the same height from whichever pixel it is asked.
+ */
+export function naturalHeights(
+  reader: HeightReader,
+  px: number,
+  py: number,
+  heights = new Float32Array(RING_COUNT),
+): Float32Array {
+  fillCoarse(reader, px, py, heights);
+  const x0 = px * TILES_PER_PIXEL - 1;
+  const z0 = (WORLD_HEIGHT - 1 - py) * TILES_PER_PIXEL - 1;
+  for (let i = 0; i < RING_COUNT; i++) rugged[i] = smoothstep(15, 420, heights[i]!);
+  for (const { cell, salt, low, high } of SWELLS) {
+    fillNoise(swell, RING_SIDE, x0, z0, cell, salt);
+    for (let i = 0; i < RING_COUNT; i++) {
+      const wave = swell[i]! * 2 - 1;
+      // Lowlands roll; high up the same noise folds into sharp crests.
+      const crest = 0.55 - Math.abs(wave) * 1.6;
+      const share = rugged[i]!;
+      heights[i]! += wave * low * (1 - share) + crest * high * share;
+    }
+  }
+  for (let i = 0; i < RING_COUNT; i++) heights[i] = beach(heights[i]!);
+  return heights;
+}
+
+/** What the file's bytes say, by columns first and then along each. */
+function fillCoarse(reader: HeightReader, px: number, py: number, heights: Float32Array): void {
+  // One pixel more on every side than the sampler of a single pixel reads, for the ring.
+  const small = reader.getHeightMapValuesRange1Dim(px - 3, py - 3, 6);
+  const large = reader.getLargeHeightMapValuesRange(px - 2, py + 1, 5);
+  const smallLine = new Float32Array(6);
+  const largeLine = new Float32Array(5 * FINE);
+  for (let column = 0; column < RING_SIDE; column++) {
+    const u = (column - 1) / TILES_PER_PIXEL;
+    const smallColumn = Math.floor(u) + 1;
+    for (let row = 0; row < 6; row++) {
+      // Southernmost first.
+      const at = smallColumn + (5 - row) * 6;
+      smallLine[row] = cubic(small[at]!, small[at + 1]!, small[at + 2]!, small[at + 3]!, u - Math.floor(u));
+    }
+    const fine = u * FINE;
+    const largeColumn = Math.floor(fine) + FINE;
+    for (let row = 0; row < 5 * FINE; row++) {
+      const at = largeColumn + row * 5 * FINE;
+      largeLine[row] = cubic(
+        large[at]!,
+        large[at + 1]!,
+        large[at + 2]!,
+        large[at + 3]!,
+        fine - Math.floor(fine),
+      );
+    }
+    for (let row = 0; row < RING_SIDE; row++) {
+      const v = (row - 1) / TILES_PER_PIXEL;
+      const cell = Math.floor(v);
+      const base = at4(smallLine, cell + 1, v - cell);
+      const fineV = v * FINE;
+      const fineCell = Math.floor(fineV);
+      const noise = at4(largeLine, fineCell + FINE, fineV - fineCell);
+      heights[column * RING_SIDE + row] = elevationOf(base, noise);
+    }
+  }
+}
+
+function at4(line: Float32Array, first: number, share: number): number {
+  return cubic(line[first]!, line[first + 1]!, line[first + 2]!, line[first + 3]!, share);
+}

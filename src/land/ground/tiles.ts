@@ -1,0 +1,104 @@
+/** What grows or lies bare where: the tiles of wild ground by height, slope, climate and chance. */
+
+import { GROUND } from '../../core/codes/ground';
+import { CLIMATE } from '../../core/codes/places';
+import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
+import { HEIGHTS_PER_PIXEL, TILE_METRES, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
+import { RING_SIDE } from './heights';
+import { fillNoise } from './noise';
+import { tileCodeTable } from './tileCodes';
+
+interface Growth {
+  /** Share of level ground that is bare earth, and that is stone. */
+  readonly earth: number;
+  readonly stone: number;
+  /** Steepness (metres a metre) from which nothing grows, and from which only rock holds. */
+  readonly bare: number;
+  readonly rock: number;
+}
+
+const GROWTH: Readonly<Record<number, Growth>> = {
+  [CLIMATE.Sea]: { earth: 0.3, stone: 0.05, bare: 0.6, rock: 0.85 },
+  [CLIMATE.Desert]: { earth: 0.86, stone: 0.08, bare: 0.42, rock: 0.62 },
+  [CLIMATE.Badlands]: { earth: 0.62, stone: 0.22, bare: 0.4, rock: 0.6 },
+  [CLIMATE.Mountains]: { earth: 0.16, stone: 0.17, bare: 0.6, rock: 0.8 },
+  [CLIMATE.Jungle]: { earth: 0.12, stone: 0.03, bare: 0.8, rock: 1.05 },
+  [CLIMATE.Marsh]: { earth: 0.26, stone: 0.02, bare: 0.7, rock: 0.95 },
+  [CLIMATE.Steppe]: { earth: 0.3, stone: 0.06, bare: 0.52, rock: 0.75 },
+  [CLIMATE.Highlands]: { earth: 0.13, stone: 0.11, bare: 0.58, rock: 0.8 },
+  [CLIMATE.Woodlands]: { earth: 0.12, stone: 0.03, bare: 0.66, rock: 0.9 },
+  [CLIMATE.Moor]: { earth: 0.2, stone: 0.09, bare: 0.6, rock: 0.8 },
+};
+
+/** Ground this low is wet whatever the tide does. */
+const SHORE = 0.1;
+/** Bare sand up to here, in metres above the sea. */
+const BEACH = 2.4;
+
+const CORNERS = HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL;
+const patches = new Float32Array(CORNERS);
+const specks = new Float32Array(CORNERS);
+const corners = new Uint8Array(CORNERS);
+const codes = tileCodeTable();
+
+/** One of the four bases for a corner: each may only meet its neighbour in their order, so the range is one step. */
+function chooseBase(height: number, slope: number, chance: number, growth: Growth): number {
+  if (height < SHORE) return GROUND.Water;
+  if (height < BEACH * (0.5 + chance)) return GROUND.Earth;
+  const steepness = slope * (0.75 + chance * 0.5);
+  if (steepness > growth.rock) return GROUND.Stone;
+  if (steepness > growth.bare) return GROUND.Earth;
+  if (chance < growth.earth) return GROUND.Earth;
+  return chance > 1 - growth.stone ? GROUND.Stone : GROUND.Grass;
+}
+
+/** `ringed` are a map pixel's heights with the ring around them. */
+export function wildTiles(
+  ringed: Float32Array,
+  px: number,
+  py: number,
+  climate: number,
+  tiles = new Uint8Array(TILE_COUNT),
+): Uint8Array {
+  const growth = GROWTH[climate] ?? GROWTH[CLIMATE.Woodlands]!;
+  const x0 = px * TILES_PER_PIXEL;
+  const z0 = (WORLD_HEIGHT - 1 - py) * TILES_PER_PIXEL;
+  fillNoise(patches, HEIGHTS_PER_PIXEL, x0, z0, 9, 21);
+  fillNoise(specks, HEIGHTS_PER_PIXEL, x0, z0, 3, 22);
+  for (let column = 0; column < HEIGHTS_PER_PIXEL; column++) {
+    for (let row = 0; row < HEIGHTS_PER_PIXEL; row++) {
+      const index = heightIndex(column, row);
+      const ring = (column + 1) * RING_SIDE + row + 1;
+      const rise = ringed[ring + RING_SIDE]! - ringed[ring - RING_SIDE]!;
+      const slope = Math.hypot(rise, ringed[ring + 1]! - ringed[ring - 1]!) / (2 * TILE_METRES);
+      // Spread to the whole range: two octaves of noise crowd around the middle.
+      const chance = Math.min(
+        Math.max((patches[index]! * 0.62 + specks[index]! * 0.38 - 0.5) * 1.7 + 0.5, 0),
+        1,
+      );
+      corners[index] = chooseBase(ringed[ring]!, slope, chance, growth);
+    }
+  }
+  for (let row = 0; row < TILES_PER_PIXEL; row++) {
+    for (let column = 0; column < TILES_PER_PIXEL; column++) {
+      tiles[tileIndex(column, row)] = codeOfCorners(
+        corners[heightIndex(column, row)]!,
+        corners[heightIndex(column + 1, row)]!,
+        corners[heightIndex(column, row + 1)]!,
+        corners[heightIndex(column + 1, row + 1)]!,
+      );
+    }
+  }
+  return tiles;
+}
+
+/** A tile shows two neighbouring surfaces at most; a corner further off takes the nearer of the two. */
+function codeOfCorners(southWest: number, southEast: number, northWest: number, northEast: number): number {
+  const base = Math.min(southWest, southEast, northWest, northEast);
+  const set =
+    (southWest > base ? 1 : 0) |
+    (southEast > base ? 2 : 0) |
+    (northWest > base ? 4 : 0) |
+    (northEast > base ? 8 : 0);
+  return base === GROUND.Stone ? GROUND.Stone : codes[base * 16 + set]!;
+}

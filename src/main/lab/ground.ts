@@ -1,0 +1,277 @@
+/**
+ * The land by itself, as far as one sees: drag to look, WASD to fly, wheel for the hour.
+ * Wishes: px, py (map pixel), x, z, up (metres from its corner and above the ground), yaw, pitch (degrees),
+ * hour, day, weather, season, look, land (map pixels in sight).
+ */
+
+import { Arch3dFile, MODELS_FILE } from '../../assets/classic/arch3dFile';
+import { BLOCKS_FILE, BlocksFile } from '../../assets/classic/blocksFile';
+import { CORVPalette, PALETTE_FILE } from '../../assets/classic/corvPalette';
+import { MAPS_FILE, MapsFile } from '../../assets/classic/mapsFile';
+import { TextureFile, texName } from '../../assets/classic/textureFile';
+import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
+import type { PlacedFlat, PlacedLight, ScenePart } from '../../assets/records';
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { groundArchive, type Season } from '../../core/codes/textures';
+import { groundHeightAt, tileIndex } from '../../core/groundGrid';
+import {
+  facing,
+  MAP_PIXEL_METRES,
+  TILES_PER_BLOCK,
+  TILES_PER_PIXEL,
+  TOWN_BLOCK_METRES,
+} from '../../core/units';
+import { buildGround, type Ground, UNLAID } from '../../land/ground/ground';
+import { AIR, type Weather } from '../../land/weather/weather';
+import { PLAIN_LOOK, Renderer } from '../../render/renderer';
+import type { Camera, Environment, FlatPlacement, PlacedMesh } from '../../render/types';
+import { getBytes } from '../../systems/data/dataSource';
+import { pageWish, reportFrame, reportLoaded } from '../../systems/pageReport';
+
+function wishNumber(name: string, otherwise: number): number {
+  return Number(pageWish(name) ?? otherwise);
+}
+
+export async function show(stage: HTMLElement): Promise<void> {
+  const canvas = document.createElement('canvas');
+  canvas.style.cssText = 'display:block;width:100vw;height:100vh';
+  stage.append(canvas);
+  const renderer = new Renderer(canvas);
+  const resize = () => renderer.resize(innerWidth, innerHeight);
+  addEventListener('resize', resize);
+  resize();
+  const land = wishNumber('land', 4);
+  const style = pageWish('look') === 'classic' ? 'classic' : 'enhanced';
+  renderer.setLook({ ...PLAIN_LOOK, style, landDistance: land });
+
+  const px = wishNumber('px', 500);
+  const py = wishNumber('py', 250);
+  const season = (pageWish('season') ?? 'summer') as Season;
+  const grounds = await buildLand(renderer, px, py, land, season);
+  const home = grounds.get(`${px},${py}`)!;
+
+  const x = wishNumber('x', MAP_PIXEL_METRES / 2);
+  const z = wishNumber('z', MAP_PIXEL_METRES / 2);
+  const camera: Camera = {
+    position: [x, groundHeightAt(home.heights, x, z) + wishNumber('up', 1.7), z],
+    yaw: (wishNumber('yaw', 0) * Math.PI) / 180,
+    pitch: (wishNumber('pitch', 0) * Math.PI) / 180,
+    roll: 0,
+    fieldOfView: 1.13,
+  };
+  const environment: Environment = {
+    minutes: wishNumber('day', 3) * MINUTES_PER_DAY + wishNumber('hour', 10) * 60,
+    season,
+    air: { ...AIR[(pageWish('weather') ?? 'sunny') as Weather] },
+    surroundings: { kind: 'outdoors' },
+    submerged: false,
+  };
+  steer(canvas, camera, environment);
+  let last = performance.now();
+  let frames = 0;
+  const draw = (now: number) => {
+    renderer.beginFrame(camera, environment, Math.min(0.1, (now - last) / 1000));
+    last = now;
+    renderer.endFrame();
+    reportFrame(renderer.figures);
+    if (++frames === 5) reportLoaded();
+    requestAnimationFrame(draw);
+  };
+  requestAnimationFrame(draw);
+}
+
+async function buildLand(
+  renderer: Renderer,
+  px: number,
+  py: number,
+  land: number,
+  season: Season,
+): Promise<Map<string, Ground>> {
+  const woods = new WoodsWldReader();
+  if (!woods.load(await getBytes(WOODS_FILE))) throw new Error(`${WOODS_FILE} is no height file`);
+  const maps = new MapsFile(await getBytes(MAPS_FILE));
+  const palette = new CORVPalette(await getBytes(PALETTE_FILE));
+  renderer.setPalette(palette);
+  const town = new Town(renderer, palette);
+  await town.load();
+  const grounds = new Map<string, Ground>();
+  const archives = new Set<number>();
+  for (let row = -land; row <= land; row++) {
+    for (let column = -land; column <= land; column++) {
+      for (const climate of climatesAround(maps, px + column, py - row))
+        archives.add(groundArchive(climate, season));
+    }
+  }
+  await town.addArchives([...archives]);
+  for (let row = -land; row <= land; row++) {
+    for (let column = -land; column <= land; column++) {
+      const x = px + column;
+      const y = py - row;
+      const at = maps.locationAt(x, y);
+      const place = at && maps.getLocation(at.region, at.location);
+      const layout = place ? town.layOut(place.exterior.exteriorData) : null;
+      const ground = buildGround(woods, {
+        px: x,
+        py: y,
+        climates: climatesAround(maps, x, y),
+        place: layout,
+      });
+      grounds.set(`${x},${y}`, ground);
+      const origin = [column * MAP_PIXEL_METRES, 0, row * MAP_PIXEL_METRES] as const;
+      renderer.createGround(ground.picture, origin);
+      if (layout) await town.build(layout, [origin[0], ground.placeLevel!, origin[2]]);
+    }
+  }
+  return grounds;
+}
+
+function climatesAround(maps: MapsFile, x: number, y: number): number[] {
+  return Array.from({ length: 9 }, (_, i) =>
+    maps.getClimateIndex(x + (i % 3) - 1, y + 1 - Math.floor(i / 3)),
+  );
+}
+
+interface Layout {
+  readonly rect: { xMin: number; xMax: number; yMin: number; yMax: number };
+  readonly tiles: Uint8Array;
+  readonly blocks: readonly { readonly name: string; readonly x: number; readonly z: number }[];
+}
+
+/** Just enough of a town to see the land with something on it. */
+class Town {
+  readonly #renderer: Renderer;
+  readonly #palette: CORVPalette;
+  #models!: Arch3dFile;
+  #blocks!: BlocksFile;
+  readonly #known = new Set<number>();
+
+  constructor(renderer: Renderer, palette: CORVPalette) {
+    this.#renderer = renderer;
+    this.#palette = palette;
+  }
+
+  async load(): Promise<void> {
+    this.#models = new Arch3dFile(await getBytes(MODELS_FILE));
+    this.#blocks = new BlocksFile(await getBytes(BLOCKS_FILE));
+  }
+
+  async addArchives(archives: readonly number[]): Promise<void> {
+    for (const archive of archives) {
+      if (this.#known.has(archive)) continue;
+      this.#known.add(archive);
+      try {
+        this.#renderer.addArchive(new TextureFile(archive, await getBytes(texName(archive)), this.#palette));
+      } catch (error) {
+        console.warn('[lab]', error);
+      }
+    }
+  }
+
+  layOut({
+    width,
+    height,
+    blockNames,
+  }: {
+    width: number;
+    height: number;
+    blockNames: readonly string[];
+  }): Layout {
+    const xMin = (TILES_PER_PIXEL - width * TILES_PER_BLOCK) / 2;
+    const yMin = (TILES_PER_PIXEL - height * TILES_PER_BLOCK) / 2;
+    const tiles = new Uint8Array(TILES_PER_PIXEL * TILES_PER_PIXEL).fill(UNLAID);
+    const blocks = blockNames.map((name, index) => {
+      const column = xMin + (index % width) * TILES_PER_BLOCK;
+      const row = yMin + Math.floor(index / width) * TILES_PER_BLOCK;
+      const data = this.#blocks.getTownBlock(name)?.fldHeader.groundData;
+      for (let tile = 0; data && tile < data.length; tile++) {
+        tiles[tileIndex(column + (tile % TILES_PER_BLOCK), row + Math.floor(tile / TILES_PER_BLOCK))] =
+          data[tile]!;
+      }
+      const metres = TOWN_BLOCK_METRES / TILES_PER_BLOCK;
+      return { name, x: column * metres, z: row * metres };
+    });
+    const rect = {
+      xMin,
+      xMax: xMin + width * TILES_PER_BLOCK,
+      yMin,
+      yMax: yMin + height * TILES_PER_BLOCK,
+    };
+    return { rect, tiles, blocks };
+  }
+
+  async build(layout: Layout, corner: readonly [number, number, number]): Promise<void> {
+    for (const { name, x, z } of layout.blocks) {
+      const block = this.#blocks.getTownBlock(name);
+      if (!block) continue;
+      const parts: { part: ScenePart; x: number; y: number; z: number; yaw: number }[] = [
+        { part: block.scenery, x: 0, y: 0, z: 0, yaw: 0 },
+        ...block.buildings.map(({ exterior, position, yaw }) => ({
+          part: exterior,
+          x: position[0],
+          y: position[1],
+          z: position[2],
+          yaw,
+        })),
+      ];
+      const meshes: PlacedMesh[] = [];
+      const flats: FlatPlacement[] = [];
+      const lights: PlacedLight[] = [];
+      for (const { part, x: bx, y: by, z: bz, yaw } of parts) {
+        const place = (at: readonly [number, number, number]) => {
+          const [rx, , rz] = facing(yaw + Math.PI / 2);
+          const [fx, , fz] = facing(yaw);
+          return [bx + at[0] * rx + at[2] * fx, by + at[1], bz + at[0] * rz + at[2] * fz] as const;
+        };
+        for (const model of [
+          ...part.models,
+          ...part.doors.map((door) => ({ ...door, position: door.hinge })),
+        ]) {
+          const mesh = this.#models.getMesh(model.modelId);
+          if (mesh) meshes.push({ mesh, matrix: placing(place(model.position), yaw + model.yaw) });
+        }
+        flats.push(...part.flats.map((flat: PlacedFlat) => ({ ...flat, position: place(flat.position) })));
+        lights.push(...part.lights.map((light) => ({ ...light, position: place(light.position) })));
+      }
+      await this.addArchives([
+        ...meshes.flatMap(({ mesh }) => mesh.subMeshes.map((subMesh) => subMesh.textureArchive)),
+        ...flats.map((flat) => flat.archive),
+      ]);
+      const origin = [corner[0] + x, corner[1], corner[2] + z] as const;
+      this.#renderer.createStatics(meshes, origin, { grounded: true });
+      if (flats.length > 0) this.#renderer.createFlats(flats, origin);
+      for (const { position, colour, radius, flickers } of lights) {
+        const at = [origin[0] + position[0], origin[1] + position[1], origin[2] + position[2]] as const;
+        this.#renderer.createLight(at, colour, radius, flickers);
+      }
+    }
+  }
+}
+
+function placing([x, y, z]: readonly [number, number, number], yaw: number): number[] {
+  const c = Math.cos(yaw);
+  const s = Math.sin(yaw);
+  return [c, 0, -s, 0, 0, 1, 0, 0, s, 0, c, 0, x, y, z, 1];
+}
+
+function steer(canvas: HTMLCanvasElement, camera: Camera, environment: Environment): void {
+  const held = new Set<string>();
+  canvas.addEventListener('pointermove', (event) => {
+    if (event.buttons === 0) return;
+    camera.yaw += event.movementX / 300;
+    camera.pitch = Math.min(1.5, Math.max(-1.5, camera.pitch - event.movementY / 300));
+  });
+  canvas.addEventListener('wheel', (event) => {
+    environment.minutes += event.deltaY / 10;
+  });
+  addEventListener('keydown', (event) => held.add(event.code));
+  addEventListener('keyup', (event) => held.delete(event.code));
+  setInterval(() => {
+    const speed = held.has('ShiftLeft') ? 8 : 1;
+    const ahead = (Number(held.has('KeyW')) - Number(held.has('KeyS'))) * speed;
+    const aside = (Number(held.has('KeyD')) - Number(held.has('KeyA'))) * speed;
+    const [sin, , cos] = facing(camera.yaw);
+    camera.position[0] += sin * ahead + cos * aside;
+    camera.position[1] += Math.sin(camera.pitch) * ahead;
+    camera.position[2] += cos * ahead - sin * aside;
+  }, 16);
+}

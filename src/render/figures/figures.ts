@@ -1,0 +1,230 @@
+/** People, creatures and loose flats: written anew each frame, so that anything about them may change. */
+
+import { FIGURE_POSES, FIGURE_SIDES, type FigurePose } from '../../core/codes/textures';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { Gpu } from '../gl/gpu';
+import type { Atlas, AtlasRecord } from '../textures/atlas';
+import type { BillboardBatch, Figure } from '../types';
+import type { View } from '../view';
+import type { SpriteProgram } from './spriteProgram';
+import { describeSprites, leanByte, SPRITE_FLAGS, SpriteWriter } from './sprites';
+
+const LEVEL = leanByte(0);
+const WHITE = [1, 1, 1] as const;
+
+class StandingFigure implements Figure {
+  readonly archive: number;
+  readonly position: MutableVec3 = [0, 0, 0];
+  yaw = 0;
+  pose: FigurePose = 'stand';
+  poseTime: number | null = null;
+  scale = 1;
+  opacity = 1;
+  readonly tint: MutableVec3 = [1, 1, 1];
+  visible = true;
+  /** Keeps a crowd from moving in step. */
+  readonly phase: number;
+
+  constructor(archive: number, phase: number) {
+    this.archive = archive;
+    this.phase = phase;
+  }
+}
+
+class Billboards implements BillboardBatch {
+  readonly archive: number;
+  readonly record: number;
+  readonly size: { readonly w: number; readonly h: number };
+  readonly positions: readonly MutableVec3[];
+  frame = 0;
+  visible = true;
+
+  constructor(
+    archive: number,
+    record: number,
+    size: { readonly w: number; readonly h: number },
+    positions: readonly Vec3[],
+  ) {
+    this.archive = archive;
+    this.record = record;
+    this.size = size;
+    this.positions = positions.map((position) => [...position]);
+  }
+}
+
+/** What of an archive's records shows a figure, seen from the eye. */
+export function figureSide(yaw: number, towardsEye: number): number {
+  const eighth = Math.round((towardsEye - yaw) / (Math.PI / 4));
+  return ((eighth % FIGURE_SIDES) + FIGURE_SIDES) % FIGURE_SIDES;
+}
+
+interface Crowd {
+  readonly writer: SpriteWriter;
+  readonly vao: WebGLVertexArrayObject;
+  readonly buffer: WebGLBuffer;
+  capacity: number;
+}
+
+export class Figures {
+  readonly #gpu: Gpu;
+  readonly #atlas: Atlas;
+  readonly #program: SpriteProgram;
+  readonly #figures = new Set<StandingFigure>();
+  readonly #billboards = new Set<Billboards>();
+  /** By the number of the atlas page that it is drawn from. */
+  #crowds: Crowd[] = [];
+  #made = 0;
+
+  constructor(gpu: Gpu, atlas: Atlas, program: SpriteProgram) {
+    this.#gpu = gpu;
+    this.#atlas = atlas;
+    this.#program = program;
+  }
+
+  createFigure(archive: number): Figure {
+    const figure = new StandingFigure(archive, (this.#made++ * 0.618) % 1);
+    this.#figures.add(figure);
+    return figure;
+  }
+
+  releaseFigure(figure: Figure): void {
+    if (figure instanceof StandingFigure) this.#figures.delete(figure);
+  }
+
+  createBillboards(
+    archive: number,
+    record: number,
+    size: number | { readonly w: number; readonly h: number },
+    positions: readonly Vec3[],
+  ): BillboardBatch {
+    const sides = typeof size === 'number' ? { w: size, h: size } : size;
+    const batch = new Billboards(archive, record, sides, positions);
+    this.#billboards.add(batch);
+    return batch;
+  }
+
+  destroyBillboards(batch: BillboardBatch): void {
+    if (batch instanceof Billboards) this.#billboards.delete(batch);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    const shift = (position: MutableVec3) => {
+      position[0] += dx;
+      position[1] += dy;
+      position[2] += dz;
+    };
+    for (const { position } of this.#figures) shift(position);
+    for (const { positions } of this.#billboards) positions.forEach(shift);
+  }
+
+  /** Chooses every picture and sends all of them to the card. */
+  prepare(view: View, seconds: number): void {
+    this.#atlas.beginFrame();
+    for (const crowd of this.#crowds) crowd.writer.count = 0;
+    for (const figure of this.#figures) if (figure.visible) this.#writeFigure(figure, view, seconds);
+    for (const batch of this.#billboards) if (batch.visible) this.#writeBillboards(batch, view);
+    for (const crowd of this.#crowds) this.#send(crowd);
+  }
+
+  #writeFigure(figure: StandingFigure, view: View, seconds: number): void {
+    const [x, y, z] = figure.position;
+    const reach = figure.scale * 2;
+    if (!view.seesBox(x - reach, y, z - reach, x + reach, y + reach * 2, z + reach)) return;
+    const towardsEye = Math.atan2(view.eye[0]! - x, view.eye[2]! - z);
+    const pose = FIGURE_POSES[figure.pose];
+    const record = this.#atlas.record(figure.archive, pose.first + figureSide(figure.yaw, towardsEye));
+    const count = record.frames.length;
+    const played = figure.poseTime ?? seconds + figure.phase * 7;
+    const frame = Math.floor(played * pose.perSecond);
+    // A pose that the caller times runs once and holds its last picture.
+    const shown = figure.poseTime === null ? frame % count : Math.min(frame, count - 1);
+    this.#write(record, shown, x, y, z, figure.scale, figure.tint, figure.opacity);
+  }
+
+  #write(
+    record: AtlasRecord,
+    frame: number,
+    x: number,
+    y: number,
+    z: number,
+    scale: number,
+    tint: ArrayLike<number>,
+    opacity: number,
+  ): void {
+    const rect = record.frames[frame] ?? record.frames[0]!;
+    const flags = SPRITE_FLAGS.stands | (record.glows ? SPRITE_FLAGS.glows : 0);
+    this.#crowd(rect.page.index).writer.add(
+      x,
+      y,
+      z,
+      record.worldWidth * scale,
+      record.worldHeight * scale,
+      rect,
+      null,
+      flags,
+      LEVEL,
+      LEVEL,
+      tint,
+      opacity,
+    );
+  }
+
+  #writeBillboards(batch: Billboards, view: View): void {
+    const record = this.#atlas.record(batch.archive, batch.record);
+    const rect = record.frames[batch.frame % record.frames.length]!;
+    const flags = SPRITE_FLAGS.stands | (record.glows ? SPRITE_FLAGS.glows : 0);
+    const { w, h } = batch.size;
+    const { writer } = this.#crowd(rect.page.index);
+    for (const [x, y, z] of batch.positions) {
+      if (!view.seesBox(x - w, y, z - w, x + w, y + h, z + w)) continue;
+      writer.add(x, y, z, w, h, rect, null, flags, LEVEL, LEVEL, WHITE, 1);
+    }
+  }
+
+  #crowd(page: number): Crowd {
+    while (this.#crowds.length <= page) {
+      const { gl } = this.#gpu;
+      const vao = gl.createVertexArray();
+      const buffer = gl.createBuffer();
+      gl.bindVertexArray(vao);
+      gl.bindBuffer(gl.ARRAY_BUFFER, buffer);
+      gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(1));
+      describeSprites(gl);
+      gl.bindVertexArray(null);
+      this.#crowds.push({ writer: new SpriteWriter(128), vao, buffer, capacity: 0 });
+    }
+    return this.#crowds[page]!;
+  }
+
+  #send(crowd: Crowd): void {
+    const { writer } = crowd;
+    if (writer.count === 0) return;
+    const { gl } = this.#gpu;
+    gl.bindBuffer(gl.ARRAY_BUFFER, crowd.buffer);
+    if (crowd.capacity < writer.capacity) {
+      crowd.capacity = writer.capacity;
+      gl.bufferData(gl.ARRAY_BUFFER, writer.bytes, gl.DYNAMIC_DRAW);
+      gl.bindVertexArray(crowd.vao);
+      this.#program.indicesFor(writer.capacity);
+      gl.bindVertexArray(null);
+    } else {
+      gl.bufferSubData(gl.ARRAY_BUFFER, 0, writer.bytes, 0, writer.used);
+    }
+  }
+
+  draw(view: View, kind: 'picture' | 'contact'): void {
+    const { gl } = this.#gpu;
+    const program = this.#program.use(kind);
+    gl.uniform3f(program.place('offset'), -view.eye[0]!, -view.eye[1]!, -view.eye[2]!);
+    for (const [page, crowd] of this.#crowds.entries()) {
+      if (crowd.writer.count === 0) continue;
+      if (kind === 'picture') this.#atlas.bind(this.#atlas.pages[page]!);
+      gl.bindVertexArray(crowd.vao);
+      this.#gpu.drawIndexedWide(crowd.writer.count * 6, 0);
+    }
+  }
+
+  restore(): void {
+    this.#crowds = [];
+  }
+}

@@ -1,0 +1,97 @@
+import { LIGHT_GLSL } from '../gl/lightGlsl';
+import { SPRITE_FLAGS } from './sprites';
+
+const SPRITE_GLSL = `
+layout(location = 0) in vec3 foot;
+layout(location = 1) in vec2 size;
+layout(location = 2) in uvec4 rect;    // x, y, width, height on its layer
+layout(location = 3) in uvec4 playing; // frames, frames a second, columns between frames / 16, unused
+layout(location = 4) in uvec4 kind;    // layer, flags, lean east, lean north
+layout(location = 5) in vec4 tint;     // w: how solid
+uniform vec3 offset;
+`;
+
+/** Upright, turned about its foot towards the eye; the corner is the vertex's number. */
+export const SPRITE_VERTEX = `${LIGHT_GLSL}${SPRITE_GLSL}
+out vec3 at;
+out vec3 texel;
+out vec4 shade;
+flat out float glow;
+
+void main() {
+  float right = float(gl_VertexID & 1);
+  float up = float((gl_VertexID >> 1) & 1);
+  vec3 base = foot + offset;
+  vec2 way = normalize(base.xz + vec2(0.0001));
+  vec3 across = vec3(way.y, 0.0, -way.x);
+  at = base + across * ((right - 0.5) * size.x) + vec3(0.0, up * size.y, 0.0);
+  if ((kind.y & ${SPRITE_FLAGS.sways}u) != 0u) {
+    float gust = sin(eye.w * 1.7 + foot.x * 0.35 + foot.z * 0.21) + 0.5 * sin(eye.w * 4.1 + foot.z);
+    at.xz += weather.xy * (gust + 1.0) * up * size.y * 0.0045;
+  }
+  float frame = playing.x > 1u ? mod(floor(eye.w * float(playing.y) + foot.x), float(playing.x)) : 0.0;
+  bool mirrored = (kind.y & ${SPRITE_FLAGS.mirrored}u) != 0u;
+  float column = mirrored ? 1.0 - right : right;
+  texel = vec3(
+    (float(rect.x) + frame * float(playing.z) * 16.0 + column * float(rect.z)) / 1024.0,
+    (float(rect.y) + (1.0 - up) * float(rect.w)) / 1024.0,
+    float(kind.x));
+  // Without a shape to light, it takes what falls on a body that stands there: most on the upper part.
+  vec3 towardsEye = -vec3(way.x, 0.0, way.y);
+  vec3 middle = base + vec3(0.0, size.y * 0.6, 0.0);
+  float facing = dot(towardsEye, source.xyz) * 0.35 + 0.62;
+  vec3 light = mix(fromBelow.rgb, fromAbove.rgb, 0.62 + 0.2 * up) * (0.72 + 0.28 * up)
+    + vec3(towards.w) * 0.7 + sunlight.rgb * facing + lampsOn(middle, towardsEye, 0.55);
+  glow = float((kind.y & ${SPRITE_FLAGS.glows}u) != 0u);
+  shade = vec4(mix(light, vec3(1.0), glow) * tint.rgb, tint.w);
+  gl_Position = matrix * vec4(at, 1.0);
+}`;
+
+export const SPRITE_FRAGMENT = `${LIGHT_GLSL}
+uniform mediump sampler2DArray colourMap;
+in vec3 at;
+in vec3 texel;
+in vec4 shade;
+flat in float glow;
+out vec4 shownColour;
+
+void main() {
+  vec4 colour = texture(colourMap, texel);
+  if (colour.a < 0.5) discard;
+  // What fades does so pixel by pixel, as things vanish in a world of pixels.
+  if (shade.a < 1.0) {
+    ivec2 pixel = ivec2(texel.xy * 1024.0);
+    if (fract(float(pixel.x * 7 + pixel.y * 11) * 0.118) >= shade.a) discard;
+  }
+  shownColour = vec4(shown(throughAir(colour.rgb * colour.rgb * shade.rgb, at)), 1.0);
+}`;
+
+/** The soft dark patch that binds a thing to the ground under it. */
+export const CONTACT_VERTEX = `${LIGHT_GLSL}${SPRITE_GLSL}
+out vec2 within;
+out float dark;
+
+void main() {
+  vec2 corner = vec2(gl_VertexID & 1, (gl_VertexID >> 1) & 1) * 2.0 - 1.0;
+  vec3 base = foot + offset;
+  float far = length(base);
+  float reach = min(size.x * 0.42, 1.6);
+  vec2 lean = (vec2(kind.zw) - 128.0) / 64.0;
+  vec2 aside = corner * reach;
+  // Lifted a little, and towards the eye, so that the ground never swallows it.
+  vec3 point = base + vec3(aside.x, dot(aside, lean) + 0.03, aside.y);
+  point *= 1.0 - min(0.02, 0.05 / far);
+  within = corner;
+  dark = (kind.y & ${SPRITE_FLAGS.stands}u) != 0u ? 0.55 * tint.w * smoothstep(75.0, 45.0, far) : 0.0;
+  gl_Position = dark > 0.0 ? matrix * vec4(point, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
+}`;
+
+export const CONTACT_FRAGMENT = `
+in vec2 within;
+in float dark;
+out vec4 shownColour;
+
+void main() {
+  float near = max(0.0, 1.0 - dot(within, within));
+  shownColour = vec4(0.0, 0.0, 0.0, dark * near);
+}`;

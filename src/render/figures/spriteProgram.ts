@@ -1,0 +1,50 @@
+/** The programs that draw upright pictures, and the one list of corners that all of them share. */
+
+import type { Gpu } from '../gl/gpu';
+import { Program } from '../gl/program';
+import { CONTACT_FRAGMENT, CONTACT_VERTEX, SPRITE_FRAGMENT, SPRITE_VERTEX } from './spriteGlsl';
+import { spriteIndices } from './sprites';
+
+const FIRST_COUNT = 4096;
+
+export class SpriteProgram {
+  readonly #gpu: Gpu;
+  #picture!: Program;
+  #contact!: Program;
+  #indices!: WebGLBuffer;
+  #count = FIRST_COUNT;
+
+  constructor(gpu: Gpu) {
+    this.#gpu = gpu;
+    this.restore();
+  }
+
+  restore(): void {
+    const { gl } = this.#gpu;
+    this.#picture = new Program(gl, 'sprites', SPRITE_VERTEX, SPRITE_FRAGMENT);
+    this.#contact = new Program(gl, 'contacts', CONTACT_VERTEX, CONTACT_FRAGMENT);
+    this.#indices = gl.createBuffer();
+    this.#fill();
+  }
+
+  #fill(): void {
+    const { gl } = this.#gpu;
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#indices);
+    gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, spriteIndices(this.#count), gl.STATIC_DRAW);
+  }
+
+  /** A buffer of indices for at least so many sprites; the vertex array to use it with is bound. */
+  indicesFor(count: number): WebGLBuffer {
+    if (count > this.#count) {
+      while (this.#count < count) this.#count *= 2;
+      this.#fill();
+    }
+    return this.#indices;
+  }
+
+  use(kind: 'picture' | 'contact'): Program {
+    const program = kind === 'picture' ? this.#picture : this.#contact;
+    program.use();
+    return program;
+  }
+}

@@ -1,0 +1,114 @@
+/** Upright pictures as the graphics card reads them: four equal vertices each, told apart by their number. */
+
+import type { AtlasRecord, AtlasRect } from '../textures/atlas';
+
+export const SPRITE_BYTES = 40;
+const WORDS = SPRITE_BYTES / 4;
+
+export const SPRITE_FLAGS = {
+  glows: 1,
+  mirrored: 2,
+  /** Bends with the wind. */
+  sways: 4,
+  /** Touches the ground, and darkens it. */
+  stands: 8,
+} as const;
+
+/** Steepness of the ground under a foot as a byte: 64 to a metre a metre, level at 128. */
+export function leanByte(slope: number): number {
+  return Math.min(Math.max(Math.round(slope * 64) + 128, 0), 255);
+}
+
+export class SpriteWriter {
+  count = 0;
+  bytes: Uint8Array;
+  #floats: Float32Array;
+  #shorts: Uint16Array;
+
+  constructor(capacity: number) {
+    this.bytes = new Uint8Array(0);
+    this.#floats = new Float32Array(0);
+    this.#shorts = new Uint16Array(0);
+    this.#grow(capacity);
+  }
+
+  get capacity(): number {
+    return this.bytes.length / (SPRITE_BYTES * 4);
+  }
+
+  /** Bytes that the sprites written so far take. */
+  get used(): number {
+    return this.count * SPRITE_BYTES * 4;
+  }
+
+  #grow(capacity: number): void {
+    const bytes = new Uint8Array(capacity * SPRITE_BYTES * 4);
+    bytes.set(this.bytes);
+    this.bytes = bytes;
+    this.#floats = new Float32Array(bytes.buffer);
+    this.#shorts = new Uint16Array(bytes.buffer);
+  }
+
+  add(
+    x: number,
+    y: number,
+    z: number,
+    width: number,
+    height: number,
+    rect: AtlasRect,
+    playing: AtlasRecord | null,
+    flags: number,
+    leanEast: number,
+    leanNorth: number,
+    tint: ArrayLike<number>,
+    opacity: number,
+  ): void {
+    if (this.count === this.capacity) this.#grow(this.capacity * 2);
+    const first = this.count++ * SPRITE_BYTES * 4;
+    const at = first / 4;
+    this.#floats[at] = x;
+    this.#floats[at + 1] = y;
+    this.#floats[at + 2] = z;
+    this.#floats[at + 3] = width;
+    this.#floats[at + 4] = height;
+    const short = (first + 20) / 2;
+    this.#shorts[short] = rect.x;
+    this.#shorts[short + 1] = rect.y;
+    this.#shorts[short + 2] = rect.width;
+    this.#shorts[short + 3] = rect.height;
+    const byte = first + 28;
+    const moves = playing !== null && playing.stride > 0;
+    this.bytes[byte] = moves ? playing.frames.length : 1;
+    this.bytes[byte + 1] = moves ? playing.framesPerSecond : 0;
+    this.bytes[byte + 2] = moves ? playing.stride / 16 : 0;
+    this.bytes[byte + 4] = rect.layer;
+    this.bytes[byte + 5] = flags;
+    this.bytes[byte + 6] = leanEast;
+    this.bytes[byte + 7] = leanNorth;
+    for (let i = 0; i < 3; i++) this.bytes[byte + 8 + i] = Math.min(255, tint[i]! * 255);
+    this.bytes[byte + 11] = opacity * 255;
+    for (let corner = 1; corner < 4; corner++) {
+      this.#floats.copyWithin(at + corner * WORDS, at, at + WORDS);
+    }
+  }
+}
+
+export function describeSprites(gl: WebGL2RenderingContext): void {
+  gl.vertexAttribPointer(0, 3, gl.FLOAT, false, SPRITE_BYTES, 0);
+  gl.vertexAttribPointer(1, 2, gl.FLOAT, false, SPRITE_BYTES, 12);
+  gl.vertexAttribIPointer(2, 4, gl.UNSIGNED_SHORT, SPRITE_BYTES, 20);
+  gl.vertexAttribIPointer(3, 4, gl.UNSIGNED_BYTE, SPRITE_BYTES, 28);
+  gl.vertexAttribIPointer(4, 4, gl.UNSIGNED_BYTE, SPRITE_BYTES, 32);
+  gl.vertexAttribPointer(5, 4, gl.UNSIGNED_BYTE, true, SPRITE_BYTES, 36);
+  for (let attribute = 0; attribute < 6; attribute++) gl.enableVertexAttribArray(attribute);
+}
+
+/** Two triangles for each four vertices. */
+export function spriteIndices(count: number): Uint32Array {
+  const indices = new Uint32Array(count * 6);
+  for (let sprite = 0; sprite < count; sprite++) {
+    const first = sprite * 4;
+    indices.set([first, first + 1, first + 2, first + 2, first + 1, first + 3], sprite * 6);
+  }
+  return indices;
+}

@@ -1,0 +1,109 @@
+/** What every program knows of the frame: one block of uniforms, written once a frame. */
+
+import type { Gpu } from './gl/gpu';
+import { FRAME_BINDING } from './gl/program';
+import type { View } from './view';
+
+export const MAX_POINT_LIGHTS = 16;
+
+/** The block's fields in floats from its start; each colour or direction takes four. */
+const FIELD = {
+  matrix: 0,
+  eye: 16,
+  source: 20,
+  sunlight: 24,
+  fromAbove: 28,
+  fromBelow: 32,
+  zenith: 36,
+  away: 40,
+  towards: 44,
+  sun: 48,
+  haze: 52,
+  screen: 56,
+  weather: 60,
+  lights: 64,
+  lightColours: 64 + MAX_POINT_LIGHTS * 4,
+} as const;
+const FLOATS = 64 + MAX_POINT_LIGHTS * 8;
+type Field = keyof typeof FIELD;
+
+export const FRAME_GLSL = `
+layout(std140) uniform Frame {
+  mat4 matrix;          // from metres around the eye to the screen
+  vec4 eye;             // w: seconds
+  vec4 source;          // towards the light that throws shadows; w: how many point lights
+  vec4 sunlight;        // w: seconds of the clouds' drift
+  vec4 fromAbove;       // w: cloud cover
+  vec4 fromBelow;       // w: cloud darkness
+  vec4 zenith;          // w: stars
+  vec4 away;            // w: 1 outdoors, 0 indoors
+  vec4 towards;         // w: lightning
+  vec4 sun;             // towards it; w: day
+  vec4 haze;            // 1 / metres of sight, where the land's edge begins to fade, where it ends, submerged
+  vec4 screen;          // size in pixels, 1 / size
+  vec4 weather;         // wind east, wind north, wetness, snow
+  vec4 lights[${MAX_POINT_LIGHTS}];        // around the eye; w: reach
+  vec4 lightColours[${MAX_POINT_LIGHTS}];
+};
+`;
+
+export class FrameBlock {
+  readonly data = new Float32Array(FLOATS);
+  readonly #gpu: Gpu;
+  #buffer!: WebGLBuffer;
+
+  constructor(gpu: Gpu) {
+    this.#gpu = gpu;
+    this.restore();
+  }
+
+  restore(): void {
+    const { gl } = this.#gpu;
+    this.#buffer = gl.createBuffer();
+    gl.bindBuffer(gl.UNIFORM_BUFFER, this.#buffer);
+    gl.bufferData(gl.UNIFORM_BUFFER, this.data.byteLength, gl.DYNAMIC_DRAW);
+  }
+
+  set(field: Field, x: number, y: number, z: number, w: number): void {
+    const at = FIELD[field];
+    this.data[at] = x;
+    this.data[at + 1] = y;
+    this.data[at + 2] = z;
+    this.data[at + 3] = w;
+  }
+
+  setColour(field: Field, colour: ArrayLike<number>, w: number): void {
+    this.set(field, colour[0]!, colour[1]!, colour[2]!, w);
+  }
+
+  setView(view: View, seconds: number): void {
+    this.data.set(view.matrix, FIELD.matrix);
+    this.set('eye', view.eye[0]!, view.eye[1]!, view.eye[2]!, seconds);
+  }
+
+  /** Position around the eye. */
+  setLight(
+    index: number,
+    x: number,
+    y: number,
+    z: number,
+    reach: number,
+    colour: ArrayLike<number>,
+    strength: number,
+  ): void {
+    const at = FIELD.lights + index * 4;
+    this.data[at] = x;
+    this.data[at + 1] = y;
+    this.data[at + 2] = z;
+    this.data[at + 3] = reach;
+    const colours = FIELD.lightColours + index * 4;
+    for (let i = 0; i < 3; i++) this.data[colours + i] = colour[i]! * strength;
+  }
+
+  upload(): void {
+    const { gl } = this.#gpu;
+    gl.bindBuffer(gl.UNIFORM_BUFFER, this.#buffer);
+    gl.bufferSubData(gl.UNIFORM_BUFFER, 0, this.data);
+    gl.bindBufferBase(gl.UNIFORM_BUFFER, FRAME_BINDING, this.#buffer);
+  }
+}

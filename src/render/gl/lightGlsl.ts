@@ -1,0 +1,47 @@
+/** How light falls on things and how the air between changes them: the same for everything in the world. */
+
+import { FRAME_GLSL } from '../frameBlock';
+
+export const LIGHT_GLSL = `${FRAME_GLSL}
+/** The sky without sun, clouds and stars; far land takes this colour as it fades. */
+vec3 skyColour(vec3 ray) {
+  float facing = dot(ray, sun.xyz) * 0.5 + 0.5;
+  facing *= facing;
+  vec3 horizon = mix(away.rgb, towards.rgb, facing * facing);
+  float down = 1.0 - clamp(ray.y, 0.0, 1.0);
+  down *= down;
+  return mix(zenith.rgb, horizon, down * down * down);
+}
+
+vec3 throughAir(vec3 colour, vec3 position) {
+  float far = length(position);
+  float share = 1.0 - exp2(-far * haze.x);
+  share = max(share, smoothstep(haze.y, haze.z, far));
+  vec3 air = away.w > 0.5 ? skyColour(position / far) : away.rgb;
+  return mix(colour, air, share);
+}
+
+vec3 lampsOn(vec3 position, vec3 normal, float wrap) {
+  vec3 light = vec3(0.0);
+  int count = int(source.w);
+  for (int i = 0; i < count; i++) {
+    vec3 to = lights[i].xyz - position;
+    float squared = dot(to, to);
+    float near = 1.0 - squared / (lights[i].w * lights[i].w);
+    if (near <= 0.0) continue;
+    float facing = dot(to, normal) * inversesqrt(squared + 0.01);
+    light += lightColours[i].rgb * (near * near * max(facing * (1.0 - wrap) + wrap, 0.0));
+  }
+  return light;
+}
+
+vec3 skylightOn(vec3 normal) {
+  return mix(fromBelow.rgb, fromAbove.rgb, normal.y * 0.5 + 0.5) + vec3(towards.w) * (0.5 + 0.5 * normal.y);
+}
+
+/** Light to what the screen shows: true in the middle, soft where it would burn out. */
+vec3 shown(vec3 colour) {
+  vec3 over = max(colour - 0.65, 0.0);
+  return sqrt(min(colour, 0.65) + over / (1.0 + over / 0.35));
+}
+`;

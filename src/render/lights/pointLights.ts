@@ -1,0 +1,99 @@
+/** Lamps, torches and fires: the nearest few light the frame, and one that drops out fades before it goes. */
+
+import { smoothstep } from '../../core/maths/scalar';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import { type FrameBlock, MAX_POINT_LIGHTS } from '../frameBlock';
+import type { Light } from '../types';
+import type { View } from '../view';
+
+class Lamp implements Light {
+  readonly position: MutableVec3;
+  readonly colour: MutableVec3;
+  radius: number;
+  flickers: boolean;
+  carried = false;
+  readonly phase: number;
+  /** Metres from the eye to where its light begins. */
+  distance = 0;
+
+  constructor(position: Vec3, colour: Vec3, radius: number, flickers: boolean, phase: number) {
+    this.position = [...position];
+    this.colour = [...colour];
+    this.radius = radius;
+    this.flickers = flickers;
+    this.phase = phase;
+  }
+}
+
+/** Lamps further off than this share of the way to the first one left out are on their way out too. */
+const FADE_FROM = 0.75;
+
+export class PointLights {
+  readonly #lamps = new Set<Lamp>();
+  readonly #near: Lamp[] = [];
+  #made = 0;
+
+  create(position: Vec3, colour: Vec3, radius: number, flickers: boolean): Light {
+    const lamp = new Lamp(position, colour, radius, flickers, (this.#made++ * 2.399) % 100);
+    this.#lamps.add(lamp);
+    return lamp;
+  }
+
+  release(light: Light): void {
+    if (light instanceof Lamp) this.#lamps.delete(light);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (const { position } of this.#lamps) {
+      position[0] += dx;
+      position[1] += dy;
+      position[2] += dz;
+    }
+  }
+
+  /** Writes the frame's lamps and answers how many there are; `strength` dims them by day. */
+  write(block: FrameBlock, view: View, seconds: number, strength: number): number {
+    const near = this.#near;
+    near.length = 0;
+    if (strength < 0.02) return 0;
+    for (const lamp of this.#lamps) {
+      const [x, y, z] = lamp.position;
+      const r = lamp.radius;
+      if (!view.seesBox(x - r, y - r, z - r, x + r, y + r, z + r)) continue;
+      lamp.distance = lamp.carried
+        ? -1
+        : Math.max(0, Math.hypot(x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!) - r);
+      near.push(lamp);
+    }
+    near.sort(byDistance);
+    const leftOut = near[MAX_POINT_LIGHTS]?.distance ?? 1e6;
+    const count = Math.min(near.length, MAX_POINT_LIGHTS);
+    for (let index = 0; index < count; index++) {
+      const lamp = near[index]!;
+      const fade = lamp.carried ? 1 : 1 - smoothstep(leftOut * FADE_FROM, leftOut, lamp.distance);
+      const flame = lamp.flickers ? flicker(seconds, lamp.phase) : 1;
+      const [x, y, z] = lamp.position;
+      block.setLight(
+        index,
+        x - view.eye[0]!,
+        y - view.eye[1]!,
+        z - view.eye[2]!,
+        lamp.radius * (0.94 + 0.06 * flame),
+        lamp.colour,
+        strength * fade * flame,
+      );
+    }
+    return count;
+  }
+}
+
+/** A flame breathes slowly and now and then ducks; it never blinks. */
+export function flicker(seconds: number, phase: number): number {
+  const slow = Math.sin(seconds * 2.1 + phase) * 0.05 + Math.sin(seconds * 5.3 + phase * 1.7) * 0.05;
+  const duck = Math.max(0, Math.sin(seconds * 1.3 + phase * 3.1) - 0.9) * Math.sin(seconds * 23 + phase);
+  return 0.92 + slow + duck * 0.9;
+}
+
+function byDistance(a: Lamp, b: Lamp): number {
+  return a.distance - b.distance;
+}

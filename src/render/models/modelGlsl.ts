@@ -1,0 +1,48 @@
+import { LIGHT_GLSL } from '../gl/lightGlsl';
+
+export const MODEL_VERTEX = `${LIGHT_GLSL}
+layout(location = 0) in vec3 position;
+layout(location = 1) in vec4 normal;
+layout(location = 2) in vec2 uv;
+layout(location = 3) in uvec4 picture;
+uniform mat3 turn;
+uniform vec3 offset;
+out vec3 at;
+out vec3 facing;
+out vec2 texel;
+flat out vec2 layerAndGlow;
+out float height;
+
+void main() {
+  at = turn * position + offset;
+  facing = turn * normal.xyz;
+  texel = uv;
+  float frame = picture.y > 1u ? mod(floor(eye.w * float(picture.z)), float(picture.y)) : 0.0;
+  layerAndGlow = vec2(float(picture.x) + frame, float(picture.w & 1u));
+  height = position.y;
+  gl_Position = matrix * vec4(at, 1.0);
+}`;
+
+export const MODEL_FRAGMENT = `${LIGHT_GLSL}
+uniform mediump sampler2DArray colourMap;
+uniform vec4 tint;      // w: how solid
+uniform float grounded; // 1 where walls stand on open ground
+in vec3 at;
+in vec3 facing;
+in vec2 texel;
+flat in vec2 layerAndGlow;
+in float height;
+out vec4 shownColour;
+
+void main() {
+  vec4 colour = texture(colourMap, vec3(texel, layerAndGlow.x));
+  if (colour.a < 0.5) discard;
+  vec3 normal = normalize(facing);
+  vec3 albedo = colour.rgb * colour.rgb * tint.rgb;
+  float open = mix(1.0, 0.55 + 0.45 * smoothstep(-0.3, 2.6, height), grounded);
+  vec3 light = skylightOn(normal) * open;
+  light += sunlight.rgb * max(dot(normal, source.xyz), 0.0);
+  light += lampsOn(at, normal, 0.15);
+  light = mix(light, vec3(1.0), layerAndGlow.y);
+  shownColour = vec4(shown(throughAir(albedo * light, at)), tint.w);
+}`;

@@ -1,0 +1,260 @@
+/** Draws what is built of triangles: whole blocks that never move, and doors, lifts and ships that do. */
+
+import type { CpuMesh } from '../../assets/records';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { Gpu } from '../gl/gpu';
+import { Program } from '../gl/program';
+import type { Sheets } from '../textures/sheets';
+import type { GpuMesh, MeshExtras, PlacedMesh, Standing } from '../types';
+import type { View } from '../view';
+import { MODEL_FRAGMENT, MODEL_VERTEX } from './modelGlsl';
+import { type BatchMesh, buildBatch, pairKeyRemap, VERTEX_BYTES } from './staticBatch';
+
+const IDENTITY = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] as const;
+const UNTURNED = new Float32Array([1, 0, 0, 0, 1, 0, 0, 0, 1]);
+
+class UploadedMesh implements GpuMesh {
+  readonly name: string;
+  readonly batch: BatchMesh;
+  readonly triangles: number;
+  vao: WebGLVertexArrayObject | null = null;
+  #buffers: WebGLBuffer[] = [];
+
+  constructor(name: string, batch: BatchMesh) {
+    this.name = name;
+    this.batch = batch;
+    this.triangles = batch.indices.length / 3;
+  }
+
+  upload({ gl }: Gpu): void {
+    this.vao = gl.createVertexArray();
+    gl.bindVertexArray(this.vao);
+    const vertices = gl.createBuffer();
+    gl.bindBuffer(gl.ARRAY_BUFFER, vertices);
+    gl.bufferData(gl.ARRAY_BUFFER, this.batch.vertices, gl.STATIC_DRAW);
+    const indices = gl.createBuffer();
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, indices);
+    gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, this.batch.indices, gl.STATIC_DRAW);
+    gl.vertexAttribPointer(0, 3, gl.FLOAT, false, VERTEX_BYTES, 0);
+    gl.vertexAttribPointer(1, 4, gl.BYTE, true, VERTEX_BYTES, 12);
+    gl.vertexAttribPointer(2, 2, gl.FLOAT, false, VERTEX_BYTES, 16);
+    gl.vertexAttribIPointer(3, 4, gl.UNSIGNED_BYTE, VERTEX_BYTES, 24);
+    for (let attribute = 0; attribute < 4; attribute++) gl.enableVertexAttribArray(attribute);
+    gl.bindVertexArray(null);
+    this.#buffers = [vertices, indices];
+  }
+
+  release({ gl }: Gpu): void {
+    gl.deleteVertexArray(this.vao);
+    for (const buffer of this.#buffers) gl.deleteBuffer(buffer);
+    this.vao = null;
+  }
+}
+
+class StaticBatch implements Standing {
+  readonly origin: MutableVec3;
+  readonly mesh: UploadedMesh;
+  /** Stands on open ground, which darkens the foot of its walls. */
+  readonly grounded: boolean;
+  visible = true;
+  distance = 0;
+
+  constructor(mesh: UploadedMesh, origin: Vec3, grounded: boolean) {
+    this.mesh = mesh;
+    this.origin = [...origin];
+    this.grounded = grounded;
+  }
+}
+
+/** A draw that waits for its turn in the frame; the records are kept and reused. */
+interface Move {
+  mesh: UploadedMesh;
+  readonly turn: Float32Array;
+  readonly offset: MutableVec3;
+  readonly tint: [number, number, number, number];
+}
+
+export class Models {
+  readonly #gpu: Gpu;
+  readonly #sheets: Sheets;
+  readonly #batches = new Set<StaticBatch>();
+  readonly #meshes = new Set<UploadedMesh>();
+  readonly #moves: Move[] = [];
+  readonly #inSight: StaticBatch[] = [];
+  readonly #warned = new Set<string>();
+  #moveCount = 0;
+  #program: Program;
+
+  constructor(gpu: Gpu, sheets: Sheets) {
+    this.#gpu = gpu;
+    this.#sheets = sheets;
+    this.#program = new Program(gpu.gl, 'models', MODEL_VERTEX, MODEL_FRAGMENT);
+  }
+
+  createBatch(
+    meshes: readonly PlacedMesh[],
+    origin: Vec3,
+    grounded: boolean,
+    remap: ReadonlyMap<string, string>,
+  ): Standing {
+    const batch = new StaticBatch(this.#upload('batch', meshes, remap), origin, grounded);
+    this.#batches.add(batch);
+    return batch;
+  }
+
+  createMesh(mesh: CpuMesh, name: string, remap: ReadonlyMap<string, string>): GpuMesh {
+    const uploaded = this.#upload(name, [{ mesh, matrix: IDENTITY }], remap);
+    this.#meshes.add(uploaded);
+    return uploaded;
+  }
+
+  #upload(name: string, meshes: readonly PlacedMesh[], remap: ReadonlyMap<string, string>): UploadedMesh {
+    const keyOf = pairKeyRemap(remap);
+    const batch = buildBatch(meshes, (archive, record) => this.#sheets.place(keyOf(archive, record)));
+    const uploaded = new UploadedMesh(name, batch);
+    uploaded.upload(this.#gpu);
+    return uploaded;
+  }
+
+  release(standing: Standing): boolean {
+    if (!(standing instanceof StaticBatch) || !this.#batches.delete(standing)) return false;
+    standing.mesh.release(this.#gpu);
+    return true;
+  }
+
+  destroyMesh(mesh: GpuMesh): void {
+    if (mesh instanceof UploadedMesh && this.#meshes.delete(mesh)) mesh.release(this.#gpu);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (const { origin } of this.#batches) {
+      origin[0] += dx;
+      origin[1] += dy;
+      origin[2] += dz;
+    }
+  }
+
+  /** A fault upstream shows as one warning that names the model, not as a dead frame loop. */
+  queue(mesh: GpuMesh | null, matrix: ArrayLike<number> | null, extras: MeshExtras | null): void {
+    const reason = missing(mesh, matrix);
+    if (reason || !(mesh instanceof UploadedMesh) || !matrix) {
+      const key = `${reason}:${mesh?.name ?? '?'}`;
+      if (this.#warned.has(key)) return;
+      this.#warned.add(key);
+      console.warn(
+        `[renderer] drawMesh skipped a draw with ${reason} - a model is missing from this scene, not from the frame loop`,
+        mesh,
+        extras,
+      );
+      return;
+    }
+    const index = this.#moveCount++;
+    if (index === this.#moves.length) {
+      this.#moves.push({ mesh, turn: new Float32Array(9), offset: [0, 0, 0], tint: [1, 1, 1, 1] });
+    }
+    const move = this.#moves[index]!;
+    move.mesh = mesh;
+    for (let axis = 0; axis < 3; axis++) {
+      for (let column = 0; column < 3; column++) move.turn[column * 3 + axis] = matrix[column * 4 + axis]!;
+      move.offset[axis] = matrix[12 + axis]!;
+      move.tint[axis] = extras?.tint?.[axis] ?? 1;
+    }
+    move.tint[3] = 1 - (extras?.transparency ?? 0);
+  }
+
+  drawOpaque(view: View): void {
+    const { gl } = this.#gpu;
+    const program = this.#program;
+    program.use();
+    gl.uniformMatrix3fv(program.place('turn'), false, UNTURNED);
+    gl.uniform4f(program.place('tint'), 1, 1, 1, 1);
+    for (const batch of this.#findInSight(view)) {
+      const [x, y, z] = batch.origin;
+      gl.uniform1f(program.place('grounded'), Number(batch.grounded));
+      gl.uniform3f(program.place('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
+      this.#drawRuns(batch.mesh);
+    }
+    gl.uniform1f(program.place('grounded'), 0);
+    this.#drawMoves(view, false);
+  }
+
+  /** After everything solid; ends the frame's list of moving things. */
+  drawTranslucent(view: View): void {
+    const { gl } = this.#gpu;
+    if (this.#moves.some((move, index) => index < this.#moveCount && move.tint[3] < 1)) {
+      this.#program.use();
+      gl.enable(gl.BLEND);
+      gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
+      gl.depthMask(false);
+      this.#drawMoves(view, true);
+      gl.depthMask(true);
+      gl.disable(gl.BLEND);
+    }
+    this.#moveCount = 0;
+  }
+
+  #drawMoves(view: View, translucent: boolean): void {
+    const { gl } = this.#gpu;
+    const program = this.#program;
+    for (let index = 0; index < this.#moveCount; index++) {
+      const { mesh, turn, offset, tint } = this.#moves[index]!;
+      if (tint[3] < 1 !== translucent) continue;
+      gl.uniformMatrix3fv(program.place('turn'), false, turn);
+      gl.uniform3f(
+        program.place('offset'),
+        offset[0] - view.eye[0]!,
+        offset[1] - view.eye[1]!,
+        offset[2] - view.eye[2]!,
+      );
+      gl.uniform4f(program.place('tint'), tint[0], tint[1], tint[2], tint[3]);
+      this.#drawRuns(mesh);
+    }
+  }
+
+  #drawRuns(mesh: UploadedMesh): void {
+    this.#gpu.gl.bindVertexArray(mesh.vao);
+    for (const { sheet, firstIndex, count } of mesh.batch.runs) {
+      this.#sheets.bind(sheet);
+      this.#gpu.drawIndexedWide(count, firstIndex);
+    }
+  }
+
+  /** Nearest first, so that what they hide costs nothing. */
+  #findInSight(view: View): readonly StaticBatch[] {
+    const found = this.#inSight;
+    found.length = 0;
+    for (const batch of this.#batches) {
+      if (!batch.visible) continue;
+      const [x, y, z] = batch.origin;
+      const box = batch.mesh.batch.box;
+      const x0 = x + box[0]!;
+      const y0 = y + box[1]!;
+      const z0 = z + box[2]!;
+      const x1 = x + box[3]!;
+      const y1 = y + box[4]!;
+      const z1 = z + box[5]!;
+      if (!view.seesBox(x0, y0, z0, x1, y1, z1)) continue;
+      batch.distance = view.distanceToBox(x0, y0, z0, x1, y1, z1);
+      found.push(batch);
+    }
+    return found.sort(byDistance);
+  }
+
+  restore(): void {
+    this.#program = new Program(this.#gpu.gl, 'models', MODEL_VERTEX, MODEL_FRAGMENT);
+    for (const { mesh } of this.#batches) mesh.upload(this.#gpu);
+    for (const mesh of this.#meshes) mesh.upload(this.#gpu);
+  }
+}
+
+function byDistance(a: StaticBatch, b: StaticBatch): number {
+  return a.distance - b.distance;
+}
+
+function missing(mesh: GpuMesh | null, matrix: ArrayLike<number> | null): string {
+  if (!mesh) return 'no mesh';
+  if (!(mesh instanceof UploadedMesh) || !mesh.vao) return 'no vao';
+  if (mesh.batch.runs.length === 0) return 'no subMeshes';
+  if (!matrix) return 'no matrix';
+  return '';
+}

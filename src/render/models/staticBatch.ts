@@ -1,0 +1,132 @@
+/** Merges models that never move into one mesh with a run of triangles for every array texture. */
+
+import type { CpuMesh, SubMesh } from '../../assets/records';
+import type { Sheet, SheetPlace } from '../textures/sheets';
+import type { PlacedMesh } from '../types';
+
+/** Position (12 bytes), normal (4), place on the texture (8), then layer, frames, frames a second and flags. */
+export const VERTEX_BYTES = 28;
+export const GLOWS = 1;
+
+export interface BatchRun {
+  readonly sheet: Sheet;
+  readonly firstIndex: number;
+  readonly count: number;
+}
+
+export interface BatchMesh {
+  readonly vertices: ArrayBuffer;
+  readonly indices: Uint32Array;
+  readonly runs: readonly BatchRun[];
+  /** Lowest and highest corner. */
+  readonly box: Float32Array;
+}
+
+/** The key of a texture, after the swaps that a season, a climate or a player's choice asks for. */
+export function pairKeyRemap(
+  remap: ReadonlyMap<string, string>,
+): (archive: number, record: number) => string {
+  return (archive, record) => {
+    const key = `${archive}_${record}`;
+    return remap.get(key) ?? key;
+  };
+}
+
+interface Piece {
+  readonly mesh: CpuMesh;
+  readonly matrix: ArrayLike<number>;
+  readonly subMesh: SubMesh;
+  readonly place: SheetPlace;
+}
+
+export function buildBatch(
+  meshes: readonly PlacedMesh[],
+  placeOf: (archive: number, record: number) => SheetPlace,
+): BatchMesh {
+  const pieces = new Map<Sheet, Piece[]>();
+  let corners = 0;
+  for (const { mesh, matrix } of meshes) {
+    for (const subMesh of mesh.subMeshes) {
+      const place = placeOf(subMesh.textureArchive, subMesh.textureRecord);
+      const list = pieces.get(place.sheet);
+      if (list) list.push({ mesh, matrix, subMesh, place });
+      else pieces.set(place.sheet, [{ mesh, matrix, subMesh, place }]);
+      corners += subMesh.primitiveCount * 3;
+    }
+  }
+  const writer = new BatchWriter(corners);
+  const runs: BatchRun[] = [];
+  for (const [sheet, list] of pieces) {
+    const firstIndex = writer.indexCount;
+    for (const piece of list) writer.add(piece);
+    runs.push({ sheet, firstIndex, count: writer.indexCount - firstIndex });
+  }
+  return writer.finish(runs);
+}
+
+class BatchWriter {
+  indexCount = 0;
+  #vertexCount = 0;
+  readonly #indices: Uint32Array;
+  readonly #bytes: ArrayBuffer;
+  readonly #floats: Float32Array;
+  readonly #signed: Int8Array;
+  readonly #unsigned: Uint8Array;
+  readonly #box = new Float32Array([Infinity, Infinity, Infinity, -Infinity, -Infinity, -Infinity]);
+
+  constructor(corners: number) {
+    this.#indices = new Uint32Array(corners);
+    this.#bytes = new ArrayBuffer(corners * VERTEX_BYTES);
+    this.#floats = new Float32Array(this.#bytes);
+    this.#signed = new Int8Array(this.#bytes);
+    this.#unsigned = new Uint8Array(this.#bytes);
+  }
+
+  add({ mesh, matrix, subMesh, place }: Piece): void {
+    /** Vertices that this sub-mesh shares among its triangles are written once. */
+    const written = new Map<number, number>();
+    for (let corner = 0; corner < subMesh.primitiveCount * 3; corner++) {
+      const vertex = mesh.indices[subMesh.startIndex + corner]!;
+      let index = written.get(vertex);
+      if (index === undefined) {
+        index = this.#vertexCount++;
+        written.set(vertex, index);
+        this.#write(index, mesh, vertex, matrix, place);
+      }
+      this.#indices[this.indexCount++] = index;
+    }
+  }
+
+  #write(index: number, mesh: CpuMesh, vertex: number, m: ArrayLike<number>, place: SheetPlace): void {
+    const at = index * (VERTEX_BYTES / 4);
+    const x = mesh.positions[vertex * 3]!;
+    const y = mesh.positions[vertex * 3 + 1]!;
+    const z = mesh.positions[vertex * 3 + 2]!;
+    const nx = mesh.normals[vertex * 3]!;
+    const ny = mesh.normals[vertex * 3 + 1]!;
+    const nz = mesh.normals[vertex * 3 + 2]!;
+    for (let axis = 0; axis < 3; axis++) {
+      const value = m[axis]! * x + m[4 + axis]! * y + m[8 + axis]! * z + m[12 + axis]!;
+      this.#floats[at + axis] = value;
+      this.#box[axis] = Math.min(this.#box[axis]!, value);
+      this.#box[3 + axis] = Math.max(this.#box[3 + axis]!, value);
+      this.#signed[at * 4 + 12 + axis] = (m[axis]! * nx + m[4 + axis]! * ny + m[8 + axis]! * nz) * 127;
+    }
+    this.#floats[at + 4] = mesh.uvs[vertex * 2]!;
+    this.#floats[at + 5] = mesh.uvs[vertex * 2 + 1]!;
+    const byte = at * 4 + 24;
+    this.#unsigned[byte] = place.layer;
+    this.#unsigned[byte + 1] = place.frames;
+    this.#unsigned[byte + 2] = place.framesPerSecond;
+    this.#unsigned[byte + 3] = place.glows ? GLOWS : 0;
+  }
+
+  finish(runs: readonly BatchRun[]): BatchMesh {
+    return {
+      vertices: this.#bytes.slice(0, this.#vertexCount * VERTEX_BYTES),
+      indices: this.#indices,
+      runs,
+      box: this.#box,
+    };
+  }
+}

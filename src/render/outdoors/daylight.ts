@@ -1,0 +1,199 @@
+/**
+ * Light and colour of the open air by the sun's height, the moons and the weather. All colours are squares of what
+ * the screen shows, so that lights add up as light does.
+ */
+
+import { clamp, mix, smoothstep } from '../../core/maths/scalar';
+import type { MutableVec3 } from '../../core/units';
+import {
+  MASSER_MONTH,
+  masserDirection,
+  moonPhase,
+  SECUNDA_MONTH,
+  secundaDirection,
+  sunDirection,
+} from '../../land/weather/heavens';
+import type { Air } from '../../land/weather/weather';
+import { moonlightOf } from './enhancedSky';
+
+/** What the air looks like with the sun at a height (the sine of its angle). */
+interface SkyHour {
+  readonly sun: number;
+  readonly zenith: readonly number[];
+  /** The horizon opposite the sun, and below the sun. */
+  readonly away: readonly number[];
+  readonly towards: readonly number[];
+  readonly sunlight: readonly number[];
+  readonly fromAbove: readonly number[];
+  readonly fromBelow: readonly number[];
+}
+
+const HOURS: readonly SkyHour[] = [
+  {
+    sun: -0.3,
+    zenith: [0.004, 0.007, 0.022],
+    away: [0.014, 0.02, 0.046],
+    towards: [0.016, 0.022, 0.05],
+    sunlight: [0, 0, 0],
+    fromAbove: [0.034, 0.046, 0.088],
+    fromBelow: [0.014, 0.018, 0.034],
+  },
+  {
+    sun: -0.16,
+    zenith: [0.01, 0.017, 0.055],
+    away: [0.026, 0.032, 0.085],
+    towards: [0.17, 0.075, 0.095],
+    sunlight: [0, 0, 0],
+    fromAbove: [0.06, 0.07, 0.135],
+    fromBelow: [0.026, 0.028, 0.05],
+  },
+  {
+    sun: -0.03,
+    zenith: [0.035, 0.065, 0.19],
+    away: [0.13, 0.105, 0.21],
+    towards: [0.92, 0.31, 0.1],
+    sunlight: [0.1, 0.03, 0.01],
+    fromAbove: [0.18, 0.17, 0.27],
+    fromBelow: [0.085, 0.07, 0.085],
+  },
+  {
+    sun: 0.06,
+    zenith: [0.055, 0.13, 0.36],
+    away: [0.29, 0.24, 0.36],
+    towards: [1.1, 0.55, 0.2],
+    sunlight: [0.95, 0.42, 0.15],
+    fromAbove: [0.27, 0.27, 0.38],
+    fromBelow: [0.15, 0.115, 0.11],
+  },
+  {
+    sun: 0.2,
+    zenith: [0.055, 0.185, 0.54],
+    away: [0.36, 0.44, 0.62],
+    towards: [0.86, 0.66, 0.43],
+    sunlight: [1.06, 0.74, 0.43],
+    fromAbove: [0.29, 0.34, 0.46],
+    fromBelow: [0.19, 0.165, 0.14],
+  },
+  {
+    sun: 0.48,
+    zenith: [0.045, 0.185, 0.6],
+    away: [0.38, 0.54, 0.78],
+    towards: [0.55, 0.64, 0.76],
+    sunlight: [1.02, 0.89, 0.7],
+    fromAbove: [0.3, 0.365, 0.49],
+    fromBelow: [0.22, 0.2, 0.165],
+  },
+  {
+    sun: 0.82,
+    zenith: [0.04, 0.17, 0.58],
+    away: [0.37, 0.54, 0.79],
+    towards: [0.45, 0.59, 0.79],
+    sunlight: [1.02, 0.95, 0.82],
+    fromAbove: [0.31, 0.375, 0.5],
+    fromBelow: [0.24, 0.22, 0.18],
+  },
+];
+
+const MASSER_COLOUR: MutableVec3 = [0.86, 0.62, 0.56];
+const SECUNDA_COLOUR: MutableVec3 = [0.62, 0.72, 0.95];
+
+export class Daylight {
+  readonly sun: MutableVec3 = [0, 1, 0];
+  readonly masser: MutableVec3 = [0, -1, 0];
+  readonly secunda: MutableVec3 = [0, -1, 0];
+  masserPhase = 0;
+  secundaPhase = 0;
+  /** Where the strongest light comes from: the sun, or at night the larger moon. */
+  readonly source: MutableVec3 = [0, 1, 0];
+  readonly zenith: MutableVec3 = [0, 0, 0];
+  readonly away: MutableVec3 = [0, 0, 0];
+  readonly towards: MutableVec3 = [0, 0, 0];
+  readonly sunlight: MutableVec3 = [0, 0, 0];
+  readonly fromAbove: MutableVec3 = [0, 0, 0];
+  readonly fromBelow: MutableVec3 = [0, 0, 0];
+  /** 0 deep night, 1 day. */
+  day = 1;
+  /** Stars come out as it falls. */
+  stars = 0;
+
+  set(minutes: number, air: Air): void {
+    sunDirection(minutes, this.sun);
+    masserDirection(minutes, this.masser);
+    secundaDirection(minutes, this.secunda);
+    this.masserPhase = moonPhase(minutes, MASSER_MONTH);
+    this.secundaPhase = moonPhase(minutes, SECUNDA_MONTH);
+    const height = this.sun[1];
+    this.day = smoothstep(-0.2, 0.1, height);
+    this.stars = smoothstep(0.02, -0.22, height) * (1 - smoothstep(0.5, 1, air.cloudCover));
+
+    const above = Math.max(
+      1,
+      HOURS.findIndex((hour) => hour.sun > height),
+    );
+    const to = HOURS[height >= HOURS.at(-1)!.sun ? HOURS.length - 1 : above]!;
+    const from = HOURS[Math.max(0, HOURS.indexOf(to) - 1)]!;
+    const share = clamp((height - from.sun) / (to.sun - from.sun || 1), 0, 1);
+    for (let i = 0; i < 3; i++) {
+      this.zenith[i] = mix(from.zenith[i]!, to.zenith[i]!, share);
+      this.away[i] = mix(from.away[i]!, to.away[i]!, share);
+      this.towards[i] = mix(from.towards[i]!, to.towards[i]!, share);
+      this.sunlight[i] = mix(from.sunlight[i]!, to.sunlight[i]!, share);
+      this.fromAbove[i] = mix(from.fromAbove[i]!, to.fromAbove[i]!, share);
+      this.fromBelow[i] = mix(from.fromBelow[i]!, to.fromBelow[i]!, share);
+    }
+    this.source[0] = this.sun[0];
+    this.source[1] = Math.max(this.sun[1], 0.05);
+    this.source[2] = this.sun[2];
+    if (height < -0.02) this.#addMoonlight(height);
+    this.#cloud(air);
+  }
+
+  #addMoonlight(sunHeight: number): void {
+    const light = moonlightOf(
+      {
+        dir: this.masser,
+        color: MASSER_COLOUR,
+        phase: this.masserPhase,
+        visibility: smoothstep(-0.05, 0.2, this.masser[1]),
+      },
+      {
+        dir: this.secunda,
+        color: SECUNDA_COLOUR,
+        phase: this.secundaPhase,
+        visibility: smoothstep(-0.05, 0.2, this.secunda[1]),
+      },
+      true,
+      smoothstep(-0.25, 0.2, sunHeight),
+    );
+    if (!light) return;
+    for (let i = 0; i < 3; i++) {
+      this.sunlight[i]! += light.color[i]! * light.scale;
+      this.fromAbove[i]! += light.ambient[i]!;
+    }
+    if (light.scale > 0 && sunHeight < -0.06) {
+      for (let i = 0; i < 3; i++) this.source[i] = light.dir[i]!;
+    }
+  }
+
+  /** Clouds take the sun's light and give part of it back, grey and from everywhere. */
+  #cloud(air: Air): void {
+    const cover = smoothstep(0.45, 1, air.cloudCover);
+    if (cover === 0) return;
+    const dim = 1 - air.cloudDarkness * 0.62;
+    const glow = (this.away[1] + this.towards[1] + this.zenith[1]) / 3;
+    for (let i = 0; i < 3; i++) {
+      const tint = i === 2 ? 1.1 : i === 0 ? 0.93 : 1;
+      const grey = glow * tint * dim * 1.05;
+      this.fromAbove[i] = mix(
+        this.fromAbove[i]!,
+        (this.fromAbove[1]! * 1.25 + this.sunlight[1]! * 0.2) * tint * dim,
+        cover,
+      );
+      this.fromBelow[i]! *= mix(1, 0.85 * dim, cover);
+      this.sunlight[i]! *= 1 - cover * 0.93;
+      this.zenith[i] = mix(this.zenith[i]!, grey * 0.72, cover);
+      this.away[i] = mix(this.away[i]!, grey * 0.98, cover);
+      this.towards[i] = mix(this.towards[i]!, grey * 1.02 + this.towards[i]! * 0.08, cover);
+    }
+  }
+}

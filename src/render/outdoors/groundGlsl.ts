@@ -1,0 +1,124 @@
+import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../../core/units';
+import { LIGHT_GLSL } from '../gl/lightGlsl';
+
+/** Places a point of a map pixel by its number; points after the grid hang below its edges. */
+export const GROUND_POINT_GLSL = `
+layout(location = 0) in float height;
+layout(location = 1) in vec4 slope;
+uniform vec3 offset;
+uniform float skirt;
+
+vec3 groundPoint(out vec2 place) {
+  int index = gl_VertexID;
+  int side = ${HEIGHTS_PER_PIXEL};
+  float down = 0.0;
+  ivec2 point = ivec2(index / side, index % side);
+  if (index >= side * side) {
+    int edge = (index - side * side) / side;
+    int along = (index - side * side) % side;
+    int far = (edge & 1) * (side - 1);
+    point = edge < 2 ? ivec2(along, far) : ivec2(far, along);
+    down = skirt;
+  }
+  place = vec2(point) * ${TILE_METRES.toFixed(4)};
+  return offset + vec3(place.x, height - down, place.y);
+}
+`;
+
+export const GROUND_VERTEX = `${LIGHT_GLSL}${GROUND_POINT_GLSL}
+out vec3 at;
+out vec2 place;
+out vec3 facing;
+out float elevation;
+
+void main() {
+  at = groundPoint(place);
+  facing = vec3(slope.x, sqrt(max(0.0, 1.0 - dot(slope.xy, slope.xy))), slope.y);
+  elevation = height;
+  gl_Position = matrix * vec4(at, 1.0);
+}`;
+
+/**
+ * The ground's surfaces meet where the brighter grain of one stands out of the other, as stones stick out of earth,
+ * and their line wavers. The climates of two map pixels run into each other in patches.
+ */
+export const GROUND_FRAGMENT = `${LIGHT_GLSL}
+uniform mediump sampler2DArray colourMap;
+uniform mediump usampler2DArray surfacesMap;
+uniform mediump sampler2D noiseMap;
+uniform float climates[9]; // first layer of each
+uniform int page;
+uniform vec2 corner;       // of the map pixel, in map pixels
+in vec3 at;
+in vec2 place;
+in vec3 facing;
+in float elevation;
+out vec4 shownColour;
+
+const float SIDE = ${MAP_PIXEL_METRES.toFixed(1)};
+const float EDGE = 90.0;
+
+float climateLayer(float warp) {
+  ivec2 way = ivec2(1);
+  vec2 past = vec2(place.x < SIDE * 0.5 ? place.x : SIDE - place.x, place.y < SIDE * 0.5 ? place.y : SIDE - place.y);
+  if (past.x < EDGE && warp > 0.5 + past.x / EDGE * 0.5) way.x = place.x < SIDE * 0.5 ? 0 : 2;
+  if (past.y < EDGE && fract(warp * 7.3) > 0.5 + past.y / EDGE * 0.5) way.y = place.y < SIDE * 0.5 ? 0 : 2;
+  return climates[way.y * 3 + way.x];
+}
+
+float recordOf(uint surface) {
+  // The sea's own tile is its water; what lies below is sand.
+  return surface < 4u ? max(float(surface), 1.0) : float(surface) - 36.0;
+}
+
+void main() {
+  vec2 uv = place / ${(TILE_METRES / 2).toFixed(4)};
+  vec2 along = dFdx(uv);
+  vec2 across = dFdy(uv);
+  vec2 region = place / SIDE;
+  float patches = texture(noiseMap, region * 5.0).r;
+  float grain = texture(noiseMap, region * 37.0).r;
+  float first = climateLayer(grain * 0.5 + patches * 0.5);
+
+  vec2 wavering = uv - 0.5 + (vec2(grain, texture(noiseMap, region.yx * 41.0).r) - 0.5) * 1.3;
+  vec2 cell = floor(wavering);
+  vec2 share = wavering - cell;
+  ivec2 low = clamp(ivec2(cell), 0, 255);
+  ivec2 high = clamp(ivec2(cell) + 1, 0, 255);
+  uvec4 surfaces = uvec4(
+    texelFetch(surfacesMap, ivec3(low, page), 0).r,
+    texelFetch(surfacesMap, ivec3(high.x, low.y, page), 0).r,
+    texelFetch(surfacesMap, ivec3(low.x, high.y, page), 0).r,
+    texelFetch(surfacesMap, ivec3(high, page), 0).r);
+  vec3 albedo = textureGrad(colourMap, vec3(fract(uv), first + recordOf(surfaces.x)), along, across).rgb;
+  if (surfaces.y != surfaces.x || surfaces.z != surfaces.x || surfaces.w != surfaces.x) {
+    vec4 weights = vec4((1.0 - share.x) * (1.0 - share.y), share.x * (1.0 - share.y), (1.0 - share.x) * share.y, share.x * share.y);
+    vec3 sum = vec3(0.0);
+    float total = 0.0;
+    for (int i = 0; i < 4; i++) {
+      vec3 colour = textureGrad(colourMap, vec3(fract(uv), first + recordOf(surfaces[i])), along, across).rgb;
+      float weight = max(0.0, weights[i] + (colour.g - 0.4) * 0.35);
+      weight *= weight;
+      weight *= weight * weight;
+      sum += colour * weight;
+      total += weight;
+    }
+    albedo = total > 0.0 ? sum / total : albedo;
+  }
+  albedo *= albedo;
+  // Wide patches of drier and lusher ground: no eye finds the repeat of the texture.
+  float lush = texture(noiseMap, region * 2.0 + 0.37).r * 0.6 + patches * 0.4;
+  albedo *= mix(vec3(1.32, 1.12, 0.78), vec3(0.72, 0.86, 0.82), lush) * (0.8 + 0.4 * grain);
+
+  vec3 normal = normalize(facing);
+  float snow = smoothstep(0.0, 45.0, elevation - 520.0 - 170.0 * patches) * smoothstep(0.62, 0.78, normal.y);
+  albedo = mix(albedo, vec3(0.78, 0.82, 0.9), snow);
+  float wet = smoothstep(0.9, 0.1, elevation);
+  albedo *= 1.0 - 0.45 * wet;
+
+  vec2 cloud = (corner + region) / 8.0 + weather.xy * sunlight.w * 0.00015;
+  float shade = smoothstep(0.62 - fromAbove.w * 0.3, 0.86 - fromAbove.w * 0.3, texture(noiseMap, cloud * 3.0).r);
+  vec3 light = skylightOn(normal) + sunlight.rgb * (max(dot(normal, source.xyz), 0.0) * (1.0 - 0.55 * shade));
+  light += lampsOn(at, normal, 0.1);
+  shownColour = vec4(shown(throughAir(albedo * light, at)), 1.0);
+}`;

@@ -1,0 +1,244 @@
+/** Draws the land: one call for each map pixel in sight, with as much detail as its distance deserves. */
+
+import { GROUND_SURFACES } from '../../core/codes/ground';
+import { CLIMATE_COUNT, FIRST_CLIMATE } from '../../core/codes/places';
+import { groundArchive, type Season } from '../../core/codes/textures';
+import { MAP_PIXEL_METRES, type MutableVec3, type Vec3 } from '../../core/units';
+import { GROUND_VERTEX_BYTES, type GroundPicture } from '../../land/ground/ground';
+import type { Gpu } from '../gl/gpu';
+import { Program, TEXTURE_UNIT } from '../gl/program';
+import type { Archives } from '../textures/archives';
+import { colourPixels, type Pixels, resized } from '../textures/pixels';
+import { createLayers, uploadLayer } from '../textures/sheets';
+import type { Standing } from '../types';
+import type { View } from '../view';
+import { GROUND_FRAGMENT, GROUND_VERTEX } from './groundGlsl';
+import { buildGroundIndices, type DetailLevel } from './groundMesh';
+
+/** Map pixels that may be up at a time: a view of 6 all around, and some that are on their way out. */
+const PAGES = 192;
+const SURFACE_SIDE = 256;
+const SURFACES = GROUND_SURFACES.length;
+const SEASONS: readonly Season[] = ['summer', 'winter'];
+
+export class GroundPatch implements Standing {
+  readonly origin: MutableVec3;
+  readonly picture: GroundPicture;
+  readonly page: number;
+  visible = true;
+  distance = 0;
+  vao: WebGLVertexArrayObject | null = null;
+  buffer: WebGLBuffer | null = null;
+  readonly layers = new Float32Array(9);
+
+  constructor(picture: GroundPicture, origin: Vec3, page: number) {
+    this.picture = picture;
+    this.origin = [...origin];
+    this.page = page;
+  }
+}
+
+export class GroundPass {
+  readonly levels: readonly DetailLevel[];
+  /** In the order of the last `draw`, nearest first. */
+  readonly inSight: GroundPatch[] = [];
+  readonly #gpu: Gpu;
+  readonly #archives: Archives;
+  readonly #indices: Uint16Array;
+  readonly #patches = new Set<GroundPatch>();
+  readonly #freePages = Array.from({ length: PAGES }, (_, index) => PAGES - 1 - index);
+  /** Pictures by layer; filled when a climate first comes into sight. */
+  #painted = new Map<number, Pixels>();
+  #size: readonly [number, number] = [64, 64];
+  #program!: Program;
+  #indexBuffer!: WebGLBuffer;
+  #surfaces!: WebGLTexture;
+  #colours: WebGLTexture | null = null;
+  #season: Season = 'summer';
+
+  constructor(gpu: Gpu, archives: Archives) {
+    this.#gpu = gpu;
+    this.#archives = archives;
+    const { indices, levels } = buildGroundIndices();
+    this.#indices = indices;
+    this.levels = levels;
+    this.#setUp();
+  }
+
+  #setUp(): void {
+    const { gl } = this.#gpu;
+    this.#program = new Program(gl, 'ground', GROUND_VERTEX, GROUND_FRAGMENT);
+    this.#indexBuffer = gl.createBuffer();
+    gl.bindVertexArray(null);
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#indexBuffer);
+    gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, this.#indices, gl.STATIC_DRAW);
+    this.#surfaces = gl.createTexture();
+    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.surfaces);
+    gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.#surfaces);
+    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, 1, gl.R8UI, SURFACE_SIDE, SURFACE_SIDE, PAGES);
+    gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_FILTER, gl.NEAREST);
+    gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MAG_FILTER, gl.NEAREST);
+  }
+
+  create(picture: GroundPicture, origin: Vec3): GroundPatch {
+    const page = this.#freePages.pop();
+    if (page === undefined) throw new Error(`[renderer] more than ${PAGES} map pixels are up at once`);
+    const patch = new GroundPatch(picture, origin, page);
+    this.#upload(patch);
+    this.#patches.add(patch);
+    return patch;
+  }
+
+  release(standing: Standing): boolean {
+    if (!(standing instanceof GroundPatch) || !this.#patches.delete(standing)) return false;
+    this.#gpu.gl.deleteVertexArray(standing.vao);
+    this.#gpu.gl.deleteBuffer(standing.buffer);
+    this.#freePages.push(standing.page);
+    return true;
+  }
+
+  #upload(patch: GroundPatch): void {
+    const { gl } = this.#gpu;
+    patch.vao = gl.createVertexArray();
+    patch.buffer = gl.createBuffer();
+    gl.bindVertexArray(patch.vao);
+    gl.bindBuffer(gl.ARRAY_BUFFER, patch.buffer);
+    gl.bufferData(gl.ARRAY_BUFFER, patch.picture.vertices, gl.STATIC_DRAW);
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#indexBuffer);
+    gl.vertexAttribPointer(0, 1, gl.FLOAT, false, GROUND_VERTEX_BYTES, 0);
+    gl.vertexAttribPointer(1, 4, gl.BYTE, true, GROUND_VERTEX_BYTES, 4);
+    gl.enableVertexAttribArray(0);
+    gl.enableVertexAttribArray(1);
+    gl.bindVertexArray(null);
+    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.surfaces);
+    gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.#surfaces);
+    gl.texSubImage3D(
+      gl.TEXTURE_2D_ARRAY,
+      0,
+      0,
+      0,
+      patch.page,
+      SURFACE_SIDE,
+      SURFACE_SIDE,
+      1,
+      gl.RED_INTEGER,
+      gl.UNSIGNED_BYTE,
+      patch.picture.surfaces,
+    );
+    this.#findLayers(patch);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (const { origin } of this.#patches) {
+      origin[0] += dx;
+      origin[1] += dy;
+      origin[2] += dz;
+    }
+  }
+
+  draw(view: View, season: Season): void {
+    const { gl } = this.#gpu;
+    if (season !== this.#season) {
+      this.#season = season;
+      for (const patch of this.#patches) this.#findLayers(patch);
+    }
+    this.#findInSight(view);
+    if (this.inSight.length === 0) return;
+    const program = this.#program;
+    program.use();
+    this.bindColours();
+    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.surfaces);
+    gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.#surfaces);
+    for (const patch of this.inSight) {
+      const level = this.levelOf(patch);
+      const { px, py } = patch.picture;
+      gl.uniform1f(program.place('skirt'), 2 + level.step * 5);
+      gl.uniform1i(program.place('page'), patch.page);
+      gl.uniform2f(program.place('corner'), px % 8, 7 - (py % 8));
+      gl.uniform1fv(program.place('climates'), patch.layers);
+      this.placePatch(program, patch, view);
+      this.#gpu.drawIndexed(level.count, level.firstIndex);
+    }
+  }
+
+  /** Binds the patch's points and its place around the eye. */
+  placePatch(program: Program, patch: GroundPatch, view: View): void {
+    const { gl } = this.#gpu;
+    const [x, y, z] = patch.origin;
+    gl.uniform3f(program.place('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
+    gl.bindVertexArray(patch.vao);
+  }
+
+  levelOf(patch: GroundPatch): DetailLevel {
+    for (const level of this.levels) if (patch.distance < level.upTo) return level;
+    return this.levels.at(-1)!;
+  }
+
+  bindColours(): void {
+    const { gl } = this.#gpu;
+    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.colour);
+    gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.#colours);
+  }
+
+  #findInSight(view: View): void {
+    this.inSight.length = 0;
+    for (const patch of this.#patches) {
+      const [x, y, z] = patch.origin;
+      const { lowest, highest } = patch.picture;
+      const east = x + MAP_PIXEL_METRES;
+      const north = z + MAP_PIXEL_METRES;
+      if (!patch.visible || !view.seesBox(x, y + lowest - 80, z, east, y + highest, north)) continue;
+      patch.distance = view.distanceToBox(x, -Infinity, z, east, Infinity, north);
+      this.inSight.push(patch);
+    }
+    this.inSight.sort(byDistance);
+  }
+
+  #findLayers(patch: GroundPatch): void {
+    for (let i = 0; i < 9; i++) patch.layers[i] = this.#climateLayer(patch.picture.climates[i]!);
+  }
+
+  /** The first of a climate's layers in the season; painted when first asked for. */
+  #climateLayer(climate: number): number {
+    const known = Math.min(Math.max(climate - FIRST_CLIMATE, 0), CLIMATE_COUNT - 1);
+    const first = (known * SEASONS.length + SEASONS.indexOf(this.#season)) * SURFACES;
+    if (!this.#painted.has(first)) {
+      const archive = groundArchive(known + FIRST_CLIMATE, this.#season);
+      for (let record = 0; record < SURFACES; record++) {
+        const [bitmap] = this.#archives.record(archive, record).frames;
+        this.#paintLayer(first + record, colourPixels(bitmap!));
+      }
+    }
+    return first;
+  }
+
+  #paintLayer(layer: number, pixels: Pixels): void {
+    if (!this.#colours) {
+      this.#size = [pixels.width, pixels.height];
+      this.#colours = this.#createColours();
+    }
+    const fitted = resized(pixels, ...this.#size);
+    this.#painted.set(layer, fitted);
+    this.bindColours();
+    uploadLayer(this.#gpu, layer, fitted);
+  }
+
+  #createColours(): WebGLTexture {
+    const texture = createLayers(this.#gpu, ...this.#size, CLIMATE_COUNT * SEASONS.length * SURFACES);
+    this.#gpu.setAnisotropy(this.#gpu.gl.TEXTURE_2D_ARRAY, 4);
+    return texture;
+  }
+
+  restore(): void {
+    this.#setUp();
+    if (this.#colours) {
+      this.#colours = this.#createColours();
+      for (const [layer, pixels] of this.#painted) uploadLayer(this.#gpu, layer, pixels);
+    }
+    for (const patch of this.#patches) this.#upload(patch);
+  }
+}
+
+function byDistance(a: GroundPatch, b: GroundPatch): number {
+  return a.distance - b.distance;
+}

@@ -1,0 +1,165 @@
+import { LIGHT_GLSL } from '../gl/lightGlsl';
+
+const HEAVENS_GLSL = `
+uniform vec3 masser;
+uniform vec3 secunda;
+const float MASSER_SIZE = 0.052;
+const float SECUNDA_SIZE = 0.027;
+`;
+
+export const SKY_VERTEX = `${LIGHT_GLSL}
+uniform mat3 screenRay; // right, up and ahead, as long as the view is wide, high and deep
+out vec3 towardsPoint;
+
+void main() {
+  vec2 point = vec2(gl_VertexID == 1 ? 3.0 : -1.0, gl_VertexID == 2 ? 3.0 : -1.0);
+  towardsPoint = screenRay * vec3(point, 1.0);
+  gl_Position = vec4(point, 1.0, 1.0);
+}`;
+
+export const SKY_FRAGMENT = `${LIGHT_GLSL}${HEAVENS_GLSL}
+uniform mediump sampler2D noiseMap;
+in vec3 towardsPoint;
+out vec4 shownColour;
+
+/** A moon is a ball in the sun's light: its phase follows by itself. */
+vec4 moon(vec3 ray, vec3 direction, float size, vec3 colour) {
+  vec3 beside = ray - direction * dot(ray, direction);
+  float off = length(beside) / size;
+  if (off > 1.0 || dot(ray, direction) < 0.0) return vec4(0.0);
+  vec3 normal = beside / size - direction * sqrt(1.0 - off * off);
+  float seas = texture(noiseMap, normal.xy * 0.12 + direction.xz * 0.01 + size * 9.0).r;
+  float lit = smoothstep(-0.05, 0.25, dot(normal, sun.xyz));
+  return vec4(colour * (0.45 + 0.75 * smoothstep(0.25, 0.75, seas)) * lit, smoothstep(1.0, 0.93, off));
+}
+
+float cloudsAt(vec2 place) {
+  return texture(noiseMap, place).r * 0.58 + texture(noiseMap, place * 3.1 + 0.3).r * 0.28
+    + texture(noiseMap, place * 9.7 + 0.6).r * 0.14;
+}
+
+void main() {
+  vec3 ray = normalize(towardsPoint);
+  vec3 colour = skyColour(ray);
+  float clear = 1.0;
+  float above = max(ray.y, 0.0);
+
+  vec4 cover = vec4(0.0);
+  if (ray.y > 0.0) {
+    vec2 place = ray.xz / (ray.y + 0.16) * 0.055 + weather.xy * sunlight.w * 0.0004;
+    float thick = cloudsAt(place);
+    float from = 0.86 - fromAbove.w * 0.78;
+    float body = smoothstep(from, from + 0.26, thick);
+    float behind = cloudsAt(place + sun.xz * 0.012);
+    float bright = clamp(0.55 + (thick - behind) * 3.2 - (thick - from) * 0.5, 0.0, 1.0);
+    float glow = max(dot(ray, sun.xyz), 0.0);
+    glow *= glow;
+    vec3 lit = sunlight.rgb * (0.62 + 0.5 * glow * glow) + fromAbove.rgb * 0.75;
+    vec3 dark = mix(fromAbove.rgb * 0.85 + sunlight.rgb * 0.12, zenith.rgb, 0.35) * (1.0 - 0.45 * fromBelow.w);
+    cover = vec4(mix(dark, lit, bright), body * smoothstep(0.01, 0.17, ray.y) * 0.94);
+    clear = 1.0 - cover.a;
+  }
+
+  float facing = max(dot(ray, sun.xyz), 0.0);
+  float halo = facing * facing;
+  halo *= halo * halo;
+  halo *= halo;
+  vec3 sunshine = (sunlight.rgb + towards.rgb * 0.3) * sun.w;
+  float up = smoothstep(-0.06, 0.02, sun.y);
+  colour += sunshine * halo * 0.14 * up * (1.0 - fromAbove.w * 0.6);
+  float disc = smoothstep(0.99935, 0.99965, facing) * up;
+  colour += (sunshine * 3.0 + vec3(0.6, 0.5, 0.3)) * disc;
+
+  vec4 large = moon(ray, masser, MASSER_SIZE, vec3(0.86, 0.56, 0.47));
+  vec4 small = moon(ray, secunda, SECUNDA_SIZE, vec3(0.78, 0.83, 0.95));
+  float night = 1.0 - 0.72 * sun.w;
+  colour += large.rgb * large.a * night;
+  colour += small.rgb * small.a * night;
+
+  if (zenith.w > 0.0 && above > 0.0) {
+    // The band of far stars.
+    float across = dot(ray, vec3(0.36, 0.48, -0.8));
+    float band = exp2(-across * across * 26.0) * texture(noiseMap, ray.xz * 0.6 + 0.2).r;
+    colour += vec3(0.016, 0.018, 0.03) * band * zenith.w * smoothstep(0.0, 0.35, above);
+  }
+  colour = mix(colour, cover.rgb, cover.a);
+  colour += vec3(towards.w) * (0.4 + cover.a);
+  shownColour = vec4(shown(colour), 1.0);
+}`;
+
+export const STAR_COUNT = 1100;
+
+export const STAR_VERTEX = `${LIGHT_GLSL}${HEAVENS_GLSL}
+uniform float turned; // of the heavens since midnight
+out vec3 starColour;
+
+vec4 chance(int index) {
+  uvec4 h = uvec4(index) * uvec4(747796405u, 2891336453u, 1664525u, 22695477u) + uvec4(1u, 7u, 13u, 29u);
+  h = (h ^ (h >> 15)) * 2246822519u;
+  h ^= h >> 13;
+  return vec4(h & 0xffffu) / 65535.0;
+}
+
+void main() {
+  vec4 dice = chance(gl_VertexID);
+  float high = dice.x * 2.0 - 1.0;
+  float angle = dice.y * 6.2831853;
+  vec3 star = vec3(sqrt(1.0 - high * high) * vec2(cos(angle), sin(angle)), high);
+  // Every third gathers in the band.
+  if (gl_VertexID % 3 == 0) {
+    vec3 axis = vec3(0.36, 0.48, -0.8);
+    star = normalize(star - axis * dot(star, axis) * 0.85);
+  }
+  // Around an axis that leans from the north.
+  float c = cos(turned);
+  float s = sin(turned);
+  vec3 pole = vec3(0.0, 0.6, 0.8);
+  star = star * c + cross(star, pole) * s + pole * dot(pole, star) * (1.0 - c);
+
+  float size = dice.z * dice.z;
+  size *= size * size;
+  float twinkle = 0.8 + 0.2 * sin(eye.w * (2.0 + dice.w * 5.0) + dice.x * 40.0);
+  float light = (0.1 + 0.9 * size) * twinkle * zenith.w * smoothstep(0.02, 0.3, star.y);
+  if (dot(star, masser) > 1.0 - MASSER_SIZE * MASSER_SIZE * 0.55) light = 0.0;
+  if (dot(star, secunda) > 1.0 - SECUNDA_SIZE * SECUNDA_SIZE * 0.55) light = 0.0;
+  starColour = mix(vec3(0.72, 0.82, 1.0), vec3(1.0, 0.88, 0.7), dice.w) * light;
+  gl_PointSize = size > 0.45 ? max(2.0, screen.y / 360.0) : max(1.0, screen.y / 700.0);
+  vec4 place = matrix * vec4(star * 1000.0, 1.0);
+  gl_Position = light > 0.01 ? vec4(place.xy, place.w, place.w) : vec4(0.0, 0.0, 2.0, 1.0);
+}`;
+
+export const STAR_FRAGMENT = `
+in vec3 starColour;
+out vec4 shownColour;
+
+void main() {
+  shownColour = vec4(sqrt(starColour), 1.0);
+}`;
+
+/** A streak across the sky: two triangles between where the star came from and where it is. */
+export const METEOR_VERTEX = `${LIGHT_GLSL}
+uniform vec3 head;
+uniform vec3 tail;
+out float bright;
+
+void main() {
+  vec4 from = matrix * vec4(tail * 1000.0, 1.0);
+  vec4 to = matrix * vec4(head * 1000.0, 1.0);
+  vec2 along = normalize((to.xy / to.w - from.xy / from.w) * screen.xy + 0.0001);
+  vec2 wide = vec2(-along.y, along.x) / screen.xy * max(1.2, screen.y / 400.0);
+  bool ahead = gl_VertexID == 2 || gl_VertexID > 3;
+  float side = gl_VertexID == 1 || gl_VertexID == 3 || gl_VertexID == 4 ? 1.0 : -1.0;
+  vec4 end = ahead ? to : from;
+  bright = ahead ? 1.0 : 0.0;
+  gl_Position = vec4(end.xy + wide * side * end.w, end.w, end.w);
+  if (min(from.w, to.w) <= 0.0) gl_Position = vec4(0.0, 0.0, 2.0, 1.0);
+}`;
+
+export const METEOR_FRAGMENT = `
+in float bright;
+uniform float fade;
+out vec4 shownColour;
+
+void main() {
+  shownColour = vec4(vec3(0.9, 0.95, 1.0) * bright * bright * fade, 1.0);
+}`;

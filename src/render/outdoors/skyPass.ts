@@ -1,0 +1,124 @@
+/** Sun, both moons, stars, clouds and shooting stars, behind everything that was drawn before. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { noiseAt } from '../../land/ground/noise';
+import type { Gpu } from '../gl/gpu';
+import { Program } from '../gl/program';
+import type { View } from '../view';
+import type { Daylight } from './daylight';
+import { meteorTimes } from './enhancedSky';
+import {
+  METEOR_FRAGMENT,
+  METEOR_VERTEX,
+  SKY_FRAGMENT,
+  SKY_VERTEX,
+  STAR_COUNT,
+  STAR_FRAGMENT,
+  STAR_VERTEX,
+} from './skyGlsl';
+
+/** Real seconds that a shooting star is seen. */
+const METEOR_SECONDS = 0.9;
+
+export class SkyPass {
+  readonly #gpu: Gpu;
+  #sky!: Program;
+  #stars!: Program;
+  #meteor!: Program;
+  #empty!: WebGLVertexArrayObject;
+  readonly #ray = new Float32Array(9);
+  #checkedUntil = Number.NaN;
+  #meteorAge = Infinity;
+  #meteorSeed = 0;
+  readonly #head = new Float32Array(3);
+  readonly #tail = new Float32Array(3);
+
+  constructor(gpu: Gpu) {
+    this.#gpu = gpu;
+    this.restore();
+  }
+
+  restore(): void {
+    const { gl } = this.#gpu;
+    this.#sky = new Program(gl, 'sky', SKY_VERTEX, SKY_FRAGMENT);
+    this.#stars = new Program(gl, 'stars', STAR_VERTEX, STAR_FRAGMENT);
+    this.#meteor = new Program(gl, 'meteor', METEOR_VERTEX, METEOR_FRAGMENT);
+    this.#empty = gl.createVertexArray();
+  }
+
+  draw(view: View, light: Daylight, minutes: number, seconds: number): void {
+    const { gl } = this.#gpu;
+    gl.bindVertexArray(this.#empty);
+    gl.depthFunc(gl.LEQUAL);
+    gl.depthMask(false);
+    for (let axis = 0; axis < 3; axis++) {
+      this.#ray[axis] = view.right[axis]! * view.tanX;
+      this.#ray[3 + axis] = view.up[axis]! * view.tanY;
+      this.#ray[6 + axis] = view.forward[axis]!;
+    }
+    this.#sky.use();
+    gl.uniformMatrix3fv(this.#sky.place('screenRay'), false, this.#ray);
+    this.#setMoons(this.#sky, light);
+    this.#gpu.drawTriangles(3);
+    if (light.stars > 0.01) this.#drawNight(light, minutes, seconds);
+    gl.depthMask(true);
+    gl.depthFunc(gl.LESS);
+  }
+
+  #setMoons(program: Program, { masser, secunda }: Daylight): void {
+    const { gl } = this.#gpu;
+    gl.uniform3f(program.place('masser'), ...masser);
+    gl.uniform3f(program.place('secunda'), ...secunda);
+  }
+
+  #drawNight(light: Daylight, minutes: number, seconds: number): void {
+    const { gl } = this.#gpu;
+    gl.enable(gl.BLEND);
+    gl.blendFunc(gl.ONE, gl.ONE);
+    this.#stars.use();
+    this.#setMoons(this.#stars, light);
+    gl.uniform1f(this.#stars.place('turned'), ((minutes % MINUTES_PER_DAY) / MINUTES_PER_DAY) * Math.PI * 2);
+    gl.drawArrays(gl.POINTS, 0, STAR_COUNT);
+    this.#gpu.drawCalls++;
+    this.#watchMeteors(minutes);
+    if (this.#meteorAge < METEOR_SECONDS) this.#drawMeteor(light.stars);
+    this.#meteorAge += seconds;
+    gl.disable(gl.BLEND);
+  }
+
+  #watchMeteors(minutes: number): void {
+    const hour = minutes / 60;
+    // A jump of the clock is no night of watching.
+    const since = Math.abs(hour - this.#checkedUntil) < 0.25 ? this.#checkedUntil : hour;
+    if (hour - since < 0.01 && hour !== since) return;
+    const [fall] = meteorTimes('heavens', since, hour);
+    this.#checkedUntil = hour;
+    if (fall === undefined) return;
+    this.#meteorAge = 0;
+    this.#meteorSeed = fall;
+  }
+
+  #drawMeteor(stars: number): void {
+    const { gl } = this.#gpu;
+    const seed = this.#meteorSeed * 97;
+    const bearing = noiseAt(seed, 0.5, 1) * Math.PI * 6;
+    const progress = this.#meteorAge / METEOR_SECONDS;
+    point(this.#head, bearing + progress * 0.5, 0.9 - progress * 0.35);
+    point(
+      this.#tail,
+      bearing + Math.max(0, progress - 0.35) * 0.5,
+      0.9 - Math.max(0, progress - 0.35) * 0.35,
+    );
+    this.#meteor.use();
+    gl.uniform3fv(this.#meteor.place('head'), this.#head);
+    gl.uniform3fv(this.#meteor.place('tail'), this.#tail);
+    gl.uniform1f(this.#meteor.place('fade'), stars * Math.sin(progress * Math.PI));
+    this.#gpu.drawTriangles(6);
+  }
+}
+
+function point(out: Float32Array, bearing: number, height: number): void {
+  out[0] = Math.sin(bearing) * Math.cos(height);
+  out[1] = Math.sin(height);
+  out[2] = Math.cos(bearing) * Math.cos(height);
+}

@@ -1,0 +1,113 @@
+/** The picture that the world is drawn into, and how it reaches the canvas. */
+
+import type { Gpu } from '../gl/gpu';
+import { Program, TEXTURE_UNIT } from '../gl/program';
+import type { Look } from '../types';
+
+/** Rows of the classic picture; its columns follow from the window's shape. */
+const CLASSIC_ROWS = 240;
+
+const PRESENT_VERTEX = `
+out vec2 place;
+
+void main() {
+  vec2 point = vec2(gl_VertexID == 1 ? 3.0 : -1.0, gl_VertexID == 2 ? 3.0 : -1.0);
+  place = point * 0.5 + 0.5;
+  gl_Position = vec4(point, 0.0, 1.0);
+}`;
+
+const PRESENT_FRAGMENT = `
+uniform mediump sampler2D pictureMap;
+uniform mediump sampler3D lookupMap;
+uniform float classic;
+in vec2 place;
+out vec4 shownColour;
+
+const mat4 DITHER = mat4(0.0, 12.0, 3.0, 15.0, 8.0, 4.0, 11.0, 7.0, 2.0, 14.0, 1.0, 13.0, 10.0, 6.0, 9.0, 5.0);
+
+void main() {
+  vec3 colour = texture(pictureMap, place).rgb;
+  if (classic > 0.0) {
+    ivec2 pixel = ivec2(place * vec2(textureSize(pictureMap, 0)));
+    float step = (DITHER[pixel.x & 3][pixel.y & 3] - 7.5) / 16.0;
+    colour = texture(lookupMap, clamp(colour + step * 0.03, 0.0, 1.0)).rgb;
+  }
+  shownColour = vec4(colour, 1.0);
+}`;
+
+export class WorldFrame {
+  width = 1;
+  height = 1;
+  readonly #gpu: Gpu;
+  #program!: Program;
+  #framebuffer!: WebGLFramebuffer;
+  #colour: WebGLTexture | null = null;
+  #depth: WebGLRenderbuffer | null = null;
+  #empty!: WebGLVertexArrayObject;
+  #classic = false;
+
+  constructor(gpu: Gpu) {
+    this.#gpu = gpu;
+    this.restore();
+  }
+
+  restore(): void {
+    const { gl } = this.#gpu;
+    this.#program = new Program(gl, 'present', PRESENT_VERTEX, PRESENT_FRAGMENT);
+    this.#framebuffer = gl.createFramebuffer();
+    this.#empty = gl.createVertexArray();
+    this.#colour = null;
+    this.#depth = null;
+    this.width = 0;
+  }
+
+  fit(canvasWidth: number, canvasHeight: number, look: Look): void {
+    const classic = look.style === 'classic';
+    const scale = classic ? Math.min(1, CLASSIC_ROWS / canvasHeight) : look.scale;
+    const width = Math.max(1, Math.round(canvasWidth * scale));
+    const height = Math.max(1, Math.round(canvasHeight * scale));
+    if (width === this.width && height === this.height && classic === this.#classic) return;
+    this.width = width;
+    this.height = height;
+    this.#classic = classic;
+    const { gl } = this.#gpu;
+    gl.deleteTexture(this.#colour);
+    gl.deleteRenderbuffer(this.#depth);
+    this.#colour = gl.createTexture();
+    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.picture);
+    gl.bindTexture(gl.TEXTURE_2D, this.#colour);
+    gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA8, width, height);
+    const filter = classic || scale === 1 ? gl.NEAREST : gl.LINEAR;
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, filter);
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, filter);
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
+    this.#depth = gl.createRenderbuffer();
+    gl.bindRenderbuffer(gl.RENDERBUFFER, this.#depth);
+    gl.renderbufferStorage(gl.RENDERBUFFER, gl.DEPTH_COMPONENT24, width, height);
+    gl.bindFramebuffer(gl.FRAMEBUFFER, this.#framebuffer);
+    gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, this.#colour, 0);
+    gl.framebufferRenderbuffer(gl.FRAMEBUFFER, gl.DEPTH_ATTACHMENT, gl.RENDERBUFFER, this.#depth);
+  }
+
+  begin(): void {
+    const { gl } = this.#gpu;
+    gl.bindFramebuffer(gl.FRAMEBUFFER, this.#framebuffer);
+    gl.viewport(0, 0, this.width, this.height);
+    gl.clear(gl.DEPTH_BUFFER_BIT | gl.COLOR_BUFFER_BIT);
+  }
+
+  present(canvasWidth: number, canvasHeight: number): void {
+    const { gl } = this.#gpu;
+    gl.bindFramebuffer(gl.FRAMEBUFFER, null);
+    gl.viewport(0, 0, canvasWidth, canvasHeight);
+    gl.disable(gl.DEPTH_TEST);
+    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.picture);
+    gl.bindTexture(gl.TEXTURE_2D, this.#colour);
+    gl.bindVertexArray(this.#empty);
+    this.#program.use();
+    gl.uniform1f(this.#program.place('classic'), Number(this.#classic));
+    this.#gpu.drawTriangles(3);
+    gl.enable(gl.DEPTH_TEST);
+  }
+}

@@ -1,0 +1,234 @@
+/**
+ * Pictures of things that stand upright: plants, people, creatures, things on the ground. All sizes lie side by side
+ * on a few large layers, so that a crowd is one draw.
+ */
+
+import type { Gpu } from '../gl/gpu';
+import { TEXTURE_UNIT } from '../gl/program';
+import type { Archives } from './archives';
+import { colourPixels, halved, type Pixels } from './pixels';
+
+const SIDE = 1024;
+const LAYERS = 4;
+/** Smaller versions of a picture; each begins on a pixel of its own. */
+const LEVELS = 5;
+const GRID = 1 << (LEVELS - 1);
+
+/** A picture's place in pixels of its layer. */
+export interface AtlasRect {
+  readonly page: AtlasPage;
+  readonly layer: number;
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface AtlasRecord {
+  readonly frames: readonly AtlasRect[];
+  /** Columns between a frame and the next when they lie in a row; 0 when they do not. */
+  readonly stride: number;
+  readonly framesPerSecond: number;
+  readonly worldWidth: number;
+  readonly worldHeight: number;
+  readonly glows: boolean;
+}
+
+export interface AtlasPage {
+  readonly index: number;
+  texture: WebGLTexture;
+  readonly layers: AtlasLayer[];
+}
+
+interface AtlasLayer {
+  /** Rows of pictures: where they begin, how high they are and how far they are filled. */
+  shelves: { y: number; height: number; x: number }[];
+  bottom: number;
+  /** Keys of the records that lie here. */
+  readonly keys: Set<string>;
+  lastUsed: number;
+  readonly painted: Painted[];
+}
+
+interface Painted {
+  readonly x: number;
+  readonly y: number;
+  readonly pixels: Pixels;
+}
+
+export class Atlas {
+  readonly pages: AtlasPage[] = [];
+  readonly #gpu: Gpu;
+  readonly #archives: Archives;
+  readonly #records = new Map<string, AtlasRecord>();
+  readonly #maxPages: number;
+  #frame = 0;
+
+  /** With a limit of pages, what was not seen for longest makes room: only for pictures asked for every frame. */
+  constructor(gpu: Gpu, archives: Archives, maxPages: number) {
+    this.#gpu = gpu;
+    this.#archives = archives;
+    this.#maxPages = maxPages;
+  }
+
+  beginFrame(): void {
+    this.#frame++;
+  }
+
+  record(archive: number, record: number): AtlasRecord {
+    const key = `${archive}_${record}`;
+    const known = this.#records.get(key) ?? this.#paint(key, archive, record);
+    for (const frame of known.frames) frame.page.layers[frame.layer]!.lastUsed = this.#frame;
+    return known;
+  }
+
+  bind(page: AtlasPage): void {
+    const { gl } = this.#gpu;
+    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.colour);
+    gl.bindTexture(gl.TEXTURE_2D_ARRAY, page.texture);
+  }
+
+  restore(): void {
+    for (const page of this.pages) {
+      page.texture = this.#createTexture();
+      for (const [layer, { painted }] of page.layers.entries()) {
+        for (const { x, y, pixels } of painted) this.#upload(layer, x, y, pixels);
+      }
+    }
+  }
+
+  #paint(key: string, archive: number, record: number): AtlasRecord {
+    const texture = this.#archives.record(archive, record);
+    const pictures = texture.frames.map(colourPixels);
+    const stride = Math.ceil((pictures[0]!.width + 1) / GRID) * GRID;
+    const inRow = stride * pictures.length <= SIDE;
+    const frames: AtlasRect[] = [];
+    if (inRow) {
+      const height = Math.max(...pictures.map((picture) => picture.height));
+      const place = this.#allocate(stride * pictures.length, height, key);
+      for (const [index, picture] of pictures.entries()) {
+        frames.push(this.#put(place, place.x + index * stride, picture));
+      }
+    } else {
+      for (const picture of pictures) {
+        const place = this.#allocate(picture.width, picture.height, key);
+        frames.push(this.#put(place, place.x, picture));
+      }
+    }
+    const painted: AtlasRecord = {
+      frames,
+      stride: inRow ? stride : 0,
+      framesPerSecond: texture.framesPerSecond,
+      worldWidth: texture.worldWidth,
+      worldHeight: texture.worldHeight,
+      glows: texture.glows,
+    };
+    this.#records.set(key, painted);
+    return painted;
+  }
+
+  #put(place: { page: AtlasPage; layer: number; y: number }, x: number, pixels: Pixels): AtlasRect {
+    this.bind(place.page);
+    this.#upload(place.layer, x, place.y, pixels);
+    place.page.layers[place.layer]!.painted.push({ x, y: place.y, pixels });
+    return {
+      page: place.page,
+      layer: place.layer,
+      x,
+      y: place.y,
+      width: pixels.width,
+      height: pixels.height,
+    };
+  }
+
+  #upload(layer: number, x: number, y: number, picture: Pixels): void {
+    const { gl } = this.#gpu;
+    let pixels = picture;
+    for (let level = 0; level < LEVELS; level++) {
+      const { width, height, data } = pixels;
+      gl.texSubImage3D(
+        gl.TEXTURE_2D_ARRAY,
+        level,
+        x >> level,
+        y >> level,
+        layer,
+        width,
+        height,
+        1,
+        gl.RGBA,
+        gl.UNSIGNED_BYTE,
+        data,
+      );
+      pixels = halved(pixels);
+    }
+  }
+
+  #allocate(
+    width: number,
+    height: number,
+    key: string,
+  ): { page: AtlasPage; layer: number; x: number; y: number } {
+    const w = Math.min(SIDE, Math.ceil((width + 1) / GRID) * GRID);
+    const h = Math.min(SIDE, Math.ceil((height + 1) / GRID) * GRID);
+    for (const page of this.pages) {
+      for (const [index, layer] of page.layers.entries()) {
+        const spot = findSpot(layer, w, h);
+        if (!spot) continue;
+        layer.keys.add(key);
+        return { page, layer: index, ...spot };
+      }
+    }
+    if (this.pages.length < this.#maxPages) this.#addPage();
+    else this.#clearOldestLayer();
+    return this.#allocate(width, height, key);
+  }
+
+  #addPage(): void {
+    const layers = Array.from(
+      { length: LAYERS },
+      (): AtlasLayer => ({ shelves: [], bottom: 0, keys: new Set(), lastUsed: 0, painted: [] }),
+    );
+    this.pages.push({ index: this.pages.length, texture: this.#createTexture(), layers });
+  }
+
+  #clearOldestLayer(): void {
+    const oldest = this.pages
+      .flatMap((page) => page.layers)
+      .reduce((a, b) => (b.lastUsed < a.lastUsed ? b : a));
+    for (const key of oldest.keys) this.#records.delete(key);
+    oldest.keys.clear();
+    oldest.shelves = [];
+    oldest.bottom = 0;
+    oldest.painted.length = 0;
+  }
+
+  #createTexture(): WebGLTexture {
+    const { gl } = this.#gpu;
+    const texture = gl.createTexture();
+    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.colour);
+    gl.bindTexture(gl.TEXTURE_2D_ARRAY, texture);
+    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, LEVELS, gl.RGBA8, SIDE, SIDE, LAYERS);
+    gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MAG_FILTER, gl.NEAREST);
+    // Nearest within a version: a smooth one would let neighbours on the layer shine through at the edges.
+    gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_FILTER, gl.NEAREST_MIPMAP_NEAREST);
+    gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
+    gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
+    return texture;
+  }
+}
+
+function findSpot(layer: AtlasLayer, width: number, height: number): { x: number; y: number } | null {
+  const shelf = layer.shelves.find(
+    (known) => known.x + width <= SIDE && height <= known.height && known.height <= height * 1.5 + GRID,
+  );
+  if (shelf) {
+    const x = shelf.x;
+    shelf.x += width;
+    return { x, y: shelf.y };
+  }
+  if (layer.bottom + height > SIDE) return null;
+  const y = layer.bottom;
+  layer.shelves.push({ y, height, x: width });
+  layer.bottom += height;
+  return { x: 0, y };
+}

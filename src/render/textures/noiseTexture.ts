@@ -1,0 +1,48 @@
+/** A tile of smooth noise that repeats without a seam: patches on the ground, clouds, waves. */
+
+import { hashPoint } from '../../land/ground/noise';
+import { TEXTURE_UNIT } from '../gl/program';
+
+const SIDE = 256;
+const OCTAVES = [
+  { cells: 8, share: 0.5 },
+  { cells: 16, share: 0.26 },
+  { cells: 32, share: 0.14 },
+  { cells: 64, share: 0.1 },
+] as const;
+
+export function paintNoise(): Uint8Array {
+  const sum = new Float32Array(SIDE * SIDE);
+  for (const { cells, share } of OCTAVES) {
+    const scale = cells / SIDE;
+    for (let y = 0; y < SIDE; y++) {
+      const row = Math.floor(y * scale);
+      const v = ease(y * scale - row);
+      for (let x = 0; x < SIDE; x++) {
+        const column = Math.floor(x * scale);
+        const u = ease(x * scale - column);
+        const value = (c: number, r: number) => hashPoint(c % cells, r % cells, cells);
+        const south = value(column, row) * (1 - u) + value(column + 1, row) * u;
+        const north = value(column, row + 1) * (1 - u) + value(column + 1, row + 1) * u;
+        sum[y * SIDE + x]! += (south * (1 - v) + north * v) * share;
+      }
+    }
+  }
+  // Stretched, so that every value from 0 to 1 is about as frequent.
+  return Uint8Array.from(sum, (value) => Math.min(Math.max((value - 0.5) * 1.9 + 0.5, 0), 1) * 255);
+}
+
+function ease(share: number): number {
+  return share * share * (3 - 2 * share);
+}
+
+export function createNoiseTexture(gl: WebGL2RenderingContext, noise: Uint8Array): WebGLTexture {
+  const texture = gl.createTexture();
+  gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.noise);
+  gl.bindTexture(gl.TEXTURE_2D, texture);
+  gl.texStorage2D(gl.TEXTURE_2D, 9, gl.R8, SIDE, SIDE);
+  gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, SIDE, SIDE, gl.RED, gl.UNSIGNED_BYTE, noise);
+  gl.generateMipmap(gl.TEXTURE_2D);
+  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_NEAREST);
+  return texture;
+}

@@ -1,0 +1,85 @@
+/** Pictures with a palette as colours for the graphics card, and their smaller versions for the distance. */
+
+import { type Bitmap, MASK_INDEX } from '../../assets/records';
+
+/** Four bytes a pixel, rows downwards. */
+export interface Pixels {
+  readonly width: number;
+  readonly height: number;
+  readonly data: Uint8Array;
+}
+
+export function colourPixels(bitmap: Bitmap): Pixels {
+  const { width, height, data: indices, palette } = bitmap;
+  if (!indices || !palette) return STAND_IN;
+  const data = new Uint8Array(width * height * 4);
+  const { rgb } = palette;
+  for (let pixel = 0, at = 0; pixel < width * height; pixel++, at += 4) {
+    const index = indices[pixel]!;
+    if (index === MASK_INDEX) continue;
+    data[at] = rgb[index * 3]!;
+    data[at + 1] = rgb[index * 3 + 1]!;
+    data[at + 2] = rgb[index * 3 + 2]!;
+    data[at + 3] = 255;
+  }
+  return { width, height, data };
+}
+
+/** What stands for a picture that is missing: a quiet grey board that nobody takes for art. */
+export const STAND_IN: Pixels = (() => {
+  const side = 64;
+  const data = new Uint8Array(side * side * 4);
+  for (let pixel = 0; pixel < side * side; pixel++) {
+    const light = ((pixel >> 3) + (pixel >> 9)) % 2 === 0 ? 126 : 112;
+    data.set([light, light, light + 6, 255], pixel * 4);
+  }
+  return { width: side, height: side, data };
+})();
+
+/** Thin things keep their substance in the distance: what is see-through only in part counts a little more. */
+const ALPHA_GAIN = 1.25;
+
+/** Half the size a side. Light is averaged as light, and see-through pixels lend no colour. */
+export function halved({ width, height, data }: Pixels): Pixels {
+  const newWidth = Math.max(1, width >> 1);
+  const newHeight = Math.max(1, height >> 1);
+  const out = new Uint8Array(newWidth * newHeight * 4);
+  const stepX = width > 1 ? 4 : 0;
+  const stepY = height > 1 ? width * 4 : 0;
+  for (let y = 0; y < newHeight; y++) {
+    for (let x = 0; x < newWidth; x++) {
+      const first = y * 2 * stepY + x * 2 * stepX;
+      let red = 0;
+      let green = 0;
+      let blue = 0;
+      let alpha = 0;
+      for (let corner = 0; corner < 4; corner++) {
+        const at = first + (corner & 1 ? stepX : 0) + (corner & 2 ? stepY : 0);
+        const weight = data[at + 3]!;
+        red += data[at]! * data[at]! * weight;
+        green += data[at + 1]! * data[at + 1]! * weight;
+        blue += data[at + 2]! * data[at + 2]! * weight;
+        alpha += weight;
+      }
+      const at = (y * newWidth + x) * 4;
+      if (alpha === 0) continue;
+      out[at] = Math.sqrt(red / alpha);
+      out[at + 1] = Math.sqrt(green / alpha);
+      out[at + 2] = Math.sqrt(blue / alpha);
+      out[at + 3] = Math.min(255, (alpha / 4) * ALPHA_GAIN);
+    }
+  }
+  return { width: newWidth, height: newHeight, data: out };
+}
+
+/** Cuts or repeats a picture into another size by its nearest pixels. */
+export function resized(pixels: Pixels, width: number, height: number): Pixels {
+  if (pixels.width === width && pixels.height === height) return pixels;
+  const from = new Uint32Array(pixels.data.buffer, pixels.data.byteOffset, pixels.width * pixels.height);
+  const to = new Uint32Array(width * height);
+  for (let y = 0; y < height; y++) {
+    const row = Math.floor((y * pixels.height) / height) * pixels.width;
+    for (let x = 0; x < width; x++) to[y * width + x] = from[row + Math.floor((x * pixels.width) / width)]!;
+  }
+  return { width, height, data: new Uint8Array(to.buffer) };
+}
