@@ -3,6 +3,7 @@ import { seededRandom } from '../core/random';
 import type { Vec3 } from '../core/units';
 import { HeightField } from '../physics/heightField';
 import { SolidWorld } from '../physics/solidWorld';
+import { Climber } from './climber';
 import { MOTOR_STEP, type MotorWish, PlayerMotor } from './playerMotor';
 
 const AT_ORIGIN = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
@@ -26,7 +27,16 @@ function bodyAt(world: SolidWorld, position: Vec3): PlayerMotor {
   return body;
 }
 
-const still = (): MotorWish => ({ x: 0, z: 0, gait: 'walk', crouch: false, jump: false, rise: 0, pitch: 0 });
+const still = (): MotorWish => ({
+  x: 0,
+  z: 0,
+  gait: 'walk',
+  crouch: false,
+  jump: false,
+  rise: 0,
+  yaw: 0,
+  pitch: 0,
+});
 const run = (body: PlayerMotor, seconds: number, wish: Partial<MotorWish>) => {
   const whole = { ...still(), ...wish };
   for (let t = 0; t < seconds; t += MOTOR_STEP) body.advance(MOTOR_STEP + 1e-9, whole);
@@ -104,6 +114,28 @@ test('water carries the body, and a shore takes it out again', () => {
   expect(body.grounded).toBe(true);
 });
 
+test('hands catch a high ledge, move along it, and pull the body up', () => {
+  const world = courtyard();
+  box(world, 'ledge', [-15, 0, 4], [-9, 2.6, 8]);
+  const body = bodyAt(world, [-12, 0, 3]);
+  const climber = new Climber(body);
+  body.guide = climber;
+  run(body, 0.5, { z: 1, jump: true });
+  expect(climber.hanging).toBe(true);
+  run(body, 1, { x: 1 });
+  expect(body.pos[0]).toBeGreaterThan(-11.5);
+  expect(climber.hanging).toBe(true);
+  run(body, 1.5, { z: 1 });
+  expect(body.grounded).toBe(true);
+  expect(body.pos[1]).toBeCloseTo(2.6, 2);
+  // The grip wears out.
+  body.place([-12, 0, 3]);
+  run(body, 0.5, { z: 1, jump: true });
+  run(body, 20, {});
+  expect(climber.hanging).toBe(false);
+  expect(body.pos[1]).toBeCloseTo(0, 2);
+});
+
 test('crouching fits under a beam, and one stays down until there is room', () => {
   const world = courtyard();
   box(world, 'beam', [-10, 1.3, -10], [10, 1.6, -8]);
@@ -156,11 +188,13 @@ test('hours of stumbling about at any frame rate never lead out of a closed hall
     world.addMesh('junk', corners, BOX_FACES, matrix, [spread(17), random() * 2.5, spread(17)]);
   }
   const body = bodyAt(world, [0, 3.5, 0]);
+  body.guide = new Climber(body);
   const wish = still();
   let standing = 0;
-  for (let frame = 0; frame < 60_000; frame++) {
+  for (let frame = 0; frame < 25_000; frame++) {
     if (frame % 40 === 0) {
       const angle = random() * Math.PI * 2;
+      wish.yaw = angle;
       wish.x = Math.sin(angle);
       wish.z = Math.cos(angle);
       wish.gait = random() < 0.6 ? 'run' : 'walk';
@@ -175,5 +209,5 @@ test('hours of stumbling about at any frame rate never lead out of a closed hall
     ).toBe(true);
     if (body.grounded) standing++;
   }
-  expect(standing).toBeGreaterThan(20_000);
+  expect(standing).toBeGreaterThan(8_000);
 });

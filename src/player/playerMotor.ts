@@ -33,8 +33,15 @@ export interface MotorWish {
   jump: boolean;
   /** In water: -1 down to 1 up. */
   rise: number;
-  /** In water one swims where one looks. */
+  /** Where one looks: hands reach there, and in water one swims there. */
+  yaw: number;
   pitch: number;
+}
+
+/** Moves the body in place of its feet: hands on a ledge, a ladder, a seat. */
+export interface BodyGuide extends PositionHolder {
+  /** True when it has moved the body in this step. */
+  guide(seconds: number, wish: MotorWish, jump: boolean): boolean;
 }
 
 export interface Landing {
@@ -64,6 +71,7 @@ export class PlayerMotor implements PositionHolder {
   jumpPower = 1;
   /** Weightless: jump and `rise` lift the body. */
   levitating = false;
+  guide: BodyGuide | null = null;
   /** Height of the water's surface over a point, or null. */
   waterAt: (x: number, z: number) => number | null = () => null;
 
@@ -71,6 +79,8 @@ export class PlayerMotor implements PositionHolder {
   readonly jumped = new Emitter();
 
   readonly #space = new BodySpace();
+  /** For questions asked in the middle of a step. */
+  readonly #feeling = new BodySpace();
   readonly #before: MutableVec3 = [0, 0, 0];
   /** The last place where the feet stood well: the way back for a body that got wedged. */
   readonly #safe: MutableVec3 = [0, 0, 0];
@@ -114,6 +124,7 @@ export class PlayerMotor implements PositionHolder {
       point[2] += dz;
     }
     this.#highest += dy;
+    this.guide?.offsetOrigin(dx, dy, dz);
   }
 
   /** Takes the body along with the lift or platform that it stands on. */
@@ -123,10 +134,19 @@ export class PlayerMotor implements PositionHolder {
 
   /** Whether the body overlaps the solid thing with this key: a door that closes, a grate that falls. */
   meets(key: string): boolean {
-    const [x, y, z] = this.pos;
+    this.#feelAround(this.pos, this.height);
+    return !this.#feeling.fits(this.pos, 0.05, this.height, this.radius, key);
+  }
+
+  /** Whether a body of some height would stand free at a place. */
+  hasRoom(at: Vec3, height: number): boolean {
+    this.#feelAround(at, height);
+    return this.#feeling.fits(at, 0.04, height, this.radius * 0.95);
+  }
+
+  #feelAround([x, y, z]: Vec3, height: number): void {
     const side = this.radius + 0.1;
-    this.#space.gather(this.collider, x - side, y, z - side, x + side, y + this.height, z + side);
-    return !this.#space.fits(this.pos, 0.05, this.height, this.radius, key);
+    this.#feeling.gather(this.collider, x - side, y, z - side, x + side, y + height, z + side);
   }
 
   /** Lets time pass, in whole steps; the eye ends where the picture is due. */
@@ -176,6 +196,14 @@ export class PlayerMotor implements PositionHolder {
       pos[2] + side,
     );
     this.#chooseHeight(wish);
+    if (this.guide?.guide(MOTOR_STEP, wish, this.#sinceJumpWish < JUMP_GRACE)) {
+      this.#sinceJumpWish = Infinity;
+      this.grounded = false;
+      this.isPlayerSwimming = false;
+      this.#highest = pos[1];
+      this.#easeEye(pos[1] - this.#before[1], false);
+      return;
+    }
 
     const water = this.waterAt(pos[0], pos[2]);
     const depth = water === null ? 0 : water - pos[1];

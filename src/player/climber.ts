@@ -1,0 +1,227 @@
+/** The climbing body: onto ledges, hanging from them, up walls at a run, and along ladders. */
+
+import type { MutableVec3, Vec3 } from '../core/units';
+import { CROUCH_HEIGHT, STAND_HEIGHT, STEP } from './bodySizes';
+import { findLedge, type Ledge, nearestWall } from './ledges';
+import type { BodyGuide, MotorWish, PlayerMotor } from './playerMotor';
+import { cornerMove, ladderMove, type TraversalMove, traversalPoint, wallrunMove } from './traversal';
+
+/** Height of the gripping hands above the feet of someone who hangs. */
+const HANG_REACH = 1.95;
+/** Ledges up to here are climbed at once; higher ones are caught first. */
+const CHEST = 1.35;
+/** The ledge probe looks over a band of this height at once. */
+const BAND = 0.6;
+const SHIMMY_SPEED = 0.9;
+/** Only someone who runs this fast runs up a wall. */
+const WALLRUN_SPEED = 3.6;
+const WALL_GAP = 0.06;
+
+export class Climber implements BodyGuide {
+  /** With the moves switched off one still climbs ladders and out of the water. */
+  enabled = true;
+  /** The Climbing skill, 0 to 100. */
+  skill = 30;
+  burden = 0;
+
+  #move: TraversalMove | null = null;
+  #ledge: Ledge | null = null;
+  /** Seconds that the hands still hold. */
+  #grip = 0;
+  /** Forwards was let go since the hands caught the ledge: the next press climbs. */
+  #rested = false;
+  #ranUp = false;
+  /** Hands that let go do not catch the same ledge again at once. */
+  #idle = 0;
+
+  constructor(private readonly body: PlayerMotor) {}
+
+  get move(): TraversalMove | null {
+    return this.#move;
+  }
+
+  get hanging(): boolean {
+    return this.#ledge !== null && this.#move === null;
+  }
+
+  /** Share of the grip that is left, for whoever shows the hands. */
+  get gripLeft(): number {
+    return this.#grip / this.#gripSeconds;
+  }
+
+  get #gripSeconds(): number {
+    return 4 + this.skill * 0.3;
+  }
+
+  climbLadder(end: Vec3): void {
+    this.letGo();
+    this.#move = ladderMove(this.body.pos, end);
+  }
+
+  letGo(): void {
+    this.#move = null;
+    this.#ledge = null;
+    this.#idle = 0.35;
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    const move = this.#move;
+    for (const point of move ? [move.from, move.up, move.to] : []) {
+      point[0] += dx;
+      point[1] += dy;
+      point[2] += dz;
+    }
+    if (this.#ledge) {
+      const [x, y, z] = this.#ledge.feet;
+      this.#ledge = { ...this.#ledge, feet: [x + dx, y + dy, z + dz], lipY: this.#ledge.lipY + dy };
+    }
+  }
+
+  /** True while the hands and not the feet move the body. */
+  guide(seconds: number, wish: MotorWish, jump: boolean): boolean {
+    this.#idle = Math.max(0, this.#idle - seconds);
+    if (this.#move) return this.#follow(this.#move, seconds);
+    if (this.#ledge) return this.#hang(this.#ledge, seconds, wish, jump);
+    const { body } = this;
+    if (body.grounded) this.#ranUp = false;
+    const length = Math.hypot(wish.x, wish.z);
+    const facing: Vec3 = [Math.sin(wish.yaw), 0, Math.cos(wish.yaw)];
+    const forwards = length > 0.3 && (wish.x * facing[0] + wish.z * facing[2]) / length > 0.5;
+    if (body.isPlayerSwimming) return forwards && this.#tryLedge(facing, STEP * 0.5, CHEST + 0.5);
+    if (!this.enabled || this.#idle > 0) return false;
+    if (body.grounded) return jump && this.#tryLedge(facing, STEP, HANG_REACH);
+    if (!forwards) return false;
+    return this.#tryLedge(facing, 0.3, CHEST) || this.#tryCatch(facing) || this.#tryWallrun(facing);
+  }
+
+  /** Climbs onto a ledge between two heights above the feet, the lowest first. */
+  #tryLedge(facing: Vec3, low: number, high: number): boolean {
+    const { body } = this;
+    for (let level = low + BAND - 0.15; level < high + BAND; level += BAND) {
+      const ledge = findLedge(body.collider, body.pos, facing, body.pos[1] + Math.min(level, high), body);
+      if (!ledge || ledge.lipY < body.pos[1] + low) continue;
+      return this.#climb(ledge);
+    }
+    return false;
+  }
+
+  #climb(ledge: Ledge): boolean {
+    const { body } = this;
+    if (!body.hasRoom(ledge.feet, CROUCH_HEIGHT)) return false;
+    const rise = ledge.lipY - body.pos[1];
+    // Room to rise in, up to a crouch on top.
+    const head: Vec3 = [body.pos[0], body.pos[1] + STAND_HEIGHT * 0.6, body.pos[2]];
+    const needed = Math.max(0, rise + CROUCH_HEIGHT - STAND_HEIGHT * 0.6);
+    if (Number.isFinite(body.collider.raycast(head, [0, 1, 0], needed))) return false;
+    this.#ledge = null;
+    this.#move = cornerMove(
+      body.pos,
+      [body.pos[0], ledge.lipY + 0.03, body.pos[2]],
+      ledge,
+      this.skill,
+      this.burden,
+    );
+    return true;
+  }
+
+  /** Catches a high ledge while in the air. */
+  #tryCatch(facing: Vec3): boolean {
+    const { body } = this;
+    if (body.velocity[1] > 2.5) return false;
+    const ledge = findLedge(body.collider, body.pos, facing, body.pos[1] + HANG_REACH, body);
+    if (!ledge || ledge.lipY < body.pos[1] + CHEST) return false;
+    return this.#hold(ledge);
+  }
+
+  #hold(ledge: Ledge): boolean {
+    const { body } = this;
+    if (!body.hasRoom([body.pos[0], ledge.lipY - HANG_REACH, body.pos[2]], HANG_REACH - 0.1)) {
+      this.letGo();
+      return false;
+    }
+    this.#ledge = ledge;
+    this.#grip = this.#gripSeconds;
+    this.#rested = false;
+    body.velocity.fill(0);
+    body.pos[1] = ledge.lipY - HANG_REACH;
+    return true;
+  }
+
+  #tryWallrun(facing: Vec3): boolean {
+    const { body } = this;
+    const speed = Math.hypot(body.velocity[0], body.velocity[2]);
+    if (this.#ranUp || body.velocity[1] < 0.5 || speed < WALLRUN_SPEED) return false;
+    const wall = nearestWall(body.collider, body.pos, facing, body.height, body.radius);
+    if (!wall || wall.normal[0] * facing[0] + wall.normal[2] * facing[2] > -0.75) return false;
+    this.#ranUp = true;
+    const away = body.radius + WALL_GAP - wall.dist;
+    const x = body.pos[0] - facing[0] * away;
+    const z = body.pos[2] - facing[2] * away;
+    const foot = body.pos[1] + 0.15;
+    const climb = 0.7 + this.skill * 0.016;
+    const above = body.collider.raycast([x, foot + body.height, z], [0, 1, 0], climb + 0.1);
+    const top = foot + Math.min(climb, Number.isFinite(above) ? above - 0.1 : climb);
+    if (top < foot + 0.3 || !body.hasRoom([x, top, z], body.height)) return false;
+    const ledge = findLedge(body.collider, [x, top, z], facing, top + HANG_REACH, body);
+    const lip = ledge ? ledge.lipY - HANG_REACH : top;
+    this.#ledge = ledge;
+    this.#move = wallrunMove(body.pos, {
+      up: [x, foot, z],
+      to: [x, Math.max(foot + 0.1, lip), z],
+      normal: wall.normal,
+      key: wall.key,
+      ...(ledge ? { grip: { normal: ledge.normal, lipY: ledge.lipY, key: ledge.key } } : {}),
+    });
+    return true;
+  }
+
+  #follow(move: TraversalMove, seconds: number): boolean {
+    const { body } = this;
+    move.t = Math.min(1, move.t + seconds / move.dur);
+    traversalPoint(move, move.t, body.pos);
+    body.velocity.fill(0);
+    if (move.t < 1) return true;
+    this.#move = null;
+    if (move.kind === 'wallrun') {
+      return this.#ledge !== null && this.#hold(this.#ledge);
+    }
+    this.#ledge = null;
+    // On top one kneels first and stands up where there is room.
+    if (move.kind !== 'ladder') body.height = Math.min(body.height, CROUCH_HEIGHT);
+    return false;
+  }
+
+  #hang(ledge: Ledge, seconds: number, wish: MotorWish, jump: boolean): boolean {
+    this.#grip -= seconds;
+    const into: Vec3 = [-ledge.normal[0], 0, -ledge.normal[2]];
+    const forwards = wish.x * into[0] + wish.z * into[2];
+    const aside = wish.x * into[2] - wish.z * into[0];
+    if (forwards < 0.3) this.#rested = true;
+    if (wish.crouch || this.#grip <= 0) {
+      this.letGo();
+      return false;
+    }
+    if (jump || (forwards > 0.6 && this.#rested)) {
+      if (this.#climb(ledge)) return true;
+    }
+    if (Math.abs(aside) > 0.5) this.#shimmy(into, Math.sign(aside) * SHIMMY_SPEED * seconds);
+    return true;
+  }
+
+  /** Moves hand over hand as far as the ledge goes on. */
+  #shimmy(into: Vec3, step: number): void {
+    const { body } = this;
+    const next: MutableVec3 = [body.pos[0] + into[2] * step, body.pos[1], body.pos[2] - into[0] * step];
+    const ahead: Vec3 = [into[2] * Math.sign(step), 0, -into[0] * Math.sign(step)];
+    const chest: Vec3 = [body.pos[0], body.pos[1] + 1, body.pos[2]];
+    if (Number.isFinite(body.collider.raycast(chest, ahead, body.radius + 0.1))) return;
+    const ledge = findLedge(body.collider, next, into, next[1] + HANG_REACH, body, true, false);
+    if (!ledge || Math.abs(ledge.lipY - HANG_REACH - next[1]) > 0.3) return;
+    next[1] = ledge.lipY - HANG_REACH;
+    if (!body.hasRoom(next, HANG_REACH - 0.1)) return;
+    body.pos[0] = next[0];
+    body.pos[1] = next[1];
+    body.pos[2] = next[2];
+    this.#ledge = ledge;
+  }
+}

@@ -1,0 +1,31 @@
+/** What every scene offers to whoever adds to it: fights, talk, quests, homes, other players. */
+
+import type { LocationRecord, Marker, TownBuilding } from '../assets/records';
+import type { Vec3 } from '../core/units';
+import type { Surroundings } from '../render/types';
+import type { Stage } from './stage';
+import type { Found } from './stagedGroup';
+
+export type SceneMode = 'exterior' | 'interior' | 'dungeon';
+
+/** A building in its place. */
+export interface BuildingSite {
+  readonly key: number;
+  readonly building: TownBuilding;
+  readonly location: LocationRecord;
+}
+
+export interface Scene {
+  readonly mode: SceneMode;
+  readonly stage: Stage;
+  readonly location: LocationRecord | null;
+  readonly site: BuildingSite | null;
+  readonly surroundings: Surroundings;
+  /** Height of the water's surface over a point, or null. */
+  waterAt(x: number, z: number): number | null;
+  /** Places set aside for foes, treasure and quests. */
+  markers(): Iterable<Found<Marker>>;
+  update(seconds: number): void;
+  /** Draws what moves, within the renderer's frame. */
+  draw(eye: Vec3): void;
+}
