@@ -23,3 +23,17 @@ export function pick<T>(random: RandomSource, choices: readonly T[]): T {
   if (chosen === undefined) throw new Error('[random] nothing to pick from');
   return chosen;
 }
+
+/** One of some choices, each as often as its weight says. */
+export function pickWeighted<T>(
+  random: RandomSource,
+  choices: readonly T[],
+  weight: (choice: T) => number,
+): T {
+  let left = random() * choices.reduce((sum, choice) => sum + weight(choice), 0);
+  for (const choice of choices) {
+    left -= weight(choice);
+    if (left < 0) return choice;
+  }
+  return pick(() => 0, choices);
+}

@@ -110,6 +110,11 @@ export interface Equipment {
   readonly slots: (ItemRecord | null)[];
 }
 
+export type LevelingSystem = 'classic' | 'ulmenreach';
+
+export const SOCIAL_GROUPS = ['commoners', 'merchants', 'scholars', 'nobility', 'underworld'] as const;
+export type SocialGroup = (typeof SOCIAL_GROUPS)[number];
+
 /** What a boon does to the price of spells. */
 export type SpellPower =
   | { readonly kind: 'conduit'; readonly less: number }
@@ -146,6 +151,23 @@ export interface Entity {
   skills: Record<Skill, number>;
   /** Uses of each skill since it last rose. */
   skillUses: Partial<Record<Skill, number>>;
+  /** Skills that have risen and have not been announced yet. */
+  risen?: Skill[];
+  /** Which way of levelling the character was made with; absent means "classic". */
+  levelingSystem?: LevelingSystem;
+  /** Points towards the next level, of the second system. */
+  levelProgress?: number;
+  levelRollUp?: number;
+  /** A level-up waits for the player. */
+  readyToLevelUp?: boolean;
+  /** Sum of the skills that count towards a level, now and as if at level 1. */
+  currentLevelUpSkillSum?: number;
+  startingLevelUpSkillSum?: number;
+  /** Which of the race's faces. */
+  face?: number;
+  backStory?: string[];
+  /** What the social groups think, from -100 to 100. */
+  reputation?: Partial<Record<SocialGroup, number>>;
   health: number;
   maxHealth: number;
   fatigue: number;

@@ -1,4 +1,4 @@
-/** The skills, and how they grow by use. */
+/** The skills, what each class makes of them, and how high they go. */
 
 import skillsSource from '../../../data/tables/skills.csv?raw';
 import { oneOf, type Row, readTable, text, whole } from '../../core/table';
@@ -62,15 +62,4 @@ export function isMastered(entity: Entity, skill: Skill): boolean {
 
 export function skillCeiling(entity: Entity, skill: Skill): number {
   return isMastered(entity, skill) ? MASTERED_CEILING : SKILL_CEILING;
-}
-
-/** Counts uses of a skill; answers whether it rose. Only the player learns. */
-export function practise(entity: Entity, skill: Skill, uses = 1): boolean {
-  if (!entity.isPlayer || entity.skills[skill] >= skillCeiling(entity, skill)) return false;
-  const total = (entity.skillUses[skill] ?? 0) + uses;
-  const needed = usesNeeded(entity, skill);
-  const rises = total >= needed;
-  entity.skillUses[skill] = rises ? total - needed : total;
-  if (rises) entity.skills[skill] += 1;
-  return rises;
 }

@@ -1,7 +1,9 @@
 /** How much a blow hurts, and everything else that follows from it. */
 
 import type { RandomSource } from '../../core/random';
+import { translate } from '../../text/textManager';
 import { attributeOf, skillOf, totalOf } from '../character/attributes';
+import { practise } from '../character/practise';
 import type { Entity, Skill } from '../entity';
 import { foeRow } from '../foes/foeTable';
 import type { ItemRecord } from '../items/item';
@@ -23,14 +25,9 @@ import { type AttackResolution, formula, reportAttack, silverForbidden, throughH
 export const MATERIAL_INEFFECTIVE_TEXT = 'Your weapon does no harm to this foe.';
 export const SUCCESSFUL_BACKSTAB_TEXT = 'A blow from behind!';
 
-/** Looks a text up in the player's language: key, English wording. */
-export type TextLookup = (key: string, english: string) => string;
-const english: TextLookup = (_key, wording) => wording;
-
-export const materialIneffectiveText = (lookup: TextLookup = english): string =>
-  lookup('combat.materialIneffective', MATERIAL_INEFFECTIVE_TEXT);
-export const successfulBackstabText = (lookup: TextLookup = english): string =>
-  lookup('combat.backstab', SUCCESSFUL_BACKSTAB_TEXT);
+export const materialIneffectiveText = (): string =>
+  translate('combat.materialIneffective', MATERIAL_INEFFECTIVE_TEXT);
+export const successfulBackstabText = (): string => translate('combat.backstab', SUCCESSFUL_BACKSTAB_TEXT);
 
 const BACKSTAB_MULTIPLIER = 3;
 /** Below this the skill is too small to place a blow. */
@@ -168,6 +165,16 @@ function creatureDamage(attacker: Entity, random: RandomSource): number {
   return rollDamage(random, min, max);
 }
 
+/** Both sides learn from a blow: the player by striking well, and by being struck at. */
+function learnFromBlow({ attacker, target, blow, damage }: AttackResolution): void {
+  if (attacker.isPlayer && damage > 0) {
+    practise(attacker, weaponSkillOf(blow.weapon));
+    practise(attacker, 'CriticalStrike');
+    if (blow.behind) practise(attacker, 'Backstabbing');
+  }
+  if (target.isPlayer) practise(target, 'Dodging');
+}
+
 export interface AttackOptions extends Omit<Blow, 'weapon'> {
   readonly weapon?: ItemRecord | null;
   /** The aim of an aimed shot. */
@@ -175,7 +182,6 @@ export interface AttackOptions extends Omit<Blow, 'weapon'> {
   readonly onInflictPoison?: (attacker: Entity, target: Entity, poison: number) => void;
   /** Shows the player a line. */
   readonly say?: (line: string) => void;
-  readonly text?: TextLookup;
   readonly random?: RandomSource;
 }
 
@@ -183,20 +189,21 @@ export interface AttackOptions extends Omit<Blow, 'weapon'> {
 export const calculateAttackDamage = formula(
   'calculateAttackDamage',
   (attacker: Entity, target: Entity, options: AttackOptions = {}): number => {
-    const { random = Math.random, say, text, onInflictPoison, blowInfo, ...given } = options;
+    const { random = Math.random, say, onInflictPoison, blowInfo, ...given } = options;
     const weapon = dropWeaponIfTargetImmune(attacker, target, given.weapon ?? null);
     const part = given.part ?? calculateStruckBodyPart(random);
     const blow: Blow = { ...given, ...blowInfo, weapon, part };
     const settle = (damage: number): number => {
       const attack: AttackResolution = { attacker, target, blow, damage };
       const settled = throughHooks(attack);
+      learnFromBlow({ ...attack, damage: settled });
       reportAttack({ ...attack, damage: settled });
       return settled;
     };
     // Whoever strikes is seen.
     endEffects(attacker, ({ kind }) => kind === 'invisibility' || kind === 'shadow');
     if (isMaterialTooWeak(attacker, target, weapon)) {
-      if (attacker.isPlayer) say?.(materialIneffectiveText(text));
+      if (attacker.isPlayer) say?.(materialIneffectiveText());
       return settle(0);
     }
     if (!calculateSuccessfulHit(attacker, target, blow, part, random)) return settle(0);
@@ -207,7 +214,7 @@ export const calculateAttackDamage = formula(
         ? weaponAttackDamage(attacker, target, { ...blow, weapon }, random)
         : handToHandAttackDamage(attacker, target, blow, random);
     const times = backstabDamage(attacker, blow, random);
-    if (times > 1 && attacker.isPlayer) say?.(successfulBackstabText(text));
+    if (times > 1 && attacker.isPlayer) say?.(successfulBackstabText());
     damage = Math.round(damage * times);
     damageEquipment(attacker, target, damage, part, weapon);
     if (weapon?.poison !== undefined) {

@@ -2,7 +2,7 @@
 
 import type { RandomSource } from '../../core/random';
 import { attributeOf, skillOf, totalOf } from '../character/attributes';
-import { practise } from '../character/skills';
+import { practise } from '../character/practise';
 import { type Entity, SKILLS, type Skill } from '../entity';
 import { foeRow } from '../foes/foeTable';
 import { dice100 } from './hitRules';

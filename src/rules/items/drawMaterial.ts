@@ -1,6 +1,6 @@
 /** Draws what a found weapon or piece of armour is made of: the deeper the danger, the finer the metal. */
 
-import type { RandomSource } from '../../core/random';
+import { pickWeighted, type RandomSource } from '../../core/random';
 import { MATERIALS } from './materials';
 
 /** Luck away from average shifts the level that finds are drawn for: so many points for one level. */
@@ -16,10 +16,5 @@ export function drawMaterial(
 ): number {
   const reach = level + (luck - AVERAGE_LUCK) / LUCK_PER_LEVEL;
   const open = MATERIALS.filter((material) => material[use] !== null && material.level <= Math.max(1, reach));
-  let left = random() * open.reduce((sum, material) => sum + material.odds, 0);
-  for (const material of open) {
-    left -= material.odds;
-    if (left < 0) return material[use] ?? 0;
-  }
-  return 0;
+  return pickWeighted(random, open, (material) => material.odds)[use] ?? 0;
 }

@@ -1,6 +1,7 @@
 /** Wearing and wielding: which slot a thing takes, what has to come off for it, and what a class refuses. */
 
 import type { Entity } from '../entity';
+import { reapplyHeldEnchantments } from '../magic/wornEffects';
 import { usedAs } from './artifacts';
 import { isBroken } from './condition';
 import { type EquipSlot, SLOT } from './equipSlots';
@@ -47,6 +48,7 @@ export function unequipItem(entity: Entity, item: ItemRecord): boolean {
   item.equipSlot = null;
   if (slot < 0) return false;
   entity.equip.slots[slot] = null;
+  reapplyHeldEnchantments(entity);
   return true;
 }
 
@@ -75,12 +77,8 @@ export function equipItem(entity: Entity, item: ItemRecord, wanted?: EquipSlot):
   }
   worn[target] = item;
   item.equipSlot = target;
+  reapplyHeldEnchantments(entity);
   return [...off];
-}
-
-/** What an entity wears and holds, each thing once. */
-export function wornItems(entity: Entity): ItemRecord[] {
-  return entity.equip.slots.filter((item): item is ItemRecord => item !== null && item !== undefined);
 }
 
 /** Puts the worn things of a loaded entity back into their slots; a slot named twice goes to the first. */
@@ -93,4 +91,5 @@ export function restoreEquipment(entity: Entity): void {
     if (fits) entity.equip.slots[slot] = item;
     else item.equipSlot = null;
   }
+  reapplyHeldEnchantments(entity);
 }

@@ -2,7 +2,7 @@
 
 import type { RandomSource } from '../../core/random';
 import { isAffected, totalOf } from '../character/attributes';
-import { practise } from '../character/skills';
+import { practise } from '../character/practise';
 import { heal, hurt, isDead, restoreFatigue, restoreMagicka } from '../character/vitals';
 import { ATTRIBUTES, type Attribute, type Entity, type SpellEffect, type SpellRecord } from '../entity';
 import { foeKind } from '../foes/foeTable';

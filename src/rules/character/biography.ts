@@ -1,0 +1,149 @@
+/** The past of a character: questions, what their answers leave behind, and the story that comes of it. */
+
+import source from '../../../data/tables/biographies.json';
+import { pick, seededRandom } from '../../core/random';
+import { translate } from '../../text/textManager';
+import {
+  ATTRIBUTES,
+  type Attribute,
+  type Entity,
+  SKILLS,
+  type Skill,
+  SOCIAL_GROUPS,
+  type SocialGroup,
+} from '../entity';
+import { templateNamed } from '../items/templates';
+import { spellOf } from '../magic/spells';
+import { CLASSES, type ClassFamily } from './classes';
+
+export type BiographyEffect =
+  | { readonly skill: Skill; readonly by: number }
+  | { readonly attribute: Attribute; readonly by: number }
+  | { readonly reputation: SocialGroup; readonly by: number }
+  | { readonly gold: number }
+  | { readonly item: string }
+  | { readonly spell: number }
+  | { readonly story: string };
+
+/** An effect with the question it came from. */
+export interface GatheredEffect {
+  readonly effect: BiographyEffect;
+  readonly question: number;
+}
+
+export interface BiographyAnswer {
+  readonly text: string;
+  readonly effects: readonly BiographyEffect[];
+}
+
+export interface BiographyQuestion {
+  readonly question: string;
+  readonly answers: readonly BiographyAnswer[];
+}
+
+export interface Questionnaire {
+  readonly questions: readonly BiographyQuestion[];
+  readonly backstoryId: ClassFamily;
+}
+
+type SourceEffect = Readonly<
+  Partial<Record<'skill' | 'attribute' | 'reputation' | 'item' | 'story', string>>
+> &
+  Readonly<Partial<Record<'by' | 'gold' | 'spell', number>>>;
+
+function readEffect(raw: SourceEffect): BiographyEffect {
+  const fault = () => new Error(`[tables] biographies: no such effect: ${JSON.stringify(raw)}`);
+  const named = <T extends string>(names: readonly T[], wanted: string): T => {
+    const name = names.find((candidate) => candidate === wanted);
+    if (name === undefined) throw fault();
+    return name;
+  };
+  const by = raw.by ?? 0;
+  if (raw.skill) return { skill: named(SKILLS, raw.skill), by };
+  if (raw.attribute) return { attribute: named(ATTRIBUTES, raw.attribute), by };
+  if (raw.reputation) return { reputation: named(SOCIAL_GROUPS, raw.reputation), by };
+  if (raw.gold) return { gold: raw.gold };
+  if (raw.item) {
+    templateNamed(raw.item.split(':').at(-1) ?? '');
+    return { item: raw.item };
+  }
+  if (raw.spell && spellOf(raw.spell)) return { spell: raw.spell };
+  if (raw.story) return { story: raw.story };
+  throw fault();
+}
+
+type SourceQuestion = { question: string; answers: { text: string; effects: SourceEffect[] }[] };
+
+const read = (questions: readonly SourceQuestion[]): readonly BiographyQuestion[] =>
+  questions.map(({ question, answers }) => ({
+    question,
+    answers: answers.map((answer) => ({ text: answer.text, effects: answer.effects.map(readEffect) })),
+  }));
+
+const COMMON = read(source.common);
+const QUESTIONNAIRES: Readonly<Record<ClassFamily, Questionnaire>> = {
+  warrior: { questions: [...COMMON, ...read(source.warrior)], backstoryId: 'warrior' },
+  mage: { questions: [...COMMON, ...read(source.mage)], backstoryId: 'mage' },
+  thief: { questions: [...COMMON, ...read(source.thief)], backstoryId: 'thief' },
+};
+
+/** The questions of a class; a class of the player's own answers the warrior's. */
+export function biogFor(classIndex: number): Questionnaire {
+  return QUESTIONNAIRES[CLASSES[classIndex]?.family ?? 'warrior'];
+}
+
+export interface Born {
+  readonly raceKey: string | null;
+  readonly raceName: string | null;
+  readonly seed: number;
+}
+
+const OPENINGS: Readonly<Record<string, readonly string[]>> = source.openings;
+
+/** The backstory: how one was born, what the answers left, and how it came to the cell one wakes in. */
+export function buildBackstory(_id: string, effects: readonly GatheredEffect[], born: Born): string[] {
+  const random = seededRandom(born.seed);
+  const openings = OPENINGS[born.raceKey ?? ''];
+  const stories = effects.flatMap(({ effect }) => ('story' in effect ? [effect.story] : []));
+  return [...(openings ? [pick(random, openings)] : []), ...stories, pick(random, source.closings)];
+}
+
+export type ReputationChanges = Partial<Record<SocialGroup, number>>;
+
+export function sumReputation(effects: readonly GatheredEffect[]): ReputationChanges {
+  const changes: ReputationChanges = {};
+  for (const { effect } of effects) {
+    if ('reputation' in effect) changes[effect.reputation] = (changes[effect.reputation] ?? 0) + effect.by;
+  }
+  return changes;
+}
+
+const MOOD: Readonly<Record<SocialGroup, readonly [liked: string, disliked: string]>> = {
+  commoners: ['Common people will like you.', 'Common people will not like you.'],
+  merchants: ['Merchants will like you.', 'Merchants will keep a hand on the till.'],
+  scholars: ['Scholars will like you.', 'Scholars will look over your head.'],
+  nobility: ['The nobility will remember your name kindly.', 'The nobility will remember your name.'],
+  underworld: [
+    'Certain people in the back streets will nod to you.',
+    'There are back streets you should avoid.',
+  ],
+};
+
+/** One line for each group whose mind is made up. */
+export function repBoxRows(changes: ReputationChanges): string[] {
+  return SOCIAL_GROUPS.flatMap((group) => {
+    const by = changes[group] ?? 0;
+    if (by === 0) return [];
+    const mood = by > 0 ? 'liked' : 'disliked';
+    return [translate(`chargen.reputation.${group}.${mood}`, MOOD[group][by > 0 ? 0 : 1])];
+  });
+}
+
+/** Lets the past count: skills, attributes, reputation. Things, gold and spells are handed over by the maker. */
+export function applyBiography(entity: Entity, effects: readonly GatheredEffect[]): void {
+  entity.reputation = { ...sumReputation(effects) };
+  for (const { effect } of effects) {
+    if ('skill' in effect) entity.skills[effect.skill] += effect.by;
+    else if ('attribute' in effect) entity.attributes[effect.attribute] += effect.by;
+  }
+}

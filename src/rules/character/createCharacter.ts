@@ -1,0 +1,166 @@
+/** Turns what was chosen into a living character: skills, health, clothes on the back, a weapon in the hand. */
+
+import { type RandomSource, rollBetween } from '../../core/random';
+import type { Attributes, Career, Entity, LevelingSystem, Skill } from '../entity';
+import { equipItem } from '../items/equip';
+import { SLOT_COUNT } from '../items/equipSlots';
+import type { ItemRecord } from '../items/item';
+import { makeArrows, makeByName, makeClothing, makeItem } from '../items/makeItem';
+import { addItemToList } from '../items/stacks';
+import { templateNamed, templatesOf } from '../items/templates';
+import { isBow } from '../items/weapons';
+import { copySpell, spellOf } from '../magic/spells';
+import { applyBiography, type GatheredEffect } from './biography';
+import { CLASSES, type PlayerClass } from './classes';
+import { levellingFigure, levelUpSkillSum, rollLevelHealth } from './levelling';
+import type { Race } from './races';
+import { noSkills, type SkillTier, skillTier } from './skills';
+import { refreshMaxima } from './vitals';
+
+/** Where the skills of each tier begin; a few points of chance come on top. */
+const START: Readonly<Record<SkillTier, number>> = { primary: 28, major: 20, minor: 14, misc: 4 };
+const START_CHANCE = 4;
+const START_GOLD = 60;
+const START_ARROWS = 40;
+const MEDICAL_SUPPLIES = 3;
+
+export interface CharacterChoices {
+  readonly name: string;
+  readonly gender: 'male' | 'female';
+  readonly race: Race;
+  /** A class of the table, or one of the player's own. */
+  readonly career: Career;
+  readonly face: number;
+  readonly attributes: Attributes;
+  /** Points the player has put on skills. */
+  readonly skillPoints?: Partial<Record<Skill, number>>;
+  readonly biography?: readonly GatheredEffect[];
+  readonly backStory?: readonly string[];
+  readonly levelingSystem?: LevelingSystem;
+}
+
+const isPlayerClass = (career: Career): career is PlayerClass => CLASSES.some((known) => known === career);
+
+/** The kind of a piece of clothing for a man or a woman: both have a shirt, but not the same one. */
+export function clothingNamed(name: string, gender: Entity['gender']): number {
+  const group = gender === 'male' ? 'MensClothing' : 'WomensClothing';
+  return (templatesOf(group).find((template) => template.name === name) ?? templateNamed(name)).index;
+}
+
+const CLOTHES = {
+  male: ['Linen Shirt', 'Breeches', 'Shoes'],
+  female: ['Peasant Blouse', 'Breeches', 'Shoes'],
+} as const;
+
+/** The weapon that suits a class of one's own: the plainest one of its best arm. */
+const PLAIN_WEAPON: Readonly<Partial<Record<Skill, string>>> = {
+  ShortBlade: 'Shortsword',
+  LongBlade: 'Broadsword',
+  Axe: 'Hand Axe',
+  BluntWeapon: 'Mace',
+  Archery: 'Short Bow',
+};
+
+function firstWeapon(career: Career): string {
+  if (isPlayerClass(career)) return career.startingWeapon;
+  const skills = [...career.primarySkills, ...career.majorSkills, ...career.minorSkills];
+  return skills.map((skill) => PLAIN_WEAPON[skill]).find((name) => name !== undefined) ?? 'Dagger';
+}
+
+/** Spells for a class of one's own that practises magic: one to hurt and one to heal. */
+const PLAIN_SPELLS = { Destruction: 7, Restoration: 64 } as const;
+
+function firstSpells(career: Career): readonly number[] {
+  if (isPlayerClass(career)) return career.startingSpells;
+  const skills = [...career.primarySkills, ...career.majorSkills];
+  return Object.entries(PLAIN_SPELLS).flatMap(([skill, spell]) =>
+    skills.includes(skill as Skill) ? [spell] : [],
+  );
+}
+
+function dress(entity: Entity, random: RandomSource): void {
+  const give = (item: ItemRecord, wear: boolean) => {
+    const kept = addItemToList(entity.items, item);
+    if (wear) equipItem(entity, kept);
+  };
+  for (const name of CLOTHES[entity.gender])
+    give(makeClothing(clothingNamed(name, entity.gender), random), true);
+  const { career } = entity;
+  for (const name of isPlayerClass(career) ? career.startingArmour : ['Leather:Cuirass'])
+    give(makeByName(name), true);
+  const weapon = makeByName(firstWeapon(career));
+  if (isBow(weapon)) {
+    give(makeArrows(START_ARROWS), false);
+    give(makeByName('Dagger'), false);
+  }
+  give(weapon, true);
+  give(makeItem(templateNamed('Bandage').index, MEDICAL_SUPPLIES), false);
+}
+
+function takeFromPast(entity: Entity, effects: readonly GatheredEffect[], random: RandomSource): void {
+  for (const { effect } of effects) {
+    if ('gold' in effect) entity.gold += effect.gold;
+    else if ('spell' in effect) {
+      const spell = spellOf(effect.spell);
+      if (spell && !entity.spells.some((known) => known.name === spell.name))
+        entity.spells.push(copySpell(spell));
+    } else if ('item' in effect) {
+      const template = templateNamed(effect.item.split(':').at(-1) ?? '');
+      const cloth = template.group === 'MensClothing' || template.group === 'WomensClothing';
+      const item = cloth
+        ? makeClothing(clothingNamed(template.name, entity.gender), random)
+        : makeByName(effect.item);
+      addItemToList(entity.items, item);
+    }
+  }
+}
+
+export function createCharacter(choices: CharacterChoices, random: RandomSource = Math.random): Entity {
+  const { career, race, biography = [] } = choices;
+  const entity: Entity = {
+    isPlayer: true,
+    name: choices.name,
+    gender: choices.gender,
+    race: race.key,
+    face: choices.face,
+    career,
+    careerIndex: isPlayerClass(career) ? career.index : -1,
+    level: 1,
+    attributes: { ...choices.attributes },
+    skills: noSkills(),
+    skillUses: {},
+    levelingSystem: choices.levelingSystem ?? 'classic',
+    health: 1,
+    maxHealth: 1,
+    fatigue: 1,
+    maxFatigue: 1,
+    magicka: 0,
+    maxMagicka: 0,
+    activeEffects: [],
+    timeToBecomeVampireOrWerebeast: 0,
+    spells: [],
+    items: [],
+    equip: { slots: new Array<null>(SLOT_COUNT).fill(null) },
+    gold: START_GOLD,
+    backStory: [...(choices.backStory ?? [])],
+  };
+  for (const skill of Object.keys(entity.skills) as Skill[]) {
+    const start = START[skillTier(entity, skill)] + rollBetween(random, 0, START_CHANCE);
+    entity.skills[skill] = start + (choices.skillPoints?.[skill] ?? 0);
+  }
+  for (const { skill, points } of race.skills) entity.skills[skill] += points;
+  applyBiography(entity, biography);
+  entity.spells = firstSpells(career).flatMap((id) => {
+    const spell = spellOf(id);
+    return spell ? [copySpell(spell)] : [];
+  });
+  dress(entity, random);
+  takeFromPast(entity, biography, random);
+  entity.maxHealth = levellingFigure('startHealth') + rollLevelHealth(entity, () => 1 - Number.EPSILON);
+  entity.health = entity.maxHealth;
+  refreshMaxima(entity);
+  entity.fatigue = entity.maxFatigue;
+  entity.magicka = entity.maxMagicka;
+  entity.currentLevelUpSkillSum = entity.startingLevelUpSkillSum = levelUpSkillSum(entity);
+  return entity;
+}

@@ -1,0 +1,130 @@
+/** Levels: when one is reached and what it brings. Two systems; a character keeps the one it was made with. */
+
+import levellingSource from '../../../data/tables/levelling.csv?raw';
+import { type RandomSource, rollBetween } from '../../core/random';
+import { number, readTable, text } from '../../core/table';
+import { hitPointsModifier } from '../combat/characterValues';
+import { ATTRIBUTES, type Attribute, type Entity, type LevelingSystem, type Skill } from '../entity';
+import { attributeCeiling } from './attributes';
+import { type SkillTier, skillTier } from './skills';
+import { refreshMaxima } from './vitals';
+
+const FIGURES = new Map(
+  readTable('levelling', levellingSource, { key: text, value: number, about: text }).map((row) => [
+    row.key,
+    row.value,
+  ]),
+);
+
+export function levellingFigure(key: string): number {
+  const value = FIGURES.get(key);
+  if (value === undefined) throw new Error(`[tables] levelling: ${key} is missing`);
+  return value;
+}
+
+const SKILLS_PER_LEVEL = levellingFigure('skillsPerLevel');
+const ATTRIBUTE_POINTS = levellingFigure('attributePoints');
+const BAR_LENGTH = levellingFigure('barLength');
+const IMPACT: Readonly<Record<SkillTier, number>> = {
+  primary: levellingFigure('primaryImpact'),
+  major: levellingFigure('majorImpact'),
+  minor: levellingFigure('minorImpact'),
+  misc: levellingFigure('miscImpact'),
+};
+
+/** The skills that count: all primary ones, the two best major ones and the best minor one. */
+export function levelUpSkillSum(entity: Entity): number {
+  const best = (skills: readonly Skill[], count: number) =>
+    skills
+      .map((skill) => entity.skills[skill])
+      .sort((a, b) => b - a)
+      .slice(0, count)
+      .reduce((sum, value) => sum + value, 0);
+  const { primarySkills, majorSkills, minorSkills } = entity.career;
+  return best(primarySkills, 3) + best(majorSkills, 2) + best(minorSkills, 1);
+}
+
+/** The sum from which a character of this sum and level must have begun. */
+export function startingSkillSum(currentSum: number, level: number): number {
+  return currentSum - (level - 1) * SKILLS_PER_LEVEL;
+}
+
+/** The system a character may use online: everybody's is the classic one. */
+export function rareziLevelingSystem(
+  system: LevelingSystem | undefined,
+  { online }: { readonly online: boolean },
+): LevelingSystem {
+  return online ? 'classic' : (system ?? 'classic');
+}
+
+/** Counts a skill that has risen towards the next level. */
+export function countRise(entity: Entity, skill: Skill): void {
+  entity.currentLevelUpSkillSum = levelUpSkillSum(entity);
+  if (entity.levelingSystem === 'ulmenreach') {
+    entity.levelProgress = (entity.levelProgress ?? 0) + IMPACT[skillTier(entity, skill)];
+    entity.readyToLevelUp = entity.levelProgress >= BAR_LENGTH;
+    return;
+  }
+  const start = entity.startingLevelUpSkillSum ?? entity.currentLevelUpSkillSum;
+  const reached = 1 + Math.floor((entity.currentLevelUpSkillSum - start) / SKILLS_PER_LEVEL);
+  entity.readyToLevelUp = reached > entity.level;
+}
+
+/** How far the next level is, from 0 to 1. */
+export function levelProgressOf(entity: Entity): number {
+  if (entity.readyToLevelUp) return 1;
+  if (entity.levelingSystem === 'ulmenreach') return Math.min(1, (entity.levelProgress ?? 0) / BAR_LENGTH);
+  const gained = (entity.currentLevelUpSkillSum ?? 0) - (entity.startingLevelUpSkillSum ?? 0);
+  const into = gained - (entity.level - 1) * SKILLS_PER_LEVEL;
+  return Math.max(0, Math.min(1, into / SKILLS_PER_LEVEL));
+}
+
+/** Hit points that a level brings: from half the class's figure to all of it, and what endurance adds. */
+export function rollLevelHealth(entity: Entity, random: RandomSource): number {
+  const most = entity.career.hitPointsPerLevel;
+  const rolled = rollBetween(random, Math.ceil(most / 2), most);
+  return Math.max(1, rolled + hitPointsModifier(entity.attributes.endurance));
+}
+
+export interface LevelUp {
+  readonly level: number;
+  readonly health: number;
+  /** Points that the player may put on attributes. */
+  readonly points: number;
+}
+
+/** Takes the waiting level; its attribute points are spent with `raiseAttribute`. */
+export function takeLevel(entity: Entity, random: RandomSource): LevelUp | null {
+  if (!entity.readyToLevelUp) return null;
+  entity.level += 1;
+  const health = rollLevelHealth(entity, random);
+  entity.maxHealth += health;
+  entity.health += health;
+  if (entity.levelingSystem === 'ulmenreach') {
+    entity.levelProgress = Math.max(0, (entity.levelProgress ?? 0) - BAR_LENGTH);
+    entity.readyToLevelUp = entity.levelProgress >= BAR_LENGTH;
+  } else {
+    const gained = (entity.currentLevelUpSkillSum ?? 0) - (entity.startingLevelUpSkillSum ?? 0);
+    entity.readyToLevelUp = 1 + Math.floor(gained / SKILLS_PER_LEVEL) > entity.level;
+  }
+  entity.levelRollUp = ATTRIBUTE_POINTS;
+  return { level: entity.level, health, points: ATTRIBUTE_POINTS };
+}
+
+/** Spends one of the points of a level-up; answers false when there is none or the attribute is at its top. */
+export function raiseAttribute(entity: Entity, attribute: Attribute): boolean {
+  const left = entity.levelRollUp ?? 0;
+  if (left <= 0 || entity.attributes[attribute] >= attributeCeiling(entity, attribute)) return false;
+  entity.levelRollUp = left - 1;
+  entity.attributes[attribute] += 1;
+  refreshMaxima(entity);
+  return true;
+}
+
+/** Whether points of a level-up are left that some attribute can still take. */
+export function hasPointsToSpend(entity: Entity): boolean {
+  return (
+    (entity.levelRollUp ?? 0) > 0 &&
+    ATTRIBUTES.some((attribute) => entity.attributes[attribute] < attributeCeiling(entity, attribute))
+  );
+}

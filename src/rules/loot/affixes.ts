@@ -1,0 +1,61 @@
+/** The bonus lines of rare things: what they are worth and what they do. */
+
+import affixesSource from '../../../data/tables/affixes.csv?raw';
+import { oneOf, type Row, readTable, text, whole } from '../../core/table';
+import { POWERS, powerType } from '../items/artifacts';
+import type { Enchantment, ItemRecord, Rarity } from '../items/item';
+
+const columns = {
+  id: text,
+  power: oneOf(POWERS.map((power) => power.key)),
+  word: text,
+  on: oneOf(['weapon', 'armour', 'jewellery', 'all']),
+  magic: whole,
+  rare: whole,
+  legendary: whole,
+};
+export type AffixRow = Row<typeof columns>;
+
+export const AFFIXES: readonly AffixRow[] = readTable('affixes', affixesSource, columns);
+const byId = new Map(AFFIXES.map((row) => [row.id, row]));
+
+const TECHNIQUE = 'technique';
+
+export const LOOT_RARITIES = Object.freeze(['magic', 'rare', 'legendary'] as const);
+export type LootRarity = (typeof LOOT_RARITIES)[number];
+
+export const isLootRarity = (rarity: Rarity | undefined): rarity is LootRarity =>
+  LOOT_RARITIES.some((known) => known === rarity);
+
+export const affixRow = (id: string): AffixRow | undefined => byId.get(id);
+
+/** Lines of a legendary thing before this one are its birthright, and grow only when it is exalted. */
+const LEGENDARY_FROM = 1;
+
+/** Whether a legendary piece has found its full strength: exalted, or one of the named pieces. */
+const isAwake = (item: ItemRecord): boolean => item.exalted === true || typeof item.legendary === 'string';
+
+function legendaryThreshold(item: ItemRecord): number | null {
+  return (item.affixes?.length ?? 0) > LEGENDARY_FROM ? LEGENDARY_FROM : null;
+}
+
+/** The value of the line at a place of an item's affixes; null for a line that has none. */
+export function affixTierValue(item: ItemRecord, index: number): number | null {
+  const line = item.affixes?.[index];
+  const row = line && byId.get(line.id);
+  if (!row || (line.gem !== undefined && line.gem !== null)) return null;
+  if (item.rarity === 'magic' || item.rarity === 'rare') return row[item.rarity];
+  if (item.rarity !== 'legendary') return null;
+  if (row.id === TECHNIQUE) return row.legendary;
+  const threshold = isAwake(item) ? legendaryThreshold(item) : null;
+  return threshold !== null && index >= threshold ? row.legendary : null;
+}
+
+/** The lines of an item as the powers that they are. */
+export function affixPowers(item: ItemRecord): Enchantment[] {
+  return (item.affixes ?? []).flatMap((line, index) => {
+    const row = byId.get(line.id);
+    const value = affixTierValue(item, index) ?? (row && item.rarity === 'legendary' ? row.rare : 0);
+    return row && value > 0 ? [{ type: powerType(row.power), param: value }] : [];
+  });
+}

@@ -1,0 +1,101 @@
+/** Draws single things: arms, armour, clothes, potions, treasure, whatever a danger of a level may hide. */
+
+import { pick, pickWeighted, type RandomSource, rollBetween } from '../../core/random';
+import { drawMaterial } from '../items/drawMaterial';
+import type { ItemGroup, ItemRecord, ItemTemplate } from '../items/item';
+import { makeArmour, makeArrows, makeClothing, makeItem, makeWeapon } from '../items/makeItem';
+import { templatesOf } from '../items/templates';
+import { WEAPONS } from '../items/weapons';
+import { makeMagicItem } from '../magic/magicItems';
+import { makePotion, POTIONS } from '../magic/potions';
+
+export interface Find {
+  /** Level of the danger that guards it. */
+  readonly level: number;
+  readonly luck?: number;
+}
+
+/** Rarer kinds lie deeper: each level opens one more step of rarity, from this one on. */
+const OPEN_FROM = 5;
+const NEVER_FOUND = 20;
+
+/** One of some kinds, the common ones more often. */
+function drawKind(kinds: readonly ItemTemplate[], level: number, random: RandomSource): ItemTemplate {
+  const open = kinds.filter(({ rarity }) => rarity < NEVER_FOUND && rarity <= OPEN_FROM + level);
+  return pickWeighted(random, open, ({ rarity }) => 1 / rarity);
+}
+
+const ARROW_CHANCE = 0.12;
+
+export function drawWeapon({ level, luck }: Find, random: RandomSource): ItemRecord {
+  if (random() < ARROW_CHANCE) return makeArrows(rollBetween(random, 5, 25));
+  const kinds = templatesOf('Weapons').filter((kind) =>
+    WEAPONS.some((weapon) => weapon.index === kind.index),
+  );
+  const kind = drawKind(kinds, level, random);
+  return makeWeapon(kind.index, drawMaterial('weapon', level, random, luck));
+}
+
+export function drawArmour({ level, luck }: Find, random: RandomSource): ItemRecord {
+  const kind = drawKind(templatesOf('Armor'), level, random);
+  return makeArmour(kind.index, drawMaterial('armour', level, random, luck));
+}
+
+export function drawClothing(random: RandomSource): ItemRecord {
+  const group: ItemGroup = random() < 0.5 ? 'MensClothing' : 'WomensClothing';
+  return makeClothing(pick(random, templatesOf(group)).index, random);
+}
+
+export function drawPotion({ level }: Find, random: RandomSource): ItemRecord {
+  return makePotion(
+    pick(
+      random,
+      POTIONS.filter((potion) => potion.level <= level),
+    ).key,
+  );
+}
+
+export function drawOf(groups: readonly ItemGroup[], { level }: Find, random: RandomSource): ItemRecord {
+  return makeItem(drawKind(groups.flatMap(templatesOf), level, random).index);
+}
+
+export const INGREDIENTS: readonly ItemGroup[] = [
+  'Herbs',
+  'SmallPlants',
+  'LargePlants',
+  'Organs',
+  'Skins',
+  'MythicParts',
+  'HolyThings',
+  'Metals',
+  'Minerals',
+];
+export const TREASURE: readonly ItemGroup[] = ['Gems', 'Jewellery', 'ReligiousItems', 'Paintings'];
+export const GOODS: readonly ItemGroup[] = ['UselessItems2', 'UselessItems1', 'Drugs'];
+
+export type FindKind =
+  'weapon' | 'armour' | 'clothing' | 'potion' | 'ingredient' | 'treasure' | 'book' | 'goods' | 'magic';
+
+/** A thing of a kind, fit for the danger that guards it. */
+export function drawFind(kind: FindKind, find: Find, random: RandomSource): ItemRecord {
+  switch (kind) {
+    case 'weapon':
+      return drawWeapon(find, random);
+    case 'armour':
+      return drawArmour(find, random);
+    case 'clothing':
+      return drawClothing(random);
+    case 'potion':
+      return drawPotion(find, random);
+    case 'ingredient':
+      return drawOf(INGREDIENTS, find, random);
+    case 'treasure':
+      return drawOf(TREASURE, find, random);
+    case 'book':
+      return drawOf(['Books'], find, random);
+    case 'goods':
+      return drawOf(GOODS, find, random);
+    case 'magic':
+      return makeMagicItem(find.level, random);
+  }
+}

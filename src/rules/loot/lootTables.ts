@@ -1,0 +1,95 @@
+/** What foes carry and containers hold. */
+
+import lootSource from '../../../data/tables/loot.csv?raw';
+import { type RandomSource, rollBetween } from '../../core/random';
+import { type Cell, number, readTable, span, text } from '../../core/table';
+import { attributeOf } from '../character/attributes';
+import type { Entity } from '../entity';
+import { foeRow } from '../foes/foeTable';
+import { initItemCondition } from '../items/condition';
+import type { ItemRecord } from '../items/item';
+import { makeGold, makeItem } from '../items/makeItem';
+import { addItemToList } from '../items/stacks';
+import { templateNamed } from '../items/templates';
+import { drawFind, type Find, type FindKind } from './drawItems';
+import { lootProfileOf } from './lootProfile';
+
+interface OwnThing {
+  readonly index: number;
+  readonly chance: number;
+}
+
+/** Things with their chances: Rat Pelt 50; Fang 15 */
+const ownThings: Cell<readonly OwnThing[]> = (cell) =>
+  cell === '-'
+    ? []
+    : cell.split(';').map((part) => {
+        const words = part.trim().split(' ');
+        const chance = number(words.pop() ?? '');
+        return { index: templateNamed(words.join(' ')).index, chance };
+      });
+
+const LOOT = readTable('loot', lootSource, {
+  key: text,
+  gold: span,
+  weapon: number,
+  armour: number,
+  clothing: number,
+  potion: number,
+  ingredient: number,
+  treasure: number,
+  book: number,
+  goods: number,
+  magic: number,
+  things: ownThings,
+});
+
+const KINDS: readonly FindKind[] = [
+  'weapon',
+  'armour',
+  'clothing',
+  'potion',
+  'ingredient',
+  'treasure',
+  'book',
+  'goods',
+  'magic',
+];
+
+/** How many a chance brings: 140 is one for sure and a 40 percent chance for another. */
+function countFor(chance: number, random: RandomSource): number {
+  const sure = Math.floor(chance / 100);
+  return sure + (random() * 100 < chance - sure * 100 ? 1 : 0);
+}
+
+/** Found things are not new: how worn they are depends on where they lay. */
+export function wearFound(item: ItemRecord, level: number): ItemRecord {
+  const full = Number(initItemCondition(item).maxCondition) || 0;
+  if (full > 0) item.currentCondition = Math.max(1, Math.round(full * lootProfileOf(level).condition));
+  return item;
+}
+
+/** Rolls everything that a row of the loot table gives at a level of danger, gold included as an item. */
+export function rollLoot(key: string, find: Find, random: RandomSource = Math.random): ItemRecord[] {
+  const row = LOOT.find((candidate) => candidate.key === key);
+  if (!row) throw new Error(`there is no loot "${key}"`);
+  const items: ItemRecord[] = [];
+  const gold = rollBetween(random, row.gold.min, row.gold.max) * Math.max(1, find.level);
+  if (gold > 0) items.push(makeGold(gold));
+  for (const kind of KINDS) {
+    for (let left = countFor(row[kind], random); left > 0; left--) {
+      addItemToList(items, wearFound(drawFind(kind, find, random), find.level));
+    }
+  }
+  for (const thing of row.things) {
+    if (random() * 100 < thing.chance) addItemToList(items, makeItem(thing.index));
+  }
+  return items;
+}
+
+/** Everything that a slain foe leaves: what it wore and carried, and what its kind has on it. */
+export function lootOfFoe(foe: Entity, finder: Entity, random: RandomSource = Math.random): ItemRecord[] {
+  const find: Find = { level: foe.level, luck: attributeOf(finder, 'luck') };
+  const own = foe.items.map((item) => wearFound({ ...item, equipSlot: null }, foe.level));
+  return [...own, ...rollLoot(foeRow(foe.careerIndex).loot, find, random)];
+}

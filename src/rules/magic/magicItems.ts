@@ -1,0 +1,66 @@
+/** Enchanted things that one finds: a common thing, a power or a spell in it, and a name that promises it. */
+
+import { pick, type RandomSource, rollBetween } from '../../core/random';
+import { POWERS, powerType } from '../items/artifacts';
+import { drawMaterial } from '../items/drawMaterial';
+import type { Enchantment, ItemRecord } from '../items/item';
+import { makeArmour, makeItem, makeWeapon } from '../items/makeItem';
+import { templatesOf } from '../items/templates';
+import { WEAPONS } from '../items/weapons';
+import { EFFECTS } from './effects';
+import { type KnownSpell, SPELLS } from './spells';
+
+/** Gold that each enchantment point adds to a thing's worth. */
+const GOLD_PER_POINT = 2;
+
+const isForSale = (spell: KnownSpell) => spell.price > 0;
+const harms = (spell: KnownSpell) => spell.effects.every((effect) => !EFFECTS[effect.type]?.helps);
+/** Spells dear to brew are found deep. */
+const fits = (level: number) => (spell: KnownSpell) => spell.price <= 100 + level * 40;
+
+function spellPower(level: number, key: 'CastWhenStrikes' | 'CastWhenUsed', random: RandomSource) {
+  const wanted = key === 'CastWhenStrikes';
+  const spells = SPELLS.filter(isForSale).filter(fits(level));
+  const spell = pick(
+    random,
+    spells.filter((candidate) => harms(candidate) === wanted && (wanted || candidate.rangeType === 1)),
+  );
+  return { power: { type: powerType(key), param: spell.id }, name: spell.name, worth: spell.price };
+}
+
+function lastingPower(level: number, random: RandomSource) {
+  const power = pick(
+    random,
+    POWERS.filter(({ kind }) => kind === 'attribute' || kind === 'skill'),
+  );
+  const strength = rollBetween(random, 2, 4 + Math.floor(level / 2));
+  return {
+    power: { type: powerType(power.key), param: strength },
+    name: power.key,
+    worth: strength * power.points,
+  };
+}
+
+/** A found enchanted thing; nobody has told yet what it does. */
+export function makeMagicItem(level: number, random: RandomSource): ItemRecord {
+  const roll = random();
+  let item: ItemRecord;
+  let found: { readonly power: Enchantment; readonly name: string; readonly worth: number };
+  if (roll < 0.4) {
+    item = makeWeapon(pick(random, WEAPONS).index, drawMaterial('weapon', level, random));
+    found = spellPower(level, 'CastWhenStrikes', random);
+  } else if (roll < 0.6) {
+    item = makeArmour(pick(random, templatesOf('Armor')).index, drawMaterial('armour', level, random));
+    found = lastingPower(level, random);
+  } else {
+    item = makeItem(pick(random, templatesOf('Jewellery')).index);
+    found = random() < 0.5 ? lastingPower(level, random) : spellPower(level, 'CastWhenUsed', random);
+  }
+  return {
+    ...item,
+    name: `${item.name} of ${found.name}`,
+    value: item.value + Math.round(found.worth * GOLD_PER_POINT),
+    enchantments: [found.power],
+    unidentified: true,
+  };
+}

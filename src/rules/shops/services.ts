@@ -1,0 +1,166 @@
+/** What one pays people to do: rooms, repairs, lessons, healing. Each service says its price and does its work. */
+
+import servicesSource from '../../../data/tables/services.csv?raw';
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { number, readTable, text } from '../../core/table';
+import { skillOf } from '../character/attributes';
+import { raiseSkill } from '../character/practise';
+import { skillRow } from '../character/skills';
+import { heal } from '../character/vitals';
+import type { Entity, Skill } from '../entity';
+import { repairFully } from '../items/condition';
+import type { ItemRecord } from '../items/item';
+import { addEffect } from '../magic/activeEffects';
+import { cureDiseases, diseaseOf } from '../magic/diseases';
+import { copySpell, type KnownSpell } from '../magic/spells';
+import { bargain } from './prices';
+
+const SERVICES = new Map(
+  readTable('services', servicesSource, { key: text, price: number, about: text }).map((row) => [
+    row.key,
+    row.price,
+  ]),
+);
+
+function base(service: string): number {
+  const price = SERVICES.get(service);
+  if (price === undefined) throw new Error(`[tables] services: ${service} is missing`);
+  return price;
+}
+
+/** What haggling leaves of a price: between 0.8 and 1.2 of it. */
+const haggled = (customer: Entity, price: number, quality: number) =>
+  Math.max(1, Math.round(price * (1.2 - 0.4 * bargain(customer, quality))));
+
+/** Takes gold for something; answers false, and takes nothing, when there is not enough. */
+export function pay(customer: Entity, gold: number): boolean {
+  if (!(gold >= 0) || customer.gold < gold) return false;
+  customer.gold -= gold;
+  return true;
+}
+
+export function roomPrice(customer: Entity, nights: number, quality: number): number {
+  return haggled(customer, base('room') * nights * (0.5 + quality / 20), quality);
+}
+
+export function repairPrice(customer: Entity, item: ItemRecord, quality: number): number {
+  const full = item.maxCondition ?? 0;
+  const worn = full > 0 ? 1 - (item.currentCondition ?? 0) / full : 0;
+  return worn === 0 ? 0 : haggled(customer, Math.max(1, item.value * worn * base('repair')), quality);
+}
+
+export function repair(customer: Entity, item: ItemRecord, quality: number): boolean {
+  if (!pay(customer, repairPrice(customer, item, quality))) return false;
+  repairFully(item);
+  return true;
+}
+
+export function identifyPrice(customer: Entity, quality: number): number {
+  return haggled(customer, base('identify'), quality);
+}
+
+export function identify(customer: Entity, item: ItemRecord, quality: number): boolean {
+  if (!item.unidentified || !pay(customer, identifyPrice(customer, quality))) return false;
+  delete item.unidentified;
+  return true;
+}
+
+/** Trainers teach up to here; the rest one learns alone. */
+export const TRAINING_CEILING = 50;
+export const TRAINING_HOURS = 3;
+/** Between two lessons of any kind. */
+const REST_BETWEEN_LESSONS = 0.5 * MINUTES_PER_DAY;
+/** Points of fatigue that a lesson takes. */
+const LESSON_FATIGUE = 30;
+
+export function trainingPrice(customer: Entity, skill: Skill): number {
+  return Math.round(base('train') * TRAINING_HOURS * Math.max(1, customer.skills[skill] / 10));
+}
+
+export type TrainingRefusal = 'tooGood' | 'tooSoon' | 'tooTired' | 'tooPoor';
+
+export function trainingRefusal(
+  customer: Entity,
+  skill: Skill,
+  now: number,
+  lastLesson: number | null,
+): TrainingRefusal | null {
+  if (customer.skills[skill] >= TRAINING_CEILING) return 'tooGood';
+  if (lastLesson !== null && now - lastLesson < REST_BETWEEN_LESSONS) return 'tooSoon';
+  if (customer.fatigue <= LESSON_FATIGUE) return 'tooTired';
+  return customer.gold < trainingPrice(customer, skill) ? 'tooPoor' : null;
+}
+
+/** A lesson: gold, breath and `TRAINING_HOURS` for a point of skill. The caller lets the hours pass. */
+export function train(
+  customer: Entity,
+  skill: Skill,
+  now: number,
+  lastLesson: number | null,
+): TrainingRefusal | null {
+  const refusal = trainingRefusal(customer, skill, now, lastLesson);
+  if (refusal) return refusal;
+  pay(customer, trainingPrice(customer, skill));
+  customer.fatigue -= LESSON_FATIGUE;
+  raiseSkill(customer, skill);
+  return null;
+}
+
+export function healingPrice(customer: Entity): number {
+  return Math.ceil((customer.maxHealth - customer.health) * base('heal'));
+}
+
+export function buyHealing(customer: Entity): boolean {
+  if (!pay(customer, healingPrice(customer))) return false;
+  heal(customer, customer.maxHealth);
+  return true;
+}
+
+export function curingPrice(customer: Entity): number {
+  return customer.activeEffects.reduce((sum, effect) => {
+    const disease = effect.ended ? undefined : diseaseOf(effect);
+    return disease ? sum + (disease.price || base('cure')) * customer.level : sum;
+  }, 0);
+}
+
+export function buyCure(customer: Entity): boolean {
+  if (curingPrice(customer) === 0 || !pay(customer, curingPrice(customer))) return false;
+  return cureDiseases(customer) > 0;
+}
+
+const BLESSING_LUCK = 10;
+
+/** A day under a god's eye: one effect like any other, only its source is a temple. */
+export function buyBlessing(customer: Entity, god: string): boolean {
+  if (!pay(customer, base('bless') * customer.level)) return false;
+  addEffect(customer, {
+    kind: 'fortify',
+    source: 'blessing',
+    name: `Blessing of ${god}`,
+    magnitude: BLESSING_LUCK,
+    minutesLeft: MINUTES_PER_DAY,
+    stat: 'luck',
+  });
+  return true;
+}
+
+export function spellPrice(customer: Entity, spell: KnownSpell, quality: number): number {
+  return haggled(customer, spell.price * base('spell'), quality);
+}
+
+/** Buys a spell for the spell book; false when it is known, unaffordable or not for sale. */
+export function buySpell(customer: Entity, spell: KnownSpell, quality: number): boolean {
+  if (spell.price === 0 || customer.spells.some((known) => known.name === spell.name)) return false;
+  if (!pay(customer, spellPrice(customer, spell, quality))) return false;
+  customer.spells.push(copySpell(spell));
+  return true;
+}
+
+/** How well a customer would do at a skill that a trainer offers, for the trainer's list. */
+export function trainerLine(customer: Entity, skill: Skill): { name: string; value: number; price: number } {
+  return {
+    name: skillRow(skill).name,
+    value: skillOf(customer, skill),
+    price: trainingPrice(customer, skill),
+  };
+}

@@ -1,0 +1,114 @@
+/** What stands on a shop's shelves, and what the shop takes in return. */
+
+import shopsSource from '../../../data/tables/shops.csv?raw';
+import { pickWeighted, type RandomSource, rollBetween } from '../../core/random';
+import { type Cell, list, oneOf, readTable, span, text, whole } from '../../core/table';
+import { ITEM_GROUPS, type ItemGroup, type ItemRecord } from '../items/item';
+import { makeArrows, makeByName } from '../items/makeItem';
+import { addItemToList } from '../items/stacks';
+import {
+  drawArmour,
+  drawClothing,
+  drawFind,
+  drawOf,
+  drawPotion,
+  drawWeapon,
+  type Find,
+} from '../loot/drawItems';
+
+const WARES = [
+  'weapon',
+  'armour',
+  'clothing',
+  'potion',
+  'ingredient',
+  'drug',
+  'book',
+  'paper',
+  'gem',
+  'jewellery',
+  'goods',
+  'religious',
+  'magic',
+  'food',
+] as const;
+type Ware = (typeof WARES)[number];
+
+const ware: Cell<{ readonly ware: Ware; readonly odds: number }> = (cell) => {
+  const [name = '', odds = ''] = cell.split(':');
+  return { ware: oneOf(WARES)(name), odds: whole(odds) };
+};
+
+const SHOPS = readTable('shops', shopsSource, {
+  building: whole,
+  name: text,
+  stock: span,
+  sells: list(ware),
+  buys: (cell): readonly ItemGroup[] | 'all' => (cell === 'all' ? cell : list(oneOf(ITEM_GROUPS))(cell)),
+});
+
+/** What a tavern's kitchen and cellar have. */
+const FOOD = [
+  'Bread',
+  'Cheese',
+  'Apple',
+  'Dried Meat',
+  'Smoked Fish',
+  'Bottle of Ale',
+  'Bottle of Wine',
+] as const;
+
+function drawWare(kind: Ware, find: Find, random: RandomSource): ItemRecord {
+  switch (kind) {
+    case 'weapon':
+      return drawWeapon(find, random);
+    case 'armour':
+      return drawArmour(find, random);
+    case 'clothing':
+      return drawClothing(random);
+    case 'potion':
+      return drawPotion(find, random);
+    case 'drug':
+      return drawOf(['Drugs'], find, random);
+    case 'paper':
+      return makeByName('Parchment');
+    case 'gem':
+      return drawOf(['Gems'], find, random);
+    case 'jewellery':
+      return drawOf(['Jewellery'], find, random);
+    case 'religious':
+      return drawOf(['ReligiousItems'], find, random);
+    case 'food':
+      return makeByName(FOOD[Math.floor(random() * FOOD.length)] ?? 'Bread');
+    default:
+      return drawFind(kind, find, random);
+  }
+}
+
+/** Better shops have finer things: the level of danger that a quality answers to. */
+const levelOfQuality = (quality: number) => 1 + quality * 0.6;
+const ARROWS_ON_SALE = 40;
+const WEAPON_SHOPS = [9, 13];
+
+/** Fills a shop's shelves. Seed the source with the shop and the day, and the shelves keep till tomorrow. */
+export function stockShop(building: number, quality: number, random: RandomSource): ItemRecord[] {
+  const shop = SHOPS.find((candidate) => candidate.building === building);
+  if (!shop) return [];
+  const items: ItemRecord[] = [];
+  const find = { level: levelOfQuality(quality) };
+  for (let left = rollBetween(random, shop.stock.min, shop.stock.max); left > 0; left--) {
+    const { ware: kind } = pickWeighted(random, shop.sells, ({ odds }) => odds);
+    addItemToList(items, drawWare(kind, find, random));
+  }
+  // An archer can always buy arrows, and everybody a bandage.
+  if (WEAPON_SHOPS.includes(building)) addItemToList(items, makeArrows(ARROWS_ON_SALE));
+  for (const item of items) delete item.unidentified;
+  return items;
+}
+
+/** Whether a shop takes a thing over the counter. */
+export function shopBuys(building: number, item: ItemRecord): boolean {
+  if (item.questItem || item.lent || item.group === 'Currency') return false;
+  const buys = SHOPS.find((candidate) => candidate.building === building)?.buys ?? [];
+  return buys === 'all' || buys.includes(item.group);
+}

@@ -1,0 +1,53 @@
+/** What an hour of rest gives back. */
+
+import { skillOf } from '../character/attributes';
+import { hasAbility } from '../character/careerBits';
+import { practise } from '../character/practise';
+import { heal, restoreFatigue, restoreMagicka } from '../character/vitals';
+import { healingRateModifier } from '../combat/characterValues';
+import type { Entity } from '../entity';
+
+/** Where one lies down. */
+export interface RestPlace {
+  /** A bed that one may use: a rented room, one's own house, a guild's dormitory. */
+  readonly bed?: boolean;
+  readonly inTownOutside?: boolean;
+}
+
+/** What one has to lie on. */
+export interface RestTerms {
+  readonly bedroll?: boolean;
+  readonly tent?: boolean;
+  readonly fire?: boolean;
+}
+
+/** Whether a rest gives back everything that it can, or half of it. */
+export function restsWell(place: RestPlace | null | undefined, terms: RestTerms | null | undefined): boolean {
+  return place?.bed === true || terms?.tent === true || (terms?.bedroll === true && terms.fire === true);
+}
+
+/** Part of the whole that an hour gives back; a night of eight hours makes one new. */
+const PER_HOUR = 1 / 8;
+const MEDICAL_PER_HOUR = 0.05;
+const RAPID_HEALING = 2;
+
+/** Health that an hour of rest gives, at the full rate. */
+export function healthPerHour(entity: Entity): number {
+  const own = entity.maxHealth * PER_HOUR * 0.6 + skillOf(entity, 'Medical') * MEDICAL_PER_HOUR;
+  const rate = own + healingRateModifier(entity.attributes.endurance);
+  return Math.max(1, rate * (hasAbility(entity.career, 'RapidHealing') ? RAPID_HEALING : 1));
+}
+
+/** Lets an entity rest for an hour; `rate` is 1 for a good bed, 0.5 for the ground. */
+export function recoverHour(entity: Entity, rate = 1): void {
+  heal(entity, healthPerHour(entity) * rate);
+  restoreFatigue(entity, entity.maxFatigue * PER_HOUR * rate);
+  if (!hasAbility(entity.career, 'StuntedMagicka'))
+    restoreMagicka(entity, entity.maxMagicka * PER_HOUR * rate);
+  practise(entity, 'Medical');
+}
+
+export const isRested = (entity: Entity): boolean =>
+  entity.health >= entity.maxHealth &&
+  entity.fatigue >= entity.maxFatigue &&
+  (entity.magicka >= entity.maxMagicka || hasAbility(entity.career, 'StuntedMagicka'));

@@ -1,0 +1,132 @@
+/** A fight without a picture: two entities, a clock and a seed. The same seed tells the same fight again. */
+
+import { type RandomSource, seededRandom } from '../../src/core/random';
+import { isAffected } from '../../src/rules/character/attributes';
+import { isDead } from '../../src/rules/character/vitals';
+import { isMaterialTooWeak } from '../../src/rules/combat/damageRules';
+import { calculateAttackDamage } from '../../src/rules/combat/formulas';
+import { foeSecondsBetweenBlows, secondsBetweenBlows } from '../../src/rules/combat/tempo';
+import { wound } from '../../src/rules/combat/wound';
+import type { Entity, SpellRecord } from '../../src/rules/entity';
+import { foeRow } from '../../src/rules/foes/foeTable';
+import { isArrow } from '../../src/rules/items/condition';
+import { SLOT } from '../../src/rules/items/equipSlots';
+import { takeFromList } from '../../src/rules/items/stacks';
+import { isBow } from '../../src/rules/items/weapons';
+import { passMinutes } from '../../src/rules/magic/activeEffects';
+import { applySpell, castRefusal, payForSpell } from '../../src/rules/magic/cast';
+import { EFFECTS, subjectOf } from '../../src/rules/magic/effects';
+import { drink, drinkable } from '../../src/rules/magic/potions';
+
+/** Game minutes in a second at the table. */
+const MINUTES_PER_SECOND = 0.2;
+/** How far off a foe is when it is noticed. */
+const FIRST_DISTANCE = 10;
+const SECONDS_TO_CAST = 1.6;
+const SECONDS_TO_DRINK = 1;
+/** A fight that takes longer has no winner: somebody walks away. */
+const LONGEST = 240;
+/** Part of the health below which one heals rather than strikes. */
+const WORRIED = 0.45;
+
+export interface FightResult {
+  readonly winner: 'player' | 'foe' | 'nobody';
+  readonly seconds: number;
+  readonly log: readonly string[];
+}
+
+const does = (spell: SpellRecord, key: string) =>
+  spell.effects.some((effect) => EFFECTS[effect.type]?.key === key && subjectOf(effect) === 'health');
+
+function knownSpell(caster: Entity, key: string): SpellRecord | undefined {
+  const able = caster.spells.filter((spell) => does(spell, key) && castRefusal(caster, spell) === null);
+  return able.at(-1);
+}
+
+function healSelf(player: Entity, random: RandomSource): number {
+  const spell = knownSpell(player, 'heal');
+  if (spell) {
+    payForSpell(player, spell);
+    applySpell(player, player, spell, random);
+    return SECONDS_TO_CAST;
+  }
+  const potion = player.items.find((item) => {
+    const drunk = drinkable(item);
+    return drunk && does(drunk, 'heal');
+  });
+  if (!potion) return 0;
+  drink(player, potion, random);
+  return SECONDS_TO_DRINK;
+}
+
+function strike(attacker: Entity, target: Entity, random: RandomSource): number {
+  const weapon = attacker.equip.slots[SLOT.RightHand] ?? null;
+  const damage = calculateAttackDamage(attacker, target, { weapon, random });
+  wound(attacker, target, damage, { weapon }, 0, random);
+  return damage;
+}
+
+/** Whether spells serve the player better than steel. */
+function prefersSpells(player: Entity, foe: Entity): boolean {
+  const weapon = player.equip.slots[SLOT.RightHand] ?? null;
+  return player.career.primarySkills.includes('Destruction') || isMaterialTooWeak(player, foe, weapon);
+}
+
+/** The player's next deed; answers the seconds that it takes. */
+function actPlayer(player: Entity, foe: Entity, distance: number, random: RandomSource): number {
+  if (player.health < player.maxHealth * WORRIED) {
+    const took = healSelf(player, random);
+    if (took > 0) return took;
+  }
+  const spell = prefersSpells(player, foe) ? knownSpell(player, 'damage') : undefined;
+  if (spell && (spell.rangeType >= 3 || distance <= 0)) {
+    payForSpell(player, spell);
+    applySpell(player, foe, spell, random);
+    return SECONDS_TO_CAST;
+  }
+  const weapon = player.equip.slots[SLOT.RightHand] ?? null;
+  const arrows = isBow(weapon) ? player.items.find(isArrow) : undefined;
+  if (isBow(weapon) && !arrows) return 1;
+  if (!isBow(weapon) && distance > 0) return 0.25;
+  if (arrows) takeFromList(player.items, arrows, 1);
+  strike(player, foe, random);
+  return secondsBetweenBlows(player, weapon);
+}
+
+function actFoe(foe: Entity, player: Entity, distance: number, random: RandomSource): number {
+  const spell =
+    random() < 0.35 ? knownSpell(foe, foe.health < foe.maxHealth / 3 ? 'heal' : 'damage') : undefined;
+  if (spell && (spell.rangeType >= 3 || distance <= 0)) {
+    payForSpell(foe, spell);
+    applySpell(foe, does(spell, 'heal') ? foe : player, spell, random);
+    return SECONDS_TO_CAST + 0.5;
+  }
+  if (distance > 0 && !isBow(foe.equip.slots[SLOT.RightHand])) return 0.25;
+  strike(foe, player, random);
+  return foeSecondsBetweenBlows(foe);
+}
+
+export function fight(player: Entity, foe: Entity, seed: number): FightResult {
+  const random = seededRandom(seed);
+  const log: string[] = [];
+  const approach = FIRST_DISTANCE / foeRow(foe.careerIndex).speed;
+  let time = 0;
+  let playerNext = 0.3;
+  let foeNext = 0.8;
+  while (time < LONGEST) {
+    const now = Math.min(playerNext, foeNext);
+    for (const entity of [player, foe]) {
+      passMinutes(entity, time * MINUTES_PER_SECOND, now * MINUTES_PER_SECOND);
+    }
+    time = now;
+    const distance = Math.max(0, approach - time);
+    const turn = playerNext <= foeNext ? player : foe;
+    const held = isAffected(turn, 'paralyze');
+    if (turn === player) playerNext += held ? 0.5 : actPlayer(player, foe, distance, random);
+    else foeNext += held ? 0.5 : actFoe(foe, player, distance, random);
+    log.push(`${time.toFixed(2)} ${turn.name}: ${Math.round(player.health)} / ${Math.round(foe.health)}`);
+    if (isDead(player)) return { winner: 'foe', seconds: time, log };
+    if (isDead(foe)) return { winner: 'player', seconds: time, log };
+  }
+  return { winner: 'nobody', seconds: time, log };
+}
