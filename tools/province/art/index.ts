@@ -4,11 +4,12 @@ import { texName } from '../../../src/assets/classic/textureFile';
 import type { TextureRecord } from '../../../src/assets/records';
 import { GROUND_SURFACES } from '../../../src/core/codes/ground';
 import { CLIMATE } from '../../../src/core/codes/places';
-import { groundArchive } from '../../../src/core/codes/textures';
+import { groundArchive, natureArchive } from '../../../src/core/codes/textures';
 import { SURFACES, type Surface, surfaceTexture } from '../catalogue';
 import type { PictureFile } from '../parts';
 import { paintGround } from './ground';
 import { makePalette } from './palette';
+import { PLANTS_PER_CLIMATE, paintNature } from './plants/nature';
 import { paintSurface } from './surfaces';
 
 export const palette = makePalette();
@@ -36,6 +37,9 @@ for (const climate of Object.values(CLIMATE)) {
   for (const season of ['summer', 'winter'] as const) {
     const paint = (record: number) => paintGround(climate, season, GROUND_SURFACES[record]!);
     hang(groundArchive(climate, season), GROUND_SURFACES.length, paint);
+    hang(natureArchive(climate, season), PLANTS_PER_CLIMATE, (record) =>
+      paintNature(climate, season, record),
+    );
   }
 }
 

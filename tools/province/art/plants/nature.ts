@@ -1,0 +1,287 @@
+/** What grows and lies in each climate: eight records each of low plants, bushes, rocks and trees, smallest first. */
+
+import type { TextureRecord } from '../../../../src/assets/records';
+import { CLIMATE, type Climate } from '../../../../src/core/codes/places';
+import type { Season } from '../../../../src/core/codes/textures';
+import { seededRandom } from '../../../../src/core/random';
+import { trimmed } from '../figures/stuff';
+import { RAMP, type Ramp } from '../palette';
+import { noise3 } from '../solids/grains';
+import type { Material } from '../solids/solid';
+import type { Paint } from './canvas';
+import { paintRock, type RockShape } from './rocks';
+import { paintTree, type TreeKind } from './trees';
+import { type LowPlant, paintLowPlant } from './undergrowth';
+
+export const PLANTS_PER_CLIMATE = 32;
+
+interface Flora {
+  readonly leaf: Paint;
+  readonly low: readonly LowPlant['kind'][];
+  readonly flowers: readonly Ramp[];
+  readonly bushes: readonly (Ramp | null)[];
+  readonly rock: Ramp;
+  readonly rockTone: number;
+  readonly mossy?: boolean;
+  readonly trees: readonly (readonly [kind: TreeKind, metres: number])[];
+  /** Pixels of snow on everything in winter; without it the plants stay as they are. */
+  readonly snow: number;
+}
+
+const WOODLANDS: Flora = {
+  leaf: { ramp: RAMP.grass, tone: 6.8 },
+  low: ['grass', 'grass', 'mushrooms', 'flowers', 'flowers', 'fern', 'flowers', 'fern'],
+  flowers: [RAMP.cream, RAMP.blue, RAMP.red, RAMP.plum],
+  bushes: [null, RAMP.red, null, RAMP.cream],
+  rock: RAMP.stone,
+  rockTone: 7.6,
+  trees: [
+    ['apple', 4.6],
+    ['blossom', 5.4],
+    ['birch', 7.5],
+    ['spruce', 8],
+    ['beech', 8.6],
+    ['oak', 9],
+    ['birch', 9.5],
+    ['oak', 11],
+  ],
+  snow: 3,
+};
+
+const FLORA: Record<Climate, Flora> = {
+  [CLIMATE.Sea]: {
+    ...WOODLANDS,
+    low: ['grass', 'grass', 'heather', 'flowers', 'reeds', 'flowers', 'reeds', 'reeds'],
+    trees: [
+      ['thorn', 3.6],
+      ['apple', 4.2],
+      ['pine', 6],
+      ['willow', 6.5],
+      ['pine', 7.5],
+      ['birch', 7.5],
+      ['oak', 8],
+      ['pine', 9.5],
+    ],
+  },
+  [CLIMATE.Desert]: {
+    ...WOODLANDS,
+    leaf: { ramp: RAMP.olive, tone: 7.4 },
+    low: ['grass', 'grass', 'agave', 'flowers', 'agave', 'grass', 'agave', 'agave'],
+    flowers: [RAMP.gold, RAMP.red],
+    bushes: [null, null, RAMP.gold, null],
+    rock: RAMP.tan,
+    rockTone: 8.6,
+    trees: [
+      ['cactus', 2.6],
+      ['thorn', 3.4],
+      ['cactus', 4],
+      ['palm', 6],
+      ['acacia', 6],
+      ['cactus', 5.4],
+      ['palm', 8],
+      ['palm', 9.5],
+    ],
+    snow: 0,
+  },
+  [CLIMATE.Badlands]: {
+    ...WOODLANDS,
+    leaf: { ramp: RAMP.olive, tone: 7 },
+    low: ['grass', 'grass', 'heather', 'agave', 'grass', 'flowers', 'agave', 'grass'],
+    flowers: [RAMP.gold, RAMP.cream],
+    bushes: [null, null, null, RAMP.red],
+    rock: RAMP.skin,
+    rockTone: 6.6,
+    trees: [
+      ['thorn', 3.2],
+      ['cactus', 3.4],
+      ['thorn', 4.4],
+      ['acacia', 5.4],
+      ['pine', 6],
+      ['acacia', 7],
+      ['baobab', 7.5],
+      ['baobab', 9],
+    ],
+    snow: 0,
+  },
+  [CLIMATE.Mountains]: {
+    ...WOODLANDS,
+    leaf: { ramp: RAMP.grass, tone: 6 },
+    low: ['grass', 'grass', 'heather', 'flowers', 'fern', 'flowers', 'heather', 'grass'],
+    flowers: [RAMP.blue, RAMP.cream, RAMP.plum],
+    bushes: [null, null, null, RAMP.blue],
+    trees: [
+      ['thorn', 3],
+      ['spruce', 5],
+      ['pine', 6.5],
+      ['fir', 8],
+      ['spruce', 9],
+      ['pine', 10],
+      ['fir', 11],
+      ['spruce', 13],
+    ],
+    snow: 4,
+  },
+  [CLIMATE.Jungle]: {
+    ...WOODLANDS,
+    leaf: { ramp: RAMP.grass, tone: 6.2 },
+    low: ['grass', 'mushrooms', 'fern', 'flowers', 'fern', 'fern', 'flowers', 'fern'],
+    flowers: [RAMP.red, RAMP.plum, RAMP.gold],
+    bushes: [RAMP.red, null, RAMP.plum, null],
+    rockTone: 6,
+    mossy: true,
+    trees: [
+      ['fernTree', 4],
+      ['palm', 6.5],
+      ['fernTree', 5.5],
+      ['palm', 9],
+      ['swampTree', 9],
+      ['giant', 12],
+      ['giant', 14],
+      ['giant', 16],
+    ],
+    snow: 0,
+  },
+  [CLIMATE.Marsh]: {
+    ...WOODLANDS,
+    leaf: { ramp: RAMP.olive, tone: 6.4 },
+    low: ['grass', 'mushrooms', 'reeds', 'reeds', 'fern', 'reeds', 'flowers', 'reeds'],
+    flowers: [RAMP.gold, RAMP.plum],
+    bushes: [null, null, null, RAMP.cream],
+    rockTone: 6.4,
+    mossy: true,
+    trees: [
+      ['thorn', 3.4],
+      ['willow', 5.5],
+      ['swampTree', 7],
+      ['willow', 7],
+      ['birch', 7],
+      ['swampTree', 8.5],
+      ['willow', 8.5],
+      ['swampTree', 10.5],
+    ],
+    snow: 1.6,
+  },
+  [CLIMATE.Steppe]: {
+    ...WOODLANDS,
+    leaf: { ramp: RAMP.olive, tone: 7.4 },
+    low: ['grass', 'grass', 'grass', 'flowers', 'grass', 'heather', 'flowers', 'reeds'],
+    flowers: [RAMP.gold, RAMP.blue, RAMP.red],
+    bushes: [null, RAMP.gold, null, null],
+    trees: [
+      ['thorn', 3],
+      ['thorn', 3.8],
+      ['apple', 4.4],
+      ['birch', 6],
+      ['acacia', 6],
+      ['pine', 7],
+      ['oak', 7.5],
+      ['birch', 8],
+    ],
+    snow: 2.4,
+  },
+  [CLIMATE.Highlands]: {
+    ...WOODLANDS,
+    low: ['grass', 'heather', 'grass', 'flowers', 'heather', 'fern', 'flowers', 'fern'],
+    trees: [
+      ['thorn', 3.6],
+      ['birch', 6],
+      ['pine', 7],
+      ['spruce', 8],
+      ['birch', 8.5],
+      ['oak', 8.6],
+      ['pine', 10],
+      ['spruce', 11],
+    ],
+  },
+  [CLIMATE.Woodlands]: WOODLANDS,
+  [CLIMATE.Moor]: {
+    ...WOODLANDS,
+    leaf: { ramp: RAMP.olive, tone: 6.2 },
+    low: ['heather', 'grass', 'heather', 'mushrooms', 'heather', 'reeds', 'fern', 'heather'],
+    bushes: [null, RAMP.plum, null, RAMP.gold],
+    rockTone: 6.8,
+    trees: [
+      ['thorn', 2.8],
+      ['thorn', 3.6],
+      ['birch', 5],
+      ['thorn', 4.6],
+      ['pine', 6.5],
+      ['birch', 7],
+      ['swampTree', 7.5],
+      ['oak', 8],
+    ],
+    snow: 2.4,
+  },
+};
+
+const EVERGREEN: readonly TreeKind[] = ['spruce', 'fir', 'pine', 'cypress', 'palm', 'fernTree', 'cactus'];
+const ROCKS: readonly (readonly [RockShape, number])[] = [
+  ['heap', 0.5],
+  ['boulder', 0.6],
+  ['slab', 0.9],
+  ['heap', 1.2],
+  ['boulder', 1.4],
+  ['slab', 1.9],
+  ['spire', 2.6],
+  ['boulder', 2.6],
+];
+
+export function paintNature(climate: Climate, season: Season, record: number): TextureRecord {
+  const flora = FLORA[climate];
+  const winter = season === 'winter' && flora.snow > 0;
+  const snow = winter ? flora.snow : 0;
+  // The same seed in both seasons: in winter one meets the same tree again.
+  const random = seededRandom(climate * 97 + record);
+  const place = record % 8;
+  const withered: Paint = { ramp: RAMP.straw, tone: 6.8 };
+  if (record < 8)
+    return paintLowPlant(lowPlant(flora, place, winter ? withered : flora.leaf), snow * 0.5, random);
+  if (record < 16) {
+    const berries = flora.bushes[place % flora.bushes.length] ?? null;
+    const plant: LowPlant = {
+      kind: 'bush',
+      metres: 0.7 + place * 0.17,
+      leaf: place & 1 ? { ...flora.leaf, tone: flora.leaf.tone - 0.6 } : flora.leaf,
+      bare: winter && place % 3 !== 0,
+      ...(berries === null ? {} : { head: { ramp: berries, tone: 9 } }),
+    };
+    return paintLowPlant(plant, snow, random);
+  }
+  if (record < 24) {
+    const [shape, metres] = ROCKS[place]!;
+    const bare: Material = { ramp: flora.rock, tone: flora.rockTone, grain: 'stone' };
+    const material = flora.mossy
+      ? trimmed(
+          bare,
+          RAMP.olive,
+          6,
+          (x, y, z) => noise3(x * 3.1, y * 3.1, z * 3.1) + noise3(x * 13, y * 13, z * 13) * 0.5 > 0.1,
+        )
+      : bare;
+    return paintRock(shape, metres, material, snow, random);
+  }
+  const [kind, metres] = flora.trees[place]!;
+  const bare = winter && !EVERGREEN.includes(kind);
+  const leaf = EVERGREEN.includes(kind) ? { ...flora.leaf, tone: flora.leaf.tone - 0.5 } : flora.leaf;
+  return paintTree({ kind, metres, leaf, bare }, snow, random);
+}
+
+function lowPlant(flora: Flora, place: number, leaf: Paint): LowPlant {
+  const kind = flora.low[place]!;
+  const metres = 0.34 + place * 0.055;
+  const head: Paint = { ramp: flora.flowers[place % flora.flowers.length]!, tone: 10 };
+  switch (kind) {
+    case 'mushrooms':
+      return { kind, metres: metres * 0.7, head: { ramp: place & 1 ? RAMP.red : RAMP.tan, tone: 7.5 } };
+    case 'reeds':
+      return { kind, metres: metres * 2.2, leaf, head: { ramp: RAMP.wood, tone: 5 } };
+    case 'heather':
+      return { kind, metres, leaf, head: { ramp: RAMP.plum, tone: 7.5 } };
+    case 'agave':
+      return { kind, metres: metres * 1.2, leaf: { ramp: RAMP.teal, tone: 8 } };
+    case 'flowers':
+      return { kind, metres, leaf, head };
+    default:
+      return { kind, metres, leaf } as LowPlant;
+  }
+}

@@ -1,0 +1,136 @@
+/** How far a point lies from each kind of solid, in the solid's own frame; negative inside. */
+
+import { clamp, mix } from '../../../../src/core/maths/scalar';
+import { KIND } from './solid';
+
+/** `at` is where the solid's sizes begin in the list. */
+export function distanceTo(
+  kind: number,
+  sizes: Float64Array,
+  at: number,
+  x: number,
+  y: number,
+  z: number,
+): number {
+  switch (kind) {
+    case KIND.ball:
+      return toBall(x, y, z, sizes[at]!, sizes[at + 1]!, sizes[at + 2]!);
+    case KIND.limb:
+      return toLimb(sizes, at, x, y, z);
+    case KIND.box: {
+      const dx = Math.abs(x) - sizes[at]!;
+      const dy = Math.abs(y) - sizes[at + 1]!;
+      const dz = Math.abs(z) - sizes[at + 2]!;
+      const ox = Math.max(0, dx);
+      const oy = Math.max(0, dy);
+      const oz = Math.max(0, dz);
+      return Math.sqrt(ox * ox + oy * oy + oz * oz) + Math.min(0, Math.max(dx, dy, dz)) - sizes[at + 3]!;
+    }
+    case KIND.ring: {
+      const out = Math.sqrt(x * x + z * z) - sizes[at]!;
+      return Math.sqrt(out * out + y * y) - sizes[at + 1]!;
+    }
+    case KIND.turned:
+      return toTurned(sizes, at, Math.sqrt(x * x + z * z), y);
+    default:
+      return toPlate(sizes, at, x, y, z);
+  }
+}
+
+function toBall(x: number, y: number, z: number, rx: number, ry: number, rz: number): number {
+  const ax = x / rx;
+  const ay = y / ry;
+  const az = z / rz;
+  const size = Math.sqrt(ax * ax + ay * ay + az * az);
+  if (size < 1e-4) return -Math.min(rx, ry, rz);
+  const bx = ax / rx;
+  const by = ay / ry;
+  const bz = az / rz;
+  return (size * (size - 1)) / Math.sqrt(bx * bx + by * by + bz * bz);
+}
+
+function toLimb(sizes: Float64Array, at: number, x: number, y: number, z: number): number {
+  const long = sizes[at]!;
+  const share = clamp(y / long, 0, 1);
+  const swell = sizes[at + 3]!;
+  let radius = mix(sizes[at + 1]!, sizes[at + 2]!, share);
+  if (swell !== 0) {
+    const top = sizes[at + 4]!;
+    const rise = share < top ? share / top : (1 - share) / (1 - top);
+    radius += swell * rise * (2 - rise);
+  }
+  const flat = sizes[at + 5]!;
+  const past = y - share * long;
+  const depth = z / flat;
+  const off = Math.sqrt(x * x + past * past + depth * depth) - radius;
+  return flat < 1 ? off * flat : off;
+}
+
+/** The outline as line segments from the axis out and back; inside when nearer to the axis than the outline. */
+function toTurned(sizes: Float64Array, at: number, reach: number, y: number): number {
+  const bottom = sizes[at]!;
+  const top = sizes[at + 10]!;
+  let nearest = toSegment(reach, y, 0, bottom, sizes[at + 1]!, bottom);
+  nearest = Math.min(nearest, toSegment(reach, y, 0, top, sizes[at + 11]!, top));
+  let inside = false;
+  for (let i = at; i < at + 10; i += 2) {
+    const y0 = sizes[i]!;
+    const y1 = sizes[i + 2]!;
+    if (y1 <= y0) continue;
+    const r0 = sizes[i + 1]!;
+    const r1 = sizes[i + 3]!;
+    nearest = Math.min(nearest, toSegment(reach, y, r0, y0, r1, y1));
+    if (y >= y0 && y < y1 && reach < mix(r0, r1, (y - y0) / (y1 - y0))) inside = true;
+  }
+  return inside ? -Math.sqrt(nearest) : Math.sqrt(nearest);
+}
+
+/** Squared distance in the plane. */
+function toSegment(x: number, y: number, ax: number, ay: number, bx: number, by: number): number {
+  const dx = bx - ax;
+  const dy = by - ay;
+  const long = dx * dx + dy * dy;
+  const share = long > 0 ? clamp(((x - ax) * dx + (y - ay) * dy) / long, 0, 1) : 0;
+  const ox = x - ax - dx * share;
+  const oy = y - ay - dy * share;
+  return ox * ox + oy * oy;
+}
+
+/** Distance to a triangle in space: to its face when straight above it, else to the nearest edge. */
+function toPlate(sizes: Float64Array, at: number, x: number, y: number, z: number): number {
+  const thickness = sizes[at + 9]!;
+  const abx = sizes[at + 3]! - sizes[at]!;
+  const aby = sizes[at + 4]! - sizes[at + 1]!;
+  const abz = sizes[at + 5]! - sizes[at + 2]!;
+  const acx = sizes[at + 6]! - sizes[at]!;
+  const acy = sizes[at + 7]! - sizes[at + 1]!;
+  const acz = sizes[at + 8]! - sizes[at + 2]!;
+  const nx = aby * acz - abz * acy;
+  const ny = abz * acx - abx * acz;
+  const nz = abx * acy - aby * acx;
+  let nearest = Number.POSITIVE_INFINITY;
+  let above = true;
+  for (let corner = 0; corner < 3; corner++) {
+    const from = at + corner * 3;
+    const to = at + ((corner + 1) % 3) * 3;
+    const ex = sizes[to]! - sizes[from]!;
+    const ey = sizes[to + 1]! - sizes[from + 1]!;
+    const ez = sizes[to + 2]! - sizes[from + 2]!;
+    const px = x - sizes[from]!;
+    const py = y - sizes[from + 1]!;
+    const pz = z - sizes[from + 2]!;
+    // Which side of the edge, seen along the face's normal.
+    const side = (ey * nz - ez * ny) * px + (ez * nx - ex * nz) * py + (ex * ny - ey * nx) * pz;
+    if (side > 0) above = false;
+    const share = clamp((px * ex + py * ey + pz * ez) / (ex * ex + ey * ey + ez * ez), 0, 1);
+    const ox = px - ex * share;
+    const oy = py - ey * share;
+    const oz = pz - ez * share;
+    nearest = Math.min(nearest, ox * ox + oy * oy + oz * oz);
+  }
+  if (above) {
+    const off = (x - sizes[at]!) * nx + (y - sizes[at + 1]!) * ny + (z - sizes[at + 2]!) * nz;
+    return Math.abs(off) / Math.sqrt(nx * nx + ny * ny + nz * nz) - thickness;
+  }
+  return Math.sqrt(nearest) - thickness;
+}

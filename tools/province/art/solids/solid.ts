@@ -1,0 +1,150 @@
+/** The solids that figures, animals and things are made of, and what they are made from. */
+
+import type { Vec3 } from '../../../../src/core/units';
+import type { Ramp } from '../palette';
+import { Frame, length } from './frame';
+
+/** How a surface breaks the light besides its form. */
+export type Grain =
+  'smooth' | 'cloth' | 'fur' | 'metal' | 'hide' | 'wood' | 'stone' | 'scales' | 'hair' | 'feathers';
+
+export interface Material {
+  readonly ramp: Ramp;
+  /** Shade in plain light, 0 to 15. */
+  readonly tone: number;
+  readonly grain?: Grain;
+  /** Share of the common shading: faces take a third, or they turn to mud; flames none. */
+  readonly shading?: number;
+  /** How sharply it mirrors the light, 0 to 1. */
+  readonly shine?: number;
+  /**
+   * Paints over the plain colour, given the place in the solid's own frame in metres; answers nothing where it
+   * leaves the colour as it is.
+   */
+  readonly paint?: (x: number, y: number, z: number) => Pick<Material, 'ramp' | 'tone'> | undefined;
+}
+
+export const KIND = { ball: 0, limb: 1, box: 2, ring: 3, turned: 4, plate: 5 } as const;
+
+export interface Solid {
+  readonly kind: (typeof KIND)[keyof typeof KIND];
+  readonly frame: Frame;
+  /** What the kind needs: radii, lengths. */
+  readonly sizes: readonly number[];
+  readonly material: Material;
+  /** A line through the solid and how far it reaches from it: where on the picture to look for it. */
+  readonly reach: { readonly from: Vec3; readonly to: Vec3; readonly radius: number };
+}
+
+/** Solids that flow into each other, as muscles do; `softness` is how wide the seam is, in metres. */
+export interface Blend {
+  readonly softness: number;
+  readonly parts: readonly Solid[];
+}
+
+export type Part = Solid | Blend;
+
+export function blend(softness: number, ...parts: readonly Solid[]): Blend {
+  return { softness, parts };
+}
+
+export function ball(frame: Frame, radii: Vec3 | number, material: Material): Solid {
+  const sizes = typeof radii === 'number' ? [radii, radii, radii] : radii;
+  const reach = { from: frame.origin, to: frame.origin, radius: Math.max(...sizes) };
+  return { kind: KIND.ball, frame, sizes, material, reach };
+}
+
+export interface LimbShape {
+  /** Adds to the radius in the middle, as a calf or a thigh does. */
+  readonly swell?: number;
+  /** Where along the limb the swell is greatest, 0 to 1. */
+  readonly at?: number;
+  /** Depth as a share of the width. */
+  readonly flat?: number;
+  /** Which way the flattened side looks. */
+  readonly front?: Vec3;
+}
+
+/** A tapered, rounded bar between two points. */
+export function limb(
+  from: Vec3,
+  to: Vec3,
+  start: number,
+  end: number,
+  material: Material,
+  shape: LimbShape = {},
+): Solid {
+  const frame = Frame.along(from, to, shape.front ?? [0, 0, 1]);
+  const long = length([to[0] - from[0], to[1] - from[1], to[2] - from[2]]);
+  const swell = shape.swell ?? 0;
+  return {
+    kind: KIND.limb,
+    frame,
+    sizes: [long, start, end, swell, shape.at ?? 0.4, shape.flat ?? 1],
+    material,
+    reach: { from, to, radius: (Math.max(start, end) + Math.max(0, swell)) * Math.max(1, shape.flat ?? 1) },
+  };
+}
+
+/** Half sizes; `round` is the radius of its edges. */
+export function box(frame: Frame, half: Vec3, material: Material, round = 0.01): Solid {
+  const long = half.indexOf(Math.max(...half));
+  const ends = [-1, 1].map((side) =>
+    frame.point(...(half.map((size, axis) => (axis === long ? size * side : 0)) as [number, number, number])),
+  );
+  const radius = Math.hypot(...half.map((size, axis) => (axis === long ? 0 : size)));
+  return {
+    kind: KIND.box,
+    frame,
+    sizes: [...half.map((size) => Math.max(0, size - round)), round],
+    material,
+    reach: { from: ends[0]!, to: ends[1]!, radius: radius + 0.001 },
+  };
+}
+
+/** Lies around the frame's y axis. */
+export function ring(frame: Frame, radius: number, thickness: number, material: Material): Solid {
+  const reach = { from: frame.origin, to: frame.origin, radius: radius + thickness };
+  return { kind: KIND.ring, frame, sizes: [radius, thickness], material, reach };
+}
+
+const TURNED_POINTS = 6;
+
+/** A thing from the lathe or the potter's wheel: its outline as heights and radii, lowest first, up to six. */
+export function turned(
+  frame: Frame,
+  outline: readonly (readonly [height: number, radius: number])[],
+  material: Material,
+): Solid {
+  if (outline.length > TURNED_POINTS) throw new Error('[solids] an outline has too many points');
+  const points = Array.from({ length: TURNED_POINTS }, (_, at) => outline[Math.min(at, outline.length - 1)]!);
+  return {
+    kind: KIND.turned,
+    frame,
+    sizes: points.flat(),
+    material,
+    reach: {
+      from: frame.point(0, outline[0]![0], 0),
+      to: frame.point(0, outline.at(-1)![0], 0),
+      radius: Math.max(...outline.map(([, radius]) => radius)),
+    },
+  };
+}
+
+/** A thin three-cornered sheet: wings, fins, leaves, blades. */
+export function plate(a: Vec3, b: Vec3, c: Vec3, thickness: number, material: Material): Solid {
+  const middle: Vec3 = [(a[0] + b[0] + c[0]) / 3, (a[1] + b[1] + c[1]) / 3, (a[2] + b[2] + c[2]) / 3];
+  const to = (p: Vec3): number[] => [p[0] - middle[0], p[1] - middle[1], p[2] - middle[2]];
+  const corners = [a, b, c].map(to);
+  return {
+    kind: KIND.plate,
+    frame: new Frame(middle),
+    sizes: [...corners.flat(), thickness],
+    material,
+    reach: {
+      from: middle,
+      to: middle,
+      radius: Math.max(...corners.map((p) => Math.hypot(...p))) + thickness,
+    },
+  };
+}
