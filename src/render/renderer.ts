@@ -179,6 +179,11 @@ export class Renderer implements PositionHolder {
     return this.#flats.create(flats, origin);
   }
 
+  /** `plants` come with the ground; the archive is the nature of its climate and season. */
+  createPlants(plants: Float32Array, archive: number, origin: Vec3): Standing {
+    return this.#flats.createPlants(plants, archive, origin);
+  }
+
   release(standing: Standing): void {
     const owner = [this.#ground, this.#models, this.#flats].find((pass) => pass.release(standing));
     if (!owner) console.warn('[renderer] something was released twice', standing);

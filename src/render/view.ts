@@ -57,7 +57,8 @@ export class View {
     m[12] = 0;
     m[13] = 0;
     m[14] = (-2 * far * NEAR) / (far - NEAR);
-    m[15] = 0;
+    // Never quite 0: some drivers tear a triangle whose corner lies exactly beside the eye.
+    m[15] = 1e-4;
     this.#setPlane(0, r, this.tanX, 1);
     this.#setPlane(1, r, this.tanX, -1);
     this.#setPlane(2, u, this.tanY, 1);

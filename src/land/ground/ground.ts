@@ -5,6 +5,7 @@ import { HEIGHTS_PER_PIXEL, TILE_METRES, TILES_PER_PIXEL } from '../../core/unit
 import { flattenLocationRect, type LocationRect } from './flatten';
 import type { HeightReader } from './heightSampler';
 import { naturalHeights, RING_SIDE } from './heights';
+import { growPlants } from './plants';
 import { tileSurfaces } from './tileCodes';
 import { wildTiles } from './tiles';
 
@@ -43,6 +44,8 @@ export interface Ground {
   readonly tiles: Uint8Array;
   /** Level of the place on it, or null. */
   readonly placeLevel: number | null;
+  /** Wild plants and rocks, PLANT_NUMBERS each, metres from the pixel's south-west corner. */
+  readonly plants: Float32Array;
   readonly picture: GroundPicture;
 }
 
@@ -67,7 +70,8 @@ export function buildGround(reader: HeightReader, request: GroundRequest): Groun
     }
   }
   const heights = withoutRing();
-  return { px, py, heights, tiles, placeLevel, picture: paint(heights, tiles, request) };
+  const plants = growPlants(heights, tiles, px, py, climates[4]!);
+  return { px, py, heights, tiles, placeLevel, plants, picture: paint(heights, tiles, request) };
 }
 
 function withoutRing(): Float32Array {

@@ -3,9 +3,10 @@
 import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
 import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
+import { clamp } from '../../core/maths/scalar';
 import { HEIGHTS_PER_PIXEL, TILE_METRES, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
 import { RING_SIDE } from './heights';
-import { fillNoise } from './noise';
+import { noiseAt } from './noise';
 import { tileCodeTable } from './tileCodes';
 
 interface Growth {
@@ -21,13 +22,13 @@ const GROWTH: Readonly<Record<number, Growth>> = {
   [CLIMATE.Sea]: { earth: 0.3, stone: 0.05, bare: 0.6, rock: 0.85 },
   [CLIMATE.Desert]: { earth: 0.86, stone: 0.08, bare: 0.42, rock: 0.62 },
   [CLIMATE.Badlands]: { earth: 0.62, stone: 0.22, bare: 0.4, rock: 0.6 },
-  [CLIMATE.Mountains]: { earth: 0.16, stone: 0.17, bare: 0.6, rock: 0.8 },
-  [CLIMATE.Jungle]: { earth: 0.12, stone: 0.03, bare: 0.8, rock: 1.05 },
-  [CLIMATE.Marsh]: { earth: 0.26, stone: 0.02, bare: 0.7, rock: 0.95 },
-  [CLIMATE.Steppe]: { earth: 0.3, stone: 0.06, bare: 0.52, rock: 0.75 },
-  [CLIMATE.Highlands]: { earth: 0.13, stone: 0.11, bare: 0.58, rock: 0.8 },
-  [CLIMATE.Woodlands]: { earth: 0.12, stone: 0.03, bare: 0.66, rock: 0.9 },
-  [CLIMATE.Moor]: { earth: 0.2, stone: 0.09, bare: 0.6, rock: 0.8 },
+  [CLIMATE.Mountains]: { earth: 0.07, stone: 0.08, bare: 0.6, rock: 0.8 },
+  [CLIMATE.Jungle]: { earth: 0.05, stone: 0.0, bare: 0.8, rock: 1.05 },
+  [CLIMATE.Marsh]: { earth: 0.2, stone: 0.0, bare: 0.7, rock: 0.95 },
+  [CLIMATE.Steppe]: { earth: 0.16, stone: 0.02, bare: 0.52, rock: 0.75 },
+  [CLIMATE.Highlands]: { earth: 0.05, stone: 0.04, bare: 0.58, rock: 0.8 },
+  [CLIMATE.Woodlands]: { earth: 0.045, stone: 0.008, bare: 0.66, rock: 0.9 },
+  [CLIMATE.Moor]: { earth: 0.08, stone: 0.04, bare: 0.6, rock: 0.8 },
 };
 
 /** Ground this low is wet whatever the tide does. */
@@ -36,8 +37,6 @@ const SHORE = 0.1;
 const BEACH = 2.4;
 
 const CORNERS = HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL;
-const patches = new Float32Array(CORNERS);
-const specks = new Float32Array(CORNERS);
 const corners = new Uint8Array(CORNERS);
 const codes = tileCodeTable();
 
@@ -52,6 +51,13 @@ function chooseBase(height: number, slope: number, chance: number, growth: Growt
   return chance > 1 - growth.stone ? GROUND.Stone : GROUND.Grass;
 }
 
+/** From 0 to 1, spread over the whole range; turned against the grid, so that no patch has square sides. */
+function patchAt(x: number, z: number): number {
+  const wide = noiseAt((x * 0.8 + z * 0.6) / 13, (z * 0.8 - x * 0.6) / 13, 21);
+  const near = noiseAt((x * 0.6 - z * 0.8) / 4.7, (z * 0.6 + x * 0.8) / 4.7, 22);
+  return clamp((wide * 0.6 + near * 0.4 - 0.5) * 1.7 + 0.5, 0, 1);
+}
+
 /** `ringed` are a map pixel's heights with the ring around them. */
 export function wildTiles(
   ringed: Float32Array,
@@ -63,19 +69,13 @@ export function wildTiles(
   const growth = GROWTH[climate] ?? GROWTH[CLIMATE.Woodlands]!;
   const x0 = px * TILES_PER_PIXEL;
   const z0 = (WORLD_HEIGHT - 1 - py) * TILES_PER_PIXEL;
-  fillNoise(patches, HEIGHTS_PER_PIXEL, x0, z0, 9, 21);
-  fillNoise(specks, HEIGHTS_PER_PIXEL, x0, z0, 3, 22);
   for (let column = 0; column < HEIGHTS_PER_PIXEL; column++) {
     for (let row = 0; row < HEIGHTS_PER_PIXEL; row++) {
       const index = heightIndex(column, row);
       const ring = (column + 1) * RING_SIDE + row + 1;
       const rise = ringed[ring + RING_SIDE]! - ringed[ring - RING_SIDE]!;
       const slope = Math.hypot(rise, ringed[ring + 1]! - ringed[ring - 1]!) / (2 * TILE_METRES);
-      // Spread to the whole range: two octaves of noise crowd around the middle.
-      const chance = Math.min(
-        Math.max((patches[index]! * 0.62 + specks[index]! * 0.38 - 0.5) * 1.7 + 0.5, 0),
-        1,
-      );
+      const chance = patchAt(x0 + column, z0 + row);
       corners[index] = chooseBase(ringed[ring]!, slope, chance, growth);
     }
   }

@@ -12,7 +12,7 @@ import { TextureFile, texName } from '../../assets/classic/textureFile';
 import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
 import type { PlacedFlat, PlacedLight, ScenePart } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { groundArchive, type Season } from '../../core/codes/textures';
+import { groundArchive, natureArchive, type Season } from '../../core/codes/textures';
 import { groundHeightAt, tileIndex } from '../../core/groundGrid';
 import {
   facing,
@@ -119,6 +119,11 @@ async function buildLand(
       grounds.set(`${x},${y}`, ground);
       const origin = [column * MAP_PIXEL_METRES, 0, row * MAP_PIXEL_METRES] as const;
       renderer.createGround(ground.picture, origin);
+      if (Math.max(Math.abs(row), Math.abs(column)) <= 2) {
+        const nature = natureArchive(maps.getClimateIndex(x, y), season);
+        await town.addArchives([nature]);
+        renderer.createPlants(ground.plants, nature, origin);
+      }
       if (layout) await town.build(layout, [origin[0], ground.placeLevel!, origin[2]]);
     }
   }

@@ -1,6 +1,7 @@
 /** Flats that stand for good: trees, chests, people at their counters. A batch is one draw. */
 
 import type { MutableVec3, Vec3 } from '../../core/units';
+import { PLANT_NUMBERS } from '../../land/ground/plants';
 import type { Gpu } from '../gl/gpu';
 import type { Atlas, AtlasPage } from '../textures/atlas';
 import type { FlatPlacement, Standing } from '../types';
@@ -45,6 +46,22 @@ export class Flats {
     this.#gpu = gpu;
     this.#atlas = atlas;
     this.#program = program;
+  }
+
+  /** The wild plants of a map pixel, as the ground brings them; thinned out with the distance. */
+  createPlants(plants: Float32Array, archive: number, origin: Vec3): Standing {
+    const flats: FlatPlacement[] = [];
+    for (let at = 0; at < plants.length; at += PLANT_NUMBERS) {
+      flats.push({
+        archive,
+        record: plants[at + 3]!,
+        position: [plants[at]!, plants[at + 1]!, plants[at + 2]!],
+        scale: plants[at + 4]!,
+        sways: true,
+        lean: [plants[at + 5]!, plants[at + 6]!],
+      });
+    }
+    return this.create(flats, origin);
   }
 
   create(flats: readonly FlatPlacement[], origin: Vec3): Standing {

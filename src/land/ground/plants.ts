@@ -1,0 +1,119 @@
+/** Trees, bushes and rocks of the wild: forests with open land between them, the same for everyone who comes. */
+
+import { GROUND } from '../../core/codes/ground';
+import { CLIMATE } from '../../core/codes/places';
+import { groundHeightAt, tileIndex } from '../../core/groundGrid';
+import { smoothstep } from '../../core/maths/scalar';
+import { MAP_PIXEL_METRES, TILE_METRES, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
+import { hashPoint, noiseAt } from './noise';
+
+/** Numbers for a plant: x, y, z in metres, record, scale, steepness of the ground eastwards and northwards. */
+export const PLANT_NUMBERS = 7;
+
+const BUSHES = 8;
+const ROCKS = 16;
+const TREES = 24;
+/** Kinds of each in an archive. */
+const KINDS = 8;
+
+interface Wilds {
+  /** Share of the land under trees, and metres between their trunks. */
+  readonly forest: number;
+  readonly spacing: number;
+  /** Chance of a lone tree, a bush and a rock at each spot of open land. */
+  readonly tree: number;
+  readonly bush: number;
+  readonly rock: number;
+  /** Metres above the sea where the last tree stands. */
+  readonly treeLine: number;
+}
+
+const WILDS: Readonly<Record<number, Wilds>> = {
+  [CLIMATE.Sea]: { forest: 0.1, spacing: 14, tree: 0.02, bush: 0.06, rock: 0.03, treeLine: 300 },
+  [CLIMATE.Desert]: { forest: 0, spacing: 16, tree: 0.012, bush: 0.07, rock: 0.07, treeLine: 400 },
+  [CLIMATE.Badlands]: { forest: 0.04, spacing: 16, tree: 0.02, bush: 0.08, rock: 0.11, treeLine: 400 },
+  [CLIMATE.Mountains]: { forest: 0.38, spacing: 12, tree: 0.03, bush: 0.05, rock: 0.09, treeLine: 520 },
+  [CLIMATE.Jungle]: { forest: 0.7, spacing: 11, tree: 0.1, bush: 0.14, rock: 0.01, treeLine: 600 },
+  [CLIMATE.Marsh]: { forest: 0.28, spacing: 13, tree: 0.05, bush: 0.12, rock: 0.01, treeLine: 400 },
+  [CLIMATE.Steppe]: { forest: 0.07, spacing: 15, tree: 0.02, bush: 0.06, rock: 0.03, treeLine: 400 },
+  [CLIMATE.Highlands]: { forest: 0.24, spacing: 13, tree: 0.025, bush: 0.08, rock: 0.07, treeLine: 440 },
+  [CLIMATE.Woodlands]: { forest: 0.46, spacing: 11.5, tree: 0.045, bush: 0.07, rock: 0.015, treeLine: 480 },
+  [CLIMATE.Moor]: { forest: 0.1, spacing: 14, tree: 0.015, bush: 0.1, rock: 0.06, treeLine: 400 },
+};
+
+/** How thick the forest stands at a point, from 0 to 1; coordinates in metres of the whole world. */
+export function forestAt(x: number, z: number, climate: number): number {
+  const { forest } = WILDS[climate] ?? WILDS[CLIMATE.Woodlands]!;
+  if (forest === 0) return 0;
+  const wide = noiseAt((x * 0.8 + z * 0.6) / 520, (z * 0.8 - x * 0.6) / 520, 31);
+  const near = noiseAt((x * 0.6 - z * 0.8) / 130, (z * 0.6 + x * 0.8) / 130, 32);
+  const value = wide * 0.7 + near * 0.3;
+  // Noise gathers around its middle: this brings the share of land to what was asked for.
+  const edge = 0.5 + (0.5 - forest) * 0.62;
+  return smoothstep(edge - 0.035, edge + 0.05, value);
+}
+
+/** Ground that is laid, trodden or under water bears nothing. */
+function bears(tile: number): boolean {
+  return tile === GROUND.Grass || tile === GROUND.Earth || tile === GROUND.Stone;
+}
+
+/** Plants of a map pixel, the tall ones first and each lot shuffled, so that any first part of it is a thinner wood. */
+export function growPlants(
+  heights: Float32Array,
+  tiles: Uint8Array,
+  px: number,
+  py: number,
+  climate: number,
+): Float32Array {
+  const wilds = WILDS[climate] ?? WILDS[CLIMATE.Woodlands]!;
+  const west = px * MAP_PIXEL_METRES;
+  const south = (WORLD_HEIGHT - 1 - py) * MAP_PIXEL_METRES;
+  const cells = Math.floor(MAP_PIXEL_METRES / wilds.spacing);
+  const spacing = MAP_PIXEL_METRES / cells;
+  const trees: number[] = [];
+  const small: number[] = [];
+  for (let index = 0; index < cells * cells; index++) {
+    // A step that visits every cell once, far from the one before.
+    const cell = (index * 7919) % (cells * cells);
+    const column = cell % cells;
+    const row = Math.floor(cell / cells);
+    const salt = px * 1009 + py;
+    const x = (column + 0.12 + 0.76 * hashPoint(column, row, salt)) * spacing;
+    const z = (row + 0.12 + 0.76 * hashPoint(column, row, salt + 7)) * spacing;
+    const tile = tiles[tileIndex(tileOf(x), tileOf(z))]!;
+    if (!bears(tile & 0x3f)) continue;
+    const y = groundHeightAt(heights, x, z);
+    if (y < 1.2) continue;
+    const east = (groundHeightAt(heights, x + 2, z) - groundHeightAt(heights, x - 2, z)) / 4;
+    const north = (groundHeightAt(heights, x, z + 2) - groundHeightAt(heights, x, z - 2)) / 4;
+    const steep = Math.hypot(east, north);
+    const dice = hashPoint(column, row, salt + 13);
+    const kind = hashPoint(column, row, salt + 17);
+    const size = 0.78 + 0.45 * hashPoint(column, row, salt + 19);
+    const wood = steep < 0.85 && y < wilds.treeLine * (0.85 + 0.3 * kind) ? 1 : 0;
+    const forest = forestAt(west + x, south + z, climate) * wood * (tile === GROUND.Stone ? 0.2 : 1);
+    if (dice < Math.max(forest * 0.92, wilds.tree * wood)) {
+      trees.push(x, y, z, TREES + speciesAt(west + x, south + z, kind), size, east, north);
+    } else if (dice > 1 - wilds.rock - (tile === GROUND.Stone ? 0.06 : 0)) {
+      small.push(x, y, z, ROCKS + Math.floor(kind * KINDS), size, east, north);
+    } else if (dice > 1 - wilds.rock - wilds.bush - forest * 0.05) {
+      small.push(x, y, z, BUSHES + Math.floor(kind * KINDS), size, east, north);
+    }
+  }
+  return Float32Array.from(trees.concat(small));
+}
+
+/** Neighbours are mostly of one kind, with strangers among them. */
+function speciesAt(x: number, z: number, chance: number): number {
+  if (chance < 0.25) return Math.floor(chance * 4 * KINDS);
+  const stand = noiseAt(x / 170, z / 170, 33);
+  return Math.min(
+    KINDS - 1,
+    Math.floor(((stand - 0.5) * 1.6 + 0.5 + (chance - 0.6) * 0.3) * KINDS) & (KINDS - 1),
+  );
+}
+
+function tileOf(metres: number): number {
+  return Math.min(TILES_PER_PIXEL - 1, Math.floor(metres / TILE_METRES));
+}
