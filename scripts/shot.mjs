@@ -3,11 +3,12 @@
 //   --size WxH        1280x800 by default                  --keys 'Escape KeyW:800'  keys once it is loaded (held ms)
 //   --wait SECONDS    before the picture                   --timeout SECONDS  60 by default
 // Ends with one line of figures as JSON; fails when the page had an error.
+import { buildAll } from './build.mjs';
 import { buildTool } from './run.mjs';
-import { buildSite, run, writeProvince } from './steps.mjs';
+import { run, writeProvince } from './steps.mjs';
 
 try {
-  await buildSite();
+  await buildAll();
   await writeProvince();
   const tool = await buildTool('tools/shot/main.ts');
   await run(process.execPath, ['--enable-source-maps', tool, ...process.argv.slice(2)]);

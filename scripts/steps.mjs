@@ -46,14 +46,6 @@ export async function once(name, sources, work) {
 
 const COMMON = ['package-lock.json', 'vite.config.ts'];
 
-/** The game's pages, as they are published: build/dist. */
-export function buildSite() {
-  return once('site', [...COMMON, 'src', 'data', 'play'], async () => {
-    const { build } = await import('vite');
-    await build({ root, logLevel: 'warn' });
-  });
-}
-
 /** The sample province, a whole data folder: build/province. */
 export async function writeProvince() {
   if (!existsSync(path.join(root, 'tools', 'province', 'main.ts'))) return;

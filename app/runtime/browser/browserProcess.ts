@@ -40,6 +40,8 @@ const HEADLESS_SWITCHES = [
   // A machine without a graphics card draws WebGL2 by software.
   '--use-angle=swiftshader',
   '--enable-unsafe-swiftshader',
+  // Without a card the page itself is drawn faster by hand; WebGL stays as it is.
+  '--disable-gpu-compositing',
 ];
 
 export class BrowserProcess {

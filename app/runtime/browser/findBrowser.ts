@@ -19,6 +19,16 @@ const WINDOWS_FILES = [
   ['Microsoft', 'Edge', 'Application', 'msedge.exe'],
 ];
 
+const INSTALL: Readonly<Record<string, string>> = {
+  win32: 'winget install Google.Chrome',
+  darwin: 'brew install --cask chromium',
+  linux: 'sudo apt-get install chromium',
+};
+
+export const NO_BROWSER =
+  `The game needs an installed Chromium, Chrome or Edge, and none was found: ${INSTALL[process.platform] ?? INSTALL['linux']}` +
+  ' (or name one in CORVEL_BROWSER).';
+
 type Environment = Readonly<Record<string, string | undefined>>;
 
 /** Where a browser may lie, the likeliest first. */

@@ -1,12 +1,5 @@
 /** The part of the browser's debugging protocol that the shell speaks: what is asked, and what it answers. */
 
-export interface Rect {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
-}
-
 export interface RemoteValue {
   readonly type: string;
   readonly value?: unknown;
@@ -15,8 +8,6 @@ export interface RemoteValue {
 
 export interface ExceptionDetails {
   readonly text: string;
-  readonly url?: string;
-  readonly lineNumber?: number;
   readonly exception?: RemoteValue;
 }
 
@@ -27,37 +18,76 @@ export interface TargetInfo {
   readonly openerId?: string;
 }
 
+export interface WindowBounds {
+  readonly left?: number;
+  readonly top?: number;
+  readonly width?: number;
+  readonly height?: number;
+  readonly windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+}
+
 type Nothing = Record<string, never>;
 
 /** Command name: [parameters, result]. */
 export interface Commands {
   'Browser.close': [Nothing, Nothing];
-  'Browser.getVersion': [Nothing, { product: string; userAgent: string }];
+  'Browser.getVersion': [Nothing, { product: string }];
+  'Browser.getWindowForTarget': [Nothing, { windowId: number; bounds: WindowBounds }];
+  'Browser.setWindowBounds': [{ windowId: number; bounds: WindowBounds }, Nothing];
+  'Browser.setContentsSize': [{ windowId: number; width: number; height: number }, Nothing];
+  /** Grants these to the origin and refuses all others. */
+  'Browser.grantPermissions': [{ permissions: readonly string[]; origin: string }, Nothing];
+  'Storage.setCookies': [
+    { cookies: { name: string; value: string; url: string; httpOnly: boolean; sameSite: 'Strict' }[] },
+    Nothing,
+  ];
   'Target.setAutoAttach': [
     { autoAttach: boolean; waitForDebuggerOnStart: boolean; flatten: boolean },
     Nothing,
   ];
-  'Target.setDiscoverTargets': [{ discover: boolean }, Nothing];
+  'Target.closeTarget': [{ targetId: string }, Nothing];
+  'Target.openDevTools': [{ targetId: string }, Nothing];
   'Page.enable': [Nothing, Nothing];
-  'Page.navigate': [{ url: string }, { frameId: string; errorText?: string }];
+  'Page.setLifecycleEventsEnabled': [{ enabled: boolean }, Nothing];
+  'Page.addScriptToEvaluateOnNewDocument': [{ source: string; worldName?: string }, { identifier: string }];
+  'Page.navigate': [{ url: string }, { frameId: string; loaderId?: string; errorText?: string }];
+  'Page.reload': [Nothing, Nothing];
+  'Page.close': [Nothing, Nothing];
+  'Page.bringToFront': [Nothing, Nothing];
+  'Page.handleJavaScriptDialog': [{ accept: boolean }, Nothing];
   'Page.captureScreenshot': [{ format: 'png' }, { data: string }];
   'Runtime.enable': [Nothing, Nothing];
   'Runtime.runIfWaitingForDebugger': [Nothing, Nothing];
+  'Runtime.addBinding': [{ name: string; executionContextName?: string }, Nothing];
   'Runtime.evaluate': [
-    { expression: string; awaitPromise?: boolean; returnByValue?: boolean; userGesture?: boolean },
+    {
+      expression: string;
+      contextId?: number;
+      awaitPromise?: boolean;
+      returnByValue?: boolean;
+      userGesture?: boolean;
+    },
     { result: RemoteValue; exceptionDetails?: ExceptionDetails },
   ];
+  'Fetch.enable': [{ patterns: { urlPattern: string; resourceType: 'Document' }[] }, Nothing];
+  'Fetch.continueRequest': [{ requestId: string }, Nothing];
+  'Fetch.failRequest': [{ requestId: string; errorReason: 'Aborted' }, Nothing];
   'Emulation.setDeviceMetricsOverride': [
     { width: number; height: number; deviceScaleFactor: number; mobile: boolean },
     Nothing,
   ];
+  'Emulation.setEmulatedMedia': [{ features: { name: string; value: string }[] }, Nothing];
   'Input.dispatchKeyEvent': [
+    { type: 'keyDown' | 'keyUp'; key: string; code: string; text?: string; windowsVirtualKeyCode: number },
+    Nothing,
+  ];
+  'Input.dispatchMouseEvent': [
     {
-      type: 'keyDown' | 'keyUp';
-      key: string;
-      code: string;
-      text?: string;
-      windowsVirtualKeyCode: number;
+      type: 'mouseMoved' | 'mousePressed' | 'mouseReleased';
+      x: number;
+      y: number;
+      button?: 'left' | 'right';
+      clickCount?: number;
     },
     Nothing,
   ];
@@ -65,8 +95,19 @@ export interface Commands {
 
 export interface Events {
   'Target.attachedToTarget': { sessionId: string; targetInfo: TargetInfo; waitingForDebugger: boolean };
-  'Target.detachedFromTarget': { sessionId: string; targetId?: string };
+  'Target.detachedFromTarget': { sessionId: string };
+  'Page.frameRequestedNavigation': { frameId: string; url: string };
+  'Page.frameStartedNavigating': { frameId: string; url: string; navigationType: string };
+  'Page.frameNavigated': { frame: { id: string; parentId?: string; url: string; unreachableUrl?: string } };
+  'Page.lifecycleEvent': { frameId: string; loaderId: string; name: string };
+  'Page.loadEventFired': { timestamp: number };
+  'Page.javascriptDialogOpening': { type: string; url: string };
+  'Runtime.bindingCalled': { name: string; payload: string; executionContextId: number };
+  'Runtime.executionContextCreated': {
+    context: { id: number; name: string; auxData?: { frameId?: string } };
+  };
   'Runtime.exceptionThrown': { exceptionDetails: ExceptionDetails };
   'Runtime.consoleAPICalled': { type: string; args: RemoteValue[] };
-  'Page.loadEventFired': { timestamp: number };
+  'Fetch.requestPaused': { requestId: string; frameId: string; request: { url: string } };
+  'Inspector.targetCrashed': Nothing;
 }

@@ -1,0 +1,41 @@
+/** The bridge of the game page: makes `corvelShell` before any of the game's scripts run. */
+
+import type { CorvelShell, UpdateLine } from '../../src/core/shell';
+import { openPort, type PagePort } from '../runtime/browser/pagePort';
+import type { GameMessage, GameStart, ToGame } from './messages';
+import { createPageStorage } from './pageStorage';
+
+declare global {
+  var corvelShell: CorvelShell | undefined;
+}
+
+function makeShell(port: PagePort): CorvelShell {
+  const start = JSON.parse(port.ask('start') ?? '') as GameStart;
+  const listeners: ((line: UpdateLine) => void)[] = [];
+  // A download that ends early can beat the page's boot, so the last line waits for its listener.
+  let lastLine: UpdateLine | null = null;
+  port.hear((message) => {
+    lastLine = (message as ToGame).updateLine;
+    for (const listener of listeners) listener(lastLine);
+  });
+  const post = (message: GameMessage) => port.post(message);
+
+  return Object.freeze({
+    platform: start.platform,
+    versions: Object.freeze(start.versions),
+    savesPath: start.savesPath,
+    relockPointer: () => post('relock-pointer'),
+    onUpdateReady(callback: (line: UpdateLine) => void) {
+      listeners.push(callback);
+      if (lastLine) callback(lastLine);
+      post('came-up');
+    },
+    framesLifted: start.framesLifted,
+    storage: Object.freeze(createPageStorage(port, start.storage)),
+  });
+}
+
+const port = openPort('game.localhost');
+if (port) {
+  Object.defineProperty(globalThis, 'corvelShell', { value: makeShell(port), enumerable: true });
+}

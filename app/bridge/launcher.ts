@@ -1,0 +1,27 @@
+/** The bridge of the launcher page: hear views, send actions, nothing else. */
+
+import type { LauncherView } from '../lib/launcherView';
+import { openPort } from '../runtime/browser/pagePort';
+import type { LauncherMessage, ToLauncher } from './messages';
+
+export interface CorvelLauncher {
+  onView(callback: (view: LauncherView) => void): void;
+  act(action: string, arg?: unknown): void;
+}
+
+declare global {
+  var corvelLauncher: CorvelLauncher | undefined;
+}
+
+const port = openPort('launcher.localhost');
+if (port) {
+  const post = (message: LauncherMessage) => port.post(message);
+  const bridge: CorvelLauncher = {
+    onView(callback) {
+      port.hear((message) => callback((message as ToLauncher).view));
+      post('view');
+    },
+    act: (action, arg = null) => post({ action: String(action), arg }),
+  };
+  Object.defineProperty(globalThis, 'corvelLauncher', { value: Object.freeze(bridge), enumerable: true });
+}

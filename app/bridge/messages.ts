@@ -1,0 +1,27 @@
+/** What the bridges and the shell say to each other. */
+
+import type { UpdateLine } from '../../src/core/shell';
+import type { LauncherView } from '../lib/launcherView';
+import type { StorageSnapshot } from './snapshot';
+
+/** The answer to the game page's first question. */
+export interface GameStart {
+  readonly platform: string;
+  readonly versions: Readonly<Record<string, string>>;
+  readonly savesPath: string;
+  readonly framesLifted: boolean;
+  readonly storage: StorageSnapshot;
+}
+
+export type GameMessage = 'came-up' | 'relock-pointer';
+
+export interface ToGame {
+  readonly updateLine: UpdateLine;
+}
+
+/** The launcher page asks for its view, or names the action of a button. */
+export type LauncherMessage = 'view' | { readonly action: string; readonly arg: unknown };
+
+export interface ToLauncher {
+  readonly view: LauncherView;
+}

@@ -1,0 +1,139 @@
+/** Paints the view that the shell sends, and names the action of each button. It remembers only what it has painted. */
+
+import { attachMenuPad } from '../../src/ui/menu/menuPad';
+import type { CorvelLauncher } from '../bridge/launcher';
+import type { Action, FoundEntry, LauncherView, SetupCard } from '../lib/launcherView';
+import { make } from './make';
+import { notesBlock } from './notes';
+
+declare const corvelLauncher: CorvelLauncher;
+
+function element<T extends HTMLElement = HTMLElement>(id: string): T {
+  const found = document.getElementById(id);
+  if (!found) throw new Error(`The page has no "${id}".`);
+  return found as T;
+}
+
+const play = element<HTMLButtonElement>('play');
+
+/** What each region shows. A button rebuilt under the pointer, between press and release, would lose the click. */
+const drawn = new Map<string, string>();
+
+function changed(region: string, value: unknown): boolean {
+  const text = JSON.stringify(value);
+  if (drawn.get(region) === text) return false;
+  drawn.set(region, text);
+  return true;
+}
+
+/** A screen reader reads a replaced text again, even when the words are the same. */
+function say(id: string, text: string): void {
+  const target = element(id);
+  if (target.textContent !== text) target.textContent = text;
+}
+
+function actionButton({ id, arg, label, primary }: Action, look = ''): HTMLButtonElement {
+  const button = make(
+    'button',
+    { type: 'button', class: `${look} ${primary ? 'primary' : ''}`.trim() },
+    label,
+  );
+  button.addEventListener('click', () => corvelLauncher.act(id, arg));
+  return button;
+}
+
+/** A path's end tells more than its start, which is cut; the marks keep its slashes in order. */
+function pathLine(path: string): HTMLElement {
+  return make('span', { class: 'path', title: path }, `\u200e${path}\u200e`);
+}
+
+function foundRow({ index, dir, from, primary }: FoundEntry): HTMLElement {
+  const label = 'Use these files';
+  const attributes = { type: 'button', class: primary ? 'small primary' : 'small' };
+  const button = make('button', { ...attributes, 'aria-label': `${label} - ${from}: ${dir}` }, label);
+  button.addEventListener('click', () => corvelLauncher.act('use-found', index));
+  const where = make('div', { class: 'where' }, make('span', {}, from), pathLine(dir));
+  return make('li', {}, where, button);
+}
+
+function paintSetup(card: SetupCard): void {
+  element('setup-title').textContent = card.title;
+  element('setup-detail').textContent = card.detail;
+  const found = element('found');
+  found.replaceChildren(...card.found.map(foundRow));
+  found.hidden = card.found.length === 0;
+  element('setup-actions').replaceChildren(...card.actions.map((action) => actionButton(action)));
+}
+
+/** Enter presses the screen's own answer: the card's, or Play. */
+function placeFocus(view: LauncherView): void {
+  const key = view.panel === 'setup' ? ['setup', view.setup] : ['play', view.play.enabled];
+  if (!changed('focus', key)) return;
+  if (view.panel === 'setup') {
+    document.querySelector<HTMLElement>('#setup .primary')?.focus({ preventScroll: true });
+    return;
+  }
+  const active = document.activeElement;
+  const idle =
+    !active || active === document.body || active.matches(':disabled') || !active.checkVisibility();
+  if (view.play.enabled && idle) play.focus({ preventScroll: true });
+}
+
+function paint(view: LauncherView): void {
+  document.body.classList.toggle('busy', view.busy);
+  document.body.dataset['panel'] = view.panel;
+  say('version', view.version);
+  say('status', view.status);
+  say('detail', view.detail);
+
+  element('progress').hidden = view.progress === null;
+  if (view.progress) {
+    const { percent, label } = view.progress;
+    const bar = element('bar');
+    bar.setAttribute('aria-valuenow', String(Math.round(percent)));
+    bar.setAttribute('aria-valuetext', label);
+    (bar.firstElementChild as HTMLElement).style.width = `${percent}%`;
+    say('progress-label', label);
+  }
+  if (changed('status-actions', view.statusActions)) {
+    element('status-actions').replaceChildren(...view.statusActions.map((action) => actionButton(action)));
+  }
+  play.disabled = !view.play.enabled;
+  say('play', view.play.label);
+
+  element('news').hidden = view.panel !== 'news';
+  element('setup').hidden = view.panel !== 'setup';
+  if (view.setup && changed('setup', view.setup)) paintSetup(view.setup);
+  if (changed('news', view.news)) {
+    element('feed').replaceChildren(...view.news.items.map(notesBlock));
+    element('news-note').textContent = view.news.note;
+    element('news-note').hidden = view.news.note === '';
+  }
+  const { files, checkOnLaunch } = view.options;
+  if (changed('files', files)) {
+    element('files').replaceChildren(files.path === '' ? files.note : pathLine(files.path));
+    element('change-files').textContent = files.label;
+  }
+  const check = element<HTMLInputElement>('check-on-launch');
+  if (check.checked !== checkOnLaunch) check.checked = checkOnLaunch;
+  for (const link of document.querySelectorAll<HTMLElement>('[data-link]')) {
+    link.hidden = !view.links.includes(link.dataset['link'] ?? '');
+  }
+  placeFocus(view);
+}
+
+document.addEventListener('click', (event) => {
+  const target = event.target as Element;
+  const action = target.closest<HTMLElement>('[data-action]');
+  if (action && !action.matches(':disabled')) corvelLauncher.act(action.dataset['action'] ?? '');
+  const link = target.closest<HTMLElement>('[data-link]');
+  if (link) corvelLauncher.act('open', link.dataset['link']);
+});
+element('check-on-launch').addEventListener('change', (event) => {
+  corvelLauncher.act('set-update-check', (event.target as HTMLInputElement).checked);
+});
+
+// The notes scroll by themselves, with the keyboard too.
+element('feed').tabIndex = 0;
+corvelLauncher.onView(paint);
+attachMenuPad({ focusStyle: false });

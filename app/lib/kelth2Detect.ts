@@ -1,0 +1,81 @@
+/**
+ * Searches the machine for whole data folders, and answers the one question of a probe. It opens a bounded number of
+ * folders and never throws. Its calls block, so the shell runs it in a process of its own (`kelth2Probe`).
+ */
+
+import path from 'node:path';
+import type { Answer, Find, Question, Source } from './kelth2Answers';
+import {
+  CORVELLINE_DIR_RE,
+  childDirs,
+  judgeKelth2,
+  pickKelth2,
+  realPath,
+  resolveKelth2,
+  searchKelth2,
+} from './kelth2Judge';
+import { type SearchContext, type SearchPlace, searchContext, searchPlaces } from './kelth2Places';
+
+export { REQUIRED_KELTH2 } from '../../src/core/shell';
+export * from './kelth2Answers';
+export * from './kelth2Judge';
+export * from './kelth2Places';
+
+export interface DetectOptions extends Partial<SearchContext> {
+  readonly onFound?: (find: Find) => void;
+}
+
+/** Every whole data folder of the machine, each once, the best source first. */
+export function detectKelth2({ onFound, ...given }: DetectOptions = {}): Find[] {
+  const finds: Find[] = [];
+  const seen = new Set<string>();
+  const context = searchContext(given);
+  const { platform } = context;
+  try {
+    for (const place of searchPlaces(context)) {
+      if (place.onlyIfNothing && finds.length > 0) continue;
+      for (const dir of foldersAt(place)) add(dir, place.source);
+    }
+  } catch {
+    // What was found before stands.
+  }
+  return finds;
+
+  function add(dir: string | null, source: Source): void {
+    if (dir === null) return;
+    const real = realPath(dir);
+    const identity = platform === 'linux' ? real : real.toLowerCase();
+    if (seen.has(identity)) return;
+    seen.add(identity);
+    const find = { dir: real, source };
+    finds.push(find);
+    try {
+      onFound?.(find);
+    } catch {
+      // A listener that fails must not end the search.
+    }
+  }
+}
+
+/** The whole data folders at one place, found one after the other. */
+function* foldersAt({ folder, look }: SearchPlace): Generator<string | null> {
+  if (look === 'walk') {
+    yield searchKelth2(folder);
+    return;
+  }
+  yield resolveKelth2(folder);
+  if (look === 'judge') return;
+  for (const child of childDirs(folder)) {
+    if (CORVELLINE_DIR_RE.test(path.basename(child))) yield searchKelth2(child);
+  }
+}
+
+/** The one question of a probe. */
+export function answerKelth2(question: Question, onFound: (find: Find) => void): Answer {
+  if (question.op === 'judge') return judgeKelth2(question.dir);
+  if (question.op === 'pick') return pickKelth2(question.dir);
+  if (question.op !== 'detect') return { failed: true };
+  const looseDirs = Array.isArray(question.looseDirs) ? question.looseDirs : [];
+  detectKelth2({ looseDirs, onFound });
+  return { done: true };
+}

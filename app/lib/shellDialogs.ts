@@ -1,0 +1,49 @@
+/** What the shell asks before something that the player cannot take back. Escape never does the thing asked. */
+
+import type { MessageBox } from '../runtime/runtime';
+
+const KEPT = 'your saves, settings and game files stay where they are.';
+
+/** Enter stays, too: it must not throw an evening's progress away. */
+export const UNLOAD_ASK: MessageBox = Object.freeze({
+  type: 'question',
+  message: 'Leave the game?',
+  detail: 'Progress since your last save will be lost.',
+  buttons: Object.freeze(['Leave', 'Stay']),
+  defaultId: 1,
+  cancelId: 1,
+});
+
+function ask(
+  type: MessageBox['type'],
+  message: string,
+  detail: string,
+  buttons: [string, string],
+): MessageBox {
+  return { type, message, detail, buttons, defaultId: 0, cancelId: 1 };
+}
+
+export function restartAsk(version: string): MessageBox {
+  const detail =
+    'CVO Zuvuvu closes, installs the update and reopens by itself. ' +
+    'Save your game first - progress since your last save is lost.';
+  return ask('question', `Restart to install v${version}?`, detail, ['Restart', 'Not now']);
+}
+
+export function reinstallAsk(): MessageBox {
+  const detail = `The newest installer downloads in your browser. Install it over this copy - ${KEPT}`;
+  return ask('question', 'Reinstall CVO Zuvuvu?', detail, ['Download', 'Cancel']);
+}
+
+export function installFailedAsk(): MessageBox {
+  const detail = `CVO Zuvuvu stays open on this version. Get the installer and run it yourself - ${KEPT}`;
+  return ask('warning', 'The update could not be installed', detail, ['Get the installer', 'Not now']);
+}
+
+export function leaves(choice: number): boolean {
+  return choice === 0;
+}
+
+export function goesAhead(response: number): boolean {
+  return response === 0;
+}

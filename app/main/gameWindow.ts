@@ -1,0 +1,117 @@
+/** The window in which the game plays. */
+
+import { existsSync } from 'node:fs';
+import path from 'node:path';
+import type { GameMessage } from '../bridge/messages';
+import { leaves, UNLOAD_ASK } from '../lib/shellDialogs';
+import type { ShellWindow, Verdict } from '../runtime/runtime';
+import { isLeaving, markLeaving } from './leaving';
+import { buildMenu } from './menu';
+import { pageQuestions } from './pageQuestions';
+import { GAME_ENTRY, GAME_URL } from './scheme';
+import { bridgeOf, type Shell } from './shell';
+import { clearIngestIfPending } from './storedData';
+
+/** The longest that a game window waits behind the launcher for its first paint. */
+export const GAME_REVEAL_MS = 8000;
+
+/** The bridge reads and writes the player's saves: it must never face a page that the game did not ship. */
+export function gameFence(address: string): Verdict {
+  if (address.startsWith('corvel://')) return 'go';
+  return /^https?:/i.test(address) ? 'browser' : 'stop';
+}
+
+export interface GameWindowOptions {
+  /** The launcher's hand-over: called once the game can be seen. */
+  readonly onShown?: () => void;
+  /** Wishes for the page, as its address's query. */
+  readonly query?: string;
+}
+
+async function noBuild(shell: Shell): Promise<void> {
+  await shell.runtime.messageBox(null, {
+    type: 'error',
+    message: 'No build found',
+    detail: `The game build is missing from ${shell.dist}. Build the site at the repository root first: npm run build`,
+    buttons: ['Quit'],
+    defaultId: 0,
+    cancelId: 0,
+  });
+  shell.runtime.quit();
+}
+
+function hear(shell: Shell, window: ShellWindow, message: GameMessage): void {
+  if (message === 'came-up') shell.updates.bootDone();
+  // After Escape the browser wants a sign of the player's will before it locks the pointer again.
+  if (message === 'relock-pointer') window.run('globalThis.__corvelRelock?.()').catch(() => {});
+}
+
+function givenUp(shell: Shell, window: ShellWindow, reason: 'load' | 'process'): void {
+  const version = shell.updates.bootFailed();
+  if (version === null) return;
+  const what = reason === 'load' ? 'did not load' : 'stopped before it came up';
+  console.warn(`[game] v${version} ${what} - the version before it plays again`);
+  if (!window.isClosed) void window.load(GAME_URL).catch(() => {});
+}
+
+/** Settles after the page's first load. Fails only when there is no window to play in. */
+export async function createGameWindow(
+  shell: Shell,
+  { onShown, query }: GameWindowOptions = {},
+): Promise<void> {
+  const { env, updates } = shell;
+  if (
+    !env['CORVEL_DEV_URL'] &&
+    !existsSync(path.join(shell.dist, GAME_ENTRY)) &&
+    !updates.siteFile(GAME_ENTRY)
+  ) {
+    await noBuild(shell);
+    return;
+  }
+
+  let shown = false;
+  const reveal = () => {
+    if (shown || !window || window.isClosed) return;
+    shown = true;
+    window.focus();
+    onShown?.();
+  };
+  if (onShown) setTimeout(reveal, GAME_REVEAL_MS).unref();
+
+  let window: ShellWindow | null = null;
+  const withWindow = (act: (window: ShellWindow) => void) => window && act(window);
+  window = await shell.runtime.openWindow({
+    kind: 'game',
+    title: 'CVO Zuvuvu',
+    width: 1280,
+    height: 800,
+    background: '#111111',
+    bridge: bridgeOf(shell, 'game'),
+    fence: gameFence,
+    events: {
+      documentStarts() {
+        shell.served.invalidateNames();
+        updates.documentStarts();
+      },
+      firstPaint: reveal,
+      loaded: () => updates.pageLoaded(),
+      failed: (reason) => withWindow((game) => givenUp(shell, game, reason)),
+      closing: () => withWindow(markLeaving),
+      async unloadHeld() {
+        if (updates.installerTookOver) return true;
+        if (!window || !isLeaving(window)) return false;
+        return leaves(await shell.runtime.messageBox(window, UNLOAD_ASK));
+      },
+      closed() {
+        if (shell.gameWindow === window) shell.gameWindow = null;
+      },
+      message: (message) => withWindow((game) => hear(shell, game, message as GameMessage)),
+      ask: pageQuestions(shell),
+    },
+  });
+  shell.gameWindow = window;
+  buildMenu(shell);
+  updates.bootStarts();
+  await window.load(query ? `${GAME_URL}?${query}` : GAME_URL);
+  if (shell.served.dir !== null && !window.isClosed) await clearIngestIfPending(shell, window);
+}

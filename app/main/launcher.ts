@@ -1,0 +1,290 @@
+/** The launcher: the first window of a start. It asks disks and network beside it, and never waits for them. */
+
+import type { LauncherMessage, ToLauncher } from '../bridge/messages';
+import type { Find, Question } from '../lib/kelth2Answers';
+import {
+  DETECT_DEADLINE_MS,
+  INSTALL_GIVEUP_MS,
+  INSTALL_NOTICE_MS,
+  initialState,
+  installAttemptFor,
+  JUDGE_DEADLINE_MS,
+  type LauncherEvent,
+  type LauncherState,
+  nextStep,
+  PICK_DEADLINE_MS,
+  reduce,
+  SETUP_DONE,
+} from '../lib/launcherState';
+import { viewOf } from '../lib/launcherView';
+import type { ShellWindow } from '../runtime/runtime';
+import { createGameWindow } from './gameWindow';
+import { launcherAction } from './launcherActions';
+import { withLinks } from './links';
+import { buildMenu } from './menu';
+import { loadNews } from './news';
+import { askFolder, type FolderAnswer, folderAnswer, refuseFolder } from './probes';
+import { LAUNCHER_ORIGIN, LAUNCHER_URL } from './scheme';
+import { bridgeOf, type Shell } from './shell';
+
+function firstState(shell: Shell): LauncherState {
+  const { config: file, env, runtime, updates } = shell;
+  const config = file.load();
+  const attempt = installAttemptFor(config.installAttempt, runtime.facts.appVersion);
+  if (config.installAttempt !== undefined && !attempt.keep) file.change({ installAttempt: undefined });
+  // Settings written before there was a launcher: its news is new to this player.
+  const returning =
+    Object.keys(config).length > 0 && config.lastPlayed === undefined && config.launcherSeen !== true;
+  if (config.launcherSeen !== true) file.change({ launcherSeen: true });
+  return initialState({
+    current: updates.gameVersion,
+    transport: updates.transport,
+    platform: runtime.facts.platform,
+    checkEnabled: updates.checksEnabled,
+    checkOnLaunch: config.updateCheck !== false,
+    savedDir: file.kelth2Path,
+    inGamePicker: config.kelth2InGame === true || Boolean(env['CORVEL_SKIP_KELTH2_PROMPT']),
+    news: loadNews(shell.storageRoot),
+    lastPlayed: config.lastPlayed,
+    returning,
+    installFailedFor: attempt.failed,
+  });
+}
+
+/** Opens the launcher. Its window comes first; the saved folder is looked at beside it. */
+export async function runLauncher(shell: Shell): Promise<void> {
+  shell.served.serve(null);
+  const launcher = new Launcher(shell, firstState(shell));
+  shell.launcher = launcher;
+  buildMenu(shell);
+  const opened = launcher.open();
+  if (shell.updates.checksEnabled) shell.updates.launcherOpened();
+  const saved = shell.config.kelth2Path;
+  if (saved !== null) void launcher.judgeSaved(saved);
+  launcher.advance();
+  await opened;
+}
+
+export class Launcher {
+  readonly shell: Shell;
+  state: LauncherState;
+  window: ShellWindow | null = null;
+  /** Fired when the launcher closes or hands over: every look that it began goes with it. */
+  private readonly stop = new AbortController();
+  /** The search goes on past its deadline only while the card waits on the player. */
+  private search: AbortController | null = null;
+  private detecting = false;
+  private installing = false;
+  /** Dialogs that are up, a look at a folder among them; an install waits for them. */
+  private dialogs = 0;
+  private judging = false;
+
+  constructor(shell: Shell, state: LauncherState) {
+    this.shell = shell;
+    this.state = state;
+  }
+
+  /** Every step that waited asks this first: the player may have closed the launcher meanwhile. */
+  private get isOpen(): boolean {
+    return this.shell.launcher === this;
+  }
+
+  async open(): Promise<void> {
+    const { shell } = this;
+    this.window = await shell.runtime.openWindow({
+      kind: 'launcher',
+      title: 'CVO Zuvuvu',
+      width: 960,
+      height: 600,
+      background: '#0a0c11',
+      bridge: bridgeOf(shell, 'launcher'),
+      fence: () => 'stop',
+      events: {
+        message: (message) => this.hear(message as LauncherMessage),
+        navigated: (address) => {
+          // What no fence could stop, such as a blank page, is undone.
+          if (!address.startsWith(LAUNCHER_ORIGIN)) void this.window?.load(LAUNCHER_URL).catch(() => {});
+        },
+        closed: () => this.closed(),
+      },
+    });
+    await this.window.load(LAUNCHER_URL);
+  }
+
+  private hear(message: LauncherMessage): void {
+    if (!this.isOpen) return;
+    if (message === 'view') this.render();
+    else void launcherAction(this, message.action, message.arg);
+  }
+
+  private closed(): void {
+    if (!this.isOpen) return;
+    const launching = this.state.launch === 'started';
+    this.letGo();
+    this.shell.updates.stopStallWatch();
+    // The player closed the launcher while the game was still being built behind it, and meant to leave.
+    if (!launching) return;
+    for (const window of this.shell.runtime.windows) if (window.kind === 'game') window.destroy();
+  }
+
+  private letGo(): void {
+    this.stop.abort();
+    this.shell.launcher = null;
+  }
+
+  dispatch(event: LauncherEvent): void {
+    if (!this.isOpen) return;
+    this.state = reduce(this.state, event);
+    if (SETUP_DONE.includes(this.state.setup.status)) {
+      this.search?.abort();
+      this.search = null;
+    }
+    this.render();
+    this.advance();
+  }
+
+  render(): void {
+    const message: ToLauncher = { view: withLinks(this.shell.env, viewOf(this.state)) };
+    this.window?.send(message);
+  }
+
+  advance(): void {
+    if (!this.isOpen) return;
+    const step = nextStep(this.state);
+    if (step === 'detect' && !this.detecting) {
+      this.detecting = true;
+      void this.detect();
+    } else if (step === 'install' && this.dialogs === 0) this.install();
+    else if (step === 'launch') this.launchGame();
+  }
+
+  /** The search of a first run. Its card shows after a while what was found so far, and takes up what comes later. */
+  private async detect(): Promise<void> {
+    const { runtime, probes } = this.shell;
+    const found: Find[] = [];
+    let shown = false;
+    const search = new AbortController();
+    this.search = search;
+    const timer = setTimeout(() => {
+      shown = true;
+      this.dispatch({ type: 'found', found: [...found], searching: true });
+    }, DETECT_DEADLINE_MS);
+    const looseDirs = (['downloads', 'desktop', 'documents'] as const).flatMap(
+      (name) => runtime.place(name) ?? [],
+    );
+    await probes.ask(
+      { op: 'detect', looseDirs },
+      {
+        signal: AbortSignal.any([this.stop.signal, search.signal]),
+        onFound: (find) => {
+          found.push(find);
+          if (shown) this.dispatch({ type: 'found-more', found: find });
+        },
+      },
+    );
+    clearTimeout(timer);
+    if (this.search === search) this.search = null;
+    this.dispatch(shown ? { type: 'detect-done' } : { type: 'found', found, searching: false });
+  }
+
+  async judgeSaved(dir: string): Promise<void> {
+    const options = { deadline: JUDGE_DEADLINE_MS, signal: this.stop.signal };
+    const answer = folderAnswer(await this.shell.probes.ask({ op: 'judge', dir }, options));
+    // Another folder may have been taken while this one was looked at.
+    if (!this.isOpen || this.state.setup.status !== 'checking') return;
+    if ('dir' in answer) this.shell.served.serve(answer.dir);
+    this.dispatch({ type: 'saved-judged', ...answer });
+  }
+
+  /** A look at a folder for the player. Null when one is under way already, or the launcher has gone. */
+  async judge(question: Question, deadline: number): Promise<FolderAnswer | null> {
+    if (!this.isOpen || this.judging) return null;
+    this.judging = true;
+    this.dispatch({ type: 'judging', on: true });
+    try {
+      const options = { deadline, signal: this.stop.signal };
+      const answer = folderAnswer(await this.dialog(() => this.shell.probes.ask(question, options)));
+      return this.isOpen ? answer : null;
+    } finally {
+      this.judging = false;
+      this.dispatch({ type: 'judging', on: false });
+    }
+  }
+
+  async dialog<T>(show: () => Promise<T>): Promise<T> {
+    this.dialogs++;
+    try {
+      return await show();
+    } finally {
+      this.dialogs--;
+      this.advance();
+    }
+  }
+
+  async chooseFolder(): Promise<void> {
+    if (!this.isOpen || this.state.launch !== null || this.judging) return;
+    const dir = await this.dialog(() => askFolder(this.shell.runtime, this.window));
+    if (dir === null || !this.isOpen) return;
+    const answer = await this.judge({ op: 'pick', dir }, PICK_DEADLINE_MS);
+    if (answer === null) return;
+    if ('dir' in answer) {
+      this.useFolder(answer.dir);
+      return;
+    }
+    const refused: LauncherEvent = { type: 'picked-bad', ...answer };
+    // The card says what is wrong, while there is one.
+    if (reduce(this.state, refused).setup.status === 'bad') this.dispatch(refused);
+    else await this.dialog(() => refuseFolder(this.shell.runtime, this.window, answer));
+  }
+
+  useFolder(dir: string): void {
+    // Play may have been pressed during the look; the game that is loading keeps the folder it has.
+    if (this.state.launch !== null) return;
+    this.shell.served.serve(dir);
+    this.shell.config.keepKelth2Path(dir);
+    this.dispatch({ type: 'picked', dir });
+  }
+
+  /** An update that came before play installs after the player has read so. */
+  private install(): void {
+    if (this.installing) return;
+    this.installing = true;
+    const { version } = this.state.update;
+    setTimeout(() => {
+      if (!this.isOpen) return;
+      if (this.dialogs > 0) {
+        // The dialog's end comes back here.
+        this.installing = false;
+        return;
+      }
+      this.shell.updates.installNow(version);
+      setTimeout(() => this.dispatch({ type: 'install-failed' }), INSTALL_GIVEUP_MS).unref();
+    }, INSTALL_NOTICE_MS);
+  }
+
+  private launchGame(): void {
+    const { shell } = this;
+    this.dispatch({ type: 'launching' });
+    shell.config.change({ lastPlayed: shell.updates.gameVersion });
+    const onShown = () => {
+      if (this.isOpen) this.letGo();
+      this.window?.destroy();
+    };
+    createGameWindow(shell, { onShown }).catch((error: Error) => {
+      if (this.isOpen && !shell.gameWindow) void noGameWindow(shell, error);
+    });
+  }
+}
+
+/** Without a window the process would only keep later starts away. */
+export async function noGameWindow(shell: Shell, error: Error): Promise<void> {
+  await shell.runtime.messageBox(null, {
+    type: 'error',
+    message: 'The game window could not be opened',
+    detail: error.message,
+    buttons: ['Quit'],
+    defaultId: 0,
+    cancelId: 0,
+  });
+  shell.runtime.quit();
+}

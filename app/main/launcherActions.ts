@@ -1,0 +1,83 @@
+/** What the buttons of the launcher do. The page names an action; nothing else of what it says counts. */
+
+import { JUDGE_DEADLINE_MS, type LauncherEvent, reduce } from '../lib/launcherState';
+import { goesAhead, reinstallAsk } from '../lib/shellDialogs';
+import type { Launcher } from './launcher';
+import { linkOf } from './links';
+import { openSavesFolder } from './menu';
+
+/** Looks once more at a folder that is offered: a drive can go away while the window sits open. */
+async function takeFolder(
+  launcher: Launcher,
+  dir: string,
+  refused: 'picked-bad' | 'saved-bad',
+): Promise<void> {
+  const answer = await launcher.judge({ op: 'judge', dir }, JUDGE_DEADLINE_MS);
+  if (answer === null) return;
+  if ('dir' in answer) launcher.useFolder(answer.dir);
+  else launcher.dispatch({ type: refused, ...answer });
+}
+
+function skipSetup(launcher: Launcher): void {
+  const { state, shell } = launcher;
+  const event: LauncherEvent = { type: 'skip-setup' };
+  if (reduce(state, event).setup.status === state.setup.status) return;
+  // With a saved folder on the card the choice is this launch's alone, and what the game stores meanwhile is cleared
+  // at the first start that serves the folder again.
+  shell.config.change(state.setup.saved ? { kelth2IngestClear: true } : { kelth2InGame: true });
+  launcher.dispatch(event);
+}
+
+async function reinstall(launcher: Launcher): Promise<void> {
+  const { runtime, updates } = launcher.shell;
+  const address = updates.ownDownloadUrl();
+  if (address === null) return;
+  const choice = await launcher.dialog(() => runtime.messageBox(launcher.window, reinstallAsk()));
+  if (goesAhead(choice)) runtime.openAddress(address);
+}
+
+export async function launcherAction(launcher: Launcher, action: string, arg: unknown): Promise<void> {
+  const { shell, state } = launcher;
+  const { runtime, updates, config } = shell;
+  switch (action) {
+    case 'play':
+      launcher.dispatch({ type: 'play' });
+      return;
+    case 'play-now':
+      updates.stopStallWatch();
+      launcher.dispatch({ type: 'play-now' });
+      return;
+    case 'download':
+      if (state.update.download) runtime.openAddress(state.update.download);
+      return;
+    case 'skip-setup':
+      skipSetup(launcher);
+      return;
+    case 'use-found': {
+      const find = typeof arg === 'number' ? state.setup.found[arg] : undefined;
+      if (find) await takeFolder(launcher, find.dir, 'picked-bad');
+      return;
+    }
+    case 'retry-saved': {
+      const saved = config.kelth2Path;
+      if (saved !== null) await takeFolder(launcher, saved, 'saved-bad');
+      return;
+    }
+    case 'choose-folder':
+      await launcher.chooseFolder();
+      return;
+    case 'open-saves':
+      openSavesFolder(shell);
+      return;
+    case 'set-update-check':
+      updates.setCheckOnLaunch(arg === true);
+      return;
+    case 'reinstall':
+      await reinstall(launcher);
+      return;
+    case 'open': {
+      const address = linkOf(shell.env, arg);
+      if (address !== null) runtime.openAddress(address);
+    }
+  }
+}

@@ -1,0 +1,25 @@
+/** The pages outside that the launcher can open; its page names them by their keys only. */
+
+import type { Action, LauncherView } from '../lib/launcherView';
+
+type Environment = Readonly<Record<string, string | undefined>>;
+
+const LINK_KEYS = ['steam', 'gog', 'site', 'discord', 'zip'] as const;
+
+/** Each can be set as `CORVEL_LINK_` and its key. Without an address a link is not shown. */
+export const LAUNCHER_LINKS: Readonly<Partial<Record<(typeof LINK_KEYS)[number], string>>> = {
+  steam: 'https://store.steampowered.com/app/5073648',
+  gog: 'https://www.gog.com/games?query=Corvelline',
+};
+
+export function linkOf(env: Environment, key: unknown): string | null {
+  const known = LINK_KEYS.find((one) => one === key);
+  return known ? env[`CORVEL_LINK_${known.toUpperCase()}`] || (LAUNCHER_LINKS[known] ?? null) : null;
+}
+
+/** The view without buttons that would lead nowhere. */
+export function withLinks(env: Environment, view: LauncherView): LauncherView {
+  const leads = ({ id, arg }: Action) => id !== 'open' || linkOf(env, arg) !== null;
+  const setup = view.setup && { ...view.setup, actions: view.setup.actions.filter(leads) };
+  return { ...view, setup, links: LINK_KEYS.filter((key) => linkOf(env, key) !== null) };
+}

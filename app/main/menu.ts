@@ -1,0 +1,58 @@
+/** The application's menu, built anew whenever what it shows has changed. */
+
+import path from 'node:path';
+import { SAVES_DIR } from '../lib/fileStorage';
+import { makeFolder } from '../lib/wholeFile';
+import type { MenuItem, ShellWindow } from '../runtime/runtime';
+import { markLeaving } from './leaving';
+import { locateKelth2 } from './probes';
+import type { Shell } from './shell';
+import { reloadOntoFolder } from './storedData';
+
+export function openSavesFolder(shell: Shell): void {
+  const folder = path.join(shell.storageRoot, SAVES_DIR);
+  makeFolder(folder);
+  shell.runtime.openFolder(folder);
+}
+
+async function locate(shell: Shell): Promise<void> {
+  // While the launcher is open, its own door asks, and its card answers.
+  if (shell.launcher) {
+    await shell.launcher.chooseFolder();
+    return;
+  }
+  const window = shell.runtime.windows[0] ?? null;
+  const folder = await locateKelth2(shell.runtime, shell.probes, window);
+  if (folder === null) return;
+  shell.served.serve(folder);
+  shell.config.keepKelth2Path(folder);
+  if (window && !window.isClosed) await reloadOntoFolder(shell, window);
+}
+
+function reload(shell: Shell, clicked: ShellWindow | null): void {
+  const window = clicked && !clicked.isClosed ? clicked : shell.runtime.windows[0];
+  if (!window) return;
+  markLeaving(window);
+  void window.reload();
+}
+
+export function buildMenu(shell: Shell): void {
+  const updates = shell.updates.menuItems();
+  const file: MenuItem[] = [
+    { label: 'Open Saves Folder', click: () => openSavesFolder(shell) },
+    { label: 'Locate KELTH2 Folder...', click: () => void locate(shell) },
+    { separator: true },
+    ...updates,
+    ...(updates.length > 0 ? [{ separator: true } as const] : []),
+    { role: 'quit' },
+  ];
+  const view: MenuItem[] = [
+    { label: 'Reload', keys: 'CmdOrCtrl+R', click: (window) => reload(shell, window) },
+    { role: 'fullScreen' },
+    { role: 'developerTools' },
+  ];
+  shell.runtime.setMenu([
+    { label: 'File', items: file },
+    { label: 'View', items: view },
+  ]);
+}

@@ -1,0 +1,56 @@
+/** Answers what the game page's bridge asks while the page waits. */
+
+import { createHash } from 'node:crypto';
+import path from 'node:path';
+import type { GameStart } from '../bridge/messages';
+import { type StorageSnapshot, staysOnDisk } from '../bridge/snapshot';
+import { createFileStorage, type FileStorage, SAVES_DIR } from '../lib/fileStorage';
+import type { Shell } from './shell';
+
+export function takeSnapshot(storage: FileStorage): StorageSnapshot {
+  const keys = Array.from({ length: storage.length() }, (_, index) => storage.key(index) ?? '');
+  const values: Record<string, string> = {};
+  for (const key of keys) {
+    const text = staysOnDisk(key) ? null : storage.getItem(key);
+    if (text !== null) values[key] = text;
+  }
+  const revision = createHash('sha1')
+    .update(JSON.stringify([keys, values]))
+    .digest('base64url');
+  return { revision, keys, values };
+}
+
+export function pageQuestions(shell: Shell): (question: string, key: string, value: string) => string | null {
+  const { facts } = shell.runtime;
+  let storage: FileStorage | null = null;
+  return (question, key, value) => {
+    // Every document starts with a fresh look at the disk.
+    if (question === 'start' || !storage) storage = createFileStorage(shell.storageRoot);
+    switch (question) {
+      case 'start': {
+        const start: GameStart = {
+          platform: facts.platform,
+          versions: { app: facts.appVersion, [facts.engine.name]: facts.engine.version },
+          savesPath: path.join(shell.storageRoot, SAVES_DIR),
+          framesLifted: shell.frameSwitches.length > 0,
+          storage: takeSnapshot(storage),
+        };
+        return JSON.stringify(start);
+      }
+      case 'snapshot': {
+        const snapshot = takeSnapshot(storage);
+        return snapshot.revision === key ? null : JSON.stringify(snapshot);
+      }
+      case 'get':
+        return storage.getItem(key);
+      case 'set':
+        storage.setItem(key, value);
+        return null;
+      case 'remove':
+        storage.removeItem(key);
+        return null;
+      default:
+        throw new Error(`The shell knows no question "${question}".`);
+    }
+  };
+}

@@ -1,0 +1,66 @@
+/** The order of a start: the window comes first, and everything slow is asked beside it. */
+
+import { directPlay, JUDGE_DEADLINE_MS } from '../lib/launcherState';
+import type { DesktopRuntime } from '../runtime/runtime';
+import { createGameWindow } from './gameWindow';
+import { noGameWindow, runLauncher } from './launcher';
+import { folderAnswer } from './probes';
+import { handleCorvel } from './scheme';
+import { createShell, type Shell } from './shell';
+import { type Updates, updatesOff } from './updates';
+
+export interface StartWishes {
+  readonly env: Shell['env'];
+  readonly updates?: (shell: Shell) => Updates;
+  /** Wishes for the game page of a direct start, as its address's query. */
+  readonly query?: string;
+}
+
+/** Another start was refused in our favour: the launcher comes forward while it is there, else the game. */
+function onSecondStart(shell: Shell): void {
+  const window = shell.launcher?.window ?? shell.gameWindow ?? shell.runtime.windows[0];
+  window?.focus();
+}
+
+/** Past the launcher, into the game; an empty folder lets the game's own picker ask. */
+async function runDirect(shell: Shell, dir: string, query: string): Promise<void> {
+  if (dir !== '') {
+    const answer = folderAnswer(
+      await shell.probes.ask({ op: 'judge', dir }, { deadline: JUDGE_DEADLINE_MS }),
+    );
+    if (!('dir' in answer)) {
+      // The launcher says what is wrong with it.
+      await runLauncher(shell);
+      return;
+    }
+    shell.served.serve(answer.dir);
+  }
+  shell.config.change({ lastPlayed: shell.updates.gameVersion });
+  createGameWindow(shell, { query }).catch((error: Error) => {
+    if (shell.runtime.windows.length === 0) void noGameWindow(shell, error);
+  });
+  if (shell.updates.checksEnabled) shell.updates.directStarted();
+}
+
+/** Null when another instance runs on the same storage root. */
+export async function startShell(runtime: DesktopRuntime, wishes: StartWishes): Promise<Shell | null> {
+  const shell = createShell(runtime, wishes.env, wishes.updates ?? updatesOff);
+  const isFirst = await runtime.start({
+    storageRoot: shell.storageRoot,
+    engineSwitches: [
+      ...shell.frameSwitches,
+      'force_high_performance_gpu',
+      'js-flags=--max-semi-space-size=32',
+    ],
+    serve: (address) => handleCorvel(shell, address),
+    secondStart: () => onSecondStart(shell),
+    allClosed: () => runtime.quit(),
+  });
+  if (!isFirst) return null;
+  runtime.onQuit(() => shell.probes.stopAll());
+  shell.updates.open();
+  const direct = directPlay(runtime.facts.arguments, shell.config.load());
+  if (direct === null) await runLauncher(shell);
+  else await runDirect(shell, direct, wishes.query ?? '');
+  return shell;
+}

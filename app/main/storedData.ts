@@ -1,0 +1,77 @@
+/**
+ * The game page may hold a copy of the data folder in its database, which a newly chosen folder makes stale. Clearing
+ * it is owed from that choice on, until a page has really been replaced by one that reads the new folder.
+ */
+
+import { DERIVED_STORE, GAME_DATABASE, KELTH2_STORE } from '../../src/core/shell';
+import type { ShellWindow } from '../runtime/runtime';
+import type { Shell } from './shell';
+
+type Outcome = 'cleared' | 'empty' | 'failed';
+
+/** Runs in the page, so it can use nothing from out here. */
+function clearInPage(database: string, wanted: readonly string[]): Promise<Outcome> {
+  return new Promise((resolve) => {
+    const opening = indexedDB.open(database);
+    opening.onerror = () => resolve('failed');
+    opening.onblocked = () => resolve('failed');
+    opening.onupgradeneeded = () => {
+      // There is no database yet. Created here it would lack its stores, and the game would never add them.
+      opening.onerror = () => resolve('empty');
+      opening.transaction?.abort();
+    };
+    opening.onsuccess = () => {
+      const db = opening.result;
+      const stores = wanted.filter((name) => db.objectStoreNames.contains(name));
+      const finish = (outcome: Outcome) => {
+        db.close();
+        resolve(outcome);
+      };
+      if (stores.length === 0) {
+        finish('empty');
+        return;
+      }
+      let records = 0;
+      const transaction = db.transaction(stores, 'readwrite');
+      for (const name of stores) {
+        const store = transaction.objectStore(name);
+        const count = store.count();
+        count.onsuccess = () => {
+          records += count.result;
+        };
+        store.clear();
+      }
+      transaction.oncomplete = () => finish(records > 0 ? 'cleared' : 'empty');
+      transaction.onabort = () => finish('failed');
+      transaction.onerror = () => finish('failed');
+    };
+  });
+}
+
+export async function clearStoredKelth2(page: ShellWindow): Promise<Outcome> {
+  const names = [GAME_DATABASE, [KELTH2_STORE, DERIVED_STORE]];
+  const call = `(${clearInPage})(${names.map((name) => JSON.stringify(name)).join(',')})`;
+  try {
+    return (await page.run(call)) as Outcome;
+  } catch {
+    return 'failed';
+  }
+}
+
+/** After the first load of a game window that serves a folder. */
+export async function clearIngestIfPending(shell: Shell, page: ShellWindow): Promise<void> {
+  if (shell.config.load().kelth2IngestClear !== true) return;
+  const outcome = await clearStoredKelth2(page);
+  if (outcome === 'failed' || page.isClosed) return;
+  // A page that found its old copy plays from it, and may store more of it until it is gone.
+  if (outcome === 'cleared' && !(await page.reload())) return;
+  shell.config.change({ kelth2IngestClear: undefined });
+}
+
+/** The player has chosen another folder while the game runs. */
+export async function reloadOntoFolder(shell: Shell, page: ShellWindow): Promise<void> {
+  const outcome = await clearStoredKelth2(page);
+  if (page.isClosed) return;
+  const replaced = await page.reload();
+  if (replaced && outcome !== 'failed') shell.config.change({ kelth2IngestClear: undefined });
+}

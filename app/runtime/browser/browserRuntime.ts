@@ -1,0 +1,223 @@
+/** The desktop runtime over Node.js and an installed Chromium, Chrome or Edge. */
+
+import { fork } from 'node:child_process';
+import { mkdtempSync, readFileSync } from 'node:fs';
+import type { Server } from 'node:net';
+import os from 'node:os';
+import path from 'node:path';
+import type {
+  ChildEvents,
+  ChildTask,
+  DesktopRuntime,
+  Facts,
+  Menu,
+  MenuItem,
+  MessageBox,
+  PlaceName,
+  ShellWindow,
+  StartOptions,
+  WindowOptions,
+} from '../runtime';
+import { AppWindow } from './appWindow';
+import { COMPUTER } from './folders';
+import { holdInstance } from './instanceLock';
+import { MENU_KEY } from './keys';
+import { applicationData, openWithSystem, placeOf } from './places';
+import { freeProfile } from './profile';
+import { BLANK_PAGE, LoopbackServer } from './server';
+
+export interface BrowserRuntimeOptions {
+  readonly facts: Facts;
+  readonly program: string;
+  /** Without a screen, for pictures and tests. */
+  readonly headless: boolean;
+}
+
+export class BrowserRuntime implements DesktopRuntime {
+  readonly facts: Facts;
+  readonly applicationData = applicationData();
+  private readonly options: BrowserRuntimeOptions;
+  private readonly open: AppWindow[] = [];
+  private readonly quitListeners: (() => void)[] = [];
+  private menus: readonly Menu[] = [];
+  private started: StartOptions | null = null;
+  private lock: Server | null = null;
+  private server: LoopbackServer | null = null;
+  private port = 0;
+  private quitting = false;
+
+  constructor(options: BrowserRuntimeOptions) {
+    this.options = options;
+    this.facts = options.facts;
+  }
+
+  get windows(): readonly AppWindow[] {
+    return this.open;
+  }
+
+  place(name: PlaceName): string {
+    return placeOf(name);
+  }
+
+  async start(options: StartOptions): Promise<boolean> {
+    this.lock = await holdInstance(options.storageRoot, () => options.secondStart());
+    if (!this.lock) return false;
+    this.started = options;
+    this.server = new LoopbackServer(options.serve);
+    this.port = await this.server.listen();
+    return true;
+  }
+
+  async openWindow(options: WindowOptions): Promise<AppWindow> {
+    const { started, server } = this;
+    if (!started || !server) throw new Error('[shell] A window before the start.');
+    // The launcher's page keeps nothing; the game's database stays with the player's other files.
+    const throwAway = options.kind === 'launcher';
+    const profile = throwAway
+      ? mkdtempSync(path.join(os.tmpdir(), 'corvel-launcher-'))
+      : path.join(started.storageRoot, 'Browser');
+    freeProfile(profile);
+    const window = new AppWindow(options, {
+      program: this.options.program,
+      profile,
+      throwAway,
+      headless: this.options.headless,
+      switches: started.engineSwitches.map((name) => `--${name}`),
+      server,
+      port: this.port,
+      overlay: {
+        script: readFileSync(path.join(this.facts.appFolder, 'page', 'overlay.js'), 'utf8'),
+        folderReader: path.join(this.facts.appFolder, 'folderReader.mjs'),
+      },
+      openAddress: (address) => this.openAddress(address),
+      shellKey: (from, keys) => void this.shellKey(from, keys),
+      closed: (closed) => {
+        this.open.splice(this.open.indexOf(closed), 1);
+        if (this.open.length === 0) this.allClosed();
+      },
+    });
+    this.open.unshift(window);
+    await window.open();
+    return window;
+  }
+
+  private allClosed(): void {
+    if (this.quitting) this.end();
+    else this.started?.allClosed();
+  }
+
+  setMenu(menus: readonly Menu[]): void {
+    this.menus = menus;
+  }
+
+  private async shellKey(window: AppWindow, keys: string): Promise<void> {
+    // The launcher has no menu.
+    if (window.kind !== 'game') return;
+    if (keys === 'Alt+Enter') {
+      await window.toggleFullScreen();
+      return;
+    }
+    if (keys === MENU_KEY) {
+      const choice = await window.overlay.menuBar(this.menus);
+      const item = choice && this.menus[choice[0]]?.items[choice[1]];
+      if (item) await this.choose(item, window);
+      return;
+    }
+    const item = this.menus.flatMap((menu) => menu.items).find((one) => 'keys' in one && one.keys === keys);
+    if (item) await this.choose(item, window);
+  }
+
+  private async choose(item: MenuItem, window: AppWindow): Promise<void> {
+    if ('click' in item) item.click(window);
+    else if ('role' in item) {
+      if (item.role === 'quit') this.quit();
+      else if (item.role === 'fullScreen') await window.toggleFullScreen();
+      else await window.openDeveloperTools();
+    }
+  }
+
+  /** Asks over the window, or in one of its own when there is none. */
+  private async over<T>(parent: ShellWindow | null, ask: (window: AppWindow) => Promise<T>): Promise<T> {
+    const window = this.open.find((one) => one === parent) ?? this.open[0];
+    if (window) return ask(window);
+    const own = await this.openWindow({
+      kind: 'launcher',
+      title: 'CVO Zuvuvu',
+      width: 720,
+      height: 420,
+      background: '#0a0c11',
+      bridge: '',
+      fence: () => 'stop',
+      events: {},
+    });
+    await own.load(`corvel://launcher${BLANK_PAGE}`);
+    const answer = await ask(own);
+    own.destroy();
+    return answer;
+  }
+
+  messageBox(parent: ShellWindow | null, box: MessageBox): Promise<number> {
+    return this.over(parent, (window) => window.overlay.messageBox(box));
+  }
+
+  pickFolder(parent: ShellWindow | null, title: string, message: string): Promise<string | null> {
+    const places = [
+      { name: 'Home', path: os.homedir() },
+      ...(['downloads', 'desktop', 'documents'] as const).map((name) => {
+        const folder = this.place(name);
+        return { name: path.basename(folder), path: folder };
+      }),
+      { name: 'Computer', path: COMPUTER },
+    ];
+    return this.over(parent, (window) => window.overlay.pickFolder({ title, message, places }));
+  }
+
+  openFolder(folder: string): void {
+    openWithSystem(folder);
+  }
+
+  openAddress(address: string): void {
+    if (/^https?:\/\//i.test(address)) openWithSystem(address);
+  }
+
+  startChild(module: string, events: ChildEvents): ChildTask {
+    const child = fork(module, [], { stdio: 'ignore', execArgv: [], env: process.env });
+    let ended = false;
+    const exit = () => {
+      if (ended) return;
+      ended = true;
+      events.exit();
+    };
+    child.on('message', (message) => events.message(message));
+    child.on('exit', exit);
+    child.on('error', exit);
+    return {
+      post: (message) => {
+        child.send(message as object);
+      },
+      kill: () => {
+        child.kill('SIGKILL');
+      },
+    };
+  }
+
+  onQuit(listener: () => void): void {
+    this.quitListeners.push(listener);
+  }
+
+  /** Closes the windows as the player would; a page that is told to stay keeps the application. */
+  quit(): void {
+    if (this.open.length === 0) {
+      this.end();
+      return;
+    }
+    this.quitting = true;
+    for (const window of this.open) window.close();
+  }
+
+  private end(): void {
+    this.server?.close();
+    this.lock?.close();
+    for (const listener of this.quitListeners.splice(0)) listener();
+  }
+}

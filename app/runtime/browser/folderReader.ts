@@ -1,0 +1,7 @@
+/** The process that reads one folder for the folder picker. */
+
+import { listFolder } from './folders';
+
+process.once('message', (folder: string) => {
+  process.send?.(listFolder(folder));
+});

@@ -1,0 +1,87 @@
+/** Folders for the folder picker, read by a process of its own: a drive that hangs can then be let go. */
+
+import { fork } from 'node:child_process';
+import { existsSync, readdirSync, statSync } from 'node:fs';
+import path from 'node:path';
+
+export interface Folder {
+  readonly name: string;
+  readonly path: string;
+}
+
+export interface FolderListing {
+  readonly parent: string | null;
+  readonly folders: readonly Folder[];
+  /** Why the folder cannot be shown, in the player's words. */
+  readonly problem: string | null;
+}
+
+/** Stands above all drives. */
+export const COMPUTER = '';
+
+const DEADLINE_MS = 5000;
+
+function parentOf(folder: string): string | null {
+  if (folder === COMPUTER) return null;
+  const above = path.dirname(folder);
+  return above === folder ? COMPUTER : above;
+}
+
+function foldersIn(folder: string): Folder[] {
+  return readdirSync(folder, { withFileTypes: true })
+    .filter((entry) => !entry.name.startsWith('.'))
+    .filter((entry) => {
+      if (!entry.isSymbolicLink()) return entry.isDirectory();
+      return statSync(path.join(folder, entry.name), { throwIfNoEntry: false })?.isDirectory() ?? false;
+    })
+    .map(({ name }) => ({ name, path: path.join(folder, name) }))
+    .sort((a, b) => a.name.localeCompare(b.name, 'en', { sensitivity: 'base', numeric: true }));
+}
+
+/** Drives by their letters, or the root and what is mounted in the usual folders. */
+function drives(): Folder[] {
+  if (process.platform === 'win32') {
+    const roots = [...'CDEFGHIJKLMNOPQRSTUVWXYZAB'].map((letter) => `${letter}:\\`);
+    return roots.filter((root) => existsSync(root)).map((root) => ({ name: root, path: root }));
+  }
+  const user = process.env['USER'] ?? '';
+  const media =
+    process.platform === 'darwin' ? ['/Volumes'] : [`/media/${user}`, `/run/media/${user}`, '/mnt'];
+  return [{ name: '/', path: '/' }, ...media.filter((folder) => existsSync(folder)).flatMap(foldersIn)];
+}
+
+/** Lists one folder; runs in the reading process. */
+export function listFolder(folder: string): FolderListing {
+  const parent = parentOf(folder);
+  try {
+    return { parent, folders: folder === COMPUTER ? drives() : foldersIn(folder), problem: null };
+  } catch (error) {
+    const code = (error as NodeJS.ErrnoException).code;
+    const problem =
+      code === 'EACCES' || code === 'EPERM'
+        ? 'This folder cannot be read: you are not allowed to open it.'
+        : 'This folder cannot be read - is its drive connected?';
+    return { parent, folders: [], problem };
+  }
+}
+
+/** Asks the reading process, and gives a folder up that does not answer. */
+export function askFolder(reader: string, folder: string): Promise<FolderListing> {
+  return new Promise((resolve) => {
+    const child = fork(reader, [], { stdio: 'ignore', execArgv: [] });
+    const settle = (listing: FolderListing) => {
+      clearTimeout(timer);
+      child.kill('SIGKILL');
+      resolve(listing);
+    };
+    const silent = () => {
+      const problem = 'This folder did not answer in time - is its drive asleep, or disconnected?';
+      settle({ parent: parentOf(folder), folders: [], problem });
+    };
+    const timer = setTimeout(silent, DEADLINE_MS);
+    child.on('message', (listing) => settle(listing as FolderListing));
+    child.on('error', silent);
+    child.on('exit', silent);
+    child.send(folder);
+  });
+}

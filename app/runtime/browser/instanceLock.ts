@@ -1,0 +1,83 @@
+/** One instance for each storage root, held by a local socket: it falls silent with the process that listens. */
+
+import { createHash } from 'node:crypto';
+import { closeSync, mkdirSync, openSync, rmSync, statSync } from 'node:fs';
+import { connect, createServer, type Server } from 'node:net';
+import os from 'node:os';
+import path from 'node:path';
+
+/** A start that clears a dead instance away needs far less; what is older was killed while at it. */
+const TAKEOVER_MS = 5000;
+/** An instance that hangs holds its root all the same. */
+const GREETING_MS = 3000;
+/** The systems allow a socket's path about a hundred bytes. */
+const SOCKET_PATH_MAX = 100;
+
+function socketOf(root: string): string {
+  const name = `corvel-${createHash('sha256').update(path.resolve(root)).digest('hex').slice(0, 24)}`;
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
+  const inRoot = path.join(root, 'instance.sock');
+  if (Buffer.byteLength(inRoot) < SOCKET_PATH_MAX) return inRoot;
+  return path.join(os.tmpdir(), `${name}.sock`);
+}
+
+function listen(socket: string, onSecondStart: () => void): Promise<Server> {
+  return new Promise((resolve, reject) => {
+    const server = createServer((other) => {
+      other.on('error', () => {});
+      other.end('here');
+      onSecondStart();
+    });
+    server.once('error', reject);
+    server.listen(socket, () => {
+      server.unref();
+      resolve(server);
+    });
+  });
+}
+
+/** True when an instance holds the socket; it then knows that we came. */
+function greet(socket: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const other = connect(socket);
+    const settle = (held: boolean) => {
+      other.destroy();
+      resolve(held);
+    };
+    other.setTimeout(GREETING_MS, () => settle(true));
+    other.once('data', () => settle(true));
+    other.once('error', () => settle(false));
+    other.once('close', () => settle(false));
+  });
+}
+
+/** Clears away the socket of a process that was killed. One start at a time may, or two would hold the root. */
+async function takeOver(socket: string, onSecondStart: () => void): Promise<Server | null> {
+  const guard = `${socket}.takeover`;
+  const age = Date.now() - (statSync(guard, { throwIfNoEntry: false })?.mtimeMs ?? Date.now());
+  if (age > TAKEOVER_MS) rmSync(guard, { force: true });
+  try {
+    closeSync(openSync(guard, 'wx'));
+  } catch {
+    return null;
+  }
+  try {
+    if (await greet(socket)) return null;
+    rmSync(socket, { force: true });
+    return await listen(socket, onSecondStart);
+  } finally {
+    rmSync(guard, { force: true });
+  }
+}
+
+/** Null when another instance holds the root: it has then been told of this start. */
+export async function holdInstance(root: string, onSecondStart: () => void): Promise<Server | null> {
+  mkdirSync(root, { recursive: true, mode: 0o700 });
+  const socket = socketOf(root);
+  try {
+    return await listen(socket, onSecondStart);
+  } catch {
+    if (await greet(socket)) return null;
+    return takeOver(socket, onSecondStart);
+  }
+}

@@ -1,0 +1,40 @@
+/**
+ * Keys that a browser window takes for itself. In the game Ctrl is held to run or sneak, and Ctrl+W must not close the
+ * window; some of them stand for items of the shell's menu.
+ */
+
+interface KeyPress {
+  readonly code: string;
+  readonly ctrlKey: boolean;
+  readonly metaKey: boolean;
+  readonly altKey: boolean;
+  readonly shiftKey: boolean;
+}
+
+/** The key that opens the shell's menu over the game. */
+export const MENU_KEY = 'F10';
+
+const SHELL_KEYS = new Set([MENU_KEY, 'CmdOrCtrl+R', 'Alt+Enter']);
+
+const BROWSER_KEYS = new Set([
+  ...['W', 'N', 'T', 'P', 'S', 'O', 'F', 'G', 'H', 'J', 'D', 'U', 'L', 'E', 'K'].map(
+    (key) => `CmdOrCtrl+${key}`,
+  ),
+  ...['W', 'N', 'T', 'R', 'B', 'O'].map((key) => `CmdOrCtrl+Shift+${key}`),
+  ...['Equal', 'Minus', 'Digit0', 'F4', 'F5', 'Tab'].map((key) => `CmdOrCtrl+${key}`),
+  ...['ArrowLeft', 'ArrowRight', 'Home', 'D', 'F', 'E'].map((key) => `Alt+${key}`),
+  ...['F1', 'F3', 'F5', 'F6', 'F7', 'F11'],
+]);
+
+/** Null for a key that the browser leaves to the page anyway. */
+export function keysOf(press: KeyPress): { readonly name: string; readonly shell: boolean } | null {
+  const key = press.code.replace(/^Key/, '').replace('NumpadEnter', 'Enter');
+  const held = [
+    ...(press.ctrlKey || press.metaKey ? ['CmdOrCtrl'] : []),
+    ...(press.altKey ? ['Alt'] : []),
+    ...(press.shiftKey ? ['Shift'] : []),
+  ];
+  const name = [...held, key].join('+');
+  if (SHELL_KEYS.has(name)) return { name, shell: true };
+  return BROWSER_KEYS.has(name) ? { name, shell: false } : null;
+}

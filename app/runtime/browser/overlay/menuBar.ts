@@ -1,0 +1,50 @@
+import { make, openLayer } from './layer';
+
+/** A menu as the page sees it: texts only; the shell knows what each item does. */
+export interface MenuView {
+  readonly label: string;
+  readonly items: readonly ({
+    readonly label: string;
+    readonly keys: string;
+    readonly checked: boolean | null;
+  } | null)[];
+}
+
+/** Answers the menu's and the item's place, or null when the player let it be. */
+export function menuBar(menus: readonly MenuView[]): Promise<readonly [number, number] | null> {
+  return new Promise((resolve) => {
+    const answer = (choice: readonly [number, number] | null) => {
+      layer.close();
+      resolve(choice);
+    };
+    const layer = openLayer('menu', () => answer(null));
+    const { doc } = layer;
+    const columns = menus.map(({ label, items }, menu) => {
+      const rows = items.map((item, place) => {
+        if (!item) return make(doc, 'hr');
+        const tick = item.checked === null ? '' : item.checked ? '✓' : '';
+        const role = item.checked === null ? { role: 'menuitem' } : { role: 'menuitemcheckbox' };
+        const attributes = {
+          ...role,
+          ...(item.checked === null ? {} : { 'aria-checked': String(item.checked) }),
+        };
+        const row = make(
+          doc,
+          'button',
+          attributes,
+          make(doc, 'span', { class: 'tick' }, tick),
+          make(doc, 'span', {}, item.label),
+          make(doc, 'kbd', {}, item.keys),
+        );
+        row.addEventListener('click', () => answer([menu, place]));
+        return row;
+      });
+      return make(doc, 'div', { role: 'menu', 'aria-label': label }, make(doc, 'h2', {}, label), ...rows);
+    });
+    doc.body.append(make(doc, 'section', { class: 'bar' }, ...columns));
+    doc.body.addEventListener('click', (event) => {
+      if (event.target === doc.body) answer(null);
+    });
+    doc.querySelector('button')?.focus({ focusVisible: true } as FocusOptions);
+  });
+}

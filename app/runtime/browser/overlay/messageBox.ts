@@ -1,0 +1,31 @@
+import type { MessageBox } from '../../runtime';
+import { make, openLayer } from './layer';
+
+/** Answers the button's place. */
+export function messageBox(box: MessageBox): Promise<number> {
+  return new Promise((resolve) => {
+    const answer = (id: number) => {
+      layer.close();
+      resolve(id);
+    };
+    const layer = openLayer('dialog', () => answer(box.cancelId));
+    const { doc } = layer;
+    const buttons = box.buttons.map((label, id) => {
+      const button = make(doc, 'button', { class: id === box.defaultId ? 'primary' : '' }, label);
+      button.addEventListener('click', () => answer(id));
+      return button;
+    });
+    const attributes = { class: `box ${box.type}`, role: 'alertdialog', 'aria-labelledby': 'message' };
+    doc.body.append(
+      make(
+        doc,
+        'section',
+        attributes,
+        make(doc, 'h1', { id: 'message' }, box.message),
+        make(doc, 'p', {}, box.detail),
+        make(doc, 'footer', {}, ...buttons),
+      ),
+    );
+    buttons[box.defaultId]?.focus({ focusVisible: true } as FocusOptions);
+  });
+}

@@ -1,0 +1,49 @@
+/**
+ * The shell's own script in every page of its windows, in a world that the page's scripts cannot reach: it draws
+ * what the shell has to ask, and keeps the browser's keys from the game.
+ */
+
+import type { FolderListing } from '../folders';
+import { keysOf } from '../keys';
+import { type FolderPickerOptions, pickFolder } from './folderPicker';
+import { menuBar } from './menuBar';
+import { messageBox } from './messageBox';
+
+export type OverlayMessage = { readonly keys: string } | { readonly list: string; readonly ticket: number };
+
+declare const corvelOverlayPost: (text: string) => void;
+
+const post = (message: OverlayMessage) => corvelOverlayPost(JSON.stringify(message));
+
+const waiting = new Map<number, (listing: FolderListing) => void>();
+let tickets = 0;
+
+const overlay = {
+  messageBox,
+  menuBar,
+  pickFolder: (options: FolderPickerOptions) =>
+    pickFolder(options, (folder) => {
+      const ticket = ++tickets;
+      post({ list: folder, ticket });
+      return new Promise((resolve) => waiting.set(ticket, resolve));
+    }),
+  listed(ticket: number, listing: FolderListing): void {
+    waiting.get(ticket)?.(listing);
+    waiting.delete(ticket);
+  },
+};
+
+export type OverlayPage = typeof overlay;
+
+if (window === window.top) {
+  Object.assign(globalThis, { corvelOverlay: overlay });
+  const take = (event: KeyboardEvent) => {
+    const keys = keysOf(event);
+    if (!keys) return;
+    event.preventDefault();
+    if (keys.shell && !event.repeat) post({ keys: keys.name });
+  };
+  addEventListener('keydown', take, true);
+  // The browser's own menu offers to save, print and reload the game.
+  addEventListener('contextmenu', (event) => event.preventDefault());
+}

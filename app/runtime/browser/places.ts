@@ -1,0 +1,54 @@
+/** Where the platform keeps what belongs to the user, and how it opens things. */
+
+import { spawn } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import type { PlaceName } from '../runtime';
+
+const FOLDERS: Readonly<Record<PlaceName, string>> = {
+  downloads: 'Downloads',
+  desktop: 'Desktop',
+  documents: 'Documents',
+};
+
+const XDG_KEYS: Readonly<Record<PlaceName, string>> = {
+  downloads: 'XDG_DOWNLOAD_DIR',
+  desktop: 'XDG_DESKTOP_DIR',
+  documents: 'XDG_DOCUMENTS_DIR',
+};
+
+/** Linux names these folders in the player's language, and says so in a file. */
+function xdgFolder(name: PlaceName, home: string): string | null {
+  const config = process.env['XDG_CONFIG_HOME'] || path.join(home, '.config');
+  try {
+    const lines = readFileSync(path.join(config, 'user-dirs.dirs'), 'utf8');
+    const value = new RegExp(`^${XDG_KEYS[name]}="(.+)"`, 'm').exec(lines)?.[1];
+    return value?.replace('$HOME', home) ?? null;
+  } catch {
+    return null;
+  }
+}
+
+export function placeOf(name: PlaceName): string {
+  const home = os.homedir();
+  return (process.platform === 'linux' ? xdgFolder(name, home) : null) ?? path.join(home, FOLDERS[name]);
+}
+
+export function applicationData(): string {
+  const home = os.homedir();
+  if (process.platform === 'win32') return process.env['APPDATA'] ?? path.join(home, 'AppData', 'Roaming');
+  if (process.platform === 'darwin') return path.join(home, 'Library', 'Application Support');
+  return process.env['XDG_CONFIG_HOME'] || path.join(home, '.config');
+}
+
+/** Hands a folder or a web address to the system. Its text is one argument and never passes a command line. */
+export function openWithSystem(target: string): void {
+  const programs: Readonly<Record<string, string>> = { win32: 'explorer.exe', darwin: 'open' };
+  const child = spawn(programs[process.platform] ?? 'xdg-open', [target], {
+    stdio: 'ignore',
+    detached: true,
+  });
+  child.on('error', (error) => console.warn(`[shell] ${target} could not be opened: ${error.message}`));
+  child.unref();
+}

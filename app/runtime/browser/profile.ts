@@ -1,0 +1,33 @@
+/**
+ * A browser whose shell was killed lives on for a moment, and its profile stays locked under its name. Whoever holds
+ * the storage root may end it: the profile lies in there.
+ */
+
+import { execFileSync } from 'node:child_process';
+import { readFileSync, readlinkSync, rmSync } from 'node:fs';
+import path from 'node:path';
+
+function commandOf(pid: number): string {
+  try {
+    if (process.platform === 'linux')
+      return readFileSync(`/proc/${pid}/cmdline`, 'utf8').replaceAll('\0', ' ');
+    return execFileSync('ps', ['-p', String(pid), '-o', 'command='], { encoding: 'utf8' });
+  } catch {
+    return '';
+  }
+}
+
+export function freeProfile(profile: string): void {
+  if (process.platform === 'win32') return;
+  const lock = path.join(profile, 'SingletonLock');
+  try {
+    const pid = Number(/-(\d+)$/.exec(readlinkSync(lock))?.[1]);
+    // The number may belong to another program by now.
+    if (pid > 0 && commandOf(pid).includes(`--user-data-dir=${profile}`)) process.kill(pid, 'SIGKILL');
+  } catch {
+    return;
+  }
+  for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
+    rmSync(path.join(profile, name), { force: true });
+  }
+}

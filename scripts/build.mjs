@@ -1,0 +1,81 @@
+// Builds what is run: the game's pages into build/dist, the desktop shell into build/shell.
+import { copyFileSync } from 'node:fs';
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { once, root } from './steps.mjs';
+
+const COMMON = ['package.json', 'package-lock.json', 'vite.config.ts'];
+const SHELL = path.join(root, 'build', 'shell');
+
+/** The game's pages, as they are published. */
+export function buildSite() {
+  return once('site', [...COMMON, 'src', 'data', 'play'], async () => {
+    const { build } = await import('vite');
+    await build({ root, logLevel: 'warn' });
+  });
+}
+
+const settings = (outDir, options) => ({
+  root,
+  configFile: false,
+  logLevel: 'warn',
+  base: './',
+  build: { target: 'es2023', minify: false, emptyOutDir: false, assetsInlineLimit: 1e6, ...options, outDir },
+});
+
+export function buildShell() {
+  return once('shell', [...COMMON, 'app', 'src/core', 'src/ui/menu'], async () => {
+    const { build } = await import('vite');
+    const modules = {
+      main: 'app/main/main.ts',
+      kelth2Probe: 'app/lib/kelth2Probe.ts',
+      folderReader: 'app/runtime/browser/folderReader.ts',
+    };
+    await build({
+      ...settings(SHELL, {
+        ssr: true,
+        target: 'node20',
+        emptyOutDir: true,
+        sourcemap: true,
+        rolldownOptions: {
+          input: modules,
+          output: { entryFileNames: '[name].mjs', chunkFileNames: '[name]-[hash].mjs' },
+        },
+      }),
+      ssr: { noExternal: true },
+    });
+    // Scripts that are put into a page before its own: each is one file that runs by itself.
+    const scripts = {
+      game: 'app/bridge/game.ts',
+      launcher: 'app/bridge/launcher.ts',
+      overlay: 'app/runtime/browser/overlay/page.ts',
+    };
+    for (const [name, input] of Object.entries(scripts)) {
+      const output = { format: 'iife', entryFileNames: `${name}.js` };
+      await build(settings(path.join(SHELL, 'page'), { rolldownOptions: { input, output } }));
+    }
+    await build({
+      ...settings(path.join(SHELL, 'launcher'), {
+        // The page's policy takes fonts as files of its own, or as they stand in a style.
+        assetsInlineLimit: 0,
+        rolldownOptions: {
+          input: { launcher: 'app/launcher/index.html', menuPad: 'src/ui/menu/menuPad.ts' },
+          output: {
+            entryFileNames: '[name].js',
+            chunkFileNames: '[name].js',
+            assetFileNames: '[name][extname]',
+          },
+        },
+      }),
+      root: path.join(root, 'app', 'launcher'),
+    });
+    copyFileSync(path.join(root, 'package.json'), path.join(SHELL, 'package.json'));
+  });
+}
+
+export async function buildAll() {
+  await buildSite();
+  await buildShell();
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1]).href) await buildAll();

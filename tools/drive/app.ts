@@ -1,0 +1,167 @@
+/** Starts the real application without a screen and holds its windows: for pictures, live cases and the benchmark. */
+
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import type { Shell } from '../../app/main/shell';
+import { startShell } from '../../app/main/start';
+import type { AppWindow } from '../../app/runtime/browser/appWindow';
+import { BrowserRuntime } from '../../app/runtime/browser/browserRuntime';
+import type { Session } from '../../app/runtime/browser/devtools';
+import { findBrowser, NO_BROWSER } from '../../app/runtime/browser/findBrowser';
+import type { WindowKind, WindowOptions } from '../../app/runtime/runtime';
+import type { PageReport } from '../../src/core/shell';
+
+export interface AppStart {
+  /** The whole data folder to play from; without one the launcher asks. */
+  readonly dataFolder?: string | undefined;
+  /** Past the launcher, into the game. */
+  readonly play?: boolean;
+  /** Wishes for the game page, as its address's query. */
+  readonly query?: string;
+  /** Kept when it is given, else made for this start and thrown away. */
+  readonly storageRoot?: string;
+  readonly config?: Readonly<Record<string, unknown>>;
+  readonly env?: Readonly<Record<string, string>>;
+}
+
+export class App {
+  readonly storageRoot: string;
+  /** Uncaught errors and `console.error` of every page. */
+  readonly errors: string[] = [];
+  shell: Shell | null = null;
+  private readonly runtime: WatchedRuntime;
+  private readonly throwAway: boolean;
+
+  private constructor(start: AppStart) {
+    this.throwAway = start.storageRoot === undefined;
+    this.storageRoot = start.storageRoot ?? mkdtempSync(path.join(os.tmpdir(), 'corvel-app-'));
+    const program = findBrowser();
+    if (program === null) throw new Error(NO_BROWSER);
+    this.runtime = new WatchedRuntime(
+      {
+        program,
+        headless: true,
+        facts: {
+          platform: process.platform,
+          appFolder: path.resolve('build', 'shell'),
+          appVersion: '0.1.0',
+          packaged: false,
+          arguments: start.play ? ['--play'] : [],
+          engine: { name: 'node', version: process.versions.node },
+        },
+      },
+      this.errors,
+    );
+  }
+
+  static async start(start: AppStart = {}): Promise<App> {
+    const app = new App(start);
+    const config = {
+      ...(start.dataFolder === undefined ? {} : { kelth2Path: path.resolve(start.dataFolder) }),
+      ...(start.play && start.dataFolder === undefined ? { kelth2InGame: true } : {}),
+      ...start.config,
+    };
+    if (Object.keys(config).length > 0) {
+      mkdirSync(app.storageRoot, { recursive: true });
+      writeFileSync(path.join(app.storageRoot, 'config.json'), JSON.stringify(config, null, 2));
+    }
+    const env = { ...start.env, CORVEL_USER_DATA: app.storageRoot };
+    app.shell = await startShell(app.runtime, { env, ...(start.query ? { query: start.query } : {}) });
+    return app;
+  }
+
+  /** The window of that kind, as soon as it is there. */
+  async window(kind: WindowKind): Promise<AppWindow> {
+    return until(`the ${kind} window`, () =>
+      this.runtime.ready.find((one) => one.kind === kind && !one.isClosed),
+    );
+  }
+
+  /** Waits until the game page reports that everything stands. */
+  async loaded(window: AppWindow, seconds = 60): Promise<PageReport> {
+    const report = async () => {
+      if (this.errors.length > 0) throw new Error(`The page had an error: ${this.errors[0]}`);
+      const current = await value<PageReport | null>(window.page, 'globalThis.corvelReport ?? null').catch(
+        () => null,
+      );
+      return current?.loadedAt == null ? undefined : current;
+    };
+    return until('the page to report that it is loaded', report, seconds);
+  }
+
+  async close(): Promise<void> {
+    const ended = new Promise<void>((resolve) => this.runtime.onQuit(resolve));
+    if (this.runtime.windows.length === 0) this.runtime.quit();
+    for (const window of this.runtime.windows) window.destroy();
+    await ended;
+    if (this.throwAway)
+      rmSync(this.storageRoot, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+  }
+}
+
+/** Hears the pages' errors from their first script on. */
+class WatchedRuntime extends BrowserRuntime {
+  readonly ready: AppWindow[] = [];
+  private readonly errors: string[];
+
+  constructor(options: ConstructorParameters<typeof BrowserRuntime>[0], errors: string[]) {
+    super(options);
+    this.errors = errors;
+  }
+
+  override async openWindow(options: WindowOptions): Promise<AppWindow> {
+    const window = await super.openWindow(options);
+    window.page.on('Runtime.exceptionThrown', ({ exceptionDetails: fault }) => {
+      this.errors.push(fault.exception?.description ?? fault.text);
+    });
+    window.page.on('Runtime.consoleAPICalled', ({ type, args }) => {
+      const text = args.map((arg) => String(arg.value ?? arg.description ?? '')).join(' ');
+      if (type === 'error') this.errors.push(text);
+      else console.error(`page: ${text}`);
+    });
+    this.ready.push(window);
+    return window;
+  }
+}
+
+export function pause(milliseconds: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds));
+}
+
+export async function until<T>(
+  what: string,
+  look: () => T | undefined | Promise<T | undefined>,
+  seconds = 20,
+): Promise<T> {
+  const end = performance.now() + seconds * 1000;
+  while (performance.now() < end) {
+    const found = await look();
+    if (found !== undefined) return found;
+    await pause(20);
+  }
+  throw new Error(`Waited ${seconds} s for ${what}.`);
+}
+
+/** The value of an expression in the page. */
+export async function value<T>(page: Session, expression: string): Promise<T> {
+  const options = { awaitPromise: true, returnByValue: true, userGesture: true };
+  const { result, exceptionDetails } = await page.send('Runtime.evaluate', { expression, ...options });
+  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+  return result.value as T;
+}
+
+const KEY_CODES: Readonly<Record<string, number>> = { Enter: 13, Escape: 27, Tab: 9, Space: 32, F10: 121 };
+
+/** `Escape`, `KeyW:800`: a key by its code, and how long it is held in milliseconds. */
+export async function press(page: Session, wish: string): Promise<void> {
+  const [code = '', held = '60'] = wish.split(':');
+  const letter = /^(?:Key|Digit)(.)$/.exec(code)?.[1];
+  const key = letter?.toLowerCase() ?? (code === 'Space' ? ' ' : code);
+  const windowsVirtualKeyCode = letter?.charCodeAt(0) ?? KEY_CODES[code] ?? 0;
+  const text = code === 'Enter' ? '\r' : key.length === 1 ? key : undefined;
+  const named = { key, code, windowsVirtualKeyCode };
+  await page.send('Input.dispatchKeyEvent', { type: 'keyDown', ...named, ...(text ? { text } : {}) });
+  await pause(Number(held));
+  await page.send('Input.dispatchKeyEvent', { type: 'keyUp', ...named });
+}
