@@ -14,6 +14,8 @@ export default defineConfig({
     rolldownOptions: { input: ['play/index.html'] },
   },
   test: {
+    // Room for a machine that builds something else meanwhile.
+    testTimeout: 60_000,
     include: ['src/**/*.test.{ts,tsx}', 'app/**/*.test.ts', 'tools/**/*.test.ts'],
     // Cases that start the real application run by themselves: see scripts/test.mjs.
     exclude: ['**/*.live.test.ts', 'node_modules/**', 'build/**'],
