@@ -100,6 +100,10 @@ export const SURFACES = [
   'signMages',
   'signFighters',
   'signTemple',
+  // More
+  'darkness',
+  'leaves',
+  'sailcloth',
 ] as const;
 export type Surface = (typeof SURFACES)[number];
 

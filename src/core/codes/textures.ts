@@ -10,6 +10,12 @@ export function groundArchive(climate: number, season: Season): number {
   return 100 + (climate - FIRST_CLIMATE) * 2 + (season === 'winter' ? 1 : 0);
 }
 
+/**
+ * Blocks name the plants of this climate and season; whoever shows them takes the same record of the archive that
+ * suits the place and the day.
+ */
+export const BLOCK_NATURE_ARCHIVE = 166;
+
 /** Plants and stones of a climate, smallest first: records 0-7 grass and flowers, 8-15 bushes, 16-23 rocks, 24-31 trees. */
 export function natureArchive(climate: number, season: Season): number {
   return 150 + (climate - FIRST_CLIMATE) * 2 + (season === 'winter' ? 1 : 0);

@@ -2,12 +2,9 @@
 
 import type {
   CpuMesh,
-  Marker,
   MarkerKind,
   PlacedDoor,
   PlacedFlat,
-  PlacedLight,
-  PlacedModel,
   Portal,
   SceneAction,
   ScenePart,
@@ -31,12 +28,12 @@ export class ModelStore {
   readonly #ids = new Map<string, number>();
 
   /** The number of a model, drawn at the first call with its name. */
-  named(name: string, draw: (builder: MeshBuilder) => void): number {
+  named(name: string, draw: (builder: MeshBuilder) => void, id?: number): number {
     const known = this.#ids.get(name);
     if (known !== undefined) return known;
     const builder = new MeshBuilder();
     draw(builder);
-    return this.add(name, builder.build());
+    return this.add(name, builder.build(), id);
   }
 
   add(name: string, mesh: CpuMesh, id = FIRST_MODEL + this.#ids.size): number {
@@ -54,7 +51,7 @@ const FLATS = {
   animal: { archive: ANIMALS_ARCHIVE, names: ANIMALS },
   people: { archive: PEOPLE_ARCHIVE, names: PEOPLE },
 } as const;
-type FlatKind = keyof typeof FLATS;
+export type FlatKind = keyof typeof FLATS;
 export type FlatName<K extends FlatKind> = (typeof FLATS)[K]['names'][number];
 export type Decor = FlatName<'decor'>;
 export type Person = FlatName<'people'>;
@@ -174,5 +171,3 @@ export class Stage {
     return { position: at, yaw: facing };
   }
 }
-
-export type { Marker, PlacedLight, PlacedModel };

@@ -20,8 +20,8 @@ export function buildDungeonBlocks(store: ModelStore): DungeonBlock[] {
   const way = d.room([20.5, 23.5], [20.3, 30], { height: 2.4, vault: 0.9 });
   const last = d.room([17, 27], [34, 42], { height: 3.6, floor: 1.6, vault: 1.6 });
   d.door(cell, hall, { at: 13 });
-  d.passage(hall, way, { width: 2.4, height: 2.6, arched: true });
-  d.passage(way, last, { width: 2.4, height: 2.8, arched: true });
+  d.passage(hall, way, { width: 2.2, height: 2.4, arched: true });
+  d.passage(way, last, { width: 2.2, height: 2.4, arched: true });
   d.entrance(last, 'north', 22, 'doorIron');
   d.lamp(cell, 'wallTorch', 10.3, 13, 1.6);
   d.lamp(hall, 'brazier', 18, 18);

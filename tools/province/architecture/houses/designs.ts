@@ -3,10 +3,19 @@
 import type { ScenePart } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
 import { BUILDING, type BuildingType } from '../../../../src/core/codes/places';
+import type { Surface } from '../../catalogue';
+import { BROTHERHOOD, den, fightersGuild, magesGuild, THIEVES } from '../interiors/guilds';
+import { bank, library, townHall } from '../interiors/halls';
+import { barn, cottage, manor, townHouse } from '../interiors/homes';
+import { palace } from '../interiors/palace';
 import { shop } from '../interiors/shop';
 import { tavern } from '../interiors/tavern';
+import { temple } from '../interiors/temple';
+import type { MeshBuilder } from '../kit/mesh';
+import type { Opening } from '../kit/panel';
 import { type ModelStore, Stage } from '../stage';
 import { DOOR, doorX, drawHouse, type HouseShape, SILL } from './facade';
+import { drawMageTower, drawPalace, drawPortico, drawTemple } from './landmarks';
 import { STYLES, type Style } from './styles';
 
 export interface Design {
@@ -15,10 +24,62 @@ export interface Design {
   readonly quality: number;
   readonly style: Style;
   readonly shape: HouseShape;
+  /** Draws the whole outside in place of an ordinary house, or adds to one. */
+  readonly landmark?: { readonly alone: boolean; readonly draw: (b: MeshBuilder, shape: HouseShape) => void };
+  /** Size of the door, where it is no ordinary one. */
+  readonly door?: { readonly width: number; readonly height: number };
   readonly interior: (store: ModelStore, name: string) => ScenePart;
 }
 
+const SHOP: Omit<HouseShape, 'sign'> = {
+  width: 9.5,
+  depth: 9,
+  storeys: 2,
+  jetty: 0.45,
+  roof: 'gableToStreet',
+};
+
+function trade(
+  type: BuildingType,
+  quality: number,
+  style: Style,
+  sign: Surface | undefined,
+  shape: Partial<HouseShape> = {},
+): Design {
+  return {
+    type,
+    quality,
+    style,
+    faction: FACTION.Merchants,
+    shape: { ...SHOP, ...(sign ? { sign } : {}), ...shape },
+    interior: (store, name) => shop(store, name, type),
+  };
+}
+
+const TEMPLE_DOOR = { width: 2, height: 3 } as const;
+const PALACE_DOOR = { width: 2.2, height: 3 } as const;
+
+function opening(size: { readonly width: number; readonly height: number }, fill: Surface): Opening {
+  return { ...size, left: 0, bottom: 0, fill, depth: 0.35, frame: 'marble' };
+}
+
+const TEMPLE = {
+  type: BUILDING.Temple,
+  style: 'sacred',
+  door: TEMPLE_DOOR,
+  landmark: {
+    alone: true,
+    draw: (b: MeshBuilder, shape: HouseShape) =>
+      drawTemple(b, shape.width, shape.depth, opening(TEMPLE_DOOR, 'doorTemple')),
+  },
+} as const;
+
+function portico(top: number, sign?: Surface): NonNullable<Design['landmark']> {
+  return { alone: false, draw: (b, shape) => drawPortico(b, shape.width * 0.72, top, SILL, sign) };
+}
+
 export const DESIGNS = {
+  // Inns and shops
   tavern: {
     type: BUILDING.Tavern,
     faction: FACTION.Merchants,
@@ -37,24 +98,241 @@ export const DESIGNS = {
     },
     interior: tavern,
   },
-  generalStore: {
-    type: BUILDING.GeneralStore,
+  alehouse: {
+    type: BUILDING.Tavern,
     faction: FACTION.Merchants,
-    quality: 9,
-    style: 'plaster',
+    quality: 5,
+    style: 'log',
     shape: {
-      width: 9.5,
-      depth: 9,
+      width: 11,
+      depth: 8,
       storeys: 2,
-      jetty: 0.45,
-      roof: 'gableToStreet',
-      door: 0.5,
-      sign: 'signGeneral',
+      roof: 'eavesToStreet',
+      door: 0.6,
+      sign: 'signTavern',
+      annexe: 'left',
     },
-    interior: (store, name) => shop(store, name, BUILDING.GeneralStore),
+    interior: tavern,
+  },
+  generalStore: trade(BUILDING.GeneralStore, 9, 'plaster', 'signGeneral'),
+  alchemist: trade(BUILDING.Alchemist, 11, 'timber', 'signAlchemist', { width: 8.5, door: 0.2 }),
+  armorer: trade(BUILDING.Armorer, 12, 'stone', 'signArmorer', {
+    annexe: 'right',
+    storeys: 1,
+    width: 10,
+    pitch: 1.1,
+  }),
+  weaponSmith: trade(BUILDING.WeaponSmith, 10, 'stone', 'signWeapons', {
+    annexe: 'left',
+    roof: 'eavesToStreet',
+  }),
+  bookseller: trade(BUILDING.Bookseller, 13, 'brick', 'signBookseller', {
+    roof: 'eavesToStreet',
+    dormers: 1,
+    jetty: 0,
+  }),
+  clothingStore: trade(BUILDING.ClothingStore, 12, 'timberSlate', 'signClothing', { door: 0.8 }),
+  furnitureStore: trade(BUILDING.FurnitureStore, 9, 'timber', undefined, {
+    width: 11,
+    roof: 'eavesToStreet',
+  }),
+  gemStore: trade(BUILDING.GemStore, 16, 'brick', 'signGems', { width: 8.5, jetty: 0 }),
+  pawnShop: trade(BUILDING.PawnShop, 6, 'timber', 'signPawn', { width: 8, door: 0.2, roof: 'eavesToStreet' }),
+
+  // Halls
+  bank: {
+    type: BUILDING.Bank,
+    faction: FACTION.Merchants,
+    quality: 15,
+    style: 'noble',
+    shape: {
+      width: 12,
+      depth: 12,
+      storeys: 2,
+      roof: 'hipped',
+      pitch: 0.6,
+      chimney: 'left',
+    },
+    landmark: portico(3.6, 'signBank'),
+    interior: bank,
+  },
+  library: {
+    type: BUILDING.Library,
+    quality: 14,
+    style: 'noble',
+    shape: {
+      width: 14,
+      depth: 11,
+      storeys: 2,
+      roof: 'gableToStreet',
+      pitch: 0.6,
+      chimney: 'none',
+    },
+    landmark: portico(4, 'signLibrary'),
+    interior: library,
+  },
+  townHall: {
+    type: BUILDING.Town4,
+    quality: 13,
+    style: 'brick',
+    shape: { width: 14, depth: 13, storeys: 2, roof: 'hipped', pitch: 0.7, porch: true },
+    interior: townHall,
+  },
+  magesGuild: {
+    type: BUILDING.GuildHall,
+    faction: FACTION.MagesGuild,
+    quality: 15,
+    style: 'noble',
+    shape: {
+      width: 13,
+      depth: 14,
+      storeys: 3,
+      roof: 'hipped',
+      pitch: 0.8,
+      sign: 'signMages',
+      chimney: 'none',
+    },
+    landmark: { alone: false, draw: (b, shape) => drawMageTower(b, shape.width, shape.depth) },
+    interior: magesGuild,
+  },
+  fightersGuild: {
+    type: BUILDING.GuildHall,
+    faction: FACTION.FightersGuild,
+    quality: 12,
+    style: 'stone',
+    shape: { width: 14, depth: 12, storeys: 2, roof: 'eavesToStreet', sign: 'signFighters' },
+    interior: fightersGuild,
+  },
+  temple: {
+    ...TEMPLE,
+    faction: FACTION.OrderOfArkay,
+    quality: 14,
+    shape: { width: 13, depth: 28, storeys: 2, roof: 'gableToStreet' },
+    interior: (store, name) => temple(store, name, FACTION.OrderOfArkay),
+  },
+  templeMara: {
+    ...TEMPLE,
+    faction: FACTION.BenevolenceOfMara,
+    quality: 11,
+    shape: { width: 10, depth: 22, storeys: 2, roof: 'gableToStreet' },
+    interior: (store, name) => temple(store, name, FACTION.BenevolenceOfMara),
+  },
+  palace: {
+    type: BUILDING.Palace,
+    quality: 20,
+    style: 'castle',
+    door: PALACE_DOOR,
+    landmark: {
+      alone: true,
+      draw: (b, shape) => drawPalace(b, shape.width, shape.depth, opening(PALACE_DOOR, 'doorPanelled')),
+    },
+    shape: { width: 32, depth: 26, storeys: 3, roof: 'flat' },
+    interior: palace,
+  },
+
+  // Homes
+  cottage: {
+    type: BUILDING.House5,
+    quality: 3,
+    style: 'cottage',
+    shape: { width: 7.5, depth: 6.5, storeys: 1, roof: 'eavesToStreet', pitch: 1.1, chimney: 'left' },
+    interior: (store, name) => cottage(store, name),
+  },
+  cottageShed: {
+    type: BUILDING.House6,
+    quality: 4,
+    style: 'cottage',
+    shape: {
+      width: 8,
+      depth: 6.5,
+      storeys: 1,
+      roof: 'eavesToStreet',
+      pitch: 1.1,
+      door: 0.7,
+      annexe: 'right',
+    },
+    interior: (store, name) => cottage(store, name, ['farmerMan', 'girl']),
+  },
+  logHouse: {
+    type: BUILDING.House4,
+    quality: 4,
+    style: 'log',
+    shape: { width: 8, depth: 7, storeys: 1, roof: 'gableToStreet', pitch: 1, door: 0.3 },
+    interior: (store, name) => cottage(store, name, ['oldMan', 'boy']),
+  },
+  narrowHouse: {
+    type: BUILDING.House3,
+    quality: 7,
+    style: 'timber',
+    shape: { width: 7, depth: 9, storeys: 3, jetty: 0.4, roof: 'gableToStreet', door: 0.2 },
+    interior: (store, name) => townHouse(store, name, ['scholarMan', 'oldWoman']),
+  },
+  townHouse: {
+    type: BUILDING.House3,
+    quality: 8,
+    style: 'plaster',
+    shape: { width: 9, depth: 9, storeys: 2, jetty: 0.45, roof: 'eavesToStreet', dormers: 1, door: 0.8 },
+    interior: (store, name) => townHouse(store, name),
+  },
+  timberHouse: {
+    type: BUILDING.House2,
+    quality: 8,
+    style: 'timberSlate',
+    shape: { width: 8.5, depth: 9, storeys: 2, jetty: 0.5, roof: 'gableToStreet', door: 0.75 },
+    interior: (store, name) => townHouse(store, name, ['boy', 'servantWoman', 'oldMan']),
+  },
+  brickHouse: {
+    type: BUILDING.House1,
+    quality: 11,
+    style: 'brick',
+    shape: { width: 10, depth: 9, storeys: 2, roof: 'eavesToStreet', dormers: 2, door: 0.5, pitch: 1 },
+    interior: (store, name) => townHouse(store, name, ['nobleWoman', 'servantMan']),
+  },
+  manor: {
+    type: BUILDING.House1,
+    quality: 16,
+    style: 'noble',
+    shape: { width: 16, depth: 11, storeys: 2, roof: 'hipped', pitch: 0.8, porch: true },
+    interior: (store, name) => manor(store, name),
+  },
+  barn: {
+    type: BUILDING.House7,
+    quality: 2,
+    style: 'barn',
+    shape: { width: 13, depth: 9, storeys: 1, roof: 'eavesToStreet', pitch: 1.2, chimney: 'none' },
+    interior: barn,
+  },
+  houseForSale: {
+    type: BUILDING.HouseForSale,
+    quality: 10,
+    style: 'timber',
+    shape: { width: 9.5, depth: 8.5, storeys: 2, jetty: 0.4, roof: 'eavesToStreet', door: 0.3 },
+    interior: (store, name) => townHouse(store, name, []),
+  },
+  thievesDen: {
+    type: BUILDING.House2,
+    faction: FACTION.ThievesGuild,
+    quality: 5,
+    style: 'timber',
+    shape: { width: 8, depth: 8, storeys: 2, jetty: 0.4, roof: 'gableToStreet', door: 0.25 },
+    interior: (store, name) => den(store, name, THIEVES),
+  },
+  brotherhoodDen: {
+    type: BUILDING.House2,
+    faction: FACTION.DarkBrotherhood,
+    quality: 7,
+    style: 'timberSlate',
+    shape: { width: 8, depth: 8, storeys: 2, roof: 'eavesToStreet', door: 0.25, pitch: 1.1 },
+    interior: (store, name) => den(store, name, BROTHERHOOD),
   },
 } as const satisfies Record<string, Design>;
 export type DesignName = keyof typeof DESIGNS;
+
+/** Room that a house takes along its street, eaves and annexe included. */
+export function footprint(name: DesignName): number {
+  const { width, annexe, jetty }: HouseShape = DESIGNS[name].shape;
+  return width + (annexe ? 3.2 : 0) + (jetty ?? 0);
+}
 
 export interface Raised {
   readonly design: Design;
@@ -72,9 +350,14 @@ export function raise(store: ModelStore, name: DesignName): Raised {
   if (!house) {
     const design: Design = DESIGNS[name];
     const stage = new Stage(store);
-    const model = store.named(`house ${name}`, (b) => drawHouse(b, design.shape, STYLES[design.style]));
+    const { shape, landmark } = design;
+    const model = store.named(`house ${name}`, (b) => {
+      if (!landmark?.alone) drawHouse(b, shape, STYLES[design.style]);
+      landmark?.draw(b, shape);
+    });
     stage.model(model, [0, 0, 0]);
-    stage.portal({ to: 'interior', position: [doorX(design.shape), SILL, 0], yaw: 0, ...DOOR });
+    const x = landmark?.alone ? 0 : doorX(shape);
+    stage.portal({ to: 'interior', position: [x, SILL, 0], yaw: 0, ...(design.door ?? DOOR) });
     house = { design, exterior: stage.part, interior: design.interior(store, name) };
     known.set(name, house);
   }

@@ -1,7 +1,8 @@
 /** Groups of furniture that many houses share: a laid table, a place to sleep, a kitchen. */
 
-import type { Room, WallSide } from '../kit/rooms';
-import { onWall } from '../kit/rooms';
+import type { Surface } from '../../catalogue';
+import { onWall, type Room, type WallSide } from '../kit/rooms';
+import { drawBox, drawColumn } from '../kit/shapes';
 import type { Decor, FlatName } from '../stage';
 import type { Dwelling } from './dwelling';
 import type { Furniture } from './furniture';
@@ -115,4 +116,32 @@ export function hearthFire(d: Dwelling, room: Room, side: WallSide, at: number):
   d.stage.flat('light', 'fireplace', [x + into[0], y + 0.1, z + into[1]]);
   // The light stands before the hearth, or the mantelpiece would hide it from the room.
   d.stage.light([x + into[0] * 2.6, y + 0.9, z + into[1] * 2.6], 8, [1, 0.6, 0.3], true);
+}
+
+/** Rows of pillars that carry a beam of stone along the room, from south to north. */
+export function colonnade(
+  d: Dwelling,
+  room: Room,
+  rows: readonly number[],
+  places: readonly number[],
+  height: number,
+  surface: Surface = 'marble',
+): void {
+  const radius = height / 14;
+  const pillar = d.store.named(`pillar ${surface} ${height}`, (b) => {
+    const foot = radius * 1.4;
+    drawBox(b, surface, [-foot, 0, -foot], [foot, 0.35, foot], { hidden: ['bottom'] });
+    drawColumn(b, surface, [0, 0], 0.35, height - 0.3, radius, { topRadius: radius * 0.88 });
+    drawBox(b, surface, [-foot, height - 0.3, -foot], [foot, height, foot], { hidden: ['top'] });
+  });
+  const length = room.z[1] - room.z[0];
+  const beam = d.store.named(`stone beam ${surface} ${length.toFixed(1)} ${height}`, (b) => {
+    drawBox(b, surface, [-radius * 1.2, height, 0], [radius * 1.2, height + 0.55, length], {
+      hidden: ['north', 'south'],
+    });
+  });
+  for (const x of rows) {
+    d.stage.model(beam, [x, room.floor, room.z[0]]);
+    for (const z of places) d.stage.model(pillar, [x, room.floor, z]);
+  }
 }

@@ -58,7 +58,7 @@ function bed(width: number, blanket: Surface, rich: boolean): Draw {
     const w = width / 2;
     const wood: Surface = rich ? 'woodDark' : 'woodLight';
     drawBox(b, wood, [-w, 0, 0], [w, rich ? 1.3 : 0.95, 0.08], { hidden: ['bottom'] });
-    drawBox(b, wood, [-w, 0.12, 0.08], [w, 0.34, 2.05], { hidden: ['south', 'top'] });
+    drawBox(b, wood, [-w, 0.12, 0.08], [w, 0.34, 2.05], { hidden: ['south'] });
     drawBox(b, blanket, [-w + 0.04, 0.34, 0.55], [w - 0.04, 0.56, 2.0], { hidden: ['bottom', 'south'] });
     drawBox(b, 'clothWhite', [-w + 0.04, 0.34, 0.08], [w - 0.04, 0.52, 0.55], {
       hidden: ['bottom', 'south'],
@@ -195,14 +195,6 @@ function pillar(surface: Surface, height: number, radius: number): Draw {
   };
 }
 
-function ceilingBeam(length: number): Draw {
-  return (b) => {
-    drawBox(b, 'beam', [-length / 2, -0.26, -0.11], [length / 2, 0, 0.11], {
-      hidden: ['top', 'east', 'west'],
-    });
-  };
-}
-
 export const FURNITURE = {
   bedPoor: bed(0.95, 'clothGreen', false),
   bedInn: bed(1.05, 'clothBlue', false),
@@ -244,7 +236,7 @@ export const FURNITURE = {
     drawBox(b, 'woodDark', [-0.24, 0, -0.24], [0.24, 0.08, 0.24], { hidden: ['bottom'] });
   },
   pew: (b) => {
-    drawBox(b, 'woodDark', [-1.3, 0.4, -0.05], [1.3, 0.47, 0.4]);
+    drawBox(b, 'woodDark', [-1.24, 0.4, -0.04], [1.24, 0.47, 0.4], { hidden: ['south', 'east', 'west'] });
     drawBox(b, 'woodDark', [-1.3, 0, -0.1], [1.3, 0.95, -0.04], { hidden: ['bottom'] });
     for (const x of [-1.3, 1.24]) {
       drawBox(b, 'woodDark', [x, 0, -0.04], [x + 0.06, 0.6, 0.42], { hidden: ['bottom'] });
@@ -259,8 +251,7 @@ export const FURNITURE = {
   },
   ladder: ladder(3.6),
   railing: railing(2),
-  pillarStone: pillar('ashlar', 4.2, 0.3),
-  pillarMarble: pillar('marble', 5, 0.36),
-  ceilingBeam: ceilingBeam(8),
+  stallFence: railing(3),
+  pillarMarbleLow: pillar('marble', 3.8, 0.26),
 } as const satisfies Record<string, Draw>;
 export type Furniture = keyof typeof FURNITURE;

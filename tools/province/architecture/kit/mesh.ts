@@ -2,10 +2,11 @@
 
 import type { CpuMesh, SubMesh } from '../../../../src/assets/records';
 import type { MutableVec3, Vec3 } from '../../../../src/core/units';
+import { REPEAT_METRES } from '../../art/surfaces/surface';
 import { type Surface, surfaceTexture } from '../../catalogue';
 
 /** Metres that one repetition of a surface covers. */
-export const SURFACE_METRES = 2;
+export const SURFACE_METRES = REPEAT_METRES;
 
 export type Uv = readonly [u: number, v: number];
 

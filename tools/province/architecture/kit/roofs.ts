@@ -2,7 +2,7 @@
 
 import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
-import type { MeshBuilder } from './mesh';
+import { type MeshBuilder, SURFACE_METRES } from './mesh';
 
 export interface Roof {
   readonly surface: Surface;
@@ -74,7 +74,7 @@ export function drawGabledRoof(b: MeshBuilder, roof: Roof, gable: Surface): void
           [end, low + T, -run],
         ]);
         // Its picture starts at the eaves, where the wall below ends.
-        const repeats = Math.max(1, Math.round(half));
+        const repeats = Math.max(1, Math.round((half * 2) / SURFACE_METRES));
         b.face(
           gable,
           [
@@ -86,7 +86,7 @@ export function drawGabledRoof(b: MeshBuilder, roof: Roof, gable: Surface): void
             uvs: [
               [0, 0],
               [repeats, 0],
-              [repeats / 2, -rise / 2],
+              [repeats / 2, -rise / SURFACE_METRES],
             ],
           },
         );

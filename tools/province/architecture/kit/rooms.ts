@@ -2,7 +2,7 @@
 
 import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
-import type { MeshBuilder } from './mesh';
+import { type MeshBuilder, SURFACE_METRES } from './mesh';
 import { drawPanel, drawWall, type Opening } from './panel';
 import { drawStairs } from './shapes';
 
@@ -118,8 +118,8 @@ export class Hollow {
     if (shared[1] - shared[0] < 0.8) throw new Error('[rooms] two rooms share too little wall for a way');
     const arched = options.arched ?? false;
     const hole = { at, above: 0, width, height, arched };
-    this.#rooms.get(a)!.walls[side].push(hole);
-    this.#rooms.get(b)!.walls[OPPOSITE[side]].push(hole);
+    this.opening(a, side, hole);
+    this.opening(b, OPPOSITE[side], hole);
     const look = options.look ?? a.look;
     const upwards = b.floor >= a.floor;
     const [low, lowSide] = upwards ? [a, side] : [b, OPPOSITE[side]];
@@ -140,6 +140,13 @@ export class Hollow {
 
   /** A window, a closed door or a way that leads on out of this shell. */
   opening(room: Room, side: WallSide, hole: WallHole): void {
+    const [from, to] = side === 'north' || side === 'south' ? room.x : room.z;
+    const fits = hole.at - hole.width / 2 > from - 1e-6 && hole.at + hole.width / 2 < to + 1e-6;
+    if (!fits || hole.above + hole.height > room.height + 1e-6) {
+      throw new Error(
+        `[rooms] the ${side} wall from ${from} to ${to} is too small for its opening at ${hole.at}`,
+      );
+    }
     this.#rooms.get(room)!.walls[side].push(hole);
   }
 
@@ -227,7 +234,7 @@ function drawVault(b: MeshBuilder, room: Room, rise: number): void {
       const y = -Math.sin(angle) / rise;
       return [x / Math.hypot(x, y), y / Math.hypot(x, y), 0];
     };
-    const length = (half * 2 + rise) / 2;
+    const length = (half * 2 + rise) / SURFACE_METRES;
     for (let step = 0; step < ARC; step++) {
       const u = [(step / ARC) * length, ((step + 1) / ARC) * length] as const;
       b.face(
@@ -236,10 +243,10 @@ function drawVault(b: MeshBuilder, room: Room, rise: number): void {
         {
           normals: [normal(step), normal(step), normal(step + 1), normal(step + 1)],
           uvs: [
-            [-long / 2, -u[0]],
-            [long / 2, -u[0]],
-            [long / 2, -u[1]],
-            [-long / 2, -u[1]],
+            [-long / SURFACE_METRES, -u[0]],
+            [long / SURFACE_METRES, -u[0]],
+            [long / SURFACE_METRES, -u[1]],
+            [-long / SURFACE_METRES, -u[1]],
           ],
         },
       );

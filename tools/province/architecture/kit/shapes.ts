@@ -2,7 +2,7 @@
 
 import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
-import type { MeshBuilder } from './mesh';
+import { type MeshBuilder, SURFACE_METRES } from './mesh';
 
 export type Side = 'north' | 'east' | 'south' | 'west' | 'top' | 'bottom';
 
@@ -77,8 +77,8 @@ export function drawColumn(
     const angle = (step / sides) * 2 * Math.PI;
     return [middle[0] + Math.cos(angle) * r, y, middle[1] + Math.sin(angle) * r];
   };
-  const around = Math.max(1, Math.round((2 * Math.PI * radius) / 2));
-  const up = (top - bottom) / 2;
+  const around = Math.max(1, Math.round((2 * Math.PI * radius) / SURFACE_METRES));
+  const up = (top - bottom) / SURFACE_METRES;
   for (let step = 0; step < sides; step++) {
     const normals = [step, step + 1].map((s): Vec3 => {
       const angle = (s / sides) * 2 * Math.PI;

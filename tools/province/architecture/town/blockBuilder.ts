@@ -2,16 +2,23 @@
 
 import type { TownBlock, TownBuilding } from '../../../../src/assets/records';
 import { GROUND, type GroundTile } from '../../../../src/core/codes/ground';
-import { TILE_METRES, TILES_PER_BLOCK, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
-import { type DesignName, raise } from '../houses/designs';
+import { BLOCK_NATURE_ARCHIVE } from '../../../../src/core/codes/textures';
+import { TILES_PER_BLOCK, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
+import { DESIGNS, type DesignName, footprint, raise } from '../houses/designs';
+import type { HouseShape } from '../houses/facade';
 import { placed } from '../kit/mesh';
-import { type ModelStore, Stage } from '../stage';
+import { type FlatKind, type FlatName, type ModelStore, Stage } from '../stage';
+import { ENTRANCES, type EntranceName } from './entrances';
+import { SCENERY, type Scenery } from './scenery';
 
 const MAP_CELLS = 64;
 const CELL_METRES = TOWN_BLOCK_METRES / MAP_CELLS;
 const WAY = 255;
 const WAYS: readonly number[] = [GROUND.Cobbles, GROUND.Track, GROUND.Planks];
 const MIDDLE = TOWN_BLOCK_METRES / 2;
+
+export type Facing = 'north' | 'east' | 'south' | 'west';
+const YAW: Record<Facing, number> = { north: 0, east: Math.PI / 2, south: Math.PI, west: -Math.PI / 2 };
 
 /** Quarter turns to the right. */
 export type Turns = 0 | 1 | 2 | 3;
@@ -20,6 +27,7 @@ export class BlockBuilder {
   readonly #ground = new Uint8Array(TILES_PER_BLOCK ** 2);
   readonly #map = new Uint8Array(MAP_CELLS ** 2);
   readonly #buildings: TownBuilding[] = [];
+  readonly #lots: { readonly name: DesignName; readonly area: readonly (readonly number[])[] }[] = [];
   readonly scenery: Stage;
 
   /** `turns` turns everything that is drawn, so that one plan serves all four sides of a town. */
@@ -71,7 +79,104 @@ export class BlockBuilder {
       interior,
     });
     const { width, depth } = design.shape;
+    this.#claim(name, position, facing, width, depth);
     this.mark(design.type + 1, position, facing, [-width / 2, width / 2], [-depth, 0]);
+  }
+
+  /** Refuses a house that stands in another one; a little less than its walls counts. */
+  #claim(name: DesignName, position: Vec3, yaw: number, width: number, depth: number): void {
+    const corners = [
+      placed([0.3 - width / 2, 0, -0.3], position, yaw),
+      placed([width / 2 - 0.3, 0, 0.3 - depth], position, yaw),
+    ];
+    const lot = [0, 2].map((axis) => corners.map((corner) => corner[axis]!).sort((a, b) => a - b));
+    const other = this.#lots.find((known) =>
+      known.area.every(([from, to], axis) => from! < lot[axis]![1]! && to! > lot[axis]![0]!),
+    );
+    if (other) throw new Error(`[province] ${this.name}: ${name} at ${position} stands in ${other.name}`);
+    this.#lots.push({ name, area: lot });
+  }
+
+  /**
+   * Stands houses side by side along a street, from west to east or from south to north. `front` is the line of
+   * their doors, which look towards `facing`; what room is left becomes gaps between them.
+   */
+  row(facing: Facing, front: number, from: number, to: number, names: readonly DesignName[]): void {
+    const widths = names.map((name) => footprint(name));
+    const gap = (to - from - widths.reduce((sum, width) => sum + width, 0)) / names.length;
+    if (gap < 0)
+      throw new Error(`[province] ${this.name}: ${names.join(', ')} need ${-gap * names.length} m more`);
+    let at = from;
+    names.forEach((name, index) => {
+      const middle = at + gap / 2 + widths[index]! / 2;
+      at += widths[index]! + gap;
+      const back = ((index * 7 + Math.round(front)) % 3) * 0.2;
+      const yaw = YAW[facing];
+      const { annexe } = DESIGNS[name].shape as HouseShape;
+      // Both the house and its annexe fit into the lot.
+      const aside = annexe
+        ? (annexe === 'left' ? -1.5 : 1.5) * (facing === 'north' || facing === 'west' ? 1 : -1)
+        : 0;
+      const line = facing === 'north' || facing === 'east' ? front - back : front + back;
+      if (facing === 'north' || facing === 'south') this.house(name, middle + aside, line, yaw);
+      else this.house(name, line, middle + aside, yaw);
+    });
+  }
+
+  /** Stands a piece of scenery on the ground. */
+  piece(name: Scenery, x: number, z: number, yaw = 0): void {
+    this.at([x, 0, z], yaw, (stage) => {
+      stage.model(stage.store.named(`scenery ${name}`, SCENERY[name]), [0, 0, 0]);
+    });
+  }
+
+  /** A way down into the dungeon that lies under this place. */
+  way(name: EntranceName, x: number, z: number, yaw: number): void {
+    const { draw, at, width, height } = ENTRANCES[name];
+    this.at([x, 0, z], yaw, (stage) => {
+      stage.model(stage.store.named(`entrance ${name}`, draw), [0, 0, 0]);
+      stage.portal({ to: 'dungeon', position: at, yaw: 0, width, height });
+    });
+  }
+
+  flat<K extends FlatKind>(kind: K, name: FlatName<K>, x: number, z: number, y = 0): void {
+    this.at([x, y, z], 0, (stage) => stage.flat(kind, name, [0, 0, 0]));
+  }
+
+  lamp(x: number, z: number): void {
+    this.at([x, 0, z], 0, (stage) => stage.lamp('streetLamp', [0, 0, 0]));
+  }
+
+  /** A plant or stone; the size tells which: grass, bush, rock or tree, eight of each. */
+  plant(size: 'grass' | 'bush' | 'rock' | 'tree', kind: number, x: number, z: number): void {
+    const record = { grass: 0, bush: 8, rock: 16, tree: 24 }[size] + (kind % 8);
+    this.at([x, 0, z], 0, (stage) => stage.plant(BLOCK_NATURE_ARCHIVE, record, [0, 0, 0]));
+  }
+
+  /** Strews plants over a rectangle, evenly and yet without order. */
+  grow(
+    size: 'grass' | 'bush' | 'rock' | 'tree',
+    count: number,
+    x: readonly [number, number],
+    z: readonly [number, number],
+  ): void {
+    for (let i = 1; i <= count; i++) {
+      // Multiples of these two numbers fill a square without clumps.
+      const u = (i * 0.7549 + x[0] * 0.013) % 1;
+      const v = (i * 0.5698 + z[0] * 0.017) % 1;
+      this.plant(size, i * 5 + Math.round(x[0]), x[0] + u * (x[1] - x[0]), z[0] + v * (z[1] - z[0]));
+    }
+  }
+
+  /** A fence or low wall along a line, in pieces of six metres. */
+  fence(name: 'fence' | 'stoneWall', from: readonly [number, number], to: readonly [number, number]): void {
+    const length = Math.hypot(to[0] - from[0], to[1] - from[1]);
+    const pieces = Math.max(1, Math.round(length / 6));
+    const yaw = Math.atan2(to[0] - from[0], to[1] - from[1]) - Math.PI / 2;
+    for (let i = 0; i < pieces; i++) {
+      const share = (i + 0.5) / pieces;
+      this.piece(name, from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share, yaw);
+    }
   }
 
   /** Draws scenery around a point; turned with the block. */
@@ -127,5 +232,3 @@ export class BlockBuilder {
     return cell;
   }
 }
-
-export { TILE_METRES };

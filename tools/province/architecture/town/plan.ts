@@ -1,14 +1,113 @@
 /** Lays a place above the ground out of blocks. */
 
+import { LOCATION } from '../../../../src/core/codes/places';
+import { type RandomSource, seededRandom } from '../../../../src/core/random';
 import type { PlacePlan, PlaceRequest } from '../../parts';
+import { DELVES } from './delves';
+
+type Cell = readonly [column: number, row: number];
+
+/** What stands alone, one block each. */
+const SINGLE: Partial<Record<number, string>> = {
+  [LOCATION.Farm]: 'FARMS001.RMB',
+  [LOCATION.ReligionTemple]: 'CHAPE001.RMB',
+  [LOCATION.Tavern]: 'INNNS001.RMB',
+  [LOCATION.WealthyHome]: 'ESTAT001.RMB',
+  [LOCATION.ReligionCult]: 'CULTS001.RMB',
+  [LOCATION.PoorHome]: 'HOVEL001.RMB',
+  [LOCATION.Keep]: 'KEEPS001.RMB',
+  [LOCATION.Ruin]: 'RUINS001.RMB',
+  [LOCATION.Graveyard]: 'GRAVE001.RMB',
+  [LOCATION.Coven]: 'COVEN001.RMB',
+  [LOCATION.Labyrinth]: 'CAVES001.RMB',
+};
+
+/** Cells of a square, the ones in its middle first; equals in an order that the seed draws. */
+function fromTheMiddle(cells: readonly Cell[], size: number, random: RandomSource): Cell[] {
+  const middle = (size - 1) / 2;
+  return cells
+    .map((cell) => ({ cell, far: Math.max(...cell.map((at) => Math.abs(at - middle))) + random() * 0.6 }))
+    .sort((a, b) => a.far - b.far)
+    .map(({ cell }) => cell);
+}
+
+function square(size: number, margin = 0): Cell[] {
+  const side = size - 2 * margin;
+  return Array.from({ length: side * side }, (_, i) => [margin + (i % side), margin + Math.floor(i / side)]);
+}
+
+/** Blocks every city has, the most needed first; the rest are homes. */
+function cityBlocks(request: PlaceRequest): string[] {
+  const palace = request.dungeonType === null ? 'PALACE01.RMB' : 'PALACE02.RMB';
+  const seat = request.capital || request.dungeonType !== null;
+  return ['MARKET01.RMB', ...(seat ? [palace] : []), 'TEMPLE01.RMB', 'GUILDS01.RMB', 'SHOPS001.RMB'];
+}
+
+function homeBlock(request: PlaceRequest, random: RandomSource): string {
+  const share = random();
+  if (share < 0.2) return 'HOMES002.RMB';
+  return share < (request.capital ? 0.5 : 0.35)
+    ? 'HOMES003.RMB'
+    : share < 0.9
+      ? 'HOMES001.RMB'
+      : 'SHOPS001.RMB';
+}
+
+/** Wall, gate or corner for a cell at the edge. Turns count from the southern side to the right. */
+function rimBlock([column, row]: Cell, size: number): string {
+  const last = size - 1;
+  const corner = [
+    [0, 0],
+    [0, last],
+    [last, last],
+    [last, 0],
+  ].findIndex(([x, z]) => x === column && z === row);
+  if (corner >= 0) return `CORNE0${corner}.RMB`;
+  const turns = row === 0 ? 0 : column === 0 ? 1 : row === last ? 2 : 3;
+  const along = turns % 2 === 0 ? column : row;
+  return `${along === Math.floor(size / 2) ? 'GATES' : 'WALLS'}0${turns}.RMB`;
+}
+
+function city(request: PlaceRequest, random: RandomSource): string[] {
+  const { size, walled } = request;
+  const names = Array<string>(size * size).fill('');
+  const put = ([column, row]: Cell, name: string): void => {
+    names[row * size + column] = name;
+  };
+  const ring = walled && size >= 3;
+  const needed = cityBlocks(request);
+  for (const cell of fromTheMiddle(square(size, ring ? 1 : 0), size, random)) {
+    put(cell, needed.shift() ?? homeBlock(request, random));
+  }
+  if (ring)
+    for (const cell of square(size))
+      if (names[cell[1] * size + cell[0]] === '') put(cell, rimBlock(cell, size));
+  return names;
+}
+
+function village({ size }: PlaceRequest, random: RandomSource): string[] {
+  const names = Array<string>(size * size).fill('VILLA003.RMB');
+  const cells = fromTheMiddle(square(size), size, random);
+  const needed = ['VILLA001.RMB', 'VILLA002.RMB', 'VILLA003.RMB', 'FARMS001.RMB'];
+  cells.forEach(([column, row], index) => {
+    names[row * size + column] = needed[index] ?? (random() < 0.5 ? 'VILLA003.RMB' : 'GREEN001.RMB');
+  });
+  return names;
+}
 
 export function planTown(request: PlaceRequest): PlacePlan['exterior']['exteriorData'] {
-  const blockNames = Array.from({ length: request.size ** 2 }, () => 'STREET01.RMB');
-  return {
-    width: request.size,
-    height: request.size,
-    blockNames,
-    port: request.port,
-    walled: request.walled,
-  };
+  const random = seededRandom(request.seed);
+  const { locationType, dungeonType, port, walled } = request;
+  let blockNames: string[];
+  let size = request.size;
+  if (locationType === LOCATION.City) blockNames = city(request, random);
+  else if (locationType === LOCATION.Hamlet || locationType === LOCATION.Village)
+    blockNames = village(request, random);
+  else {
+    size = 1;
+    blockNames = [
+      (dungeonType === null ? null : DELVES[dungeonType]) ?? SINGLE[locationType] ?? 'GREEN001.RMB',
+    ];
+  }
+  return { width: size, height: size, blockNames, port, walled };
 }

@@ -185,6 +185,25 @@ function shelfGoods(u: number, v: number, grain: Grain): void {
   }
 }
 
+/** What one sees of a passage without light. */
+function darkness(u: number, v: number, grain: Grain): void {
+  put(grain, RAMP.dark, 0.7 + Math.max(0, noise(u, v, 8, 8, 531)) * 0.5, 0);
+}
+
+/** A clipped hedge. */
+function leaves(u: number, v: number, grain: Grain): void {
+  const leaf = cells(u, v, 30, 30, 1, 541);
+  const clump = fractal(u, v, 6, 3, 542);
+  const raised = bevel(leaf.border * 4.3, 2);
+  put(grain, RAMP.grass, 3.6 + raised * 2.4 + clump * 2.4, raised * 1.6 + clump * 5);
+}
+
+/** Strips of canvas, sewn together and stained by salt. */
+function sailcloth(u: number, v: number, grain: Grain): void {
+  const seam = Math.abs(((u * 4) % 1) - 0.5) * 2;
+  putCloth(grain, RAMP.cream, u, v, 10 + fractal(u, v, 4, 3, 551) * 1.6 - (seam > 0.94 ? 2 : 0), 0);
+}
+
 export const STUFFS = {
   beam: { recipe: beam },
   woodDark: { recipe: timber(4.4, 403), even: 0.5 },
@@ -206,4 +225,7 @@ export const STUFFS = {
   shelfPotions: { recipe: shelfPotions, relief: 0.7 },
   shelfGoods: { recipe: shelfGoods, relief: 0.8 },
   glass: { recipe: glass },
+  darkness: { recipe: darkness },
+  leaves: { recipe: leaves, relief: 0.7, even: 0.6 },
+  sailcloth: { recipe: sailcloth, even: 0.5 },
 } satisfies Record<string, SurfacePicture>;

@@ -1,0 +1,76 @@
+/** Hills of rock and earth, drawn as rings around a middle. */
+
+import type { Vec3 } from '../../../../src/core/units';
+import type { Surface } from '../../catalogue';
+import type { MeshBuilder } from './mesh';
+
+/** A rough number from -1 to 1 that belongs to a corner. */
+export function rough(a: number, b: number, seed: number): number {
+  const wave = Math.sin(a * 127.1 + b * 311.7 + seed * 74.7) * 43758.5453;
+  return 2 * (wave - Math.floor(wave)) - 1;
+}
+
+export interface Mound {
+  readonly radius: number;
+  readonly height: number;
+  readonly surface: Surface;
+  readonly seed: number;
+  /** Directions left open, around north, where something is built into the slope. */
+  readonly gap?: number;
+  readonly sides?: number;
+  readonly rings?: number;
+}
+
+/** A round hill on the ground. A gap in its northern side ends in upright edges. */
+export function drawMound(b: MeshBuilder, mound: Mound): void {
+  const sides = mound.sides ?? 14;
+  const rings = mound.rings ?? 4;
+  const gap = mound.gap ?? 0;
+  const corner = (side: number, ring: number): Vec3 => {
+    const from = Math.PI / 2 + gap / 2;
+    const angle = from + (side / sides) * (2 * Math.PI - gap);
+    const share = ring / rings;
+    const open = gap === 0;
+    const wild = open ? side % sides : side;
+    // Steep flanks and a rounded top.
+    const radius = mound.radius * (1 - share ** 1.6) * (1 + rough(wild, ring, mound.seed) * 0.09);
+    const height =
+      mound.height * share ** 0.75 * (ring === 0 ? 0 : 1 + rough(wild, ring + 9, mound.seed) * 0.1);
+    if (ring === rings) return [0, mound.height, 0];
+    return [Math.cos(angle) * radius, ring === 0 ? -0.5 : height, Math.sin(angle) * radius];
+  };
+  for (let side = 0; side < sides; side++) {
+    for (let ring = 0; ring < rings; ring++) {
+      const [a, c, d, e] = [
+        corner(side, ring),
+        corner(side + 1, ring),
+        corner(side + 1, ring + 1),
+        corner(side, ring + 1),
+      ];
+      b.face(mound.surface, [a, c, d]);
+      if (ring < rings - 1) b.face(mound.surface, [a, d, e]);
+    }
+  }
+}
+
+/** A boulder; around its middle, half sunk into the ground. */
+export function drawBoulder(b: MeshBuilder, surface: Surface, size: Vec3, seed: number): void {
+  const sides = 7;
+  const point = (side: number, ring: number): Vec3 => {
+    const angle = ((side % sides) / sides) * 2 * Math.PI;
+    const tilt = [-0.5, 0.15, 0.75][ring]!;
+    const flat = Math.cos((tilt * Math.PI) / 2) * (1 + rough(side % sides, ring, seed) * 0.18);
+    return [
+      Math.cos(angle) * flat * size[0],
+      Math.sin((tilt * Math.PI) / 2) * size[1] * (1 + rough(side % sides, ring + 5, seed) * 0.15),
+      Math.sin(angle) * flat * size[2],
+    ];
+  };
+  for (let side = 0; side < sides; side++) {
+    for (let ring = 0; ring < 2; ring++) {
+      b.face(surface, [point(side, ring), point(side + 1, ring), point(side + 1, ring + 1)]);
+      b.face(surface, [point(side, ring), point(side + 1, ring + 1), point(side, ring + 1)]);
+    }
+    b.face(surface, [point(side, 2), point(side + 1, 2), [0, size[1], 0]]);
+  }
+}

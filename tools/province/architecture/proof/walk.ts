@@ -1,0 +1,159 @@
+/** Walks a body through built places, to prove that one gets everywhere and falls out of nowhere. */
+
+import type { CpuMesh, ScenePart } from '../../../../src/assets/records';
+import type { Vec3 } from '../../../../src/core/units';
+import { BodySpace } from '../../../../src/physics/bodySpace';
+import { SolidWorld } from '../../../../src/physics/solidWorld';
+import { placed } from '../kit/mesh';
+
+const HEIGHT = 1.8;
+const RADIUS = 0.3;
+const STEP = 0.36;
+const STRIDE = 0.25;
+const WALKABLE = 0.62;
+
+export interface PlacedPart {
+  readonly part: ScenePart;
+  readonly position: Vec3;
+  readonly yaw: number;
+}
+
+/** Everything solid but doors, which open, and what levers move out of the way. */
+export function solidsOf(parts: readonly PlacedPart[], models: ReadonlyMap<number, CpuMesh>): SolidWorld {
+  const world = new SolidWorld();
+  for (const { part, position, yaw } of parts) {
+    for (const model of part.models) {
+      const moved = model.action === undefined ? undefined : part.actions[model.action];
+      if (moved && (moved.kind === 'move' || moved.kind === 'turn' || moved.kind === 'door')) continue;
+      const mesh = models.get(model.modelId);
+      if (!mesh) throw new Error(`[province] no model ${model.modelId}`);
+      const sin = Math.sin(model.yaw + yaw);
+      const cos = Math.cos(model.yaw + yaw);
+      world.addMesh(
+        'solid',
+        mesh.positions,
+        mesh.indices,
+        [cos, 0, -sin, 0, 0, 1, 0, 0, sin, 0, cos, 0, 0, 0, 0, 1],
+        placed(model.position, position, yaw),
+      );
+    }
+  }
+  return world;
+}
+
+export class Walk {
+  readonly #reached = new Map<string, Vec3[]>();
+  readonly #space = new BodySpace();
+
+  constructor(
+    readonly world: SolidWorld,
+    start: Vec3,
+    readonly bounds: readonly [x0: number, z0: number, x1: number, z1: number] = [-1e4, -1e4, 1e4, 1e4],
+  ) {
+    this.goOn(start);
+  }
+
+  /** Walks on from another place, such as the top of a ladder. */
+  goOn(start: Vec3): void {
+    const first = this.#stand(start[0], start[2], start[1] + 0.5, 1);
+    if (!first || this.#knows(first)) return;
+    const open = [first];
+    this.#remember(first);
+    for (let node = open.pop(); node; node = open.pop()) {
+      const [x, y, z] = node;
+      for (const [dx, dz] of [
+        [STRIDE, 0],
+        [-STRIDE, 0],
+        [0, STRIDE],
+        [0, -STRIDE],
+      ] as const) {
+        const next = this.#stand(x + dx, z + dz, y + STEP, 2 * STEP);
+        if (!next || this.#knows(next) || !this.#inside(next)) continue;
+        if (this.#space.cuts(x, y + 0.9, z, next[0], next[1] + 0.9, next[2])) continue;
+        this.#remember(next);
+        open.push(next);
+      }
+    }
+  }
+
+  get places(): Vec3[] {
+    return [...this.#reached.values()].flat();
+  }
+
+  /** Whether the body came within `near` metres of a point, on the same floor. */
+  reaches(point: Vec3, near = 0.5): boolean {
+    const span = Math.ceil(near / STRIDE);
+    for (let i = -span; i <= span; i++) {
+      for (let j = -span; j <= span; j++) {
+        const column = this.#reached.get(key(point[0] + i * STRIDE, point[2] + j * STRIDE));
+        const close = column?.some(
+          ([x, y, z]) => Math.abs(y - point[1]) < 0.5 && Math.hypot(x - point[0], z - point[2]) <= near,
+        );
+        if (close) return true;
+      }
+    }
+    return false;
+  }
+
+  #inside([x, , z]: Vec3): boolean {
+    return x > this.bounds[0] && z > this.bounds[1] && x < this.bounds[2] && z < this.bounds[3];
+  }
+
+  #stand(x: number, z: number, from: number, down: number): Vec3 | null {
+    const side = RADIUS + 0.4;
+    this.#space.gather(
+      this.world,
+      x - side,
+      from - down - 0.2,
+      z - side,
+      x + side,
+      from + HEIGHT + 0.2,
+      z + side,
+    );
+    if (!this.#space.sink(x, z, from, from - down, RADIUS * 0.85, WALKABLE)) return null;
+    const at: [number, number, number] = [x, this.#space.footing.y, z];
+    return this.#space.fits(at, STEP + 0.04, HEIGHT, RADIUS) ? at : null;
+  }
+
+  #knows(place: Vec3): boolean {
+    return (
+      this.#reached.get(key(place[0], place[2]))?.some((known) => Math.abs(known[1] - place[1]) < 0.3) ??
+      false
+    );
+  }
+
+  #remember(place: Vec3): void {
+    const at = key(place[0], place[2]);
+    const column = this.#reached.get(at);
+    if (column) column.push(place);
+    else this.#reached.set(at, [place]);
+  }
+}
+
+function key(x: number, z: number): string {
+  return `${Math.round(x / STRIDE)},${Math.round(z / STRIDE)}`;
+}
+
+const DIRECTIONS: readonly Vec3[] = [-1, -0.4, 0.1, 0.5, 1].flatMap((y) =>
+  Array.from({ length: 8 }, (_, i): Vec3 => {
+    const angle = (i / 8) * 2 * Math.PI + 0.21 + y;
+    const length = Math.hypot(1, y);
+    return [Math.cos(angle) / length, y / length, Math.sin(angle) / length];
+  }),
+);
+
+/** A place from which one sees out of a closed shell, or sees a wall from behind; null when it is tight. */
+export function findGap(world: SolidWorld, places: readonly Vec3[], every = 23): string | null {
+  for (let i = 0; i < places.length; i += every) {
+    const [x, y, z] = places[i]!;
+    // An odd place, so that no ray runs along an edge.
+    const eye: Vec3 = [x + 0.0137, y + 1.5171, z + 0.0093];
+    for (const direction of DIRECTIONS) {
+      const hit = world.raycastHit(eye, direction, 400);
+      if (Number.isFinite(hit.dist) && !hit.back) continue;
+      const at = eye.map((value) => value.toFixed(1)).join(' ');
+      return `${hit.back ? 'the back of a face' : 'nothing'} seen from ${at} along ${direction.map((v) => v.toFixed(2)).join(' ')}`;
+    }
+  }
+  return null;
+}

@@ -1,0 +1,242 @@
+/** Places that one visits for what lies beneath them: caves, mines, ruins, keeps, crypts. */
+
+import type { TownBlock } from '../../../../src/assets/records';
+import { FACTION } from '../../../../src/core/codes/factions';
+import { GROUND } from '../../../../src/core/codes/ground';
+import { DUNGEON, type DungeonType } from '../../../../src/core/codes/places';
+import type { ModelStore } from '../stage';
+import { BlockBuilder } from './blockBuilder';
+import { graves } from './districts';
+import type { EntranceName } from './entrances';
+
+/** The block above each kind of dungeon. */
+export const DELVES: Readonly<Record<DungeonType, string>> = {
+  [DUNGEON.Crypt]: 'GRAVE001.RMB',
+  [DUNGEON.OrcStronghold]: 'PALIS001.RMB',
+  [DUNGEON.HumanStronghold]: 'KEEPS001.RMB',
+  [DUNGEON.Prison]: 'KEEPS001.RMB',
+  [DUNGEON.DesecratedTemple]: 'RUINS001.RMB',
+  [DUNGEON.Mine]: 'MINES001.RMB',
+  [DUNGEON.NaturalCave]: 'CAVES001.RMB',
+  [DUNGEON.Coven]: 'COVEN001.RMB',
+  [DUNGEON.VampireHaunt]: 'RUINS001.RMB',
+  [DUNGEON.Laboratory]: 'LABOR001.RMB',
+  [DUNGEON.HarpyNest]: 'NESTS001.RMB',
+  [DUNGEON.RuinedCastle]: 'RUINS001.RMB',
+  [DUNGEON.SpiderNest]: 'CAVES001.RMB',
+  [DUNGEON.GiantStronghold]: 'PALIS001.RMB',
+  [DUNGEON.DragonsDen]: 'CAVES001.RMB',
+  [DUNGEON.BarbarianStronghold]: 'PALIS001.RMB',
+  [DUNGEON.VolcanicCaves]: 'VOLCA001.RMB',
+  [DUNGEON.ScorpionNest]: 'NESTS001.RMB',
+  [DUNGEON.Cemetery]: 'GRAVE001.RMB',
+};
+
+const MIDDLE = 51.2;
+
+/** A way down that looks south, with wild land around it. */
+function wild(store: ModelStore, name: string, entrance: EntranceName, trees: number): BlockBuilder {
+  const block = new BlockBuilder(store, name);
+  block.way(entrance, MIDDLE, 58, Math.PI);
+  for (const [x, z] of [
+    [
+      [2, 100],
+      [74, 100],
+    ],
+    [
+      [2, 36],
+      [4, 72],
+    ],
+    [
+      [66, 100],
+      [4, 72],
+    ],
+  ] as const) {
+    block.grow('tree', trees, x, z);
+    block.grow('bush', trees, x, z);
+    block.grow('rock', 4, x, z);
+    block.grow('grass', 10, x, z);
+  }
+  return block;
+}
+
+function camp(block: BlockBuilder, x: number, z: number): void {
+  block.at([x, 0, z], 0, (stage) => {
+    stage.lamp('campfire', [0, 0, 0]);
+    stage.flat('decor', 'crate', [2.2, 0, 0.8]);
+    stage.flat('decor', 'sack', [-1.8, 0, 1.4]);
+  });
+}
+
+function cave(store: ModelStore): TownBlock {
+  const block = wild(store, 'CAVES001.RMB', 'caveMouth', 9);
+  block.flat('decor', 'bonesHeap', 47, 44);
+  block.flat('decor', 'skull', 55, 45.6);
+  return block.finish();
+}
+
+function mine(store: ModelStore): TownBlock {
+  const block = wild(store, 'MINES001.RMB', 'mineShaft', 6);
+  block.pave(GROUND.Earth, [6, 9], [4, 7]);
+  block.piece('cart', 58, 42, 0.8);
+  for (const [thing, x, z] of [
+    ['crate', 44, 44],
+    ['barrel', 43, 42],
+    ['wheelbarrow', 56, 36],
+    ['woodpile', 42, 38],
+  ] as const) {
+    block.flat('decor', thing, x, z);
+  }
+  camp(block, 48, 34);
+  return block.finish();
+}
+
+function laboratory(store: ModelStore): TownBlock {
+  const block = wild(store, 'LABOR001.RMB', 'laboratory', 8);
+  for (const x of [45, 57.4]) {
+    block.piece('obelisk', x, 44);
+    block.piece('obelisk', x, 34);
+  }
+  block.flat('decor', 'telescope', 62, 42);
+  return block.finish();
+}
+
+function volcano(store: ModelStore): TownBlock {
+  const block = new BlockBuilder(store, 'VOLCA001.RMB', 0, GROUND.Earth);
+  block.way('volcano', MIDDLE, 58, Math.PI);
+  block.grow('rock', 40, [3, 99], [3, 44]);
+  block.grow('rock', 30, [3, 99], [72, 99]);
+  for (const [x, z] of [
+    [40, 40],
+    [62, 42],
+  ] as const) {
+    block.at([x, 0, z], 0, (stage) => stage.lamp('lavaGlow', [0, 0, 0]));
+  }
+  return block.finish();
+}
+
+function nest(store: ModelStore): TownBlock {
+  const block = wild(store, 'NESTS001.RMB', 'nest', 3);
+  block.grow('rock', 24, [20, 84], [20, 44]);
+  for (const [x, z] of [
+    [44, 42],
+    [58, 40],
+    [50, 34],
+  ] as const) {
+    block.flat('decor', 'bonesHeap', x, z);
+  }
+  return block.finish();
+}
+
+function ruins(store: ModelStore): TownBlock {
+  const block = new BlockBuilder(store, 'RUINS001.RMB');
+  block.way('ruinedGate', MIDDLE, 58, Math.PI);
+  block.pave(GROUND.Stone, [7, 8], [4, 8]);
+  for (const [x, z, height] of [
+    [44, 30, 'menhirBroken'],
+    [58, 34, 'menhirBroken'],
+    [40, 44, 'menhirLeaning'],
+  ] as const) {
+    block.piece(height, x, z, x);
+  }
+  block.grow('tree', 10, [2, 34], [4, 98]);
+  block.grow('tree', 10, [70, 100], [4, 98]);
+  block.grow('bush', 24, [4, 98], [4, 98]);
+  block.grow('rock', 14, [20, 84], [20, 90]);
+  block.grow('grass', 30, [10, 92], [10, 92]);
+  return block.finish();
+}
+
+function keep(store: ModelStore): TownBlock {
+  const block = new BlockBuilder(store, 'KEEPS001.RMB');
+  block.pave(GROUND.Track, [7, 8], [0, 8]);
+  block.way('castleGate', MIDDLE, 58, Math.PI);
+  block.piece('curtainWall', MIDDLE - 19, 61.5, Math.PI);
+  block.piece('curtainWall', MIDDLE + 19, 61.5, Math.PI);
+  for (const x of [MIDDLE - 33, MIDDLE + 33]) block.piece('watchTower', x, 62);
+  block.at([47, 0, 54], Math.PI, (stage) => stage.person('guardMan', [0, 0, 0], 0, FACTION.None));
+  block.piece('cart', 60, 46, 0.6);
+  block.grow('tree', 8, [2, 42], [2, 48]);
+  block.grow('tree', 8, [60, 100], [2, 44]);
+  block.grow('bush', 16, [2, 100], [74, 100]);
+  block.grow('grass', 24, [4, 98], [4, 98]);
+  return block.finish();
+}
+
+function palisade(store: ModelStore): TownBlock {
+  const block = new BlockBuilder(store, 'PALIS001.RMB');
+  block.way('mineShaft', MIDDLE, 66, Math.PI);
+  block.pave(GROUND.Earth, [4, 11], [5, 9]);
+  for (const [x, z, yaw] of [
+    [30, 30, 0],
+    [42, 30, 0],
+    [60.4, 30, 0],
+    [72.4, 30, 0],
+    [24, 36, Math.PI / 2],
+    [24, 48, Math.PI / 2],
+    [78.4, 36, Math.PI / 2],
+    [78.4, 48, Math.PI / 2],
+  ] as const) {
+    block.piece('palisade', x, z, yaw);
+  }
+  camp(block, 44, 42);
+  camp(block, 60, 44);
+  for (const [x, z] of [
+    [34, 38],
+    [68, 38],
+  ] as const) {
+    block.piece('tent', x, z, x < 50 ? 1.2 : -1.2);
+    block.flat('decor', 'skull', x + 4, z - 2);
+  }
+  block.flat('decor', 'weaponRack', 52, 50);
+  block.grow('tree', 12, [2, 20], [2, 98]);
+  block.grow('tree', 12, [82, 100], [2, 98]);
+  block.grow('bush', 14, [2, 100], [2, 24]);
+  return block.finish();
+}
+
+function coven(store: ModelStore): TownBlock {
+  const block = wild(store, 'COVEN001.RMB', 'barrow', 11);
+  for (let i = 0; i < 9; i++) {
+    const angle = (i / 9) * 2 * Math.PI;
+    const stone = (['menhirTall', 'menhirLeaning', 'menhirBroken'] as const)[i % 3]!;
+    block.piece(stone, MIDDLE + Math.sin(angle) * 9, 28 + Math.cos(angle) * 9, angle);
+  }
+  block.at([MIDDLE, 0, 28], 0, (stage) => stage.lamp('campfire', [0, 0, 0]));
+  block.flat('decor', 'cauldron', MIDDLE + 1.6, 29);
+  block.at([MIDDLE - 2.4, 0, 29.6], 2, (stage) => {
+    stage.person('witch', [0, 0, 0], 0, FACTION.GlenmorilWitches);
+    stage.person('witch', [3.4, 0, -3.2], 1.6, FACTION.GlenmorilWitches);
+  });
+  return block.finish();
+}
+
+function graveyard(store: ModelStore): TownBlock {
+  const block = new BlockBuilder(store, 'GRAVE001.RMB');
+  block.pave(GROUND.Stone, [7, 8], [2, 8]);
+  block.way('crypt', MIDDLE, 60, Math.PI);
+  graves(block, [24, 42], [24, 74]);
+  graves(block, [60, 78], [24, 74]);
+  for (const [x, z] of [
+    [34, 80],
+    [68, 80],
+  ] as const) {
+    block.piece('mausoleum', x, z, Math.PI);
+  }
+  block.fence('stoneWall', [20, 18], [45, 18]);
+  block.fence('stoneWall', [57, 18], [82, 18]);
+  block.fence('stoneWall', [20, 18], [20, 88]);
+  block.fence('stoneWall', [82, 18], [82, 88]);
+  block.fence('stoneWall', [20, 88], [82, 88]);
+  block.grow('tree', 5, [22, 80], [62, 86]);
+  block.grow('tree', 8, [2, 18], [2, 98]);
+  block.grow('tree', 8, [85, 100], [2, 98]);
+  block.flat('animal', 'crow', 44, 30);
+  return block.finish();
+}
+
+export function buildDelves(store: ModelStore): TownBlock[] {
+  return [cave, mine, laboratory, volcano, nest, ruins, keep, palisade, coven, graveyard].map((build) =>
+    build(store),
+  );
+}

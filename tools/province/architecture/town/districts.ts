@@ -1,0 +1,423 @@
+/** The quarters of towns and cities. Streets cross in the middle of each block, so that they meet across its edges. */
+
+import type { TownBlock } from '../../../../src/assets/records';
+import { FACTION } from '../../../../src/core/codes/factions';
+import { GROUND } from '../../../../src/core/codes/ground';
+import type { DesignName } from '../houses/designs';
+import type { ModelStore } from '../stage';
+import { BlockBuilder } from './blockBuilder';
+
+/** Line of the house fronts on both sides of the two streets. */
+export const SOUTH_SIDE = 47;
+export const NORTH_SIDE = 55.4;
+const END = 102.4;
+/** House fronts stand this far from the block's edge, in the middle of a lane. */
+const LANE = 3.2;
+
+export function crossroads(store: ModelStore, name: string): BlockBuilder {
+  const block = new BlockBuilder(store, name);
+  block.pave(GROUND.Cobbles, [7, 8], [0, 15]);
+  block.pave(GROUND.Cobbles, [0, 15], [7, 8]);
+  return block;
+}
+
+/** Narrow lanes along the block's four edges; two neighbours share each. One house of every corner looks at each. */
+export function lanes(block: BlockBuilder, names: readonly DesignName[], corners = [0, 1, 2, 3]): void {
+  const last = END - LANE;
+  for (const [x, z] of [
+    [
+      [0, 15],
+      [0, 0],
+    ],
+    [
+      [0, 15],
+      [15, 15],
+    ],
+    [
+      [0, 0],
+      [0, 15],
+    ],
+    [
+      [15, 15],
+      [0, 15],
+    ],
+  ] as const) {
+    block.pave(GROUND.Cobbles, x, z);
+  }
+  const name = (index: number): DesignName => names[index % names.length]!;
+  for (const corner of corners) {
+    const [east, north] = [corner % 2 === 1, corner > 1];
+    const x = east ? ([68, END - 4] as const) : ([4, 34] as const);
+    const z = north ? ([68, 86] as const) : ([16, 34] as const);
+    block.row(north ? 'north' : 'south', north ? last : LANE, x[0], x[1], [name(corner), name(corner + 3)]);
+    block.row(east ? 'east' : 'west', east ? last : LANE, z[0], z[1], [name(corner + 5)]);
+  }
+}
+
+export type Fronts = readonly DesignName[];
+
+/** Houses along both streets: eight rows, each named by its corner of the block and the way it looks. */
+interface Rows {
+  readonly southWestNorthwards?: Fronts;
+  readonly southWestEastwards?: Fronts;
+  readonly southEastNorthwards?: Fronts;
+  readonly southEastWestwards?: Fronts;
+  readonly northWestSouthwards?: Fronts;
+  readonly northWestEastwards?: Fronts;
+  readonly northEastSouthwards?: Fronts;
+  readonly northEastWestwards?: Fronts;
+}
+
+/** Rows that look along the crossing street end where the other rows' back yards begin. */
+export function lineStreets(block: BlockBuilder, rows: Rows): void {
+  const put = (
+    facing: 'north' | 'south' | 'east' | 'west',
+    front: number,
+    from: number,
+    to: number,
+    names?: Fronts,
+  ): void => {
+    if (names) block.row(facing, front, from, to, names);
+  };
+  put('north', SOUTH_SIDE, 0.5, SOUTH_SIDE, rows.southWestNorthwards);
+  put('east', SOUTH_SIDE, 0.5, 34.5, rows.southWestEastwards);
+  put('north', SOUTH_SIDE, NORTH_SIDE, END - 0.5, rows.southEastNorthwards);
+  put('west', NORTH_SIDE, 0.5, 34.5, rows.southEastWestwards);
+  put('south', NORTH_SIDE, 0.5, SOUTH_SIDE, rows.northWestSouthwards);
+  put('east', SOUTH_SIDE, 68, END - 0.5, rows.northWestEastwards);
+  put('south', NORTH_SIDE, NORTH_SIDE, END - 0.5, rows.northEastSouthwards);
+  put('west', NORTH_SIDE, 68, END - 0.5, rows.northEastWestwards);
+}
+
+/** Trees, sheds and washing behind the houses of one corner. */
+export function backYard(block: BlockBuilder, x: number, z: number, kind: number): void {
+  block.grow('tree', 2 + (kind % 2), [x, x + 18], [z, z + 16]);
+  block.grow('bush', 4, [x, x + 20], [z, z + 18]);
+  block.grow('grass', 6, [x, x + 20], [z, z + 18]);
+  const things = ['woodpile', 'barrel', 'hayBale', 'wheelbarrow', 'crate', 'bucket'] as const;
+  for (let i = 0; i < 3; i++) {
+    block.flat('decor', things[(kind + i * 2) % 6]!, x + 4 + i * 5, z + 15 - i * 3);
+  }
+  block.flat('animal', (['hen', 'cat', 'dog', 'goat'] as const)[kind % 4]!, x + 10, z + 9);
+}
+
+export function streetLamps(block: BlockBuilder): void {
+  for (const [x, z] of [
+    [47.6, 20],
+    [54.8, 34],
+    [47.6, 70],
+    [54.8, 86],
+    [22, 47.6],
+    [36, 54.8],
+    [70, 47.6],
+    [88, 54.8],
+  ] as const) {
+    block.lamp(x, z);
+  }
+}
+
+export const HOMES: Fronts = ['townHouse', 'timberHouse', 'narrowHouse', 'brickHouse', 'cottageShed'];
+export const HOVELS: Fronts = ['cottage', 'logHouse', 'cottageShed'];
+
+function shopsStreet(store: ModelStore): TownBlock {
+  const block = crossroads(store, 'SHOPS001.RMB');
+  lanes(block, HOMES);
+  lineStreets(block, {
+    southWestNorthwards: ['generalStore', 'townHouse', 'alchemist', 'tavern'],
+    southWestEastwards: ['narrowHouse', 'timberHouse', 'pawnShop'],
+    southEastNorthwards: ['weaponSmith', 'brickHouse', 'clothingStore', 'narrowHouse'],
+    southEastWestwards: ['timberHouse', 'cottageShed', 'townHouse'],
+    northWestSouthwards: ['bookseller', 'timberHouse', 'furnitureStore', 'townHouse'],
+    northWestEastwards: ['brickHouse', 'narrowHouse', 'houseForSale'],
+    northEastSouthwards: ['armorer', 'gemStore', 'townHouse', 'timberHouse'],
+    northEastWestwards: ['townHouse', 'thievesDen', 'narrowHouse'],
+  });
+  streetLamps(block);
+  backYard(block, 15, 16, 0);
+  backYard(block, 68, 16, 1);
+  backYard(block, 15, 70, 2);
+  backYard(block, 68, 70, 3);
+  block.piece('noticeBoard', 45.8, 45.6, Math.PI / 4);
+  block.piece('cart', 57.6, 45.4, 0.5);
+  return block.finish();
+}
+
+function market(store: ModelStore): TownBlock {
+  const block = crossroads(store, 'MARKET01.RMB');
+  lanes(block, HOMES, [0, 1, 2]);
+  // The square takes the north-eastern corner and opens to both streets.
+  block.pave(GROUND.Cobbles, [9, 14], [9, 14]);
+  lineStreets(block, {
+    southWestNorthwards: ['tavern', 'generalStore', 'brickHouse'],
+    southWestEastwards: ['townHouse', 'narrowHouse', 'timberHouse'],
+    southEastNorthwards: ['bank', 'alchemist', 'clothingStore', 'narrowHouse'],
+    southEastWestwards: ['gemStore', 'townHouse', 'timberHouse'],
+    northWestSouthwards: ['weaponSmith', 'bookseller', 'townHouse'],
+    northWestEastwards: ['pawnShop', 'narrowHouse', 'timberHouse'],
+  });
+  block.house('townHall', 78, 88, Math.PI);
+  block.row('west', 92, 60, 88, ['furnitureStore', 'townHouse']);
+  block.piece('fountain', 74, 72);
+  block.flat('decor', 'fountainFigure', 74, 72, 1.9);
+  const stalls = [
+    [61, 62, 0.2, 'stallRed', 'shopkeeperWoman'],
+    [61, 71, 0.1, 'stallGreen', 'farmerMan'],
+    [61, 80, -0.1, 'stallBlue', 'shopkeeperMan'],
+    [72, 61, Math.PI / 2, 'stallGreen', 'farmerWoman'],
+    [84, 61, Math.PI / 2, 'stallRed', 'sailorMan'],
+  ] as const;
+  stalls.forEach(([x, z, yaw, piece, keeper], index) => {
+    block.piece(piece, x, z, yaw);
+    block.at([x, 0, z], yaw, (stage) => {
+      const wares = [
+        ['bread', 'cheese'],
+        ['basket', 'sack'],
+        ['urn', 'jug'],
+        ['basket', 'hangingHerbs'],
+        ['bottles', 'goblet'],
+      ] as const;
+      stage.flat('decor', wares[index]![0], [-0.8, 0.86, 0.5]);
+      stage.flat('decor', wares[index]![1], [0.7, 0.86, 0.5]);
+      stage.person(keeper, [0, 0, -0.4], 0, FACTION.Merchants);
+    });
+  });
+  for (const [x, z, yaw] of [
+    [78, 68, -0.9],
+    [70, 76, 2.2],
+    [78, 76, -2.4],
+  ] as const) {
+    block.piece('bench', x, z, yaw);
+  }
+  for (const [x, z] of [
+    [67, 66],
+    [86, 66],
+    [66, 84],
+    [88, 84],
+  ] as const) {
+    block.lamp(x, z);
+  }
+  for (const [x, z] of [
+    [89.5, 64],
+    [67, 86.5],
+    [89, 87],
+  ] as const) {
+    block.plant('tree', 3, x, z);
+  }
+  block.piece('noticeBoard', 68.6, 85.6, Math.PI);
+  backYard(block, 15, 16, 1);
+  backYard(block, 68, 16, 2);
+  backYard(block, 15, 70, 0);
+  streetLamps(block);
+  return block.finish();
+}
+
+function guilds(store: ModelStore): TownBlock {
+  const block = crossroads(store, 'GUILDS01.RMB');
+  lanes(block, HOMES);
+  lineStreets(block, {
+    southWestNorthwards: ['magesGuild', 'library', 'townHouse'],
+    southWestEastwards: ['brickHouse', 'timberHouse'],
+    southEastNorthwards: ['fightersGuild', 'weaponSmith', 'armorer'],
+    southEastWestwards: ['alehouse', 'narrowHouse'],
+    northWestSouthwards: ['manor', 'bookseller', 'alchemist'],
+    northWestEastwards: ['brickHouse', 'gemStore', 'townHouse'],
+    northEastSouthwards: ['tavern', 'brickHouse', 'timberHouse', 'narrowHouse'],
+    northEastWestwards: ['townHouse', 'brotherhoodDen', 'timberHouse'],
+  });
+  streetLamps(block);
+  backYard(block, 15, 16, 3);
+  backYard(block, 68, 16, 0);
+  backYard(block, 15, 70, 1);
+  backYard(block, 68, 70, 2);
+  block.piece('plinth', 51.2, 51.2);
+  block.flat('decor', 'statueKnight', 51.2, 51.2, 1.3);
+  return block.finish();
+}
+
+function templeQuarter(store: ModelStore): TownBlock {
+  const block = crossroads(store, 'TEMPLE01.RMB');
+  lanes(block, HOMES, [0, 1, 2]);
+  lineStreets(block, {
+    southWestNorthwards: ['townHouse', 'timberHouse', 'brickHouse', 'narrowHouse'],
+    southWestEastwards: ['cottageShed', 'narrowHouse', 'timberHouse'],
+    southEastNorthwards: ['alchemist', 'townHouse', 'houseForSale', 'narrowHouse'],
+    southEastWestwards: ['timberHouse', 'townHouse', 'alehouse'],
+    northWestSouthwards: ['brickHouse', 'townHouse', 'timberHouse', 'narrowHouse'],
+    northWestEastwards: ['townHouse', 'narrowHouse', 'brickHouse'],
+  });
+  // The temple looks down the street over its own yard.
+  block.pave(GROUND.Stone, [11, 12], [9, 11]);
+  block.house('temple', 76.8, 71, Math.PI);
+  graves(block, [60, 66], [62, 92]);
+  graves(block, [88, 98], [62, 90]);
+  block.fence('stoneWall', [57, 57], [72, 57]);
+  block.fence('stoneWall', [81.6, 57], [100, 57]);
+  block.fence('stoneWall', [57, 57], [57, 101]);
+  block.fence('stoneWall', [100.5, 57], [100.5, 101]);
+  for (const [x, z] of [
+    [70.5, 62],
+    [83, 62],
+    [69, 96],
+    [96, 96],
+  ] as const) {
+    block.plant('tree', 5, x, z);
+  }
+  block.lamp(72.6, 57.8);
+  block.lamp(81, 57.8);
+  streetLamps(block);
+  backYard(block, 15, 16, 2);
+  backYard(block, 68, 16, 3);
+  backYard(block, 15, 70, 1);
+  return block.finish();
+}
+
+/** Rows of graves, none quite like its neighbour. */
+export function graves(
+  block: BlockBuilder,
+  x: readonly [number, number],
+  z: readonly [number, number],
+): void {
+  let index = 0;
+  for (let row = z[0]; row <= z[1]; row += 3.4) {
+    for (let column = x[0]; column <= x[1]; column += 2.6) {
+      index++;
+      if (index % 5 === 0) continue;
+      if (index % 7 === 0) block.piece('tomb', column, row, 0.1 * (index % 3) - 0.1);
+      else
+        block.flat('decor', index % 3 === 0 ? 'graveCross' : 'gravestone', column + (index % 2) * 0.2, row);
+    }
+  }
+  block.grow('grass', 8, x, z);
+}
+
+function homes(store: ModelStore): TownBlock {
+  const block = crossroads(store, 'HOMES001.RMB');
+  lanes(block, HOMES);
+  lineStreets(block, {
+    southWestNorthwards: ['townHouse', 'narrowHouse', 'timberHouse', 'townHouse'],
+    southWestEastwards: ['timberHouse', 'townHouse', 'narrowHouse'],
+    southEastNorthwards: ['timberHouse', 'townHouse', 'brickHouse', 'narrowHouse'],
+    southEastWestwards: ['narrowHouse', 'houseForSale', 'timberHouse'],
+    northWestSouthwards: ['narrowHouse', 'timberHouse', 'townHouse', 'brickHouse'],
+    northWestEastwards: ['townHouse', 'timberHouse', 'narrowHouse'],
+    northEastSouthwards: ['townHouse', 'alehouse', 'narrowHouse', 'timberHouse'],
+    northEastWestwards: ['timberHouse', 'townHouse', 'thievesDen'],
+  });
+  streetLamps(block);
+  [
+    [15, 16],
+    [68, 16],
+    [15, 70],
+    [68, 70],
+  ].forEach(([x, z], index) => {
+    backYard(block, x!, z!, index);
+  });
+  block.piece('well', 24, 24);
+  block.piece('trough', 57, 45, Math.PI / 2);
+  return block.finish();
+}
+
+function poorQuarter(store: ModelStore): TownBlock {
+  const block = crossroads(store, 'HOMES002.RMB');
+  lanes(block, HOVELS);
+  lineStreets(block, {
+    southWestNorthwards: ['logHouse', 'cottage', 'alehouse', 'cottage'],
+    southWestEastwards: ['cottageShed', 'logHouse', 'cottage'],
+    southEastNorthwards: ['cottage', 'pawnShop', 'logHouse', 'cottageShed'],
+    southEastWestwards: ['logHouse', 'cottage', 'cottage'],
+    northWestSouthwards: ['cottageShed', 'logHouse', 'narrowHouse', 'cottage'],
+    northWestEastwards: ['thievesDen', 'cottage', 'logHouse'],
+    northEastSouthwards: ['cottage', 'logHouse', 'cottageShed', 'cottage'],
+    northEastWestwards: ['cottage', 'cottageShed', 'logHouse'],
+  });
+  block.lamp(47.6, 47.6);
+  block.lamp(54.8, 70);
+  block.lamp(36, 54.8);
+  [
+    [15, 16],
+    [68, 16],
+    [15, 70],
+    [68, 70],
+  ].forEach(([x, z], index) => {
+    backYard(block, x!, z!, index + 1);
+  });
+  block.piece('well', 78, 26);
+  block.at([56, 0, 57.5], 2.4, (stage) => stage.person('beggarMan', [0, 0, 0], 0, FACTION.None));
+  return block.finish();
+}
+
+function richQuarter(store: ModelStore): TownBlock {
+  const block = crossroads(store, 'HOMES003.RMB');
+  lanes(block, [], []);
+  lineStreets(block, {
+    southWestNorthwards: ['manor', 'brickHouse', 'gemStore'],
+    southEastNorthwards: ['brickHouse', 'manor', 'brickHouse'],
+    northWestSouthwards: ['brickHouse', 'manor', 'clothingStore'],
+    northEastSouthwards: ['manor', 'brickHouse', 'brickHouse'],
+  });
+  // Gardens behind hedges and walls, with room to stroll.
+  for (const [x, z] of [
+    [4, 4],
+    [60, 4],
+    [4, 72],
+    [60, 72],
+  ] as const) {
+    block.grow('tree', 6, [x + 2, x + 36], [z + 2, z + 24]);
+    block.grow('bush', 12, [x, x + 38], [z, z + 26]);
+    block.grow('grass', 10, [x, x + 38], [z, z + 26]);
+    block.piece('bench', x + 18, z + 12, 0.6);
+    block.flat('decor', 'statueGoddess', x + 20, z + 15);
+    const street = x < 50 ? 45.8 : 56.6;
+    block.fence('stoneWall', [street, z], [street, z + 30]);
+  }
+  streetLamps(block);
+  return block.finish();
+}
+
+function palaceQuarter(store: ModelStore, name: string, dungeon: boolean): TownBlock {
+  const block = crossroads(store, name);
+  lanes(block, [], []);
+  lineStreets(block, {
+    southWestNorthwards: ['manor', 'brickHouse', 'bookseller'],
+    southWestEastwards: ['brickHouse', 'townHouse'],
+    southEastNorthwards: ['bank', 'manor', 'brickHouse'],
+    southEastWestwards: ['townHouse', 'brickHouse'],
+  });
+  // The palace looks down the middle street; the street ends in its forecourt.
+  block.pave(GROUND.Cobbles, [5, 10], [9, 10]);
+  block.pave(GROUND.Grass, [7, 8], [15, 15]);
+  block.house('palace', 51.2, 69, Math.PI);
+  for (const x of [34, 68.4]) {
+    block.lamp(x, 62);
+    block.flat('decor', 'statueKnight', x, 66);
+  }
+  block.at([47, 0, 67], Math.PI, (stage) => stage.person('guardMan', [0, 0, 0], 0, FACTION.None));
+  block.at([55.4, 0, 67], Math.PI, (stage) => stage.person('guardWoman', [0, 0, 0], 0, FACTION.None));
+  for (const [x, z] of [
+    [4, 58],
+    [74, 58],
+  ] as const) {
+    block.grow('tree', 9, [x, x + 24], [z, z + 40]);
+    block.grow('bush', 14, [x, x + 26], [z, z + 42]);
+    block.grow('grass', 10, [x, x + 26], [z, z + 42]);
+    block.piece('fountain', x + 12, z + 16);
+    block.piece('bench', x + 12, z + 21, Math.PI);
+  }
+  if (dungeon) block.way('castleGate', 20, 92, Math.PI);
+  streetLamps(block);
+  return block.finish();
+}
+
+export function buildDistricts(store: ModelStore): TownBlock[] {
+  return [
+    market(store),
+    shopsStreet(store),
+    guilds(store),
+    templeQuarter(store),
+    homes(store),
+    poorQuarter(store),
+    richQuarter(store),
+    palaceQuarter(store, 'PALACE01.RMB', false),
+    palaceQuarter(store, 'PALACE02.RMB', true),
+  ];
+}

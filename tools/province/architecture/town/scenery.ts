@@ -1,0 +1,293 @@
+/** What stands about in streets and yards. Pieces stand on the ground around their own middle and look north. */
+
+import type { Surface } from '../../catalogue';
+import { drawBattlements, drawTower } from '../houses/landmarks';
+import type { MeshBuilder } from '../kit/mesh';
+import { drawBox, drawColumn, drawCone } from '../kit/shapes';
+
+type Draw = (b: MeshBuilder) => void;
+
+function post(
+  b: MeshBuilder,
+  surface: Surface,
+  x: number,
+  z: number,
+  height: number,
+  half = 0.06,
+  bottom = -0.2,
+): void {
+  drawBox(b, surface, [x - half, bottom, z - half], [x + half, height, z + half], { hidden: ['bottom'] });
+}
+
+function stall(cloth: Surface): Draw {
+  return (b) => {
+    for (const x of [-1.4, 1.4]) {
+      post(b, 'woodLight', x, -0.9, 2.5, 0.05);
+      post(b, 'woodLight', x, 0.9, 2.1, 0.05);
+    }
+    drawBox(b, 'woodLight', [-1.45, 0, 0.1], [1.45, 0.85, 0.95], { hidden: ['bottom'] });
+    // A sloping awning, seen from above and from below.
+    const top = [
+      [-1.7, 2.05, 1.35],
+      [-1.7, 2.6, -1.1],
+      [1.7, 2.6, -1.1],
+      [1.7, 2.05, 1.35],
+    ] as const;
+    b.face(cloth, [...top].reverse());
+    b.face(cloth, top);
+    b.face(cloth, [
+      [1.7, 1.75, 1.36],
+      [-1.7, 1.75, 1.36],
+      [-1.7, 2.05, 1.36],
+      [1.7, 2.05, 1.36],
+    ]);
+  };
+}
+
+function well(b: MeshBuilder): void {
+  drawColumn(b, 'fieldstone', [0, 0], -0.2, 0.85, 0.95, { sides: 10 });
+  drawColumn(b, 'ashlar', [0, 0], 0.85, 0.97, 1.03, { sides: 10, capped: true });
+  drawColumn(b, 'water', [0, 0], 0.97, 0.98, 0.7, { sides: 10, capped: true });
+  for (const x of [-0.9, 0.9]) post(b, 'woodDark', x, 0, 2.3, 0.07);
+  drawBox(b, 'woodDark', [-0.95, 1.9, -0.06], [0.95, 2.02, 0.06]);
+  for (const yaw of [0, Math.PI]) {
+    b.within([0, 0, 0], yaw, () => {
+      b.face('shingles', [
+        [-1.2, 2.1, -0.9],
+        [1.2, 2.1, -0.9],
+        [1.2, 2.8, 0],
+        [-1.2, 2.8, 0],
+      ]);
+      b.face('woodDark', [
+        [-1.2, 2.8, 0],
+        [1.2, 2.8, 0],
+        [1.2, 2.1, -0.9],
+        [-1.2, 2.1, -0.9],
+      ]);
+    });
+  }
+}
+
+function fountain(b: MeshBuilder): void {
+  drawColumn(b, 'ashlar', [0, 0], -0.2, 0.25, 3.4, { sides: 12, capped: true });
+  const rim = 12;
+  // The basin's wall has an inside and an outside.
+  const point = (step: number, r: number, y: number): [number, number, number] => {
+    const angle = (step / rim) * 2 * Math.PI;
+    return [Math.cos(angle) * r, y, Math.sin(angle) * r];
+  };
+  for (let i = 0; i < rim; i++) {
+    b.face('marble', [
+      point(i, 2.7, 0.25),
+      point(i + 1, 2.7, 0.25),
+      point(i + 1, 2.7, 0.85),
+      point(i, 2.7, 0.85),
+    ]);
+    b.face('marble', [
+      point(i + 1, 2.35, 0.25),
+      point(i, 2.35, 0.25),
+      point(i, 2.35, 0.85),
+      point(i + 1, 2.35, 0.85),
+    ]);
+    b.face('marble', [
+      point(i, 2.7, 0.85),
+      point(i + 1, 2.7, 0.85),
+      point(i + 1, 2.35, 0.85),
+      point(i, 2.35, 0.85),
+    ]);
+  }
+  b.face(
+    'water',
+    Array.from({ length: rim }, (_, i) => point(i, 2.36, 0.68)),
+  );
+  drawColumn(b, 'marble', [0, 0], 0.3, 1.9, 0.34, { topRadius: 0.24 });
+  drawColumn(b, 'marble', [0, 0], 1.5, 1.9, 0.3, { topRadius: 1.05, sides: 10 });
+  drawColumn(b, 'water', [0, 0], 1.88, 1.9, 1.05, { sides: 10, capped: true });
+}
+
+function fence(length: number): Draw {
+  return (b) => {
+    const half = length / 2;
+    for (const y of [0.42, 0.86]) drawBox(b, 'woodLight', [-half, y, -0.03], [half, y + 0.1, 0.03]);
+    const posts = Math.round(length / 2);
+    for (let i = 0; i <= posts; i++) post(b, 'woodDark', -half + (i / posts) * length, 0, 1.1, 0.06);
+  };
+}
+
+function stoneWall(length: number): Draw {
+  return (b) => {
+    const half = length / 2;
+    drawBox(b, 'fieldstone', [-half, -0.3, -0.2], [half, 1.05, 0.2], { hidden: ['bottom'] });
+    drawBox(b, 'flagstones', [-half, 1.05, -0.26], [half, 1.16, 0.26]);
+  };
+}
+
+function cart(b: MeshBuilder): void {
+  drawBox(b, 'woodLight', [-0.7, 0.62, -1.2], [0.7, 0.72, 1.2]);
+  for (const x of [-0.72, 0.66])
+    drawBox(b, 'woodLight', [x, 0.72, -1.2], [x + 0.06, 1.12, 1.2], { hidden: ['bottom'] });
+  drawBox(b, 'woodLight', [-0.66, 0.72, -1.2], [0.66, 1.12, -1.14], { hidden: ['bottom'] });
+  for (const x of [-0.45, 0.45]) drawBox(b, 'woodDark', [x - 0.04, 0.5, 1.2], [x + 0.04, 0.6, 2.9]);
+  for (const side of [-1, 1]) {
+    b.within([side * 0.82, 0.55, 0], side > 0 ? Math.PI / 2 : -Math.PI / 2, () => {
+      const rim = Array.from({ length: 10 }, (_, i): [number, number, number] => {
+        const angle = (i / 10) * 2 * Math.PI;
+        return [-Math.cos(angle) * 0.55, Math.sin(angle) * 0.55, 0];
+      });
+      b.face('woodDark', rim);
+      b.face('woodDark', [...rim].reverse());
+    });
+  }
+}
+
+function tomb(b: MeshBuilder): void {
+  drawBox(b, 'mossyStone', [-0.65, -0.1, -1.15], [0.65, 0.5, 1.15], { hidden: ['bottom'] });
+  drawBox(b, 'ashlar', [-0.75, 0.5, -1.25], [0.75, 0.64, 1.25]);
+}
+
+function mausoleum(b: MeshBuilder): void {
+  drawBox(b, 'mossyStone', [-2.6, -0.2, -3], [2.6, 0.25, 3], { hidden: ['bottom'] });
+  drawBox(b, 'cryptWall', [-2.1, 0.25, -2.6], [2.1, 3, 2], { hidden: ['bottom', 'top'] });
+  for (const x of [-2, 2]) drawColumn(b, 'ashlar', [x, 2.6], 0.25, 3, 0.2);
+  b.picture('doorIron', [
+    [0.6, 0.25, 2.03],
+    [-0.6, 0.25, 2.03],
+    [-0.6, 2.45, 2.03],
+    [0.6, 2.45, 2.03],
+  ]);
+}
+
+function obelisk(b: MeshBuilder): void {
+  drawBox(b, 'ashlar', [-0.9, -0.1, -0.9], [0.9, 0.5, 0.9], { hidden: ['bottom'] });
+  drawColumn(b, 'runes', [0, 0], 0.5, 4, 0.55, { sides: 4, topRadius: 0.38 });
+  drawCone(b, 'runes', [0, 0], 4, 4.6, 0.38, 4);
+}
+
+/** A stone that somebody raised long ago; each leans its own way. */
+function menhir(height: number, lean: number): Draw {
+  return (b) => {
+    const w = height * 0.22;
+    const foot = [
+      [-w, -0.3, -w * 0.6],
+      [w, -0.3, -w * 0.6],
+      [w * 0.9, -0.3, w * 0.6],
+      [-w * 0.9, -0.3, w * 0.6],
+    ] as const;
+    const head = foot.map(([x, , z], i): [number, number, number] => [
+      x * 0.62 + lean,
+      height - (i % 2) * height * 0.12,
+      z * 0.7,
+    ]);
+    for (let i = 0; i < 4; i++) {
+      const next = (i + 1) % 4;
+      b.face('mossyStone', [foot[i]!, foot[next]!, head[next]!, head[i]!]);
+    }
+    b.face('mossyStone', [head[0]!, head[1]!, head[2]!]);
+    b.face('mossyStone', [head[0]!, head[2]!, head[3]!]);
+  };
+}
+
+function haystack(b: MeshBuilder): void {
+  drawColumn(b, 'straw', [0, 0], -0.1, 1.5, 1.5, { topRadius: 1.35, sides: 9 });
+  drawCone(b, 'straw', [0, 0], 1.5, 3, 1.5, 9);
+}
+
+function scarecrow(b: MeshBuilder): void {
+  post(b, 'woodDark', 0, 0, 1.9, 0.05);
+  drawBox(b, 'woodDark', [-0.7, 1.35, -0.04], [0.7, 1.43, 0.04]);
+  drawBox(b, 'clothGreen', [-0.3, 0.75, -0.12], [0.3, 1.48, 0.12]);
+  drawColumn(b, 'straw', [0, 0], 1.5, 1.85, 0.15, { sides: 6, capped: true });
+}
+
+/** Pointed trunks side by side. */
+function palisade(b: MeshBuilder): void {
+  for (let i = 0; i < 14; i++) {
+    const x = -5.85 + i * 0.9;
+    const height = 3 + ((i * 7) % 5) * 0.12;
+    drawColumn(b, 'woodBark', [x, 0], -0.4, height, 0.46, { sides: 5 });
+    drawCone(b, 'woodLight', [x, 0], height, height + 0.7, 0.46, 5);
+  }
+}
+
+function tent(b: MeshBuilder): void {
+  for (const yaw of [0, Math.PI]) {
+    b.within([0, 0, 0], yaw, () => {
+      const slope = [
+        [-2.2, 0, -1.7],
+        [2.2, 0, -1.7],
+        [2.2, 2.3, 0],
+        [-2.2, 2.3, 0],
+      ] as const;
+      b.face('leather', slope);
+      b.face('leather', [...slope].reverse());
+    });
+  }
+  const back = [
+    [-2.2, 0, 1.7],
+    [-2.2, 0, -1.7],
+    [-2.2, 2.3, 0],
+  ] as const;
+  b.face('leather', back);
+  b.face('leather', [...back].reverse());
+  post(b, 'woodDark', 2.1, 0, 2.4, 0.05);
+}
+
+function curtainWall(b: MeshBuilder): void {
+  drawBox(b, 'castleStone', [-14, -0.6, -1.2], [14, 5.6, 1.2], { hidden: ['bottom'], top: 'flagstones' });
+  drawBattlements(b, 'castleStone', [-14, 14], 5.6, [0.6, 1.25]);
+}
+
+export const SCENERY = {
+  palisade,
+  tent,
+  curtainWall,
+  watchTower: (b) => drawTower(b, 'castleStone', [0, 0], 3.2, 9, null),
+  cornerTower: (b) => drawTower(b, 'castleStone', [0, 0], 4.2, 11, 'slate', -0.8),
+  stallRed: stall('clothRed'),
+  stallBlue: stall('clothBlue'),
+  stallGreen: stall('clothGreen'),
+  well,
+  fountain,
+  fence: fence(6),
+  stoneWall: stoneWall(6),
+  cart,
+  bench: (b) => {
+    drawBox(b, 'woodDark', [-0.9, 0.42, -0.2], [0.9, 0.5, 0.2]);
+    drawBox(b, 'woodDark', [-0.9, 0.62, -0.26], [0.9, 0.95, -0.2]);
+    for (const x of [-0.75, 0.7])
+      drawBox(b, 'iron', [x, 0, -0.24], [x + 0.06, 0.62, 0.18], { hidden: ['bottom'] });
+  },
+  trough: (b) => {
+    drawBox(b, 'woodDark', [-1, 0, -0.35], [1, 0.55, 0.35], { hidden: ['bottom', 'top'] });
+    drawBox(b, 'water', [-0.95, 0.4, -0.3], [0.95, 0.46, 0.3], { hidden: ['bottom'] });
+  },
+  tomb,
+  mausoleum,
+  obelisk,
+  menhirTall: menhir(3.4, 0.2),
+  menhirLeaning: menhir(2.8, 0.7),
+  menhirBroken: menhir(1.7, -0.2),
+  haystack,
+  scarecrow,
+  plinth: (b) => {
+    drawBox(b, 'ashlar', [-0.9, -0.1, -0.9], [0.9, 0.3, 0.9], { hidden: ['bottom'] });
+    drawBox(b, 'marble', [-0.65, 0.3, -0.65], [0.65, 1.3, 0.65], { hidden: ['bottom'] });
+  },
+  noticeBoard: (b) => {
+    for (const x of [-0.8, 0.8]) post(b, 'woodDark', x, 0, 2.1);
+    drawBox(b, 'boards', [-0.85, 0.9, -0.03], [0.85, 1.9, 0.03]);
+    for (const [x, y] of [
+      [-0.5, 1.4],
+      [0.1, 1.25],
+      [0.55, 1.5],
+    ] as const) {
+      b.picture('clothWhite', [
+        [x + 0.16, y - 0.2, 0.045],
+        [x - 0.16, y - 0.2, 0.045],
+        [x - 0.16, y + 0.2, 0.045],
+        [x + 0.16, y + 0.2, 0.045],
+      ]);
+    }
+  },
+} as const satisfies Record<string, Draw>;
+export type Scenery = keyof typeof SCENERY;
