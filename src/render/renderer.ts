@@ -162,7 +162,7 @@ export class Renderer implements PositionHolder {
 
   // --- Things that stand
 
-  /** Makes an archive's records known; a later one of the same number takes the earlier one's place. */
+  /** Makes an archive's records known, before anything that shows them is made. */
   addArchive(archive: TextureArchive): void {
     this.#archives.add(archive);
   }

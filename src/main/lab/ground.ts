@@ -9,7 +9,7 @@ import { BLOCKS_FILE, BlocksFile } from '../../assets/classic/blocksFile';
 import { CORVPalette, PALETTE_FILE } from '../../assets/classic/corvPalette';
 import { MAPS_FILE, MapsFile } from '../../assets/classic/mapsFile';
 import { TextureFile, texName } from '../../assets/classic/textureFile';
-import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
+import { WOODS_FILE } from '../../assets/classic/woodsFile';
 import type { PlacedFlat, PlacedLight, ScenePart } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { groundArchive, natureArchive, type Season } from '../../core/codes/textures';
@@ -21,12 +21,13 @@ import {
   TILES_PER_PIXEL,
   TOWN_BLOCK_METRES,
 } from '../../core/units';
-import { buildGround, type Ground, UNLAID } from '../../land/ground/ground';
+import { type Ground, UNLAID } from '../../land/ground/ground';
 import { AIR, type Weather } from '../../land/weather/weather';
 import { PLAIN_LOOK, Renderer } from '../../render/renderer';
 import type { Camera, Environment, FlatPlacement, PlacedMesh } from '../../render/types';
 import { getBytes } from '../../systems/data/dataSource';
 import { pageWish, reportFrame, reportLoaded } from '../../systems/pageReport';
+import { Terrain } from '../../systems/workers/terrain';
 
 function wishNumber(name: string, otherwise: number): number {
   return Number(pageWish(name) ?? otherwise);
@@ -87,8 +88,7 @@ async function buildLand(
   land: number,
   season: Season,
 ): Promise<Map<string, Ground>> {
-  const woods = new WoodsWldReader();
-  if (!woods.load(await getBytes(WOODS_FILE))) throw new Error(`${WOODS_FILE} is no height file`);
+  const terrain = await Terrain.start(await getBytes(WOODS_FILE));
   const maps = new MapsFile(await getBytes(MAPS_FILE));
   const palette = new CORVPalette(await getBytes(PALETTE_FILE));
   renderer.setPalette(palette);
@@ -103,14 +103,18 @@ async function buildLand(
     }
   }
   await town.addArchives([...archives]);
-  for (let row = -land; row <= land; row++) {
-    for (let column = -land; column <= land; column++) {
+  const spots = Array.from({ length: (2 * land + 1) ** 2 }, (_, index) => ({
+    column: (index % (2 * land + 1)) - land,
+    row: Math.floor(index / (2 * land + 1)) - land,
+  }));
+  await Promise.all(
+    spots.map(async ({ column, row }) => {
       const x = px + column;
       const y = py - row;
       const at = maps.locationAt(x, y);
       const place = at && maps.getLocation(at.region, at.location);
       const layout = place ? town.layOut(place.exterior.exteriorData) : null;
-      const ground = buildGround(woods, {
+      const ground = await terrain.ground({
         px: x,
         py: y,
         climates: climatesAround(maps, x, y),
@@ -125,8 +129,8 @@ async function buildLand(
         renderer.createPlants(ground.plants, nature, origin);
       }
       if (layout) await town.build(layout, [origin[0], ground.placeLevel!, origin[2]]);
-    }
-  }
+    }),
+  );
   return grounds;
 }
 
@@ -148,7 +152,7 @@ class Town {
   readonly #palette: CORVPalette;
   #models!: Arch3dFile;
   #blocks!: BlocksFile;
-  readonly #known = new Set<number>();
+  readonly #known = new Map<number, Promise<void>>();
 
   constructor(renderer: Renderer, palette: CORVPalette) {
     this.#renderer = renderer;
@@ -161,15 +165,20 @@ class Town {
   }
 
   async addArchives(archives: readonly number[]): Promise<void> {
-    for (const archive of archives) {
-      if (this.#known.has(archive)) continue;
-      this.#known.add(archive);
-      try {
-        this.#renderer.addArchive(new TextureFile(archive, await getBytes(texName(archive)), this.#palette));
-      } catch (error) {
-        console.warn('[lab]', error);
-      }
-    }
+    await Promise.all(
+      archives.map((archive) => {
+        let adding = this.#known.get(archive);
+        if (!adding) {
+          adding = this.#addArchive(archive).catch((error: unknown) => console.warn('[lab]', error));
+          this.#known.set(archive, adding);
+        }
+        return adding;
+      }),
+    );
+  }
+
+  async #addArchive(archive: number): Promise<void> {
+    this.#renderer.addArchive(new TextureFile(archive, await getBytes(texName(archive)), this.#palette));
   }
 
   layOut({

@@ -1,0 +1,98 @@
+/** Calls from the page to its workers and back: typed, in order, and without copying large arrays. */
+
+/** What a worker can be asked: one argument, one answer. */
+// biome-ignore lint/suspicious/noExplicitAny: only the callers' own types are looked at
+export type Calls = Record<string, (request: any) => unknown>;
+
+interface Question {
+  readonly id: number;
+  readonly name: string;
+  readonly request: unknown;
+}
+
+type Answer =
+  { readonly id: number; readonly value: unknown } | { readonly id: number; readonly fault: string };
+
+/** Runs in the worker: answers each question with the function of its name. */
+export function answerCalls(calls: Calls): void {
+  addEventListener('message', async ({ data }: MessageEvent<Question>) => {
+    const { id, name, request } = data;
+    let answer: Answer;
+    try {
+      const call = calls[name];
+      if (!call) throw new Error(`[workers] nobody answers "${name}"`);
+      answer = { id, value: await call(request) };
+    } catch (error) {
+      answer = { id, fault: error instanceof Error ? error.message : String(error) };
+    }
+    postMessage(answer, { transfer: buffersOf(answer) });
+  });
+}
+
+/** Memory that moves with a value instead of being copied. */
+export function buffersOf(value: unknown, found = new Set<ArrayBuffer>()): ArrayBuffer[] {
+  if (value instanceof ArrayBuffer) found.add(value);
+  else if (ArrayBuffer.isView(value)) {
+    if (value.buffer instanceof ArrayBuffer) found.add(value.buffer);
+  } else if (typeof value === 'object' && value !== null) {
+    for (const part of Object.values(value)) buffersOf(part, found);
+  }
+  return [...found];
+}
+
+interface Waiting {
+  readonly resolve: (value: never) => void;
+  readonly reject: (fault: Error) => void;
+}
+
+/** The page's side: several workers of one kind, each asked when it has least to do. */
+export class WorkerTeam<C extends Calls> {
+  readonly #members: { readonly worker: Worker; readonly waiting: Map<number, Waiting> }[];
+  #asked = 0;
+
+  constructor(size: number, start: () => Worker) {
+    this.#members = Array.from({ length: size }, () => {
+      const member = { worker: start(), waiting: new Map<number, Waiting>() };
+      member.worker.addEventListener('message', ({ data }: MessageEvent<Answer>) => {
+        const asked = member.waiting.get(data.id);
+        member.waiting.delete(data.id);
+        if ('fault' in data) asked?.reject(new Error(data.fault));
+        else asked?.resolve(data.value as never);
+      });
+      member.worker.addEventListener('error', (event) => {
+        for (const { reject } of member.waiting.values()) reject(new Error(`[workers] ${event.message}`));
+        member.waiting.clear();
+      });
+      return member;
+    });
+  }
+
+  ask<N extends keyof C & string>(name: N, request: Parameters<C[N]>[0]): Promise<Awaited<ReturnType<C[N]>>> {
+    const idlest = this.#members.reduce((a, b) => (b.waiting.size < a.waiting.size ? b : a));
+    return this.#send(idlest, name, request);
+  }
+
+  /** Tells every worker, for what each must know by itself. */
+  async askAll<N extends keyof C & string>(name: N, request: Parameters<C[N]>[0]): Promise<void> {
+    await Promise.all(this.#members.map((member) => this.#send(member, name, request)));
+  }
+
+  #send<N extends keyof C & string>(
+    member: { readonly worker: Worker; readonly waiting: Map<number, Waiting> },
+    name: N,
+    request: unknown,
+  ): Promise<Awaited<ReturnType<C[N]>>> {
+    const id = this.#asked++;
+    return new Promise((resolve, reject) => {
+      member.waiting.set(id, { resolve, reject });
+      member.worker.postMessage({ id, name, request } satisfies Question);
+    });
+  }
+
+  stop(): void {
+    for (const { worker, waiting } of this.#members) {
+      worker.terminate();
+      for (const { reject } of waiting.values()) reject(new Error('[workers] stopped'));
+    }
+  }
+}

@@ -1,0 +1,35 @@
+/** The page's way to the ground of the land. */
+
+import type { Ground, GroundRequest } from '../../land/ground/ground';
+import { WorkerTeam } from './calls';
+import type { TerrainCalls } from './terrainGenWorker';
+
+const MOST_WORKERS = 3;
+
+export class Terrain {
+  readonly #team: WorkerTeam<TerrainCalls>;
+
+  private constructor() {
+    const size = Math.min(MOST_WORKERS, Math.max(1, (navigator.hardwareConcurrency || 2) - 1));
+    this.#team = new WorkerTeam(
+      size,
+      () => new Worker(new URL('./terrainGenWorker.ts', import.meta.url), { type: 'module' }),
+    );
+  }
+
+  /** `woods` are the bytes of the height file. */
+  static async start(woods: Uint8Array): Promise<Terrain> {
+    const terrain = new Terrain();
+    await terrain.#team.askAll('load', woods);
+    return terrain;
+  }
+
+  /** Ask for the nearest map pixels first: they come in that order. */
+  ground(request: GroundRequest): Promise<Ground> {
+    return this.#team.ask('ground', request);
+  }
+
+  stop(): void {
+    this.#team.stop();
+  }
+}

@@ -1,0 +1,19 @@
+/** Builds the ground of map pixels away from the page's own thread. */
+
+import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
+import { buildGround, type Ground, type GroundRequest } from '../../land/ground/ground';
+import { answerCalls } from './calls';
+
+const woods = new WoodsWldReader();
+
+const calls = {
+  load(bytes: Uint8Array): void {
+    if (!woods.load(bytes)) throw new Error(`[ground] ${WOODS_FILE} holds no heights`);
+  },
+  ground(request: GroundRequest): Ground {
+    return buildGround(woods, request);
+  },
+};
+export type TerrainCalls = typeof calls;
+
+answerCalls(calls);
