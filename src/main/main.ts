@@ -1,6 +1,9 @@
 /** The game page's entry. */
 
-import { pageWish, reportLoaded } from '../systems/pageReport';
+import { startLanguage } from '../systems/language/language';
+import { pageWish } from '../systems/pageReport';
+import { offerLanguage } from '../ui/settings/languages';
+import { start } from './play';
 
 /**
  * Scenes that can be looked at by themselves, before or beside the game: `npm run shot -- --query lab=NAME`.
@@ -16,7 +19,11 @@ async function boot(): Promise<void> {
     await (await load()).show(document.body);
     return;
   }
-  reportLoaded();
+  await startLanguage();
+  await start();
+  // Tells the shell that the game came up: without it an update is taken back at the next start.
+  window.corvelShell?.onUpdateReady(() => {});
+  if (pageWish('place') === null) await offerLanguage();
 }
 
 void boot();
