@@ -1,9 +1,7 @@
 /** The game page's entry. */
 
-import { startLanguage } from '../systems/language/language';
-import { pageWish } from '../systems/pageReport';
-import { offerLanguage } from '../ui/settings/languages';
-import { start } from './play';
+import { getBytes } from '../systems/data/dataSource';
+import { pageWish, reportLoaded } from '../systems/pageReport';
 
 /**
  * Scenes that can be looked at by themselves, before or beside the game: `npm run shot -- --query lab=NAME`.
@@ -19,11 +17,20 @@ async function boot(): Promise<void> {
     await (await load()).show(document.body);
     return;
   }
-  await startLanguage();
-  await start();
-  // Tells the shell that the game came up: without it an update is taken back at the next start.
-  window.corvelShell?.onUpdateReady(() => {});
-  if (pageWish('place') === null) await offerLanguage();
+  const place = pageWish('place');
+  if (place !== null) {
+    const { bootExterior } = await import('../world/bootExterior');
+    await bootExterior(worldCanvas(), getBytes, { kind: 'place', name: place });
+    return;
+  }
+  reportLoaded();
+}
+
+function worldCanvas(): HTMLCanvasElement {
+  const canvas = document.createElement('canvas');
+  canvas.style.cssText = 'display:block;width:100vw;height:100vh';
+  document.body.prepend(canvas);
+  return canvas;
 }
 
 void boot();

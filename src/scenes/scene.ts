@@ -1,9 +1,10 @@
-/** What every scene offers to whoever adds to it: fights, talk, quests, homes, other players. */
+/** What every scene offers to whoever adds to it, and what scenes ask of whoever runs the world. */
 
 import type { LocationRecord, Marker, TownBuilding } from '../assets/records';
 import type { Vec3 } from '../core/units';
 import type { Surroundings } from '../render/types';
-import type { Stage } from './stage';
+import type { StandingPerson } from './people/standingPeople';
+import type { SceneServices, Stage } from './stage';
 import type { Found } from './stagedGroup';
 
 export type SceneMode = 'exterior' | 'interior' | 'dungeon';
@@ -28,4 +29,11 @@ export interface Scene {
   update(seconds: number): void;
   /** Draws what moves, within the renderer's frame. */
   draw(eye: Vec3): void;
+}
+
+export interface SceneHost extends SceneServices {
+  /** Goes out by the way of this number. */
+  leaveScene(way: number): void;
+  personName(person: StandingPerson): string;
+  talkTo(person: StandingPerson): void;
 }

@@ -5,7 +5,7 @@ import type { Vec3 } from '../core/units';
 import type { SolidWorld } from '../physics/solidWorld';
 import type { PlayerMotor } from '../player/playerMotor';
 import { ActionRegistry } from './actions/actionRegistry';
-import { Creatures } from './creatures';
+import { Creatures } from './people/creatures';
 import type { SceneArt } from './sceneArt';
 import { Things } from './things';
 
@@ -19,6 +19,7 @@ export interface SceneServices {
   showText(id: number): void;
   /** A locked door was tried: true when the player's key, spell or skill opens it. */
   tryLock(lock: number, position: Vec3): boolean;
+  climbLadder(end: Vec3): void;
 }
 
 export class Stage implements PositionHolder {

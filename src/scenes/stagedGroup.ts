@@ -3,7 +3,7 @@
 import type { PlacedFlat, PlacedLight, PlacedModel, Portal, ScenePart } from '../assets/records';
 import type { PositionHolder } from '../core/floatingOrigin';
 import type { MutableVec3, Vec3 } from '../core/units';
-import type { FlatPlacement, Light, PlacedMesh, Standing } from '../render/types';
+import type { FlatPlacement, Light, PlacedMesh, Standing, StaticsOptions } from '../render/types';
 import { type Motion, MovingPart } from './actions/movingPart';
 import { PartActions } from './actions/partActions';
 import { type Place, placedIn, placedPoint, placeMatrix } from './placing';
@@ -39,6 +39,7 @@ export class StagedGroup implements PositionHolder {
     readonly key: string,
     origin: Vec3,
     readonly parts: readonly PlacedPart[],
+    options: StaticsOptions = {},
   ) {
     this.origin = [...origin];
     const statics: PlacedMesh[] = [];
@@ -50,7 +51,7 @@ export class StagedGroup implements PositionHolder {
       }
     }
     const { renderer } = stage.art;
-    if (statics.length > 0) this.#standing.push(renderer.createStatics(statics, this.origin));
+    if (statics.length > 0) this.#standing.push(renderer.createStatics(statics, this.origin, options));
     if (flats.length > 0) this.#standing.push(renderer.createFlats(flats, this.origin));
   }
 

@@ -28,7 +28,7 @@ export class WorldData {
     readonly maps: MapsFile,
     readonly blocks: BlocksFile,
     private readonly models: Arch3dFile,
-    private readonly palette: Palette,
+    readonly palette: Palette,
   ) {}
 
   static async open(readFile: ReadFile): Promise<WorldData> {

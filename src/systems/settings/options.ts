@@ -36,6 +36,8 @@ export const OPTIONS = {
     EnhancedEnvironments: onOff(true),
     EnhancedLighting: onOff(true),
     EnhancedWater: onOff(true),
+    /** The small sway of the view with each step. */
+    HeadBob: onOff(true),
   },
   Audio: {
     SoundVolume: volume(0.8),

@@ -4,28 +4,13 @@ import { texName } from '../../../src/assets/classic/textureFile';
 import type { TextureRecord } from '../../../src/assets/records';
 import { GROUND_SURFACES } from '../../../src/core/codes/ground';
 import { CLIMATE } from '../../../src/core/codes/places';
-import {
-  DECOR_ARCHIVE,
-  foeArchive,
-  GUARD_ARCHIVE,
-  groundArchive,
-  LIGHTS_ARCHIVE,
-  LOOT_ARCHIVE,
-  natureArchive,
-  PEOPLE_ARCHIVE,
-  WALKERS_ARCHIVE,
-} from '../../../src/core/codes/textures';
-import { DECOR, LIGHTS, LOOT, PEOPLE, SURFACES, type Surface, surfaceTexture, WALKERS } from '../catalogue';
+import { groundArchive, natureArchive } from '../../../src/core/codes/textures';
+import { SURFACES, type Surface, surfaceTexture } from '../catalogue';
 import type { PictureFile } from '../parts';
-import { CLASS_LOOKS } from './figures/classes';
-import { FIGURE_RECORDS, type Figure, paintFigure } from './figures/figure';
-import { personFigure } from './figures/person';
-import { GUARD_LOOK, paintPerson, WALKER_LOOKS } from './figures/townsfolk';
 import { paintGround } from './ground';
 import { makePalette } from './palette';
 import { PLANTS_PER_CLIMATE, paintNature } from './plants/nature';
 import { paintSurface } from './surfaces';
-import { paintDecor, paintLight, paintLoot } from './things/decor';
 
 export const palette = makePalette();
 
@@ -40,21 +25,14 @@ function hang(archive: number, records: number, paint: Painting['paint']): void 
   paintings.set(texName(archive), { records, paint });
 }
 
-/** One record for each name of a list. */
-function hangAll<Name>(archive: number, names: readonly Name[], paint: (name: Name) => TextureRecord): void {
-  hang(archive, names.length, (record) => paint(names[record]!));
-}
-
-function hangFigure(archive: number, figure: Figure): void {
-  hang(archive, FIGURE_RECORDS, (record) => paintFigure(figure, record));
-}
-
 const surfaceArchives = new Map<number, Surface[]>();
 for (const name of SURFACES) {
   const { textureArchive } = surfaceTexture(name);
   surfaceArchives.set(textureArchive, [...(surfaceArchives.get(textureArchive) ?? []), name]);
 }
-for (const [archive, names] of surfaceArchives) hangAll(archive, names, paintSurface);
+for (const [archive, names] of surfaceArchives) {
+  hang(archive, names.length, (record) => paintSurface(names[record]!));
+}
 for (const climate of Object.values(CLIMATE)) {
   for (const season of ['summer', 'winter'] as const) {
     const paint = (record: number) => paintGround(climate, season, GROUND_SURFACES[record]!);
@@ -64,17 +42,6 @@ for (const climate of Object.values(CLIMATE)) {
     );
   }
 }
-
-hangAll(DECOR_ARCHIVE, DECOR, paintDecor);
-hangAll(LIGHTS_ARCHIVE, LIGHTS, paintLight);
-hangAll(LOOT_ARCHIVE, LOOT, paintLoot);
-hangAll(PEOPLE_ARCHIVE, PEOPLE, paintPerson);
-for (const [index, name] of WALKERS.entries()) {
-  hangFigure(WALKERS_ARCHIVE + index, personFigure(WALKER_LOOKS[name]));
-}
-hangFigure(GUARD_ARCHIVE, personFigure(GUARD_LOOK));
-for (const [foe, look] of Object.entries(CLASS_LOOKS))
-  hangFigure(foeArchive(Number(foe)), personFigure(look));
 
 export function listPictures(): readonly PictureFile[] {
   return [...paintings].map(([name, { records }]) => ({ name, records }));

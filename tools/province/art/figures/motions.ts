@@ -27,7 +27,6 @@ function rest(bearing: Bearing): Pose {
   const width = bearing.width ?? 0.14;
   const arm = bearing.reaching ? limb(1.1, 0.05, 0.35) : limb(0.02, width, 0.28);
   return {
-    calm: true,
     lean: bearing.lean ?? 0,
     leftArm: { ...arm, ...bearing.left },
     rightArm: { ...arm, ...(bearing.reaching ? { swing: 0.8 } : {}), ...bearing.right },
@@ -124,7 +123,6 @@ function striking(bearing: Bearing, frame: number): Pose {
   return {
     ...base,
     ...blow,
-    calm: false,
     lean: (base.lean ?? 0) + (blow.lean ?? 0),
     leftLeg: limb(mix(0.1, 0.55, into), 0.08, mix(0.1, 0.45, into)),
     rightLeg: limb(mix(-0.05, -0.38, into), 0.1, 0.16),

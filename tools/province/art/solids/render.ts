@@ -35,8 +35,6 @@ const RIM: Vec3 = [0.78, 0.22, -0.585];
 const SAMPLES = 2;
 const MOST_STEPS = 48;
 const EMPTY = 255;
-/** Less shading than this is a light of its own. */
-const GLOWING = 0.3;
 
 interface Samples {
   readonly width: number;
@@ -210,8 +208,6 @@ interface Picture {
   readonly depth: Float32Array;
   readonly shade: Float32Array;
   readonly ramp: Uint8Array;
-  /** What gives light has no dark line around it. */
-  readonly glows: Uint8Array;
 }
 
 /** Four samples become one pixel: the ramp most of them show, in the mean of its shades. */
@@ -223,7 +219,6 @@ function settle(samples: Samples, window: Window): Picture {
     depth: new Float32Array(width * height).fill(-1e6),
     shade: new Float32Array(width * height),
     ramp: new Uint8Array(width * height).fill(EMPTY),
-    glows: new Uint8Array(width * height),
   };
   const corners = [0, 1, samples.width, samples.width + 1];
   for (let y = 0, at = 0; y < height; y++) {
@@ -247,7 +242,6 @@ function settle(samples: Samples, window: Window): Picture {
       for (const corner of corners) {
         if (samples.ramp[first + corner] !== best) continue;
         sum += samples.shade[first + corner]!;
-        if (samples.shading[first + corner]! < GLOWING) picture.glows[at] = 1;
         deepest = Math.max(deepest, samples.depth[first + corner]!);
       }
       picture.ramp[at] = best;
@@ -279,7 +273,7 @@ function putMark(picture: Picture, mark: Mark, view: View, window: Window, perMe
 
 /** Dark lines around the figure and where one part stands before another. */
 function outline(picture: Picture, window: Window, perMetre: number): Bitmap {
-  const { width, height, depth, shade, ramp, glows } = picture;
+  const { width, height, depth, shade, ramp } = picture;
   const data = new Uint8Array(width * height).fill(MASK_INDEX);
   const jump = 2.2 / perMetre + 0.012;
   const sides = [-1, 1, -width, width];
@@ -297,12 +291,11 @@ function outline(picture: Picture, window: Window, perMetre: number): Bitmap {
         }
       }
       if (ramp[at] === EMPTY) {
-        if (from >= 0 && !glows[from]) data[at] = colour(ramp[from]!, Math.min(2, shade[from]! * 0.25));
+        if (from >= 0) data[at] = colour(ramp[from]!, Math.min(2, shade[from]! * 0.25));
         continue;
       }
       const before = nearest - depth[at]!;
-      const line =
-        glows[at] || (from >= 0 && glows[from]) ? 0 : before > jump * 2 ? 4 : before > jump ? 2.2 : 0;
+      const line = before > jump * 2 ? 4 : before > jump ? 2.2 : 0;
       data[at] = colour(ramp[at]!, Math.min(SHADES - 1, Math.max(line ? 0.6 : 1, shade[at]! - line)));
     }
   }

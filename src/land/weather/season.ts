@@ -1,0 +1,18 @@
+/** The calendar's year as the land sees it: twelve months of thirty days. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import type { Season } from '../../core/codes/textures';
+
+export const DAYS_PER_MONTH = 30;
+export const MONTHS_PER_YEAR = 12;
+
+/** 0 for the first month of the year. */
+export function monthAt(minutes: number): number {
+  return Math.floor(minutes / (MINUTES_PER_DAY * DAYS_PER_MONTH)) % MONTHS_PER_YEAR;
+}
+
+/** Winter lies over the turn of the year. */
+export function seasonAt(minutes: number): Season {
+  const month = monthAt(minutes);
+  return month === MONTHS_PER_YEAR - 1 || month < 2 ? 'winter' : 'summer';
+}

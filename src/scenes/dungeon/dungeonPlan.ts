@@ -1,0 +1,54 @@
+/** A dungeon's blocks as a scene. */
+
+import type { DungeonBlock, LocationRecord } from '../../assets/records';
+import { DUNGEON } from '../../core/codes/places';
+import { DUNGEON_BLOCK_METRES, type Vec3 } from '../../core/units';
+import { t } from '../../text/textManager';
+import type { InnerPlan } from '../innerScene';
+import type { PlacedPart } from '../stagedGroup';
+
+/** What little light there is without a source: enough to guess a wall before one runs into it. */
+const DARK: Vec3 = [0.13, 0.13, 0.16];
+const CAVE: Vec3 = [0.11, 0.14, 0.15];
+const CAVES: readonly (number | null)[] = [
+  DUNGEON.NaturalCave,
+  DUNGEON.SpiderNest,
+  DUNGEON.ScorpionNest,
+  DUNGEON.Mine,
+];
+
+export function dungeonPlan(
+  location: LocationRecord,
+  getBlock: (name: string) => DungeonBlock | null,
+): InnerPlan {
+  const { dungeon, mapTableData, name } = location;
+  if (!dungeon) throw new Error(`[world] there is nothing under ${name}`);
+  const parts: PlacedPart[] = [];
+  // The way in comes first, so that it is the way of number 0.
+  const blocks = [...dungeon.blocks].sort((a, b) => Number(b.start) - Number(a.start));
+  for (const { name: blockName, x, z, start } of blocks) {
+    const block = getBlock(blockName);
+    if (!block) {
+      console.warn(`[world] ${name} lacks its block ${blockName}; its rooms are missing`);
+      continue;
+    }
+    // Every block may have a way out; only the first one's is open.
+    const part = start ? block.scene : { ...block.scene, portals: [] };
+    const position: Vec3 = [x * DUNGEON_BLOCK_METRES, 0, z * DUNGEON_BLOCK_METRES];
+    parts.push({ name: `${blockName}@${x},${z}`, part, place: { position, yaw: 0 } });
+  }
+  return {
+    mode: 'dungeon',
+    key: `dungeon:${mapTableData.mapId}`,
+    location,
+    site: null,
+    parts,
+    surroundings: {
+      kind: 'indoors',
+      ambient: CAVES.includes(mapTableData.dungeonType) ? CAVE : DARK,
+      visibility: 70,
+    },
+    waterLevel: dungeon.waterLevel,
+    exitName: t('world.look.wayOut'),
+  };
+}

@@ -1,0 +1,51 @@
+/** Where a place's blocks lie on its map pixel, and the ground that they lay. */
+
+import type { LocationRecord, TownBlock } from '../../assets/records';
+import { TILE_COUNT, tileIndex } from '../../core/groundGrid';
+import { TILE_METRES, TILES_PER_BLOCK, TILES_PER_PIXEL } from '../../core/units';
+import type { LocationRect } from '../../land/ground/flatten';
+import { UNLAID } from '../../land/ground/ground';
+
+export interface PlannedBlock {
+  readonly block: TownBlock;
+  readonly column: number;
+  readonly row: number;
+  /** Metres from the map pixel's south-west corner. */
+  readonly x: number;
+  readonly z: number;
+}
+
+export interface TownPlan {
+  readonly location: LocationRecord;
+  readonly rect: LocationRect;
+  readonly tiles: Uint8Array;
+  readonly blocks: readonly PlannedBlock[];
+}
+
+/** Places stand in the middle of their pixel. */
+export function planTown(location: LocationRecord, getBlock: (name: string) => TownBlock | null): TownPlan {
+  const { width, height, blockNames } = location.exterior.exteriorData;
+  const xMin = Math.floor((TILES_PER_PIXEL - width * TILES_PER_BLOCK) / 2);
+  const yMin = Math.floor((TILES_PER_PIXEL - height * TILES_PER_BLOCK) / 2);
+  const rect = { xMin, yMin, xMax: xMin + width * TILES_PER_BLOCK, yMax: yMin + height * TILES_PER_BLOCK };
+  const tiles = new Uint8Array(TILE_COUNT).fill(UNLAID);
+  const blocks: PlannedBlock[] = [];
+  for (const [index, name] of blockNames.entries()) {
+    const block = getBlock(name);
+    if (!block) {
+      console.warn(`[world] ${location.name} lacks its block ${name}; the square stays empty`);
+      continue;
+    }
+    const column = index % width;
+    const row = Math.floor(index / width);
+    const firstColumn = xMin + column * TILES_PER_BLOCK;
+    const firstRow = yMin + row * TILES_PER_BLOCK;
+    for (const [tile, code] of block.fldHeader.groundData.entries()) {
+      const across = firstColumn + (tile % TILES_PER_BLOCK);
+      const up = firstRow + Math.floor(tile / TILES_PER_BLOCK);
+      tiles[tileIndex(across, up)] = code;
+    }
+    blocks.push({ block, column, row, x: firstColumn * TILE_METRES, z: firstRow * TILE_METRES });
+  }
+  return { location, rect, tiles, blocks };
+}

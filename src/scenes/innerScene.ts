@@ -1,0 +1,161 @@
+/** A scene behind a door: a building's rooms or a dungeon, put up whole and taken down on leaving. */
+
+import type { LocationRecord, Marker, Portal } from '../assets/records';
+import type { FloatingOrigin } from '../core/floatingOrigin';
+import type { Json } from '../core/saveSection';
+import type { MutableVec3, Vec3 } from '../core/units';
+import { SolidWorld } from '../physics/solidWorld';
+import type { PlayerMotor } from '../player/playerMotor';
+import type { Surroundings } from '../render/types';
+import { addLadders } from './ladders';
+import { addPeople } from './people/standingPeople';
+import type { BuildingSite, Scene, SceneHost, SceneMode } from './scene';
+import type { SceneArt } from './sceneArt';
+import { Stage } from './stage';
+import { type Found, type PlacedPart, StagedGroup } from './stagedGroup';
+import { USE_REACH } from './things';
+
+/** Rooms lie deep under the land, where none of its lamps reach. */
+const DEPTH = -2000;
+
+export interface InnerPlan {
+  readonly mode: Exclude<SceneMode, 'exterior'>;
+  /** Names the scene in saves. */
+  readonly key: string;
+  readonly location: LocationRecord;
+  readonly site: BuildingSite | null;
+  readonly parts: readonly PlacedPart[];
+  readonly surroundings: Surroundings;
+  readonly waterLevel: number | null;
+  /** What the way out is called. */
+  readonly exitName: string;
+}
+
+export interface Arrival {
+  readonly position: Vec3;
+  readonly yaw: number;
+}
+
+export class InnerScene implements Scene {
+  readonly mode: InnerPlan['mode'];
+  readonly location: LocationRecord;
+  readonly site: BuildingSite | null;
+  readonly surroundings: Surroundings;
+  readonly stage: Stage;
+  readonly #group: StagedGroup;
+  readonly #undo: (() => void)[] = [];
+  readonly #ways: Found<Portal>[];
+
+  private constructor(
+    readonly plan: InnerPlan,
+    art: SceneArt,
+    body: PlayerMotor,
+    host: SceneHost,
+    origin: FloatingOrigin,
+  ) {
+    this.mode = plan.mode;
+    this.location = plan.location;
+    this.site = plan.site;
+    this.surroundings = plan.surroundings;
+    this.stage = new Stage(art, new SolidWorld(), body, host, origin);
+    this.#group = new StagedGroup(this.stage, plan.key, [0, DEPTH, 0], plan.parts);
+    this.#group.light(true);
+    this.#ways = [...this.#group.each('portals')].filter(({ what }) => what.to !== 'interior');
+    for (const way of this.#ways) this.#undo.push(this.#addWayOut(way, host));
+    this.#undo.push(
+      ...addLadders(this.stage, this.markers()),
+      ...addPeople(this.stage, this, this.#group, host),
+    );
+  }
+
+  static async open(
+    plan: InnerPlan,
+    art: SceneArt,
+    body: PlayerMotor,
+    host: SceneHost,
+    origin: FloatingOrigin,
+  ): Promise<InnerScene> {
+    await art.prepare(plan.parts.map(({ part }) => part));
+    return new InnerScene(plan, art, body, host, origin);
+  }
+
+  #addWayOut(way: Found<Portal>, host: SceneHost): () => void {
+    return this.stage.things.add({
+      kind: 'portal',
+      position: [...way.position] as MutableVec3,
+      radius: way.what.width / 2,
+      height: way.what.height,
+      solid: null,
+      reach: USE_REACH,
+      name: () => this.plan.exitName,
+      use: () => host.leaveScene(this.#ways.indexOf(way)),
+    });
+  }
+
+  markers(): Iterable<Found<Marker>> {
+    return this.#group.each('markers');
+  }
+
+  /** Where one stands after coming through the way in of this number. */
+  arrival(way: number): Arrival {
+    const portal = this.#ways[way] ?? this.#ways[0];
+    const markers = [...this.markers()].filter(({ what }) => what.kind === 'enter' || what.kind === 'start');
+    const nearest = (to: Vec3) =>
+      markers.reduce<Found<Marker> | null>(
+        (best, marker) =>
+          !best || distance(marker.position, to) < distance(best.position, to) ? marker : best,
+        null,
+      );
+    const marker = portal ? nearest(portal.position) : (markers[0] ?? null);
+    if (marker && (!portal || distance(marker.position, portal.position) < 6)) return marker;
+    if (!portal) throw new Error(`[scene] ${this.plan.key} has no way in`);
+    const [x, y, z] = portal.position;
+    const away = 1.1;
+    return {
+      position: [x + Math.sin(portal.yaw) * away, y, z + Math.cos(portal.yaw) * away],
+      yaw: portal.yaw,
+    };
+  }
+
+  /** Where a new character wakes, or any marker of the kind. */
+  marked(kind: Marker['kind']): Arrival | null {
+    for (const marker of this.markers()) if (marker.what.kind === kind) return marker;
+    return null;
+  }
+
+  waterAt(): number | null {
+    return this.plan.waterLevel === null ? null : this.plan.waterLevel + DEPTH;
+  }
+
+  update(seconds: number): void {
+    this.#group.update(seconds);
+  }
+
+  draw(eye: Vec3): void {
+    this.#group.draw(eye);
+    this.stage.creatures.showFigures();
+  }
+
+  /** A blow or a missile met something solid. */
+  strike(key: string): void {
+    this.#group.strike(key);
+  }
+
+  save(): Json {
+    return this.stage.registry.collectSaveData() as unknown as Json;
+  }
+
+  restore(raw: Json | undefined): void {
+    this.stage.registry.restore(raw);
+  }
+
+  release(): void {
+    for (const undo of this.#undo) undo();
+    this.#group.release();
+    this.stage.close();
+  }
+}
+
+function distance(a: Vec3, b: Vec3): number {
+  return Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+}

@@ -1,0 +1,30 @@
+/** Ladders: pairs of marked ends that the body climbs between. */
+
+import type { Marker } from '../assets/records';
+import { t } from '../text/textManager';
+import type { Stage } from './stage';
+import type { Found } from './stagedGroup';
+import { USE_REACH } from './things';
+
+export function addLadders(stage: Stage, markers: Iterable<Found<Marker>>): (() => void)[] {
+  const ends = [...markers].filter(({ what }) => what.kind === 'ladderBottom' || what.kind === 'ladderTop');
+  return ends.flatMap((end) => {
+    // The pair's number counts within its own part of the scene.
+    const other = ends.find(
+      ({ what, from }) => from === end.from && what.value === end.what.value && what.kind !== end.what.kind,
+    );
+    if (!other) return [];
+    // From below one may look anywhere along it.
+    const height = end.what.kind === 'ladderBottom' ? other.position[1] - end.position[1] : 1;
+    return stage.things.add({
+      kind: 'ladder',
+      position: [...end.position],
+      radius: 0.45,
+      height,
+      solid: null,
+      reach: USE_REACH,
+      name: () => t('world.look.ladder'),
+      use: () => stage.services.climbLadder(other.position),
+    });
+  });
+}

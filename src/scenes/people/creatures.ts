@@ -1,0 +1,67 @@
+/** Everyone who lives and moves in a scene besides the player: townsfolk, guards, foes, companions. */
+
+import { Emitter } from '../../core/emitter';
+import type { PositionHolder } from '../../core/floatingOrigin';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { Figure } from '../../render/types';
+import type { Entity } from '../../rules/entity';
+
+export interface Creature {
+  readonly kind: 'walker' | 'guard' | 'foe' | 'companion';
+  /** Between the feet. Whoever moves the creature moves this; its figure follows by itself. */
+  readonly feet: MutableVec3;
+  yaw: number;
+  readonly radius: number;
+  readonly height: number;
+  readonly figure: Figure | null;
+  readonly entity: Entity | null;
+  dead: boolean;
+}
+
+export class Creatures implements PositionHolder {
+  readonly added = new Emitter<[Creature]>();
+  readonly removed = new Emitter<[Creature]>();
+  readonly #all: Creature[] = [];
+
+  get all(): readonly Creature[] {
+    return this.#all;
+  }
+
+  add(creature: Creature): void {
+    this.#all.push(creature);
+    this.added.emit(creature);
+  }
+
+  remove(creature: Creature): void {
+    const at = this.#all.indexOf(creature);
+    if (at < 0) return;
+    this.#all.splice(at, 1);
+    this.removed.emit(creature);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (const { feet } of this.#all) {
+      feet[0] += dx;
+      feet[1] += dy;
+      feet[2] += dz;
+    }
+  }
+
+  /** Stands the pictures where their owners are; once a frame. */
+  showFigures(): void {
+    for (const { feet, yaw, figure } of this.#all) {
+      if (!figure) continue;
+      figure.position[0] = feet[0];
+      figure.position[1] = feet[1];
+      figure.position[2] = feet[2];
+      figure.yaw = yaw;
+    }
+  }
+
+  /** Those alive within a distance of a point on the ground. */
+  near(point: Vec3, distance: number): Creature[] {
+    return this.#all.filter(
+      ({ dead, feet }) => !dead && Math.hypot(feet[0] - point[0], feet[2] - point[2]) <= distance,
+    );
+  }
+}

@@ -1,0 +1,39 @@
+/** People who keep to their place: behind a counter, at a table, on a throne. */
+
+import type { PlacedFlat } from '../../assets/records';
+import type { Vec3 } from '../../core/units';
+import type { Scene, SceneHost } from '../scene';
+import type { Stage } from '../stage';
+import type { StagedGroup } from '../stagedGroup';
+import { USE_REACH } from '../things';
+
+/** Someone one can speak to. */
+export interface StandingPerson {
+  readonly flat: PlacedFlat;
+  readonly factionId: number;
+  readonly nameSeed: number;
+  readonly position: Vec3;
+  readonly yaw: number;
+  readonly scene: Scene;
+}
+
+export function addPeople(stage: Stage, scene: Scene, group: StagedGroup, host: SceneHost): (() => void)[] {
+  const undo: (() => void)[] = [];
+  for (const { what, position, yaw } of group.each('flats')) {
+    if (!what.person) continue;
+    const person: StandingPerson = { flat: what, ...what.person, position, yaw, scene };
+    undo.push(
+      stage.things.add({
+        kind: 'person',
+        position: [...position],
+        radius: 0.4,
+        height: 1.8,
+        solid: null,
+        reach: USE_REACH,
+        name: () => host.personName(person),
+        use: () => host.talkTo(person),
+      }),
+    );
+  }
+  return undo;
+}

@@ -1,0 +1,195 @@
+/** Which scene is on, and the way from one into the next: streets, rooms, dungeons. */
+
+import type { LocationRecord } from '../assets/records';
+import { Emitter } from '../core/emitter';
+import type { FloatingOrigin, PositionHolder } from '../core/floatingOrigin';
+import type { Json, SaveSection } from '../core/saveSection';
+import type { MutableVec3, Vec3 } from '../core/units';
+import type { PlayerMotor } from '../player/playerMotor';
+import { dungeonPlan } from './dungeon/dungeonPlan';
+import { type Arrival, type InnerPlan, InnerScene } from './innerScene';
+import { interiorPlan } from './interior/interiorPlan';
+import type { BuildingSite, Scene, SceneHost, SceneMode } from './scene';
+import type { SceneArt } from './sceneArt';
+import { SceneMemory } from './sceneMemory';
+
+export const WORLD_CONTEXT = { Interior: 0, Dungeon: 1, Exterior: 2 } as const;
+export type WorldContext = (typeof WORLD_CONTEXT)[keyof typeof WORLD_CONTEXT];
+
+/** Where the player is, for whatever is tied to a place: marks to return to, quests, homes. */
+export interface AnchorContext {
+  readonly worldContext: WorldContext;
+  readonly local: Vec3 | null;
+  readonly buildingKey: number;
+  readonly interior: BuildingSite | null;
+  readonly dungeon?: { readonly ins?: string; readonly whole: boolean };
+}
+
+export interface SceneDeps {
+  readonly art: SceneArt;
+  readonly origin: FloatingOrigin;
+  readonly body: PlayerMotor;
+  readonly exterior: Scene;
+  readonly host: SceneHost;
+  /** Turns the player's eyes; up and down they look straight ahead. */
+  face(yaw: number): void;
+  /** Darkens the picture while a scene is put up behind it. */
+  curtain(work: () => Promise<void>): Promise<void>;
+}
+
+/** Feet this far outside the doorway that one came out of. */
+const DOORSTEP = 1.1;
+
+export class SceneController implements PositionHolder {
+  /** Told after the player stands in the scene, and before it is taken down. */
+  readonly entered = new Emitter<[Scene]>();
+  readonly left = new Emitter<[Scene]>();
+  readonly #memory = new SceneMemory();
+  #inner: InnerScene | null = null;
+  /** Where the player comes out, in the open. */
+  readonly #outside: { position: MutableVec3; yaw: number } = { position: [0, 0, 0], yaw: 0 };
+  #moving: Promise<void> | null = null;
+
+  constructor(private readonly deps: SceneDeps) {
+    deps.origin.register(this);
+  }
+
+  get scene(): Scene {
+    return this.#inner ?? this.deps.exterior;
+  }
+
+  get inner(): InnerScene | null {
+    return this.#inner;
+  }
+
+  get mode(): SceneMode {
+    return this.scene.mode;
+  }
+
+  get dungeonLocation(): LocationRecord | null {
+    return this.mode === 'dungeon' ? this.scene.location : null;
+  }
+
+  /** Between two scenes: the world holds its breath. */
+  get changing(): boolean {
+    return this.#moving !== null;
+  }
+
+  /** Where the player is as the open land sees it. */
+  get outsidePosition(): Vec3 {
+    return this.#inner ? this.#outside.position : this.deps.body.pos;
+  }
+
+  anchorContext(): AnchorContext {
+    const { scene } = this;
+    if (scene.mode === 'dungeon') {
+      const local: Vec3 = [...this.deps.body.pos];
+      // One layout is built: the whole one.
+      return {
+        worldContext: WORLD_CONTEXT.Dungeon,
+        local,
+        buildingKey: 0,
+        interior: null,
+        dungeon: { whole: true },
+      };
+    }
+    const worldContext = scene.mode === 'interior' ? WORLD_CONTEXT.Interior : WORLD_CONTEXT.Exterior;
+    return { worldContext, local: null, buildingKey: scene.site?.key ?? 0, interior: scene.site };
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    this.#outside.position[0] += dx;
+    this.#outside.position[1] += dy;
+    this.#outside.position[2] += dz;
+  }
+
+  /** Goes through a building's door; `outside` is where that door leads back to. */
+  enterInterior(site: BuildingSite, outside: Arrival, way = 0): Promise<boolean> {
+    return this.#enter(interiorPlan(site), outside, (scene) => scene.arrival(way));
+  }
+
+  enterDungeon(location: LocationRecord, outside: Arrival, wake = false): Promise<boolean> {
+    const plan = dungeonPlan(location, (name) => this.deps.art.data.blocks.getDungeonBlock(name));
+    return this.#enter(plan, outside, (scene) => (wake ? scene.marked('start') : null) ?? scene.arrival(0));
+  }
+
+  /** False when another change is under way or the scene cannot be put up. */
+  async #enter(plan: InnerPlan, outside: Arrival, arrive: (scene: InnerScene) => Arrival): Promise<boolean> {
+    const { art, body, host, origin } = this.deps;
+    return this.#change(async () => {
+      const scene = await InnerScene.open(plan, art, body, host, origin);
+      try {
+        scene.restore(this.#memory.recall(plan.key));
+        const arrival = arrive(scene);
+        this.#takeDown();
+        this.#inner = scene;
+        this.#outside.position = [
+          outside.position[0] + Math.sin(outside.yaw) * DOORSTEP,
+          outside.position[1] + 0.1,
+          outside.position[2] + Math.cos(outside.yaw) * DOORSTEP,
+        ];
+        this.#outside.yaw = outside.yaw;
+        this.#stand(scene, arrival);
+      } catch (error) {
+        if (this.#inner !== scene) scene.release();
+        throw error;
+      }
+    });
+  }
+
+  leave(): Promise<boolean> {
+    if (!this.#inner) return Promise.resolve(false);
+    return this.#change(async () => this.forceExitToExterior());
+  }
+
+  /** Puts the player back into the open at once. */
+  forceExitToExterior(): void {
+    if (!this.#inner) return;
+    this.#takeDown();
+    this.#stand(this.deps.exterior, this.#outside);
+  }
+
+  #takeDown(): void {
+    const scene = this.#inner;
+    this.left.emit(this.scene);
+    if (!scene) return;
+    this.#memory.keep(scene.plan.key, scene.save());
+    this.#inner = null;
+    scene.release();
+  }
+
+  #stand(scene: Scene, { position, yaw }: Arrival): void {
+    const { body, face } = this.deps;
+    body.collider = scene.stage.collider;
+    body.waterAt = (x, z) => scene.waterAt(x, z);
+    body.place([...position]);
+    face(yaw);
+    this.entered.emit(scene);
+  }
+
+  async #change(work: () => Promise<void>): Promise<boolean> {
+    if (this.#moving) return false;
+    this.#moving = this.deps.curtain(work);
+    try {
+      await this.#moving;
+      return true;
+    } catch (error) {
+      console.error('[scene] the way is closed:', error);
+      return false;
+    } finally {
+      this.#moving = null;
+    }
+  }
+
+  /** Doors, levers and what else was changed behind doors, as one left it. */
+  get memorySection(): SaveSection {
+    return {
+      key: 'scenes',
+      write: (): Json => {
+        if (this.#inner) this.#memory.keep(this.#inner.plan.key, this.#inner.save());
+        return this.#memory.write();
+      },
+      load: (raw) => this.#memory.load(raw),
+    };
+  }
+}

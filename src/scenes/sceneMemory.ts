@@ -1,0 +1,32 @@
+/** How one left the scenes behind doors, the latest ones first to be remembered and last to be forgotten. */
+
+import type { Json } from '../core/saveSection';
+
+const KEPT = 64;
+
+export class SceneMemory {
+  readonly #scenes = new Map<string, Json>();
+
+  keep(key: string, state: Json): void {
+    this.#scenes.delete(key);
+    this.#scenes.set(key, state);
+    for (const oldest of this.#scenes.keys()) {
+      if (this.#scenes.size <= KEPT) break;
+      this.#scenes.delete(oldest);
+    }
+  }
+
+  recall(key: string): Json | undefined {
+    return this.#scenes.get(key);
+  }
+
+  write(): Json {
+    return Object.fromEntries(this.#scenes);
+  }
+
+  load(raw: Json | undefined): void {
+    this.#scenes.clear();
+    if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return;
+    for (const [key, state] of Object.entries(raw)) this.keep(key, state as Json);
+  }
+}

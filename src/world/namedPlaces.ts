@@ -1,0 +1,127 @@
+/** Places by name, for pictures, measurements and a quick look: `?place=square`. */
+
+import type { WoodsWldReader } from '../assets/classic/woodsFile';
+import type { LocationRecord } from '../assets/records';
+import { BUILDING, CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../core/codes/places';
+import { type MapPixel, TOWN_BLOCK_METRES } from '../core/units';
+import { SHORE_BYTE } from '../land/ground/elevation';
+import type { Weather } from '../land/weather/weather';
+import type { WorldData } from '../scenes/worldData';
+
+export interface Spot {
+  readonly pixel: MapPixel;
+  /** Metres east and north of the pixel's middle. */
+  readonly east: number;
+  readonly north: number;
+  readonly yaw: number;
+  readonly hour: number;
+  readonly month: number;
+  readonly weather: Weather;
+  /** Goes on through the door of a building of this type, or into the dungeon below. */
+  readonly inside: number | 'dungeon' | null;
+}
+
+const AT_NOON: Omit<Spot, 'pixel'> = {
+  east: 0,
+  north: 0,
+  yaw: 0.6,
+  hour: 10,
+  month: 5,
+  weather: 'sunny',
+  inside: null,
+};
+
+export class NamedPlaces {
+  constructor(
+    private readonly data: WorldData,
+    private readonly heights: WoodsWldReader,
+  ) {}
+
+  find(name: string): Spot | null {
+    const city = () => this.#city();
+    switch (name) {
+      case 'square':
+        return { ...AT_NOON, pixel: city().mapPixel, hour: 6.8 };
+      case 'gate':
+        return { ...AT_NOON, pixel: city().mapPixel, north: this.#southOf(city()) - 25, yaw: 0 };
+      case 'night':
+        return { ...AT_NOON, pixel: city().mapPixel, hour: 21.5 };
+      case 'snow':
+        return { ...AT_NOON, pixel: city().mapPixel, month: 0, weather: 'snow' };
+      case 'tavern':
+        return { ...AT_NOON, pixel: city().mapPixel, hour: 19, inside: BUILDING.Tavern };
+      case 'hills':
+        return this.#wild(({ x, y }) => {
+          const height = this.heights.getHeightMapValue(x, y);
+          return this.data.maps.getClimateIndex(x, y) !== CLIMATE.Sea && height > 60 && height < 130;
+        });
+      case 'coast':
+        return this.#wild(({ x, y }) => {
+          const land = this.heights.getHeightMapValue(x, y);
+          return land >= SHORE_BYTE && land < SHORE_BYTE + 8 && this.heights.getHeightMapValue(x, y + 1) < 2;
+        }, Math.PI);
+      case 'crypt':
+        return this.#under(DUNGEON.Crypt);
+      case 'cave':
+        return this.#under(DUNGEON.NaturalCave);
+      case 'keep':
+        return this.#under(DUNGEON.HumanStronghold);
+      default:
+        return null;
+    }
+  }
+
+  /** The largest walled city. */
+  #city(): LocationRecord {
+    let best: LocationRecord | null = null;
+    let size = 0;
+    for (const region of this.data.maps.regions) {
+      for (const [index, row] of region.mapTable.entries()) {
+        if (row.locationType !== LOCATION.City) continue;
+        const location = this.data.maps.getLocation(region.index, index)!;
+        const { width, height, walled } = location.exterior.exteriorData;
+        const area = width * height + (walled ? 100 : 0);
+        if (area <= size) continue;
+        best = location;
+        size = area;
+      }
+    }
+    if (!best) throw new Error('[world] the data folder has no city');
+    return best;
+  }
+
+  #southOf({ exterior }: LocationRecord): number {
+    return (-exterior.exteriorData.height * TOWN_BLOCK_METRES) / 2;
+  }
+
+  /** The nearest empty map pixel to the city that suits. */
+  #wild(suits: (pixel: MapPixel) => boolean, yaw = 0.6): Spot | null {
+    const { x, y } = this.#city().mapPixel;
+    for (let ring = 2; ring < 400; ring++) {
+      for (let step = -ring; step <= ring; step++) {
+        for (const pixel of [
+          { x: x + step, y: y - ring },
+          { x: x + step, y: y + ring },
+          { x: x - ring, y: y + step },
+          { x: x + ring, y: y + step },
+        ]) {
+          if (!this.data.maps.locationAt(pixel.x, pixel.y) && suits(pixel)) return { ...AT_NOON, pixel, yaw };
+        }
+      }
+    }
+    return null;
+  }
+
+  #under(type: DungeonType): Spot | null {
+    for (const region of this.data.maps.regions) {
+      const index = region.mapTable.findIndex(({ dungeonType }) => dungeonType === type);
+      if (index < 0) continue;
+      return {
+        ...AT_NOON,
+        pixel: this.data.maps.getLocation(region.index, index)!.mapPixel,
+        inside: 'dungeon',
+      };
+    }
+    return null;
+  }
+}

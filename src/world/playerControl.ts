@@ -1,0 +1,107 @@
+/** Turns the player's input into the body's wishes, and the body into what the eye sees. */
+
+import { clamp } from '../core/maths/scalar';
+import { facing, type Vec3 } from '../core/units';
+import { Climber } from '../player/climber';
+import { HeadBob } from '../player/headBob';
+import type { MotorWish, PlayerMotor } from '../player/playerMotor';
+import type { Camera } from '../render/types';
+import type { Input } from '../systems/input/input';
+import { watchSetting } from '../systems/settings/settings';
+
+const STEEPEST_LOOK = 1.5;
+
+export class PlayerControl {
+  readonly camera: Camera = { position: [0, 0, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1.2 };
+  readonly bob = new HeadBob();
+  readonly climber: Climber;
+  /** One keeps running, or crouching, until the key is pressed again. */
+  #running = false;
+  #crouching = false;
+  readonly #wish: MotorWish = {
+    x: 0,
+    z: 0,
+    gait: 'walk',
+    crouch: false,
+    jump: false,
+    rise: 0,
+    yaw: 0,
+    pitch: 0,
+  };
+  readonly #undo: (() => void)[];
+
+  constructor(
+    readonly body: PlayerMotor,
+    private readonly input: Input,
+  ) {
+    this.climber = new Climber(body);
+    body.guide = this.climber;
+    this.#undo = [
+      watchSetting('Video', 'FieldOfView', (degrees) => {
+        this.camera.fieldOfView = (degrees * Math.PI) / 180;
+      }),
+      watchSetting('Video', 'HeadBob', (on) => {
+        this.bob.enabled = on;
+      }),
+      watchSetting('Gameplay', 'EnhancedClimbing', (on) => {
+        this.climber.enabled = on;
+      }),
+    ];
+  }
+
+  get look(): Vec3 {
+    const { yaw, pitch } = this.camera;
+    const level = Math.cos(pitch);
+    return [Math.sin(yaw) * level, Math.sin(pitch), Math.cos(yaw) * level];
+  }
+
+  face(yaw: number): void {
+    this.camera.yaw = yaw;
+    this.camera.pitch = 0;
+  }
+
+  /** Reads the input; the body moves when it is told to. */
+  update(seconds: number): void {
+    const { camera, input } = this;
+    const turn = input.takeLook(seconds);
+    camera.yaw = (camera.yaw + turn.yaw) % (Math.PI * 2);
+    camera.pitch = clamp(camera.pitch + turn.pitch, -STEEPEST_LOOK, STEEPEST_LOOK);
+
+    const lean = input.move();
+    if (input.pressed('autoRun')) this.#running = !this.#running;
+    if (lean.y < -0.1) this.#running = false;
+    if (input.pressed('crouch')) this.#crouching = !this.#crouching;
+    const ahead = this.#running ? Math.max(lean.y, 1) : lean.y;
+    const [sin, , cos] = facing(camera.yaw);
+    const wish = this.#wish;
+    wish.x = sin * ahead + cos * lean.x;
+    wish.z = cos * ahead - sin * lean.x;
+    wish.gait = input.held('sneak') ? 'sneak' : input.held('run') || this.#running ? 'run' : 'walk';
+    wish.crouch = this.#crouching;
+    wish.jump = input.pressed('jump');
+    wish.rise = Number(input.held('floatUp') || input.held('jump')) - Number(input.held('floatDown'));
+    wish.yaw = camera.yaw;
+    wish.pitch = camera.pitch;
+    // Whoever jumps gets up first.
+    if (wish.jump && this.#crouching && !this.climber.hanging) {
+      this.#crouching = false;
+      wish.jump = false;
+    }
+  }
+
+  /** Moves the body and stands the camera in its head. */
+  move(seconds: number): void {
+    const { body, bob, camera } = this;
+    body.advance(seconds, this.#wish);
+    const speed = body.grounded ? Math.hypot(body.velocity[0], body.velocity[2]) : 0;
+    bob.update(seconds, speed);
+    const [sin, , cos] = facing(camera.yaw);
+    camera.position[0] = body.eye[0] + cos * bob.right;
+    camera.position[1] = body.eye[1] + bob.up;
+    camera.position[2] = body.eye[2] - sin * bob.right;
+  }
+
+  close(): void {
+    for (const undo of this.#undo) undo();
+  }
+}

@@ -1,0 +1,76 @@
+/** The hour, the season and the weather over the player, as the picture and the ear need them. */
+
+import type { WorldClock } from '../core/clock';
+import type { Json, SaveSection } from '../core/saveSection';
+import type { MapPixel } from '../core/units';
+import { weatherAt } from '../land/weather/chooseWeather';
+import { seasonAt } from '../land/weather/season';
+import { AIR, driftAir, WEATHERS, type Weather } from '../land/weather/weather';
+import type { Environment, Surroundings } from '../render/types';
+import type { WorldData } from '../scenes/worldData';
+
+export class SkyAbove {
+  weather: Weather = 'sunny';
+  readonly environment: Environment;
+  /** Weather that someone asked for stays until it is let go. */
+  held = false;
+  #slot = -1;
+
+  constructor(
+    private readonly clock: WorldClock,
+    private readonly data: WorldData,
+  ) {
+    this.environment = {
+      minutes: clock.minutes,
+      season: seasonAt(clock.minutes),
+      air: { ...AIR.sunny },
+      surroundings: { kind: 'outdoors' },
+      submerged: false,
+    };
+  }
+
+  /** Changes at once, as after a journey. */
+  set(weather: Weather): void {
+    this.weather = weather;
+    Object.assign(this.environment.air, AIR[weather]);
+  }
+
+  /** Looks up the weather that lies over a map pixel now. */
+  settle(at: MapPixel): void {
+    this.set(this.#weatherOver(at));
+  }
+
+  #weatherOver(at: MapPixel): Weather {
+    const { minutes } = this.clock;
+    return weatherAt(minutes, at, this.data.maps.getClimateIndex(at.x, at.y), seasonAt(minutes));
+  }
+
+  update(seconds: number, at: MapPixel, surroundings: Surroundings, submerged: boolean): void {
+    const { environment, clock } = this;
+    const slot = Math.floor(clock.minutes / 30);
+    if (slot !== this.#slot && !this.held) {
+      this.#slot = slot;
+      this.weather = this.#weatherOver(at);
+    }
+    driftAir(environment.air, this.weather, seconds);
+    environment.minutes = clock.minutes;
+    environment.season = seasonAt(clock.minutes);
+    environment.surroundings = surroundings;
+    environment.submerged = submerged;
+  }
+
+  get section(): SaveSection {
+    return {
+      key: 'weather',
+      write: (): Json => ({ weather: this.weather, held: this.held }),
+      load: (raw) => {
+        const { weather, held } = (typeof raw === 'object' && raw !== null ? raw : {}) as Record<
+          string,
+          Json
+        >;
+        this.held = held === true;
+        if (WEATHERS.includes(weather as Weather)) this.set(weather as Weather);
+      },
+    };
+  }
+}

@@ -1,0 +1,181 @@
+/** A map pixel that stands: its ground, what grows on it, and the place on it when the player is near. */
+
+import type { Season } from '../../core/codes/textures';
+import type { PositionHolder } from '../../core/floatingOrigin';
+import { heightIndex } from '../../core/groundGrid';
+import { type MutableVec3, TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../../core/units';
+import type { Ground } from '../../land/ground/ground';
+import { HeightField } from '../../physics/heightField';
+import type { Standing } from '../../render/types';
+import type { TownPlan } from '../../scenes/exterior/townPlan';
+import { type TownHost, TownStage } from '../../scenes/exterior/townStage';
+import type { Stage } from '../../scenes/stage';
+
+/** Whatever a pixel needs to be built. */
+export interface PixelWorkshop {
+  readonly stage: Stage;
+  readonly townHost: TownHost;
+  /** The place on a map pixel, or null. */
+  planAt(px: number, py: number): TownPlan | null;
+  /** Asks a worker; the textures of the ground are known when it answers. */
+  buildGround(px: number, py: number, plan: TownPlan | null): Promise<Ground>;
+  season(): Season;
+  /** What grows on the ground; its textures are known when it answers. */
+  plant(ground: Ground, season: Season): Promise<(corner: Vec3) => Standing>;
+}
+
+/** Map pixels away at which a place is still put up, and at which it is taken down again. */
+const TOWN_NEAR = 2;
+const TOWN_FAR = 3;
+const PLANTS_NEAR = 2;
+const PLANTS_FAR = 3;
+/** One walks here, or may in a moment. */
+const SOLID_NEAR = 1;
+
+type Corner = (px: number, py: number) => MutableVec3;
+
+export class LoadedPixel implements PositionHolder {
+  plan: TownPlan | null = null;
+  ground: Ground | null = null;
+  town: TownStage | null = null;
+  #standing: Standing | null = null;
+  #solid = false;
+  #plants: Standing | null = null;
+  /** The town's steps still to do. */
+  #building: Generator<void> | null = null;
+  #asking: 'town' | 'plants' | null = null;
+  #planting: ((corner: Vec3) => Standing) | null = null;
+  /** The season that the plants stand in. */
+  #season: Season | null = null;
+  #released = false;
+
+  constructor(
+    private readonly workshop: PixelWorkshop,
+    readonly px: number,
+    readonly py: number,
+  ) {}
+
+  async fetch(): Promise<void> {
+    this.plan = this.workshop.planAt(this.px, this.py);
+    this.ground = await this.workshop.buildGround(this.px, this.py, this.plan);
+  }
+
+  /** The ground can be walked on, and the place on it has its walls. */
+  get stands(): boolean {
+    return this.#solid && (this.plan === null || (this.town !== null && this.#building === null));
+  }
+
+  /** Nothing is left to do for someone at this distance. */
+  isWhole(distance: number): boolean {
+    return this.#standing !== null && !this.hasWork(distance) && this.#asking === null;
+  }
+
+  hasWork(distance: number): boolean {
+    if (!this.ground || this.#released) return false;
+    return (
+      !this.#standing ||
+      this.#solid !== distance <= SOLID_NEAR ||
+      this.#building !== null ||
+      this.#planting !== null ||
+      (this.town !== null && distance > TOWN_FAR) ||
+      (this.#plants !== null && distance > PLANTS_FAR) ||
+      this.#wants(distance) !== null
+    );
+  }
+
+  #wants(distance: number): 'town' | 'plants' | null {
+    if (this.#asking) return null;
+    if (this.plan && !this.town && distance <= TOWN_NEAR) return 'town';
+    const planted = this.#season === this.workshop.season() && (this.#plants || this.#planting);
+    return !planted && distance <= PLANTS_NEAR ? 'plants' : null;
+  }
+
+  /** Does one small step. */
+  work(corner: Corner, distance: number): void {
+    const { ground } = this;
+    if (!ground) return;
+    const { art, collider } = this.workshop.stage;
+    const key = `ground:${this.px},${this.py}`;
+    const at = corner(this.px, this.py);
+    if (!this.#standing) {
+      this.#standing = art.renderer.createGround(ground.picture, at);
+    } else if (this.#solid !== distance <= SOLID_NEAR) {
+      this.#solid = !this.#solid;
+      if (this.#solid) collider.addGround(key, solidGround(ground, at));
+      else collider.removeGround(key);
+    } else if (this.#building) {
+      if (this.#building.next().done) this.#building = null;
+    } else if (this.#planting) {
+      if (this.#plants) art.renderer.release(this.#plants);
+      this.#plants = this.#planting(at);
+      this.#planting = null;
+    } else if (this.town && distance > TOWN_FAR) {
+      this.town.release();
+      this.town = null;
+    } else if (this.#plants && distance > PLANTS_FAR) {
+      art.renderer.release(this.#plants);
+      this.#plants = null;
+    } else {
+      this.#ask(ground, corner, this.#wants(distance));
+    }
+  }
+
+  #ask(ground: Ground, corner: Corner, what: 'town' | 'plants' | null): void {
+    this.#asking = what;
+    const asked =
+      what === 'town' ? this.#askTown(ground, corner) : what === 'plants' ? this.#askPlants(ground) : null;
+    asked
+      ?.catch((error: unknown) =>
+        console.warn(`[world] the ${what} at ${this.px},${this.py} is missing:`, error),
+      )
+      .finally(() => {
+        this.#asking = null;
+      });
+  }
+
+  async #askTown(ground: Ground, corner: Corner): Promise<void> {
+    const { stage, townHost } = this.workshop;
+    const town = new TownStage(stage, townHost, this.plan!);
+    await town.prepare();
+    if (this.#released) return;
+    this.town = town;
+    this.#building = town.putUp(() => {
+      const [x, y, z] = corner(this.px, this.py);
+      return [x, y + (ground.placeLevel ?? 0), z];
+    });
+  }
+
+  async #askPlants(ground: Ground): Promise<void> {
+    const season = this.workshop.season();
+    const planting = await this.workshop.plant(ground, season);
+    if (this.#released) return;
+    this.#planting = planting;
+    this.#season = season;
+  }
+
+  /** The renderer and the collider move what they hold by themselves. */
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    this.town?.offsetOrigin(dx, dy, dz);
+  }
+
+  set visible(visible: boolean) {
+    if (this.#standing) this.#standing.visible = visible;
+    if (this.#plants) this.#plants.visible = visible;
+    if (this.town) this.town.visible = visible;
+  }
+
+  release(): void {
+    if (this.#released) return;
+    this.#released = true;
+    const { art, collider } = this.workshop.stage;
+    this.town?.release();
+    if (this.#standing) art.renderer.release(this.#standing);
+    if (this.#plants) art.renderer.release(this.#plants);
+    if (this.#solid) collider.removeGround(`ground:${this.px},${this.py}`);
+  }
+}
+
+function solidGround({ heights }: Ground, [x, y, z]: MutableVec3): HeightField {
+  const height = (column: number, row: number) => heights[heightIndex(column, row)]!;
+  return new HeightField({ cells: TILES_PER_PIXEL, cellSize: TILE_METRES, height }, x, y, z);
+}

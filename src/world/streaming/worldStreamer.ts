@@ -1,0 +1,183 @@
+/**
+ * Keeps the land around the player standing: map pixels come and go with the way one takes, nearest first, and the
+ * origin follows so that positions stay small. A pixel's ground is built by a worker, its place in small steps.
+ */
+
+import type { FloatingOrigin, PositionHolder } from '../../core/floatingOrigin';
+import {
+  MAP_PIXEL_METRES,
+  type MapPixel,
+  type MutableVec3,
+  mapPixelOrigin,
+  metresFromUnits,
+  pixelKey,
+  type Vec3,
+} from '../../core/units';
+import { LoadedPixel, type PixelWorkshop } from './loadedPixel';
+
+/** Grounds asked of the workers at once; more would only delay the next nearest one. */
+const UNDER_WAY = 3;
+/** The origin moves when the player is this many map pixels away from it. */
+const FARTHEST = 1.5;
+
+export class WorldStreamer implements PositionHolder {
+  /** The map pixel that the player is in. */
+  current: MapPixel = { x: 0, y: 0 };
+  /** By `pixelKey`. */
+  readonly loaded = new Map<string, LoadedPixel>();
+  /** How far scene positions have moved against the world since the start: metres. */
+  readonly compensation: MutableVec3 = [0, 0, 0];
+  /** Map pixels that are kept standing around the player's own. */
+  distance = 4;
+  #underWay = 0;
+  #generation = 0;
+  /** World metres of the scene's origin. */
+  #originX = 0;
+  #originZ = 0;
+
+  constructor(
+    private readonly origin: FloatingOrigin,
+    private readonly workshop: PixelWorkshop,
+  ) {}
+
+  /** Begins anew around a map pixel, its south-west corner at the origin. */
+  begin(pixel: MapPixel): void {
+    this.clear();
+    this.current = pixel;
+    const corner = mapPixelOrigin(pixel.x, pixel.y);
+    this.#originX = metresFromUnits(corner.x);
+    this.#originZ = metresFromUnits(corner.z);
+    this.compensation.fill(0);
+  }
+
+  clear(): void {
+    this.#generation++;
+    this.#underWay = 0;
+    for (const pixel of this.loaded.values()) pixel.release();
+    this.loaded.clear();
+  }
+
+  /** Scene position of a map pixel's south-west corner. */
+  pixelTranslation(px: number, py: number, out: MutableVec3 = [0, 0, 0]): MutableVec3 {
+    const corner = mapPixelOrigin(px, py);
+    out[0] = metresFromUnits(corner.x) - this.#originX;
+    out[1] = this.compensation[1];
+    out[2] = metresFromUnits(corner.z) - this.#originZ;
+    return out;
+  }
+
+  /** Scene position of a point in world units. */
+  localFromWorld(x: number, z: number): [x: number, z: number] {
+    return [metresFromUnits(x) - this.#originX, metresFromUnits(z) - this.#originZ];
+  }
+
+  /** The map pixel under a scene position. */
+  pixelAt(x: number, z: number): MapPixel {
+    const corner = this.pixelTranslation(this.current.x, this.current.y);
+    return {
+      x: this.current.x + Math.floor((x - corner[0]) / MAP_PIXEL_METRES),
+      y: this.current.y - Math.floor((z - corner[2]) / MAP_PIXEL_METRES),
+    };
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    this.#originX -= dx;
+    this.#originZ -= dz;
+    this.compensation[0] += dx;
+    this.compensation[1] += dy;
+    this.compensation[2] += dz;
+    for (const pixel of this.loaded.values()) pixel.offsetOrigin(dx, dy, dz);
+  }
+
+  /** Whether the ground under a map pixel stands: nobody may walk on one that does not. */
+  stands({ x, y }: MapPixel): boolean {
+    return this.loaded.get(pixelKey(x, y))?.stands ?? false;
+  }
+
+  /** True when everything in sight stands. */
+  get whole(): boolean {
+    const side = 2 * this.distance + 1;
+    return (
+      this.#underWay === 0 &&
+      this.loaded.size >= side * side &&
+      [...this.loaded.values()].every((pixel) => pixel.isWhole(this.#distanceTo(pixel.px, pixel.py)))
+    );
+  }
+
+  /** Once a frame, between frames: follows the player and spends up to `budget` milliseconds on building. */
+  update(player: Vec3, budget: number): void {
+    const reach = FARTHEST * MAP_PIXEL_METRES;
+    this.current = this.pixelAt(player[0], player[2]);
+    if (Math.abs(player[0]) > reach || Math.abs(player[2]) > reach) {
+      const corner = this.pixelTranslation(this.current.x, this.current.y);
+      this.origin.shift(-corner[0], 0, -corner[2]);
+    }
+    this.#drop();
+    this.#ask();
+    this.#build(budget);
+  }
+
+  #distanceTo(x: number, y: number): number {
+    return Math.max(Math.abs(x - this.current.x), Math.abs(y - this.current.y));
+  }
+
+  /** One pixel of slack, so that walking along an edge does not build and drop the same land for ever. */
+  #drop(): void {
+    for (const [key, pixel] of this.loaded) {
+      if (this.#distanceTo(pixel.px, pixel.py) <= this.distance + 1) continue;
+      pixel.release();
+      this.loaded.delete(key);
+    }
+  }
+
+  /** Takes a pixel down to be built anew, for a change of its ground. */
+  rebuild(px: number, py: number): void {
+    const key = pixelKey(px, py);
+    this.loaded.get(key)?.release();
+    this.loaded.delete(key);
+  }
+
+  #ask(): void {
+    while (this.#underWay < UNDER_WAY) {
+      const next = this.#nearestMissing();
+      if (!next) return;
+      const pixel = new LoadedPixel(this.workshop, next.x, next.y);
+      this.loaded.set(pixelKey(next.x, next.y), pixel);
+      const generation = this.#generation;
+      this.#underWay++;
+      void pixel
+        .fetch()
+        .catch((error: unknown) => console.warn(`[world] map pixel ${next.x},${next.y} stays empty:`, error))
+        .finally(() => {
+          if (generation === this.#generation) this.#underWay--;
+        });
+    }
+  }
+
+  #nearestMissing(): MapPixel | null {
+    const { x, y } = this.current;
+    for (let ring = 0; ring <= this.distance; ring++) {
+      for (let dy = -ring; dy <= ring; dy++) {
+        const step = Math.abs(dy) === ring ? 1 : 2 * ring;
+        for (let dx = -ring; dx <= ring; dx += Math.max(1, step)) {
+          if (!this.loaded.has(pixelKey(x + dx, y + dy))) return { x: x + dx, y: y + dy };
+        }
+      }
+    }
+    return null;
+  }
+
+  #build(budget: number): void {
+    const start = performance.now();
+    const corner = (px: number, py: number) => this.pixelTranslation(px, py);
+    for (let ring = 0; ring <= this.distance + 1; ring++) {
+      for (const pixel of this.loaded.values()) {
+        if (this.#distanceTo(pixel.px, pixel.py) !== ring) continue;
+        while (pixel.hasWork(ring)) {
+          if (performance.now() - start >= budget) return;
+          pixel.work(corner, ring);
+        }
+      }
+    }
+  }
+}

@@ -1,0 +1,31 @@
+/**
+ * What features add to the world: each sets the members that it answers for. Until one does, the world says what it
+ * can by itself.
+ */
+
+import type { LocationRecord } from '../assets/records';
+import { Emitter } from '../core/emitter';
+import type { Vec3 } from '../core/units';
+import type { StandingPerson } from '../scenes/people/standingPeople';
+import type { BuildingSite } from '../scenes/scene';
+import type { Aim } from '../scenes/things';
+import { t } from '../text/textManager';
+import { hudText } from '../ui/notify';
+
+export class WorldHooks {
+  talkTo: (person: StandingPerson) => void = (person) => hudText(this.personName(person));
+  personName: (person: StandingPerson) => string = () => t('world.look.person');
+  buildingName: (site: BuildingSite) => string = ({ building }) =>
+    t(`world.building.${building.data.buildingType}`);
+  /** Null lets the player in; else a line that says why not. */
+  closedDoor: (site: BuildingSite) => string | null = () => null;
+  /** Whether the player opens a lock, by key, spell or skill. */
+  tryLock: (lock: number, position: Vec3) => boolean = () => false;
+  harmPlayer: (points: number, cause: string) => void = () => {};
+  showText: (id: number) => void = () => {};
+  /** A choice before a dungeon is entered; null stays outside. */
+  mayEnterDungeon: (location: LocationRecord) => Promise<boolean> = async () => true;
+
+  /** Told every frame, for the name on the HUD; null for nothing in view. */
+  readonly aimed = new Emitter<[aim: Aim | null, inReach: boolean]>();
+}

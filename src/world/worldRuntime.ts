@@ -1,0 +1,277 @@
+/** The one object that lives while the player is in the world: it creates all that one meets and lets time pass. */
+
+import { WOODS_FILE } from '../assets/classic/woodsFile';
+import type { LocationRecord, Portal } from '../assets/records';
+import { WorldClock } from '../core/clock';
+import { FloatingOrigin } from '../core/floatingOrigin';
+import { type MapPixel, pixelKey, type Vec3 } from '../core/units';
+import { seasonAt } from '../land/weather/season';
+import { SolidWorld } from '../physics/solidWorld';
+import { PlayerMotor } from '../player/playerMotor';
+import { Renderer } from '../render/renderer';
+import { ExteriorScene, type LandAround } from '../scenes/exterior/exteriorScene';
+import type { TownPlan } from '../scenes/exterior/townPlan';
+import type { TownHost, TownStage } from '../scenes/exterior/townStage';
+import type { BuildingSite, SceneHost } from '../scenes/scene';
+import { SceneArt } from '../scenes/sceneArt';
+import { SceneController } from '../scenes/sceneController';
+import { Stage } from '../scenes/stage';
+import type { Found } from '../scenes/stagedGroup';
+import { USE_REACH } from '../scenes/things';
+import { type ReadFile, WorldData } from '../scenes/worldData';
+import { input } from '../systems/input/input';
+import { reportFrame } from '../systems/pageReport';
+import { watchSetting } from '../systems/settings/settings';
+import { Terrain } from '../systems/workers/terrain';
+import { hudText } from '../ui/notify';
+import { Curtain } from './curtain';
+import { LandWorkshop } from './landAround';
+import { PlayerControl } from './playerControl';
+import { SkyAbove } from './skyAbove';
+import { WorldStreamer } from './streaming/worldStreamer';
+import { WorldHooks } from './worldHooks';
+
+/** A frame of ten seconds (a laptop that slept) lets a quarter of one pass. */
+const LONGEST_FRAME = 0.25;
+/** Milliseconds of a frame that building the land may take while one plays, and while one waits for it. */
+const BUILD_BUDGET = 2;
+const WAITING_BUDGET = 25;
+const LOOK_REACH = 12;
+
+export class WorldRuntime implements SceneHost, TownHost, LandAround {
+  readonly clock = new WorldClock(0);
+  readonly origin = new FloatingOrigin();
+  readonly hooks = new WorldHooks();
+  readonly body: PlayerMotor;
+  readonly control: PlayerControl;
+  readonly streamer: WorldStreamer;
+  readonly controller: SceneController;
+  readonly sky: SkyAbove;
+  readonly #curtain: Curtain;
+  readonly #undo: (() => void)[] = [];
+  #frame = 0;
+  #last = 0;
+  /** The player stands in the world; before that only the land is built. */
+  #spawned = false;
+
+  private constructor(
+    readonly canvas: HTMLCanvasElement,
+    readonly renderer: Renderer,
+    readonly data: WorldData,
+    private readonly terrain: Terrain,
+  ) {
+    const art = new SceneArt(renderer, data);
+    const collider = new SolidWorld();
+    this.body = new PlayerMotor(collider);
+    this.control = new PlayerControl(this.body, input);
+    this.sky = new SkyAbove(this.clock, data);
+    this.#curtain = new Curtain(canvas);
+    this.origin.register(renderer);
+    this.origin.register(this.body);
+    const stage = new Stage(art, collider, this.body, this, this.origin);
+    const workshop = new LandWorkshop(stage, this, terrain, () => seasonAt(this.clock.minutes));
+    this.streamer = new WorldStreamer(this.origin, workshop);
+    this.origin.register(this.streamer);
+    this.controller = new SceneController({
+      art,
+      origin: this.origin,
+      body: this.body,
+      exterior: new ExteriorScene(stage, this),
+      host: this,
+      face: (yaw) => this.control.face(yaw),
+      curtain: (work) => this.#curtain.change(work),
+    });
+    this.#undo.push(input.attach(canvas), ...this.#followSettings(), () => this.control.close());
+    const resize = () => renderer.resize(canvas.clientWidth, canvas.clientHeight);
+    const watcher = new ResizeObserver(resize);
+    watcher.observe(canvas);
+    resize();
+    this.#undo.push(() => watcher.disconnect());
+  }
+
+  static async open(canvas: HTMLCanvasElement, readFile: ReadFile): Promise<WorldRuntime> {
+    const [data, terrain] = await Promise.all([
+      WorldData.open(readFile),
+      readFile(WOODS_FILE).then((heights) => Terrain.start(heights)),
+    ]);
+    const renderer = new Renderer(canvas);
+    renderer.setPalette(data.palette);
+    return new WorldRuntime(canvas, renderer, data, terrain);
+  }
+
+  #followSettings(): (() => void)[] {
+    const { renderer, streamer } = this;
+    return [
+      watchSetting('Video', 'LandViewDistance', (landDistance) => {
+        streamer.distance = landDistance;
+        renderer.setLook({ ...renderer.look, landDistance });
+      }),
+      watchSetting('Video', 'RetroPicture', (retro) =>
+        renderer.setLook({ ...renderer.look, style: retro ? 'classic' : 'enhanced' }),
+      ),
+      watchSetting('Video', 'RenderScale', (scale) => renderer.setLook({ ...renderer.look, scale })),
+    ];
+  }
+
+  // --- Coming into the world
+
+  /** Stands the player somewhere in the open as soon as the ground there does. */
+  async arrive(
+    pixel: MapPixel,
+    spot: (corner: Vec3, plan: TownPlan | null) => Vec3,
+    yaw: number,
+  ): Promise<void> {
+    this.controller.forceExitToExterior();
+    this.#spawned = false;
+    this.streamer.begin(pixel);
+    this.sky.settle(pixel);
+    if (this.#frame === 0) this.#schedule();
+    await this.until(() => this.streamer.stands(pixel));
+    const place = this.streamer.loaded.get(pixelKey(pixel.x, pixel.y));
+    const at = spot(this.streamer.pixelTranslation(pixel.x, pixel.y), place?.plan ?? null);
+    this.body.place(this.#freeGround(at[0], at[2]));
+    this.control.face(yaw);
+    this.#spawned = true;
+  }
+
+  /** The nearest place around a point where the body has room under the open sky. */
+  #freeGround(x: number, z: number): Vec3 {
+    const { collider } = this.controller.scene.stage;
+    for (let step = 0; step < 200; step++) {
+      const angle = step * 2.4;
+      const away = Math.sqrt(step) * 0.6;
+      const px = x + Math.sin(angle) * away;
+      const pz = z + Math.cos(angle) * away;
+      const y = this.groundHeight(px, pz);
+      const open = collider.raycast([px, y + 0.5, pz], [0, 1, 0], 60) === Infinity;
+      if (open && this.body.hasRoom([px, y + 0.45, pz], 1.4)) return [px, y + 0.05, pz];
+    }
+    return [x, this.groundHeight(x, z) + 0.05, z];
+  }
+
+  groundHeight(x: number, z: number): number {
+    const height = this.controller.scene.stage.collider.groundHeight(x, z);
+    return Number.isFinite(height) ? height : 0;
+  }
+
+  /** Waits, frame by frame, until something is so. */
+  until(condition: () => boolean): Promise<void> {
+    return new Promise((resolve) => {
+      const look = () => (condition() ? resolve() : requestAnimationFrame(look));
+      look();
+    });
+  }
+
+  // --- The frame
+
+  #schedule(): void {
+    this.#frame = requestAnimationFrame((now) => {
+      this.#schedule();
+      this.#step(now);
+    });
+  }
+
+  #step(now: number): void {
+    const seconds = Math.min(LONGEST_FRAME, Math.max(0, (now - this.#last) / 1000));
+    this.#last = now;
+    const { controller, control, streamer, sky, renderer, clock } = this;
+    const { scene } = controller;
+    input.update();
+    const playing = this.#spawned && !controller.changing && input.playing;
+    if (playing) {
+      clock.tick(seconds);
+      control.update(seconds);
+      if (
+        scene.mode !== 'exterior' ||
+        streamer.stands(streamer.pixelAt(this.body.pos[0], this.body.pos[2]))
+      ) {
+        control.move(seconds);
+      }
+      scene.update(seconds);
+      this.#aim();
+    }
+    streamer.update(controller.outsidePosition, this.#spawned ? BUILD_BUDGET : WAITING_BUDGET);
+    const { position } = control.camera;
+    const water = scene.waterAt(position[0], position[2]);
+    sky.update(seconds, streamer.current, scene.surroundings, water !== null && position[1] < water);
+    this.#lightLamps();
+
+    renderer.beginFrame(control.camera, sky.environment, playing ? seconds : 0);
+    scene.draw(position);
+    renderer.endFrame();
+    reportFrame({ ...renderer.figures, scriptMs: performance.now() - now });
+  }
+
+  #aim(): void {
+    const { control, controller, hooks } = this;
+    const { things, collider } = controller.scene.stage;
+    const aim = things.aimedAt(control.camera.position, control.look, LOOK_REACH, collider);
+    const inReach = aim !== null && aim.distance <= Math.max(USE_REACH, aim.thing.reach);
+    hooks.aimed.emit(aim, inReach);
+    if (aim && inReach && input.pressed('activate')) aim.thing.use();
+  }
+
+  #lightLamps(): void {
+    const { hour } = this.clock;
+    const lit = hour < 6.5 || hour > 17.5;
+    for (const town of this.towns()) town.light(lit);
+  }
+
+  // --- What the land is asked
+
+  location(): LocationRecord | null {
+    const { x, y } = this.streamer.current;
+    return this.streamer.loaded.get(pixelKey(x, y))?.plan?.location ?? null;
+  }
+
+  *towns(): Iterable<TownStage> {
+    for (const { town } of this.streamer.loaded.values()) if (town) yield town;
+  }
+
+  seaLevel(): number {
+    return this.streamer.compensation[1];
+  }
+
+  // --- What places and scenes ask
+
+  buildingName(site: BuildingSite): string {
+    return this.hooks.buildingName(site);
+  }
+
+  enterBuilding(site: BuildingSite, way: Found<Portal>): void {
+    const closed = this.hooks.closedDoor(site);
+    if (closed !== null) hudText(closed);
+    else void this.controller.enterInterior(site, way);
+  }
+
+  enterDungeon(plan: TownPlan, way: Found<Portal>): void {
+    void this.hooks.mayEnterDungeon(plan.location).then((may) => {
+      if (may) void this.controller.enterDungeon(plan.location, way);
+    });
+  }
+
+  leaveScene(): void {
+    void this.controller.leave();
+  }
+
+  personName: SceneHost['personName'] = (person) => this.hooks.personName(person);
+  talkTo: SceneHost['talkTo'] = (person) => this.hooks.talkTo(person);
+  tryLock: SceneHost['tryLock'] = (lock, position) => this.hooks.tryLock(lock, position);
+  harmPlayer: SceneHost['harmPlayer'] = (points, cause) => this.hooks.harmPlayer(points, cause);
+  showText: SceneHost['showText'] = (id) => this.hooks.showText(id);
+
+  climbLadder(end: Vec3): void {
+    this.control.climber.climbLadder(end);
+  }
+
+  playAt(): void {}
+
+  close(): void {
+    cancelAnimationFrame(this.#frame);
+    for (const undo of this.#undo) undo();
+    this.streamer.clear();
+    this.terrain.stop();
+    this.#curtain.close();
+    this.renderer.dispose();
+  }
+}
