@@ -77,14 +77,15 @@ export function growRelief(): Relief {
 }
 
 function landAt(x: number, y: number, inland: number, rugged: number): number {
-  // Beaches first, then plains that rise slowly towards the middle of the land.
-  const plain = 2 + 26 * (1 - Math.exp(-inland / 14)) * (0.75 + 0.5 * fractal(x / 34, y / 34, 21, 3));
-  const hills = 190 * rugged * smoothstep(-0.35, 0.75, fractal(x / 13, y / 13, 22, 4));
+  // Beaches first, then land that rises slowly towards its middle.
+  const plain = 2 + 50 * (1 - Math.exp(-inland / 12)) * (1 + 0.7 * fractal(x / 34, y / 34, 21, 3));
+  // Hills that a walker climbs in a quarter of an hour; gentle ones even where the land counts as flat.
+  const hills = (70 + 260 * rugged) * smoothstep(-0.35, 0.8, fractal(x / 5, y / 5, 22, 3));
   // Ranges: the folds of a noise, sharp along its zero line.
   const fold = 1 - Math.abs(fractal(x / 34, y / 34, 23, 3)) * 2.4;
-  const range = smoothstep(0.55, 0.95, rugged) * 760 * clamp(fold, 0, 1) ** 1.5;
+  const range = smoothstep(0.55, 0.95, rugged) * 700 * clamp(fold, 0, 1) ** 1.5;
   const foothills = smoothstep(0.4, 0.9, rugged) * 120;
-  return plain + (hills + range + foothills) * smoothstep(0, 7, inland);
+  return plain + (hills + range + foothills) * smoothstep(0, 6, inland);
 }
 
 /** Distance of every pixel to the nearest one of a kind, in pixels; 0 on those themselves. */

@@ -89,7 +89,13 @@ function lesserPlace(type: LocationType, random: RandomSource): Plan {
 }
 
 /** All that a region gets without being named, the most needed first. */
-function* plansFor(realm: Realm, hasCapital: boolean, area: number, random: RandomSource): Generator<Plan> {
+function* plansFor(
+  realm: Realm,
+  hasCapital: boolean,
+  hasCoast: boolean,
+  area: number,
+  random: RandomSource,
+): Generator<Plan> {
   if (!hasCapital) {
     yield {
       type: City,
@@ -101,7 +107,7 @@ function* plansFor(realm: Realm, hasCapital: boolean, area: number, random: Rand
       name: capitalName(realm),
     };
   }
-  yield { type: City, under: null, size: 4, port: true };
+  yield { type: City, under: null, size: 4, port: hasCoast };
   yield { type: City, under: null, size: 4, walled: random() < 0.4 };
   for (const type of new Set(COMMON)) yield lesserPlace(type, random);
   for (const under of DUNGEON_TYPES) yield { type: ENTRANCE[under], under, size: 1 };
@@ -168,7 +174,13 @@ export function settle(
 
   for (const realm of REALMS) {
     const hasCapital = settled.get(realm.key)?.some(({ capital }) => capital) ?? false;
-    for (const plan of plansFor(realm, hasCapital, sites.areaOf(realm.index), random)) {
+    for (const plan of plansFor(
+      realm,
+      hasCapital,
+      sites.hasHarbour(realm.index),
+      sites.areaOf(realm.index),
+      random,
+    )) {
       const at = siteFor(sites, realm, plan);
       if (at) found(realm, plan, at);
     }

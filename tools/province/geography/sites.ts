@@ -34,7 +34,7 @@ export class Sites {
     this.#borders = borders;
     this.#random = random;
     this.#taken = new Uint8Array(relief.length);
-    this.calm = new Float32Array(relief.length);
+    this.calm = Float32Array.from(borders.climates, (climate) => (climate === CLIMATE.Sea ? 1 : 0));
     for (const [pixel, region] of borders.regions.entries()) {
       if (region === NO_REGION || borders.climates[pixel] === CLIMATE.Sea) continue;
       const land = this.#land.get(region);
@@ -46,6 +46,15 @@ export class Sites {
   /** Dry pixels of a region. */
   areaOf(region: number): number {
     return this.#land.get(region)?.length ?? 0;
+  }
+
+  /** Whether ships could still land somewhere. */
+  hasHarbour(region: number): boolean {
+    const wish = { region, port: true, level: 1 };
+    return (this.#land.get(region) ?? []).some(
+      (pixel) =>
+        this.#cost(pixel % WORLD_WIDTH, Math.floor(pixel / WORLD_WIDTH), wish) < Number.POSITIVE_INFINITY,
+    );
   }
 
   /** Takes the best free site of some; null when the region is full. */
@@ -99,7 +108,7 @@ export class Sites {
         // The pixel's own corners; the ones around them stay as they are and make the slopes.
         if (i > x || j > y) continue;
         const old = this.#relief[pixel] ?? 0;
-        this.#relief[pixel] = Math.max(old + (height - old) * level, DRY_METRES);
+        if (old > 0) this.#relief[pixel] = Math.max(old + (height - old) * level, DRY_METRES);
       }
     }
   }
@@ -110,21 +119,23 @@ export class Sites {
     if (edge || this.#taken[pixel] || this.#borders.regions[pixel] !== wish.region)
       return Number.POSITIVE_INFINITY;
     const corners = cornerHeights(this.#relief, x, y);
-    if (Math.min(...corners) < (wish.port ? -2 : DRY_METRES)) return Number.POSITIVE_INFINITY;
     const steep = Math.max(...corners) - Math.min(...corners);
-    return steep * wish.level + (wish.port ? this.#walkToWater(x, y) : 0) + this.#random() * 6;
+    if (wish.port) {
+      // Half of the ground lies under water: the quays stand at its edge.
+      const wet = corners.filter((corner) => corner < 0).length;
+      return wet === 2 && this.#hasOpenWater(x, y) ? steep : Number.POSITIVE_INFINITY;
+    }
+    if (Math.min(...corners) < DRY_METRES) return Number.POSITIVE_INFINITY;
+    return steep * wish.level + this.#random() * 6;
   }
 
-  /** 0 with open water on one side; ports look for it. */
-  #walkToWater(x: number, y: number): number {
-    const sides = [-1, 1, -WORLD_WIDTH, WORLD_WIDTH];
-    const open = sides.filter((side) => {
-      const near = y * WORLD_WIDTH + x + side;
-      return (
-        this.#borders.climates[near] === CLIMATE.Sea && this.#borders.climates[near + side] === CLIMATE.Sea
+  /** Room for ships on one side; a pond is none. */
+  #hasOpenWater(x: number, y: number): boolean {
+    const isOpen = (side: number) =>
+      [1, 2, 3, 4, 5, 6].every(
+        (far) => this.#borders.climates[y * WORLD_WIDTH + x + side * far] === CLIMATE.Sea,
       );
-    });
-    return open.length === 1 ? 0 : open.length === 0 ? 1000 : 40;
+    return [-1, 1, -WORLD_WIDTH, WORLD_WIDTH].filter(isOpen).length === 1;
   }
 }
 
