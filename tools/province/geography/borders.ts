@@ -4,7 +4,7 @@ import { NO_REGION } from '../../../src/assets/classic/mapsFile';
 import { CLIMATE } from '../../../src/core/codes/places';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../../src/core/units';
 import { fractal, noise } from './noise';
-import { CELL, type Realm, realmAt } from './realm';
+import { CELL, REALM_ROWS, type Realm, realmAt } from './realm';
 import type { Relief } from './relief';
 
 /** Above this many metres every land turns into mountains. */
@@ -45,7 +45,28 @@ export function cornerHeights(relief: Relief, x: number, y: number): readonly nu
   ].map((pixel) => relief[pixel] ?? 0);
 }
 
-/** The land cell whose middle, shifted a little for each cell, lies nearest. */
+interface Seat {
+  readonly realm: Realm;
+  readonly x: number;
+  readonly y: number;
+}
+
+/** The middle of every land cell, shifted a little, so that no border runs straight. */
+const SEATS: readonly (readonly (Seat | null)[])[] = REALM_ROWS.map((keys, row) =>
+  Array.from(keys, (_, column) => {
+    const realm = realmAt(column, row);
+    return (
+      realm && {
+        realm,
+        x: (column + 0.5 + 0.35 * noise(column * 1.7, row * 1.7, 47)) * CELL,
+        y: (row + 0.5 + 0.35 * noise(column * 1.7, row * 1.7, 48)) * CELL,
+      }
+    );
+  }),
+);
+/** Cells around a point that may hold the nearest middle: isles lie far from theirs. */
+const REACH = 3;
+
 function nearestRealm(x: number, y: number, seed: number): Realm | null {
   const bentX = x + 11 * fractal(x / 24, y / 24, seed, 4);
   const bentY = y + 11 * fractal(x / 24, y / 24, seed + 1, 4);
@@ -53,16 +74,16 @@ function nearestRealm(x: number, y: number, seed: number): Realm | null {
   const row = Math.floor(bentY / CELL);
   let nearest: Realm | null = null;
   let shortest = Number.POSITIVE_INFINITY;
-  for (let j = row - 3; j <= row + 3; j++) {
-    for (let i = column - 3; i <= column + 3; i++) {
-      const realm = realmAt(i, j);
-      if (!realm) continue;
-      const middleX = (i + 0.5 + 0.35 * noise(i * 1.7, j * 1.7, 47)) * CELL;
-      const middleY = (j + 0.5 + 0.35 * noise(i * 1.7, j * 1.7, 48)) * CELL;
-      const distance = Math.hypot(bentX - middleX, bentY - middleY);
+  for (let j = Math.max(0, row - REACH); j <= row + REACH; j++) {
+    const seats = SEATS[j];
+    if (!seats) break;
+    for (let i = Math.max(0, column - REACH); i <= column + REACH; i++) {
+      const seat = seats[i];
+      if (!seat) continue;
+      const distance = (bentX - seat.x) ** 2 + (bentY - seat.y) ** 2;
       if (distance >= shortest) continue;
       shortest = distance;
-      nearest = realm;
+      nearest = seat.realm;
     }
   }
   return nearest;

@@ -44,6 +44,13 @@ function drawnLand(x: number, y: number): { land: number; rugged: number } {
   return { land, rugged: land > 0 ? rugged / land : 0 };
 }
 
+/** A number for every map pixel. */
+export function perPixel(numberOf: (pixel: number) => number): Float32Array {
+  const numbers = new Float32Array(WORLD_WIDTH * WORLD_HEIGHT);
+  for (let pixel = 0; pixel < numbers.length; pixel++) numbers[pixel] = numberOf(pixel);
+  return numbers;
+}
+
 export function growRelief(): Relief {
   const pixels = WORLD_WIDTH * WORLD_HEIGHT;
   const shore = new Float32Array(pixels);
@@ -91,8 +98,7 @@ function landAt(x: number, y: number, inland: number, rugged: number): number {
 /** Distance of every pixel to the nearest one of a kind, in pixels; 0 on those themselves. */
 export function distanceFrom(isSource: (pixel: number) => boolean): Float32Array {
   const far = WORLD_WIDTH + WORLD_HEIGHT;
-  const distance = new Float32Array(WORLD_WIDTH * WORLD_HEIGHT);
-  for (let pixel = 0; pixel < distance.length; pixel++) distance[pixel] = isSource(pixel) ? 0 : far;
+  const distance = perPixel((pixel) => (isSource(pixel) ? 0 : far));
   const at = (x: number, y: number) =>
     x < 0 || y < 0 || x >= WORLD_WIDTH || y >= WORLD_HEIGHT ? far : (distance[y * WORLD_WIDTH + x] ?? far);
   const relax = (x: number, y: number, step: 1 | -1) => {
@@ -107,7 +113,7 @@ export function distanceFrom(isSource: (pixel: number) => boolean): Float32Array
 }
 
 export function reliefBytes(relief: Relief): Uint8Array {
-  return Uint8Array.from(relief, elevationByte);
+  return new Uint8Array(perPixel((pixel) => elevationByte(relief[pixel] ?? 0)));
 }
 
 /**

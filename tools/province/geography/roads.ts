@@ -6,7 +6,7 @@ import { RoadDirectionBits } from '../../../src/core/codes/roads';
 import { type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../../src/core/units';
 import { cornerHeights } from './borders';
 import { noise } from './noise';
-import type { Relief } from './relief';
+import { perPixel, type Relief } from './relief';
 
 export interface RoadPlanes {
   readonly roads: Uint8Array;
@@ -78,6 +78,10 @@ class Wayfinder {
   readonly #height: Float32Array;
   readonly #cost: Float32Array;
   readonly #from: Int32Array;
+  /** Bogs, thickets and boulders: no map shows them, yet every road bends around them. */
+  readonly #rough: Float32Array;
+  /** Pixels to look at by their cost, in quarters of a step: no sorting, and exact enough for a cart. */
+  readonly #buckets: number[][] = Array.from({ length: DEAREST_ROAD * 4 }, () => []);
   /** In which search a pixel was last reached, so that nothing need be cleared. */
   readonly #search: Int32Array;
   #searches = 0;
@@ -87,7 +91,10 @@ class Wayfinder {
     this.#cost = new Float32Array(relief.length);
     this.#from = new Int32Array(relief.length);
     this.#search = new Int32Array(relief.length);
-    this.#height = Float32Array.from(relief, (_, pixel) => {
+    this.#rough = perPixel(
+      (pixel) => 1.6 + noise((pixel % WORLD_WIDTH) / 2.3, Math.floor(pixel / WORLD_WIDTH) / 2.3, 51),
+    );
+    this.#height = perPixel((pixel) => {
       const corners = cornerHeights(relief, pixel % WORLD_WIDTH, Math.floor(pixel / WORLD_WIDTH));
       return Math.min(...corners) < 0.5 ? -1 : corners.reduce((sum, corner) => sum + corner, 0) / 4;
     });
@@ -100,10 +107,10 @@ class Wayfinder {
     this.#cost[first] = 0;
     this.#search[first] = search;
     this.#from[first] = -1;
-    // Costs in buckets of a quarter step: no sorting, and exact enough for a cart.
-    const buckets: number[][] = [[first]];
-    for (let index = 0; index < Math.min(buckets.length, dearest * 4); index++) {
-      for (const pixel of buckets[index] ?? []) {
+    for (const bucket of this.#buckets) bucket.length = 0;
+    this.#buckets[0]?.push(first);
+    for (const [index, bucket] of this.#buckets.entries()) {
+      for (const pixel of bucket) {
         const cost = this.#cost[pixel] ?? 0;
         if (Math.floor(cost * 4) !== index) continue;
         if (isGoal(pixel)) return this.#wayTo(pixel);
@@ -112,15 +119,13 @@ class Wayfinder {
         for (const { dx, dy } of RoadDirectionBits) {
           if (x + dx < 0 || x + dx >= WORLD_WIDTH || y + dy < 0 || y + dy >= WORLD_HEIGHT) continue;
           const next = pixel + dy * WORLD_WIDTH + dx;
-          const reached = cost + this.#stepCost(pixel, next, Math.hypot(dx, dy));
+          const reached = cost + this.#stepCost(pixel, next, dx !== 0 && dy !== 0 ? Math.SQRT2 : 1);
           if (this.#search[next] === search && reached >= (this.#cost[next] ?? 0)) continue;
           if (reached >= dearest) continue;
           this.#search[next] = search;
           this.#cost[next] = reached;
           this.#from[next] = pixel;
-          const bucket = Math.floor(reached * 4);
-          while (buckets.length <= bucket) buckets.push([]);
-          buckets[bucket]?.push(next);
+          this.#buckets[Math.floor(reached * 4)]?.push(next);
         }
       }
     }
@@ -133,9 +138,7 @@ class Wayfinder {
     if (to < 0) return Number.POSITIVE_INFINITY;
     const climb = Math.abs(to - from) / TIRING_CLIMB;
     const walked = (this.#planes.roads[next] ?? 0) + (this.#planes.tracks[next] ?? 0) > 0;
-    // Bogs, thickets and boulders: no map shows them, yet every road bends around them.
-    const rough = 1.6 + noise((next % WORLD_WIDTH) / 2.3, next / WORLD_WIDTH / 2.3, 51);
-    return length * (rough + climb * climb) * (walked ? 0.5 : 1);
+    return length * ((this.#rough[next] ?? 1) + climb * climb) * (walked ? 0.5 : 1);
   }
 
   #wayTo(goal: number): number[] {

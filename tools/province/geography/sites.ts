@@ -5,7 +5,7 @@ import { CLIMATE } from '../../../src/core/codes/places';
 import type { RandomSource } from '../../../src/core/random';
 import { type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../../src/core/units';
 import { type Borders, cornerHeights } from './borders';
-import type { Relief } from './relief';
+import { perPixel, type Relief } from './relief';
 
 export interface SiteWish {
   readonly region: number;
@@ -34,7 +34,7 @@ export class Sites {
     this.#borders = borders;
     this.#random = random;
     this.#taken = new Uint8Array(relief.length);
-    this.calm = Float32Array.from(borders.climates, (climate) => (climate === CLIMATE.Sea ? 1 : 0));
+    this.calm = perPixel((pixel) => (borders.climates[pixel] === CLIMATE.Sea ? 1 : 0));
     for (const [pixel, region] of borders.regions.entries()) {
       if (region === NO_REGION || borders.climates[pixel] === CLIMATE.Sea) continue;
       const land = this.#land.get(region);
@@ -77,7 +77,7 @@ export class Sites {
     return best;
   }
 
-  /** Two free pixels side by side with hardly a rise between them. */
+  /** Two free pixels side by side with hardly a rise between them, and hills to look at. */
   findPair(region: number): readonly [MapPixel, MapPixel] {
     let best: MapPixel = { x: 0, y: 0 };
     let lowest = Number.POSITIVE_INFINITY;
@@ -85,7 +85,7 @@ export class Sites {
       const x = pixel % WORLD_WIDTH;
       const y = Math.floor(pixel / WORLD_WIDTH);
       const wish = { region, port: false, level: 1 };
-      const cost = this.#cost(x, y, wish) + this.#cost(x + 1, y, wish);
+      const cost = this.#cost(x, y, wish) + this.#cost(x + 1, y, wish) - this.#view(x, y) / 2;
       if (cost >= lowest) continue;
       lowest = cost;
       best = { x, y };
@@ -127,6 +127,18 @@ export class Sites {
     }
     if (Math.min(...corners) < DRY_METRES) return Number.POSITIVE_INFINITY;
     return steep * wish.level + this.#random() * 6;
+  }
+
+  /** Metres by which the hills around stand above a pixel. */
+  #view(x: number, y: number): number {
+    const radius = 4;
+    let highest = 0;
+    for (let j = y - radius; j <= y + radius; j += 2) {
+      for (let i = x - radius; i <= x + radius; i += 2) {
+        highest = Math.max(highest, this.#relief[j * WORLD_WIDTH + i] ?? 0);
+      }
+    }
+    return highest - (this.#relief[y * WORLD_WIDTH + x] ?? 0);
   }
 
   /** Room for ships on one side; a pond is none. */

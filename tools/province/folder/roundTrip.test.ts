@@ -1,0 +1,103 @@
+import { describe, expect, it } from 'vitest';
+import { Arch3dFile } from '../../../src/assets/classic/arch3dFile';
+import { encodePicture, writePictures } from '../../../src/assets/classic/baseImageFile';
+import { BlocksFile } from '../../../src/assets/classic/blocksFile';
+import { CORVPalette } from '../../../src/assets/classic/corvPalette';
+import { FntFile } from '../../../src/assets/classic/fntFile';
+import { MapsFile } from '../../../src/assets/classic/mapsFile';
+import { MonsterFile } from '../../../src/assets/classic/monsterFile';
+import { SongFile } from '../../../src/assets/classic/songFile';
+import { encodeClip, SoundFile } from '../../../src/assets/classic/soundFile';
+import { TextureFile, texName } from '../../../src/assets/classic/textureFile';
+import { WoodsWldReader } from '../../../src/assets/classic/woodsFile';
+import { LOOT_ARCHIVE } from '../../../src/core/codes/textures';
+import { makeGeography } from '../geography';
+import { architecture, art, sound } from '../makers';
+import { monsters } from './monsters';
+import { writeWoodsFile } from './woods';
+
+/** The files hold single-precision numbers; a maker's own may be finer. */
+function single<T>(value: T): T {
+  if (typeof value === 'number') return Math.fround(value) as T;
+  if (Array.isArray(value)) return value.map(single) as T;
+  if (value === null || typeof value !== 'object' || ArrayBuffer.isView(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, single(part)])) as T;
+}
+
+describe('what the writer was given comes back', () => {
+  it('as models and blocks', () => {
+    const models = architecture.buildModels();
+    const file = new Arch3dFile(Arch3dFile.write(models));
+    expect(file.modelIds.length).toBe(models.size);
+    for (const [id, mesh] of models) expect(file.getMesh(id)).toEqual(mesh);
+
+    const [towns, dungeons] = [architecture.buildTownBlocks(), architecture.buildDungeonBlocks()];
+    const blocks = new BlocksFile(BlocksFile.write(towns, dungeons));
+    for (const block of towns) expect(single(blocks.getTownBlock(block.name))).toEqual(single(block));
+    for (const block of dungeons) expect(single(blocks.getDungeonBlock(block.name))).toEqual(single(block));
+  });
+
+  it('as a map with every place, whose blocks all exist, and as heights', () => {
+    const land = makeGeography(architecture.planPlace);
+    const maps = new MapsFile(MapsFile.write(land.planes, land.regions, land.places));
+    expect(maps.regions).toEqual(land.regions);
+    for (const plane of ['climates', 'regions', 'roads', 'tracks'] as const) {
+      expect(Buffer.compare(maps.planes[plane], land.planes[plane])).toBe(0);
+    }
+    const towns = new Set(architecture.buildTownBlocks().map(({ name }) => name));
+    const dungeons = new Set(architecture.buildDungeonBlocks().map(({ name }) => name));
+    for (const place of land.places) {
+      expect(maps.getLocation(place.regionIndex, place.locationIndex)).toEqual(place);
+      const { blockNames } = place.exterior.exteriorData;
+      expect(blockNames.filter((name) => !towns.has(name))).toEqual([]);
+      expect(place.dungeon?.blocks.filter(({ name }) => !dungeons.has(name)) ?? []).toEqual([]);
+      expect(maps.locationAt(place.mapPixel.x, place.mapPixel.y)?.location).toBe(place.locationIndex);
+    }
+
+    const woods = new WoodsWldReader();
+    expect(woods.load(writeWoodsFile(land.heights, land.fineHeights))).toBe(true);
+    expect(Buffer.compare(woods.heightMapBuffer, land.heights)).toBe(0);
+    for (const pixel of [0, 143360, 499999]) {
+      const columns = woods.getLargeMapData(pixel % 1000, Math.floor(pixel / 1000));
+      const rows = [0, 1, 2, 3, 4].flatMap((row) => columns.map((column) => column[row]));
+      expect(rows).toEqual([...land.fineHeights.subarray(pixel * 25, pixel * 25 + 25)]);
+    }
+  }, 120000);
+
+  it('as pictures, colours, foes, sounds and songs', () => {
+    const palette = new CORVPalette(CORVPalette.write(art.palette));
+    expect(palette.rgb).toEqual(Uint8Array.from(art.palette.rgb));
+
+    const name = texName(LOOT_ARCHIVE);
+    const painted = [0, 1, 2].map((record) => art.paint(name, record));
+    const pictures = new TextureFile(LOOT_ARCHIVE, writePictures(painted.map(encodePicture)), palette);
+    for (const [record, picture] of painted.entries()) {
+      const frames = picture.frames.map((frame) => ({ ...frame, palette }));
+      expect(single(pictures.getRecord(record))).toEqual(single({ ...picture, frames }));
+      expect(pictures.getFrameCount(record)).toBe(frames.length);
+      expect(pictures.getSize(record)).toEqual({ width: frames[0]?.width, height: frames[0]?.height });
+    }
+
+    const foes = new MonsterFile(MonsterFile.write(monsters()));
+    for (const [id, foe] of monsters()) expect(foes.getMonster(id)).toEqual(single(foe));
+
+    const clips = sound
+      .listSounds()
+      .slice(0, 3)
+      .map(({ id }) => sound.makeSound(id));
+    const sounds = new SoundFile(SoundFile.write(new Map(clips.map((clip) => [clip.id, encodeClip(clip)]))));
+    for (const clip of clips) expect(sounds.getSound(clip.id)).toEqual(clip);
+
+    const songs = sound.listSongs().map(sound.makeSong);
+    const songFile = new SongFile(SongFile.write(songs));
+    for (const song of songs) expect(songFile.getSong(song.name)).toEqual(song);
+
+    const font = {
+      height: 2,
+      baseline: 1,
+      glyphs: new Map([[65, { advance: 3, width: 2, ink: Uint8Array.of(1, 0, 0, 1) }]]),
+    };
+    const { height, baseline, glyphs } = new FntFile().load(FntFile.write(font));
+    expect({ height, baseline, glyphs }).toEqual(font);
+  });
+});
