@@ -18,6 +18,7 @@ import type { CpuMesh, Palette, TextureArchive } from '../assets/records';
 import type { PositionHolder } from '../core/floatingOrigin';
 import { MAP_PIXEL_METRES, type Vec3 } from '../core/units';
 import type { GroundPicture } from '../land/ground/ground';
+import { flashOf, lastStrike } from '../land/weather/lightning';
 import { Figures } from './figures/figures';
 import { Flats } from './figures/flats';
 import { SpriteProgram } from './figures/spriteProgram';
@@ -27,7 +28,9 @@ import { PointLights } from './lights/pointLights';
 import { Models } from './models/models';
 import { Daylight } from './outdoors/daylight';
 import { GroundPass } from './outdoors/groundPass';
+import { Precipitation } from './outdoors/precipitation';
 import { SkyPass } from './outdoors/skyPass';
+import { WaterPass } from './outdoors/waterPass';
 import { Captures } from './passes/captures';
 import { Overlay } from './passes/overlay';
 import { WorldFrame } from './passes/worldFrame';
@@ -87,6 +90,8 @@ export class Renderer implements PositionHolder {
   readonly #people: Figures;
   readonly #ground: GroundPass;
   readonly #sky: SkyPass;
+  readonly #water: WaterPass;
+  readonly #precipitation: Precipitation;
   readonly #lights = new PointLights();
   readonly #overlay: Overlay;
   readonly #captures = new Captures();
@@ -114,6 +119,8 @@ export class Renderer implements PositionHolder {
     this.#people = new Figures(this.#gpu, this.#figureAtlas, this.#sprites);
     this.#ground = new GroundPass(this.#gpu, this.#archives);
     this.#sky = new SkyPass(this.#gpu);
+    this.#water = new WaterPass(this.#gpu, this.#ground);
+    this.#precipitation = new Precipitation(this.#gpu);
     this.#overlay = new Overlay(this.#gpu, this.#figureAtlas);
     createNoiseTexture(this.#gpu.gl, this.#noise);
     canvas.addEventListener('webglcontextlost', this.#onLost);
@@ -185,8 +192,15 @@ export class Renderer implements PositionHolder {
   }
 
   release(standing: Standing): void {
-    const owner = [this.#ground, this.#models, this.#flats].find((pass) => pass.release(standing));
+    const owner = [this.#ground, this.#models, this.#flats, this.#water].find((pass) =>
+      pass.release(standing),
+    );
     if (!owner) console.warn('[renderer] something was released twice', standing);
+  }
+
+  /** A still water surface indoors: a rectangle from the origin eastwards and northwards. */
+  createPool(width: number, depth: number, origin: Vec3): Standing {
+    return this.#water.createPool(width, depth, origin);
   }
 
   createLight(position: Vec3, colour: Vec3, radius: number, flickers: boolean): Light {
@@ -230,7 +244,8 @@ export class Renderer implements PositionHolder {
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const holder of [this.#ground, this.#models, this.#flats, this.#people, this.#lights]) {
+    const holders = [this.#ground, this.#models, this.#flats, this.#people, this.#lights, this.#water];
+    for (const holder of holders) {
       holder.offsetOrigin(dx, dy, dz);
     }
   }
@@ -288,9 +303,10 @@ export class Renderer implements PositionHolder {
     this.#flats.draw(view);
     this.#people.draw(view, 'picture');
     if (outdoors) this.#sky.draw(view, this.#daylight, environment.minutes, this.#step);
-    gl.enable(gl.CULL_FACE);
+    this.#water.draw(view, outdoors);
     this.#sheets.forgetBinding();
     this.#models.drawTranslucent(view);
+    if (outdoors) this.#precipitation.draw(environment.air);
     this.#overlay.draw(this.#frame);
     this.#frame.present(this.canvas.width, this.canvas.height);
     this.#captures.serve(this.canvas);
@@ -333,7 +349,8 @@ export class Renderer implements PositionHolder {
       block.setColour('fromBelow', light.fromBelow, air.cloudDarkness);
       block.setColour('zenith', light.zenith, light.stars);
       block.setColour('away', light.away, 1);
-      block.setColour('towards', light.towards, 0);
+      const strike = air.lightning > 1 ? lastStrike(environment.seconds, air.lightning) : null;
+      block.setColour('towards', light.towards, strike ? flashOf(strike) : 0);
       block.setColour('sun', light.sun, light.day);
       block.set('haze', 5.6 / air.visibility, edge * 0.72, edge * 0.98, Number(environment.submerged));
     }
@@ -368,6 +385,8 @@ export class Renderer implements PositionHolder {
     this.#people.restore();
     this.#ground.restore();
     this.#sky.restore();
+    this.#water.restore();
+    this.#precipitation.restore();
     this.#overlay.restore();
     createNoiseTexture(this.#gpu.gl, this.#noise);
     if (this.#nearest) createLut3d(this.#gpu, this.#nearest);

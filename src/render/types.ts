@@ -33,6 +33,8 @@ export type Surroundings =
 export interface Environment {
   /** Game minutes as the clock has them: hour, phases of the moons, clouds and shooting stars follow. */
   minutes: number;
+  /** Real seconds of play; sound asks for lightning by the same ones. */
+  seconds: number;
   season: Season;
   air: Air;
   surroundings: Surroundings;

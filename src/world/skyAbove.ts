@@ -22,6 +22,7 @@ export class SkyAbove {
   ) {
     this.environment = {
       minutes: clock.minutes,
+      seconds: 0,
       season: seasonAt(clock.minutes),
       air: { ...AIR.sunny },
       surroundings: { kind: 'outdoors' },
@@ -54,6 +55,7 @@ export class SkyAbove {
     }
     driftAir(environment.air, this.weather, seconds);
     environment.minutes = clock.minutes;
+    environment.seconds += seconds;
     environment.season = seasonAt(clock.minutes);
     environment.surroundings = surroundings;
     environment.submerged = submerged;

@@ -7,6 +7,9 @@ export const LEVEL_NOISE_BYTE = 128;
 
 const PEAK_METRES = 1000;
 const SEABED_METRES = 26;
+/** The first step from the sea is steeper than the next, or the shore would be a mile of mud. */
+const BANK_METRES = 6;
+const BANK_BYTES = 2;
 
 /**
  * Height of the land by its pixel's byte. Lowlands rise gently so that a day's walk crosses hills, not stairs;
@@ -15,7 +18,8 @@ const SEABED_METRES = 26;
 export function baseElevation(byte: number): number {
   const rise = (byte - SHORE_BYTE) / (255 - SHORE_BYTE);
   if (rise < 0) return Math.max(rise * (255 / SHORE_BYTE), -1) * SEABED_METRES;
-  return PEAK_METRES * rise * (0.32 + 0.68 * rise);
+  const bank = BANK_METRES * Math.min(1, (byte - SHORE_BYTE) / BANK_BYTES);
+  return bank + PEAK_METRES * rise * (0.32 + 0.68 * rise);
 }
 
 /** Metres by which the finest and the coarsest byte move the land of a given height: beaches keep flat. */

@@ -13,19 +13,20 @@ const FINE = 3;
 
 /** Hills and ridges too small for the height file, by the metres between them. */
 const SWELLS = [
-  { cell: 64, salt: 11, low: 7, high: 55 },
-  { cell: 27, salt: 12, low: 3.2, high: 30 },
-  { cell: 11, salt: 13, low: 0.9, high: 9 },
-  { cell: 4, salt: 14, low: 0.22, high: 2.4 },
+  { cell: 64, salt: 11, low: 17, high: 60 },
+  { cell: 27, salt: 12, low: 8, high: 32 },
+  { cell: 11, salt: 13, low: 1.6, high: 9 },
+  { cell: 4, salt: 14, low: 0.25, high: 2.4 },
 ] as const;
 
 /** Keeps the shore flat for a way, so that the sea meets a beach and not a bank. */
 function beach(height: number): number {
-  return (height * Math.abs(height)) / (Math.abs(height) + 7);
+  return (height * Math.abs(height)) / (Math.abs(height) + 2.5);
 }
 
 const swell = new Float32Array(RING_COUNT);
 const rugged = new Float32Array(RING_COUNT);
+const rolling = new Float32Array(RING_COUNT);
 
 /**
  * Heights of a map pixel, RING_SIDE to a side, column by column from one step west and south of its corner. The
@@ -40,7 +41,12 @@ export function naturalHeights(
   fillCoarse(reader, px, py, heights);
   const x0 = px * TILES_PER_PIXEL - 1;
   const z0 = (WORLD_HEIGHT - 1 - py) * TILES_PER_PIXEL - 1;
-  for (let i = 0; i < RING_COUNT; i++) rugged[i] = smoothstep(15, 420, heights[i]!);
+  fillNoise(swell, RING_SIDE, x0, z0, 400, 10);
+  for (let i = 0; i < RING_COUNT; i++) {
+    rugged[i] = smoothstep(15, 420, heights[i]!);
+    // Plains lie between hilly country, and the sea wears its shores down.
+    rolling[i] = (0.25 + 1.5 * swell[i]!) * smoothstep(-4, 22, heights[i]!);
+  }
   for (const { cell, salt, low, high } of SWELLS) {
     fillNoise(swell, RING_SIDE, x0, z0, cell, salt);
     for (let i = 0; i < RING_COUNT; i++) {
@@ -48,7 +54,7 @@ export function naturalHeights(
       // Lowlands roll; high up the same noise folds into sharp crests.
       const crest = 0.55 - Math.abs(wave) * 1.6;
       const share = rugged[i]!;
-      heights[i]! += wave * low * (1 - share) + crest * high * share;
+      heights[i]! += wave * low * rolling[i]! * (1 - share) + crest * high * share;
     }
   }
   for (let i = 0; i < RING_COUNT; i++) heights[i] = beach(heights[i]!);

@@ -34,7 +34,7 @@ const GROWTH: Readonly<Record<number, Growth>> = {
 /** Ground this low is wet whatever the tide does. */
 const SHORE = 0.1;
 /** Bare sand up to here, in metres above the sea. */
-const BEACH = 2.4;
+const BEACH = 1.1;
 
 const CORNERS = HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL;
 const corners = new Uint8Array(CORNERS);

@@ -62,6 +62,7 @@ export async function show(stage: HTMLElement): Promise<void> {
   };
   const environment: Environment = {
     minutes: wishNumber('day', 3) * MINUTES_PER_DAY + wishNumber('hour', 10) * 60,
+    seconds: 0,
     season,
     air: { ...AIR[(pageWish('weather') ?? 'sunny') as Weather] },
     surroundings: { kind: 'outdoors' },
@@ -71,6 +72,7 @@ export async function show(stage: HTMLElement): Promise<void> {
   let last = performance.now();
   let frames = 0;
   const draw = (now: number) => {
+    environment.seconds = now / 1000;
     renderer.beginFrame(camera, environment, Math.min(0.1, (now - last) / 1000));
     last = now;
     renderer.endFrame();

@@ -108,7 +108,8 @@ void main() {
   albedo *= albedo;
   // Wide patches of drier and lusher ground: no eye finds the repeat of the texture.
   float lush = texture(noiseMap, region * 2.0 + 0.37).r * 0.6 + patches * 0.4;
-  albedo *= mix(vec3(1.32, 1.12, 0.78), vec3(0.72, 0.86, 0.82), lush) * (0.8 + 0.4 * grain);
+  vec3 patchTint = mix(vec3(2.05, 1.8, 1.2), vec3(1.15, 1.38, 1.22), lush) * (0.8 + 0.4 * grain);
+  albedo *= mix(patchTint, vec3(1.05 + 0.1 * grain), smoothstep(0.2, 0.5, albedo.b));
 
   vec3 normal = normalize(facing);
   float snow = smoothstep(0.0, 45.0, elevation - 520.0 - 170.0 * patches) * smoothstep(0.62, 0.78, normal.y);

@@ -29,7 +29,9 @@ export class GroundPatch implements Standing {
   distance = 0;
   vao: WebGLVertexArrayObject | null = null;
   buffer: WebGLBuffer | null = null;
+  /** First texture layer of each climate around, in the season that they were looked up for. */
   readonly layers = new Float32Array(9);
+  season: Season | null = null;
 
   constructor(picture: GroundPicture, origin: Vec3, page: number) {
     this.picture = picture;
@@ -54,7 +56,6 @@ export class GroundPass {
   #indexBuffer!: WebGLBuffer;
   #surfaces!: WebGLTexture;
   #colours: WebGLTexture | null = null;
-  #season: Season = 'summer';
 
   constructor(gpu: Gpu, archives: Archives) {
     this.#gpu = gpu;
@@ -125,7 +126,6 @@ export class GroundPass {
       gl.UNSIGNED_BYTE,
       patch.picture.surfaces,
     );
-    this.#findLayers(patch);
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
@@ -138,10 +138,6 @@ export class GroundPass {
 
   draw(view: View, season: Season): void {
     const { gl } = this.#gpu;
-    if (season !== this.#season) {
-      this.#season = season;
-      for (const patch of this.#patches) this.#findLayers(patch);
-    }
     this.#findInSight(view);
     if (this.inSight.length === 0) return;
     const program = this.#program;
@@ -150,6 +146,7 @@ export class GroundPass {
     gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.surfaces);
     gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.#surfaces);
     for (const patch of this.inSight) {
+      if (patch.season !== season) this.#findLayers(patch, season);
       const level = this.levelOf(patch);
       const { px, py } = patch.picture;
       gl.uniform1f(program.place('skirt'), 2 + level.step * 5);
@@ -194,16 +191,18 @@ export class GroundPass {
     this.inSight.sort(byDistance);
   }
 
-  #findLayers(patch: GroundPatch): void {
-    for (let i = 0; i < 9; i++) patch.layers[i] = this.#climateLayer(patch.picture.climates[i]!);
+  #findLayers(patch: GroundPatch, season: Season): void {
+    patch.season = season;
+    for (let i = 0; i < 9; i++) patch.layers[i] = this.#climateLayer(patch.picture.climates[i]!, season);
+    this.bindColours();
   }
 
   /** The first of a climate's layers in the season; painted when first asked for. */
-  #climateLayer(climate: number): number {
+  #climateLayer(climate: number, season: Season): number {
     const known = Math.min(Math.max(climate - FIRST_CLIMATE, 0), CLIMATE_COUNT - 1);
-    const first = (known * SEASONS.length + SEASONS.indexOf(this.#season)) * SURFACES;
+    const first = (known * SEASONS.length + SEASONS.indexOf(season)) * SURFACES;
     if (!this.#painted.has(first)) {
-      const archive = groundArchive(known + FIRST_CLIMATE, this.#season);
+      const archive = groundArchive(known + FIRST_CLIMATE, season);
       for (let record = 0; record < SURFACES; record++) {
         const [bitmap] = this.#archives.record(archive, record).frames;
         this.#paintLayer(first + record, colourPixels(bitmap!));

@@ -67,7 +67,7 @@ void main() {
   vec3 sunshine = (sunlight.rgb + towards.rgb * 0.3) * sun.w;
   float up = smoothstep(-0.06, 0.02, sun.y);
   colour += sunshine * halo * 0.14 * up * (1.0 - fromAbove.w * 0.6);
-  float disc = smoothstep(0.99935, 0.99965, facing) * up;
+  float disc = smoothstep(0.99975, 0.99985, facing) * up;
   colour += (sunshine * 3.0 + vec3(0.6, 0.5, 0.3)) * disc;
 
   vec4 large = moon(ray, masser, MASSER_SIZE, vec3(0.86, 0.56, 0.47));

@@ -1,0 +1,92 @@
+/** Rain and snow around the eye: one draw, and nothing for the script to do. */
+
+import type { Air } from '../../land/weather/weather';
+import type { Gpu } from '../gl/gpu';
+import { LIGHT_GLSL } from '../gl/lightGlsl';
+import { Program } from '../gl/program';
+
+const DROPS = 4200;
+const FLAKES = 3400;
+
+/** Every drop falls through its own column of a box that the eye carries along; what leaves below enters above. */
+const VERTEX = `${LIGHT_GLSL}
+uniform float snowing;
+out vec2 within;
+out float bright;
+
+float chance(uint n) {
+  n = (n ^ (n >> 16)) * 0x7feb352du;
+  n = (n ^ (n >> 15)) * 0x846ca68bu;
+  return float((n ^ (n >> 16)) & 0xffffu) / 65535.0;
+}
+
+void main() {
+  uint drop = uint(gl_VertexID / 6);
+  int corner = gl_VertexID % 6;
+  vec2 side = vec2(corner == 1 || corner > 3 ? 1.0 : -1.0, corner == 2 || corner == 3 || corner == 5 ? 1.0 : -1.0);
+  vec3 dice = vec3(chance(drop), chance(drop + 7919u), chance(drop + 104729u));
+  float box = snowing > 0.0 ? 18.0 : 22.0;
+  float fall = mix(11.0 + 3.0 * dice.z, 1.3 + 0.7 * dice.z, snowing);
+  vec3 way = vec3(weather.x * 0.4, -fall, weather.y * 0.4);
+  vec3 home = dice * box + way * eye.w;
+  home.xz += snowing * sin(eye.w * 0.8 + dice.zx * 40.0) * 0.5;
+  // Fixed in the world, however the eye moves.
+  vec3 at = mod(home - eye.xyz, box) - box * 0.5;
+  vec3 across = normalize(cross(at, vec3(0.0, 1.0, 0.0)) + 0.0001);
+  vec3 along = mix(normalize(way) * 0.24, vec3(0.0, 0.032, 0.0), snowing);
+  at += across * side.x * mix(0.006, 0.032, snowing) * (1.0 + length(at) * 0.05) + along * side.y;
+  within = side;
+  float far = length(at);
+  bright = smoothstep(box * 0.5, box * 0.3, far) * smoothstep(0.5, 1.4, far);
+  gl_Position = matrix * vec4(at, 1.0);
+}`;
+
+const FRAGMENT = `${LIGHT_GLSL}
+uniform float snowing;
+in vec2 within;
+in float bright;
+out vec4 shownColour;
+
+void main() {
+  float soft = snowing > 0.0 ? 1.0 - smoothstep(0.5, 1.0, length(within)) : 1.0 - abs(within.x);
+  vec3 light = fromAbove.rgb * 1.5 + sunlight.rgb * 0.3 + vec3(towards.w);
+  shownColour = vec4(shown(light * mix(vec3(0.8, 0.9, 1.0), vec3(1.0), snowing)), soft * bright * mix(0.34, 0.9, snowing));
+}`;
+
+export class Precipitation {
+  readonly #gpu: Gpu;
+  #program!: Program;
+  #empty!: WebGLVertexArrayObject;
+
+  constructor(gpu: Gpu) {
+    this.#gpu = gpu;
+    this.restore();
+  }
+
+  restore(): void {
+    this.#program = new Program(this.#gpu.gl, 'precipitation', VERTEX, FRAGMENT);
+    this.#empty = this.#gpu.gl.createVertexArray();
+  }
+
+  draw(air: Air): void {
+    if (air.rain < 0.02 && air.snow < 0.02) return;
+    const { gl } = this.#gpu;
+    gl.enable(gl.BLEND);
+    gl.blendFunc(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA);
+    gl.depthMask(false);
+    gl.disable(gl.CULL_FACE);
+    gl.bindVertexArray(this.#empty);
+    this.#program.use();
+    this.#drawKind(0, Math.floor(DROPS * air.rain));
+    this.#drawKind(1, Math.floor(FLAKES * air.snow));
+    gl.enable(gl.CULL_FACE);
+    gl.depthMask(true);
+    gl.disable(gl.BLEND);
+  }
+
+  #drawKind(snowing: number, count: number): void {
+    if (count === 0) return;
+    this.#gpu.gl.uniform1f(this.#program.place('snowing'), snowing);
+    this.#gpu.drawTriangles(count * 6);
+  }
+}

@@ -1,0 +1,90 @@
+import { MAP_PIXEL_METRES } from '../../core/units';
+import { LIGHT_GLSL } from '../gl/lightGlsl';
+import { GROUND_POINT_GLSL } from './groundGlsl';
+
+const SIDE = MAP_PIXEL_METRES.toFixed(1);
+
+/** The sea lies over the same points as the ground below it, which tells how deep it is. */
+export const SEA_VERTEX = `${LIGHT_GLSL}${GROUND_POINT_GLSL}
+uniform vec2 corner;
+out vec3 at;
+out vec2 region;
+out float depth;
+
+void main() {
+  vec2 place;
+  at = groundPoint(place);
+  region = corner + place / ${SIDE};
+  float swell = 0.05 + length(weather.xy) * 0.02;
+  float level = swell * (sin(eye.w * 0.9 + region.x * 50.265) + sin(eye.w * 0.63 + region.y * 62.832 + 1.0)) * 0.5;
+  at.y = offset.y + level;
+  depth = level - height;
+  gl_Position = matrix * vec4(at, 1.0);
+}`;
+
+export const POOL_VERTEX = `${LIGHT_GLSL}
+uniform vec3 offset;
+uniform vec2 size;
+out vec3 at;
+out vec2 region;
+out float depth;
+
+void main() {
+  vec2 place = vec2(gl_VertexID & 1, (gl_VertexID >> 1) & 1) * size;
+  at = offset + vec3(place.x, 0.0, place.y);
+  region = place / ${SIDE};
+  depth = 3.0;
+  gl_Position = matrix * vec4(at, 1.0);
+}`;
+
+export const WATER_FRAGMENT = `${LIGHT_GLSL}
+uniform mediump sampler2D noiseMap;
+in vec3 at;
+in vec2 region;
+in float depth;
+out vec4 shownColour;
+
+float waves(vec2 place) {
+  vec2 drift = vec2(eye.w * 0.0016, eye.w * 0.0011);
+  return texture(noiseMap, place * 23.0 + drift * 11.0).r * 0.62
+    + texture(noiseMap, place.yx * 71.0 - drift * 27.0).r * 0.38;
+}
+
+void main() {
+  if (depth < -0.4) discard;
+  float far = length(at);
+  vec3 ray = at / far;
+  float step = 0.00022;
+  float here = waves(region);
+  float rough = (0.5 + length(weather.xy) * 0.09) * min(1.0, 26.0 / far + 0.12);
+  vec2 slope = vec2(waves(region + vec2(step, 0.0)) - here, waves(region + vec2(0.0, step)) - here) * rough * 2.4;
+  vec3 normal = normalize(vec3(-slope.x, 1.0, -slope.y));
+  float under = at.y > 0.0 ? -1.0 : 1.0;
+
+  float grazing = 1.0 - clamp(-dot(ray, normal) * under, 0.0, 1.0);
+  float squared = grazing * grazing;
+  float mirror = 0.03 + 0.97 * squared * squared * grazing;
+  vec3 bounced = reflect(ray, normal);
+  bounced.y = abs(bounced.y);
+  vec3 above = away.w > 0.5 ? mix(skyColour(bounced), fromAbove.rgb * 0.9, fromAbove.w * 0.4) : fromAbove.rgb * 0.5;
+  float glint = max(dot(bounced, source.xyz), 0.0);
+  glint *= glint;
+  glint *= glint;
+  glint *= glint;
+  glint *= glint * glint;
+  glint *= glint;
+  vec3 light = fromAbove.rgb + sunlight.rgb * max(source.y, 0.0) * 0.8 + lampsOn(at, vec3(0.0, 1.0, 0.0), 0.3);
+  float murk = 1.0 - exp2(-max(depth, 0.0) * 0.5);
+  vec3 body = mix(vec3(0.11, 0.3, 0.29), vec3(0.014, 0.07, 0.11), murk) * light;
+  vec3 colour = mix(body, above, mirror) + sunlight.rgb * glint * 2.5;
+  float solid = max(mirror, 1.0 - exp2(-max(depth, 0.0) * 1.5));
+
+  // Foam runs up the shore and back.
+  float reach = 0.32 + 0.22 * sin(eye.w * 0.9 + region.x * 50.265);
+  float foam = smoothstep(reach, reach * 0.35, depth) * smoothstep(0.35, 0.75, waves(region * 2.3));
+  foam = max(foam, smoothstep(0.83, 0.95, here) * min(1.0, length(weather.xy) * 0.08));
+  colour = mix(colour, light * 0.8, foam);
+  solid = max(solid, foam) * smoothstep(-0.05, 0.04, depth);
+  if (under < 0.0) solid = 0.75;
+  shownColour = vec4(shown(throughAir(colour, at)), solid);
+}`;

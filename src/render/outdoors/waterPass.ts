@@ -1,0 +1,105 @@
+/** The sea along and beyond the shore, and still pools indoors. */
+
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { Gpu } from '../gl/gpu';
+import { Program } from '../gl/program';
+import type { Standing } from '../types';
+import type { View } from '../view';
+import type { GroundPass } from './groundPass';
+import { POOL_VERTEX, SEA_VERTEX, WATER_FRAGMENT } from './waterGlsl';
+
+class Pool implements Standing {
+  readonly origin: MutableVec3;
+  readonly width: number;
+  readonly depth: number;
+  visible = true;
+
+  constructor(width: number, depth: number, origin: Vec3) {
+    this.width = width;
+    this.depth = depth;
+    this.origin = [...origin];
+  }
+}
+
+export class WaterPass {
+  readonly #gpu: Gpu;
+  readonly #ground: GroundPass;
+  readonly #pools = new Set<Pool>();
+  #sea!: Program;
+  #pool!: Program;
+  #empty!: WebGLVertexArrayObject;
+
+  constructor(gpu: Gpu, ground: GroundPass) {
+    this.#gpu = gpu;
+    this.#ground = ground;
+    this.restore();
+  }
+
+  restore(): void {
+    const { gl } = this.#gpu;
+    this.#sea = new Program(gl, 'sea', SEA_VERTEX, WATER_FRAGMENT);
+    this.#pool = new Program(gl, 'pools', POOL_VERTEX, WATER_FRAGMENT);
+    this.#empty = gl.createVertexArray();
+  }
+
+  createPool(width: number, depth: number, origin: Vec3): Standing {
+    const pool = new Pool(width, depth, origin);
+    this.#pools.add(pool);
+    return pool;
+  }
+
+  release(standing: Standing): boolean {
+    return standing instanceof Pool && this.#pools.delete(standing);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (const { origin } of this.#pools) {
+      origin[0] += dx;
+      origin[1] += dy;
+      origin[2] += dz;
+    }
+  }
+
+  /** After everything solid and the sky. */
+  draw(view: View, outdoors: boolean): void {
+    const { gl } = this.#gpu;
+    gl.enable(gl.BLEND);
+    gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
+    gl.disable(gl.CULL_FACE);
+    if (outdoors) this.#drawSea(view);
+    if (this.#pools.size > 0) this.#drawPools(view);
+    gl.enable(gl.CULL_FACE);
+    gl.disable(gl.BLEND);
+  }
+
+  #drawSea(view: View): void {
+    const { gl } = this.#gpu;
+    const { levels, inSight } = this.#ground;
+    let ready = false;
+    for (const patch of inSight) {
+      if (!patch.picture.hasWater) continue;
+      if (!ready) this.#sea.use();
+      ready = true;
+      // The water is smoother than its bed: half the points do.
+      const level = levels[Math.min(levels.indexOf(this.#ground.levelOf(patch)) + 1, levels.length - 1)]!;
+      const { px, py } = patch.picture;
+      gl.uniform2f(this.#sea.place('corner'), px % 8, 7 - (py % 8));
+      this.#ground.placePatch(this.#sea, patch, view);
+      this.#gpu.drawIndexed(level.surfaceCount, level.firstIndex);
+    }
+  }
+
+  #drawPools(view: View): void {
+    const { gl } = this.#gpu;
+    this.#pool.use();
+    gl.bindVertexArray(this.#empty);
+    for (const { origin, width, depth, visible } of this.#pools) {
+      const [x, y, z] = origin;
+      if (!visible || !view.seesBox(x, y, z, x + width, y, z + depth)) continue;
+      gl.uniform3f(this.#pool.place('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
+      gl.uniform2f(this.#pool.place('size'), width, depth);
+      gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
+      this.#gpu.drawCalls++;
+    }
+  }
+}
