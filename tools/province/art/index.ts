@@ -2,15 +2,45 @@
 
 import { texName } from '../../../src/assets/classic/textureFile';
 import type { TextureRecord } from '../../../src/assets/records';
+import { FOE } from '../../../src/core/codes/foes';
 import { GROUND_SURFACES } from '../../../src/core/codes/ground';
 import { CLIMATE } from '../../../src/core/codes/places';
-import { groundArchive, natureArchive } from '../../../src/core/codes/textures';
-import { SURFACES, type Surface, surfaceTexture } from '../catalogue';
+import {
+  ANIMALS_ARCHIVE,
+  DECOR_ARCHIVE,
+  foeArchive,
+  GUARD_ARCHIVE,
+  groundArchive,
+  LIGHTS_ARCHIVE,
+  LOOT_ARCHIVE,
+  natureArchive,
+  PEOPLE_ARCHIVE,
+  WALKERS_ARCHIVE,
+} from '../../../src/core/codes/textures';
+import {
+  ANIMALS,
+  DECOR,
+  LIGHTS,
+  LOOT,
+  PEOPLE,
+  SURFACES,
+  type Surface,
+  surfaceTexture,
+  WALKERS,
+} from '../catalogue';
 import type { PictureFile } from '../parts';
+import { paintAnimal } from './figures/animals';
+import { FIGURE_RECORDS, type Figure, paintFigure } from './figures/figure';
+import { personFigure } from './figures/person';
+import { GUARD_LOOK, WALKER_LOOKS } from './figures/townsfolk';
+import { paintPerson } from './figures/trades';
+import { foeFigure } from './foes';
 import { paintGround } from './ground';
 import { makePalette } from './palette';
 import { PLANTS_PER_CLIMATE, paintNature } from './plants/nature';
 import { paintSurface } from './surfaces';
+import { paintDecor, paintLoot } from './things/decor';
+import { paintLight } from './things/lamps';
 
 export const palette = makePalette();
 
@@ -25,14 +55,21 @@ function hang(archive: number, records: number, paint: Painting['paint']): void 
   paintings.set(texName(archive), { records, paint });
 }
 
+/** One record for each name of a list. */
+function hangAll<Name>(archive: number, names: readonly Name[], paint: (name: Name) => TextureRecord): void {
+  hang(archive, names.length, (record) => paint(names[record]!));
+}
+
+function hangFigure(archive: number, figure: Figure): void {
+  hang(archive, FIGURE_RECORDS, (record) => paintFigure(figure, record));
+}
+
 const surfaceArchives = new Map<number, Surface[]>();
 for (const name of SURFACES) {
   const { textureArchive } = surfaceTexture(name);
   surfaceArchives.set(textureArchive, [...(surfaceArchives.get(textureArchive) ?? []), name]);
 }
-for (const [archive, names] of surfaceArchives) {
-  hang(archive, names.length, (record) => paintSurface(names[record]!));
-}
+for (const [archive, names] of surfaceArchives) hangAll(archive, names, paintSurface);
 for (const climate of Object.values(CLIMATE)) {
   for (const season of ['summer', 'winter'] as const) {
     const paint = (record: number) => paintGround(climate, season, GROUND_SURFACES[record]!);
@@ -42,6 +79,17 @@ for (const climate of Object.values(CLIMATE)) {
     );
   }
 }
+
+hangAll(DECOR_ARCHIVE, DECOR, paintDecor);
+hangAll(LIGHTS_ARCHIVE, LIGHTS, paintLight);
+hangAll(LOOT_ARCHIVE, LOOT, paintLoot);
+hangAll(PEOPLE_ARCHIVE, PEOPLE, paintPerson);
+for (const [index, name] of WALKERS.entries()) {
+  hangFigure(WALKERS_ARCHIVE + index, personFigure(WALKER_LOOKS[name]));
+}
+hangFigure(GUARD_ARCHIVE, personFigure(GUARD_LOOK));
+for (const foe of Object.values(FOE)) hangFigure(foeArchive(foe), foeFigure(foe));
+hangAll(ANIMALS_ARCHIVE, ANIMALS, paintAnimal);
 
 export function listPictures(): readonly PictureFile[] {
   return [...paintings].map(([name, { records }]) => ({ name, records }));

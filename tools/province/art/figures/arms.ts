@@ -243,14 +243,13 @@ export function weapon(kind: Weapon, at: Frame, metal: Material = BLADE, second:
 
 export type Shield = 'buckler' | 'round' | 'kite' | 'tower';
 
-/** Strapped to the outside of a forearm. */
-export function shield(
-  kind: Shield,
-  { middle, end, side, lower }: LimbBones,
-  face: Material,
-  rim: Material = STEEL,
-): Part[] {
-  const at = middle.move(side * 0.055, -lower * 0.62, 0.045).yaw(side * 0.95);
+/** Where a shield is that is strapped to the outside of a forearm. */
+export function strapped({ middle, side, lower }: LimbBones): Frame {
+  return middle.move(side * 0.055, -lower * 0.62, 0.045).yaw(side * 0.6);
+}
+
+/** Its face looks along the frame's z. */
+export function shield(kind: Shield, at: Frame, face: Material, rim: Material = STEEL): Part[] {
   const boss = ball(at.move(0, 0, 0.03), [0.042, 0.042, 0.03], rim);
   const disc = (radius: number): Part[] => {
     const lying = at.pitch(Math.PI / 2);
@@ -295,5 +294,4 @@ export function shield(
         boss,
       ];
   }
-  return [ball(end, 0.01, face)];
 }

@@ -39,6 +39,10 @@ export interface Pose {
   readonly rightLeg: LimbPose;
   /** Turns the weapon in the right hand up (0 is along the forearm's right angle). */
   readonly wrist?: number;
+  /** How far through the movement, from 0 to 1, for flames and wings. */
+  readonly time?: number;
+  /** Not in the middle of a blow. */
+  readonly calm?: boolean;
   /** The whole body thrown over, for the dead. */
   readonly fall?: number;
 }
@@ -78,7 +82,8 @@ export function strikePose(build: Build, pose: Pose): Body {
   const hunch = build.hunch ?? 0;
   const legs = at(0.88);
   const ground = new Frame([0, 0, 0]);
-  const fallen = pose.fall ? ground.move(0, at(0.13), 0).pitch(-pose.fall) : ground;
+  // Whoever lies on their back lies across the spot where they stood.
+  const fallen = pose.fall ? ground.move(0, at(0.13), build.height * 0.5).pitch(-pose.fall) : ground;
   const pelvis = fallen.move(0, legs + at(0.04) + (pose.bob ?? 0), 0).yaw((pose.twist ?? 0) * -0.35);
   const waist = pelvis
     .move(0, at(0.13), 0)

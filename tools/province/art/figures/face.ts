@@ -196,24 +196,13 @@ function hair(body: Body, face: Face, u: number): Part[] {
     case 'wild':
       return [
         blend(
-          0.02 * u,
+          0.03 * u,
           cap,
           back(0.13, 0.095),
           lock(1, 0.07),
           lock(-1, 0.07),
-          limb(
-            at.point(0, 0.08 * u, -0.02 * u),
-            at.point(0.05 * u, 0.135 * u, -0.05 * u),
-            0.04 * u,
-            0.012 * u,
-            material,
-          ),
-          limb(
-            at.point(0, 0.08 * u, -0.02 * u),
-            at.point(-0.06 * u, 0.125 * u, -0.07 * u),
-            0.04 * u,
-            0.012 * u,
-            material,
+          ...[-0.07, -0.02, 0.04, 0.08].map((x, n) =>
+            ball(at.move(x * u, (0.075 + (n & 1) * 0.022) * u, -0.04 * u), 0.04 * u, material),
           ),
         ),
       ];

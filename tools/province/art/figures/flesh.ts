@@ -21,6 +21,7 @@ export interface Shape {
   /** A belly that has seen good dinners. */
   readonly paunch?: number;
   readonly muscle?: number;
+  readonly legless?: boolean;
 }
 
 export function flesh(body: Body, covering: Covering, shape: Shape = {}): Part[] {
@@ -52,8 +53,9 @@ export function flesh(body: Body, covering: Covering, shape: Shape = {}): Part[]
     blend(0.07 * s, ...trunk),
     blend(0.03 * s, ...arm(body.leftArm, covering, g, muscle)),
     blend(0.03 * s, ...arm(body.rightArm, covering, g, muscle)),
-    ...leg(body.leftLeg, covering, g, muscle),
-    ...leg(body.rightLeg, covering, g, muscle),
+    ...(shape.legless
+      ? []
+      : [body.leftLeg, body.rightLeg].flatMap((bones) => leg(bones, covering, g, muscle))),
   ];
 }
 

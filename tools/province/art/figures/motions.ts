@@ -27,6 +27,7 @@ function rest(bearing: Bearing): Pose {
   const width = bearing.width ?? 0.14;
   const arm = bearing.reaching ? limb(1.1, 0.05, 0.35) : limb(0.02, width, 0.28);
   return {
+    calm: true,
     lean: bearing.lean ?? 0,
     leftArm: { ...arm, ...bearing.left },
     rightArm: { ...arm, ...(bearing.reaching ? { swing: 0.8 } : {}), ...bearing.right },
@@ -123,6 +124,7 @@ function striking(bearing: Bearing, frame: number): Pose {
   return {
     ...base,
     ...blow,
+    calm: false,
     lean: (base.lean ?? 0) + (blow.lean ?? 0),
     leftLeg: limb(mix(0.1, 0.55, into), 0.08, mix(0.1, 0.45, into)),
     rightLeg: limb(mix(-0.05, -0.38, into), 0.1, 0.16),
@@ -162,7 +164,10 @@ function dead(bearing: Bearing): Pose {
 }
 
 export function posesOf(pose: FigurePose, bearing: Bearing): Pose[] {
-  return Array.from({ length: FIGURE_POSES[pose].frames }, (_, frame) => poseAt(pose, bearing, frame));
+  return Array.from({ length: FIGURE_POSES[pose].frames }, (_, frame) => ({
+    ...poseAt(pose, bearing, frame),
+    time: frame / FIGURE_POSES[pose].frames,
+  }));
 }
 
 function poseAt(pose: FigurePose, bearing: Bearing, frame: number): Pose {

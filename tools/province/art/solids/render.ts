@@ -1,6 +1,5 @@
 /**
- * Takes pictures of solids: parallel view, one light from the upper left, dark outlines, palette colours. Each pixel
- * is looked at four times; what most of them see is what it shows.
+ * Takes pictures of solids: parallel view, one light from the upper left, dark outlines, palette colours.
  */
 
 import { type Bitmap, MASK_INDEX } from '../../../../src/assets/records';
@@ -8,7 +7,6 @@ import type { Vec3 } from '../../../../src/core/units';
 import { colour, type Ramp, SHADES } from '../palette';
 import { type SolidField, see, type View } from './field';
 import { grainShade } from './grains';
-import type { Material } from './solid';
 
 /** A spot of colour of whole pixels, for what is too small to be a solid: eyes, mouths, buttons. */
 export interface Mark {
@@ -32,14 +30,19 @@ export interface Window {
 const LIGHT: Vec3 = [-0.522, 0.623, 0.583];
 /** A little light comes back from behind the right shoulder, so that dark sides keep their form. */
 const RIM: Vec3 = [0.78, 0.22, -0.585];
-const SAMPLES = 2;
+/** Each pixel is looked at in two spots, from its upper left to its lower right, in shares of its size. */
+const SPOTS = 2;
+const FIRST_SPOT = 0.27;
+const NEXT_SPOT = 0.46;
 const MOST_STEPS = 48;
 const EMPTY = 255;
+/** Less shading than this is a light of its own. */
+const GLOWING = 0.3;
 
-interface Samples {
+interface Picture {
   readonly width: number;
   readonly height: number;
-  /** Metres between two samples. */
+  /** Metres a pixel. */
   readonly step: number;
   readonly depth: Float32Array;
   readonly shade: Float32Array;
@@ -55,19 +58,17 @@ export function takePicture(
   window: Window,
   perMetre: number,
 ): Bitmap {
-  const samples = sample(field, window, perMetre);
-  shadow(samples);
-  const picture = settle(samples, window);
+  const picture = look(field, window, perMetre);
+  shadow(picture);
   for (const mark of marks) putMark(picture, mark, view, window, perMetre);
-  return outline(picture, window, perMetre);
+  return outline(picture);
 }
 
-/** Follows a ray for every sample, a block of them at a time so that each asks only the solids near it. */
-function sample(field: SolidField, window: Window, perMetre: number): Samples {
-  const width = window.width * SAMPLES;
-  const height = window.height * SAMPLES;
-  const step = 1 / (perMetre * SAMPLES);
-  const samples: Samples = {
+/** Follows rays for every pixel, a block of them at a time so that each asks only the solids near it. */
+function look(field: SolidField, window: Window, perMetre: number): Picture {
+  const { width, height } = window;
+  const step = 1 / perMetre;
+  const picture: Picture = {
     width,
     height,
     step,
@@ -76,36 +77,48 @@ function sample(field: SolidField, window: Window, perMetre: number): Samples {
     ramp: new Uint8Array(width * height).fill(EMPTY),
     shading: new Float32Array(width * height),
   };
-  const block = 16;
-  const local = new Float64Array(3);
+  const block = 8;
   for (let blockY = 0; blockY < height; blockY += block) {
     for (let blockX = 0; blockX < width; blockX += block) {
-      const middleX = (window.left * SAMPLES + blockX + block / 2) * step;
-      const middleY = ((window.bottom + window.height) * SAMPLES - blockY - block / 2) * step;
+      const middleX = (window.left + blockX + block / 2) * step;
+      const middleY = (window.bottom + height - blockY - block / 2) * step;
       if (!field.enterBlock(middleX, middleY, (block / 2) * step * 1.5)) continue;
-      // The first sample of a pixel finds the surface, the others begin just before it.
-      for (let y = blockY; y < blockY + block; y += SAMPLES) {
-        for (let x = blockX; x < blockX + block; x += SAMPLES) {
-          const rayX = (window.left * SAMPLES + x + 1) * step;
-          const rayY = ((window.bottom + window.height) * SAMPLES - y - 1) * step;
-          if (!field.lookAt(rayX, rayY, step)) continue;
-          let from = field.near;
-          for (let corner = 0; corner < SAMPLES * SAMPLES; corner++) {
-            const sx = x + (corner % SAMPLES);
-            const sy = y + Math.floor(corner / SAMPLES);
-            if (sx >= width || sy >= height) continue;
-            const px = (window.left * SAMPLES + sx + 0.5) * step;
-            const py = ((window.bottom + window.height) * SAMPLES - sy - 0.5) * step;
-            const pz = follow(field, px, py, from, step * 0.35);
-            if (pz < -1e5) continue;
-            paint(field, samples, sy * width + sx, px, py, pz, local);
-            from = pz + step * 3;
-          }
+      for (let y = blockY; y < Math.min(height, blockY + block); y++) {
+        for (let x = blockX; x < Math.min(width, blockX + block); x++) {
+          const left = (window.left + x) * step;
+          const top = (window.bottom + height - y) * step;
+          if (field.lookAt(left + step / 2, top - step / 2, step / 2))
+            seePixel(field, picture, y * width + x, left, top);
         }
       }
     }
   }
-  return samples;
+  return picture;
+}
+
+const seen: Seen = { ramp: 0, shade: 0, shading: 0 };
+
+/** The nearer of what its spots see gives the pixel its colour, both together its shade. */
+function seePixel(field: SolidField, picture: Picture, at: number, left: number, top: number): void {
+  let from = field.near;
+  for (let spot = 0; spot < SPOTS; spot++) {
+    const off = (FIRST_SPOT + spot * NEXT_SPOT) * picture.step;
+    const x = left + off;
+    const y = top - off;
+    const z = follow(field, x, y, from, picture.step * 0.18);
+    if (z < -1e5) continue;
+    // The next ray meets the same surface, most likely: it begins just before it.
+    from = z + picture.step * 1.5;
+    paint(field, x, y, z);
+    const before = picture.ramp[at]!;
+    if (before === seen.ramp) picture.shade[at] = (picture.shade[at]! + seen.shade) / 2;
+    else if (before === EMPTY || z > picture.depth[at]! + picture.step) {
+      picture.ramp[at] = seen.ramp;
+      picture.shade[at] = seen.shade;
+      picture.shading[at] = seen.shading;
+    }
+    picture.depth[at] = Math.max(picture.depth[at]!, z);
+  }
 }
 
 /** Where a ray from the viewer meets a surface; far away when it meets none. */
@@ -123,15 +136,16 @@ function follow(field: SolidField, x: number, y: number, from: number, enough: n
   return -1e6;
 }
 
-function paint(
-  field: SolidField,
-  samples: Samples,
-  at: number,
-  x: number,
-  y: number,
-  z: number,
-  local: Float64Array,
-): void {
+interface Seen {
+  ramp: number;
+  shade: number;
+  shading: number;
+}
+
+const local = new Float64Array(3);
+
+/** Colour and light of a point on a surface, into `seen`. */
+function paint(field: SolidField, x: number, y: number, z: number): void {
   const solid = field.nearest(x, y, z);
   const { material } = field.solids[solid]!;
   field.within(solid, x, y, z, local);
@@ -155,19 +169,17 @@ function paint(
   const key = Math.max(0, nx * LIGHT[0] + ny * LIGHT[1] + nz * LIGHT[2]);
   const rim = Math.max(0, nx * RIM[0] + ny * RIM[1] + nz * RIM[2]);
   const lit = 0.17 + 0.07 * (ny + 1) + 0.68 * key + 0.2 * rim;
-  samples.depth[at] = z;
-  samples.ramp[at] = own?.ramp ?? material.ramp;
-  samples.shading[at] = shading;
-  samples.shade[at] =
+  seen.ramp = own?.ramp ?? material.ramp;
+  seen.shading = shading;
+  seen.shade =
     (own?.tone ?? material.tone) +
     (lit - 0.62) * 10 * shading +
     grainShade(material.grain, local[0]!, local[1]!, local[2]!) +
-    (material.shine ? mirror(material, nx, ny, nz) : 0);
+    (material.shine ? mirror(material.shine, nx, ny, nz) : 0);
 }
 
 /** Polished things mirror a bright sky above a dark horizon, and the light itself as a spark. */
-function mirror(material: Material, nx: number, ny: number, nz: number): number {
-  const shine = material.shine ?? 0;
+function mirror(shine: number, nx: number, ny: number, nz: number): number {
   // Half way between the light and the eye.
   const spark = Math.max(0, nx * -0.293 + ny * 0.35 + nz * 0.889);
   const sky = Math.sin((ny * 0.9 + nx * 0.25) * 4.2);
@@ -175,24 +187,23 @@ function mirror(material: Material, nx: number, ny: number, nz: number): number 
 }
 
 /** Short shadows and the dark of hollows, both read from the depths already found. */
-function shadow(samples: Samples): void {
-  const { width, height, step, depth, shade, ramp, shading } = samples;
+function shadow({ width, height, step, depth, shade, ramp, shading }: Picture): void {
   for (let y = 0, at = 0; y < height; y++) {
     for (let x = 0; x < width; x++, at++) {
       if (ramp[at] === EMPTY || shading[at] === 0) continue;
       const here = depth[at]!;
       let cast = 0;
-      for (let reach = 2; reach <= 22; reach += 4) {
+      for (let reach = 1.5; reach <= 11; reach += 1.9) {
         const sx = x + Math.round(LIGHT[0] * reach);
         const sy = y - Math.round(LIGHT[1] * reach);
         if (sx < 0 || sy < 0) break;
         const above = depth[sy * width + sx]! - here - LIGHT[2] * reach * step;
-        if (above > 0.012 && above < 0.35) cast = Math.max(cast, 1 - reach / 30);
+        if (above > 0.012 && above < 0.35) cast = Math.max(cast, 1 - reach / 15);
       }
       let hollow = 0;
       for (let side = 0; side < 4; side++) {
-        const sx = x + (side === 0 ? 5 : side === 1 ? -5 : 0);
-        const sy = y + (side === 2 ? 5 : side === 3 ? -5 : 0);
+        const sx = x + (side === 0 ? 3 : side === 1 ? -3 : 0);
+        const sy = y + (side === 2 ? 3 : side === 3 ? -3 : 0);
         if (sx < 0 || sy < 0 || sx >= width || sy >= height) continue;
         const above = depth[sy * width + sx]! - here;
         if (above > 0.01 && above < 0.3) hollow += Math.min(1, above / 0.06);
@@ -200,56 +211,6 @@ function shadow(samples: Samples): void {
       shade[at]! -= (cast * 2.6 + hollow * 0.7) * shading[at]!;
     }
   }
-}
-
-interface Picture {
-  readonly width: number;
-  readonly height: number;
-  readonly depth: Float32Array;
-  readonly shade: Float32Array;
-  readonly ramp: Uint8Array;
-}
-
-/** Four samples become one pixel: the ramp most of them show, in the mean of its shades. */
-function settle(samples: Samples, window: Window): Picture {
-  const { width, height } = window;
-  const picture: Picture = {
-    width,
-    height,
-    depth: new Float32Array(width * height).fill(-1e6),
-    shade: new Float32Array(width * height),
-    ramp: new Uint8Array(width * height).fill(EMPTY),
-  };
-  const corners = [0, 1, samples.width, samples.width + 1];
-  for (let y = 0, at = 0; y < height; y++) {
-    for (let x = 0; x < width; x++, at++) {
-      const first = y * SAMPLES * samples.width + x * SAMPLES;
-      let best = EMPTY;
-      let most = 1;
-      for (const corner of corners) {
-        const ramp = samples.ramp[first + corner]!;
-        if (ramp === EMPTY) continue;
-        let same = 0;
-        for (const other of corners) if (samples.ramp[first + other] === ramp) same++;
-        if (same > most || (same === most && best === EMPTY && same > 1)) {
-          most = same;
-          best = ramp;
-        }
-      }
-      if (best === EMPTY) continue;
-      let sum = 0;
-      let deepest = -1e6;
-      for (const corner of corners) {
-        if (samples.ramp[first + corner] !== best) continue;
-        sum += samples.shade[first + corner]!;
-        deepest = Math.max(deepest, samples.depth[first + corner]!);
-      }
-      picture.ramp[at] = best;
-      picture.shade[at] = sum / most;
-      picture.depth[at] = deepest;
-    }
-  }
-  return picture;
 }
 
 function putMark(picture: Picture, mark: Mark, view: View, window: Window, perMetre: number): void {
@@ -266,21 +227,22 @@ function putMark(picture: Picture, mark: Mark, view: View, window: Window, perMe
       const index = y * picture.width + x;
       if (picture.ramp[index] === EMPTY || picture.depth[index]! > at[2] + 0.05) continue;
       picture.ramp[index] = mark.ramp;
+      picture.shading[index] = 1;
       picture.shade[index] = mark.tone;
     }
   }
 }
 
-/** Dark lines around the figure and where one part stands before another. */
-function outline(picture: Picture, window: Window, perMetre: number): Bitmap {
-  const { width, height, depth, shade, ramp } = picture;
+/** Dark lines around the figure and where one part stands before another; what gives light has none. */
+function outline(picture: Picture): Bitmap {
+  const { width, height, step, depth, shade, ramp, shading } = picture;
   const data = new Uint8Array(width * height).fill(MASK_INDEX);
-  const jump = 2.2 / perMetre + 0.012;
+  const jump = 2.2 * step + 0.012;
   const sides = [-1, 1, -width, width];
   for (let y = 0, at = 0; y < height; y++) {
     for (let x = 0; x < width; x++, at++) {
       let nearest = -1e6;
-      let from = -1;
+      let from = at;
       for (let side = 0; side < 4; side++) {
         if ((side === 0 && x === 0) || (side === 1 && x === width - 1)) continue;
         const other = at + sides[side]!;
@@ -290,14 +252,15 @@ function outline(picture: Picture, window: Window, perMetre: number): Bitmap {
           from = other;
         }
       }
+      const bright = shading[from]! < GLOWING || (ramp[at] !== EMPTY && shading[at]! < GLOWING);
       if (ramp[at] === EMPTY) {
-        if (from >= 0) data[at] = colour(ramp[from]!, Math.min(2, shade[from]! * 0.25));
+        if (from !== at && !bright) data[at] = colour(ramp[from]!, Math.min(2, shade[from]! * 0.25));
         continue;
       }
-      const before = nearest - depth[at]!;
+      const before = bright ? 0 : nearest - depth[at]!;
       const line = before > jump * 2 ? 4 : before > jump ? 2.2 : 0;
       data[at] = colour(ramp[at]!, Math.min(SHADES - 1, Math.max(line ? 0.6 : 1, shade[at]! - line)));
     }
   }
-  return { width: window.width, height: window.height, data, palette: null };
+  return { width, height, data, palette: null };
 }

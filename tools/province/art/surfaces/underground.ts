@@ -235,7 +235,7 @@ function hive(u: number, v: number, grain: Grain): void {
   else put(grain, RAMP.straw, 7.6 - cup * 3.6 + comb.id, (1 - cup) * 5);
 }
 
-function web(u: number, v: number, grain: Grain): void {
+export function web(u: number, v: number, grain: Grain): void {
   const x = u - 0.5;
   const y = v - 0.5;
   const reach = Math.hypot(x, y) * 128;
