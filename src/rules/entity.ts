@@ -1,7 +1,9 @@
 /** The rule state of whoever lives and fights: the player, companions and foes alike. Plain data, saved as it is. */
 
+import type { Membership, StandingTimers } from './guilds/membership';
 import type { EquipSlot } from './items/equipSlots';
 import type { ItemRecord } from './items/item';
+import type { SurvivalRecord } from './survival/survivalRecord';
 
 export const ATTRIBUTES = [
   'strength',
@@ -190,6 +192,9 @@ export interface Entity {
   wagonItems?: ItemRecord[];
   equip: Equipment;
   gold: number;
+  survival?: SurvivalRecord;
+  standing?: StandingTimers;
+  guilds?: Membership[];
   /** Totals of what worn enchanted things give, by power; the effects themselves stand in the list above. */
   _enchantMods?: Record<string, number>;
 }

@@ -6,6 +6,7 @@ import { SLOT } from '../items/equipSlots';
 import type { ItemRecord } from '../items/item';
 import { templateOf } from '../items/templates';
 import { BARE_HANDS, isTwoHanded, weaponKind } from '../items/weapons';
+import { switches } from '../switches';
 import { formula } from './registry';
 
 /** What decides how fast a melee swing is. */
@@ -30,7 +31,7 @@ export interface SwingQuestion {
 /** Reads off an attacker what the swing-speed rule needs; null without an attacker. */
 export function weaponSwingInputs(liveSpeed: number, question: SwingQuestion): SwingInputs | null {
   const { entity, usingRightHand, weaponType } = question;
-  if (!entity) return null;
+  if (!switches.swingSpeed || !entity) return null;
   const hand = usingRightHand === false ? SLOT.LeftHand : SLOT.RightHand;
   const weapon = weaponType === 'Melee' ? null : (entity.equip.slots[hand] ?? null);
   return {

@@ -62,6 +62,8 @@ export interface ItemRecord {
   /** Gold for one of them. */
   value: number;
   lent?: true | 'arms';
+  /** Capacity of its own, in place of its kind's. */
+  enchantmentPoints?: number;
   enchantments?: readonly Enchantment[];
   customEnchantments?: readonly Enchantment[];
   trappedSoulType?: number | null;

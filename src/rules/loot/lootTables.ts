@@ -13,6 +13,7 @@ import { addItemToList } from '../items/stacks';
 import { templateNamed } from '../items/templates';
 import { drawFind, type Find, type FindKind } from './drawItems';
 import { lootProfileOf } from './lootProfile';
+import { applyRarity, lootRarityOn, makeLegendary, rollRarity } from './rarity';
 
 interface OwnThing {
   readonly index: number;
@@ -56,6 +57,8 @@ const KINDS: readonly FindKind[] = [
   'magic',
 ];
 
+const AVERAGE_LUCK = 50;
+
 /** How many a chance brings: 140 is one for sure and a 40 percent chance for another. */
 function countFor(chance: number, random: RandomSource): number {
   const sure = Math.floor(chance / 100);
@@ -78,7 +81,12 @@ export function rollLoot(key: string, find: Find, random: RandomSource = Math.ra
   if (gold > 0) items.push(makeGold(gold));
   for (const kind of KINDS) {
     for (let left = countFor(row[kind], random); left > 0; left--) {
-      addItemToList(items, wearFound(drawFind(kind, find, random), find.level));
+      const item = wearFound(drawFind(kind, find, random), find.level);
+      const rarity = lootRarityOn() ? rollRarity(find.level, 0, find.luck ?? AVERAGE_LUCK, random) : null;
+      addItemToList(
+        items,
+        rarity === 'legendary' ? makeLegendary(random) : rarity ? applyRarity(item, rarity, random) : item,
+      );
     }
   }
   for (const thing of row.things) {

@@ -95,6 +95,7 @@ export function contractLineage(entity: Entity, kind: RacialOverride['kind'], no
     magnitude: 0,
     minutesLeft: null,
   });
+  entity.racialOverridePending = kind;
   entity.timeToBecomeVampireOrWerebeast = now + TURNS_AFTER_DAYS * MINUTES_PER_DAY;
   return true;
 }

@@ -7,6 +7,7 @@ import { POWERS, powerType } from '../items/artifacts';
 import type { Enchantment, ItemRecord } from '../items/item';
 import { wornItems } from '../items/worn';
 import { affixPowers } from '../loot/affixes';
+import { setPowers } from '../loot/itemSets';
 import { addEffect, endEffects } from './activeEffects';
 import { chanceAt, EFFECTS, effectName, magnitudeAt, subjectOf } from './effects';
 import { spellOf } from './spells';
@@ -86,6 +87,9 @@ function sumUp(entity: Entity): Record<string, number> {
   return totals;
 }
 
+/** What the powers of a whole set are pinned to. */
+const SET_MAGIC: ItemRecord = { group: 'MagicItems', templateIndex: -1, name: 'Set', value: 0 };
+
 /** Casts the spells of all held things anew and lays their powers; what was worn before and no longer is, ends. */
 export function reapplyHeldEnchantments(entity: Entity, context: EnchantmentContext = {}): void {
   const now = context.now?.() ?? 0;
@@ -101,6 +105,7 @@ export function reapplyHeldEnchantments(entity: Entity, context: EnchantmentCont
       else layPower(entity, item, power);
     }
   }
+  for (const power of setPowers(entity)) layPower(entity, SET_MAGIC, power);
   entity._enchantMods = sumUp(entity);
   refreshMaxima(entity, { clampMagicka: false });
 }

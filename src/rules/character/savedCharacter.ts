@@ -1,0 +1,88 @@
+/** A character as a save keeps it. Loading mends what it finds and never refuses a character that can be mended. */
+
+import type { Json } from '../../core/saveSection';
+import { ATTRIBUTES, type Attributes, type Career, type Entity, SKILLS, type SpellRecord } from '../entity';
+import { migrateItemConditions } from '../items/condition';
+import { restoreEquipment } from '../items/equip';
+import { SLOT_COUNT } from '../items/equipSlots';
+import { loadItems } from '../items/readItem';
+import { refreshItems } from '../items/refreshItems';
+import { normalizeSpellRecord } from '../magic/spellRecord';
+import { CLASSES } from './classes';
+import { refreshMaxima } from './vitals';
+
+/** Slots are not written: each worn thing knows its own. */
+export function writeCharacter(entity: Entity): Json {
+  const { equip: _slots, ...rest } = entity;
+  return JSON.parse(JSON.stringify(rest)) as Json;
+}
+
+type Loose = { readonly [field in keyof Entity]?: unknown };
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+const numberOr = (value: unknown, otherwise: number): number =>
+  typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
+
+function numbers<K extends string>(raw: unknown, keys: readonly K[], otherwise: (key: K) => number) {
+  const source = isRecord(raw) ? raw : {};
+  return Object.fromEntries(keys.map((key) => [key, numberOr(source[key], otherwise(key))])) as Record<
+    K,
+    number
+  >;
+}
+
+function loadCareer(raw: unknown, index: number): Career {
+  const known = CLASSES[index];
+  if (!isRecord(raw) || !Array.isArray(raw['primarySkills'])) return known ?? CLASSES[0]!;
+  return { ...(known ?? CLASSES[0]!), ...raw } as Career;
+}
+
+function loadSpells(raw: unknown): SpellRecord[] {
+  return (Array.isArray(raw) ? raw : []).flatMap((spell: unknown) => {
+    const sound = normalizeSpellRecord(spell);
+    return sound ? [{ ...(spell as SpellRecord), ...sound }] : [];
+  });
+}
+
+const listOr = <T>(value: unknown): T[] => (Array.isArray(value) ? (value as T[]) : []);
+
+export function loadCharacter(raw: unknown): Entity | null {
+  if (!isRecord(raw)) return null;
+  const saved: Loose = raw;
+  const careerIndex = numberOr(saved.careerIndex, -1);
+  const career = loadCareer(saved.career, careerIndex);
+  const maxHealth = Math.max(1, numberOr(saved.maxHealth, 1));
+  const entity: Entity = {
+    ...(raw as unknown as Entity),
+    name: typeof saved.name === 'string' ? saved.name : '',
+    career,
+    careerIndex,
+    level: Math.max(1, numberOr(saved.level, 1)),
+    attributes: numbers(saved.attributes, ATTRIBUTES, (key) => career.attributes[key]) satisfies Attributes,
+    skills: numbers(saved.skills, SKILLS, () => 0),
+    skillUses: isRecord(saved.skillUses) ? saved.skillUses : {},
+    maxHealth,
+    health: Math.min(maxHealth, numberOr(saved.health, maxHealth)),
+    maxFatigue: numberOr(saved.maxFatigue, 1),
+    fatigue: numberOr(saved.fatigue, 1),
+    maxMagicka: numberOr(saved.maxMagicka, 0),
+    magicka: numberOr(saved.magicka, 0),
+    gold: Math.max(0, Math.floor(numberOr(saved.gold, 0))),
+    timeToBecomeVampireOrWerebeast: numberOr(saved.timeToBecomeVampireOrWerebeast, 0),
+    activeEffects: listOr<Entity['activeEffects'][number]>(saved.activeEffects).filter(
+      (effect) => isRecord(effect) && typeof effect.kind === 'string' && Number.isFinite(effect.magnitude),
+    ),
+    spells: loadSpells(saved.spells),
+    items: loadItems(saved.items),
+    wagonItems: loadItems(saved.wagonItems),
+    equip: { slots: new Array<null>(SLOT_COUNT).fill(null) },
+  };
+  migrateItemConditions(entity.items);
+  migrateItemConditions(entity.wagonItems);
+  refreshItems(entity.items);
+  restoreEquipment(entity);
+  refreshMaxima(entity);
+  return entity;
+}

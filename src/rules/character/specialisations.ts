@@ -1,0 +1,156 @@
+/** Seven ways to go on for whoever has mastered two schools of magic. The choice is final. */
+
+import specialisationsSource from '../../../data/tables/specialisations.csv?raw';
+import { oneOf, readTable, text } from '../../core/table';
+import { translate } from '../../text/textManager';
+import { type Entity, SKILLS, type Skill } from '../entity';
+import { foeKind } from '../foes/foeTable';
+import { SLOT } from '../items/equipSlots';
+import { weaponKind } from '../items/weapons';
+import { isAffected } from './attributes';
+import { isMastered, skillRow } from './skills';
+import { heal, restoreMagicka } from './vitals';
+
+export const SPECIALISATION_IDS = [
+  'battlemage',
+  'shadowcaster',
+  'bloodmage',
+  'elementalist',
+  'lightbringer',
+  'necromancer',
+  'soulbinder',
+] as const;
+export type SpecialisationId = (typeof SPECIALISATION_IDS)[number];
+
+export interface Specialisation {
+  readonly name: string;
+  readonly schools: readonly [Skill, Skill];
+}
+
+export const SPECIALISATIONS: Readonly<Record<SpecialisationId, Specialisation>> = Object.freeze(
+  Object.fromEntries(
+    readTable('specialisations', specialisationsSource, {
+      id: oneOf(SPECIALISATION_IDS),
+      name: text,
+      a: oneOf(SKILLS),
+      b: oneOf(SKILLS),
+    }).map(({ id, name, a, b }) => [id, Object.freeze({ name, schools: [a, b] as const })]),
+  ) as unknown as Record<SpecialisationId, Specialisation>,
+);
+
+/** Percentages. */
+export const SPECIALISATION_PERKS = Object.freeze({
+  spellsteel: { pct: 20 },
+  unseenStrike: { pct: 30 },
+  sanguine: { most: 40 },
+  conflux: { pct: 8 },
+  dawnsWard: { pct: 30 },
+  deathsDue: { health: 10, magicka: 10 },
+  soulWell: { magicka: 10, trapped: 30 },
+});
+
+/** Stacks that an elementalist gathers by changing elements; they lapse by time alone. */
+export interface Conflux {
+  conflux: number;
+  /** Time of the casting clock until which the stacks count. */
+  confluxUntil: number;
+  element?: number;
+}
+
+const MOST_STACKS = 4;
+const STACK_LASTS = 8;
+
+/** Counts a spell towards the conflux: another element than the last adds a stack, the same one starts anew. */
+export function gatherConflux(state: Conflux, element: number, now: number): void {
+  const live = now < state.confluxUntil;
+  const changed = live && element !== state.element;
+  state.conflux = changed ? Math.min(MOST_STACKS, state.conflux + 1) : live ? state.conflux : 0;
+  state.element = element;
+  state.confluxUntil = now + STACK_LASTS;
+}
+
+const holdsBlade = (caster: Entity) => weaponKind(caster.equip.slots[SLOT.RightHand]) !== undefined;
+const isUnseen = (caster: Entity) =>
+  isAffected(caster, 'invisibility') || isAffected(caster, 'chameleon') || isAffected(caster, 'shadow');
+/** Percent of health that is missing. */
+const bloodLost = (caster: Entity) => (1 - caster.health / Math.max(1, caster.maxHealth)) * 100;
+
+/** What the caster's specialisation adds to a spell against a target, in percent. */
+export function specialisationBonusPct(
+  caster: Entity,
+  target: Entity | null,
+  clock: { readonly state?: Conflux; readonly now: number } = { now: 0 },
+): number {
+  const perks = SPECIALISATION_PERKS;
+  switch (caster.specialisation) {
+    case 'battlemage':
+      return holdsBlade(caster) ? perks.spellsteel.pct : 0;
+    case 'shadowcaster':
+      return isUnseen(caster) ? perks.unseenStrike.pct : 0;
+    case 'bloodmage':
+      return Math.min(perks.sanguine.most, bloodLost(caster));
+    case 'elementalist':
+      return clock.state && clock.now < clock.state.confluxUntil
+        ? perks.conflux.pct * clock.state.conflux
+        : 0;
+    case 'lightbringer':
+      return target && ['undead', 'daedra'].includes(foeKind(target)) ? perks.dawnsWard.pct : 0;
+    default:
+      return 0;
+  }
+}
+
+/** What the death of a foe gives back to the player. Harmless beasts give nothing. */
+export function specialisationKillRestore(player: Entity, foe: Entity | null | undefined): void {
+  if (!foe || foe.isPlayer || (foeKind(foe) === 'animal' && foe.level < 2)) return;
+  const { deathsDue, soulWell } = SPECIALISATION_PERKS;
+  if (player.specialisation === 'necromancer') {
+    heal(player, (player.maxHealth * deathsDue.health) / 100);
+    restoreMagicka(player, (player.maxMagicka * deathsDue.magicka) / 100);
+  } else if (player.specialisation === 'soulbinder') {
+    const trapped = foe.activeEffects.some(({ kind, ended, by }) => kind === 'soulTrap' && !ended && !by);
+    restoreMagicka(player, (player.maxMagicka * (trapped ? soulWell.trapped : soulWell.magicka)) / 100);
+  }
+}
+
+const isSpecialisation = (id: string | undefined): id is SpecialisationId =>
+  SPECIALISATION_IDS.some((known) => known === id);
+
+/** Why a specialisation cannot be chosen; null when it can. */
+export function specialisationRefusal(character: Entity, id: string): string | null {
+  if (!isSpecialisation(id)) return translate('schools.refuse.none', 'No such specialisation.');
+  const chosen = character.specialisation;
+  if (isSpecialisation(chosen)) {
+    return translate('schools.refuse.already', 'Your specialisation is already chosen: {name}.', {
+      name: SPECIALISATIONS[chosen].name,
+    });
+  }
+  if (!character.masterSkills?.on) return translate('schools.refuse.off', 'Master Skills is off.');
+  const { schools } = SPECIALISATIONS[id];
+  if (schools.every((school) => isMastered(character, school))) return null;
+  const [a, b] = schools.map((school) => skillRow(school).name);
+  return translate('schools.refuse.schools', 'Master {a} and {b} first.', { a: a ?? '', b: b ?? '' });
+}
+
+/** Chooses a specialisation for good; answers why not, or null when it is done. */
+export function chooseSpecialisation(character: Entity, id: string): string | null {
+  const refusal = specialisationRefusal(character, id);
+  if (refusal === null) character.specialisation = id;
+  return refusal;
+}
+
+/** The notice that some specialisations are open. */
+export function specialisationOpenLines(open: readonly Specialisation[]): string[] {
+  return [
+    translate('schools.open.title', 'Specialisation'),
+    '',
+    translate(
+      'schools.open.count',
+      '{n, plural, one {# specialisation is open to you:} other {# specialisations are open to you:}}',
+      { n: open.length },
+    ),
+    open.map(({ name }) => name).join(', '),
+    '',
+    translate('schools.open.where', 'Choose one in your skill screen. The choice cannot be undone.'),
+  ];
+}

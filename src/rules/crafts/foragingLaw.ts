@@ -1,0 +1,35 @@
+/** How many more things a shelf or a cupboard holds where foraging is on. */
+
+import { BUILDING } from '../../core/codes/places';
+import type { RandomSource } from '../../core/random';
+
+export interface ContainerFill {
+  readonly containerType: 'ShopShelves' | 'HouseContainers' | (string & {});
+  readonly buildingType: number;
+}
+
+export interface ExtraLoot {
+  readonly table: 'common';
+  readonly count: number;
+}
+
+const PALACE_CHANCE = 0.3;
+const HOUSE_CHANCE = 0.15;
+
+/** A whole number from 0 up to, but not including, its bound: a bound of 1 draws and gives nothing. */
+const below = (random: RandomSource, bound: number) => Math.floor(random() * bound);
+
+function countFor({ containerType, buildingType }: ContainerFill, random: RandomSource): number {
+  if (containerType === 'ShopShelves') {
+    if (buildingType === BUILDING.PawnShop) return below(random, 1);
+    return buildingType === BUILDING.GeneralStore ? below(random, 2) : 0;
+  }
+  if (containerType !== 'HouseContainers') return 0;
+  const palace = buildingType === BUILDING.Palace;
+  if (random() >= (palace ? PALACE_CHANCE : HOUSE_CHANCE)) return 0;
+  return below(random, palace ? 1 : 2);
+}
+
+export function extraLootCount(fill: ContainerFill, random: RandomSource): ExtraLoot {
+  return { table: 'common', count: countFor(fill, random) };
+}

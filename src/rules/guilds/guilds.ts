@@ -1,0 +1,143 @@
+/** Guilds, temples and orders: who belongs, who may rise, and what a member may use. */
+
+import guildsSource from '../../../data/tables/guilds.csv?raw';
+import { type Cell, list, oneOf, type Row, readTable, text, whole } from '../../core/table';
+import { engineText, fillPlaces } from '../../text/textManager';
+import { type Entity, SKILLS } from '../entity';
+import type { Membership, StandingTimers } from './membership';
+
+const service: Cell<{ readonly name: string; readonly rank: number }> = (cell) => {
+  const [name = '', rank = ''] = cell.split(':');
+  return { name, rank: whole(rank) };
+};
+
+const columns = {
+  key: text,
+  name: text,
+  faction: whole,
+  kind: oneOf(['guild', 'divine', 'order']),
+  skills: list(oneOf(SKILLS)),
+  services: list(service),
+  titles: (cell: string): readonly string[] => cell.split(';').map((title) => title.trim()),
+};
+export type GuildRow = Row<typeof columns>;
+
+export const GUILDS: readonly GuildRow[] = readTable('guilds', guildsSource, columns);
+
+/** A guild as a service is asked of it. */
+export interface Guild {
+  readonly name: string;
+  readonly divine?: boolean;
+  readonly order?: boolean;
+}
+
+const rowOf = (guild: Pick<Guild, 'name'>) => GUILDS.find(({ key }) => key === guild.name);
+
+export function guildOf(row: GuildRow): Guild {
+  return { name: row.key, divine: row.kind === 'divine', order: row.kind === 'order' };
+}
+
+export function membershipIn(character: Entity, guild: string): Membership | null {
+  return character.guilds?.find((membership) => membership.guild === guild) ?? null;
+}
+
+/** A rule of a guild's own; no answer leaves it to the others. */
+export type ServiceRule = (membership: Membership | null, service: string) => boolean | undefined;
+export const GUILD_SERVICE_RULES: Record<string, ServiceRule> = {};
+
+/** The table's rule: open to everybody, or from a rank on. */
+function byRank(guild: Guild, membership: Membership | null, wanted: string): boolean {
+  const row = rowOf(guild)?.services.find(({ name }) => name === wanted);
+  return row !== undefined && (membership?.rank ?? -1) >= row.rank;
+}
+
+/** Whether a guild lets a character use a service. */
+export function guildServiceAllowed(guild: Guild, membership: Membership | null, wanted: string): boolean {
+  if (!membership) return wanted === 'Training' ? guild.divine === true : byRank(guild, null, wanted);
+  if (guild.divine || guild.order) return byRank(guild, membership, wanted);
+  return GUILD_SERVICE_RULES[guild.name]?.(membership, wanted) ?? byRank(guild, membership, wanted);
+}
+
+/** What a rank asks of one's best guild skill, and of two more. */
+const SKILL_FOR_RANK = [20, 25, 32, 40, 48, 56, 65, 75, 85, 95] as const;
+const REPUTATION_FOR_RANK = [0, 5, 10, 20, 30, 40, 50, 60, 70, 80] as const;
+const SECOND_SKILLS_BELOW = 12;
+
+/** Whether skills and reputation are good enough for a rank; 0 is joining. */
+export function isFitForRank(character: Entity, guild: GuildRow, rank: number, reputation: number): boolean {
+  const needed = SKILL_FOR_RANK[rank];
+  if (needed === undefined || reputation < (REPUTATION_FOR_RANK[rank] ?? 0)) return false;
+  const values = guild.skills.map((skill) => character.skills[skill]).sort((a, b) => b - a);
+  const [best = 0, , third = 0] = values;
+  return best >= needed && third >= needed - SECOND_SKILLS_BELOW;
+}
+
+/** Joins a guild; null when it will not have the character. */
+export function joinGuild(character: Entity, guild: GuildRow, now: number): Membership | null {
+  if (membershipIn(character, guild.key) || !isFitForRank(character, guild, 0, 0)) return null;
+  const membership: Membership = { guild: guild.key, rank: 0, reputation: 0, joinedAt: now };
+  character.guilds = [...(character.guilds ?? []), membership];
+  return membership;
+}
+
+/** Raises a member who has earned it by one rank; answers the new title. */
+export function promote(character: Entity, guild: GuildRow): string | null {
+  const membership = membershipIn(character, guild.key);
+  if (!membership || !isFitForRank(character, guild, membership.rank + 1, membership.reputation)) return null;
+  membership.rank += 1;
+  return guild.titles[membership.rank] ?? null;
+}
+
+export interface ListCell {
+  readonly text: string;
+  /** Left edge in the window's units. */
+  readonly x: number;
+}
+export interface AffiliationRow {
+  readonly cells: readonly ListCell[];
+  readonly highlight?: boolean;
+  readonly center?: boolean;
+}
+
+const RANK_COLUMN = 125;
+const NO_AFFILIATIONS_RECORD = 19;
+
+/** A character's guilds as the rows of a list; `textRecord` reads a text of the data folder by its number. */
+export function affiliationRows(
+  character: Entity,
+  textRecord?: (id: number) => readonly AffiliationRow[] | null | undefined,
+): readonly AffiliationRow[] {
+  const memberships = character.guilds ?? [];
+  if (memberships.length === 0) {
+    const none = engineText('noAffiliations', 'You have no affiliations.');
+    return textRecord?.(NO_AFFILIATIONS_RECORD) ?? [{ cells: [{ text: none, x: 0 }], center: true }];
+  }
+  const line = (left: string, right: string) => [
+    { text: left, x: 0 },
+    { text: right, x: RANK_COLUMN },
+  ];
+  const format = engineText('affiliationFormatString', '{0} (rep:{1})');
+  return [
+    { cells: line(engineText('affiliation', 'Affiliation'), engineText('rank', 'Rank')), highlight: true },
+    ...memberships.map(({ guild, rank, reputation }) => {
+      const row = rowOf({ name: guild });
+      return { cells: line(row?.name ?? guild, fillPlaces(format, row?.titles[rank] ?? '', reputation)) };
+    }),
+  ];
+}
+
+const TIMERS = ['challengeAt', 'graceUntil', 'penance', 'pardons', 'warned'] as const;
+
+/** Takes the standing of a save: finite numbers only. */
+export function loadStandingTimers(character: Pick<Entity, 'standing'>, saved: unknown): StandingTimers {
+  const source = (typeof saved === 'object' && saved !== null ? saved : {}) as Record<string, unknown>;
+  const standing = Object.fromEntries(
+    TIMERS.map((name) => {
+      const map = source[name];
+      const entries = typeof map === 'object' && map !== null ? Object.entries(map) : [];
+      return [name, Object.fromEntries(entries.filter(([, value]) => Number.isFinite(value)))];
+    }),
+  ) as unknown as StandingTimers;
+  character.standing = standing;
+  return standing;
+}

@@ -1,0 +1,20 @@
+/** What a character is to guilds and to the law, as plain records. */
+
+export interface Membership {
+  /** The guild's key: MagesGuild, FightersGuild, a temple's or an order's name. */
+  readonly guild: string;
+  /** 0 for a newcomer, up to 9. */
+  rank: number;
+  /** What the guild thinks of the member. */
+  reputation: number;
+  joinedAt: number;
+}
+
+/** Game minutes of matters that hang over a character, each by the key of what it is about. */
+export interface StandingTimers {
+  challengeAt: Record<string, number>;
+  graceUntil: Record<string, number>;
+  penance: Record<string, number>;
+  pardons: Record<string, number>;
+  warned: Record<string, number>;
+}

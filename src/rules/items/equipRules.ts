@@ -1,0 +1,45 @@
+/** What worn things look like and what they are worth together. */
+
+import { meanArmourValue, STRUCK_BODY_PARTS, struckBodyPartTable } from '../combat/body';
+import type { Entity } from '../entity';
+import { DYES } from './dyes';
+import type { ItemRecord } from './item';
+import { armourMaterial, weaponMaterial } from './materials';
+
+export { armorMaterialValue } from './materials';
+export { SHIELDS, weaponHands } from './weapons';
+
+const isColour = (value: number | undefined): value is number => Number.isFinite(value);
+
+/** The colour in which a thing is drawn. */
+export function itemDyeColor(item: ItemRecord | null | undefined): number {
+  if (!item || item.artifact) return DYES.Unchanged;
+  const { group, dyeColor, dye } = item;
+  const code = item.material ?? item.nativeMaterialValue;
+  if (group === 'Weapons' || group === 'Armor') {
+    if (isColour(dyeColor)) return dyeColor;
+    const material = group === 'Weapons' ? weaponMaterial(code) : armourMaterial(code);
+    return material ? DYES[material.dye] : DYES.Unchanged;
+  }
+  if ((group === 'MensClothing' || group === 'WomensClothing') && isColour(dye)) return dye;
+  return isColour(dyeColor) ? dyeColor : DYES.Unchanged;
+}
+
+export interface WornArmour {
+  /** With one decimal. */
+  readonly figure: string;
+  readonly title: string;
+}
+
+/** The armour that a blow meets on average, and how that is reckoned. */
+export function wornArmour(entity: Entity): WornArmour {
+  const figure = meanArmourValue(entity).toFixed(1);
+  const parts = STRUCK_BODY_PARTS.map((name, part) => {
+    const entries = struckBodyPartTable.filter((entry) => entry === part).length;
+    return `${name.toLowerCase()} ${entries}`;
+  });
+  return {
+    figure,
+    title: `Armour ${figure}: the armour a blow meets on average - each part's number weighed by how often a blow lands there (${parts.join(', ')} in ${struckBodyPartTable.length})`,
+  };
+}

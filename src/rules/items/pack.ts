@@ -1,0 +1,41 @@
+/** Things on their way: into a pack, out of it, onto the ground, into a chest. Worn things come off first. */
+
+import type { Entity } from '../entity';
+import { unequipItem } from './equip';
+import type { ItemRecord } from './item';
+import { addItemToList, countOf, takeFromList } from './stacks';
+
+/** Moves some or all of a stack from an entity's pack to a list; answers what lies there now, or null. */
+export function putAway(
+  entity: Entity,
+  item: ItemRecord,
+  into: ItemRecord[],
+  count: number = countOf(item),
+): ItemRecord | null {
+  if (item.questItem === true && into !== entity.wagonItems) return null;
+  if (!entity.items.includes(item)) return null;
+  unequipItem(entity, item);
+  const taken = takeFromList(entity.items, item, count);
+  return taken && addItemToList(into, taken);
+}
+
+/** Moves some or all of a stack from a list into an entity's pack; gold goes to the purse. */
+export function pickUp(
+  entity: Entity,
+  item: ItemRecord,
+  from: ItemRecord[],
+  count: number = countOf(item),
+): ItemRecord | null {
+  const taken = takeFromList(from, item, count);
+  if (!taken) return null;
+  if (taken.group === 'Currency') {
+    entity.gold += countOf(taken);
+    return taken;
+  }
+  return addItemToList(entity.items, taken);
+}
+
+/** Takes everything from a list. */
+export function pickUpAll(entity: Entity, from: ItemRecord[]): void {
+  for (const item of [...from]) pickUp(entity, item, from);
+}

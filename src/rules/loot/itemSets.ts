@@ -1,0 +1,158 @@
+/** Sets of legendary pieces, and what wearing several of them does. */
+
+import setsSource from '../../../data/tables/sets.json';
+import { type Cell, list, whole } from '../../core/table';
+import type { Entity } from '../entity';
+import { powerType } from '../items/artifacts';
+import { isBroken } from '../items/condition';
+import { BODY_SLOTS } from '../items/equipSlots';
+import type { Enchantment, ItemRecord } from '../items/item';
+import { wornItems } from '../items/worn';
+
+/** The kinds of piece, from head to feet, then what one holds. */
+export const PIECE_KINDS = Object.freeze([
+  'head',
+  'right arm',
+  'left arm',
+  'chest',
+  'hands',
+  'legs',
+  'feet',
+  'shield',
+  'weapon',
+] as const);
+/** The armour slots of the first seven kinds. */
+export const PIECE_SLOTS = Object.freeze([...BODY_SLOTS]);
+
+const power: Cell<Enchantment> = (cell) => {
+  const [key = '', strength = ''] = cell.split(':');
+  return { type: powerType(key), param: whole(strength) };
+};
+const powers = list(power);
+
+export interface SetTier {
+  /** Worn pieces at which the tier applies. */
+  readonly at: number;
+  readonly key: string;
+  readonly name: string;
+  readonly values: readonly Enchantment[];
+  readonly text: string;
+  readonly brief: string;
+  /** Seconds between two times that a recurring effect works. */
+  readonly recover: number | null;
+}
+
+export interface ItemSet {
+  readonly key: string;
+  readonly name: string;
+  /** Each piece as tables name it: Silver:Helm. */
+  readonly pieces: readonly string[];
+  readonly tiers: readonly SetTier[];
+}
+
+export const ITEM_SETS: readonly ItemSet[] = setsSource.sets.map((set) =>
+  Object.freeze({
+    key: set.key,
+    name: set.name,
+    pieces: set.pieces,
+    tiers: set.tiers.map(
+      (
+        tier: { powers: string[]; recover?: number } & Record<'key' | 'name' | 'text' | 'brief', string> & {
+            at: number;
+          },
+      ) =>
+        Object.freeze({
+          at: tier.at,
+          key: tier.key,
+          name: tier.name,
+          values: Object.freeze([...powers(tier.powers.join(' '))]),
+          text: tier.text,
+          brief: tier.brief,
+          recover: tier.recover ?? null,
+        }),
+    ),
+  }),
+);
+
+/** A legendary piece names its set and its place in it: northwatch/2. */
+export function setOf(item: ItemRecord): ItemSet | undefined {
+  const key = typeof item.legendary === 'string' ? item.legendary.split('/')[0] : undefined;
+  return ITEM_SETS.find((set) => set.key === key);
+}
+
+export interface SetState {
+  readonly name: string;
+  readonly count: number;
+  readonly of: number;
+  readonly stageName?: string | undefined;
+  /** Why the set sleeps; empty while it is awake. */
+  readonly sleep: string;
+  readonly tiers: readonly (Pick<SetTier, 'at' | 'name' | 'brief' | 'recover'> & {
+    readonly awake: boolean;
+  })[];
+}
+
+/** Different worn pieces of a set. */
+export function wornPieces(entity: Entity, set: ItemSet): readonly ItemRecord[] {
+  const places = new Map(
+    wornItems(entity).flatMap((item) => (setOf(item) === set ? [[item.legendary, item]] : [])),
+  );
+  return [...places.values()];
+}
+
+export function setState(item: ItemRecord, wearer: Entity | null): SetState | null {
+  const set = setOf(item);
+  if (!set) return null;
+  const worn = wearer ? wornPieces(wearer, set) : [];
+  const asleep = worn.some(isBroken);
+  const tiers = set.tiers.map(({ at, name, brief, recover }) => ({
+    at,
+    name,
+    brief,
+    recover,
+    awake: worn.length >= at && !asleep,
+  }));
+  const stage = tiers.filter(({ awake }) => awake).at(-1);
+  return {
+    name: set.name,
+    count: worn.length,
+    of: set.pieces.length,
+    stageName: stage?.name,
+    sleep: asleep ? 'asleep while a piece is broken' : '',
+    tiers,
+  };
+}
+
+function tierEnd({ at, awake }: SetState['tiers'][number], count: number): string {
+  if (awake) return '';
+  return count < at ? ` (${at - count} more)` : ' (asleep)';
+}
+
+let presentWearer: Entity | null = null;
+/** Whose sets are meant where nobody is named: the player. */
+export function setPresentWearer(wearer: Entity | null): void {
+  presentWearer = wearer;
+}
+
+/** The set of a thing, tier by tier, as the inventory describes it. */
+export function setBonusLines(item: ItemRecord, wearer: Entity | null = presentWearer): string[] {
+  const state = setState(item, wearer);
+  if (!state) return [];
+  const { name, count, of, stageName, sleep, tiers } = state;
+  return [
+    `${name}: ${count} of ${of} worn${stageName ? `, ${stageName}` : ''}${sleep ? ` (${sleep})` : ''}`,
+    ...tiers.map((tier) => {
+      const every = tier.recover ? `, every ${tier.recover} s` : '';
+      return `${tier.at} pieces - ${tier.name}: ${tier.brief}${every}${tierEnd(tier, count)}`;
+    }),
+  ];
+}
+
+/** Powers of all awake tiers that an entity wears. */
+export function setPowers(entity: Entity): readonly Enchantment[] {
+  return ITEM_SETS.flatMap((set) => {
+    const worn = wornPieces(entity, set);
+    if (worn.length === 0 || worn.some(isBroken)) return [];
+    return set.tiers.filter(({ at }) => worn.length >= at).flatMap(({ values }) => values);
+  });
+}

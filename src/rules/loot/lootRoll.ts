@@ -1,0 +1,43 @@
+/** One found thing, as the level of its danger makes it. */
+
+import type { RandomSource } from '../../core/random';
+import { initItemCondition } from '../items/condition';
+import type { ItemRecord } from '../items/item';
+import { drawArmour, drawFind, drawWeapon } from './drawItems';
+import { lootProfileOf } from './lootProfile';
+import { applyRarity, lootRarityOn } from './rarity';
+
+const TRIES = 8;
+
+/** The first maker: arms and armour. */
+const makeArms = (level: number, rolls: RandomSource): ItemRecord =>
+  rolls() < 0.5 ? drawWeapon({ level }, rolls) : drawArmour({ level }, rolls);
+
+/** The second maker: treasure, potions and books. */
+const makeTreasure = (level: number, rolls: RandomSource): ItemRecord => {
+  const kinds = ['treasure', 'potion', 'book'] as const;
+  return drawFind(kinds[Math.floor(rolls() * kinds.length)] ?? 'treasure', { level }, rolls);
+};
+
+/** Worth picking up at all. */
+const isAcceptable = (item: ItemRecord, level: number) => item.value >= Math.min(20, level);
+
+export interface LootRollOptions {
+  readonly rolls?: RandomSource;
+  readonly rarityOn?: boolean;
+}
+
+export function rollLootItem(level: number, options: LootRollOptions = {}): ItemRecord {
+  const { rolls = Math.random, rarityOn = lootRarityOn() } = options;
+  const profile = lootProfileOf(level);
+  let item: ItemRecord | undefined;
+  for (let tries = 0; tries < TRIES && !item; tries++) {
+    const made = (rolls() < 0.5 ? makeArms : makeTreasure)(level, rolls);
+    if (isAcceptable(made, level)) item = made;
+  }
+  item ??= makeArms(1, () => 0.4);
+  const full = Number(initItemCondition(item).maxCondition) || 0;
+  if (full > 0) item.currentCondition = Math.max(1, Math.round(full * profile.condition));
+  if (rarityOn && profile.magicChance > 0 && rolls() < profile.magicChance) applyRarity(item, 'magic', rolls);
+  return item;
+}

@@ -1,0 +1,108 @@
+/** Magic, rare and legendary things: how often they are found, and what makes them so. */
+
+import { pick, type RandomSource } from '../../core/random';
+import type { ItemRecord, Rarity } from '../items/item';
+import { makeByName } from '../items/makeItem';
+import { materialOf } from '../items/materials';
+import { templateOf } from '../items/templates';
+import { switches } from '../switches';
+import { AFFIXES, type AffixRow, affixRow, type LootRarity } from './affixes';
+import { ITEM_SETS } from './itemSets';
+
+export const lootRarityOn = (): boolean => switches.lootRarity;
+
+/** Bonus lines of each rarity, and how much dearer it is. */
+const LINES: Readonly<Record<LootRarity, number>> = { magic: 1, rare: 2, legendary: 3 };
+const DEARER: Readonly<Record<LootRarity, number>> = { magic: 2, rare: 4, legendary: 10 };
+
+type Bearer = AffixRow['on'];
+
+/** What kind of thing may carry which lines; nothing for what is never more than it seems. */
+function bearerOf(item: ItemRecord): Exclude<Bearer, 'all'> | null {
+  if (item.group === 'Weapons') return materialOf(item) ? 'weapon' : null;
+  if (item.group === 'Armor') return 'armour';
+  return item.group === 'Jewellery' ? 'jewellery' : null;
+}
+
+/** "Keen Steel Dagger of the Bear". */
+export function rarityName(
+  base: string,
+  _rarity: Rarity,
+  affixes: readonly { readonly id: string }[],
+): string {
+  const words = affixes.flatMap(({ id }) => affixRow(id)?.word ?? []);
+  const before = words.find((word) => !word.startsWith('of '));
+  const after = words.find((word) => word.startsWith('of '));
+  return [before, base, after].filter(Boolean).join(' ');
+}
+
+/** The words that stand before a kind's name: its metal. */
+export function namePrefix(item: ItemRecord): string {
+  const material = materialOf(item);
+  return material ? `${material.name} ` : '';
+}
+
+/** Makes a fresh thing magic, rare or legendary; one that cannot be stays what it is. */
+export function applyRarity(item: ItemRecord, rarity: LootRarity, random: RandomSource): ItemRecord {
+  const bearer = bearerOf(item);
+  if (!bearer) return item;
+  const open = AFFIXES.filter((row) => (row.on === bearer || row.on === 'all') && row[rarity] > 0);
+  const affixes: { id: string }[] = [];
+  for (let left = LINES[rarity]; left > 0; left--) {
+    const { id } = pick(
+      random,
+      open.filter((row) => !affixes.some((taken) => taken.id === row.id)),
+    );
+    affixes.push({ id });
+  }
+  const base = `${namePrefix(item)}${templateOf(item.templateIndex)?.name ?? item.name}`;
+  Object.assign(item, {
+    rarity,
+    affixes,
+    name: rarityName(base, rarity, affixes),
+    value: item.value * DEARER[rarity],
+  });
+  // Good things keep their secret until somebody tells it.
+  if (rarity !== 'magic') item.unidentified = true;
+  return item;
+}
+
+/** A piece of one of the sets. */
+export function makeLegendary(random: RandomSource): ItemRecord {
+  const set = pick(random, ITEM_SETS);
+  const place = Math.floor(random() * set.pieces.length);
+  const item = applyRarity(makeByName(set.pieces[place] ?? ''), 'legendary', random);
+  item.legendary = `${set.key}/${place}`;
+  item.name = `${templateOf(item.templateIndex)?.name} of ${set.name}`;
+  return item;
+}
+
+/** Chance of a rarity by what was killed, where, and the finder's luck; never by the finder's level. */
+export function rollRarity(
+  foeLevel: number,
+  danger: number,
+  luck: number,
+  random: RandomSource,
+): LootRarity | null {
+  const reach = (foeLevel + danger * 2) * (0.5 + luck / 100);
+  const roll = random() * 1000;
+  if (roll < reach * 0.4) return 'legendary';
+  if (roll < reach * 2) return 'rare';
+  return roll < reach * 8 ? 'magic' : null;
+}
+
+/** Gives magic and rare things of older saves the names that tell their metal; answers how many. */
+export function renameRarityItems(items: unknown): number {
+  if (!Array.isArray(items)) return 0;
+  let renamed = 0;
+  for (const item of items as (ItemRecord | null)[]) {
+    if (!item || (item.rarity !== 'magic' && item.rarity !== 'rare')) continue;
+    if (!Array.isArray(item.affixes) || Object.isFrozen(item)) continue;
+    const prefix = namePrefix(item);
+    const bare = templateOf(item.templateIndex)?.name;
+    if (!prefix || !bare || item.name !== rarityName(bare, item.rarity, item.affixes)) continue;
+    item.name = rarityName(prefix + bare, item.rarity, item.affixes);
+    renamed += 1;
+  }
+  return renamed;
+}

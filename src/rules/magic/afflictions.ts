@@ -1,0 +1,32 @@
+/** One cure for the blood infections at every stage, from the first itch to the full moon. */
+
+import type { ActiveEffect, Entity } from '../entity';
+import { endEffects } from './activeEffects';
+import { type CureOptions, cureLycanthropy } from './lycanthropy';
+import { cureVampirism } from './vampirism';
+
+export interface CureResult {
+  /** A vampire was brought back. */
+  readonly vampire: boolean;
+  readonly were: boolean;
+  /** Infections that had not broken out yet. */
+  readonly blood: number;
+}
+
+const BLOOD = /vamp|lycan|were/i;
+
+const isBloodInfection = ({ kind, source, name }: ActiveEffect) =>
+  kind === 'infection' && (BLOOD.test(source) || BLOOD.test(name));
+
+export function cureInfections(character: Entity, options: CureOptions = {}): CureResult {
+  const { nowMinutes = 0, advanceMinutes, refreshHead } = options;
+  const blood = endEffects(character, isBloodInfection);
+  if (blood > 0) {
+    character.timeToBecomeVampireOrWerebeast = 0;
+    delete character.racialOverridePending;
+  }
+  const asked = { ...(advanceMinutes ? { advanceMinutes } : {}) };
+  const were = cureLycanthropy(character, { nowMinutes, ...asked, ...(refreshHead ? { refreshHead } : {}) });
+  const vampire = cureVampirism(character, asked);
+  return { vampire, were, blood };
+}

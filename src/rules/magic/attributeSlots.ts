@@ -1,0 +1,51 @@
+/** Everything that holds an attribute down, as slots that a cure or a restoration reads and writes alike. */
+
+import type { Attribute, Entity } from '../entity';
+
+export interface AttributeSlot {
+  /** A signed modifier: below 0 it lowers the attribute. */
+  read(): number;
+  write(modifier: number): void;
+}
+
+/** Illnesses first, then drained and leeched points. */
+export function attributeModifierSlots(
+  character: Pick<Entity, 'activeEffects'>,
+  attribute: Attribute,
+): AttributeSlot[] {
+  const effects = character.activeEffects ?? [];
+  const ill = effects.flatMap((effect): AttributeSlot[] => {
+    const { statMods } = effect;
+    if (effect.kind !== 'disease' || !statMods) return [];
+    return [
+      {
+        read: () => statMods[attribute] ?? 0,
+        write: (modifier) => {
+          statMods[attribute] = modifier;
+        },
+      },
+    ];
+  });
+  const drained = effects
+    .filter(
+      ({ kind, stat }) => (kind === 'drainAttribute' || kind === 'transferAttribute') && stat === attribute,
+    )
+    .map(
+      (effect): AttributeSlot => ({
+        read: () => 0 - (effect.magnitude ?? 0),
+        write: (modifier) => {
+          effect.magnitude = 0 - modifier;
+        },
+      }),
+    );
+  return [...ill, ...drained];
+}
+
+/** Lifts everything that holds an attribute down; answers the points given back. */
+export function restoreAttribute(character: Entity, attribute: Attribute): number {
+  return attributeModifierSlots(character, attribute).reduce((sum, slot) => {
+    const held = Math.max(0, -slot.read());
+    if (held > 0) slot.write(0);
+    return sum + held;
+  }, 0);
+}

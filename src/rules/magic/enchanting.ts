@@ -1,0 +1,122 @@
+/** Putting magic into things: how much a thing can carry, what a power weighs, and what the enchanter asks. */
+
+import { fillPlaces, translate } from '../../text/textManager';
+import type { Entity } from '../entity';
+import { POWERS } from '../items/artifacts';
+import { unequipItem } from '../items/equip';
+import type { Enchantment, ItemRecord, ItemTemplate } from '../items/item';
+import { armourMaterial, weaponMaterial } from '../items/materials';
+import { countOf, takeFromList } from '../items/stacks';
+import { templateOf } from '../items/templates';
+import { spellOf } from './spells';
+
+type TemplateLookup = (index: number) => ItemTemplate | undefined;
+
+/** How much enchantment a thing can carry. */
+export function itemEnchantmentPower(
+  item: ItemRecord | null | undefined,
+  lookup: TemplateLookup = templateOf,
+): number {
+  if (!item) throw new Error('itemEnchantmentPower: item is null');
+  const template = lookup(item.templateIndex);
+  const points = item.enchantmentPoints ?? template?.enchantmentPoints ?? 0;
+  const armour = item.group === 'Armor' ? (armourMaterial(item.material)?.enchant ?? 0) : 0;
+  if (template?.enchantmentPower) {
+    return template.enchantmentPower(item, { enchantmentPoints: points, armorEnchantmentMultiplier: armour });
+  }
+  const multiplier = item.group === 'Weapons' ? (weaponMaterial(item.material)?.enchant ?? 0) : armour;
+  return points + Math.floor(points * multiplier);
+}
+
+/** Enchantment points that a power takes; a drawback gives some back. */
+export function powerPoints({ type, param }: Enchantment): number {
+  const power = POWERS[type];
+  if (!power) return 0;
+  const strength = power.kind === 'cast' ? (spellOf(param)?.price ?? 0) / 10 : param;
+  return Math.ceil(strength * power.points);
+}
+
+const sum = (powers: readonly Enchantment[], of: (power: Enchantment) => number) =>
+  powers.reduce((total, power) => total + of(power), 0);
+
+/** Gold for a power; drawbacks cost nothing. */
+const powerPrice = (power: Enchantment) => Math.max(0, powerPoints(power)) * (POWERS[power.type]?.price ?? 0);
+
+export interface ItemMakerLabels {
+  readonly itemName: string;
+  readonly availableGold: string;
+  readonly goldCost: string;
+  readonly enchantmentCost: string;
+}
+
+/** The enchanter's counter: a thing, the powers chosen for it, and what that comes to. */
+export class ItemMaker {
+  item: ItemRecord | null = null;
+  powers: Enchantment[] = [];
+
+  constructor(
+    readonly customer: Entity,
+    /** Percent that the guild takes off for its members. */
+    readonly discount = 0,
+  ) {}
+
+  get goldCost(): number {
+    return Math.ceil((sum(this.powers, powerPrice) * (100 - this.discount)) / 100);
+  }
+
+  get pointsUsed(): number {
+    return sum([...this.powers, ...(this.item?.enchantments ?? [])], powerPoints);
+  }
+
+  labels(): ItemMakerLabels {
+    const availableGold = String(this.customer.gold);
+    if (!this.item) return { itemName: '', availableGold, goldCost: '', enchantmentCost: '' };
+    return {
+      itemName: this.item.name,
+      availableGold,
+      goldCost: String(this.goldCost),
+      enchantmentCost: fillPlaces('{0}/{1}', this.pointsUsed, itemEnchantmentPower(this.item)),
+    };
+  }
+
+  /** Why the thing cannot be made; null when it can. */
+  refusal(): string | null {
+    if (!this.item || this.powers.length === 0)
+      return translate('enchant.nothing', 'Choose a thing and a power.');
+    if (this.pointsUsed > itemEnchantmentPower(this.item)) {
+      return translate('enchant.tooMuch', 'This thing cannot carry so much magic.');
+    }
+    return this.goldCost > this.customer.gold
+      ? translate('enchant.gold', 'You do not have enough gold.')
+      : null;
+  }
+
+  /** Makes the thing: one of a stack, for gold. Answers it, or null when it was refused. */
+  make(name?: string): ItemRecord | null {
+    const { item, customer } = this;
+    if (!item || this.refusal()) return null;
+    const price = this.goldCost;
+    unequipItem(customer, item);
+    const one = takeFromList(customer.items, item, Math.min(1, countOf(item)));
+    if (!one) return null;
+    customer.gold -= price;
+    const made: ItemRecord = {
+      ...one,
+      name: name?.trim() || one.name,
+      value: one.value + price,
+      enchantments: [...(one.enchantments ?? []), ...this.powers],
+    };
+    customer.items.push(made);
+    this.item = null;
+    this.powers = [];
+    return made;
+  }
+}
+
+/** What a power does, in words. */
+export function powerWords({ type, param }: Enchantment): string {
+  const power = POWERS[type];
+  if (!power) return '';
+  const strength = power.kind === 'cast' ? (spellOf(param)?.name ?? '') : String(param);
+  return translate(`enchant.power.${power.key}`, power.words.replace('#', '{what}'), { what: strength });
+}

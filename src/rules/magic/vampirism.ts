@@ -1,0 +1,87 @@
+/** Life after death: strong by night, burnt by day, and always a little hungry. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { hurt, refreshMaxima } from '../character/vitals';
+import type { Attribute, Entity, RacialOverride, Skill } from '../entity';
+import { endEffects } from './activeEffects';
+import { type CureOptions, createLycanthropyCurse, endOldLifeEffects } from './lycanthropy';
+
+const SOURCE = 'vampirism';
+const GIFTS: readonly Attribute[] = [
+  'strength',
+  'willpower',
+  'agility',
+  'endurance',
+  'personality',
+  'speed',
+  'luck',
+];
+const GIFT = 20;
+const SKILLS: readonly Skill[] = [
+  'Jumping',
+  'Running',
+  'Stealth',
+  'CriticalStrike',
+  'Climbing',
+  'HandToHand',
+];
+const SKILL_GIFT = 30;
+const SUN_PER_MINUTE = 2;
+
+export function liveVampirism(character: Entity): RacialOverride | null {
+  const override = character.racialOverride;
+  return override?.kind === 'vampire' && !override.ended ? override : null;
+}
+
+export function createVampirism(character: Entity, now: number): RacialOverride {
+  endOldLifeEffects(character);
+  const curse: RacialOverride = { kind: 'vampire', immuneParalysis: true, fedAt: now };
+  character.racialOverride = curse;
+  delete character.racialOverridePending;
+  const common = { source: SOURCE, name: 'Vampirism', minutesLeft: null };
+  for (const stat of GIFTS)
+    character.activeEffects.push({ ...common, kind: 'fortify', stat, magnitude: GIFT });
+  for (const target of SKILLS) {
+    character.activeEffects.push({ ...common, kind: 'fortifySkill', target, magnitude: SKILL_GIFT });
+  }
+  refreshMaxima(character);
+  return curse;
+}
+
+/** Whoever has not drunk for a day finds no rest. */
+export const isThirsty = (character: Entity, now: number): boolean => {
+  const curse = liveVampirism(character);
+  return curse !== null && now - curse.fedAt > MINUTES_PER_DAY;
+};
+
+export function feed(character: Entity, now: number): void {
+  const curse = liveVampirism(character);
+  if (curse) curse.fedAt = now;
+}
+
+/** Minutes under the sun; answers whether they killed. */
+export function standInSun(character: Entity, minutes: number): boolean {
+  return liveVampirism(character) !== null && hurt(character, SUN_PER_MINUTE * minutes);
+}
+
+export function cureVampirism(character: Entity, options: Pick<CureOptions, 'advanceMinutes'> = {}): boolean {
+  const curse = liveVampirism(character);
+  if (!curse) return false;
+  curse.ended = true;
+  endEffects(character, ({ source }) => source === SOURCE);
+  options.advanceMinutes?.(MINUTES_PER_DAY);
+  return true;
+}
+
+/**
+ * Lets a blood infection break out when its time has come; answers what the character has become.
+ * A timer of 0 means that there is none.
+ */
+export function consumeRacialOverridePending(character: Entity, now: number): RacialOverride | null {
+  const due = character.timeToBecomeVampireOrWerebeast;
+  if (due <= 0 || now < due) return null;
+  const kind = character.racialOverridePending;
+  character.timeToBecomeVampireOrWerebeast = 0;
+  if (!kind) return null;
+  return kind === 'vampire' ? createVampirism(character, now) : createLycanthropyCurse(character, kind, now);
+}

@@ -1,0 +1,37 @@
+/** A trade over the counter: everything in the basket changes hands, or nothing does. */
+
+import type { Entity } from '../entity';
+import type { ItemRecord } from '../items/item';
+import { pickUp, putAway } from '../items/pack';
+import { type Basket, basketPrice, learnFromTrade } from './prices';
+import { shopBuys } from './stock';
+
+export interface Shop {
+  readonly building: number;
+  /** 1 to 20. */
+  readonly quality: number;
+  readonly shelves: ItemRecord[];
+}
+
+export type TradeRefusal = 'empty' | 'tooPoor' | 'notTaken' | 'gone';
+
+export function tradeRefusal(customer: Entity, shop: Shop, basket: Basket): TradeRefusal | null {
+  const { buy, sell } = basket;
+  if (buy.length === 0 && sell.length === 0) return 'empty';
+  if (buy.some((item) => !shop.shelves.includes(item))) return 'gone';
+  if (sell.some((item) => !customer.items.includes(item))) return 'gone';
+  if (sell.some((item) => !shopBuys(shop.building, item))) return 'notTaken';
+  return basketPrice(customer, basket, shop.quality) > customer.gold ? 'tooPoor' : null;
+}
+
+/** Settles a basket; answers why not, or null when it is done. */
+export function trade(customer: Entity, shop: Shop, basket: Basket): TradeRefusal | null {
+  const refusal = tradeRefusal(customer, shop, basket);
+  if (refusal) return refusal;
+  const price = basketPrice(customer, basket, shop.quality);
+  customer.gold -= price;
+  for (const item of basket.sell) putAway(customer, item, shop.shelves);
+  for (const item of basket.buy) pickUp(customer, item, shop.shelves);
+  learnFromTrade(customer, price);
+  return null;
+}

@@ -1,0 +1,36 @@
+/** Bandages: a little health for whoever knows how to tie one. */
+
+import { skillOf } from '../character/attributes';
+import { practise } from '../character/practise';
+import { heal } from '../character/vitals';
+import type { Entity } from '../entity';
+import type { ItemRecord } from '../items/item';
+import { takeFromList } from '../items/stacks';
+import { switches } from '../switches';
+
+const BASE_HEAL = 4;
+const HEAL_PER_SKILL = 0.1;
+const MOST_OF_HEALTH = 0.25;
+
+export interface Bandaged {
+  readonly kind: 'bandaged';
+  /** Health points that the bandage is good for; 0 when none was used. */
+  readonly healed: number;
+}
+
+/** Uses a bandage of a list on somebody; null when the rule is off. */
+export function bandage(
+  item: ItemRecord,
+  items: ItemRecord[] | null | undefined,
+  entity: Entity | null | undefined,
+  enabled = switches.bandaging,
+): Bandaged | null {
+  if (!enabled) return null;
+  // Only a bandage that one has can be used, and only once.
+  if (!items || !entity || !takeFromList(items, item, 1)) return { kind: 'bandaged', healed: 0 };
+  const own = BASE_HEAL + skillOf(entity, 'Medical') * HEAL_PER_SKILL;
+  const healed = Math.round(Math.min(own, Math.max(BASE_HEAL, entity.maxHealth * MOST_OF_HEALTH)));
+  heal(entity, healed);
+  practise(entity, 'Medical');
+  return { kind: 'bandaged', healed };
+}

@@ -1,0 +1,180 @@
+/** Resting, loitering, meditating and making camp: whether it may begin, what it will give, and how it ends. */
+
+import { translate } from '../../text/textManager';
+import type { Entity } from '../entity';
+import { type RestPlace, type RestTerms, restsWell } from './recovery';
+
+export type RestVerdict =
+  | { readonly kind: 'rest' }
+  | { readonly kind: 'enemies' | 'water' | 'air' | 'beast' }
+  | { readonly kind: 'prevented'; readonly message: string };
+
+/** Whether a rest may begin; the first reason against it is the verdict. */
+export function restGate(
+  enemiesNearby: boolean,
+  swimming: boolean,
+  grounded: boolean,
+  preventedMessage: string | null,
+  racialOverrideBlocks: boolean,
+): RestVerdict {
+  if (enemiesNearby) return { kind: 'enemies' };
+  if (preventedMessage) return { kind: 'prevented', message: preventedMessage };
+  if (racialOverrideBlocks) return { kind: 'beast' };
+  if (swimming) return { kind: 'water' };
+  return grounded ? { kind: 'rest' } : { kind: 'air' };
+}
+
+type Vitals = Pick<Entity, 'health' | 'maxHealth' | 'fatigue' | 'maxFatigue' | 'magicka' | 'maxMagicka'>;
+
+export interface Change {
+  readonly from: number;
+  readonly to: number;
+}
+
+export interface RestPreview {
+  readonly health: Change;
+  readonly fatigue: Change;
+  readonly magicka: Change | null;
+}
+
+const HALF_RATE = 0.5;
+const finite = (value: number | undefined) => (Number.isFinite(value) ? (value as number) : 0);
+
+/** What a rest will have restored, at the full rate or at half of it. */
+export function restPreview(
+  vitals: Partial<Vitals> | null | undefined,
+  place?: RestPlace | null,
+  terms?: RestTerms | null,
+  options: { readonly maxFatigueOf?: (vitals: Partial<Vitals>) => number } = {},
+): RestPreview | null {
+  if (!vitals) return null;
+  const rate = restsWell(place, terms) ? 1 : HALF_RATE;
+  const change = (value: number | undefined, most: number): Change => {
+    const from = finite(value);
+    return { from, to: Math.round(Math.min(most, from + Math.max(0, most - from) * rate)) };
+  };
+  const maxFatigue = options.maxFatigueOf?.(vitals) ?? vitals.maxFatigue ?? 0;
+  return {
+    health: change(vitals.health, vitals.maxHealth ?? 0),
+    fatigue: change(vitals.fatigue, maxFatigue),
+    magicka: Number.isFinite(vitals.maxMagicka) ? change(vitals.magicka, finite(vitals.maxMagicka)) : null,
+  };
+}
+
+export const REST_REFUSAL_LINES = Object.freeze({
+  inTown: 'The watch does not like people who sleep in the street. Find an inn.',
+  noPoint: 'There is no place here to lie down.',
+});
+const refusal = (why: keyof typeof REST_REFUSAL_LINES) => [
+  translate(`rest.refusal.${why}`, REST_REFUSAL_LINES[why]),
+];
+
+/** The game sleeps a night from here on. */
+const NIGHT_HOURS = 6;
+
+export interface ActRequest {
+  readonly meditate?: boolean;
+  /** Where the camp is opened; null when there is no such place at hand. */
+  readonly point?: unknown;
+  readonly night?: boolean;
+}
+
+export interface EndReport {
+  readonly died?: boolean;
+  readonly rentExpired?: boolean;
+  readonly text?: string;
+  readonly extra?: string;
+  readonly textId?: number | string;
+}
+
+/** What the world lends a rest; whatever is missing is skipped. */
+export interface RestHooks {
+  readonly camp?: { open(night: boolean): void; settle(): void };
+  readonly restPlace?: () => RestPlace | null;
+  readonly vitals?: () => Vitals | null;
+  /** Begins the rest at a point; false when it refuses. */
+  readonly start?: (point: unknown) => boolean;
+  readonly restChannelOpen?: () => void;
+  readonly onRentExpired?: () => void;
+  readonly onNightSlept?: () => void;
+  readonly endLines?: (textId: number | string | undefined) => readonly string[] | null;
+  readonly onRestFinished?: () => void;
+}
+
+export type RestMode = 'rest' | 'loiter' | 'act';
+export type RestState = 'menu' | 'resting' | 'channel' | 'refused' | 'ended' | 'closed';
+
+export class RestSession {
+  mode: RestMode = 'rest';
+  state: RestState = 'menu';
+  session: { totalHours: number } | null = null;
+  endLines: readonly string[] | null = null;
+  _refusalLines: readonly string[] | null = null;
+  _loiterOffer = false;
+  _actHealth = 0;
+
+  constructor(readonly deps: RestHooks) {}
+
+  /** Begins a plain rest or a loiter, hour by hour. */
+  begin(mode: 'rest' | 'loiter'): void {
+    this.mode = mode;
+    this.session = { totalHours: 0 };
+    this.state = 'resting';
+  }
+
+  /** Begins a meditation, or a rest at a camp. */
+  startAct({ meditate = false, point = null, night = false }: ActRequest): void {
+    if (meditate) {
+      this.mode = 'act';
+      this.state = 'channel';
+      return;
+    }
+    this._loiterOffer = true;
+    if (this.deps.restPlace?.()?.inTownOutside) this.refuse('inTown');
+    else if (point === null || point === undefined) this.refuse('noPoint');
+    else if (this.deps.start?.(point) ?? true) {
+      this._loiterOffer = false;
+      this.session = { totalHours: 0 };
+      this.mode = 'act';
+      this.state = 'channel';
+      this._actHealth = this.deps.vitals?.()?.health ?? 0;
+      this.deps.restChannelOpen?.();
+      this.deps.camp?.open(night);
+    }
+  }
+
+  private refuse(why: keyof typeof REST_REFUSAL_LINES): void {
+    this._refusalLines = refusal(why);
+    this.state = 'refused';
+  }
+
+  /** Counts an hour that the world has let pass. */
+  hourPassed(): void {
+    if (this.session) this.session.totalHours += 1;
+  }
+
+  _end(report: EndReport): void {
+    const { deps } = this;
+    deps.camp?.settle();
+    if (report.rentExpired) deps.onRentExpired?.();
+    if (this.mode !== 'loiter' && (this.session?.totalHours ?? 0) >= NIGHT_HOURS) deps.onNightSlept?.();
+    this.endLines = this.linesFor(report);
+    if (report.died || !this.endLines) this.close();
+    else this.state = 'ended';
+  }
+
+  private linesFor({ died, text, extra, textId }: EndReport): readonly string[] | null {
+    if (died) return null;
+    if (text !== undefined) return extra ? [text, extra] : [text];
+    return this.deps.endLines?.(textId) ?? null;
+  }
+
+  /** The player has read the end lines, or there were none. */
+  close(): void {
+    this.state = 'closed';
+    this.session = null;
+    this.deps.onRestFinished?.();
+  }
+}
+
+export const restSession = (deps: RestHooks): RestSession => new RestSession(deps);
