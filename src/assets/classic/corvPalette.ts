@@ -11,6 +11,7 @@ export const PALETTE_KIND: FileKind = { tag: 'palette', kind: 'PALT', version: 1
 export const paletteLayout: Layout<Uint8Array> = {
   name: '768 bytes: red, green and blue of each colour',
   minBytes: 768,
+  fixed: true,
   read: (from) => from.bytes(768).slice(),
   write: (to, value) => to.bytes(value),
 };

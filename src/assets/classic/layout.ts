@@ -6,13 +6,20 @@
 import type { Vec3 } from '../../core/units';
 import { type ByteReader, type ByteWriter, DataFileError } from './bytes';
 
-export interface Layout<T> {
-  /** How the documentation names it. */
+/** What the documentation tells of a layout. */
+export interface Form {
   readonly name: string;
   /** Bytes that a value takes at least; a list too long for its file is refused before it takes memory. */
   readonly minBytes: number;
-  /** The pieces that a reader of the documentation may look up in turn. */
-  readonly parts?: readonly { readonly name: string; readonly layout: Layout<never> }[];
+  /** Every value takes `minBytes`, no more. */
+  readonly fixed?: boolean;
+  /** Of a record: its fields in their order. */
+  readonly fields?: readonly { readonly name: string; readonly form: Form }[];
+  /** Of a list or an optional value: what it holds. */
+  readonly of?: Form;
+}
+
+export interface Layout<T> extends Form {
   read(from: ByteReader): T;
   write(to: ByteWriter, value: T): void;
 }
@@ -27,6 +34,7 @@ function whole(
   const layout: Layout<number> = {
     name,
     minBytes: bytes,
+    fixed: true,
     read: (from) => from[kind](),
     write(to, value) {
       if (!Number.isInteger(value) || value < min || value > max) {
@@ -48,6 +56,7 @@ export const i32 = whole('i32', 4, -0x80000000, 0x7fffffff, 'i32');
 export const f32: Layout<number> = {
   name: 'f32',
   minBytes: 4,
+  fixed: true,
   read(from) {
     const value = from.f32();
     if (!Number.isFinite(value)) throw new DataFileError('holds a number that is none');
@@ -62,6 +71,7 @@ export const f32: Layout<number> = {
 export const flag: Layout<boolean> = {
   name: 'flag',
   minBytes: 1,
+  fixed: true,
   read: (from) => from.u8() !== 0,
   write: (to, value) => to.u8(value ? 1 : 0),
 };
@@ -69,6 +79,7 @@ export const flag: Layout<boolean> = {
 export const vec3: Layout<Vec3> = {
   name: '3 × f32',
   minBytes: 12,
+  fixed: true,
   read: (from) => [f32.read(from), f32.read(from), f32.read(from)],
   write(to, value) {
     for (const part of value) f32.write(to, part);
@@ -118,6 +129,7 @@ export function oneOf<T extends string>(words: readonly T[]): Layout<T> {
   return {
     name: `u8: ${words.map((word, index) => `${index} ${word}`).join(', ')}`,
     minBytes: 1,
+    fixed: true,
     read(from) {
       const index = from.u8();
       const word = words[index];
@@ -138,6 +150,7 @@ export function codeOf<T extends number>(name: string, table: Readonly<Record<st
   return {
     name: `u8: ${name}`,
     minBytes: 1,
+    fixed: true,
     read(from) {
       const found = from.u8();
       const code = known.get(found);
@@ -152,7 +165,7 @@ export function list<T>(of: Layout<T>): Layout<readonly T[]> {
   return {
     name: `list of ${of.name}`,
     minBytes: 4,
-    parts: [{ name: of.name, layout: of as Layout<never> }],
+    of,
     read(from) {
       const count = from.u32();
       if (count * of.minBytes > from.remaining)
@@ -173,7 +186,7 @@ export function orNull<T>(of: Layout<T>): Layout<T | null> {
   return {
     name: `flag, then if set ${of.name}`,
     minBytes: 1,
-    parts: [{ name: of.name, layout: of as Layout<never> }],
+    of,
     read: (from) => (flag.read(from) ? of.read(from) : null),
     write(to, value) {
       flag.write(to, value !== null);
@@ -202,7 +215,8 @@ export function record<T extends object>(name: string, fields: FieldLayouts<T>):
   return {
     name,
     minBytes: entries.reduce((sum, { layout }) => sum + layout.minBytes, 0),
-    parts: entries.map(({ key, layout }) => ({ name: key, layout: layout as Layout<never> })),
+    fixed: entries.every(({ layout }) => layout.fixed === true),
+    fields: entries.map(({ key, layout }) => ({ name: key, form: layout })),
     read(from) {
       const value: Partial<T> = {};
       for (const { key, layout } of entries) {

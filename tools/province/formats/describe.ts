@@ -1,0 +1,45 @@
+/** Writes the tables of docs/data-formats.md from the layouts that the readers use. */
+
+import type { Form } from '../../../src/assets/classic/layout';
+
+/** The record and every record inside it that was not seen yet, each as a heading and a table of its fields. */
+export function describeRecords(layout: Form, seen: Set<string>): string {
+  if (!layout.fields) return layout.of ? describeRecords(layout.of, seen) : '';
+  if (seen.has(layout.name)) return '';
+  seen.add(layout.name);
+  let offset: number | null = 0;
+  const rows = layout.fields.map(({ name, form: field }) => {
+    const row = [String(offset ?? ''), `\`${name}\``, field.name];
+    offset = offset !== null && field.fixed ? offset + field.minBytes : null;
+    return row;
+  });
+  const size = layout.fixed ? `, ${layout.minBytes} bytes` : '';
+  const inner = layout.fields.map((field) => describeRecords(field.form, seen));
+  return [`**${layout.name}**${size}\n\n${table([['at', 'field', 'form'], ...rows])}\n`, ...inner]
+    .filter((part) => part !== '')
+    .join('\n');
+}
+
+/** Columns as wide as their longest cell, as the formatter wants them. */
+function table(rows: readonly (readonly string[])[]): string {
+  const widths = (rows[0] ?? []).map((_, column) =>
+    Math.max(3, ...rows.map((row) => row[column]?.length ?? 0)),
+  );
+  const line = (cells: readonly string[]) =>
+    `| ${cells.map((cell, column) => cell.padEnd(widths[column] ?? 0)).join(' | ')} |`;
+  const [head, ...body] = rows.map(line);
+  return [head, line(widths.map((width) => '-'.repeat(width))), ...body].join('\n');
+}
+
+/** Fills the places that a text marks with `<!-- layout: NAME -->` up to the next `<!-- end -->`. */
+export function fillIn(text: string, layouts: Readonly<Record<string, Form>>): string {
+  const seen = new Set<string>();
+  return text.replace(
+    /(<!-- layout: (\w+) -->\n)[\s\S]*?(<!-- end -->)/g,
+    (_, head: string, name: string, end: string) => {
+      const layout = layouts[name];
+      if (!layout) throw new Error(`no layout is named ${name}`);
+      return `${head}\n${describeRecords(layout, seen)}\n${end}`;
+    },
+  );
+}
