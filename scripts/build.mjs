@@ -2,14 +2,14 @@
 import { copyFileSync } from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { once, root } from './steps.mjs';
+import { once, root, stateOf } from './steps.mjs';
 
 const COMMON = ['package.json', 'package-lock.json', 'vite.config.ts'];
 const SHELL = path.join(root, 'build', 'shell');
 
 /** The game's pages, as they are published. */
 export function buildSite() {
-  return once('site', [...COMMON, 'src', 'data', 'play'], async () => {
+  return once('site', stateOf([...COMMON, 'src', 'data', 'play']), async () => {
     const { build } = await import('vite');
     await build({ root, logLevel: 'warn' });
   });
@@ -24,11 +24,13 @@ const settings = (outDir, options) => ({
 });
 
 export function buildShell() {
-  return once('shell', [...COMMON, 'app', 'src/core', 'src/ui/menu'], async () => {
+  return once('shell', stateOf([...COMMON, 'app', 'src/core', 'src/ui/menu']), async () => {
     const { build } = await import('vite');
     const modules = {
       main: 'app/main/main.ts',
       kelth2Probe: 'app/lib/kelth2Probe.ts',
+      useSample: 'app/main/useSample.ts',
+      findBrowser: 'app/runtime/browser/findBrowser.ts',
       folderReader: 'app/runtime/browser/folderReader.ts',
     };
     await build({

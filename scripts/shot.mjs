@@ -5,7 +5,7 @@
 // Ends with one line of figures as JSON; fails when the page had an error.
 import { buildAll } from './build.mjs';
 import { buildTool } from './run.mjs';
-import { run, writeProvince } from './steps.mjs';
+import { fail, run, writeProvince } from './steps.mjs';
 
 try {
   await buildAll();
@@ -13,6 +13,5 @@ try {
   const tool = await buildTool('tools/shot/main.ts');
   await run(process.execPath, ['--enable-source-maps', tool, ...process.argv.slice(2)]);
 } catch (error) {
-  console.error(error.message);
-  process.exitCode = 1;
+  fail(error);
 }

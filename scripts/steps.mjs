@@ -1,9 +1,10 @@
-// The steps that the commands share. Each does nothing when its result is younger than all it is made from.
+// The steps that the commands share.
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { buildTool } from './run.mjs';
 
 export const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 
@@ -19,7 +20,14 @@ export function run(program, args, options = {}) {
   });
 }
 
-function fingerprint(sources) {
+/** Ends with the one sentence that says what is the matter. */
+export function fail(error) {
+  console.error(error.message);
+  process.exitCode = 1;
+}
+
+/** A text that changes with any of the files, and with those inside the folders. */
+export function stateOf(sources) {
   const hash = createHash('sha1');
   for (const source of sources) {
     const full = path.join(root, source);
@@ -33,23 +41,36 @@ function fingerprint(sources) {
   return hash.digest('hex');
 }
 
-/** Does `work` unless it was done for exactly these sources before. */
-export async function once(name, sources, work) {
+/** Does `work` unless its result stands already, made when the state of its sources was the same. */
+export async function once(name, state, work) {
   const stamp = path.join(root, 'build', 'stamps', name);
-  const now = fingerprint(sources);
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return;
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
   rmSync(stamp, { force: true });
   await work();
   mkdirSync(path.dirname(stamp), { recursive: true });
-  writeFileSync(stamp, now);
+  writeFileSync(stamp, state);
 }
 
-const COMMON = ['package-lock.json', 'vite.config.ts'];
+/** What a built program does: its text, without the map of its sources, which changes with every comment. */
+function textOf(program) {
+  const folder = path.dirname(program);
+  const hash = createHash('sha1');
+  for (const file of readdirSync(folder).sort()) {
+    hash.update(readFileSync(path.join(folder, file), 'utf8').replace(/^\/\/# sourceMappingURL.*$/gm, ''));
+  }
+  return hash.digest('hex');
+}
 
-/** The sample province, a whole data folder: build/province. */
+/**
+ * The sample province, a whole data folder: build/province. Writing it takes long, so it is written anew only when the
+ * program that writes it does something else than before.
+ */
 export async function writeProvince() {
-  if (!existsSync(path.join(root, 'tools', 'province', 'main.ts'))) return;
-  await once('province', [...COMMON, 'tools/province', 'src/assets', 'src/core'], () =>
-    run(process.execPath, ['scripts/run.mjs', 'tools/province/main.ts', '--out', 'build/province']),
-  );
+  const sources = stateOf(['package-lock.json', 'tools/province', 'src', 'data']);
+  await once('province-program', sources, async () => {
+    const program = await buildTool('tools/province/main.ts');
+    await once('province', textOf(program), () =>
+      run(process.execPath, ['--enable-source-maps', program, '--out', 'build/province']),
+    );
+  });
 }

@@ -30,8 +30,8 @@ export interface Shell {
 /** The folder keeps its name whatever the game is called, so that earlier saves stay where they are. */
 const STORAGE_FOLDER = 'Corvelline Web';
 
-export function storageRootOf(runtime: DesktopRuntime, env: Shell['env']): string {
-  return env['CORVEL_USER_DATA'] || path.join(runtime.applicationData, STORAGE_FOLDER);
+export function storageRootOf(applicationData: string, env: Shell['env']): string {
+  return env['CORVEL_USER_DATA'] || path.join(applicationData, STORAGE_FOLDER);
 }
 
 export function createShell(
@@ -39,7 +39,7 @@ export function createShell(
   env: Shell['env'],
   updates: (shell: Shell) => Updates,
 ): Shell {
-  const storageRoot = storageRootOf(runtime, env);
+  const storageRoot = storageRootOf(runtime.applicationData, env);
   const { appFolder, packaged } = runtime.facts;
   const shell = {
     runtime,

@@ -1,7 +1,10 @@
 /** The game page's entry. */
 
 import { getBytes } from '../systems/data/dataSource';
-import { pageWish, reportLoaded } from '../systems/pageReport';
+import { startLanguage } from '../systems/language/language';
+import { pageWish } from '../systems/pageReport';
+import { offerLanguage } from '../ui/settings/languages';
+import { start } from './play';
 
 /**
  * Scenes that can be looked at by themselves, before or beside the game: `npm run shot -- --query lab=NAME`.
@@ -23,7 +26,11 @@ async function boot(): Promise<void> {
     await bootExterior(worldCanvas(), getBytes, { kind: 'place', name: place });
     return;
   }
-  reportLoaded();
+  await startLanguage();
+  await start();
+  // Tells the shell that the game came up: without it an update is taken back at the next start.
+  window.corvelShell?.onUpdateReady(() => {});
+  await offerLanguage();
 }
 
 function worldCanvas(): HTMLCanvasElement {

@@ -1,18 +1,20 @@
 /** A fight without a picture: two entities, a clock and a seed. The same seed tells the same fight again. */
 
 import { type RandomSource, seededRandom } from '../../src/core/random';
-import { isAffected } from '../../src/rules/character/attributes';
+import { isAffected, skillOf } from '../../src/rules/character/attributes';
 import { isDead } from '../../src/rules/character/vitals';
 import { isMaterialTooWeak } from '../../src/rules/combat/damageRules';
 import { calculateAttackDamage } from '../../src/rules/combat/formulas';
+import { weaponSkillOf } from '../../src/rules/combat/hitRules';
 import { foeSecondsBetweenBlows, secondsBetweenBlows } from '../../src/rules/combat/tempo';
 import { wound } from '../../src/rules/combat/wound';
 import type { Entity, SpellRecord } from '../../src/rules/entity';
 import { foeRow } from '../../src/rules/foes/foeTable';
 import { isArrow } from '../../src/rules/items/condition';
+import { equipItem, unequipItem, wearRefusal } from '../../src/rules/items/equip';
 import { SLOT } from '../../src/rules/items/equipSlots';
 import { takeFromList } from '../../src/rules/items/stacks';
-import { isBow } from '../../src/rules/items/weapons';
+import { isBow, weaponKind } from '../../src/rules/items/weapons';
 import { passMinutes } from '../../src/rules/magic/activeEffects';
 import { applySpell, castRefusal, payForSpell } from '../../src/rules/magic/cast';
 import { EFFECTS, subjectOf } from '../../src/rules/magic/effects';
@@ -69,7 +71,20 @@ function strike(attacker: Entity, target: Entity, random: RandomSource): number 
 /** Whether spells serve the player better than steel. */
 function prefersSpells(player: Entity, foe: Entity): boolean {
   const weapon = player.equip.slots[SLOT.RightHand] ?? null;
-  return player.career.primarySkills.includes('Destruction') || isMaterialTooWeak(player, foe, weapon);
+  const better = skillOf(player, 'Destruction') > skillOf(player, weaponSkillOf(weapon)) + 5;
+  return better || isMaterialTooWeak(player, foe, weapon);
+}
+
+/** Out of arrows: the best other weapon at hand, or fists. */
+function drawBlade(player: Entity): number {
+  const blades = player.items.filter(
+    (item) => weaponKind(item) && !isBow(item) && !wearRefusal(player, item),
+  );
+  const blade = blades.sort((a, b) => b.value - a.value)[0];
+  const bow = player.equip.slots[SLOT.RightHand];
+  if (blade) equipItem(player, blade);
+  else if (bow) unequipItem(player, bow);
+  return 1;
 }
 
 /** The player's next deed; answers the seconds that it takes. */
@@ -86,7 +101,7 @@ function actPlayer(player: Entity, foe: Entity, distance: number, random: Random
   }
   const weapon = player.equip.slots[SLOT.RightHand] ?? null;
   const arrows = isBow(weapon) ? player.items.find(isArrow) : undefined;
-  if (isBow(weapon) && !arrows) return 1;
+  if (isBow(weapon) && !arrows) return drawBlade(player);
   if (!isBow(weapon) && distance > 0) return 0.25;
   if (arrows) takeFromList(player.items, arrows, 1);
   strike(player, foe, random);

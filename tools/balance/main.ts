@@ -1,5 +1,15 @@
-/** Lets a hundred characters of every class fight, and prints where a class starves or runs away. */
+/**
+ * Lets a hundred characters of every class fight, level and shop, prints where a class starves or runs away,
+ * and fails when one of the promises of the balance is broken.
+ */
 
+import { careers } from './careers';
 import { duels } from './duels';
+import { brokenPromises } from './promises';
 
-for (const row of duels(1000)) console.log(row);
+for (const row of duels(300)) console.log(row);
+console.log('');
+for (const row of careers(100)) console.log(row);
+const broken = brokenPromises({ fights: 1000, lives: 100 });
+for (const promise of broken) console.error(`\n✘ ${promise}`);
+if (broken.length > 0) process.exitCode = 1;

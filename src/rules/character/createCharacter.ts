@@ -20,7 +20,7 @@ import { refreshMaxima } from './vitals';
 /** Where the skills of each tier begin; a few points of chance come on top. */
 const START: Readonly<Record<SkillTier, number>> = { primary: 28, major: 20, minor: 14, misc: 4 };
 const START_CHANCE = 4;
-const START_GOLD = 60;
+const START_GOLD = 100;
 const START_ARROWS = 40;
 const MEDICAL_SUPPLIES = 3;
 

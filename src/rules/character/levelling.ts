@@ -32,16 +32,13 @@ const IMPACT: Readonly<Record<SkillTier, number>> = {
   misc: levellingFigure('miscImpact'),
 };
 
-/** The skills that count: all primary ones, the two best major ones and the best minor one. */
+/** The skills that count: everything that the class practises. */
 export function levelUpSkillSum(entity: Entity): number {
-  const best = (skills: readonly Skill[], count: number) =>
-    skills
-      .map((skill) => entity.skills[skill])
-      .sort((a, b) => b - a)
-      .slice(0, count)
-      .reduce((sum, value) => sum + value, 0);
   const { primarySkills, majorSkills, minorSkills } = entity.career;
-  return best(primarySkills, 3) + best(majorSkills, 2) + best(minorSkills, 1);
+  return [...primarySkills, ...majorSkills, ...minorSkills].reduce(
+    (sum, skill) => sum + entity.skills[skill],
+    0,
+  );
 }
 
 /** The sum from which a character of this sum and level must have begun. */

@@ -9,6 +9,7 @@ const columns = {
   name: text,
   attribute: oneOf(ATTRIBUTES),
   uses: whole,
+  use: text,
   family: oneOf(['arms', 'magic', 'stealth', 'body', 'people', 'tongues']),
   help: text,
 };
@@ -34,7 +35,7 @@ export const MASTERED_CEILING = 200;
 /** Uses count this much less once a mastered skill has passed 100. */
 const SLOWER_PAST_CEILING = 3;
 /** Points at which a skill takes twice the uses of a beginner. */
-const DOUBLE_AT = 25;
+const DOUBLE_AT = 40;
 
 export type SkillTier = 'primary' | 'major' | 'minor' | 'misc';
 

@@ -30,6 +30,8 @@ export function restsWell(place: RestPlace | null | undefined, terms: RestTerms 
 const PER_HOUR = 1 / 8;
 const MEDICAL_PER_HOUR = 0.05;
 const RAPID_HEALING = 2;
+/** Part of the spell points that a stunted talent draws from sleep. */
+const STUNTED = 0.4;
 
 /** Health that an hour of rest gives, at the full rate. */
 export function healthPerHour(entity: Entity): number {
@@ -42,12 +44,12 @@ export function healthPerHour(entity: Entity): number {
 export function recoverHour(entity: Entity, rate = 1): void {
   heal(entity, healthPerHour(entity) * rate);
   restoreFatigue(entity, entity.maxFatigue * PER_HOUR * rate);
-  if (!hasAbility(entity.career, 'StuntedMagicka'))
-    restoreMagicka(entity, entity.maxMagicka * PER_HOUR * rate);
+  const stunted = hasAbility(entity.career, 'StuntedMagicka') ? STUNTED : 1;
+  restoreMagicka(entity, entity.maxMagicka * PER_HOUR * rate * stunted);
   practise(entity, 'Medical');
 }
 
 export const isRested = (entity: Entity): boolean =>
   entity.health >= entity.maxHealth &&
   entity.fatigue >= entity.maxFatigue &&
-  (entity.magicka >= entity.maxMagicka || hasAbility(entity.career, 'StuntedMagicka'));
+  entity.magicka >= entity.maxMagicka;

@@ -50,6 +50,7 @@ export class Input {
   /** Keys that went down since the last frame: one that is tapped within a frame still counts. */
   private fresh = new Set<KeyCode>();
   private pressedNow: ReadonlySet<KeyCode> = new Set();
+  private readonly acts = new Set<{ readonly action: Action; readonly act: () => void }>();
   private readonly windows = new Set<symbol>();
   private currentDevice: Device = 'keys';
   private mouseX = 0;
@@ -170,6 +171,14 @@ export class Input {
     this.settling = false;
     this.pressedNow = this.fresh;
     this.fresh = new Set();
+    for (const { action, act } of [...this.acts]) if (this.pressed(action)) act();
+  }
+
+  /** Does something whenever the action's key goes down in the world, until the answer is called. */
+  onPressed(action: Action, act: () => void): () => void {
+    const entry = { action, act };
+    this.acts.add(entry);
+    return () => this.acts.delete(entry);
   }
 
   held(action: Action): boolean {

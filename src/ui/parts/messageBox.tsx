@@ -1,7 +1,7 @@
 /** Message boxes of the enhanced skin: what `messageBox` of `ui/notify` shows. */
 
-import { t } from '../../text/textManager';
 import { type MessageBoxRequest, registerPresenter } from '../notify';
+import { t } from '../words';
 import { Button } from './button';
 import { Window } from './window';
 import { showWindow } from './windowStack';

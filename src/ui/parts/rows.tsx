@@ -1,7 +1,7 @@
 /** Rows of a settings list: a label, a note, and something to set. All work by mouse, keys and pad alike. */
 
 import type { ComponentChildren } from 'preact';
-import { t } from '../../text/textManager';
+import { t } from '../words';
 import { vars } from './vars';
 
 interface RowProps {

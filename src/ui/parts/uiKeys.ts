@@ -1,5 +1,7 @@
 /** Keyboard, pad and mouse on the controls of windows and menus: one focus for all three. */
 
+import type { KeyCode } from '../../systems/input/actions';
+import { comboOf } from '../../systems/input/bindings';
 import { input } from '../../systems/input/input';
 import { attachMenuPad, type Direction, domDoorUi, nextFocus } from '../menu/menuPad';
 
@@ -29,6 +31,83 @@ export const onBack = (back: () => void): (() => void) => pushed(backs, back);
 
 /** What Page Up, Page Down and the pad's shoulder buttons do, until the answer is called. */
 export const onTabStep = (step: Step): (() => void) => pushed(tabSteps, step);
+
+/** True while a key is waited for: until then nothing else hears one. */
+let capturing = false;
+
+const MODIFIER = /^(Control|Shift|Alt)(Left|Right)$/;
+const MOUSE_BUTTONS = ['Mouse0', 'Mouse2', 'Mouse1'];
+
+/**
+ * Waits for one key, mouse button, wheel turn or pad button, and answers its code; Escape answers null.
+ * A modifier counts by itself when it is let go, or together with the key that is pressed while it is down.
+ */
+export function captureKey(device: 'keys' | 'pad', done: (code: KeyCode | null) => void): void {
+  capturing = true;
+  const stop = new AbortController();
+  const { signal } = stop;
+  const settle = (code: KeyCode | null) => {
+    if (signal.aborted) return;
+    stop.abort();
+    done(code);
+    // The button that was just pressed must not also press what has the focus.
+    const wait = () => {
+      if (navigator.getGamepads().some((pad) => pad?.buttons.some(({ pressed }) => pressed)))
+        requestAnimationFrame(wait);
+      else capturing = false;
+    };
+    requestAnimationFrame(wait);
+  };
+  const listen = <K extends keyof WindowEventMap>(
+    type: K,
+    take: (event: WindowEventMap[K]) => KeyCode | null | undefined,
+  ) =>
+    window.addEventListener(
+      type,
+      (event) => {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+        const code = take(event);
+        if (code === null || (code !== undefined && device === 'keys')) settle(code);
+      },
+      { capture: true, passive: false, signal },
+    );
+  let modifier: KeyCode | undefined;
+  listen('keydown', ({ code }) => {
+    if (code === 'Escape') return null;
+    if (!MODIFIER.test(code)) return modifier ? comboOf(modifier, code) : code;
+    modifier = code;
+    return undefined;
+  });
+  listen('keyup', ({ code }) => (code === modifier ? code : undefined));
+  listen('mousedown', ({ button }) => {
+    // Its click would press what lies under the pointer.
+    const swallow = (event: Event) => event.stopImmediatePropagation();
+    if (button === 0) window.addEventListener('click', swallow, { capture: true, once: true });
+    return MOUSE_BUTTONS[button] ?? `Mouse${button}`;
+  });
+  listen('wheel', ({ deltaY }) => (deltaY < 0 ? 'WheelUp' : 'WheelDown'));
+  if (device === 'pad') watchPadButton(settle, signal);
+}
+
+/** The first pad button that goes down from now on. */
+function watchPadButton(settle: (code: KeyCode) => void, signal: AbortSignal): void {
+  const read = () =>
+    navigator
+      .getGamepads()
+      .find((pad) => pad?.connected)
+      ?.buttons.map(({ pressed }) => pressed) ?? [];
+  let before = read();
+  const look = () => {
+    if (signal.aborted) return;
+    const now = read();
+    const button = now.findIndex((pressed, index) => pressed && !before[index]);
+    before = now;
+    if (button >= 0) settle(`Pad${button}`);
+    else requestAnimationFrame(look);
+  };
+  requestAnimationFrame(look);
+}
 
 let attached = false;
 
@@ -61,7 +140,10 @@ export function attachUiKeys(): void {
     const focusable = control?.matches('button, a, [tabindex]') ? control : control?.querySelector('input');
     if (focusable && focusable !== document.activeElement) focusable.focus({ preventScroll: true });
   });
-  attachMenuPad({ focusStyle: false, getPads: () => (input.playing ? [] : navigator.getGamepads()) });
+  attachMenuPad({
+    focusStyle: false,
+    getPads: () => (input.playing || capturing ? [] : navigator.getGamepads()),
+  });
   watchPads();
 
   function walk(direction: Direction): void {
@@ -77,7 +159,7 @@ function watchPads(): void {
   let before = 0;
   const look = () => {
     requestAnimationFrame(look);
-    if (input.playing) return;
+    if (input.playing || capturing) return;
     const pad = navigator.getGamepads().find((found) => found?.connected);
     if (pad?.buttons.some(({ pressed }) => pressed)) input.use('pad');
     const now = pad?.buttons[SHOULDERS.left]?.pressed ? -1 : pad?.buttons[SHOULDERS.right]?.pressed ? 1 : 0;

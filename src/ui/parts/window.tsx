@@ -2,7 +2,7 @@
 
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
-import { t } from '../../text/textManager';
+import { t } from '../words';
 import { Button } from './button';
 import { KeyPrompt } from './keyPrompt';
 import { type Tab, Tabs } from './tabs';

@@ -88,6 +88,6 @@ export function materials(): Readonly<Record<string, string>> {
     '--vellum-skin': skin([234, 219, 187], 0.05, 11),
     '--leather-skin': skin([38, 28, 25], 0.3, 5),
     '--stains': stains(8),
-    '--worn-edge': `url(${wornEdge(3)}) ${EDGE} fill / ${EDGE / 2}px / 0 round`,
+    '--worn-edge': `url(${wornEdge(3)}) ${EDGE} fill / 2.7rem / 0 round`,
   };
 }

@@ -1,0 +1,11 @@
+/** Chooses the sample province for a player who has chosen nothing yet: node useSample.mjs FOLDER */
+
+import path from 'node:path';
+import { applicationData } from '../runtime/browser/places';
+import { ConfigFile } from './config';
+import { storageRootOf } from './shell';
+
+const file = new ConfigFile(storageRootOf(applicationData(), process.env));
+const { kelth2Path, kelth2InGame } = file.load();
+const sample = process.argv[2];
+if (sample && !kelth2Path && kelth2InGame !== true) file.keepKelth2Path(path.resolve(sample));

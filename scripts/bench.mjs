@@ -1,0 +1,16 @@
+// One JSON object of figures, each beside a yardstick taken in the same run: npm run bench [part of a name]
+import { buildAll } from './build.mjs';
+import { buildTool } from './run.mjs';
+import { fail, run, writeProvince } from './steps.mjs';
+
+try {
+  await buildAll();
+  await writeProvince();
+  await run(process.execPath, [
+    '--enable-source-maps',
+    await buildTool('tools/bench/main.ts'),
+    ...process.argv.slice(2),
+  ]);
+} catch (error) {
+  fail(error);
+}

@@ -1,0 +1,20 @@
+// The application on a development server: a change to the game's pages shows at once.
+import { prepare, start } from './start.mjs';
+import { fail, root, writeProvince } from './steps.mjs';
+
+try {
+  await prepare();
+  await writeProvince();
+  const { createServer } = await import('vite');
+  const server = await createServer({
+    root,
+    // The shell hands the page on under its own name, and its socket with it.
+    server: { host: '127.0.0.1', allowedHosts: ['game.localhost'], hmr: { clientPort: 80 } },
+  });
+  await server.listen();
+  const { port } = server.httpServer.address();
+  await start(process.argv.slice(2), { CORVEL_DEV_URL: `http://127.0.0.1:${port}/` });
+  await server.close();
+} catch (error) {
+  fail(error);
+}

@@ -1,0 +1,49 @@
+// What a fresh clone needs before anything else: packages and a browser. Plain Node.js, no packages.
+import { execFileSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { root, run } from './steps.mjs';
+
+const NODE_MAJOR = 20;
+
+function packagesOf(file) {
+  try {
+    return JSON.parse(readFileSync(path.join(root, file), 'utf8')).packages;
+  } catch {
+    return {};
+  }
+}
+
+/** Whether what the lock file names is what lies there. Packages for other systems may be missing. */
+function isInstalled() {
+  const installed = packagesOf('node_modules/.package-lock.json');
+  return Object.entries(packagesOf('package-lock.json')).every(
+    ([name, { version, optional }]) =>
+      name === '' || installed[name]?.version === version || (optional && !installed[name]),
+  );
+}
+
+export async function installPackages() {
+  if (Number(process.versions.node.split('.')[0]) < NODE_MAJOR) {
+    throw new Error(`The game needs Node.js ${NODE_MAJOR} or newer; this is ${process.version}.`);
+  }
+  // It would empty the folder first, so it runs only when it has to.
+  if (!isInstalled())
+    await run('npm', ['ci', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' });
+}
+
+/** The browser engine that draws the windows. Where root asks on Debian, as a build machine does, it is installed. */
+export async function installBrowser() {
+  const { findBrowser, NO_BROWSER } = await import('../build/shell/findBrowser.mjs');
+  if (findBrowser()) return;
+  const canInstall =
+    process.getuid?.() === 0 && existsSync('/usr/bin/apt-get') && !process.env.CORVEL_BROWSER;
+  if (!canInstall) throw new Error(NO_BROWSER);
+  const install = 'apt-get update && apt-get install -y chromium fonts-liberation fonts-noto-cjk';
+  // Two at once would stand in each other's way.
+  execFileSync('flock', ['/tmp/corvel-apt.lock', 'sh', '-c', install], {
+    stdio: 'inherit',
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+  });
+  if (!findBrowser()) throw new Error(NO_BROWSER);
+}

@@ -1,0 +1,25 @@
+// Starts the application as players do: the launcher first, and the game at once with --play.
+import { buildAll } from './build.mjs';
+import { installBrowser, installPackages } from './install.mjs';
+import { fail, run } from './steps.mjs';
+
+export async function prepare() {
+  await installPackages();
+  await buildAll();
+  await installBrowser();
+}
+
+export function start(args, env = {}) {
+  return run(process.execPath, ['--enable-source-maps', 'build/shell/main.mjs', ...args], {
+    env: { ...process.env, ...env },
+  });
+}
+
+if (process.argv[1].endsWith('start.mjs')) {
+  try {
+    await prepare();
+    await start(process.argv.slice(2));
+  } catch (error) {
+    fail(error);
+  }
+}

@@ -1,0 +1,43 @@
+/** The HUD over light and dark ground, with everything on it. */
+
+import type { Entity } from '../../rules/entity';
+import { pageWish, reportLoaded } from '../../systems/pageReport';
+import { Hud } from '../../ui/hud/hud';
+import { say } from '../../ui/notify';
+
+const GROUND = 'linear-gradient(100deg, #f4f6fa 25%, #c9b98a 25% 50%, #3d5c2e 50% 75%, #0c0b12 75%)';
+
+const effect = (kind: string, minutesLeft: number | null, by?: string) =>
+  ({ kind, source: kind, name: kind, magnitude: 1, minutesLeft, ...(by ? { by } : {}) }) as const;
+
+export function show(stage: HTMLElement): void {
+  stage.style.background = GROUND;
+  const hud = new Hud(stage);
+  const vitals = { maxHealth: 100, maxFatigue: 100, maxMagicka: 100, fatigue: 83, magicka: 46 };
+  const activeEffects = ['levitate', 'shield', 'light', 'heal', 'resist'].map((kind) => effect(kind, 20));
+  activeEffects.push(effect('poison', 3, 'spider'), effect('invisibility', 1), effect('vampirism', null));
+  const health = Number(pageWish('health') ?? 71);
+  // The HUD reads no more of a character than this.
+  const player = { ...vitals, health, activeEffects } as unknown as Entity;
+  say('You are now inside Corvelline.');
+  say('The door is locked.');
+  say('The door is locked.');
+  const before = performance.now();
+  const frames = 200;
+  for (let frame = 0; frame <= frames; frame++) {
+    hud.update({
+      player,
+      eye: [0, 0],
+      yaw: 0.3 + (frames - frame) / 40,
+      marks: [
+        { xz: [40, 60], mark: 'quest', a: 1 },
+        { xz: [-10, 60], mark: 'gate', a: 1 },
+        { xz: [25, 30], mark: 'fire', a: 0.6 },
+      ],
+      target: 'Innkeeper',
+      foe: { name: 'Skeletal Warrior', share: 0.62 },
+    });
+  }
+  const updateMs = (performance.now() - before) / frames;
+  requestAnimationFrame(() => reportLoaded({ updateMs }));
+}

@@ -1,0 +1,114 @@
+/** From the menu into the world and back. */
+
+import { input } from '../systems/input/input';
+import { pageWish, reportLoaded } from '../systems/pageReport';
+import { saveGame } from '../systems/saves/saveGame';
+import { QUICK_SAVE_SLOT } from '../systems/saves/saveSlots';
+import type { EnterWorld, RunningWorld, WorldStart } from '../systems/worldStart';
+import { t } from '../text/textManager';
+import { mountEnhancedMenu } from '../ui/menu/enhancedMenu';
+import { type MenuAction, takePickedSave } from '../ui/menu/menuActions';
+import { runEnhancedMenu } from '../ui/menu/pauseMenu';
+import { messageBox, say } from '../ui/notify';
+import { attachMessageBoxes } from '../ui/parts/messageBox';
+import { anyWindowOpen } from '../ui/parts/windowStack';
+
+/** Loaded when a game begins: the menu stands long before the world is here. */
+const worlds = import.meta.glob<{ readonly enterWorld: EnterWorld }>('../world/enterWorld.ts');
+
+let world: RunningWorld | undefined;
+let leaveMenu: (() => void) | undefined;
+let stopKeys: (() => void)[] = [];
+
+/** Shows the main menu. */
+export function showMenu(): void {
+  const root = document.createElement('main');
+  document.body.append(root);
+  const unmount = mountEnhancedMenu(root, { onAction: (action) => void act(action) });
+  leaveMenu = () => {
+    unmount();
+    root.remove();
+    leaveMenu = undefined;
+  };
+}
+
+async function act(action: MenuAction): Promise<void> {
+  if (action === 'new') await play({});
+  else if (action === 'load') await load(takePickedSave() ?? QUICK_SAVE_SLOT);
+  else if (action === 'leave') {
+    endWorld();
+    showMenu();
+  }
+}
+
+async function load(slot: number): Promise<void> {
+  const answer = saveGame.slots.read(slot);
+  if (answer.ok) await play({ save: answer.save });
+  else await messageBox(t(`menu.save.${answer.fault}`), { title: t('menu.save.broken') });
+}
+
+/** Enters the world; a world that cannot be built says why and leads back to the menu. */
+export async function play(start: WorldStart): Promise<void> {
+  const [open] = Object.values(worlds);
+  const stage = document.createElement('main');
+  stage.style.cssText = 'position:fixed;inset:0';
+  try {
+    if (!open) throw new Error('this build has no world');
+    const { enterWorld } = await open();
+    endWorld();
+    document.body.append(stage);
+    world = await enterWorld(stage, start);
+    leaveMenu?.();
+    stopKeys = [attachMessageBoxes(), ...gameKeys()];
+    input.takePointer();
+  } catch (error) {
+    stage.remove();
+    if (pageWish('place') !== null) throw error;
+    console.error('[game] the world could not be entered:', error);
+    if (!leaveMenu) showMenu();
+    await messageBox(error instanceof Error ? error.message : String(error), { title: t('menu.rail.new') });
+  }
+}
+
+function endWorld(): void {
+  for (const stop of stopKeys) stop();
+  stopKeys = [];
+  world?.end();
+  world = undefined;
+}
+
+function gameKeys(): (() => void)[] {
+  const openMenu = () => {
+    if (!anyWindowOpen()) runEnhancedMenu({ onAction: (action) => void act(action) });
+  };
+  return [
+    input.onPressed('pause', openMenu),
+    // The browser itself takes Escape to free the pointer.
+    input.pointerLost.on(openMenu),
+    input.onPressed('quickSave', () => {
+      const result = saveGame.quickSave();
+      say(t(result.ok ? 'menu.save.saved' : result.reason));
+    }),
+    input.onPressed('quickLoad', () => void load(QUICK_SAVE_SLOT)),
+    holdUnsavedPlay(),
+  ];
+}
+
+/** Keeps the page while leaving it would lose play; the shell then asks the player. */
+function holdUnsavedPlay(): () => void {
+  const hold = (event: BeforeUnloadEvent) => event.preventDefault();
+  window.addEventListener('beforeunload', hold);
+  return () => window.removeEventListener('beforeunload', hold);
+}
+
+/** For pictures and tests: straight to a place, or to the menu. */
+export async function start(): Promise<void> {
+  const place = pageWish('place');
+  if (place !== null) {
+    await play({ place });
+    return;
+  }
+  showMenu();
+  await document.fonts.ready;
+  requestAnimationFrame(() => reportLoaded());
+}

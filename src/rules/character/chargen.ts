@@ -1,0 +1,384 @@
+/** The character being made. Screens show this state, send hits, and show it again. */
+
+import type { RandomSource } from '../../core/random';
+import {
+  damageModifier,
+  healingRateModifier,
+  hitPointsModifier,
+  magicResist,
+  maxEncumbrance,
+  spellPointsFor,
+  toHitModifier,
+} from '../combat/formulas';
+import {
+  ATTRIBUTES,
+  type Attribute,
+  type Attributes,
+  type Career,
+  type Entity,
+  type LevelingSystem,
+  type Skill,
+} from '../entity';
+import { attributeCeiling } from './attributes';
+import {
+  type BiographyQuestion,
+  type Born,
+  biogFor,
+  buildBackstory,
+  type GatheredEffect,
+  type Questionnaire,
+  type ReputationChanges,
+  repBoxRows,
+  sumReputation,
+} from './biography';
+import { DEFAULT_ABILITY_BITS, spellPointMultiplier } from './careerBits';
+import { CLASSES } from './classes';
+import { createCharacter } from './createCharacter';
+import { type ClassPlan, careerOf, planFault } from './customClass';
+import { drawName } from './names';
+import { RACES, type Race } from './races';
+import type { SkillTier } from './skills';
+
+export const STAGES = [
+  'race',
+  'gender',
+  'class',
+  'customClass',
+  'past',
+  'biography',
+  'attributes',
+  'skills',
+  'face',
+  'name',
+  'summary',
+  'done',
+] as const;
+export type Stage = (typeof STAGES)[number];
+
+/** One choice of the player's. */
+export type Hit =
+  | { readonly setRace: string }
+  | { readonly setGender: Entity['gender'] }
+  | { readonly setClass: number }
+  | { readonly customClass: true }
+  | { readonly setPlan: ClassPlan }
+  | { readonly answer: number }
+  | { readonly pastByHand: boolean }
+  | { readonly customBox: true }
+  | { readonly roll: true }
+  | { readonly attribute: Attribute; readonly by: 1 | -1 }
+  | { readonly skill: Skill; readonly by: 1 | -1 }
+  | { readonly setFace: number }
+  | { readonly setName: string }
+  | { readonly drawName: true }
+  | { readonly setLeveling: LevelingSystem }
+  | { readonly next: true }
+  | { readonly back: true };
+
+/** What the owner of the state supplies; each has the game's own rule as its default. */
+export interface CreationHooks {
+  readonly biogFor?: ((classIndex: number) => Questionnaire) | null;
+  readonly buildBackstory?: ((id: string, effects: readonly GatheredEffect[], born: Born) => string[]) | null;
+  readonly repBoxRows?: ((changes: ReputationChanges) => readonly RepRow[]) | null;
+  readonly rolls?: RandomSource;
+  readonly seedRandom?: () => number;
+}
+export type RepRow = string | { readonly text: string };
+
+export const FACES = 10;
+const LONGEST_NAME = 31;
+/** The dice of an attribute, and the points that one may put where one likes. */
+const ATTRIBUTE_DICE = 10;
+const LEAST_POOL = 6;
+const POOL_DICE = 8;
+export const SKILL_POINTS: Readonly<Record<Exclude<SkillTier, 'misc'>, number>> = {
+  primary: 6,
+  major: 6,
+  minor: 6,
+};
+
+export interface DerivedValues {
+  readonly damage: string;
+  readonly encumbrance: string;
+  readonly spellPoints: string;
+  readonly magicResist: string;
+  readonly toHit: string;
+  readonly hitPoints: string;
+  readonly healingRate: string;
+}
+
+const signed = (value: number): string => (value > 0 ? `+${value}` : String(value));
+
+export class CharacterCreation {
+  stage: Stage = 'race';
+  race: Race | null = null;
+  bodyRaceKey: string | null = null;
+  gender: Entity['gender'] = 'male';
+  career: Career | null = null;
+  classIndex = 0;
+  /** The attributes once they are rolled. */
+  stats: Attributes | null = null;
+  /** Points still to be put on attributes. */
+  pool = 0;
+  skillPoints: Partial<Record<Skill, number>> = {};
+  biographyEffects: GatheredEffect[] = [];
+  biogQuestionIndex = 0;
+  cursor = 0;
+  backStory: string[] = [];
+  repChanges: ReputationChanges = {};
+  biogRepBox: readonly RepRow[] | null = null;
+  face = 0;
+  name = '';
+  levelingSystem: LevelingSystem = 'classic';
+
+  /** What the dice gave: points may be taken back down to here. */
+  private rolled: Attributes | null = null;
+  private finished = false;
+  private readonly hooks: Required<CreationHooks>;
+
+  constructor(hooks: CreationHooks = {}) {
+    this.hooks = {
+      biogFor,
+      buildBackstory,
+      repBoxRows,
+      rolls: Math.random,
+      seedRandom: () => Math.floor(Math.random() * 2 ** 32),
+      ...hooks,
+    };
+  }
+
+  derived(): DerivedValues | null {
+    const { stats } = this;
+    if (!stats) return null;
+    const bits = this.career?.abilityFlagsAndSpellPointsBitfield ?? DEFAULT_ABILITY_BITS;
+    return {
+      damage: signed(damageModifier(stats.strength)),
+      encumbrance: String(maxEncumbrance(stats.strength)),
+      spellPoints: String(spellPointsFor(stats.intelligence, spellPointMultiplier(bits))),
+      magicResist: String(magicResist(stats.willpower)),
+      toHit: signed(toHitModifier(stats.agility)),
+      hitPoints: signed(hitPointsModifier(stats.endurance)),
+      healingRate: signed(healingRateModifier(stats.endurance)),
+    };
+  }
+
+  // The past
+
+  private questionnaire(): Questionnaire | null {
+    return this.hooks.biogFor?.(this.classIndex) ?? null;
+  }
+
+  /** The question being asked; none once the last one is answered. */
+  biogQuestion(): BiographyQuestion | undefined {
+    return this.finished ? undefined : this.questionnaire()?.questions[this.biogQuestionIndex];
+  }
+
+  answerBiography(index: number): boolean {
+    const answer = this.biogQuestion()?.answers[index];
+    if (!answer) return false;
+    this.gather(answer.effects, this.biogQuestionIndex);
+    if (this.biogQuestionIndex < (this.questionnaire()?.questions.length ?? 0) - 1) {
+      this.biogQuestionIndex += 1;
+      this.cursor = 0;
+    } else this._finishBiography();
+    return true;
+  }
+
+  private gather(effects: BiographyQuestion['answers'][number]['effects'], question: number): void {
+    for (const effect of effects) this.biographyEffects.push({ effect, question });
+  }
+
+  _autoBiography(): void {
+    const questions = this.questionnaire()?.questions ?? [];
+    if (questions.length === 0) {
+      this._leaveBiography();
+      return;
+    }
+    this._resetBiography();
+    for (const [index, { answers }] of questions.entries()) {
+      this.gather(answers[Math.floor(this.hooks.rolls() * answers.length)]?.effects ?? [], index);
+    }
+    this._finishBiography();
+  }
+
+  _finishBiography(): void {
+    const born: Born = {
+      raceKey: this.bodyRaceKey,
+      raceName: this.race?.name ?? null,
+      seed: this.hooks.seedRandom(),
+    };
+    const id = this.questionnaire()?.backstoryId ?? '';
+    this.finished = true;
+    this.backStory = this.hooks.buildBackstory?.(id, this.biographyEffects, born) ?? [];
+    this.repChanges = sumReputation(this.biographyEffects);
+    this.biogRepBox = this.hooks.repBoxRows?.(this.repChanges) ?? null;
+    if (!this.biogRepBox?.length) this._leaveBiography();
+  }
+
+  _resetBiography(): void {
+    this.finished = false;
+    this.biographyEffects = [];
+    this.biogQuestionIndex = 0;
+    this.cursor = 0;
+    this.backStory = [];
+    this.repChanges = {};
+    this.biogRepBox = null;
+  }
+
+  _leaveBiography(): void {
+    this.biogRepBox = null;
+    this.rollStats();
+    this.stage = 'attributes';
+  }
+
+  // Attributes and skills
+
+  private rollStats(): void {
+    const { career, race } = this;
+    if (!career || !race) return;
+    const roll = (sides: number) => Math.floor(this.hooks.rolls() * (sides + 1));
+    const ceiling = (attribute: Attribute) => attributeCeiling({ race: race.key }, attribute);
+    this.stats = Object.fromEntries(
+      ATTRIBUTES.map((attribute) => {
+        const sum = career.attributes[attribute] + race[attribute] + roll(ATTRIBUTE_DICE);
+        return [attribute, Math.max(10, Math.min(ceiling(attribute), sum))];
+      }),
+    ) as Attributes;
+    this.rolled = { ...this.stats };
+    this.pool = LEAST_POOL + roll(POOL_DICE);
+  }
+
+  private moveAttribute(attribute: Attribute, by: 1 | -1): boolean {
+    const { stats, rolled, race } = this;
+    if (!stats || !rolled || !race) return false;
+    const value = stats[attribute] + by;
+    if (by > 0 && (this.pool === 0 || value > attributeCeiling({ race: race.key }, attribute))) return false;
+    if (value < rolled[attribute]) return false;
+    stats[attribute] = value;
+    this.pool -= by;
+    return true;
+  }
+
+  /** Points left for a tier of the class's skills. */
+  skillPointsLeft(tier: keyof typeof SKILL_POINTS): number {
+    const skills = this.career?.[`${tier}Skills`] ?? [];
+    return SKILL_POINTS[tier] - skills.reduce((sum, skill) => sum + (this.skillPoints[skill] ?? 0), 0);
+  }
+
+  private moveSkill(skill: Skill, by: 1 | -1): boolean {
+    const tier = (['primary', 'major', 'minor'] as const).find((name) =>
+      this.career?.[`${name}Skills`].includes(skill),
+    );
+    const points = (this.skillPoints[skill] ?? 0) + by;
+    if (!tier || points < 0 || (by > 0 && this.skillPointsLeft(tier) === 0)) return false;
+    this.skillPoints[skill] = points;
+    return true;
+  }
+
+  // Choices
+
+  private choose(career: Career, classIndex: number): void {
+    this.career = career;
+    this.classIndex = classIndex;
+    this.skillPoints = {};
+    this.stats = null;
+    this._resetBiography();
+    this.stage = 'past';
+  }
+
+  /** Whether the stage is done and the next may begin. */
+  canGoOn(): boolean {
+    if (this.stage === 'attributes') return this.pool === 0;
+    if (this.stage === 'skills') {
+      return (['primary', 'major', 'minor'] as const).every((tier) => this.skillPointsLeft(tier) === 0);
+    }
+    if (this.stage === 'name') return this.name.trim() !== '';
+    return (
+      this.stage === 'face' || this.stage === 'summary' || (this.stage === 'gender' && this.race !== null)
+    );
+  }
+
+  private goBack(): boolean {
+    const before: Partial<Record<Stage, Stage>> = {
+      gender: 'race',
+      class: 'gender',
+      customClass: 'class',
+      past: 'class',
+      biography: 'past',
+      attributes: 'past',
+      skills: 'attributes',
+      face: 'skills',
+      name: 'face',
+      summary: 'name',
+    };
+    const stage = before[this.stage];
+    if (!stage) return false;
+    if (stage === 'past') this._resetBiography();
+    this.stage = stage;
+    return true;
+  }
+
+  /** Applies one choice; answers false, and changes nothing, for one that cannot be made now. */
+  applyHit(hit: Hit): boolean {
+    if ('setRace' in hit) {
+      const race = RACES.find(({ key }) => key === hit.setRace);
+      if (!race) return false;
+      this.race = race;
+      this.bodyRaceKey = race.key;
+      this.stage = 'gender';
+    } else if ('setGender' in hit) {
+      this.gender = hit.setGender;
+      this.stage = 'class';
+    } else if ('setClass' in hit) {
+      const career = CLASSES[hit.setClass];
+      if (!career) return false;
+      this.choose(career, hit.setClass);
+    } else if ('customClass' in hit) this.stage = 'customClass';
+    else if ('setPlan' in hit) {
+      if (planFault(hit.setPlan)) return false;
+      this.choose(careerOf(hit.setPlan), -1);
+    } else if ('pastByHand' in hit) {
+      this._resetBiography();
+      this.stage = 'biography';
+      if (!hit.pastByHand) this._autoBiography();
+      else if (!this.biogQuestion()) this._leaveBiography();
+    } else if ('answer' in hit) return this.answerBiography(hit.answer);
+    else if ('customBox' in hit) {
+      if (!this.biogRepBox) return false;
+      this._leaveBiography();
+    } else if ('roll' in hit) this.rollStats();
+    else if ('attribute' in hit) return this.moveAttribute(hit.attribute, hit.by);
+    else if ('skill' in hit) return this.moveSkill(hit.skill, hit.by);
+    else if ('setFace' in hit) this.face = ((hit.setFace % FACES) + FACES) % FACES;
+    else if ('setName' in hit) this.name = hit.setName.slice(0, LONGEST_NAME);
+    else if ('drawName' in hit) this.name = drawName(this.race?.key ?? '', this.gender, this.hooks.rolls);
+    else if ('setLeveling' in hit) this.levelingSystem = hit.setLeveling;
+    else if ('back' in hit) return this.goBack();
+    else {
+      if (!this.canGoOn()) return false;
+      this.stage = STAGES[STAGES.indexOf(this.stage) + 1] ?? 'done';
+    }
+    return true;
+  }
+
+  /** The finished character; null until everything is chosen. */
+  finish(): Entity | null {
+    const { race, career, stats } = this;
+    if (!race || !career || !stats || this.name.trim() === '') return null;
+    return createCharacter(
+      {
+        name: this.name.trim(),
+        gender: this.gender,
+        race,
+        career,
+        face: this.face,
+        attributes: stats,
+        skillPoints: this.skillPoints,
+        biography: this.biographyEffects,
+        backStory: this.backStory,
+        levelingSystem: this.levelingSystem,
+      },
+      this.hooks.rolls,
+    );
+  }
+}

@@ -1,0 +1,29 @@
+/** What things weigh, and what one has on one's back. */
+
+import { entityMaxEncumbrance } from '../combat/characterValues';
+import type { Entity } from '../entity';
+import type { ItemRecord } from './item';
+import { makeGold } from './makeItem';
+import { materialOf } from './materials';
+import { countOf } from './stacks';
+import { templateOf } from './templates';
+
+/** Kilograms of a whole stack. */
+export function itemWeight(item: ItemRecord): number {
+  const each = templateOf(item.templateIndex)?.weight ?? 0;
+  return each * (materialOf(item)?.weight ?? 1) * countOf(item);
+}
+
+export function weightOf(items: readonly ItemRecord[]): number {
+  return items.reduce((sum, item) => sum + itemWeight(item), 0);
+}
+
+/** Everything that an entity carries, its gold included. */
+export function carriedWeight(entity: Entity): number {
+  return weightOf(entity.items) + (entity.gold > 0 ? itemWeight(makeGold(entity.gold)) : 0);
+}
+
+/** How heavily one is laden: 0 with nothing, 1 with all that one can bear; above 1 one cannot walk. */
+export function burden(entity: Entity): number {
+  return carriedWeight(entity) / Math.max(1, entityMaxEncumbrance(entity));
+}

@@ -1,0 +1,90 @@
+/** What works on the player just now, as small pictures that blink before they end. */
+
+import type { ActiveEffect } from '../../rules/entity';
+import { type GlyphName, glyphPainters } from './glyphs';
+
+const GLYPHS: Readonly<Record<string, GlyphName>> = {
+  heal: 'heart',
+  regenerate: 'heart',
+  cure: 'heart',
+  fortify: 'star',
+  resist: 'shield',
+  shield: 'shield',
+  spellAbsorption: 'shield',
+  spellReflection: 'shield',
+  spellResistance: 'shield',
+  freeAction: 'feather',
+  slowfall: 'feather',
+  jumping: 'feather',
+  climbing: 'feather',
+  levitate: 'feather',
+  damage: 'flame',
+  continuousDamage: 'flame',
+  paralyze: 'frost',
+  silence: 'frost',
+  drainAttribute: 'skull',
+  disease: 'skull',
+  poison: 'drop',
+  waterBreathing: 'drop',
+  waterWalking: 'drop',
+  light: 'bolt',
+  invisibility: 'shadow',
+  chameleon: 'shadow',
+  shadow: 'shadow',
+  vampirism: 'daedra',
+  shapechange: 'daedra',
+};
+
+/** Minutes of game time before its end from which an effect blinks. */
+const BLINKS_FROM = 2;
+const SIZE = 32;
+const GAP = 6;
+
+export interface EffectIcon {
+  readonly rect: { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
+  readonly glyph: GlyphName;
+  readonly blinks: boolean;
+}
+
+/** Draws the icons in rows from the right; what others laid on the player stands apart, in another colour. */
+export function drawHudEffectIcons(
+  context: CanvasRenderingContext2D,
+  width: number,
+  effects: readonly ActiveEffect[],
+  { blinkState = false, paused = false } = {},
+): readonly EffectIcon[] {
+  const groups = [effects.filter(({ by }) => !by), effects.filter(({ by }) => by)];
+  const icons: EffectIcon[] = [];
+  groups.forEach((group, row) => {
+    group.forEach(({ kind, minutesLeft }, index) => {
+      const rect = {
+        x: width - (index + 1) * (SIZE + GAP),
+        y: row * (SIZE + GAP),
+        width: SIZE,
+        height: SIZE,
+      };
+      const blinks = minutesLeft !== null && minutesLeft < BLINKS_FROM;
+      const icon: EffectIcon = { rect, glyph: GLYPHS[kind] ?? 'star', blinks };
+      icons.push(icon);
+      if (!blinks || paused || blinkState) paintIcon(context, icon, row === 0 ? '#f3d9a0' : '#e58a72');
+    });
+  });
+  return icons;
+}
+
+function paintIcon(context: CanvasRenderingContext2D, { rect, glyph }: EffectIcon, colour: string): void {
+  context.save();
+  context.translate(rect.x + SIZE / 2, rect.y + SIZE / 2);
+  context.fillStyle = 'rgb(16 10 10 / 0.72)';
+  context.strokeStyle = colour;
+  context.beginPath();
+  context.arc(0, 0, SIZE / 2 - 1, 0, Math.PI * 2);
+  context.fill();
+  context.globalAlpha = 0.6;
+  context.stroke();
+  context.globalAlpha = 1;
+  context.scale(SIZE * 0.72, SIZE * 0.72);
+  context.fillStyle = colour;
+  glyphPainters[glyph](context);
+  context.restore();
+}

@@ -1,0 +1,178 @@
+/**
+ * What the player sees over the world. The scene calls `update` once a frame; every part writes straight to its
+ * elements, and only when what it shows has changed.
+ */
+
+import type { Entity } from '../../rules/entity';
+import { watchSetting } from '../../systems/settings/settings';
+import { getPref, watchPref } from '../../systems/settings/uiPrefs';
+import { ensureEnhancedStyle } from '../skin/enhancedStyle';
+import { type VialName, vialBarLayers, vialBarLayersUp } from '../skin/vials';
+import { t } from '../words';
+import { Compass, type CompassMark, type GroundPoint } from './compass';
+import { drawHudEffectIcons } from './effectIcons';
+import { HudLines } from './hudLines';
+import './hud.css';
+
+export interface HudView {
+  readonly player: Entity;
+  readonly eye: GroundPoint;
+  /** Where the player looks: 0 is north, a quarter turn east. */
+  readonly yaw: number;
+  readonly marks: readonly CompassMark[];
+  /** The name of what the player looks at and could use, or an empty text. */
+  readonly target: string;
+  /** Whom the player fights. */
+  readonly foe?: { readonly name: string; readonly share: number } | null;
+}
+
+function part(className: string, parent: HTMLElement, tag = 'div'): HTMLElement {
+  const element = document.createElement(tag);
+  element.className = className;
+  parent.append(element);
+  return element;
+}
+
+/** Writes a text or a style only when it is another one. */
+function setText(element: HTMLElement, text: string): void {
+  if (element.textContent !== text) element.textContent = text;
+}
+
+class Vial {
+  private readonly element: HTMLElement;
+  private readonly liquid: HTMLElement;
+  private shown = -1;
+
+  constructor(parent: HTMLElement, name: VialName, label: string, corkRight = false) {
+    const layers = corkRight ? vialBarLayersUp : vialBarLayers;
+    this.element = part('vial', parent);
+    this.element.style.background = layers(name, true);
+    this.element.setAttribute('aria-label', label);
+    this.liquid = part('liquid', this.element);
+    this.liquid.style.background = layers(name);
+  }
+
+  set(value: number, max: number): void {
+    const share = max > 0 ? Math.min(1, Math.max(0, value / max)) : 0;
+    // A thousandth is less than a pixel of the longest bar.
+    const thousandths = Math.round(share * 1000);
+    if (thousandths === this.shown) return;
+    this.shown = thousandths;
+    this.liquid.style.width = `${thousandths / 10}%`;
+  }
+}
+
+/** Share of health from which the screen's edge pulses, and from which it pulses fast. */
+const LOW_HEALTH = 0.4;
+const LOWEST_HEALTH = 0.2;
+const BLINK_MS = 400;
+const ICONS_WIDTH = 380;
+
+export class Hud {
+  readonly element = document.createElement('div');
+  private readonly compass = new Compass();
+  private readonly lines = new HudLines();
+  private readonly vials: { readonly health: Vial; readonly fatigue: Vial; readonly magic: Vial };
+  private readonly target: HTMLElement;
+  private readonly foe: HTMLElement;
+  private readonly foeName: HTMLElement;
+  private readonly foeHealth: HTMLElement;
+  private readonly pulse: HTMLElement;
+  private readonly fps: HTMLElement;
+  private readonly icons: CanvasRenderingContext2D;
+  private readonly stops: (() => void)[];
+  private warns = true;
+  private iconsShown = '';
+  private frames = 0;
+  private countedFrom = performance.now();
+
+  constructor(stage: HTMLElement) {
+    ensureEnhancedStyle();
+    this.element.className = 'skin hud';
+    this.pulse = part('pulse', this.element);
+    const top = part('hud-top', this.element);
+    top.append(this.compass.element);
+    this.foe = part('foe', top);
+    this.foeName = part('foe-name', this.foe, 'span');
+    this.foeHealth = part('', part('bar', this.foe), 'i');
+    top.append(this.lines.element);
+    part('crosshair', this.element);
+    this.target = part('target', this.element);
+    const vials = part('vials', this.element);
+    this.vials = {
+      magic: new Vial(vials, 'Magic', t('hud.magic'), true),
+      health: new Vial(vials, 'Health', t('hud.health')),
+      fatigue: new Vial(vials, 'Fatigue', t('hud.fatigue')),
+    };
+    const icons = part('effects', this.element, 'canvas') as HTMLCanvasElement;
+    icons.width = ICONS_WIDTH;
+    icons.height = 80;
+    this.icons = icons.getContext('2d')!;
+    this.fps = part('fps', this.element);
+    stage.append(this.element);
+    this.stops = [
+      watchPref('crosshair', (on) => this.element.classList.toggle('no-crosshair', !on)),
+      watchPref('fpsCounter', (on) => {
+        this.fps.hidden = !on;
+      }),
+      watchSetting('Gameplay', 'NearDeathWarning', (on) => {
+        this.warns = on;
+      }),
+    ];
+  }
+
+  update({ player, eye, yaw, marks, target, foe }: HudView): void {
+    this.compass.update(yaw, eye, marks);
+    this.lines.update();
+    this.vials.health.set(player.health, player.maxHealth);
+    this.vials.fatigue.set(player.fatigue, player.maxFatigue);
+    this.vials.magic.set(player.magicka, player.maxMagicka);
+    setText(this.target, target);
+    this.element.classList.toggle('has-target', target !== '');
+    this.element.classList.toggle('calm', getPref('calmHud') && isRested(player));
+    this.showFoe(foe);
+    this.showPulse(player.health / player.maxHealth);
+    this.showEffects(player);
+    if (!this.fps.hidden) this.countFrame();
+  }
+
+  end(): void {
+    for (const stop of this.stops) stop();
+    this.lines.end();
+    this.element.remove();
+  }
+
+  private showFoe(foe: HudView['foe']): void {
+    this.foe.hidden = !foe;
+    if (!foe) return;
+    setText(this.foeName, foe.name);
+    this.foeHealth.style.transform = `scaleX(${Math.min(1, Math.max(0, foe.share)).toFixed(3)})`;
+  }
+
+  private showPulse(share: number): void {
+    const state =
+      !this.warns || share >= LOW_HEALTH || share <= 0 ? '' : share < LOWEST_HEALTH ? 'fast' : 'slow';
+    if (this.pulse.dataset['state'] !== state) this.pulse.dataset['state'] = state;
+  }
+
+  private showEffects({ activeEffects }: Entity): void {
+    const blinkState = Math.floor(performance.now() / BLINK_MS) % 2 === 0;
+    const shown = `${blinkState}${activeEffects.map(({ kind, by, minutesLeft }) => `${kind}${by}${(minutesLeft ?? 9) < 2}`)}`;
+    if (shown === this.iconsShown) return;
+    this.iconsShown = shown;
+    this.icons.clearRect(0, 0, ICONS_WIDTH, 80);
+    drawHudEffectIcons(this.icons, ICONS_WIDTH, activeEffects, { blinkState });
+  }
+
+  private countFrame(): void {
+    this.frames++;
+    const passed = performance.now() - this.countedFrom;
+    if (passed < 500) return;
+    setText(this.fps, String(Math.round((this.frames * 1000) / passed)));
+    this.frames = 0;
+    this.countedFrom += passed;
+  }
+}
+
+const isRested = ({ health, maxHealth, fatigue, maxFatigue, magicka, maxMagicka }: Entity): boolean =>
+  health >= maxHealth && fatigue >= maxFatigue && magicka >= maxMagicka;

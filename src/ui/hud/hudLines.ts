@@ -1,0 +1,54 @@
+/** Lines of text that tell what just happened, and go by themselves. */
+
+import { onHudText } from '../notify';
+
+const MOST_LINES = 5;
+/** A line stays as long as it takes to read. */
+const stay = (text: string) => 2600 + text.length * 45;
+
+interface Line {
+  readonly text: string;
+  readonly element: HTMLElement;
+  times: number;
+  endsAt: number;
+}
+
+export class HudLines {
+  readonly element = document.createElement('div');
+  private lines: Line[] = [];
+  private readonly stop: () => void;
+
+  constructor(private readonly now: () => number = () => performance.now()) {
+    this.element.className = 'hud-lines';
+    this.element.setAttribute('role', 'log');
+    this.stop = onHudText((text) => this.add(text));
+  }
+
+  private add(text: string): void {
+    const last = this.lines[this.lines.length - 1];
+    if (last?.text === text) {
+      last.times++;
+      last.element.textContent = `${text} ×${last.times}`;
+      last.endsAt = this.now() + stay(text);
+      return;
+    }
+    const element = document.createElement('p');
+    element.textContent = text;
+    this.element.append(element);
+    this.lines.push({ text, element, times: 1, endsAt: this.now() + stay(text) });
+    if (this.lines.length > MOST_LINES) this.lines.shift()!.element.remove();
+  }
+
+  /** Once a frame. */
+  update(): void {
+    const first = this.lines[0];
+    if (!first || this.now() < first.endsAt) return;
+    this.lines.shift();
+    first.element.classList.add('gone');
+    setTimeout(() => first.element.remove(), 400);
+  }
+
+  end(): void {
+    this.stop();
+  }
+}

@@ -1,0 +1,49 @@
+import { describe, expect, it } from 'vitest';
+import { addFireMarks, bearingShare, type CompassMark } from './compass';
+import { initialsBadge, markerIconSvg } from './glyphs';
+
+describe('the compass', () => {
+  it.each([
+    [[0, 10], 0, 0.5],
+    [[10, 0], Math.PI / 2, 0.5],
+    [[10, 10], 0, 0.875],
+    [[-10, 10], 0, 0.125],
+    [[0, -10], 0, 1],
+    // Just past north seen from just before it: the short way round.
+    [[1, 100], Math.PI * 2 - 0.01, 0.5095],
+  ] as const)('puts %j, seen at a yaw of %f, at %f', (target, yaw, share) => {
+    expect(bearingShare(target, [0, 0], yaw)).toBeCloseTo(share, 3);
+  });
+
+  it('shows fires within reach ahead of the other marks', () => {
+    const marks: CompassMark[] = [{ xz: [1, 1], mark: 'quest', a: 1 }];
+    const shown = addFireMarks(
+      marks,
+      [
+        { x: 120, z: 0 },
+        { x: 121, z: 0 },
+      ],
+      [0, 0],
+    );
+    expect(shown.map(({ mark }) => mark)).toEqual(['fire', 'quest']);
+    expect(addFireMarks(marks, [{ x: 200, z: 0 }], [0, 0])).toBe(marks);
+    expect(addFireMarks(marks, null, [0, 0])).toBe(marks);
+  });
+});
+
+describe('badges', () => {
+  it.each([
+    ["Ria's-Keep", 'RK'],
+    ['  ', '?'],
+    ['x', 'X'],
+    ['brenna', 'Br'],
+    ['Order of the Hour', 'OOT'],
+    [null, '?'],
+  ])('%j becomes %s', (name, badge) => expect(initialsBadge(name)).toBe(badge));
+
+  it('take a colour only as six digits', () => {
+    expect(markerIconSvg('#ABCDEF')).toBe(markerIconSvg('#abcdef'));
+    expect(markerIconSvg('#abc')).toBe(markerIconSvg());
+    expect(markerIconSvg('"/><script>')).toBe(markerIconSvg());
+  });
+});

@@ -1,0 +1,162 @@
+/** The controls screen: what every key, mouse button and pad button does, and how to change it. */
+
+import { signal } from '@preact/signals';
+import { ACTION_GROUPS, type Action, type ActionGroup, type KeyCode } from '../../systems/input/actions';
+import { SLOTS, type Slot } from '../../systems/input/bindings';
+import {
+  actionName,
+  type BindingHolder,
+  buttonText,
+  replacePromptRows,
+} from '../../systems/input/controlsConfig';
+import {
+  applyUnsavedKeybinds,
+  bindingHolders,
+  canShareKey,
+  createUnsavedKeybinds,
+  setUnsavedBinding,
+  stagedDefaults,
+  stageReplace,
+  stageShare,
+  type UnsavedKeybinds,
+} from '../../systems/input/unsavedKeybinds';
+import { messageBox } from '../notify';
+import { Button } from '../parts/button';
+import { KeyPrompt } from '../parts/keyPrompt';
+import { padGlyph } from '../parts/padGlyphsHD';
+import { Section } from '../parts/rows';
+import { captureKey } from '../parts/uiKeys';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+
+type Prompt =
+  | {
+      readonly kind: 'replace';
+      readonly action: Action;
+      readonly code: KeyCode;
+      readonly holders: readonly BindingHolder[];
+    }
+  | { readonly kind: 'defaults' };
+
+let unsaved: UnsavedKeybinds = createUnsavedKeybinds();
+let prompt: Prompt | undefined;
+/** Changes with every staged edit, so that the rows are drawn anew. */
+const edits = signal(0);
+const armed = signal<{ readonly action: Action; readonly slot: Slot } | undefined>(undefined);
+
+/** Whether the screen waits for a key to bind. */
+export const captureArmed = (): boolean => armed.value !== undefined;
+
+/** Settles the open question: yes, share the key, or leave all as it was. */
+export function resolveKeyPrompt(answer: boolean | 'share'): void {
+  const asked = prompt;
+  prompt = undefined;
+  if (asked?.kind === 'replace') {
+    const { action, code, holders } = asked;
+    if (answer === true) stageReplace(unsaved, action, code, holders);
+    else if (answer === 'share' && canShareKey(action, holders)) stageShare(unsaved, action, code);
+  } else if (asked?.kind === 'defaults' && answer === true) unsaved = stagedDefaults(unsaved);
+  refresh();
+}
+
+function refresh(): void {
+  applyUnsavedKeybinds(unsaved);
+  edits.value++;
+}
+
+async function bind(action: Action, slot: Slot, code: KeyCode): Promise<void> {
+  // A key that the slot has already needs no question.
+  if (unsaved.bindings[action][slot] === code) return;
+  unsaved.usingPrimary = slot !== 'secondary';
+  const holders = bindingHolders(unsaved, code);
+  if (holders.length === 0) {
+    setUnsavedBinding(unsaved, action, slot, code);
+    refresh();
+    return;
+  }
+  prompt = { kind: 'replace', action, code, holders };
+  const answers = [true, ...(canShareKey(action, holders) ? (['share'] as const) : []), false] as const;
+  const labels = { true: 'keys.replace', share: 'keys.share', false: 'keys.cancel' } as const;
+  const chosen = await messageBox(replacePromptRows(action, code, holders, unsaved.usingPrimary), {
+    title: actionName(action),
+    buttons: answers.map((answer) => t(labels[`${answer}`])),
+  });
+  resolveKeyPrompt(answers[chosen] ?? false);
+}
+
+function arm(action: Action, slot: Slot): void {
+  armed.value = { action, slot };
+  captureKey(slot === 'pad' ? 'pad' : 'keys', (code) => {
+    armed.value = undefined;
+    if (code !== null) void bind(action, slot, code);
+  });
+}
+
+function KeyCell({ action, slot }: { readonly action: Action; readonly slot: Slot }) {
+  void edits.value;
+  const code = unsaved.bindings[action][slot];
+  const waits = armed.value?.action === action && armed.value.slot === slot;
+  const clear = (event: KeyboardEvent) => {
+    if (event.code !== 'Delete') return;
+    setUnsavedBinding(unsaved, action, slot, null);
+    refresh();
+  };
+  return (
+    <button
+      type="button"
+      class={`choosable binding${waits ? ' armed' : ''}`}
+      aria-label={`${actionName(action)}, ${t(`keys.column.${slot}`)}`}
+      onClick={() => arm(action, slot)}
+      onKeyDown={clear}
+    >
+      {waits ? t('keys.press') : code ? <kbd class="key">{padGlyph(code) ?? buttonText(code)}</kbd> : '–'}
+    </button>
+  );
+}
+
+function ControlsWindow({ close }: { close(): void }) {
+  const restore = async () => {
+    prompt = { kind: 'defaults' };
+    const buttons = [t('menu.settings.restoreYes'), t('keys.cancel')];
+    resolveKeyPrompt((await messageBox(t('keys.defaultsAsk'), { title: t('keys.defaults'), buttons })) === 0);
+  };
+  return (
+    <Window
+      title={t('keys.title')}
+      size="large"
+      onClose={close}
+      footer={
+        <>
+          <KeyPrompt code="Enter" pad="Pad0" /> {t('keys.hint.change')} <KeyPrompt code="Delete" />{' '}
+          {t('keys.hint.clear')} <Button onPress={restore}>{t('keys.defaults')}</Button>
+        </>
+      }
+    >
+      <div class="bindings">
+        <span />
+        {SLOTS.map((slot) => (
+          <b key={slot}>{t(`keys.column.${slot}`)}</b>
+        ))}
+      </div>
+      {(Object.keys(ACTION_GROUPS) as ActionGroup[]).map((group) => (
+        <section key={group}>
+          <Section title={t(`keys.group.${group}`)} />
+          {(Object.keys(ACTION_GROUPS[group]) as Action[]).map((action) => (
+            <div key={action} class="bindings">
+              <span>{actionName(action)}</span>
+              {SLOTS.map((slot) => (
+                <KeyCell key={slot} action={action} slot={slot} />
+              ))}
+            </div>
+          ))}
+        </section>
+      ))}
+    </Window>
+  );
+}
+
+export function showControls(): () => void {
+  unsaved = createUnsavedKeybinds();
+  return showWindow((close) => <ControlsWindow close={close} />);
+}

@@ -1,0 +1,54 @@
+/** Choosing a language, and the one offer of the player's own. */
+
+import {
+  chooseLanguage,
+  isMachineMade,
+  LANGUAGES,
+  languageToOffer,
+  offerTexts,
+} from '../../systems/language/language';
+import { setPref } from '../../systems/settings/uiPrefs';
+import { currentLanguage } from '../../text/textManager';
+import { messageBox } from '../notify';
+import { Card, Cards } from '../parts/pieces';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+
+/** The language's own name for itself. */
+export function languageName(code: string): string {
+  const name = new Intl.DisplayNames([code], { type: 'language' }).of(code) ?? code;
+  return name.charAt(0).toLocaleUpperCase(code) + name.slice(1);
+}
+
+export const showLanguages = (): (() => void) =>
+  showWindow((close) => (
+    <Window title={t('settings.language.name')} size="large" onClose={close}>
+      <Cards width={12}>
+        {LANGUAGES.map((code) => (
+          <Card
+            key={code}
+            title={languageName(code)}
+            first={code === currentLanguage()}
+            onPress={() => void chooseLanguage(code).then(close)}
+          >
+            {isMachineMade(code) && <p>{t('settings.language.machine')}</p>}
+          </Card>
+        ))}
+      </Cards>
+    </Window>
+  ));
+
+/** Asks once, in the player's own language, whether to play in it. */
+export async function offerLanguage(): Promise<void> {
+  const code = languageToOffer();
+  if (!code) return;
+  const text = await offerTexts(code);
+  const rows = isMachineMade(code) ? [text('lang.offer.machine')] : [];
+  const answer = await messageBox(rows, {
+    title: text('lang.offer'),
+    buttons: [text('lang.offer.yes'), text('lang.offer.no')],
+  });
+  if (answer === 0) await chooseLanguage(code);
+  else setPref('languageOffered', true);
+}

@@ -1,0 +1,25 @@
+import { describe, expect, it } from 'vitest';
+import { FOE } from '../../src/core/codes/foes';
+import { seededRandom } from '../../src/core/random';
+import { CLASSES } from '../../src/rules/character/classes';
+import { createFoe } from '../../src/rules/foes/createFoe';
+import { fight } from './fight';
+import { makePerson } from './people';
+import { brokenPromises } from './promises';
+
+describe('the balance', () => {
+  // `npm run balance` asks the same of a thousand fights and a hundred lives.
+  it('keeps its promises to every class', { timeout: 60_000 }, () => {
+    expect(brokenPromises({ fights: 60, lives: 1 })).toEqual([]);
+  });
+
+  it('tells a fight again from its seed', () => {
+    const tell = (seed: number) => {
+      const random = seededRandom(5);
+      const person = makePerson(CLASSES[1]!, random);
+      return fight(person, createFoe(FOE.OrcShaman, 1, random), seed).log;
+    };
+    expect(tell(42)).toEqual(tell(42));
+    expect(tell(42)).not.toEqual(tell(43));
+  });
+});

@@ -1,0 +1,198 @@
+/** A dungeon and the town after it, as a sensible player goes through them. */
+
+import { type RandomSource, rollBetween, seededRandom } from '../../src/core/random';
+import { practise } from '../../src/rules/character/practise';
+import { MAGIC_SCHOOLS } from '../../src/rules/character/skills';
+import { isDead } from '../../src/rules/character/vitals';
+import { maxEncumbrance } from '../../src/rules/combat/formulas';
+import type { Entity, Skill } from '../../src/rules/entity';
+import { createFoe } from '../../src/rules/foes/createFoe';
+import { drawFoe, type EncounterPlace } from '../../src/rules/foes/encounters';
+import { isArrow } from '../../src/rules/items/condition';
+import { equipItem, slotsFor, wearRefusal } from '../../src/rules/items/equip';
+import type { ItemRecord } from '../../src/rules/items/item';
+import { makeArrows } from '../../src/rules/items/makeItem';
+import { materialOf } from '../../src/rules/items/materials';
+import { addItemToList, countOf, takeFromList } from '../../src/rules/items/stacks';
+import { isBow, weaponKind } from '../../src/rules/items/weapons';
+import { carriedWeight, itemWeight } from '../../src/rules/items/weight';
+import { lootOfFoe, rollLoot } from '../../src/rules/loot/lootTables';
+import { payForSpell } from '../../src/rules/magic/cast';
+import { makePotion } from '../../src/rules/magic/potions';
+import { belongsToSchool } from '../../src/rules/magic/spellCost';
+import { SPELLS } from '../../src/rules/magic/spells';
+import { buyingPrice, learnFromTrade, sellingPrice } from '../../src/rules/shops/prices';
+import {
+  buySpell,
+  pay,
+  repair,
+  repairPrice,
+  roomPrice,
+  train,
+  trainingRefusal,
+} from '../../src/rules/shops/services';
+import { recoverHour } from '../../src/rules/survival/recovery';
+import { fight } from './fight';
+import { levelUp } from './people';
+
+const SHOP_QUALITY = 8;
+const FOES_FEWEST = 8;
+const FOES_MOST = 12;
+/** Foes this far above one are left alone. */
+const TOO_STRONG = 4;
+/** What legs, eyes and fingers do in half an hour under the ground. */
+const DEEDS: Readonly<Partial<Record<Skill, number>>> = {
+  Running: 60,
+  Jumping: 40,
+  Climbing: 15,
+  Stealth: 25,
+  Lockpicking: 8,
+  Swimming: 6,
+  Pickpocket: 4,
+  Streetwise: 5,
+  Etiquette: 5,
+};
+
+export interface Run {
+  deaths: number;
+  avoided: number;
+  hoursRested: number;
+  fights: number;
+}
+
+const armsWorth = (item: ItemRecord) => {
+  const kind = weaponKind(item);
+  if (kind) return ((kind.damage.min + kind.damage.max) / 2 + (materialOf(item)?.damage ?? 0)) / kind.tempo;
+  return materialOf(item)?.protection ?? 0;
+};
+
+/** A bow is for whoever has arrows, and then for the whole fight. */
+const hasArrowsFor = (person: Entity, weapon: ItemRecord) => {
+  const arrows = countOf(person.items.find(isArrow) ?? { ...weapon, stackCount: 0 });
+  return isBow(weapon) ? arrows >= 15 : !(isBow(person.equip.slots[7]) && arrows >= 15);
+};
+
+/** Wears what is better than what is worn; a class keeps to the weapons that it has learnt. */
+function wearBest(person: Entity): void {
+  const trained = [...person.career.primarySkills, ...person.career.majorSkills];
+  for (const item of [...person.items]) {
+    const [slot] = slotsFor(item);
+    if (slot === undefined || typeof item.equipSlot === 'number' || wearRefusal(person, item)) continue;
+    const worn = person.equip.slots[slot];
+    const kind = weaponKind(item);
+    if (kind && (!trained.includes(kind.skill) || !hasArrowsFor(person, item))) continue;
+    if (item.group !== 'Armor' && !kind) continue;
+    if (!worn || armsWorth(item) > armsWorth(worn)) equipItem(person, item);
+  }
+}
+
+/** Takes what is worth carrying: the dearest for its weight first. */
+function pickUp(person: Entity, found: readonly ItemRecord[]): void {
+  const room = maxEncumbrance(person.attributes.strength);
+  for (const item of found) {
+    if (item.group === 'Currency') person.gold += countOf(item);
+    else if (carriedWeight(person) + itemWeight(item) <= room) addItemToList(person.items, item);
+  }
+}
+
+/** Before a rest one spends what is left of one's magic on what one wants to learn: the rest gives it back. */
+function practiseMagic(person: Entity): void {
+  const known = [...person.career.primarySkills, ...person.career.majorSkills, ...person.career.minorSkills];
+  const schools = MAGIC_SCHOOLS.filter((school) => known.includes(school));
+  const spells = schools.flatMap(
+    (school) => person.spells.find((spell) => belongsToSchool(spell, school)) ?? [],
+  );
+  for (let turn = 0, left = spells.length; left > 0; turn++) {
+    const spell = spells[turn % spells.length];
+    left = spell && payForSpell(person, spell) === null ? spells.length : left - 1;
+  }
+}
+
+/** Rests before the next fight until wounds have closed, and whoever lives by magic until there is some again. */
+function restUntilFit(person: Entity, run: Run): void {
+  const casts = person.career.primarySkills.some((skill) => MAGIC_SCHOOLS.includes(skill));
+  const enough = casts ? person.maxMagicka * 0.6 : 0;
+  const tired = () => person.health < person.maxHealth * 0.8 || person.magicka < enough;
+  if (tired()) practiseMagic(person);
+  for (let hours = 0; hours < 12 && tired(); hours++) {
+    recoverHour(person, 0.5);
+    run.hoursRested += 1;
+  }
+}
+
+export function exploreDungeon(person: Entity, place: EncounterPlace, seed: number): Run {
+  const random = seededRandom(seed);
+  const run: Run = { deaths: 0, avoided: 0, hoursRested: 0, fights: 0 };
+  const rooms = rollBetween(random, FOES_FEWEST, FOES_MOST);
+  for (let room = 0; room < rooms; room++) {
+    const foe = createFoe(drawFoe(place, person.level, random, room / rooms), person.level, random);
+    if (foe.level > person.level + TOO_STRONG) {
+      run.avoided += 1;
+      continue;
+    }
+    restUntilFit(person, run);
+    run.fights += 1;
+    const { winner } = fight(person, foe, Math.floor(random() * 2 ** 31));
+    if (winner === 'player') pickUp(person, lootOfFoe(foe, person, random));
+    if (isDead(person)) {
+      // Death is a lesson and an older save.
+      run.deaths += 1;
+      person.health = person.maxHealth / 2;
+    }
+    if (random() < 0.3)
+      pickUp(person, rollLoot(random() < 0.3 ? 'chest' : 'heap', { level: person.level }, random));
+    wearBest(person);
+    levelUp(person, random);
+  }
+  for (const [skill, uses] of Object.entries(DEEDS) as [Skill, number][]) {
+    for (let use = 0; use < uses; use++) practise(person, skill);
+  }
+  levelUp(person, random);
+  return run;
+}
+
+const keeps = (item: ItemRecord) =>
+  typeof item.equipSlot === 'number' ||
+  isArrow(item) ||
+  item.group === 'UselessItems1' ||
+  item.name === 'Bandage';
+
+function buy(person: Entity, item: ItemRecord): boolean {
+  const price = buyingPrice(person, item, SHOP_QUALITY) * countOf(item);
+  if (!pay(person, price)) return false;
+  learnFromTrade(person, price);
+  addItemToList(person.items, item);
+  return true;
+}
+
+const HEALING_POTIONS = 4;
+
+/** Sells, mends, buys, learns and sleeps. */
+export function visitTown(person: Entity, random: RandomSource): void {
+  for (const item of person.items.filter((candidate) => !keeps(candidate))) {
+    const price = sellingPrice(person, item, SHOP_QUALITY) * countOf(item);
+    takeFromList(person.items, item);
+    person.gold += price;
+    learnFromTrade(person, price);
+  }
+  for (const item of person.items) {
+    if (typeof item.equipSlot === 'number' && repairPrice(person, item, SHOP_QUALITY) < person.gold / 3) {
+      repair(person, item, SHOP_QUALITY);
+    }
+  }
+  if (person.items.some(isBow)) buy(person, makeArrows(40));
+  const potions = () => person.items.find((item) => item.message === 'healing');
+  while (countOf(potions() ?? makePotion('healing')) < HEALING_POTIONS && buy(person, makePotion('healing')));
+  const schools = [...person.career.primarySkills, ...person.career.majorSkills];
+  for (const spell of SPELLS) {
+    if (schools.some((school) => belongsToSchool(spell, school)) && spell.price < person.gold / 2) {
+      buySpell(person, spell, SHOP_QUALITY);
+    }
+  }
+  for (const skill of person.career.primarySkills) {
+    if (person.gold > 400 && trainingRefusal(person, skill, 0, null) === null) train(person, skill, 0, null);
+  }
+  pay(person, roomPrice(person, 1, SHOP_QUALITY));
+  for (let hour = 0; hour < 10; hour++) recoverHour(person);
+  levelUp(person, random);
+}

@@ -1,0 +1,144 @@
+/** What the player feels of the shell: how soon it is there, and that the game never waits for it. */
+
+import {
+  closeSync,
+  fsyncSync,
+  mkdtempSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeSync,
+} from 'node:fs';
+import { createServer, get } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import os from 'node:os';
+import path from 'node:path';
+import { createFileStorage } from '../../../app/lib/fileStorage';
+import { LoopbackServer, SECRET_COOKIE } from '../../../app/runtime/browser/server';
+import { App, value } from '../../drive/app';
+import { type Figures, medianMs } from '../figure';
+
+const PROVINCE = 'build/province';
+
+async function inFolder<T>(work: (folder: string) => T | Promise<T>): Promise<T> {
+  const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-bench-'));
+  try {
+    return await work(folder);
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+/** Seconds until all files have come, eight at a time, as a page asks for them. */
+async function fetchAll(
+  port: number,
+  files: readonly string[],
+  headers: Record<string, string>,
+): Promise<number> {
+  const left = [...files];
+  const begun = performance.now();
+  const fetchOne = (file: string) =>
+    new Promise<void>((resolve, reject) => {
+      get({ port, host: '127.0.0.1', path: `/kelth2/${file}`, headers }, (answer) => {
+        if (answer.statusCode !== 200) reject(new Error(`${file}: ${answer.statusCode}`));
+        answer.resume().on('end', resolve);
+      }).on('error', reject);
+    });
+  const worker = async () => {
+    for (let file = left.pop(); file !== undefined; file = left.pop()) await fetchOne(file);
+  };
+  await Promise.all(Array.from({ length: 8 }, worker));
+  return (performance.now() - begun) / 1000;
+}
+
+export const figures: Figures = {
+  async 'shell: launcher painted'() {
+    const begun = performance.now();
+    const app = await App.start({ dataFolder: PROVINCE });
+    const { page } = await app.window('launcher');
+    await value(page, 'new Promise((done) => requestAnimationFrame(() => setTimeout(done)))');
+    const painted = performance.now() - begun;
+    await app.close();
+    return { value: painted, unit: 'ms', yardstick: 2000, yardstickIs: 'the longest a player should wait' };
+  },
+
+  async 'shell: storage read in the page'() {
+    const app = await App.start({ play: true, dataFolder: PROVINCE });
+    const window = await app.window('game');
+    await app.loaded(window);
+    const [read, plain] = await value<[number, number]>(
+      window.page,
+      `(() => {
+        const time = (storage) => {
+          storage.setItem('bench', 'x'.repeat(200));
+          const begun = performance.now();
+          for (let i = 0; i < 20000; i++) storage.getItem('bench');
+          const spent = performance.now() - begun;
+          storage.removeItem('bench');
+          return spent / 20;
+        };
+        return [time(corvelShell.storage), time(localStorage)];
+      })()`,
+    );
+    await app.close();
+    return { value: read, unit: 'us', yardstick: plain, yardstickIs: "a read of the browser's own storage" };
+  },
+
+  async 'shell: value written'() {
+    return inFolder((folder) => {
+      const storage = createFileStorage(folder);
+      const text = 'x'.repeat(20_000);
+      const written = medianMs(100, () => storage.setItem('corvel.settings.v1', text));
+      const plain = medianMs(100, () => {
+        const file = path.join(folder, 'plain');
+        const descriptor = openSync(`${file}.new`, 'w');
+        writeSync(descriptor, text);
+        fsyncSync(descriptor);
+        closeSync(descriptor);
+        renameSync(`${file}.new`, file);
+      });
+      return {
+        value: written,
+        unit: 'ms',
+        yardstick: plain,
+        yardstickIs: 'the same bytes written, flushed and renamed',
+      };
+    });
+  },
+
+  async 'shell: data folder served'() {
+    const sizes = readdirSync(PROVINCE, { withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .map(({ name }) => ({ name, size: readFileSync(path.join(PROVINCE, name)).length }));
+    const once = sizes.reduce((sum, { size }) => sum + size, 0) / 1e6;
+    const rounds = Math.ceil(100 / once);
+    const files = Array.from({ length: rounds }, () => sizes.map(({ name }) => name)).flat();
+
+    const plain = createServer((request, response) =>
+      response.end(readFileSync(PROVINCE + (request.url ?? '').slice(7))),
+    );
+    await new Promise<void>((resolve) => plain.listen(0, '127.0.0.1', resolve));
+    const server = new LoopbackServer((address) => ({
+      file: PROVINCE + address.slice(address.lastIndexOf('/')),
+      type: 'application/octet-stream',
+    }));
+    const port = await server.listen();
+    const { secret } = server.admit('game', undefined);
+    const headers = { host: 'game.localhost', cookie: `${SECRET_COOKIE}=${secret}` };
+    const plainPort = (plain.address() as AddressInfo).port;
+    await fetchAll(port, files, headers);
+    await fetchAll(plainPort, files, {});
+    const ours = (once * rounds) / (await fetchAll(port, files, headers));
+    const theirs = (once * rounds) / (await fetchAll(plainPort, files, {}));
+    server.close();
+    plain.close();
+    return {
+      value: ours,
+      unit: 'MB/s',
+      yardstick: theirs,
+      yardstickIs: 'a bare Node.js server with the same files',
+    };
+  },
+};

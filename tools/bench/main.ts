@@ -1,0 +1,19 @@
+/** Prints one JSON object: the name of each figure, its value, and the yardstick of the same run. */
+
+import type { Figures } from './figure';
+
+const modules = import.meta.glob<{ figures: Figures }>('./figures/*.ts');
+const wanted = process.argv[2] ?? '';
+
+const results: Record<string, unknown> = {};
+for (const load of Object.values(modules)) {
+  const { figures } = await load();
+  for (const [name, measure] of Object.entries(figures)) {
+    if (!name.includes(wanted)) continue;
+    const { value, yardstick, ...rest } = await measure();
+    const short = (figure: number) => Number(figure.toPrecision(3));
+    results[name] = { value: short(value), ...rest, yardstick: short(yardstick) };
+  }
+}
+console.log(JSON.stringify(results, null, 2));
+process.exit();

@@ -1,0 +1,147 @@
+/** The application as a player meets it: launcher, game window, files, and what happens when things go wrong. */
+
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import type { AppWindow } from '../../app/runtime/browser/appWindow';
+import { App, type AppStart, press, until, value } from '../drive/app';
+
+const PROVINCE = path.resolve('build/province');
+
+const open: App[] = [];
+async function start(options: AppStart): Promise<App> {
+  const app = await App.start(options);
+  open.push(app);
+  return app;
+}
+afterEach(async () => {
+  for (const app of open.splice(0)) await app.close();
+});
+
+const text = (window: AppWindow, selector: string) =>
+  value<string>(window.page, `document.querySelector(${JSON.stringify(selector)})?.textContent ?? ''`);
+
+/** What the shell asks over the page, and the button that answers it. */
+const QUESTION = 'document.getElementById("corvel-overlay")?.contentDocument';
+const question = (window: AppWindow) =>
+  until(
+    'a question',
+    async () =>
+      (await value<string>(window.page, `${QUESTION}?.querySelector('h1')?.textContent ?? ''`)) || undefined,
+  );
+const answer = (window: AppWindow, label: string) =>
+  value(
+    window.page,
+    `[...${QUESTION}.querySelectorAll('button')].find((b) => b.textContent === '${label}').click()`,
+  );
+
+test('Enter in the launcher starts the game, which finds its data, its storage and its settings', async () => {
+  const app = await start({ dataFolder: PROVINCE });
+  const launcher = await app.window('launcher');
+  await until(
+    'Play',
+    async () =>
+      (await value<boolean>(launcher.page, '!document.querySelector("#play").disabled')) || undefined,
+  );
+  expect(await text(launcher, '#files')).toContain(PROVINCE);
+  await press(launcher.page, 'Enter');
+
+  const game = await app.window('game');
+  await until('the launcher to go', () => launcher.isClosed || undefined);
+  await app.loaded(game);
+  const { page } = game;
+  expect(await value(page, 'fetch("kelth2/Art_pal.COL").then((answer) => answer.status)')).toBe(200);
+  await value(page, 'corvelShell.storage.setItem("corvel.save.3", "{}")');
+  expect(readFileSync(path.join(app.storageRoot, 'Saves', 'SAVE3', 'SaveData.txt'), 'utf8')).toBe('{}');
+  expect(JSON.parse(readFileSync(path.join(app.storageRoot, 'config.json'), 'utf8'))).toMatchObject({
+    lastPlayed: '0.1.0',
+  });
+  expect(app.errors).toEqual([]);
+});
+
+test('a write that cannot reach the disk throws into the page, and one made while leaving still arrives', async () => {
+  const app = await start({ play: true, dataFolder: PROVINCE });
+  const game = await app.window('game');
+  await app.loaded(game);
+  writeFileSync(path.join(app.storageRoot, 'Saves'), 'a file where the folder must be');
+  const said = await value(
+    game.page,
+    'try { corvelShell.storage.setItem("corvel.save.1", "x"); "kept" } catch (error) { String(error) }',
+  );
+  expect(said).toMatch(/ENOTDIR|EEXIST/);
+
+  await value(
+    game.page,
+    'addEventListener("pagehide", () => corvelShell.storage.setItem("last.words", "here"))',
+  );
+  await game.reload();
+  const kept = path.join(app.storageRoot, 'Prefs', 'last.words');
+  await until('the last words', () => existsSync(kept) || undefined);
+  expect(readFileSync(kept, 'utf8')).toBe('here');
+});
+
+test('a folder that is gone brings the launcher, which says so and takes another', async () => {
+  const app = await start({ play: true, dataFolder: path.join(PROVINCE, 'gone') });
+  const launcher = await app.window('launcher');
+  const title = await until('the card', async () => {
+    const shown = await text(launcher, '#setup-title');
+    return shown.startsWith('Your') ? shown : undefined;
+  });
+  expect(title).toBe('Your Corvelline folder cannot be reached');
+
+  mkdirSync(path.join(app.storageRoot, 'half'));
+  writeFileSync(path.join(app.storageRoot, 'half', 'arch3d.qba'), '');
+  await value(launcher.page, 'document.querySelector(`#setup-actions button:nth-child(2)`).click()');
+  expect(await question(launcher)).toBe('Choose your KELTH2 folder');
+  await answer(launcher, 'Cancel');
+  await until(
+    'the question to go',
+    async () => (await value<boolean>(launcher.page, `!${QUESTION}`)) || undefined,
+  );
+});
+
+test('a page with unsaved progress is left only when the player says so', async () => {
+  const app = await start({ play: true, dataFolder: PROVINCE });
+  const game = await app.window('game');
+  await app.loaded(game);
+  await press(game.page, 'KeyW');
+  await value(
+    game.page,
+    'addEventListener("beforeunload", (event) => event.preventDefault()); document.body.click()',
+  );
+
+  // A navigation of the page's own is held without a question.
+  await value(game.page, 'setTimeout(() => location.reload()); 1');
+  expect(await value(game.page, `new Promise((done) => setTimeout(() => done(!${QUESTION}), 300))`)).toBe(
+    true,
+  );
+
+  game.close();
+  expect(await question(game)).toBe('Leave the game?');
+  await answer(game, 'Stay');
+  await until(
+    'the question to go',
+    async () => (await value<boolean>(game.page, `!${QUESTION}`)) || undefined,
+  );
+  expect(game.isClosed).toBe(false);
+
+  game.close();
+  await question(game);
+  await answer(game, 'Leave');
+  await until('the window to close', () => game.isClosed || undefined);
+});
+
+test('the game page stays what the game shipped', async () => {
+  const app = await start({ play: true, dataFolder: PROVINCE });
+  const game = await app.window('game');
+  await app.loaded(game);
+  await value(game.page, 'location.href = "data:text/html,<p>foreign"; 1');
+  await value(game.page, 'window.open("ftp://127.0.0.1/"); 1');
+  await value(game.page, 'new Promise((done) => setTimeout(done, 300))');
+  expect(await value(game.page, 'location.href')).toMatch(/^http:\/\/game\.localhost\/play/);
+  const opened = await value(
+    game.page,
+    '{ const tool = window.open("/play/index.html"); new Promise((done) => setTimeout(() => done(typeof tool.corvelShell), 700)) }',
+  );
+  expect(opened).toBe('undefined');
+});
