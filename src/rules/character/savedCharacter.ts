@@ -33,10 +33,21 @@ function numbers<K extends string>(raw: unknown, keys: readonly K[], otherwise: 
   >;
 }
 
+/** What a class lacks when a save has lost it. */
+const NO_CAREER: Career = {
+  name: '',
+  attributes: Object.fromEntries(ATTRIBUTES.map((attribute) => [attribute, 50])) as Attributes,
+  primarySkills: [],
+  majorSkills: [],
+  minorSkills: [],
+  hitPointsPerLevel: 8,
+  tolerances: {},
+  expertIn: [],
+  forbids: [],
+};
+
 function loadCareer(raw: unknown, index: number): Career {
-  const known = CLASSES[index];
-  if (!isRecord(raw) || !Array.isArray(raw['primarySkills'])) return known ?? CLASSES[0]!;
-  return { ...(known ?? CLASSES[0]!), ...raw } as Career;
+  return isRecord(raw) ? { ...NO_CAREER, ...raw } : (CLASSES[index] ?? NO_CAREER);
 }
 
 function loadSpells(raw: unknown): SpellRecord[] {

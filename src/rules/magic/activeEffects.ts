@@ -3,7 +3,7 @@
  * Spells, potions, worn things, illnesses and blessings all end up here, each with its source.
  */
 
-import { heal, hurt, refreshMaxima, restoreFatigue, restoreMagicka } from '../character/vitals';
+import { heal, hurt, refreshMaxima, restoreFatigue, restoreMagicka, weaken } from '../character/vitals';
 import type { ActiveEffect, Entity } from '../entity';
 
 /** Lays an effect on an entity. The same effect from the same source is renewed, not doubled. */
@@ -45,7 +45,7 @@ function workFor(entity: Entity, effect: ActiveEffect, minutes: number): void {
       heal(entity, points);
       return;
     case 'Draining':
-      hurt(entity, Math.min(points, entity.health - 1));
+      weaken(entity, points);
       return;
     case 'continuousDamage':
       if (effect.target === 'fatigue') restoreFatigue(entity, -points);

@@ -4,7 +4,7 @@ import diseasesSource from '../../../data/tables/diseases.csv?raw';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { type RandomSource, rollBetween } from '../../core/random';
 import { type Cell, list, number, oneOf, type Row, readTable, span, text, whole } from '../../core/table';
-import { hurt, restoreFatigue, restoreMagicka } from '../character/vitals';
+import { restoreFatigue, restoreMagicka, weaken } from '../character/vitals';
 import { type ActiveEffect, ATTRIBUTES, type Attribute, type Entity, type RacialOverride } from '../entity';
 import { addEffect, endEffects } from './activeEffects';
 import { isDiseaseImmune } from './immunities';
@@ -72,7 +72,7 @@ export function sickenOver(entity: Entity, from: number, to: number): void {
     const hours = Math.floor(to / 60) - Math.floor(begin / 60);
     const [health = 0, fatigue = 0, magicka = 0] = disease.drains;
     // An illness brings one to the door; it is always something else that pushes.
-    hurt(entity, Math.min(health * hours, entity.health - 1));
+    weaken(entity, health * hours);
     restoreFatigue(entity, -fatigue * hours);
     restoreMagicka(entity, -magicka * hours);
   }

@@ -107,5 +107,5 @@ export function reapplyHeldEnchantments(entity: Entity, context: EnchantmentCont
   }
   for (const power of setPowers(entity)) layPower(entity, SET_MAGIC, power);
   entity._enchantMods = sumUp(entity);
-  refreshMaxima(entity, { clampMagicka: false });
+  refreshMaxima(entity);
 }

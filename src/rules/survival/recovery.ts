@@ -35,7 +35,7 @@ const STUNTED = 0.4;
 
 /** Health that an hour of rest gives, at the full rate. */
 export function healthPerHour(entity: Entity): number {
-  const own = entity.maxHealth * PER_HOUR * 0.6 + skillOf(entity, 'Medical') * MEDICAL_PER_HOUR;
+  const own = entity.maxHealth * PER_HOUR + skillOf(entity, 'Medical') * MEDICAL_PER_HOUR;
   const rate = own + healingRateModifier(entity.attributes.endurance);
   return Math.max(1, rate * (hasAbility(entity.career, 'RapidHealing') ? RAPID_HEALING : 1));
 }

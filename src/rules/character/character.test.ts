@@ -1,0 +1,289 @@
+import { describe, expect, it } from 'vitest';
+import { FOE } from '../../core/codes/foes';
+import { seededRandom } from '../../core/random';
+import type { Entity, Skill } from '../entity';
+import { createFoe } from '../foes/createFoe';
+import { equipItem } from '../items/equip';
+import { addEffect } from '../magic/activeEffects';
+import { testCharacter } from '../testCharacter';
+import { attributeOf } from './attributes';
+import { CharacterCreation, type CreationHooks } from './chargen';
+import { CLASSES } from './classes';
+import { type ClassPlan, careerOf, planBalance, planFault } from './customClass';
+import { levellingFigure, raiseAttribute, takeLevel } from './levelling';
+import { masterSkill, masteryConfirmLines, setMasterSkills } from './masterSkills';
+import { practise, raiseSkill, takeRisenSkills } from './practise';
+import { loadCharacter, writeCharacter } from './savedCharacter';
+import { skillCeiling, usesNeeded } from './skills';
+import {
+  chooseSpecialisation,
+  SPECIALISATIONS,
+  specialisationBonusPct,
+  specialisationKillRestore,
+  specialisationOpenLines,
+  specialisationRefusal,
+} from './specialisations';
+
+function creation(hooks: CreationHooks = {}): CharacterCreation {
+  const made = new CharacterCreation({ rolls: seededRandom(3), seedRandom: () => 1, ...hooks });
+  for (const hit of [{ setRace: 'nord' }, { setGender: 'female' }, { setClass: 16 }] as const)
+    made.applyHit(hit);
+  return made;
+}
+
+describe('making a character', () => {
+  it('goes from the race to a living person, a choice at a time', () => {
+    const made = creation();
+    made.applyHit({ pastByHand: true });
+    while (made.biogQuestion()) expect(made.applyHit({ answer: 0 })).toBe(true);
+    expect(made.stage).toBe('biography');
+    made.applyHit({ customBox: true });
+    expect([made.stage, made.applyHit({ next: true })]).toEqual(['attributes', false]);
+    while (made.pool > 0)
+      made.applyHit({ attribute: 'strength', by: 1 }) || made.applyHit({ attribute: 'luck', by: 1 });
+    made.applyHit({ next: true });
+    for (const tier of ['primary', 'major', 'minor'] as const) {
+      while (made.skillPointsLeft(tier) > 0) {
+        made.applyHit({ skill: CLASSES[16]![`${tier}Skills`][0]!, by: 1 });
+      }
+    }
+    expect(made.applyHit({ skill: 'LongBlade', by: 1 })).toBe(false);
+    for (const hit of [
+      { next: true },
+      { setFace: -1 },
+      { next: true },
+      { drawName: true },
+      { next: true },
+    ] as const) {
+      expect(made.applyHit(hit)).toBe(true);
+    }
+    const ada = made.finish()!;
+    expect(ada).toMatchObject({ race: 'nord', gender: 'female', face: 9, level: 1, health: ada.maxHealth });
+    expect([ada.name !== '', (ada.backStory?.length ?? 0) > 2, ada.equip.slots[7]?.name]).toEqual([
+      true,
+      true,
+      'Iron Broadsword',
+    ]);
+  });
+
+  it('asks no more once the last question is answered, however often one clicks', () => {
+    const made = creation();
+    made.applyHit({ pastByHand: true });
+    while (made.answerBiography(0));
+    const count = made.biographyEffects.length;
+    expect([made.answerBiography(0), made.biographyEffects.length, made.stage]).toEqual([
+      false,
+      count,
+      'biography',
+    ]);
+  });
+
+  it('changes nothing for an answer that is not there', () => {
+    const made = creation();
+    made.applyHit({ pastByHand: true });
+    expect([made.answerBiography(99), made.biogQuestionIndex, made.biographyEffects]).toEqual([false, 0, []]);
+  });
+
+  it('leaves out the past where there are no questions, and the box where there is nothing in it', () => {
+    const without = creation({ biogFor: null });
+    without.applyHit({ pastByHand: true });
+    expect([without.stage, without.backStory]).toEqual(['attributes', []]);
+    const silent = creation({ buildBackstory: null, repBoxRows: () => [] });
+    silent.applyHit({ pastByHand: false });
+    expect([silent.stage, silent.backStory, silent.biographyEffects.length > 0]).toEqual([
+      'attributes',
+      [],
+      true,
+    ]);
+  });
+
+  it('shows what attributes come to, with a plus only above nothing', () => {
+    const made = creation();
+    expect(made.derived()).toBeNull();
+    made.stats = { ...CLASSES[16]!.attributes, strength: 54, agility: 45, endurance: 70, intelligence: 40 };
+    made.career = { ...made.career!, abilityFlagsAndSpellPointsBitfield: 4096 };
+    expect(made.derived()).toMatchObject({
+      damage: '0',
+      toHit: '-1',
+      hitPoints: '+2',
+      spellPoints: '40',
+      encumbrance: '81',
+    });
+  });
+
+  it('weighs the gifts of a class of one’s own against its burdens', () => {
+    const { attributes, primarySkills, majorSkills, minorSkills } = CLASSES[16]!;
+    const plan: ClassPlan = {
+      name: 'Gardener',
+      attributes,
+      primary: [...primarySkills],
+      major: [...majorSkills],
+      minor: [...minorSkills],
+      life: 9,
+      magic: 0.5,
+      abilities: [],
+      expertIn: [],
+      betterAgainst: [],
+      worseAgainst: [1],
+      tolerances: {},
+      forbids: [],
+    };
+    expect([planBalance(plan), planFault(plan), careerOf(plan).name]).toEqual([-1, null, 'Gardener']);
+    expect(planFault({ ...plan, magic: 3 })).toBe('balance');
+    expect(planFault({ ...plan, major: [...primarySkills] })).toBe('skills');
+    expect(planFault({ ...plan, attributes: { ...attributes, luck: 99 } })).toBe('attributes');
+  });
+});
+
+describe('growing', () => {
+  const perLevel = levellingFigure('skillsPerLevel');
+
+  it('comes of use, and is told once', () => {
+    const ada = testCharacter();
+    const needed = usesNeeded(ada, 'LongBlade');
+    const before = ada.skills.LongBlade;
+    expect([practise(ada, 'LongBlade', needed - 1), practise(ada, 'LongBlade')]).toEqual([false, true]);
+    expect([ada.skills.LongBlade, takeRisenSkills(ada), takeRisenSkills(ada)]).toEqual([
+      before + 1,
+      ['LongBlade'],
+      [],
+    ]);
+    const foe = { ...ada, isPlayer: false };
+    expect(practise(foe, 'LongBlade', 1000)).toBe(false);
+  });
+
+  it('makes a level of enough points, with health and attributes to spend', () => {
+    const ada = testCharacter();
+    for (let point = 0; point < perLevel * 2; point++) raiseSkill(ada, 'LongBlade');
+    const most = ada.maxHealth;
+    expect(takeLevel(ada, seededRandom(1))).toMatchObject({ level: 2 });
+    expect(ada.maxHealth).toBeGreaterThan(most);
+    expect([takeLevel(ada, seededRandom(1))?.level, takeLevel(ada, seededRandom(1))]).toEqual([3, null]);
+    const spent = Array.from({ length: 9 }, () => raiseAttribute(ada, 'luck')).filter(Boolean).length;
+    expect([spent, ada.attributes.luck]).toEqual([levellingFigure('attributePoints'), 50 + spent]);
+  });
+
+  it('fills the bar of the other system by how near a skill is to the class', () => {
+    const ada = testCharacter({ levelingSystem: 'ulmenreach' });
+    for (const skill of ['LongBlade', 'Running', 'Harpy'] as const) raiseSkill(ada, skill);
+    expect(ada.levelProgress).toBe(8 + 4 + 2);
+  });
+});
+
+describe('mastery', () => {
+  const master = (...skills: Skill[]): Entity => {
+    const ada = testCharacter({}, 'breton', 'Mage');
+    setMasterSkills(ada, true);
+    for (const skill of skills) {
+      ada.skills[skill] = 100;
+      masterSkill(ada, skill);
+    }
+    return ada;
+  };
+
+  it('is for skills at 100, a few of each group, and sleeps while the option is off', () => {
+    const ada = master('Alteration', 'Thaumaturgy');
+    ada.skills.ShortBlade = 100;
+    ada.skills.Destruction = 99;
+    expect([masterSkill(ada, 'ShortBlade'), masterSkill(ada, 'Destruction')]).toEqual([false, false]);
+    ada.skills.Alteration = 150;
+    expect(skillCeiling(ada, 'Alteration')).toBe(200);
+    setMasterSkills(ada, false);
+    expect([skillCeiling(ada, 'Alteration'), ada.skills.Alteration]).toEqual([100, 150]);
+  });
+
+  it('is confirmed in eight lines', () => {
+    const names = { Destruction: 'Destruction' };
+    expect(masteryConfirmLines(master(), 'Destruction', names)).toEqual([
+      'Master Destruction?',
+      '',
+      'Destruction has reached 100. If you master it,',
+      'it can climb past 100, up to 200.',
+      '',
+      'This decision cannot be undone.',
+      'Primary skills: you can master 3.',
+      'After this: 2 primary masteries left.',
+    ]);
+    expect(masteryConfirmLines(master('Destruction'), 'Restoration').slice(-1)).toEqual([
+      'After this: 1 primary mastery left.',
+    ]);
+    expect(masteryConfirmLines(master('Alteration'), 'Thaumaturgy').slice(-1)).toEqual([
+      'This would be your last major mastery.',
+    ]);
+  });
+
+  it('of two schools opens a specialisation, once and for good', () => {
+    const ada = master('Destruction');
+    expect(specialisationRefusal(ada, 'wizard')).toBe('No such specialisation.');
+    expect(specialisationRefusal(ada, 'battlemage')).toBe('Master Destruction and Alteration first.');
+    setMasterSkills(ada, false);
+    expect(specialisationRefusal(ada, 'battlemage')).toBe('Master Skills is off.');
+    const both = master('Destruction', 'Alteration');
+    expect([chooseSpecialisation(both, 'battlemage'), chooseSpecialisation(both, 'soulbinder')]).toEqual([
+      null,
+      'Your specialisation is already chosen: Battlemage.',
+    ]);
+    const open = specialisationOpenLines([SPECIALISATIONS.bloodmage, SPECIALISATIONS.soulbinder]);
+    expect([open[2], open[3]]).toEqual(['2 specialisations are open to you:', 'Bloodmage, Soulbinder']);
+  });
+
+  it('pays: by blood, by changing elements, and by other people’s deaths', () => {
+    const ada = testCharacter({ specialisation: 'bloodmage', maxHealth: 100, health: 90 });
+    expect(specialisationBonusPct(ada, null)).toBeCloseTo(10);
+    const state = { conflux: 3, confluxUntil: 10 };
+    const adept = { ...ada, specialisation: 'elementalist' };
+    expect([9, 10].map((now) => specialisationBonusPct(adept, null, { state, now }))).toEqual([24, 0]);
+    const restored = (trap: object) => {
+      const binder = testCharacter({ specialisation: 'soulbinder', magicka: 0, race: '', maxMagicka: 100 });
+      const orc = createFoe(FOE.Orc, 1, seededRandom(1));
+      addEffect(orc, { kind: 'soulTrap', source: 'x', name: '', magnitude: 0, minutesLeft: 1, ...trap });
+      specialisationKillRestore(binder, orc);
+      return binder.magicka;
+    };
+    expect([restored({}), restored({ ended: true }), restored({ by: 'Somebody' })]).toEqual([30, 10, 10]);
+  });
+});
+
+describe('a saved character', () => {
+  it('comes back from the middle of a fight as it was, and so does the foe', () => {
+    const ada = testCharacter({ health: 7 });
+    const orc = createFoe(FOE.OrcShaman, 3, seededRandom(4));
+    const ring = { ...orc.items[0]!, enchantments: [{ type: 10, param: 5 }] };
+    addEffect(ada, {
+      kind: 'drainAttribute',
+      source: 'x',
+      name: 'Drain',
+      magnitude: 4,
+      minutesLeft: 3.5,
+      stat: 'luck',
+    });
+    ada.items.push(ring);
+    equipItem(ada, ring);
+    for (const entity of [ada, orc]) {
+      const loaded = loadCharacter(JSON.parse(JSON.stringify(writeCharacter(entity))))!;
+      expect(writeCharacter(loaded)).toEqual(writeCharacter({ ...entity, wagonItems: [] }));
+      expect(loaded.equip.slots.map((item) => item?.name)).toEqual(
+        entity.equip.slots.map((item) => item?.name),
+      );
+      expect(attributeOf(loaded, 'strength')).toBe(attributeOf(entity, 'strength'));
+    }
+  });
+
+  it('is mended rather than refused', () => {
+    const raw = {
+      ...(writeCharacter(testCharacter()) as object),
+      health: null,
+      gold: -5,
+      skills: { Axe: 'x' },
+      items: 3,
+    };
+    const loaded = loadCharacter(raw)!;
+    expect([loaded.health, loaded.gold, loaded.skills.Axe, loaded.items]).toEqual([
+      loaded.maxHealth,
+      0,
+      0,
+      [],
+    ]);
+    expect(loadCharacter('nobody')).toBeNull();
+  });
+});

@@ -1,0 +1,189 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { FOE } from '../../core/codes/foes';
+import { seededRandom } from '../../core/random';
+import type { Vec3 } from '../../core/units';
+import { attackModifierBits, ENEMY_GROUPS } from '../character/careerBits';
+import type { Entity } from '../entity';
+import { createFoe } from '../foes/createFoe';
+import { equipItem } from '../items/equip';
+import { makeByName } from '../items/makeItem';
+import { addEffect } from '../magic/activeEffects';
+import { testCharacter } from '../testCharacter';
+import { armourAt } from './body';
+import {
+  bonusOrPenaltyByEnemyType,
+  calculateAttackDamage,
+  calculateSuccessfulHit,
+  dice100,
+  MATERIAL_INEFFECTIVE_TEXT,
+  maxEncumbrance,
+  registerFormulaOverride,
+  registerPlayerStruckListener,
+  registerSilverDoubleVeto,
+  setPlayerAttackHook,
+  setPlayerGuard,
+} from './formulas';
+import { hitChance } from './hitRules';
+import { resetCombatRegistry } from './registry';
+import { BLOW_TUNING, blowStrikes, startRingBlow, type TellingFoe, tellWindup } from './tells';
+import { wound } from './wound';
+
+beforeEach(resetCombatRegistry);
+
+const foe = (id: number) => createFoe(id, 1, seededRandom(1));
+/** The dice that always hit, and then roll low. */
+const lucky = () => 0;
+const unlucky = () => 0.999;
+const side = { weapon: null };
+
+describe('a class’s bonus against a kind of foe', () => {
+  const hunter = (level = 4): Entity => {
+    const ada = testCharacter({ level });
+    const flags = attackModifierBits([ENEMY_GROUPS.Undead, ENEMY_GROUPS.Humanoid], [ENEMY_GROUPS.Animals]);
+    ada.career = { ...ada.career, attackModifierFlags: flags };
+    return ada;
+  };
+  const vampire = testCharacter({ racialOverride: { kind: 'vampire', fedAt: 0 } });
+  it.each<[string, Entity | null, Entity | null, number]>([
+    ['the dead', hunter(), foe(FOE.Zombie), 4],
+    ['beasts', hunter(), foe(FOE.GiantRat), -4],
+    ['people', hunter(), foe(FOE.Thief), 4],
+    ['orcs, who are no people', hunter(), foe(FOE.Orc), 0],
+    ['imps', hunter(), foe(FOE.Imp), 0],
+    ['the player', hunter(), testCharacter(), 4],
+    ['a player who is a vampire', hunter(), vampire, 4],
+    ['anybody at level 0', hunter(0), foe(FOE.Zombie), 0],
+    ['nobody', hunter(), null, 0],
+  ])('%s', (_, attacker, target, bonus) => {
+    expect(bonusOrPenaltyByEnemyType(attacker, target)).toBe(bonus);
+  });
+});
+
+describe('a blow', () => {
+  it('always has a chance, and never more than one', () => {
+    const [ada, rat] = [testCharacter(), foe(FOE.GiantRat)];
+    ada.skills.HandToHand = 500;
+    expect(hitChance(ada, rat, side, 3).total).toBe(97);
+    rat.skills.Dodging = 5000;
+    expect(hitChance(ada, rat, side, 3).total).toBe(3);
+    expect([calculateSuccessfulHit(ada, rat, side, 3, lucky), dice100(lucky), dice100(unlucky)]).toEqual([
+      true,
+      1,
+      100,
+    ]);
+  });
+
+  it('meets the armour of the part that it strikes, and the shield where it covers', () => {
+    const ada = testCharacter();
+    const [helm, shield] = [makeByName('Steel:Helm'), makeByName('Iron:Buckler')];
+    ada.items.push(helm, shield);
+    equipItem(ada, helm);
+    equipItem(ada, shield);
+    expect([0, 2, 3].map((part) => armourAt(ada, part))).toEqual([20, 15, 0]);
+    helm.currentCondition = 0;
+    expect(armourAt(ada, 0)).toBe(0);
+  });
+
+  it('of too soft a metal does nothing, and says so', () => {
+    const [ada, mummy] = [testCharacter(), foe(FOE.Mummy)];
+    const said: string[] = [];
+    const strike = (name: string) =>
+      calculateAttackDamage(ada, mummy, {
+        weapon: makeByName(name),
+        random: lucky,
+        say: (line) => said.push(line),
+      });
+    expect([strike('Steel:Longsword'), said]).toEqual([0, [MATERIAL_INEFFECTIVE_TEXT]]);
+    const silver = strike('Silver:Longsword');
+    registerSilverDoubleVeto(() => true);
+    expect(silver).toBe(strike('Silver:Longsword') * 2);
+  });
+
+  it('poisons once, and gives away whoever was unseen', () => {
+    const [ada, rat] = [testCharacter(), foe(FOE.GiantRat)];
+    const dagger = { ...makeByName('Dagger'), poison: 2 };
+    addEffect(ada, { kind: 'invisibility', source: 'x', name: '', magnitude: 0, minutesLeft: 9 });
+    const poisons: number[] = [];
+    const onInflictPoison = (_: Entity, __: Entity, poison: number) => poisons.push(poison);
+    for (let times = 0; times < 2; times++) {
+      calculateAttackDamage(ada, rat, { weapon: dagger, random: lucky, onInflictPoison });
+    }
+    expect([poisons, ada.activeEffects]).toEqual([[2], []]);
+  });
+
+  it('passes hooks, the guard and shields before it wounds', () => {
+    const [ada, orc] = [testCharacter(), foe(FOE.Orc)];
+    const heard: number[] = [];
+    registerPlayerStruckListener(({ damage }) => heard.push(damage));
+    const damage = calculateAttackDamage(orc, ada, { random: lucky });
+    setPlayerGuard({ take: (_, full) => full - 1 });
+    addEffect(ada, { kind: 'shield', source: 'x', name: '', magnitude: 0.5, minutesLeft: 9 });
+    expect([heard, damage]).toEqual([[2], 2]);
+    expect(wound(orc, ada, 12, side, 0, unlucky)).toMatchObject({ lost: 11, killed: false });
+    expect(ada.activeEffects).toEqual([]);
+    setPlayerAttackHook(({ damage: full }) => full + 100);
+    expect(calculateAttackDamage(ada, orc, { random: lucky })).toBeGreaterThan(100);
+  });
+});
+
+it('computes through a formula’s replacement from then on', () => {
+  expect(maxEncumbrance(50)).toBe(75);
+  registerFormulaOverride('maxEncumbrance', (strength: number) => strength * 10);
+  expect(maxEncumbrance(50)).toBe(500);
+});
+
+describe('an announced blow', () => {
+  const { TELL_MIN_WINDUP: floor, IRON_EXTRA: iron, WINDUP_ELITE: elite, WINDUP_RANK: rank } = BLOW_TUNING;
+  it.each<[string, number, Parameters<typeof tellWindup>[1], Parameters<typeof tellWindup>[2], number]>([
+    ['varies', 1, null, { roll: 1 }, BLOW_TUNING.WINDUP_VARY[1]],
+    ['does not vary when told so', 1, { rank: 0 }, { roll: null }, 1],
+    ['is quicker from the elite', 1, { elite: true, rank: 2 }, { roll: null }, elite * (1 - rank * 2)],
+    ['takes longer in iron', 1, null, { roll: null, guard: 'iron' }, 1 + iron],
+    ['is never too quick to answer, iron and all', 0.01, null, { roll: null, guard: 'iron' }, floor],
+    [
+      'is a revenant’s own',
+      1,
+      { revenant: { edge: { wind: [2, 4] }, p2: { windup: 0.5 } } },
+      { roll: 0.5 },
+      1.5,
+    ],
+  ])('%s', (_, base, who, options, windup) => {
+    expect(tellWindup(base, who, options)).toBeCloseTo(windup);
+  });
+
+  const roaring = (fields: Partial<TellingFoe> = {}): TellingFoe => ({
+    feet: [0, 0, 0],
+    yaw: 0,
+    key: 'orc',
+    // A wall a metre ahead; open on every other side.
+    collider: { raycast: (_: Vec3, direction: Vec3) => (direction[2] > 0.9 ? 1 : Number.POSITIVE_INFINITY) },
+    _tac: { blow: null, dash: {}, state: '' },
+    ...fields,
+  });
+
+  it('takes the place of the last one, is numbered in a byte and stops at walls', () => {
+    const orc = roaring({ _blowN: 254 });
+    startRingBlow(orc, {}, 0, 5);
+    const first = orc.publishedBlow;
+    expect(startRingBlow(orc, {}, 0, 6)).toBe(true);
+    expect([first?.n, orc.publishedBlow?.n, orc._tac?.state, orc._tac?.dash]).toEqual([
+      255,
+      0,
+      'windup',
+      null,
+    ]);
+    const strikes = (feet: Vec3) => blowStrikes(orc.publishedBlow!, feet);
+    expect([strikes([0, 0, 2]), strikes([0, 0, 0.9]), strikes([2, 0, 0]), strikes([9, 0, 0])]).toEqual([
+      false,
+      true,
+      true,
+      false,
+    ]);
+  });
+
+  it('does not start for a puppet, without a target or without a mind', () => {
+    const puppet = roaring({ _tac: { puppet: true, blow: null, dash: null, state: 'idle' } });
+    expect([startRingBlow(puppet, {}, 0, 0), startRingBlow(roaring(), null, 0, 0)]).toEqual([false, false]);
+    expect([startRingBlow(roaring({ _tac: null }), {}, 0, 0), puppet._tac?.state]).toEqual([false, 'idle']);
+  });
+});

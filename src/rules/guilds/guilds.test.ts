@@ -1,0 +1,64 @@
+import { expect, it } from 'vitest';
+import type { Entity } from '../entity';
+import { testCharacter } from '../testCharacter';
+import {
+  affiliationRows,
+  GUILD_SERVICE_RULES,
+  GUILDS,
+  guildOf,
+  guildServiceAllowed,
+  joinGuild,
+  loadStandingTimers,
+  membershipIn,
+  promote,
+} from './guilds';
+
+const row = (key: string) => GUILDS.find((guild) => guild.key === key)!;
+const member = (rank: number) => ({ guild: '', rank, reputation: 0, joinedAt: 0 });
+
+it.each<[string, number | null, string, boolean]>([
+  ['Arkay', null, 'Training', true],
+  ['MagesGuild', null, 'Training', false],
+  ['MagesGuild', null, 'BuySpells', true],
+  ['MagesGuild', 0, 'Teleport', false],
+  ['MagesGuild', 8, 'Teleport', true],
+  ['Dragon', 0, 'Repair', true],
+  ['Dragon', 9, 'Teleport', false],
+])('%s lets rank %j use %s: %j', (guild, rank, service, allowed) => {
+  expect(guildServiceAllowed(guildOf(row(guild)), rank === null ? null : member(rank), service)).toBe(
+    allowed,
+  );
+});
+
+it('asks a guild’s own rule first, and its table where that gives no answer', () => {
+  GUILD_SERVICE_RULES['Weavers'] = (_, service) => (service === 'Weaving' ? true : undefined);
+  const asked = (service: string) => guildServiceAllowed({ name: 'Weavers' }, member(0), service);
+  expect([asked('Weaving'), asked('Repair')]).toEqual([true, false]);
+});
+
+it('takes in who is able, raises who has earned it, and lists both', () => {
+  const ada = testCharacter();
+  const none = affiliationRows(ada);
+  expect(none).toEqual([{ cells: [{ text: 'You have no affiliations.', x: 0 }], center: true }]);
+  expect(joinGuild(ada, row('MagesGuild'), 0)).toBeNull();
+  joinGuild(ada, row('FightersGuild'), 0);
+  expect([joinGuild(ada, row('FightersGuild'), 0), promote(ada, row('FightersGuild'))]).toEqual([null, null]);
+  membershipIn(ada, 'FightersGuild')!.reputation = 50;
+  expect(promote(ada, row('FightersGuild'))).toBe('Guard');
+  expect(affiliationRows(ada).map(({ cells }) => cells.map(({ text }) => text))).toEqual([
+    ['Affiliation', 'Rank'],
+    ['Fighters Guild', 'Guard (rep:50)'],
+  ]);
+});
+
+it('takes only finite numbers from a saved standing', () => {
+  const ada: Pick<Entity, 'standing'> = {};
+  const saved = { penance: { a: 5, b: 'soon', c: null, d: Number.POSITIVE_INFINITY }, pardons: 3 };
+  expect(loadStandingTimers(ada, saved)).toEqual({
+    challengeAt: {},
+    graceUntil: {},
+    penance: { a: 5 },
+    pardons: {},
+    warned: {},
+  });
+});

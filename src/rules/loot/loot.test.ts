@@ -1,0 +1,137 @@
+import { describe, expect, it } from 'vitest';
+import { BUILDING } from '../../core/codes/places';
+import { seededRandom } from '../../core/random';
+import { equipItem } from '../items/equip';
+import type { ItemRecord } from '../items/item';
+import { makeByName } from '../items/makeItem';
+import { buyingPrice, sellingPrice } from '../shops/prices';
+import { stockShop } from '../shops/stock';
+import { type Shop, trade } from '../shops/trade';
+import { testCharacter } from '../testCharacter';
+import { affixTierValue } from './affixes';
+import { ITEM_SETS, setBonusLines } from './itemSets';
+import { rollLootItem } from './lootRoll';
+import { applyRarity, renameRarityItems } from './rarity';
+
+const sword = (fields: Partial<ItemRecord>): ItemRecord => ({ ...makeByName('Steel:Longsword'), ...fields });
+
+it.each<[string, Partial<ItemRecord>, number, number | null]>([
+  ['a rare line', { rarity: 'rare', affixes: [{ id: 'bear' }] }, 0, 6],
+  ['a line with a gem in it', { rarity: 'rare', affixes: [{ id: 'bear', gem: 1 }] }, 0, null],
+  ['a line that nobody knows', { rarity: 'rare', affixes: [{ id: 'dodo' }] }, 0, null],
+  ['no line at all', { rarity: 'rare' }, 0, null],
+  [
+    'the technique of a legend, wherever it stands',
+    { rarity: 'legendary', affixes: [{ id: 'technique' }] },
+    0,
+    6,
+  ],
+  ['a legend that has not woken', { rarity: 'legendary', affixes: [{ id: 'bear' }, { id: 'cat' }] }, 1, null],
+  ['an exalted one', { rarity: 'legendary', exalted: true, affixes: [{ id: 'bear' }, { id: 'cat' }] }, 1, 10],
+  [
+    'an exalted one before its threshold',
+    { rarity: 'legendary', exalted: true, affixes: [{ id: 'bear' }, { id: 'cat' }] },
+    0,
+    null,
+  ],
+  [
+    'an exalted one without a threshold',
+    { rarity: 'legendary', exalted: true, affixes: [{ id: 'bear' }] },
+    0,
+    null,
+  ],
+])('values %s', (_, fields, index, value) => {
+  expect(affixTierValue(sword(fields), index)).toBe(value);
+});
+
+it('gives magic things of older saves the name of their metal, once', () => {
+  const affixes = [{ id: 'bear' }];
+  const old = sword({ name: 'Longsword of the Bear', rarity: 'magic', affixes });
+  const own = sword({ name: 'Grandmother', rarity: 'magic', affixes });
+  const legend = sword({ name: 'Longsword of the Bear', rarity: 'legendary', affixes });
+  const items = [old, own, legend, Object.freeze({ ...old }), null];
+  expect([renameRarityItems(items), renameRarityItems(items)]).toEqual([1, 0]);
+  expect([old.name, own.name]).toEqual(['Steel Longsword of the Bear', 'Grandmother']);
+});
+
+it('tells of a set what it gives, what is missing and why it sleeps', () => {
+  const set = ITEM_SETS[1]!;
+  const ada = testCharacter();
+  const pieces = set.pieces.map((name, place) => ({ ...makeByName(name), legendary: `${set.key}/${place}` }));
+  ada.items.push(...pieces);
+  for (const piece of pieces.slice(0, 3)) equipItem(ada, piece);
+  expect(setBonusLines(pieces[3]!, ada)).toEqual([
+    "The Magpie's Wardrobe: 3 of 4 worn, Quick Eye",
+    '2 pieces - Quick Eye: +8 luck',
+    '4 pieces - Light Wing: +12 speed, +15 stealth (1 more)',
+  ]);
+  pieces[0]!.currentCondition = 0;
+  expect(setBonusLines(pieces[3]!, ada).map((line) => line.slice(-9))).toEqual(
+    [' broken)', ' (asleep)', ' (1 more)'].map((end) => end.padStart(9, 's')),
+  );
+  expect(setBonusLines(makeByName('Dagger'), ada)).toEqual([]);
+});
+
+describe('a found thing', () => {
+  it('is worn by where it lay, and magic only while that rule is on', () => {
+    for (let seed = 0; seed < 200; seed++) {
+      const plain = rollLootItem(3, { rolls: seededRandom(seed), rarityOn: false });
+      expect(plain.rarity).toBeUndefined();
+      const full = plain.maxCondition ?? 0;
+      if (full > 0) expect(plain.currentCondition! / full).toBeCloseTo(0.46, 1);
+    }
+    const rarities = Array.from(
+      { length: 300 },
+      (_, seed) => rollLootItem(20, { rolls: seededRandom(seed), rarityOn: true }).rarity,
+    );
+    expect(new Set(rarities)).toEqual(new Set([undefined, 'magic']));
+  });
+
+  it('keeps what it is when nothing can be more of it', () => {
+    const loaf = makeByName('Bread');
+    expect(applyRarity({ ...loaf }, 'rare', Math.random)).toEqual(loaf);
+  });
+});
+
+describe('a shop', () => {
+  it('never pays more than it asks, whoever haggles', () => {
+    const ada = testCharacter();
+    for (const building of [BUILDING.GeneralStore, BUILDING.PawnShop, BUILDING.WeaponSmith]) {
+      for (const quality of [1, 20]) {
+        ada.skills.Mercantile = quality === 1 ? 200 : 0;
+        for (const item of stockShop(building, quality, seededRandom(quality))) {
+          expect(buyingPrice(ada, item, quality)).toBeGreaterThan(sellingPrice(ada, item, quality));
+        }
+      }
+    }
+  });
+
+  it('lets everything change hands or nothing', () => {
+    const shop: Shop = {
+      building: BUILDING.WeaponSmith,
+      quality: 10,
+      shelves: [makeByName('Mithril:Greatsword')],
+    };
+    const dagger = makeByName('Dagger');
+    const ada = testCharacter({ gold: 50, items: [dagger] });
+    equipItem(ada, dagger);
+    const wish = { buy: [...shop.shelves], sell: [dagger] };
+    expect([trade(ada, shop, wish), ada.gold, ada.items, shop.shelves]).toEqual([
+      'tooPoor',
+      50,
+      [dagger],
+      wish.buy,
+    ]);
+    ada.gold = 100_000;
+    const total = ada.gold;
+    expect([trade(ada, shop, wish), ada.items, shop.shelves, dagger.equipSlot]).toEqual([
+      null,
+      wish.buy,
+      [dagger],
+      null,
+    ]);
+    expect(ada.gold).toBeLessThan(total);
+    expect(trade(ada, shop, wish)).toBe('gone');
+    expect(trade(ada, shop, { buy: [], sell: [{ ...dagger, questItem: true }] })).toBe('gone');
+  });
+});

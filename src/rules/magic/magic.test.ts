@@ -1,0 +1,387 @@
+import { describe, expect, it, vi } from 'vitest';
+import { FOE } from '../../core/codes/foes';
+import { seededRandom } from '../../core/random';
+import { attributeOf, isAffected } from '../character/attributes';
+import type { Entity, SpellEffect, SpellRecord } from '../entity';
+import { createFoe } from '../foes/createFoe';
+import { powerType } from '../items/artifacts';
+import { equipItem, unequipItem } from '../items/equip';
+import { makeByName, makeItem } from '../items/makeItem';
+import { testCharacter } from '../testCharacter';
+import { addEffect, passMinutes } from './activeEffects';
+import { cureInfections } from './afflictions';
+import { attributeModifierSlots } from './attributeSlots';
+import { applySpell, payForSpell } from './cast';
+import { contractDisease, contractLineage, cureDiseases, sickenOver } from './diseases';
+import { effectType } from './effects';
+import { ItemMaker, itemEnchantmentPower } from './enchanting';
+import { isDiseaseImmune, isParalysisImmune } from './immunities';
+import { createLycanthropyCurse, grantLycanthropySpell, morphSelf } from './lycanthropy';
+import {
+  drink,
+  makePotion,
+  matchIngredientRecipe,
+  modPotionBundle,
+  POTIONS,
+  registerModPotion,
+} from './potions';
+import { consumeSoulVessel } from './soulVessels';
+import { reducedSpellCost } from './spellCost';
+import { normalizeSpellRecord, readForeignSpell } from './spellRecord';
+import { SPELLS, spellOf } from './spells';
+import { consumeRacialOverridePending } from './vampirism';
+
+const always = () => 0;
+const never = () => 0.999;
+const spell = (name: string): SpellRecord => SPELLS.find((known) => known.name === name)!;
+
+describe('a spell', () => {
+  it('is paid for, hurts by its caster’s level, and spares whom its element cannot touch', () => {
+    const ada = testCharacter({ magicka: 100, maxMagicka: 100, level: 10 }, 'breton', 'Mage');
+    const fire = createFoe(FOE.FireAtronach, 1, seededRandom(1));
+    const ice = createFoe(FOE.IceAtronach, 1, seededRandom(1));
+    const before = ada.magicka;
+    expect(payForSpell(ada, spell('Fireball'))).toBeNull();
+    expect(ada.magicka).toBeLessThan(before);
+    expect(applySpell(ada, fire, spell('Fireball'), never).hits).toMatchObject([{ outcome: 'immune' }]);
+    const [hit] = applySpell(ada, ice, spell('Fireball'), never).hits;
+    // 12 at level 0, 2 more for every second of 10 levels, and half as much again against ice.
+    expect([hit?.magnitude, ice.maxHealth - ice.health]).toEqual([33, 33]);
+  });
+
+  it('is drunk, thrown back or shrugged off as a whole', () => {
+    const strike = (kind: string) => {
+      const ada = testCharacter({ level: 5 }, 'breton', 'Mage');
+      const target = testCharacter({ magicka: 0 });
+      addEffect(target, { kind, source: 'x', name: '', magnitude: 100, minutesLeft: 5 });
+      const { kept } = applySpell(ada, target, spell('Fireball'), always);
+      return [kept, target.health === target.maxHealth, ada.health < ada.maxHealth, target.magicka > 0];
+    };
+    expect(strike('spellAbsorption')).toEqual(['absorbed', true, false, true]);
+    expect(strike('spellReflection')).toEqual(['reflected', true, true, false]);
+    expect(strike('spellResistance')).toEqual(['resisted', true, false, false]);
+  });
+
+  it('costs the silent, the held and the drained nothing, for they cannot cast', () => {
+    const ada = testCharacter({}, 'breton', 'Mage');
+    const cost = (changes: () => void) => {
+      changes();
+      const before = ada.magicka;
+      return [payForSpell(ada, spell('Fireball')), before - ada.magicka];
+    };
+    const lay = (kind: string) => () =>
+      addEffect(ada, { kind, source: 'x', name: '', magnitude: 0, minutesLeft: 1 });
+    expect(cost(lay('silence'))).toEqual(['silenced', 0]);
+    expect(cost(lay('paralyze'))).toEqual(['held', 0]);
+    passMinutes(ada, 0, 1);
+    expect(cost(() => (ada.magicka = 1))).toEqual(['tooCostly', 0]);
+  });
+});
+
+describe('time', () => {
+  it('does the same in one long step as in many short ones', () => {
+    const healthAfter = (steps: number) => {
+      const ada = testCharacter({ health: 10 });
+      addEffect(ada, { kind: 'regenerate', source: 'a', name: '', magnitude: 2, minutesLeft: 4.5 });
+      addEffect(ada, {
+        kind: 'continuousDamage',
+        source: 'b',
+        name: '',
+        magnitude: 1,
+        minutesLeft: 3,
+        target: 'health',
+      });
+      for (let step = 0; step < steps; step++) {
+        passMinutes(ada, 100.3 + (step * 20) / steps, 100.3 + ((step + 1) * 20) / steps);
+      }
+      return [ada.health, ada.activeEffects.length];
+    };
+    expect(healthAfter(1)).toEqual([10 + 4 * 2 - 3, 0]);
+    expect(healthAfter(777)).toEqual(healthAfter(1));
+  });
+});
+
+describe('worn magic', () => {
+  const ring = (...enchantments: [string, number][]) => ({
+    ...makeByName('Ring'),
+    enchantments: enchantments.map(([key, param]) => ({ type: powerType(key), param })),
+  });
+
+  it('lasts while it is worn, of each thing by itself', () => {
+    const ada = testCharacter();
+    const rings = [ring(['CastWhenHeld', 42]), ring(['CastWhenHeld', 42], ['Luck', 5])];
+    ada.items.push(...rings);
+    for (const item of rings) equipItem(ada, item);
+    passMinutes(ada, 0, 100_000);
+    unequipItem(ada, rings[0]!);
+    expect([isAffected(ada, 'waterBreathing'), attributeOf(ada, 'luck')]).toEqual([true, 55]);
+    unequipItem(ada, rings[1]!);
+    expect([isAffected(ada, 'waterBreathing'), attributeOf(ada, 'luck')]).toEqual([false, 50]);
+  });
+
+  it('stops at a power that nobody knows, and sleeps until it is identified', () => {
+    const ada = testCharacter();
+    const strange = {
+      ...ring(['Luck', 5]),
+      enchantments: [
+        { type: 999, param: 1 },
+        { type: powerType('Luck'), param: 5 },
+      ],
+    };
+    const unknown = { ...ring(['Speed', 5]), unidentified: true };
+    ada.items.push(strange, unknown);
+    equipItem(ada, strange);
+    equipItem(ada, unknown);
+    expect([attributeOf(ada, 'luck'), attributeOf(ada, 'speed')]).toEqual([50, 50]);
+  });
+
+  it('never drains the spell points that one has', () => {
+    const ada = testCharacter({}, 'breton', 'Mage');
+    const well = ring(['ExtraSpellPoints', 50]);
+    ada.items.push(well);
+    const most = ada.maxMagicka;
+    equipItem(ada, well);
+    ada.magicka = ada.maxMagicka;
+    unequipItem(ada, well);
+    expect([ada.magicka, ada.maxMagicka]).toEqual([most + 50, most]);
+  });
+});
+
+describe('an illness', () => {
+  const DAY = 1440;
+
+  it('shows after its time, takes a little every day, never kills, and gives everything back when cured', () => {
+    const ada = testCharacter();
+    contractDisease(ada, 8, 0, always);
+    sickenOver(ada, 0, DAY);
+    expect(attributeOf(ada, 'endurance')).toBe(50);
+    sickenOver(ada, DAY, 3 * DAY);
+    expect(attributeOf(ada, 'endurance')).toBe(50 - 2 * 4);
+    sickenOver(ada, 3 * DAY, 400 * DAY);
+    expect([attributeOf(ada, 'endurance'), ada.health]).toEqual([20, 1]);
+    cureDiseases(ada);
+    expect(attributeOf(ada, 'endurance')).toBe(50);
+  });
+
+  it.each<[string, Partial<Entity>, boolean, boolean]>([
+    ['anybody', {}, false, false],
+    ['a Sun Elf', { race: 'sunelf' }, true, false],
+    ['a Sun Elf who is no player', { race: 'sunelf', isPlayer: false }, false, false],
+    ['a Wood Elf', { race: 'woodelf' }, false, true],
+    ['a werewolf', { racialOverride: { kind: 'werewolf', fedAt: 0 } }, false, true],
+    [
+      'a cured vampire',
+      { racialOverride: { kind: 'vampire', fedAt: 0, ended: true, immuneParalysis: true } },
+      false,
+      false,
+    ],
+    ['a vampire', { racialOverride: { kind: 'vampire', fedAt: 0, immuneParalysis: true } }, true, true],
+    ['somebody bitten', { racialOverridePending: 'vampire' }, false, true],
+  ])('or paralysis takes hold of %s or not', (_, changes, paralysis, disease) => {
+    const character = testCharacter(changes);
+    expect([isParalysisImmune(character), isDiseaseImmune(character)]).toEqual([paralysis, disease]);
+  });
+
+  it('of the class weighs more than the race', () => {
+    const elf = testCharacter({ race: 'sunelf' });
+    elf.career = { ...elf.career, tolerances: { Paralysis: 'LowTolerance' } };
+    expect(isParalysisImmune(elf)).toBe(false);
+  });
+});
+
+describe('the beast', () => {
+  it('comes three days after the bite, unless the blood is cured in time', () => {
+    const bitten = () => {
+      const ada = testCharacter();
+      contractLineage(ada, 'werewolf', 100);
+      return ada;
+    };
+    const [late, cured] = [bitten(), bitten()];
+    expect(cureInfections(cured)).toEqual({ vampire: false, were: false, blood: 1 });
+    expect(cureInfections(cured)).toEqual({ vampire: false, were: false, blood: 0 });
+    const due = 100 + 3 * 1440;
+    expect(consumeRacialOverridePending(late, due - 1)).toBeNull();
+    expect(consumeRacialOverridePending(late, due)?.kind).toBe('werewolf');
+    expect(consumeRacialOverridePending(cured, due)).toBeNull();
+    expect(cureInfections(late)).toEqual({ vampire: false, were: true, blood: 0 });
+  });
+
+  it('changes shape once a day and takes its strength along', () => {
+    const ada = testCharacter();
+    createLycanthropyCurse(ada, 'werewolf', 0);
+    expect([morphSelf(ada, 10), attributeOf(ada, 'strength')]).toEqual([true, 70]);
+    expect([morphSelf(ada, 20), attributeOf(ada, 'strength')]).toEqual([true, 50]);
+    expect([morphSelf(ada, 30), morphSelf(ada, 10 + 1440)]).toEqual([false, true]);
+  });
+
+  it('knows its spell once, whatever the record calls it', () => {
+    const ada = testCharacter({ spells: [] });
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+    expect(grantLycanthropySpell(ada, () => undefined)).toBe(false);
+    expect(warn).toHaveBeenCalledOnce();
+    warn.mockRestore();
+    const record = () => ({ spellName: '!Moonlit', effects: spellOf(92)!.effects });
+    expect([grantLycanthropySpell(ada, record), grantLycanthropySpell(ada, record)]).toEqual([true, true]);
+    expect(ada.spells).toMatchObject([{ name: 'Moonlit', tag: 'lycanthrope', minimumCastingCost: true }]);
+  });
+});
+
+it('reads and writes everything that holds an attribute down', () => {
+  const ada = testCharacter();
+  const common = { source: '', name: '', minutesLeft: 9 };
+  ada.activeEffects.push(
+    { ...common, kind: 'drainAttribute', stat: 'luck', magnitude: 5 },
+    { ...common, kind: 'drainAttribute', stat: 'speed', magnitude: 7 },
+    { ...common, kind: 'disease', magnitude: 0, statMods: {} },
+  );
+  const slots = attributeModifierSlots(ada, 'luck');
+  expect(slots.map((slot) => slot.read())).toEqual([0, -5]);
+  slots[0]!.write(-3);
+  slots[1]!.write(-2);
+  expect(attributeOf(ada, 'luck')).toBe(45);
+});
+
+const heal: SpellEffect = { type: effectType('heal') };
+
+describe('a spell record', () => {
+  it.each<[string, unknown, unknown]>([
+    ['keeps its first three good effects', [{ type: -1 }, heal, heal, heal, heal], [heal, heal, heal]],
+    ['with no good effect is refused', [{ type: 1.5 }, null, { type: '3' }], undefined],
+  ])('%s', (_, effects, kept) => {
+    expect(normalizeSpellRecord({ effects })?.effects).toEqual(kept);
+  });
+
+  it('takes plain values for those that cannot be', () => {
+    const raw = { element: 2.5, rangeType: 5, icon: -1, effects: [heal] };
+    expect(normalizeSpellRecord(raw)).toEqual({
+      name: '',
+      element: 4,
+      rangeType: 1,
+      icon: 0,
+      effects: [heal],
+    });
+  });
+
+  it('of a stranger is refused for a figure that would poison the rules', () => {
+    const foreign = (effect: object) => readForeignSpell({ name: 'x', effects: [{ ...heal, ...effect }] });
+    expect(foreign({ magnitudeMin: 5, evil: 1 })?.effects).toEqual([{ ...heal, magnitudeMin: 5 }]);
+    expect([
+      foreign({ magnitudeMin: Number.NaN }),
+      foreign({ magnitudeMax: 1e9 }),
+      foreign({ chanceBase: '9' }),
+    ]).toEqual([null, null, null]);
+  });
+});
+
+it.each<[string, Partial<Entity>, number]>([
+  ['focus takes at most 30 percent', { focus: 45 }, 70],
+  [
+    'focus and powers together at most 50',
+    {
+      focus: 30,
+      powers: [
+        { power: { kind: 'conduit', less: 15 } },
+        { power: { kind: 'school', less: 10, school: 'Destruction' } },
+      ],
+    },
+    50,
+  ],
+  [
+    'a school’s power leaves other schools alone',
+    { powers: [{ power: { kind: 'school', less: 10, school: 'Illusion' } }] },
+    100,
+  ],
+  [
+    'mastery is worth more below half of one’s magic',
+    { magicka: 49, powers: [{ power: { kind: 'mastery', less: 5, low: 20 } }] },
+    80,
+  ],
+  [
+    'and less at exactly half',
+    { magicka: 50, powers: [{ power: { kind: 'mastery', less: 5, low: 20 } }] },
+    95,
+  ],
+  ['nothing ever makes a spell dearer', { focus: -40 }, 100],
+  ['foes pay in full', { isPlayer: false, focus: 30 }, 100],
+])('%s', (_, changes, cost) => {
+  const ada = { ...testCharacter(), maxMagicka: 100, ...changes };
+  expect(reducedSpellCost(ada, 100, spell('Fireball'))).toBe(cost);
+});
+
+it('spends a soul trap before the star, and one of a stack', () => {
+  const trap = (count: number, soul: number | null) => ({ ...makeItem(274, count), trappedSoulType: soul });
+  const star = { ...makeItem(141), trappedSoulType: 5 };
+  const items = [trap(1, 4), star, trap(2, 5)];
+  expect([43, -1, null].map((soul) => consumeSoulVessel(items, soul))).toEqual([null, null, null]);
+  expect([consumeSoulVessel(items, 5), consumeSoulVessel(items, 5)]).toMatchObject([
+    { stackCount: 1 },
+    { stackCount: 1 },
+  ]);
+  expect(star.trappedSoulType).toBe(5);
+  expect([consumeSoulVessel(items, 5), star.trappedSoulType]).toEqual([star, null]);
+  expect(items).toHaveLength(2);
+});
+
+describe('a potion', () => {
+  it('heals, and one of the stack is gone', () => {
+    const ada = testCharacter({ health: 1, items: [{ ...makePotion('healing'), stackCount: 2 }] });
+    drink(ada, ada.items[0]!, never);
+    expect([ada.health, ada.items[0]?.stackCount]).toEqual([31, 1]);
+    expect(drink(ada, makePotion('healing'))).toBeNull();
+  });
+
+  it('comes of its ingredients in any order, but of no others', () => {
+    const { recipe } = POTIONS[0]!;
+    const keys = recipe.ingredients.map(String);
+    const [a = '', b = '', c = ''] = keys;
+    expect(matchIngredientRecipe(recipe, [c, a, b])).toEqual([c, a, b].map((key) => ({ key, n: 1 })));
+    expect(
+      [
+        [a, a, b],
+        [a, b],
+        [a, b, 'x'],
+        [a, b, c, c],
+      ].map((offer) => matchIngredientRecipe(recipe, offer)),
+    ).toEqual([null, null, null, null]);
+    const twice = { ingredients: [1, 2, 1], key: '1+1+2' };
+    expect(matchIngredientRecipe(twice, ['1', '2', '1'])).toEqual([
+      { key: '1', n: 2 },
+      { key: '2', n: 1 },
+    ]);
+  });
+
+  it('of a mod names its effects by number or by key', () => {
+    registerModPotion({
+      id: 'm',
+      displayName: 'Fizz',
+      effect: '12,3',
+      secondary: ['12, 3', 'Glow'],
+      settings: { chanceBase: 50 },
+    });
+    expect(modPotionBundle('m')?.effects).toMatchObject([
+      { type: 12, subType: 3, chanceBase: 50 },
+      { type: -1, key: '12, 3' },
+      { type: -1, key: 'Glow' },
+    ]);
+    expect(modPotionBundle('n')).toBeNull();
+  });
+});
+
+it('lets a thing carry what its kind and its metal allow, and no more', () => {
+  const lookup = () => ({ ...makeItem(0), enchantmentPoints: 100 }) as never;
+  const power = (name: string) => itemEnchantmentPower(makeByName(name), lookup);
+  expect([power('Silver:Dagger'), power('Iron:Dagger'), power('Silver:Helm'), power('Ring')]).toEqual([
+    150, 100, 150, 100,
+  ]);
+  expect(() => itemEnchantmentPower(null)).toThrow('itemEnchantmentPower: item is null');
+
+  const ada = testCharacter({ gold: 100_000, items: [makeByName('Ring')] });
+  const counter = new ItemMaker(ada);
+  counter.item = ada.items[0]!;
+  equipItem(ada, counter.item);
+  counter.powers = [{ type: powerType('Luck'), param: 50 }];
+  expect([counter.make(), ada.gold]).toEqual([null, 100_000]);
+  counter.powers = [{ type: powerType('Luck'), param: 5 }];
+  const made = counter.make('Chance');
+  expect([ada.items, ada.gold < 100_000, ada.equip.slots.includes(made)]).toEqual([[made], true, false]);
+});

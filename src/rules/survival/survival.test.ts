@@ -1,0 +1,130 @@
+import { describe, expect, it } from 'vitest';
+import { BUILDING } from '../../core/codes/places';
+import { extraLootCount } from '../crafts/foragingLaw';
+import type { Entity } from '../entity';
+import { makeByName } from '../items/makeItem';
+import { testCharacter } from '../testCharacter';
+import { bandage } from './bandage';
+import { recoverHour } from './recovery';
+import { type RestHooks, RestSession, restPreview } from './rest';
+import { ensureSurvival } from './survivalRecord';
+
+describe('a rest', () => {
+  const tired = { health: 41, maxHealth: 100, fatigue: 130, maxFatigue: 100, magicka: 0 };
+
+  it('is foretold by where one lies, never above what one can have', () => {
+    expect(restPreview(tired, { bed: true })).toEqual({
+      health: { from: 41, to: 100 },
+      fatigue: { from: 130, to: 100 },
+      magicka: null,
+    });
+    expect(restPreview(tired, {})?.health).toEqual({ from: 41, to: 71 });
+    expect(restPreview({ maxHealth: 100, maxMagicka: 10 }, {})).toMatchObject({
+      health: { to: 50 },
+      magicka: { to: 5 },
+    });
+    expect(restPreview(null)).toBeNull();
+  });
+
+  it('of a night makes one whole again', () => {
+    const ada = testCharacter({ health: 1, fatigue: 0, magicka: 0 });
+    for (let hour = 0; hour < 8; hour++) recoverHour(ada);
+    expect([ada.health, ada.fatigue, ada.magicka]).toEqual([ada.maxHealth, ada.maxFatigue, ada.maxMagicka]);
+  });
+
+  function listening(hooks: RestHooks = {}): { session: RestSession; calls: string[] } {
+    const calls: string[] = [];
+    const note = (name: string) => () => void calls.push(name);
+    const session = new RestSession({
+      camp: { open: (night) => calls.push(`open ${night}`), settle: note('settle') },
+      onRentExpired: note('rent'),
+      onNightSlept: note('night'),
+      onRestFinished: note('finished'),
+      vitals: () => testCharacter({ health: 9 }),
+      ...hooks,
+    });
+    return { session, calls };
+  }
+
+  it.each<[string, RestHooks, object, string, boolean]>([
+    [
+      'in the street of a town',
+      { restPlace: () => ({ inTownOutside: true }) },
+      { point: 1 },
+      'refused',
+      true,
+    ],
+    ['away from any camp', {}, {}, 'refused', true],
+    ['where the camp refuses', { start: () => false }, { point: 1 }, 'menu', true],
+    [
+      'as a meditation, even in town',
+      { restPlace: () => ({ inTownOutside: true }) },
+      { meditate: true },
+      'channel',
+      false,
+    ],
+    ['at a camp', {}, { point: 1 }, 'channel', false],
+  ])('%s begins or not', (_, hooks, request, state, loiterOffered) => {
+    const { session, calls } = listening(hooks);
+    session.startAct(request);
+    expect([session.state, session._loiterOffer]).toEqual([state, loiterOffered]);
+    expect(calls).toEqual(state === 'channel' && !('meditate' in request) ? ['open false'] : []);
+  });
+
+  it.each<[string, 'rest' | 'loiter', number, object, string[], string]>([
+    ['a night', 'rest', 6, { text: 'You wake.' }, ['settle', 'night'], 'ended'],
+    ['a nap without a word', 'rest', 5, {}, ['settle', 'finished'], 'closed'],
+    ['a day in a doorway', 'loiter', 8, { text: 'Enough.' }, ['settle'], 'ended'],
+    [
+      'a death',
+      'rest',
+      7,
+      { died: true, rentExpired: true, text: 'x' },
+      ['settle', 'rent', 'night', 'finished'],
+      'closed',
+    ],
+  ])('ends %s', (_, mode, hours, report, heard, state) => {
+    const { session, calls } = listening();
+    session.begin(mode);
+    for (let hour = 0; hour < hours; hour++) session.hourPassed();
+    session._end(report);
+    expect([calls, session.state]).toEqual([heard, state]);
+  });
+});
+
+it('mends the record of a character’s needs field by field', () => {
+  const ada: Pick<Entity, 'survival'> = {};
+  const fresh = ensureSurvival(ada, 500);
+  expect([fresh.lastAte, fresh.awakeSince, ada.survival]).toEqual([500, 500, fresh]);
+  const notes = { seen: true };
+  Object.assign(fresh, { thirst: Number.NaN, wet: 7, notes });
+  expect(ensureSurvival(ada, 900)).toMatchObject({ thirst: 0, wet: 7, lastAte: 500, notes });
+  (ada as { survival: unknown }).survival = 3;
+  expect(ensureSurvival(ada, 900).lastAte).toBe(900);
+});
+
+it('heals by a bandage that one has, once', () => {
+  const bandages = { ...makeByName('Bandage'), stackCount: 2 };
+  const ada = testCharacter({ health: 1, items: [bandages] });
+  const [first, second] = [bandage(bandages, ada.items, ada), bandage(bandages, ada.items, ada)];
+  expect([first, ada.items]).toEqual([second, []]);
+  const { health } = ada;
+  expect([bandage(bandages, ada.items, ada), ada.health]).toEqual([{ kind: 'bandaged', healed: 0 }, health]);
+  expect([health, bandage(bandages, ada.items, ada, false)]).toEqual([1 + 2 * first!.healed, null]);
+});
+
+it.each<[string, number, number[], number, number]>([
+  ['ShopShelves', BUILDING.PawnShop, [0.99], 0, 1],
+  ['ShopShelves', BUILDING.GeneralStore, [0.5], 1, 1],
+  ['ShopShelves', BUILDING.GeneralStore, [0.49], 0, 1],
+  ['ShopShelves', BUILDING.Armorer, [0.99], 0, 0],
+  ['HouseContainers', BUILDING.Palace, [0.2, 0.99], 0, 2],
+  ['HouseContainers', BUILDING.House1, [0.2, 0.99], 0, 1],
+  ['HouseContainers', BUILDING.House1, [0.1, 0.99], 1, 2],
+  ['CorpseMarker', BUILDING.House1, [0], 0, 0],
+])('%s of building %i: extra loot by the draws %j', (containerType, buildingType, draws, count, drawn) => {
+  let used = 0;
+  const random = () => draws[used++] ?? 0;
+  expect(extraLootCount({ containerType, buildingType }, random)).toEqual({ table: 'common', count });
+  expect(used).toBe(drawn);
+});
