@@ -10,6 +10,7 @@ import { makeByName } from '../items/makeItem';
 import { addEffect } from '../magic/activeEffects';
 import { testCharacter } from '../testCharacter';
 import { armourAt } from './body';
+import { combatCard } from './combatCard';
 import {
   bonusOrPenaltyByEnemyType,
   calculateAttackDamage,
@@ -124,6 +125,20 @@ describe('a blow', () => {
     setPlayerAttackHook(({ damage: full }) => full + 100);
     expect(calculateAttackDamage(ada, orc, { random: lucky })).toBeGreaterThan(100);
   });
+});
+
+it('promises on the combat card what a thousand blows do', () => {
+  const [ada, orc] = [testCharacter(), foe(FOE.Orc)];
+  const axe = makeByName('Steel:Battle Axe');
+  ada.items.push(axe);
+  equipItem(ada, axe);
+  const { perSwing, hit } = combatCard(ada, orc, axe);
+  expect(hit.attack + hit.adjustments + hit.foeArmour + hit.foeDodging).toBeCloseTo(hit.total, -1);
+  const random = seededRandom(2);
+  const blows = Array.from({ length: 4000 }, () =>
+    calculateAttackDamage({ ...ada, isPlayer: false }, orc, { weapon: { ...axe }, random }),
+  );
+  expect(blows.reduce((sum, damage) => sum + damage, 0) / blows.length / perSwing).toBeCloseTo(1, 1);
 });
 
 it('computes through a formula’s replacement from then on', () => {

@@ -1,0 +1,109 @@
+/** The figures of the combat card: what a weapon does against a foe, row by row, and how well one is covered. */
+
+import { attributeOf, skillOf } from '../character/attributes';
+import type { Entity, Skill } from '../entity';
+import type { ItemRecord } from '../items/item';
+import { materialOf } from '../items/materials';
+import { isTwoHanded } from '../items/weapons';
+import { type Blow, SWINGS, type Swing } from './blow';
+import { armourValueAt, meanArmourValue, STRUCK_BODY_PARTS, struckBodyPartTable } from './body';
+import { damageModifier, entityMaxEncumbrance } from './characterValues';
+import {
+  baseDamageMax,
+  baseDamageMin,
+  damageSpan,
+  handToHandMaxDamage,
+  handToHandMinDamage,
+} from './damageRules';
+import {
+  criticalStrike,
+  type HitChance,
+  hitChance,
+  proficiencyModifiers,
+  racialModifiers,
+  weaponSkillOf,
+} from './hitRules';
+
+export interface CombatCard {
+  readonly weapon: ItemRecord | null;
+  readonly skill: Skill;
+  readonly skillValue: number;
+  /** Rows of the hit chance, averaged over where blows land; the total counts the critical roll too. */
+  readonly hit: HitChance;
+  readonly damage: { readonly min: number; readonly max: number; readonly average: number };
+  /** Expected damage of one swing. */
+  readonly perSwing: number;
+  readonly critical: { readonly chance: number; readonly hit: number };
+  /** Chance in percent of triple damage from behind; null for whoever has not learnt it. */
+  readonly backstab: number | null;
+  readonly swings: readonly { readonly swing: Swing; readonly damage: number; readonly hit: number }[];
+  /** What the damage is made of. */
+  readonly parts: {
+    readonly roll: { readonly min: number; readonly max: number };
+    readonly strength: number;
+    readonly material: number;
+    readonly proficiency: number;
+    readonly race: number;
+    readonly twoHanded: boolean;
+  };
+  readonly armour: { readonly mean: number; readonly byPart: readonly { part: string; value: number }[] };
+  readonly dodging: number;
+  readonly carryLimit: number;
+}
+
+const BACKSTAB_FROM = 2;
+
+function averageHit(attacker: Entity, target: Entity, blow: Blow): HitChance {
+  const rows = struckBodyPartTable.map((part) => hitChance(attacker, target, blow, part));
+  const mean = (of: (row: HitChance) => number) =>
+    Math.round(rows.reduce((sum, row) => sum + of(row), 0) / rows.length);
+  const { chance, hit } = criticalStrike(attacker);
+  return {
+    attack: mean((row) => row.attack),
+    adjustments: mean((row) => row.adjustments),
+    foeArmour: mean((row) => row.foeArmour),
+    foeDodging: mean((row) => row.foeDodging),
+    total: mean((row) => row.total + (Math.min(97, row.total + hit) - row.total) * (chance / 100)),
+  };
+}
+
+export function combatCard(attacker: Entity, target: Entity, weapon: ItemRecord | null): CombatCard {
+  const blow: Blow = { weapon };
+  const skill = weaponSkillOf(weapon);
+  const span = damageSpan(attacker, blow);
+  const damage = { min: Math.max(1, span.min), max: Math.max(1, span.max), average: 0 };
+  damage.average = (damage.min + damage.max) / 2;
+  const hit = averageHit(attacker, target, blow);
+  const fists = skillOf(attacker, 'HandToHand');
+  const backstab = skillOf(attacker, 'Backstabbing');
+  const bySwing = Object.entries(SWINGS) as [Swing, (typeof SWINGS)[Swing]][];
+  return {
+    weapon,
+    skill,
+    skillValue: skillOf(attacker, skill),
+    hit,
+    damage,
+    perSwing: (damage.average * hit.total) / 100,
+    critical: criticalStrike(attacker),
+    backstab: backstab >= BACKSTAB_FROM ? Math.min(100, backstab) : null,
+    swings: bySwing
+      .filter(([swing]) => swing !== 'side')
+      .map(([swing, modifiers]) => ({ swing, ...modifiers })),
+    parts: {
+      roll: weapon
+        ? { min: baseDamageMin(weapon), max: baseDamageMax(weapon) }
+        : { min: handToHandMinDamage(fists), max: handToHandMaxDamage(fists) },
+      strength: damageModifier(attributeOf(attacker, 'strength')),
+      material: weapon ? (materialOf(weapon)?.damage ?? 0) : 0,
+      proficiency: proficiencyModifiers(attacker, weapon).damage,
+      race: racialModifiers(attacker, weapon).damage,
+      twoHanded: weapon !== null && isTwoHanded(weapon),
+    },
+    armour: {
+      mean: meanArmourValue(attacker),
+      byPart: STRUCK_BODY_PARTS.map((part, index) => ({ part, value: armourValueAt(attacker, index) })),
+    },
+    dodging: skillOf(attacker, 'Dodging'),
+    carryLimit: entityMaxEncumbrance(attacker),
+  };
+}
