@@ -18,7 +18,7 @@ import {
 } from '../../../src/core/codes/textures';
 import type { Vec3 } from '../../../src/core/units';
 import { ANIMALS, DECOR, LIGHTS, LOOT, PEOPLE } from '../catalogue';
-import { MeshBuilder, placed } from './kit/mesh';
+import { MeshBuilder, placed, turned } from './kit/mesh';
 
 /** Below lie the models that quests and layouts call by number. */
 const FIRST_MODEL = 100_000;
@@ -148,7 +148,15 @@ export class Stage {
 
   /** Answers the action's number, for the thing that sets it off or obeys it. */
   action(action: Partial<SceneAction> & Pick<SceneAction, 'kind' | 'trigger'>): number {
-    this.part.actions.push({ by: [0, 0, 0], seconds: 0, sound: 0, value: 0, next: -1, ...action });
+    const by = action.by ?? [0, 0, 0];
+    const way = this.#place([0, 0, 0], 0).yaw;
+    const turnedBy =
+      action.kind === 'move'
+        ? turned(by, way)
+        : action.kind === 'teleport'
+          ? this.#place(by, 0).position
+          : by;
+    this.part.actions.push({ seconds: 0, sound: 0, value: 0, next: -1, ...action, by: turnedBy });
     return this.part.actions.length - 1;
   }
 

@@ -1,39 +1,75 @@
-/** The squares that dungeons are made of. */
+/** Every square that dungeons are laid out of. */
 
-import type { DungeonBlock } from '../../../../src/assets/records';
-import { FOE } from '../../../../src/core/codes/foes';
-import { Dwelling } from '../interiors/dwelling';
-import type { RoomLook } from '../kit/rooms';
+import type { DungeonBlock, ScenePart } from '../../../../src/assets/records';
+import type { DungeonType } from '../../../../src/core/codes/places';
+import type { Vec3 } from '../../../../src/core/units';
+import { placed } from '../kit/mesh';
 import type { ModelStore } from '../stage';
+import { builtBend, builtDeeps, builtEnd, builtHalls, builtStart } from './built';
+import { Delver, MIDDLE } from './delver';
+import { hollowedBend, hollowedDeeps, hollowedEnd, hollowedHalls, hollowedStart } from './hollowed';
+import { THEMES, type Theme } from './themes';
 
-const STONE: RoomLook = {
-  wall: 'dungeonWall',
-  floor: 'dungeonFloor',
-  ceiling: 'dungeonCeiling',
-  trim: 'ashlar',
+type Plan = (d: Delver) => void;
+
+const PLANS: Readonly<
+  Record<Theme['made'], Readonly<Record<'START' | 'HALLS' | 'DEEPS' | 'ENDS' | 'BEND', Plan>>>
+> = {
+  built: { START: builtStart, HALLS: builtHalls, DEEPS: builtDeeps, ENDS: builtEnd, BEND: builtBend },
+  hollowed: {
+    START: hollowedStart,
+    HALLS: hollowedHalls,
+    DEEPS: hollowedDeeps,
+    ENDS: hollowedEnd,
+    BEND: hollowedBend,
+  },
 };
 
+export type Piece = 'START' | 'HALLS' | 'DEEPS' | `ENDS${0 | 1 | 2 | 3}` | `BEND${0 | 1 | 2 | 3}`;
+
+export function blockName(type: DungeonType, piece: Piece): string {
+  return `${THEMES[type].code}${piece}.RDB`;
+}
+
+/** The same square, turned to the right around its middle. */
+function turnedPart(part: ScenePart, turns: number): ScenePart {
+  const yaw = (turns * Math.PI) / 2;
+  const move = ([x, y, z]: Vec3): Vec3 => placed([x - MIDDLE, y, z - MIDDLE], [MIDDLE, 0, MIDDLE], yaw);
+  const turn = <T extends { readonly position: Vec3 }>(things: readonly T[]): T[] =>
+    things.map((thing) => ({
+      ...thing,
+      position: move(thing.position),
+      ...('yaw' in thing ? { yaw: (thing.yaw as number) + yaw } : {}),
+    }));
+  return {
+    models: turn(part.models),
+    flats: turn(part.flats),
+    doors: part.doors.map((door) => ({ ...door, hinge: move(door.hinge), yaw: door.yaw + yaw })),
+    portals: turn(part.portals),
+    lights: turn(part.lights),
+    markers: turn(part.markers),
+    actions: part.actions,
+  };
+}
+
 export function buildDungeonBlocks(store: ModelStore): DungeonBlock[] {
-  const d = new Dwelling(store, 'first steps', STONE);
-  const cell = d.room([10, 16], [10, 16], { height: 3 });
-  const hall = d.room([16.3, 28], [9, 20], { height: 3.4, vault: 2 });
-  const way = d.room([20.5, 23.5], [20.3, 30], { height: 2.4, vault: 0.9 });
-  const last = d.room([17, 27], [34, 42], { height: 3.6, floor: 1.6, vault: 1.6 });
-  d.door(cell, hall, { at: 13 });
-  d.passage(hall, way, { width: 2.2, height: 2.4, arched: true });
-  d.passage(way, last, { width: 2.2, height: 2.4, arched: true });
-  d.entrance(last, 'north', 22, 'doorIron');
-  d.lamp(cell, 'wallTorch', 10.3, 13, 1.6);
-  d.lamp(hall, 'brazier', 18, 18);
-  d.lamp(hall, 'brazier', 26.5, 10.5);
-  d.lamp(last, 'standingTorch', 18, 41);
-  d.lamp(last, 'standingTorch', 26, 41);
-  d.stage.marker('start', [12, 0, 12], 0.8);
-  d.stage.marker('foe', [25, 0, 17], -2.3, FOE.GiantRat);
-  d.stage.marker('foe', [19, 1.6, 36], 0.5, FOE.SkeletalWarrior);
-  d.stage.marker('treasure', [26.6, 0, 18.6]);
-  d.stage.flat('loot', 'chest', [26.6, 0, 18.6]);
-  d.stage.marker('quest', [18, 0, 11]);
-  d.stage.marker('questItem', [26, 1.6, 35]);
-  return [{ name: 'FIRST.RDB', scene: d.finish() }];
+  const blocks: DungeonBlock[] = [];
+  for (const theme of Object.values(THEMES)) {
+    const plans = PLANS[theme.made];
+    const draw = (piece: keyof typeof plans): ScenePart => {
+      const d = new Delver(store, `${theme.code}${piece}`, theme);
+      plans[piece](d);
+      return d.finish();
+    };
+    for (const piece of ['START', 'HALLS', 'DEEPS'] as const) {
+      blocks.push({ name: `${theme.code}${piece}.RDB`, scene: draw(piece) });
+    }
+    for (const piece of ['ENDS', 'BEND'] as const) {
+      const part = draw(piece);
+      for (const turns of [0, 1, 2, 3]) {
+        blocks.push({ name: `${theme.code}${piece}${turns}.RDB`, scene: turnedPart(part, turns) });
+      }
+    }
+  }
+  return blocks;
 }

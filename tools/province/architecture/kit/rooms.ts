@@ -98,6 +98,16 @@ export function onWall(room: Room, side: WallSide, at: number, y = room.floor): 
   return [side === 'east' ? room.x[1] : room.x[0], y, at];
 }
 
+/** Height of the ceiling over a point, vaults included. */
+export function ceilingAt(room: Room, x: number, z: number): number {
+  const top = room.floor + room.height;
+  if (!room.vault) return top;
+  const [width, depth] = [room.x[1] - room.x[0], room.z[1] - room.z[0]];
+  const [at, [from, to]] = width > depth ? [z, room.z] : [x, room.x];
+  const aside = (2 * at - from - to) / (to - from);
+  return top + room.vault * Math.sqrt(Math.max(0, 1 - aside * aside));
+}
+
 export class Hollow {
   readonly #rooms = new Map<Room, RoomHoles>();
   readonly #ways: Way[] = [];
@@ -263,6 +273,9 @@ function drawVault(b: MeshBuilder, room: Room, rise: number): void {
   });
 }
 
+/** Ways reach into their rooms by a hair, so that no light falls through where they meet. */
+const SEAM = 0.002;
+
 function drawWay(b: MeshBuilder, way: Way): void {
   const { length, rise, width, height, look } = way;
   const half = width / 2;
@@ -271,10 +284,10 @@ function drawWay(b: MeshBuilder, way: Way): void {
       drawStairs(b, look.floor, -half, half, rise, length);
     } else {
       b.face(look.floor, [
-        [-half, 0, 0],
-        [half, 0, 0],
-        [half, 0, length],
-        [-half, 0, length],
+        [-half, 0, -SEAM],
+        [half, 0, -SEAM],
+        [half, 0, length + SEAM],
+        [-half, 0, length + SEAM],
       ]);
     }
     // The ceiling's outline from the right side over the top to the left one.
@@ -295,10 +308,10 @@ function drawWay(b: MeshBuilder, way: Way): void {
       b.face(
         surface,
         [
-          [x0, y0, length],
-          [x0, y0, 0],
-          [x1, y1, 0],
-          [x1, y1, length],
+          [x0, y0, length + SEAM],
+          [x0, y0, -SEAM],
+          [x1, y1, -SEAM],
+          [x1, y1, length + SEAM],
         ].map(([x, y, z]): Vec3 => [x!, y! + (z! > 0 && y! > 0 ? rise : 0), z!]),
       );
     }

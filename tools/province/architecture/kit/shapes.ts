@@ -69,7 +69,12 @@ export function drawColumn(
   bottom: number,
   top: number,
   radius: number,
-  options: { readonly topRadius?: number; readonly sides?: number; readonly capped?: boolean } = {},
+  options: {
+    readonly topRadius?: number;
+    readonly sides?: number;
+    readonly capped?: boolean;
+    readonly footed?: boolean;
+  } = {},
 ): void {
   const sides = options.sides ?? 8;
   const topRadius = options.topRadius ?? radius;
@@ -102,6 +107,12 @@ export function drawColumn(
           [u[0], 0],
         ],
       },
+    );
+  }
+  if (options.footed) {
+    b.face(
+      surface,
+      Array.from({ length: sides }, (_, step) => rim(sides - step, radius, bottom)),
     );
   }
   if (options.capped && topRadius > 0) {

@@ -1,15 +1,54 @@
 import { describe, expect, test } from 'vitest';
-import type { ScenePart } from '../../../../src/assets/records';
-import { buildDungeonBlocks, buildModels, buildTownBlocks } from '../index';
-import { findGap, type PlacedPart, solidsOf, Walk } from './walk';
+import type { MarkerKind, ScenePart } from '../../../../src/assets/records';
+import { CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../../../../src/core/codes/places';
+import { DUNGEON_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
+import type { PlaceRequest } from '../../parts';
+import { buildDungeonBlocks, buildModels, buildTownBlocks, planPlace } from '../index';
+import { placed } from '../kit/mesh';
+import { findGaps, type PlacedPart, solidsOf, Walk } from './walk';
 
 const models = buildModels();
+const dungeonBlocks = new Map(buildDungeonBlocks().map(({ name, scene }) => [name, scene]));
+
+const PLACE: PlaceRequest = {
+  name: 'Somewhere',
+  locationType: LOCATION.Labyrinth,
+  dungeonType: null,
+  climate: CLIMATE.Woodlands,
+  size: 1,
+  port: false,
+  walled: false,
+  capital: false,
+  startingDungeon: false,
+  seed: 0,
+};
+
+function dungeonParts(dungeonType: DungeonType, seed: number): PlacedPart[] {
+  const { dungeon } = planPlace({ ...PLACE, dungeonType, seed });
+  return dungeon!.blocks.map(({ name, x, z }) => {
+    const part = dungeonBlocks.get(name);
+    if (!part) throw new Error(`no block ${name}`);
+    return { part, position: [x * DUNGEON_BLOCK_METRES, 0, z * DUNGEON_BLOCK_METRES], yaw: 0 };
+  });
+}
 
 /** What is wrong with a closed place: everything in it must be reached from where one comes in. */
 function faults(parts: readonly PlacedPart[]): string[] {
   const world = solidsOf(parts, models);
-  const all = parts.flatMap(({ part }) => part.markers);
-  const enter = all.find(({ kind }) => kind === 'enter' || kind === 'start');
+  const all = parts.flatMap(({ part, position, yaw }) => {
+    const here = (at: Vec3): Vec3 => placed(at, position, yaw);
+    return [
+      ...part.markers.map((marker) => ({ ...marker, position: here(marker.position), near: 0.5 })),
+      ...part.portals.map((portal) => ({
+        kind: portal.to,
+        value: -1,
+        position: here(portal.position),
+        near: 0.9,
+      })),
+      ...part.doors.map((door) => ({ kind: 'door', value: -1, position: here(door.hinge), near: 1 })),
+    ];
+  });
+  const enter = all.find(({ kind }) => kind === 'enter');
   if (!enter) return ['no way in'];
   const walk = new Walk(world, enter.position);
   // Ladders join places that no step reaches.
@@ -18,18 +57,9 @@ function faults(parts: readonly PlacedPart[]): string[] {
     if (top && walk.reaches(bottom.position)) walk.goOn(top.position);
   }
   const found = all
-    .filter(({ position }) => !walk.reaches(position))
+    .filter(({ position, near }) => !walk.reaches(position, near))
     .map(({ kind, position }) => `${kind} at ${position.map((v) => v.toFixed(1))} is out of reach`);
-  for (const { doors, portals } of parts.map(({ part }) => part)) {
-    for (const { position } of portals) {
-      if (!walk.reaches(position, 0.9)) found.push(`portal at ${position} is out of reach`);
-    }
-    for (const { hinge } of doors) {
-      if (!walk.reaches(hinge, 1)) found.push(`door at ${hinge.map((v) => v.toFixed(1))} is out of reach`);
-    }
-  }
-  const gap = findGap(world, walk.places);
-  return gap ? [...found, gap] : found;
+  return [...found, ...findGaps(world, walk.places)];
 }
 
 const interiors = new Map<ScenePart, string>();
@@ -44,7 +74,32 @@ describe('one gets everywhere', () => {
   test.each([...interiors])('inside: %#', (interior, name) => {
     expect(faults([{ part: interior, position: [0, 0, 0], yaw: 0 }]), name).toEqual([]);
   });
-  test.each(buildDungeonBlocks().map((block) => [block.name, block] as const))('%s', (_, { scene }) => {
-    expect(faults([{ part: scene, position: [0, 0, 0], yaw: 0 }])).toEqual([]);
+  // One of each plan and of each kind of great room, laid out in every shape.
+  test.each([
+    ['Crypt', 0],
+    ['HumanStronghold', 1],
+    ['Prison', 2],
+    ['DesecratedTemple', 3],
+    ['Laboratory', 4],
+    ['RuinedCastle', 5],
+    ['Mine', 6],
+    ['NaturalCave', 7],
+    ['VolcanicCaves', 8],
+  ] as const)('under the ground: %s', (name, seed) => {
+    expect(faults(dungeonParts(DUNGEON[name], seed))).toEqual([]);
   });
+});
+
+test('every dungeon has a way in and fourteen places for quests', () => {
+  for (const type of Object.values(DUNGEON)) {
+    for (let seed = 0; seed < 12; seed++) {
+      const markers = dungeonParts(type, seed).flatMap(({ part }) => part.markers);
+      const count = (kind: MarkerKind): number => markers.filter((marker) => marker.kind === kind).length;
+      expect([count('enter'), count('start'), count('quest') >= 14], `${type}, ${seed}`).toEqual([
+        1,
+        1,
+        true,
+      ]);
+    }
+  }
 });

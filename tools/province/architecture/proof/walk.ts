@@ -142,18 +142,32 @@ const DIRECTIONS: readonly Vec3[] = [-1, -0.4, 0.1, 0.5, 1].flatMap((y) =>
   }),
 );
 
-/** A place from which one sees out of a closed shell, or sees a wall from behind; null when it is tight. */
-export function findGap(world: SolidWorld, places: readonly Vec3[], every = 23): string | null {
+/** Places from which one sees out of a closed shell, or sees a wall from behind. */
+export function findGaps(world: SolidWorld, places: readonly Vec3[], every = 23): string[] {
+  const gaps: string[] = [];
+  const fault = (eye: Vec3, direction: Vec3): string | null => {
+    const hit = world.raycastHit(eye, direction, 400);
+    if (!Number.isFinite(hit.dist)) return 'nothing';
+    return hit.back ? 'the back of a face' : null;
+  };
   for (let i = 0; i < places.length; i += every) {
     const [x, y, z] = places[i]!;
     // An odd place, so that no ray runs along an edge.
     const eye: Vec3 = [x + 0.0137, y + 1.5171, z + 0.0093];
     for (const direction of DIRECTIONS) {
-      const hit = world.raycastHit(eye, direction, 400);
-      if (Number.isFinite(hit.dist) && !hit.back) continue;
-      const at = eye.map((value) => value.toFixed(1)).join(' ');
-      return `${hit.back ? 'the back of a face' : 'nothing'} seen from ${at} along ${direction.map((v) => v.toFixed(2)).join(' ')}`;
+      const seen = fault(eye, direction);
+      if (!seen) continue;
+      // A ray may slip through where two faces meet; a gap lets its neighbours through as well.
+      const [dx, dy, dz] = direction;
+      const beside: Vec3[] = [
+        [dx + 0.006, dy + 0.004, dz - 0.005],
+        [dx - 0.005, dy - 0.006, dz + 0.004],
+      ];
+      if (beside.some((ray) => !fault(eye, ray))) continue;
+      gaps.push(
+        `${seen} seen from ${eye.map((v) => v.toFixed(1)).join(' ')} along ${direction.map((v) => v.toFixed(2)).join(' ')}`,
+      );
     }
   }
-  return null;
+  return gaps;
 }

@@ -1,0 +1,242 @@
+/** Builds a square of a dungeon: rooms like in any house, and what makes them dangerous. */
+
+import type { DungeonBlock } from '../../../../src/assets/records';
+import { SOUND } from '../../../../src/core/codes/sounds';
+import { DUNGEON_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
+import type { Surface } from '../../catalogue';
+import { Dwelling, hangDoor } from '../interiors/dwelling';
+import { Cave } from '../kit/cave';
+import { ceilingAt, type Doorway, onWall, type Room, type WallSide } from '../kit/rooms';
+import { drawBox, drawColumn } from '../kit/shapes';
+import type { Decor, FlatName, ModelStore } from '../stage';
+import type { Theme } from './themes';
+
+export const SIDE = DUNGEON_BLOCK_METRES;
+export const MIDDLE = SIDE / 2;
+/** Blocks meet here: the ways between them are this wide and high, their floor at 0, in the middle of each side. */
+export const WAY = { width: 3, height: 3 } as const;
+
+function floorAt(ground: Ground, x: number, z: number): number {
+  return ground instanceof Cave ? ground.floorAt(x, z) : ground.floor;
+}
+
+const INTO: Record<WallSide, readonly [number, number]> = {
+  north: [0, -1],
+  south: [0, 1],
+  east: [-1, 0],
+  west: [1, 0],
+};
+
+const SEAM = 0.01;
+
+/** A level room, or a cave whose floor rises and falls. */
+export type Ground = Room | Cave;
+
+export type Spot = readonly [x: number, z: number];
+
+export class Delver extends Dwelling {
+  #clutter = 0;
+
+  constructor(
+    store: ModelStore,
+    name: string,
+    readonly theme: Theme,
+  ) {
+    super(store, name, theme.look);
+  }
+
+  /** A passage from the middle of a side into the block; the neighbour's begins where it ends. */
+  wayIn(side: WallSide, length: number, options: Partial<Omit<Room, 'x' | 'z'>> = {}): Room {
+    const across = [MIDDLE - WAY.width / 2, MIDDLE + WAY.width / 2] as const;
+    // Neighbours overlap by a hair, so that no light falls through between them.
+    const near = [-SEAM, length] as const;
+    const far = [SIDE - length, SIDE + SEAM] as const;
+    const along = side === 'south' || side === 'west' ? near : far;
+    const upright = side === 'south' || side === 'north';
+    const room = this.room(upright ? across : along, upright ? along : across, {
+      height: WAY.height,
+      ...options,
+    });
+    this.hollow.opening(room, side, { at: MIDDLE, above: 0, ...WAY });
+    return room;
+  }
+
+  /** An arch as broad as the narrower of two rooms allows, up to `width`. */
+  arch(a: Room, b: Room, width = 2.4, at?: number): Doorway {
+    const height = Math.min(a.height, b.height, 3);
+    return this.hollow.join(a, b, {
+      width,
+      height,
+      arched: width <= height,
+      ...(at === undefined ? {} : { at }),
+    });
+  }
+
+  hang(
+    a: Room,
+    b: Room,
+    options: { at?: number; lock?: number; leaf?: Surface; action?: number } = {},
+  ): Doorway {
+    const way = this.hollow.join(a, b, {
+      width: 1.2,
+      height: 2.2,
+      ...(options.at === undefined ? {} : { at: options.at }),
+    });
+    hangDoor(
+      this.stage,
+      { ...way, length: Math.min(way.length, 0.3) },
+      options.leaf ?? this.theme.door,
+      options.lock,
+      options.action,
+    );
+    return way;
+  }
+
+  /** A door that looks like the wall around it. Its stones do not quite line up: that is how one finds it. */
+  secretDoor(a: Room, b: Room, at: number, action?: number): void {
+    this.hang(a, b, { at, leaf: a.look.wall, ...(action === undefined ? {} : { action }) });
+  }
+
+  /** A grating in a doorway, drawn up by the action that it obeys. */
+  portcullis(way: Doorway, action: number): void {
+    const { width, height } = way;
+    const model = this.store.named(`portcullis ${width.toFixed(1)} ${height.toFixed(1)}`, (b) => {
+      const w = width / 2 + 0.05;
+      for (const yaw of [0, Math.PI]) {
+        b.within([0, 0, 0], yaw, () => {
+          b.picture(
+            'portcullis',
+            [
+              [-w, 0, -0.002],
+              [w, 0, -0.002],
+              [w, height, -0.002],
+              [-w, height, -0.002],
+            ],
+            Math.max(1, Math.round(width / 2.2)),
+            1,
+          );
+        });
+      }
+      drawBox(b, 'iron', [-w, 0.9, -0.05], [w, 1, 0.05]);
+    });
+    const length = Math.min(way.length, 0.3) / 2;
+    const position: Vec3 = [
+      way.position[0] + Math.sin(way.yaw) * length,
+      way.position[1],
+      way.position[2] + Math.cos(way.yaw) * length,
+    ];
+    this.stage.model(model, position, way.yaw, action);
+  }
+
+  /** Raises a grating; the answer goes to whatever sets it off. */
+  raising(height: number): number {
+    return this.stage.action({
+      kind: 'move',
+      trigger: 'chain',
+      by: [0, height - 0.3, 0],
+      seconds: 3,
+      sound: SOUND.RattleMetallic,
+    });
+  }
+
+  /** A lever on a wall that sets off another action. */
+  lever(room: Room, side: WallSide, at: number, next: number): void {
+    const plate = this.store.named('lever plate', (b) => {
+      drawBox(b, 'iron', [-0.11, -0.26, 0], [0.11, 0.26, 0.06], { hidden: ['south'] });
+    });
+    const handle = this.store.named('lever handle', (b) => {
+      drawBox(b, 'rustyIron', [-0.025, -0.03, 0], [0.025, 0.03, 0.42], { hidden: ['south'] });
+      drawBox(b, 'woodDark', [-0.045, -0.05, 0.36], [0.045, 0.05, 0.56]);
+    });
+    const yaw = { north: Math.PI, east: -Math.PI / 2, south: 0, west: Math.PI / 2 }[side];
+    const position = onWall(room, side, at, room.floor + 1.25);
+    const [dx, dz] = INTO[side];
+    this.stage.model(plate, position, yaw);
+    const pulled = this.stage.action({
+      kind: 'turn',
+      trigger: 'use',
+      by: [0.9, 0, 0],
+      seconds: 0.5,
+      sound: SOUND.ClickMedium,
+      next,
+    });
+    this.stage.model(handle, [position[0] + dx * 0.06, position[1], position[2] + dz * 0.06], yaw, pulled);
+  }
+
+  /** A slab that gives way under a foot; darts or flames follow. */
+  trap(x: number, y: number, z: number, harm: number): void {
+    const slab = this.store.named(`trap ${this.theme.look.floor}`, (b) => {
+      drawBox(b, this.theme.look.floor, [-0.7, 0, -0.7], [0.7, 0.035, 0.7], { hidden: ['bottom'] });
+    });
+    const hurt = this.stage.action({ kind: 'harm', trigger: 'chain', value: harm, sound: SOUND.SwordClang });
+    const sunk = this.stage.action({
+      kind: 'move',
+      trigger: 'step',
+      by: [0, -0.03, 0],
+      seconds: 0.15,
+      sound: SOUND.ClickMedium,
+      next: hurt,
+    });
+    this.stage.model(slab, [x, y, z], 0, sunk);
+  }
+
+  /** A wall torch half a metre from the corner of sight: high enough to walk under. */
+  torch(room: Room, side: WallSide, at: number): void {
+    const [x, y, z] = onWall(room, side, at, Math.min(1.7, room.height - 1));
+    const [dx, dz] = INTO[side];
+    this.stage.lamp('wallTorch', [x + dx * 0.18, y + room.floor, z + dz * 0.18]);
+  }
+
+  /** The theme's own light on the floor. */
+  light(ground: Ground, x: number, z: number): void {
+    this.stage.lamp(this.theme.lamp, [x, floorAt(ground, x, z), z]);
+  }
+
+  /** The next things that belong to this kind of place. */
+  strew(ground: Ground, places: readonly Spot[]): void {
+    for (const [x, z] of places) {
+      const thing: Decor = this.theme.clutter[this.#clutter++ % this.theme.clutter.length]!;
+      const hangs =
+        thing === 'hangingHerbs' ||
+        thing === 'hangingMeat' ||
+        thing === 'chainsHanging' ||
+        thing === 'banner';
+      this.stage.flat('decor', thing, [x, floorAt(ground, x, z) + (hangs ? 1.5 : 0), z]);
+    }
+  }
+
+  foes(ground: Ground, places: readonly Spot[], foe = -1): void {
+    for (const [x, z] of places) {
+      const yaw = Math.atan2(MIDDLE - x, MIDDLE - z);
+      this.stage.marker('foe', [x, floorAt(ground, x, z), z], yaw, foe);
+    }
+  }
+
+  treasure(ground: Ground, x: number, z: number, kind: FlatName<'loot'> = 'chest'): void {
+    this.stage.flat('loot', kind, [x, floorAt(ground, x, z), z]);
+  }
+
+  quests(ground: Ground, people: readonly Spot[], things: readonly Spot[] = []): void {
+    for (const [x, z] of people)
+      this.stage.marker('quest', [x, floorAt(ground, x, z), z], Math.atan2(MIDDLE - x, MIDDLE - z));
+    for (const [x, z] of things) this.stage.marker('questItem', [x, floorAt(ground, x, z), z]);
+  }
+
+  /** Round pillars that carry the roof. */
+  pillars(room: Room, places: readonly Spot[], radius = 0.45): void {
+    const { trim } = room.look;
+    for (const [x, z] of places) {
+      const height = ceilingAt(room, x, z) - room.floor;
+      const model = this.store.named(`dungeon pillar ${trim} ${height.toFixed(1)} ${radius}`, (b) => {
+        const foot = radius * 1.3;
+        drawBox(b, trim, [-foot, 0, -foot], [foot, 0.3, foot], { hidden: ['bottom'] });
+        drawColumn(b, trim, [0, 0], 0.3, height + 0.1, radius);
+      });
+      this.stage.model(model, [x, room.floor, z]);
+    }
+  }
+
+  block(): DungeonBlock {
+    return { name: this.name, scene: this.finish() };
+  }
+}

@@ -1,0 +1,171 @@
+/**
+ * Caves: tunnels and chambers as water and claws leave them. Floor and roof are two skins that meet along the walls,
+ * so that a cave is closed by itself; at the edges of its field it stays open, and something built must stand there.
+ */
+
+import { clamp, mix } from '../../../../src/core/maths/scalar';
+import type { Vec3 } from '../../../../src/core/units';
+import type { Surface } from '../../catalogue';
+import { faceNormal, type MeshBuilder, SURFACE_METRES, type Uv } from './mesh';
+import { rough } from './rock';
+
+/** A stretch of tunnel; with both ends in one place a chamber. */
+export interface Bore {
+  readonly from: readonly [x: number, z: number];
+  readonly to: readonly [x: number, z: number];
+  readonly radius: readonly [number, number];
+  readonly floor: readonly [number, number];
+  readonly height: number;
+}
+
+export interface CaveShape {
+  readonly bores: readonly Bore[];
+  readonly wall: Surface;
+  readonly ground: Surface;
+  readonly roof: Surface;
+  /** From the first to the last line of both x and z. */
+  readonly field: readonly [number, number];
+  readonly seed: number;
+}
+
+const CELL = 1.25;
+/** The roof reaches its height this far from the wall. */
+const RISE = 1.7;
+
+type Point = readonly [x: number, z: number];
+
+interface Place {
+  /** Metres to the wall; negative in the rock. */
+  readonly room: number;
+  readonly floor: number;
+  readonly height: number;
+  /** 0 at the edge of the field, 1 a few steps further in. */
+  readonly inside: number;
+}
+
+/** Smooth noise from -1 to 1 over the ground, a wave every few metres. */
+function wobble(x: number, z: number, size: number, seed: number): number {
+  const [u, v] = [x / size, z / size];
+  const [i, j] = [Math.floor(u), Math.floor(v)];
+  const ease = (t: number): number => t * t * (3 - 2 * t);
+  const [a, b] = [ease(u - i), ease(v - j)];
+  return mix(
+    mix(rough(i, j, seed), rough(i + 1, j, seed), a),
+    mix(rough(i, j + 1, seed), rough(i + 1, j + 1, seed), a),
+    b,
+  );
+}
+
+export class Cave {
+  constructor(readonly shape: CaveShape) {}
+
+  #at(x: number, z: number): Place {
+    let room = Number.NEGATIVE_INFINITY;
+    let weights = 0;
+    let floor = 0;
+    let height = 0;
+    const bend = wobble(x, z, 5, this.shape.seed) * 0.16 + wobble(x, z, 2.2, this.shape.seed + 1) * 0.07;
+    for (const bore of this.shape.bores) {
+      const dx = bore.to[0] - bore.from[0];
+      const dz = bore.to[1] - bore.from[1];
+      const squared = dx * dx + dz * dz;
+      const along =
+        squared === 0 ? 0 : clamp(((x - bore.from[0]) * dx + (z - bore.from[1]) * dz) / squared, 0, 1);
+      const radius = mix(bore.radius[0], bore.radius[1], along);
+      const far = Math.hypot(x - bore.from[0] - dx * along, z - bore.from[1] - dz * along);
+      room = Math.max(room, radius * (1 + bend) - far);
+      const weight = Math.max(0.0001, 1.25 - far / radius) ** 3;
+      weights += weight;
+      floor += weight * mix(bore.floor[0], bore.floor[1], along);
+      height += weight * bore.height;
+    }
+    // At the edge of the field the floor is level: something built begins there.
+    const [first, last] = this.shape.field;
+    const inside = clamp(Math.min(x - first, z - first, last - x, last - z) / 2.5, 0, 1);
+    return { room, floor: (floor / weights) * inside, height: height / weights, inside };
+  }
+
+  floorAt(x: number, z: number): number {
+    const { room, floor, inside } = this.#at(x, z);
+    return floor + wobble(x, z, 3, this.shape.seed + 2) * 0.1 * clamp(room, 0, inside);
+  }
+
+  roofAt(x: number, z: number): number {
+    const { room, floor, height } = this.#at(x, z);
+    const share = 1 - (1 - clamp(room / RISE, 0, 1)) ** 2.4;
+    return floor + share * height * (1 + wobble(x, z, 4, this.shape.seed + 3) * 0.14);
+  }
+
+  draw(b: MeshBuilder): void {
+    const [first, last] = this.shape.field;
+    const cells = Math.round((last - first) / CELL);
+    const size = (last - first) / cells;
+    const line = (i: number): number => first + i * size;
+    const rooms = Array.from({ length: (cells + 1) ** 2 }, (_, i) => {
+      return this.#at(line(i % (cells + 1)), line(Math.floor(i / (cells + 1)))).room;
+    });
+    for (let row = 0; row < cells; row++) {
+      for (let column = 0; column < cells; column++) {
+        const corners = (
+          [
+            [0, 0],
+            [1, 0],
+            [1, 1],
+            [0, 1],
+          ] as const
+        ).map(([dx, dz]) => ({
+          at: [line(column + dx), line(row + dz)] as Point,
+          room: rooms[(row + dz) * (cells + 1) + column + dx]!,
+        }));
+        const outline: { at: Point; edge: boolean }[] = [];
+        corners.forEach((corner, index) => {
+          const next = corners[(index + 1) % 4]!;
+          if (corner.room > 0) outline.push({ at: corner.at, edge: false });
+          if (corner.room > 0 !== next.room > 0) outline.push({ at: crossing(corner, next), edge: true });
+        });
+        if (outline.length > 2) this.#skin(b, outline);
+      }
+    }
+  }
+
+  #skin(b: MeshBuilder, outline: readonly { at: Point; edge: boolean }[]): void {
+    const { ground, wall, roof } = this.shape;
+    const below = outline.map(
+      ({ at: [x, z], edge }): Vec3 => [x, edge ? this.#at(x, z).floor : this.floorAt(x, z), z],
+    );
+    const above = outline.map(
+      ({ at: [x, z], edge }): Vec3 => [x, edge ? this.#at(x, z).floor : this.roofAt(x, z), z],
+    );
+    const slope = (height: (x: number, z: number) => number, [x, , z]: Vec3, up: 1 | -1): Vec3 => {
+      const e = 0.4;
+      const dx = (height(x + e, z) - height(x - e, z)) / (2 * e);
+      const dz = (height(x, z + e) - height(x, z - e)) / (2 * e);
+      const length = Math.hypot(dx, 1, dz) * up;
+      return [-dx / length, 1 / length, -dz / length];
+    };
+    b.face(ground, below, { normals: below.map((point) => slope((x, z) => this.floorAt(x, z), point, 1)) });
+    // The roof is seen from below, and each triangle shows its surface from the side it looks to.
+    const seen = [...above].reverse();
+    const normals = seen.map((point) => slope((x, z) => this.roofAt(x, z), point, -1));
+    for (let i = 2; i < seen.length; i++) {
+      const corners = [seen[0]!, seen[i - 1]!, seen[i]!];
+      const directions = [normals[0]!, normals[i - 1]!, normals[i]!];
+      const mean = faceNormal(corners);
+      const steep = Math.abs(mean[1]) < 0.72;
+      b.face(steep ? wall : roof, corners, {
+        normals: directions,
+        uvs: corners.map(([x, y, z]): Uv => {
+          if (!steep) return [x / SURFACE_METRES, z / SURFACE_METRES];
+          return [(Math.abs(mean[0]) > Math.abs(mean[2]) ? z : x) / SURFACE_METRES, -y / SURFACE_METRES];
+        }),
+      });
+    }
+  }
+}
+
+/** Where the wall crosses a line of the grid; the same from both sides of the line. */
+function crossing(a: { at: Point; room: number }, b: { at: Point; room: number }): Point {
+  const [low, high] = a.at[0] + a.at[1] <= b.at[0] + b.at[1] ? [a, b] : [b, a];
+  const share = clamp(low.room / (low.room - high.room), 0.02, 0.98);
+  return [mix(low.at[0], high.at[0], share), mix(low.at[1], high.at[1], share)];
+}
