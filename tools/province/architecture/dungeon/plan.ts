@@ -39,7 +39,7 @@ const SIDES: readonly Cell[] = [
   [1, 0],
 ];
 
-const WATER_LEVEL = -0.9;
+const WATER_LEVEL = -0.875;
 
 export function planDungeon(request: PlaceRequest): PlacePlan['dungeon'] {
   const type = request.dungeonType;
