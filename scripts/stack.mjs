@@ -8,8 +8,8 @@ const STACK = [
 ];
 /** The first folder that knows no page: the shell and the tools may use it and all below. */
 const FIRST_PURE = 'life';
-/** The launcher page shares it with the game page. */
-const SHARED_WITH_SHELL = 'src/ui/menu/menuPad';
+/** The launcher page shares these with the game page: how a gamepad walks, and the picture behind both. */
+const SHARED_WITH_SHELL = ['src/ui/menu/menuPad', 'src/ui/menu/nightScene'];
 
 const IMPORT = /\bfrom\s+'(\.[^']+)'|\bimport(?:\.meta\.glob(?:<[^(]*>)?)?\s*\(?\s*'(\.[^']+)'/g;
 
@@ -18,7 +18,7 @@ function fault(from, to) {
   const [, source] = from.split('/');
   const [top, target] = to.split('/');
   if (!from.startsWith('src/')) {
-    const shared = STACK.indexOf(target) >= STACK.indexOf(FIRST_PURE) || to.startsWith(SHARED_WITH_SHELL);
+    const shared = STACK.indexOf(target) >= STACK.indexOf(FIRST_PURE) || SHARED_WITH_SHELL.includes(to);
     return top === 'src' && !shared ? 'the shell and the tools use the pure folders only' : undefined;
   }
   if (top === 'app' || top === 'tools') return 'the game knows no shell and no tools';

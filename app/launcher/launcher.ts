@@ -1,10 +1,12 @@
 /** Paints the view that the shell sends, and names the action of each button. It remembers only what it has painted. */
 
 import { attachMenuPad } from '../../src/ui/menu/menuPad';
+import { showNightScene } from '../../src/ui/menu/nightScene';
 import type { CorvelLauncher } from '../bridge/launcher';
 import type { Action, FoundEntry, LauncherView, SetupCard } from '../lib/launcherView';
 import { make } from './make';
 import { notesBlock } from './notes';
+import { showSheet } from './sheet';
 
 declare const corvelLauncher: CorvelLauncher;
 
@@ -135,5 +137,10 @@ element('check-on-launch').addEventListener('change', (event) => {
 
 // The notes scroll by themselves, with the keyboard too.
 element('feed').tabIndex = 0;
+const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
+const still = () => reducedMotion.matches || document.hidden;
+// The town stands over Play, and the traveller beside it.
+showNightScene(element<HTMLCanvasElement>('sky'), still, { town: 0.795, traveller: 0.945 });
+showSheet(element<HTMLCanvasElement>('sheet'));
 corvelLauncher.onView(paint);
 attachMenuPad({ focusStyle: false });

@@ -1,8 +1,8 @@
 /** The application as a player meets it: launcher, game window, files, and what happens when things go wrong. */
 
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { AppWindow } from '../../app/runtime/browser/appWindow';
 import { App, type AppStart, press, until, value } from '../drive/app';
 
@@ -15,6 +15,7 @@ async function start(options: AppStart): Promise<App> {
   return app;
 }
 afterEach(async () => {
+  vi.unstubAllEnvs();
   for (const app of open.splice(0)) await app.close();
 });
 
@@ -29,11 +30,9 @@ const question = (window: AppWindow) =>
     async () =>
       (await value<string>(window.page, `${QUESTION}?.querySelector('h1')?.textContent ?? ''`)) || undefined,
   );
-const answer = (window: AppWindow, label: string) =>
-  value(
-    window.page,
-    `[...${QUESTION}.querySelectorAll('button')].find((b) => b.textContent === '${label}').click()`,
-  );
+const buttonOf = (label: string) =>
+  `[...(${QUESTION}?.querySelectorAll('button') ?? [])].find((one) => one.textContent === '${label}')`;
+const answer = (window: AppWindow, label: string) => value(window.page, `${buttonOf(label)}.click()`);
 
 test('Enter in the launcher starts the game, which finds its data, its storage and its settings', async () => {
   const app = await start({ dataFolder: PROVINCE });
@@ -81,6 +80,7 @@ test('a write that cannot reach the disk throws into the page, and one made whil
 });
 
 test('a folder that is gone brings the launcher, which says so and takes another', async () => {
+  vi.stubEnv('HOME', path.dirname(PROVINCE));
   const app = await start({ play: true, dataFolder: path.join(PROVINCE, 'gone') });
   const launcher = await app.window('launcher');
   const title = await until('the card', async () => {
@@ -89,15 +89,24 @@ test('a folder that is gone brings the launcher, which says so and takes another
   });
   expect(title).toBe('Your Corvelline folder cannot be reached');
 
-  mkdirSync(path.join(app.storageRoot, 'half'));
-  writeFileSync(path.join(app.storageRoot, 'half', 'arch3d.qba'), '');
+  // The picker begins at home, and the folder with the data lies in there.
   await value(launcher.page, 'document.querySelector(`#setup-actions button:nth-child(2)`).click()');
   expect(await question(launcher)).toBe('Choose your KELTH2 folder');
-  await answer(launcher, 'Cancel');
   await until(
-    'the question to go',
-    async () => (await value<boolean>(launcher.page, `!${QUESTION}`)) || undefined,
+    'the folders',
+    async () => (await value<boolean>(launcher.page, `!!${buttonOf('province')}`)) || undefined,
   );
+  await answer(launcher, 'province');
+  await answer(launcher, 'Choose this folder');
+  await until(
+    'Play',
+    async () =>
+      (await value<boolean>(launcher.page, '!document.querySelector("#play").disabled')) || undefined,
+  );
+  expect(JSON.parse(readFileSync(path.join(app.storageRoot, 'config.json'), 'utf8'))).toMatchObject({
+    kelth2Path: PROVINCE,
+    kelth2IngestClear: true,
+  });
 });
 
 test('a page with unsaved progress is left only when the player says so', async () => {

@@ -76,6 +76,10 @@ export interface Commands {
     { width: number; height: number; deviceScaleFactor: number; mobile: boolean },
     Nothing,
   ];
+  'Emulation.setDefaultBackgroundColorOverride': [
+    { color: { r: number; g: number; b: number; a: number } },
+    Nothing,
+  ];
   'Emulation.setEmulatedMedia': [{ features: { name: string; value: string }[] }, Nothing];
   'Input.dispatchKeyEvent': [
     { type: 'keyDown' | 'keyUp'; key: string; code: string; text?: string; windowsVirtualKeyCode: number },

@@ -86,16 +86,24 @@ function ridge(random: () => number, waves: readonly number[]): (x: number) => n
     1.8;
 }
 
-function paint(width: number, height: number): Picture {
+/** Where things stand, as parts of the picture's width: beside whatever lies over it. */
+export interface Composition {
+  readonly town: number;
+  readonly traveller: number;
+}
+
+const OPEN: Composition = { town: 0.66, traveller: 0.86 };
+
+function paint(width: number, height: number, places: Composition): Picture {
   const picture = new Picture(width, height);
   const random = seededRandom(77);
   const horizon = Math.round(height * 0.64);
-  const town = { x: Math.round(width * 0.66), y: horizon + 2 };
+  const town = { x: Math.round(width * places.town), y: horizon + 2 };
   paintSky(picture, horizon, town.x, random);
   paintLand(picture, horizon, random);
   paintWater(picture, horizon, town.x, random);
   paintTown(picture, town, random);
-  paintShore(picture, random);
+  paintShore(picture, places.traveller, random);
   return picture;
 }
 
@@ -249,7 +257,7 @@ function paintTower(
 }
 
 /** The near shore, a path along it, and a traveller with a lantern. */
-function paintShore(picture: Picture, random: () => number): void {
+function paintShore(picture: Picture, place: number, random: () => number): void {
   const { width, height } = picture;
   const line = ridge(random, [4, 9, 31]);
   const groundAt = (x: number) => {
@@ -257,7 +265,7 @@ function paintShore(picture: Picture, random: () => number): void {
     const left = Math.max(0, (0.42 - x / width) / 0.42);
     return height * (1.03 - right ** 0.7 * 0.24 - left ** 1.3 * 0.15) - line(x / width) * 5;
   };
-  const traveller = { x: Math.round(width * 0.86), y: 0 };
+  const traveller = { x: Math.round(width * place), y: 0 };
   traveller.y = Math.round(groundAt(traveller.x));
   const lantern = { x: traveller.x - 10, y: traveller.y - 10 };
   const lit = (x: number, y: number) =>
@@ -321,7 +329,11 @@ function paintTraveller(picture: Picture, x: number, y: number, lit: (x: number,
 }
 
 /** Puts the picture into the page and keeps its lights alive; answers what ends it. */
-export function showNightScene(canvas: HTMLCanvasElement, still: () => boolean): () => void {
+export function showNightScene(
+  canvas: HTMLCanvasElement,
+  still: () => boolean,
+  places: Composition = OPEN,
+): () => void {
   const context = canvas.getContext('2d')!;
   let picture: Picture;
   const paintAnew = () => {
@@ -330,7 +342,7 @@ export function showNightScene(canvas: HTMLCanvasElement, still: () => boolean):
     canvas.height = Math.ceil(innerHeight / scale);
     canvas.style.width = `${canvas.width * scale}px`;
     canvas.style.height = `${canvas.height * scale}px`;
-    picture = paint(canvas.width, canvas.height);
+    picture = paint(canvas.width, canvas.height, places);
     context.putImageData(picture.image, 0, 0);
   };
   const flicker = (seconds: number) => {
