@@ -8,6 +8,7 @@ import { saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
 import { attachMessageBoxes } from '../parts/messageBox';
 import { attachUiKeys } from '../parts/uiKeys';
+import { inertUnderWindows } from '../parts/windowStack';
 import { showSettings } from '../settings/settingsWindow';
 import { ensureEnhancedStyle, reducedMotion } from '../skin/enhancedStyle';
 import { t } from '../words';
@@ -89,8 +90,10 @@ export function mountEnhancedMenu(root: HTMLElement, host: MenuHost): () => void
   root.append(canvas, createBrandMark(), content);
   const stopScene = showNightScene(canvas, reducedMotion);
   render(<Home {...host} />, content);
+  const stopInert = inertUnderWindows(content);
   return () => {
     stopScene();
+    stopInert();
     stopBoxes();
     render(null, content);
     root.replaceChildren();

@@ -4,7 +4,7 @@
  *   showWindow((close) => <Window title={t('…')} onClose={close}>…</Window>);
  */
 
-import { signal } from '@preact/signals';
+import { effect, signal } from '@preact/signals';
 import { type ComponentChildren, render } from 'preact';
 import { input } from '../../systems/input/input';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
@@ -41,6 +41,12 @@ export function showWindow(content: OpenWindow['content'], onClose?: () => void)
 }
 
 export const anyWindowOpen = (): boolean => open.value.length > 0;
+
+/** Keeps the focus out of a page's element while windows lie over it, until the answer is called. */
+export const inertUnderWindows = (element: HTMLElement): (() => void) =>
+  effect(() => {
+    element.inert = anyWindowOpen();
+  });
 
 function mount(): void {
   if (mounted) return;

@@ -1,0 +1,83 @@
+/**
+ * The menu's pages in made-up languages, to see what breaks: `?lab=menu&words=long` makes every text 40 % longer,
+ * `words=ja` writes it in Japanese letters; `page=` opens one of `PAGES`, and so does the global `turnTo(page)`.
+ * `speak(words)` changes the language on the way.
+ */
+
+import english from '../../../data/strings/en.csv?raw';
+import { languageChanged } from '../../systems/language/language';
+import { pageWish, reportLoaded } from '../../systems/pageReport';
+import { readStringTable } from '../../text/stringTable';
+import { setLanguage, t } from '../../text/textManager';
+import { mountEnhancedMenu } from '../../ui/menu/enhancedMenu';
+import { runEnhancedMenu } from '../../ui/menu/pauseMenu';
+import { showLoadWindow, showSaveWindow } from '../../ui/menu/savesWindow';
+import { messageBox } from '../../ui/notify';
+import { showControls } from '../../ui/settings/enhancedControls';
+import { showLanguages } from '../../ui/settings/languages';
+import { showSettings } from '../../ui/settings/settingsWindow';
+
+const host = { onAction: () => {} };
+/** Each opens a page and answers what closes it. */
+const PAGES: Readonly<Record<string, () => () => void>> = {
+  home: () => () => {},
+  load: () => showLoadWindow(() => {}),
+  save: showSaveWindow,
+  settings: () => showSettings('video'),
+  play: () => showSettings('play'),
+  interface: () => showSettings('interface'),
+  controls: () => showSettings('controls'),
+  keys: showControls,
+  languages: showLanguages,
+  pause: () => runEnhancedMenu(host),
+  box: () => {
+    const title = t('menu.settings.resetTitle');
+    const buttons = [t('menu.settings.resetYes'), t('keys.cancel')];
+    void messageBox(t('menu.settings.resetBody'), { title, buttons });
+    return () => document.querySelector<HTMLElement>('.window .button')?.click();
+  },
+};
+
+let leavePage = () => {};
+function turnTo(page: string): void {
+  leavePage();
+  leavePage = PAGES[page]!();
+}
+
+const longer = (text: string) =>
+  text.replace(
+    /[A-Za-z]{3,}/g,
+    (word) => word + word.slice(0, Math.max(1, Math.round(word.length * 0.4))).toLowerCase(),
+  );
+
+const KANA = '設定を変更してくださいロードゲーム画面の明るさ保存された場所へ戻る地図武器';
+const japanese = (text: string) =>
+  text
+    .replace(/[A-Za-z’']+/g, (word) => {
+      const from = (word.length * 7 + word.charCodeAt(0)) % 20;
+      return KANA.slice(from, from + Math.ceil(word.length * 0.55));
+    })
+    .replaceAll(' ', '');
+
+/** Changes the words and leaves what stands in braces. */
+function rewrite(template: string, words: (text: string) => string): string {
+  return /, (plural|select), /.test(template) ? template : template.replace(/[^{}]+(?![^{]*\})/g, words);
+}
+
+function speak(language: string): void {
+  const words = { long: longer, ja: japanese }[language];
+  const table = [...readStringTable(english)].map(
+    ([key, text]) => [key, words ? rewrite(text, words) : text] as const,
+  );
+  setLanguage(language === 'ja' ? 'ja' : 'en', { table: new Map(table) });
+  languageChanged.emit(language);
+}
+
+export async function show(stage: HTMLElement): Promise<void> {
+  speak(pageWish('words') ?? '');
+  mountEnhancedMenu(stage.appendChild(document.createElement('main')), host);
+  turnTo(pageWish('page') || 'home');
+  Object.assign(globalThis, { speak, turnTo, menuPages: Object.keys(PAGES) });
+  await document.fonts.ready;
+  reportLoaded();
+}

@@ -1,0 +1,98 @@
+/** The menu in the real page: readable in every language and size, and worked by keys alone. */
+
+import path from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { App, type AppStart, press, until, value } from '../drive/app';
+
+const PROVINCE = path.resolve('build/province');
+/** All lengths grow with the screen, so that a small and a wide one stand for the rest. */
+const SIZES = [
+  [1024, 640],
+  [1720, 800],
+] as const;
+
+let app: App | undefined;
+async function start(options: AppStart) {
+  app = await App.start({ play: true, dataFolder: PROVINCE, ...options });
+  const window = await app.window('game');
+  await app.loaded(window);
+  return { app, page: window.page };
+}
+afterEach(async () => {
+  await app?.close();
+  app = undefined;
+});
+
+/** Runs in the page: every text that is cut off, leaves the screen or lies over another one. */
+function textFaults(): string[] {
+  const top = document.querySelector('.layer:not([inert]) .window') ?? document.querySelector('.home');
+  const found: string[] = [];
+  const texts: { text: string; box: DOMRect }[] = [];
+  const walker = document.createTreeWalker(top!, NodeFilter.SHOW_TEXT);
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    const text = node.textContent!.trim();
+    const parent = node.parentElement!;
+    const range = document.createRange();
+    range.selectNodeContents(node);
+    const box = range.getBoundingClientRect();
+    const list = parent.closest('.body')?.getBoundingClientRect();
+    if (!text || box.width === 0 || (list && (box.top < list.top || box.bottom > list.bottom))) continue;
+    const frame = parent.closest('button, label, .window, .home')!.getBoundingClientRect();
+    if (box.left < frame.left - 1 || box.right > frame.right + 1 || box.right > innerWidth)
+      found.push(`cut: ${text}`);
+    for (const other of texts) {
+      const wide = Math.min(box.right, other.box.right) - Math.max(box.left, other.box.left);
+      const high = Math.min(box.bottom, other.box.bottom) - Math.max(box.top, other.box.top);
+      // Lines stand close: their boxes may touch, their letters not.
+      if (wide > 2 && high > box.height * 0.3) found.push(`over each other: ${text} | ${other.text}`);
+    }
+    texts.push({ text, box });
+  }
+  return found;
+}
+
+const SAVES = `for (const slot of [0, 1, 2]) {
+  const info = { name: 'Ysolde of Ravenfield', level: 7, place: 'Tavern of the Crooked Lantern', gold: 1240,
+    minutes: 600, stamp: 's' + slot, savedAt: Date.now() - slot * 5e6 };
+  corvelShell.storage.setItem('corvel.save.' + slot, JSON.stringify({ format: slot === 2 ? 9 : 1, info, sections: {} }));
+}`;
+
+test('no text of a menu page is cut or covered, in English, 40 % longer and in Japanese letters', async () => {
+  const { page } = await start({ query: 'lab=menu' });
+  await value(page, SAVES);
+  const names = await value<string[]>(page, 'menuPages');
+  const faults: string[] = [];
+  for (const [width, height] of SIZES) {
+    await page.send('Emulation.setDeviceMetricsOverride', {
+      width,
+      height,
+      deviceScaleFactor: 1,
+      mobile: false,
+    });
+    for (const words of ['', 'long', 'ja']) {
+      for (const name of names) {
+        const turn = `speak(${JSON.stringify(words)}), turnTo(${JSON.stringify(name)})`;
+        const drawn = 'new Promise((done) => requestAnimationFrame(() => setTimeout(done)))';
+        const found = await value<string[]>(page, `${turn}, ${drawn}.then(${textFaults})`);
+        faults.push(...found.map((fault) => `${name} at ${width} (${words}): ${fault}`));
+      }
+    }
+  }
+  expect(faults).toEqual([]);
+});
+
+test('a setting changed by keys alone works at once and is there at the next start', async () => {
+  const { app, page } = await start({});
+  const focused = () => value<string>(page, 'document.activeElement?.textContent ?? ""');
+  await until('the first entry', async () => ((await focused()) === 'New Game' ? true : undefined));
+  for (const key of ['ArrowDown', 'Enter']) await press(page, key);
+  await until('the settings', async () => ((await focused()).startsWith('VSync') ? true : undefined));
+  await press(page, 'Enter');
+  expect(await value(page, 'document.activeElement.ariaChecked')).toBe('false');
+  await press(page, 'Escape');
+  await until('the entry again', async () => ((await focused()) === 'Settings' ? true : undefined));
+  const stored = () => value<string | null>(page, 'corvelShell.storage.getItem("corvel.settings.v1")');
+  await until('the stored setting', async () => (await stored()) ?? undefined);
+  expect(JSON.parse((await stored())!)).toEqual({ Video: { VSync: false } });
+  expect(app.errors).toEqual([]);
+});
