@@ -23,8 +23,10 @@ const FIELD = {
   weather: 60,
   lights: 64,
   lightColours: 64 + MAX_POINT_LIGHTS * 4,
+  shadow: 64 + MAX_POINT_LIGHTS * 8,
+  shading: 64 + MAX_POINT_LIGHTS * 8 + 16,
 } as const;
-const FLOATS = 64 + MAX_POINT_LIGHTS * 8;
+const FLOATS = FIELD.shading + 4;
 type Field = keyof typeof FIELD;
 
 export const FRAME_GLSL = `
@@ -44,6 +46,8 @@ layout(std140) uniform Frame {
   vec4 weather;         // wind east, wind north, wetness, snow
   vec4 lights[${MAX_POINT_LIGHTS}];        // around the eye; w: reach
   vec4 lightColours[${MAX_POINT_LIGHTS}];
+  mat4 shadow;          // from metres around the eye to the shadow map
+  vec4 shading;         // 1 with shadows
 };
 `;
 
@@ -98,6 +102,15 @@ export class FrameBlock {
     this.data[at + 3] = reach;
     const colours = FIELD.lightColours + index * 4;
     for (let i = 0; i < 3; i++) this.data[colours + i] = colour[i]! * strength;
+  }
+
+  setShadow(matrix: Float32Array, strength: number): void {
+    this.data.set(matrix, FIELD.shadow);
+    this.data[FIELD.shading] = strength;
+  }
+
+  hideShadow(): void {
+    this.data[FIELD.shading] = 0;
   }
 
   upload(): void {

@@ -25,6 +25,7 @@ import { SpriteProgram } from './figures/spriteProgram';
 import { FrameBlock } from './frameBlock';
 import { Gpu } from './gl/gpu';
 import { PointLights } from './lights/pointLights';
+import { type ShadowLight, SunShadow } from './lights/sunShadow';
 import { Models } from './models/models';
 import { Daylight } from './outdoors/daylight';
 import { GroundPass } from './outdoors/groundPass';
@@ -62,7 +63,7 @@ export const PLAIN_LOOK: Look = {
   style: 'enhanced',
   scale: 1,
   bloom: false,
-  shadows: false,
+  shadows: true,
   landDistance: 4,
 };
 
@@ -93,6 +94,7 @@ export class Renderer implements PositionHolder {
   readonly #water: WaterPass;
   readonly #precipitation: Precipitation;
   readonly #lights = new PointLights();
+  readonly #shadow: SunShadow;
   readonly #overlay: Overlay;
   readonly #captures = new Captures();
   readonly #noise = paintNoise();
@@ -119,6 +121,7 @@ export class Renderer implements PositionHolder {
     this.#people = new Figures(this.#gpu, this.#figureAtlas, this.#sprites);
     this.#ground = new GroundPass(this.#gpu, this.#archives);
     this.#sky = new SkyPass(this.#gpu);
+    this.#shadow = new SunShadow(this.#gpu);
     this.#water = new WaterPass(this.#gpu, this.#ground);
     this.#precipitation = new Precipitation(this.#gpu);
     this.#overlay = new Overlay(this.#gpu, this.#figureAtlas);
@@ -244,7 +247,15 @@ export class Renderer implements PositionHolder {
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    const holders = [this.#ground, this.#models, this.#flats, this.#people, this.#lights, this.#water];
+    const holders = [
+      this.#ground,
+      this.#models,
+      this.#flats,
+      this.#people,
+      this.#lights,
+      this.#water,
+      this.#shadow,
+    ];
     for (const holder of holders) {
       holder.offsetOrigin(dx, dy, dz);
     }
@@ -312,6 +323,11 @@ export class Renderer implements PositionHolder {
     this.#captures.serve(this.canvas);
   }
 
+  readonly #paintShadows = (light: ShadowLight): void => {
+    this.#models.drawShadows(light);
+    this.#flats.drawShadows(light);
+  };
+
   #drawContacts(view: View): void {
     const { gl } = this.#gpu;
     gl.enable(gl.BLEND);
@@ -354,6 +370,9 @@ export class Renderer implements PositionHolder {
       block.setColour('sun', light.sun, light.day);
       block.set('haze', 5.6 / air.visibility, edge * 0.72, edge * 0.98, Number(environment.submerged));
     }
+    if (surroundings.kind === 'outdoors' && this.#look.shadows && this.#daylight.sunlight[1] > 0.01) {
+      this.#shadow.update(block, this.#view.eye, light.source, this.#step, this.#paintShadows);
+    } else block.hideShadow();
     const { width, height } = this.#frame;
     block.set('screen', width, height, 1 / width, 1 / height);
     block.set('weather', air.wind * 0.8, air.wind * 0.6, air.rain, air.snow);
@@ -386,6 +405,7 @@ export class Renderer implements PositionHolder {
     this.#ground.restore();
     this.#sky.restore();
     this.#water.restore();
+    this.#shadow.restore();
     this.#precipitation.restore();
     this.#overlay.restore();
     createNoiseTexture(this.#gpu.gl, this.#noise);

@@ -3,6 +3,7 @@
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { PLANT_NUMBERS } from '../../land/ground/plants';
 import type { Gpu } from '../gl/gpu';
+import { SHADOW_REACH, type ShadowLight } from '../lights/sunShadow';
 import type { Atlas, AtlasPage } from '../textures/atlas';
 import type { FlatPlacement, Standing } from '../types';
 import type { View } from '../view';
@@ -147,6 +148,26 @@ export class Flats {
       this.#place(program.place('offset'), batch, view);
       for (const run of batch.runs) {
         this.#gpu.gl.bindVertexArray(run.vao);
+        this.#gpu.drawIndexedWide(run.count * 6, 0);
+      }
+    }
+  }
+
+  drawShadows({ matrix, middle, source }: ShadowLight): void {
+    const { gl } = this.#gpu;
+    const program = this.#program.use('shadow');
+    gl.uniformMatrix4fv(program.place('lightMatrix'), false, matrix);
+    gl.uniform3f(program.place('lightSource'), ...source);
+    for (const batch of this.#batches) {
+      const [x, , z] = batch.origin;
+      const b = batch.box;
+      if (!batch.visible || x + b[0]! > middle[0] + SHADOW_REACH || x + b[3]! < middle[0] - SHADOW_REACH)
+        continue;
+      if (z + b[2]! > middle[2] + SHADOW_REACH || z + b[5]! < middle[2] - SHADOW_REACH) continue;
+      gl.uniform3f(program.place('offset'), x - middle[0], batch.origin[1] - middle[1], z - middle[2]);
+      for (const run of batch.runs) {
+        this.#atlas.bind(run.page);
+        gl.bindVertexArray(run.vao);
         this.#gpu.drawIndexedWide(run.count * 6, 0);
       }
     }

@@ -39,9 +39,11 @@ void main() {
   // Without a shape to light, it takes what falls on a body that stands there: most on the upper part.
   vec3 towardsEye = -vec3(way.x, 0.0, way.y);
   vec3 middle = base + vec3(0.0, size.y * 0.6, 0.0);
+  // Head and feet may stand in different light. Out of its own shadow, which falls right behind it.
+  vec3 shaded = base + vec3(0.0, size.y * (0.08 + 0.8 * up), 0.0) + source.xyz * (size.x * 0.55);
   float facing = dot(towardsEye, source.xyz) * 0.35 + 0.62;
   vec3 light = mix(fromBelow.rgb, fromAbove.rgb, 0.62 + 0.2 * up) * (0.72 + 0.28 * up)
-    + vec3(towards.w) * 0.7 + sunlight.rgb * facing + lampsOn(middle, towardsEye, 0.55);
+    + vec3(towards.w) * 0.7 + sunlight.rgb * facing * reached(shaded, towardsEye) + lampsOn(middle, towardsEye, 0.55);
   glow = float((kind.y & ${SPRITE_FLAGS.glows}u) != 0u);
   shade = vec4(mix(light, vec3(1.0), glow) * tint.rgb, tint.w);
   gl_Position = matrix * vec4(at, 1.0);
@@ -94,4 +96,28 @@ out vec4 shownColour;
 void main() {
   float near = max(0.0, 1.0 - dot(within, within));
   shownColour = vec4(0.0, 0.0, 0.0, dark * near);
+}`;
+
+/** Turned towards the light, as a shadow falls. */
+export const SPRITE_SHADOW_VERTEX = `${SPRITE_GLSL}
+uniform mat4 lightMatrix;
+uniform vec3 lightSource;
+out vec3 texel;
+
+void main() {
+  float right = float(gl_VertexID & 1);
+  float up = float((gl_VertexID >> 1) & 1);
+  vec2 way = normalize(lightSource.xz + vec2(0.0001));
+  vec3 at = foot + offset + vec3(way.y, 0.0, -way.x) * ((right - 0.5) * size.x) + vec3(0.0, up * size.y, 0.0);
+  texel = vec3((vec2(rect.xy) + vec2(right, 1.0 - up) * vec2(rect.zw)) / 1024.0, float(kind.x));
+  bool throws = (kind.y & ${SPRITE_FLAGS.glows}u) == 0u && tint.w > 0.5;
+  gl_Position = throws ? lightMatrix * vec4(at, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
+}`;
+
+export const SPRITE_SHADOW_FRAGMENT = `
+uniform mediump sampler2DArray colourMap;
+in vec3 texel;
+
+void main() {
+  if (textureLod(colourMap, texel, 1.0).a < 0.4) discard;
 }`;

@@ -2,15 +2,24 @@
 
 import type { Gpu } from '../gl/gpu';
 import { Program } from '../gl/program';
-import { CONTACT_FRAGMENT, CONTACT_VERTEX, SPRITE_FRAGMENT, SPRITE_VERTEX } from './spriteGlsl';
+import {
+  CONTACT_FRAGMENT,
+  CONTACT_VERTEX,
+  SPRITE_FRAGMENT,
+  SPRITE_SHADOW_FRAGMENT,
+  SPRITE_SHADOW_VERTEX,
+  SPRITE_VERTEX,
+} from './spriteGlsl';
 import { spriteIndices } from './sprites';
 
 const FIRST_COUNT = 4096;
 
+/** Themselves, the dark patch under them, or what they keep from the light. */
+export type SpriteDrawing = 'picture' | 'contact' | 'shadow';
+
 export class SpriteProgram {
   readonly #gpu: Gpu;
-  #picture!: Program;
-  #contact!: Program;
+  #programs!: Readonly<Record<SpriteDrawing, Program>>;
   #indices!: WebGLBuffer;
   #count = FIRST_COUNT;
 
@@ -21,8 +30,11 @@ export class SpriteProgram {
 
   restore(): void {
     const { gl } = this.#gpu;
-    this.#picture = new Program(gl, 'sprites', SPRITE_VERTEX, SPRITE_FRAGMENT);
-    this.#contact = new Program(gl, 'contacts', CONTACT_VERTEX, CONTACT_FRAGMENT);
+    this.#programs = {
+      picture: new Program(gl, 'sprites', SPRITE_VERTEX, SPRITE_FRAGMENT),
+      contact: new Program(gl, 'contacts', CONTACT_VERTEX, CONTACT_FRAGMENT),
+      shadow: new Program(gl, 'sprite shadows', SPRITE_SHADOW_VERTEX, SPRITE_SHADOW_FRAGMENT),
+    };
     this.#indices = gl.createBuffer();
     this.#fill();
   }
@@ -42,8 +54,8 @@ export class SpriteProgram {
     return this.#indices;
   }
 
-  use(kind: 'picture' | 'contact'): Program {
-    const program = kind === 'picture' ? this.#picture : this.#contact;
+  use(drawing: SpriteDrawing): Program {
+    const program = this.#programs[drawing];
     program.use();
     return program;
   }

@@ -21,6 +21,17 @@ vec3 throughAir(vec3 colour, vec3 position) {
   return mix(colour, air, share);
 }
 
+uniform mediump sampler2DShadow shadowMap;
+
+/** How much of the sun or moon reaches a point: 1 in the open. */
+float reached(vec3 position, vec3 normal) {
+  if (shading.x < 0.5) return 1.0;
+  vec3 place = (shadow * vec4(position + normal * 0.16, 1.0)).xyz;
+  vec2 aside = abs(place.xy * 2.0 - 1.0);
+  float beyond = smoothstep(0.82, 0.98, max(aside.x, aside.y));
+  return beyond >= 1.0 ? 1.0 : mix(textureLod(shadowMap, place, 0.0), 1.0, beyond);
+}
+
 vec3 lampsOn(vec3 position, vec3 normal, float wrap) {
   vec3 light = vec3(0.0);
   int count = int(source.w);

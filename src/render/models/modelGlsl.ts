@@ -41,8 +41,22 @@ void main() {
   vec3 albedo = colour.rgb * colour.rgb * tint.rgb;
   float open = mix(1.0, 0.55 + 0.45 * smoothstep(-0.3, 2.6, height), grounded);
   vec3 light = skylightOn(normal) * open;
-  light += sunlight.rgb * max(dot(normal, source.xyz), 0.0);
+  float facingLight = dot(normal, source.xyz);
+  if (facingLight > 0.0) light += sunlight.rgb * (facingLight * reached(at, normal));
   light += lampsOn(at, normal, 0.15);
   light = mix(light, vec3(1.0), layerAndGlow.y);
   shownColour = vec4(shown(throughAir(albedo * light, at)), tint.w);
 }`;
+
+/** Seen from the light: only where things are. */
+export const MODEL_SHADOW_VERTEX = `
+layout(location = 0) in vec3 position;
+uniform mat4 lightMatrix;
+uniform vec3 offset;
+
+void main() {
+  gl_Position = lightMatrix * vec4(position + offset, 1.0);
+}`;
+
+export const SHADOW_FRAGMENT = `
+void main() {}`;

@@ -4,10 +4,11 @@ import type { CpuMesh } from '../../assets/records';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Gpu } from '../gl/gpu';
 import { Program } from '../gl/program';
+import { SHADOW_REACH, type ShadowLight } from '../lights/sunShadow';
 import type { Sheets } from '../textures/sheets';
 import type { GpuMesh, MeshExtras, PlacedMesh, Standing } from '../types';
 import type { View } from '../view';
-import { MODEL_FRAGMENT, MODEL_VERTEX } from './modelGlsl';
+import { MODEL_FRAGMENT, MODEL_SHADOW_VERTEX, MODEL_VERTEX, SHADOW_FRAGMENT } from './modelGlsl';
 import { type BatchMesh, buildBatch, pairKeyRemap, VERTEX_BYTES } from './staticBatch';
 
 const IDENTITY = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] as const;
@@ -84,11 +85,13 @@ export class Models {
   readonly #warned = new Set<string>();
   #moveCount = 0;
   #program: Program;
+  #shadow: Program;
 
   constructor(gpu: Gpu, sheets: Sheets) {
     this.#gpu = gpu;
     this.#sheets = sheets;
     this.#program = new Program(gpu.gl, 'models', MODEL_VERTEX, MODEL_FRAGMENT);
+    this.#shadow = new Program(gpu.gl, 'model shadows', MODEL_SHADOW_VERTEX, SHADOW_FRAGMENT);
   }
 
   createBatch(
@@ -219,6 +222,22 @@ export class Models {
     }
   }
 
+  drawShadows({ matrix, middle }: ShadowLight): void {
+    const { gl } = this.#gpu;
+    const program = this.#shadow;
+    program.use();
+    gl.uniformMatrix4fv(program.place('lightMatrix'), false, matrix);
+    for (const { origin, mesh, visible } of this.#batches) {
+      const [x, y, z] = origin;
+      const b = mesh.batch.box;
+      if (!visible || x + b[0]! > middle[0] + SHADOW_REACH || x + b[3]! < middle[0] - SHADOW_REACH) continue;
+      if (z + b[2]! > middle[2] + SHADOW_REACH || z + b[5]! < middle[2] - SHADOW_REACH) continue;
+      gl.uniform3f(program.place('offset'), x - middle[0], y - middle[1], z - middle[2]);
+      gl.bindVertexArray(mesh.vao);
+      this.#gpu.drawIndexedWide(mesh.batch.indices.length, 0);
+    }
+  }
+
   /** Nearest first, so that what they hide costs nothing. */
   #findInSight(view: View): readonly StaticBatch[] {
     const found = this.#inSight;
@@ -242,6 +261,7 @@ export class Models {
 
   restore(): void {
     this.#program = new Program(this.#gpu.gl, 'models', MODEL_VERTEX, MODEL_FRAGMENT);
+    this.#shadow = new Program(this.#gpu.gl, 'model shadows', MODEL_SHADOW_VERTEX, SHADOW_FRAGMENT);
     for (const { mesh } of this.#batches) mesh.upload(this.#gpu);
     for (const mesh of this.#meshes) mesh.upload(this.#gpu);
   }

@@ -58,11 +58,13 @@ out vec4 shownColour;
 const float SIDE = ${MAP_PIXEL_METRES.toFixed(1)};
 const float EDGE = 90.0;
 
-float climateLayer(float warp) {
+/** Its own climate's, but near an edge the neighbour's in more and more patches. */
+float climateLayer(vec2 region) {
+  vec2 nearer = step(0.5, region);
+  vec2 past = abs(region - nearer) * SIDE / EDGE;
   ivec2 way = ivec2(1);
-  vec2 past = vec2(place.x < SIDE * 0.5 ? place.x : SIDE - place.x, place.y < SIDE * 0.5 ? place.y : SIDE - place.y);
-  if (past.x < EDGE && warp > 0.5 + past.x / EDGE * 0.5) way.x = place.x < SIDE * 0.5 ? 0 : 2;
-  if (past.y < EDGE && fract(warp * 7.3) > 0.5 + past.y / EDGE * 0.5) way.y = place.y < SIDE * 0.5 ? 0 : 2;
+  if (past.x < 1.0 && textureLod(noiseMap, region * 9.0, 0.0).r > 0.5 + past.x * 0.5) way.x = int(nearer.x) * 2;
+  if (past.y < 1.0 && textureLod(noiseMap, region.yx * 9.0 + 0.5, 0.0).r > 0.5 + past.y * 0.5) way.y = int(nearer.y) * 2;
   return climates[way.y * 3 + way.x];
 }
 
@@ -78,7 +80,7 @@ void main() {
   vec2 region = place / SIDE;
   float patches = texture(noiseMap, region * 5.0).r;
   float grain = texture(noiseMap, region * 37.0).r;
-  float first = climateLayer(grain * 0.5 + patches * 0.5);
+  float first = climateLayer(region);
 
   vec2 wavering = uv - 0.5 + (vec2(grain, texture(noiseMap, region.yx * 41.0).r) - 0.5) * 1.3;
   vec2 cell = floor(wavering);
@@ -119,7 +121,7 @@ void main() {
 
   vec2 cloud = (corner + region) / 8.0 + weather.xy * sunlight.w * 0.00015;
   float shade = smoothstep(0.62 - fromAbove.w * 0.3, 0.86 - fromAbove.w * 0.3, texture(noiseMap, cloud * 3.0).r);
-  vec3 light = skylightOn(normal) + sunlight.rgb * (max(dot(normal, source.xyz), 0.0) * (1.0 - 0.55 * shade));
+  vec3 light = skylightOn(normal) + sunlight.rgb * (max(dot(normal, source.xyz), 0.0) * (1.0 - 0.55 * shade) * reached(at, normal));
   light += lampsOn(at, normal, 0.1);
   shownColour = vec4(shown(throughAir(albedo * light, at)), 1.0);
 }`;

@@ -1,0 +1,153 @@
+/**
+ * Shadows of the sun and the moons: what stands around the eye, seen from the light, drawn again only when the eye
+ * or the light has moved on.
+ */
+
+import type { Vec3 } from '../../core/units';
+import type { FrameBlock } from '../frameBlock';
+import type { Gpu } from '../gl/gpu';
+import { TEXTURE_UNIT } from '../gl/program';
+
+/** Texels along a side, and metres from the middle to the edge. */
+const SIDE = 1536;
+export const SHADOW_REACH = 115;
+/** How far above and below the middle things may throw a shadow on what is seen. */
+const DEPTH = 260;
+/** Metres that the eye, and share that the light's direction, may move before the map is drawn again. */
+const EYE_STEP = 14;
+const LIGHT_STEP = 0.004;
+/** Seconds after which things that came or went are noticed. */
+const OLDEST = 2.5;
+
+/** Draws everything that throws shadows within reach of the middle. */
+export type ShadowPainter = (light: ShadowLight) => void;
+
+export interface ShadowLight {
+  /** Metres around the middle to the map, column-major. */
+  readonly matrix: Float32Array;
+  readonly middle: Vec3;
+  /** Towards the light. */
+  readonly source: Vec3;
+}
+
+export class SunShadow {
+  readonly #gpu: Gpu;
+  readonly #middle: [number, number, number] = [0, 0, 0];
+  readonly #source: [number, number, number] = [0, 0, 0];
+  readonly #matrix = new Float32Array(16);
+  readonly #fromEye = new Float32Array(16);
+  #texture!: WebGLTexture;
+  #framebuffer: WebGLFramebuffer | null = null;
+  #age = Infinity;
+
+  constructor(gpu: Gpu) {
+    this.#gpu = gpu;
+    this.restore();
+  }
+
+  restore(): void {
+    this.#framebuffer = null;
+    this.#age = Infinity;
+    this.#createTexture(1);
+  }
+
+  #createTexture(side: number): void {
+    const { gl } = this.#gpu;
+    this.#texture = gl.createTexture();
+    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.shadow);
+    gl.bindTexture(gl.TEXTURE_2D, this.#texture);
+    gl.texStorage2D(gl.TEXTURE_2D, 1, gl.DEPTH_COMPONENT24, side, side);
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_COMPARE_MODE, gl.COMPARE_REF_TO_TEXTURE);
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.LINEAR);
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, gl.LINEAR);
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    this.#middle[0] += dx;
+    this.#middle[1] += dy;
+    this.#middle[2] += dz;
+  }
+
+  /** Brings the map up to date when it must be, and tells the frame's programs where it lies. */
+  update(
+    block: FrameBlock,
+    eye: ArrayLike<number>,
+    source: Vec3,
+    seconds: number,
+    paint: ShadowPainter,
+  ): void {
+    this.#age += seconds;
+    const moved = Math.hypot(eye[0]! - this.#middle[0], eye[1]! - this.#middle[1], eye[2]! - this.#middle[2]);
+    const turned = Math.hypot(
+      source[0] - this.#source[0],
+      source[1] - this.#source[1],
+      source[2] - this.#source[2],
+    );
+    if (this.#age > OLDEST || moved > EYE_STEP || turned > LIGHT_STEP) this.#redraw(eye, source, paint);
+    this.#place(eye);
+    block.setShadow(this.#fromEye, 1);
+  }
+
+  #redraw(eye: ArrayLike<number>, source: Vec3, paint: ShadowPainter): void {
+    this.#age = 0;
+    for (let axis = 0; axis < 3; axis++) {
+      this.#middle[axis] = eye[axis]!;
+      this.#source[axis] = source[axis]!;
+    }
+    this.#look(source);
+    const { gl } = this.#gpu;
+    if (!this.#framebuffer) {
+      gl.deleteTexture(this.#texture);
+      this.#createTexture(SIDE);
+      this.#framebuffer = gl.createFramebuffer();
+      gl.bindFramebuffer(gl.FRAMEBUFFER, this.#framebuffer);
+      gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.DEPTH_ATTACHMENT, gl.TEXTURE_2D, this.#texture, 0);
+    }
+    gl.bindFramebuffer(gl.FRAMEBUFFER, this.#framebuffer);
+    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.shadow);
+    gl.bindTexture(gl.TEXTURE_2D, null);
+    gl.viewport(0, 0, SIDE, SIDE);
+    gl.enable(gl.DEPTH_TEST);
+    gl.disable(gl.CULL_FACE);
+    gl.enable(gl.POLYGON_OFFSET_FILL);
+    gl.polygonOffset(1.5, 4);
+    gl.clear(gl.DEPTH_BUFFER_BIT);
+    paint({ matrix: this.#matrix, middle: this.#middle, source: this.#source });
+    gl.disable(gl.POLYGON_OFFSET_FILL);
+    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.shadow);
+    gl.bindTexture(gl.TEXTURE_2D, this.#texture);
+  }
+
+  /** A box around the middle, seen along the light. */
+  #look([x, y, z]: Vec3): void {
+    const flat = Math.hypot(x, z) || 1;
+    const right = [z / flat, 0, -x / flat];
+    const up = [(-x * y) / flat, flat, (-z * y) / flat];
+    const m = this.#matrix;
+    for (let axis = 0; axis < 3; axis++) {
+      m[axis * 4] = right[axis]! / SHADOW_REACH;
+      m[axis * 4 + 1] = up[axis]! / SHADOW_REACH;
+      m[axis * 4 + 2] = -[x, y, z][axis]! / DEPTH;
+      m[axis * 4 + 3] = 0;
+    }
+    m[12] = 0;
+    m[13] = 0;
+    m[14] = 0;
+    m[15] = 1;
+  }
+
+  /** From metres around the eye to 0 to 1 on the map. */
+  #place(eye: ArrayLike<number>): void {
+    const m = this.#matrix;
+    const dx = eye[0]! - this.#middle[0];
+    const dy = eye[1]! - this.#middle[1];
+    const dz = eye[2]! - this.#middle[2];
+    for (let row = 0; row < 3; row++) {
+      for (let column = 0; column < 3; column++) this.#fromEye[column * 4 + row] = m[column * 4 + row]! / 2;
+      this.#fromEye[12 + row] = (m[row]! * dx + m[4 + row]! * dy + m[8 + row]! * dz) / 2 + 0.5;
+    }
+    this.#fromEye[15] = 1;
+  }
+}
