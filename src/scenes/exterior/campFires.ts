@@ -1,0 +1,84 @@
+/** The fires of camps in the open: the picture is loaded once, and every camp gets its own burning flat. */
+
+import { LIGHTS_ARCHIVE } from '../../core/codes/textures';
+import type { Vec3 } from '../../core/units';
+
+/** The fire's picture in the data folder. */
+export const CAMP_FIRE_FLAT = Object.freeze({ archive: LIGHTS_ARCHIVE, record: 7 });
+
+/** Metres that a pixel of the fire is wide. */
+const METRES_PER_PIXEL = 1 / 50;
+
+export interface FireArt {
+  getFrameCount?(record: number): number;
+  getSize(record: number): { readonly width: number; readonly height: number };
+}
+
+export interface FireSize {
+  readonly w: number;
+  readonly h: number;
+}
+
+/** What draws the flats: the renderer's own billboards. */
+export interface FireStage<Batch> {
+  createBillboards(archive: number, record: number, size: FireSize, positions: readonly Vec3[]): Batch;
+  destroyBillboards?(batch: Batch): void;
+}
+
+interface Camp<Batch> {
+  readonly position: Vec3;
+  batch: Batch | null;
+}
+
+export class CampFires<Batch> {
+  readonly #camps: Camp<Batch>[] = [];
+  #art: { readonly count: number; readonly size: FireSize } | null = null;
+  #asked = false;
+
+  constructor(
+    readonly stage: FireStage<Batch>,
+    readonly loadArchive?: (archive: number) => FireArt | null | Promise<FireArt | null>,
+    readonly registerFrame?: (archive: number, record: number, frame: number) => void,
+  ) {}
+
+  get frames(): number {
+    return this.#art?.count ?? 0;
+  }
+
+  /** Lights a fire; it burns as soon as its picture is there. Answers how to put it out. */
+  add(position: Vec3): () => void {
+    const camp: Camp<Batch> = { position, batch: null };
+    this.#camps.push(camp);
+    this.#light(camp);
+    void this.load();
+    return () => {
+      this.#camps.splice(this.#camps.indexOf(camp), 1);
+      if (camp.batch) this.stage.destroyBillboards?.(camp.batch);
+      camp.batch = null;
+    };
+  }
+
+  /** Loads the picture, once: a fire that would not load is not asked for again. */
+  async load(): Promise<void> {
+    if (this.#asked || !this.loadArchive) return;
+    this.#asked = true;
+    const { archive, record } = CAMP_FIRE_FLAT;
+    try {
+      const art = await this.loadArchive(archive);
+      if (!art) return;
+      const count = art.getFrameCount?.(record) ?? 1;
+      for (let frame = 0; frame < count; frame++) this.registerFrame?.(archive, record, frame);
+      const { width, height } = art.getSize(record);
+      this.#art = { count, size: { w: width * METRES_PER_PIXEL, h: height * METRES_PER_PIXEL } };
+      for (const camp of this.#camps) this.#light(camp);
+    } catch (error) {
+      console.warn('[camps] the fire would not load', error);
+    }
+  }
+
+  #light(camp: Camp<Batch>): void {
+    if (camp.batch || !this.#art) return;
+    const { archive, record } = CAMP_FIRE_FLAT;
+    camp.batch = this.stage.createBillboards(archive, record, this.#art.size, [camp.position]);
+  }
+}
