@@ -104,6 +104,7 @@ export const SURFACES = [
   'darkness',
   'leaves',
   'sailcloth',
+  'daylight',
 ] as const;
 export type Surface = (typeof SURFACES)[number];
 

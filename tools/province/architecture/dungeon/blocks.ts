@@ -7,6 +7,7 @@ import { placed } from '../kit/mesh';
 import type { ModelStore } from '../stage';
 import { builtBend, builtDeeps, builtEnd, builtHalls, builtStart } from './built';
 import { Delver, MIDDLE } from './delver';
+import { buildFirstSteps } from './firstSteps';
 import { hollowedBend, hollowedDeeps, hollowedEnd, hollowedHalls, hollowedStart } from './hollowed';
 import { THEMES, type Theme } from './themes';
 
@@ -53,7 +54,7 @@ function turnedPart(part: ScenePart, turns: number): ScenePart {
 }
 
 export function buildDungeonBlocks(store: ModelStore): DungeonBlock[] {
-  const blocks: DungeonBlock[] = [];
+  const blocks: DungeonBlock[] = [buildFirstSteps(store)];
   for (const theme of Object.values(THEMES)) {
     const plans = PLANS[theme.made];
     const draw = (piece: keyof typeof plans): ScenePart => {

@@ -240,3 +240,17 @@ export class Delver extends Dwelling {
     return { name: this.name, scene: this.finish() };
   }
 }
+
+/** A way out through which the day shines in. */
+export function daylightDoor(
+  d: Delver,
+  room: Room,
+  side: WallSide,
+  at: number,
+  size: { readonly width: number; readonly height: number },
+): void {
+  d.entrance(room, side, at, 'daylight', size);
+  const [x, y, z] = onWall(room, side, at);
+  const [dx, dz] = INTO[side];
+  d.stage.light([x + dx * 0.8, y + 1.6, z + dz * 0.8], 9, [0.85, 0.95, 1]);
+}

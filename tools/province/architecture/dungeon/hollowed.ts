@@ -5,7 +5,7 @@ import { type Bore, Cave } from '../kit/cave';
 import { drawWall } from '../kit/panel';
 import type { WallSide } from '../kit/rooms';
 import { drawBox } from '../kit/shapes';
-import { type Delver, MIDDLE, SIDE, type Spot, WAY } from './delver';
+import { type Delver, daylightDoor, MIDDLE, SIDE, type Spot, WAY } from './delver';
 
 /** Built passages lead this far into the block; between them lies the cave. */
 const EDGE = 2.4;
@@ -95,7 +95,7 @@ function hollow(
     const inwards = ({ north: 'south', south: 'north', east: 'west', west: 'east' } as const)[side];
     d.hollow.opening(passage, inwards, { at: MIDDLE, above: 0, ...WAY });
     // The way out is a crack with daylight behind it.
-    if (door === side) d.entrance(passage, side, MIDDLE, 'darkness', { width: 1.8, height: 2.4 });
+    if (door === side) daylightDoor(d, passage, side, MIDDLE, { width: 1.8, height: 2.4 });
   }
   return cave;
 }

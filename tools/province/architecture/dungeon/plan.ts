@@ -3,6 +3,7 @@
 import { seededRandom } from '../../../../src/core/random';
 import type { PlacePlan, PlaceRequest } from '../../parts';
 import { blockName, type Piece } from './blocks';
+import { FIRST_STEPS } from './firstSteps';
 import { THEMES } from './themes';
 
 type Cell = readonly [x: number, z: number];
@@ -43,6 +44,8 @@ const WATER_LEVEL = -0.875;
 
 export function planDungeon(request: PlaceRequest): PlacePlan['dungeon'] {
   const type = request.dungeonType;
+  if (request.startingDungeon)
+    return { blocks: [{ name: FIRST_STEPS, x: 0, z: 0, start: true }], waterLevel: null };
   if (type === null) return null;
   const random = seededRandom(request.seed ^ 0x5eed);
   const great = SHAPES[Math.floor(random() * SHAPES.length)]!;

@@ -23,8 +23,8 @@ const PLACE: PlaceRequest = {
   seed: 0,
 };
 
-function dungeonParts(dungeonType: DungeonType, seed: number): PlacedPart[] {
-  const { dungeon } = planPlace({ ...PLACE, dungeonType, seed });
+function dungeonParts(dungeonType: DungeonType, seed: number, startingDungeon = false): PlacedPart[] {
+  const { dungeon } = planPlace({ ...PLACE, dungeonType, seed, startingDungeon });
   return dungeon!.blocks.map(({ name, x, z }) => {
     const part = dungeonBlocks.get(name);
     if (!part) throw new Error(`no block ${name}`);
@@ -88,6 +88,10 @@ describe('one gets everywhere', () => {
   ] as const)('under the ground: %s', (name, seed) => {
     expect(faults(dungeonParts(DUNGEON[name], seed))).toEqual([]);
   });
+});
+
+test('where a new life begins, all ways lead to daylight', () => {
+  expect(faults(dungeonParts(DUNGEON.HumanStronghold, 0, true))).toEqual([]);
 });
 
 test('every dungeon has a way in and fourteen places for quests', () => {

@@ -190,6 +190,12 @@ function darkness(u: number, v: number, grain: Grain): void {
   put(grain, RAMP.dark, 0.7 + Math.max(0, noise(u, v, 8, 8, 531)) * 0.5, 0);
 }
 
+/** The bright end of a way out of the dark, where the eye is not used to the light yet. */
+function daylight(u: number, v: number, grain: Grain): void {
+  const glow = 1 - smoothstep(0.1, 0.75, Math.hypot(u - 0.5, (v - 0.45) * 0.8) * 1.4);
+  put(grain, RAMP.cream, 11.2 + glow * 3 + fractal(u, v, 4, 3, 561) * 0.5, 0);
+}
+
 /** A clipped hedge. */
 function leaves(u: number, v: number, grain: Grain): void {
   const leaf = cells(u, v, 30, 30, 1, 541);
@@ -226,6 +232,7 @@ export const STUFFS = {
   shelfGoods: { recipe: shelfGoods, relief: 0.8 },
   glass: { recipe: glass },
   darkness: { recipe: darkness },
+  daylight: { recipe: daylight, wraps: false, glows: true },
   leaves: { recipe: leaves, relief: 0.7, even: 0.6 },
   sailcloth: { recipe: sailcloth, even: 0.5 },
 } satisfies Record<string, SurfacePicture>;
