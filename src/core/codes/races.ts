@@ -1,14 +1,15 @@
-/** The playable peoples, by the numbers that characters and pictures carry. */
-export const RACE = {
-  Breton: 1,
-  Redguard: 2,
-  Nord: 3,
-  DarkElf: 4,
-  HighElf: 5,
-  WoodElf: 6,
-  Khajiit: 7,
-  Argonian: 8,
-} as const;
-export type RaceId = (typeof RACE)[keyof typeof RACE];
+/** Peoples in the order of their pictures, by the keys that characters carry. */
+export const RACE_KEYS = [
+  'breton',
+  'nord',
+  'alikri',
+  'sunelf',
+  'duskelf',
+  'woodelf',
+  'argonian',
+  'felin',
+  'giant',
+] as const;
+export type RaceKey = (typeof RACE_KEYS)[number];
 
 export type Gender = 'male' | 'female';

@@ -1,7 +1,7 @@
 /** Which texture archive holds what. A record's number means the same thing in every archive of its kind. */
 
 import { FIRST_CLIMATE } from './places';
-import type { Gender } from './races';
+import { type Gender, RACE_KEYS, type RaceKey } from './races';
 
 export type Season = 'summer' | 'winter';
 
@@ -44,20 +44,21 @@ export function foeArchive(foe: number): number {
   return 1000 + foe;
 }
 
-/** Inventory picture of an item template: record = template index. */
+/** Inventory picture of an item template: record = template index, a frame for each of its looks. */
 export const ITEM_ARCHIVE = 1500;
 /** The same things lying in the world. */
 export const ITEM_WORLD_ARCHIVE = 1501;
 
 /** Faces for choosing and talking: one record for each face of that people and sex. */
 export const FACES_PER_KIND = 10;
-export function faceArchive(race: number, gender: Gender): number {
-  return 2000 + race * 2 + (gender === 'female' ? 1 : 0);
+export function faceArchive(race: RaceKey, gender: Gender): number {
+  return 2000 + RACE_KEYS.indexOf(race) * 2 + (gender === 'female' ? 1 : 0);
 }
 
 /**
  * The figure in the inventory is laid together from pictures of one common size, so that each lies over the last
- * without an offset: first the bare body (record = race), then what is worn (record = item template).
+ * without an offset: first the body in its linen (record = place in RACE_KEYS), then what is
+ * worn (record = item template; a thing with several looks has a frame for each).
  */
 export function paperBodyArchive(gender: Gender): number {
   return gender === 'female' ? 2101 : 2100;

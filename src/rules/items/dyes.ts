@@ -1,5 +1,8 @@
 /** Colours of cloth and metal. */
 
+import { type Bitmap, MASK_INDEX } from '../../assets/records';
+import { CLOTH_RAMP, METAL_RAMP, RAMP, type Ramp, SHADES } from '../../core/codes/ramps';
+
 export const DYES = {
   Red: 0,
   Blue: 1,
@@ -30,3 +33,42 @@ export type DyeName = keyof typeof DYES;
 
 /** The colours that clothes are sold in. */
 export const CLOTH_DYES: readonly number[] = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9];
+
+/** The ramp that a dye puts in place of the picture's own, and by how many shades it is lighter. */
+const DYE_RAMPS: Readonly<Record<number, readonly [ramp: Ramp, lighter: number]>> = {
+  [DYES.Red]: [RAMP.red, 0],
+  [DYES.Blue]: [RAMP.blue, 0],
+  [DYES.Green]: [RAMP.grass, 0],
+  [DYES.Yellow]: [RAMP.gold, 1],
+  [DYES.Purple]: [RAMP.plum, 0],
+  [DYES.White]: [RAMP.cream, 4],
+  [DYES.Black]: [RAMP.dark, 1],
+  [DYES.Brown]: [RAMP.wood, 1],
+  [DYES.Grey]: [RAMP.stone, 1],
+  [DYES.Teal]: [RAMP.teal, 0],
+  [DYES.Leather]: [RAMP.wood, -1],
+  [DYES.Chain]: [RAMP.steel, -2],
+  [DYES.Iron]: [RAMP.stone, -2],
+  [DYES.Steel]: [RAMP.steel, 0],
+  [DYES.Silver]: [RAMP.steel, 2],
+  [DYES.Elven]: [RAMP.olive, 2],
+  [DYES.Dwarven]: [RAMP.gold, -1],
+  [DYES.Mithril]: [RAMP.teal, 2],
+  [DYES.Adamantium]: [RAMP.plum, 0],
+  [DYES.Ebony]: [RAMP.dark, 2],
+  [DYES.Orcish]: [RAMP.grass, -1],
+  [DYES.Daedric]: [RAMP.red, -2],
+};
+
+/** The picture of a thing in that colour; what is neither its cloth nor its metal stays as it is. */
+export function dyePicture(picture: Bitmap, dye: number): Bitmap {
+  const [ramp, lighter] = DYE_RAMPS[dye] ?? [];
+  if (ramp === undefined || lighter === undefined || !picture.data) return picture;
+  const replaced = dye >= DYES.Leather ? METAL_RAMP : CLOTH_RAMP;
+  const data = picture.data.map((index) => {
+    if (index === MASK_INDEX || Math.floor(index / SHADES) !== replaced) return index;
+    const shade = Math.min(SHADES - 2, Math.max(0, (index % SHADES) + lighter));
+    return ramp * SHADES + shade;
+  });
+  return { ...picture, data };
+}

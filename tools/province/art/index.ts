@@ -5,23 +5,38 @@ import type { TextureRecord } from '../../../src/assets/records';
 import { FOE } from '../../../src/core/codes/foes';
 import { GROUND_SURFACES } from '../../../src/core/codes/ground';
 import { CLIMATE } from '../../../src/core/codes/places';
+import { RACE_KEYS } from '../../../src/core/codes/races';
 import {
   ANIMALS_ARCHIVE,
+  CURSORS_ARCHIVE,
   DECOR_ARCHIVE,
+  EFFECTS_ARCHIVE,
+  FACES_PER_KIND,
+  faceArchive,
   foeArchive,
   GUARD_ARCHIVE,
   groundArchive,
+  ITEM_ARCHIVE,
+  ITEM_WORLD_ARCHIVE,
   LIGHTS_ARCHIVE,
   LOOT_ARCHIVE,
+  MISSILES_ARCHIVE,
+  MOONS_ARCHIVE,
   natureArchive,
   PEOPLE_ARCHIVE,
+  paperBodyArchive,
+  paperWornArchive,
+  SPELL_ICONS_ARCHIVE,
   WALKERS_ARCHIVE,
 } from '../../../src/core/codes/textures';
+import { ITEM_TEMPLATES } from '../../../src/rules/items/templates';
 import {
   ANIMALS,
   DECOR,
+  EFFECTS,
   LIGHTS,
   LOOT,
+  MISSILES,
   PEOPLE,
   SURFACES,
   type Surface,
@@ -32,10 +47,16 @@ import type { PictureFile } from '../parts';
 import { paintAnimal } from './figures/animals';
 import { FIGURE_RECORDS, type Figure, paintFigure } from './figures/figure';
 import { personFigure } from './figures/person';
+import { paintFace } from './figures/portraits';
 import { GUARD_LOOK, WALKER_LOOKS } from './figures/townsfolk';
 import { paintPerson } from './figures/trades';
+import { paintEffect, paintMissile } from './flat/effects';
+import { CURSOR_COUNT, MOON_COUNT, paintCursor, paintMoon } from './flat/sky';
+import { paintSpellIcon, SPELL_ICONS } from './flat/spellIcons';
 import { foeFigure } from './foes';
 import { paintGround } from './ground';
+import { paintItem, paintLyingItem, paintWornItem } from './items';
+import { paintDollBody } from './items/doll';
 import { makePalette } from './palette';
 import { PLANTS_PER_CLIMATE, paintNature } from './plants/nature';
 import { paintSurface } from './surfaces';
@@ -90,6 +111,20 @@ for (const [index, name] of WALKERS.entries()) {
 hangFigure(GUARD_ARCHIVE, personFigure(GUARD_LOOK));
 for (const foe of Object.values(FOE)) hangFigure(foeArchive(foe), foeFigure(foe));
 hangAll(ANIMALS_ARCHIVE, ANIMALS, paintAnimal);
+
+hangAll(EFFECTS_ARCHIVE, EFFECTS, paintEffect);
+hangAll(MISSILES_ARCHIVE, MISSILES, paintMissile);
+hang(ITEM_ARCHIVE, ITEM_TEMPLATES.length, paintItem);
+hang(ITEM_WORLD_ARCHIVE, ITEM_TEMPLATES.length, paintLyingItem);
+for (const gender of ['male', 'female'] as const) {
+  hang(paperBodyArchive(gender), RACE_KEYS.length, (record) => paintDollBody(record, gender));
+  hang(paperWornArchive(gender), ITEM_TEMPLATES.length, (record) => paintWornItem(record, gender));
+  for (const race of RACE_KEYS)
+    hang(faceArchive(race, gender), FACES_PER_KIND, (record) => paintFace(race, gender, record));
+}
+hang(SPELL_ICONS_ARCHIVE, SPELL_ICONS, paintSpellIcon);
+hang(CURSORS_ARCHIVE, CURSOR_COUNT, paintCursor);
+hang(MOONS_ARCHIVE, MOON_COUNT, paintMoon);
 
 export function listPictures(): readonly PictureFile[] {
   return [...paintings].map(([name, { records }]) => ({ name, records }));

@@ -4,30 +4,9 @@
  */
 
 import { MASK_INDEX, type Palette } from '../../../src/assets/records';
+import { RAMP, type Ramp, SHADES } from '../../../src/core/codes/ramps';
 
-export const SHADES = 16;
-
-/** Place of each ramp in the palette. */
-export const RAMP = {
-  stone: 0,
-  steel: 1,
-  skin: 2,
-  tan: 3,
-  red: 4,
-  brick: 5,
-  straw: 6,
-  gold: 7,
-  olive: 8,
-  grass: 9,
-  teal: 10,
-  blue: 11,
-  plum: 12,
-  wood: 13,
-  cream: 14,
-  /** Nearly black; its lightest place is the mask. */
-  dark: 15,
-} as const;
-export type Ramp = (typeof RAMP)[keyof typeof RAMP];
+export { RAMP, type Ramp, SHADES };
 
 /** Hue in degrees, chroma where it is highest, lightness of the first and last shade. */
 const RAMPS: Record<keyof typeof RAMP, readonly [hue: number, chroma: number, dark: number, light: number]> =

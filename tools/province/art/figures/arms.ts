@@ -39,23 +39,33 @@ export function grip({ end }: LimbBones, wrist: number): Frame {
   return end.move(0, -0.05, 0.012).pitch(Math.PI / 2 + wrist);
 }
 
-const hilt = (at: Frame, guard: number, metal: Material): Part[] => [
+export const hilt = (at: Frame, guard: number, metal: Material): Part[] => [
   limb(at.point(0, -0.06, 0), at.point(0, 0.05, 0), 0.013, 0.013, LEATHER),
   box(at.move(0, 0.055, 0), [0.014, 0.012, guard], metal, 0.006),
   ball(at.move(0, -0.075, 0), 0.02, metal),
 ];
 
 /** A blade whose edge lies in the plane of the swing; `bend` curves it back. */
-function blade(at: Frame, from: number, length: number, width: number, metal: Material, bend = 0): Part[] {
-  const middle = at.point(0, from + length * 0.5, bend * 0.25);
-  const tip = at.point(0, from + length, -bend);
-  return [
-    limb(at.point(0, from, 0), middle, width, width * 0.95, metal, { flat: 2.1, front: at.z }),
-    limb(middle, tip, width * 0.95, width * 0.5, metal, { flat: 2.1, front: at.z }),
-  ];
+export function blade(
+  at: Frame,
+  from: number,
+  length: number,
+  width: number,
+  metal: Material,
+  bend = 0,
+): Part[] {
+  const pieces = bend ? 4 : 2;
+  const spine = (share: number) =>
+    at.point(0, from + length * share, bend * (0.9 * share * (1 - share) - share * share));
+  const wide = (share: number): number => width * (1 - 0.5 * share ** 3);
+  return Array.from({ length: pieces }, (_, piece) => {
+    const start = piece / pieces;
+    const end = (piece + 1) / pieces;
+    return limb(spine(start), spine(end), wide(start), wide(end), metal, { flat: 2.1, front: at.z });
+  });
 }
 
-const shaft = (at: Frame, from: number, to: number, radius: number, material = WOOD): Part =>
+export const shaft = (at: Frame, from: number, to: number, radius: number, material = WOOD): Part =>
   limb(at.point(0, from, 0), at.point(0, to, 0), radius, radius * 0.9, material);
 
 export function weapon(kind: Weapon, at: Frame, metal: Material = BLADE, second: Material = GOLD): Part[] {

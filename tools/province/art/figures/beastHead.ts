@@ -47,8 +47,8 @@ export function beastHead(
       points,
     ),
     ball(
-      new Frame(front).move(0, thick * 0.2, 0),
-      [thick * 0.5, thick * 0.4, thick * 0.4],
+      at.move(0, thick * 0.3 - size * 0.24, size * 0.5 + snout + thick * 0.62),
+      [thick * 0.5, thick * 0.36, thick * 0.36],
       head.nose ?? BLACK,
     ),
   ];

@@ -133,3 +133,8 @@ export function strikePose(build: Build, pose: Pose): Body {
     rightLeg: leg(-1, pose.rightLeg),
   };
 }
+
+/** What a metre is on this head: heads are drawn larger than life. */
+export function headUnit(body: Body): number {
+  return body.scale * body.build.head;
+}

@@ -22,12 +22,15 @@ export interface Shape {
   readonly paunch?: number;
   readonly muscle?: number;
   readonly legless?: boolean;
+  /** What is worn over the body stands off it: 1 is skin. */
+  readonly thick?: number;
 }
 
 export function flesh(body: Body, covering: Covering, shape: Shape = {}): Part[] {
   const { scale, build, chest, waist, pelvis } = body;
   const s = scale;
   const g = scale * build.girth;
+  const thick = shape.thick ?? 1;
   const trunk: Solid[] = [
     ball(chest.move(0, 0.03 * s, 0), [0.158 * s * build.shoulders, 0.165 * s, 0.108 * g], covering.chest),
     ball(
@@ -42,7 +45,7 @@ export function flesh(body: Body, covering: Covering, shape: Shape = {}): Part[]
       trunk.push(
         ball(
           chest.move(side * 0.062 * s, -0.012 * s, 0.075 * s),
-          [0.062 * s, 0.06 * s, 0.056 * s],
+          [0.062 * s * thick, 0.06 * s * thick, 0.056 * s * thick],
           covering.chest,
         ),
       );

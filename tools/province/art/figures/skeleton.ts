@@ -3,7 +3,7 @@
 import { ball, blend, limb, type Material, type Part, ring } from '../solids/solid';
 import { skull } from '../things/household';
 import type { Body, LimbBones } from './body';
-import { headUnit } from './face';
+import { headUnit } from './body';
 import { BONE } from './stuff';
 
 export function bones(body: Body, material: Material = BONE): Part[] {

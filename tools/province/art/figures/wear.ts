@@ -4,7 +4,7 @@ import type { Vec3 } from '../../../../src/core/units';
 import { between, Frame } from '../solids/frame';
 import { ball, blend, box, limb, type Material, type Part, plate, ring, turned } from '../solids/solid';
 import type { Body, LimbBones } from './body';
-import { headUnit } from './face';
+import { headUnit } from './body';
 import { DARK_LEATHER, GOLD } from './stuff';
 
 /** A skirt or the lower part of a robe: `length` of 1 reaches the ankles. */
@@ -21,7 +21,7 @@ export function skirt(body: Body, length: number, material: Material, flare = 1)
   const tall = Math.hypot(top[0] - hem[0], top[1] - hem[1], top[2] - hem[2]);
   const apart = Math.hypot(...left.end.origin.map((at, axis) => at - right.end.origin[axis]!)) / 2;
   const wide = (0.155 + 0.06 * length * flare) * s + Math.max(0, apart - 0.1 * s) * length * 0.55;
-  const hips = 0.15 * s * body.build.hips * Math.max(1, body.build.girth);
+  const hips = 0.162 * s * body.build.hips * Math.max(1, body.build.girth);
   return turned(
     frame,
     [

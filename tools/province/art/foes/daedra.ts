@@ -2,7 +2,7 @@
 
 import { FOE } from '../../../../src/core/codes/foes';
 import type { Body } from '../figures/body';
-import { headUnit } from '../figures/face';
+import { headUnit } from '../figures/body';
 import type { Look } from '../figures/person';
 import { BONE, cloth, DARK_STEEL, GOLD, glowing, hide, plateOf, skin, trimmed } from '../figures/stuff';
 import { wings } from '../figures/wear';

@@ -3,7 +3,7 @@
 import { FOE } from '../../../../src/core/codes/foes';
 import { type BeastHead, beastHead } from '../figures/beastHead';
 import type { Body, Build, Pose } from '../figures/body';
-import { headUnit } from '../figures/face';
+import { headUnit } from '../figures/body';
 import type { Look } from '../figures/person';
 import {
   BONE,

@@ -2,8 +2,7 @@
 
 import { FOE } from '../../../../src/core/codes/foes';
 import { grip, shield, strapped, weapon } from '../figures/arms';
-import { type Body, type Pose, strikePose } from '../figures/body';
-import { headUnit } from '../figures/face';
+import { type Body, headUnit, type Pose, strikePose } from '../figures/body';
 import type { Figure } from '../figures/figure';
 import { posesOf } from '../figures/motions';
 import type { Look } from '../figures/person';

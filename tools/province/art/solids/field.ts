@@ -80,7 +80,7 @@ export class SolidField {
     this.balls = new Float64Array(count * 4);
     this.candidates = new Uint16Array(count);
     this.block = new Uint16Array(count);
-    const edges = { left: 0, right: 0, bottom: 0, top: 0 };
+    const edges = { left: 1e6, right: -1e6, bottom: 1e6, top: -1e6 };
     for (const [index, solid] of this.solids.entries()) {
       this.pack(index, solid.frame, view);
       this.sizes.set(solid.sizes, index * MOST_SIZES);
@@ -133,7 +133,7 @@ export class SolidField {
       const long = dx * dx + dy * dy;
       const share = long > 0 ? Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / long)) : 0;
       const own = reaches[at + 6]!;
-      const limit = own + radius + this.softness[solid]! * 0.25;
+      const limit = own + radius + this.softness[solid]!;
       const ox = x - ax - dx * share;
       const oy = y - ay - dy * share;
       if (ox * ox + oy * oy > limit * limit) continue;

@@ -36,6 +36,8 @@ const FIRST_SPOT = 0.27;
 const NEXT_SPOT = 0.46;
 const MOST_STEPS = 48;
 const EMPTY = 255;
+/** Something is there, but it is not to be seen. */
+const HIDDEN = 254;
 /** Less shading than this is a light of its own. */
 const GLOWING = 0.3;
 
@@ -169,7 +171,7 @@ function paint(field: SolidField, x: number, y: number, z: number): void {
   const key = Math.max(0, nx * LIGHT[0] + ny * LIGHT[1] + nz * LIGHT[2]);
   const rim = Math.max(0, nx * RIM[0] + ny * RIM[1] + nz * RIM[2]);
   const lit = 0.17 + 0.07 * (ny + 1) + 0.68 * key + 0.2 * rim;
-  seen.ramp = own?.ramp ?? material.ramp;
+  seen.ramp = material.hidden ? HIDDEN : (own?.ramp ?? material.ramp);
   seen.shading = shading;
   seen.shade =
     (own?.tone ?? material.tone) +
@@ -190,7 +192,7 @@ function mirror(shine: number, nx: number, ny: number, nz: number): number {
 function shadow({ width, height, step, depth, shade, ramp, shading }: Picture): void {
   for (let y = 0, at = 0; y < height; y++) {
     for (let x = 0; x < width; x++, at++) {
-      if (ramp[at] === EMPTY || shading[at] === 0) continue;
+      if (ramp[at]! >= HIDDEN || shading[at] === 0) continue;
       const here = depth[at]!;
       let cast = 0;
       for (let reach = 1.5; reach <= 11; reach += 1.9) {
@@ -225,7 +227,7 @@ function putMark(picture: Picture, mark: Mark, view: View, window: Window, perMe
     for (let x = left; x < left + width; x++) {
       if (x < 0 || y < 0 || x >= picture.width || y >= picture.height) continue;
       const index = y * picture.width + x;
-      if (picture.ramp[index] === EMPTY || picture.depth[index]! > at[2] + 0.05) continue;
+      if (picture.ramp[index]! >= HIDDEN || picture.depth[index]! > at[2] + 0.05) continue;
       picture.ramp[index] = mark.ramp;
       picture.shading[index] = 1;
       picture.shade[index] = mark.tone;
@@ -246,15 +248,18 @@ function outline(picture: Picture): Bitmap {
       for (let side = 0; side < 4; side++) {
         if ((side === 0 && x === 0) || (side === 1 && x === width - 1)) continue;
         const other = at + sides[side]!;
-        if (other < 0 || other >= depth.length || ramp[other] === EMPTY) continue;
+        if (other < 0 || other >= depth.length || ramp[other]! >= HIDDEN) continue;
         if (depth[other]! > nearest) {
           nearest = depth[other]!;
           from = other;
         }
       }
-      const bright = shading[from]! < GLOWING || (ramp[at] !== EMPTY && shading[at]! < GLOWING);
-      if (ramp[at] === EMPTY) {
-        if (from !== at && !bright) data[at] = colour(ramp[from]!, Math.min(2, shade[from]! * 0.25));
+      const bright = shading[from]! < GLOWING || (ramp[at]! < HIDDEN && shading[at]! < GLOWING);
+      if (ramp[at]! >= HIDDEN) {
+        // What is worn has its line on the body too, except behind the hand that covers it.
+        const covered = ramp[at] === HIDDEN && depth[at]! > nearest + step;
+        if (from !== at && !bright && !covered)
+          data[at] = colour(ramp[from]!, Math.min(2, shade[from]! * 0.25));
         continue;
       }
       const before = bright ? 0 : nearest - depth[at]!;

@@ -20,6 +20,8 @@ export interface Shot {
   readonly glows?: boolean;
   /** Cuts the picture at its lowest pixel, for what lies, hangs or flies; others stand on the ground line. */
   readonly trimBelow?: boolean;
+  /** Takes exactly this part of the view. */
+  readonly window?: Window;
 }
 
 /** How far below the ground line a picture reaches: toes and skirts come nearer to the eye. */
@@ -34,7 +36,7 @@ export function shoot(frames: readonly Model[], shot: Shot): TextureRecord {
   const top = Math.max(...fields.map(({ top }) => top));
   const half = Math.ceil(side * perMetre) + 1;
   const bottom = Math.floor((shot.trimBelow ? lowest : Math.max(lowest, -BELOW_GROUND)) * perMetre) - 1;
-  const window: Window = {
+  const window: Window = shot.window ?? {
     left: -half,
     bottom,
     width: half * 2,

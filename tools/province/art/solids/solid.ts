@@ -17,6 +17,8 @@ export interface Material {
   readonly shading?: number;
   /** How sharply it mirrors the light, 0 to 1. */
   readonly shine?: number;
+  /** Hides what lies behind it, but is not seen itself. */
+  readonly hidden?: boolean;
   /**
    * Paints over the plain colour, given the place in the solid's own frame in metres; answers nothing where it
    * leaves the colour as it is.

@@ -1,13 +1,11 @@
 /** Shop and guild signs: a painted board with an iron rim, on it what the house deals in. */
 
+import { any, both, box, disc, half, line, mirrored, ring, type Shape, star } from '../flat/shapes';
 import { noise } from '../noise';
 import { RAMP, type Ramp } from '../palette';
 import { bevel } from '../patterns';
 import type { Grain, Recipe } from '../relief';
 import { put, type SurfacePicture } from './surface';
-
-/** How far inside a shape a point lies, in pixels; the sign is 64 wide and its middle is 0, 0. */
-type Shape = (x: number, y: number) => number;
 
 interface Coat {
   readonly ramp: Ramp;
@@ -15,51 +13,7 @@ interface Coat {
   readonly shape: Shape;
 }
 
-const disc =
-  (cx: number, cy: number, radius: number, flat = 1): Shape =>
-  (x, y) =>
-    radius - Math.hypot(x - cx, (y - cy) * flat);
-const ring =
-  (cx: number, cy: number, radius: number, width: number): Shape =>
-  (x, y) =>
-    width - Math.abs(Math.hypot(x - cx, y - cy) - radius);
-const box =
-  (left: number, top: number, right: number, bottom: number): Shape =>
-  (x, y) =>
-    Math.min(x - left, right - x, y - top, bottom - y);
-const line =
-  (ax: number, ay: number, bx: number, by: number, width: number): Shape =>
-  (x, y) => {
-    const along = ((x - ax) * (bx - ax) + (y - ay) * (by - ay)) / ((bx - ax) ** 2 + (by - ay) ** 2);
-    const t = Math.min(1, Math.max(0, along));
-    return width - Math.hypot(x - ax - (bx - ax) * t, y - ay - (by - ay) * t);
-  };
-const both =
-  (...shapes: Shape[]): Shape =>
-  (x, y) =>
-    Math.min(...shapes.map((shape) => shape(x, y)));
-const any =
-  (...shapes: Shape[]): Shape =>
-  (x, y) =>
-    Math.max(...shapes.map((shape) => shape(x, y)));
-/** Everything on one side of a line through a point. */
-const half =
-  (px: number, py: number, nx: number, ny: number): Shape =>
-  (x, y) =>
-    -((x - px) * nx + (y - py) * ny) / Math.hypot(nx, ny);
-const mirrored =
-  (shape: Shape): Shape =>
-  (x, y) =>
-    shape(Math.abs(x), y);
 const coat = (ramp: Ramp, tone: number, shape: Shape): Coat => ({ ramp, tone, shape });
-
-const star =
-  (points: number, outer: number, inner: number): Shape =>
-  (x, y) => {
-    const turn = Math.atan2(x, -y) / (Math.PI * 2);
-    const tip = Math.abs(((((turn * points) % 1) + 1.5) % 1) - 0.5) * 2;
-    return outer + (inner - outer) * tip - Math.hypot(x, y);
-  };
 
 const sword = (tipX: number, tipY: number, hiltX: number, hiltY: number): Coat[] => {
   const dx = (hiltX - tipX) / Math.hypot(hiltX - tipX, hiltY - tipY);

@@ -1,0 +1,133 @@
+/** Hair and beards, laid over any skull. */
+
+import { ball, blend, limb, type Material, type Part, type Solid } from '../solids/solid';
+import { type Body, headUnit } from './body';
+
+export type Hair = 'bald' | 'short' | 'long' | 'bun' | 'tail' | 'wild' | 'fringe' | 'tonsure';
+export type Beard = 'short' | 'full' | 'long' | 'moustache';
+
+export function hair(body: Body, style: Hair, material: Material): Part[] {
+  if (style === 'bald') return [];
+  const u = headUnit(body);
+  const at = body.head;
+  if (style === 'tonsure') {
+    return [
+      limb(
+        at.point(-0.068 * u, 0.012 * u, -0.02 * u),
+        at.point(0.068 * u, 0.012 * u, -0.02 * u),
+        0.026 * u,
+        0.026 * u,
+        material,
+        { flat: 2.6, front: at.z },
+      ),
+    ];
+  }
+  const cap = ball(at.move(0, 0.034 * u, -0.026 * u), [0.084 * u, 0.083 * u, 0.09 * u], material);
+  // Grows into the forehead.
+  const brow = ball(at.move(0, 0.075 * u, 0.018 * u), [0.068 * u, 0.038 * u, 0.064 * u], material);
+  const back = (length: number, width: number): Solid =>
+    limb(
+      at.point(0, 0, -0.05 * u),
+      at.point(0, -length * u, -0.075 * u),
+      width * u,
+      width * 0.72 * u,
+      material,
+      { flat: 0.55, front: at.z },
+    );
+  const lock = (side: number, length: number): Solid =>
+    limb(
+      at.point(side * 0.074 * u, 0.03 * u, 0.012 * u),
+      at.point(side * 0.078 * u, -length * u, 0.01 * u),
+      0.026 * u,
+      0.016 * u,
+      material,
+    );
+  switch (style) {
+    case 'short':
+      return [
+        blend(
+          0.02 * u,
+          cap,
+          brow,
+          ball(at.move(0, -0.012 * u, -0.05 * u), [0.07 * u, 0.06 * u, 0.052 * u], material),
+        ),
+      ];
+    case 'fringe':
+      return [
+        blend(
+          0.02 * u,
+          cap,
+          brow,
+          back(0.06, 0.075),
+          lock(1, 0.02),
+          lock(-1, 0.02),
+          ball(at.move(0, 0.064 * u, 0.05 * u), [0.062 * u, 0.024 * u, 0.034 * u], material),
+        ),
+      ];
+    case 'long':
+      return [blend(0.025 * u, cap, brow, back(0.17, 0.082), lock(1, 0.1), lock(-1, 0.1))];
+    case 'bun':
+      return [blend(0.015 * u, cap, brow, ball(at.move(0, 0.075 * u, -0.085 * u), 0.042 * u, material))];
+    case 'tail':
+      return [
+        blend(
+          0.02 * u,
+          cap,
+          brow,
+          limb(
+            at.point(0, 0.045 * u, -0.1 * u),
+            at.point(0, -0.14 * u, -0.125 * u),
+            0.032 * u,
+            0.014 * u,
+            material,
+            { swell: 0.012 * u },
+          ),
+        ),
+      ];
+    case 'wild':
+      return [
+        blend(
+          0.03 * u,
+          cap,
+          brow,
+          back(0.13, 0.095),
+          lock(1, 0.07),
+          lock(-1, 0.07),
+          ...[-0.07, -0.02, 0.04, 0.08].map((x, n) =>
+            ball(at.move(x * u, (0.075 + (n & 1) * 0.022) * u, -0.04 * u), 0.04 * u, material),
+          ),
+        ),
+      ];
+  }
+}
+
+export function beard(body: Body, style: Beard, material: Material): Part[] {
+  const u = headUnit(body);
+  const at = body.head;
+  const lip = limb(
+    at.point(-0.026 * u, -0.034 * u, 0.078 * u),
+    at.point(0.026 * u, -0.034 * u, 0.078 * u),
+    0.011 * u,
+    0.011 * u,
+    material,
+  );
+  if (style === 'moustache') return [lip];
+  const chin = ball(at.move(0, -0.07 * u, 0.042 * u), [0.05 * u, 0.036 * u, 0.044 * u], material);
+  if (style === 'short') return [blend(0.01 * u, chin)];
+  const length = style === 'long' ? 0.2 : 0.11;
+  return [
+    blend(
+      0.015 * u,
+      chin,
+      lip,
+      limb(
+        at.point(0, -0.07 * u, 0.05 * u),
+        at.point(0, -length * u, 0.07 * u),
+        0.046 * u,
+        0.014 * u,
+        material,
+        { flat: 0.6, front: at.z },
+      ),
+    ),
+  ];
+}

@@ -1,0 +1,184 @@
+/** Faces seen from near by: eyes with irises, lids, lips, and whatever else tells one person from another. */
+
+import { RAMP, type Ramp } from '../palette';
+import { ball, blend, limb, type Material, type Part, type Solid } from '../solids/solid';
+import type { Body } from './body';
+import { headUnit } from './body';
+
+export interface Visage {
+  readonly skin: Material;
+  readonly hair: Material;
+  readonly eyes: readonly [Ramp, number];
+  /** Widths and lengths as shares of the usual. */
+  readonly jaw: number;
+  readonly long: number;
+  readonly nose: number;
+  readonly brow: number;
+  readonly lips: readonly [Ramp, number];
+  /** Outer ends of eyes and brows stand higher, in radians. */
+  readonly slant: number;
+  readonly ears: 'round' | 'pointed';
+  readonly mark?: 'scar' | 'paint' | 'freckles' | 'patch' | 'wrinkles';
+}
+
+export function visage(body: Body, face: Visage): Part[] {
+  const u = headUnit(body);
+  const at = body.head;
+  const { skin, long } = face;
+  const p = (x: number, y: number, z: number) => at.point(x * u, y * u * long, z * u);
+  const bone = (x: number, y: number, z: number, radii: readonly [number, number, number]): Solid =>
+    ball(
+      at.move(x * u, y * u * long, z * u),
+      [radii[0] * u, radii[1] * u * long, radii[2] * u],
+      painted(face, u, x, y, z),
+    );
+  const head = blend(
+    0.03 * u,
+    bone(0, 0.014, -0.01, [0.073, 0.09, 0.086]),
+    bone(0, -0.052, 0.022, [0.04 * face.jaw, 0.044, 0.048]),
+    bone(0, -0.072, 0.042, [0.024 * face.jaw, 0.019, 0.02]),
+    bone(0.038, -0.016, 0.048, [0.016, 0.016, 0.018]),
+    bone(-0.038, -0.016, 0.048, [0.016, 0.016, 0.018]),
+    limb(body.neck.point(0, -0.05 * u, -0.005), p(0, -0.04, -0.014), 0.047 * u, 0.043 * u, skin),
+  );
+  const nose = blend(
+    0.008 * u,
+    limb(
+      p(0, 0.018, 0.074),
+      p(0, -0.016, 0.088 + 0.006 * face.nose),
+      0.0085 * u,
+      0.0105 * u * face.nose,
+      skin,
+    ),
+    ...[1, -1].map((side) =>
+      ball(
+        at.move(side * 0.0105 * u * face.nose, -0.0195 * u * long, 0.081 * u),
+        0.0075 * u * face.nose,
+        skin,
+      ),
+    ),
+  );
+  const shaded: Material = { ...skin, tone: skin.tone - 1.6 };
+  return [
+    head,
+    nose,
+    ...[1, -1].flatMap((side) => eye(body, face, side, shaded)),
+    ...mouth(body, face),
+    ...[1, -1].map((side) => earOf(body, face, side)),
+  ];
+}
+
+const PATCH: Material = { ramp: RAMP.dark, tone: 5 };
+
+function eye(
+  body: Body,
+  { eyes, hair, slant, brow, skin, long, mark }: Visage,
+  side: number,
+  shaded: Material,
+): Part[] {
+  const u = headUnit(body);
+  const at = body.head;
+  const p = (x: number, y: number, z: number) => at.point(side * x * u, y * u * long, z * u);
+  const white: Material = {
+    ramp: RAMP.cream,
+    tone: 12.5,
+    shading: 0.35,
+    paint: (x, y) => {
+      const reach = Math.hypot(x, y + 0.001 * u) / u;
+      return reach < 0.0042
+        ? { ramp: RAMP.dark, tone: 1 }
+        : reach < 0.0088
+          ? { ramp: eyes[0], tone: eyes[1] }
+          : undefined;
+    },
+  };
+  const lift = slant * 0.02;
+  const calm = brow < 0.85 ? 0.0035 : 0;
+  if (mark === 'patch' && side < 0)
+    return [
+      ball(at.move(side * 0.0305 * u, 0.006 * u * long, 0.068 * u), [0.021 * u, 0.019 * u, 0.017 * u], PATCH),
+    ];
+  return [
+    ball(
+      at.move(side * 0.0305 * u, 0.007 * u * long, 0.0695 * u),
+      [0.0165 * u, 0.0105 * u, 0.0125 * u],
+      white,
+    ),
+    limb(p(0.0145, 0.0155, 0.0795), p(0.046, 0.0155 + lift, 0.07), 0.0052 * u, 0.0046 * u, shaded),
+    limb(p(0.0165, -0.0035, 0.0785), p(0.045, -0.0015 + lift * 0.6, 0.0695), 0.0036 * u, 0.0032 * u, skin),
+    limb(
+      p(0.014, 0.0315 + calm, 0.08),
+      p(0.05, 0.036 + lift * 1.4, 0.068),
+      0.006 * u * brow,
+      0.0034 * u * brow,
+      {
+        ...hair,
+        tone: Math.max(2, hair.tone - 1.5),
+      },
+    ),
+  ];
+}
+
+function mouth(body: Body, { lips, long, jaw }: Visage): Part[] {
+  const u = headUnit(body);
+  const at = body.head;
+  const lip: Material = { ramp: lips[0], tone: lips[1], shading: 0.6 };
+  const wide = 0.0195 * jaw;
+  const p = (x: number, y: number, z: number) => at.point(x * u, y * u * long, z * u);
+  return [1, -1].flatMap((side) => [
+    limb(p(0, -0.0455, 0.0795), p(side * wide, -0.0475, 0.071), 0.0056 * u, 0.0028 * u, {
+      ...lip,
+      tone: lip.tone - 1.4,
+    }),
+    limb(p(0, -0.0535, 0.0785), p(side * wide * 0.85, -0.0505, 0.071), 0.0066 * u, 0.003 * u, lip),
+  ]);
+}
+
+function earOf(body: Body, { skin, ears }: Visage, side: number): Part {
+  const u = headUnit(body);
+  const at = body.head;
+  if (ears === 'round')
+    return ball(at.move(side * 0.074 * u, 0, -0.004 * u), [0.011 * u, 0.022 * u, 0.015 * u], skin);
+  return limb(
+    at.point(side * 0.07 * u, -0.008 * u, 0),
+    at.point(side * 0.1 * u, 0.066 * u, -0.034 * u),
+    0.0165 * u,
+    0.004 * u,
+    skin,
+    { flat: 0.6, front: at.x },
+  );
+}
+
+/** Scars, paint and years: drawn on the whole head, whichever of its bones lies there. */
+function painted({ mark, skin }: Visage, u: number, boneX: number, boneY: number, boneZ: number): Material {
+  const { ramp, tone } = skin;
+  if (!mark) return skin;
+  return {
+    ...skin,
+    paint: (x, y, z) => {
+      if (z / u + boneZ < 0) return undefined;
+      const a = x / u + boneX;
+      const b = y / u + boneY;
+      switch (mark) {
+        case 'scar':
+          return Math.abs(a - 0.033 - b * 0.3) < 0.0024 && b > -0.045 && b < 0.06
+            ? { ramp: RAMP.red, tone: 8 }
+            : undefined;
+        case 'paint':
+          return Math.abs(Math.abs(a) - 0.044) < 0.005 && b < 0 && b > -0.045
+            ? { ramp: RAMP.blue, tone: 6 }
+            : undefined;
+        case 'freckles':
+          return b < 0 && b > -0.04 && Math.sin(a * 900) * Math.sin(b * 800) > 0.86
+            ? { ramp, tone: tone - 2.4 }
+            : undefined;
+        case 'patch':
+          return Math.abs(b - 0.012 - a * 0.6) < 0.003 ? { ramp: RAMP.dark, tone: 4 } : undefined;
+        case 'wrinkles':
+          return Math.abs((((b + 1) * 95) % 1) - 0.5) > 0.42 && b > 0.045
+            ? { ramp, tone: tone - 1.6 }
+            : undefined;
+      }
+    },
+  };
+}

@@ -1,0 +1,115 @@
+/** Pictures of every kind of thing: in a bag, lying about, and worn by the figure in the inventory. */
+
+import { MASK_INDEX, type TextureRecord } from '../../../../src/assets/records';
+import type { Gender } from '../../../../src/core/codes/races';
+import type { ItemTemplate } from '../../../../src/rules/items/item';
+import { ITEM_TEMPLATES } from '../../../../src/rules/items/templates';
+import { Frame } from '../solids/frame';
+import { fitted } from '../solids/scaled';
+import { shoot } from '../solids/shoot';
+import type { Part } from '../solids/solid';
+import { dollBody, shootDoll } from './doll';
+import { GOODS } from './goods';
+import { NATURAL } from './natural';
+import { TREASURES } from './treasures';
+import { ARMS } from './weapons';
+import { onBody, openings, wearableOf, withoutBody } from './wearables';
+
+const FOOT = new Frame([0, 0, 0]);
+const SHIELDS = /Shield|Buckler|Spell Breaker/;
+/** Pixels along the longer side in the inventory. */
+const IN_BAG = 56;
+/** Small things lie there larger than life, or nobody would find them. */
+const LEAST_METRES = 0.22;
+
+interface View {
+  readonly yaw: number;
+  readonly pitch: number;
+}
+
+function modelOf(
+  template: ItemTemplate,
+  look: number,
+): { readonly parts: readonly Part[]; readonly view: View; readonly metres: number } {
+  const { name, group } = template;
+  const arms = ARMS[name];
+  if (arms) {
+    if (SHIELDS.test(name)) return { parts: arms(FOOT), view: { yaw: 0.5, pitch: 0.1 }, metres: 0.9 };
+    // Blades and staves lie across the picture, their flat side to the viewer.
+    return { parts: arms(FOOT.pitch(0.75)), view: { yaw: -Math.PI / 2, pitch: 0 }, metres: 0.9 };
+  }
+  const female = group === 'WomensClothing';
+  const wearable = wearableOf(name, group, look, female);
+  if (wearable) {
+    const body = dollBody(female ? 'female' : 'male');
+    return {
+      parts: [...withoutBody(onBody(wearable, body, female)), ...openings(wearable, body)],
+      view: { yaw: 0.2, pitch: 0.08 },
+      metres: 0.6,
+    };
+  }
+  const made = NATURAL[name]?.() ?? GOODS[name]?.(look) ?? TREASURES[name]?.(look);
+  if (!made) throw new Error(`[items] nobody paints ${name}`);
+  return { parts: made, view: { yaw: 0.3, pitch: 0.3 }, metres: 0.3 };
+}
+
+export function paintItem(record: number): TextureRecord {
+  const template = ITEM_TEMPLATES[record]!;
+  const looks = Array.from({ length: template.variants }, (_, look) => modelOf(template, look));
+  const size = 0.6;
+  const half = IN_BAG / 2 + 2;
+  const frames = looks.map(({ parts, view }) => ({ parts: fitted(parts, size, view.yaw, view.pitch) }));
+  return shoot(frames, {
+    ...looks[0]!.view,
+    perMetre: IN_BAG / size,
+    window: { left: -half, bottom: -half, width: half * 2, height: half * 2 },
+  });
+}
+
+/** As it lies on the ground, in the size that it has there. */
+export function paintLyingItem(record: number): TextureRecord {
+  const { parts, view, metres } = modelOf(ITEM_TEMPLATES[record]!, 0);
+  const seen = Math.max(LEAST_METRES, metres);
+  const size = 0.6;
+  const pixels = Math.round(24 + seen * 26);
+  const picture = shoot([{ parts: fitted(parts, size, view.yaw, view.pitch) }], {
+    ...view,
+    perMetre: pixels / size,
+    trimBelow: true,
+  });
+  const scale = seen / size;
+  return { ...picture, worldWidth: picture.worldWidth * scale, worldHeight: picture.worldHeight * scale };
+}
+
+const NOTHING: TextureRecord = {
+  frames: [{ width: 1, height: 1, data: Uint8Array.of(MASK_INDEX), palette: null }],
+  framesPerSecond: 0,
+  worldWidth: 0.01,
+  worldHeight: 0.01,
+  glows: false,
+};
+
+/** One layer of the inventory's figure; things that are not worn or held have an empty one. */
+export function paintWornItem(record: number, gender: Gender): TextureRecord {
+  const template = ITEM_TEMPLATES[record]!;
+  const female = gender === 'female';
+  const looks = Array.from({ length: template.variants }, (_, look) => {
+    const wearable = wearableOf(template.name, template.group, look, female);
+    const arms = ARMS[template.name];
+    const body = dollBody(gender);
+    if (wearable) return onBody(wearable, body, female);
+    return arms && template.worn ? inHand(arms, template.worn === 'LeftHand', gender) : undefined;
+  });
+  if (!looks[0]) return NOTHING;
+  return shootDoll(looks.map((parts) => ({ parts: parts! })));
+}
+
+function inHand(arms: (at: Frame) => Part[], left: boolean, gender: Gender): Part[] {
+  const body = dollBody(gender);
+  const { end } = left ? body.leftArm : body.rightArm;
+  const at = new Frame(end.point(0, -0.05, 0.03)).roll(left ? 0.1 : -0.3);
+  return [
+    ...onBody({}, body, gender === 'female'),
+    ...arms(left ? at.yaw(-Math.PI / 2 + 0.5) : at.yaw(Math.PI / 2)),
+  ];
+}

@@ -1,0 +1,63 @@
+/** Small things are built larger than life, so that the light's and the lines' measures fit them too. */
+
+import type { Vec3 } from '../../../../src/core/units';
+import { SolidField, viewFrom } from './field';
+import { Frame } from './frame';
+import { KIND, type Material, type Part, type Solid } from './solid';
+
+const times = (point: Vec3, factor: number): Vec3 => [
+  point[0] * factor,
+  point[1] * factor,
+  point[2] * factor,
+];
+
+export function scaled(part: Part, factor: number): Part {
+  if ('parts' in part) {
+    return {
+      softness: part.softness * factor,
+      parts: part.parts.map((solid) => scaled(solid, factor) as Solid),
+    };
+  }
+  const { frame, reach, sizes, kind } = part;
+  return {
+    ...part,
+    frame: new Frame(times(frame.origin, factor), frame.x, frame.y, frame.z),
+    // A limb's last two figures are shares, not lengths.
+    sizes: sizes.map((size, at) => (kind === KIND.limb && at > 3 ? size : size * factor)),
+    reach: { from: times(reach.from, factor), to: times(reach.to, factor), radius: reach.radius * factor },
+    material: scaledPaint(part.material, factor),
+  };
+}
+
+function scaledPaint(material: Material, factor: number): Material {
+  const { paint } = material;
+  return paint ? { ...material, paint: (x, y, z) => paint(x / factor, y / factor, z / factor) } : material;
+}
+
+/** The parts grown or shrunk and moved so that, seen so, their longer side measures `size` about the origin. */
+export function fitted(parts: readonly Part[], size: number, yaw: number, pitch: number): Part[] {
+  const view = viewFrom(yaw, pitch);
+  const field = new SolidField(parts, view);
+  const wide = field.right - field.left;
+  const tall = field.top - field.bottom;
+  const factor = size / Math.max(wide, tall);
+  const x = (field.left + field.right) / 2;
+  const y = (field.bottom + field.top) / 2;
+  const middle: Vec3 = [
+    view.right[0] * x + view.up[0] * y,
+    view.right[1] * x + view.up[1] * y,
+    view.right[2] * x + view.up[2] * y,
+  ];
+  return parts.map((part) => scaled(moved(part, times(middle, -1)), factor));
+}
+
+function moved(part: Part, by: Vec3): Part {
+  if ('parts' in part) return { ...part, parts: part.parts.map((solid) => moved(solid, by) as Solid) };
+  const add = (point: Vec3): Vec3 => [point[0] + by[0], point[1] + by[1], point[2] + by[2]];
+  const { frame, reach } = part;
+  return {
+    ...part,
+    frame: new Frame(add(frame.origin), frame.x, frame.y, frame.z),
+    reach: { ...reach, from: add(reach.from), to: add(reach.to) },
+  };
+}
