@@ -6,7 +6,9 @@ import { saveGame } from '../systems/saves/saveGame';
 import { QUICK_SAVE_SLOT } from '../systems/saves/saveSlots';
 import type { EnterWorld, RunningWorld, WorldStart } from '../systems/worldStart';
 import { t } from '../text/textManager';
+import { ensureDataFolder } from '../ui/menu/dataPicker';
 import { mountEnhancedMenu } from '../ui/menu/enhancedMenu';
+import { showLoading } from '../ui/menu/loadingScreen';
 import { type MenuAction, takePickedSave } from '../ui/menu/menuActions';
 import { runEnhancedMenu } from '../ui/menu/pauseMenu';
 import { messageBox, say } from '../ui/notify';
@@ -49,6 +51,8 @@ async function load(slot: number): Promise<void> {
 
 /** Enters the world; a world that cannot be built says why and leads back to the menu. */
 export async function play(start: WorldStart): Promise<void> {
+  if (!(await ensureDataFolder())) return;
+  const lift = showLoading();
   const [open] = Object.values(worlds);
   const stage = document.createElement('main');
   stage.style.cssText = 'position:fixed;inset:0';
@@ -66,7 +70,9 @@ export async function play(start: WorldStart): Promise<void> {
     if (pageWish('place') !== null) throw error;
     console.error('[game] the world could not be entered:', error);
     if (!leaveMenu) showMenu();
-    await messageBox(error instanceof Error ? error.message : String(error), { title: t('menu.rail.new') });
+    void messageBox(error instanceof Error ? error.message : String(error), { title: t('menu.rail.new') });
+  } finally {
+    lift();
   }
 }
 
