@@ -25,6 +25,8 @@ export interface ArchitectureMaker {
   planPlace(request: PlaceRequest): PlacePlan;
 }
 
+export type Side = 'north' | 'east' | 'south' | 'west';
+
 export interface PlaceRequest {
   readonly name: string;
   readonly locationType: LocationType;
@@ -33,7 +35,9 @@ export interface PlaceRequest {
   readonly climate: Climate;
   /** Town blocks along its longer side, from 1 to 8; a place without houses has 1. */
   readonly size: number;
+  /** A harbour: the ground falls away into the sea right behind the last block on this side. */
   readonly port: boolean;
+  readonly waterSide?: Side | null;
   readonly walled: boolean;
   /** Seat of a court: it has a palace. */
   readonly capital: boolean;

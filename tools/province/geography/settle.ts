@@ -185,7 +185,7 @@ export function settle(
       if (at) found(realm, plan, at);
     }
   }
-  return record(settled, borders, planPlace);
+  return record(settled, borders, sites, planPlace);
 }
 
 function siteFor(sites: Sites, realm: Realm, plan: Plan): MapPixel | null {
@@ -205,6 +205,7 @@ function fail(message: string): never {
 function record(
   settled: ReadonlyMap<string, readonly Settled[]>,
   borders: Borders,
+  sites: Sites,
   planPlace: (request: PlaceRequest) => PlacePlan,
 ): Settlement {
   const places: LocationRecord[] = [];
@@ -243,6 +244,7 @@ function record(
           climate: borders.climates[mapTableData.mapId] as Climate,
           size: place.size,
           port: place.port ?? false,
+          waterSide: place.port ? sites.waterSide(place.at) : null,
           walled: place.walled ?? false,
           capital: place.capital ?? false,
           startingDungeon: place.startingDungeon ?? false,

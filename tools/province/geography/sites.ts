@@ -4,6 +4,7 @@ import { NO_REGION } from '../../../src/assets/classic/mapsFile';
 import { CLIMATE } from '../../../src/core/codes/places';
 import type { RandomSource } from '../../../src/core/random';
 import { type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../../src/core/units';
+import type { Side } from '../parts';
 import { type Borders, cornerHeights } from './borders';
 import { perPixel, type Relief } from './relief';
 
@@ -123,7 +124,7 @@ export class Sites {
     if (wish.port) {
       // Half of the ground lies under water: the quays stand at its edge.
       const wet = corners.filter((corner) => corner < 0).length;
-      return wet === 2 && this.#hasOpenWater(x, y) ? steep : Number.POSITIVE_INFINITY;
+      return wet === 2 && this.waterSide({ x, y }) !== null ? steep : Number.POSITIVE_INFINITY;
     }
     if (Math.min(...corners) < DRY_METRES) return Number.POSITIVE_INFINITY;
     return steep * wish.level + this.#random() * 6;
@@ -141,15 +142,23 @@ export class Sites {
     return highest - (this.#relief[y * WORLD_WIDTH + x] ?? 0);
   }
 
-  /** Room for ships on one side; a pond is none. */
-  #hasOpenWater(x: number, y: number): boolean {
-    const isOpen = (side: number) =>
+  /** The one side with room for ships, or null; a pond is none. */
+  waterSide({ x, y }: MapPixel): Side | null {
+    const isOpen = (step: number) =>
       [1, 2, 3, 4, 5, 6].every(
-        (far) => this.#borders.climates[y * WORLD_WIDTH + x + side * far] === CLIMATE.Sea,
+        (far) => this.#borders.climates[y * WORLD_WIDTH + x + step * far] === CLIMATE.Sea,
       );
-    return [-1, 1, -WORLD_WIDTH, WORLD_WIDTH].filter(isOpen).length === 1;
+    const open = SIDES.filter(({ step }) => isOpen(step));
+    return open.length === 1 ? (open[0]?.side ?? null) : null;
   }
 }
+
+const SIDES: readonly { readonly side: Side; readonly step: number }[] = [
+  { side: 'north', step: -WORLD_WIDTH },
+  { side: 'east', step: 1 },
+  { side: 'south', step: WORLD_WIDTH },
+  { side: 'west', step: -1 },
+];
 
 function average(values: readonly number[]): number {
   return values.reduce((sum, value) => sum + value, 0) / values.length;
