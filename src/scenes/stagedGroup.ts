@@ -151,6 +151,13 @@ export class StagedGroup implements PositionHolder {
     for (const actions of this.#actions) actions.update(seconds);
   }
 
+  /** Opens or closes the doors of the part with this name. */
+  setDoors(partName: string, open: boolean, atOnce: boolean): void {
+    for (const [index, { name }] of this.parts.entries()) {
+      if (name === partName) this.#actions[index]!.setDoors(open, atOnce);
+    }
+  }
+
   strike(key: string): void {
     for (const actions of this.#actions) actions.strike(key);
   }

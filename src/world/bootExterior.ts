@@ -25,7 +25,9 @@ export async function bootExterior(
   const started = performance.now();
   await goTo(world, spot);
   const arrivedMs = performance.now() - started;
+  world.waiting = true;
   await world.until(() => world.streamer.whole && !world.controller.changing);
+  world.waiting = false;
   reportLoaded({ arrivedMs, wholeMs: performance.now() - started });
   return world;
 }

@@ -2,10 +2,11 @@
 
 import type { WoodsWldReader } from '../assets/classic/woodsFile';
 import type { LocationRecord } from '../assets/records';
-import { BUILDING, CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../core/codes/places';
-import { type MapPixel, TOWN_BLOCK_METRES } from '../core/units';
+import { BUILDING, DUNGEON, type DungeonType, LOCATION } from '../core/codes/places';
+import { MAP_PIXEL_METRES, type MapPixel } from '../core/units';
 import { SHORE_BYTE } from '../land/ground/elevation';
 import type { Weather } from '../land/weather/weather';
+import { planTown } from '../scenes/exterior/townPlan';
 import type { WorldData } from '../scenes/worldData';
 
 export interface Spot {
@@ -43,7 +44,7 @@ export class NamedPlaces {
       case 'square':
         return { ...AT_NOON, pixel: city().mapPixel, hour: 6.8 };
       case 'gate':
-        return { ...AT_NOON, pixel: city().mapPixel, north: this.#southOf(city()) - 25, yaw: 0 };
+        return { ...AT_NOON, pixel: city().mapPixel, ...this.#beforeGate(city()) };
       case 'night':
         return { ...AT_NOON, pixel: city().mapPixel, hour: 21.5 };
       case 'snow':
@@ -52,13 +53,17 @@ export class NamedPlaces {
         return { ...AT_NOON, pixel: city().mapPixel, hour: 19, inside: BUILDING.Tavern };
       case 'hills':
         return this.#wild(({ x, y }) => {
-          const height = this.heights.getHeightMapValue(x, y);
-          return this.data.maps.getClimateIndex(x, y) !== CLIMATE.Sea && height > 60 && height < 130;
+          const ahead = [0, 1, 2].map((step) => this.heights.getHeightMapValue(x + step, y - step));
+          return ahead[0]! > 30 && ahead[1]! > ahead[0]! + 14 && ahead[2]! > ahead[1]! + 14;
         });
       case 'coast':
         return this.#wild(({ x, y }) => {
           const land = this.heights.getHeightMapValue(x, y);
-          return land >= SHORE_BYTE && land < SHORE_BYTE + 8 && this.heights.getHeightMapValue(x, y + 1) < 2;
+          return (
+            land >= SHORE_BYTE &&
+            land < SHORE_BYTE + 12 &&
+            this.heights.getHeightMapValue(x, y + 1) < SHORE_BYTE
+          );
         }, Math.PI);
       case 'crypt':
         return this.#under(DUNGEON.Crypt);
@@ -90,8 +95,23 @@ export class NamedPlaces {
     return best;
   }
 
-  #southOf({ exterior }: LocationRecord): number {
-    return (-exterior.exteriorData.height * TOWN_BLOCK_METRES) / 2;
+  /** Outside the southernmost gate, looking in. */
+  #beforeGate(location: LocationRecord): {
+    readonly east: number;
+    readonly north: number;
+    readonly yaw: number;
+  } {
+    const { blocks } = planTown(location, (name) => this.data.blocks.getTownBlock(name));
+    const gates = blocks.flatMap(({ block, x, z }) =>
+      block.scenery.doors.map(({ hinge }) => ({ x: x + hinge[0], z: z + hinge[2] })),
+    );
+    const south = Math.min(...gates.map(({ z }) => z));
+    const leaves = gates.filter(({ z }) => z < south + 1);
+    const middle = leaves.reduce((sum, { x }) => sum + x, 0) / (leaves.length || 1);
+    const half = MAP_PIXEL_METRES / 2;
+    return leaves.length === 0
+      ? { east: 0, north: -half / 2, yaw: 0 }
+      : { east: middle - half, north: south - half - 22, yaw: 0 };
   }
 
   /** The nearest empty map pixel to the city that suits. */

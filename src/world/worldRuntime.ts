@@ -4,6 +4,7 @@ import { WOODS_FILE } from '../assets/classic/woodsFile';
 import type { LocationRecord, Portal } from '../assets/records';
 import { WorldClock } from '../core/clock';
 import { FloatingOrigin } from '../core/floatingOrigin';
+import { clamp } from '../core/maths/scalar';
 import { type MapPixel, pixelKey, type Vec3 } from '../core/units';
 import { seasonAt } from '../land/weather/season';
 import { SolidWorld } from '../physics/solidWorld';
@@ -33,9 +34,11 @@ import { WorldHooks } from './worldHooks';
 
 /** A frame of ten seconds (a laptop that slept) lets a quarter of one pass. */
 const LONGEST_FRAME = 0.25;
-/** Milliseconds of a frame that building the land may take while one plays, and while one waits for it. */
-const BUILD_BUDGET = 2;
-const WAITING_BUDGET = 25;
+/** Milliseconds of a frame that building the land may take while one plays, by the length of the frame. */
+const BUILD_SHARE = 0.04;
+const [LEAST_BUILDING, MOST_BUILDING] = [2, 5];
+/** The same while one waits for it. */
+const WAITING_BUDGET = 60;
 const LOOK_REACH = 12;
 
 export class WorldRuntime implements SceneHost, TownHost, LandAround {
@@ -49,6 +52,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   readonly sky: SkyAbove;
   readonly #curtain: Curtain;
   readonly #undo: (() => void)[] = [];
+  /** Someone waits until all that is in sight stands. */
+  waiting = false;
   #frame = 0;
   #last = 0;
   /** The player stands in the world; before that only the land is built. */
@@ -190,11 +195,14 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
       scene.update(seconds);
       this.#aim();
     }
-    streamer.update(controller.outsidePosition, this.#spawned ? BUILD_BUDGET : WAITING_BUDGET);
+    const share = clamp(seconds * 1000 * BUILD_SHARE, LEAST_BUILDING, MOST_BUILDING);
+    streamer.update(controller.outsidePosition, this.waiting || !this.#spawned ? WAITING_BUDGET : share);
+    // Nothing is shown of a world that is not there yet.
+    if (!this.#spawned) return;
     const { position } = control.camera;
     const water = scene.waterAt(position[0], position[2]);
     sky.update(seconds, streamer.current, scene.surroundings, water !== null && position[1] < water);
-    this.#lightLamps();
+    this.#keepTownHours();
 
     renderer.beginFrame(control.camera, sky.environment, playing ? seconds : 0);
     scene.draw(position);
@@ -211,10 +219,12 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     if (aim && inReach && input.pressed('activate')) aim.thing.use();
   }
 
-  #lightLamps(): void {
+  #keepTownHours(): void {
     const { hour } = this.clock;
-    const lit = hour < 6.5 || hour > 17.5;
-    for (const town of this.towns()) town.light(lit);
+    for (const town of this.towns()) {
+      town.light(hour < 6.5 || hour > 17.5);
+      town.openGates(hour >= 6 && hour < 20);
+    }
   }
 
   // --- What the land is asked

@@ -133,6 +133,11 @@ export class ActionRegistry {
     return entry;
   }
 
+  /** Forgets what belongs to a part that is taken down. */
+  removeAll(ns: string): void {
+    for (const [key, entry] of this.#entries) if (entry.ns === ns) this.#entries.delete(key);
+  }
+
   /** Sends a door or a moving thing to its other end. */
   toggle(entry: ActionEntry): void {
     this._changed(() => {

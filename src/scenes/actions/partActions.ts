@@ -202,7 +202,19 @@ export class PartActions {
     }
   }
 
+  /** Opens or closes all doors that no action moves: at once, or for everyone to see. */
+  setDoors(open: boolean, atOnce: boolean): void {
+    for (const [entry, part] of this.#worked) {
+      if (entry.kind !== 'door' || (part.target === 1) === open) continue;
+      if (atOnce) {
+        entry.state = open ? 'end' : 'start';
+        part.jumpTo(open ? 1 : 0);
+      } else this.#swing(entry, part);
+    }
+  }
+
   release(): void {
     for (const undo of this.#undo) undo();
+    this.stage.registry.removeAll(this.ns);
   }
 }

@@ -17,11 +17,15 @@ export interface TownHost {
   enterDungeon(plan: TownPlan, way: Found<Portal>): void;
 }
 
+/** Doors of this part belong to no house: they are the gates of the place. */
+const SCENERY = 'scenery';
+
 export class TownStage {
   readonly groups: StagedGroup[] = [];
   readonly sites: BuildingSite[] = [];
   readonly #undo: (() => void)[] = [];
   #lit = false;
+  #gatesOpen = true;
 
   constructor(
     private readonly stage: Stage,
@@ -42,7 +46,7 @@ export class TownStage {
   *putUp(corner: () => Vec3): Generator<void> {
     const { location } = this.plan;
     for (const { block, column, row, x, z } of this.plan.blocks) {
-      const parts: PlacedPart[] = [{ name: 'scenery', part: block.scenery, place: AT_ORIGIN }];
+      const parts: PlacedPart[] = [{ name: SCENERY, part: block.scenery, place: AT_ORIGIN }];
       const sites = new Map<PlacedPart, BuildingSite>();
       for (const [index, building] of block.buildings.entries()) {
         const part = { name: `house${index}`, part: building.exterior, place: building };
@@ -53,6 +57,7 @@ export class TownStage {
       const key = `town:${location.mapTableData.mapId}:${column},${row}`;
       const group = new StagedGroup(this.stage, key, [x0 + x, y0, z0 + z], parts, { grounded: true });
       group.light(this.#lit);
+      group.setDoors(SCENERY, this.#gatesOpen, true);
       this.groups.push(group);
       this.sites.push(...sites.values());
       for (const way of group.each('portals')) this.#open(way, sites.get(way.from));
@@ -84,6 +89,13 @@ export class TownStage {
     if (lit === this.#lit) return;
     this.#lit = lit;
     for (const group of this.groups) group.light(lit);
+  }
+
+  /** City gates stand open by day. By night they are shut, but not barred: who comes late pushes them open. */
+  openGates(open: boolean): void {
+    if (open === this.#gatesOpen) return;
+    this.#gatesOpen = open;
+    for (const group of this.groups) group.setDoors(SCENERY, open, false);
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
