@@ -1,5 +1,6 @@
 /** What the player feels of the shell: how soon it is there, and that the game never waits for it. */
 
+import { spawn } from 'node:child_process';
 import {
   closeSync,
   fsyncSync,
@@ -9,6 +10,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  writeFileSync,
   writeSync,
 } from 'node:fs';
 import { createServer, get } from 'node:http';
@@ -17,7 +19,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { createFileStorage } from '../../../app/lib/fileStorage';
 import { LoopbackServer, SECRET_COOKIE } from '../../../app/runtime/browser/server';
-import { App, value } from '../../drive/app';
+import { App, pause, value } from '../../drive/app';
 import { type Figures, medianMs } from '../figure';
 
 const PROVINCE = 'build/province';
@@ -62,6 +64,30 @@ export const figures: Figures = {
     const painted = performance.now() - begun;
     await app.close();
     return { value: painted, unit: 'ms', yardstick: 2000, yardstickIs: 'the longest a player should wait' };
+  },
+
+  async 'shell: main process'() {
+    return inFolder(async (storageRoot) => {
+      writeFileSync(
+        path.join(storageRoot, 'config.json'),
+        JSON.stringify({ kelth2Path: path.resolve(PROVINCE) }),
+      );
+      const env = { ...process.env, CORVEL_USER_DATA: storageRoot, CORVEL_HEADLESS: '1' };
+      const child = spawn(process.execPath, ['build/shell/main.mjs', '--play'], { env });
+      // Long enough for the game's page to have asked for all it needs at its start.
+      await pause(5000);
+      const megabytes = (pid: number | undefined) =>
+        Number(/VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))?.[1]) / 1024;
+      const used = megabytes(child.pid);
+      const bare = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 9000)']);
+      await pause(500);
+      const least = megabytes(bare.pid);
+      bare.kill();
+      const ended = new Promise((resolve) => child.once('exit', resolve));
+      child.kill();
+      await ended;
+      return { value: used, unit: 'MB', yardstick: least, yardstickIs: 'Node.js that does nothing' };
+    });
   },
 
   async 'shell: storage read in the page'() {

@@ -1,0 +1,134 @@
+import { fork } from 'node:child_process';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { createFileStorage, decodePrefName, encodePrefName, type FileStorage, readPref } from './fileStorage';
+
+let root = '';
+beforeEach(() => {
+  root = mkdtempSync(path.join(os.tmpdir(), 'corvel-storage-'));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  rmSync(root, { recursive: true });
+});
+
+const at = (...names: string[]) => path.join(root, ...names);
+const keysOf = (storage: FileStorage) =>
+  Array.from({ length: storage.length() }, (_, index) => storage.key(index));
+
+test.each([
+  ['', '%'],
+  ['corvel.settings.v1', 'corvel.settings.v1'],
+  ['CON', '%43ON'],
+  ['com1.json', '%63om1.json'],
+  ['CONSOLE', 'CONSOLE'],
+  ['a.', 'a%2E'],
+  ['con.', '%63on%2E'],
+  ["it's x~y", 'it%27s%20x%7Ey'],
+  ['é/..', '%C3%A9%2F.%2E'],
+])('the preference "%s" lies in the file %s', (key, name) => {
+  expect(encodePrefName(key)).toBe(name);
+  expect(decodePrefName(name)).toBe(key);
+});
+
+describe('save slots', () => {
+  test('lie in folders that a player can copy; only a plain number names one', () => {
+    const storage = createFileStorage(root);
+    for (const slot of ['10', '2', '03']) storage.setItem(`corvel.save.${slot}`, slot);
+    storage.setItem('corvel.saveinfo.2', '{}');
+    expect(readFileSync(at('Saves', 'SAVE10', 'SaveData.txt'), 'utf8')).toBe('10');
+    expect(readPref(root, 'corvel.save.03')).toBe('03');
+    mkdirSync(at('Saves', 'SAVE04'));
+    writeFileSync(at('Prefs', 'corvel.save.7'), 'an impostor');
+    storage.rescan();
+    expect(keysOf(storage)).toEqual([
+      'corvel.save.2',
+      'corvel.saveinfo.2',
+      'corvel.save.10',
+      'corvel.save.03',
+    ]);
+    expect(storage.getItem('corvel.save.7')).toBeNull();
+  });
+
+  test('keep one picture, the newest; a removed slot leaves nothing but what the player put there', () => {
+    const storage = createFileStorage(root);
+    const jpeg = 'data:image/jpeg;base64,/9j/4AAQ';
+    storage.setItem('corvel.saveshot.1', jpeg);
+    expect(storage.getItem('corvel.saveshot.1')).toBe(jpeg);
+    storage.setItem('corvel.saveshot.1', 'data:image/webp;base64,AAAA');
+    expect(readdirSync(at('Saves', 'SAVE1'))).toEqual(['Screenshot.dataurl']);
+    writeFileSync(at('Saves', 'SAVE1', 'Screenshot.png'), 'png');
+    utimesSync(at('Saves', 'SAVE1', 'Screenshot.png'), 1e10, 1e10);
+    expect(storage.getItem('corvel.saveshot.1')).toMatch(/^data:image\/png/);
+
+    writeFileSync(at('Saves', 'SAVE1', 'SaveData.txt~tmp99'), 'cut off');
+    storage.removeItem('corvel.saveshot.1');
+    expect(existsSync(at('Saves', 'SAVE1'))).toBe(false);
+  });
+});
+
+test('a write that fails is thrown and leaves no key; one that was removed is no longer read', () => {
+  const storage = createFileStorage(root);
+  writeFileSync(at('Prefs'), 'a file where the folder must be');
+  expect(() => storage.setItem('a', '1')).toThrow();
+  expect(keysOf(storage)).toEqual([]);
+  rmSync(at('Prefs'));
+  storage.setItem('a', '1');
+  storage.removeItem('a');
+  expect([storage.getItem('a'), keysOf(storage)]).toEqual([null, []]);
+});
+
+test('files changed by hand are noticed in time', () => {
+  vi.useFakeTimers({ now: 1_000_000 });
+  const storage = createFileStorage(root);
+  storage.setItem('a', 'old');
+  writeFileSync(at('Prefs', 'a'), 'new');
+  writeFileSync(at('Prefs', 'b'), 'added');
+  vi.advanceTimersByTime(999);
+  expect(storage.getItem('a')).toBe('old');
+  vi.advanceTimersByTime(1);
+  expect(storage.getItem('a')).toBe('new');
+  vi.advanceTimersByTime(999);
+  expect(storage.length()).toBe(1);
+  vi.advanceTimersByTime(1);
+  expect(storage.length()).toBe(2);
+});
+
+test.skipIf(process.platform === 'win32')('other users of the machine read nothing', async () => {
+  const { statSync } = await import('node:fs');
+  createFileStorage(root).setItem('corvel.account.session', 'secret');
+  expect(statSync(at('Prefs', 'corvel.account.session')).mode & 0o077).toBe(0);
+  expect(statSync(at('Prefs')).mode & 0o077).toBe(0);
+});
+
+test('a process killed in the middle of a thousand writes leaves every file whole', async () => {
+  let writes = 0;
+  for (let round = 0; writes < 1000; round++) {
+    const child = fork('app/lib/testing/writer.mjs', [root], { execArgv: [] });
+    const wanted = 50 * (1 + (round % 4));
+    const count = await new Promise<number>((resolve, reject) => {
+      child.on('message', (done) => Number(done) >= wanted && resolve(Number(done)));
+      child.on('exit', () => reject(new Error('the writer ended by itself')));
+    });
+    await new Promise((resolve) => setTimeout(resolve, (round * 13) % 7));
+    const gone = new Promise((resolve) => child.removeAllListeners('exit').once('exit', resolve));
+    child.kill('SIGKILL');
+    await gone;
+    writes += count * 2;
+    for (const key of ['corvel.settings.v1', 'corvel.save.1']) {
+      const [, text, length] = createFileStorage(root).getItem(key)?.split(':') ?? [];
+      expect(text?.length).toBe(Number(length));
+    }
+  }
+});

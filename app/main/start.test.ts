@@ -1,0 +1,145 @@
+import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { REQUIRED_KELTH2 } from '../../src/core/shell';
+import type { LauncherView } from '../lib/launcherView';
+import { FakeRuntime, type FakeWindow } from '../runtime/fakeRuntime';
+import { startShell } from './start';
+
+let root = '';
+let whole = '';
+beforeEach(() => {
+  root = mkdtempSync(path.join(os.tmpdir(), 'corvel-start-'));
+  whole = path.join(root, 'KELTH2');
+  mkdirSync(whole);
+  for (const file of REQUIRED_KELTH2) writeFileSync(path.join(whole, file.toLowerCase()), '');
+});
+
+const configFile = () => path.join(root, 'config.json');
+const config = (): Record<string, unknown> => JSON.parse(readFileSync(configFile(), 'utf8'));
+const keep = (value: object) => writeFileSync(configFile(), JSON.stringify(value));
+
+async function start(runtime: FakeRuntime) {
+  const shell = await startShell(runtime, { env: { CORVEL_USER_DATA: root } });
+  if (!shell) throw new Error('no shell');
+  const launcher = runtime.windows.find(({ kind }) => kind === 'launcher');
+  /** What the page would show: it asks for its view when it comes up. */
+  const view = (): LauncherView => {
+    launcher?.options.events.message?.('view');
+    const last = launcher?.sent.at(-1) as { view: LauncherView } | undefined;
+    if (!last) throw new Error('no view');
+    return last.view;
+  };
+  const act = (action: string, arg: unknown = null) => launcher?.options.events.message?.({ action, arg });
+  return { shell, launcher, view, act };
+}
+
+const kinds = (runtime: FakeRuntime) => runtime.windows.map(({ kind }) => kind);
+
+test.each([
+  ['with a whole folder plays at once', () => ({ kelth2Path: whole }), 'game', true],
+  ['with the own picker chosen plays without one', () => ({ kelth2InGame: true }), 'game', false],
+  ['without a folder asks', () => ({}), 'launcher', false],
+  ['with a folder that is gone asks', () => ({ kelth2Path: path.join(root, 'gone') }), 'launcher', false],
+] as const)('a start with --play %s', async (_, kept, kind, serves) => {
+  keep(kept());
+  const runtime = new FakeRuntime(['--play']);
+  const { shell } = await start(runtime);
+  expect(kinds(runtime)).toEqual([kind]);
+  expect(shell.served.dir).toBe(serves ? whole : null);
+});
+
+test('a drive that does not answer keeps no window away, and the card names the folder', async () => {
+  vi.useFakeTimers();
+  const asleep = path.join(root, 'asleep');
+  keep({ kelth2Path: asleep });
+  const runtime = new FakeRuntime();
+  runtime.hanging.add(asleep);
+  const { view } = await start(runtime);
+  expect(view().panel).toBe('news');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(view().setup).toMatchObject({ title: 'Your Corvelline folder cannot be reached' });
+  vi.useRealTimers();
+});
+
+test('Play hands over: the game shows first, then the launcher goes; a new start is told of the old one', async () => {
+  keep({ kelth2Path: whole });
+  const runtime = new FakeRuntime();
+  const { shell, launcher, act, view } = await start(runtime);
+  await vi.waitFor(() => expect(view().play.enabled).toBe(true));
+  act('play');
+  await vi.waitFor(() => expect(shell.gameWindow).not.toBeNull());
+  runtime.started?.secondStart();
+  expect(launcher?.focused).toBe(1);
+  const game = shell.gameWindow as FakeWindow;
+  game.options.events.firstPaint?.();
+  expect(kinds(runtime)).toEqual(['game']);
+  expect(runtime.hasQuit).toBe(false);
+  expect(config()).toMatchObject({ lastPlayed: '0.3.0', launcherSeen: true, kelth2Path: whole });
+});
+
+test('a launcher closed while the game is still being built takes it along', async () => {
+  keep({ kelth2Path: whole });
+  const runtime = new FakeRuntime();
+  const { shell, launcher, act, view } = await start(runtime);
+  await vi.waitFor(() => expect(view().play.enabled).toBe(true));
+  act('play');
+  await vi.waitFor(() => expect(shell.gameWindow).not.toBeNull());
+  launcher?.close();
+  expect([kinds(runtime), runtime.hasQuit]).toEqual([[], true]);
+});
+
+test('without a window for the game it says so and ends, so that later starts are not kept away', async () => {
+  keep({ kelth2Path: whole });
+  const runtime = new FakeRuntime(['--play']);
+  runtime.noWindow = new Error('no screen');
+  await start(runtime);
+  await vi.waitFor(() => expect(runtime.hasQuit).toBe(true));
+  expect(runtime.boxes[0]).toMatchObject({
+    message: 'The game window could not be opened',
+    detail: 'no screen',
+  });
+});
+
+test('a folder picked for the game is kept, and the copy of the old one is owed a clearing', async () => {
+  keep({ kelth2InGame: true, theirs: 1 });
+  const runtime = new FakeRuntime();
+  const { shell, act, view } = await start(runtime);
+  runtime.picked = root;
+  act('choose-folder');
+  await vi.waitFor(() => expect(view().options.files.path).toBe(whole));
+  expect(shell.served.dir).toBe(whole);
+  expect(config()).toEqual({ theirs: 1, launcherSeen: true, kelth2Path: whole, kelth2IngestClear: true });
+
+  runtime.picked = path.join(root, 'nothing');
+  mkdirSync(runtime.picked);
+  act('choose-folder');
+  await vi.waitFor(() => expect(runtime.boxes).toHaveLength(1));
+  expect(shell.served.dir).toBe(whole);
+});
+
+test('a launcher button opens none but the known addresses', async () => {
+  const runtime = new FakeRuntime();
+  const { act } = await start(runtime);
+  for (const key of ['https://example.org', 'toString', '__proto__', null, 'gog']) act('open', key);
+  expect(runtime.opened).toEqual([expect.stringContaining('gog.com')]);
+});
+
+test('a damaged config is survived and kept beside the new one; one that cannot be read is not replaced', async () => {
+  writeFileSync(configFile(), '{"kelth2Path": "/ga');
+  const { shell } = await start(new FakeRuntime());
+  expect(readFileSync(`${configFile()}.bad`, 'utf8')).toBe('{"kelth2Path": "/ga');
+  expect(config()).toEqual({ launcherSeen: true });
+
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  copyFileSync(configFile(), `${configFile()}.kept`);
+  const { rmSync } = await import('node:fs');
+  rmSync(configFile());
+  // What stands there cannot be read as a file.
+  mkdirSync(configFile());
+  shell.config.change({ updateCheck: false });
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('[shell] config write failed:'));
+  expect(existsSync(configFile())).toBe(true);
+  warn.mockRestore();
+});
