@@ -124,6 +124,15 @@ export type SpellPower =
   | { readonly kind: 'school'; readonly less: number; readonly school: Skill }
   | { readonly kind: 'other' };
 
+/** Stacks that an elementalist gathers by changing elements; they lapse by time alone. */
+export interface Conflux {
+  conflux: number;
+  /** Time until which the stacks count. */
+  confluxUntil: number;
+  element: number;
+  castAt: number;
+}
+
 export interface RacialOverride {
   readonly kind: 'vampire' | 'werewolf' | 'wereboar';
   /** Shape changed at this moment. */
@@ -179,6 +188,7 @@ export interface Entity {
   activeEffects: ActiveEffect[];
   /** Key of the chosen specialisation; the choice is final. */
   specialisation?: string;
+  conflux?: Conflux;
   /** Percent that practice takes off the price of spells. */
   focus?: number;
   powers?: readonly { readonly power: SpellPower }[];

@@ -17,6 +17,7 @@ import { loadCharacter, writeCharacter } from './savedCharacter';
 import { skillCeiling, usesNeeded } from './skills';
 import {
   chooseSpecialisation,
+  gatherConflux,
   SPECIALISATIONS,
   specialisationBonusPct,
   specialisationKillRestore,
@@ -230,9 +231,15 @@ describe('mastery', () => {
   it('pays: by blood, by changing elements, and by other people’s deaths', () => {
     const ada = testCharacter({ specialisation: 'bloodmage', maxHealth: 100, health: 90 });
     expect(specialisationBonusPct(ada, null)).toBeCloseTo(10);
-    const state = { conflux: 3, confluxUntil: 10 };
-    const adept = { ...ada, specialisation: 'elementalist' };
-    expect([9, 10].map((now) => specialisationBonusPct(adept, null, { state, now }))).toEqual([24, 0]);
+    const adept = testCharacter({ specialisation: 'elementalist' });
+    for (const [element, now] of [
+      [0, 1],
+      [1, 2],
+      [1, 3],
+      [3, 4],
+    ] as const)
+      gatherConflux(adept, element, now);
+    expect([4, 11, 12].map((now) => specialisationBonusPct(adept, null, now))).toEqual([16, 16, 0]);
     const restored = (trap: object) => {
       const binder = testCharacter({ specialisation: 'soulbinder', magicka: 0, race: '', maxMagicka: 100 });
       const orc = createFoe(FOE.Orc, 1, seededRandom(1));

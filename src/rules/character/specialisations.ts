@@ -49,24 +49,17 @@ export const SPECIALISATION_PERKS = Object.freeze({
   soulWell: { magicka: 10, trapped: 30 },
 });
 
-/** Stacks that an elementalist gathers by changing elements; they lapse by time alone. */
-export interface Conflux {
-  conflux: number;
-  /** Time of the casting clock until which the stacks count. */
-  confluxUntil: number;
-  element?: number;
-}
-
 const MOST_STACKS = 4;
-const STACK_LASTS = 8;
+/** Game minutes: a little over half a minute at the table. */
+const STACKS_LAST = 8;
 
-/** Counts a spell towards the conflux: another element than the last adds a stack, the same one starts anew. */
-export function gatherConflux(state: Conflux, element: number, now: number): void {
-  const live = now < state.confluxUntil;
-  const changed = live && element !== state.element;
-  state.conflux = changed ? Math.min(MOST_STACKS, state.conflux + 1) : live ? state.conflux : 0;
-  state.element = element;
-  state.confluxUntil = now + STACK_LASTS;
+/** Counts a spell of an elementalist's: another element than the last adds a stack, the same one adds none. */
+export function gatherConflux(caster: Entity, element: number, now: number): void {
+  if (caster.specialisation !== 'elementalist') return;
+  const last = caster.conflux;
+  const live = last !== undefined && now < last.confluxUntil;
+  const stacks = live ? Math.min(MOST_STACKS, last.conflux + (element === last.element ? 0 : 1)) : 0;
+  caster.conflux = { conflux: stacks, confluxUntil: now + STACKS_LAST, element, castAt: now };
 }
 
 const holdsBlade = (caster: Entity) => weaponKind(caster.equip.slots[SLOT.RightHand]) !== undefined;
@@ -76,11 +69,7 @@ const isUnseen = (caster: Entity) =>
 const bloodLost = (caster: Entity) => (1 - caster.health / Math.max(1, caster.maxHealth)) * 100;
 
 /** What the caster's specialisation adds to a spell against a target, in percent. */
-export function specialisationBonusPct(
-  caster: Entity,
-  target: Entity | null,
-  clock: { readonly state?: Conflux; readonly now: number } = { now: 0 },
-): number {
+export function specialisationBonusPct(caster: Entity, target: Entity | null, now = 0): number {
   const perks = SPECIALISATION_PERKS;
   switch (caster.specialisation) {
     case 'battlemage':
@@ -90,8 +79,8 @@ export function specialisationBonusPct(
     case 'bloodmage':
       return Math.min(perks.sanguine.most, bloodLost(caster));
     case 'elementalist':
-      return clock.state && clock.now < clock.state.confluxUntil
-        ? perks.conflux.pct * clock.state.conflux
+      return caster.conflux && now < caster.conflux.confluxUntil
+        ? perks.conflux.pct * caster.conflux.conflux
         : 0;
     case 'lightbringer':
       return target && ['undead', 'daedra'].includes(foeKind(target)) ? perks.dawnsWard.pct : 0;

@@ -3,6 +3,7 @@
 import type { RandomSource } from '../../core/random';
 import { isAffected, totalOf } from '../character/attributes';
 import { practise } from '../character/practise';
+import { gatherConflux, specialisationBonusPct } from '../character/specialisations';
 import { heal, hurt, isDead, restoreFatigue, restoreMagicka } from '../character/vitals';
 import { ATTRIBUTES, type Attribute, type Entity, type SpellEffect, type SpellRecord } from '../entity';
 import { foeKind } from '../foes/foeTable';
@@ -31,10 +32,11 @@ export function castRefusal(caster: Entity, spell: SpellRecord): CastRefusal | n
 }
 
 /** Pays for a spell and learns from it. What it reaches is the world's to find: see `applySpell`. */
-export function payForSpell(caster: Entity, spell: SpellRecord): CastRefusal | null {
+export function payForSpell(caster: Entity, spell: SpellRecord, now = 0): CastRefusal | null {
   const refusal = castRefusal(caster, spell);
   if (refusal) return refusal;
   restoreMagicka(caster, -spellPointCost(caster, spell));
+  gatherConflux(caster, spell.element, now);
   for (const school of new Set(spell.effects.map((effect) => EFFECTS[effect.type]?.school))) {
     if (school) practise(caster, school);
   }
@@ -165,7 +167,8 @@ function reachWith(
   const element = ELEMENTS[spell.element] ?? 'magic';
   const share = row.helps || caster === target ? 1 : shareThatHurts(target, element, random);
   if (share === 0) return hit(0, 'immune');
-  const points = row.figures.includes('m') ? Math.max(1, Math.round(rolled * share)) : rolled;
+  const power = row.helps ? 1 : 1 + specialisationBonusPct(caster, target, caster.conflux?.castAt) / 100;
+  const points = row.figures.includes('m') ? Math.max(1, Math.round(rolled * share * power)) : rolled;
   const minutes =
     durationAt(effect, caster.level) * (row.key === 'paralyze' || row.key === 'silence' ? share : 1);
   const reach = { caster, target, effect, row, subject, points, minutes, source: `spell:${spell.name}` };

@@ -1,0 +1,62 @@
+import { describe, expect, it } from 'vitest';
+import { makeByName } from '../items/makeItem';
+import { addEffect } from '../magic/activeEffects';
+import { testCharacter } from '../testCharacter';
+import { breathSeconds, exert, land, paceOf } from './exertion';
+import { lockpickingChance } from './locks';
+import { seenFrom } from './stealth';
+
+const under = (kind: string, magnitude = 0) => {
+  const ada = testCharacter();
+  addEffect(ada, { kind, source: 'x', name: '', magnitude, minutesLeft: 9 });
+  return ada;
+};
+
+describe('a body', () => {
+  it('slows under its load, and stops when it cannot bear it', () => {
+    const laden = (kilograms: number) => {
+      const stones = { ...makeByName('Lead'), stackCount: kilograms * 2 };
+      return paceOf(testCharacter({ gold: 0, items: [stones] }));
+    };
+    expect([laden(0.5), laden(40)]).toEqual([1, 1]);
+    expect(laden(70)).toBeLessThan(0.7);
+    expect([laden(80), paceOf(under('paralyze'))]).toEqual([0, 0]);
+  });
+
+  it('breaks when it falls far, unless it falls softly', () => {
+    const fall = (metres: number, intoWater = false) => {
+      const ada = testCharacter();
+      ada.skills.Jumping = 0;
+      return land(ada, metres, intoWater);
+    };
+    expect([fall(3), fall(12), fall(12, true)]).toEqual([0, 32, 0]);
+    expect(land(under('slowfall'), 50)).toBe(0);
+  });
+
+  it('tells once that it is worn out', () => {
+    const ada = testCharacter({ fatigue: 1 });
+    expect([exert(ada, 'jump', 0.5), exert(ada, 'jump'), exert(ada, 'jump')]).toEqual([false, true, false]);
+  });
+
+  it('holds its breath, and the marsh people longer', () => {
+    expect(breathSeconds(testCharacter({ race: 'argonian' })) / breathSeconds(testCharacter())).toBeCloseTo(
+      3,
+      0,
+    );
+    expect(breathSeconds(under('waterBreathing'))).toBe(Number.POSITIVE_INFINITY);
+  });
+
+  it('is not seen while invisible, and seldom in the dark', () => {
+    const dark = { gait: 'sneak', crouching: true, light: 0 } as const;
+    expect(seenFrom(under('invisibility'), { gait: 'run' })).toBe(0);
+    expect(seenFrom(testCharacter(), dark)).toBeLessThan(
+      seenFrom(testCharacter(), { ...dark, light: 1 }) / 2,
+    );
+  });
+});
+
+it('leaves a lock that magic holds to its key, and no other without hope', () => {
+  const ada = testCharacter();
+  ada.skills.Lockpicking = 0;
+  expect([lockpickingChance(ada, 20), lockpickingChance(ada, 21)]).toEqual([2, 0]);
+});

@@ -1,0 +1,67 @@
+/** What a body can do, and what that costs it: pace, leaps, breath, falls. */
+
+import type { Entity } from '../entity';
+import { burden } from '../items/weight';
+import { attributeOf, isAffected, skillOf } from './attributes';
+import { hasAbility } from './careerBits';
+import { hurt, restoreFatigue } from './vitals';
+
+const AVERAGE = 50;
+/** Up to this part of what one can bear, a load is not felt. */
+const LIGHT_LOAD = 0.6;
+const SLOWEST_WITH_LOAD = 0.4;
+
+function loadFactor(entity: Entity): number {
+  const load = burden(entity);
+  if (load > 1) return 0;
+  return 1 - (Math.max(0, load - LIGHT_LOAD) / (1 - LIGHT_LOAD)) * (1 - SLOWEST_WITH_LOAD);
+}
+
+/** Speed beside an average body's: 1 for speed 50 and a light pack, 0 for whoever carries too much. */
+export function paceOf(entity: Entity, gait: 'walk' | 'run' | 'swim' = 'walk'): number {
+  if (isAffected(entity, 'paralyze')) return 0;
+  const speed = 1 + (attributeOf(entity, 'speed') - AVERAGE) / 250;
+  const practice =
+    gait === 'run' ? skillOf(entity, 'Running') : gait === 'swim' ? skillOf(entity, 'Swimming') : 0;
+  const tired = entity.fatigue <= 0 && gait !== 'walk' ? 0.6 : 1;
+  return speed * (1 + practice / 500) * loadFactor(entity) * tired;
+}
+
+/** Height of a leap beside an average body's. */
+export function jumpPowerOf(entity: Entity): number {
+  const skill = 1 + skillOf(entity, 'Jumping') / 150;
+  const gift = hasAbility(entity.career, 'Athleticism') ? 1.15 : 1;
+  return skill * gift * (isAffected(entity, 'jumping') ? 4 : 1) * Math.max(0.3, loadFactor(entity));
+}
+
+/** Fatigue that each deed takes: by the second, by the leap, by the blow. */
+const COST = { run: 0.35, swim: 0.3, climb: 0.5, jump: 1, swing: 0.8, heavySwing: 1.6 } as const;
+export type Exertion = keyof typeof COST;
+
+/** Counts an exertion; answers whether the entity is worn out by it. */
+export function exert(entity: Entity, deed: Exertion, times = 1): boolean {
+  const ease = hasAbility(entity.career, 'Athleticism') ? 0.6 : 1;
+  const before = entity.fatigue;
+  restoreFatigue(entity, -COST[deed] * times * ease);
+  return before > 0 && entity.fatigue <= 0;
+}
+
+/** Metres that anybody falls without harm, and health for every metre more. */
+const SAFE_FALL = 4;
+const HARM_PER_METRE = 4;
+
+/** Takes what a fall takes; answers the health lost. */
+export function land(entity: Entity, metres: number, intoWater = false): number {
+  if (intoWater || isAffected(entity, 'slowfall') || isAffected(entity, 'levitate')) return 0;
+  const safe = SAFE_FALL + skillOf(entity, 'Jumping') / 25;
+  const harm = Math.max(0, Math.round((metres - safe) * HARM_PER_METRE));
+  hurt(entity, harm);
+  return harm;
+}
+
+/** Seconds that one can hold one's breath. */
+export function breathSeconds(entity: Entity): number {
+  if (isAffected(entity, 'waterBreathing')) return Number.POSITIVE_INFINITY;
+  const lungs = entity.race === 'argonian' ? 3 : 1;
+  return (20 + attributeOf(entity, 'endurance') * 0.4 + skillOf(entity, 'Swimming') * 0.3) * lungs;
+}

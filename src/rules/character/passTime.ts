@@ -1,0 +1,28 @@
+/** Lets time pass over a character: spells run out, illnesses work, curses break out. One call for every clock. */
+
+import type { ActiveEffect, Entity, RacialOverride } from '../entity';
+import { passMinutes } from '../magic/activeEffects';
+import { sickenOver } from '../magic/diseases';
+import { lycanthropyMagicRound } from '../magic/lycanthropy';
+import { consumeRacialOverridePending } from '../magic/vampirism';
+import { isDead } from './vitals';
+
+export interface Passed {
+  /** Effects that ran out. */
+  readonly over: readonly ActiveEffect[];
+  /** What the character has become. */
+  readonly became: RacialOverride | null;
+  /** A line for the player. */
+  readonly line: string | null;
+  readonly died: boolean;
+}
+
+/** From one game minute to a later one; a frame and a journey go the same way. */
+export function passTime(entity: Entity, from: number, to: number): Passed {
+  const alive = !isDead(entity);
+  const over = passMinutes(entity, from, to);
+  sickenOver(entity, from, to);
+  const became = consumeRacialOverridePending(entity, to);
+  const line = Math.floor(to) > Math.floor(from) ? lycanthropyMagicRound(entity, to) : null;
+  return { over, became, line, died: alive && isDead(entity) };
+}

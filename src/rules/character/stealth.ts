@@ -1,0 +1,30 @@
+/** How well one is hidden from eyes and ears. */
+
+import type { Entity } from '../entity';
+import { attributeOf, isAffected, skillOf, totalOf } from './attributes';
+
+export interface Showing {
+  readonly gait: 'still' | 'sneak' | 'walk' | 'run';
+  readonly crouching?: boolean;
+  /** Light on the body, 0 pitch dark to 1 broad day. */
+  readonly light?: number;
+}
+
+const NOISE = { still: 0.2, sneak: 0.45, walk: 1, run: 1.7 } as const;
+
+const practised = (entity: Entity) =>
+  1 - Math.min(0.75, (skillOf(entity, 'Stealth') + (attributeOf(entity, 'agility') - 50) / 5) / 130);
+
+/** Part of its usual distance from which a foe hears somebody. */
+export function heardFrom(entity: Entity, { gait, crouching }: Showing): number {
+  return NOISE[gait] * practised(entity) * (crouching ? 0.8 : 1);
+}
+
+/** Part of its usual distance from which a foe sees somebody; 0 for whoever cannot be seen. */
+export function seenFrom(entity: Entity, { gait, crouching, light = 1 }: Showing): number {
+  if (isAffected(entity, 'invisibility')) return 0;
+  const hidden =
+    1 - Math.min(90, totalOf(entity, 'chameleon') + totalOf(entity, 'shadow') * (1 - light)) / 100;
+  const shape = (crouching ? 0.7 : 1) * (gait === 'still' ? 0.8 : 1);
+  return (0.25 + 0.75 * light) * shape * hidden * (crouching ? practised(entity) : 1);
+}
