@@ -3,6 +3,7 @@
 import { groundArchive, natureArchive, type Season } from '../core/codes/textures';
 import type { MapPixel, Vec3 } from '../core/units';
 import type { Ground } from '../land/ground/ground';
+import { roadMasksAt } from '../land/roads/roadMasks';
 import type { Standing } from '../render/types';
 import { planTown, type TownPlan } from '../scenes/exterior/townPlan';
 import type { TownHost } from '../scenes/exterior/townStage';
@@ -34,7 +35,7 @@ export class LandWorkshop implements PixelWorkshop {
     const climates = this.#climatesAround({ x: px, y: py });
     const place = plan && { rect: plan.rect, tiles: plan.tiles };
     const [ground] = await Promise.all([
-      this.terrain.ground({ px, py, climates, place }),
+      this.terrain.ground({ px, py, climates, place, roads: roadMasksAt(this.#data.maps.planes, px, py) }),
       this.#showGrounds(climates),
     ]);
     return ground;

@@ -1,7 +1,10 @@
 /** Builds the ground of one map pixel: what is walked on, what is drawn, and what covers it. */
 
+import { GROUND } from '../../core/codes/ground';
 import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
 import { HEIGHTS_PER_PIXEL, TILE_METRES, TILES_PER_PIXEL } from '../../core/units';
+import { gradeRoads, paintRoads, planRoads } from '../roads/layRoads';
+import type { RoadMasks } from '../roads/roadMasks';
 import { flattenLocationRect, type LocationRect } from './flatten';
 import type { HeightReader } from './heightSampler';
 import { naturalHeights, RING_SIDE } from './heights';
@@ -19,6 +22,7 @@ export interface GroundRequest {
     /** Tiles laid by its blocks, 128 x 128; 255 leaves the wild ground. */
     readonly tiles: Uint8Array;
   } | null;
+  readonly roads: RoadMasks | null;
 }
 
 /** The ground as the renderer takes it: goes to the graphics card as it is. */
@@ -56,22 +60,49 @@ export const SKIRT_VERTICES = HEIGHTS_PER_PIXEL * 4;
 const LOWEST_PLACE = 1.6;
 export const UNLAID = 255;
 
+const QUARTER_SIDE = TILES_PER_PIXEL * 2;
+
 const ringed = new Float32Array(RING_SIDE * RING_SIDE);
 const surfacesOf = tileSurfaces();
 
 export function buildGround(reader: HeightReader, request: GroundRequest): Ground {
-  const { px, py, climates, place } = request;
+  const { px, py, climates, place, roads } = request;
   naturalHeights(reader, px, py, ringed);
   const placeLevel = place ? levelPlace(place.rect) : null;
+  const ways = roads ? planRoads(roads, place, px, py) : [];
+  if (ways.length > 0) gradeRoads(ringed, RING_SIDE, ways);
+  const heights = withoutRing();
   const tiles = wildTiles(ringed, px, py, climates[4]!);
   if (place) {
     for (let index = 0; index < TILE_COUNT; index++) {
       if (place.tiles[index] !== UNLAID) tiles[index] = place.tiles[index]!;
     }
   }
-  const heights = withoutRing();
+  const surfaces = quarterTiles(tiles);
+  if (ways.length > 0) {
+    paintRoads(surfaces, QUARTER_SIDE, ways, (column, row) => {
+      const laid = place !== null && place.tiles[tileIndex(column, row)] !== UNLAID;
+      return !laid && heights[heightIndex(column, row)]! > 0.3;
+    });
+    treadTiles(tiles, surfaces);
+  }
   const plants = growPlants(heights, tiles, px, py, climates[4]!);
-  return { px, py, heights, tiles, placeLevel, plants, picture: paint(heights, tiles, request) };
+  const picture = paint(heights, surfaces, request);
+  return { px, py, heights, tiles, placeLevel, plants, picture };
+}
+
+/** A tile is trodden when half of it is. */
+function treadTiles(tiles: Uint8Array, surfaces: Uint8Array): void {
+  for (let row = 0; row < TILES_PER_PIXEL; row++) {
+    for (let column = 0; column < TILES_PER_PIXEL; column++) {
+      const first = row * 2 * QUARTER_SIDE + column * 2;
+      let trodden = 0;
+      for (const at of [first, first + 1, first + QUARTER_SIDE, first + QUARTER_SIDE + 1]) {
+        if (surfaces[at] === GROUND.Track) trodden++;
+      }
+      if (trodden >= 2) tiles[tileIndex(column, row)] = GROUND.Track;
+    }
+  }
 }
 
 function withoutRing(): Float32Array {
@@ -103,7 +134,11 @@ function levelPlace(rect: LocationRect): number {
   return level;
 }
 
-function paint(heights: Float32Array, tiles: Uint8Array, { px, py, climates }: GroundRequest): GroundPicture {
+function paint(
+  heights: Float32Array,
+  surfaces: Uint8Array,
+  { px, py, climates }: GroundRequest,
+): GroundPicture {
   const points = HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL;
   const vertices = new ArrayBuffer((points + SKIRT_VERTICES) * GROUND_VERTEX_BYTES);
   const floats = new Float32Array(vertices);
@@ -139,7 +174,7 @@ function paint(heights: Float32Array, tiles: Uint8Array, { px, py, climates }: G
     px,
     py,
     vertices,
-    surfaces: quarterTiles(tiles),
+    surfaces,
     climates,
     lowest,
     highest,
@@ -148,7 +183,7 @@ function paint(heights: Float32Array, tiles: Uint8Array, { px, py, climates }: G
 }
 
 function quarterTiles(tiles: Uint8Array): Uint8Array {
-  const side = TILES_PER_PIXEL * 2;
+  const side = QUARTER_SIDE;
   const surfaces = new Uint8Array(side * side);
   for (let row = 0; row < TILES_PER_PIXEL; row++) {
     for (let column = 0; column < TILES_PER_PIXEL; column++) {

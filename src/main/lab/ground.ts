@@ -22,6 +22,7 @@ import {
   TOWN_BLOCK_METRES,
 } from '../../core/units';
 import { type Ground, UNLAID } from '../../land/ground/ground';
+import { roadMasksAt } from '../../land/roads/roadMasks';
 import { AIR, type Weather } from '../../land/weather/weather';
 import { PLAIN_LOOK, Renderer } from '../../render/renderer';
 import type { Camera, Environment, FlatPlacement, PlacedMesh } from '../../render/types';
@@ -121,6 +122,7 @@ async function buildLand(
         py: y,
         climates: climatesAround(maps, x, y),
         place: layout,
+        roads: roadMasksAt(maps.planes, x, y),
       });
       grounds.set(`${x},${y}`, ground);
       const origin = [column * MAP_PIXEL_METRES, 0, row * MAP_PIXEL_METRES] as const;

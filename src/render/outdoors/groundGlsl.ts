@@ -82,7 +82,7 @@ void main() {
   float grain = texture(noiseMap, region * 37.0).r;
   float first = climateLayer(region);
 
-  vec2 wavering = uv - 0.5 + (vec2(grain, texture(noiseMap, region.yx * 41.0).r) - 0.5) * 1.3;
+  vec2 wavering = uv - 0.5 + (vec2(grain, texture(noiseMap, region.yx * 41.0).r) - 0.5) * 1.1;
   vec2 cell = floor(wavering);
   vec2 share = wavering - cell;
   ivec2 low = clamp(ivec2(cell), 0, 255);
@@ -111,6 +111,8 @@ void main() {
   // Wide patches of drier and lusher ground: no eye finds the repeat of the texture.
   float lush = texture(noiseMap, region * 2.0 + 0.37).r * 0.6 + patches * 0.4;
   vec3 patchTint = mix(vec3(2.05, 1.8, 1.2), vec3(1.15, 1.38, 1.22), lush) * (0.8 + 0.4 * grain);
+  // Snow keeps its white, and what people lay its own colour.
+  patchTint = surfaces.x < 4u ? patchTint : vec3(1.2 + 0.25 * grain);
   albedo *= mix(patchTint, vec3(1.05 + 0.1 * grain), smoothstep(0.2, 0.5, albedo.b));
 
   vec3 normal = normalize(facing);

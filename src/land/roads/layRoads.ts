@@ -1,0 +1,194 @@
+/**
+ * Lays roads and paths over the ground of a map pixel: from its edges to the gates of the place on it, or through
+ * to the other side, along gentle bends. Points are in tiles from the south-west corner.
+ */
+
+import { GROUND } from '../../core/codes/ground';
+import { RoadDirectionBits } from '../../core/codes/roads';
+import { tileIndex } from '../../core/groundGrid';
+import { clamp } from '../../core/maths/scalar';
+import { TILES_PER_PIXEL } from '../../core/units';
+import type { LocationRect } from '../ground/flatten';
+import { noiseAt } from '../ground/noise';
+import type { RoadMasks } from './roadMasks';
+
+export interface Stroke {
+  /** x, z of each point, half a tile apart or less. */
+  readonly points: Float32Array;
+  /** Tiles from the middle to the side. */
+  readonly radius: number;
+}
+
+export interface RoadPlace {
+  readonly rect: LocationRect;
+  readonly tiles: Uint8Array;
+}
+
+const ROAD_RADIUS = 0.62;
+const PATH_RADIUS = 0.36;
+const MIDDLE = TILES_PER_PIXEL / 2;
+/** Tiles that a bend leaves the straight line by, at most. */
+const WANDER = 5;
+
+type Point = readonly [x: number, z: number];
+
+/** Where a way in a direction leaves the pixel. Rows of the map run southwards, z northwards. */
+function exitOf({ dx, dy }: { readonly dx: number; readonly dy: number }): Point {
+  return [MIDDLE + dx * MIDDLE, MIDDLE - dy * MIDDLE];
+}
+
+const LAID: readonly number[] = [GROUND.Cobbles, GROUND.Track];
+
+/** The street that reaches the side of a place that a way comes from, or the side's middle. */
+function gateOf({ rect, tiles }: RoadPlace, { dx, dy }: { readonly dx: number; readonly dy: number }): Point {
+  const { xMin, xMax, yMin, yMax } = rect;
+  const upright = dy === 0;
+  const fixed = upright ? (dx > 0 ? xMax - 1 : xMin) : dy > 0 ? yMin : yMax - 1;
+  const [low, high] = upright ? [yMin, yMax] : [xMin, xMax];
+  const middle = (low + high) / 2;
+  let best = middle;
+  let least = Infinity;
+  for (let along = low; along < high; along++) {
+    const tile = tiles[upright ? tileIndex(fixed, along) : tileIndex(along, fixed)]!;
+    const off = Math.abs(along + 0.5 - middle);
+    if (!LAID.includes(tile & 0x3f) || off >= least) continue;
+    least = off;
+    best = along + 0.5;
+  }
+  return upright ? [dx > 0 ? xMax : xMin, best] : [best, dy > 0 ? yMin : yMax];
+}
+
+/** A bend from one point to another that leans on a third; its wandering ends where others take it up. */
+function bend(from: Point, over: Point, to: Point, radius: number, salt: number): Stroke {
+  const length =
+    Math.hypot(over[0] - from[0], over[1] - from[1]) + Math.hypot(to[0] - over[0], to[1] - over[1]);
+  const steps = Math.max(2, Math.ceil(length * 2));
+  const points = new Float32Array((steps + 1) * 2);
+  const across = [(to[1] - from[1]) / (length || 1), (from[0] - to[0]) / (length || 1)] as const;
+  for (let step = 0; step <= steps; step++) {
+    const t = step / steps;
+    const a = (1 - t) * (1 - t);
+    const b = 2 * t * (1 - t);
+    const c = t * t;
+    const ends = Math.sin(Math.PI * t) ** 2 * Math.min(1, length / 60);
+    const aside = (noiseAt(t * length * 0.06, salt, 51) - 0.5) * 2 * WANDER * ends;
+    points[step * 2] = a * from[0] + b * over[0] + c * to[0] + across[0] * aside;
+    points[step * 2 + 1] = a * from[1] + b * over[1] + c * to[1] + across[1] * aside;
+  }
+  return { points, radius };
+}
+
+function strokesOf(
+  mask: number,
+  corners: number,
+  radius: number,
+  place: RoadPlace | null,
+  salt: number,
+): Stroke[] {
+  const ways = RoadDirectionBits.filter(({ bit }) => mask & bit);
+  const strokes: Stroke[] = [];
+  if (place) {
+    for (const way of ways) {
+      const gate = gateOf(place, way);
+      const exit = exitOf(way);
+      // It comes up to the gate straight on.
+      const upright = way.dy === 0;
+      const reach = 14 * Math.sign(upright ? way.dx : -way.dy);
+      const over: Point = upright ? [gate[0] + reach, gate[1]] : [gate[0], gate[1] + reach];
+      strokes.push(bend(exit, over, gate, radius, salt + way.bit));
+    }
+  } else if (ways.length === 2) {
+    strokes.push(bend(exitOf(ways[0]!), [MIDDLE, MIDDLE], exitOf(ways[1]!), radius, salt));
+  } else {
+    for (const way of ways) {
+      const exit = exitOf(way);
+      const half: Point = [(exit[0] + MIDDLE) / 2, (exit[1] + MIDDLE) / 2];
+      strokes.push(bend(exit, half, [MIDDLE, MIDDLE], radius, salt + way.bit));
+    }
+  }
+  for (const way of RoadDirectionBits) {
+    if (!(corners & way.bit)) continue;
+    const [x, z] = exitOf(way);
+    strokes.push({ points: Float32Array.of(x, z), radius });
+  }
+  return strokes;
+}
+
+export function planRoads(masks: RoadMasks, place: RoadPlace | null, px: number, py: number): Stroke[] {
+  const salt = px * 31 + py * 17;
+  return [
+    ...strokesOf(masks.roads, masks.roadCorners, ROAD_RADIUS, place, salt),
+    ...strokesOf(masks.paths, masks.pathCorners, PATH_RADIUS, place, salt + 0.5),
+  ];
+}
+
+/** Tiles from a way's middle at which the ground is wild again. */
+const SHOULDER = 4.5;
+/** Tiles over which a way gives up its own level towards the pixel's edge, where the neighbour takes over. */
+const EDGE = 7;
+
+/**
+ * Levels the ground across each way: along it the land still rises and falls. `heights` are column by column, `side`
+ * of them, the first at (-1, -1).
+ */
+export function gradeRoads(heights: Float32Array, side: number, strokes: readonly Stroke[]): void {
+  const nearest = new Float32Array(heights.length).fill(SHOULDER);
+  const levels = new Float32Array(heights.length);
+  const heightAt = (x: number, z: number) => {
+    const column = clamp(Math.round(x) + 1, 0, side - 1);
+    return heights[column * side + clamp(Math.round(z) + 1, 0, side - 1)]!;
+  };
+  for (const { points } of strokes) {
+    for (let at = 0; at < points.length; at += 2) {
+      const x = points[at]!;
+      const z = points[at + 1]!;
+      let level = 0;
+      for (let beside = -8; beside <= 8; beside += 4) {
+        const other = clamp(at + beside * 2, 0, points.length - 2);
+        level += heightAt(points[other]!, points[other + 1]!) / 5;
+      }
+      for (let column = Math.max(0, Math.ceil(x - SHOULDER)); column <= x + SHOULDER; column++) {
+        for (let row = Math.max(0, Math.ceil(z - SHOULDER)); row <= z + SHOULDER; row++) {
+          if (column > TILES_PER_PIXEL || row > TILES_PER_PIXEL) break;
+          const index = (column + 1) * side + row + 1;
+          const far = Math.hypot(column - x, row - z);
+          if (far >= nearest[index]!) continue;
+          nearest[index] = far;
+          levels[index] = level;
+        }
+      }
+    }
+  }
+  for (let index = 0; index < heights.length; index++) {
+    if (nearest[index]! >= SHOULDER) continue;
+    const column = Math.floor(index / side) - 1;
+    const row = (index % side) - 1;
+    const inside = Math.min(column, row, TILES_PER_PIXEL - column, TILES_PER_PIXEL - row) / EDGE;
+    const share = clamp((SHOULDER - nearest[index]!) / (SHOULDER - 1.5), 0, 1) * clamp(inside, 0, 1);
+    heights[index]! += (levels[index]! - heights[index]!) * share * share * (3 - 2 * share);
+  }
+}
+
+/**
+ * Paints the ways into quarters of tiles, `side` to a side. `isFree` says whether a tile is wild ground above the water.
+ */
+export function paintRoads(
+  quarters: Uint8Array,
+  side: number,
+  strokes: readonly Stroke[],
+  isFree: (column: number, row: number) => boolean,
+): void {
+  for (const { points, radius } of strokes) {
+    const reach = radius * 2;
+    for (let at = 0; at < points.length; at += 2) {
+      const x = points[at]! * 2;
+      const z = points[at + 1]! * 2;
+      for (let column = Math.max(0, Math.floor(x - reach)); column <= x + reach && column < side; column++) {
+        for (let row = Math.max(0, Math.floor(z - reach)); row <= z + reach && row < side; row++) {
+          if (Math.hypot(column + 0.5 - x, row + 0.5 - z) > reach) continue;
+          if (isFree(column >> 1, row >> 1)) quarters[row * side + column] = GROUND.Track;
+        }
+      }
+    }
+  }
+}
