@@ -3,8 +3,8 @@
 import * as built from './architecture';
 import * as painted from './art';
 import type { ArchitectureMaker, PictureMaker, SoundMaker } from './parts';
-import * as placeholderSound from './placeholder/sound';
+import * as played from './sound';
 
 export const architecture: ArchitectureMaker = built;
 export const art: PictureMaker = painted;
-export const sound: SoundMaker = placeholderSound;
+export const sound: SoundMaker = played;

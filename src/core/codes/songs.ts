@@ -1,0 +1,30 @@
+/** The songs by the places, hours and weathers they are for; several for one mood take turns. */
+export const SONG_MOODS = {
+  menu: ['nightfall'],
+  townDay: ['marketday', 'cobblestones', 'threebridges'],
+  townNight: ['lamplight', 'watchman'],
+  village: ['millstream', 'haywain'],
+  tavern: ['fullmugs', 'fiddlersjest', 'lastround'],
+  shop: ['counterweights'],
+  mages: ['orrery'],
+  fighters: ['drillyard'],
+  temple: ['candles', 'choirloft'],
+  palace: ['audience', 'gallery'],
+  wildGreen: ['greenway', 'larkrise', 'longbarrow'],
+  wildDry: ['redsand', 'farwells'],
+  wildCold: ['highpass', 'whitesilence'],
+  wildWet: ['stillwater', 'underleaves'],
+  wildNight: ['owllight', 'twomoons'],
+  rain: ['eaves'],
+  snow: ['firstsnow'],
+  sea: ['offing'],
+  crypt: ['bonehouse', 'nameless'],
+  cave: ['drip', 'deepstone'],
+  stronghold: ['portcullis', 'garrison'],
+  lair: ['scales', 'redeyes'],
+  coven: ['circle'],
+  laboratory: ['alembic'],
+  battle: ['drawnsteel', 'heldground'],
+} as const;
+export type SongMood = keyof typeof SONG_MOODS;
+export type SongName = (typeof SONG_MOODS)[SongMood][number];

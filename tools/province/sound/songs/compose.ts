@@ -1,0 +1,194 @@
+/** Builds a whole song from a short description: sections that return, voices that join and leave. */
+
+import type { Song, SongEvent } from '../../../../src/assets/records';
+import { DRUM_CHANNEL, type Instrument } from '../../../../src/core/codes/instruments';
+import { clamp } from '../../../../src/core/maths/scalar';
+import { pick, type RandomSource, seededRandom } from '../../../../src/core/random';
+import { PATTERNS, type PatternName } from './arrange';
+import { countertune, type TuneNote, type TuneStyle, tune } from './melody';
+import { type Mode, noteOf, PROGRESSIONS } from './scales';
+
+export interface Backing {
+  readonly instrument: Instrument;
+  readonly pattern: PatternName;
+  /** Octaves above or below the song's root. */
+  readonly octave: number;
+  /** 0 to 127. */
+  readonly volume?: number;
+  /** Joins from that section on. */
+  readonly from?: number;
+}
+
+export interface Style {
+  readonly mode: Mode;
+  /** The note that is home; 60 is middle C. */
+  readonly root: number;
+  readonly tempo: number;
+  readonly beatsPerBar: 3 | 4;
+  readonly pace: TuneStyle['pace'];
+  readonly rests?: number;
+  readonly lead: Instrument;
+  /** Plays the tune when it comes back, or the second voice below it. */
+  readonly second?: Instrument;
+  readonly backing: readonly Backing[];
+  readonly drums?: PatternName;
+  /** Letters are sections of eight bars; the same letter is the same music. */
+  readonly form: string;
+  readonly echo?: number;
+}
+
+const TICKS = 120;
+const BARS = 8;
+const LEAD = 0;
+const SECOND = 1;
+const FIRST_BACKING = 2;
+
+interface Sound {
+  readonly channel: number;
+  readonly note: number;
+  readonly velocity: number;
+  readonly from: number;
+  readonly to: number;
+}
+
+interface Section {
+  readonly chords: readonly number[];
+  readonly lead: readonly TuneNote[];
+  readonly second: readonly TuneNote[];
+}
+
+export function compose(name: string, style: Style, seed: number): Song {
+  const random = seededRandom(seed);
+  const events: SongEvent[] = [{ tick: 0, type: 'tempo', beatsPerMinute: style.tempo }];
+  const voices: readonly (readonly [channel: number, program: Instrument, volume: number, place: number])[] =
+    [
+      [LEAD, style.lead, 100, 58],
+      [SECOND, style.second ?? style.lead, 82, 84],
+      ...style.backing.map(
+        (part, index) =>
+          [FIRST_BACKING + index, part.instrument, part.volume ?? 78, 40 + index * 22] as const,
+      ),
+    ];
+  for (const [channel, program, volume, place] of voices) {
+    events.push({ tick: 0, type: 'programChange', channel, program });
+    control(events, channel, 7, volume);
+    control(events, channel, 10, place);
+    control(events, channel, 91, style.echo ?? 40);
+  }
+  if (style.drums) control(events, DRUM_CHANNEL, 7, 84);
+
+  const sounds: Sound[] = [];
+  const sections = new Map<string, Section>();
+  for (const letter of new Set(style.form)) sections.set(letter, write(style, letter, random));
+  const sectionTicks = BARS * style.beatsPerBar * TICKS;
+  for (const [place, letter] of [...style.form].entries()) {
+    const again = style.form.indexOf(letter) < place;
+    play(sounds, style, sections.get(letter)!, place, place * sectionTicks, again, random);
+  }
+  const lengthInTicks = style.form.length * sectionTicks;
+  events.push(...keysOf(sounds, lengthInTicks));
+  return { name, ticksPerBeat: TICKS, lengthInTicks, events: events.sort((a, b) => a.tick - b.tick) };
+}
+
+/** A key must be let go before it is struck again, and every key before the song ends. */
+function keysOf(sounds: Sound[], end: number): SongEvent[] {
+  const next = new Map<number, number>();
+  return sounds
+    .sort((a, b) => b.from - a.from)
+    .flatMap(({ channel, note, velocity, from, to }): SongEvent[] => {
+      const key = channel * 128 + note;
+      const until = Math.min(to, (next.get(key) ?? end) - 1);
+      if (until <= from) return [];
+      next.set(key, from);
+      return [
+        { tick: from, type: 'noteOn', channel, note, velocity },
+        { tick: until, type: 'noteOff', channel, note },
+      ];
+    });
+}
+
+function control(events: SongEvent[], channel: number, controller: number, value: number): void {
+  events.push({ tick: 0, type: 'controller', channel, controller, value });
+}
+
+function write(style: Style, letter: string, random: RandomSource): Section {
+  const choices = PROGRESSIONS[style.mode];
+  const first = pick(random, choices);
+  const second = pick(random, choices);
+  // Half way the harmony opens, at the end it comes home.
+  const chords = [...first, ...second.slice(0, 3), 0];
+  // Every later section sings a little higher.
+  const lift = letter === 'A' ? 0 : 2;
+  const lead = tune(
+    chords,
+    {
+      beatsPerBar: style.beatsPerBar,
+      pace: style.pace,
+      range: [lift - 3, lift + 6],
+      rests: style.rests ?? 0.06,
+    },
+    random,
+  );
+  return { chords, lead, second: countertune(lead, chords, style.beatsPerBar) };
+}
+
+function play(
+  sounds: Sound[],
+  style: Style,
+  { chords, lead, second }: Section,
+  place: number,
+  start: number,
+  again: boolean,
+  random: RandomSource,
+): void {
+  const put = (channel: number, beat: number, length: number, note: number, velocity: number): void => {
+    // Nobody plays like a clock; the first beat of all is on time, so that the song may begin again.
+    const loose = beat === 0 ? 0 : Math.round((random() - 0.5) * 5);
+    const from = Math.max(start, Math.round(start + beat * TICKS) + loose);
+    const to = Math.max(from + 8, Math.round(start + (beat + length) * TICKS) - 4);
+    const loudness = Math.round(clamp(velocity + (random() - 0.5) * 8, 1, 127));
+    sounds.push({ channel, note: clamp(note, 12, 115), velocity: loudness, from, to });
+  };
+  const whole = BARS * style.beatsPerBar;
+  // Each phrase swells towards its middle.
+  const swell = (beat: number): number => 9 * Math.sin((beat / whole) * Math.PI);
+
+  const leadChannel = again && style.second !== undefined ? SECOND : LEAD;
+  for (const { beat, length, degree, strong } of lead) {
+    put(
+      leadChannel,
+      beat,
+      length * 0.96,
+      noteOf(style.root + 12, style.mode, degree),
+      (strong ? 84 : 74) + swell(beat),
+    );
+  }
+  if (again || place >= style.form.length - 2) {
+    for (const { beat, length, degree } of second) {
+      put(
+        leadChannel === LEAD ? SECOND : LEAD,
+        beat,
+        length,
+        noteOf(style.root + 12, style.mode, degree),
+        58 + swell(beat),
+      );
+    }
+  }
+  for (const [bar, chord] of chords.entries()) {
+    for (const [index, part] of style.backing.entries()) {
+      if (place < (part.from ?? 0)) continue;
+      for (const { beat, length, degree, velocity } of PATTERNS[part.pattern](
+        chord,
+        style.beatsPerBar,
+        bar,
+      )) {
+        const note = noteOf(style.root + part.octave * 12, style.mode, degree);
+        put(FIRST_BACKING + index, bar * style.beatsPerBar + beat, length, note, velocity);
+      }
+    }
+    if (!style.drums || place === 0) continue;
+    for (const { beat, length, degree, velocity } of PATTERNS[style.drums](chord, style.beatsPerBar, bar)) {
+      put(DRUM_CHANNEL, bar * style.beatsPerBar + beat, length, degree, velocity);
+    }
+  }
+}

@@ -1,0 +1,185 @@
+/** Waves of sound and the few tools that shape them. All are one channel of numbers about -1 to 1. */
+
+import { clamp } from '../../../src/core/maths/scalar';
+import { type RandomSource, seededRandom } from '../../../src/core/random';
+
+export const RATE = 22050;
+
+export type Wave = Float32Array;
+/** A value that may change while the sound runs, given the time in seconds. */
+export type Course = number | ((time: number) => number);
+
+export const at = (course: Course, time: number): number =>
+  typeof course === 'number' ? course : course(time);
+
+/** Through points in time, in straight lines. */
+export function points(
+  ...stops: readonly (readonly [time: number, value: number])[]
+): (time: number) => number {
+  return (time) => {
+    const next = stops.findIndex(([stop]) => stop > time);
+    if (next === 0) return stops[0]![1];
+    if (next < 0) return stops.at(-1)![1];
+    const [from, start] = stops[next - 1]!;
+    const [to, end] = stops[next]!;
+    return start + ((end - start) * (time - from)) / (to - from);
+  };
+}
+
+/** Rises within `attack` seconds, then fades so that little is left after `fade`. */
+export function struck(attack: number, fade: number): (time: number) => number {
+  return (time) => Math.min(1, time / attack) * Math.exp((-4.6 * Math.max(0, time - attack)) / fade);
+}
+
+/** Swells and sinks again over the whole of `seconds`; `peak` is where it is loudest, 0 to 1. */
+export function hump(seconds: number, peak = 0.5): (time: number) => number {
+  return (time) => {
+    const share = clamp(time / seconds, 0, 1);
+    const rise = share < peak ? share / peak : (1 - share) / (1 - peak);
+    return Math.sin((rise * Math.PI) / 2) ** 2;
+  };
+}
+
+export function silence(seconds: number): Wave {
+  return new Float32Array(Math.ceil(seconds * RATE));
+}
+
+export function tone(
+  seconds: number,
+  pitch: Course,
+  loudness: Course = 1,
+  shape: 'sine' | 'saw' | 'square' | 'triangle' = 'sine',
+): Wave {
+  const wave = silence(seconds);
+  let phase = 0;
+  for (let i = 0; i < wave.length; i++) {
+    const time = i / RATE;
+    phase += at(pitch, time) / RATE;
+    const turn = phase - Math.floor(phase);
+    const value =
+      shape === 'sine'
+        ? Math.sin(turn * Math.PI * 2)
+        : shape === 'saw'
+          ? 1 - turn * 2
+          : shape === 'square'
+            ? Math.sign(0.5 - turn)
+            : Math.abs(turn * 4 - 2) - 1;
+    wave[i] = value * at(loudness, time);
+  }
+  return wave;
+}
+
+export function noise(seconds: number, loudness: Course, seed: number): Wave {
+  const random = seededRandom(seed);
+  const wave = silence(seconds);
+  for (let i = 0; i < wave.length; i++) wave[i] = (random() * 2 - 1) * at(loudness, i / RATE);
+  return wave;
+}
+
+/** Single clicks strewn at random, so many a second: crackling, gravel, rain on leaves. */
+export function grains(seconds: number, perSecond: Course, loudness: Course, random: RandomSource): Wave {
+  const wave = silence(seconds);
+  for (let i = 0; i < wave.length; i++) {
+    const time = i / RATE;
+    if (random() < at(perSecond, time) / RATE) wave[i] = (random() * 2 - 1) * at(loudness, time);
+  }
+  return wave;
+}
+
+export type Pass = 'low' | 'band' | 'high';
+
+/** Lets through what lies below, about or above a pitch; a high `sharpness` rings there. */
+export function filter(wave: Wave, pass: Pass, pitch: Course, sharpness = 0.7): Wave {
+  const result = new Float32Array(wave.length);
+  let low = 0;
+  let band = 0;
+  const damping = 1 / sharpness;
+  for (let i = 0; i < wave.length; i++) {
+    // Two half steps keep the filter steady up to high pitches.
+    const speed = 2 * Math.sin(Math.PI * Math.min(0.24, at(pitch, i / RATE) / RATE / 2));
+    let high = 0;
+    for (let half = 0; half < 2; half++) {
+      low += speed * band;
+      high = wave[i]! - low - damping * band;
+      band += speed * high;
+    }
+    result[i] = pass === 'low' ? low : pass === 'band' ? band * damping : high;
+  }
+  return result;
+}
+
+export function shaped(wave: Wave, loudness: Course): Wave {
+  return wave.map((value, i) => value * at(loudness, i / RATE));
+}
+
+/** Rounds off the peaks: warmth at 2, a growl at 8. */
+export function driven(wave: Wave, strength: number): Wave {
+  return wave.map((value) => Math.tanh(value * strength));
+}
+
+export interface Layer {
+  readonly wave: Wave;
+  /** Seconds after the start. */
+  readonly start?: number;
+  readonly loudness?: number;
+}
+
+export function mixed(...layers: readonly (Wave | Layer)[]): Wave {
+  const parts = layers.map(
+    (layer): Required<Layer> => ({
+      start: 0,
+      loudness: 1,
+      ...(layer instanceof Float32Array ? { wave: layer } : layer),
+    }),
+  );
+  const length = Math.max(0, ...parts.map(({ wave, start }) => Math.round(start * RATE) + wave.length));
+  const result = new Float32Array(length);
+  for (const { wave, start, loudness } of parts) {
+    const from = Math.round(start * RATE);
+    for (let i = 0; i < wave.length; i++) result[from + i]! += wave[i]! * loudness;
+  }
+  return result;
+}
+
+const ECHOES = [0.0297, 0.0371, 0.0411, 0.0437];
+const SMEARS = [0.005, 0.0017];
+
+/** A room around the sound: `seconds` is how long it rings, `share` how much of it one hears. */
+export function inRoom(wave: Wave, seconds: number, share: number): Wave {
+  const length = wave.length + Math.ceil(seconds * RATE);
+  let room = new Float32Array(length);
+  for (const delay of ECHOES) {
+    const lag = Math.round(delay * RATE);
+    const held = new Float32Array(length);
+    const decay = 10 ** ((-3 * delay) / seconds);
+    let dull = 0;
+    for (let i = 0; i < length; i++) {
+      const back = i >= lag ? held[i - lag]! : 0;
+      // Walls swallow the high notes first.
+      dull += (back - dull) * 0.55;
+      held[i] = (wave[i] ?? 0) + dull * decay;
+      room[i]! += held[i]! / ECHOES.length;
+    }
+  }
+  for (const delay of SMEARS) {
+    const lag = Math.round(delay * RATE);
+    const smeared = new Float32Array(length);
+    for (let i = 0; i < length; i++) {
+      smeared[i] = -0.6 * room[i]! + (i >= lag ? room[i - lag]! + 0.6 * smeared[i - lag]! : 0);
+    }
+    room = smeared;
+  }
+  return room.map((value, i) => (wave[i] ?? 0) * (1 - share) + value * share);
+}
+
+/** Takes the last part away and lays it under the beginning, so that the end runs into the start. */
+export function looped(wave: Wave, overlap = 0.6): Wave {
+  const lap = Math.round(overlap * RATE);
+  const result = wave.slice(0, wave.length - lap);
+  for (let i = 0; i < lap; i++) {
+    // Equal power on both sides, or one hears a dip.
+    const share = (i / lap) * (Math.PI / 2);
+    result[i] = result[i]! * Math.sin(share) + wave[wave.length - lap + i]! * Math.cos(share);
+  }
+  return result;
+}
