@@ -1,6 +1,5 @@
 /** The game page's entry. */
 
-import { getBytes } from '../systems/data/dataSource';
 import { startLanguage } from '../systems/language/language';
 import { pageWish } from '../systems/pageReport';
 import { offerLanguage } from '../ui/settings/languages';
@@ -20,24 +19,11 @@ async function boot(): Promise<void> {
     await (await load()).show(document.body);
     return;
   }
-  const place = pageWish('place');
-  if (place !== null) {
-    const { bootExterior } = await import('../world/bootExterior');
-    await bootExterior(worldCanvas(), getBytes, { kind: 'place', name: place });
-    return;
-  }
   await startLanguage();
   await start();
   // Tells the shell that the game came up: without it an update is taken back at the next start.
   window.corvelShell?.onUpdateReady(() => {});
   await offerLanguage();
-}
-
-function worldCanvas(): HTMLCanvasElement {
-  const canvas = document.createElement('canvas');
-  canvas.style.cssText = 'display:block;width:100vw;height:100vh';
-  document.body.prepend(canvas);
-  return canvas;
 }
 
 void boot();

@@ -117,6 +117,16 @@ export class InnerScene implements Scene {
     };
   }
 
+  /** A point of the rooms' own frame, which a save can keep. */
+  toScene([x, y, z]: Vec3): Vec3 {
+    return this.#group.toScene([x, y, z]);
+  }
+
+  fromScene([x, y, z]: Vec3): Vec3 {
+    const [ox, oy, oz] = this.#group.origin;
+    return [x - ox, y - oy, z - oz];
+  }
+
   /** Where a new character wakes, or any marker of the kind. */
   marked(kind: Marker['kind']): Arrival | null {
     for (const marker of this.markers()) if (marker.what.kind === kind) return marker;

@@ -37,6 +37,10 @@ export interface SceneDeps {
   curtain(work: () => Promise<void>): Promise<void>;
 }
 
+/** Picks where one stands in a scene that was just put up. */
+export type Arrive = (scene: InnerScene) => Arrival;
+const throughTheDoor: Arrive = (scene) => scene.arrival(0);
+
 /** Feet this far outside the doorway that one came out of. */
 const DOORSTEP = 1.1;
 
@@ -80,6 +84,11 @@ export class SceneController implements PositionHolder {
     return this.#inner ? this.#outside.position : this.deps.body.pos;
   }
 
+  /** Where one will look after coming out. */
+  get outsideYaw(): number {
+    return this.#outside.yaw;
+  }
+
   anchorContext(): AnchorContext {
     const { scene } = this;
     if (scene.mode === 'dungeon') {
@@ -104,17 +113,21 @@ export class SceneController implements PositionHolder {
   }
 
   /** Goes through a building's door; `outside` is where that door leads back to. */
-  enterInterior(site: BuildingSite, outside: Arrival, way = 0): Promise<boolean> {
-    return this.#enter(interiorPlan(site), outside, (scene) => scene.arrival(way));
+  enterInterior(site: BuildingSite, outside: Arrival, arrive: Arrive = throughTheDoor): Promise<boolean> {
+    return this.#enter(interiorPlan(site), outside, arrive);
   }
 
-  enterDungeon(location: LocationRecord, outside: Arrival, wake = false): Promise<boolean> {
+  enterDungeon(
+    location: LocationRecord,
+    outside: Arrival,
+    arrive: Arrive = throughTheDoor,
+  ): Promise<boolean> {
     const plan = dungeonPlan(location, (name) => this.deps.art.data.blocks.getDungeonBlock(name));
-    return this.#enter(plan, outside, (scene) => (wake ? scene.marked('start') : null) ?? scene.arrival(0));
+    return this.#enter(plan, outside, arrive);
   }
 
   /** False when another change is under way or the scene cannot be put up. */
-  async #enter(plan: InnerPlan, outside: Arrival, arrive: (scene: InnerScene) => Arrival): Promise<boolean> {
+  async #enter(plan: InnerPlan, outside: Arrival, arrive: Arrive): Promise<boolean> {
     const { art, body, host, origin } = this.deps;
     return this.#change(async () => {
       const scene = await InnerScene.open(plan, art, body, host, origin);

@@ -18,8 +18,8 @@ export interface Spot {
   readonly hour: number;
   readonly month: number;
   readonly weather: Weather;
-  /** Goes on through the door of a building of this type, or into the dungeon below. */
-  readonly inside: number | 'dungeon' | null;
+  /** Goes on through the door of a building of this type, into the dungeon below, or wakes there. */
+  readonly inside: number | 'dungeon' | 'wake' | null;
 }
 
 const AT_NOON: Omit<Spot, 'pixel'> = {
@@ -37,6 +37,19 @@ export class NamedPlaces {
     private readonly data: WorldData,
     private readonly heights: WoodsWldReader,
   ) {}
+
+  /** Where a new character wakes: under the one ruin that everyone knows. */
+  beginning(): Spot {
+    for (const region of this.data.maps.regions) {
+      const index = region.mapTable.findIndex(
+        ({ discovered, dungeonType, locationType }) =>
+          discovered && dungeonType !== null && locationType === LOCATION.Ruin,
+      );
+      const location = index < 0 ? null : this.data.maps.getLocation(region.index, index);
+      if (location?.dungeon) return { ...AT_NOON, pixel: location.mapPixel, inside: 'wake' };
+    }
+    return { ...AT_NOON, pixel: this.#city().mapPixel };
+  }
 
   find(name: string): Spot | null {
     const city = () => this.#city();

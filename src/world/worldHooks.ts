@@ -10,7 +10,10 @@ import type { StandingPerson } from '../scenes/people/standingPeople';
 import type { BuildingSite } from '../scenes/scene';
 import type { Aim } from '../scenes/things';
 import { t } from '../text/textManager';
+import type { CompassMark } from '../ui/hud/compass';
 import { hudText } from '../ui/notify';
+
+const NO_MARKS: readonly CompassMark[] = [];
 
 export class WorldHooks {
   talkTo: (person: StandingPerson) => void = (person) => hudText(this.personName(person));
@@ -25,6 +28,9 @@ export class WorldHooks {
   showText: (id: number) => void = () => {};
   /** A choice before a dungeon is entered; null stays outside. */
   mayEnterDungeon: (location: LocationRecord) => Promise<boolean> = async () => true;
+
+  /** What shows on the compass, in metres of the scene. */
+  compassMarks: () => readonly CompassMark[] = () => NO_MARKS;
 
   /** Told every frame, for the name on the HUD; null for nothing in view. */
   readonly aimed = new Emitter<[aim: Aim | null, inReach: boolean]>();

@@ -3,6 +3,7 @@
 import { WOODS_FILE } from '../assets/classic/woodsFile';
 import type { LocationRecord, Portal } from '../assets/records';
 import { WorldClock } from '../core/clock';
+import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
 import { clamp } from '../core/maths/scalar';
 import { type MapPixel, pixelKey, type Vec3 } from '../core/units';
@@ -10,6 +11,7 @@ import { seasonAt } from '../land/weather/season';
 import { SolidWorld } from '../physics/solidWorld';
 import { PlayerMotor } from '../player/playerMotor';
 import { Renderer } from '../render/renderer';
+import type { Entity } from '../rules/entity';
 import { ExteriorScene, type LandAround } from '../scenes/exterior/exteriorScene';
 import type { TownPlan } from '../scenes/exterior/townPlan';
 import type { TownHost, TownStage } from '../scenes/exterior/townStage';
@@ -50,6 +52,12 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   readonly streamer: WorldStreamer;
   readonly controller: SceneController;
   readonly sky: SkyAbove;
+  /** Told after each picture, while its pixels can still be read. */
+  readonly drawn = new Emitter<[seconds: number]>();
+  /** The character that is played; a save that is loaded brings its own. */
+  player: Entity;
+  /** Name of what the player looks at and could use. */
+  target = '';
   readonly #curtain: Curtain;
   readonly #undo: (() => void)[] = [];
   /** Someone waits until all that is in sight stands. */
@@ -64,7 +72,9 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     readonly renderer: Renderer,
     readonly data: WorldData,
     private readonly terrain: Terrain,
+    player: Entity,
   ) {
+    this.player = player;
     const art = new SceneArt(renderer, data);
     const collider = new SolidWorld();
     this.body = new PlayerMotor(collider);
@@ -94,14 +104,14 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     this.#undo.push(() => watcher.disconnect());
   }
 
-  static async open(canvas: HTMLCanvasElement, readFile: ReadFile): Promise<WorldRuntime> {
+  static async open(canvas: HTMLCanvasElement, readFile: ReadFile, player: Entity): Promise<WorldRuntime> {
     const [data, terrain] = await Promise.all([
       WorldData.open(readFile),
       readFile(WOODS_FILE).then((heights) => Terrain.start(heights)),
     ]);
     const renderer = new Renderer(canvas);
     renderer.setPalette(data.palette);
-    return new WorldRuntime(canvas, renderer, data, terrain);
+    return new WorldRuntime(canvas, renderer, data, terrain, player);
   }
 
   #followSettings(): (() => void)[] {
@@ -121,20 +131,17 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   // --- Coming into the world
 
   /** Stands the player somewhere in the open as soon as the ground there does. */
-  async arrive(
-    pixel: MapPixel,
-    spot: (corner: Vec3, plan: TownPlan | null) => Vec3,
-    yaw: number,
-  ): Promise<void> {
+  async arrive(pixel: MapPixel, spot: (corner: Vec3) => Vec3, yaw: number, exactly = false): Promise<void> {
     this.controller.forceExitToExterior();
     this.#spawned = false;
     this.streamer.begin(pixel);
     this.sky.settle(pixel);
     if (this.#frame === 0) this.#schedule();
     await this.until(() => this.streamer.stands(pixel));
-    const place = this.streamer.loaded.get(pixelKey(pixel.x, pixel.y));
-    const at = spot(this.streamer.pixelTranslation(pixel.x, pixel.y), place?.plan ?? null);
-    this.body.place(this.#freeGround(at[0], at[2]));
+    const at = spot(this.streamer.pixelTranslation(pixel.x, pixel.y));
+    this.body.place(
+      exactly && this.body.hasRoom([at[0], at[1] + 0.45, at[2]], 1) ? at : this.#freeGround(at[0], at[2]),
+    );
     this.control.face(yaw);
     this.#spawned = true;
   }
@@ -157,6 +164,20 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   groundHeight(x: number, z: number): number {
     const height = this.controller.scene.stage.collider.groundHeight(x, z);
     return Number.isFinite(height) ? height : 0;
+  }
+
+  /** What one would call the place where the player is. */
+  placeName(): string {
+    const { site, location } = this.controller.scene;
+    const { x, y } = this.streamer.current;
+    const region = this.data.maps.getRegionIndex(x, y);
+    const land = location?.name ?? (region === null ? '' : (this.data.maps.getRegion(region)?.name ?? ''));
+    return site ? `${this.hooks.buildingName(site)}, ${land}` : land;
+  }
+
+  /** The town on a map pixel, once it stands. */
+  townOn({ x, y }: MapPixel): TownStage | null {
+    return this.streamer.loaded.get(pixelKey(x, y))?.town ?? null;
   }
 
   /** Waits, frame by frame, until something is so. */
@@ -207,6 +228,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     renderer.beginFrame(control.camera, sky.environment, playing ? seconds : 0);
     scene.draw(position);
     renderer.endFrame();
+    this.drawn.emit(seconds);
     reportFrame({ ...renderer.figures, scriptMs: performance.now() - now });
   }
 
@@ -215,6 +237,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const { things, collider } = controller.scene.stage;
     const aim = things.aimedAt(control.camera.position, control.look, LOOK_REACH, collider);
     const inReach = aim !== null && aim.distance <= Math.max(USE_REACH, aim.thing.reach);
+    this.target = (inReach && aim?.thing.name()) || '';
     hooks.aimed.emit(aim, inReach);
     if (aim && inReach && input.pressed('activate')) aim.thing.use();
   }

@@ -1,0 +1,29 @@
+/** Starts behind a door: loaded when the player comes into the world in rooms or in a dungeon, by its one export. */
+
+import type { MapPixel } from '../core/units';
+import type { Arrival, InnerScene } from '../scenes/innerScene';
+import type { WorldRuntime } from './worldRuntime';
+
+export interface InnerStart {
+  readonly pixel: MapPixel;
+  /** 0 for the dungeon under the place. */
+  readonly buildingKey: number;
+  arrive(scene: InnerScene): Arrival;
+  readonly outsideYaw: number;
+}
+
+/** The player already stands outside, where the way out leads. False when the rooms are gone. */
+export async function bootDungeon(world: WorldRuntime, start: InnerStart): Promise<boolean> {
+  const { controller, body } = world;
+  const outside: Arrival = { position: [...body.pos], yaw: start.outsideYaw };
+  const town = world.townOn(start.pixel);
+  if (!town) return false;
+  if (start.buildingKey === 0) {
+    return (
+      town.plan.location.dungeon !== null &&
+      controller.enterDungeon(town.plan.location, outside, start.arrive)
+    );
+  }
+  const site = town.sites.find(({ key }) => key === start.buildingKey);
+  return site !== undefined && controller.enterInterior(site, outside, start.arrive);
+}

@@ -1,0 +1,118 @@
+/** The page's way into the world: a new character, a save, or a named place to look at. */
+
+import { WOODS_FILE, WoodsWldReader } from '../assets/classic/woodsFile';
+import { MINUTES_PER_DAY } from '../core/clock';
+import { DAYS_PER_MONTH } from '../land/weather/season';
+import { chargenSession } from '../rules/character/chargenSession';
+import { getBytes } from '../systems/data/dataSource';
+import { reportLoaded } from '../systems/pageReport';
+import type { Save } from '../systems/saves/saveSlots';
+import type { EnterWorld, WorldStart } from '../systems/worldStart';
+import { Hud } from '../ui/hud/hud';
+import { NamedPlaces, type Spot } from './namedPlaces';
+import { readyCharacter } from './readyCharacter';
+import type { SavedPlace } from './savedPlace';
+import { WorldRuntime } from './worldRuntime';
+import { beginSaves } from './worldSaves';
+
+/** A new game begins on a summer morning. */
+const FIRST_MORNING = (5 * DAYS_PER_MONTH + 3) * MINUTES_PER_DAY + 9 * 60;
+
+export const enterWorld: EnterWorld = async (stage, start) => {
+  const canvas = document.createElement('canvas');
+  canvas.style.cssText = 'display:block;width:100%;height:100%';
+  stage.append(canvas);
+  const world = await WorldRuntime.open(canvas, getBytes, chargenSession.take() ?? readyCharacter());
+  const hud = new Hud(stage);
+  const saves = beginSaves(world);
+  const stopHud = world.drawn.on(() => {
+    const { camera } = world.control;
+    hud.update({
+      player: world.player,
+      eye: [camera.position[0], camera.position[2]],
+      yaw: camera.yaw,
+      marks: world.hooks.compassMarks(),
+      target: world.target,
+    });
+  });
+  const end = () => {
+    saves.end();
+    stopHud();
+    hud.end();
+    world.close();
+    canvas.remove();
+  };
+  try {
+    await stand(world, start, saves.restore);
+  } catch (error) {
+    end();
+    throw error;
+  }
+  return { end };
+};
+
+async function stand(
+  world: WorldRuntime,
+  { save, place }: WorldStart,
+  restore: (save: Save) => SavedPlace | null,
+): Promise<void> {
+  const begun = performance.now();
+  const saved = save ? restore(save) : null;
+  if (saved) {
+    await comeBack(world, saved);
+    return;
+  }
+  if (save) console.warn('[save] the save does not say where the player is; they wake where all begin');
+  const heights = new WoodsWldReader();
+  heights.load(await getBytes(WOODS_FILE));
+  const places = new NamedPlaces(world.data, heights);
+  if (place === undefined) {
+    world.clock.minutes = save ? world.clock.minutes : FIRST_MORNING;
+    await goTo(world, places.beginning());
+    return;
+  }
+  const spot = places.find(place);
+  if (!spot) throw new Error(`There is no place called ${place}.`);
+  world.clock.minutes = (spot.month * DAYS_PER_MONTH + 8) * MINUTES_PER_DAY + spot.hour * 60;
+  world.sky.held = true;
+  await goTo(world, spot);
+  world.sky.set(spot.weather);
+  const arrivedMs = performance.now() - begun;
+  world.waiting = true;
+  void world
+    .until(() => world.streamer.whole && !world.controller.changing)
+    .then(() => {
+      world.waiting = false;
+      reportLoaded({ arrivedMs, wholeMs: performance.now() - begun });
+    });
+}
+
+async function goTo(world: WorldRuntime, spot: Spot): Promise<void> {
+  const { bootExterior } = await import('./bootExterior');
+  await bootExterior(world, spot);
+  if (spot.inside === null) return;
+  const town = world.townOn(spot.pixel);
+  const site = town?.sites.find(({ building }) => building.data.buildingType === spot.inside);
+  const { bootDungeon } = await import('./bootDungeon');
+  await bootDungeon(world, {
+    pixel: spot.pixel,
+    buildingKey: site?.key ?? 0,
+    arrive: (scene) => (spot.inside === 'wake' ? scene.marked('start') : null) ?? scene.arrival(0),
+    outsideYaw: spot.yaw,
+  });
+}
+
+async function comeBack(world: WorldRuntime, place: SavedPlace): Promise<void> {
+  const { bootExterior } = await import('./bootExterior');
+  await bootExterior(world, place);
+  const { inside } = place;
+  if (!inside) return;
+  const { bootDungeon } = await import('./bootDungeon');
+  await bootDungeon(world, {
+    pixel: place.pixel,
+    buildingKey: inside.buildingKey,
+    arrive: (scene) => ({ position: scene.toScene(inside.position), yaw: place.yaw }),
+    outsideYaw: inside.outsideYaw,
+  });
+  world.control.camera.pitch = place.pitch;
+}

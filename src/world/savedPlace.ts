@@ -1,0 +1,67 @@
+/** Where the player is, as a save keeps it: on the map and not in the scene, whose origin moves. */
+
+import type { Json } from '../core/saveSection';
+import type { MapPixel, Vec3 } from '../core/units';
+import { WORLD_HEIGHT, WORLD_WIDTH } from '../core/units';
+
+export interface SavedPlace {
+  readonly pixel: MapPixel;
+  /** Metres east, up and north of the pixel's south-west corner: where one stands or comes out. */
+  readonly outside: Vec3;
+  readonly yaw: number;
+  readonly pitch: number;
+  readonly inside: {
+    /** 0 for the dungeon under the place. */
+    readonly buildingKey: number;
+    /** In the rooms' own frame. */
+    readonly position: Vec3;
+    /** Where one looks after coming out. */
+    readonly outsideYaw: number;
+  } | null;
+}
+
+export function writePlace(place: SavedPlace): Json {
+  return place as unknown as Json;
+}
+
+/** Null when there is nothing that one could stand on. */
+export function readPlace(raw: Json | undefined): SavedPlace | null {
+  const record = recordOf(raw);
+  const pixel = recordOf(record['pixel']);
+  const outside = vectorOf(record['outside']);
+  const x = numberOf(pixel['x'], -1);
+  const y = numberOf(pixel['y'], -1);
+  const onMap =
+    Number.isInteger(x) && Number.isInteger(y) && x >= 0 && y >= 0 && x < WORLD_WIDTH && y < WORLD_HEIGHT;
+  if (!onMap || !outside) return null;
+  const inside = recordOf(record['inside']);
+  const position = vectorOf(inside['position']);
+  return {
+    pixel: { x, y },
+    outside,
+    yaw: numberOf(record['yaw'], 0),
+    pitch: numberOf(record['pitch'], 0),
+    inside: position && {
+      buildingKey: numberOf(inside['buildingKey'], 0),
+      position,
+      outsideYaw: numberOf(inside['outsideYaw'], 0),
+    },
+  };
+}
+
+function recordOf(raw: Json | undefined): Readonly<Record<string, Json>> {
+  return typeof raw === 'object' && raw !== null && !Array.isArray(raw)
+    ? (raw as Readonly<Record<string, Json>>)
+    : {};
+}
+
+function numberOf(raw: Json | undefined, otherwise: number): number {
+  return typeof raw === 'number' && Number.isFinite(raw) ? raw : otherwise;
+}
+
+function vectorOf(raw: Json | undefined): Vec3 | null {
+  if (!Array.isArray(raw) || raw.length !== 3) return null;
+  const [x, y, z] = raw as readonly Json[];
+  const sound = [x, y, z].every((part) => typeof part === 'number' && Math.abs(part) < 1e5);
+  return sound ? [x as number, y as number, z as number] : null;
+}

@@ -1,0 +1,91 @@
+/** What the world itself writes into a save: the character, the hour, the weather, and where the player is. */
+
+import type { Json, SaveSection } from '../core/saveSection';
+import { loadCharacter, writeCharacter } from '../rules/character/savedCharacter';
+import { pageStorage } from '../systems/pageStorage';
+import { saveGame } from '../systems/saves/saveGame';
+import { saveSections } from '../systems/saves/saveSections';
+import type { Save } from '../systems/saves/saveSlots';
+import { capturePendingScreenshot } from '../systems/saves/thumbnail';
+import { readPlace, type SavedPlace, writePlace } from './savedPlace';
+import type { WorldRuntime } from './worldRuntime';
+
+export interface WorldSaves {
+  /** Puts a save into the running world; answers where it has the player. */
+  restore(save: Save): SavedPlace | null;
+  end(): void;
+}
+
+export function beginSaves(world: WorldRuntime): WorldSaves {
+  let place: SavedPlace | null = null;
+  const sections: SaveSection[] = [
+    {
+      key: 'character',
+      write: () => writeCharacter(world.player),
+      load: (raw) => {
+        world.player = loadCharacter(raw) ?? world.player;
+      },
+    },
+    {
+      key: 'clock',
+      timeStamps: ['minutes'],
+      write: (): Json => ({ minutes: world.clock.minutes }),
+      load: (raw) => {
+        const minutes = (raw as { readonly minutes?: unknown } | undefined)?.minutes;
+        if (typeof minutes === 'number' && minutes >= 0) world.clock.minutes = minutes;
+      },
+    },
+    world.sky.section,
+    world.controller.memorySection,
+    {
+      key: 'place',
+      write: () => writePlace(placeOf(world)),
+      load: (raw) => {
+        place = readPlace(raw);
+      },
+    },
+  ];
+  const stops = [
+    ...sections.map((section) => saveSections.register(section)),
+    saveGame.begin({
+      summary: () => ({
+        name: world.player.name,
+        level: world.player.level,
+        gold: world.player.gold,
+        place: world.placeName(),
+        minutes: world.clock.minutes,
+      }),
+      refusal: () => (world.controller.changing ? 'menu.save.notHereWhy' : undefined),
+    }),
+    world.drawn.on(() => capturePendingScreenshot(world.canvas, pageStorage)),
+  ];
+  return {
+    restore(save) {
+      place = null;
+      saveGame.restore(save);
+      return place;
+    },
+    end() {
+      for (const stop of stops) stop();
+    },
+  };
+}
+
+function placeOf(world: WorldRuntime): SavedPlace {
+  const { controller, streamer, control, body } = world;
+  const at = controller.outsidePosition;
+  const pixel = streamer.pixelAt(at[0], at[2]);
+  const corner = streamer.pixelTranslation(pixel.x, pixel.y);
+  const { inner } = controller;
+  return {
+    pixel,
+    outside: [at[0] - corner[0], at[1] - corner[1], at[2] - corner[2]],
+    yaw: control.camera.yaw,
+    pitch: control.camera.pitch,
+    inside: inner && {
+      buildingKey: inner.site?.key ?? 0,
+      position: inner.fromScene(body.pos),
+      outsideYaw: controller.outsideYaw,
+    },
+  };
+}
