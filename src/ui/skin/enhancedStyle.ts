@@ -1,6 +1,7 @@
 /** Brings the enhanced skin into a page: its style sheet, its materials and its fonts. */
 
 import { watchPref } from '../../systems/settings/uiPrefs';
+import classic from './classic.css?inline';
 import skin from './skin.css?inline';
 import { materials } from './vellum';
 
@@ -11,11 +12,14 @@ export function ensureEnhancedStyle(doc: Document = document): void {
   if (doc.getElementById(STYLE_ID)) return;
   const style = doc.createElement('style');
   style.id = STYLE_ID;
-  style.textContent = skin;
+  style.textContent = skin + classic;
   doc.head.append(style);
 
   const root = doc.documentElement;
   for (const [name, value] of Object.entries(materials())) root.style.setProperty(name, value);
+  watchPref('skin', (name) => {
+    root.dataset['skin'] = name;
+  });
   watchPref('textSize', (size) => root.style.setProperty('--text-size', String(size)));
   watchPref('hudScale', (scale) => root.style.setProperty('--hud-scale', String(scale)));
   const quiet = matchMedia('(prefers-reduced-motion: reduce)');
