@@ -14,6 +14,7 @@ import { runEnhancedMenu } from '../../ui/menu/pauseMenu';
 import { showLoadWindow, showSaveWindow } from '../../ui/menu/savesWindow';
 import { messageBox } from '../../ui/notify';
 import { showControls } from '../../ui/settings/enhancedControls';
+import { showFeatures } from '../../ui/settings/featuresWindow';
 import { showLanguages } from '../../ui/settings/languages';
 import { showSettings } from '../../ui/settings/settingsWindow';
 
@@ -24,10 +25,10 @@ const PAGES: Readonly<Record<string, () => () => void>> = {
   load: () => showLoadWindow(() => {}),
   save: showSaveWindow,
   settings: () => showSettings('video'),
-  play: () => showSettings('play'),
   interface: () => showSettings('interface'),
   controls: () => showSettings('controls'),
   keys: showControls,
+  features: showFeatures,
   languages: showLanguages,
   pause: () => runEnhancedMenu(host),
   box: () => {

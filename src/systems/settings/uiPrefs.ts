@@ -22,6 +22,8 @@ const DEFAULTS = {
   /** None means English. */
   language: '' as string,
   languageOffered: false,
+  /** Features that All off turned off. */
+  featuresRestore: [] as string[],
 };
 
 export type UiPrefs = typeof DEFAULTS;

@@ -9,6 +9,7 @@ import type { SlotEntry } from '../../systems/saves/saveSlots';
 import { attachMessageBoxes } from '../parts/messageBox';
 import { attachUiKeys } from '../parts/uiKeys';
 import { inertUnderWindows } from '../parts/windowStack';
+import { showFeatures } from '../settings/featuresWindow';
 import { showSettings } from '../settings/settingsWindow';
 import { ensureEnhancedStyle, reducedMotion } from '../skin/enhancedStyle';
 import { t } from '../words';
@@ -70,6 +71,7 @@ function Home({ onAction }: MenuHost) {
       <Entry label={t('menu.rail.new')} first={!entry} onPress={() => onAction('new')} />
       {entry && <Entry label={t('menu.rail.load')} onPress={() => showLoadWindow(load)} />}
       <Entry label={t('menu.rail.settings')} onPress={() => showSettings()} />
+      <Entry label={t('menu.rail.features')} onPress={() => showFeatures()} />
       <Entry label={t('menu.rail.exit')} onPress={() => window.close()} />
     </nav>
   );

@@ -5,6 +5,7 @@ import { messageBox } from '../notify';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
+import { showFeatures } from '../settings/featuresWindow';
 import { showSettings } from '../settings/settingsWindow';
 import { t } from '../words';
 import { agoText } from './ago';
@@ -41,6 +42,7 @@ export function runEnhancedMenu({ onAction }: MenuHost): () => void {
           }
         />
         <ActionRow label={t('menu.rail.settings')} onPress={() => showSettings()} />
+        <ActionRow label={t('menu.rail.features')} onPress={() => showFeatures()} />
         <ActionRow
           label={t('menu.exit.title')}
           note={t('menu.exit.blurb')}

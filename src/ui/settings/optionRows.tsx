@@ -2,6 +2,7 @@
 
 import { useEffect, useState } from 'preact/hooks';
 import type { Json } from '../../core/saveSection';
+import { FEATURE_TILES } from '../../systems/settings/featureTiles';
 import { OPTIONS, type OptionKey, type OptionSpec, type Section } from '../../systems/settings/options';
 import { readSetting, specOf, watchSetting, writeSetting } from '../../systems/settings/settings';
 import { getPref, setPref, type UiPrefs, watchPref } from '../../systems/settings/uiPrefs';
@@ -62,9 +63,11 @@ export function OptionRow<S extends Section>({
   });
 }
 
-/** Every option of a section, in the catalogue's order. */
+/** Every option of a section that has no tile among the features, in the catalogue's order. */
 export function SectionRows({ section }: { readonly section: Section }) {
-  const keys = Object.keys(OPTIONS[section]) as OptionKey<typeof section>[];
+  const isTile = (key: string) =>
+    FEATURE_TILES.some(({ control }) => control.vendor === section && control.key === key);
+  const keys = Object.keys(OPTIONS[section]).filter((key) => !isTile(key)) as OptionKey<typeof section>[];
   return keys.map((option) => <OptionRow key={option} section={section} option={option} />);
 }
 

@@ -14,13 +14,12 @@ import { showControls } from './enhancedControls';
 import { languageName, showLanguages } from './languages';
 import { PrefRow, SectionRows } from './optionRows';
 
-const TABS = ['video', 'sound', 'play', 'interface', 'controls'] as const;
+const TABS = ['video', 'sound', 'interface', 'controls'] as const;
 export type SettingsTab = (typeof TABS)[number];
 
 const SECTIONS: Readonly<Record<SettingsTab, readonly OptionSection[]>> = {
   video: ['Video'],
   sound: ['Audio'],
-  play: ['Gameplay'],
   interface: [],
   controls: ['Controls'],
 };
@@ -51,7 +50,6 @@ function InterfaceRows() {
       <Section title={t('options.prefs.hud')} />
       <PrefRow pref="hudScale" spec={share(0.7, 1.6)} texts="options.prefs.hudScale" />
       <PrefRow pref="crosshair" spec={toggle} />
-      <PrefRow pref="calmHud" spec={toggle} />
       <PrefRow pref="fpsCounter" spec={toggle} />
     </>
   );

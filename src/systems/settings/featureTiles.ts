@@ -1,0 +1,125 @@
+/** What can be turned on and off, one tile each: the game's own departures from the old one, and the mods. */
+
+import type { Json } from '../../core/saveSection';
+import { t } from '../../text/textManager';
+import { type FeatureGroup, modCatalogue, readModSetting, writeModSetting } from './modSettings';
+import type { OptionKey, Section } from './options';
+import { readSetting, writeSetting } from './settings';
+import { getPref, setPref, type UiPrefs } from './uiPrefs';
+
+export type FeatureKind = 'classic' | 'enhanced' | 'mod';
+
+export interface FeatureTile {
+  readonly id: string;
+  readonly group: FeatureGroup;
+  readonly title: string;
+  readonly note: string;
+  /** When a change takes effect. */
+  readonly effect: string;
+  readonly kinds: readonly FeatureKind[];
+  readonly control: {
+    readonly store: 'settings' | 'prefs' | 'mods';
+    /** The option's section, or the mod's id. */
+    readonly vendor: string;
+    readonly key: string;
+  };
+}
+
+const EFFECTS = ['atOnce', 'gameLoads', 'nextDungeon', 'nextMap', 'worldLoads'] as const;
+type Effect = (typeof EFFECTS)[number];
+
+function tile(
+  id: string,
+  group: FeatureGroup,
+  kind: FeatureKind,
+  control: FeatureTile['control'],
+  effect: Effect | 'own' = 'atOnce',
+): FeatureTile {
+  return Object.freeze({
+    id,
+    group,
+    kinds: Object.freeze([kind]),
+    control: Object.freeze(control),
+    get title() {
+      return t(`features.${id}.title`);
+    },
+    get note() {
+      return t(`features.${id}.note`);
+    },
+    get effect() {
+      return t(effect === 'own' ? `features.${id}.effect` : `features.effect.${effect}`);
+    },
+  });
+}
+
+const option = <S extends Section>(vendor: S, key: OptionKey<S>) =>
+  ({ store: 'settings', vendor, key }) as const;
+const pref = (key: keyof UiPrefs) => ({ store: 'prefs', vendor: '', key }) as const;
+
+/** The features that stand, in the order in which they are shown. */
+export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
+  tile('enhancedClimbing', 'character', 'enhanced', option('Gameplay', 'EnhancedClimbing')),
+  tile('nearDeathWarning', 'interface', 'classic', option('Gameplay', 'NearDeathWarning')),
+  tile('calmHud', 'interface', 'enhanced', pref('calmHud')),
+]);
+
+/** The tile of a mod. Whoever builds the mod adds it to the list above. */
+export function modFeatureTile(vendor: string, effect: () => string, group: FeatureGroup): FeatureTile {
+  const entry = modCatalogue[vendor];
+  if (!entry) throw new Error(`[settings] there is no mod ${vendor}`);
+  return Object.freeze({
+    id: `mod-${vendor.toLowerCase()}`,
+    group,
+    kinds: Object.freeze(['mod'] as const),
+    control: Object.freeze({ store: 'mods', vendor, key: 'Enabled' } as const),
+    get title() {
+      return t('features.mod.title', { title: entry.title, author: entry.author });
+    },
+    get note() {
+      return entry.keys['Enabled']!.description;
+    },
+    get effect() {
+      return effect();
+    },
+  });
+}
+
+/** The settings of a mod that turn one of its modules on. */
+export const modModuleKeys = (vendor: string): readonly string[] =>
+  Object.keys(modCatalogue[vendor]?.keys ?? {}).filter((key) => key.startsWith('Modules.'));
+
+export function tileState({ control: { store, vendor, key } }: FeatureTile): boolean {
+  if (store === 'mods') return readModSetting(vendor, key, false);
+  if (store === 'prefs') return getPref(key as keyof UiPrefs) === true;
+  return readSetting(vendor, key) === true;
+}
+
+export function setTile({ control: { store, vendor, key } }: FeatureTile, on: boolean): void {
+  if (store === 'mods') writeModSetting(vendor, key, on);
+  else if (store === 'prefs') setPref(key as 'calmHud', on);
+  else writeSetting(vendor as 'Gameplay', key as 'EnhancedClimbing', on);
+}
+
+/** Where the features are kept that All off turned off, until Restore brings them back. */
+export const FEATURES_RESTORE_PREF = 'featuresRestore';
+
+/** What All off would turn off: the ids of everything that is on. */
+export const allOffPlan = (tiles: readonly FeatureTile[] = FEATURE_TILES): readonly string[] =>
+  tiles.filter(tileState).map(({ id }) => id);
+
+const stored = (): readonly Json[] => getPref(FEATURES_RESTORE_PREF);
+
+/** Turns everything off. A second time adds to what the first one remembers, so that nothing is forgotten. */
+export function featuresAllOff(tiles: readonly FeatureTile[] = FEATURE_TILES): void {
+  const plan = allOffPlan(tiles);
+  if (plan.length > 0) setPref(FEATURES_RESTORE_PREF, [...new Set([...stored(), ...plan])] as string[]);
+  for (const one of tiles) setTile(one, false);
+}
+
+export const canRestore = (): boolean => stored().length > 0;
+
+export function featuresRestore(tiles: readonly FeatureTile[] = FEATURE_TILES): void {
+  const plan = stored();
+  for (const one of tiles) if (plan.includes(one.id)) setTile(one, true);
+  setPref(FEATURES_RESTORE_PREF, []);
+}

@@ -1,0 +1,165 @@
+/** The mods that the game knows, what each may be set to, and what the player chose. */
+
+import settingTable from '../../../data/tables/modSettings.csv?raw';
+import modTable from '../../../data/tables/mods.csv?raw';
+import type { Json } from '../../core/saveSection';
+import { oneOf, readTable, text } from '../../core/table';
+import { hasText, t } from '../../text/textManager';
+import { pageStorage } from '../pageStorage';
+import type { OptionSpec } from './options';
+import { RecordStore } from './recordStore';
+
+export const FEATURE_GROUPS = [
+  'character',
+  'combat',
+  'interface',
+  'loot',
+  'sight',
+  'sound',
+  'world',
+] as const;
+export type FeatureGroup = (typeof FEATURE_GROUPS)[number];
+
+export type ModSettingSpec = (OptionSpec | { readonly kind: 'key'; readonly initial: string }) & {
+  /** In the player's language, whenever it is read. */
+  readonly description: string;
+};
+
+export interface ModEntry {
+  readonly id: string;
+  readonly title: string;
+  readonly author: string;
+  readonly group: FeatureGroup;
+  readonly keys: Readonly<Record<string, ModSettingSpec>>;
+}
+
+export type ModSettings = Readonly<Record<string, Json>>;
+
+/** The mod's switch is off until the player turns it on: the game is whole without mods. */
+const ENABLED: OptionSpec = { kind: 'switch', initial: false };
+
+function specFrom(
+  kind: string,
+  initial: string,
+  range: string,
+): OptionSpec | { kind: 'key'; initial: string } {
+  const cells = range.split(' ');
+  if (kind === 'switch') return { kind, initial: initial === 'true' };
+  if (kind === 'choice') return { kind, initial, values: cells };
+  if (kind === 'key') return { kind, initial };
+  const [min = 0, max = 1, step = 1] = cells.map(Number);
+  return { kind: 'slider', initial: Number(initial), min, max, step, unit: 'number' };
+}
+
+function described(
+  mod: string,
+  setting: string,
+  spec: OptionSpec | { kind: 'key'; initial: string },
+): ModSettingSpec {
+  return Object.freeze({
+    ...spec,
+    get description() {
+      const key = `mods.${mod}.${setting}.description`;
+      return hasText(key) ? t(key) : '';
+    },
+  });
+}
+
+const kinds = oneOf(['switch', 'number', 'choice', 'key']);
+const settingRows = readTable('modSettings', settingTable, {
+  mod: text,
+  setting: text,
+  kind: kinds,
+  initial: text,
+  range: text,
+});
+
+/** Every mod by its id; never changes. */
+export const modCatalogue: Readonly<Record<string, ModEntry>> = Object.freeze(
+  Object.fromEntries(
+    readTable('mods', modTable, { id: text, group: oneOf(FEATURE_GROUPS), title: text }).map(
+      ({ id, group, title }) => {
+        const own = settingRows
+          .filter(({ mod }) => mod === id)
+          .map(({ setting, kind, initial, range }) => [
+            setting,
+            described(id, setting, specFrom(kind, initial, range)),
+          ]);
+        const keys = Object.freeze(
+          Object.fromEntries([['Enabled', described(id, 'Enabled', ENABLED)], ...own]),
+        );
+        const author = { get: () => t('credits.author.unnamed', { source: title }), enumerable: true };
+        return [
+          id,
+          Object.freeze(Object.defineProperty({ id, title, group, keys } as ModEntry, 'author', author)),
+        ];
+      },
+    ),
+  ),
+);
+
+/** `mods`, then the mod's id, then the setting's whole name. */
+const store = new RecordStore(pageStorage, 'corvel.mods.v1');
+
+const entryOf = (mod: string) => (Object.hasOwn(modCatalogue, mod) ? modCatalogue[mod] : undefined);
+
+/** One setting; a value that nobody stored is the catalogue's, or else the reader's own. */
+export function readModSetting<Value extends Json>(mod: string, setting: string, fallback: Value): Value {
+  const stored = store.get([mod, setting]);
+  const initial = entryOf(mod)?.keys[setting]?.initial;
+  const value = stored ?? initial ?? fallback;
+  return (typeof value === typeof fallback ? value : fallback) as Value;
+}
+
+export const modEnabled = (mod: string): boolean => readModSetting<boolean>(mod, 'Enabled', false);
+
+export function writeModSetting(mod: string, setting: string, value: Json | undefined): void {
+  store.set([mod, setting], value);
+}
+
+/** Calls back after every change of the mod's settings; answers the function that stops it. */
+export const watchMod = (mod: string, changed: () => void): (() => void) =>
+  store.changed.on(([which]) => {
+    if (which === mod) changed();
+  });
+
+/** What a mod's code reads: every setting that the catalogue knows, by its whole name. */
+export function modSettingsOf(mod: string): ModSettings {
+  const keys = entryOf(mod)?.keys ?? {};
+  return Object.freeze(
+    Object.fromEntries(
+      Object.entries(keys).map(([setting, { initial }]) => [setting, store.get([mod, setting]) ?? initial]),
+    ),
+  );
+}
+
+const isRecord = (value: unknown): value is Readonly<Record<string, Json>> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Sections of keys as one table of whole names; names that the mod does not have are left out. */
+export function flattenModSettings(mod: string, sections: unknown): ModSettings {
+  const keys = entryOf(mod)?.keys;
+  const flat: Record<string, Json> = {};
+  if (keys && isRecord(sections)) {
+    for (const [section, values] of Object.entries(sections)) {
+      if (!isRecord(values)) continue;
+      for (const [key, value] of Object.entries(values)) {
+        const name = `${section}.${key}`;
+        if (Object.hasOwn(keys, name)) flat[name] = coerce(keys[name]!, normalise(value));
+      }
+    }
+  }
+  return Object.freeze(flat);
+}
+
+function normalise(value: Json): Json {
+  const word = typeof value === 'string' ? value.trim().toLowerCase() : '';
+  return word === 'true' || word === 'false' ? word === 'true' : value;
+}
+
+/** Numbers written as text become numbers, within the setting's range. */
+function coerce(spec: ModSettingSpec, value: Json): Json {
+  if (spec.kind !== 'slider' || typeof value === 'boolean') return value;
+  const number = Number(value);
+  return Number.isFinite(number) ? Math.min(spec.max, Math.max(spec.min, number)) : spec.initial;
+}

@@ -1,0 +1,76 @@
+/** The features: each a tile that turns it on or off. */
+
+import { useState } from 'preact/hooks';
+import {
+  canRestore,
+  FEATURE_TILES,
+  type FeatureTile,
+  featuresAllOff,
+  featuresRestore,
+  setTile,
+  tileState,
+} from '../../systems/settings/featureTiles';
+import { FEATURE_GROUPS } from '../../systems/settings/modSettings';
+import { messageBox } from '../notify';
+import { Button } from '../parts/button';
+import { Section, SwitchRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+
+function Feature({ tile, onChange }: { readonly tile: FeatureTile; onChange(): void }) {
+  return (
+    <SwitchRow
+      label={tile.title}
+      note={`${tile.note} ${tile.effect}`}
+      on={tileState(tile)}
+      onChange={(on) => {
+        setTile(tile, on);
+        onChange();
+      }}
+    />
+  );
+}
+
+function FeaturesWindow({ close }: { close(): void }) {
+  const [, setEdits] = useState(0);
+  const refresh = () => setEdits((edits) => edits + 1);
+  const allOff = async () => {
+    const buttons = [t('menu.features.allOff'), t('keys.cancel')];
+    const title = t('menu.features.allOffTitle');
+    if ((await messageBox(t('menu.features.allOffAsk'), { title, buttons })) !== 0) return;
+    featuresAllOff();
+    refresh();
+  };
+  const restore = () => {
+    featuresRestore();
+    refresh();
+  };
+  const groups = FEATURE_GROUPS.filter((group) => FEATURE_TILES.some((tile) => tile.group === group));
+  return (
+    <Window
+      title={t('menu.rail.features')}
+      size="large"
+      onClose={close}
+      footer={
+        <>
+          <Button onPress={allOff}>{t('menu.features.allOff')}</Button>
+          <Button onPress={restore} disabled={!canRestore()}>
+            {t('menu.features.restore')}
+          </Button>
+        </>
+      }
+    >
+      {groups.map((group) => (
+        <section key={group}>
+          <Section title={t(`features.group.${group}`)} />
+          {FEATURE_TILES.filter((tile) => tile.group === group).map((tile) => (
+            <Feature key={tile.id} tile={tile} onChange={refresh} />
+          ))}
+        </section>
+      ))}
+    </Window>
+  );
+}
+
+export const showFeatures = (): (() => void) => showWindow((close) => <FeaturesWindow close={close} />);
