@@ -16,6 +16,9 @@ export const COMPRESSION_FORMATS = Object.freeze({
 
 export const PICTURES_KIND: FileKind = { tag: 'pictures', kind: 'PICT', version: 1 };
 
+/** A picture that packing hardly shortens is quicker as it stands. */
+const WORTH_PACKING = 0.8;
+
 interface StoredFrame {
   readonly compression: number;
   readonly data: Uint8Array;
@@ -124,7 +127,7 @@ export function encodePicture(picture: TextureRecord): Uint8Array<ArrayBuffer> {
       throw new RangeError('frames of one picture must be whole and of one size');
     }
     const packed = packRuns(data);
-    return packed.length < data.length
+    return packed.length < data.length * WORTH_PACKING
       ? { compression: COMPRESSION_FORMATS.RleCompressed, data: packed }
       : { compression: COMPRESSION_FORMATS.Uncompressed, data };
   });
