@@ -5,6 +5,14 @@ export class DataFileError extends Error {
   override readonly name = 'DataFileError';
 }
 
+/**
+ * The same bytes as a plain array. Node.js hands files out as buffers, whose `slice` shares memory where an
+ * array's copies.
+ */
+export function plainBytes(bytes: Uint8Array): Uint8Array {
+  return new Uint8Array(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+}
+
 export class ByteReader {
   readonly #view: DataView;
   readonly #bytes: Uint8Array;

@@ -3,7 +3,7 @@
  * A record is read when it is asked for; opening a file only looks at its head.
  */
 
-import { ByteReader, ByteWriter, DataFileError } from './bytes';
+import { ByteReader, ByteWriter, DataFileError, plainBytes } from './bytes';
 import type { Layout } from './layout';
 
 const MAGIC = 'CORVDATA';
@@ -28,7 +28,7 @@ export class RecordFile {
   constructor(kind: FileKind, name: string, bytes: Uint8Array) {
     this.#kind = kind;
     this.#name = name;
-    this.#bytes = bytes;
+    this.#bytes = plainBytes(bytes);
     this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
     if (!hasKnownLayout(kind, bytes)) this.fail('layout not known to this build');
     this.count = this.#view.getUint32(16, true);

@@ -1,6 +1,7 @@
 /** The heights of the world: one byte for every map pixel, and 5 x 5 finer ones around each. */
 
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { plainBytes } from './bytes';
 
 export const WOODS_FILE = 'WOODS.WLD';
 
@@ -30,7 +31,8 @@ export class WoodsWldReader {
   #bytes = new Uint8Array(0);
 
   /** False for bytes that are no such file; nothing is kept of them. */
-  load(bytes: Uint8Array): boolean {
+  load(file: Uint8Array): boolean {
+    const bytes = plainBytes(file);
     this.loaded = false;
     this.header = null;
     if (bytes.length < OFFSETS_START + PIXELS * 4) return false;

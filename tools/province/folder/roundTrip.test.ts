@@ -27,7 +27,7 @@ function single<T>(value: T): T {
 describe('what the writer was given comes back', () => {
   it('as models and blocks', () => {
     const models = architecture.buildModels();
-    const file = new Arch3dFile(Arch3dFile.write(models));
+    const file = new Arch3dFile(Buffer.from(Arch3dFile.write(models)));
     expect(file.modelIds.length).toBe(models.size);
     for (const [id, mesh] of models) expect(file.getMesh(id)).toEqual(mesh);
 

@@ -1,0 +1,88 @@
+import { expect, it } from 'vitest';
+import { texName } from '../../../src/assets/classic/textureFile';
+import type { ScenePart } from '../../../src/assets/records';
+import { CLIMATE, DUNGEON, LOCATION } from '../../../src/core/codes/places';
+import { SOUND } from '../../../src/core/codes/sounds';
+import { architecture, art } from '../makers';
+import type { PlaceRequest } from '../parts';
+
+const pictures = new Map(art.listPictures().map(({ name, records }) => [name, records]));
+const hasPicture = (archive: number, record: number) => record < (pictures.get(texName(archive)) ?? 0);
+const models = architecture.buildModels();
+const towns = new Map(architecture.buildTownBlocks().map((block) => [block.name, block]));
+const dungeons = new Map(architecture.buildDungeonBlocks().map((block) => [block.name, block]));
+
+it('nothing in the province asks for a picture, a model or a sound that it does not have', () => {
+  const missing = new Set<string>();
+  for (const [id, { subMeshes }] of models) {
+    for (const { textureArchive, textureRecord } of subMeshes) {
+      if (!hasPicture(textureArchive, textureRecord))
+        missing.add(`model ${id}: texture ${textureArchive}/${textureRecord}`);
+    }
+  }
+  const sounds = new Set<number>(Object.values(SOUND));
+  const look = (name: string, scene: ScenePart) => {
+    for (const { modelId } of [...scene.models, ...scene.doors]) {
+      if (!models.has(modelId)) missing.add(`${name}: model ${modelId}`);
+    }
+    for (const { archive, record } of scene.flats) {
+      if (!hasPicture(archive, record)) missing.add(`${name}: flat ${archive}/${record}`);
+    }
+    for (const action of scene.actions) {
+      if (action.sound !== 0 && !sounds.has(action.sound)) missing.add(`${name}: sound ${action.sound}`);
+    }
+  };
+  for (const [name, block] of towns) {
+    look(name, block.scenery);
+    for (const building of block.buildings) {
+      look(name, building.exterior);
+      look(name, building.interior);
+    }
+  }
+  for (const [name, block] of dungeons) look(name, block.scene);
+  expect([...missing]).toEqual([]);
+});
+
+const place: PlaceRequest = {
+  name: 'Somewhere',
+  locationType: LOCATION.Ruin,
+  dungeonType: null,
+  climate: CLIMATE.Woodlands,
+  size: 1,
+  port: false,
+  waterSide: null,
+  walled: false,
+  capital: false,
+  startingDungeon: false,
+  seed: 3,
+};
+
+it.each([
+  ...Object.entries(DUNGEON).map(([name, dungeonType]) => ({ name, dungeonType })),
+  { name: 'the first dungeon', dungeonType: DUNGEON.HumanStronghold, startingDungeon: true },
+  {
+    name: 'under a city',
+    dungeonType: DUNGEON.HumanStronghold,
+    locationType: LOCATION.City,
+    size: 6,
+    walled: true,
+    capital: true,
+  },
+])('one gets into a dungeon and out again: $name', ({ name: _, ...wish }) => {
+  const { exterior, dungeon } = architecture.planPlace({ ...place, ...wish });
+  const above = exterior.exteriorData.blockNames.flatMap((name) => {
+    const block = towns.get(name);
+    return block ? [block.scenery, ...block.buildings.map((building) => building.exterior)] : [];
+  });
+  const ways = (scenes: readonly (ScenePart | undefined)[], to: string) =>
+    scenes.flatMap((scene) => scene?.portals.filter((portal) => portal.to === to) ?? []).length;
+  expect(ways(above, 'dungeon')).toBe(1);
+  const start = dungeon?.blocks.filter(({ start }) => start) ?? [];
+  expect(start.length).toBe(1);
+  expect(
+    ways(
+      start.map(({ name }) => dungeons.get(name)?.scene),
+      'outside',
+    ),
+  ).toBeGreaterThan(0);
+});
