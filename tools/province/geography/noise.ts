@@ -1,25 +1,39 @@
 /** Smooth noise over the map: the same seed always gives the same land. */
 
-function hash(x: number, y: number, seed: number): number {
+const DIRECTIONS = 32;
+const SLOPE_X = Float64Array.from({ length: DIRECTIONS }, (_, i) => Math.cos((i / DIRECTIONS) * 2 * Math.PI));
+const SLOPE_Y = Float64Array.from({ length: DIRECTIONS }, (_, i) => Math.sin((i / DIRECTIONS) * 2 * Math.PI));
+
+/** One of the directions for each corner of the grid. */
+function direction(x: number, y: number, seed: number): number {
   let h = Math.imul(x, 0x27d4eb2d) ^ Math.imul(y, 0x165667b1) ^ Math.imul(seed, 0x9e3779b1);
   h = Math.imul(h ^ (h >>> 15), 0x85ebca6b);
   h = Math.imul(h ^ (h >>> 13), 0xc2b2ae35);
-  return ((h ^ (h >>> 16)) >>> 0) / 4294967296;
+  return (h ^ (h >>> 16)) & (DIRECTIONS - 1);
 }
 
-/** From -1 to 1; one hill or hollow every unit or so. */
+function ease(t: number): number {
+  return t * t * t * (t * (t * 6 - 15) + 10);
+}
+
+/** From -1 to 1; one hill or hollow every unit or so. Corners give slopes, not heights, so no grid shows. */
 export function noise(x: number, y: number, seed: number): number {
   const column = Math.floor(x);
   const row = Math.floor(y);
-  const ease = (t: number) => t * t * t * (t * (t * 6 - 15) + 10);
-  const u = ease(x - column);
-  const v = ease(y - row);
-  const top = hash(column, row, seed) * (1 - u) + hash(column + 1, row, seed) * u;
-  const bottom = hash(column, row + 1, seed) * (1 - u) + hash(column + 1, row + 1, seed) * u;
-  return (top * (1 - v) + bottom * v) * 2 - 1;
+  const dx = x - column;
+  const dy = y - row;
+  const slope = (i: number, j: number): number => {
+    const way = direction(column + i, row + j, seed);
+    return (SLOPE_X[way] ?? 0) * (dx - i) + (SLOPE_Y[way] ?? 0) * (dy - j);
+  };
+  const u = ease(dx);
+  const v = ease(dy);
+  const top = slope(0, 0) * (1 - u) + slope(1, 0) * u;
+  const bottom = slope(0, 1) * (1 - u) + slope(1, 1) * u;
+  return Math.SQRT2 * (top * (1 - v) + bottom * v);
 }
 
-/** Noise with finer and finer detail, each half as strong as the one before; still from -1 to 1. */
+/** Noise with finer and finer detail, each half as strong as the one before; hardly ever beyond -1 and 1. */
 export function fractal(x: number, y: number, seed: number, octaves: number): number {
   let sum = 0;
   let strength = 1;
@@ -33,5 +47,6 @@ export function fractal(x: number, y: number, seed: number, octaves: number): nu
     total += strength;
     strength /= 2;
   }
-  return sum / total;
+  // Hills of several sizes seldom meet, so the sum would stay shy of its bounds.
+  return (1.6 * sum) / total;
 }

@@ -8,8 +8,8 @@ export const CELL = 20;
 /** A letter for every 20 x 20 map pixels, north at the top; a dot is sea. */
 export const REALM_ROWS: readonly string[] = [
   '..................................................',
-  '..............nnnnnn....PPPP..............RRRRR...',
-  '..........nnnnnnnnnKKKKPPPPPUUUU....YYRRRRRRRRRR..',
+  '..............nnnnnn....PPPP..............RRRRRR..',
+  '..........nnnnnnnnnKKKKPPPPPUUUU....YYRRRRRRRRRRR.',
   '.......mmmnnnnSSSSKKKKKPPPPPUUUUUYYYYYRRRRRRRRRRR.',
   '.....mmmmmnnSSSSSSKKKKBBBBPPUUUUYYYYYYRRRRRRRRRRR.',
   '....mmmmmmDDSSSSCCCCCBBBBBwwwwYYYYYYLLLRRRRRRRRRR.',

@@ -86,11 +86,13 @@ export function growRelief(): Relief {
 function landAt(x: number, y: number, inland: number, rugged: number): number {
   // Beaches first, then land that rises slowly towards its middle.
   const plain = 2 + 50 * (1 - Math.exp(-inland / 12)) * (1 + 0.7 * fractal(x / 34, y / 34, 21, 3));
-  // Hills that a walker climbs in a quarter of an hour; gentle ones even where the land counts as flat.
-  const hills = (70 + 260 * rugged) * smoothstep(-0.35, 0.8, fractal(x / 5, y / 5, 22, 3));
+  // Hills that a walker climbs in a quarter of an hour; some country has many, some hardly any.
+  const hilly = smoothstep(-0.45, 0.5, fractal(x / 42, y / 42, 24, 2) + rugged - 0.3);
+  const hills =
+    (30 + 230 * rugged) * (0.15 + 0.85 * hilly) * smoothstep(-0.4, 1, fractal(x / 7.5, y / 7.5, 22, 3));
   // Ranges: the folds of a noise, sharp along its zero line.
-  const fold = 1 - Math.abs(fractal(x / 34, y / 34, 23, 3)) * 2.4;
-  const range = smoothstep(0.55, 0.95, rugged) * 700 * clamp(fold, 0, 1) ** 1.5;
+  const fold = 1 - Math.abs(fractal(x / 44, y / 44, 23, 4)) * 2.2;
+  const range = smoothstep(0.55, 0.95, rugged) * 680 * clamp(fold, 0, 1) ** 1.6;
   const foothills = smoothstep(0.4, 0.9, rugged) * 120;
   return plain + (hills + range + foothills) * smoothstep(0, 6, inland);
 }
