@@ -154,6 +154,11 @@ export class AppWindow implements ShellWindow {
     const { windowId } = await this.page.send('Browser.getWindowForTarget', {});
     // An older browser does not know the request; its page is a little smaller then.
     await this.page.send('Browser.setContentsSize', { windowId, width, height }).catch(() => {});
+    const [left = 0, top = 0] = (await this.run(
+      '[(screen.availWidth - outerWidth) / 2, (screen.availHeight - outerHeight) / 2].map(Math.round)',
+    )) as number[];
+    const bounds = { left: Math.max(left, 0), top: Math.max(top, 0) };
+    await this.page.send('Browser.setWindowBounds', { windowId, bounds });
   }
 
   private listen(): void {

@@ -28,6 +28,10 @@ const SWITCHES = [
   '--password-store=basic',
   '--use-mock-keychain',
   '--autoplay-policy=no-user-gesture-required',
+  // Without it a bar over the page warns of the switches that the shell has set itself.
+  '--test-type',
+  // The window is there before its page, and must not flash white in a dark room.
+  '--force-dark-mode',
 ];
 
 /** Chromium refuses its own sandbox to root, and only to root. */

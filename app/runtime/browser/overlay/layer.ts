@@ -3,7 +3,7 @@
  * frame with a document to itself, so the page's styles, keys and gamepad layer have no part in it.
  */
 
-import { attachMenuPad } from '../../../../src/ui/menu/menuPad';
+import { attachMenuPad, domDoorUi, nextFocus } from '../../../../src/ui/menu/menuPad';
 import { OVERLAY_ID } from '../pagePort';
 import style from './overlay.css?inline';
 
@@ -25,6 +25,20 @@ export function make<K extends keyof HTMLElementTagNameMap>(
   for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
   element.append(...children);
   return element;
+}
+
+const ARROWS = { ArrowUp: 'up', ArrowDown: 'down', ArrowLeft: 'left', ArrowRight: 'right' } as const;
+
+/** The arrow keys walk as a pad does. */
+function walk(doc: Document, event: KeyboardEvent): void {
+  const direction = ARROWS[event.key as keyof typeof ARROWS];
+  if (!direction) return;
+  event.preventDefault();
+  const ui = domDoorUi(doc);
+  const all = ui.candidates();
+  const from = all.find(({ control }) => control === ui.active());
+  const next = from ? nextFocus(from.rect, all, direction) : all[0];
+  if (next) ui.focus(next.control);
 }
 
 export function openLayer(kind: 'dialog' | 'menu', cancel: () => void): Layer {
@@ -55,6 +69,7 @@ export function openLayer(kind: 'dialog' | 'menu', cancel: () => void): Layer {
   doc.body.className = kind;
   doc.addEventListener('keydown', (event) => {
     if (event.key === 'Escape') cancel();
+    else walk(doc, event);
   });
   host.addEventListener('cancel', (event) => {
     event.preventDefault();
