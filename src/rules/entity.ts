@@ -179,6 +179,8 @@ export interface Entity {
   backStory?: string[];
   /** What the social groups think, from -100 to 100. */
   reputation?: Partial<Record<SocialGroup, number>>;
+  /** What factions remember, by their number; see `reputationWith`. */
+  factionReputation?: Readonly<Record<number, number>>;
   health: number;
   maxHealth: number;
   fatigue: number;

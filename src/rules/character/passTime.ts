@@ -4,6 +4,7 @@ import type { ActiveEffect, Entity, RacialOverride } from '../entity';
 import { passMinutes } from '../magic/activeEffects';
 import { sickenOver } from '../magic/diseases';
 import { lycanthropyMagicRound } from '../magic/lycanthropy';
+import { mendWorn } from '../magic/useItem';
 import { consumeRacialOverridePending } from '../magic/vampirism';
 import { isDead } from './vitals';
 
@@ -22,6 +23,7 @@ export function passTime(entity: Entity, from: number, to: number): Passed {
   const alive = !isDead(entity);
   const over = passMinutes(entity, from, to);
   sickenOver(entity, from, to);
+  mendWorn(entity, Math.floor(to) - Math.floor(from));
   const became = consumeRacialOverridePending(entity, to);
   const line = Math.floor(to) > Math.floor(from) ? lycanthropyMagicRound(entity, to) : null;
   return { over, became, line, died: alive && isDead(entity) };

@@ -2,6 +2,7 @@
 
 import type { Entity } from '../entity';
 import { attributeOf, isAffected, skillOf, totalOf } from './attributes';
+import { hasAbility } from './careerBits';
 
 export interface Showing {
   readonly gait: 'still' | 'sneak' | 'walk' | 'run';
@@ -27,4 +28,9 @@ export function seenFrom(entity: Entity, { gait, crouching, light = 1 }: Showing
     1 - Math.min(90, totalOf(entity, 'chameleon') + totalOf(entity, 'shadow') * (1 - light)) / 100;
   const shape = (crouching ? 0.7 : 1) * (gait === 'still' ? 0.8 : 1);
   return (0.25 + 0.75 * light) * shape * hidden * (crouching ? practised(entity) : 1);
+}
+
+/** Metres from which a character hears a foe that has not shown itself. */
+export function hearsFoesFrom(entity: Entity): number {
+  return hasAbility(entity.career, 'AcuteHearing') ? 25 : 10;
 }

@@ -33,7 +33,10 @@ export const spellPointsFor = formula('spellPointsFor', (intelligence: number, m
 /** Kilograms that an entity carries before it cannot walk. */
 export const entityMaxEncumbrance = formula(
   'entityMaxEncumbrance',
-  (entity: Entity) => maxEncumbrance(attributeOf(entity, 'strength')) + totalOf(entity, 'Featherweight'),
+  (entity: Entity) =>
+    maxEncumbrance(attributeOf(entity, 'strength')) +
+    totalOf(entity, 'Featherweight') -
+    totalOf(entity, 'Heavy'),
 );
 
 export function maxMagickaOf(entity: Entity): number {

@@ -9,6 +9,7 @@ import { addEffect, endEffects } from '../magic/activeEffects';
 import { contractDisease, contractLineage } from '../magic/diseases';
 import { isParalysisImmune } from '../magic/immunities';
 import { inflictPoison } from '../magic/poisons';
+import { strikeSpells } from '../magic/useItem';
 import type { Blow } from './blow';
 import { throughGuard } from './registry';
 
@@ -83,7 +84,10 @@ export function wound(
   endEffects(target, ({ kind }) => kind === 'pacify' || kind === 'charm');
   const returned = Math.round((lost * totalOf(target, 'ReturnsHarm')) / 100);
   if (returned > 0) hurt(attacker, returned);
-  const killed = hurt(target, lost);
+  const alive = !isDead(target);
+  hurt(target, lost);
+  if (blow.weapon) strikeSpells(attacker, target, blow.weapon, random);
+  const killed = alive && isDead(target);
   const inflicted = target.isPlayer && !isDead(target) ? inflict(attacker, target, now, random) : undefined;
   return { lost, returned, killed, ...(inflicted ? { inflicted } : {}) };
 }

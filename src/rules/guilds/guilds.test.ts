@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import type { Entity } from '../entity';
 import { testCharacter } from '../testCharacter';
+import { changeReputation, reputationWith } from './factions';
 import {
   affiliationRows,
   GUILD_SERVICE_RULES,
@@ -9,12 +10,11 @@ import {
   guildServiceAllowed,
   joinGuild,
   loadStandingTimers,
-  membershipIn,
   promote,
 } from './guilds';
 
 const row = (key: string) => GUILDS.find((guild) => guild.key === key)!;
-const member = (rank: number) => ({ guild: '', rank, reputation: 0, joinedAt: 0 });
+const member = (rank: number) => ({ guild: '', rank, joinedAt: 0 });
 
 it.each<[string, number | null, string, boolean]>([
   ['Arkay', null, 'Training', true],
@@ -43,7 +43,7 @@ it('takes in who is able, raises who has earned it, and lists both', () => {
   expect(joinGuild(ada, row('MagesGuild'), 0)).toBeNull();
   joinGuild(ada, row('FightersGuild'), 0);
   expect([joinGuild(ada, row('FightersGuild'), 0), promote(ada, row('FightersGuild'))]).toEqual([null, null]);
-  membershipIn(ada, 'FightersGuild')!.reputation = 50;
+  changeReputation(ada, row('FightersGuild').faction, 50);
   expect(promote(ada, row('FightersGuild'))).toBe('Guard');
   expect(affiliationRows(ada).map(({ cells }) => cells.map(({ text }) => text))).toEqual([
     ['Affiliation', 'Rank'],
@@ -61,4 +61,13 @@ it('takes only finite numbers from a saved standing', () => {
     pardons: {},
     warned: {},
   });
+});
+
+it('tells a faction’s friends what was done to it, and its enemies the other way round', () => {
+  const ada: Pick<Entity, 'factionReputation'> = {};
+  const [apothecaries, temple, god, thieves, fighters] = [453, 82, 21, 42, 41];
+  changeReputation(ada, apothecaries, 20);
+  changeReputation(ada, thieves, 300);
+  const remembered = [apothecaries, temple, god, thieves, fighters].map((id) => reputationWith(ada, id));
+  expect(remembered).toEqual([20, 10, 5, 100, -100]);
 });

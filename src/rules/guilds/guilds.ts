@@ -4,6 +4,7 @@ import guildsSource from '../../../data/tables/guilds.csv?raw';
 import { type Cell, list, oneOf, type Row, readTable, text, whole } from '../../core/table';
 import { engineText, fillPlaces } from '../../text/textManager';
 import { type Entity, SKILLS } from '../entity';
+import { reputationWith } from './factions';
 import type { Membership, StandingTimers } from './membership';
 
 const service: Cell<{ readonly name: string; readonly rank: number }> = (cell) => {
@@ -64,9 +65,10 @@ const REPUTATION_FOR_RANK = [0, 5, 10, 20, 30, 40, 50, 60, 70, 80] as const;
 const SECOND_SKILLS_BELOW = 12;
 
 /** Whether skills and reputation are good enough for a rank; 0 is joining. */
-export function isFitForRank(character: Entity, guild: GuildRow, rank: number, reputation: number): boolean {
+export function isFitForRank(character: Entity, guild: GuildRow, rank: number): boolean {
   const needed = SKILL_FOR_RANK[rank];
-  if (needed === undefined || reputation < (REPUTATION_FOR_RANK[rank] ?? 0)) return false;
+  if (needed === undefined || reputationWith(character, guild.faction) < (REPUTATION_FOR_RANK[rank] ?? 0))
+    return false;
   const values = guild.skills.map((skill) => character.skills[skill]).sort((a, b) => b - a);
   const [best = 0, , third = 0] = values;
   return best >= needed && third >= needed - SECOND_SKILLS_BELOW;
@@ -74,8 +76,8 @@ export function isFitForRank(character: Entity, guild: GuildRow, rank: number, r
 
 /** Joins a guild; null when it will not have the character. */
 export function joinGuild(character: Entity, guild: GuildRow, now: number): Membership | null {
-  if (membershipIn(character, guild.key) || !isFitForRank(character, guild, 0, 0)) return null;
-  const membership: Membership = { guild: guild.key, rank: 0, reputation: 0, joinedAt: now };
+  if (membershipIn(character, guild.key) || !isFitForRank(character, guild, 0)) return null;
+  const membership: Membership = { guild: guild.key, rank: 0, joinedAt: now };
   character.guilds = [...(character.guilds ?? []), membership];
   return membership;
 }
@@ -83,7 +85,7 @@ export function joinGuild(character: Entity, guild: GuildRow, now: number): Memb
 /** Raises a member who has earned it by one rank; answers the new title. */
 export function promote(character: Entity, guild: GuildRow): string | null {
   const membership = membershipIn(character, guild.key);
-  if (!membership || !isFitForRank(character, guild, membership.rank + 1, membership.reputation)) return null;
+  if (!membership || !isFitForRank(character, guild, membership.rank + 1)) return null;
   membership.rank += 1;
   return guild.titles[membership.rank] ?? null;
 }
@@ -119,8 +121,9 @@ export function affiliationRows(
   const format = engineText('affiliationFormatString', '{0} (rep:{1})');
   return [
     { cells: line(engineText('affiliation', 'Affiliation'), engineText('rank', 'Rank')), highlight: true },
-    ...memberships.map(({ guild, rank, reputation }) => {
+    ...memberships.map(({ guild, rank }) => {
       const row = rowOf({ name: guild });
+      const reputation = row ? reputationWith(character, row.faction) : 0;
       return { cells: line(row?.name ?? guild, fillPlaces(format, row?.titles[rank] ?? '', reputation)) };
     }),
   ];

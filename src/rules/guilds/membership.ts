@@ -5,8 +5,6 @@ export interface Membership {
   readonly guild: string;
   /** 0 for a newcomer, up to 9. */
   rank: number;
-  /** What the guild thinks of the member. */
-  reputation: number;
   joinedAt: number;
 }
 

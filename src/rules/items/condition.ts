@@ -18,6 +18,7 @@ const WEARING_GROUPS: readonly ItemGroup[] = [
   'Armor',
   'MensClothing',
   'WomensClothing',
+  'Jewellery',
   'Artifacts',
 ];
 const BREAKING_GROUPS: readonly ItemGroup[] = ['Weapons', 'Armor'];

@@ -2,6 +2,7 @@
 
 import type { RandomSource } from '../../core/random';
 import { isAffected, totalOf } from '../character/attributes';
+import { hasAbility } from '../character/careerBits';
 import { practise } from '../character/practise';
 import { gatherConflux, specialisationBonusPct } from '../character/specialisations';
 import { heal, hurt, isDead, restoreFatigue, restoreMagicka } from '../character/vitals';
@@ -176,9 +177,13 @@ function reachWith(
   return hit(points, 'took');
 }
 
+/** Percent of spells that a class with the gift drinks up. */
+const BORN_ABSORPTION = 25;
+
 /** What the target's own magic does with a hostile spell before it works. */
 function keptOff(target: Entity, cost: number, random: RandomSource): SpellOutcome['kept'] {
-  if (percent(random, totalOf(target, 'spellAbsorption'))) {
+  const thirst = hasAbility(target.career, 'SpellAbsorption') ? BORN_ABSORPTION : 0;
+  if (percent(random, totalOf(target, 'spellAbsorption') + thirst)) {
     restoreMagicka(target, cost);
     return 'absorbed';
   }

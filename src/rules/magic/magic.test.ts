@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { seededRandom } from '../../core/random';
 import { attributeOf, isAffected } from '../character/attributes';
+import { wound } from '../combat/wound';
 import type { Entity, SpellEffect, SpellRecord } from '../entity';
 import { createFoe } from '../foes/createFoe';
 import { powerType } from '../items/artifacts';
@@ -29,6 +30,7 @@ import { consumeSoulVessel } from './soulVessels';
 import { reducedSpellCost } from './spellCost';
 import { normalizeSpellRecord, readForeignSpell } from './spellRecord';
 import { SPELLS, spellOf } from './spells';
+import { useItem } from './useItem';
 import { consumeRacialOverridePending } from './vampirism';
 
 const always = () => 0;
@@ -145,6 +147,28 @@ describe('worn magic', () => {
     unequipItem(ada, well);
     expect([ada.magicka, ada.maxMagicka]).toEqual([most + 50, most]);
   });
+});
+
+it('casts what a thing holds until the thing is spent', () => {
+  const ada = testCharacter();
+  const ring = {
+    ...makeByName('Ring'),
+    currentCondition: 45,
+    enchantments: [{ type: powerType('CastWhenUsed'), param: 6 }],
+  };
+  const use = () => useItem(ada, ring);
+  expect([use()?.spells[0]?.name, use()?.spent, use()]).toEqual(['Invisibility', true, null]);
+  const orc = createFoe(FOE.Orc, 1, seededRandom(1));
+  const sting = {
+    ...makeByName('Dagger'),
+    enchantments: [{ type: powerType('CastWhenStrikes'), param: 14 }],
+  };
+  const { lost } = wound(ada, orc, 1, { weapon: sting }, 0, never);
+  expect([lost, orc.maxHealth - orc.health > 5, sting.currentCondition! < sting.maxCondition!]).toEqual([
+    1,
+    true,
+    true,
+  ]);
 });
 
 describe('an illness', () => {

@@ -1,0 +1,79 @@
+/** Who holds together, and what they think of a character, from -100 to 100. */
+
+import factionsSource from '../../../data/tables/factions.csv?raw';
+import { list, oneOf, optional, type Row, readTable, text, whole } from '../../core/table';
+import { attributeOf } from '../character/attributes';
+import { type Entity, SOCIAL_GROUPS } from '../entity';
+
+const columns = {
+  id: whole,
+  name: text,
+  kind: oneOf([
+    'region',
+    'court',
+    'people',
+    'guild',
+    'temple',
+    'order',
+    'service',
+    'god',
+    'daedra',
+    'coven',
+    'clan',
+    'group',
+    'person',
+  ]),
+  parent: optional(whole),
+  social: optional(oneOf(SOCIAL_GROUPS)),
+  enemies: list(whole),
+};
+export type Faction = Row<typeof columns>;
+
+export const FACTIONS: readonly Faction[] = readTable('factions', factionsSource, columns);
+const byId = new Map(FACTIONS.map((faction) => [faction.id, faction]));
+
+export const factionOf = (id: number): Faction | undefined => byId.get(id);
+
+const MOST = 100;
+/** Part of what is done to a faction that reaches the one it belongs to, and, turned around, its enemies. */
+const REACHES = 0.5;
+
+/** What a faction itself remembers of a character. */
+export function reputationWith(character: Pick<Entity, 'factionReputation'>, faction: number): number {
+  return character.factionReputation?.[faction] ?? 0;
+}
+
+function shift(character: Pick<Entity, 'factionReputation'>, faction: number, by: number): void {
+  const moved = reputationWith(character, faction) + by;
+  character.factionReputation = {
+    ...character.factionReputation,
+    [faction]: Math.max(-MOST, Math.min(MOST, moved)),
+  };
+}
+
+/** Changes what a faction thinks, and with it those it belongs to and those who hate it. */
+export function changeReputation(
+  character: Pick<Entity, 'factionReputation'>,
+  faction: number,
+  by: number,
+): void {
+  const told = new Set<number>();
+  const tell = (id: number, share: number) => {
+    const points = Math.trunc(share);
+    if (points === 0 || told.has(id)) return;
+    told.add(id);
+    shift(character, id, points);
+    const row = byId.get(id);
+    if (row?.parent != null) tell(row.parent, points * REACHES);
+    for (const enemy of row?.enemies ?? []) tell(enemy, -points * REACHES);
+  };
+  tell(faction, by);
+}
+
+/** How somebody of a faction takes to a character at first sight: memory, standing, manners and charm. */
+export function attitudeOf(faction: number, character: Entity): number {
+  const social = byId.get(faction)?.social;
+  const standing = social ? (character.reputation?.[social] ?? 0) / 2 : 0;
+  const charm = (attributeOf(character, 'personality') - 50) / 5;
+  return Math.round(reputationWith(character, faction) + standing + charm);
+}

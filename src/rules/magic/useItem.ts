@@ -1,0 +1,78 @@
+/** The powers of things that work when they are used, when they strike, or by themselves. Using them wears them out. */
+
+import { pick, type RandomSource } from '../../core/random';
+import { raiseSkill } from '../character/practise';
+import type { Entity, SpellRecord } from '../entity';
+import { powerType } from '../items/artifacts';
+import { isBroken, wearOut } from '../items/condition';
+import type { ItemRecord } from '../items/item';
+import { takeFromList } from '../items/stacks';
+import { wornItems } from '../items/worn';
+import { applySpell } from './cast';
+import { type KnownSpell, spellOf } from './spells';
+import { powersOf } from './wornEffects';
+
+const WHEN_USED = powerType('CastWhenUsed');
+const WHEN_STRIKES = powerType('CastWhenStrikes');
+const TEACHES = powerType('Teaches');
+const MENDS = powerType('Mends');
+
+/** Condition that a spell takes of the thing that casts it: dearer spells take more. */
+const wearOf = (spell: KnownSpell) => Math.max(5, Math.round(spell.price / 10));
+
+function spellsIn(item: ItemRecord, when: number): KnownSpell[] {
+  return powersOf(item).flatMap(({ type, param }) => (type === when ? (spellOf(param) ?? []) : []));
+}
+
+export interface Used {
+  /** Spells that the thing casts now, at no cost; the world finds whom they reach. */
+  readonly spells: readonly SpellRecord[];
+  /** The thing is spent: broken, or read to its end. */
+  readonly spent: boolean;
+}
+
+function teach(entity: Entity, item: ItemRecord, points: number, random: RandomSource): void {
+  const { primarySkills, majorSkills, minorSkills } = entity.career;
+  const skills = [...primarySkills, ...majorSkills, ...minorSkills];
+  for (let left = points; left > 0; left--) raiseSkill(entity, pick(random, skills));
+  takeFromList(entity.items, item);
+}
+
+/** Uses an enchanted thing; null for one that does nothing when used, or is broken. */
+export function useItem(entity: Entity, item: ItemRecord, random: RandomSource = Math.random): Used | null {
+  if (isBroken(item)) return null;
+  const lesson = powersOf(item).find(({ type }) => type === TEACHES);
+  if (lesson) {
+    teach(entity, item, lesson.param, random);
+    return { spells: [], spent: true };
+  }
+  const spells = spellsIn(item, WHEN_USED);
+  if (spells.length === 0) return null;
+  const spent = spells.map((spell) => wearOut(item, wearOf(spell))).some(Boolean);
+  return { spells, spent };
+}
+
+/** Lets a weapon's spells work on whoever it has wounded. */
+export function strikeSpells(
+  attacker: Entity,
+  target: Entity,
+  weapon: ItemRecord,
+  random: RandomSource,
+): void {
+  if (isBroken(weapon)) return;
+  for (const spell of spellsIn(weapon, WHEN_STRIKES)) {
+    applySpell(attacker, target, spell, random);
+    wearOut(weapon, Math.ceil(wearOf(spell) / 10));
+  }
+}
+
+/** Things that mend themselves do so by the game minute, while they are worn. */
+export function mendWorn(entity: Entity, minutes: number): void {
+  if (minutes <= 0) return;
+  for (const item of wornItems(entity)) {
+    if (!item.enchantments && !item.customEnchantments) continue;
+    const power = powersOf(item).find(({ type }) => type === MENDS);
+    const full = item.maxCondition ?? 0;
+    if (power) item.currentCondition = Math.min(full, (item.currentCondition ?? 0) + power.param * minutes);
+  }
+}
