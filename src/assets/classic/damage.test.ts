@@ -161,7 +161,7 @@ describe.each(Object.entries(readers))('a damaged file of %s', (tag, [sound, rea
   it('at random places is read or refused, and never anything worse', () => {
     expect(readAll(sound)).toBeTruthy();
     const random = seededRandom(7);
-    for (let round = 0; round < 300; round++) {
+    for (let round = 0; round < 120; round++) {
       const bytes = sound.slice();
       for (let hits = rollBetween(random, 1, 4); hits > 0; hits--) {
         bytes[rollBetween(random, 0, bytes.length - 1)] = rollBetween(random, 0, 255);

@@ -1,6 +1,7 @@
 /** Draws single things: arms, armour, clothes, potions, treasure, whatever a danger of a level may hide. */
 
 import { pick, pickWeighted, type RandomSource, rollBetween } from '../../core/random';
+import { drawBook } from '../items/books';
 import { drawMaterial } from '../items/drawMaterial';
 import type { ItemGroup, ItemRecord, ItemTemplate } from '../items/item';
 import { makeArmour, makeArrows, makeClothing, makeItem, makeWeapon } from '../items/makeItem';
@@ -92,7 +93,7 @@ export function drawFind(kind: FindKind, find: Find, random: RandomSource): Item
     case 'treasure':
       return drawOf(TREASURE, find, random);
     case 'book':
-      return drawOf(['Books'], find, random);
+      return drawBook(random);
     case 'goods':
       return drawOf(GOODS, find, random);
     case 'magic':

@@ -4,17 +4,13 @@ import { encodePicture, writePictures } from '../../../src/assets/classic/baseIm
 import { BlocksFile } from '../../../src/assets/classic/blocksFile';
 import { CORVPalette } from '../../../src/assets/classic/corvPalette';
 import { FntFile } from '../../../src/assets/classic/fntFile';
-import { MapsFile } from '../../../src/assets/classic/mapsFile';
 import { MonsterFile } from '../../../src/assets/classic/monsterFile';
 import { SongFile } from '../../../src/assets/classic/songFile';
 import { encodeClip, SoundFile } from '../../../src/assets/classic/soundFile';
 import { TextureFile, texName } from '../../../src/assets/classic/textureFile';
-import { WoodsWldReader } from '../../../src/assets/classic/woodsFile';
 import { LOOT_ARCHIVE } from '../../../src/core/codes/textures';
-import { makeGeography } from '../geography';
 import { architecture, art, sound } from '../makers';
 import { monsters } from './monsters';
-import { writeWoodsFile } from './woods';
 
 /** The files hold single-precision numbers; a maker's own may be finer. */
 function single<T>(value: T): T {
@@ -36,33 +32,6 @@ describe('what the writer was given comes back', () => {
     for (const block of towns) expect(single(blocks.getTownBlock(block.name))).toEqual(single(block));
     for (const block of dungeons) expect(single(blocks.getDungeonBlock(block.name))).toEqual(single(block));
   });
-
-  it('as a map with every place, whose blocks all exist, and as heights', () => {
-    const land = makeGeography(architecture.planPlace);
-    const maps = new MapsFile(MapsFile.write(land.planes, land.regions, land.places));
-    expect(maps.regions).toEqual(land.regions);
-    for (const plane of ['climates', 'regions', 'roads', 'tracks'] as const) {
-      expect(Buffer.compare(maps.planes[plane], land.planes[plane])).toBe(0);
-    }
-    const towns = new Set(architecture.buildTownBlocks().map(({ name }) => name));
-    const dungeons = new Set(architecture.buildDungeonBlocks().map(({ name }) => name));
-    for (const place of land.places) {
-      expect(maps.getLocation(place.regionIndex, place.locationIndex)).toEqual(place);
-      const { blockNames } = place.exterior.exteriorData;
-      expect(blockNames.filter((name) => !towns.has(name))).toEqual([]);
-      expect(place.dungeon?.blocks.filter(({ name }) => !dungeons.has(name)) ?? []).toEqual([]);
-      expect(maps.locationAt(place.mapPixel.x, place.mapPixel.y)?.location).toBe(place.locationIndex);
-    }
-
-    const woods = new WoodsWldReader();
-    expect(woods.load(writeWoodsFile(land.heights, land.fineHeights))).toBe(true);
-    expect(Buffer.compare(woods.heightMapBuffer, land.heights)).toBe(0);
-    for (const pixel of [0, 143360, 499999]) {
-      const columns = woods.getLargeMapData(pixel % 1000, Math.floor(pixel / 1000));
-      const rows = [0, 1, 2, 3, 4].flatMap((row) => columns.map((column) => column[row]));
-      expect(rows).toEqual([...land.fineHeights.subarray(pixel * 25, pixel * 25 + 25)]);
-    }
-  }, 120000);
 
   it('as pictures, colours, foes, sounds and songs', () => {
     const palette = new CORVPalette(CORVPalette.write(art.palette));

@@ -19,6 +19,13 @@ import { monsters } from './monsters';
 import { writeWoodsFile } from './woods';
 import { runJobs } from './workshop';
 
+/** By path: the game's own books go into the folder as they are. */
+const books = import.meta.glob<string>('../../../data/books/*.TXT', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+});
+
 export interface WrittenFile {
   readonly name: string;
   readonly bytes: number;
@@ -50,6 +57,7 @@ export async function writeFolder(folder: string): Promise<readonly WrittenFile[
   write(MONSTERS_FILE, MonsterFile.write(monsters()));
   write(TEXTS_FILE, TextRsc.write(new Map([[1, 'Here ends the beginning.']])));
   write(SONGS_FILE, SongFile.write(sound.listSongs().map(sound.makeSong)));
+  for (const [file, text] of Object.entries(books)) write(path.basename(file), Buffer.from(text));
 
   const made = await painting;
   let next = 0;

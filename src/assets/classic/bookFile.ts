@@ -1,0 +1,24 @@
+/** The books of the data folder: plain text, paragraphs parted by empty lines, *emphasis* between stars. */
+
+import { DataFileError, plainBytes } from './bytes';
+
+/** Longer than any book; a file that is none at all should not fill a window. */
+const MOST_BYTES = 1e6;
+
+export function bookName(number: number): string {
+  return `BOK${String(number).padStart(5, '0')}.TXT`;
+}
+
+export function readBook(bytes: Uint8Array, name = 'a book'): readonly string[] {
+  if (bytes.length > MOST_BYTES) throw new DataFileError(`[books] ${name}: it is too long for a book`);
+  let text: string;
+  try {
+    text = new TextDecoder('utf-8', { fatal: true }).decode(plainBytes(bytes));
+  } catch {
+    throw new DataFileError(`[books] ${name}: it is no text`);
+  }
+  return text
+    .split(/(?:\r?\n){2,}/)
+    .map((paragraph) => paragraph.trim())
+    .filter((paragraph) => paragraph !== '');
+}
