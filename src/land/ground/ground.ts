@@ -5,6 +5,7 @@ import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
 import { HEIGHTS_PER_PIXEL, TILE_METRES, TILES_PER_PIXEL } from '../../core/units';
 import { gradeRoads, paintRoads, planRoads } from '../roads/layRoads';
 import type { RoadMasks } from '../roads/roadMasks';
+import type { SeaBed } from '../water/seaBed';
 import { flattenLocationRect, type LocationRect } from './flatten';
 import type { HeightReader } from './heightSampler';
 import { naturalHeights, RING_SIDE } from './heights';
@@ -65,9 +66,10 @@ const QUARTER_SIDE = TILES_PER_PIXEL * 2;
 const ringed = new Float32Array(RING_SIDE * RING_SIDE);
 const surfacesOf = tileSurfaces();
 
-export function buildGround(reader: HeightReader, request: GroundRequest): Ground {
+export function buildGround(reader: HeightReader, seaBed: SeaBed, request: GroundRequest): Ground {
   const { px, py, climates, place, roads } = request;
   naturalHeights(reader, px, py, ringed);
+  seaBed.lower(ringed, px, py);
   const placeLevel = place ? levelPlace(place.rect) : null;
   const ways = roads ? planRoads(roads, place, px, py) : [];
   if (ways.length > 0) gradeRoads(ringed, RING_SIDE, ways);

@@ -2,16 +2,21 @@
 
 import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
 import { buildGround, type Ground, type GroundRequest } from '../../land/ground/ground';
+import { blendOuterGround } from '../../land/ground/outerGround';
+import { SeaBed } from '../../land/water/seaBed';
 import { answerCalls } from './calls';
 
 const woods = new WoodsWldReader();
+const land = blendOuterGround(woods);
+let seaBed: SeaBed;
 
 const calls = {
   load(bytes: Uint8Array): void {
     if (!woods.load(bytes)) throw new Error(`[ground] ${WOODS_FILE} holds no heights`);
+    seaBed = new SeaBed(woods);
   },
   ground(request: GroundRequest): Ground {
-    return buildGround(woods, request);
+    return buildGround(land, seaBed, request);
   },
 };
 export type TerrainCalls = typeof calls;

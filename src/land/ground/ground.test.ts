@@ -1,0 +1,180 @@
+import { expect, test } from 'vitest';
+import { GROUND } from '../../core/codes/ground';
+import { CLIMATE } from '../../core/codes/places';
+import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
+import type { RoadPlanes } from '../roads/roadMasks';
+import { roadMasksAt } from '../roads/roadMasks';
+import { SeaBed } from '../water/seaBed';
+import { buildAuthoredGroundTiles } from './authoredTiles';
+import { carveDepth } from './carveDepth';
+import { flattenLocationRect } from './flatten';
+import { flattenTowardRegions } from './flattenRegions';
+import { buildGround, type GroundRequest, UNLAID } from './ground';
+import { mapPixelHeightSampler } from './heightSampler';
+import { RangedHeights } from './heightSource';
+import { blendOuterGround } from './outerGround';
+import { TRANSITIONS, tileCodeTable, tileSurfaces } from './tileCodes';
+
+/** A land whose every map pixel differs from its neighbours, and differently in each direction. */
+class Slope extends RangedHeights {
+  getHeightMapValue(x: number, y: number): number {
+    return 20 + ((x * 7 + y * 13) % 60);
+  }
+  getLargeMapData(x: number, y: number): number[][] {
+    return Array.from({ length: 5 }, (_, c) =>
+      Array.from({ length: 5 }, (_, r) => 100 + ((x + c * 5 + y * 3 + r) % 50)),
+    );
+  }
+}
+const land = new Slope();
+const seaBed = new SeaBed(land);
+const wild = (px: number, py: number, rest: Partial<GroundRequest> = {}) =>
+  buildGround(land, seaBed, {
+    px,
+    py,
+    climates: new Array<number>(9).fill(CLIMATE.Woodlands),
+    place: null,
+    roads: null,
+    ...rest,
+  });
+
+test('neighbours share every height of their common edge', () => {
+  const here = wild(40, 60);
+  const east = wild(41, 60);
+  const north = wild(40, 59);
+  for (let step = 0; step <= 128; step++) {
+    expect(east.heights[heightIndex(0, step)]).toBe(here.heights[heightIndex(128, step)]);
+    expect(north.heights[heightIndex(step, 0)]).toBe(here.heights[heightIndex(step, 128)]);
+  }
+});
+
+test('the sampler meets the bytes of the map at the corners of a pixel', () => {
+  const { base } = mapPixelHeightSampler(land, 40, 60);
+  const byte = (x: number, y: number) => land.getHeightMapValue(x, y);
+  expect([base(0, 0), base(128, 0), base(0, 128), base(128, 128)]).toEqual([
+    byte(39, 60),
+    byte(40, 60),
+    byte(39, 59),
+    byte(40, 59),
+  ]);
+});
+
+test('a place lies level, the pixel keeps its edge, and between them the ground runs straight', () => {
+  const samples = Float32Array.from({ length: 129 * 129 }, (_, index) => Math.floor(index / 129));
+  flattenLocationRect(samples, 10, { xMin: 32, xMax: 96, yMin: 16, yMax: 64 });
+  const at = (column: number, row: number) => samples[heightIndex(column, row)];
+  expect([at(32, 16), at(96, 64), at(0, 40), at(50, 0), at(16, 40), at(16, 8), at(112, 96)]).toEqual([
+    10, 10, 0, 50, 13, 14.5, 86.5,
+  ]);
+});
+
+test('each tile between two surfaces shows the second one at exactly its own corners', () => {
+  const codes = tileCodeTable();
+  const surfaces = tileSurfaces();
+  for (const [pair, [base, next]] of [
+    [GROUND.Water, GROUND.Earth],
+    [GROUND.Earth, GROUND.Grass],
+    [GROUND.Grass, GROUND.Stone],
+  ].entries()) {
+    for (let corners = 0; corners < 16; corners++) {
+      const code = codes[pair * 16 + corners]!;
+      const shown = [0, 1, 2, 3].map((corner) => surfaces[code * 4 + corner]);
+      expect(shown).toEqual([1, 2, 4, 8].map((bit) => (corners & bit ? next : base)));
+    }
+  }
+  expect(TRANSITIONS).toHaveLength(3);
+});
+
+test('a road leaves a map pixel where it enters the next, past corners too', () => {
+  const planes: RoadPlanes = { roads: new Uint8Array(500_000), tracks: new Uint8Array(500_000) };
+  const lay = (x: number, y: number, mask: number) => {
+    planes.roads[y * 1000 + x] = mask;
+  };
+  // East from (40, 60), then from (41, 60) to the south-west and past the corner of (41, 61).
+  lay(40, 60, 32);
+  lay(41, 60, 2 | 1);
+  lay(40, 61, 16);
+  const ground = (x: number, y: number) => wild(x, y, { roads: roadMasksAt(planes, x, y) });
+  const isRoad = (x: number, y: number, column: number, row: number) =>
+    ground(x, y).picture.surfaces[row * 256 + column] === GROUND.Track;
+  expect(isRoad(40, 60, 255, 128)).toBe(true);
+  expect(isRoad(41, 60, 0, 128)).toBe(true);
+  expect(isRoad(41, 60, 0, 0)).toBe(true);
+  expect(isRoad(40, 61, 255, 255)).toBe(true);
+  expect(isRoad(41, 61, 0, 255)).toBe(true);
+  expect(isRoad(41, 61, 128, 128)).toBe(false);
+});
+
+test('nothing grows on what people laid, and their tiles stay as they laid them', () => {
+  const tiles = new Uint8Array(TILE_COUNT).fill(UNLAID);
+  for (let column = 32; column < 96; column++) {
+    for (let row = 32; row < 96; row++) tiles[tileIndex(column, row)] = GROUND.Cobbles;
+  }
+  const rect = { xMin: 32, xMax: 96, yMin: 32, yMax: 96 };
+  const { plants, tiles: result, heights, placeLevel } = wild(40, 60, { place: { rect, tiles } });
+  expect(result[tileIndex(40, 90)]).toBe(GROUND.Cobbles);
+  expect(heights[heightIndex(33, 95)]).toBeCloseTo(placeLevel!, 4);
+  expect(plants.length).toBeGreaterThan(0);
+  for (let at = 0; at < plants.length; at += 7) {
+    const inside = [plants[at]!, plants[at + 2]!].every((metres) => metres > 32 * 6.4 && metres < 96 * 6.4);
+    expect(inside).toBe(false);
+  }
+});
+
+test('a place without one of its blocks fails by the name of the block', () => {
+  const blocks = {
+    checkName: (name: string) => name,
+    getBlockIndex: (name: string) => ['WELL'].indexOf(name),
+    getBlock: () => {
+      throw new Error('not asked');
+    },
+  };
+  const names = { getRmbBlockName: () => 'MILL' };
+  const place = { exterior: { exteriorData: { width: 1, height: 1 } } };
+  expect(() => buildAuthoredGroundTiles(place, names, blocks)).toThrow('Authored block unavailable: MILL');
+});
+
+const SOFT = {
+  wildernessMaximumDepth: 1,
+  settlementMaximumDepth: 0.5,
+  pathMaximumDepth: 0.25,
+  roadBermRise: 0.5,
+  roadBermsEnabled: true,
+  basicRoadsIntegration: true,
+};
+test.each([
+  { name: 'not at all where it must not', sample: [-1, 0, 0, 1], options: SOFT, depth: 0 },
+  { name: 'deep in the wild', sample: [0, 0, 0, 0], options: SOFT, depth: 0.75 },
+  { name: 'less on a road', sample: [0, 1, 0, 0], options: SOFT, depth: 0.125 },
+  {
+    name: 'deeper in the heap beside a road, up to the limit',
+    sample: [0, 0, 0, 1],
+    options: SOFT,
+    depth: 1,
+  },
+  {
+    name: 'no heap without roads',
+    sample: [0, 0, 0, 1],
+    options: { ...SOFT, basicRoadsIntegration: false },
+    depth: 0.75,
+  },
+] as const)('soft ground gives way: $name', ({ sample, options, depth }) => {
+  expect(carveDepth(sample, 0.75, 0.25, 0.125, options)).toBe(depth);
+});
+
+test('regions pull the land to their level, and leave what is out of reach', () => {
+  const out = [0];
+  const region = { x0: 10, x1: 20, y0: 10, y1: 20, reach: 5, level: () => 40 };
+  expect(flattenTowardRegions([region], 30, 15, 90, out)).toBe(90);
+  expect(out[0]).toBe(1);
+  expect(flattenTowardRegions([region], 15, 15, 90, out)).toBe(40);
+  expect(out[0]).toBe(0);
+  // Land at the water's edge is not lifted.
+  expect(flattenTowardRegions([region], 15, 15, 8, out)).toBe(8);
+});
+
+test('charted heights run out into the open sea', () => {
+  const outer = blendOuterGround({ getHeightMapValue: () => 100, getLargeMapData: () => [] });
+  const heights = [2, 8, 14].map((far) => outer.getHeightMapValue(999 + far, 250));
+  expect(heights).toEqual([100, 50, 0]);
+});

@@ -1,0 +1,42 @@
+/** Whoever answers for the raw heights of map pixels. */
+
+import type { HeightReader } from './heightSampler';
+
+export interface HeightSource {
+  getHeightMapValue(x: number, y: number): number;
+  /** 5 columns of 5 finer bytes, as the file has them. */
+  getLargeMapData(x: number, y: number): readonly (readonly number[])[];
+}
+
+/** Answers ranges by asking for one map pixel after the other. */
+export abstract class RangedHeights implements HeightSource, HeightReader {
+  abstract getHeightMapValue(x: number, y: number): number;
+  abstract getLargeMapData(x: number, y: number): readonly (readonly number[])[];
+
+  getHeightMapValuesRange1Dim(x0: number, y0: number, n: number): Uint8Array {
+    const range = new Uint8Array(n * n);
+    for (let row = 0; row < n; row++) {
+      for (let column = 0; column < n; column++) {
+        range[column + row * n] = this.getHeightMapValue(x0 + column, y0 + row);
+      }
+    }
+    return range;
+  }
+
+  /** Block rows run northwards, and so do the rows within a block, against the file's. */
+  getLargeHeightMapValuesRange(x0: number, y0: number, n: number): Uint8Array {
+    const side = n * 3;
+    const range = new Uint8Array(side * side);
+    for (let block = 0; block < n * n; block++) {
+      const column = block % n;
+      const row = Math.floor(block / n);
+      const data = this.getLargeMapData(x0 + column, y0 - row);
+      for (let k = 1; k <= 3; k++) {
+        for (let j = 1; j <= 3; j++) {
+          range[column * 3 + j - 1 + (row * 3 + k - 1) * side] = data[j]![4 - k]!;
+        }
+      }
+    }
+    return range;
+  }
+}

@@ -1,0 +1,85 @@
+/** The ground beyond the charted map: open sea with its islands, run into the last charted heights. */
+
+import { CLIMATE, type Climate } from '../../core/codes/places';
+import { clamp } from '../../core/maths/scalar';
+import { MAP_PIXEL_METRES, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { DEEP_WATERS, type IslandRecord, islandForCell } from '../water/islands';
+import { LEVEL_NOISE_BYTE, SHORE_BYTE } from './elevation';
+import { type HeightSource, RangedHeights } from './heightSource';
+import { hashPoint } from './noise';
+import { terrainStyleHeight } from './terrainStyles';
+
+/** Map pixels from the charted map; its own are at 0. */
+export function distanceFromMap(x: number, y: number): number {
+  return Math.max(-x, x - (WORLD_WIDTH - 1), -y, y - (WORLD_HEIGHT - 1), 0);
+}
+
+/** The charted heights hold up to here, and are gone this much further out. */
+const CHARTED = 2;
+const BLEND = 12;
+
+const STYLES: Readonly<Partial<Record<Climate, string>>> = {
+  [CLIMATE.Mountains]: 'ridged',
+  [CLIMATE.Highlands]: 'foothills',
+  [CLIMATE.Steppe]: 'knolls',
+  [CLIMATE.Moor]: 'hummocks',
+};
+
+const CELL = 10;
+const islands = new Map<number, IslandRecord | null>();
+
+/** The island whose cell a map pixel lies in. */
+export function islandNear(x: number, y: number): IslandRecord | null {
+  const cx = Math.floor((x - DEEP_WATERS.x0) / CELL);
+  const cy = Math.floor((y - DEEP_WATERS.y0) / CELL);
+  const key = cy * 1000 + cx;
+  let island = islands.get(key);
+  if (island === undefined) {
+    island = islandForCell(cx, cy, `${cx},${cy}`);
+    islands.set(key, island);
+  }
+  return island;
+}
+
+function generatedHeight(x: number, y: number): number {
+  const island = islandNear(x, y);
+  if (!island) return 0;
+  const far = Math.hypot(x - island.px, y - island.py) / (island.r + 0.5);
+  if (far >= 1) return 0;
+  const shape = (1 - far) ** island.fall;
+  const style = STYLES[island.climate] ?? '';
+  const relief = terrainStyleHeight(style, x * MAP_PIXEL_METRES, y * MAP_PIXEL_METRES, 4, 0.4, shape, {
+    rockFrom: 0.7,
+  });
+  return clamp(SHORE_BYTE + 1 + island.peak * shape * (0.7 + 0.6 * relief), 0, 255);
+}
+
+class OuterGround extends RangedHeights {
+  readonly isQuorwenGround = true;
+
+  constructor(readonly bay: HeightSource) {
+    super();
+  }
+
+  getHeightMapValue(x: number, y: number): number {
+    const far = distanceFromMap(x, y);
+    if (far <= CHARTED) return this.bay.getHeightMapValue(x, y);
+    const share = Math.min(1, (far - CHARTED) / BLEND);
+    return Math.round(this.bay.getHeightMapValue(x, y) * (1 - share) + generatedHeight(x, y) * share);
+  }
+
+  getLargeMapData(x: number, y: number): readonly (readonly number[])[] {
+    if (distanceFromMap(x, y) <= CHARTED) return this.bay.getLargeMapData(x, y);
+    return Array.from({ length: 5 }, (_, column) =>
+      Array.from({ length: 5 }, (_, row) =>
+        Math.round(LEVEL_NOISE_BYTE + (hashPoint(x * 3 + column, y * 3 + row, 101) - 0.5) * 90),
+      ),
+    );
+  }
+}
+
+export type { OuterGround };
+
+export function blendOuterGround(bay: HeightSource): OuterGround {
+  return new OuterGround(bay);
+}

@@ -1,0 +1,192 @@
+/** Works out the water of one map pixel: whether it is sea, where its bed lies, what covers it. */
+
+import { GROUND } from '../../core/codes/ground';
+import { CLIMATE } from '../../core/codes/places';
+import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
+import { clamp } from '../../core/maths/scalar';
+import { MAP_PIXEL_METRES, TILES_PER_PIXEL } from '../../core/units';
+import { chamferDistanceField } from './chamfer';
+import { FLOOR_POINTS, FLOOR_QUADS, type WaterFloor } from './waterFloor';
+import { isCharted, OUTER_FRAME, WATER_CELLS, type WaterPlane } from './waterMask';
+
+export interface WaterBakeJob {
+  readonly px: number;
+  readonly py: number;
+  /** The ground's heights; read with `heightIndex`. */
+  readonly samples: Float32Array;
+  readonly tilemap: Uint8Array;
+  readonly tilemapBytes: Uint8Array;
+  /** Climates of the 3 x 3 map pixels around, rows southwards; its own is element 4. */
+  readonly climates: readonly number[];
+  /** Metres that the bed lies under the water at least, away from the shore. */
+  readonly waterDepth: number;
+  /** Heights beyond each edge, where they are known. */
+  readonly neighbours?: readonly Float32Array[];
+  readonly spawnSurfaces: boolean;
+}
+
+export interface WaterBakeResult {
+  readonly px: number;
+  readonly py: number;
+  readonly ocean: boolean;
+  readonly fallback: boolean;
+  readonly biomeClimateIndex: number;
+  /** Quads of the ground that give way to water. */
+  readonly holes: Uint8Array | null;
+  readonly floor: WaterFloor | null;
+  readonly cap: { readonly hide: boolean; readonly tilemap: Uint8Array | null };
+  readonly surface: SpawnSurface | null;
+  readonly planes: readonly WaterPlane[];
+}
+
+/** Where creatures of the water may appear: local x, depth and z of each spot. */
+export interface SpawnSurface {
+  readonly spots: Float32Array;
+}
+
+/** What the worker knows of the water around. */
+export interface WaterBakeContext {
+  holdsSea(x: number, y: number): boolean;
+  prepare(x: number, y: number): void;
+  adoptPlanes(planes: readonly WaterPlane[]): void;
+  exportPlanes?(x: number, y: number): readonly WaterPlane[];
+}
+
+/** A tile that the ground no longer shows: what lies under it is seen instead. */
+const CLIPPED = 255;
+
+export class TileWaterAnalysis {
+  readonly oceanConnected: boolean;
+  readonly usedLocalFallback: boolean;
+  readonly biomeClimateIndex: number;
+  /** Wet quads, rows northwards, and metres from each to dry ground; null on dry land. */
+  readonly wet: Uint8Array;
+  readonly distance: Float32Array | null;
+
+  constructor(
+    { px, py, samples }: WaterBakeJob,
+    climate: number,
+    climateAt: (x: number, y: number) => number,
+    context: WaterBakeContext,
+  ) {
+    this.wet = wetQuads(samples);
+    const isWet = this.wet.some((quad) => quad !== 0);
+    const sides = [px, py, px + 1, py, px - 1, py, px, py + 1, px, py - 1];
+    let bySea = false;
+    for (let side = 0; side < sides.length; side += 2)
+      bySea ||= context.holdsSea(sides[side]!, sides[side + 1]!);
+    this.oceanConnected = isWet && bySea;
+    // Water that no sea feeds is a pond of this map pixel alone.
+    this.usedLocalFallback = isWet && !bySea;
+    this.distance = isWet
+      ? chamferDistanceField(this.wet, FLOOR_QUADS, FLOOR_QUADS).map(
+          (cells) => (cells * MAP_PIXEL_METRES) / FLOOR_QUADS,
+        )
+      : null;
+    this.biomeClimateIndex = climate === CLIMATE.Sea ? landClimate(px, py, climateAt) : climate;
+  }
+}
+
+function landClimate(px: number, py: number, climateAt: (x: number, y: number) => number): number {
+  for (let dy = -1; dy <= 1; dy++) {
+    for (let dx = -1; dx <= 1; dx++) {
+      const climate = climateAt(px + dx, py + dy);
+      if (climate !== CLIMATE.Sea) return climate;
+    }
+  }
+  return CLIMATE.Sea;
+}
+
+const STEP = TILES_PER_PIXEL / FLOOR_QUADS;
+
+function wetQuads(samples: Float32Array): Uint8Array {
+  return Uint8Array.from({ length: FLOOR_QUADS * FLOOR_QUADS }, (_, quad) => {
+    const column = ((quad % FLOOR_QUADS) + 0.5) * STEP;
+    const row = (Math.floor(quad / FLOOR_QUADS) + 0.5) * STEP;
+    return Number(samples[heightIndex(column, row)]! < 0);
+  });
+}
+
+export function bakeWaterTile(job: WaterBakeJob, bake: WaterBakeContext): WaterBakeResult {
+  const { px, py } = job;
+  const climateAt = (x: number, y: number) =>
+    job.climates[clamp(y - py + 1, 0, 2) * 3 + clamp(x - px + 1, 0, 2)]!;
+  bake.prepare(px, py);
+  const analysis = new TileWaterAnalysis(job, job.climates[4]!, climateAt, bake);
+  const { distance, wet } = analysis;
+  const carves = analysis.oceanConnected && distance !== null;
+  const surface = job.spawnSurfaces && distance ? findSpawnSurface(job, distance) : null;
+  bake.adoptPlanes([planeOf(job, analysis, carves)]);
+  return {
+    px,
+    py,
+    ocean: analysis.oceanConnected,
+    fallback: analysis.usedLocalFallback,
+    biomeClimateIndex: analysis.biomeClimateIndex,
+    holes: carves ? wet : null,
+    floor: carves ? buildFloor(job, wet, distance) : null,
+    cap: carves ? buildCap(job.tilemapBytes, wet) : { hide: false, tilemap: null },
+    surface,
+    planes: bake.exportPlanes?.(px, py) ?? [],
+  };
+}
+
+/** The ground's own bed, pressed down to the wanted depth as the shore falls behind. */
+function buildFloor(
+  { samples, waterDepth }: WaterBakeJob,
+  wet: Uint8Array,
+  distance: Float32Array,
+): WaterFloor {
+  const vertexLocalY = new Float32Array(FLOOR_POINTS * FLOOR_POINTS);
+  for (let row = 0; row < FLOOR_POINTS; row++) {
+    for (let column = 0; column < FLOOR_POINTS; column++) {
+      const ground = samples[heightIndex(column * STEP, row * STEP)]!;
+      const quad = Math.min(row, FLOOR_QUADS - 1) * FLOOR_QUADS + Math.min(column, FLOOR_QUADS - 1);
+      const away = clamp(distance[quad]! / 120, 0, 1);
+      vertexLocalY[row * FLOOR_POINTS + column] = Math.min(ground, -waterDepth * away);
+    }
+  }
+  return { vertexLocalY, floorQuadWater: wet };
+}
+
+function buildCap(tiles: Uint8Array, wet: Uint8Array): { hide: boolean; tilemap: Uint8Array } {
+  const tilemap = Uint8Array.from(tiles);
+  for (let tile = 0; tile < TILE_COUNT; tile++) {
+    const column = tile % TILES_PER_PIXEL;
+    const row = Math.floor(tile / TILES_PER_PIXEL);
+    const quad = Math.floor(row / STEP) * FLOOR_QUADS + Math.floor(column / STEP);
+    if (wet[quad] && tiles[tileIndex(column, row)] === GROUND.Water)
+      tilemap[tileIndex(column, row)] = CLIPPED;
+  }
+  return { hide: tilemap.every((code) => code === CLIPPED), tilemap };
+}
+
+/** Metres from the shore where something large can swim. */
+const SPAWN_DISTANCE = 40;
+
+function findSpawnSurface({ samples }: WaterBakeJob, distance: Float32Array): SpawnSurface | null {
+  const spots: number[] = [];
+  const side = MAP_PIXEL_METRES / FLOOR_QUADS;
+  for (let row = 4; row < FLOOR_QUADS; row += 8) {
+    for (let column = 4; column < FLOOR_QUADS; column += 8) {
+      if (distance[row * FLOOR_QUADS + column]! < SPAWN_DISTANCE) continue;
+      spots.push(column * side, samples[heightIndex(column * STEP, row * STEP)]!, row * side);
+    }
+  }
+  return spots.length > 0 ? { spots: Float32Array.from(spots) } : null;
+}
+
+function planeOf(
+  { px, py }: WaterBakeJob,
+  { wet, distance }: TileWaterAnalysis,
+  carved: boolean,
+): WaterPlane {
+  const cells = wet.map((quad) => (quad ? (carved ? 2 : 1) : 0));
+  return {
+    ...(isCharted(px, py) ? {} : { f: OUTER_FRAME }),
+    px,
+    py,
+    cells,
+    distance: distance ?? new Float32Array(WATER_CELLS * WATER_CELLS),
+  };
+}

@@ -1,0 +1,56 @@
+/** The page's way to the water: where it lies, how far the shore is, how deep the bed. */
+
+import { WoodsWldReader } from '../../assets/classic/woodsFile';
+import type { Ground } from '../../land/ground/ground';
+import { blendOuterGround } from '../../land/ground/outerGround';
+import type { WaterBakeResult } from '../../land/water/bakeWaterTile';
+import { WaterMask } from '../../land/water/waterMask';
+import { WaterMaskComposite } from '../../land/water/waterMaskComposite';
+import { WorkerTeam } from './calls';
+import type { WaterCalls } from './deepWatersWorker';
+
+/** Metres that the bed lies under the water away from the shore, at least. */
+const WATER_DEPTH = 8;
+
+export class DeepWaters {
+  readonly mask: WaterMaskComposite;
+  readonly #team: WorkerTeam<WaterCalls>;
+
+  private constructor(woods: WoodsWldReader) {
+    this.mask = new WaterMaskComposite(new WaterMask(woods), new WaterMask(blendOuterGround(woods)));
+    this.#team = new WorkerTeam(
+      1,
+      () => new Worker(new URL('./deepWatersWorker.ts', import.meta.url), { type: 'module' }),
+    );
+  }
+
+  static async start(woodsBytes: Uint8Array): Promise<DeepWaters> {
+    const woods = new WoodsWldReader();
+    woods.load(woodsBytes);
+    const waters = new DeepWaters(woods);
+    await waters.#team.askAll('load', woodsBytes);
+    return waters;
+  }
+
+  /** Looks at a map pixel's water; the mask knows it finely from then on. */
+  async bake({ px, py, heights, tiles, picture }: Ground, spawnSurfaces = false): Promise<WaterBakeResult> {
+    // The ground counts its neighbours northwards, the water southwards.
+    const climates = [6, 7, 8, 3, 4, 5, 0, 1, 2].map((index) => picture.climates[index]!);
+    const result = await this.#team.ask('bake', {
+      px,
+      py,
+      samples: heights,
+      tilemap: tiles,
+      tilemapBytes: tiles,
+      climates,
+      waterDepth: WATER_DEPTH,
+      spawnSurfaces,
+    });
+    this.mask.adoptPlanes(result.planes);
+    return result;
+  }
+
+  stop(): void {
+    this.#team.stop();
+  }
+}

@@ -1,0 +1,26 @@
+/** Works out the water of map pixels away from the page's own thread. */
+
+import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
+import { blendOuterGround } from '../../land/ground/outerGround';
+import { bakeWaterTile, type WaterBakeJob, type WaterBakeResult } from '../../land/water/bakeWaterTile';
+import { WaterMask } from '../../land/water/waterMask';
+import { WaterMaskComposite } from '../../land/water/waterMaskComposite';
+import { answerCalls } from './calls';
+
+const woods = new WoodsWldReader();
+const mask = new WaterMaskComposite(new WaterMask(woods), new WaterMask(blendOuterGround(woods)));
+/** Map pixels around the last one baked whose fine water is remembered. */
+const REMEMBERED = 8;
+
+const calls = {
+  load(bytes: Uint8Array): void {
+    if (!woods.load(bytes)) throw new Error(`[water] ${WOODS_FILE} holds no heights`);
+  },
+  bake(job: WaterBakeJob): WaterBakeResult {
+    mask.evictOutside(job.px, job.py, REMEMBERED);
+    return structuredClone(bakeWaterTile(job, mask));
+  },
+};
+export type WaterCalls = typeof calls;
+
+answerCalls(calls);
