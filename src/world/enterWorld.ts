@@ -12,6 +12,7 @@ import { Hud } from '../ui/hud/hud';
 import { NamedPlaces, type Spot } from './namedPlaces';
 import { readyCharacter } from './readyCharacter';
 import type { SavedPlace } from './savedPlace';
+import { Soundscape } from './soundscape';
 import { WorldRuntime } from './worldRuntime';
 import { beginSaves } from './worldSaves';
 
@@ -25,6 +26,7 @@ export const enterWorld: EnterWorld = async (stage, start) => {
   const world = await WorldRuntime.open(canvas, getBytes, chargenSession.take() ?? readyCharacter());
   const hud = new Hud(stage);
   const saves = beginSaves(world);
+  const soundscape = new Soundscape(world);
   const stopHud = world.drawn.on(() => {
     const { camera } = world.control;
     hud.update({
@@ -37,6 +39,7 @@ export const enterWorld: EnterWorld = async (stage, start) => {
   });
   const end = () => {
     saves.end();
+    soundscape.end();
     stopHud();
     hud.end();
     world.close();

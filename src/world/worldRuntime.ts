@@ -2,6 +2,7 @@
 
 import { WOODS_FILE } from '../assets/classic/woodsFile';
 import type { LocationRecord, Portal } from '../assets/records';
+import { audio } from '../audio/audio';
 import { WorldClock } from '../core/clock';
 import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
@@ -297,7 +298,9 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     this.control.climber.climbLadder(end);
   }
 
-  playAt(): void {}
+  playAt(sound: number, position: Vec3, volume = 1, maxDistance = 24): void {
+    audio.play3d(sound, position, volume, { maxDistance });
+  }
 
   close(): void {
     cancelAnimationFrame(this.#frame);

@@ -1,0 +1,319 @@
+/**
+ * The page's sounds: one engine over the browser's audio graph. Sounds have a place in the scene, or none.
+ * Without a sound device, or before the player has touched anything, the game goes on in silence.
+ */
+
+import type { SoundClip } from '../assets/records';
+import { SOUND } from '../core/codes/sounds';
+import type { PositionHolder } from '../core/floatingOrigin';
+import type { MutableVec3, Vec3 } from '../core/units';
+import { watchSetting } from '../systems/settings/settings';
+
+export const PANNING_MODEL: PanningModelType = 'equalpower';
+/** Seconds in which a voice or a far sound fades. */
+export const VOICE_FADE_S = 0.35;
+/** Sounds of quests that accompany talk and must not drown it. */
+export const QUIET_QUEST_SOUNDS: ReadonlySet<number> = new Set([
+  SOUND.TalkingSofter,
+  SOUND.TalkingSoft,
+  SOUND.TalkingMedium,
+  SOUND.TalkingLoud,
+  SOUND.TalkingBackground,
+  SOUND.MealBackground,
+]);
+/** Full volume within this many metres. */
+const NEAR = 2;
+const DEFAULT_REACH = 32;
+const MOST_PLACED = 48;
+
+/** Seconds of the audio graph's own time. */
+export type AudioClock = () => number;
+export const defaultAudioClock: AudioClock = () => audio.context?.currentTime ?? 0;
+
+/** Falls as the ear hears it: fast near by, slowly far off, and to nothing at the sound's reach. */
+export function logarithmicRolloff(distance: number, reach: number, near = NEAR): number {
+  if (distance <= near) return 1;
+  if (distance >= reach) return 0;
+  return 1 - Math.log(distance / near) / Math.log(reach / near);
+}
+
+export function pcm8ToFloat32(bytes: Uint8Array): Float32Array<ArrayBuffer> {
+  return Float32Array.from(bytes, (value) => (value - 128) / 128);
+}
+
+/** Decoding takes a buffer's memory away: the data folder's bytes are shared and stay. */
+export function decodableCopy(bytes: Uint8Array): ArrayBuffer {
+  return bytes.slice().buffer as ArrayBuffer;
+}
+
+export function releaseNodes(...nodes: readonly (AudioNode | null)[]): void {
+  for (const node of nodes) node?.disconnect();
+}
+
+/** Gain of a sound without a place; nothing that is asked for may hurt the ear. */
+export function plainSourceGain(volume: number): number {
+  return Number.isFinite(volume) ? Math.min(Math.max(volume, 0), 1.5) : 0;
+}
+
+/** Puts a panner where a sound comes from, as the listener's head has it. */
+export function placeAudio(panner: PannerNode, right: number, up: number, ahead: number): void {
+  panner.positionX.value = right;
+  panner.positionY.value = up;
+  panner.positionZ.value = -ahead;
+}
+
+type OneShot = { readonly id: number; readonly volume: number; readonly position: Vec3 | null };
+let observeOneShot: ((shot: OneShot) => void) | null = null;
+let oneShotPitch = 1;
+
+/** Told of every single sound: for captions, and for players who are to hear the same. */
+export function setOneShotObserver(observer: typeof observeOneShot): void {
+  observeOneShot = observer;
+}
+
+/** Speed of all sounds that begin from now on: time that runs slowly sounds deep. */
+export function setOneShotPitch(pitch: number): void {
+  oneShotPitch = pitch;
+}
+
+interface Placed {
+  readonly source: AudioBufferSourceNode;
+  readonly gain: GainNode;
+  readonly panner: PannerNode;
+  readonly position: MutableVec3;
+  readonly volume: number;
+  readonly reach: number;
+}
+
+export interface FarSound {
+  readonly tag: string;
+  readonly gain: GainNode;
+  readonly src: AudioBufferSourceNode;
+}
+
+export interface PlaceOptions {
+  readonly maxDistance?: number;
+  /** Runs on until it is stopped. */
+  readonly loop?: boolean;
+  readonly pitch?: number;
+}
+
+export class AudioEngine implements PositionHolder {
+  context: AudioContext | null = null;
+  /** What every sound and every song passes. */
+  sounds: GainNode | null = null;
+  music: GainNode | null = null;
+  /** Sounds without a place that can be faded by their tag. */
+  far: FarSound[] = [];
+  readonly #placed = new Set<Placed>();
+  readonly #buffers = new Map<number, AudioBuffer | null>();
+  #getClip: (id: number) => SoundClip | null = () => null;
+  readonly #ear: MutableVec3 = [0, 0, 0];
+  #yaw = 0;
+
+  /** Begins with the first touch of the page: browsers allow no sound before. */
+  start(getClip: (id: number) => SoundClip | null): void {
+    this.#getClip = getClip;
+    this.#buffers.clear();
+    if (this.context) return;
+    try {
+      this.context = new AudioContext({ latencyHint: 'interactive' });
+    } catch (error) {
+      console.warn('[audio] there is no sound here:', error);
+      return;
+    }
+    const { context } = this;
+    this.sounds = context.createGain();
+    this.music = context.createGain();
+    const guard = context.createDynamicsCompressor();
+    guard.threshold.value = -9;
+    guard.ratio.value = 8;
+    this.sounds.connect(guard);
+    this.music.connect(guard);
+    guard.connect(context.destination);
+    // A slider's middle should sound half as loud.
+    watchSetting('Audio', 'SoundVolume', (volume) => this.#turn(this.sounds, volume * volume));
+    watchSetting('Audio', 'MusicVolume', (volume) => this.#turn(this.music, volume * volume * 0.7));
+    const wake = () => {
+      if (context.state === 'suspended') void context.resume().catch(() => {});
+    };
+    for (const event of ['pointerdown', 'keydown', 'touchend'])
+      addEventListener(event, wake, { passive: true });
+    wake();
+  }
+
+  #turn(gain: GainNode | null, value: number): void {
+    if (gain && this.context) gain.gain.setTargetAtTime(value, this.context.currentTime, 0.03);
+  }
+
+  buffer(id: number): AudioBuffer | null {
+    const known = this.#buffers.get(id);
+    if (known !== undefined || !this.context) return known ?? null;
+    let buffer: AudioBuffer | null = null;
+    try {
+      const clip = this.#getClip(id);
+      if (clip && clip.samples.length > 0) {
+        buffer = this.context.createBuffer(1, clip.samples.length, clip.samplesPerSecond);
+        const samples = buffer.getChannelData(0);
+        for (let i = 0; i < samples.length; i++) samples[i] = clip.samples[i]! / 32768;
+      } else if (id !== SOUND.Silence) console.warn(`[audio] the data folder has no sound ${id}`);
+    } catch (error) {
+      console.warn(`[audio] the sound ${id} cannot be read:`, error);
+    }
+    this.#buffers.set(id, buffer);
+    return buffer;
+  }
+
+  #source(id: number, loop: boolean, pitch: number): AudioBufferSourceNode | null {
+    // A context that sleeps would play everything at once when it wakes.
+    if (this.context?.state !== 'running') return null;
+    const buffer = this.buffer(id);
+    if (!buffer) return null;
+    const source = this.context.createBufferSource();
+    source.buffer = buffer;
+    source.loop = loop;
+    source.playbackRate.value = pitch * oneShotPitch;
+    return source;
+  }
+
+  /** Plays a sound once, without a place. */
+  playOneShot(id: number, volume = 1, pitch = 1): void {
+    observeOneShot?.({ id, volume, position: null });
+    const source = this.#source(id, false, pitch);
+    if (!source || !this.context || !this.sounds) return;
+    const gain = this.context.createGain();
+    gain.gain.value = plainSourceGain(volume);
+    source.connect(gain).connect(this.sounds);
+    source.onended = () => releaseNodes(source, gain);
+    source.start();
+  }
+
+  /** As `playOneShot`, for sounds that only the game itself names. */
+  playOneShotId(id: number, volume = 1): void {
+    this.playOneShot(id, volume);
+  }
+
+  /** Plays a sound in the scene; the answer stops it softly. */
+  play3d(id: number, position: Vec3, volume = 1, options: PlaceOptions = {}): () => void {
+    const { maxDistance = DEFAULT_REACH, loop = false, pitch = 1 } = options;
+    if (!loop) observeOneShot?.({ id, volume, position });
+    const away = Math.hypot(...([0, 1, 2] as const).map((axis) => position[axis] - this.#ear[axis]));
+    if (!loop && (away >= maxDistance || this.#placed.size >= MOST_PLACED)) return () => {};
+    const source = this.#source(id, loop, pitch);
+    if (!source || !this.context || !this.sounds) return () => {};
+    const gain = this.context.createGain();
+    const panner = this.context.createPanner();
+    panner.panningModel = PANNING_MODEL;
+    // Distance is the gain's affair.
+    panner.rolloffFactor = 0;
+    const placed: Placed = { source, gain, panner, position: [...position], volume, reach: maxDistance };
+    source.connect(gain).connect(panner).connect(this.sounds);
+    this.#place(placed, 0);
+    this.#placed.add(placed);
+    source.onended = () => {
+      this.#placed.delete(placed);
+      releaseNodes(source, gain, panner);
+    };
+    source.start(0, loop ? Math.random() * (source.buffer?.duration ?? 0) : 0);
+    return () => this.#fade(gain, source, VOICE_FADE_S);
+  }
+
+  #place({ gain, panner, position, volume, reach }: Placed, glide: number): void {
+    const dx = position[0] - this.#ear[0];
+    const dy = position[1] - this.#ear[1];
+    const dz = position[2] - this.#ear[2];
+    const sin = Math.sin(this.#yaw);
+    const cos = Math.cos(this.#yaw);
+    const away = Math.hypot(dx, dy, dz);
+    const level = plainSourceGain(volume) * logarithmicRolloff(away, reach);
+    if (glide > 0 && this.context) gain.gain.setTargetAtTime(level, this.context.currentTime, glide);
+    else gain.gain.value = level;
+    // What sounds within one's own head must not jump from ear to ear.
+    placeAudio(panner, dx * cos - dz * sin, dy, away < 0.5 ? 0.5 : dx * sin + dz * cos);
+  }
+
+  /** Plays a sound from nowhere in particular, to be faded by its tag. */
+  playFar(tag: string, id: number, volume = 1, loop = false, fadeIn = 0): void {
+    const source = this.#source(id, loop, 1);
+    if (!source || !this.context || !this.sounds) return;
+    const gain = this.context.createGain();
+    const now = this.context.currentTime;
+    gain.gain.setValueAtTime(fadeIn > 0 ? 0 : plainSourceGain(volume), now);
+    if (fadeIn > 0) gain.gain.linearRampToValueAtTime(plainSourceGain(volume), now + fadeIn);
+    source.connect(gain).connect(this.sounds);
+    const entry: FarSound = { tag, gain, src: source };
+    this.far.push(entry);
+    source.onended = () => {
+      this.far = this.far.filter((other) => other !== entry);
+      releaseNodes(source, gain);
+    };
+    source.start(0, loop ? Math.random() * (source.buffer?.duration ?? 0) : 0);
+  }
+
+  /** Fades and stops every far sound with a tag. */
+  fadeFar(tag: string | null | undefined, seconds = VOICE_FADE_S): void {
+    if (!tag || this.far.length === 0) return;
+    const fading = this.far.filter((sound) => sound.tag === tag);
+    this.far = this.far.filter((sound) => sound.tag !== tag);
+    for (const { gain, src } of fading) this.#fade(gain, src, seconds);
+  }
+
+  #fade(gain: GainNode, source: AudioBufferSourceNode, seconds: number): void {
+    try {
+      const now = defaultAudioClock();
+      const { value } = gain.gain;
+      gain.gain.cancelScheduledValues(now);
+      gain.gain.setValueAtTime(value, now);
+      gain.gain.linearRampToValueAtTime(0, now + seconds);
+      source.stop(now + seconds + 0.05);
+    } catch {
+      try {
+        source.stop();
+      } catch {
+        // It never began, or is over.
+      }
+    }
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (const { position } of this.#placed) {
+      position[0] += dx;
+      position[1] += dy;
+      position[2] += dz;
+    }
+  }
+
+  /** Once a frame: where the player's head is. */
+  listen(ear: Vec3, yaw: number): void {
+    this.#ear[0] = ear[0];
+    this.#ear[1] = ear[1];
+    this.#ear[2] = ear[2];
+    this.#yaw = yaw;
+    for (const placed of this.#placed) this.#place(placed, 0.05);
+  }
+
+  /** Ends everything that sounds in a scene that is left. */
+  silence(): void {
+    for (const { gain, source } of this.#placed) this.#fade(gain, source, VOICE_FADE_S);
+  }
+}
+
+/** The page's one engine. */
+export const audio = new AudioEngine();
+
+/** Lets the engine follow the camera; called once a frame. */
+export function audioFrame(ear: Vec3, yaw: number): void {
+  audio.listen(ear, yaw);
+}
+
+/** The voice of a quest: one sound at a time, softly where it would drown talk. */
+export class QuestAudioSource {
+  #stop: () => void = () => {};
+
+  play(id: number, position: Vec3 | null): void {
+    this.#stop();
+    const volume = QUIET_QUEST_SOUNDS.has(id) ? 0.35 : 1;
+    if (position) this.#stop = audio.play3d(id, position, volume);
+    else audio.playOneShot(id, volume);
+  }
+}

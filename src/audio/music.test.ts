@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { setClassicSeed } from '../core/maths/corvRandom';
+import { logarithmicRolloff } from './audio';
+import { pickSong } from './music';
+import { musicKey } from './musicKey';
+import { channelStateFromEvents } from './songPlayer';
+
+test('a tavern takes its songs in turn; a town keeps its song all day, a dungeon always', () => {
+  const songs = ['a', 'b', 'c'];
+  expect(pickSong([])).toBeNull();
+  expect(pickSong(songs, { gameDays: 10.9, tavern: true, random: () => 0.99 })).toEqual({
+    name: 'b',
+    index: 1,
+  });
+  expect(pickSong(songs, { unseeded: true, random: () => 0.7 })?.index).toBe(2);
+  for (const options of [{ gameDays: 12 }, { dungeonKey: 77 }]) {
+    const first = pickSong(songs, options);
+    setClassicSeed(5);
+    expect(pickSong(songs, options)).toEqual(first);
+  }
+  const days = Array.from({ length: 40 }, (_, gameDays) => pickSong(songs, { gameDays })?.index);
+  expect(new Set(days).size).toBe(3);
+});
+
+test('channels follow their own events and begin as if nothing had been said', () => {
+  const state = new Map();
+  const answer = channelStateFromEvents(state, [
+    { type: 'tempo' },
+    { tick: 0, type: 'pitchBend', channel: 9, value: -4096 },
+    { tick: 0, type: 'programChange', channel: 2, program: 46 },
+    { tick: 0, type: 'controller', channel: 2, controller: 10, value: 1 },
+    { tick: 0, type: 'controller', channel: 2, controller: 64, value: 127 },
+  ]);
+  expect(answer).toBe(state);
+  expect(Object.fromEntries(state)).toEqual({
+    2: { program: 46, volume: 1, pan: -1, bend: 0 },
+    9: { program: 0, volume: 1, pan: 0, bend: -1 },
+  });
+});
+
+test.each([
+  { inputs: {}, key: 'NoneSea0' },
+  { inputs: { insideDungeon: true, dungeonType: 6, index: 2 }, key: 'NaturalCave2' },
+  { inputs: { inLocationRect: true, locationType: 0, tail: 1, isDay: false }, key: 'CityNight0' },
+  {
+    inputs: { inLocationRect: true, locationType: 0, tail: 2, weather: 'rain' as const },
+    key: 'CityDayrain0',
+  },
+])('music for $key', ({ inputs, key }) => expect(musicKey(inputs)).toBe(key));
+
+test('a sound is whole near by and gone at its reach', () => {
+  expect([0, 2, 40, 60].map((metres) => logarithmicRolloff(metres, 40))).toEqual([1, 1, 0, 0]);
+  expect(logarithmicRolloff(10, 40)).toBeGreaterThan(logarithmicRolloff(20, 40));
+});

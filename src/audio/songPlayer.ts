@@ -1,0 +1,148 @@
+/** Plays songs, which are notes and not recordings, a little ahead of time. */
+
+import type { Song, SongEvent } from '../assets/records';
+import { type Note, Synthesiser } from './synthesiser';
+
+export interface ChannelState {
+  program: number;
+  /** 0 to 1. */
+  volume: number;
+  /** -1 left to 1 right. */
+  pan: number;
+  /** Semitones. */
+  bend: number;
+}
+
+const VOLUME_CONTROLLER = 7;
+const PAN_CONTROLLER = 10;
+const BEND_SEMITONES = 2;
+
+/** Follows what events say of their channels; the answer is the state that was handed in. */
+export function channelStateFromEvents(
+  state: Map<number, ChannelState>,
+  events: Iterable<SongEvent | { readonly type: string; readonly channel?: undefined }>,
+): Map<number, ChannelState> {
+  for (const event of events) {
+    if (!('channel' in event) || event.channel === undefined) continue;
+    let channel = state.get(event.channel);
+    if (!channel) {
+      channel = { program: 0, volume: 1, pan: 0, bend: 0 };
+      state.set(event.channel, channel);
+    }
+    if (event.type === 'programChange') channel.program = event.program;
+    else if (event.type === 'pitchBend') channel.bend = (event.value / 8192) * BEND_SEMITONES;
+    else if (event.type === 'controller') {
+      if (event.controller === VOLUME_CONTROLLER) channel.volume = event.value / 127;
+      if (event.controller === PAN_CONTROLLER) channel.pan = Math.max(-1, (event.value - 64) / 63);
+    }
+  }
+  return state;
+}
+
+const FIRST_TEMPO = 120;
+/** A note that nobody ends is heard for this many beats. */
+const LOST_NOTE_BEATS = 1;
+
+/** A song's notes with their times in seconds from its beginning, round and round without an end. */
+export function* notesOf(song: Song): Generator<Note> {
+  if (song.lengthInTicks <= 0) return;
+  let roundBegins = 0;
+  for (;;) {
+    const channels = new Map<number, ChannelState>();
+    let tempo = FIRST_TEMPO;
+    let tick = 0;
+    let time = roundBegins;
+    const secondsFor = (ticks: number) => (ticks / song.ticksPerBeat) * (60 / tempo);
+    for (const [index, event] of song.events.entries()) {
+      if (event.tick >= song.lengthInTicks) break;
+      time += secondsFor(event.tick - tick);
+      tick = event.tick;
+      if (event.type === 'tempo') tempo = event.beatsPerMinute;
+      channelStateFromEvents(channels, [event]);
+      if (event.type !== 'noteOn') continue;
+      const { channel, note, velocity } = event;
+      const { program, volume, pan, bend } = channels.get(channel)!;
+      yield {
+        channel,
+        program,
+        note,
+        velocity: (velocity / 127) * volume,
+        pan,
+        bend,
+        at: time,
+        seconds: Math.max(0.04, secondsFor(endOf(song, index, event) - tick)),
+      };
+    }
+    roundBegins = time + secondsFor(song.lengthInTicks - tick);
+  }
+}
+
+function endOf(song: Song, index: number, on: SongEvent & { readonly type: 'noteOn' }): number {
+  for (let at = index + 1; at < song.events.length; at++) {
+    const event = song.events[at]!;
+    if (event.type === 'noteOff' && event.channel === on.channel && event.note === on.note) return event.tick;
+  }
+  return on.tick + song.ticksPerBeat * LOST_NOTE_BEATS;
+}
+
+/** Notes are handed to the audio graph this many seconds early: a page in the background wakes once a second. */
+const AHEAD = 1.6;
+const WAKE_MS = 250;
+const FADE = 1.8;
+
+export class SongPlayer {
+  #song: Song | null = null;
+  #synthesiser: Synthesiser | null = null;
+  #timer: ReturnType<typeof setInterval> | undefined;
+  #notes: Iterator<Note> | null = null;
+  #next: Note | null = null;
+  /** Time of the audio graph at which the song began. */
+  #begun = 0;
+
+  constructor(
+    private readonly context: AudioContext,
+    private readonly out: AudioNode,
+  ) {}
+
+  get playing(): string | null {
+    return this.#song?.name ?? null;
+  }
+
+  /** Lets the old song fade and begins the new one; null for silence. */
+  play(song: Song | null): void {
+    if (song?.name === this.#song?.name) return;
+    this.#leave();
+    this.#song = song;
+    if (!song) return;
+    this.#synthesiser = new Synthesiser(this.context, this.out);
+    this.#notes = notesOf(song);
+    this.#next = this.#notes.next().value ?? null;
+    this.#begun = this.context.currentTime + 1;
+    this.#timer = setInterval(() => this.#playAhead(), WAKE_MS);
+  }
+
+  #leave(): void {
+    clearInterval(this.#timer);
+    const old = this.#synthesiser;
+    this.#synthesiser = null;
+    if (!old) return;
+    old.fade(0, FADE);
+    setTimeout(() => old.close(), (FADE + AHEAD) * 1000);
+  }
+
+  #playAhead(): void {
+    const { currentTime, state } = this.context;
+    if (state !== 'running') return;
+    while (this.#next && this.#begun + this.#next.at < currentTime + AHEAD) {
+      // After a sleep of the machine the song goes on where it was.
+      const late = currentTime - (this.#begun + this.#next.at);
+      if (late > 0.05) this.#begun += late + 0.1;
+      this.#synthesiser?.play({ ...this.#next, at: this.#begun + this.#next.at });
+      this.#next = this.#notes?.next().value ?? null;
+    }
+  }
+
+  stop(): void {
+    this.play(null);
+  }
+}
