@@ -8,6 +8,7 @@ import type {
   DungeonBlock,
   LocationRecord,
   Palette,
+  PixelFont,
   Song,
   SoundClip,
   TextureRecord,
@@ -58,6 +59,9 @@ export interface PictureMaker {
   listPictures(): readonly PictureFile[];
   /** The palette of its frames may be null. */
   paint(file: string, record: number): TextureRecord;
+  /** Pixel fonts by their file names, `FONTnnnn.FNT`. */
+  listFonts(): readonly string[];
+  drawFont(file: string): PixelFont;
 }
 
 export interface PictureFile {

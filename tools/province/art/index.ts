@@ -53,6 +53,7 @@ import { paintPerson } from './figures/trades';
 import { paintEffect, paintMissile } from './flat/effects';
 import { CURSOR_COUNT, MOON_COUNT, paintCursor, paintMoon } from './flat/sky';
 import { paintSpellIcon, SPELL_ICONS } from './flat/spellIcons';
+import { listWindows, paintWindow } from './flat/windows';
 import { foeFigure } from './foes';
 import { paintGround } from './ground';
 import { paintItem, paintLyingItem, paintWornItem } from './items';
@@ -126,6 +127,9 @@ hang(SPELL_ICONS_ARCHIVE, SPELL_ICONS, paintSpellIcon);
 hang(CURSORS_ARCHIVE, CURSOR_COUNT, paintCursor);
 hang(MOONS_ARCHIVE, MOON_COUNT, paintMoon);
 
+for (const name of listWindows())
+  paintings.set(`${name}.IMG`, { records: 1, paint: () => paintWindow(name) });
+
 export function listPictures(): readonly PictureFile[] {
   return [...paintings].map(([name, { records }]) => ({ name, records }));
 }
@@ -135,3 +139,5 @@ export function paint(file: string, record: number): TextureRecord {
   if (!painting) throw new Error(`[art] nobody paints ${file}`);
   return painting.paint(record);
 }
+
+export { drawFont, listFonts } from './letters/fonts';

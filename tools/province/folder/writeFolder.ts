@@ -7,6 +7,7 @@ import { Arch3dFile, MODELS_FILE } from '../../../src/assets/classic/arch3dFile'
 import { writePictures } from '../../../src/assets/classic/baseImageFile';
 import { BLOCKS_FILE, BlocksFile } from '../../../src/assets/classic/blocksFile';
 import { CORVPalette, PALETTE_FILE } from '../../../src/assets/classic/corvPalette';
+import { FntFile } from '../../../src/assets/classic/fntFile';
 import { MAPS_FILE, MapsFile } from '../../../src/assets/classic/mapsFile';
 import { MONSTERS_FILE, MonsterFile } from '../../../src/assets/classic/monsterFile';
 import { SONGS_FILE, SongFile } from '../../../src/assets/classic/songFile';
@@ -56,6 +57,7 @@ export async function writeFolder(folder: string): Promise<readonly WrittenFile[
   write(MAPS_FILE, MapsFile.write(land.planes, land.regions, land.places));
   write(MONSTERS_FILE, MonsterFile.write(monsters()));
   write(TEXTS_FILE, TextRsc.write(new Map([[1, 'Here ends the beginning.']])));
+  for (const name of art.listFonts()) write(name, FntFile.write(art.drawFont(name)));
   write(SONGS_FILE, SongFile.write(sound.listSongs().map(sound.makeSong)));
   for (const [file, text] of Object.entries(books)) write(path.basename(file), Buffer.from(text));
 
