@@ -29,6 +29,7 @@ import { type ShadowLight, SunShadow } from './lights/sunShadow';
 import { Models } from './models/models';
 import { Daylight } from './outdoors/daylight';
 import { GroundPass } from './outdoors/groundPass';
+import { GrassField } from './outdoors/labGrass';
 import { Precipitation } from './outdoors/precipitation';
 import { SkyPass } from './outdoors/skyPass';
 import { WaterPass } from './outdoors/waterPass';
@@ -64,6 +65,7 @@ export const PLAIN_LOOK: Look = {
   scale: 1,
   bloom: false,
   shadows: true,
+  grass: 1,
   landDistance: 4,
 };
 
@@ -90,6 +92,7 @@ export class Renderer implements PositionHolder {
   readonly #flats: Flats;
   readonly #people: Figures;
   readonly #ground: GroundPass;
+  readonly #grass: GrassField;
   readonly #sky: SkyPass;
   readonly #water: WaterPass;
   readonly #precipitation: Precipitation;
@@ -120,6 +123,7 @@ export class Renderer implements PositionHolder {
     this.#flats = new Flats(this.#gpu, this.#flatAtlas, this.#sprites);
     this.#people = new Figures(this.#gpu, this.#figureAtlas, this.#sprites);
     this.#ground = new GroundPass(this.#gpu, this.#archives);
+    this.#grass = new GrassField(this.#gpu, this.#ground, this.#archives, this.#sprites);
     this.#sky = new SkyPass(this.#gpu);
     this.#shadow = new SunShadow(this.#gpu);
     this.#water = new WaterPass(this.#gpu, this.#ground);
@@ -303,6 +307,7 @@ export class Renderer implements PositionHolder {
     const outdoors = environment.surroundings.kind === 'outdoors';
     this.#writeBlock(environment);
     this.#people.prepare(view, this.#seconds);
+    if (outdoors) this.#grass.update(view, environment.season, this.#look.grass);
     this.#frame.begin();
     gl.enable(gl.DEPTH_TEST);
     gl.enable(gl.CULL_FACE);
@@ -312,6 +317,7 @@ export class Renderer implements PositionHolder {
     this.#drawContacts(view);
     gl.disable(gl.CULL_FACE);
     this.#flats.draw(view);
+    if (outdoors) this.#grass.draw(view);
     this.#people.draw(view, 'picture');
     if (outdoors) this.#sky.draw(view, this.#daylight, environment.minutes, this.#step);
     this.#water.draw(view, outdoors);
@@ -405,6 +411,7 @@ export class Renderer implements PositionHolder {
     this.#ground.restore();
     this.#sky.restore();
     this.#water.restore();
+    this.#grass.restore();
     this.#shadow.restore();
     this.#precipitation.restore();
     this.#overlay.restore();

@@ -49,6 +49,8 @@ export interface Look {
   readonly scale: number;
   readonly bloom: boolean;
   readonly shadows: boolean;
+  /** How thick grass and flowers stand around the feet, from 0 to 1. */
+  readonly grass: number;
   /** Map pixels that land is drawn away from the one the eye is in. */
   readonly landDistance: number;
 }

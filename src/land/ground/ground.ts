@@ -30,6 +30,8 @@ export interface GroundRequest {
 export interface GroundPicture {
   readonly px: number;
   readonly py: number;
+  /** The same heights that one walks on. */
+  readonly heights: Float32Array;
   /** GROUND_VERTEX_BYTES for each point and then for the skirt below each edge. */
   readonly vertices: ArrayBuffer;
   /** The surface of every quarter of a tile, 256 x 256, rows northwards. */
@@ -175,6 +177,7 @@ function paint(
   return {
     px,
     py,
+    heights,
     vertices,
     surfaces,
     climates,

@@ -45,8 +45,10 @@ void main() {
   vec3 light = mix(fromBelow.rgb, fromAbove.rgb, 0.62 + 0.2 * up) * (0.72 + 0.28 * up)
     + vec3(towards.w) * 0.7 + sunlight.rgb * facing * reached(shaded, towardsEye) + lampsOn(middle, towardsEye, 0.55);
   glow = float((kind.y & ${SPRITE_FLAGS.glows}u) != 0u);
-  shade = vec4(mix(light, vec3(1.0), glow) * tint.rgb, tint.w);
-  gl_Position = matrix * vec4(at, 1.0);
+  float solid = tint.w;
+  if ((kind.y & ${SPRITE_FLAGS.fades}u) != 0u) solid *= smoothstep(33.0, 22.0, length(base));
+  shade = vec4(mix(light, vec3(1.0), glow) * tint.rgb, solid);
+  gl_Position = solid > 0.0 ? matrix * vec4(at, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
 }`;
 
 export const SPRITE_FRAGMENT = `${LIGHT_GLSL}

@@ -12,6 +12,8 @@ export const SPRITE_FLAGS = {
   sways: 4,
   /** Touches the ground, and darkens it. */
   stands: 8,
+  /** Too small to be seen from far off. */
+  fades: 16,
 } as const;
 
 /** Steepness of the ground under a foot as a byte: 64 to a metre a metre, level at 128. */

@@ -3,7 +3,8 @@
 import { GROUND_SURFACES } from '../../core/codes/ground';
 import { CLIMATE_COUNT, FIRST_CLIMATE } from '../../core/codes/places';
 import { groundArchive, type Season } from '../../core/codes/textures';
-import { MAP_PIXEL_METRES, type MutableVec3, type Vec3 } from '../../core/units';
+import { heightIndex } from '../../core/groundGrid';
+import { MAP_PIXEL_METRES, type MutableVec3, TILE_METRES, type Vec3 } from '../../core/units';
 import { GROUND_VERTEX_BYTES, type GroundPicture } from '../../land/ground/ground';
 import type { Gpu } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
@@ -38,6 +39,16 @@ export class GroundPatch implements Standing {
     this.origin = [...origin];
     this.page = page;
   }
+}
+
+/** What the ground is like under a point. */
+export interface GroundPoint {
+  height: number;
+  /** Steepness, metres a metre. */
+  east: number;
+  north: number;
+  surface: number;
+  climate: number;
 }
 
 export class GroundPass {
@@ -134,6 +145,32 @@ export class GroundPass {
       origin[1] += dy;
       origin[2] += dz;
     }
+  }
+
+  /** Null where no ground is up. */
+  pointAt(x: number, z: number, out: GroundPoint): GroundPoint | null {
+    for (const { origin, picture } of this.#patches) {
+      const lx = x - origin[0];
+      const lz = z - origin[2];
+      if (lx < 0 || lz < 0 || lx >= MAP_PIXEL_METRES || lz >= MAP_PIXEL_METRES) continue;
+      const column = Math.floor(lx / TILE_METRES);
+      const row = Math.floor(lz / TILE_METRES);
+      const u = lx / TILE_METRES - column;
+      const v = lz / TILE_METRES - row;
+      const heightOf = (c: number, r: number) => picture.heights[heightIndex(c, r)]!;
+      const southWest = heightOf(column, row);
+      const northEast = heightOf(column + 1, row + 1);
+      const east = u >= v ? heightOf(column + 1, row) - southWest : northEast - heightOf(column, row + 1);
+      const north = u >= v ? northEast - heightOf(column + 1, row) : heightOf(column, row + 1) - southWest;
+      out.height = origin[1] + southWest + east * u + north * v;
+      out.east = east / TILE_METRES;
+      out.north = north / TILE_METRES;
+      out.surface =
+        picture.surfaces[Math.floor(row * 2 + v * 2) * SURFACE_SIDE + Math.floor(column * 2 + u * 2)]!;
+      out.climate = picture.climates[4]!;
+      return out;
+    }
+    return null;
   }
 
   draw(view: View, season: Season): void {

@@ -9,7 +9,6 @@ import type { Archives } from './archives';
 import { colourPixels, halved, type Pixels } from './pixels';
 
 const SIDE = 1024;
-const LAYERS = 4;
 /** Smaller versions of a picture; each begins on a pixel of its own. */
 const LEVELS = 5;
 const GRID = 1 << (LEVELS - 1);
@@ -62,13 +61,15 @@ export class Atlas {
   readonly #archives: Archives;
   readonly #records = new Map<string, AtlasRecord>();
   readonly #maxPages: number;
+  readonly #layers: number;
   #frame = 0;
 
   /** With a limit of pages, what was not seen for longest makes room: only for pictures asked for every frame. */
-  constructor(gpu: Gpu, archives: Archives, maxPages: number) {
+  constructor(gpu: Gpu, archives: Archives, maxPages: number, layers = 4) {
     this.#gpu = gpu;
     this.#archives = archives;
     this.#maxPages = maxPages;
+    this.#layers = layers;
   }
 
   beginFrame(): void {
@@ -185,7 +186,7 @@ export class Atlas {
 
   #addPage(): void {
     const layers = Array.from(
-      { length: LAYERS },
+      { length: this.#layers },
       (): AtlasLayer => ({ shelves: [], bottom: 0, keys: new Set(), lastUsed: 0, painted: [] }),
     );
     this.pages.push({ index: this.pages.length, texture: this.#createTexture(), layers });
@@ -207,7 +208,7 @@ export class Atlas {
     const texture = gl.createTexture();
     gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.colour);
     gl.bindTexture(gl.TEXTURE_2D_ARRAY, texture);
-    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, LEVELS, gl.RGBA8, SIDE, SIDE, LAYERS);
+    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, LEVELS, gl.RGBA8, SIDE, SIDE, this.#layers);
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MAG_FILTER, gl.NEAREST);
     // Nearest within a version: a smooth one would let neighbours on the layer shine through at the edges.
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_FILTER, gl.NEAREST_MIPMAP_NEAREST);
