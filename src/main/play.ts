@@ -51,20 +51,21 @@ async function load(slot: number): Promise<void> {
 
 /** Enters the world; a world that cannot be built says why and leads back to the menu. */
 export async function play(start: WorldStart): Promise<void> {
-  if (!(await ensureDataFolder())) return;
   const lift = showLoading();
   const [open] = Object.values(worlds);
   const stage = document.createElement('main');
   stage.style.cssText = 'position:fixed;inset:0';
   try {
+    if (!(await ensureDataFolder())) return;
     if (!open) throw new Error('this build has no world');
     const { enterWorld } = await open();
     endWorld();
     document.body.append(stage);
     world = await enterWorld(stage, start);
-    leaveMenu?.();
+    // The menu gives the pointer back as it goes; after a load in the game nobody does.
+    if (leaveMenu) leaveMenu();
+    else input.takePointer();
     stopKeys = [attachMessageBoxes(), ...gameKeys()];
-    input.takePointer();
   } catch (error) {
     stage.remove();
     if (pageWish('place') !== null) throw error;

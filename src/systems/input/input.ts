@@ -98,8 +98,11 @@ export class Input {
     });
     on('contextmenu', (event) => this.playing && event.preventDefault());
     on('blur', () => this.letGo());
+    let wasLocked = false;
     const lockChanged = () => {
-      if (!this.pointerLocked && this.playing) this.pointerLost.emit();
+      const lost = wasLocked && !this.pointerLocked;
+      wasLocked = this.pointerLocked;
+      if (lost && this.playing) this.pointerLost.emit();
     };
     document.addEventListener('pointerlockchange', lockChanged, { signal: stop.signal });
     window.__corvelRelock = () => this.playing && this.lockPointer();
