@@ -1,20 +1,23 @@
 /** A dungeon and the town after it, as a sensible player goes through them. */
 
+import { BUILDING } from '../../src/core/codes/places';
 import { type RandomSource, rollBetween, seededRandom } from '../../src/core/random';
 import { practise } from '../../src/rules/character/practise';
 import { MAGIC_SCHOOLS } from '../../src/rules/character/skills';
 import { isDead } from '../../src/rules/character/vitals';
+import { isMaterialTooWeak } from '../../src/rules/combat/damageRules';
 import { maxEncumbrance } from '../../src/rules/combat/formulas';
 import type { Entity, Skill } from '../../src/rules/entity';
 import { createFoe } from '../../src/rules/foes/createFoe';
 import { drawFoe, type EncounterPlace } from '../../src/rules/foes/encounters';
 import { isArrow } from '../../src/rules/items/condition';
 import { equipItem, slotsFor, wearRefusal } from '../../src/rules/items/equip';
+import { SLOT } from '../../src/rules/items/equipSlots';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { makeArrows } from '../../src/rules/items/makeItem';
 import { materialOf } from '../../src/rules/items/materials';
 import { addItemToList, countOf, takeFromList } from '../../src/rules/items/stacks';
-import { isBow, weaponKind } from '../../src/rules/items/weapons';
+import { isBow, isShield, isTwoHanded, weaponKind } from '../../src/rules/items/weapons';
 import { carriedWeight, itemWeight } from '../../src/rules/items/weight';
 import { lootOfFoe, rollLoot } from '../../src/rules/loot/lootTables';
 import { payForSpell } from '../../src/rules/magic/cast';
@@ -31,6 +34,7 @@ import {
   train,
   trainingRefusal,
 } from '../../src/rules/shops/services';
+import { stockShop } from '../../src/rules/shops/stock';
 import { recoverHour } from '../../src/rules/survival/recovery';
 import { fight } from './fight';
 import { levelUp } from './people';
@@ -55,6 +59,8 @@ const DEEDS: Readonly<Partial<Record<Skill, number>>> = {
 
 export interface Run {
   deaths: number;
+  /** Who killed. */
+  readonly killers: string[];
   avoided: number;
   hoursRested: number;
   fights: number;
@@ -69,21 +75,25 @@ const armsWorth = (item: ItemRecord) => {
 /** A bow is for whoever has arrows, and then for the whole fight. */
 const hasArrowsFor = (person: Entity, weapon: ItemRecord) => {
   const arrows = countOf(person.items.find(isArrow) ?? { ...weapon, stackCount: 0 });
-  return isBow(weapon) ? arrows >= 15 : !(isBow(person.equip.slots[7]) && arrows >= 15);
+  return isBow(weapon) ? arrows >= 15 : !(isBow(person.equip.slots[SLOT.RightHand]) && arrows >= 15);
 };
 
-/** Wears what is better than what is worn; a class keeps to the weapons that it has learnt. */
-function wearBest(person: Entity): void {
+/** Whether a thing is better than what is worn in its place; a class keeps to the weapons that it has learnt. */
+function isBetter(person: Entity, item: ItemRecord): boolean {
+  const [slot] = slotsFor(item);
+  if (slot === undefined || typeof item.equipSlot === 'number' || wearRefusal(person, item)) return false;
+  const kind = weaponKind(item);
   const trained = [...person.career.primarySkills, ...person.career.majorSkills];
-  for (const item of [...person.items]) {
-    const [slot] = slotsFor(item);
-    if (slot === undefined || typeof item.equipSlot === 'number' || wearRefusal(person, item)) continue;
-    const worn = person.equip.slots[slot];
-    const kind = weaponKind(item);
-    if (kind && (!trained.includes(kind.skill) || !hasArrowsFor(person, item))) continue;
-    if (item.group !== 'Armor' && !kind) continue;
-    if (!worn || armsWorth(item) > armsWorth(worn)) equipItem(person, item);
-  }
+  if (kind && (!trained.includes(kind.skill) || !hasArrowsFor(person, item))) return false;
+  if (item.group !== 'Armor' && !kind) return false;
+  const worn = person.equip.slots[slot];
+  const inHand = person.equip.slots[SLOT.RightHand];
+  if (isShield(item) && inHand && isTwoHanded(inHand)) return false;
+  return !worn || armsWorth(item) > armsWorth(worn);
+}
+
+function wearBest(person: Entity): void {
+  for (const item of [...person.items]) if (isBetter(person, item)) equipItem(person, item);
 }
 
 /** Takes what is worth carrying: the dearest for its weight first. */
@@ -120,13 +130,20 @@ function restUntilFit(person: Entity, run: Run): void {
   }
 }
 
+/** Nobody sensible fights what neither his steel nor his spells can hurt. */
+function canHurt(person: Entity, foe: Entity): boolean {
+  const casts =
+    person.career.primarySkills.includes('Destruction') || person.career.majorSkills.includes('Destruction');
+  return casts || !isMaterialTooWeak(person, foe, person.equip.slots[SLOT.RightHand] ?? null);
+}
+
 export function exploreDungeon(person: Entity, place: EncounterPlace, seed: number): Run {
   const random = seededRandom(seed);
-  const run: Run = { deaths: 0, avoided: 0, hoursRested: 0, fights: 0 };
+  const run: Run = { deaths: 0, killers: [], avoided: 0, hoursRested: 0, fights: 0 };
   const rooms = rollBetween(random, FOES_FEWEST, FOES_MOST);
   for (let room = 0; room < rooms; room++) {
     const foe = createFoe(drawFoe(place, person.level, random, room / rooms), person.level, random);
-    if (foe.level > person.level + TOO_STRONG) {
+    if (foe.level > person.level + TOO_STRONG || !canHurt(person, foe)) {
       run.avoided += 1;
       continue;
     }
@@ -137,6 +154,7 @@ export function exploreDungeon(person: Entity, place: EncounterPlace, seed: numb
     if (isDead(person)) {
       // Death is a lesson and an older save.
       run.deaths += 1;
+      run.killers.push(foe.name);
       person.health = person.maxHealth / 2;
     }
     if (random() < 0.3)
@@ -166,6 +184,25 @@ function buy(person: Entity, item: ItemRecord): boolean {
 }
 
 const HEALING_POTIONS = 4;
+const RICH = 1000;
+
+function stockPotions(person: Entity): void {
+  const kind = person.gold > RICH ? 'trueHealing' : 'healing';
+  const held = () =>
+    countOf(person.items.find((item) => item.message === kind) ?? { ...makePotion(kind), stackCount: 0 });
+  while (held() < HEALING_POTIONS && buy(person, makePotion(kind)));
+}
+
+/** Looks through the smith's and the armourer's shelves for something better that half the purse can pay. */
+function buyBetterArms(person: Entity, random: RandomSource): void {
+  const quality = Math.min(20, SHOP_QUALITY + Math.floor(person.level / 2));
+  for (const building of [BUILDING.WeaponSmith, BUILDING.Armorer]) {
+    for (const item of stockShop(building, quality, random)) {
+      if (isArrow(item) || buyingPrice(person, item, quality) > person.gold / 2) continue;
+      if (isBetter(person, item) && buy(person, item)) wearBest(person);
+    }
+  }
+}
 
 /** Sells, mends, buys, learns and sleeps. */
 export function visitTown(person: Entity, random: RandomSource): void {
@@ -181,8 +218,8 @@ export function visitTown(person: Entity, random: RandomSource): void {
     }
   }
   if (person.items.some(isBow)) buy(person, makeArrows(40));
-  const potions = () => person.items.find((item) => item.message === 'healing');
-  while (countOf(potions() ?? makePotion('healing')) < HEALING_POTIONS && buy(person, makePotion('healing')));
+  stockPotions(person);
+  buyBetterArms(person, random);
   const schools = [...person.career.primarySkills, ...person.career.majorSkills];
   for (const spell of SPELLS) {
     if (schools.some((school) => belongsToSchool(spell, school)) && spell.price < person.gold / 2) {

@@ -34,8 +34,8 @@ export const SKILL_CEILING = 100;
 export const MASTERED_CEILING = 200;
 /** Uses count this much less once a mastered skill has passed 100. */
 const SLOWER_PAST_CEILING = 3;
-/** Points at which a skill takes twice the uses of a beginner. */
-const DOUBLE_AT = 40;
+/** The way up grows steeper: at 40 points each takes a little over twice the uses of the first, at 90 five times. */
+const steepness = (points: number) => 1 + points / 40 + (points / 65) ** 2;
 
 export type SkillTier = 'primary' | 'major' | 'minor' | 'misc';
 
@@ -52,9 +52,7 @@ const TIER_EFFORT: Record<SkillTier, number> = { primary: 1, major: 1.1, minor: 
 export function usesNeeded(entity: Entity, skill: Skill): number {
   const value = entity.skills[skill];
   const slower = value >= SKILL_CEILING ? SLOWER_PAST_CEILING : 1;
-  return Math.ceil(
-    skillRow(skill).uses * (1 + value / DOUBLE_AT) * TIER_EFFORT[skillTier(entity, skill)] * slower,
-  );
+  return Math.ceil(skillRow(skill).uses * steepness(value) * TIER_EFFORT[skillTier(entity, skill)] * slower);
 }
 
 export function isMastered(entity: Entity, skill: Skill): boolean {
