@@ -2,7 +2,7 @@
 
 import { encodePicture } from '../../../src/assets/classic/baseImageFile';
 import { encodeClip } from '../../../src/assets/classic/soundFile';
-import { art, sound } from '../makers';
+import { art, sound } from '../painters';
 
 export type Job =
   | { readonly kind: 'picture'; readonly file: string; readonly record: number }

@@ -7,6 +7,9 @@ import type { Job } from './jobs';
 /** Few enough to share the work evenly, enough that talking costs nothing. */
 const JOBS_A_MESSAGE = 4;
 
+/** The built module that every worker runs. */
+export const WORKER_PROGRAM = new URL('./jobs.worker.mjs', import.meta.url);
+
 /** Answers the results in the order of the jobs, whoever is done first. */
 export async function runJobs(jobs: readonly Job[]): Promise<Uint8Array[]> {
   const results: Uint8Array[] = new Array(jobs.length);
@@ -29,7 +32,7 @@ export async function runJobs(jobs: readonly Job[]): Promise<Uint8Array[]> {
     });
   const workers = Array.from(
     { length: Math.min(availableParallelism(), Math.ceil(jobs.length / JOBS_A_MESSAGE)) },
-    () => new Worker(new URL('./jobs.worker.mjs', import.meta.url)),
+    () => new Worker(WORKER_PROGRAM),
   );
   try {
     await Promise.all(workers.map(work));

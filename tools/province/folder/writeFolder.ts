@@ -4,21 +4,18 @@ import { mkdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { writeDurably } from '../../../app/lib/durableWrite';
 import { Arch3dFile, MODELS_FILE } from '../../../src/assets/classic/arch3dFile';
-import { writePictures } from '../../../src/assets/classic/baseImageFile';
 import { BLOCKS_FILE, BlocksFile } from '../../../src/assets/classic/blocksFile';
 import { CORVPalette, PALETTE_FILE } from '../../../src/assets/classic/corvPalette';
 import { FntFile } from '../../../src/assets/classic/fntFile';
 import { MAPS_FILE, MapsFile } from '../../../src/assets/classic/mapsFile';
 import { MONSTERS_FILE, MonsterFile } from '../../../src/assets/classic/monsterFile';
 import { SONGS_FILE, SongFile } from '../../../src/assets/classic/songFile';
-import { SOUNDS_FILE, SoundFile } from '../../../src/assets/classic/soundFile';
 import { TEXTS_FILE, TextRsc } from '../../../src/assets/classic/textRsc';
 import { makeGeography } from '../geography';
 import { architecture, art, sound } from '../makers';
-import type { Job } from './jobs';
 import { monsters } from './monsters';
+import { paintedFiles } from './painted';
 import { writeWoodsFile } from './woods';
-import { runJobs } from './workshop';
 
 /** By path: the game's own books go into the folder as they are. */
 const books = import.meta.glob<string>('../../../data/books/*.TXT', {
@@ -41,12 +38,7 @@ export async function writeFolder(folder: string): Promise<readonly WrittenFile[
     written.push({ name, bytes: bytes.length });
   };
 
-  const pictures = art.listPictures();
-  const sounds = sound.listSounds();
-  const jobs: Job[] = pictures.flatMap(({ name, records }) =>
-    Array.from({ length: records }, (_, record): Job => ({ kind: 'picture', file: name, record })),
-  );
-  const painting = runJobs([...jobs, ...sounds.map(({ id }): Job => ({ kind: 'sound', id }))]);
+  const painting = paintedFiles(path.join(path.dirname(folder), 'painted'));
 
   // The workers paint while this thread builds.
   write(PALETTE_FILE, CORVPalette.write(art.palette));
@@ -61,12 +53,6 @@ export async function writeFolder(folder: string): Promise<readonly WrittenFile[
   write(SONGS_FILE, SongFile.write(sound.listSongs().map(sound.makeSong)));
   for (const [file, text] of Object.entries(books)) write(path.basename(file), Buffer.from(text));
 
-  const made = await painting;
-  let next = 0;
-  for (const { name, records } of pictures) {
-    write(name, writePictures(made.slice(next, next + records)));
-    next += records;
-  }
-  write(SOUNDS_FILE, SoundFile.write(new Map(sounds.map(({ id }, index) => [id, made[next + index]!]))));
+  for (const [name, bytes] of await painting) write(name, bytes);
   return written;
 }

@@ -1,0 +1,78 @@
+/**
+ * Pictures and sounds take most of the time, and change only with their painters: they are kept beside the folder, under
+ * the name of the program that made them, so that a new house or road stands within seconds.
+ */
+
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
+import path from 'node:path';
+import { writeDurably } from '../../../app/lib/durableWrite';
+import { writePictures } from '../../../src/assets/classic/baseImageFile';
+import { SOUNDS_FILE, SoundFile } from '../../../src/assets/classic/soundFile';
+import { art, sound } from '../painters';
+import type { Job } from './jobs';
+import { runJobs, WORKER_PROGRAM } from './workshop';
+
+/** As many sets are kept: enough to go back and forth between two changes. */
+const SETS_KEPT = 3;
+
+export type Files = ReadonlyMap<string, Uint8Array>;
+
+/** Every picture and sound file by its name, from the store or painted now. */
+export async function paintedFiles(store: string): Promise<Files> {
+  const kept = path.join(store, programName(WORKER_PROGRAM));
+  if (existsSync(kept)) return readFiles(kept);
+  const files = await paint();
+  const unfinished = `${kept}.${process.pid}`;
+  mkdirSync(unfinished, { recursive: true });
+  for (const [name, bytes] of files) writeDurably(path.join(unfinished, name), bytes);
+  // Another run may have been quicker with the same set.
+  if (existsSync(kept)) rmSync(unfinished, { recursive: true });
+  else renameSync(unfinished, kept);
+  forgetOldSets(store);
+  return files;
+}
+
+async function paint(): Promise<Files> {
+  const pictures = art.listPictures();
+  const sounds = sound.listSounds();
+  const jobs: Job[] = pictures.flatMap(({ name, records }) =>
+    Array.from({ length: records }, (_, record): Job => ({ kind: 'picture', file: name, record })),
+  );
+  const made = await runJobs([...jobs, ...sounds.map(({ id }): Job => ({ kind: 'sound', id }))]);
+
+  const files = new Map<string, Uint8Array>();
+  let next = 0;
+  for (const { name, records } of pictures) {
+    files.set(name, writePictures(made.slice(next, next + records)));
+    next += records;
+  }
+  files.set(SOUNDS_FILE, SoundFile.write(new Map(sounds.map(({ id }, index) => [id, made[next + index]!]))));
+  return files;
+}
+
+/** A name for what the workers run: the text of their module and of all that it imports. */
+function programName(entry: URL): string {
+  const hash = createHash('sha1');
+  const seen = new Set<string>();
+  const read = (module: URL) => {
+    if (seen.has(module.href)) return;
+    seen.add(module.href);
+    const text = readFileSync(module, 'utf8').replace(/^\/\/# sourceMappingURL.*$/gm, '');
+    hash.update(text);
+    for (const [, imported] of text.matchAll(/from\s*"(\.\/[^"]+)"/g)) read(new URL(imported!, module));
+  };
+  read(entry);
+  return hash.digest('hex').slice(0, 16);
+}
+
+function readFiles(folder: string): Files {
+  return new Map(readdirSync(folder).map((name) => [name, readFileSync(path.join(folder, name))]));
+}
+
+function forgetOldSets(store: string): void {
+  const sets = readdirSync(store)
+    .map((name) => path.join(store, name))
+    .sort((a, b) => statSync(b).mtimeMs - statSync(a).mtimeMs);
+  for (const old of sets.slice(SETS_KEPT)) rmSync(old, { recursive: true, force: true });
+}

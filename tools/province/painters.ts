@@ -1,0 +1,8 @@
+/** Who paints and plays. Worker threads load these and nothing else. */
+
+import * as painted from './art';
+import type { PictureMaker, SoundMaker } from './parts';
+import * as played from './sound';
+
+export const art: PictureMaker = painted;
+export const sound: SoundMaker = played;
