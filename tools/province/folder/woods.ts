@@ -4,6 +4,7 @@ import { WORLD_HEIGHT, WORLD_WIDTH } from '../../../src/core/units';
 
 const PIXELS = WORLD_WIDTH * WORLD_HEIGHT;
 const OFFSETS_START = 144;
+/** Bytes before a record's finer heights. Nobody reads them, so records overlap there and the file stays small. */
 const LARGE_MAP_START = 22;
 /** Five rows of five finer heights. */
 export const FINE_BYTES = 25;
@@ -15,7 +16,6 @@ export const FINE_BYTES = 25;
 export function writeWoodsFile(heights: Uint8Array, fineHeights: Uint8Array): Uint8Array<ArrayBuffer> {
   const heightMapOffset = OFFSETS_START + PIXELS * 4;
   const recordsStart = heightMapOffset + PIXELS;
-  const recordBytes = LARGE_MAP_START + FINE_BYTES;
   const offsets = new Uint32Array(PIXELS);
   const records: Uint8Array[] = [];
   const known = new Map<string, number>();
@@ -27,17 +27,17 @@ export function writeWoodsFile(heights: Uint8Array, fineHeights: Uint8Array): Ui
       index = records.push(fine) - 1;
       known.set(key, index);
     }
-    offsets[pixel] = recordsStart + index * recordBytes;
+    offsets[pixel] = recordsStart + index * FINE_BYTES;
   }
 
-  const bytes = new Uint8Array(recordsStart + records.length * recordBytes);
+  const bytes = new Uint8Array(recordsStart + LARGE_MAP_START + records.length * FINE_BYTES);
   const view = new DataView(bytes.buffer);
   const header = [4, WORLD_WIDTH, WORLD_HEIGHT, 0, recordsStart, 0, 0, heightMapOffset];
   for (const [index, word] of header.entries()) view.setUint32(index * 4, word, true);
   for (const [pixel, offset] of offsets.entries()) view.setUint32(OFFSETS_START + pixel * 4, offset, true);
   bytes.set(heights, heightMapOffset);
   for (const [index, fine] of records.entries()) {
-    bytes.set(fine, recordsStart + index * recordBytes + LARGE_MAP_START);
+    bytes.set(fine, recordsStart + LARGE_MAP_START + index * FINE_BYTES);
   }
   return bytes;
 }

@@ -12,6 +12,7 @@ import { MONSTERS_FILE, MonsterFile } from '../../../src/assets/classic/monsterF
 import { SONGS_FILE, SongFile } from '../../../src/assets/classic/songFile';
 import { TEXTS_FILE, TextRsc } from '../../../src/assets/classic/textRsc';
 import { makeGeography } from '../geography';
+import { FONTS } from '../letters';
 import { architecture, art, sound } from '../makers';
 import { monsters } from './monsters';
 import { paintedFiles } from './painted';
@@ -51,6 +52,7 @@ export async function writeFolder(folder: string): Promise<readonly WrittenFile[
   write(TEXTS_FILE, TextRsc.write(new Map([[1, 'Here ends the beginning.']])));
   for (const name of art.listFonts()) write(name, FntFile.write(art.drawFont(name)));
   write(SONGS_FILE, SongFile.write(sound.listSongs().map(sound.makeSong)));
+  for (const [name, font] of Object.entries(FONTS)) write(name, FntFile.write(font));
   for (const [file, text] of Object.entries(books)) write(path.basename(file), Buffer.from(text));
 
   for (const [name, bytes] of await painting) write(name, bytes);

@@ -4,6 +4,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { Arch3dFile, MODELS_FILE } from '../../../src/assets/classic/arch3dFile';
 import { CORVPalette, PALETTE_FILE } from '../../../src/assets/classic/corvPalette';
+import { FntFile } from '../../../src/assets/classic/fntFile';
 import { MAPS_FILE, MapsFile } from '../../../src/assets/classic/mapsFile';
 import { TextureFile } from '../../../src/assets/classic/textureFile';
 import { WOODS_FILE, WoodsWldReader } from '../../../src/assets/classic/woodsFile';
@@ -22,6 +23,7 @@ import {
 } from '../../../src/core/codes/textures';
 import { encodePng } from '../art/png';
 import { drawSheet, type SheetItem } from '../art/sheet';
+import { drawLetters } from './letters';
 import { drawMap } from './map';
 import { drawModels } from './models';
 
@@ -108,6 +110,10 @@ export function writeSheets(folder: string, target: string): void {
       .flatMap((archive) => show(open(archive)));
     if (items.length > 0) writeFileSync(path.join(target, `${name}.png`), drawSheet(items, palette, WIDTH));
   }
+
+  const fonts = readdirSync(folder).filter((name) => name.endsWith('.FNT'));
+  const letters = drawLetters(fonts.map((name) => new FntFile().load(read(name), name)));
+  writeFileSync(path.join(target, 'letters.png'), encodePng(letters.width, letters.height, letters.rgb));
 
   const models = drawModels(new Arch3dFile(read(MODELS_FILE)), (archive, record) =>
     frame(open(archive), record, 0),
