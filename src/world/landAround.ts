@@ -33,7 +33,8 @@ export class LandWorkshop implements PixelWorkshop {
 
   async buildGround(px: number, py: number, plan: TownPlan | null): Promise<Ground> {
     const climates = this.#climatesAround({ x: px, y: py });
-    const place = plan && { rect: plan.rect, tiles: plan.tiles };
+    const { port } = plan?.location.exterior.exteriorData ?? { port: false };
+    const place = plan && { rect: plan.rect, tiles: plan.tiles, port };
     const [ground] = await Promise.all([
       this.terrain.ground({ px, py, climates, place, roads: roadMasksAt(this.#data.maps.planes, px, py) }),
       this.#showGrounds(climates),

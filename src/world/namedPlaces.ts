@@ -3,7 +3,7 @@
 import type { WoodsWldReader } from '../assets/classic/woodsFile';
 import type { LocationRecord } from '../assets/records';
 import { BUILDING, DUNGEON, type DungeonType, LOCATION } from '../core/codes/places';
-import { MAP_PIXEL_METRES, type MapPixel } from '../core/units';
+import { MAP_PIXEL_METRES, type MapPixel, TOWN_BLOCK_METRES } from '../core/units';
 import { SHORE_BYTE } from '../land/ground/elevation';
 import type { Weather } from '../land/weather/weather';
 import { planTown } from '../scenes/exterior/townPlan';
@@ -58,6 +58,8 @@ export class NamedPlaces {
         return { ...AT_NOON, pixel: city().mapPixel, hour: 6.8 };
       case 'gate':
         return { ...AT_NOON, pixel: city().mapPixel, ...this.#beforeGate(city()) };
+      case 'harbour':
+        return this.#harbour();
       case 'night':
         return { ...AT_NOON, pixel: city().mapPixel, hour: 21.5 };
       case 'snow':
@@ -106,6 +108,22 @@ export class NamedPlaces {
     }
     if (!best) throw new Error('[world] the data folder has no city');
     return best;
+  }
+
+  /** On the first quay with open water in the south, looking along its ships. */
+  #harbour(): Spot | null {
+    for (const region of this.data.maps.regions) {
+      for (const index of region.mapTable.keys()) {
+        const location = this.data.maps.getLocation(region.index, index)!;
+        const { width, height, blockNames } = location.exterior.exteriorData;
+        const at = blockNames.indexOf('HARBO000.RMB');
+        if (at < 0) continue;
+        const east = ((at % width) + 0.5 - width / 2) * TOWN_BLOCK_METRES;
+        const north = (Math.floor(at / width) + 0.42 - height / 2) * TOWN_BLOCK_METRES;
+        return { ...AT_NOON, pixel: location.mapPixel, east, north, yaw: Math.PI + 0.7 };
+      }
+    }
+    return null;
   }
 
   /** Outside the southernmost gate, looking in. */

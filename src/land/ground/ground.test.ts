@@ -111,7 +111,12 @@ test('nothing grows on what people laid, and their tiles stay as they laid them'
     for (let row = 32; row < 96; row++) tiles[tileIndex(column, row)] = GROUND.Cobbles;
   }
   const rect = { xMin: 32, xMax: 96, yMin: 32, yMax: 96 };
-  const { plants, tiles: result, heights, placeLevel } = wild(40, 60, { place: { rect, tiles } });
+  const {
+    plants,
+    tiles: result,
+    heights,
+    placeLevel,
+  } = wild(40, 60, { place: { rect, tiles, port: false } });
   expect(result[tileIndex(40, 90)]).toBe(GROUND.Cobbles);
   expect(heights[heightIndex(33, 95)]).toBeCloseTo(placeLevel!, 4);
   expect(plants.length).toBeGreaterThan(0);

@@ -7,6 +7,7 @@ import { gradeRoads, paintRoads, planRoads } from '../roads/layRoads';
 import type { RoadMasks } from '../roads/roadMasks';
 import type { SeaBed } from '../water/seaBed';
 import { flattenLocationRect, type LocationRect } from './flatten';
+import { dredge, QUAY_METRES } from './harbour';
 import type { HeightReader } from './heightSampler';
 import { naturalHeights, RING_SIDE } from './heights';
 import { growPlants } from './plants';
@@ -22,6 +23,7 @@ export interface GroundRequest {
     readonly rect: LocationRect;
     /** Tiles laid by its blocks, 128 x 128; 255 leaves the wild ground. */
     readonly tiles: Uint8Array;
+    readonly port: boolean;
   } | null;
   readonly roads: RoadMasks | null;
 }
@@ -72,7 +74,7 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   const { px, py, climates, place, roads } = request;
   naturalHeights(reader, px, py, ringed);
   seaBed.lower(ringed, px, py);
-  const placeLevel = place ? levelPlace(place.rect) : null;
+  const placeLevel = place ? levelPlace(place) : null;
   const ways = roads ? planRoads(roads, place, px, py) : [];
   if (ways.length > 0) gradeRoads(ringed, RING_SIDE, ways);
   const heights = withoutRing();
@@ -119,7 +121,7 @@ function withoutRing(): Float32Array {
 }
 
 /** Levels the place at the middle height of its ground. */
-function levelPlace(rect: LocationRect): number {
+function levelPlace({ rect, tiles, port }: NonNullable<GroundRequest['place']>): number {
   const heights = withoutRing();
   let sum = 0;
   let count = 0;
@@ -129,8 +131,10 @@ function levelPlace(rect: LocationRect): number {
       count++;
     }
   }
-  const level = Math.max(LOWEST_PLACE, sum / count);
+  const level = port ? QUAY_METRES : Math.max(LOWEST_PLACE, sum / count);
+  const natural = port ? heights.slice() : heights;
   flattenLocationRect(heights, level, rect);
+  if (port) dredge(heights, natural, rect, tiles);
   for (let column = 0; column < HEIGHTS_PER_PIXEL; column++) {
     const from = column * HEIGHTS_PER_PIXEL;
     ringed.set(heights.subarray(from, from + HEIGHTS_PER_PIXEL), (column + 1) * RING_SIDE + 1);

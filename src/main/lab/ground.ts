@@ -121,7 +121,7 @@ async function buildLand(
         px: x,
         py: y,
         climates: climatesAround(maps, x, y),
-        place: layout,
+        place: layout && { ...layout, port: place?.exterior.exteriorData.port ?? false },
         roads: roadMasksAt(maps.planes, x, y),
       });
       grounds.set(`${x},${y}`, ground);

@@ -6,7 +6,7 @@ import { BUILDING, type BuildingType } from '../../../../src/core/codes/places';
 import type { Surface } from '../../catalogue';
 import { BROTHERHOOD, den, fightersGuild, magesGuild, THIEVES } from '../interiors/guilds';
 import { bank, library, townHall } from '../interiors/halls';
-import { barn, cottage, manor, townHouse } from '../interiors/homes';
+import { barn, cottage, manor, townHouse, warehouse } from '../interiors/homes';
 import { palace } from '../interiors/palace';
 import { shop } from '../interiors/shop';
 import { tavern } from '../interiors/tavern';
@@ -301,6 +301,13 @@ export const DESIGNS = {
     style: 'barn',
     shape: { width: 13, depth: 9, storeys: 1, roof: 'eavesToStreet', pitch: 1.2, chimney: 'none' },
     interior: barn,
+  },
+  warehouse: {
+    type: BUILDING.House7,
+    quality: 5,
+    style: 'brick',
+    shape: { width: 12, depth: 10, storeys: 2, roof: 'gableToStreet', pitch: 0.8, chimney: 'none' },
+    interior: warehouse,
   },
   houseForSale: {
     type: BUILDING.HouseForSale,

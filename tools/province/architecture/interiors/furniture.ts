@@ -250,6 +250,17 @@ export const FURNITURE = {
     drawBox(b, 'gold', [-0.85, 2.5, 0.03], [0.85, 2.55, 0.08], { hidden: ['south'] });
   },
   ladder: ladder(3.6),
+  crateStack: (b) => {
+    for (const [x, y, z, turn] of [
+      [-0.5, 0, 0, 0.05],
+      [0.52, 0, 0.04, -0.04],
+      [0, 0.95, 0, 0.12],
+    ] as const) {
+      b.within([x, y, z], turn, () =>
+        drawBox(b, 'boards', [-0.47, 0, -0.47], [0.47, 0.94, 0.47], { hidden: ['bottom'] }),
+      );
+    }
+  },
   railing: railing(2),
   stallFence: railing(3),
   pillarMarbleLow: pillar('marble', 3.8, 0.26),

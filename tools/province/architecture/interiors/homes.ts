@@ -240,3 +240,50 @@ export function barn(store: ModelStore, name: string): ScenePart {
   d.stage.marker('questItem', [2.4, 2.65, 3]);
   return d.finish();
 }
+
+/** Goods from everywhere, stacked in rows, and a clerk's corner. */
+export function warehouse(store: ModelStore, name: string): ScenePart {
+  const d = new Dwelling(store, name, {
+    wall: 'brick',
+    floor: 'floorBoards',
+    ceiling: 'boards',
+    trim: 'beam',
+  });
+  const hall = d.room([0, 11], [0, 9], { height: 4.4 });
+  const office = d.room([11.3, 15], [5, 9], { height: 2.8, look: PLAIN });
+  d.entrance(hall, 'south', 5.5, 'doorPlank', { width: 1.6, height: 2.5 });
+  d.door(hall, office, { at: 7 });
+  d.beams(hall);
+  for (const [x, z] of [
+    [1.4, 2],
+    [1.4, 5.2],
+    [4.4, 5.2],
+    [7.4, 5.2],
+  ] as const) {
+    // Two rows of crates with something soft on top.
+    d.piece('crateStack', [x, 0, z]);
+    d.stage.flat('decor', 'sack', [x - 0.4, 1.9, z]);
+  }
+  for (const [thing, x, z] of [
+    ['barrel', 10.3, 0.7],
+    ['barrel', 9.4, 0.6],
+    ['barrel', 10.4, 1.7],
+    ['crate', 8.3, 8.4],
+    ['basket', 9.6, 8.3],
+    ['sack', 1, 8.3],
+    ['sack', 2, 8.4],
+  ] as const) {
+    d.stage.flat('decor', thing, [x, 0, z]);
+  }
+  d.piece('desk', [13.6, 0, 7.2], Math.PI);
+  d.piece('stool', [13.6, 0, 8.2]);
+  d.lamp(office, 'candle', 13, 6.8, 0.8);
+  d.lamp(hall, 'lantern', 5.5, 8.7, 2.4);
+  d.lamp(hall, 'lantern', 0.3, 3.6, 2.2);
+  d.stage.flat('loot', 'crateLoot', [10.3, 0, 4]);
+  d.stage.flat('loot', 'chest', [14.4, 0, 5.5]);
+  d.stage.person('sailorMan', [6.6, 0, 2], 2.6, FACTION.None);
+  d.stage.marker('quest', [3.4, 0, 2.4], 0);
+  d.stage.marker('questItem', [6, 0, 7.6]);
+  return d.finish();
+}

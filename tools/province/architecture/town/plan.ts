@@ -2,7 +2,7 @@
 
 import { LOCATION } from '../../../../src/core/codes/places';
 import { type RandomSource, seededRandom } from '../../../../src/core/random';
-import type { PlacePlan, PlaceRequest } from '../../parts';
+import type { PlacePlan, PlaceRequest, Side } from '../../parts';
 import { DELVES } from './delves';
 
 type Cell = readonly [column: number, row: number];
@@ -68,20 +68,28 @@ function rimBlock([column, row]: Cell, size: number): string {
   return `${along === Math.floor(size / 2) ? 'GATES' : 'WALLS'}0${turns}.RMB`;
 }
 
+/** The middle of the side that the sea touches; a gate in the same side stands beside it. */
+function harbourAt(side: Side, size: number): [Cell, string] {
+  const turns = (['south', 'west', 'north', 'east'] as const).indexOf(side);
+  const along = Math.floor((size - 1) / 2) - (size % 2);
+  const far = side === 'north' || side === 'east' ? size - 1 : 0;
+  return [turns % 2 === 0 ? [along, far] : [far, along], `HARBO00${turns}.RMB`];
+}
+
 function city(request: PlaceRequest, random: RandomSource): string[] {
   const { size, walled } = request;
   const names = Array<string>(size * size).fill('');
   const put = ([column, row]: Cell, name: string): void => {
     names[row * size + column] = name;
   };
+  const isFree = ([column, row]: Cell): boolean => names[row * size + column] === '';
   const ring = walled && size >= 3;
+  if (request.waterSide) put(...harbourAt(request.waterSide, size));
   const needed = cityBlocks(request);
-  for (const cell of fromTheMiddle(square(size, ring ? 1 : 0), size, random)) {
+  for (const cell of fromTheMiddle(square(size, ring ? 1 : 0), size, random).filter(isFree)) {
     put(cell, needed.shift() ?? homeBlock(request, random));
   }
-  if (ring)
-    for (const cell of square(size))
-      if (names[cell[1] * size + cell[0]] === '') put(cell, rimBlock(cell, size));
+  if (ring) for (const cell of square(size).filter(isFree)) put(cell, rimBlock(cell, size));
   return names;
 }
 

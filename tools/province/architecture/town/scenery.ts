@@ -237,7 +237,42 @@ function curtainWall(b: MeshBuilder): void {
   drawBattlements(b, 'castleStone', [-14, 14], 5.6, [0.6, 1.25]);
 }
 
+/** A tread-wheel crane; its arm reaches over what lies north of it. */
+function harbourCrane(b: MeshBuilder): void {
+  drawBox(b, 'boards', [-1.7, 0, -2.2], [1.7, 3.6, 1.2], { hidden: ['bottom'] });
+  b.face('shingles', [
+    [2, 3.6, 1.5],
+    [-2, 3.6, 1.5],
+    [-2, 5, -0.5],
+    [2, 5, -0.5],
+  ]);
+  b.face('shingles', [
+    [-2, 3.6, -2.5],
+    [2, 3.6, -2.5],
+    [2, 5, -0.5],
+    [-2, 5, -0.5],
+  ]);
+  for (const side of [-2, 2]) {
+    const gable = [
+      [side, 3.6, 1.5],
+      [side, 3.6, -2.5],
+      [side, 5, -0.5],
+    ] as const;
+    b.face('boards', side < 0 ? gable : [...gable].reverse());
+  }
+  for (const x of [-0.3, 0.2]) {
+    const arm = (y: number, z: number): [number, number, number] => [x, y, z];
+    const side = [arm(3, 0.8), arm(6.6, 5.4), arm(6.9, 5.3), arm(3.4, 0.8)];
+    b.face('beam', side);
+    b.face('beam', [...side].reverse());
+  }
+  drawBox(b, 'beam', [-0.4, 6.5, 5.2], [0.35, 6.8, 5.5]);
+  drawBox(b, 'rope', [-0.05, 3.2, 5.3], [0.02, 6.5, 5.37], { hidden: ['top', 'bottom'] });
+  drawBox(b, 'woodLight', [-0.5, 2.3, 4.85], [0.5, 3.2, 5.8]);
+}
+
 export const SCENERY = {
+  harbourCrane,
   palisade,
   tent,
   curtainWall,

@@ -5,8 +5,15 @@ import type { ModelStore } from '../stage';
 import { buildCountryside } from './countryside';
 import { buildDelves } from './delves';
 import { buildDistricts } from './districts';
+import { buildHarbours } from './harbour';
 import { buildRim } from './rim';
 
 export function buildTownBlocks(store: ModelStore): TownBlock[] {
-  return [...buildDistricts(store), ...buildRim(store), ...buildCountryside(store), ...buildDelves(store)];
+  return [
+    ...buildDistricts(store),
+    ...buildRim(store),
+    ...buildHarbours(store),
+    ...buildCountryside(store),
+    ...buildDelves(store),
+  ];
 }

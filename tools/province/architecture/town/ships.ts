@@ -1,0 +1,155 @@
+/** Ships and boats. Each floats around its middle with the waterline at 0, its bow to the north. */
+
+import type { Vec3 } from '../../../../src/core/units';
+import type { Surface } from '../../catalogue';
+import type { MeshBuilder } from '../kit/mesh';
+import { drawBox, drawColumn, drawStairs } from '../kit/shapes';
+
+export interface Hull {
+  readonly length: number;
+  /** Half the greatest width. */
+  readonly beam: number;
+  readonly deck: number;
+  readonly draught: number;
+  readonly rail: number;
+}
+
+export const COG: Hull = { length: 24, beam: 3.6, deck: 1.9, draught: 2.2, rail: 0.95 };
+export const BOAT: Hull = { length: 5.4, beam: 0.95, deck: -0.05, draught: 0.45, rail: 0.5 };
+
+const STATIONS = 9;
+
+/** Half the width and the rise of the deck line at a share of the length, 0 at the stern. */
+function section(hull: Hull, share: number): { half: number; sheer: number } {
+  // Full amidships, blunt behind, sharp in front.
+  const half =
+    hull.beam *
+    (share < 0.45
+      ? 0.74 + 0.26 * Math.sin((share / 0.45) * (Math.PI / 2))
+      : Math.cos(((share - 0.45) / 0.55) * (Math.PI / 2)) ** 0.6);
+  return { half: Math.max(half, 0.02), sheer: (share - 0.45) ** 2 * hull.length * 0.09 };
+}
+
+function drawHull(b: MeshBuilder, hull: Hull, planks: Surface): void {
+  const z = (i: number): number => (i / STATIONS - 0.5) * hull.length;
+  const ring = (i: number): Vec3[] => {
+    const { half, sheer } = section(hull, i / STATIONS);
+    const top = hull.deck + hull.rail + sheer;
+    return [
+      [0, -hull.draught, z(i) * 0.86],
+      [half * 0.72, -hull.draught * 0.45, z(i) * 0.93],
+      [half, hull.deck * 0.4, z(i)],
+      [half * 1.02, top, z(i) * 1.02],
+    ];
+  };
+  for (let i = 0; i < STATIONS; i++) {
+    const [a, c] = [ring(i), ring(i + 1)];
+    const mirror = ([x, y, depth]: Vec3): Vec3 => [-x, y, depth];
+    for (let strake = 0; strake < 3; strake++) {
+      const side: Vec3[] = [a[strake]!, c[strake]!, c[strake + 1]!, a[strake + 1]!];
+      b.face(planks, side);
+      b.face(planks, side.map(mirror).reverse());
+    }
+    // The deck between the bulwarks, and their inner sides.
+    const inside = (corner: Vec3, y: number): Vec3 => [Math.max(0, corner[0] - 0.12), y, corner[2]];
+    const [a0, c0] = [inside(a[3]!, hull.deck), inside(c[3]!, hull.deck)];
+    const [a1, c1] = [inside(a[3]!, a[3]![1]), inside(c[3]!, c[3]![1])];
+    b.face('floorBoards', [mirror(a0), a0, c0, mirror(c0)]);
+    const inner: Vec3[] = [c0, a0, a1, c1];
+    b.face(planks, inner);
+    b.face(planks, inner.map(mirror).reverse());
+    const cap: Vec3[] = [a[3]!, c[3]!, c1, a1];
+    b.face('woodLight', cap);
+    b.face('woodLight', cap.map(mirror).reverse());
+  }
+  const stern = ring(0);
+  const transom = [
+    ...stern,
+    ...stern
+      .slice(1)
+      .reverse()
+      .map(([x, y, depth]): Vec3 => [-x, y, depth]),
+  ];
+  b.face(planks, transom);
+  const [low, high] = [stern[3]![0] - 0.12, stern[3]![1]];
+  b.face(planks, [
+    [low, hull.deck, stern[3]![2] + 0.01],
+    [-low, hull.deck, stern[3]![2] + 0.01],
+    [-low, high, stern[3]![2] + 0.01],
+    [low, high, stern[3]![2] + 0.01],
+  ]);
+}
+
+/** A square sail that stands in the wind; seen from both sides. */
+function drawSail(b: MeshBuilder, half: number, low: number, high: number, z: number): void {
+  const rows = 4;
+  const corner = (side: number, row: number): Vec3 => {
+    const up = row / rows;
+    const belly = Math.sin(up * Math.PI) * 1.1 + 0.2;
+    return [side * half * (0.92 + 0.08 * up), low + (high - low) * up, z + belly];
+  };
+  for (let row = 0; row < rows; row++) {
+    const face: Vec3[] = [corner(-1, row), corner(1, row), corner(1, row + 1), corner(-1, row + 1)];
+    b.face('sailcloth', face);
+    b.face('sailcloth', face.reverse());
+  }
+}
+
+/** A trading ship with one great sail and a cabin behind the mast. */
+export function drawCog(b: MeshBuilder, sails: boolean): void {
+  const { deck, length } = COG;
+  drawHull(b, COG, 'logs');
+  drawColumn(b, 'woodLight', [0, 1], deck, 17, 0.24, { topRadius: 0.12, sides: 7 });
+  b.within([0, 15.2, 1.3], 0, () => drawBox(b, 'woodDark', [-5.4, -0.12, -0.12], [5.4, 0.12, 0.12]));
+  if (sails) drawSail(b, 5, 6, 15.1, 1.3);
+  else drawBox(b, 'sailcloth', [-5, 14.4, 1.05], [5, 15.1, 1.6]);
+  drawColumn(b, 'woodLight', [0, 1], 13.2, 14.2, 0.3, { topRadius: 0.85, sides: 8 });
+  // The cabin, with a deck on its roof and stairs up to it.
+  const back = -length / 2 + 0.5;
+  const front = back + 5.6;
+  const roof = deck + 2.3;
+  drawBox(b, 'boards', [-2.5, deck, back], [2.5, roof, front], { hidden: ['bottom', 'top'] });
+  drawBox(b, 'floorBoards', [-2.8, roof, back - 0.2], [2.8, roof + 0.12, front + 0.2], { hidden: [] });
+  b.picture('doorPanelled', [
+    [0.5, deck, front + 0.03],
+    [-0.5, deck, front + 0.03],
+    [-0.5, deck + 1.95, front + 0.03],
+    [0.5, deck + 1.95, front + 0.03],
+  ]);
+  for (const x of [-1.7, 1.1]) {
+    b.picture('windowLeaded', [
+      [x + 0.7, deck + 0.9, front + 0.03],
+      [x, deck + 0.9, front + 0.03],
+      [x, deck + 1.7, front + 0.03],
+      [x + 0.7, deck + 1.7, front + 0.03],
+    ]);
+  }
+  b.within([2, deck, front + 2.9], Math.PI, () =>
+    drawStairs(b, 'woodLight', -0.45, 0.45, 2.42, 2.7, { sides: 'woodDark' }),
+  );
+  for (const side of [-1, 1]) {
+    drawBox(b, 'woodDark', [side * 2.7 - 0.05, roof + 0.12, back], [side * 2.7 + 0.05, roof + 0.95, front], {
+      hidden: ['bottom'],
+    });
+    // Shrouds from the mast to the rail.
+    for (const z of [-1.4, 0.4, 2.2]) {
+      const rope: Vec3[] = [
+        [side * 3.4, deck + 0.9, z],
+        [side * 3.4, deck + 0.9, z + 0.07],
+        [0, 13.6, 1.04],
+        [0, 13.6, 0.97],
+      ];
+      b.face('rope', rope);
+      b.face('rope', rope.reverse());
+    }
+  }
+  drawBox(b, 'woodDark', [-2.7, roof + 0.12, back - 0.05], [2.7, roof + 0.95, back + 0.05], {
+    hidden: ['bottom'],
+  });
+  drawBox(b, 'woodDark', [-0.7, deck, 3.6], [0.7, deck + 0.35, 5], { hidden: ['bottom'] });
+}
+
+export function drawBoat(b: MeshBuilder): void {
+  drawHull(b, BOAT, 'woodLight');
+  for (const z of [-1.2, 0.3]) drawBox(b, 'woodLight', [-0.75, 0.14, z], [0.75, 0.2, z + 0.26]);
+}
