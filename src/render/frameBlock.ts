@@ -47,7 +47,7 @@ layout(std140) uniform Frame {
   vec4 lights[${MAX_POINT_LIGHTS}];        // around the eye; w: reach
   vec4 lightColours[${MAX_POINT_LIGHTS}];
   mat4 shadow;          // from metres around the eye to the shadow map
-  vec4 shading;         // 1 with shadows
+  vec4 shading;         // 1 with shadows; share of windows with a lamp behind them
 };
 `;
 
@@ -107,6 +107,10 @@ export class FrameBlock {
   setShadow(matrix: Float32Array, strength: number): void {
     this.data.set(matrix, FIELD.shadow);
     this.data[FIELD.shading] = strength;
+  }
+
+  lightWindows(share: number): void {
+    this.data[FIELD.shading + 1] = share;
   }
 
   hideShadow(): void {

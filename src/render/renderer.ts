@@ -27,7 +27,7 @@ import { Gpu } from './gl/gpu';
 import { PointLights } from './lights/pointLights';
 import { type ShadowLight, SunShadow } from './lights/sunShadow';
 import { Models } from './models/models';
-import { Daylight } from './outdoors/daylight';
+import { Daylight, litWindows } from './outdoors/daylight';
 import { GroundPass } from './outdoors/groundPass';
 import { GrassField } from './outdoors/labGrass';
 import { Precipitation } from './outdoors/precipitation';
@@ -379,6 +379,7 @@ export class Renderer implements PositionHolder {
     if (surroundings.kind === 'outdoors' && this.#look.shadows && this.#daylight.sunlight[1] > 0.01) {
       this.#shadow.update(block, this.#view.eye, light.source, this.#step, this.#paintShadows);
     } else block.hideShadow();
+    block.lightWindows(surroundings.kind === 'outdoors' ? litWindows(environment.minutes) : 0);
     const { width, height } = this.#frame;
     block.set('screen', width, height, 1 / width, 1 / height);
     block.set('weather', air.wind * 0.8, air.wind * 0.6, air.rain, air.snow);

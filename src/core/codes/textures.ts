@@ -21,6 +21,13 @@ export function natureArchive(climate: number, season: Season): number {
   return 150 + (climate - FIRST_CLIMATE) * 2 + (season === 'winter' ? 1 : 0);
 }
 
+/** Windows as `archive_record`, and what they look like with a lamp behind them. */
+export const LIT_WINDOWS: ReadonlyMap<string, string> = new Map([
+  ['11_1', '11_4'],
+  ['11_2', '11_4'],
+  ['11_3', '11_4'],
+]);
+
 /** Heaps of loot, chests and other things that hold something. */
 export const LOOT_ARCHIVE = 216;
 /** Furniture, vessels, tools and whatever else stands about. */

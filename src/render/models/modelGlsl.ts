@@ -1,4 +1,5 @@
 import { LIGHT_GLSL } from '../gl/lightGlsl';
+import { MODEL_FLAGS } from './staticBatch';
 
 export const MODEL_VERTEX = `${LIGHT_GLSL}
 layout(location = 0) in vec3 position;
@@ -18,7 +19,9 @@ void main() {
   facing = turn * normal.xyz;
   texel = uv;
   float frame = picture.y > 1u ? mod(floor(eye.w * float(picture.z)), float(picture.y)) : 0.0;
-  layerAndGlow = vec2(float(picture.x) + frame, float(picture.w & 1u));
+  layerAndGlow = vec2(float(picture.x) + frame, float(picture.w & ${MODEL_FLAGS.glows}u));
+  // Behind some windows people are still up.
+  if ((picture.w & ${MODEL_FLAGS.window}u) != 0u && normal.w < shading.y) layerAndGlow = vec2(float(picture.z), 1.0);
   height = position.y;
   gl_Position = matrix * vec4(at, 1.0);
 }`;

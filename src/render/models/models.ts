@@ -113,7 +113,7 @@ export class Models {
 
   #upload(name: string, meshes: readonly PlacedMesh[], remap: ReadonlyMap<string, string>): UploadedMesh {
     const keyOf = pairKeyRemap(remap);
-    const batch = buildBatch(meshes, (archive, record) => this.#sheets.place(keyOf(archive, record)));
+    const batch = buildBatch(meshes, (key) => this.#sheets.place(key), keyOf);
     const uploaded = new UploadedMesh(name, batch);
     uploaded.upload(this.#gpu);
     return uploaded;

@@ -1,12 +1,17 @@
 /** Merges models that never move into one mesh with a run of triangles for every array texture. */
 
 import type { CpuMesh, SubMesh } from '../../assets/records';
+import { LIT_WINDOWS } from '../../core/codes/textures';
+import { hashPoint } from '../../land/ground/noise';
 import type { Sheet, SheetPlace } from '../textures/sheets';
 import type { PlacedMesh } from '../types';
 
-/** Position (12 bytes), normal (4), place on the texture (8), then layer, frames, frames a second and flags. */
+/**
+ * Position (12 bytes), normal (3), a number that the corners of one pane share (1), place on the texture (8), then
+ * layer, frames, frames a second and flags. A window has the layer of its lit twin in place of the frames a second.
+ */
 export const VERTEX_BYTES = 28;
-export const GLOWS = 1;
+export const MODEL_FLAGS = { glows: 1, window: 2 } as const;
 
 export interface BatchRun {
   readonly sheet: Sheet;
@@ -37,20 +42,27 @@ interface Piece {
   readonly matrix: ArrayLike<number>;
   readonly subMesh: SubMesh;
   readonly place: SheetPlace;
+  /** The same window with a lamp behind it. */
+  readonly lit: SheetPlace | null;
 }
 
 export function buildBatch(
   meshes: readonly PlacedMesh[],
-  placeOf: (archive: number, record: number) => SheetPlace,
+  placeOf: (key: string) => SheetPlace,
+  keyOf: (archive: number, record: number) => string,
 ): BatchMesh {
   const pieces = new Map<Sheet, Piece[]>();
   let corners = 0;
   for (const { mesh, matrix } of meshes) {
     for (const subMesh of mesh.subMeshes) {
-      const place = placeOf(subMesh.textureArchive, subMesh.textureRecord);
+      const key = keyOf(subMesh.textureArchive, subMesh.textureRecord);
+      const place = placeOf(key);
+      const litKey = LIT_WINDOWS.get(key);
+      const lit = litKey === undefined ? null : placeOf(litKey);
+      const piece = { mesh, matrix, subMesh, place, lit: lit?.sheet === place.sheet ? lit : null };
       const list = pieces.get(place.sheet);
-      if (list) list.push({ mesh, matrix, subMesh, place });
-      else pieces.set(place.sheet, [{ mesh, matrix, subMesh, place }]);
+      if (list) list.push(piece);
+      else pieces.set(place.sheet, [piece]);
       corners += subMesh.primitiveCount * 3;
     }
   }
@@ -82,7 +94,8 @@ class BatchWriter {
     this.#unsigned = new Uint8Array(this.#bytes);
   }
 
-  add({ mesh, matrix, subMesh, place }: Piece): void {
+  add(piece: Piece): void {
+    const { mesh, subMesh } = piece;
     /** Vertices that this sub-mesh shares among its triangles are written once. */
     const written = new Map<number, number>();
     for (let corner = 0; corner < subMesh.primitiveCount * 3; corner++) {
@@ -91,13 +104,13 @@ class BatchWriter {
       if (index === undefined) {
         index = this.#vertexCount++;
         written.set(vertex, index);
-        this.#write(index, mesh, vertex, matrix, place);
+        this.#write(index, vertex, piece, Math.floor(corner / 6));
       }
       this.#indices[this.indexCount++] = index;
     }
   }
 
-  #write(index: number, mesh: CpuMesh, vertex: number, m: ArrayLike<number>, place: SheetPlace): void {
+  #write(index: number, vertex: number, { mesh, matrix: m, place, lit }: Piece, pane: number): void {
     const at = index * (VERTEX_BYTES / 4);
     const x = mesh.positions[vertex * 3]!;
     const y = mesh.positions[vertex * 3 + 1]!;
@@ -117,8 +130,9 @@ class BatchWriter {
     const byte = at * 4 + 24;
     this.#unsigned[byte] = place.layer;
     this.#unsigned[byte + 1] = place.frames;
-    this.#unsigned[byte + 2] = place.framesPerSecond;
-    this.#unsigned[byte + 3] = place.glows ? GLOWS : 0;
+    this.#unsigned[byte + 2] = lit ? lit.layer : place.framesPerSecond;
+    this.#unsigned[byte + 3] = (place.glows ? MODEL_FLAGS.glows : 0) | (lit ? MODEL_FLAGS.window : 0);
+    this.#signed[byte - 9] = hashPoint(Math.round(m[12]! * 8) + pane, Math.round(m[14]! * 8), 5) * 127;
   }
 
   finish(runs: readonly BatchRun[]): BatchMesh {

@@ -3,6 +3,7 @@
  * the screen shows, so that lights add up as light does.
  */
 
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { clamp, mix, smoothstep } from '../../core/maths/scalar';
 import type { MutableVec3 } from '../../core/units';
 import {
@@ -35,8 +36,8 @@ const HOURS: readonly SkyHour[] = [
     away: [0.014, 0.02, 0.046],
     towards: [0.016, 0.022, 0.05],
     sunlight: [0, 0, 0],
-    fromAbove: [0.034, 0.046, 0.088],
-    fromBelow: [0.014, 0.018, 0.034],
+    fromAbove: [0.052, 0.066, 0.12],
+    fromBelow: [0.024, 0.029, 0.05],
   },
   {
     sun: -0.16,
@@ -44,8 +45,8 @@ const HOURS: readonly SkyHour[] = [
     away: [0.026, 0.032, 0.085],
     towards: [0.17, 0.075, 0.095],
     sunlight: [0, 0, 0],
-    fromAbove: [0.06, 0.07, 0.135],
-    fromBelow: [0.026, 0.028, 0.05],
+    fromAbove: [0.075, 0.086, 0.155],
+    fromBelow: [0.034, 0.036, 0.06],
   },
   {
     sun: -0.03,
@@ -196,4 +197,13 @@ export class Daylight {
       this.towards[i] = mix(this.towards[i]!, grey * 1.02 + this.towards[i]! * 0.08, cover);
     }
   }
+}
+
+/** Share of windows with a lamp behind them: most in the evening, few after midnight, some before dawn. */
+export function litWindows(minutes: number): number {
+  const hour = (minutes % MINUTES_PER_DAY) / 60;
+  const evening = smoothstep(17, 18.6, hour) * (1 - smoothstep(21, 23.8, hour));
+  const night = hour > 18 || hour < 5 ? 0.09 : 0;
+  const morning = smoothstep(4.6, 5.6, hour) * (1 - smoothstep(6.2, 7, hour));
+  return Math.max(evening * 0.66, night, morning * 0.32);
 }
