@@ -5,7 +5,10 @@ export type Json = null | boolean | number | string | readonly Json[] | { readon
 export interface SaveSection {
   /** The section's name in the save; never changes once released. */
   readonly key: string;
-  /** Paths of the fields that hold game minutes, for whoever moves a save to another clock. */
+  /**
+   * Paths of the fields that hold game minutes, for whoever moves a save to another clock.
+   * A star stands for every entry of a list or a record: `effects.*.since`.
+   */
   readonly timeStamps?: readonly string[];
   write(): Json;
   /** Takes what an older, newer or damaged build wrote (undefined: nothing) and repairs what it finds. */

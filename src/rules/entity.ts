@@ -1,7 +1,6 @@
 /** The rule state of whoever lives and fights: the player, companions and foes alike. Plain data, saved as it is. */
 
 import type { Membership, StandingTimers } from './guilds/membership';
-import type { EquipSlot } from './items/equipSlots';
 import type { ItemRecord } from './items/item';
 import type { SurvivalRecord } from './survival/survivalRecord';
 
@@ -154,6 +153,8 @@ export interface Entity {
   career: Career;
   /** Number of the class, or of the foe. -1 for a class of the player's own. */
   careerIndex: number;
+  /** Favourite foes of this one alone, in place of its class's. */
+  attackModifierFlags?: number;
   /** "Human" marks people among the foes. */
   affinity?: string;
   level: number;
@@ -209,11 +210,6 @@ export interface Entity {
   guilds?: Membership[];
   /** Totals of what worn enchanted things give, by power; the effects themselves stand in the list above. */
   _enchantMods?: Record<string, number>;
-}
-
-/** Reads the worn item of a slot. */
-export function wornIn(entity: Entity, slot: EquipSlot): ItemRecord | null {
-  return entity.equip.slots[slot] ?? null;
 }
 
 export interface SpellRecord {

@@ -1,7 +1,7 @@
 /** What the world itself writes into a save: the character, the hour, the weather, and where the player is. */
 
 import type { Json, SaveSection } from '../core/saveSection';
-import { loadCharacter, writeCharacter } from '../rules/character/savedCharacter';
+import { CHARACTER_TIME_STAMPS, loadCharacter, writeCharacter } from '../rules/character/savedCharacter';
 import { pageStorage } from '../systems/pageStorage';
 import { saveGame } from '../systems/saves/saveGame';
 import { saveSections } from '../systems/saves/saveSections';
@@ -21,6 +21,7 @@ export function beginSaves(world: WorldRuntime): WorldSaves {
   const sections: SaveSection[] = [
     {
       key: 'character',
+      timeStamps: CHARACTER_TIME_STAMPS,
       write: () => writeCharacter(world.player),
       load: (raw) => {
         world.player = loadCharacter(raw) ?? world.player;

@@ -3,16 +3,20 @@ import { FOE } from '../../core/codes/foes';
 import { seededRandom } from '../../core/random';
 import type { Entity, Skill } from '../entity';
 import { createFoe } from '../foes/createFoe';
-import { equipItem } from '../items/equip';
+import { equipItem, wearRefusal } from '../items/equip';
+import { wornItems } from '../items/worn';
 import { addEffect } from '../magic/activeEffects';
+import { castRefusal } from '../magic/cast';
 import { testCharacter } from '../testCharacter';
 import { attributeOf } from './attributes';
 import { CharacterCreation, type CreationHooks } from './chargen';
 import { CLASSES } from './classes';
+import { createCharacter } from './createCharacter';
 import { type ClassPlan, careerOf, planBalance, planFault } from './customClass';
 import { levellingFigure, raiseAttribute, takeLevel } from './levelling';
 import { masterSkill, masteryConfirmLines, setMasterSkills } from './masterSkills';
 import { practise, raiseSkill, takeRisenSkills } from './practise';
+import { RACES } from './races';
 import { loadCharacter, writeCharacter } from './savedCharacter';
 import { skillCeiling, usesNeeded } from './skills';
 import {
@@ -135,6 +139,19 @@ describe('making a character', () => {
     expect(planFault({ ...plan, attributes: { ...attributes, luck: 99 } })).toBe('attributes');
   });
 });
+
+it.each(CLASSES.map((career) => [career.name, career] as const))(
+  'lets a %s use what it starts with',
+  (_, career) => {
+    const fresh = createCharacter(
+      { name: 'Ada', gender: 'male', race: RACES[0]!, career, face: 0, attributes: career.attributes },
+      seededRandom(1),
+    );
+    const worn = wornItems(fresh);
+    expect([worn.length >= 5, worn.filter((item) => wearRefusal(fresh, item) !== null)]).toEqual([true, []]);
+    expect(fresh.spells.filter((spell) => castRefusal(fresh, spell) !== null)).toEqual([]);
+  },
+);
 
 describe('growing', () => {
   const perLevel = levellingFigure('skillsPerLevel');

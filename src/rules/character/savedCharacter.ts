@@ -11,6 +11,26 @@ import { normalizeSpellRecord } from '../magic/spellRecord';
 import { CLASSES } from './classes';
 import { refreshMaxima } from './vitals';
 
+/** Where a written character holds game minutes. */
+export const CHARACTER_TIME_STAMPS: readonly string[] = [
+  'activeEffects.*.since',
+  'timeToBecomeVampireOrWerebeast',
+  'racialOverride.fedAt',
+  'racialOverride.changedAt',
+  'conflux.confluxUntil',
+  'conflux.castAt',
+  'items.*.timeEffectsLastRerolled',
+  'wagonItems.*.timeEffectsLastRerolled',
+  'survival.lastAte',
+  'survival.awakeSince',
+  'guilds.*.joinedAt',
+  'standing.challengeAt.*',
+  'standing.graceUntil.*',
+  'standing.penance.*',
+  'standing.pardons.*',
+  'standing.warned.*',
+];
+
 /** Slots are not written: each worn thing knows its own. */
 export function writeCharacter(entity: Entity): Json {
   const { equip: _slots, ...rest } = entity;

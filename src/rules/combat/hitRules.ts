@@ -58,7 +58,7 @@ export const isVampire = (entity: Entity): boolean =>
 export const bonusOrPenaltyByEnemyType = formula(
   'bonusOrPenaltyByEnemyType',
   (attacker: Entity | null | undefined, target: Entity | null | undefined): number => {
-    const flags = attacker?.career.attackModifierFlags;
+    const flags = attacker?.attackModifierFlags ?? attacker?.career.attackModifierFlags;
     if (!attacker || !target || flags === undefined) return 0;
     let group: EnemyGroup;
     if (target.isPlayer) group = isVampire(target) ? ENEMY_GROUPS.Undead : ENEMY_GROUPS.Humanoid;

@@ -35,7 +35,8 @@ export function wearRefusal(entity: Entity, item: ItemRecord): WearRefusal | nul
   if (slotsFor(item).length === 0) return 'notWorn';
   if (isBroken(item)) return 'broken';
   const names = [
-    materialOf(item)?.name,
+    // A mage who shuns iron plate still carries an iron knife.
+    item.group === 'Armor' ? materialOf(item)?.name : undefined,
     weaponKind(item)?.skill,
     templateOf(usedAs(item))?.name.replaceAll(' ', ''),
   ];

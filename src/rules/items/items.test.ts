@@ -102,8 +102,8 @@ describe('wearing', () => {
     const mage = testCharacter({}, 'breton', 'Mage');
     const broken = { ...makeByName('Dagger'), currentCondition: 0 };
     const things = [
-      makeByName('Steel:Dagger'),
-      makeByName('Tower Shield'),
+      makeByName('Steel:Helm'),
+      makeByName('Leather:Tower Shield'),
       broken,
       makeByName('Bread'),
       potion(),
@@ -207,7 +207,7 @@ it('takes in kinds of mods past the table, and the last word on each', () => {
 it.each<[string, Partial<ItemRecord>, number]>([
   ['an artifact keeps its colours', { ...makeByName('Dagger'), artifact: true, dyeColor: 4 }, 99],
   ['colour 0 is a colour', { ...makeByName('Dagger'), dyeColor: 0 }, 0],
-  ['steel looks like steel', makeByName('Steel:Dagger'), 13],
+  ['steel looks like steel', makeByName('Steel:Helm'), 13],
   ['a shirt without a dye may still be coloured', { ...makeItem(167), dyeColor: 7 }, 7],
 ])('%s', (_, item, colour) => {
   expect(itemDyeColor(item as ItemRecord)).toBe(colour);

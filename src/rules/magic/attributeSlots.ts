@@ -40,12 +40,3 @@ export function attributeModifierSlots(
     );
   return [...ill, ...drained];
 }
-
-/** Lifts everything that holds an attribute down; answers the points given back. */
-export function restoreAttribute(character: Entity, attribute: Attribute): number {
-  return attributeModifierSlots(character, attribute).reduce((sum, slot) => {
-    const held = Math.max(0, -slot.read());
-    if (held > 0) slot.write(0);
-    return sum + held;
-  }, 0);
-}

@@ -4,7 +4,6 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { type RandomSource, rollBetween } from '../../core/random';
 import { translate } from '../../text/textManager';
-import { attributeOf } from '../character/attributes';
 import { heal, hurt, refreshMaxima } from '../character/vitals';
 import type { Attribute, Entity, RacialOverride, Skill, SpellRecord } from '../entity';
 import type { ItemRecord } from '../items/item';
@@ -262,7 +261,3 @@ export function cureLycanthropy(character: Entity, options: CureOptions = {}): b
   options.refreshHead?.();
   return true;
 }
-
-/** Whether the beast is strong enough to break a door. */
-export const breaksDoors = (character: Entity): boolean =>
-  isTransformedLycanthrope(character) && attributeOf(character, 'strength') > 60;

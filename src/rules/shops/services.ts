@@ -3,9 +3,7 @@
 import servicesSource from '../../../data/tables/services.csv?raw';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { number, readTable, text } from '../../core/table';
-import { skillOf } from '../character/attributes';
 import { raiseSkill } from '../character/practise';
-import { skillRow } from '../character/skills';
 import { heal } from '../character/vitals';
 import type { Entity, Skill } from '../entity';
 import { repairFully } from '../items/condition';
@@ -154,13 +152,4 @@ export function buySpell(customer: Entity, spell: KnownSpell, quality: number): 
   if (!pay(customer, spellPrice(customer, spell, quality))) return false;
   customer.spells.push(copySpell(spell));
   return true;
-}
-
-/** How well a customer would do at a skill that a trainer offers, for the trainer's list. */
-export function trainerLine(customer: Entity, skill: Skill): { name: string; value: number; price: number } {
-  return {
-    name: skillRow(skill).name,
-    value: skillOf(customer, skill),
-    price: trainingPrice(customer, skill),
-  };
 }
