@@ -9,6 +9,7 @@ import type { Vec3 } from '../core/units';
 import type { StandingPerson } from '../scenes/people/standingPeople';
 import type { BuildingSite } from '../scenes/scene';
 import type { Aim } from '../scenes/things';
+import { worldText } from '../systems/data/worldTexts';
 import { t } from '../text/textManager';
 import type { CompassMark } from '../ui/hud/compass';
 import { hudText } from '../ui/notify';
@@ -25,7 +26,9 @@ export class WorldHooks {
   /** Whether the player opens a lock, by key, spell or skill. */
   tryLock: (lock: number, position: Vec3) => boolean = () => false;
   harmPlayer: (points: number, cause: string) => void = () => {};
-  showText: (id: number) => void = () => {};
+  showText: (id: number) => void = (id) => {
+    void worldText(id).then((text) => text !== null && hudText(text));
+  };
   /** A choice before a dungeon is entered; null stays outside. */
   mayEnterDungeon: (location: LocationRecord) => Promise<boolean> = async () => true;
 

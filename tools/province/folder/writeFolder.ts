@@ -12,6 +12,7 @@ import { MONSTERS_FILE, MonsterFile } from '../../../src/assets/classic/monsterF
 import { SONGS_FILE, SongFile } from '../../../src/assets/classic/songFile';
 import { TEXTS_FILE, TextRsc } from '../../../src/assets/classic/textRsc';
 import { makeGeography } from '../geography';
+import { INSCRIPTION_TEXTS, INSCRIPTIONS, type Inscription } from '../inscriptions';
 import { FONTS } from '../letters';
 import { architecture, art, sound } from '../makers';
 import { monsters } from './monsters';
@@ -49,7 +50,7 @@ export async function writeFolder(folder: string): Promise<readonly WrittenFile[
   write('WOODS.WLD', writeWoodsFile(land.heights, land.fineHeights));
   write(MAPS_FILE, MapsFile.write(land.planes, land.regions, land.places));
   write(MONSTERS_FILE, MonsterFile.write(monsters()));
-  write(TEXTS_FILE, TextRsc.write(new Map([[1, 'Here ends the beginning.']])));
+  write(TEXTS_FILE, TextRsc.write(inscriptions()));
   for (const name of art.listFonts()) write(name, FntFile.write(art.drawFont(name)));
   write(SONGS_FILE, SongFile.write(sound.listSongs().map(sound.makeSong)));
   for (const [name, font] of Object.entries(FONTS)) write(name, FntFile.write(font));
@@ -57,4 +58,9 @@ export async function writeFolder(folder: string): Promise<readonly WrittenFile[
 
   for (const [name, bytes] of await painting) write(name, bytes);
   return written;
+}
+
+function inscriptions(): ReadonlyMap<number, string> {
+  const names = Object.keys(INSCRIPTIONS) as Inscription[];
+  return new Map(names.map((name) => [INSCRIPTIONS[name], INSCRIPTION_TEXTS[name]]));
 }

@@ -4,6 +4,7 @@ import type { DungeonBlock } from '../../../../src/assets/records';
 import { SOUND } from '../../../../src/core/codes/sounds';
 import { DUNGEON_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
+import { INSCRIPTIONS, type Inscription } from '../../inscriptions';
 import { Dwelling, hangDoor } from '../interiors/dwelling';
 import { Cave } from '../kit/cave';
 import { ceilingAt, type Doorway, onWall, type Room, type WallSide } from '../kit/rooms';
@@ -161,6 +162,16 @@ export class Delver extends Dwelling {
       next,
     });
     this.stage.model(handle, [position[0] + dx * 0.06, position[1], position[2] + dz * 0.06], yaw, pulled);
+  }
+
+  /** Words on a wall, for whoever looks closer. */
+  inscription(room: Room, side: WallSide, at: number, words: Inscription): void {
+    const slab = this.store.named('inscription', (b) => {
+      drawBox(b, 'runes', [-0.45, -0.3, 0], [0.45, 0.3, 0.05], { hidden: ['south'] });
+    });
+    const yaw = { north: Math.PI, east: -Math.PI / 2, south: 0, west: Math.PI / 2 }[side];
+    const read = this.stage.action({ kind: 'text', trigger: 'use', value: INSCRIPTIONS[words] });
+    this.stage.model(slab, onWall(room, side, at, room.floor + 1.5), yaw, read);
   }
 
   /** A slab that gives way under a foot; darts or flames follow. */

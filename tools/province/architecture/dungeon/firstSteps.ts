@@ -29,6 +29,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
   d.lamp(cell, 'candle', 5, 7.4, 0.46);
   d.stage.flat('decor', 'jug', [4.5, 0, 8.5]);
   d.stage.flat('decor', 'chainsHanging', [8.9, 1.4, 4.4]);
+  d.inscription(cell, 'east', 7, 'cell');
   d.stage.marker('start', [7, 0, 6], 0);
   const corridor = d.room([5.2, 8.2], [9.3, 22], { height: 2.6, vault: 0.8 });
   d.hang(cell, corridor, { at: 6.7, leaf: 'doorIron' });
@@ -76,6 +77,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
     [18, 30],
     [24.4, 30],
   ]);
+  d.inscription(hall, 'north', 20.5, 'hall');
   d.light(hall, 15, 21);
   d.light(hall, 27.4, 33);
   d.strew(hall, [

@@ -1,0 +1,11 @@
+/** What is scratched and carved into the walls of the province, by its number in the data folder. */
+export const INSCRIPTIONS = {
+  cell: 1,
+  hall: 2,
+} as const;
+export type Inscription = keyof typeof INSCRIPTIONS;
+
+export const INSCRIPTION_TEXTS: Readonly<Record<Inscription, string>> = {
+  cell: 'Forty-one strokes in rows of five, and below them: "They never lock it. They do not need to."',
+  hall: 'Carved with care, a long time ago: "Up the steps, pull, and do not stand beneath."',
+};
