@@ -219,21 +219,25 @@ function stone(land: Land, random: RandomSource): Field {
   return field;
 }
 
+/** Setts in uneven rows, worn smooth; sand and moss fill the joints almost to the top. */
 function cobbles(land: Land, random: RandomSource): Field {
   const field = layField(PIXELS, PIXELS, true, (u, v, grain) => {
-    const bend = noise(u, v, 5, 5, 41) * 0.01;
-    const cobble = cells(u + bend, v - bend, 20, 22, 0.55, 42);
-    const pixels = cobble.border * 12.2;
+    const bendU = u + noise(u, v, 6, 6, 41) * 0.012;
+    const bendV = v + noise(u, v, 6, 6, 44) * 0.014;
+    const row = Math.floor(bendV * 22);
+    const cobble = cells(bendU + (row & 1) * 0.5 * (1 / 19), bendV, 19, 22, 0.42, 42);
+    const pixels = cobble.border * 12.6;
     const grit = noise(u, v, 90, 90, 43);
-    if (pixels < 1) {
-      set(grain, land.earth, land.earthTone - 2 + grit, 0);
+    const wear = fractal(u, v, 7, 3, 45);
+    if (pixels < 0.75) {
+      set(grain, land.earth, land.earthTone - 0.9 + grit * 0.8, 0.5);
       return;
     }
-    const tone = land.stoneTone + 0.4 + (cobble.id - 0.5) * 2.2 + grit * 0.5;
-    const tilt = (cobble.dx - cobble.dy) * (cobble.id - 0.5) * 2;
-    set(grain, land.stone, tone, bevel(pixels - 0.5, 4.6) * 3 + tilt);
+    const tone = land.stoneTone + 0.3 + (cobble.id - 0.5) * 3.4 + grit * 0.6 + wear * 1.1;
+    const tilt = (cobble.dx - cobble.dy) * (cobble.id - 0.5) * 2.4;
+    set(grain, land.stone, tone, 0.5 + bevel(pixels - 0.4, 4) * 1.7 + tilt + grit * 0.3);
   });
-  strewBlades(field, { ramp: land.grass, tone: land.grassTone, count: 180 * land.cover, length: 4 }, random);
+  strewBlades(field, { ramp: land.grass, tone: land.grassTone, count: 260 * land.cover, length: 3 }, random);
   return field;
 }
 

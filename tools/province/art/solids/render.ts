@@ -30,10 +30,9 @@ export interface Window {
 const LIGHT: Vec3 = [-0.522, 0.623, 0.583];
 /** A little light comes back from behind the right shoulder, so that dark sides keep their form. */
 const RIM: Vec3 = [0.78, 0.22, -0.585];
-/** Each pixel is looked at in two spots, from its upper left to its lower right, in shares of its size. */
-const SPOTS = 2;
-const FIRST_SPOT = 0.27;
-const NEXT_SPOT = 0.46;
+/** Where in a pixel one looks, from its upper left to its lower right, in shares of its size. */
+const FIRST_SPOT = 0.4;
+const SECOND_SPOT = 0.8;
 const MOST_STEPS = 48;
 const EMPTY = 255;
 /** Something is there, but it is not to be seen. */
@@ -79,6 +78,20 @@ function look(field: SolidField, window: Window, perMetre: number): Picture {
     ramp: new Uint8Array(width * height).fill(EMPTY),
     shading: new Float32Array(width * height),
   };
+  // Inside a surface one spot tells enough; along its edges a second one keeps lines fine and even.
+  lookThrough(field, picture, window, FIRST_SPOT, () => true);
+  lookThrough(field, picture, window, SECOND_SPOT, (at) => isEdge(picture, at));
+  return picture;
+}
+
+function lookThrough(
+  field: SolidField,
+  picture: Picture,
+  window: Window,
+  spot: number,
+  wanted: (at: number) => boolean,
+): void {
+  const { width, height, step } = picture;
   const block = 8;
   for (let blockY = 0; blockY < height; blockY += block) {
     for (let blockX = 0; blockX < width; blockX += block) {
@@ -87,40 +100,45 @@ function look(field: SolidField, window: Window, perMetre: number): Picture {
       if (!field.enterBlock(middleX, middleY, (block / 2) * step * 1.5)) continue;
       for (let y = blockY; y < Math.min(height, blockY + block); y++) {
         for (let x = blockX; x < Math.min(width, blockX + block); x++) {
-          const left = (window.left + x) * step;
-          const top = (window.bottom + height - y) * step;
-          if (field.lookAt(left + step / 2, top - step / 2, step / 2))
-            seePixel(field, picture, y * width + x, left, top);
+          const at = y * width + x;
+          if (!wanted(at)) continue;
+          const spotX = (window.left + x + spot) * step;
+          const spotY = (window.bottom + height - y - spot) * step;
+          if (field.lookAt(spotX, spotY, step * 0.1)) seeSpot(field, picture, at, spotX, spotY);
         }
       }
     }
   }
-  return picture;
+}
+
+/** Something else begins next to this pixel. */
+function isEdge({ width, step, ramp, depth }: Picture, at: number): boolean {
+  for (let side = 0; side < 4; side++) {
+    const other = at + (side === 0 ? -1 : side === 1 ? 1 : side === 2 ? -width : width);
+    if (ramp[other] === undefined) continue;
+    if (ramp[other] !== ramp[at] || Math.abs(depth[other]! - depth[at]!) > step * 2.5) return true;
+  }
+  return false;
 }
 
 const seen: Seen = { ramp: 0, shade: 0, shading: 0 };
 
 /** The nearer of what its spots see gives the pixel its colour, both together its shade. */
-function seePixel(field: SolidField, picture: Picture, at: number, left: number, top: number): void {
-  let from = field.near;
-  for (let spot = 0; spot < SPOTS; spot++) {
-    const off = (FIRST_SPOT + spot * NEXT_SPOT) * picture.step;
-    const x = left + off;
-    const y = top - off;
-    const z = follow(field, x, y, from, picture.step * 0.18);
-    if (z < -1e5) continue;
-    // The next ray meets the same surface, most likely: it begins just before it.
-    from = z + picture.step * 1.5;
-    paint(field, x, y, z);
-    const before = picture.ramp[at]!;
-    if (before === seen.ramp) picture.shade[at] = (picture.shade[at]! + seen.shade) / 2;
-    else if (before === EMPTY || z > picture.depth[at]! + picture.step) {
-      picture.ramp[at] = seen.ramp;
-      picture.shade[at] = seen.shade;
-      picture.shading[at] = seen.shading;
-    }
-    picture.depth[at] = Math.max(picture.depth[at]!, z);
+function seeSpot(field: SolidField, picture: Picture, at: number, x: number, y: number): void {
+  const { step, depth, ramp, shade, shading } = picture;
+  const before = ramp[at]!;
+  // The second ray meets the same surface as the first, most likely: it begins just before it.
+  const from = before === EMPTY ? field.near : Math.min(field.near, depth[at]! + step * 1.5);
+  const z = follow(field, x, y, from, step * 0.18);
+  if (z < -1e5) return;
+  paint(field, x, y, z);
+  if (before === seen.ramp) shade[at] = (shade[at]! + seen.shade) / 2;
+  else if (before === EMPTY || z > depth[at]! + step) {
+    ramp[at] = seen.ramp;
+    shade[at] = seen.shade;
+    shading[at] = seen.shading;
   }
+  depth[at] = Math.max(depth[at]!, z);
 }
 
 /** Where a ray from the viewer meets a surface; far away when it meets none. */

@@ -76,7 +76,7 @@ function dungeonCeiling(u: number, v: number, grain: Grain): void {
   if (slab.edge < 0.7) put(grain, RAMP.dark, 3, 0);
 }
 
-/** Niches with skulls between dressed stones. */
+/** Dressed stones; here and there one gives way to a niche with a skull. */
 function cryptWall(u: number, v: number, grain: Grain): void {
   const block = courses(u, v, 4, 4, 0.5, 551, 0.6);
   const grit = fractal(u, v, 14, 4, 552);
@@ -85,7 +85,7 @@ function cryptWall(u: number, v: number, grain: Grain): void {
   put(grain, RAMP.cream, 6.2 + (block.id - 0.5) + grit * 0.9, bevel(block.edge - 0.4, 2.4) * 2 + grit * 0.9);
   if (block.edge < 0.7) put(grain, RAMP.dark, 5, 0);
   const niche = y < 0 ? 9 - Math.hypot(x, y) : Math.min(9 - Math.abs(x), 10 - y);
-  if (block.row % 2 === 1 || niche < 0) return;
+  if (block.row !== 1 || block.id < 0.6 || niche < 0) return;
   put(grain, RAMP.dark, 4 + bevel(niche, 3), -2.5);
   const skull = Math.max(5.4 - Math.hypot(x, (y - 1.5) * 0.95), Math.min(3.4 - Math.abs(x), 9.6 - y, y));
   if (skull <= 0) return;
