@@ -10,6 +10,7 @@ const SHELL = path.join(root, 'build', 'shell');
 /** The game's pages, as they are published. */
 export function buildSite() {
   return once('site', stateOf([...COMMON, 'src', 'data', 'play']), async () => {
+    console.error('Building the game.');
     const { build } = await import('vite');
     await build({ root, logLevel: 'warn' });
   });

@@ -69,8 +69,9 @@ export async function writeProvince() {
   const sources = stateOf(['package-lock.json', 'tools/province', 'src', 'data']);
   await once('province-program', sources, async () => {
     const program = await buildTool('tools/province/main.ts');
-    await once('province', textOf(program), () =>
-      run(process.execPath, ['--enable-source-maps', program, '--out', 'build/province']),
-    );
+    await once('province', textOf(program), () => {
+      console.error('Painting the sample province. This takes a while, once.');
+      return run(process.execPath, ['--enable-source-maps', program, '--out', 'build/province']);
+    });
   });
 }

@@ -17,7 +17,7 @@ import {
   SETUP_DONE,
 } from '../lib/launcherState';
 import { viewOf } from '../lib/launcherView';
-import type { ShellWindow } from '../runtime/runtime';
+import type { MessageBox, ShellWindow } from '../runtime/runtime';
 import { createGameWindow } from './gameWindow';
 import { launcherAction } from './launcherActions';
 import { withLinks } from './links';
@@ -272,19 +272,25 @@ export class Launcher {
     };
     createGameWindow(shell, { onShown }).catch((error: Error) => {
       if (this.isOpen && !shell.gameWindow) void noGameWindow(shell, error);
+      // The player closed the launcher before there was a window to go on with.
+      else if (shell.runtime.windows.length === 0) shell.runtime.quit();
     });
   }
 }
 
 /** Without a window the process would only keep later starts away. */
 export async function noGameWindow(shell: Shell, error: Error): Promise<void> {
-  await shell.runtime.messageBox(null, {
+  const box: MessageBox = {
     type: 'error',
     message: 'The game window could not be opened',
     detail: error.message,
     buttons: ['Quit'],
     defaultId: 0,
     cancelId: 0,
+  };
+  process.exitCode = 1;
+  await shell.runtime.messageBox(shell.launcher?.window ?? null, box).catch(() => {
+    console.error(`${box.message}: ${box.detail}`);
   });
   shell.runtime.quit();
 }

@@ -38,5 +38,10 @@ const runtime = new BrowserRuntime({
 runtime.onQuit(() => process.exit());
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => runtime.quit());
 
-const shell = await startShell(runtime, { env: process.env });
-if (!shell) process.exit();
+try {
+  const shell = await startShell(runtime, { env: process.env });
+  if (!shell) process.exit();
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error);
+  process.exit(1);
+}

@@ -134,7 +134,8 @@ test('a page with unsaved progress is left only when the player says so', async 
   );
   expect(game.isClosed).toBe(false);
 
-  game.close();
+  // The menu's Exit is a close of the page's own.
+  await value(game.page, 'window.close()');
   await question(game);
   await answer(game, 'Leave');
   await until('the window to close', () => game.isClosed || undefined);

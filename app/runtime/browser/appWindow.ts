@@ -5,7 +5,7 @@ import type { ShellWindow, WindowOptions } from '../runtime';
 import { BrowserProcess } from './browserProcess';
 import type { Session } from './devtools';
 import { Overlay, type OverlayStart } from './overlay';
-import { BINDING, HEAR } from './pagePort';
+import { BINDING, CLOSE, HEAR } from './pagePort';
 import type { TargetInfo } from './protocol';
 import { hostOf, type LoopbackServer, SECRET_COOKIE } from './server';
 
@@ -52,6 +52,7 @@ export class AppWindow implements ShellWindow {
   readonly kind: WindowOptions['kind'];
   readonly options: WindowOptions;
   isClosed = false;
+  hasOpened = false;
   page!: Session;
   overlay!: Overlay;
   private readonly start: AppWindowStart;
@@ -114,10 +115,13 @@ export class AppWindow implements ShellWindow {
       if (sessionId === this.page?.id) this.destroy();
     });
     const attach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
+    const attached = root.send('Target.setAutoAttach', attach).then(() => first);
+    // The pipe breaks first, but the process's end says more.
+    attached.catch(() => {});
     const gone = this.browser.ended.then(() => {
-      throw new Error('[shell] The browser ended before its window was there.');
+      throw new Error(`${this.start.program} ended before its window was there. Is there a screen?`);
     });
-    await Promise.race([root.send('Target.setAutoAttach', attach).then(() => first), gone]);
+    await Promise.race([attached.catch(() => gone), gone]);
 
     const { page, options } = this;
     const origin = `http://${hostOf(this.kind)}`;
@@ -141,6 +145,7 @@ export class AppWindow implements ShellWindow {
       page.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
     ]);
     await this.fitContents();
+    this.hasOpened = true;
   }
 
   /** The size asked for is the page's; the window's frame takes what it needs. */
@@ -165,7 +170,9 @@ export class AppWindow implements ShellWindow {
     const { page, options } = this;
     const { events } = options;
     page.on('Runtime.bindingCalled', ({ name, payload }) => {
-      if (name === BINDING) events.message?.(JSON.parse(payload));
+      if (name !== BINDING) return;
+      if (payload === CLOSE) this.close();
+      else events.message?.(JSON.parse(payload));
     });
     page.on('Page.frameRequestedNavigation', ({ frameId }) => {
       if (frameId === this.targetId) this.ownNavigation = true;

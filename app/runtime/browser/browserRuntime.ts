@@ -93,7 +93,8 @@ export class BrowserRuntime implements DesktopRuntime {
       shellKey: (from, keys) => void this.shellKey(from, keys),
       closed: (closed) => {
         this.open.splice(this.open.indexOf(closed), 1);
-        if (this.open.length === 0) this.allClosed();
+        // One that never opened fails where it was asked for, and there it is said.
+        if (this.open.length === 0 && closed.hasOpened) this.allClosed();
       },
     });
     this.open.unshift(window);

@@ -15,6 +15,8 @@ export interface PagePort {
 
 export const BINDING = 'corvelPost';
 export const HEAR = 'corvelHear';
+/** What the page says when it closes its own window, which the browser itself does not let it do. */
+export const CLOSE = 'close';
 /** The frame in which the shell asks something over the page. */
 export const OVERLAY_ID = 'corvel-overlay';
 
@@ -38,6 +40,8 @@ export function openPort(host: string): PagePort | null {
       for (const listener of listeners) listener(message);
     },
   });
+
+  window.close = () => binding(CLOSE);
 
   // While the shell asks something over the page, the pad belongs to the question.
   const getGamepads = navigator.getGamepads.bind(navigator);
