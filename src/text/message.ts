@@ -101,7 +101,24 @@ export interface Grammar {
 export function grammarOf(language: string): Grammar {
   const format = new Intl.NumberFormat(language);
   const rules = new Intl.PluralRules(language);
-  return { number: (value) => format.format(value), category: (value) => rules.select(value) };
+  return {
+    number: remembered((value) => format.format(value)),
+    category: remembered((value) => rules.select(value)),
+  };
+}
+
+/** The same few numbers come again and again, and the language's own rules are slow. */
+function remembered(answer: (value: number) => string): (value: number) => string {
+  const known = new Map<number, string>();
+  return (value) => {
+    let text = known.get(value);
+    if (text === undefined) {
+      if (known.size >= 2000) known.clear();
+      text = answer(value);
+      known.set(value, text);
+    }
+    return text;
+  };
 }
 
 /** Fills a message. A missing argument leaves nothing in its place and is reported through `missing`. */
