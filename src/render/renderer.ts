@@ -34,7 +34,11 @@ import { Precipitation } from './outdoors/precipitation';
 import { SkyPass } from './outdoors/skyPass';
 import { WaterPass } from './outdoors/waterPass';
 import { Captures } from './passes/captures';
+import { type DecalMark, Decals } from './passes/decals';
+import type { FoeTelegraph } from './passes/foeTelegraph';
 import { Overlay } from './passes/overlay';
+import { PostFxPipeline } from './passes/postFx';
+import { Telegraphs } from './passes/telegraphs';
 import { WorldFrame } from './passes/worldFrame';
 import { Archives } from './textures/archives';
 import { Atlas } from './textures/atlas';
@@ -99,12 +103,16 @@ export class Renderer implements PositionHolder {
   readonly #lights = new PointLights();
   readonly #shadow: SunShadow;
   readonly #overlay: Overlay;
+  readonly #decals: Decals;
+  readonly #telegraphs: Telegraphs;
+  readonly #postFx: PostFxPipeline;
   readonly #captures = new Captures();
   readonly #noise = paintNoise();
   #nearest: Uint8Array | null = null;
-  #look: Look = PLAIN_LOOK;
+  #look: Look;
   #figures: FrameFigures = { scriptMs: 0, draws: 0, triangles: 0 };
   #environment: Environment | null = null;
+  readonly #sunPlace: [number, number, number] = [0, 0, 0];
   #seconds = 0;
   #step = 0;
   #startedAt = 0;
@@ -113,6 +121,7 @@ export class Renderer implements PositionHolder {
   constructor(canvas: HTMLCanvasElement) {
     this.canvas = canvas;
     this.#gpu = new Gpu(canvas);
+    this.#look = { ...PLAIN_LOOK, bloom: !this.#gpu.isSoftware };
     this.#block = new FrameBlock(this.#gpu);
     this.#frame = new WorldFrame(this.#gpu);
     this.#sheets = new Sheets(this.#gpu, this.#archives);
@@ -129,6 +138,9 @@ export class Renderer implements PositionHolder {
     this.#water = new WaterPass(this.#gpu, this.#ground);
     this.#precipitation = new Precipitation(this.#gpu);
     this.#overlay = new Overlay(this.#gpu, this.#figureAtlas);
+    this.#decals = new Decals(this.#gpu, this.#flatAtlas, (count) => this.#sprites.indicesFor(count));
+    this.#telegraphs = new Telegraphs(this.#gpu);
+    this.#postFx = new PostFxPipeline(this.#gpu);
     createNoiseTexture(this.#gpu.gl, this.#noise);
     canvas.addEventListener('webglcontextlost', this.#onLost);
     canvas.addEventListener('webglcontextrestored', this.#onRestored);
@@ -286,6 +298,16 @@ export class Renderer implements PositionHolder {
     this.#models.queue(mesh, matrix, extras);
   }
 
+  /** Marks on floors and walls, in each frame that shows them, with one picture for all. */
+  drawDecals(marks: readonly DecalMark[], archive: number, record: number): void {
+    this.#decals.add(marks, archive, record);
+  }
+
+  /** Where foes' blows will land. Answers how many are drawn: none until their pass has been fetched. */
+  drawFoeTelegraphs(telegraphs: readonly FoeTelegraph[]): number {
+    return this.#telegraphs.set(telegraphs);
+  }
+
   drawOverlay(picture: OverlayPicture): void {
     this.#overlay.add(picture);
   }
@@ -325,8 +347,28 @@ export class Renderer implements PositionHolder {
     this.#models.drawTranslucent(view);
     if (outdoors) this.#precipitation.draw(environment.air);
     this.#overlay.draw(this.#frame);
-    this.#frame.present(this.canvas.width, this.canvas.height);
+    this.#shine(view, outdoors);
+    this.#frame.present(this.canvas.width, this.canvas.height, this.#look.bloom);
     this.#captures.serve(this.canvas);
+  }
+
+  /** Glow and rays; the sun's place on the screen tells where they come from. */
+  #shine(view: View, outdoors: boolean): void {
+    const { picture, width, height } = this.#frame;
+    if (!this.#look.bloom || !picture) return;
+    const { sun, day } = this.#daylight;
+    const ahead = sun[0] * view.forward[0]! + sun[1] * view.forward[1]! + sun[2] * view.forward[2]!;
+    const place = this.#sunPlace;
+    place[2] = 0;
+    if (outdoors && ahead > 0.2 && sun[1] > -0.03) {
+      const right = sun[0] * view.right[0]! + sun[1] * view.right[1]! + sun[2] * view.right[2]!;
+      const up = sun[0] * view.up[0]! + sun[1] * view.up[1]! + sun[2] * view.up[2]!;
+      place[0] = (right / ahead / view.tanX) * 0.5 + 0.5;
+      place[1] = (up / ahead / view.tanY) * 0.5 + 0.5;
+      place[2] = day * Math.min(1, (ahead - 0.2) * 2);
+    }
+    this.#postFx.draw(picture, width, height, place);
+    this.#postFx.bind();
   }
 
   readonly #paintShadows = (light: ShadowLight): void => {
@@ -340,6 +382,8 @@ export class Renderer implements PositionHolder {
     gl.blendFunc(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA);
     gl.depthMask(false);
     gl.disable(gl.CULL_FACE);
+    this.#decals.draw(view);
+    this.#telegraphs.draw(view);
     this.#flats.drawContacts(view);
     this.#people.draw(view, 'contact');
     gl.depthMask(true);
@@ -416,6 +460,9 @@ export class Renderer implements PositionHolder {
     this.#shadow.restore();
     this.#precipitation.restore();
     this.#overlay.restore();
+    this.#decals.restore();
+    this.#telegraphs.restore();
+    this.#postFx.restore();
     createNoiseTexture(this.#gpu.gl, this.#noise);
     if (this.#nearest) createLut3d(this.#gpu, this.#nearest);
     this.#lost = false;

@@ -44,7 +44,7 @@ export async function show(stage: HTMLElement): Promise<void> {
   resize();
   const land = wishNumber('land', 4);
   const style = pageWish('look') === 'classic' ? 'classic' : 'enhanced';
-  renderer.setLook({ ...PLAIN_LOOK, style, landDistance: land });
+  renderer.setLook({ ...PLAIN_LOOK, style, landDistance: land, bloom: pageWish('bloom') !== null });
 
   const px = wishNumber('px', 500);
   const py = wishNumber('py', 250);

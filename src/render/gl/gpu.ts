@@ -28,6 +28,11 @@ export class Gpu {
       : 1;
   }
 
+  /** Drawn by the processor: what needs many pixels is dear. */
+  get isSoftware(): boolean {
+    return /swiftshader|llvmpipe|software|basic render/i.test(this.name);
+  }
+
   /** Draws by indices of 16 bits. */
   drawIndexed(count: number, firstIndex: number): void {
     this.gl.drawElements(this.gl.TRIANGLES, count, this.gl.UNSIGNED_SHORT, firstIndex * 2);

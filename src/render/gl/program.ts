@@ -9,6 +9,8 @@ export const TEXTURE_UNIT = {
   shadow: 3,
   lookup: 4,
   picture: 5,
+  glow: 6,
+  shaft: 7,
 } as const;
 
 export const FRAME_BINDING = 0;

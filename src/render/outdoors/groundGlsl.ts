@@ -1,5 +1,6 @@
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../../core/units';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
+import { ECOTONE_GLSL } from '../passes/ecotoneGlsl';
 
 /** Places a point of a map pixel by its number; points after the grid hang below its edges. */
 export const GROUND_POINT_GLSL = `
@@ -56,15 +57,14 @@ in float elevation;
 out vec4 shownColour;
 
 const float SIDE = ${MAP_PIXEL_METRES.toFixed(1)};
-const float EDGE = 90.0;
+${ECOTONE_GLSL}
 
-/** Its own climate's, but near an edge the neighbour's in more and more patches. */
+/** Its own climate's, or in the patches of another that of the neighbour. */
 float climateLayer(vec2 region) {
-  vec2 nearer = step(0.5, region);
-  vec2 past = abs(region - nearer) * SIDE / EDGE;
+  vec2 own = ecotoneOwn(region);
   ivec2 way = ivec2(1);
-  if (past.x < 1.0 && textureLod(noiseMap, region * 9.0, 0.0).r > 0.5 + past.x * 0.5) way.x = int(nearer.x) * 2;
-  if (past.y < 1.0 && textureLod(noiseMap, region.yx * 9.0 + 0.5, 0.0).r > 0.5 + past.y * 0.5) way.y = int(nearer.y) * 2;
+  if (own.x < 0.5) way.x = region.x < 0.5 ? 0 : 2;
+  if (own.y < 0.5) way.y = region.y < 0.5 ? 0 : 2;
   return climates[way.y * 3 + way.x];
 }
 

@@ -1,4 +1,5 @@
 import { LIGHT_GLSL } from '../gl/lightGlsl';
+import { powChainGlsl } from '../lights/enhancedLighting';
 
 const HEAVENS_GLSL = `
 uniform vec3 masser;
@@ -19,6 +20,8 @@ void main() {
 
 export const SKY_FRAGMENT = `${LIGHT_GLSL}${HEAVENS_GLSL}
 uniform mediump sampler2D noiseMap;
+${powChainGlsl('nearSun', 12)}
+${powChainGlsl('corona', 400)}
 in vec3 towardsPoint;
 out vec4 shownColour;
 
@@ -61,12 +64,11 @@ void main() {
   }
 
   float facing = max(dot(ray, sun.xyz), 0.0);
-  float halo = facing * facing;
-  halo *= halo * halo;
-  halo *= halo;
+  float halo = nearSun(facing);
   vec3 sunshine = (sunlight.rgb + towards.rgb * 0.3) * sun.w;
   float up = smoothstep(-0.06, 0.02, sun.y);
   colour += sunshine * halo * 0.14 * up * (1.0 - fromAbove.w * 0.6);
+  colour += sunshine * corona(facing) * 0.75 * up * clear;
   float disc = smoothstep(0.99975, 0.99985, facing) * up;
   colour += (sunshine * 3.0 + vec3(0.6, 0.5, 0.3)) * disc;
 

@@ -1,5 +1,6 @@
 import { MAP_PIXEL_METRES } from '../../core/units';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
+import { powChainGlsl } from '../lights/enhancedLighting';
 import { GROUND_POINT_GLSL } from './groundGlsl';
 
 const SIDE = MAP_PIXEL_METRES.toFixed(1);
@@ -44,6 +45,8 @@ in vec2 region;
 in float depth;
 out vec4 shownColour;
 
+${powChainGlsl('glitter', 96)}
+${powChainGlsl('grazed', 5)}
 float waves(vec2 place) {
   vec2 drift = vec2(eye.w * 0.0016, eye.w * 0.0011);
   return texture(noiseMap, place * 23.0 + drift * 11.0).r * 0.62
@@ -62,17 +65,11 @@ void main() {
   float under = at.y > 0.0 ? -1.0 : 1.0;
 
   float grazing = 1.0 - clamp(-dot(ray, normal) * under, 0.0, 1.0);
-  float squared = grazing * grazing;
-  float mirror = 0.03 + 0.97 * squared * squared * grazing;
+  float mirror = 0.03 + 0.97 * grazed(grazing);
   vec3 bounced = reflect(ray, normal);
   bounced.y = abs(bounced.y);
   vec3 above = away.w > 0.5 ? mix(skyColour(bounced), fromAbove.rgb * 0.9, fromAbove.w * 0.4) : fromAbove.rgb * 0.5;
-  float glint = max(dot(bounced, source.xyz), 0.0);
-  glint *= glint;
-  glint *= glint;
-  glint *= glint;
-  glint *= glint * glint;
-  glint *= glint;
+  float glint = glitter(max(dot(bounced, source.xyz), 0.0));
   vec3 light = fromAbove.rgb + sunlight.rgb * max(source.y, 0.0) * 0.8 + lampsOn(at, vec3(0.0, 1.0, 0.0), 0.3);
   float murk = 1.0 - exp2(-max(depth, 0.0) * 0.5);
   vec3 body = mix(vec3(0.11, 0.3, 0.29), vec3(0.014, 0.07, 0.11), murk) * light;

@@ -19,7 +19,10 @@ void main() {
 const PRESENT_FRAGMENT = `
 uniform mediump sampler2D pictureMap;
 uniform mediump sampler3D lookupMap;
+uniform mediump sampler2D glowMap;
+uniform mediump sampler2D shaftMap;
 uniform float classic;
+uniform float glowing;
 in vec2 place;
 out vec4 shownColour;
 
@@ -27,6 +30,10 @@ const mat4 DITHER = mat4(0.0, 12.0, 3.0, 15.0, 8.0, 4.0, 11.0, 7.0, 2.0, 14.0, 1
 
 void main() {
   vec3 colour = texture(pictureMap, place).rgb;
+  if (glowing > 0.0) {
+    vec3 glow = texture(glowMap, place).rgb * 0.5 + texture(shaftMap, place).rgb;
+    colour += glow * (1.0 - colour);
+  }
   if (classic > 0.0) {
     ivec2 pixel = ivec2(place * vec2(textureSize(pictureMap, 0)));
     float step = (DITHER[pixel.x & 3][pixel.y & 3] - 7.5) / 16.0;
@@ -97,7 +104,12 @@ export class WorldFrame {
     gl.clear(gl.DEPTH_BUFFER_BIT | gl.COLOR_BUFFER_BIT);
   }
 
-  present(canvasWidth: number, canvasHeight: number): void {
+  get picture(): WebGLTexture | null {
+    return this.#colour;
+  }
+
+  /** With or without the glow that is bound. */
+  present(canvasWidth: number, canvasHeight: number, glowing: boolean): void {
     const { gl } = this.#gpu;
     gl.bindFramebuffer(gl.FRAMEBUFFER, null);
     gl.viewport(0, 0, canvasWidth, canvasHeight);
@@ -107,6 +119,7 @@ export class WorldFrame {
     gl.bindVertexArray(this.#empty);
     this.#program.use();
     gl.uniform1f(this.#program.place('classic'), Number(this.#classic));
+    gl.uniform1f(this.#program.place('glowing'), Number(glowing));
     this.#gpu.drawTriangles(3);
     gl.enable(gl.DEPTH_TEST);
   }

@@ -1,0 +1,167 @@
+/** Marks that lie on floors and walls: blood, soot, footprints. */
+
+import type { Vec3 } from '../../core/units';
+import type { Gpu } from '../gl/gpu';
+import { LIGHT_GLSL } from '../gl/lightGlsl';
+import { Program } from '../gl/program';
+import type { Atlas, AtlasPage } from '../textures/atlas';
+import type { View } from '../view';
+
+export interface DecalMark {
+  readonly position: Vec3;
+  /** Out of the surface that it lies on, of length 1. */
+  readonly normal: Vec3;
+  readonly size: number;
+  /** Radians about the normal. */
+  readonly turn: number;
+  readonly opacity: number;
+}
+
+const VERTEX = `${LIGHT_GLSL}
+layout(location = 0) in vec4 point;  // w: opacity
+layout(location = 1) in vec3 normal;
+layout(location = 2) in vec3 uv;
+uniform vec3 offset;
+out vec3 at;
+out vec3 facing;
+out vec3 texel;
+out float solid;
+
+void main() {
+  at = point.xyz + offset;
+  facing = normal;
+  texel = uv;
+  solid = point.w;
+  gl_Position = matrix * vec4(at, 1.0);
+}`;
+
+const FRAGMENT = `${LIGHT_GLSL}
+uniform mediump sampler2DArray colourMap;
+in vec3 at;
+in vec3 facing;
+in vec3 texel;
+in float solid;
+out vec4 shownColour;
+
+void main() {
+  vec4 colour = texture(colourMap, texel);
+  if (colour.a < 0.3) discard;
+  vec3 light = skylightOn(facing) + sunlight.rgb * (max(dot(facing, source.xyz), 0.0) * reached(at, facing))
+    + lampsOn(at, facing, 0.15);
+  shownColour = vec4(shown(throughAir(colour.rgb * colour.rgb * light, at)), colour.a * solid);
+}`;
+
+const FLOATS = 10;
+const MOST = 1024;
+
+interface Run {
+  page: AtlasPage;
+  first: number;
+  count: number;
+}
+
+export class Decals {
+  readonly #gpu: Gpu;
+  readonly #atlas: Atlas;
+  readonly #data = new Float32Array(MOST * 4 * FLOATS);
+  readonly #runs: Run[] = [];
+  #count = 0;
+  #program!: Program;
+  #vao!: WebGLVertexArrayObject;
+  #buffer!: WebGLBuffer;
+
+  constructor(
+    gpu: Gpu,
+    atlas: Atlas,
+    private readonly indicesFor: (count: number) => WebGLBuffer,
+  ) {
+    this.#gpu = gpu;
+    this.#atlas = atlas;
+    this.restore();
+  }
+
+  restore(): void {
+    const { gl } = this.#gpu;
+    this.#program = new Program(gl, 'decals', VERTEX, FRAGMENT);
+    this.#vao = gl.createVertexArray();
+    this.#buffer = gl.createBuffer();
+    gl.bindVertexArray(this.#vao);
+    gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
+    gl.bufferData(gl.ARRAY_BUFFER, this.#data.byteLength, gl.DYNAMIC_DRAW);
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.indicesFor(MOST));
+    gl.vertexAttribPointer(0, 4, gl.FLOAT, false, FLOATS * 4, 0);
+    gl.vertexAttribPointer(1, 3, gl.FLOAT, false, FLOATS * 4, 16);
+    gl.vertexAttribPointer(2, 3, gl.FLOAT, false, FLOATS * 4, 28);
+    for (let attribute = 0; attribute < 3; attribute++) gl.enableVertexAttribArray(attribute);
+    gl.bindVertexArray(null);
+  }
+
+  /** For this frame; what is more than the buffer holds is left out. */
+  add(marks: readonly DecalMark[], archive: number, record: number): void {
+    const rect = this.#atlas.record(archive, record).frames[0]!;
+    const first = this.#count;
+    for (const mark of marks) {
+      if (this.#count === MOST) break;
+      this.#write(mark, rect);
+    }
+    if (this.#count > first) this.#runs.push({ page: rect.page, first, count: this.#count - first });
+  }
+
+  #write(
+    mark: DecalMark,
+    rect: { x: number; y: number; width: number; height: number; layer: number },
+  ): void {
+    const [nx, ny, nz] = mark.normal;
+    // Any direction within the surface to begin with, then turned.
+    const flat = Math.abs(ny) > 0.9;
+    const [ux, uy, uz] = normalised(flat ? [1 - nx * nx, -nx * ny, -nx * nz] : [nz, 0, -nx]);
+    const vx = ny * uz - nz * uy;
+    const vy = nz * ux - nx * uz;
+    const vz = nx * uy - ny * ux;
+    const cos = (Math.cos(mark.turn) * mark.size) / 2;
+    const sin = (Math.sin(mark.turn) * mark.size) / 2;
+    for (let corner = 0; corner < 4; corner++) {
+      const right = corner & 1 ? 1 : -1;
+      const up = corner & 2 ? 1 : -1;
+      const a = right * cos - up * sin;
+      const b = right * sin + up * cos;
+      const at = (this.#count * 4 + corner) * FLOATS;
+      this.#data[at] = mark.position[0] + ux * a + vx * b + nx * 0.012;
+      this.#data[at + 1] = mark.position[1] + uy * a + vy * b + ny * 0.012;
+      this.#data[at + 2] = mark.position[2] + uz * a + vz * b + nz * 0.012;
+      this.#data[at + 3] = mark.opacity;
+      this.#data[at + 4] = nx;
+      this.#data[at + 5] = ny;
+      this.#data[at + 6] = nz;
+      this.#data[at + 7] = (rect.x + (corner & 1 ? rect.width : 0)) / 1024;
+      this.#data[at + 8] = (rect.y + (corner & 2 ? 0 : rect.height)) / 1024;
+      this.#data[at + 9] = rect.layer;
+    }
+    this.#count++;
+  }
+
+  /** Blending is on and depth is not written. */
+  draw(view: View): void {
+    if (this.#count === 0) return;
+    const { gl } = this.#gpu;
+    gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
+    gl.bufferSubData(gl.ARRAY_BUFFER, 0, this.#data, 0, this.#count * 4 * FLOATS);
+    this.#program.use();
+    gl.uniform3f(this.#program.place('offset'), -view.eye[0]!, -view.eye[1]!, -view.eye[2]!);
+    gl.bindVertexArray(this.#vao);
+    gl.enable(gl.POLYGON_OFFSET_FILL);
+    gl.polygonOffset(-1, -2);
+    for (const { page, first, count } of this.#runs) {
+      this.#atlas.bind(page);
+      this.#gpu.drawIndexedWide(count * 6, first * 6);
+    }
+    gl.disable(gl.POLYGON_OFFSET_FILL);
+    this.#runs.length = 0;
+    this.#count = 0;
+  }
+}
+
+function normalised([x, y, z]: readonly [number, number, number]): readonly [number, number, number] {
+  const length = Math.hypot(x, y, z) || 1;
+  return [x / length, y / length, z / length];
+}

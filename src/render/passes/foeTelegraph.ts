@@ -1,0 +1,77 @@
+/** Shows on the ground where a foe's wound-up blow will land, and how soon. */
+
+import type { Vec3 } from '../../core/units';
+import type { Gpu } from '../gl/gpu';
+import { LIGHT_GLSL } from '../gl/lightGlsl';
+import { Program } from '../gl/program';
+import type { View } from '../view';
+
+export interface FoeTelegraph {
+  /** The foe's feet. */
+  readonly position: Vec3;
+  readonly yaw: number;
+  /** Metres that the blow reaches. */
+  readonly reach: number;
+  /** Radians that it sweeps; a whole turn is a ring. */
+  readonly sweep: number;
+  /** 0 when the foe begins, 1 when the blow falls. */
+  readonly progress: number;
+}
+
+const VERTEX = `${LIGHT_GLSL}
+uniform vec3 offset;
+uniform float reach;
+out vec3 at;
+out vec2 within;
+
+void main() {
+  within = vec2(gl_VertexID & 1, (gl_VertexID >> 1) & 1) * 2.0 - 1.0;
+  at = offset + vec3(within.x * reach, 0.07, within.y * reach);
+  gl_Position = matrix * vec4(at * 0.995, 1.0);
+}`;
+
+const FRAGMENT = `${LIGHT_GLSL}
+uniform vec3 blow; // yaw, half the sweep, progress
+in vec3 at;
+in vec2 within;
+out vec4 shownColour;
+
+void main() {
+  float far = length(within);
+  float turn = atan(within.x, within.y) - blow.x;
+  turn = abs(mod(turn + 3.14159265, 6.2831853) - 3.14159265);
+  if (far > 1.0 || turn > blow.y) discard;
+  // Fills from the foe outwards; its rim is there from the start.
+  float filled = smoothstep(blow.z + 0.03, blow.z - 0.03, far);
+  float rim = max(smoothstep(0.93, 0.97, far), blow.y < 3.1 ? smoothstep(blow.y - 0.05, blow.y - 0.02, turn) : 0.0);
+  vec3 colour = mix(vec3(0.75, 0.2, 0.05), vec3(1.0, 0.45, 0.12), blow.z);
+  shownColour = vec4(shown(throughAir(colour, at)), max(0.16 + 0.36 * filled, 0.75 * rim));
+}`;
+
+export class FoeTelegraphPass {
+  readonly #gpu: Gpu;
+  readonly #program: Program;
+  readonly #empty: WebGLVertexArrayObject;
+
+  constructor(gpu: Gpu) {
+    this.#gpu = gpu;
+    this.#program = new Program(gpu.gl, 'telegraphs', VERTEX, FRAGMENT);
+    this.#empty = gpu.gl.createVertexArray();
+  }
+
+  /** Blending is on and depth is not written. */
+  draw(telegraphs: readonly FoeTelegraph[], view: View): void {
+    const { gl } = this.#gpu;
+    const program = this.#program;
+    program.use();
+    gl.bindVertexArray(this.#empty);
+    for (const { position, yaw, reach, sweep, progress } of telegraphs) {
+      const [x, y, z] = position;
+      gl.uniform3f(program.place('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
+      gl.uniform1f(program.place('reach'), reach);
+      gl.uniform3f(program.place('blow'), yaw, sweep / 2, progress);
+      gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
+      this.#gpu.drawCalls++;
+    }
+  }
+}

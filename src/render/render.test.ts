@@ -1,0 +1,144 @@
+import { expect, test } from 'vitest';
+import { MAP_PIXEL_METRES } from '../core/units';
+import { AIR } from '../land/weather/weather';
+import { figureSide } from './figures/figures';
+import { powChainGlsl } from './lights/enhancedLighting';
+import { buildBatch, pairKeyRemap } from './models/staticBatch';
+import { Daylight } from './outdoors/daylight';
+import { type CloudState, meteorTimes, smoothCloudState } from './outdoors/enhancedSky';
+import { buildGroundIndices } from './outdoors/groundMesh';
+import { ecotoneEdgeBlend } from './passes/ecotoneGlsl';
+import type { SheetPlace } from './textures/sheets';
+import { chaseEye, quantise } from './travelView';
+import { View } from './view';
+
+test('whoever faces north sees the east on the right, and only what is ahead', () => {
+  const view = new View();
+  view.set({ position: [10, 2, 10], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1 }, 1.6, 1000);
+  const onScreen = (x: number, y: number, z: number) => {
+    const m = view.matrix;
+    const clip = [0, 1, 3].map((row) => m[row]! * x + m[4 + row]! * y + m[8 + row]! * z + m[12 + row]!);
+    return [clip[0]! / clip[2]!, clip[1]! / clip[2]!];
+  };
+  const [x, y] = onScreen(1, 1, 10);
+  expect(x).toBeGreaterThan(0);
+  expect(y).toBeGreaterThan(0);
+  const sees = (x: number, z: number) => view.seesBox(x, 0, z, x + 1, 3, z + 1);
+  expect([sees(10, 30), sees(10, -30), sees(60, 12), sees(10, 2000)]).toEqual([true, false, false, false]);
+});
+
+test.each([
+  { name: 'it faces the eye', yaw: 0, towardsEye: 0, side: 0 },
+  { name: 'it turns to its own left', yaw: -Math.PI / 2, towardsEye: 0, side: 2 },
+  { name: 'its back is seen', yaw: 3, towardsEye: -0.14, side: 4 },
+  { name: 'yaws run on past a whole turn', yaw: 20 * Math.PI, towardsEye: -Math.PI / 4, side: 7 },
+])('a figure shows side $side when $name', ({ yaw, towardsEye, side }) => {
+  expect(figureSide(yaw, towardsEye)).toBe(side);
+});
+
+test('climates share out every point of the ground, and neighbours agree at the edge', () => {
+  const noise = (x: number, z: number, cells: number, salt: number) =>
+    0.5 + 0.5 * Math.sin((x * cells + salt) * 2 * Math.PI) * Math.cos((z * cells + salt) * 2 * Math.PI);
+  const middle = MAP_PIXEL_METRES / 2;
+  expect(ecotoneEdgeBlend(noise, middle, middle)).toMatchObject({ own: 1, nx: 0, nz: 0, nd: 0 });
+  for (const z of [3, 60, 300, 800]) {
+    const west = ecotoneEdgeBlend(noise, MAP_PIXEL_METRES - 1e-6, z);
+    const east = ecotoneEdgeBlend(noise, 0, z);
+    expect(west.own + west.nx + west.nz + west.nd).toBeCloseTo(1);
+    expect(west.own).toBeCloseTo(east.nx, 4);
+    expect(west.nx).toBeCloseTo(east.own, 4);
+  }
+  expect(ecotoneEdgeBlend(noise, 1, middle, 2).own).toBe(1);
+});
+
+test('stars fall at the same moments for everyone, however the night is cut', () => {
+  const night = meteorTimes('x', 20, 28);
+  expect(night.length).toBeGreaterThan(10);
+  expect([...meteorTimes('x', 20, 23.4), ...meteorTimes('x', 23.4, 28)]).toEqual(night);
+  expect(meteorTimes('x', 28, 20)).toEqual([]);
+});
+
+test('clouds drift from what they were to what they shall be', () => {
+  const clouds = (value: number): CloudState => ({
+    cover: value,
+    soft: value,
+    grey: value,
+    wind: [value, value],
+    lit: [value, value, value],
+    shade: [value, value, value],
+  });
+  expect(smoothCloudState(clouds(1), clouds(3), 0)).toEqual(clouds(1));
+  expect(smoothCloudState(clouds(1), clouds(3), 5, 0)).toEqual(clouds(3));
+  expect(smoothCloudState(clouds(1), clouds(3), 12, 12).wind[1]).toBeCloseTo(3 - 2 / Math.E);
+});
+
+test('no hour of the day flashes or goes black', () => {
+  const light = new Daylight();
+  let last = Number.NaN;
+  for (let minute = 0; minute <= 1440; minute++) {
+    light.set(minute, AIR.cloudy);
+    const sum = light.fromAbove[1] + light.sunlight[1];
+    expect(sum).toBeGreaterThan(0.04);
+    if (minute > 0) expect(Math.abs(sum - last)).toBeLessThan(0.06);
+    last = sum;
+  }
+});
+
+test('powers are built of as few products as they need', () => {
+  const power = (exponent: number) => powChainGlsl('p', exponent).replace(/\s+/g, ' ').trim();
+  expect(power(1)).toBe('float p(float x) { return x; }');
+  expect(power(5)).toBe('float p(float x) { float x2 = x * x; float x4 = x2 * x2; return x4 * x; }');
+  expect(() => powChainGlsl('p', 2.5)).toThrow(
+    'powChainGlsl: the exponent must be a positive integer, got 2.5',
+  );
+});
+
+test('the camera of a journey hangs behind and above, and looks at the traveller', () => {
+  const { eye, fwd, back } = chaseEye([10, 5, 20], Math.PI / 2, Math.PI / 4, 8);
+  expect(back).toBeCloseTo(8);
+  expect([eye[0], eye[1], eye[2]].map((value) => Math.round(value))).toEqual([2, 13, 20]);
+  expect(eye[0] + fwd[0] * Math.hypot(8, 8)).toBeCloseTo(10);
+  expect([quantise(4, 0.5), quantise(1, 3)]).toEqual([0.25, 4]);
+});
+
+test('every level of detail covers the whole map pixel, its face to the sky', () => {
+  const { indices, levels } = buildGroundIndices();
+  for (const { firstIndex, surfaceCount, step } of levels) {
+    let area = 0;
+    for (let at = firstIndex; at < firstIndex + surfaceCount; at += 3) {
+      const [a, b, c] = [0, 1, 2].map((corner) => {
+        const index = indices[at + corner]!;
+        return { x: Math.floor(index / 129), z: index % 129 };
+      });
+      const twice = (b!.x - a!.x) * (c!.z - a!.z) - (c!.x - a!.x) * (b!.z - a!.z);
+      expect(twice).toBe(step * step);
+      area += twice / 2;
+    }
+    expect(area).toBe(128 * 128);
+  }
+});
+
+test('a block is drawn once for each size of texture, and wears the swaps of its season', () => {
+  const sheets = [0, 1].map((index) => ({ index, width: 64, height: 64, texture: {}, layers: [] }));
+  const place = (key: string): SheetPlace => {
+    const record = Number(key.split('_')[1]);
+    return { sheet: sheets[record % 2]!, layer: record, frames: 1, framesPerSecond: 0, glows: false };
+  };
+  const triangle = (textureRecord: number) => ({
+    positions: new Float32Array([0, 0, 0, 1, 0, 0, 0, 1, 0]),
+    normals: new Float32Array(9),
+    uvs: new Float32Array(6),
+    indices: new Uint32Array([0, 1, 2]),
+    subMeshes: [{ textureArchive: 20, textureRecord, startIndex: 0, primitiveCount: 1 }],
+  });
+  const moved = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 5, 6, 7, 1];
+  const meshes = [0, 1, 2, 4].map((record) => ({ mesh: triangle(record), matrix: moved }));
+  const keyOf = pairKeyRemap(new Map([['20_4', '20_9']]));
+  const { runs, box, vertices } = buildBatch(meshes, place, keyOf);
+  expect(runs.map(({ sheet, firstIndex, count }) => [sheet.index, firstIndex, count])).toEqual([
+    [0, 0, 6],
+    [1, 6, 6],
+  ]);
+  expect([...box]).toEqual([5, 6, 7, 6, 7, 7]);
+  expect(new Uint8Array(vertices)[9 * 28 + 24]).toBe(9);
+});

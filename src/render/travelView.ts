@@ -1,0 +1,49 @@
+/** The camera that follows a traveller from behind and above. */
+
+import type { Vec3 } from '../core/units';
+
+export interface ChaseView {
+  readonly eye: Vec3;
+  readonly fwd: Vec3;
+  /** Metres behind the target. */
+  readonly back: number;
+}
+
+/** `pitch` looks down. */
+export function chaseEye(target: Vec3, yaw: number, pitch: number, height: number): ChaseView {
+  const back = height / Math.tan(pitch);
+  const cos = Math.cos(pitch);
+  return {
+    eye: [target[0] - Math.sin(yaw) * back, target[1] + height, target[2] - Math.cos(yaw) * back],
+    fwd: [Math.sin(yaw) * cos, -Math.sin(pitch), Math.cos(yaw) * cos],
+    back,
+  };
+}
+
+/** To the right of whoever looks along a yaw. */
+export function sideOf(yaw: number): Vec3 {
+  return [Math.cos(yaw), 0, -Math.sin(yaw)];
+}
+
+const TILT_STEP = 0.08;
+const STEEPEST = 1.35;
+
+/** Raises the camera until nothing stands between it and the traveller, or until it looks straight down. */
+export function clearTilt(
+  tilt: number,
+  view: (tilt: number) => { readonly clear: boolean; readonly height: number },
+): { readonly height: number; readonly tilt: number } {
+  let raised = tilt;
+  for (;;) {
+    const { clear, height } = view(raised);
+    if (clear || raised >= STEEPEST) return { height, tilt: raised };
+    raised = Math.min(STEEPEST, raised + TILT_STEP);
+  }
+}
+
+const FINEST = 0.25;
+
+/** The smallest of 0.25, 0.5, 1, 2 ... whose multiple of `a` reaches `b`: distances change in steps, not in a creep. */
+export function quantise(a: number, b: number): number {
+  return FINEST * 2 ** Math.max(0, Math.ceil(Math.log2(b / (a * FINEST))));
+}
