@@ -20,6 +20,9 @@ const JUMP_GRACE = 0.12;
 /** The body moves no further at once than this, so that it cannot pass through a wall. */
 const LONGEST_MOVE = 0.16;
 
+/** Metres that someone in the way pushes one aside in a step. */
+const SQUEEZE = 0.02;
+
 export type BodyCollider = ColliderQueries & NearbyTriangles;
 
 /** What the player wants of the body in this frame. */
@@ -42,6 +45,14 @@ export interface MotorWish {
 export interface BodyGuide extends PositionHolder {
   /** True when it has moved the body in this step. */
   guide(seconds: number, wish: MotorWish, jump: boolean): boolean;
+}
+
+/** Someone who stands in the way and gives a little. */
+export interface SoftBody {
+  readonly feet: Vec3;
+  readonly radius: number;
+  readonly height: number;
+  readonly dead: boolean;
 }
 
 export interface Landing {
@@ -72,6 +83,7 @@ export class PlayerMotor implements PositionHolder {
   /** Weightless: jump and `rise` lift the body. */
   levitating = false;
   guide: BodyGuide | null = null;
+  others: () => Iterable<SoftBody> = () => [];
   /** Height of the water's surface over a point, or null. */
   waterAt: (x: number, z: number) => number | null = () => null;
 
@@ -268,8 +280,9 @@ export class PlayerMotor implements PositionHolder {
   #walk(): void {
     const { pos, velocity } = this;
     velocity[1] = 0;
-    const dx = velocity[0] * MOTOR_STEP;
-    const dz = velocity[2] * MOTOR_STEP;
+    const aside = this.#giveWay();
+    const dx = velocity[0] * MOTOR_STEP + aside[0];
+    const dz = velocity[2] * MOTOR_STEP + aside[1];
     const moves = Math.max(1, Math.ceil(Math.hypot(dx, dz) / LONGEST_MOVE));
     for (let move = 0; move < moves; move++) {
       const [x, y, z] = pos;
@@ -298,6 +311,27 @@ export class PlayerMotor implements PositionHolder {
     this.#safe[0] = pos[0];
     this.#safe[1] = pos[1];
     this.#safe[2] = pos[2];
+  }
+
+  /** One cannot walk through people, but squeezes past them. */
+  #giveWay(): readonly [x: number, z: number] {
+    const { pos, velocity } = this;
+    let x = 0;
+    let z = 0;
+    for (const { feet, radius, height, dead } of this.others()) {
+      if (dead || Math.abs(feet[1] - pos[1]) > height) continue;
+      const dx = pos[0] - feet[0];
+      const dz = pos[2] - feet[2];
+      const away = Math.hypot(dx, dz);
+      const overlap = radius + this.radius - away;
+      if (overlap <= 0 || away < 0.001) continue;
+      const into = Math.min(0, (velocity[0] * dx + velocity[2] * dz) / away);
+      velocity[0] -= (dx / away) * into;
+      velocity[2] -= (dz / away) * into;
+      x += (dx / away) * Math.min(overlap, SQUEEZE);
+      z += (dz / away) * Math.min(overlap, SQUEEZE);
+    }
+    return [x, z];
   }
 
   /** Finds the ground between so far above and so far below the feet. */

@@ -86,7 +86,9 @@ function meetsPost(eye: Vec3, look: Vec3, { position, radius, height }: Thing): 
   const along = (x * look[0] + z * look[2]) / flat;
   const aside = x * x + z * z - along * along * flat;
   if (aside > radius * radius) return Infinity;
-  const entry = Math.max(0, along - Math.sqrt((radius * radius - aside) / flat));
+  const half = Math.sqrt((radius * radius - aside) / flat);
+  if (along + half < 0) return Infinity;
+  const entry = Math.max(0, along - half);
   // Someone looks at the face or at the feet: any height within the post counts, at its front or its middle.
   for (const distance of [entry, along]) {
     const y = eye[1] + look[1] * distance - position[1];

@@ -8,6 +8,7 @@ import { SHORE_BYTE } from '../land/ground/elevation';
 import type { Weather } from '../land/weather/weather';
 import { planTown } from '../scenes/exterior/townPlan';
 import type { WorldData } from '../scenes/worldData';
+import { openView } from './openView';
 
 export interface Spot {
   readonly pixel: MapPixel;
@@ -55,15 +56,15 @@ export class NamedPlaces {
     const city = () => this.#city();
     switch (name) {
       case 'square':
-        return { ...AT_NOON, pixel: city().mapPixel, hour: 6.8 };
+        return { ...AT_NOON, ...this.#market(city()), hour: 7.5 };
       case 'gate':
         return { ...AT_NOON, pixel: city().mapPixel, ...this.#beforeGate(city()) };
       case 'harbour':
         return this.#harbour();
       case 'night':
-        return { ...AT_NOON, pixel: city().mapPixel, hour: 21.5 };
+        return { ...AT_NOON, ...this.#market(city()), hour: 21.5 };
       case 'snow':
-        return { ...AT_NOON, pixel: city().mapPixel, month: 0, weather: 'snow' };
+        return { ...AT_NOON, ...this.#market(city()), month: 0, weather: 'snow' };
       case 'tavern':
         return { ...AT_NOON, pixel: city().mapPixel, hour: 19, inside: BUILDING.Tavern };
       case 'hills':
@@ -124,6 +125,20 @@ export class NamedPlaces {
       }
     }
     return null;
+  }
+
+  /** On the market square. */
+  #market(location: LocationRecord): Pick<Spot, 'pixel' | 'east' | 'north' | 'yaw'> {
+    const { blocks } = planTown(location, (name) => this.data.blocks.getTownBlock(name));
+    const market = blocks.find(({ block }) => block.name.startsWith('MARKET'));
+    const half = MAP_PIXEL_METRES / 2;
+    const view = market ? openView(market.block) : { x: 0, z: 0, yaw: 0 };
+    return {
+      pixel: location.mapPixel,
+      east: market ? market.x + view.x - half : 0,
+      north: market ? market.z + view.z - half : 0,
+      yaw: view.yaw,
+    };
   }
 
   /** Outside the southernmost gate, looking in. */

@@ -4,6 +4,7 @@ import { WOODS_FILE } from '../assets/classic/woodsFile';
 import type { LocationRecord, Portal } from '../assets/records';
 import { audio } from '../audio/audio';
 import { WorldClock } from '../core/clock';
+import type { Climate } from '../core/codes/places';
 import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
 import { clamp } from '../core/maths/scalar';
@@ -88,11 +89,12 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const workshop = new LandWorkshop(stage, this, terrain, () => seasonAt(this.clock.minutes));
     this.streamer = new WorldStreamer(this.origin, workshop);
     this.origin.register(this.streamer);
+    this.body.others = () => this.controller.scene.stage.creatures.all;
     this.controller = new SceneController({
       art,
       origin: this.origin,
       body: this.body,
-      exterior: new ExteriorScene(stage, this),
+      exterior: new ExteriorScene(stage, this, this),
       host: this,
       face: (yaw) => this.control.face(yaw),
       curtain: (work) => this.#curtain.change(work),
@@ -199,6 +201,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   #step(now: number): void {
+    const begun = performance.now();
     const seconds = Math.min(LONGEST_FRAME, Math.max(0, (now - this.#last) / 1000));
     this.#last = now;
     const { controller, control, streamer, sky, renderer, clock } = this;
@@ -230,7 +233,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     scene.draw(position);
     renderer.endFrame();
     this.drawn.emit(seconds);
-    reportFrame({ ...renderer.figures, scriptMs: performance.now() - now });
+    reportFrame({ ...renderer.figures, scriptMs: performance.now() - begun });
   }
 
   #aim(): void {
@@ -260,6 +263,19 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
 
   *towns(): Iterable<TownStage> {
     for (const { town } of this.streamer.loaded.values()) if (town) yield town;
+  }
+
+  townHere(): TownStage | null {
+    return this.townOn(this.streamer.current);
+  }
+
+  climateHere(): Climate {
+    const { x, y } = this.streamer.current;
+    return this.data.maps.getClimateIndex(x, y);
+  }
+
+  hour(): number {
+    return this.clock.hour;
   }
 
   seaLevel(): number {

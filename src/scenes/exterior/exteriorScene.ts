@@ -1,9 +1,11 @@
 /** The open land: streets, hills and shores. What stands in it comes and goes with the player's way. */
 
 import type { LocationRecord, Marker } from '../../assets/records';
+import type { Climate } from '../../core/codes/places';
 import type { Vec3 } from '../../core/units';
 import type { Surroundings } from '../../render/types';
-import type { Scene } from '../scene';
+import { Townsfolk } from '../people/townsfolk';
+import type { Scene, SceneHost } from '../scene';
 import type { Stage } from '../stage';
 import type { Found } from '../stagedGroup';
 import type { TownStage } from './townStage';
@@ -12,6 +14,9 @@ export interface LandAround {
   /** The place on the player's map pixel. */
   location(): LocationRecord | null;
   towns(): Iterable<TownStage>;
+  townHere(): TownStage | null;
+  climateHere(): Climate;
+  hour(): number;
   /** Scene height of the sea. */
   seaLevel(): number;
 }
@@ -21,9 +26,12 @@ export class ExteriorScene implements Scene {
   readonly site = null;
   readonly surroundings: Surroundings = { kind: 'outdoors' };
 
+  #folk: { readonly town: TownStage; readonly people: Townsfolk } | null = null;
+
   constructor(
     readonly stage: Stage,
     private readonly land: LandAround,
+    private readonly host: SceneHost,
   ) {}
 
   get location(): LocationRecord | null {
@@ -40,6 +48,20 @@ export class ExteriorScene implements Scene {
 
   update(seconds: number): void {
     for (const town of this.land.towns()) town.update(seconds);
+    this.#fillStreets(seconds);
+  }
+
+  /** Only the place that the player is in has its people in the streets. */
+  #fillStreets(seconds: number): void {
+    const { land, stage, host } = this;
+    const town = land.townHere();
+    if (this.#folk && this.#folk.town !== town) {
+      this.#folk.people.release();
+      this.#folk = null;
+    }
+    if (!town?.corner) return;
+    this.#folk ??= { town, people: new Townsfolk(stage, this, host, town, land.climateHere()) };
+    this.#folk.people.update(seconds, town.corner, stage.body.pos, land.hour());
   }
 
   draw(eye: Vec3): void {

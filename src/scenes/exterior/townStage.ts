@@ -84,6 +84,14 @@ export class TownStage {
     );
   }
 
+  /** Scene position of the map pixel's corner, at the level of the place; null before anything stands. */
+  get corner(): Vec3 | null {
+    const [group] = this.groups;
+    const [block] = this.plan.blocks;
+    if (!group || !block) return null;
+    return [group.origin[0] - block.x, group.origin[1], group.origin[2] - block.z];
+  }
+
   /** Street lamps burn by night. */
   light(lit: boolean): void {
     if (lit === this.#lit) return;

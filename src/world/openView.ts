@@ -1,0 +1,52 @@
+/** The spot in a town block from which one sees most of it, and where to look: worked out on the town map. */
+
+import type { TownBlock } from '../assets/records';
+import { TOWN_BLOCK_METRES } from '../core/units';
+
+const CELLS = 64;
+const CELL = TOWN_BLOCK_METRES / CELLS;
+const WAY = 255;
+const LOOKS = 24;
+/** Cells beyond which a view is no better for being longer. */
+const FAR = 34;
+
+export interface View {
+  /** Metres from the block's south-west corner. */
+  readonly x: number;
+  readonly z: number;
+  readonly yaw: number;
+}
+
+export function openView({ fldHeader: { autoMapData } }: TownBlock): View {
+  const free = (x: number, z: number) => {
+    const code = x < 0 || z < 0 || x >= CELLS || z >= CELLS ? 0 : autoMapData[z * CELLS + x]!;
+    return code === 0 || code === WAY;
+  };
+  const viewFrom = (x: number, z: number) =>
+    Array.from({ length: LOOKS }, (_, look) => {
+      const angle = (look / LOOKS) * Math.PI * 2;
+      let steps = 0;
+      while (
+        steps < FAR &&
+        free(Math.round(x + Math.sin(angle) * steps), Math.round(z + Math.cos(angle) * steps))
+      ) {
+        steps++;
+      }
+      return steps;
+    });
+  let best = { x: CELLS / 2, z: CELLS / 2, yaw: 0, worth: -1 };
+  for (let z = 6; z < CELLS - 6; z += 2) {
+    for (let x = 6; x < CELLS - 6; x += 2) {
+      if (autoMapData[z * CELLS + x] !== WAY) continue;
+      const view = viewFrom(x, z);
+      for (let look = 0; look < LOOKS; look++) {
+        // A good picture has depth in its middle and houses on both sides, none of them in one's face.
+        const at = (turn: number) => view[(look + turn + LOOKS) % LOOKS]!;
+        const near = Math.min(at(-2), at(-1), at(0), at(1), at(2));
+        const worth = at(0) + (at(-1) + at(1)) * 0.8 + near * 3 - (at(-2) + at(2)) * 0.3;
+        if (worth > best.worth) best = { x, z, yaw: (look / LOOKS) * Math.PI * 2, worth };
+      }
+    }
+  }
+  return { x: best.x * CELL, z: best.z * CELL, yaw: best.yaw };
+}
