@@ -73,6 +73,7 @@ export function buildShell() {
       root: path.join(root, 'app', 'launcher'),
     });
     copyFileSync(path.join(root, 'package.json'), path.join(SHELL, 'package.json'));
+    copyFileSync(path.join(root, 'app', 'news.json'), path.join(SHELL, 'news.json'));
   });
 }
 

@@ -36,15 +36,17 @@ function firstState(shell: Shell): LauncherState {
   const returning =
     Object.keys(config).length > 0 && config.lastPlayed === undefined && config.launcherSeen !== true;
   if (config.launcherSeen !== true) file.change({ launcherSeen: true });
+  const heard = loadNews(shell.storageRoot);
   return initialState({
     current: updates.gameVersion,
     transport: updates.transport,
     platform: runtime.facts.platform,
     checkEnabled: updates.checksEnabled,
-    checkOnLaunch: config.updateCheck !== false,
+    checkOnLaunch: updates.hasService && config.updateCheck !== false,
     savedDir: file.kelth2Path,
     inGamePicker: config.kelth2InGame === true || Boolean(env['CORVEL_SKIP_KELTH2_PROMPT']),
-    news: loadNews(shell.storageRoot),
+    // Until the first list has come, this copy tells of itself.
+    news: heard.length > 0 ? heard : loadNews(runtime.facts.appFolder),
     lastPlayed: config.lastPlayed,
     returning,
     installFailedFor: attempt.failed,

@@ -5,6 +5,7 @@ import { goesAhead, reinstallAsk } from '../lib/shellDialogs';
 import type { Launcher } from './launcher';
 import { linkOf } from './links';
 import { openSavesFolder } from './menu';
+import { sayNoService } from './updates';
 
 /** Looks once more at a folder that is offered: a drive can go away while the window sits open. */
 async function takeFolder(
@@ -31,7 +32,10 @@ function skipSetup(launcher: Launcher): void {
 async function reinstall(launcher: Launcher): Promise<void> {
   const { runtime, updates } = launcher.shell;
   const address = updates.ownDownloadUrl();
-  if (address === null) return;
+  if (address === null) {
+    await launcher.dialog(() => sayNoService(launcher.shell));
+    return;
+  }
   const choice = await launcher.dialog(() => runtime.messageBox(launcher.window, reinstallAsk()));
   if (goesAhead(choice)) runtime.openAddress(address);
 }

@@ -5,7 +5,6 @@
 
 import type { Transport } from '../lib/launcherState';
 import type { MenuItem } from '../runtime/runtime';
-import { buildMenu } from './menu';
 import type { Shell } from './shell';
 
 export interface Updates {
@@ -13,6 +12,8 @@ export interface Updates {
   open(): void;
   readonly gameVersion: string;
   readonly transport: Transport;
+  /** Whether there is anyone to ask at all. */
+  readonly hasService: boolean;
   /** Whether anything may be asked without the player's asking. */
   readonly checksEnabled: boolean;
   /** The file behind a path of the game's site, null when that version has none; undefined: the installed files play. */
@@ -43,12 +44,26 @@ export interface Updates {
   menuItems(): readonly MenuItem[];
 }
 
+/** Says why nothing happens, where the player has asked for something. */
+export function sayNoService(shell: Shell): Promise<number> {
+  return shell.runtime.messageBox(shell.launcher?.window ?? shell.gameWindow, {
+    type: 'info',
+    message: 'This copy updates by hand',
+    detail:
+      'It was built without the address of a release service, so there is nowhere to ask for a newer version.',
+    buttons: ['OK'],
+    defaultId: 0,
+    cancelId: 0,
+  });
+}
+
 /** For a copy that has nowhere to ask. */
 export function updatesOff(shell: Shell): Updates {
   return {
     open() {},
     gameVersion: shell.runtime.facts.appVersion,
     transport: 'notice',
+    hasService: false,
     checksEnabled: false,
     siteFile: () => undefined,
     documentStarts() {},
@@ -62,9 +77,9 @@ export function updatesOff(shell: Shell): Updates {
     stopStallWatch() {},
     installNow() {},
     setCheckOnLaunch(on) {
-      shell.config.change({ updateCheck: on });
-      buildMenu(shell);
-      shell.launcher?.dispatch({ type: 'check-on-launch', on });
+      // The page has moved its switch already; the view moves it back.
+      shell.launcher?.render();
+      if (on) void sayNoService(shell);
     },
     ownDownloadUrl: () => null,
     menuItems: () => [],

@@ -18,8 +18,11 @@ import type { AddressInfo } from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
 import { createFileStorage } from '../../../app/lib/fileStorage';
+import { BrowserProcess } from '../../../app/runtime/browser/browserProcess';
+import type { Session } from '../../../app/runtime/browser/devtools';
+import { findBrowser } from '../../../app/runtime/browser/findBrowser';
 import { LoopbackServer, SECRET_COOKIE } from '../../../app/runtime/browser/server';
-import { App, pause, value } from '../../drive/app';
+import { App, pause, until, value } from '../../drive/app';
 import { type Figures, medianMs } from '../figure';
 
 const PROVINCE = 'build/province';
@@ -29,7 +32,7 @@ async function inFolder<T>(work: (folder: string) => T | Promise<T>): Promise<T>
   try {
     return await work(folder);
   } finally {
-    rmSync(folder, { recursive: true, force: true });
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
   }
 }
 
@@ -55,15 +58,55 @@ async function fetchAll(
   return (performance.now() - begun) / 1000;
 }
 
+/** Milliseconds from `begun` until the page with this scheme first painted, by its own watch. */
+async function firstPaint(page: Session, scheme: string, begun: number): Promise<number> {
+  const watch = `location.protocol === '${scheme}:' && performance.getEntriesByName('first-contentful-paint')[0]
+    ? performance.timeOrigin + performance.getEntriesByName('first-contentful-paint')[0].startTime : 0`;
+  // While one page takes another's place there is none to ask.
+  const look = async () => (await value<number>(page, watch).catch(() => 0)) || undefined;
+  return (await until('a painted page', look)) - begun;
+}
+
+/** Milliseconds until the browser alone has started and painted something. */
+async function barePaint(profile: string): Promise<number> {
+  const begun = Date.now();
+  const address = 'data:text/html,word';
+  const browser = new BrowserProcess({
+    program: findBrowser() ?? '',
+    profile,
+    headless: true,
+    switches: [address],
+  });
+  const root = browser.devtools.session();
+  const page = await new Promise<Session>((resolve) => {
+    root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      if (targetInfo.type === 'page') resolve(browser.devtools.session(sessionId));
+    });
+    void root.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: false,
+      flatten: true,
+    });
+  });
+  const painted = await firstPaint(page, 'data', begun);
+  browser.kill();
+  await browser.ended;
+  return painted;
+}
+
 export const figures: Figures = {
   async 'shell: launcher painted'() {
-    const begun = performance.now();
+    const begun = Date.now();
     const app = await App.start({ dataFolder: PROVINCE });
-    const { page } = await app.window('launcher');
-    await value(page, 'new Promise((done) => requestAnimationFrame(() => setTimeout(done)))');
-    const painted = performance.now() - begun;
+    const painted = await firstPaint((await app.window('launcher')).page, 'http', begun);
     await app.close();
-    return { value: painted, unit: 'ms', yardstick: 2000, yardstickIs: 'the longest a player should wait' };
+    const bare = await inFolder(barePaint);
+    return {
+      value: painted,
+      unit: 'ms',
+      yardstick: bare,
+      yardstickIs: 'the same browser with one word on its page',
+    };
   },
 
   async 'shell: main process'() {
