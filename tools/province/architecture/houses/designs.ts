@@ -7,6 +7,7 @@ import type { Surface } from '../../catalogue';
 import { BROTHERHOOD, den, fightersGuild, magesGuild, THIEVES } from '../interiors/guilds';
 import { bank, library, townHall } from '../interiors/halls';
 import { barn, cottage, manor, townHouse, warehouse } from '../interiors/homes';
+import { mirrored } from '../interiors/mirror';
 import { palace } from '../interiors/palace';
 import { shop } from '../interiors/shop';
 import { tavern } from '../interiors/tavern';
@@ -341,32 +342,75 @@ export function footprint(name: DesignName): number {
   return width + (annexe ? 3.2 : 0) + (jetty ?? 0);
 }
 
+/** Who builds here, and in which manner. */
+export interface Land {
+  readonly store: ModelStore;
+  readonly manner: 'northern' | 'southern';
+}
+
 export interface Raised {
   readonly design: Design;
   readonly exterior: ScenePart;
-  readonly interior: ScenePart;
+  /** The rooms as planned, and the other way round. */
+  readonly interiors: readonly [ScenePart, ScenePart];
 }
 
-const raised = new WeakMap<ModelStore, Map<DesignName, Raised>>();
+/** In the south one builds of clay and lime, and sits on the roof in the evening. */
+function southern(design: Design): Design {
+  if (design.landmark?.alone) return design;
+  const { sign, porch, annexe, width, depth, storeys, door } = design.shape;
+  const style: Style = design.quality > 11 ? 'sandstone' : storeys * width > 17 ? 'whitewash' : 'adobe';
+  return {
+    ...design,
+    style,
+    shape: {
+      width,
+      depth,
+      storeys,
+      roof: 'flat',
+      terrace: true,
+      chimney: 'none',
+      ...(sign ? { sign } : {}),
+      ...(porch ? { porch } : {}),
+      ...(annexe ? { annexe } : {}),
+      ...(door === undefined ? {} : { door }),
+    },
+  };
+}
+
+const raised = new WeakMap<ModelStore, Map<string, Raised>>();
 
 /** Builds a design once; every house of it shares its models. */
-export function raise(store: ModelStore, name: DesignName): Raised {
-  const known = raised.get(store) ?? new Map<DesignName, Raised>();
+export function raise({ store, manner }: Land, name: DesignName): Raised {
+  const known = raised.get(store) ?? new Map<string, Raised>();
   raised.set(store, known);
-  let house = known.get(name);
+  const key = `${manner} ${name}`;
+  let house = known.get(key);
   if (!house) {
-    const design: Design = DESIGNS[name];
+    const design = manner === 'southern' ? southern(DESIGNS[name]) : DESIGNS[name];
     const stage = new Stage(store);
-    const { shape, landmark } = design;
-    const model = store.named(`house ${name}`, (b) => {
+    const { shape, landmark }: Design = design;
+    const model = store.named(`house ${landmark?.alone ? '' : manner} ${name}`, (b) => {
       if (!landmark?.alone) drawHouse(b, shape, STYLES[design.style]);
       landmark?.draw(b, shape);
     });
     stage.model(model, [0, 0, 0]);
     const x = landmark?.alone ? 0 : doorX(shape);
-    stage.portal({ to: 'interior', position: [x, SILL, 0], yaw: 0, ...(design.door ?? DOOR) });
-    house = { design, exterior: stage.part, interior: design.interior(store, name) };
-    known.set(name, house);
+    stage.portal({ to: 'interior', position: [x, SILL, 0], yaw: 0, ...((design as Design).door ?? DOOR) });
+    house = { design, exterior: stage.part, interiors: furnish(store, name, known) };
+    known.set(key, house);
   }
   return house;
+}
+
+/** Rooms are the same in both manners. */
+function furnish(
+  store: ModelStore,
+  name: DesignName,
+  known: ReadonlyMap<string, Raised>,
+): Raised['interiors'] {
+  const built = known.get(`northern ${name}`) ?? known.get(`southern ${name}`);
+  if (built) return built.interiors;
+  const rooms = (DESIGNS[name] as Design).interior(store, name);
+  return [rooms, mirrored(store, name, rooms)];
 }

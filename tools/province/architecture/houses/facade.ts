@@ -28,6 +28,8 @@ export interface HouseShape {
   /** How far the upper floors stand out over the street. */
   readonly jetty?: number;
   readonly roof: 'gableToStreet' | 'eavesToStreet' | 'hipped' | 'flat';
+  /** A flat roof that people live on. */
+  readonly terrace?: boolean;
   /** Height of the roof as a share of half the width it spans. */
   readonly pitch?: number;
   /** Where the door stands: 0 is the left end of the front, 1 the right one, as one comes to it. */
@@ -128,8 +130,16 @@ export function drawHouse(b: MeshBuilder, shape: HouseShape, look: HouseLook): v
       openings.push({ left: doorLeft, bottom: 0, ...DOOR, fill: look.door, depth: 0.2, frame: look.trim });
     }
     drawWall(b, surface, [x, front], [-x, front], bottom, top, openings);
-    drawWall(b, surface, [-x, rear], [x, rear], bottom, top, windows(width, look, { most: 2 }));
-    const sideWindows = windows(depth, look, { most: depth > 7 ? 2 : 1 });
+    drawWall(
+      b,
+      surface,
+      [-x, rear],
+      [x, rear],
+      bottom,
+      top,
+      windows(width, look, { most: shape.width > 9 ? 2 : 1 }),
+    );
+    const sideWindows = windows(depth, look, { most: depth > 7 && !shape.terrace ? 2 : 1 });
     drawWall(
       b,
       surface,
@@ -182,6 +192,7 @@ function drawTop(b: MeshBuilder, shape: HouseShape, look: HouseLook, jetty: numb
   } as const;
   if (shape.roof === 'flat') {
     drawParapet(b, look, x, rear, front, top);
+    if (shape.terrace) drawTerrace(b, shape, look, top);
   } else if (shape.roof === 'hipped') {
     drawHippedRoof(b, { ...frame, ridge: x * 2 >= front - rear ? 'x' : 'z' });
   } else {
@@ -232,6 +243,44 @@ function drawParapet(
     [x, top + 0.02, front],
     [-x, top + 0.02, front],
   ]);
+}
+
+/** What the south adds to its roofs: beam ends under the edge, a room for warm nights, and shade over the door. */
+function drawTerrace(b: MeshBuilder, shape: HouseShape, look: HouseLook, top: number): void {
+  const half = shape.width / 2;
+  const beams = Math.floor(shape.width / 2.3);
+  for (let i = 0; i < beams; i++) {
+    const x = ((i + 0.5) / beams - 0.5) * shape.width;
+    drawBox(b, look.trim, [x - 0.09, top - 0.5, -0.02], [x + 0.09, top - 0.32, 0.42], { hidden: ['south'] });
+  }
+  for (const x of [-half, half - 0.9]) {
+    drawBox(b, look.upper, [x, top + 0.7, -0.9], [x + 0.9, top + 1.15, 0], { hidden: ['bottom'] });
+  }
+  const side = (shape.door ?? 0.5) < 0.5 ? -1 : 1;
+  const from = side < 0 ? -half + 0.3 : half - 0.3 - shape.width * 0.42;
+  const to = from + shape.width * 0.42;
+  const [rear, front] = [-shape.depth + 0.3, -shape.depth * 0.45];
+  drawBox(b, look.upper, [from, top, rear], [to, top + 2.6, front], { hidden: ['bottom'], top: look.roof });
+  const middle = (from + to) / 2;
+  b.picture(look.window, [
+    [middle + 0.45, top + 0.9, front + 0.03],
+    [middle - 0.45, top + 0.9, front + 0.03],
+    [middle - 0.45, top + 2.1, front + 0.03],
+    [middle + 0.45, top + 2.1, front + 0.03],
+  ]);
+  const cloth = (['clothRed', 'clothBlue', 'clothGreen', 'clothWhite'] as const)[
+    Math.round(shape.width * 2) % 4
+  ]!;
+  if (shape.porch) return;
+  const door = doorX(shape);
+  const awning = [
+    [door + 1.1, 2.9, 0.02],
+    [door - 1.1, 2.9, 0.02],
+    [door - 1.1, 2.45, 1.3],
+    [door + 1.1, 2.45, 1.3],
+  ] as const;
+  b.face(cloth, awning);
+  b.face(cloth, [...awning].reverse());
 }
 
 /** A small window high in the gable, in a frame that stands out a little. */

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import type { MarkerKind, ScenePart } from '../../../../src/assets/records';
+import type { MarkerKind, ScenePart, TownBlock } from '../../../../src/assets/records';
 import { CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../../../../src/core/codes/places';
-import { DUNGEON_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
+import { DUNGEON_BLOCK_METRES, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
 import type { PlaceRequest } from '../../parts';
 import { buildDungeonBlocks, buildModels, buildTownBlocks, planPlace } from '../index';
 import { placed } from '../kit/mesh';
@@ -70,6 +70,26 @@ for (const block of buildTownBlocks()) {
   }
 }
 
+/** A stroll through a block, from its middle or, where a hill stands there, from beside it. */
+function stroll(block: TownBlock): Walk {
+  const parts = block.buildings.map(
+    ({ exterior, position, yaw }): PlacedPart => ({ part: exterior, position, yaw }),
+  );
+  const world = solidsOf([...parts, { part: block.scenery, position: [0, 0, 0], yaw: 0 }], models);
+  const [low, high] = [0, TOWN_BLOCK_METRES];
+  world.addMesh(
+    'ground',
+    [low, 0, low, high, 0, low, high, 0, high, low, 0, high],
+    [0, 1, 2, 0, 2, 3],
+    IDENTITY,
+  );
+  const walk = new Walk(world, [48.4, 0, 49.6], 0.5, [low, low, high, high]);
+  if (walk.places.length < 2000) walk.goOn([48.4, 0, 24.1]);
+  return walk;
+}
+
+const IDENTITY = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+
 describe('one gets everywhere', () => {
   test.each([...interiors])('inside: %#', (interior, name) => {
     expect(faults([{ part: interior, position: [0, 0, 0], yaw: 0 }]), name).toEqual([]);
@@ -92,6 +112,30 @@ describe('one gets everywhere', () => {
 
 test('where a new life begins, all ways lead to daylight', () => {
   expect(faults(dungeonParts(DUNGEON.HumanStronghold, 0, true))).toEqual([]);
+});
+
+describe('under the open sky', () => {
+  const blocks = buildTownBlocks().filter(
+    ({ name }) => !/^(WALLS|GATES|CORNE|HARBO).*[123]\.RMB$/.test(name),
+  );
+  test.each(blocks.map((block) => [block.name, block] as const))(
+    '%s opens its doors to the street',
+    (_, block) => {
+      const walk = stroll(block);
+      const doors = [
+        ...block.buildings.flatMap(({ exterior, position, yaw }) =>
+          exterior.portals.map((portal) => placed(portal.position, position, yaw)),
+        ),
+        ...block.scenery.portals.map(({ position }) => position),
+      ];
+      expect(doors.filter((door) => !walk.reaches(door, 1.1))).toEqual([]);
+    },
+  );
+
+  test('stairs lead up to the walk on the city wall, and a plank to a ship', () => {
+    expect(stroll(blocks.find(({ name }) => name === 'WALLS00.RMB')!).reaches([40, 6, 28])).toBe(true);
+    expect(stroll(blocks.find(({ name }) => name === 'HARBO000.RMB')!).reaches([36, 0.3, 20])).toBe(true);
+  });
 });
 
 test('every dungeon has a way in and fourteen places for quests', () => {

@@ -9,7 +9,6 @@ import { placed } from '../kit/mesh';
 const HEIGHT = 1.8;
 const RADIUS = 0.3;
 const STEP = 0.36;
-const STRIDE = 0.25;
 const WALKABLE = 0.62;
 
 export interface PlacedPart {
@@ -45,9 +44,11 @@ export class Walk {
   readonly #reached = new Map<string, Vec3[]>();
   readonly #space = new BodySpace();
 
+  /** A broad stride sees less, but is quick under the open sky. */
   constructor(
     readonly world: SolidWorld,
     start: Vec3,
+    readonly stride = 0.25,
     readonly bounds: readonly [x0: number, z0: number, x1: number, z1: number] = [-1e4, -1e4, 1e4, 1e4],
   ) {
     this.goOn(start);
@@ -62,10 +63,10 @@ export class Walk {
     for (let node = open.pop(); node; node = open.pop()) {
       const [x, y, z] = node;
       for (const [dx, dz] of [
-        [STRIDE, 0],
-        [-STRIDE, 0],
-        [0, STRIDE],
-        [0, -STRIDE],
+        [this.stride, 0],
+        [-this.stride, 0],
+        [0, this.stride],
+        [0, -this.stride],
       ] as const) {
         const next = this.#stand(x + dx, z + dz, y + STEP, 2 * STEP);
         if (!next || this.#knows(next) || !this.#inside(next)) continue;
@@ -82,10 +83,10 @@ export class Walk {
 
   /** Whether the body came within `near` metres of a point, on the same floor. */
   reaches(point: Vec3, near = 0.5): boolean {
-    const span = Math.ceil(near / STRIDE);
+    const span = Math.ceil(near / this.stride);
     for (let i = -span; i <= span; i++) {
       for (let j = -span; j <= span; j++) {
-        const column = this.#reached.get(key(point[0] + i * STRIDE, point[2] + j * STRIDE));
+        const column = this.#reached.get(this.#key(point[0] + i * this.stride, point[2] + j * this.stride));
         const close = column?.some(
           ([x, y, z]) => Math.abs(y - point[1]) < 0.5 && Math.hypot(x - point[0], z - point[2]) <= near,
         );
@@ -93,6 +94,10 @@ export class Walk {
       }
     }
     return false;
+  }
+
+  #key(x: number, z: number): string {
+    return `${Math.round(x / this.stride)},${Math.round(z / this.stride)}`;
   }
 
   #inside([x, , z]: Vec3): boolean {
@@ -117,21 +122,18 @@ export class Walk {
 
   #knows(place: Vec3): boolean {
     return (
-      this.#reached.get(key(place[0], place[2]))?.some((known) => Math.abs(known[1] - place[1]) < 0.3) ??
-      false
+      this.#reached
+        .get(this.#key(place[0], place[2]))
+        ?.some((known) => Math.abs(known[1] - place[1]) < 0.3) ?? false
     );
   }
 
   #remember(place: Vec3): void {
-    const at = key(place[0], place[2]);
+    const at = this.#key(place[0], place[2]);
     const column = this.#reached.get(at);
     if (column) column.push(place);
     else this.#reached.set(at, [place]);
   }
-}
-
-function key(x: number, z: number): string {
-  return `${Math.round(x / STRIDE)},${Math.round(z / STRIDE)}`;
 }
 
 const DIRECTIONS: readonly Vec3[] = [-1, -0.4, 0.1, 0.5, 1].flatMap((y) =>

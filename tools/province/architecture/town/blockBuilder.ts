@@ -4,10 +4,10 @@ import type { TownBlock, TownBuilding } from '../../../../src/assets/records';
 import { GROUND, type GroundTile } from '../../../../src/core/codes/ground';
 import { BLOCK_NATURE_ARCHIVE } from '../../../../src/core/codes/textures';
 import { TILES_PER_BLOCK, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
-import { DESIGNS, type DesignName, footprint, raise } from '../houses/designs';
+import { DESIGNS, type DesignName, footprint, type Land, raise } from '../houses/designs';
 import type { HouseShape } from '../houses/facade';
 import { placed } from '../kit/mesh';
-import { type FlatKind, type FlatName, type ModelStore, Stage } from '../stage';
+import { type FlatKind, type FlatName, Stage } from '../stage';
 import { ENTRANCES, type EntranceName } from './entrances';
 import { SCENERY, type Scenery } from './scenery';
 
@@ -20,6 +20,11 @@ const MIDDLE = TOWN_BLOCK_METRES / 2;
 export type Facing = 'north' | 'east' | 'south' | 'west';
 const YAW: Record<Facing, number> = { north: 0, east: Math.PI / 2, south: Math.PI, west: -Math.PI / 2 };
 
+/** Southern blocks count from 5. */
+export function blockName(manner: Land['manner'], name: string): string {
+  return manner === 'southern' ? name.replace('0', '5') : name;
+}
+
 /** Quarter turns to the right. */
 export type Turns = 0 | 1 | 2 | 3;
 
@@ -28,16 +33,18 @@ export class BlockBuilder {
   readonly #map = new Uint8Array(MAP_CELLS ** 2);
   readonly #buildings: TownBuilding[] = [];
   readonly #lots: { readonly name: DesignName; readonly area: readonly (readonly number[])[] }[] = [];
+  readonly name: string;
   readonly scenery: Stage;
 
   /** `turns` turns everything that is drawn, so that one plan serves all four sides of a town. */
   constructor(
-    readonly store: ModelStore,
-    readonly name: string,
+    readonly land: Land,
+    name: string,
     readonly turns: Turns = 0,
     ground: GroundTile = GROUND.Grass,
   ) {
-    this.scenery = new Stage(store);
+    this.name = blockName(land.manner, name);
+    this.scenery = new Stage(land.store);
     this.#ground.fill(ground);
   }
 
@@ -53,7 +60,7 @@ export class BlockBuilder {
 
   /** Stands a house with the middle of its front at a point; the yaw says where the front looks. */
   house(name: DesignName, x: number, z: number, yaw: number): void {
-    const { design, exterior, interior } = raise(this.store, name);
+    const { design, exterior, interiors } = raise(this.land, name);
     const { position, yaw: facing } = this.#turned([x, 0, z], yaw);
     const running = this.#buildings.length;
     this.#buildings.push({
@@ -76,7 +83,7 @@ export class BlockBuilder {
       position,
       yaw: facing,
       exterior,
-      interior,
+      interior: interiors[running % 2]!,
     });
     const { width, depth } = design.shape;
     this.#claim(name, position, facing, width, depth);

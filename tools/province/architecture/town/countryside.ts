@@ -3,19 +3,15 @@
 import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
 import { GROUND } from '../../../../src/core/codes/ground';
-import type { ModelStore } from '../stage';
+import type { Land } from '../houses/designs';
 import { BlockBuilder } from './blockBuilder';
 import { graves } from './districts';
 
 const END = 102.4;
 
 /** A block with dirt roads that cross in its middle, or with one that only passes. */
-function country(
-  store: ModelStore,
-  name: string,
-  roads: 'cross' | 'through' | 'path' | 'none',
-): BlockBuilder {
-  const block = new BlockBuilder(store, name);
+function country(land: Land, name: string, roads: 'cross' | 'through' | 'path' | 'none'): BlockBuilder {
+  const block = new BlockBuilder(land, name);
   if (roads === 'cross' || roads === 'through') block.pave(GROUND.Track, [0, 15], [7, 7]);
   if (roads === 'cross') block.pave(GROUND.Track, [7, 7], [0, 15]);
   if (roads === 'path') block.pave(GROUND.Track, [7, 7], [0, 7]);
@@ -58,8 +54,8 @@ function field(block: BlockBuilder, x: readonly [number, number], z: readonly [n
   block.piece('scarecrow', (x0 + x1) / 2, (z0 + z1) / 2, 0.3);
 }
 
-function villageGreen(store: ModelStore): TownBlock {
-  const block = country(store, 'VILLA001.RMB', 'cross');
+function villageGreen(land: Land): TownBlock {
+  const block = country(land, 'VILLA001.RMB', 'cross');
   block.row('north', 44.2, 2, 45, ['alehouse', 'generalStore', 'cottage']);
   block.row('north', 44.2, 57, 100, ['weaponSmith', 'cottageShed', 'logHouse']);
   block.row('south', 51.9, 2, 45, ['cottage', 'townHouse', 'logHouse']);
@@ -91,8 +87,8 @@ function villageGreen(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function villageChapel(store: ModelStore): TownBlock {
-  const block = country(store, 'VILLA002.RMB', 'cross');
+function villageChapel(land: Land): TownBlock {
+  const block = country(land, 'VILLA002.RMB', 'cross');
   block.house('templeMara', 76, 68, Math.PI);
   block.pave(GROUND.Stone, [11, 12], [9, 10]);
   graves(block, [88, 97], [66, 90]);
@@ -116,8 +112,8 @@ function villageChapel(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function villageFarms(store: ModelStore): TownBlock {
-  const block = country(store, 'VILLA003.RMB', 'cross');
+function villageFarms(land: Land): TownBlock {
+  const block = country(land, 'VILLA003.RMB', 'cross');
   block.row('north', 44.2, 4, 44, ['cottageShed', 'barn']);
   block.row('north', 44.2, 60, 100, ['barn', 'logHouse', 'cottage']);
   block.row('south', 51.9, 4, 44, ['cottage', 'logHouse', 'cottageShed']);
@@ -141,8 +137,8 @@ function villageFarms(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function farm(store: ModelStore): TownBlock {
-  const block = country(store, 'FARMS001.RMB', 'path');
+function farm(land: Land): TownBlock {
+  const block = country(land, 'FARMS001.RMB', 'path');
   block.house('cottageShed', 38, 50, 0);
   block.house('barn', 66, 58, -Math.PI / 2);
   block.pave(GROUND.Earth, [7, 9], [8, 9]);
@@ -172,8 +168,8 @@ function farm(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function inn(store: ModelStore): TownBlock {
-  const block = country(store, 'INNNS001.RMB', 'through');
+function inn(land: Land): TownBlock {
+  const block = country(land, 'INNNS001.RMB', 'through');
   block.house('tavern', 51.2, 53.4, Math.PI);
   block.house('barn', 72, 58, Math.PI);
   wood(block, 7);
@@ -190,8 +186,8 @@ function inn(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function chapel(store: ModelStore): TownBlock {
-  const block = country(store, 'CHAPE001.RMB', 'path');
+function chapel(land: Land): TownBlock {
+  const block = country(land, 'CHAPE001.RMB', 'path');
   block.house('templeMara', 48, 54, Math.PI);
   graves(block, [28, 42], [46, 74]);
   graves(block, [62, 74], [46, 74]);
@@ -206,8 +202,8 @@ function chapel(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function cult(store: ModelStore): TownBlock {
-  const block = country(store, 'CULTS001.RMB', 'path');
+function cult(land: Land): TownBlock {
+  const block = country(land, 'CULTS001.RMB', 'path');
   block.house('brotherhoodDen', 48, 70, Math.PI);
   for (let i = 0; i < 8; i++) {
     const angle = (i / 8) * 2 * Math.PI;
@@ -218,8 +214,8 @@ function cult(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function estate(store: ModelStore): TownBlock {
-  const block = country(store, 'ESTAT001.RMB', 'path');
+function estate(land: Land): TownBlock {
+  const block = country(land, 'ESTAT001.RMB', 'path');
   block.pave(GROUND.Cobbles, [7, 7], [4, 8]);
   block.house('manor', 48, 58, Math.PI);
   block.house('barn', 78, 66, -Math.PI / 2);
@@ -247,8 +243,8 @@ function estate(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function hovel(store: ModelStore): TownBlock {
-  const block = country(store, 'HOVEL001.RMB', 'none');
+function hovel(land: Land): TownBlock {
+  const block = country(land, 'HOVEL001.RMB', 'none');
   block.house('logHouse', 50, 52, Math.PI);
   wood(block, 13);
   block.grow('tree', 10, [14, 40], [14, 88]);
@@ -260,15 +256,15 @@ function hovel(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function openLand(store: ModelStore): TownBlock {
-  const block = country(store, 'GREEN001.RMB', 'none');
+function openLand(land: Land): TownBlock {
+  const block = country(land, 'GREEN001.RMB', 'none');
   wood(block, 5);
   block.grow('rock', 6, [10, 90], [10, 90]);
   return block.finish();
 }
 
-export function buildCountryside(store: ModelStore): TownBlock[] {
+export function buildCountryside(land: Land): TownBlock[] {
   return [villageGreen, villageChapel, villageFarms, farm, inn, chapel, cult, estate, hovel, openLand].map(
-    (build) => build(store),
+    (build) => build(land),
   );
 }

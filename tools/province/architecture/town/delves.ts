@@ -4,7 +4,7 @@ import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
 import { GROUND } from '../../../../src/core/codes/ground';
 import { DUNGEON, type DungeonType } from '../../../../src/core/codes/places';
-import type { ModelStore } from '../stage';
+import type { Land } from '../houses/designs';
 import { BlockBuilder } from './blockBuilder';
 import { graves } from './districts';
 import type { EntranceName } from './entrances';
@@ -35,8 +35,8 @@ export const DELVES: Readonly<Record<DungeonType, string>> = {
 const MIDDLE = 51.2;
 
 /** A way down that looks south, with wild land around it. */
-function wild(store: ModelStore, name: string, entrance: EntranceName, trees: number): BlockBuilder {
-  const block = new BlockBuilder(store, name);
+function wild(land: Land, name: string, entrance: EntranceName, trees: number): BlockBuilder {
+  const block = new BlockBuilder(land, name);
   block.way(entrance, MIDDLE, 58, Math.PI);
   for (const [x, z] of [
     [
@@ -68,15 +68,15 @@ function camp(block: BlockBuilder, x: number, z: number): void {
   });
 }
 
-function cave(store: ModelStore): TownBlock {
-  const block = wild(store, 'CAVES001.RMB', 'caveMouth', 9);
+function cave(land: Land): TownBlock {
+  const block = wild(land, 'CAVES001.RMB', 'caveMouth', 9);
   block.flat('decor', 'bonesHeap', 47, 44);
   block.flat('decor', 'skull', 55, 45.6);
   return block.finish();
 }
 
-function mine(store: ModelStore): TownBlock {
-  const block = wild(store, 'MINES001.RMB', 'mineShaft', 6);
+function mine(land: Land): TownBlock {
+  const block = wild(land, 'MINES001.RMB', 'mineShaft', 6);
   block.pave(GROUND.Earth, [6, 9], [4, 7]);
   block.piece('cart', 58, 42, 0.8);
   for (const [thing, x, z] of [
@@ -91,8 +91,8 @@ function mine(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function laboratory(store: ModelStore): TownBlock {
-  const block = wild(store, 'LABOR001.RMB', 'laboratory', 8);
+function laboratory(land: Land): TownBlock {
+  const block = wild(land, 'LABOR001.RMB', 'laboratory', 8);
   for (const x of [45, 57.4]) {
     block.piece('obelisk', x, 44);
     block.piece('obelisk', x, 34);
@@ -101,8 +101,8 @@ function laboratory(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function volcano(store: ModelStore): TownBlock {
-  const block = new BlockBuilder(store, 'VOLCA001.RMB', 0, GROUND.Earth);
+function volcano(land: Land): TownBlock {
+  const block = new BlockBuilder(land, 'VOLCA001.RMB', 0, GROUND.Earth);
   block.way('volcano', MIDDLE, 58, Math.PI);
   block.grow('rock', 40, [3, 99], [3, 44]);
   block.grow('rock', 30, [3, 99], [72, 99]);
@@ -115,8 +115,8 @@ function volcano(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function nest(store: ModelStore): TownBlock {
-  const block = wild(store, 'NESTS001.RMB', 'nest', 3);
+function nest(land: Land): TownBlock {
+  const block = wild(land, 'NESTS001.RMB', 'nest', 3);
   block.grow('rock', 24, [20, 84], [20, 44]);
   for (const [x, z] of [
     [44, 42],
@@ -128,8 +128,8 @@ function nest(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function ruins(store: ModelStore): TownBlock {
-  const block = new BlockBuilder(store, 'RUINS001.RMB');
+function ruins(land: Land): TownBlock {
+  const block = new BlockBuilder(land, 'RUINS001.RMB');
   block.way('ruinedGate', MIDDLE, 58, Math.PI);
   block.pave(GROUND.Stone, [7, 8], [4, 8]);
   for (const [x, z, height] of [
@@ -147,8 +147,8 @@ function ruins(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function keep(store: ModelStore): TownBlock {
-  const block = new BlockBuilder(store, 'KEEPS001.RMB');
+function keep(land: Land): TownBlock {
+  const block = new BlockBuilder(land, 'KEEPS001.RMB');
   block.pave(GROUND.Track, [7, 8], [0, 8]);
   block.way('castleGate', MIDDLE, 58, Math.PI);
   block.piece('curtainWall', MIDDLE - 19, 61.5, Math.PI);
@@ -163,8 +163,8 @@ function keep(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function palisade(store: ModelStore): TownBlock {
-  const block = new BlockBuilder(store, 'PALIS001.RMB');
+function palisade(land: Land): TownBlock {
+  const block = new BlockBuilder(land, 'PALIS001.RMB');
   block.way('mineShaft', MIDDLE, 66, Math.PI);
   block.pave(GROUND.Earth, [4, 11], [5, 9]);
   for (const [x, z, yaw] of [
@@ -195,8 +195,8 @@ function palisade(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function coven(store: ModelStore): TownBlock {
-  const block = wild(store, 'COVEN001.RMB', 'barrow', 11);
+function coven(land: Land): TownBlock {
+  const block = wild(land, 'COVEN001.RMB', 'barrow', 11);
   for (let i = 0; i < 9; i++) {
     const angle = (i / 9) * 2 * Math.PI;
     const stone = (['menhirTall', 'menhirLeaning', 'menhirBroken'] as const)[i % 3]!;
@@ -211,8 +211,8 @@ function coven(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function graveyard(store: ModelStore): TownBlock {
-  const block = new BlockBuilder(store, 'GRAVE001.RMB');
+function graveyard(land: Land): TownBlock {
+  const block = new BlockBuilder(land, 'GRAVE001.RMB');
   block.pave(GROUND.Stone, [7, 8], [2, 8]);
   block.way('crypt', MIDDLE, 60, Math.PI);
   graves(block, [24, 42], [24, 74]);
@@ -235,8 +235,8 @@ function graveyard(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-export function buildDelves(store: ModelStore): TownBlock[] {
+export function buildDelves(land: Land): TownBlock[] {
   return [cave, mine, laboratory, volcano, nest, ruins, keep, palisade, coven, graveyard].map((build) =>
-    build(store),
+    build(land),
   );
 }

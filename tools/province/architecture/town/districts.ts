@@ -3,8 +3,7 @@
 import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
 import { GROUND } from '../../../../src/core/codes/ground';
-import type { DesignName } from '../houses/designs';
-import type { ModelStore } from '../stage';
+import type { DesignName, Land } from '../houses/designs';
 import { BlockBuilder } from './blockBuilder';
 
 /** Line of the house fronts on both sides of the two streets. */
@@ -14,8 +13,8 @@ const END = 102.4;
 /** House fronts stand this far from the block's edge, in the middle of a lane. */
 const LANE = 3.2;
 
-export function crossroads(store: ModelStore, name: string): BlockBuilder {
-  const block = new BlockBuilder(store, name);
+export function crossroads(land: Land, name: string): BlockBuilder {
+  const block = new BlockBuilder(land, name);
   block.pave(GROUND.Cobbles, [7, 8], [0, 15]);
   block.pave(GROUND.Cobbles, [0, 15], [7, 8]);
   return block;
@@ -119,8 +118,8 @@ export function streetLamps(block: BlockBuilder): void {
 export const HOMES: Fronts = ['townHouse', 'timberHouse', 'narrowHouse', 'brickHouse', 'cottageShed'];
 export const HOVELS: Fronts = ['cottage', 'logHouse', 'cottageShed'];
 
-function shopsStreet(store: ModelStore): TownBlock {
-  const block = crossroads(store, 'SHOPS001.RMB');
+function shopsStreet(land: Land): TownBlock {
+  const block = crossroads(land, 'SHOPS001.RMB');
   lanes(block, HOMES);
   lineStreets(block, {
     southWestNorthwards: ['generalStore', 'townHouse', 'alchemist', 'tavern'],
@@ -142,8 +141,8 @@ function shopsStreet(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function market(store: ModelStore): TownBlock {
-  const block = crossroads(store, 'MARKET01.RMB');
+function market(land: Land): TownBlock {
+  const block = crossroads(land, 'MARKET01.RMB');
   lanes(block, HOMES, [0, 1, 2]);
   // The square takes the north-eastern corner and opens to both streets.
   block.pave(GROUND.Cobbles, [9, 14], [9, 14]);
@@ -211,8 +210,8 @@ function market(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function guilds(store: ModelStore): TownBlock {
-  const block = crossroads(store, 'GUILDS01.RMB');
+function guilds(land: Land): TownBlock {
+  const block = crossroads(land, 'GUILDS01.RMB');
   lanes(block, HOMES);
   lineStreets(block, {
     southWestNorthwards: ['magesGuild', 'library', 'townHouse'],
@@ -234,8 +233,8 @@ function guilds(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function templeQuarter(store: ModelStore): TownBlock {
-  const block = crossroads(store, 'TEMPLE01.RMB');
+function templeQuarter(land: Land): TownBlock {
+  const block = crossroads(land, 'TEMPLE01.RMB');
   lanes(block, HOMES, [0, 1, 2]);
   lineStreets(block, {
     southWestNorthwards: ['townHouse', 'timberHouse', 'brickHouse', 'narrowHouse'],
@@ -290,8 +289,8 @@ export function graves(
   block.grow('grass', 8, x, z);
 }
 
-function homes(store: ModelStore): TownBlock {
-  const block = crossroads(store, 'HOMES001.RMB');
+function homes(land: Land): TownBlock {
+  const block = crossroads(land, 'HOMES001.RMB');
   lanes(block, HOMES);
   lineStreets(block, {
     southWestNorthwards: ['townHouse', 'narrowHouse', 'timberHouse', 'townHouse'],
@@ -317,8 +316,8 @@ function homes(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function poorQuarter(store: ModelStore): TownBlock {
-  const block = crossroads(store, 'HOMES002.RMB');
+function poorQuarter(land: Land): TownBlock {
+  const block = crossroads(land, 'HOMES002.RMB');
   lanes(block, HOVELS);
   lineStreets(block, {
     southWestNorthwards: ['logHouse', 'cottage', 'alehouse', 'cottage'],
@@ -346,8 +345,8 @@ function poorQuarter(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function richQuarter(store: ModelStore): TownBlock {
-  const block = crossroads(store, 'HOMES003.RMB');
+function richQuarter(land: Land): TownBlock {
+  const block = crossroads(land, 'HOMES003.RMB');
   lanes(block, [], []);
   lineStreets(block, {
     southWestNorthwards: ['manor', 'brickHouse', 'gemStore'],
@@ -374,8 +373,8 @@ function richQuarter(store: ModelStore): TownBlock {
   return block.finish();
 }
 
-function palaceQuarter(store: ModelStore, name: string, dungeon: boolean): TownBlock {
-  const block = crossroads(store, name);
+function palaceQuarter(land: Land, name: string, dungeon: boolean): TownBlock {
+  const block = crossroads(land, name);
   lanes(block, [], []);
   lineStreets(block, {
     southWestNorthwards: ['manor', 'brickHouse', 'bookseller'],
@@ -408,16 +407,16 @@ function palaceQuarter(store: ModelStore, name: string, dungeon: boolean): TownB
   return block.finish();
 }
 
-export function buildDistricts(store: ModelStore): TownBlock[] {
+export function buildDistricts(land: Land): TownBlock[] {
   return [
-    market(store),
-    shopsStreet(store),
-    guilds(store),
-    templeQuarter(store),
-    homes(store),
-    poorQuarter(store),
-    richQuarter(store),
-    palaceQuarter(store, 'PALACE01.RMB', false),
-    palaceQuarter(store, 'PALACE02.RMB', true),
+    market(land),
+    shopsStreet(land),
+    guilds(land),
+    templeQuarter(land),
+    homes(land),
+    poorQuarter(land),
+    richQuarter(land),
+    palaceQuarter(land, 'PALACE01.RMB', false),
+    palaceQuarter(land, 'PALACE02.RMB', true),
   ];
 }

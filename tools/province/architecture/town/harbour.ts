@@ -4,8 +4,8 @@ import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
 import { GROUND } from '../../../../src/core/codes/ground';
 import { QUAY_METRES } from '../../../../src/land/ground/harbour';
+import type { Land } from '../houses/designs';
 import { drawBox } from '../kit/shapes';
-import type { ModelStore } from '../stage';
 import { BlockBuilder, type Turns } from './blockBuilder';
 import { HOMES, NORTH_SIDE, SOUTH_SIDE } from './districts';
 import { COG, drawBoat, drawCog } from './ships';
@@ -60,8 +60,8 @@ function plank(block: BlockBuilder, x: number, z: number, length: number, rise: 
   });
 }
 
-function harbour(store: ModelStore, turns: Turns): TownBlock {
-  const block = new BlockBuilder(store, `HARBO00${turns}.RMB`, turns);
+function harbour(land: Land, turns: Turns): TownBlock {
+  const block = new BlockBuilder(land, `HARBO00${turns}.RMB`, turns);
   block.pave(GROUND.Water, [0, 15], [0, 5]);
   block.pave(GROUND.Cobbles, [0, 15], [6, 8]);
   block.pave(GROUND.Cobbles, [7, 8], [9, 15]);
@@ -84,8 +84,8 @@ function harbour(store: ModelStore, turns: Turns): TownBlock {
         stage.person(x < 50 ? 'sailorMan' : 'sailorWoman', [1.4, COG.deck, -2.6], 0.4, FACTION.None);
     });
   }
-  plank(block, 31.5, 21, 2.2, 0.42, 0);
-  plank(block, 70.5, 21, 2.2, 0.42, Math.PI);
+  plank(block, 31.5, 22, 1.7, 0.34, 0);
+  plank(block, 70.5, 20, 1.7, 0.34, Math.PI);
   for (const [x, z, yaw] of [
     [26.6, 26, 0.1],
     [76, 24, 3],
@@ -131,6 +131,6 @@ function harbour(store: ModelStore, turns: Turns): TownBlock {
   return block.finish();
 }
 
-export function buildHarbours(store: ModelStore): TownBlock[] {
-  return ([0, 1, 2, 3] as const).map((turns) => harbour(store, turns));
+export function buildHarbours(land: Land): TownBlock[] {
+  return ([0, 1, 2, 3] as const).map((turns) => harbour(land, turns));
 }

@@ -1,9 +1,12 @@
 /** Lays a place above the ground out of blocks. */
 
-import { LOCATION } from '../../../../src/core/codes/places';
+import { CLIMATE, LOCATION } from '../../../../src/core/codes/places';
 import { type RandomSource, seededRandom } from '../../../../src/core/random';
 import type { PlacePlan, PlaceRequest, Side } from '../../parts';
+import { blockName } from './blockBuilder';
 import { DELVES } from './delves';
+
+const SOUTHERN: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Steppe];
 
 type Cell = readonly [column: number, row: number];
 
@@ -117,5 +120,8 @@ export function planTown(request: PlaceRequest): PlacePlan['exterior']['exterior
       (dungeonType === null ? null : DELVES[dungeonType]) ?? SINGLE[locationType] ?? 'GREEN001.RMB',
     ];
   }
+  const manner = SOUTHERN.includes(request.climate) ? 'southern' : 'northern';
+  const shared = Object.values(DELVES);
+  blockNames = blockNames.map((name) => (shared.includes(name) ? name : blockName(manner, name)));
   return { width: size, height: size, blockNames, port, walled };
 }

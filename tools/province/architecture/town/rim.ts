@@ -3,7 +3,7 @@
 import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
 import { GROUND } from '../../../../src/core/codes/ground';
-import type { ModelStore } from '../stage';
+import type { Land } from '../houses/designs';
 import { BlockBuilder, type Turns } from './blockBuilder';
 import { backYard, type Fronts, HOMES, NORTH_SIDE, SOUTH_SIDE } from './districts';
 import { drawRampart, hangCityGate, type Rampart } from './ramparts';
@@ -55,8 +55,8 @@ function outside(block: BlockBuilder): void {
   block.grow('rock', 3, [2, 44], [1, 20]);
 }
 
-function wallBlock(store: ModelStore, turns: Turns): TownBlock {
-  const block = new BlockBuilder(store, `WALLS0${turns}.RMB`, turns);
+function wallBlock(land: Land, turns: Turns): TownBlock {
+  const block = new BlockBuilder(land, `WALLS0${turns}.RMB`, turns);
   block.pave(GROUND.Cobbles, [0, 15], [7, 8]);
   block.pave(GROUND.Cobbles, [7, 8], [5, 15]);
   block.pave(GROUND.Track, [0, 15], [5, 5]);
@@ -72,8 +72,8 @@ function wallBlock(store: ModelStore, turns: Turns): TownBlock {
   return block.finish();
 }
 
-function gateBlock(store: ModelStore, turns: Turns): TownBlock {
-  const block = new BlockBuilder(store, `GATES0${turns}.RMB`, turns);
+function gateBlock(land: Land, turns: Turns): TownBlock {
+  const block = new BlockBuilder(land, `GATES0${turns}.RMB`, turns);
   block.pave(GROUND.Cobbles, [0, 15], [7, 8]);
   block.pave(GROUND.Cobbles, [7, 8], [2, 15]);
   block.pave(GROUND.Track, [7, 8], [0, 1]);
@@ -97,8 +97,8 @@ function gateBlock(store: ModelStore, turns: Turns): TownBlock {
 }
 
 /** The open land lies in the south and in the west. */
-function cornerBlock(store: ModelStore, turns: Turns): TownBlock {
-  const block = new BlockBuilder(store, `CORNE0${turns}.RMB`, turns);
+function cornerBlock(land: Land, turns: Turns): TownBlock {
+  const block = new BlockBuilder(land, `CORNE0${turns}.RMB`, turns);
   const length = END - WALL_LINE;
   block.pave(GROUND.Cobbles, [5, 15], [7, 8]);
   block.pave(GROUND.Cobbles, [7, 8], [5, 15]);
@@ -136,10 +136,10 @@ function cornerBlock(store: ModelStore, turns: Turns): TownBlock {
   return block.finish();
 }
 
-export function buildRim(store: ModelStore): TownBlock[] {
+export function buildRim(land: Land): TownBlock[] {
   return ([0, 1, 2, 3] as const).flatMap((turns) => [
-    wallBlock(store, turns),
-    gateBlock(store, turns),
-    cornerBlock(store, turns),
+    wallBlock(land, turns),
+    gateBlock(land, turns),
+    cornerBlock(land, turns),
   ]);
 }

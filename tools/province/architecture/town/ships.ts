@@ -12,9 +12,11 @@ export interface Hull {
   readonly deck: number;
   readonly draught: number;
   readonly rail: number;
+  /** The stretch where the bulwark leaves a gap to come aboard. */
+  readonly gap?: number;
 }
 
-export const COG: Hull = { length: 24, beam: 3.6, deck: 1.9, draught: 2.2, rail: 0.95 };
+export const COG: Hull = { length: 24, beam: 3.6, deck: 1.9, draught: 2.2, rail: 0.95, gap: 4 };
 export const BOAT: Hull = { length: 5.4, beam: 0.95, deck: -0.05, draught: 0.45, rail: 0.5 };
 
 const STATIONS = 9;
@@ -32,9 +34,9 @@ function section(hull: Hull, share: number): { half: number; sheer: number } {
 
 function drawHull(b: MeshBuilder, hull: Hull, planks: Surface): void {
   const z = (i: number): number => (i / STATIONS - 0.5) * hull.length;
-  const ring = (i: number): Vec3[] => {
+  const ring = (i: number, open = false): Vec3[] => {
     const { half, sheer } = section(hull, i / STATIONS);
-    const top = hull.deck + hull.rail + sheer;
+    const top = hull.deck + (open ? 0.03 : hull.rail + sheer);
     return [
       [0, -hull.draught, z(i) * 0.86],
       [half * 0.72, -hull.draught * 0.45, z(i) * 0.93],
@@ -43,7 +45,8 @@ function drawHull(b: MeshBuilder, hull: Hull, planks: Surface): void {
     ];
   };
   for (let i = 0; i < STATIONS; i++) {
-    const [a, c] = [ring(i), ring(i + 1)];
+    const open = i === hull.gap;
+    const [a, c] = [ring(i, open), ring(i + 1, open)];
     const mirror = ([x, y, depth]: Vec3): Vec3 => [-x, y, depth];
     for (let strake = 0; strake < 3; strake++) {
       const side: Vec3[] = [a[strake]!, c[strake]!, c[strake + 1]!, a[strake + 1]!];
@@ -61,6 +64,18 @@ function drawHull(b: MeshBuilder, hull: Hull, planks: Surface): void {
     const cap: Vec3[] = [a[3]!, c[3]!, c1, a1];
     b.face('woodLight', cap);
     b.face('woodLight', cap.map(mirror).reverse());
+    if (!open) continue;
+    // The bulwarks end at the gap.
+    for (const [station, flip] of [
+      [i, false],
+      [i + 1, true],
+    ] as const) {
+      const outer = ring(station)[3]!;
+      const low = [outer[0], hull.deck, outer[2]] as const;
+      const end: Vec3[] = [low, inside(outer, hull.deck), inside(outer, outer[1]), outer];
+      b.face(planks, flip ? [...end].reverse() : end);
+      b.face(planks, flip ? end.map(mirror) : end.map(mirror).reverse());
+    }
   }
   const stern = ring(0);
   const transom = [
@@ -132,7 +147,7 @@ export function drawCog(b: MeshBuilder, sails: boolean): void {
       hidden: ['bottom'],
     });
     // Shrouds from the mast to the rail.
-    for (const z of [-1.4, 0.4, 2.2]) {
+    for (const z of [1.9, 2.7, 3.5]) {
       const rope: Vec3[] = [
         [side * 3.4, deck + 0.9, z],
         [side * 3.4, deck + 0.9, z + 0.07],

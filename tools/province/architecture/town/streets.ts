@@ -1,6 +1,7 @@
 /** Every block of the towns. */
 
 import type { TownBlock } from '../../../../src/assets/records';
+import type { Land } from '../houses/designs';
 import type { ModelStore } from '../stage';
 import { buildCountryside } from './countryside';
 import { buildDelves } from './delves';
@@ -9,11 +10,12 @@ import { buildHarbours } from './harbour';
 import { buildRim } from './rim';
 
 export function buildTownBlocks(store: ModelStore): TownBlock[] {
-  return [
-    ...buildDistricts(store),
-    ...buildRim(store),
-    ...buildHarbours(store),
-    ...buildCountryside(store),
-    ...buildDelves(store),
-  ];
+  const north: Land = { store, manner: 'northern' };
+  const blocks = ([north, { store, manner: 'southern' }] as const).flatMap((land) => [
+    ...buildDistricts(land),
+    ...buildRim(land),
+    ...buildHarbours(land),
+    ...buildCountryside(land),
+  ]);
+  return [...blocks, ...buildDelves(north)];
 }
