@@ -9,7 +9,8 @@ import { foeRow } from '../foes/foeTable';
 import type { ItemRecord } from '../items/item';
 import { materialOf, WEAPON_MATERIAL } from '../items/materials';
 import { isTwoHanded, weaponKind } from '../items/weapons';
-import { endEffects } from '../magic/activeEffects';
+import { reveal } from '../magic/activeEffects';
+import { onLycanthropeHit } from '../magic/lycanthropy';
 import { type Blow, SWINGS } from './blow';
 import { calculateStruckBodyPart, damageEquipment } from './body';
 import { damageModifier } from './characterValues';
@@ -200,8 +201,7 @@ export const calculateAttackDamage = formula(
       reportAttack({ ...attack, damage: settled });
       return settled;
     };
-    // Whoever strikes is seen.
-    endEffects(attacker, ({ kind }) => kind === 'invisibility' || kind === 'shadow');
+    reveal(attacker);
     if (isMaterialTooWeak(attacker, target, weapon)) {
       if (attacker.isPlayer) say?.(materialIneffectiveText());
       return settle(0);
@@ -215,7 +215,7 @@ export const calculateAttackDamage = formula(
         : handToHandAttackDamage(attacker, target, blow, random);
     const times = backstabDamage(attacker, blow, random);
     if (times > 1 && attacker.isPlayer) say?.(successfulBackstabText());
-    damage = Math.round(damage * times);
+    damage = onLycanthropeHit(attacker, Math.round(damage * times));
     damageEquipment(attacker, target, damage, part, weapon);
     if (weapon?.poison !== undefined) {
       onInflictPoison?.(attacker, target, weapon.poison);

@@ -5,7 +5,7 @@ import { totalOf } from '../character/attributes';
 import { hurt, isDead } from '../character/vitals';
 import type { Entity } from '../entity';
 import { foeRow } from '../foes/foeTable';
-import { addEffect, endEffects } from '../magic/activeEffects';
+import { addEffect, endEffects, rouse } from '../magic/activeEffects';
 import { contractDisease, contractLineage } from '../magic/diseases';
 import { isParalysisImmune } from '../magic/immunities';
 import { inflictPoison } from '../magic/poisons';
@@ -13,8 +13,12 @@ import { strikeSpells } from '../magic/useItem';
 import type { Blow } from './blow';
 import { throughGuard } from './registry';
 
-/** Percent of wounds that bring what a foe's row says it may bring. */
-const INFLICT_CHANCE = 6;
+/** Percent of wounds that bring what a foe's row says it may bring; illnesses have the last figure. */
+const INFLICT_CHANCE = { paralysis: 6, poison: 6, vampirism: 1, lycanthropy: 1, illness: 2 } as const;
+
+const inflictChance = (what: string): number =>
+  what in INFLICT_CHANCE ? INFLICT_CHANCE[what as keyof typeof INFLICT_CHANCE] : INFLICT_CHANCE.illness;
+
 /** A paralysing bite holds for a game minute: five seconds at the table. */
 const BITE_HOLDS_MINUTES = 1;
 /** Foes' venom is the first of the poisons. */
@@ -46,7 +50,7 @@ function throughShields(target: Entity, damage: number): number {
 function inflict(attacker: Entity, target: Entity, now: number, random: RandomSource): string | undefined {
   if (attacker.race || attacker.careerIndex < 0) return undefined;
   const { inflicts } = foeRow(attacker.careerIndex);
-  if (!inflicts || random() * 100 >= INFLICT_CHANCE) return undefined;
+  if (!inflicts || random() * 100 >= inflictChance(inflicts)) return undefined;
   if (inflicts === 'paralysis') {
     if (isParalysisImmune(target)) return undefined;
     addEffect(target, {
@@ -80,8 +84,7 @@ export function wound(
   const met = target.isPlayer ? throughGuard(attacker, damage, blow) : damage;
   const lost = Math.round(throughShields(target, met));
   if (lost <= 0) return { lost: 0, returned: 0, killed: false };
-  // Nobody stays calm, charmed or asleep under a blow.
-  endEffects(target, ({ kind }) => kind === 'pacify' || kind === 'charm');
+  rouse(target);
   const returned = Math.round((lost * totalOf(target, 'ReturnsHarm')) / 100);
   if (returned > 0) hurt(attacker, returned);
   const alive = !isDead(target);

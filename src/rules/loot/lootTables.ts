@@ -58,6 +58,17 @@ const KINDS: readonly FindKind[] = [
 ];
 
 const AVERAGE_LUCK = 50;
+/** Kinds of finds that may be more than they seem. */
+const MAY_BE_RARE: readonly FindKind[] = ['weapon', 'armour', 'treasure'];
+
+/** A find as it lies there: worn, and now and then magic, rare or a piece of a legend. */
+function drawOne(kind: FindKind, find: Find, random: RandomSource): ItemRecord {
+  const item = wearFound(drawFind(kind, find, random), find.level);
+  if (!lootRarityOn() || !MAY_BE_RARE.includes(kind)) return item;
+  const rarity = rollRarity(find.level, 0, find.luck ?? AVERAGE_LUCK, random);
+  if (rarity === 'legendary') return makeLegendary(random);
+  return rarity ? applyRarity(item, rarity, random) : item;
+}
 
 /** How many a chance brings: 140 is one for sure and a 40 percent chance for another. */
 function countFor(chance: number, random: RandomSource): number {
@@ -81,12 +92,7 @@ export function rollLoot(key: string, find: Find, random: RandomSource = Math.ra
   if (gold > 0) items.push(makeGold(gold));
   for (const kind of KINDS) {
     for (let left = countFor(row[kind], random); left > 0; left--) {
-      const item = wearFound(drawFind(kind, find, random), find.level);
-      const rarity = lootRarityOn() ? rollRarity(find.level, 0, find.luck ?? AVERAGE_LUCK, random) : null;
-      addItemToList(
-        items,
-        rarity === 'legendary' ? makeLegendary(random) : rarity ? applyRarity(item, rarity, random) : item,
-      );
+      addItemToList(items, drawOne(kind, find, random));
     }
   }
   for (const thing of row.things) {
@@ -95,7 +101,7 @@ export function rollLoot(key: string, find: Find, random: RandomSource = Math.ra
   return items;
 }
 
-/** Everything that a slain foe leaves: what it wore and carried, and what its kind has on it. */
+/** Everything that a slain foe leaves: what it wore and carried, and what its kind has on it. Rolled once, as it falls. */
 export function lootOfFoe(foe: Entity, finder: Entity, random: RandomSource = Math.random): ItemRecord[] {
   const find: Find = { level: foe.level, luck: attributeOf(finder, 'luck') };
   const own = foe.items.map((item) => wearFound({ ...item, equipSlot: null }, foe.level));

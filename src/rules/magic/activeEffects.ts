@@ -36,6 +36,16 @@ export function endEffects(entity: Entity, matches: (effect: ActiveEffect) => bo
   return ended;
 }
 
+/** Nobody stays calm or charmed under a blow. */
+export function rouse(target: Entity): void {
+  endEffects(target, ({ kind }) => kind === 'pacify' || kind === 'charm');
+}
+
+/** Whoever strikes is seen. */
+export function reveal(attacker: Entity): void {
+  endEffects(attacker, ({ kind }) => kind === 'invisibility' || kind === 'shadow');
+}
+
 /** What an effect does to its bearer on every minute that it lasts. */
 function workFor(entity: Entity, effect: ActiveEffect, minutes: number): void {
   const points = effect.magnitude * minutes;

@@ -8,7 +8,7 @@ import { gatherConflux, specialisationBonusPct } from '../character/specialisati
 import { heal, hurt, isDead, restoreFatigue, restoreMagicka } from '../character/vitals';
 import { ATTRIBUTES, type Attribute, type Entity, type SpellEffect, type SpellRecord } from '../entity';
 import { foeKind } from '../foes/foeTable';
-import { addEffect, endEffects } from './activeEffects';
+import { addEffect, endEffects, reveal, rouse } from './activeEffects';
 import {
   chanceAt,
   durationAt,
@@ -62,6 +62,16 @@ export interface SpellOutcome {
 
 /** Effects that only the world can carry out; their hit tells it to, with the chance as magnitude. */
 const FOR_THE_WORLD = new Set(['open', 'lock', 'recall', 'shapechange']);
+
+/** Effects that end whatever calm a foe was in. */
+const HURTING = new Set([
+  'damage',
+  'leech',
+  'continuousDamage',
+  'drainAttribute',
+  'transferAttribute',
+  'paralyze',
+]);
 
 const percent = (random: RandomSource, chance: number) => random() * 100 < chance;
 
@@ -173,6 +183,7 @@ function reachWith(
   const minutes =
     durationAt(effect, caster.level) * (row.key === 'paralyze' || row.key === 'silence' ? share : 1);
   const reach = { caster, target, effect, row, subject, points, minutes, source: `spell:${spell.name}` };
+  if (HURTING.has(row.key)) rouse(target);
   if (!workAtOnce(reach)) lay(reach);
   return hit(points, 'took');
 }
@@ -202,6 +213,7 @@ export function applySpell(
   random: RandomSource = Math.random,
 ): SpellOutcome {
   if (caster !== target && isHostile(spell)) {
+    reveal(caster);
     const kept = keptOff(target, spellPointCost(caster, spell), random);
     if (kept === 'reflected') return { ...applySpell(caster, caster, spell, random), kept };
     if (kept) return { kept, hits: [], killed: false };

@@ -64,6 +64,20 @@ describe('a spell', () => {
     expect(strike('spellResistance')).toEqual(['resisted', true, false, false]);
   });
 
+  it('wakes a calm foe and shows its caster, unless it only calms', () => {
+    const ada = testCharacter({}, 'breton', 'Mage');
+    const bear = createFoe(FOE.GrizzleyBear, 1, seededRandom(1));
+    const cast = (name: string) => {
+      addEffect(ada, { kind: 'invisibility', source: 'x', name: '', magnitude: 0, minutesLeft: 9 });
+      applySpell(ada, bear, spell(name), always);
+      return [isAffected(bear, 'pacify'), isAffected(ada, 'invisibility')];
+    };
+    expect([cast('Tame'), cast('Fireball')]).toEqual([
+      [true, false],
+      [false, false],
+    ]);
+  });
+
   it('costs the silent, the held and the drained nothing, for they cannot cast', () => {
     const ada = testCharacter({}, 'breton', 'Mage');
     const cost = (changes: () => void) => {
