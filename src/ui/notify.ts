@@ -35,17 +35,55 @@ export const say = hudText;
 
 export const onHudText = (show: (text: string) => void): (() => void) => hudLines.on(show);
 
-/** Answers the button that the player chose; a box that cannot be shown becomes a line on the HUD. */
+/** A message box that was shown. Awaited, it is the button that the player chose. */
+export interface MessageBoxHandle extends Promise<number> {
+  /** Shows more when this box is closed; calls chain. */
+  addNext(text: string | readonly string[]): MessageBoxHandle;
+  /** Whether the player has closed the box and all that follow it. */
+  readonly done: boolean;
+  /** Whether there was a place to show it. */
+  readonly mounted: boolean;
+}
+
+/** Shows a box over the game. One that cannot be shown becomes a line on the HUD, and is done at once. */
 export function messageBox(
   text: string | readonly string[],
   options: MessageBoxOptions = {},
-): Promise<number> {
-  const rows = toRows(text);
-  return new Promise((answer) => {
-    if (presenter?.({ ...options, rows, answer })) return;
+): MessageBoxHandle {
+  const next: (readonly string[])[] = [];
+  let done = false;
+  let mounted = false;
+  const present = (
+    rows: readonly string[],
+    own: MessageBoxOptions,
+    answer: (button: number) => void,
+  ): boolean => {
+    const close = (button: number) => {
+      answer(button);
+      const more = next.shift();
+      if (!more || !present(more, {}, () => {})) done = true;
+    };
+    return presenter?.({ ...own, rows, answer: close }) ?? false;
+  };
+  const answered = new Promise<number>((answer) => {
+    const rows = toRows(text);
+    mounted = present(rows, options, answer);
+    if (mounted) return;
+    done = true;
     hudText(rows.join(' '));
     answer(-1);
   });
+  const handle: MessageBoxHandle = Object.defineProperties(answered as MessageBoxHandle, {
+    done: { get: () => done },
+    mounted: { value: mounted },
+    addNext: {
+      value: (more: string | readonly string[]) => {
+        if (mounted && !done) next.push(toRows(more));
+        return handle;
+      },
+    },
+  });
+  return handle;
 }
 
 export function registerPresenter(show: BoxPresenter): () => void {

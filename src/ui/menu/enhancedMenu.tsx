@@ -16,6 +16,7 @@ import { t } from '../words';
 import { agoText } from './ago';
 import { createBrandMark } from './brandMark';
 import { type MenuHost, pickSave } from './menuActions';
+import { playMenuMusic } from './menuMusic';
 import { showNightScene } from './nightScene';
 import { showLoadWindow } from './savesWindow';
 import { SavePicture } from './saveTile';
@@ -91,10 +92,12 @@ export function mountEnhancedMenu(root: HTMLElement, host: MenuHost): () => void
   content.className = 'front';
   root.append(canvas, createBrandMark(), content);
   const stopScene = showNightScene(canvas, reducedMotion);
+  const stopMusic = playMenuMusic();
   render(<Home {...host} />, content);
   const stopInert = inertUnderWindows(content);
   return () => {
     stopScene();
+    stopMusic();
     stopInert();
     stopBoxes();
     render(null, content);

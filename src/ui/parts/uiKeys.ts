@@ -4,6 +4,7 @@ import type { KeyCode } from '../../systems/input/actions';
 import { comboOf } from '../../systems/input/bindings';
 import { input } from '../../systems/input/input';
 import { attachMenuPad, type Direction, domDoorUi, nextFocus } from '../menu/menuPad';
+import { playUiSound } from '../skin/uiSounds';
 
 const ARROWS: Readonly<Record<string, Direction>> = {
   ArrowUp: 'up',
@@ -139,6 +140,9 @@ export function attachUiKeys(): void {
     const control = (event.target as Element).closest?.<HTMLElement>('.choosable');
     const focusable = control?.matches('button, a, [tabindex]') ? control : control?.querySelector('input');
     if (focusable && focusable !== document.activeElement) focusable.focus({ preventScroll: true });
+  });
+  window.addEventListener('click', (event) => {
+    if ((event.target as Element).closest?.('.choosable')) playUiSound('ButtonClick');
   });
   attachMenuPad({
     focusStyle: false,

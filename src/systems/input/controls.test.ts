@@ -1,0 +1,110 @@
+import { describe, expect, it } from 'vitest';
+import { memoryStorage } from '../pageStorage';
+import { DEFAULT_KEYS } from './actions';
+import { comboOf, readBindings, storeBindings } from './bindings';
+import {
+  buttonText,
+  keybindCarryNotes,
+  keyCodeForToken,
+  MODIFIERS,
+  replacePromptRows,
+  shortcutKeyText,
+} from './controlsConfig';
+import {
+  bindingHolders,
+  canShareKey,
+  createUnsavedKeybinds,
+  stagedDefaults,
+  stageReplace,
+  stageShare,
+} from './unsavedKeybinds';
+
+describe('the words of keys', () => {
+  it.each([
+    [null, 'NONE', 'NONE'],
+    ['Digit7', 'A7', 'A7'],
+    ['Numpad0', 'KPAD0', 'KPAD0'],
+    ['KeyQ', 'Q', 'Q'],
+    ['ArrowUp', 'Up', 'Up'],
+    ['F6', 'F6', 'F6'],
+    ['ShiftLeft', 'L Shift', 'Left Shift'],
+    [comboOf('KeyA', 'KeyB'), 'A + B', 'A + B'],
+    ['LaunchApplication1', 'Launch Applic…', 'Launch Application1'],
+  ])('%s is %s, in a sentence %s', (code, short, long) => {
+    expect([buttonText(code), buttonText(code, true)]).toEqual([short, long]);
+  });
+
+  it.each([
+    [MODIFIERS.Ctrl | MODIFIERS.LeftCtrl, 'KeyS', 'LeftCtrl-KeyS'],
+    [MODIFIERS.Ctrl | MODIFIERS.LeftCtrl | MODIFIERS.RightCtrl, 'KeyS', 'Ctrl-KeyS'],
+    [MODIFIERS.Shift | MODIFIERS.RightShift | MODIFIERS.Alt, null, 'Alt-RightShift-None'],
+    [MODIFIERS.LeftAlt, 'KeyS', 'KeyS'],
+  ])('the modifiers %i with %s read %s', (modifiers, code, text) => {
+    expect(shortcutKeyText({ modifiers, code })).toBe(text);
+  });
+
+  it.each([
+    ['char:q', 'KeyQ'],
+    ['char:5', 'Digit5'],
+    ['char: ', 'Space'],
+    ['char:?', null],
+    ['char:ab', null],
+    ['back', 'Escape'],
+    ['F6', 'F6'],
+    ['char', 'char'],
+    ['toString', 'toString'],
+    [7, null],
+  ])('the token %j stands for %s', (token, code) => expect(keyCodeForToken(token)).toBe(code));
+
+  it('ask before a key changes hands', () => {
+    const jump = { action: 'jump', primary: false } as const;
+    expect(replacePromptRows('jump', 'KeyJ', [jump])).toEqual([
+      "J is already Jump's secondary key.",
+      'Make it the primary key instead?',
+    ]);
+    const others = [
+      { action: 'run', primary: true } as const,
+      jump,
+      { action: 'rest', primary: true } as const,
+    ];
+    expect(replacePromptRows('crouch', 'PageUp', others)).toEqual([
+      'Page Up is used by Run and Jump (secondary) and Rest.',
+      'Give it to Crouch instead?',
+    ]);
+  });
+
+  it('tell what was lost first, then what stayed', () => {
+    const lost = [{ action: 'rest', code: 'KeyR', holder: 'run' } as const];
+    const kept = [{ action: 'jump', code: 'Space', holder: null } as const];
+    expect(keybindCarryNotes({ lost, kept })).toEqual([
+      "Rest has no key: R is Run's. Set one in Controls.",
+      "Jump stays on its new key: Space is another key's. Change it in Controls.",
+    ]);
+    expect(keybindCarryNotes({ lost, kept }, (action) => action === 'jump')).toHaveLength(1);
+  });
+});
+
+describe('changing keys', () => {
+  it('takes a key from its holders, or shares it where both can never be meant', () => {
+    const unsaved = createUnsavedKeybinds(DEFAULT_KEYS);
+    const holders = bindingHolders(unsaved, 'Space');
+    expect(holders).toEqual([{ action: 'jump', primary: true }]);
+    expect([canShareKey('floatUp', holders), canShareKey('run', holders)]).toEqual([true, false]);
+    stageShare(unsaved, 'floatUp', 'Space');
+    expect(bindingHolders(unsaved, 'Space')).toHaveLength(2);
+    unsaved.usingPrimary = false;
+    stageReplace(unsaved, 'run', 'Space', bindingHolders(unsaved, 'Space'));
+    expect(bindingHolders(unsaved, 'Space')).toEqual([{ action: 'run', primary: false }]);
+    expect(stagedDefaults(unsaved)).toEqual({ bindings: DEFAULT_KEYS, usingPrimary: false });
+  });
+
+  it('keeps only what the player changed, and reads past what is damaged', () => {
+    const storage = memoryStorage();
+    const changed = { ...DEFAULT_KEYS, rest: { ...DEFAULT_KEYS.rest, primary: null } };
+    storeBindings(changed, storage);
+    expect(storage.getItem('corvel.keybinds')).toBe('{"rest":{"primary":null}}');
+    expect(readBindings(storage)).toEqual(changed);
+    const damaged = memoryStorage([['corvel.keybinds', '{"rest":7,"jump":{"primary":["x"]},"gone":null}']]);
+    expect(readBindings(damaged)).toEqual(DEFAULT_KEYS);
+  });
+});

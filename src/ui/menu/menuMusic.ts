@@ -1,0 +1,35 @@
+/** The song of the main menu, from the player's data folder; without one the menu is quiet. */
+
+import { SONGS_FILE, SongFile } from '../../assets/classic/songFile';
+import { SOUNDS_FILE, SoundFile } from '../../assets/classic/soundFile';
+import { audio } from '../../audio/audio';
+import { SongPlayer } from '../../audio/songPlayer';
+import { SONG_MOODS } from '../../core/codes/songs';
+import { getBytes } from '../../systems/data/dataSource';
+
+/** Begins with the first key or click, as browsers ask; the answer ends it. */
+export function playMenuMusic(): () => void {
+  let player: SongPlayer | undefined;
+  const stop = new AbortController();
+  void open().catch(() => {});
+  return () => {
+    stop.abort();
+    player?.stop();
+  };
+
+  async function open(): Promise<void> {
+    const clips = new SoundFile(await getBytes(SOUNDS_FILE));
+    const songs = new SongFile(await getBytes(SONGS_FILE));
+    if (stop.signal.aborted) return;
+    audio.start((id) => clips.getSound(id));
+    const { context, music } = audio;
+    if (!context || !music) return;
+    const begin = () => {
+      if (player || stop.signal.aborted || context.state !== 'running') return;
+      player = new SongPlayer(context, music);
+      player.play(songs.getSong(SONG_MOODS.menu[0]));
+    };
+    context.addEventListener('statechange', begin, { signal: stop.signal });
+    begin();
+  }
+}

@@ -1,0 +1,26 @@
+import { t } from '../words';
+import { ActionRow } from './rows';
+import { Window } from './window';
+import { showWindow } from './windowStack';
+
+/** Shows a list to pick one from; the answer closes it. Closing it picks nothing. */
+export function pickFromList(
+  labels: readonly string[],
+  onChoice: (index: number) => void,
+  title: string = t('pick.title'),
+): () => void {
+  return showWindow((close) => (
+    <Window title={title} size="small" onClose={close}>
+      {labels.map((label, index) => (
+        <ActionRow
+          key={label}
+          label={label}
+          onPress={() => {
+            close();
+            onChoice(index);
+          }}
+        />
+      ))}
+    </Window>
+  ));
+}
