@@ -16,6 +16,8 @@ const MOUSE_TURN = 0.0022;
 const STICK_TURN = 3.2;
 const KEY_TURN = 1.8;
 const STICK_DEADZONE = 0.19;
+/** A finger covers less ground than a mouse: each pixel of its way turns more. */
+const DRAG_TURN = 2.4;
 /** A trigger counts as pressed from here. */
 const BUTTON_PRESSED = 0.4;
 
@@ -53,6 +55,7 @@ export class Input {
   private readonly acts = new Set<{ readonly action: Action; readonly act: () => void }>();
   private readonly windows = new Set<symbol>();
   private currentDevice: Device = 'keys';
+  private thumb: readonly [x: number, y: number] = [0, 0];
   private mouseX = 0;
   private mouseY = 0;
   private pad: Gamepad | undefined;
@@ -197,8 +200,9 @@ export class Input {
   move(): Lean {
     if (!this.playing) return STILL;
     const [stickX, stickY] = this.stick(0);
-    const x = Number(this.held('moveRight')) - Number(this.held('moveLeft')) + stickX;
-    const y = Number(this.held('moveForwards')) - Number(this.held('moveBackwards')) - stickY;
+    const [thumbX, thumbY] = this.thumb;
+    const x = Number(this.held('moveRight')) - Number(this.held('moveLeft')) + stickX + thumbX;
+    const y = Number(this.held('moveForwards')) - Number(this.held('moveBackwards')) - stickY - thumbY;
     const length = Math.hypot(x, y);
     return length > 1 ? { x: x / length, y: y / length } : { x, y };
   }
@@ -220,6 +224,26 @@ export class Input {
     };
   }
 
+  /** A finger on a button of the screen. */
+  touch(action: Action, isDown: boolean): void {
+    this.use('touch');
+    if (isDown) this.press(touchCode(action));
+    else this.release(touchCode(action));
+  }
+
+  /** A thumb on the stick of the screen: to the right and downwards, each from -1 to 1. */
+  lean(x: number, y: number): void {
+    this.use('touch');
+    this.thumb = [x, y];
+  }
+
+  /** A finger that drags the view, in pixels. */
+  drag(x: number, y: number): void {
+    if (!this.playing) return;
+    this.mouseX += x * DRAG_TURN;
+    this.mouseY += y * DRAG_TURN;
+  }
+
   private stick(axis: number): readonly [number, number] {
     const x = this.pad?.axes[axis] ?? 0;
     const y = this.pad?.axes[axis + 1] ?? 0;
@@ -238,7 +262,7 @@ export class Input {
       const combo = splitCombo(code);
       return combo ? this.down.has(combo[0]) && test(combo[1]) : test(code);
     };
-    return has(primary) || has(secondary) || has(pad);
+    return has(primary) || has(secondary) || has(pad) || test(touchCode(action));
   }
 
   private press(code: KeyCode): void {
@@ -256,6 +280,7 @@ export class Input {
     this.fresh.clear();
     this.mouseX = 0;
     this.mouseY = 0;
+    this.thumb = [0, 0];
     this.settling = true;
   }
 
@@ -270,6 +295,8 @@ export class Input {
     asked?.catch(() => {});
   }
 }
+
+const touchCode = (action: Action): KeyCode => `Touch-${action}`;
 
 /** Buttons as players count them: left, right, middle. */
 const MOUSE_ORDER: readonly number[] = [0, 2, 1];

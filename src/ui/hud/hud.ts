@@ -12,6 +12,7 @@ import { t } from '../words';
 import { Compass, type CompassMark, type GroundPoint } from './compass';
 import { drawHudEffectIcons } from './effectIcons';
 import { HudLines } from './hudLines';
+import { attachTouch } from './touchControls';
 import './hud.css';
 
 export interface HudView {
@@ -111,6 +112,7 @@ export class Hud {
     this.fps = part('fps', this.element);
     stage.append(this.element);
     this.stops = [
+      attachTouch(stage, this.element),
       watchPref('crosshair', (on) => this.element.classList.toggle('no-crosshair', !on)),
       watchPref('fpsCounter', (on) => {
         this.fps.hidden = !on;

@@ -1,20 +1,11 @@
-/** One-shot sounds of the interface. They never fail: what cannot be heard is left out. */
+import { audio } from '../../audio/audio';
+import { SOUND } from '../../core/codes/sounds';
 
-import type { SOUND } from '../../core/codes/sounds';
-
-type Sounds = { readonly play: (name: keyof typeof SOUND) => void };
-
-let loading: Promise<Sounds | null> | undefined;
-
-/** Both halves come with the first sound; a load that failed stays silent for the page's life. */
-const load = (): Promise<Sounds | null> =>
-  Promise.all([import('../../audio/audio'), import('../../core/codes/sounds')])
-    .then(([{ audio }, { SOUND: ids }]) => ({
-      play: (name: keyof typeof SOUND) => audio.playOneShot(ids[name], 1),
-    }))
-    .catch(() => null);
-
+/** Plays a sound of the interface once. It never fails: what cannot be heard is left out. */
 export function playUiSound(name: keyof typeof SOUND): void {
-  loading ??= load();
-  void loading.then((sounds) => sounds?.play(name)).catch(() => {});
+  try {
+    audio.playOneShot(SOUND[name], 1);
+  } catch {
+    // A click without a sound is still a click.
+  }
 }
