@@ -14,7 +14,7 @@ const RAMPS: Record<keyof typeof RAMP, readonly [hue: number, chroma: number, da
     stone: [75, 0.016, 0.15, 0.93],
     steel: [250, 0.024, 0.17, 0.985],
     skin: [52, 0.082, 0.24, 0.935],
-    tan: [64, 0.061, 0.17, 0.86],
+    tan: [66, 0.05, 0.17, 0.86],
     red: [26, 0.152, 0.18, 0.79],
     brick: [40, 0.1, 0.18, 0.8],
     straw: [85, 0.084, 0.2, 0.94],

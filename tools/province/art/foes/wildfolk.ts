@@ -46,6 +46,20 @@ function twigs(body: Body): Part[] {
 function serpent(material: Material) {
   return (body: Body, pose: Pose): Part[] => {
     const turn = (pose.time ?? 0) * Math.PI * 2;
+    if (pose.fall) {
+      // Stretched out behind the body, as it fell.
+      const bends = [0, 1, 2, 3, 4].map((n) =>
+        body.pelvis.point(Math.sin(n * 1.3) * 0.12, 0.05 - n * 0.3, 0),
+      );
+      return [
+        blend(
+          0.08,
+          ...bends
+            .slice(1)
+            .map((to, n) => limb(bends[n]!, to, 0.16 - n * 0.035, 0.125 - n * 0.035, material)),
+        ),
+      ];
+    }
     const start = body.pelvis.point(0, 0.05, 0);
     const points = [
       start,
@@ -55,7 +69,6 @@ function serpent(material: Material) {
       [Math.sin(turn + 2.4) * 0.28, 0.09, -0.8],
       [Math.sin(turn + 3.8) * 0.24, 0.06, -1.15],
     ] as [number, number, number][];
-    if (pose.fall) return [];
     const radii = [0.16, 0.17, 0.15, 0.12, 0.075, 0.02];
     return [
       blend(
@@ -121,7 +134,7 @@ export const WILD_LOOKS: Readonly<Record<number, Look>> = {
         body.chest.move(0, 0.06, -0.1),
         1.15,
         fall ? -0.2 : 0.55 + Math.sin(time * Math.PI * 2) * 0.7,
-        { ...PLUMAGE, tone: 5.4 },
+        { ...PLUMAGE, tone: 7.6 },
         PLUMAGE,
       ),
   },

@@ -1,6 +1,7 @@
 /** What plays below the tune: basses, broken and held chords, drones, drums. */
 
 import { DRUM } from '../../../../src/core/codes/instruments';
+import { inChord } from './scales';
 
 export interface PartNote {
   readonly beat: number;
@@ -43,8 +44,11 @@ export const PATTERNS = {
       note(beat, 0.55, chord + [0, 4, 2, 4, 7, 4, 2, 4][(index + (bar % 2) * 2) % 8]!, index % 2 ? 42 : 56),
     ),
   held: (chord, beats) => [0, 2, 4].map((up) => note(0, beats * 0.98, chord + up, 50)),
-  /** The fifth alone: open, and older than harmony. */
-  drone: (_chord, beats) => [note(0, beats, 0, 52), note(0, beats, 4, 44)],
+  /** Home and its fifth, held as long as the harmony bears them; older than chords. */
+  drone: (chord, beats) => {
+    const borne = [0, 4].filter((degree) => inChord(degree, chord));
+    return (borne.length ? borne : [chord, chord + 4]).map((degree) => note(0, beats, degree, 50));
+  },
   bass: (chord, beats) =>
     beats === 3
       ? [note(0, 2, chord, 66), note(2, 1, chord + 4, 52)]

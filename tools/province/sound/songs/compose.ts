@@ -19,6 +19,13 @@ export interface Backing {
   readonly from?: number;
 }
 
+export interface WrittenSection {
+  /** One chord for each of eight bars. */
+  readonly chords: readonly number[];
+  /** The tune bar by bar: degrees with their lengths in beats. */
+  readonly bars: readonly (readonly (readonly [degree: number, length: number])[])[];
+}
+
 export interface Style {
   readonly mode: Mode;
   /** The note that is home; 60 is middle C. */
@@ -34,6 +41,8 @@ export interface Style {
   readonly drums?: PatternName;
   /** Letters are sections of eight bars; the same letter is the same music. */
   readonly form: string;
+  /** Sections that were written by hand; all others grow by the rules. */
+  readonly written?: Readonly<Record<string, WrittenSection>>;
   readonly echo?: number;
 }
 
@@ -112,6 +121,17 @@ function control(events: SongEvent[], channel: number, controller: number, value
 }
 
 function write(style: Style, letter: string, random: RandomSource): Section {
+  const written = style.written?.[letter];
+  if (written) {
+    const lead = written.bars.flatMap((bar, place) => {
+      let beat = place * style.beatsPerBar;
+      return bar.map(([degree, length], index): TuneNote => {
+        beat += length;
+        return { beat: beat - length, length, degree, strong: index === 0 };
+      });
+    });
+    return { chords: written.chords, lead, second: countertune(lead, written.chords, style.beatsPerBar) };
+  }
   const choices = PROGRESSIONS[style.mode];
   const first = pick(random, choices);
   const second = pick(random, choices);

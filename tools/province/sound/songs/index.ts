@@ -85,6 +85,79 @@ const FIGHT: Style = {
   echo: 30,
 };
 
+/** The song that greets whoever opens the game: it falls, waits, and climbs out again. */
+const NIGHTFALL: NonNullable<Style['written']> = {
+  A: {
+    chords: [0, 5, 3, 4, 5, 6, 2, 0],
+    bars: [
+      [
+        [4, 2],
+        [0, 0.5],
+        [1, 0.5],
+      ],
+      [
+        [2, 2],
+        [1, 1],
+      ],
+      [
+        [0, 2],
+        [-1, 1],
+      ],
+      [[-3, 3]],
+      [
+        [-2, 1.5],
+        [0, 0.5],
+        [2, 1],
+      ],
+      [
+        [1, 2],
+        [3, 1],
+      ],
+      [
+        [2, 1.5],
+        [1, 0.5],
+        [0, 0.5],
+        [-1, 0.5],
+      ],
+      [[0, 3]],
+    ],
+  },
+  B: {
+    chords: [5, 6, 2, 0, 3, 6, 4, 0],
+    bars: [
+      [
+        [5, 2],
+        [4, 1],
+      ],
+      [
+        [6, 1.5],
+        [5, 0.5],
+        [3, 1],
+      ],
+      [
+        [4, 2],
+        [6, 1],
+      ],
+      [[7, 3]],
+      [
+        [7, 1],
+        [5, 1],
+        [3, 1],
+      ],
+      [
+        [3, 1.5],
+        [1, 0.5],
+        [-1, 1],
+      ],
+      [
+        [4, 2],
+        [1, 1],
+      ],
+      [[0, 3]],
+    ],
+  },
+};
+
 const SONGS: Record<SongName, Style> = {
   nightfall: {
     mode: 'aeolian',
@@ -96,8 +169,9 @@ const SONGS: Record<SongName, Style> = {
     lead: I.Cello,
     second: I.Flute,
     backing: [harp, choir, { ...strings, from: 2 }],
-    form: 'ABACB',
+    form: 'ABCAB',
     echo: 80,
+    written: NIGHTFALL,
   },
 
   marketday: TOWN,
