@@ -1,0 +1,25 @@
+import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { browserPlaces, findBrowser } from './findBrowser';
+
+test.each([
+  ['win32', { ProgramFiles: 'C:\\Programme' }, 'C:\\Programme\\Google\\Chrome\\Application\\chrome.exe'],
+  ['darwin', { HOME: '/Users/a' }, '/Users/a/Applications/Chromium.app/Contents/MacOS/Chromium'],
+  ['linux', { PATH: '/usr/bin::/opt/bin' }, '/opt/bin/google-chrome'],
+])('on %s the usual places are looked at', (platform, env, place) => {
+  expect(browserPlaces(platform, env)).toContain(place);
+});
+
+test('a browser named by the setting is the only one taken, and only when it can be started', () => {
+  const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-browser-'));
+  const program = path.join(folder, 'chromium');
+  writeFileSync(program, '');
+  const found = (env: Record<string, string>) => findBrowser('linux', { PATH: folder, ...env });
+  expect(found({})).toBeNull();
+  chmodSync(program, 0o755);
+  expect(found({})).toBe(program);
+  expect(found({ CORVEL_BROWSER: '/nowhere/chrome' })).toBeNull();
+  rmSync(folder, { recursive: true });
+});
