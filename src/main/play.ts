@@ -7,6 +7,7 @@ import { QUICK_SAVE_SLOT } from '../systems/saves/saveSlots';
 import type { EnterWorld, RunningWorld, WorldStart } from '../systems/worldStart';
 import { t } from '../text/textManager';
 import { ensureDataFolder } from '../ui/menu/dataPicker';
+import { showDeathScreen } from '../ui/menu/deathScreen';
 import { mountEnhancedMenu } from '../ui/menu/enhancedMenu';
 import { showLoading } from '../ui/menu/loadingScreen';
 import { type MenuAction, takePickedSave } from '../ui/menu/menuActions';
@@ -61,7 +62,9 @@ export async function play(start: WorldStart): Promise<void> {
     const { enterWorld } = await open();
     endWorld();
     document.body.append(stage);
-    world = await enterWorld(stage, start);
+    world = await enterWorld(stage, start, {
+      fallen: () => showDeathScreen({ onAction: (action) => void act(action) }),
+    });
     // The menu gives the pointer back as it goes; after a load in the game nobody does.
     if (leaveMenu) leaveMenu();
     else input.takePointer();

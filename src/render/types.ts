@@ -140,6 +140,8 @@ export interface Figure {
 export interface BillboardBatch {
   readonly archive: number;
   readonly record: number;
+  /** Middles of the lower edges; the next frame shows them where they then are. */
+  readonly positions: readonly MutableVec3[];
   frame: number;
   visible: boolean;
 }

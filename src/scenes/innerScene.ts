@@ -1,6 +1,6 @@
 /** A scene behind a door: a building's rooms or a dungeon, put up whole and taken down on leaving. */
 
-import type { LocationRecord, Marker, Portal } from '../assets/records';
+import type { LocationRecord, Marker, PlacedFlat, Portal } from '../assets/records';
 import type { FloatingOrigin } from '../core/floatingOrigin';
 import type { Json } from '../core/saveSection';
 import type { MutableVec3, Vec3 } from '../core/units';
@@ -94,6 +94,10 @@ export class InnerScene implements Scene {
 
   markers(): Iterable<Found<Marker>> {
     return this.#group.each('markers');
+  }
+
+  flats(): Iterable<Found<PlacedFlat>> {
+    return this.#group.each('flats');
   }
 
   /** Where one stands after coming through the way in of this number. */

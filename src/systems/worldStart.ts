@@ -9,6 +9,12 @@ export interface WorldStart {
   readonly place?: string;
 }
 
+/** What the world asks of the page around it. */
+export interface WorldPage {
+  /** The player has died: the page shows the way back. */
+  fallen(): void;
+}
+
 export interface RunningWorld {
   /** Takes the world down and gives back all it holds. */
   end(): void;
@@ -21,4 +27,4 @@ export interface RunningWorld {
  * sections with `saveSections`, calls `saveGame.begin(host)`, and after that `saveGame.restore(start.save)`.
  * Menu, quicksave, quickload and leaving are the page's own: the world does nothing for them.
  */
-export type EnterWorld = (stage: HTMLElement, start: WorldStart) => Promise<RunningWorld>;
+export type EnterWorld = (stage: HTMLElement, start: WorldStart, page: WorldPage) => Promise<RunningWorld>;

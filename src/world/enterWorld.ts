@@ -9,6 +9,7 @@ import { reportLoaded } from '../systems/pageReport';
 import type { Save } from '../systems/saves/saveSlots';
 import type { EnterWorld, WorldStart } from '../systems/worldStart';
 import { Hud } from '../ui/hud/hud';
+import { Fights, takeAll } from './fights';
 import { NamedPlaces, type Spot } from './namedPlaces';
 import { readyCharacter } from './readyCharacter';
 import type { SavedPlace } from './savedPlace';
@@ -19,13 +20,19 @@ import { beginSaves } from './worldSaves';
 /** A new game begins on a summer morning. */
 const FIRST_MORNING = (5 * DAYS_PER_MONTH + 3) * MINUTES_PER_DAY + 9 * 60;
 
-export const enterWorld: EnterWorld = async (stage, start) => {
+export const enterWorld: EnterWorld = async (stage, start, page) => {
   const canvas = document.createElement('canvas');
   canvas.style.cssText = 'display:block;width:100%;height:100%';
   stage.append(canvas);
   const world = await WorldRuntime.open(canvas, getBytes, chargenSession.take() ?? readyCharacter());
   const hud = new Hud(stage);
-  const saves = beginSaves(world);
+  const fights = new Fights(world);
+  fights.fallen.on(() => page.fallen());
+  world.hooks.openPile = (pile, changed) => {
+    takeAll(world.player, pile);
+    changed();
+  };
+  const saves = beginSaves(world, [fights.section]);
   const soundscape = new Soundscape(world);
   const stopHud = world.drawn.on(() => {
     const { camera } = world.control;
@@ -35,10 +42,12 @@ export const enterWorld: EnterWorld = async (stage, start) => {
       yaw: camera.yaw,
       marks: world.hooks.compassMarks(),
       target: world.target,
+      foe: fights.foe,
     });
   });
   const end = () => {
     saves.end();
+    fights.end();
     soundscape.end();
     stopHud();
     hud.end();

@@ -81,6 +81,8 @@ export class NamedPlaces {
             this.heights.getHeightMapValue(x, y + 1) < SHORE_BYTE
           );
         }, Math.PI);
+      case 'cell':
+        return this.beginning();
       case 'crypt':
         return this.#under(DUNGEON.Crypt);
       case 'cave':

@@ -6,6 +6,9 @@
 import type { LocationRecord } from '../assets/records';
 import { Emitter } from '../core/emitter';
 import type { Vec3 } from '../core/units';
+import type { Entity, SpellRecord } from '../rules/entity';
+import type { Foe } from '../scenes/foes/foe';
+import type { ItemPile } from '../scenes/foes/itemPiles';
 import type { StandingPerson } from '../scenes/people/standingPeople';
 import type { BuildingSite } from '../scenes/scene';
 import type { Aim } from '../scenes/things';
@@ -31,6 +34,13 @@ export class WorldHooks {
   };
   /** A choice before a dungeon is entered; null stays outside. */
   mayEnterDungeon: (location: LocationRecord) => Promise<boolean> = async () => true;
+
+  /** The player opens remains, a heap or a chest; `changed` is called after something was taken or put in. */
+  openPile: (pile: ItemPile, changed: () => void) => void = () => {};
+  /** A foe has died, by the player's hand or another's. */
+  readonly foeDied = new Emitter<[foe: Foe, byPlayer: boolean]>();
+  /** A spell of the player's has reached somebody, or nobody: for effects that only the world can carry out. */
+  readonly spellCast = new Emitter<[spell: SpellRecord, target: Entity | null]>();
 
   /** What shows on the compass, in metres of the scene. */
   compassMarks: () => readonly CompassMark[] = () => NO_MARKS;

@@ -7,7 +7,7 @@ import { WorldClock } from '../core/clock';
 import type { Climate } from '../core/codes/places';
 import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
-import { clamp } from '../core/maths/scalar';
+import { clamp, smoothstep } from '../core/maths/scalar';
 import { type MapPixel, pixelKey, type Vec3 } from '../core/units';
 import { seasonAt } from '../land/weather/season';
 import { SolidWorld } from '../physics/solidWorld';
@@ -54,6 +54,10 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   readonly streamer: WorldStreamer;
   readonly controller: SceneController;
   readonly sky: SkyAbove;
+  /** Told in each frame that is played, after the player has moved. */
+  readonly played = new Emitter<[seconds: number]>();
+  /** Told while a picture is put together, for whoever adds to it. */
+  readonly drawing = new Emitter();
   /** Told after each picture, while its pixels can still be read. */
   readonly drawn = new Emitter<[seconds: number]>();
   /** The character that is played; a save that is loaded brings its own. */
@@ -169,6 +173,19 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     return Number.isFinite(height) ? height : 0;
   }
 
+  /** A point that stays where it is in the present scene, for places that are saved. */
+  sceneAnchor(): Vec3 {
+    const { inner } = this.controller;
+    if (inner) return inner.toScene([0, 0, 0]);
+    const { x, y } = this.streamer.current;
+    return this.streamer.pixelTranslation(x, y);
+  }
+
+  /** Light in the open, from 0 at night to 1 by day. */
+  daylight(): number {
+    return smoothstep(4.5, 7, this.clock.hour) * (1 - smoothstep(18, 20.5, this.clock.hour));
+  }
+
   /** What one would call the place where the player is. */
   placeName(): string {
     const { site, location } = this.controller.scene;
@@ -219,6 +236,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
       }
       scene.update(seconds);
       this.#aim();
+      this.played.emit(seconds);
     }
     const share = clamp(seconds * 1000 * BUILD_SHARE, LEAST_BUILDING, MOST_BUILDING);
     streamer.update(controller.outsidePosition, this.waiting || !this.#spawned ? WAITING_BUDGET : share);
@@ -231,6 +249,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
 
     renderer.beginFrame(control.camera, sky.environment, playing ? seconds : 0);
     scene.draw(position);
+    this.drawing.emit();
     renderer.endFrame();
     this.drawn.emit(seconds);
     reportFrame({ ...renderer.figures, scriptMs: performance.now() - begun });

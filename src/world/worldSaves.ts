@@ -16,7 +16,8 @@ export interface WorldSaves {
   end(): void;
 }
 
-export function beginSaves(world: WorldRuntime): WorldSaves {
+/** `others` are the sections of what else lives in the world; they are loaded before the player is put into it. */
+export function beginSaves(world: WorldRuntime, others: readonly SaveSection[] = []): WorldSaves {
   let place: SavedPlace | null = null;
   const sections: SaveSection[] = [
     {
@@ -38,6 +39,7 @@ export function beginSaves(world: WorldRuntime): WorldSaves {
     },
     world.sky.section,
     world.controller.memorySection,
+    ...others,
     {
       key: 'place',
       write: () => writePlace(placeOf(world)),

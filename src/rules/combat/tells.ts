@@ -1,15 +1,17 @@
 /** Blows that foes announce: how long they wind up, and the mark on the ground that one can step out of. */
 
-import type { Vec3 } from '../../core/units';
+import type { MutableVec3, Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
 
 /** A blow guarded by poise breaks when its foe is hit hard; iron cannot be stopped. */
 export type BlowGuard = 'poise' | 'iron';
 
-export interface RingShape {
-  /** Metres from the foe's feet where the ring begins and ends. */
+export interface BlowShape {
+  /** Metres from the foe's feet where the blow begins and ends. */
   readonly inner: number;
   readonly outer: number;
+  /** Radians that it sweeps before the foe; absent for all around. */
+  readonly sweep?: number;
 }
 
 export const BLOW_TUNING = {
@@ -23,15 +25,15 @@ export const BLOW_TUNING = {
   enabled: true,
 };
 
-export const RING_BLOW_SHAPE: RingShape = Object.freeze({ inner: 0, outer: 4 });
+export const RING_BLOW_SHAPE: BlowShape = Object.freeze({ inner: 0, outer: 4 });
 
 export interface TelegraphedBlow {
-  readonly shape: 'ring';
+  readonly shape: 'ring' | 'arc';
   /** The mark's middle, on the ground. */
-  readonly origin: Vec3;
+  readonly origin: MutableVec3;
   readonly yaw: number;
   readonly startedAt: number;
-  readonly params: RingShape;
+  readonly params: BlowShape;
   readonly guard: BlowGuard;
   /** What the caller gave to know its blow by. */
   readonly value: unknown;
@@ -124,7 +126,10 @@ export function blowStrikes(blow: TelegraphedBlow, feet: Vec3): boolean {
   const dx = feet[0] - blow.origin[0];
   const dz = feet[2] - blow.origin[2];
   const distance = Math.hypot(dx, dz);
-  const turn = (Math.atan2(dx, dz) - blow.yaw) / ((2 * Math.PI) / SECTORS);
+  const angle = Math.atan2(dx, dz) - blow.yaw;
+  // The cosine tells how far off the line it is, whichever way round.
+  if (blow.params.sweep !== undefined && Math.cos(angle) < Math.cos(blow.params.sweep / 2)) return false;
+  const turn = angle / ((2 * Math.PI) / SECTORS);
   const sector = ((Math.round(turn) % SECTORS) + SECTORS) % SECTORS;
   return distance >= blow.params.inner && distance <= (blow.reach[sector] ?? blow.params.outer);
 }
@@ -132,10 +137,16 @@ export function blowStrikes(blow: TelegraphedBlow, feet: Vec3): boolean {
 /** Blows are numbered in a byte, so that peers can tell the newest from an echo. */
 const BLOW_NUMBERS = 256;
 
-/** Begins a foe's roaring blow all around it; answers false when it cannot. `target` is whoever provoked it. */
-export function startRingBlow(foe: TellingFoe, target: unknown, value: unknown, now: number): boolean {
-  const state = foe._tac;
-  if (!state || state.puppet || !target || !BLOW_TUNING.enabled) return false;
+/** Begins an announced blow where a foe stands and looks, in place of any that it was about to strike. */
+export function buildBlow(
+  foe: TellingFoe,
+  state: TacticalState,
+  shape: TelegraphedBlow['shape'],
+  params: BlowShape,
+  guard: BlowGuard,
+  value: unknown,
+  now: number,
+): TelegraphedBlow {
   if (state.blow) {
     publishBlow(foe, null);
     state.blow = null;
@@ -145,17 +156,17 @@ export function startRingBlow(foe: TellingFoe, target: unknown, value: unknown, 
   foe._blowN = n;
   const blow = fitBlow(
     {
-      shape: 'ring',
+      shape,
       origin: [...foe.feet],
       yaw: foe.yaw,
       startedAt: now,
-      params: RING_BLOW_SHAPE,
-      guard: 'iron',
+      params,
+      guard,
       value,
       reach: [],
       chain: 0,
       trackedAt: now,
-      roar: true,
+      roar: shape === 'ring',
       n,
       key: foe.key,
     },
@@ -166,5 +177,13 @@ export function startRingBlow(foe: TellingFoe, target: unknown, value: unknown, 
   state.state = 'windup';
   foe._blowHold = true;
   foe._blowWind = true;
+  return blow;
+}
+
+/** Begins a foe's roaring blow all around it; answers false when it cannot. `target` is whoever provoked it. */
+export function startRingBlow(foe: TellingFoe, target: unknown, value: unknown, now: number): boolean {
+  const { _tac } = foe;
+  if (!_tac || _tac.puppet || !target || !BLOW_TUNING.enabled) return false;
+  buildBlow(foe, _tac, 'ring', RING_BLOW_SHAPE, 'iron', value, now);
   return true;
 }

@@ -16,6 +16,10 @@ export interface Creature {
   readonly figure: Figure | null;
   readonly entity: Entity | null;
   dead: boolean;
+  /** Where the picture stands, for those who move in steps of their own; else at the feet. */
+  readonly shown?: Vec3;
+  /** For whoever keeps more places than its feet: moves them all. */
+  offsetOrigin?(dx: number, dy: number, dz: number): void;
 }
 
 export class Creatures implements PositionHolder {
@@ -40,7 +44,12 @@ export class Creatures implements PositionHolder {
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const { feet } of this.#all) {
+    for (const creature of this.#all) {
+      if (creature.offsetOrigin) {
+        creature.offsetOrigin(dx, dy, dz);
+        continue;
+      }
+      const { feet } = creature;
       feet[0] += dx;
       feet[1] += dy;
       feet[2] += dz;
@@ -49,11 +58,12 @@ export class Creatures implements PositionHolder {
 
   /** Stands the pictures where their owners are; once a frame. */
   showFigures(): void {
-    for (const { feet, yaw, figure } of this.#all) {
+    for (const { feet, shown, yaw, figure } of this.#all) {
       if (!figure) continue;
-      figure.position[0] = feet[0];
-      figure.position[1] = feet[1];
-      figure.position[2] = feet[2];
+      const [x, y, z] = shown ?? feet;
+      figure.position[0] = x;
+      figure.position[1] = y;
+      figure.position[2] = z;
       figure.yaw = yaw;
     }
   }

@@ -59,6 +59,8 @@ const pref = (key: keyof UiPrefs) => ({ store: 'prefs', vendor: '', key }) as co
 /** The features that stand, in the order in which they are shown. */
 export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   tile('enhancedClimbing', 'character', 'enhanced', option('Gameplay', 'EnhancedClimbing')),
+  tile('enhancedAi', 'combat', 'enhanced', option('Gameplay', 'EnhancedAi'), 'own'),
+  tile('enemyInfighting', 'combat', 'enhanced', option('Gameplay', 'EnemyInfighting')),
   tile('nearDeathWarning', 'interface', 'classic', option('Gameplay', 'NearDeathWarning')),
   tile('calmHud', 'interface', 'enhanced', pref('calmHud')),
 ]);

@@ -49,9 +49,13 @@ export const OPTIONS = {
     LookSensitivity: { kind: 'slider', initial: 1, min: 0.2, max: 3, step: 0.1, unit: 'number' },
     PadLookSensitivity: { kind: 'slider', initial: 1, min: 0.2, max: 3, step: 0.1, unit: 'number' },
     InvertLook: onOff(false),
+    /** A press of the button strikes; else one draws the stroke with the mouse while it is down. */
+    ClickToAttack: onOff(true),
   },
   Gameplay: {
     EnhancedClimbing: onOff(true),
+    EnhancedAi: onOff(true),
+    EnemyInfighting: onOff(false),
     NearDeathWarning: onOff(true),
     SmallerDungeons: onOff(false),
     TorchesFromItems: onOff(false),

@@ -1,0 +1,118 @@
+/** Which of its spells a foe casts, and when it can. */
+
+import type { RandomSource } from '../../core/random';
+import type { Entity, SpellRecord } from '../../rules/entity';
+import { castRefusal } from '../../rules/magic/cast';
+import { EFFECTS } from '../../rules/magic/effects';
+import type { Battlefield, Fighter } from '../battlefield';
+import type { EnemyAI } from './enemyAI';
+import { hasLineOfSight } from './enemySenses';
+import { withinYaw, yawOf } from './enemySteering';
+import { enemyArrowOrigin, missileAimDirection } from './enemyTargets';
+
+/** Chance that a caster with a clear sight casts at a look. */
+export const RANGED_SPELL_CHANCE = 0.16;
+export const SPELL_YAW_DEG = 25;
+export const SPELL_SPEED = 16;
+/** An area spell is cast when somebody stands this near. */
+const AREA_NEAR = 4;
+const HEAL_BELOW = 0.45;
+const HEAL_CHANCE = 0.1;
+/** Seconds of gathering before a spell leaves the hand. */
+const GATHER = 0.8;
+
+const RANGE = { self: 1, touch: 2, far: 3, around: 4 } as const;
+
+const spellsOf = (entity: Entity, range: number) =>
+  entity.spells.filter((spell) => spell.rangeType === range && castRefusal(entity, spell) === null);
+
+export const hasMagickaToCast = (entity: Entity): boolean =>
+  entity.spells.some((spell) => castRefusal(entity, spell) === null);
+
+export const hasRangedSpell = (entity: Entity): boolean => spellsOf(entity, RANGE.far).length > 0;
+
+const pickOne = (spells: readonly SpellRecord[], random: RandomSource): SpellRecord | null =>
+  spells[Math.floor(random() * spells.length)] ?? null;
+
+export const pickRangedSpell = (entity: Entity, random: RandomSource): SpellRecord | null =>
+  pickOne(spellsOf(entity, RANGE.far), random);
+
+/** What it casts at whoever stands before it. */
+export const pickTouchSpell = (entity: Entity, random: RandomSource): SpellRecord | null =>
+  pickOne([...spellsOf(entity, RANGE.touch), ...spellsOf(entity, RANGE.around)], random);
+
+const helps = (spell: SpellRecord): boolean =>
+  spell.effects.every((effect) => EFFECTS[effect.type]?.helps === true);
+
+/** Nobody throws fire into a wall or into a friend's back. */
+export function clearPathToShootSpell(foe: EnemyAI, target: Fighter, field: Battlefield): boolean {
+  if (!hasLineOfSight(field.collider, foe, target)) return false;
+  const dx = target.feet[0] - foe.feet[0];
+  const dz = target.feet[2] - foe.feet[2];
+  const distance = Math.hypot(dx, dz) || 1;
+  return field.fighters.every((other) => {
+    if (other === foe || other === target) return true;
+    const x = other.feet[0] - foe.feet[0];
+    const z = other.feet[2] - foe.feet[2];
+    const along = (x * dx + z * dz) / distance;
+    const aside = Math.abs(x * dz - z * dx) / distance;
+    return along < 0 || along > distance || aside > other.radius + 0.3;
+  });
+}
+
+/** Lets the spell go: pays for it is the place's to do, with everything that follows. */
+export function castEnemySpell(foe: EnemyAI, target: Fighter, spell: SpellRecord, field: Battlefield): void {
+  const from = enemyArrowOrigin(foe, foe.yaw);
+  const direction = missileAimDirection(from, target, SPELL_SPEED, 0.6);
+  field.cast(foe, target, spell, from, direction);
+}
+
+export class EnemyCaster {
+  /** The spell that is being gathered. */
+  spell: SpellRecord | null = null;
+  time = 0;
+
+  constructor(private readonly foe: EnemyAI) {}
+
+  get busy(): boolean {
+    return this.spell !== null;
+  }
+
+  get pictureTime(): number {
+    return Math.min(0.29, (this.time / GATHER) * 0.3);
+  }
+
+  cancel(): void {
+    this.spell = null;
+  }
+
+  /** Asked at each look around: may begin a spell. */
+  consider(target: Fighter, distance: number, field: Battlefield): void {
+    const { entity } = this.foe;
+    const { random } = field;
+    if (entity.spells.length === 0 || !hasMagickaToCast(entity)) return;
+    if (entity.health < entity.maxHealth * HEAL_BELOW && random() < HEAL_CHANCE) {
+      this.#begin(pickOne(spellsOf(entity, RANGE.self).filter(helps), random));
+      if (this.spell) return;
+    }
+    const yaw = yawOf(target.feet[0] - this.foe.feet[0], target.feet[2] - this.foe.feet[2]);
+    if (random() >= RANGED_SPELL_CHANCE || !withinYaw(this.foe.yaw, yaw, SPELL_YAW_DEG)) return;
+    if (distance <= AREA_NEAR) this.#begin(pickTouchSpell(entity, random));
+    else if (clearPathToShootSpell(this.foe, target, field)) this.#begin(pickRangedSpell(entity, random));
+  }
+
+  #begin(spell: SpellRecord | null): void {
+    this.spell = spell;
+    this.time = 0;
+  }
+
+  step(seconds: number, target: Fighter | null, field: Battlefield): void {
+    if (!this.spell) return;
+    this.time += seconds;
+    if (this.time < GATHER) return;
+    const { spell, foe } = this;
+    this.spell = null;
+    if (spell.rangeType === RANGE.self) castEnemySpell(foe, foe, spell, field);
+    else if (target) castEnemySpell(foe, target, spell, field);
+  }
+}

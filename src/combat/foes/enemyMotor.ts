@@ -1,0 +1,200 @@
+/** Moves a foe's body through the solid things of its scene: on foot, on wings, in water. */
+
+import { clamp } from '../../core/maths/scalar';
+import type { MutableVec3 } from '../../core/units';
+import { BodySpace } from '../../physics/bodySpace';
+import type { Battlefield } from '../battlefield';
+
+/** A flyer keeps this far above the floor, and is lifted at this speed when it comes nearer. */
+export const FLYER_FLOOR_CLEARANCE = 0.7;
+export const FLYER_FLOOR_LIFT = 2.2;
+/** A swimmer's back stays this far below the surface. */
+export const WATER_HEAD_MARGIN = 0.15;
+
+/** Ledges up to this height are stepped onto. */
+const STEP = 0.45;
+const FOLLOW_DOWN = 0.5;
+const WALKABLE = 0.6;
+const GRAVITY = 17;
+const FASTEST_FALL = 40;
+/** A body moves no further at once, so that it cannot pass through a wall. */
+const LONGEST_MOVE = 0.22;
+
+export interface MovedBody {
+  readonly feet: MutableVec3;
+  readonly radius: number;
+  readonly flies: boolean;
+  readonly swims: boolean;
+  readonly controllerHeight: number;
+  velX: number;
+  velY: number;
+  velZ: number;
+  isGrounded: boolean;
+  collidedSides: boolean;
+}
+
+/** Foes move one after the other, so they share what is around them. */
+const space = new BodySpace();
+
+/** Takes away the part of the speed that leads into what was touched. */
+function slide(body: MovedBody): void {
+  for (let i = 0; i < space.contactCount; i++) {
+    const { x, y, z } = space.contacts[i]!;
+    if (Math.abs(y) < 0.5) body.collidedSides = true;
+    const into = body.velX * x + body.velY * y + body.velZ * z;
+    if (into >= 0) continue;
+    body.velX -= x * into;
+    body.velY -= y * into;
+    body.velZ -= z * into;
+  }
+}
+
+/** Moves by the body's present speed for one step. */
+export function moveBody(body: MovedBody, seconds: number, field: Battlefield): void {
+  const { feet, radius } = body;
+  body.collidedSides = false;
+  const floats = body.flies || body.swims;
+  const atRest = body.velX === 0 && body.velZ === 0 && (floats ? body.velY === 0 : body.isGrounded);
+  if (atRest) return;
+  const wayX = body.velX * seconds;
+  const wayZ = body.velZ * seconds;
+  const flat = Math.hypot(wayX, wayZ);
+  const fall = Math.abs(body.velY * seconds) + GRAVITY * seconds * seconds;
+  const side = radius + flat + 0.2;
+  const top = Math.max(body.controllerHeight, STEP + radius * 2);
+  space.gather(
+    field.collider,
+    feet[0] - side,
+    feet[1] - FOLLOW_DOWN - fall - (floats ? FLYER_FLOOR_CLEARANCE : 0.1),
+    feet[2] - side,
+    feet[0] + side,
+    feet[1] + top + STEP + fall,
+    feet[2] + side,
+  );
+  const moves = Math.max(1, Math.ceil(Math.max(flat, floats ? fall : 0) / LONGEST_MOVE));
+  if (floats) {
+    float(body, seconds, moves, top, field);
+    return;
+  }
+  if (body.isGrounded) walk(body, wayX / moves, wayZ / moves, moves, top);
+  else drop(body, seconds, top);
+}
+
+function walk(body: MovedBody, dx: number, dz: number, moves: number, top: number): void {
+  const { feet, radius } = body;
+  body.velY = 0;
+  for (let move = 0; move < moves; move++) {
+    const [x, y, z] = feet;
+    feet[0] += dx;
+    feet[2] += dz;
+    const fits = space.pushOut(feet, STEP, top, radius, true);
+    slide(body);
+    const knee = y + STEP + 0.1;
+    if (!fits || space.cuts(x, knee, z, feet[0], knee, feet[2])) {
+      feet[0] = x;
+      feet[1] = y;
+      feet[2] = z;
+      body.velX = 0;
+      body.velZ = 0;
+      body.collidedSides = true;
+      return;
+    }
+    if (!space.sink(feet[0], feet[2], y + STEP, y - FOLLOW_DOWN, radius * 0.8, WALKABLE)) {
+      body.isGrounded = false;
+      return;
+    }
+    feet[1] = space.footing.y;
+  }
+}
+
+function drop(body: MovedBody, seconds: number, top: number): void {
+  const { feet, radius } = body;
+  body.velY = Math.max(body.velY - GRAVITY * seconds, -FASTEST_FALL);
+  const before = feet[1];
+  feet[0] += body.velX * seconds;
+  feet[2] += body.velZ * seconds;
+  space.pushOut(feet, STEP, top, radius, true);
+  slide(body);
+  const after = before + body.velY * seconds;
+  if (space.sink(feet[0], feet[2], before + STEP, Math.min(before, after) - 0.02, radius * 0.8, WALKABLE)) {
+    feet[1] = space.footing.y;
+    body.velY = 0;
+    body.isGrounded = true;
+    return;
+  }
+  feet[1] = after;
+}
+
+function float(body: MovedBody, seconds: number, moves: number, top: number, field: Battlefield): void {
+  const { feet, radius } = body;
+  const height = Math.min(top, Math.max(body.controllerHeight, radius * 2));
+  for (let move = 0; move < moves; move++) {
+    const [x, y, z] = feet;
+    feet[0] += (body.velX * seconds) / moves;
+    feet[1] += (body.velY * seconds) / moves;
+    feet[2] += (body.velZ * seconds) / moves;
+    const fits = space.pushOut(feet, 0, height, radius, false);
+    slide(body);
+    const middle = height / 2;
+    if (!fits || space.cuts(x, y + middle, z, feet[0], feet[1] + middle, feet[2])) {
+      feet[0] = x;
+      feet[1] = y;
+      feet[2] = z;
+      body.velX = body.velY = body.velZ = 0;
+      body.collidedSides = true;
+      return;
+    }
+  }
+  body.isGrounded = false;
+  if (body.flies) {
+    const floor = feet[1] - FLYER_FLOOR_CLEARANCE;
+    if (space.sink(feet[0], feet[2], feet[1] + 0.3, floor, radius * 0.8, 0)) {
+      feet[1] = Math.min(feet[1] + FLYER_FLOOR_LIFT * seconds, space.footing.y + FLYER_FLOOR_CLEARANCE);
+    }
+    return;
+  }
+  const surface = field.waterAt(feet[0], feet[2]);
+  if (surface === null) return;
+  const highest = surface - height - WATER_HEAD_MARGIN;
+  if (feet[1] > highest) {
+    feet[1] = Math.max(highest, feet[1] - 2 * seconds);
+    body.velY = Math.min(0, body.velY);
+  }
+}
+
+/** Settles a body on what lies below it, as it is put into the scene. */
+export function settleBody(body: MovedBody, field: Pick<Battlefield, 'collider'>): void {
+  if (body.flies || body.swims) return;
+  const { feet, radius } = body;
+  const side = radius + 0.2;
+  space.gather(
+    field.collider,
+    feet[0] - side,
+    feet[1] - 1.5,
+    feet[2] - side,
+    feet[0] + side,
+    feet[1] + 2,
+    feet[2] + side,
+  );
+  space.pushOut(feet, STEP, Math.max(body.controllerHeight, STEP + radius * 2), radius, true);
+  body.isGrounded = space.sink(feet[0], feet[2], feet[1] + 0.6, feet[1] - 1.5, radius * 0.8, WALKABLE);
+  if (body.isGrounded) feet[1] = space.footing.y;
+}
+
+/** How far a point on the way lies below, as far down as one would care: null for deeper. */
+export function dropAhead(
+  collider: Battlefield['collider'],
+  from: MutableVec3,
+  x: number,
+  z: number,
+  deepest: number,
+): number | null {
+  probe[0] = x;
+  probe[1] = from[1] + 0.6;
+  probe[2] = z;
+  const distance = collider.raycast(probe, DOWN, deepest + 0.6);
+  return Number.isFinite(distance) ? clamp(distance - 0.6, -0.6, deepest) : null;
+}
+
+const probe: MutableVec3 = [0, 0, 0];
+const DOWN = [0, -1, 0] as const;

@@ -1,0 +1,92 @@
+/** What a foe sees and hears. Metres and degrees. */
+
+import type { Vec3 } from '../../core/units';
+import type { ColliderQueries } from '../../physics/collider';
+import { isAffected } from '../../rules/character/attributes';
+import type { Fighter } from '../battlefield';
+
+/** Seconds of the classic game's updates: habits of foes are counted in them. */
+export const CLASSIC_UPDATE_INTERVAL = 1 / 16;
+/** Classic updates from one look around to the next. */
+export const SENSES_INTERVAL_UNITS = 3;
+
+export const SIGHT_RADIUS = 26;
+export const HEARING_RADIUS = 11;
+/** In the corner of the eye one sees no shapes, but what moves. */
+export const FIELD_OF_VIEW = 190;
+/** Height of the eyes as a share of the foe's own. */
+export const EYE_FRAC = 0.88;
+/** Looks for which a foe still knows where somebody is who has just gone out of its sight. */
+export const LAST_HAD_LOS_TICKS = 8;
+/** Looks after which it stops searching. */
+export const GIVE_UP_TICKS = 70;
+/** So near nobody hides. */
+export const STEALTH_MAX_DISTANCE = 1.6;
+
+/** Walls take this part of a sound. */
+const THROUGH_WALLS = 0.5;
+
+export const eyeHeight = ({ feet, height }: Fighter): number => feet[1] + height * EYE_FRAC;
+
+/** Whoever is unseen by magic is not looked for. */
+export const blockedByIllusionEffect = (target: Fighter): boolean =>
+  isAffected(target.entity, 'invisibility');
+
+/** Whether somebody stands with the back to a point. */
+export function isBackFacing(yaw: number, feet: Vec3, from: Vec3): boolean {
+  return Math.sin(yaw) * (from[0] - feet[0]) + Math.cos(yaw) * (from[2] - feet[2]) < 0;
+}
+
+const eye: [number, number, number] = [0, 0, 0];
+const way: [number, number, number] = [0, 0, 0];
+
+/** Whether nothing solid stands between two fighters: one sees a head over a wall, or a chest under a beam. */
+export function hasLineOfSight(
+  collider: Pick<ColliderQueries, 'raycast'>,
+  from: Fighter,
+  to: Fighter,
+): boolean {
+  eye[0] = from.feet[0];
+  eye[1] = eyeHeight(from);
+  eye[2] = from.feet[2];
+  way[0] = to.feet[0] - eye[0];
+  way[2] = to.feet[2] - eye[2];
+  for (const share of [EYE_FRAC, 0.5]) {
+    way[1] = to.feet[1] + to.height * share - eye[1];
+    const distance = Math.hypot(way[0], way[1], way[2]);
+    if (distance < 0.01 || !(collider.raycast(eye, way, distance) < distance - 0.05)) return true;
+  }
+  return false;
+}
+
+/** `radius` is how far the foe sees this target now. */
+export function canSeeTarget(
+  collider: Pick<ColliderQueries, 'raycast'>,
+  foe: Fighter & { readonly yaw: number },
+  target: Fighter,
+  radius: number,
+): boolean {
+  const dx = target.feet[0] - foe.feet[0];
+  const dz = target.feet[2] - foe.feet[2];
+  const distance = Math.hypot(dx, target.feet[1] - foe.feet[1], dz);
+  if (blockedByIllusionEffect(target)) return false;
+  if (distance > Math.max(radius, STEALTH_MAX_DISTANCE)) return false;
+  const ahead = dx * Math.sin(foe.yaw) + dz * Math.cos(foe.yaw);
+  const flat = Math.hypot(dx, dz);
+  const inView = ahead >= flat * Math.cos((FIELD_OF_VIEW * Math.PI) / 360);
+  return (inView || distance <= STEALTH_MAX_DISTANCE) && hasLineOfSight(collider, foe, target);
+}
+
+/** `noise` is the part of the usual distance from which the target is heard. */
+export function canHearTarget(
+  collider: Pick<ColliderQueries, 'raycast'>,
+  foe: Fighter,
+  target: Fighter,
+  noise: number,
+): boolean {
+  const { feet } = target;
+  const distance = Math.hypot(feet[0] - foe.feet[0], (feet[1] - foe.feet[1]) * 2, feet[2] - foe.feet[2]);
+  const reach = HEARING_RADIUS * noise;
+  if (distance > reach) return false;
+  return distance <= reach * THROUGH_WALLS || hasLineOfSight(collider, foe, target);
+}

@@ -1,0 +1,129 @@
+/** How foes turn, how fast they go, and how they find their way around what stands before them. */
+
+import { clamp } from '../../core/maths/scalar';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import { attributeOf } from '../../rules/character/attributes';
+import type { Entity } from '../../rules/entity';
+import { foeRow } from '../../rules/foes/foeTable';
+import type { Battlefield } from '../battlefield';
+import { CLASSIC_UPDATE_INTERVAL } from './enemySenses';
+
+/** Degrees that a foe turns in one of the classic game's updates. */
+export const CLASSIC_TURN_DEG = 22;
+/** A foe sets out once it faces its way within the first, and stops to turn again beyond the second. */
+export const MOVE_YAW_GATE_DEG = 50;
+export const STOP_YAW_GATE_DEG = 100;
+/** Share of its full speed at which a foe goes when nothing presses. */
+export const CORV_WALK_BASE = 0.42;
+/** So near to a place one has arrived. */
+export const WALK_ARRIVE_M = 0.45;
+
+/** A foe looks this far ahead of its feet for ground, and goes no further where it lies this much deeper. */
+export const FALL_CHECK_AHEAD = 0.8;
+export const FALL_CHECK_DROP = 2.4;
+
+/** What stands in the way is felt for at this height and distance. */
+export const OBSTACLE_P1_BELOW_CENTRE = 0.35;
+export const OBSTACLE_CHECK_DISTANCE = 1.1;
+export const CLEAR_PATH_DEFAULT_DIST = 2.4;
+
+/** Around an obstacle: seconds on one way round, degrees from one try to the next, and how many there are. */
+export const DETOUR_TIMER = 0.9;
+export const DETOUR_SWEEP_STEP_DEG = 35;
+export const DETOUR_SWEEP_MAX_TRIES = 4;
+/** Seconds after which a foe tries the other side first. */
+export const DETOUR_CLOCKWISE_TIMER = 5;
+
+const RADIANS = Math.PI / 180;
+
+export function yawOf(dx: number, dz: number): number {
+  return Math.atan2(dx, dz);
+}
+
+/** The short way round from one yaw to another. */
+export function yawBetween(from: number, to: number): number {
+  const turn = (to - from) % (Math.PI * 2);
+  return turn > Math.PI ? turn - Math.PI * 2 : turn < -Math.PI ? turn + Math.PI * 2 : turn;
+}
+
+export function withinYaw(yaw: number, wanted: number, degrees: number): boolean {
+  return Math.abs(yawBetween(yaw, wanted)) <= degrees * RADIANS;
+}
+
+/** The yaw after turning for some seconds; `quick` is 1 for a foe that is free to turn. */
+export function turnTowards(yaw: number, wanted: number, seconds: number, quick = 1): number {
+  const most = ((CLASSIC_TURN_DEG * RADIANS) / CLASSIC_UPDATE_INTERVAL) * seconds * quick;
+  return yaw + clamp(yawBetween(yaw, wanted), -most, most);
+}
+
+/** Metres a second at a run: what its kind does, less what works on it. */
+export function enemyMoveSpeed(entity: Entity): number {
+  const born = entity.attributes.speed || 50;
+  return foeRow(entity.careerIndex).speed * clamp(attributeOf(entity, 'speed') / born, 0.3, 1.6);
+}
+
+export interface Steered {
+  readonly feet: Vec3;
+  readonly radius: number;
+  readonly height: number;
+  readonly flies: boolean;
+  readonly swims: boolean;
+}
+
+const from: MutableVec3 = [0, 0, 0];
+const way: MutableVec3 = [0, 0, 0];
+
+/** Whether a body's width is free for some way, and there is ground to go on. */
+export function isFree(body: Steered, yaw: number, distance: number, { collider }: Battlefield): boolean {
+  const sin = Math.sin(yaw);
+  const cos = Math.cos(yaw);
+  way[0] = sin;
+  way[1] = 0;
+  way[2] = cos;
+  const { feet, radius } = body;
+  from[1] = feet[1] + Math.max(0.55, body.height / 2 - OBSTACLE_P1_BELOW_CENTRE);
+  for (let side = -1; side <= 1; side += 2) {
+    from[0] = feet[0] + cos * side * radius * 0.9;
+    from[2] = feet[2] - sin * side * radius * 0.9;
+    if (Number.isFinite(collider.raycast(from, way, distance + radius))) return false;
+  }
+  if (body.flies || body.swims) return true;
+  from[0] = feet[0] + sin * (radius + FALL_CHECK_AHEAD);
+  from[1] = feet[1] + 0.7;
+  from[2] = feet[2] + cos * (radius + FALL_CHECK_AHEAD);
+  return Number.isFinite(collider.raycast(from, DOWN, FALL_CHECK_DROP + 0.7));
+}
+
+const DOWN: Vec3 = [0, -1, 0];
+
+/** Where a foe goes whose straight way is closed: it keeps to one side for a while, as a hand on a wall would. */
+export class Detour {
+  #left = 0;
+  #yaw = 0;
+  #side = 1;
+  #sideLeft = DETOUR_CLOCKWISE_TIMER;
+
+  /** The yaw to go by, at best the wanted one. */
+  choose(body: Steered, wanted: number, seconds: number, field: Battlefield): number {
+    this.#left -= seconds;
+    this.#sideLeft -= seconds;
+    if (this.#left > 0) return this.#yaw;
+    if (isFree(body, wanted, OBSTACLE_CHECK_DISTANCE, field)) return wanted;
+    if (this.#sideLeft <= 0) {
+      this.#side = -this.#side;
+      this.#sideLeft = DETOUR_CLOCKWISE_TIMER;
+    }
+    const step = DETOUR_SWEEP_STEP_DEG * RADIANS;
+    for (let tries = 1; tries <= DETOUR_SWEEP_MAX_TRIES; tries++) {
+      for (let turn = 1; turn >= -1; turn -= 2) {
+        const yaw = wanted + tries * step * this.#side * turn;
+        if (!isFree(body, yaw, CLEAR_PATH_DEFAULT_DIST / 2, field)) continue;
+        this.#side *= turn;
+        this.#yaw = yaw;
+        this.#left = DETOUR_TIMER;
+        return yaw;
+      }
+    }
+    return wanted;
+  }
+}

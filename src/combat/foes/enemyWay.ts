@@ -1,0 +1,75 @@
+/** The way that a foe takes to a place: straight when it is free, along the ways of the scene, or by feeling. */
+
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { Battlefield } from '../battlefield';
+import { Detour, isFree, type Steered, yawOf } from './enemySteering';
+
+/** Corners of a way that are remembered. */
+const MOST_CORNERS = 24;
+/** Seconds after which a way is thought over. */
+const RETHINK = 0.7;
+const REACHED = 0.55;
+/** Straight ways up to this long are tried first. */
+const STRAIGHT = 9;
+
+export class FoeWay {
+  readonly #corners = new Float32Array(MOST_CORNERS * 3);
+  #count = 0;
+  #at = 0;
+  #untilThought = 0;
+  #straight = false;
+  readonly #next: MutableVec3 = [0, 0, 0];
+  readonly #detour = new Detour();
+
+  constructor(private readonly body: Steered) {}
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (let i = 0; i < this.#count; i++) {
+      this.#corners[i * 3]! += dx;
+      this.#corners[i * 3 + 1]! += dy;
+      this.#corners[i * 3 + 2]! += dz;
+    }
+  }
+
+  /** The point to go to next. */
+  next(goal: Vec3, seconds: number, field: Battlefield): Vec3 {
+    this.#untilThought -= seconds;
+    if (this.#untilThought <= 0) {
+      this.#untilThought = RETHINK * (0.8 + field.random() * 0.4);
+      this.#think(goal, field);
+    }
+    const { feet } = this.body;
+    while (this.#at < this.#count) {
+      const x = this.#corners[this.#at * 3]!;
+      const z = this.#corners[this.#at * 3 + 2]!;
+      if (Math.hypot(x - feet[0], z - feet[2]) > REACHED) {
+        this.#next[0] = x;
+        this.#next[1] = this.#corners[this.#at * 3 + 1]!;
+        this.#next[2] = z;
+        return this.#next;
+      }
+      this.#at++;
+    }
+    return goal;
+  }
+
+  #think(goal: Vec3, field: Battlefield): void {
+    const { feet } = this.body;
+    const dx = goal[0] - feet[0];
+    const dz = goal[2] - feet[2];
+    const distance = Math.hypot(dx, dz);
+    const level = Math.abs(goal[1] - feet[1]) < 1.2 || this.body.flies || this.body.swims;
+    this.#count = 0;
+    this.#at = 0;
+    this.#straight =
+      level && distance < STRAIGHT && isFree(this.body, yawOf(dx, dz), Math.max(0, distance - 0.8), field);
+    if (this.#straight || !field.ways) return;
+    this.#count = field.ways.findWay(feet, goal, this.#corners);
+  }
+
+  /** The nearest free yaw to a wanted one; on a known way none is felt for. */
+  freeYaw(yaw: number, seconds: number, field: Battlefield): number {
+    if (this.#straight || this.#at < this.#count) return yaw;
+    return this.#detour.choose(this.body, yaw, seconds, field);
+  }
+}

@@ -1,0 +1,119 @@
+/** Arrows and spells on their way: they fly, drop a little, and meet whoever or whatever is in the way. */
+
+import type { PositionHolder } from '../core/floatingOrigin';
+import type { MutableVec3, Vec3 } from '../core/units';
+import type { SpellRecord } from '../rules/entity';
+import type { ItemRecord } from '../rules/items/item';
+import { type Fighter, isDown } from './battlefield';
+
+export interface Missile {
+  readonly position: MutableVec3;
+  /** Metres a second. */
+  readonly velocity: MutableVec3;
+  readonly owner: Fighter;
+  readonly load:
+    | { readonly kind: 'arrow'; readonly bow: ItemRecord; readonly arrow: ItemRecord; readonly draw: number }
+    | { readonly kind: 'spell'; readonly spell: SpellRecord };
+  age: number;
+  spent: boolean;
+}
+
+/** What a missile met, as the scene is told. */
+export interface MissileHit {
+  readonly missile: Missile;
+  readonly target: Fighter | null;
+  /** Key of the solid thing that it struck, if that has one. */
+  readonly key: string | null;
+}
+
+const ARROW_DROP = 3.5;
+/** Seconds after which whatever still flies is out of the world. */
+const LONGEST_FLIGHT = 8;
+
+/** Distance along a flight at which it enters an upright body, or Infinity. */
+export function meetsBody(from: Vec3, direction: Vec3, distance: number, body: Fighter, extra = 0): number {
+  const radius = body.radius + extra;
+  const x = body.feet[0] - from[0];
+  const z = body.feet[2] - from[2];
+  const flat = direction[0] * direction[0] + direction[2] * direction[2];
+  const along = flat < 1e-9 ? 0 : (x * direction[0] + z * direction[2]) / flat;
+  const asideX = x - direction[0] * along;
+  const asideZ = z - direction[2] * along;
+  const aside = asideX * asideX + asideZ * asideZ;
+  if (aside > radius * radius) return Infinity;
+  const entry = flat < 1e-9 ? 0 : along - Math.sqrt((radius * radius - aside) / flat);
+  const at = Math.max(0, entry);
+  if (at > distance || along < 0) return Infinity;
+  const y = from[1] + direction[1] * at - body.feet[1];
+  return y >= -0.1 - extra && y <= body.height + 0.1 + extra ? at : Infinity;
+}
+
+export class Missiles implements PositionHolder {
+  readonly flying: Missile[] = [];
+
+  add(missile: Missile): void {
+    this.flying.push(missile);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (const { position } of this.flying) {
+      position[0] += dx;
+      position[1] += dy;
+      position[2] += dz;
+    }
+  }
+
+  /** Whom a flight of this step meets first, up to a distance. */
+  #firstMet(
+    missile: Missile,
+    direction: Vec3,
+    distance: number,
+    fighters: Iterable<Fighter>,
+  ): Fighter | null {
+    let nearest = distance;
+    let found: Fighter | null = null;
+    // A spell is as wide as a fist with flames around it.
+    const extra = missile.load.kind === 'spell' ? 0.2 : 0.05;
+    for (const fighter of fighters) {
+      if (fighter === missile.owner || isDown(fighter)) continue;
+      const at = meetsBody(missile.position, direction, nearest, fighter, extra);
+      if (at >= nearest) continue;
+      nearest = at;
+      found = fighter;
+    }
+    this.#metAt = nearest;
+    return found;
+  }
+  #metAt = 0;
+
+  /** Moves everything by a frame; `surface` answers the distance to the next solid thing along a way. */
+  step(
+    seconds: number,
+    fighters: () => Iterable<Fighter>,
+    surface: (from: Vec3, direction: Vec3, distance: number) => { dist: number; key: string | null },
+    hit: (hit: MissileHit) => void,
+  ): void {
+    if (this.flying.length === 0) return;
+    for (const missile of this.flying) {
+      missile.age += seconds;
+      const { position, velocity } = missile;
+      if (missile.load.kind === 'arrow') velocity[1] -= ARROW_DROP * seconds;
+      const speed = Math.hypot(velocity[0], velocity[1], velocity[2]);
+      const distance = speed * seconds;
+      way[0] = velocity[0] / speed;
+      way[1] = velocity[1] / speed;
+      way[2] = velocity[2] / speed;
+      const wall = surface(position, way, distance);
+      const reach = Math.min(distance, wall.dist);
+      const target = this.#firstMet(missile, way, reach, fighters());
+      const moved = target ? this.#metAt : reach;
+      for (const axis of [0, 1, 2] as const) position[axis] += way[axis] * moved;
+      if (!target && wall.dist > distance && missile.age < LONGEST_FLIGHT) continue;
+      missile.spent = true;
+      if (missile.age < LONGEST_FLIGHT) hit({ missile, target, key: target ? null : wall.key });
+    }
+    for (let i = this.flying.length - 1; i >= 0; i--) if (this.flying[i]!.spent) this.flying.splice(i, 1);
+  }
+}
+
+const way: MutableVec3 = [0, 0, 0];

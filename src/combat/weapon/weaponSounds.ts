@@ -1,0 +1,32 @@
+/** What is heard of a swing, a hit and a miss. */
+
+import { SOUND } from '../../core/codes/sounds';
+import { weaponSkillOf } from '../../rules/combat/hitRules';
+import type { ItemRecord } from '../../rules/items/item';
+import { isTwoHanded } from '../../rules/items/weapons';
+
+const PARRIES = [SOUND.Parry1, SOUND.Parry2, SOUND.Parry3, SOUND.Parry4, SOUND.Parry5, SOUND.Parry6] as const;
+
+export const parrySound = (roll: number): number =>
+  PARRIES[Math.floor(roll * PARRIES.length)] ?? SOUND.Parry1;
+
+/** A weapon that bites into somebody; bare hands, claws and teeth too. */
+export function hitSoundFor(weapon: ItemRecord | null): number {
+  switch (weaponSkillOf(weapon)) {
+    case 'HandToHand':
+      return SOUND.FistSmackHigh;
+    case 'BluntWeapon':
+      return SOUND.FistSmackDeep;
+    case 'Archery':
+      return SOUND.ArrowHit;
+    default:
+      return SOUND.SwordSmack;
+  }
+}
+
+/** The air that it cuts: heavy things hum lower. */
+export function swingSoundFor(weapon: ItemRecord | null): number {
+  if (!weapon) return SOUND.SwingHighPitch;
+  if (isTwoHanded(weapon)) return SOUND.SwingLowPitch;
+  return weaponSkillOf(weapon) === 'ShortBlade' ? SOUND.SwingHighPitch : SOUND.SwingMediumPitch;
+}

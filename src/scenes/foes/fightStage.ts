@@ -1,0 +1,427 @@
+/** The fights of one scene: who lives there, what flies, what lies about, and what follows from every blow. */
+
+import type {
+  Battlefield,
+  DealtBlow,
+  FightCollider,
+  Fighter,
+  Noticeable,
+  WayFinder,
+} from '../../combat/battlefield';
+import { isDown } from '../../combat/battlefield';
+import { EnemyAI } from '../../combat/foes/enemyAI';
+import { ARROW_SPEED } from '../../combat/foes/enemyAttack';
+import { SPELL_SPEED } from '../../combat/foes/enemyCasting';
+import { settleBody } from '../../combat/foes/enemyMotor';
+import { isBackFacing } from '../../combat/foes/enemySenses';
+import { type MissileHit, Missiles } from '../../combat/missiles';
+import { hitSoundFor, parrySound, swingSoundFor } from '../../combat/weapon/weaponSounds';
+import { foeVoice, SOUND } from '../../core/codes/sounds';
+import { EFFECTS_ARCHIVE, foeArchive, LOOT_ARCHIVE, MISSILES_ARCHIVE } from '../../core/codes/textures';
+import type { PositionHolder } from '../../core/floatingOrigin';
+import type { RandomSource } from '../../core/random';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { SolidWorld } from '../../physics/solidWorld';
+import type { FoeTelegraph } from '../../render/passes/foeTelegraph';
+import { specialisationKillRestore } from '../../rules/character/specialisations';
+import { isDead } from '../../rules/character/vitals';
+import type { Blow } from '../../rules/combat/blow';
+import { calculateAttackDamage } from '../../rules/combat/damageRules';
+import { weaponKnockbackApplies, weaponKnockbackSpeed } from '../../rules/combat/knockback';
+import { wound } from '../../rules/combat/wound';
+import type { Entity, SpellRecord } from '../../rules/entity';
+import type { ItemRecord } from '../../rules/items/item';
+import { makeArrows } from '../../rules/items/makeItem';
+import { lootOfFoe } from '../../rules/loot/lootTables';
+import { applySpell, payForSpell } from '../../rules/magic/cast';
+import { inflictPoison } from '../../rules/magic/poisons';
+import { catchSoul } from '../../rules/magic/soulVessels';
+import type { Stage } from '../stage';
+import { Bursts, EFFECT } from './bursts';
+import { Foe } from './foe';
+import { type ItemPile, ItemPiles } from './itemPiles';
+import { MissilePictures } from './missilePictures';
+import { stuckMissilePile } from './stuckMissilePile';
+
+/** What fights ask of whoever runs the world. */
+export interface FightHost {
+  readonly player: Noticeable;
+  readonly enhanced: boolean;
+  readonly infighting: boolean;
+  /** Game minutes. */
+  minutes(): number;
+  say(line: string): void;
+  foeName(foe: Entity): string;
+  openPile(pile: ItemPile): void;
+  pileName(pile: ItemPile): string;
+  /** The player has lost health to somebody, or turned a blow away (0). */
+  playerStruck(lost: number, attacker: Fighter | null): void;
+  /** A foe has died by whoever it was. */
+  foeDied(foe: Foe, killer: Fighter | null): void;
+  /** What of a spell only the world can do: to open, to recall. */
+  spellForWorld(spell: SpellRecord, caster: Fighter, target: Fighter | null): void;
+}
+
+/** Foes farther off than this sleep unless they have noticed somebody. */
+const ASLEEP_BEYOND = 45;
+const BLAST_RADIUS = 3.2;
+const TOUCH_REACH = 2.6;
+const AREA_REACH = 5;
+
+export class FightStage implements Battlefield, PositionHolder {
+  readonly collider: FightCollider;
+  readonly piles: ItemPiles;
+  readonly bursts: Bursts;
+  readonly missiles = new Missiles();
+  readonly foes: Foe[] = [];
+  /** The living, as each other sees them. */
+  readonly fighters: EnemyAI[] = [];
+  seconds = 0;
+  /** The scene is gone: whoever still waits for pictures stays away. */
+  closed = false;
+  ways: WayFinder | null = null;
+  readonly #pictures: MissilePictures;
+  readonly #marks: FoeTelegraph[] = [];
+  readonly #solid: SolidWorld;
+
+  constructor(
+    readonly stage: Stage,
+    private readonly scene: {
+      waterAt(x: number, z: number): number | null;
+      strike?(key: string): void;
+    },
+    private readonly host: FightHost,
+    readonly random: RandomSource,
+  ) {
+    this.collider = stage.collider;
+    this.#solid = stage.collider;
+    this.bursts = new Bursts(stage.art.renderer);
+    this.#pictures = new MissilePictures(stage.art.renderer);
+    this.piles = new ItemPiles(stage, {
+      name: (pile) => host.pileName(pile),
+      open: (pile) => host.openPile(pile),
+    });
+  }
+
+  get player(): Noticeable {
+    return this.host.player;
+  }
+
+  get enhanced(): boolean {
+    return this.host.enhanced;
+  }
+
+  get infighting(): boolean {
+    return this.host.infighting;
+  }
+
+  waterAt(x: number, z: number): number | null {
+    return this.scene.waterAt(x, z);
+  }
+
+  /** Pictures that any fight may need. */
+  prepare(foes: Iterable<number>): Promise<void> {
+    const archives = [EFFECTS_ARCHIVE, MISSILES_ARCHIVE, LOOT_ARCHIVE];
+    for (const foe of foes) archives.push(foeArchive(foe));
+    return this.stage.art.showArchives(archives);
+  }
+
+  /** Puts a foe on stage; its pictures are known already. */
+  add(entity: Entity, feet: Vec3, yaw: number, key: string, loot: ItemRecord[] = []): Foe {
+    const ai = new EnemyAI(entity, feet, yaw, this.collider, key, this.random);
+    settleBody(ai, this);
+    const figure = this.stage.art.renderer.createFigure(foeArchive(entity.careerIndex));
+    const foe = new Foe(ai, figure, loot);
+    this.foes.push(foe);
+    this.stage.creatures.add(foe);
+    if (isDead(entity)) this.#layDown(foe);
+    else this.fighters.push(ai);
+    return foe;
+  }
+
+  remove(foe: Foe): void {
+    const at = this.foes.indexOf(foe);
+    if (at < 0) return;
+    this.foes.splice(at, 1);
+    this.#leaveFight(foe);
+    this.stage.creatures.remove(foe);
+    if (foe.figure) this.stage.art.renderer.releaseFigure(foe.figure);
+    for (const pile of this.piles.ofOwner(foe.key)) this.piles.removePile(pile);
+  }
+
+  #leaveFight(foe: Foe): void {
+    foe.ai.end();
+    const at = this.fighters.indexOf(foe.ai);
+    if (at >= 0) this.fighters.splice(at, 1);
+  }
+
+  // --- A frame
+
+  update(seconds: number): void {
+    this.seconds += seconds;
+    const { feet } = this.player;
+    for (const foe of this.foes) {
+      const { ai } = foe;
+      if (!foe.dead) {
+        const away = Math.abs(ai.feet[0] - feet[0]) + Math.abs(ai.feet[2] - feet[2]);
+        if (away > ASLEEP_BEYOND && !ai.detected) continue;
+        ai.update(seconds, this, null, false, foe.yielded);
+        if (isDead(ai.entity)) this.#die(foe, null);
+      }
+      foe.show(seconds);
+    }
+    this.missiles.step(seconds, this.#everybody, this.#surface, this.#missileHit);
+    this.#pictures.show(this.missiles.flying);
+    this.bursts.update(seconds);
+  }
+
+  /** Marks on the ground where blows will fall; within the renderer's frame. */
+  draw(): void {
+    this.#marks.length = 0;
+    for (const { publishedBlow, attack } of this.fighters) {
+      if (!publishedBlow) continue;
+      const { origin, yaw, params } = publishedBlow;
+      const sweep = params.sweep ?? Math.PI * 2;
+      this.#marks.push({ position: origin, yaw, reach: params.outer, sweep, progress: attack.progress });
+    }
+    if (this.#marks.length > 0) this.stage.art.renderer.drawFoeTelegraphs(this.#marks);
+  }
+
+  readonly #everybody = (): Iterable<Fighter> => this.#all();
+  *#all(): Generator<Fighter> {
+    yield this.player;
+    yield* this.fighters;
+  }
+
+  readonly #surface = (from: Vec3, direction: Vec3, distance: number) =>
+    this.#solid.raycastHit(from, direction, distance);
+
+  // --- Blows
+
+  /** Settles a blow that has reached somebody; answers the health that it took. */
+  hit(attacker: Fighter, target: Fighter, blow: Blow, force = 1): number {
+    const { random } = this;
+    const behind = isBackFacing(yawOf(target), target.feet, attacker.feet);
+    const full: Blow = { ...blow, behind };
+    const damage = calculateAttackDamage(attacker.entity, target.entity, {
+      ...full,
+      random,
+      say: (line) => this.host.say(line),
+      onInflictPoison: (_from, to, poison) => {
+        inflictPoison(to, poison, random);
+      },
+    });
+    const middle = middleOf(target);
+    if (damage <= 0) {
+      this.playAt(parrySound(random()), middle, 0.8);
+      if (target.entity.isPlayer) this.host.playerStruck(0, attacker);
+      else (target as EnemyAI).struckBy(attacker, 0, this);
+      return 0;
+    }
+    const { lost } = wound(
+      attacker.entity,
+      target.entity,
+      Math.round(damage * force),
+      full,
+      this.host.minutes(),
+      random,
+    );
+    if (lost > 0) {
+      this.playAt(hitSoundFor(blow.weapon), middle);
+      if (!target.entity.isPlayer) this.bursts.show(EFFECT.blood, middle, 0.5 + Math.min(0.5, lost * 0.03));
+    }
+    this.#afterHarm(target, attacker, lost);
+    if (!target.entity.isPlayer && weaponKnockbackApplies(lost, target.entity)) {
+      const x = target.feet[0] - attacker.feet[0];
+      const z = target.feet[2] - attacker.feet[2];
+      (target as EnemyAI).push(weaponKnockbackSpeed(lost, target.entity), x, z);
+    }
+    return lost;
+  }
+
+  /** Whatever took health from somebody: they answer it, or they die of it. */
+  #afterHarm(target: Fighter, attacker: Fighter | null, lost: number): void {
+    if (target.entity.isPlayer) {
+      this.host.playerStruck(lost, attacker);
+      return;
+    }
+    const foe = this.foes.find(({ ai }) => ai === target);
+    if (!foe || foe.dead) return;
+    foe.flash();
+    if (isDead(foe.entity)) this.#die(foe, attacker);
+    else if (attacker) foe.ai.struckBy(attacker, lost, this);
+  }
+
+  strike(attacker: Fighter, target: Fighter | null, { weapon, force }: DealtBlow): void {
+    if (target) this.hit(attacker, target, { weapon }, force);
+    else this.playAt(swingSoundFor(weapon), middleOf(attacker), 0.6);
+  }
+
+  cry(foe: Fighter, voice: 0 | 1 | 2): void {
+    this.playAt(foeVoice(foe.entity.careerIndex, voice), middleOf(foe), voice === 2 ? 0.7 : 0.9);
+  }
+
+  playAt(sound: number, at: Vec3, volume = 1): void {
+    this.stage.services.playAt(sound, at, volume, 24);
+  }
+
+  // --- What flies
+
+  shoot(attacker: Fighter, from: Vec3, direction: Vec3, bow: ItemRecord, draw = 1): void {
+    this.playAt(SOUND.ArrowShoot, from, 0.8);
+    const speed = ARROW_SPEED * (0.55 + 0.45 * draw);
+    this.missiles.add({
+      position: [...from],
+      velocity: [direction[0] * speed, direction[1] * speed, direction[2] * speed],
+      owner: attacker,
+      load: { kind: 'arrow', bow, arrow: makeArrows(1), draw },
+      age: 0,
+      spent: false,
+    });
+  }
+
+  /** Casts for whoever pays: answers whether the spell came about. */
+  cast(attacker: Fighter, target: Fighter | null, spell: SpellRecord, from: Vec3, direction: Vec3): boolean {
+    if (payForSpell(attacker.entity, spell, this.host.minutes()) !== null) return false;
+    const element = Math.min(4, Math.max(0, spell.element));
+    if (spell.rangeType === 3) {
+      this.playAt(SPELL_SOUNDS[element] ?? SOUND.SpellBlast, from, 0.9);
+      this.missiles.add({
+        position: [...from],
+        velocity: [direction[0] * SPELL_SPEED, direction[1] * SPELL_SPEED, direction[2] * SPELL_SPEED],
+        owner: attacker,
+        load: { kind: 'spell', spell },
+        age: 0,
+        spent: false,
+      });
+      return true;
+    }
+    this.playAt(SPELL_SOUNDS[element] ?? SOUND.SpellBlast, from, 0.8);
+    if (spell.rangeType === 4) this.#burst(attacker, spell, middleOf(attacker), AREA_REACH, attacker);
+    else if (spell.rangeType === 1) this.#reach(attacker, attacker, spell);
+    else if (target && this.#near(attacker, target)) this.#reach(attacker, target, spell);
+    else this.host.spellForWorld(spell, attacker, null);
+    return true;
+  }
+
+  #near(attacker: Fighter, target: Fighter): boolean {
+    const distance = Math.hypot(
+      target.feet[0] - attacker.feet[0],
+      target.feet[1] - attacker.feet[1],
+      target.feet[2] - attacker.feet[2],
+    );
+    return distance <= TOUCH_REACH + target.radius;
+  }
+
+  /** A spell has reached somebody. */
+  #reach(caster: Fighter, target: Fighter, spell: SpellRecord): void {
+    const before = target.entity.health;
+    const own = caster.entity.health;
+    const outcome = applySpell(caster.entity, target.entity, spell, this.random);
+    if (target !== caster) this.bursts.show(burstOf(spell), middleOf(target), 1.1);
+    if (outcome.hits.length > 0) this.host.spellForWorld(spell, caster, target);
+    const lost = before - target.entity.health;
+    if (target !== caster) this.#afterHarm(target, caster, Math.max(0, lost));
+    // Thrown back at whoever cast it.
+    if (outcome.kept === 'reflected' && caster.entity.health < own) {
+      this.#afterHarm(caster, target, own - caster.entity.health);
+    }
+  }
+
+  #burst(caster: Fighter, spell: SpellRecord, at: Vec3, radius: number, spared: Fighter | null): void {
+    this.bursts.show(burstOf(spell), at, radius * 0.9);
+    for (const fighter of [...this.#all()]) {
+      if (fighter === spared || isDown(fighter)) continue;
+      const middle = middleOf(fighter);
+      const away = Math.hypot(middle[0] - at[0], middle[1] - at[1], middle[2] - at[2]);
+      if (away <= radius + fighter.radius) this.#reach(caster, fighter, spell);
+    }
+  }
+
+  readonly #missileHit = ({ missile, target, key }: MissileHit): void => {
+    const { load, owner, position, velocity } = missile;
+    if (key !== null) this.scene.strike?.(key);
+    if (load.kind === 'spell') {
+      const { spell } = load;
+      this.playAt(SOUND.SpellBlast, position, 0.7);
+      // Flames fill the place that they strike; other spells work on the one whom they meet.
+      if (spell.element === 0) this.#burst(owner, spell, position, BLAST_RADIUS, null);
+      else if (target) this.#reach(owner, target, spell);
+      else this.bursts.show(burstOf(spell), position, 1);
+      return;
+    }
+    if (target) {
+      this.hit(owner, target, { weapon: load.bow, draw: load.draw });
+      return;
+    }
+    this.playAt(SOUND.ArrowHit, position, 0.6);
+    stuckMissilePile(this.piles, position, velocity, load.arrow);
+  };
+
+  // --- Death
+
+  #die(foe: Foe, killer: Fighter | null): void {
+    const { entity } = foe;
+    const { player } = this;
+    foe._diedAt = this.host.minutes();
+    const soul = killer === player ? catchSoul(player.entity, entity) : null;
+    if (killer === player) specialisationKillRestore(player.entity, entity);
+    foe.loot.push(...lootOfFoe(entity, player.entity, this.random));
+    this.#leaveFight(foe);
+    this.#layDown(foe);
+    this.playAt(foeVoice(entity.careerIndex, 1), middleOf(foe.ai), 0.7);
+    this.playAt(SOUND.BodyFall, foe.feet, 0.8);
+    if (soul) this.playAt(SOUND.SoulTrap, foe.feet);
+    this.host.foeDied(foe, killer);
+  }
+
+  /** The body lies where it fell: whatever flew comes down. */
+  #layDown(foe: Foe): void {
+    foe.dead = true;
+    const { feet, shown } = foe.ai;
+    const ground = this.collider.raycast([feet[0], feet[1] + 0.1, feet[2]], [0, -1, 0], 40) - 0.1;
+    if (Number.isFinite(ground) && ground > 0) feet[1] -= ground;
+    for (const axis of [0, 1, 2] as const) shown[axis] = feet[axis];
+    foe.show(0);
+    const pile = this.piles.seedPile(foe.loot, feet, {
+      key: foe.key,
+      owner: foe.key,
+      label: this.host.foeName(foe.entity),
+      unsaved: true,
+      radius: Math.max(0.5, foe.radius * 1.4),
+      height: 0.7,
+    });
+    foe.pile = pile;
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    this.missiles.offsetOrigin(dx, dy, dz);
+  }
+
+  release(): void {
+    this.closed = true;
+    for (const foe of [...this.foes]) this.remove(foe);
+    this.piles.release();
+    this.bursts.clear();
+    this.#pictures.clear();
+  }
+}
+
+const SPELL_SOUNDS = [
+  SOUND.SpellFirebolt,
+  SOUND.SpellIceBolt,
+  SOUND.SpellBlast,
+  SOUND.SpellLightning,
+  SOUND.SpellShock,
+] as const;
+
+const burstOf = ({ element }: SpellRecord): number => EFFECT.burst + Math.min(4, Math.max(0, element));
+
+export const middleOf = ({ feet, height }: Fighter): MutableVec3 => [
+  feet[0],
+  feet[1] + height * 0.55,
+  feet[2],
+];
+
+/** Where somebody looks. */
+const yawOf = (fighter: Fighter): number => (fighter as Fighter & { readonly yaw?: number }).yaw ?? 0;

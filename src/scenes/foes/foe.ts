@@ -1,0 +1,96 @@
+/** One foe on stage: its rules, its mind, and the picture that shows what it is up to. */
+
+import type { EnemyAI } from '../../combat/foes/enemyAI';
+import type { MutableVec3 } from '../../core/units';
+import type { Figure } from '../../render/types';
+import type { Entity } from '../../rules/entity';
+import type { ItemRecord } from '../../rules/items/item';
+import type { Creature } from '../people/creatures';
+import type { ItemPile } from './itemPiles';
+
+/** Seconds that a foe reddens under a blow. */
+const FLASH = 0.16;
+
+export class Foe implements Creature {
+  readonly kind = 'foe';
+  dead = false;
+  /** It has given up and may be killed or spared. */
+  yielded = false;
+  pile: ItemPile | null = null;
+  /** Game minute of its death. */
+  _diedAt: number | null = null;
+  /** Names it in saves of its scene. */
+  readonly key: string;
+  #flash = 0;
+
+  constructor(
+    readonly ai: EnemyAI,
+    readonly figure: Figure | null,
+    /** What lies with its remains. */
+    readonly loot: ItemRecord[],
+  ) {
+    this.key = ai.key;
+  }
+
+  get entity(): Entity {
+    return this.ai.entity;
+  }
+
+  get feet(): MutableVec3 {
+    return this.ai.feet;
+  }
+
+  get shown(): MutableVec3 {
+    return this.ai.shown;
+  }
+
+  get yaw(): number {
+    return this.ai.yaw;
+  }
+
+  set yaw(yaw: number) {
+    this.ai.yaw = yaw;
+  }
+
+  get radius(): number {
+    return this.ai.radius;
+  }
+
+  get height(): number {
+    return this.ai.height;
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    this.ai.offsetOrigin(dx, dy, dz);
+  }
+
+  flash(): void {
+    this.#flash = FLASH;
+  }
+
+  /** Chooses the picture of this moment. */
+  show(seconds: number): void {
+    const { figure, ai } = this;
+    if (!figure) return;
+    this.#flash = Math.max(0, this.#flash - seconds);
+    const red = this.#flash > 0 ? 0.45 : 1;
+    figure.tint[1] = red;
+    figure.tint[2] = red;
+    if (this.dead) {
+      figure.pose = 'dead';
+      figure.poseTime = 0;
+    } else if (ai.attack.busy) {
+      figure.pose = 'strike';
+      figure.poseTime = ai.attack.pictureTime;
+    } else if (ai.caster.busy) {
+      figure.pose = 'strike';
+      figure.poseTime = ai.caster.pictureTime;
+    } else if (ai.hurtTime > 0) {
+      figure.pose = 'hurt';
+      figure.poseTime = 0;
+    } else {
+      figure.pose = ai.moving || ai.flies ? 'walk' : 'stand';
+      figure.poseTime = null;
+    }
+  }
+}

@@ -1,0 +1,31 @@
+/** An arrow that missed sticks where it struck, and can be pulled out again. */
+
+import type { Vec3 } from '../../core/units';
+import type { ItemRecord } from '../../rules/items/item';
+import type { ItemPile, ItemPiles } from './itemPiles';
+
+const STUCK_OWNER = 'stuck missiles';
+/** Older ones are forgotten. */
+const MOST_STUCK = 40;
+/** The hand finds it a little below the point that it struck. */
+const DROP = 0.15;
+
+export function stuckMissilePile(
+  piles: ItemPiles,
+  position: Vec3,
+  direction: Vec3,
+  missile: ItemRecord,
+): ItemPile {
+  const length = Math.hypot(...direction) || 1;
+  const pile = piles.seedPile([missile], [position[0], position[1] - DROP, position[2]], {
+    owner: STUCK_OWNER,
+    label: missile.name,
+    unsaved: true,
+    noStore: true,
+    stuckDir: [direction[0] / length, direction[1] / length, direction[2] / length],
+    radius: 0.2,
+    height: 0.3,
+  });
+  for (const old of piles.ofOwner(STUCK_OWNER).slice(0, -MOST_STUCK)) piles.removePile(old);
+  return pile;
+}

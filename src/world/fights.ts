@@ -1,0 +1,255 @@
+/** Joins the player, the foes of the scene that is on, and everything that follows from their blows. */
+
+import { type Fighter, isDown } from '../combat/battlefield';
+import { PlayerFighter } from '../combat/playerFighter';
+import { MINUTES_PER_DAY } from '../core/clock';
+import { SOUND } from '../core/codes/sounds';
+import { Emitter } from '../core/emitter';
+import { seededRandom } from '../core/random';
+import type { Json, SaveSection } from '../core/saveSection';
+import { hurt, isDead } from '../rules/character/vitals';
+import type { Entity, SpellRecord } from '../rules/entity';
+import { pickUpAll } from '../rules/items/pack';
+import { countOf } from '../rules/items/stacks';
+import { type FightHost, FightStage } from '../scenes/foes/fightStage';
+import type { Foe } from '../scenes/foes/foe';
+import type { ItemPile } from '../scenes/foes/itemPiles';
+import { populate } from '../scenes/foes/populate';
+import { loadFoes, readKept, writeFoes } from '../scenes/foes/savedFoes';
+import type { Scene } from '../scenes/scene';
+import { watchSetting } from '../systems/settings/settings';
+import { t } from '../text/textManager';
+import { hudText } from '../ui/notify';
+import { PlayerWeapon } from './playerWeapon';
+import type { WorldRuntime } from './worldRuntime';
+
+/** Real seconds for which the HUD shows the foe that was struck last. */
+const FOE_SHOWN = 5;
+/** Scenes whose foes are remembered. */
+const KEPT = 32;
+/** Game days after which others have moved in. */
+const FORGOTTEN_DAYS = 7;
+
+export class Fights implements FightHost {
+  readonly player: PlayerFighter;
+  readonly weapon: PlayerWeapon;
+  /** The player has fallen. */
+  readonly fallen = new Emitter();
+  readonly struck = new Emitter<[lost: number, from: Fighter | null]>();
+  enhanced = true;
+  infighting = false;
+  #stage: FightStage | null = null;
+  #sceneKey = '';
+  readonly #memory = new Map<string, Json>();
+  #foe: Fighter | null = null;
+  #foeLeft = 0;
+  #down = false;
+  readonly #undo: (() => void)[];
+
+  constructor(private readonly world: WorldRuntime) {
+    const { control, controller, body, hooks } = world;
+    this.player = new PlayerFighter(
+      body,
+      () => world.player,
+      () => control.camera.yaw,
+    );
+    this.weapon = new PlayerWeapon(world, this);
+    hooks.harmPlayer = (points) => this.harmPlayer(points);
+    this.#undo = [
+      watchSetting('Gameplay', 'EnhancedAi', (on) => {
+        this.enhanced = on;
+      }),
+      watchSetting('Gameplay', 'EnemyInfighting', (on) => {
+        this.infighting = on;
+      }),
+      controller.entered.on((scene) => this.#begin(scene)),
+      controller.left.on(() => this.#leave()),
+      world.played.on((seconds) => this.#update(seconds)),
+      world.drawing.on(() => this.#draw()),
+    ];
+  }
+
+  get stage(): FightStage | null {
+    return this.#stage;
+  }
+
+  /** Whom the HUD names as the player's foe. */
+  get foe(): { readonly name: string; readonly share: number } | null {
+    const foe = this.#foe;
+    if (!foe || this.#foeLeft <= 0) return null;
+    return { name: this.foeName(foe.entity), share: foe.entity.health / foe.entity.maxHealth };
+  }
+
+  /** Somebody who has noticed the player is near: no time to rest. */
+  get enemiesNearby(): boolean {
+    return this.#stage?.fighters.some(({ detected, target }) => detected && target === this.player) ?? false;
+  }
+
+  // --- Scenes come and go
+
+  #begin(scene: Scene): void {
+    this.#leave();
+    const { world } = this;
+    const { inner } = world.controller;
+    const seed = Math.floor(Math.random() * 0xffffffff);
+    const stage = new FightStage(scene.stage, inner ?? scene, this, seededRandom(seed));
+    this.#stage = stage;
+    this.#sceneKey = inner?.plan.key ?? 'exterior';
+    const forget = world.origin.register(stage);
+    this.#closing = () => {
+      forget();
+      stage.release();
+    };
+    const kept = readKept(
+      this.#memory.get(this.#sceneKey),
+      this.minutes() - FORGOTTEN_DAYS * MINUTES_PER_DAY,
+    );
+    const coming = kept
+      ? loadFoes(stage, kept, world.sceneAnchor())
+      : populate(stage, scene, world.player.level, this.minutes());
+    void coming.catch((error: unknown) => console.warn('[foes] nobody came:', error));
+  }
+
+  #closing: (() => void) | null = null;
+
+  #keep(): void {
+    if (!this.#stage) return;
+    this.#memory.delete(this.#sceneKey);
+    this.#memory.set(this.#sceneKey, writeFoes(this.#stage, this.world.sceneAnchor(), this.minutes()));
+    for (const oldest of this.#memory.keys()) {
+      if (this.#memory.size <= KEPT) break;
+      this.#memory.delete(oldest);
+    }
+  }
+
+  #leave(): void {
+    this.#keep();
+    this.#closing?.();
+    this.#closing = null;
+    this.#stage = null;
+    this.#foe = null;
+  }
+
+  /** Foes, wounds, spells in flight and what lies about, scene by scene. */
+  get section(): SaveSection {
+    return {
+      key: 'foes',
+      timeStamps: ['*.at', '*.foes.*.diedAt'],
+      write: () => {
+        this.#keep();
+        return Object.fromEntries(this.#memory);
+      },
+      load: (raw) => {
+        this.#memory.clear();
+        this.#down = false;
+        if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return;
+        for (const [key, state] of Object.entries(raw)) this.#memory.set(key, state as Json);
+      },
+    };
+  }
+
+  // --- The frame
+
+  #update(seconds: number): void {
+    const { world } = this;
+    if (this.#down) return;
+    // The open land is there from the start, without anybody having entered it.
+    if (!this.#stage) this.#begin(world.controller.scene);
+    const { surroundings, mode } = world.controller.scene;
+    const light = surroundings.kind === 'indoors' ? (mode === 'dungeon' ? 0.55 : 0.9) : world.daylight();
+    this.player.notice(light);
+    this.#foeLeft -= seconds;
+    this.weapon.update(seconds);
+    this.#stage?.update(seconds);
+    if (isDead(world.player)) this.#fall();
+  }
+
+  #draw(): void {
+    this.#stage?.draw();
+    this.weapon.draw();
+  }
+
+  /** The player is struck, burnt, poisoned or falls. */
+  harmPlayer(points: number): void {
+    if (this.#down) return;
+    hurt(this.world.player, points);
+    this.playerStruck(points, null);
+  }
+
+  #fall(): void {
+    this.#down = true;
+    this.world.playAt(SOUND.BodyFall, this.player.feet);
+    this.fallen.emit();
+  }
+
+  // --- What the fights ask
+
+  minutes(): number {
+    return this.world.clock.minutes;
+  }
+
+  say(line: string): void {
+    hudText(line);
+  }
+
+  foeName(foe: Entity): string {
+    return foe.name;
+  }
+
+  pileName(pile: ItemPile): string {
+    if (pile.label === null) return t('combat.heap');
+    return this.#stage?.foes.some(({ key }) => key === pile.key)
+      ? t('combat.remains', { name: pile.label })
+      : pile.label;
+  }
+
+  openPile(pile: ItemPile): void {
+    this.world.hooks.openPile(pile, () => this.#stage?.piles.refresh(pile));
+  }
+
+  playerStruck(lost: number, from: Fighter | null): void {
+    if (lost > 0) {
+      this.world.playAt(SOUND.PlayerHurt, this.player.feet);
+      this.#shows(from);
+    }
+    this.struck.emit(lost, from);
+  }
+
+  /** The HUD names whoever was struck last. */
+  #shows(foe: Fighter | null): void {
+    if (!foe || foe.entity.isPlayer) return;
+    this.#foe = foe;
+    this.#foeLeft = FOE_SHOWN;
+  }
+
+  struckFoe(foe: Fighter): void {
+    this.#shows(foe);
+    if (isDown(foe)) this.#foeLeft = Math.min(this.#foeLeft, 1.2);
+  }
+
+  foeDied(foe: Foe, killer: Fighter | null): void {
+    this.world.hooks.foeDied.emit(foe, killer === this.player);
+  }
+
+  spellForWorld(spell: SpellRecord, caster: Fighter, target: Fighter | null): void {
+    if (caster === this.player) this.world.hooks.spellCast.emit(spell, target?.entity ?? null);
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+    this.#leave();
+  }
+}
+
+/** Takes everything at once, for as long as no window shows what there is. */
+export function takeAll(player: Entity, pile: ItemPile): void {
+  if (pile.items.length === 0) {
+    hudText(t('combat.nothingLeft'));
+    return;
+  }
+  const things = pile.items.map((item) =>
+    countOf(item) > 1 ? `${item.name} (${countOf(item)})` : item.name,
+  );
+  pickUpAll(player, pile.items);
+  hudText(t('combat.taken', { things: things.join(', ') }));
+}

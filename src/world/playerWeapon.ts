@@ -1,0 +1,221 @@
+/** What the player does with weapon and magic: reads the keys, swings, finds whom it hits, and shows the hands. */
+
+import type { Fighter } from '../combat/battlefield';
+import { hasLineOfSight } from '../combat/foes/enemySenses';
+import { yawBetween, yawOf } from '../combat/foes/enemySteering';
+import { type ArmDeed, type ArmWish, PlayerArm } from '../combat/weapon/playerArm';
+import { SwingGesture } from '../combat/weapon/swingGesture';
+import { swingSoundFor } from '../combat/weapon/weaponSounds';
+import { SOUND } from '../core/codes/sounds';
+import type { MutableVec3, Vec3 } from '../core/units';
+import { exert } from '../rules/character/exertion';
+import type { Swing } from '../rules/combat/blow';
+import { meleeHitConnects } from '../rules/combat/knockback';
+import type { SpellRecord } from '../rules/entity';
+import { isArrow } from '../rules/items/condition';
+import type { ItemRecord } from '../rules/items/item';
+import { takeFromList } from '../rules/items/stacks';
+import { BARE_HANDS, isTwoHanded, weaponKind } from '../rules/items/weapons';
+import { castRefusal } from '../rules/magic/cast';
+import { EFFECT } from '../scenes/foes/bursts';
+import { input } from '../systems/input/input';
+import { readSetting } from '../systems/settings/settings';
+import { t } from '../text/textManager';
+import { hudText } from '../ui/notify';
+import type { Fights } from './fights';
+import type { WorldRuntime } from './worldRuntime';
+
+const DEGREES = 180 / Math.PI;
+const REFUSALS = { silenced: 'combat.silenced', held: 'combat.held', tooCostly: 'combat.notEnoughMagic' };
+
+export class PlayerWeapon {
+  readonly arm: PlayerArm;
+  /** The spell that the hand casts next. */
+  spell: SpellRecord | null = null;
+  readonly #gesture = new SwingGesture();
+  readonly #wish: ArmWish = { swing: null, held: false };
+  #yaw = 0;
+  #pitch = 0;
+  #blows = 0;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+  ) {
+    this.arm = new PlayerArm(() => world.player);
+  }
+
+  update(seconds: number): void {
+    const { arm } = this;
+    if (input.pressed('readyWeapon')) this.#toggle();
+    if (input.pressed('switchHand') && !arm.busy) {
+      arm.usingRightHand = !arm.usingRightHand;
+      hudText(t(arm.usingRightHand ? 'combat.leadRightHand' : 'combat.leadLeftHand'));
+    }
+    if (input.pressed('recastSpell')) this.castSpell(this.spell ?? this.world.player.spells[0] ?? null);
+    this.#wish.held = input.held('swingWeapon');
+    this.#wish.swing = this.#askedSwing(seconds);
+    const deed = arm.update(seconds, this.#wish);
+    if (deed) this.#answer(deed);
+  }
+
+  #toggle(): void {
+    const { arm, world } = this;
+    arm.toggle();
+    if (arm.drawn && arm.weapon) world.playAt(SOUND.DrawWeapon, world.body.pos, 0.6);
+  }
+
+  #askedSwing(seconds: number): Swing | null {
+    const { camera } = this.world.control;
+    const yaw = yawBetween(this.#yaw, camera.yaw);
+    const pitch = camera.pitch - this.#pitch;
+    this.#yaw = camera.yaw;
+    this.#pitch = camera.pitch;
+    const pressed = input.pressed('swingWeapon');
+    if (pressed && !this.arm.drawn) {
+      this.#toggle();
+      return null;
+    }
+    const clicks = readSetting('Controls', 'ClickToAttack') || input.device === 'pad';
+    if (!clicks) return this.#gesture.read(this.#wish.held, yaw, pitch, seconds);
+    return pressed ? this.#swingBySteps() : null;
+  }
+
+  /** The way one steps tells the stroke; on the spot they take turns. */
+  #swingBySteps(): Swing {
+    const { x, y } = input.move();
+    if (Math.abs(x) > 0.3 && Math.abs(y) < 0.6) return 'side';
+    if (y > 0.5) return 'thrust';
+    if (y < -0.5) return 'up';
+    return this.#blows++ % 2 === 0 ? 'down' : 'side';
+  }
+
+  #answer(deed: ArmDeed): void {
+    const { world } = this;
+    switch (deed.kind) {
+      case 'swing':
+        exert(world.player, this.arm.weapon && isTwoHanded(this.arm.weapon) ? 'heavySwing' : 'swing');
+        world.playAt(swingSoundFor(this.arm.weapon), world.body.eye, 0.6);
+        break;
+      case 'strike':
+        this.#strike(deed.weapon, deed.swing);
+        break;
+      case 'loose':
+        this.#loose(deed.bow, deed.draw);
+        break;
+      case 'cast':
+        this.#cast();
+        break;
+    }
+  }
+
+  // --- Blows
+
+  /** The foe before the player's eyes that an arm of this reach meets first. */
+  #foeWithin(reach: number): Fighter | null {
+    const { stage, player } = this.fights;
+    if (!stage) return null;
+    const { eye } = this.world.body;
+    const { yaw } = this.world.control.camera;
+    let best: Fighter | null = null;
+    let least = Infinity;
+    for (const foe of stage.fighters) {
+      const dx = foe.feet[0] - eye[0];
+      const dz = foe.feet[2] - eye[2];
+      const distance = Math.max(0, Math.hypot(dx, dz) - foe.radius);
+      const above = foe.feet[1] - eye[1];
+      if (above > reach * 0.7 || above + foe.height < -reach) continue;
+      // Whoever stands against one's chest is hit wherever one looks.
+      const off = distance < 0.2 ? 0 : yawBetween(yaw, yawOf(dx, dz)) * DEGREES;
+      if (!meleeHitConnects(off, distance, reach)) continue;
+      const rank = distance + Math.abs(off) / 25;
+      if (rank >= least || !hasLineOfSight(stage.collider, player, foe)) continue;
+      least = rank;
+      best = foe;
+    }
+    return best;
+  }
+
+  #strike(weapon: ItemRecord | null, swing: Swing): void {
+    const { stage, player } = this.fights;
+    if (!stage) return;
+    const { reach } = weaponKind(weapon) ?? BARE_HANDS;
+    const foe = this.#foeWithin(reach);
+    if (foe) {
+      stage.hit(player, foe, { weapon, swing });
+      this.fights.struckFoe(foe);
+      return;
+    }
+    this.envAttack(weapon, reach);
+  }
+
+  /** A swing into the surroundings: stone rings, and what waits for a blow gets it. */
+  envAttack(weapon: ItemRecord | null, reach: number): void {
+    const { stage } = this.fights;
+    if (!stage) return;
+    const { world } = this;
+    const { control, controller } = world;
+    const eye = control.camera.position;
+    const hit = stage.collider.raycastHit(eye, control.look, reach);
+    if (!Number.isFinite(hit.dist)) return;
+    const at = along(eye, control.look, hit.dist - 0.08);
+    world.playAt(weapon ? SOUND.SwordClang : SOUND.FistSmackDeep, at, 0.6);
+    if (weapon) stage.bursts.show(EFFECT.spark, at, 0.4);
+    if (hit.key !== null) controller.inner?.strike(hit.key);
+  }
+
+  #loose(bow: ItemRecord, draw: number): void {
+    const { world } = this;
+    const { stage, player } = this.fights;
+    const arrows = world.player.items.find(isArrow);
+    if (!stage) return;
+    if (!arrows) {
+      hudText(t('combat.noArrows'));
+      return;
+    }
+    takeFromList(world.player.items, arrows, 1);
+    const { look, camera } = world.control;
+    const from = along(camera.position, look, 0.5);
+    from[1] -= 0.12;
+    const aim: Vec3 = [look[0], look[1] + 0.012, look[2]];
+    stage.shoot(player, from, aim, bow, draw);
+  }
+
+  // --- Spells
+
+  /** Begins to cast; what it costs is paid when it leaves the hand. */
+  castSpell(spell: SpellRecord | null): void {
+    const { world } = this;
+    if (!spell) {
+      hudText(t('combat.noSpell'));
+      return;
+    }
+    this.spell = spell;
+    const refusal = castRefusal(world.player, spell);
+    if (refusal) {
+      hudText(t(REFUSALS[refusal]));
+      world.playAt(SOUND.SpellFizzle, world.body.pos, 0.6);
+    } else this.arm.beginCast();
+  }
+
+  #cast(): void {
+    const { spell, world } = this;
+    const { stage, player } = this.fights;
+    if (!spell || !stage) return;
+    const { look, camera } = world.control;
+    const target = spell.rangeType === 2 ? this.#foeWithin(2.6) : null;
+    stage.cast(player, target, spell, along(camera.position, look, 0.6), look);
+    if (target) this.fights.struckFoe(target);
+  }
+
+  /** The hands, over the world. */
+  draw(): void {}
+}
+
+function along(from: Vec3, direction: Vec3, distance: number): MutableVec3 {
+  return [
+    from[0] + direction[0] * distance,
+    from[1] + direction[1] * distance,
+    from[2] + direction[2] * distance,
+  ];
+}
