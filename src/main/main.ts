@@ -20,9 +20,10 @@ async function boot(): Promise<void> {
     return;
   }
   await startLanguage();
-  await start();
+  const { atMenu } = await start();
   // Tells the shell that the game came up: without it an update is taken back at the next start.
   window.corvelShell?.onUpdateReady(() => {});
+  await atMenu;
   await offerLanguage();
 }
 

@@ -9,6 +9,7 @@ import { t } from '../text/textManager';
 import { ensureDataFolder } from '../ui/menu/dataPicker';
 import { showDeathScreen } from '../ui/menu/deathScreen';
 import { mountEnhancedMenu } from '../ui/menu/enhancedMenu';
+import { showIntro } from '../ui/menu/introScreen';
 import { showLoading } from '../ui/menu/loadingScreen';
 import { type MenuAction, takePickedSave } from '../ui/menu/menuActions';
 import { runEnhancedMenu } from '../ui/menu/pauseMenu';
@@ -24,7 +25,7 @@ let leaveMenu: (() => void) | undefined;
 let stopKeys: (() => void)[] = [];
 
 /** Shows the main menu. */
-export function showMenu(): void {
+export function showMenu(): HTMLElement {
   const root = document.createElement('main');
   document.body.append(root);
   const unmount = mountEnhancedMenu(root, { onAction: (action) => void act(action) });
@@ -33,6 +34,7 @@ export function showMenu(): void {
     root.remove();
     leaveMenu = undefined;
   };
+  return root;
 }
 
 async function act(action: MenuAction): Promise<void> {
@@ -111,14 +113,16 @@ function holdUnsavedPlay(): () => void {
   return () => window.removeEventListener('beforeunload', hold);
 }
 
-/** For pictures and tests: straight to a place, or to the menu. */
-export async function start(): Promise<void> {
+/** Begins the page: at the place that its address wishes for, or at the title and the menu. */
+export async function start(): Promise<{ readonly atMenu: Promise<void> }> {
   const place = pageWish('place');
   if (place !== null) {
     await play({ place });
-    return;
+    // Nobody comes to the menu.
+    return { atMenu: new Promise(() => {}) };
   }
-  showMenu();
+  const atMenu = showIntro(showMenu());
   await document.fonts.ready;
   requestAnimationFrame(() => reportLoaded());
+  return { atMenu };
 }

@@ -46,6 +46,7 @@ function InterfaceRows() {
       />
       <PrefRow pref="skin" spec={among('enhanced', 'classic')} />
       <PrefRow pref="textSize" spec={share(0.8, 1.4)} />
+      <PrefRow pref="skipStartVideo" spec={toggle} texts="menu.skipVideo" />
       <PrefRow pref="motion" spec={among('system', 'full', 'reduced')} />
       <Section title={t('options.prefs.hud')} />
       <PrefRow pref="hudScale" spec={share(0.7, 1.6)} texts="options.prefs.hudScale" />

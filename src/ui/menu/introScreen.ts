@@ -1,0 +1,89 @@
+/** The title before the main menu: a press begins it, the coast comes near, and any key goes on to the menu. */
+
+import { getPref } from '../../systems/settings/uiPrefs';
+import { reducedMotion } from '../skin/enhancedStyle';
+import { t } from '../words';
+
+/** How long the picture moves when nobody presses anything. */
+const FILM_MS = 5200;
+
+export type IntroPhase = 'preparing' | 'ready' | 'opening' | 'menu';
+
+let end: (() => void) | undefined;
+
+/** Takes the title down and hands over to the menu; a second call does nothing. */
+export function endIntro(): void {
+  end?.();
+}
+
+/**
+ * Shows the title over the menu's element, which cannot be used until it is gone.
+ * Settles when the menu has the player.
+ */
+export function showIntro(menu: HTMLElement): Promise<void> {
+  if (getPref('skipStartVideo')) return Promise.resolve();
+  const screen = document.createElement('section');
+  screen.className = 'intro';
+  screen.setAttribute('aria-label', t('menu.intro.aria'));
+  const line = document.createElement('p');
+  const skip = document.createElement('button');
+  skip.type = 'button';
+  skip.textContent = t('menu.intro.skip');
+  screen.append(line, skip);
+  menu.append(screen);
+
+  const stop = new AbortController();
+  const { signal } = stop;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const enter = (phase: IntroPhase) => {
+    menu.dataset['intro'] = phase;
+  };
+  const front = menu.querySelector<HTMLElement>('.front');
+  if (front) front.inert = true;
+
+  return new Promise((done) => {
+    end = () => {
+      end = undefined;
+      clearTimeout(timer);
+      stop.abort();
+      screen.remove();
+      enter('menu');
+      if (front) front.inert = false;
+      const first = front?.querySelector<HTMLElement>('[data-first], button:not(:disabled)');
+      first?.focus({ preventScroll: true });
+      done();
+    };
+    const go = (event: Event) => {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      const skips = event instanceof KeyboardEvent ? event.code === 'Escape' : event.target === skip;
+      if (menu.dataset['intro'] !== 'ready' || skips || reducedMotion()) {
+        endIntro();
+        return;
+      }
+      enter('opening');
+      line.textContent = '';
+      timer = setTimeout(endIntro, FILM_MS);
+    };
+    enter('preparing');
+    line.textContent = t('menu.intro.preparing');
+    void document.fonts.ready.then(() => {
+      if (signal.aborted) return;
+      enter('ready');
+      line.textContent = t(reducedMotion() ? 'menu.intro.readyReduced' : 'menu.intro.ready');
+    });
+    window.addEventListener('keydown', go, { signal, capture: true });
+    screen.addEventListener('click', go, { signal });
+    watchPad(go, signal);
+  });
+}
+
+/** A pad's button begins like a key. */
+function watchPad(go: (event: Event) => void, signal: AbortSignal): void {
+  const look = () => {
+    if (signal.aborted) return;
+    if (navigator.getGamepads().some((pad) => pad?.buttons[0]?.pressed)) go(new Event('pad'));
+    else requestAnimationFrame(look);
+  };
+  requestAnimationFrame(look);
+}
