@@ -23,11 +23,17 @@ export function builtStart(d: Delver): void {
     [20.6, 26.6],
     [30.6, 26.6],
   ]);
-  d.torch(gate, 'west', 7.6);
-  d.torch(gate, 'east', 7.6);
+  d.torch(gate, 'north', MIDDLE - 2.4);
+  d.torch(gate, 'north', MIDDLE + 2.4);
+  d.torch(gate, 'south', MIDDLE - 3);
+  d.torch(hall, 'north', MIDDLE - 2.4);
+  d.torch(hall, 'north', MIDDLE + 2.4);
+  d.torch(hall, 'west', 20);
+  d.torch(hall, 'east', 20);
   d.light(hall, 18.4, 16.4);
   d.light(hall, 32.8, 29);
   d.torch(north, 'east', 47);
+  d.torch(north, 'west', 35);
   d.torch(west, 'north', 3);
   d.torch(east, 'south', 48);
   d.strew(gate, [
@@ -91,6 +97,7 @@ export function builtHalls(d: Delver): void {
   fillHeart(d, hall);
   d.light(hall, 18.6, 32.6);
   d.light(hall, 32.6, 18.6);
+  for (const side of ['north', 'south', 'west', 'east'] as const) d.torch(hall, side, MIDDLE + 2.4);
   d.torch(south, 'west', 5);
   d.torch(north, 'east', 46);
   d.torch(west, 'south', 5);
@@ -202,6 +209,7 @@ export function builtDeeps(d: Delver): void {
   ] as const) {
     d.arch(d.wayIn(side, 8), room, 2.4, MIDDLE);
     d.torch(room, side, side === 'south' || side === 'north' ? 32 : 19);
+    d.torch(room, side, side === 'south' || side === 'north' ? 16 : 34);
   }
   // Steps rise to the chamber from the south and, behind a secret door, from the north.
   d.arch(southRing, inner, 2.4, MIDDLE);
@@ -212,6 +220,10 @@ export function builtDeeps(d: Delver): void {
   d.light(inner, 19.4, 19.4);
   d.light(inner, 31.8, 19.4);
   d.light(inner, 19.4, 31.8);
+  for (const side of ['west', 'east'] as const) {
+    d.torch(inner, side, 23);
+    d.torch(inner, side, 29);
+  }
   d.treasure(inner, 31.6, 31.8);
   d.stage.marker('treasure', [30.2, 1.2, 31.8]);
 
@@ -259,6 +271,8 @@ export function builtEnd(d: Delver): void {
   d.arch(way, room);
   d.hang(room, cell, { at: 16, lock: 4 });
   d.torch(way, 'west', 4);
+  d.torch(room, 'north', 22.6);
+  d.torch(room, 'north', 28.6);
   d.light(room, 19, 21);
   d.strew(room, [
     [32.2, 21],

@@ -50,7 +50,7 @@ export function drawTower(
   }
 }
 
-const LANCET = { width: 1.3, height: 3.4, arched: true, fill: 'windowArched', frame: 'marble' } as const;
+const LANCET = { width: 1.3, height: 3.4, fill: 'windowArched' } as const;
 
 /** Nave, choir and a steeple over the door. */
 export function drawTemple(b: MeshBuilder, width: number, depth: number, door: Opening): void {
@@ -172,7 +172,7 @@ export function drawPalace(b: MeshBuilder, width: number, depth: number, door: O
         bottom,
         width: 1.2,
         height: 2.2,
-        arched: true,
+        arched: depth > 0,
         fill: 'windowArched',
         depth,
         frame: 'ashlar',

@@ -173,8 +173,11 @@ function drawOpening(
   point: (x: number, y: number, back?: number) => Vec3,
   draw: (corners: readonly (readonly [number, number])[]) => void,
 ): void {
-  const { left, bottom, width, height, arched, fill } = opening;
+  const { left, bottom, width, height, fill } = opening;
   const depth = opening.depth ?? 0;
+  if (opening.arched && fill && depth === 0)
+    throw new Error('[panel] an arch needs depth before what fills it');
+  const { arched } = opening;
   const frame = opening.frame ?? surface;
   const top = bottom + height;
   const middle = left + width / 2;
@@ -204,10 +207,13 @@ function drawOpening(
     });
   }
   if (fill) {
-    const corners = outline.map(([x, y]) => point(x, y, depth));
-    builder.face(fill, corners, {
-      uvs: outline.map(([x, y]) => [(x - left) / width, (top - y) / height]),
-    });
+    // One whole picture, even under an arch: the wall before it hides its corners.
+    builder.picture(fill, [
+      point(left, bottom, depth),
+      point(left + width, bottom, depth),
+      point(left + width, top, depth),
+      point(left, top, depth),
+    ]);
   }
 }
 
