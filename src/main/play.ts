@@ -1,11 +1,13 @@
 /** From the menu into the world and back. */
 
+import { chargenSession } from '../rules/character/chargenSession';
 import { input } from '../systems/input/input';
 import { pageWish, reportLoaded } from '../systems/pageReport';
 import { saveGame } from '../systems/saves/saveGame';
 import { QUICK_SAVE_SLOT } from '../systems/saves/saveSlots';
 import type { EnterWorld, RunningWorld, WorldStart } from '../systems/worldStart';
 import { t } from '../text/textManager';
+import { mountEnhancedChargen } from '../ui/character/enhancedChargen';
 import { ensureDataFolder } from '../ui/menu/dataPicker';
 import { showDeathScreen } from '../ui/menu/deathScreen';
 import { mountEnhancedMenu } from '../ui/menu/enhancedMenu';
@@ -38,12 +40,21 @@ export function showMenu(): HTMLElement {
 }
 
 async function act(action: MenuAction): Promise<void> {
-  if (action === 'new') await play({});
+  if (action === 'new') await begin();
   else if (action === 'load') await load(takePickedSave() ?? QUICK_SAVE_SLOT);
   else if (action === 'leave') {
     endWorld();
     showMenu();
   }
+}
+
+/** A new character first, then the world that it wakes in. */
+async function begin(): Promise<void> {
+  if (!(await ensureDataFolder())) return;
+  const character = await mountEnhancedChargen();
+  if (!character) return;
+  chargenSession.leave(character);
+  await play({});
 }
 
 async function load(slot: number): Promise<void> {

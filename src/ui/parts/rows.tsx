@@ -128,6 +128,44 @@ export function ChoiceRow<Value extends string | number>(
   );
 }
 
+export interface StepRowProps extends RowProps {
+  readonly value: ComponentChildren;
+  /** What is read out for the value. */
+  readonly text: string;
+  /** A press that would change nothing is the owner's to refuse. */
+  onStep(by: 1 | -1): void;
+}
+
+/** A value that goes up and down by one: points to spend, a number of things. */
+export function StepRow({ value, text, onStep, ...row }: StepRowProps) {
+  return (
+    <label class="choosable row">
+      <RowText {...row} />
+      <span class="value steps">
+        <span>−</span>
+        <output>{value}</output>
+        <span>+</span>
+        <input
+          type="range"
+          min={-1}
+          max={1}
+          step={1}
+          value={0}
+          disabled={row.disabled}
+          aria-label={row.label}
+          aria-valuetext={text}
+          onInput={(event) => {
+            const by = event.currentTarget.valueAsNumber;
+            // It always stands in the middle, so that there is a way up and a way down.
+            event.currentTarget.value = '0';
+            if (by === 1 || by === -1) onStep(by);
+          }}
+        />
+      </span>
+    </label>
+  );
+}
+
 /** A heading between rows. */
 export function Section({ title }: { readonly title: string }) {
   return <h3 class="section">{title}</h3>;

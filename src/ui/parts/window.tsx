@@ -13,6 +13,8 @@ export interface WindowProps<Id extends string> {
   readonly title: string;
   /** What Escape, B and the Close button do; without it the window stays until its buttons are used. */
   readonly onClose?: () => void;
+  /** What that button is called, when it leads back rather than out. */
+  readonly closeLabel?: string;
   readonly tabs?: { readonly list: readonly Tab<Id>[]; readonly active: Id; onSelect(id: Id): void };
   /** `small` is as high as what it holds. */
   readonly size?: 'small' | 'middle' | 'large';
@@ -24,7 +26,7 @@ export interface WindowProps<Id extends string> {
 const SIZES = { small: '30rem', middle: '48rem', large: '62rem' } as const;
 
 export function Window<Id extends string = string>(props: WindowProps<Id>) {
-  const { title, onClose, tabs, size = 'middle', footer, children } = props;
+  const { title, onClose, closeLabel, tabs, size = 'middle', footer, children } = props;
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => onClose && onBack(onClose), [onClose]);
   // A window that opens, or turns to another tab, begins at its first control.
@@ -50,7 +52,7 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
           </div>
           {onClose && (
             <Button onPress={onClose}>
-              <KeyPrompt code="Escape" pad="Pad1" /> {t('menu.sheet.close')}
+              <KeyPrompt code="Escape" pad="Pad1" /> {closeLabel ?? t('menu.sheet.close')}
             </Button>
           )}
         </footer>
@@ -64,6 +66,6 @@ function focusFirst(body: HTMLElement | null): void {
   const controls = 'button:not(:disabled), input, [tabindex="0"]';
   const window = body?.closest('.window');
   const first =
-    body?.querySelector('[data-first]') ?? body?.querySelector(controls) ?? window?.querySelector(controls);
+    window?.querySelector('[data-first]') ?? body?.querySelector(controls) ?? window?.querySelector(controls);
   if (first instanceof HTMLElement) first.focus({ preventScroll: true });
 }

@@ -1,0 +1,22 @@
+/** The creation screens by themselves: `?lab=chargen`, at any of their stages with `&stage=face`. */
+
+import { seededRandom } from '../../core/random';
+import { CharacterCreation, STAGES } from '../../rules/character/chargen';
+import { startLanguage } from '../../systems/language/language';
+import { pageWish, reportLoaded } from '../../systems/pageReport';
+import { drawSomeone, mountEnhancedChargen } from '../../ui/character/enhancedChargen';
+
+export async function show(): Promise<void> {
+  await startLanguage();
+  const creation = new CharacterCreation({ rolls: seededRandom(7), seedRandom: () => 7 });
+  const stage = STAGES.find((name) => name === pageWish('stage'));
+  if (stage) {
+    drawSomeone(creation, seededRandom(Number(pageWish('seed') ?? 7)));
+    creation.stage = stage;
+    if (stage === 'biography') creation.applyHit({ pastByHand: true });
+    if (stage === 'attributes') creation.applyHit({ roll: true });
+  }
+  void mountEnhancedChargen(creation);
+  await document.fonts.ready;
+  setTimeout(() => reportLoaded(), 400);
+}

@@ -1,0 +1,130 @@
+/** Screens on which one thing is chosen from many: a people, a class, a face. */
+
+import { useSignal } from '@preact/signals';
+import { FACES } from '../../rules/character/chargen';
+import { CLASSES } from '../../rules/character/classes';
+import { RACES, type Race } from '../../rules/character/races';
+import { ATTRIBUTES } from '../../rules/entity';
+import { bodyLayer, Face } from '../inventory/paperDoll';
+import { Picture } from '../parts/picture';
+import { Card } from '../parts/pieces';
+import { t } from '../words';
+import { attributeName, careerTraits, signed, skillName, skillNames } from './chargenText';
+import { Chooser } from './chooser';
+import type { StageProps } from './enhancedChargen';
+
+const GIANT_LINES = [1, 2, 3, 4, 5, 6] as const;
+
+const raceAbout = ({ key, about }: Race): string =>
+  key === 'giant' ? GIANT_LINES.map((line) => t(`chargen.giant.desc${line}`)).join(' ') : about;
+const homelandOf = ({ key, homeland }: Race): string =>
+  key === 'giant' ? t('chargen.giant.homeland') : t('chargen.from', { homeland });
+
+export function RaceStage({ creation, send }: StageProps) {
+  const other = useSignal(creation.race?.kind === 'nonHumanoid');
+  const races = RACES.filter(({ kind }) => (kind === 'nonHumanoid') === other.value);
+  return (
+    <Chooser
+      key={String(other.value)}
+      entries={races}
+      keyOf={({ key }) => key}
+      chosen={races.find((race) => race === creation.race)}
+      onChoose={({ key }) => send({ setRace: key })}
+      card={(race) => (
+        <>
+          <span class="faces">
+            <Face race={race.key} gender="female" face={2} />
+            <Face race={race.key} gender="male" face={1} />
+          </span>
+          <h3>{race.name}</h3>
+        </>
+      )}
+      about={(race) => (
+        <>
+          <h3>{race.name}</h3>
+          <p class="from">{homelandOf(race)}</p>
+          <p>{raceAbout(race)}</p>
+          <ul class="traits">
+            {ATTRIBUTES.filter((attribute) => race[attribute] !== 0).map((attribute) => (
+              <li key={attribute}>
+                {attributeName(attribute)} <b>{signed(race[attribute])}</b>
+              </li>
+            ))}
+            {race.skills.map(({ skill, points }) => (
+              <li key={skill}>
+                {skillName(skill)} <b>{signed(points)}</b>
+              </li>
+            ))}
+          </ul>
+        </>
+      )}
+    >
+      <Card
+        title={t(other.value ? 'chargen.nonHumanoid.cancel' : 'chargen.nonHumanoid')}
+        onPress={() => (other.value = !other.value)}
+      />
+    </Chooser>
+  );
+}
+
+export function ClassStage({ creation, send }: StageProps) {
+  const { race, gender } = creation;
+  return (
+    <Chooser
+      entries={CLASSES}
+      keyOf={({ name }) => name}
+      width={7.5}
+      chosen={CLASSES.find((career) => career === creation.career)}
+      onChoose={({ index }) => send({ setClass: index })}
+      card={({ name, family }) => (
+        <>
+          <h3>{name}</h3>
+          <p>{t(`chargen.family.${family}`)}</p>
+        </>
+      )}
+      about={(career) => (
+        <>
+          <h3>{career.name}</h3>
+          <p>{career.about}</p>
+          <dl>
+            <dt>{t('sheet.tier.primary')}</dt>
+            <dd>{skillNames(career.primarySkills)}</dd>
+            <dt>{t('sheet.tier.major')}</dt>
+            <dd>{skillNames(career.majorSkills)}</dd>
+            <dt>{t('sheet.tier.minor')}</dt>
+            <dd>{skillNames(career.minorSkills)}</dd>
+          </dl>
+          <ul class="lines">
+            {careerTraits(career).map((line) => (
+              <li key={line}>{line}</li>
+            ))}
+          </ul>
+          {race && <Picture class="doll behind" layers={[bodyLayer(race.key, gender)]} />}
+        </>
+      )}
+    >
+      <Card title={t('chargen.ownClass')} onPress={() => send({ customClass: true })} />
+    </Chooser>
+  );
+}
+
+export function FaceStage({ creation, send }: StageProps) {
+  const { race, gender } = creation;
+  const faces = Array.from({ length: FACES }, (_, face) => face);
+  const key = race?.key ?? '';
+  return (
+    <Chooser
+      entries={faces}
+      keyOf={String}
+      width={6.5}
+      chosen={creation.face}
+      onChoose={(face) => send({ setFace: face }, { next: true })}
+      card={(face) => <Face race={key} gender={gender} face={face} />}
+      about={(face) => (
+        <div class="mirror">
+          <Face race={key} gender={gender} face={face} />
+        </div>
+      )}
+    />
+  );
+}

@@ -1,0 +1,46 @@
+/** A choice from many: cards at one side, and at the other whatever is to know about the one that has the light. */
+
+import { useSignal } from '@preact/signals';
+import type { ComponentChildren } from 'preact';
+
+export interface ChooserProps<Entry extends object | number> {
+  readonly entries: readonly Entry[];
+  readonly keyOf: (entry: Entry) => string;
+  /** The one that the window begins at. */
+  readonly chosen?: Entry | undefined;
+  readonly card: (entry: Entry) => ComponentChildren;
+  readonly about: (entry: Entry) => ComponentChildren;
+  /** More cards, after the entries. */
+  readonly children?: ComponentChildren;
+  /** Least width of a card in rem. */
+  readonly width?: number;
+  onChoose(entry: Entry): void;
+}
+
+export function Chooser<Entry extends object | number>(props: ChooserProps<Entry>) {
+  const { entries, keyOf, card, about, onChoose, width = 8 } = props;
+  const first: Entry = props.chosen ?? entries[0]!;
+  const lit = useSignal<Entry>(first);
+  return (
+    <div class="chooser">
+      <div class="about">{about(lit.value)}</div>
+      <div class="choices">
+        <div class="cards" style={{ '--card-width': `${width}rem` }}>
+          {entries.map((entry) => (
+            <button
+              key={keyOf(entry)}
+              type="button"
+              class="choosable card"
+              data-first={entry === first ? '' : undefined}
+              onFocus={() => (lit.value = entry)}
+              onClick={() => onChoose(entry)}
+            >
+              {card(entry)}
+            </button>
+          ))}
+          {props.children}
+        </div>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,243 @@
+/** A class of one's own: skills in three tiers, attributes, and gifts that burdens pay for. */
+
+import { useSignal } from '@preact/signals';
+import { ABILITIES, ENEMY_GROUPS, type EnemyGroup } from '../../rules/character/careerBits';
+import {
+  ATTRIBUTE_RANGE,
+  ATTRIBUTE_SUM,
+  type ClassPlan,
+  LIFE_RANGE,
+  planBalance,
+  planFault,
+  SKILLS_OF,
+} from '../../rules/character/customClass';
+import { SKILL_TABLE } from '../../rules/character/skills';
+import {
+  ATTRIBUTES,
+  type Attribute,
+  type Attributes,
+  type Skill,
+  TOLERATED,
+  type Tolerance,
+} from '../../rules/entity';
+import { Button } from '../parts/button';
+import { ChoiceRow, Section, StepRow, SwitchRow } from '../parts/rows';
+import { Tabs } from '../parts/tabs';
+import { t } from '../words';
+import { attributeName } from './chargenText';
+import type { StageProps } from './enhancedChargen';
+
+type Tier = keyof typeof SKILLS_OF;
+const TIERS = ['primary', 'major', 'minor'] as const;
+const TAKES: readonly Tolerance[] = ['CriticalWeakness', 'LowTolerance', 'normal', 'Resistant', 'Immune'];
+const MULTIPLIERS = [0.5, 1, 1.5, 1.75, 2, 3];
+/** What a class may forswear: the heavy things that others live by. */
+const FORSWORN = [
+  'Leather',
+  'Chain',
+  'Iron',
+  'Steel',
+  'TowerShield',
+  'KiteShield',
+  'LongBlade',
+  'Axe',
+  'Archery',
+];
+const FOES = {
+  Undead: ENEMY_GROUPS.Undead,
+  Daedra: ENEMY_GROUPS.Daedra,
+  Animals: ENEMY_GROUPS.Animals,
+  Humanoid: ENEMY_GROUPS.Humanoid,
+};
+const ARMS = SKILL_TABLE.filter(({ family }) => family === 'arms')
+  .map(({ key }) => key)
+  .slice(0, 6);
+
+/** A plain wanderer, from whom one makes what one likes. */
+const firstPlan = (): ClassPlan => ({
+  name: t('chargen.own.name'),
+  attributes: Object.fromEntries(ATTRIBUTES.map((attribute) => [attribute, 50])) as Attributes,
+  primary: ['LongBlade', 'Dodging', 'Restoration'],
+  major: ['Running', 'Archery', 'Medical'],
+  minor: ['ShortBlade', 'Stealth', 'Climbing', 'Swimming', 'Streetwise', 'Jumping'],
+  life: 8,
+  magic: 0.5,
+  abilities: [],
+  expertIn: [],
+  betterAgainst: [],
+  worseAgainst: [],
+  tolerances: {},
+  forbids: [],
+});
+
+const toggled = <Entry,>(list: readonly Entry[], entry: Entry, on: boolean): Entry[] =>
+  on ? [...list.filter((other) => other !== entry), entry] : list.filter((other) => other !== entry);
+
+interface PageProps {
+  readonly plan: ClassPlan;
+  change(by: Partial<ClassPlan>): void;
+}
+
+function SkillsPage({ plan, change }: PageProps) {
+  const tierOf = (skill: Skill): Tier | 'none' => TIERS.find((tier) => plan[tier].includes(skill)) ?? 'none';
+  const choices = (['none', ...TIERS] as const).map((value) => ({
+    value,
+    label: value === 'none' ? '–' : t(`sheet.tier.${value}`),
+  }));
+  const put = (skill: Skill, into: Tier | 'none') =>
+    change(Object.fromEntries(TIERS.map((tier) => [tier, toggled(plan[tier], skill, tier === into)])));
+  return (
+    <>
+      {SKILL_TABLE.map(({ key, name, help }) => (
+        <ChoiceRow
+          key={key}
+          label={name}
+          note={help}
+          value={tierOf(key)}
+          choices={choices}
+          onChange={(tier) => put(key, tier)}
+        />
+      ))}
+    </>
+  );
+}
+
+function AttributesPage({ plan, change }: PageProps) {
+  const step = (attribute: Attribute, by: number) => {
+    const value = plan.attributes[attribute] + by;
+    if (value < ATTRIBUTE_RANGE.min || value > ATTRIBUTE_RANGE.max) return;
+    change({ attributes: { ...plan.attributes, [attribute]: value } });
+  };
+  return (
+    <>
+      {ATTRIBUTES.map((attribute) => (
+        <StepRow
+          key={attribute}
+          label={attributeName(attribute)}
+          note={t(`sheet.does.${attribute}`)}
+          value={plan.attributes[attribute]}
+          text={String(plan.attributes[attribute])}
+          onStep={(by) => step(attribute, by)}
+        />
+      ))}
+    </>
+  );
+}
+
+function GiftsPage({ plan, change }: PageProps) {
+  const favour = (group: EnemyGroup) =>
+    plan.betterAgainst.includes(group) ? 1 : plan.worseAgainst.includes(group) ? -1 : 0;
+  return (
+    <>
+      <StepRow
+        label={t('chargen.own.life')}
+        value={plan.life}
+        text={String(plan.life)}
+        onStep={(by) => change({ life: Math.min(LIFE_RANGE.max, Math.max(LIFE_RANGE.min, plan.life + by)) })}
+      />
+      <ChoiceRow
+        label={t('chargen.own.magic')}
+        value={plan.magic}
+        choices={MULTIPLIERS.map((value) => ({ value, label: `× ${value}` }))}
+        onChange={(magic) => change({ magic })}
+      />
+      <Section title={t('chargen.own.abilities')} />
+      {ABILITIES.map((ability) => (
+        <SwitchRow
+          key={ability}
+          label={t(`sheet.trait.${ability}`)}
+          on={plan.abilities.includes(ability)}
+          onChange={(on) => change({ abilities: toggled(plan.abilities, ability, on) })}
+        />
+      ))}
+      <Section title={t('chargen.own.expert')} />
+      {ARMS.map((skill) => (
+        <SwitchRow
+          key={skill}
+          label={SKILL_TABLE.find(({ key }) => key === skill)!.name}
+          on={plan.expertIn.includes(skill)}
+          onChange={(on) => change({ expertIn: toggled(plan.expertIn, skill, on) })}
+        />
+      ))}
+      <Section title={t('chargen.own.foes')} />
+      {Object.entries(FOES).map(([name, group]) => (
+        <ChoiceRow
+          key={name}
+          label={t(`sheet.foes.${name}`)}
+          value={favour(group)}
+          choices={[-1, 0, 1].map((value) => ({ value, label: t(`chargen.own.favour.${value + 1}`) }))}
+          onChange={(value) =>
+            change({
+              betterAgainst: toggled(plan.betterAgainst, group, value > 0),
+              worseAgainst: toggled(plan.worseAgainst, group, value < 0),
+            })
+          }
+        />
+      ))}
+      <Section title={t('chargen.own.takes')} />
+      {TOLERATED.map((what) => (
+        <ChoiceRow
+          key={what}
+          label={t(`sheet.against.${what}`)}
+          value={plan.tolerances[what] ?? 'normal'}
+          choices={TAKES.map((value) => ({ value, label: t(`chargen.own.takes.${value}`) }))}
+          onChange={(value) => change({ tolerances: { ...plan.tolerances, [what]: value } })}
+        />
+      ))}
+      <Section title={t('chargen.own.forbids')} />
+      {FORSWORN.map((thing) => (
+        <SwitchRow
+          key={thing}
+          label={t(`sheet.thing.${thing}`)}
+          on={plan.forbids.includes(thing)}
+          onChange={(on) => change({ forbids: toggled(plan.forbids, thing, on) })}
+        />
+      ))}
+    </>
+  );
+}
+
+const PAGES = { skills: SkillsPage, attributes: AttributesPage, gifts: GiftsPage } as const;
+type PageId = keyof typeof PAGES;
+
+/** How far the plan is, in one line: skills chosen, points left, what gifts and burdens weigh. */
+function planState(plan: ClassPlan): string {
+  const left = ATTRIBUTE_SUM - Object.values(plan.attributes).reduce((sum, value) => sum + value, 0);
+  const skills = TIERS.map((tier) => `${plan[tier].length}/${SKILLS_OF[tier]}`).join(' ');
+  return t('chargen.own.state', { skills, left, balance: planBalance(plan) });
+}
+
+export function CustomClassStage({ send }: StageProps) {
+  const plan = useSignal(firstPlan());
+  const page = useSignal<PageId>('skills');
+  const Page = PAGES[page.value];
+  const change = (by: Partial<ClassPlan>) => (plan.value = { ...plan.value, ...by });
+  const fault = planFault(plan.value);
+  const list = (Object.keys(PAGES) as PageId[]).map((id) => ({ id, label: t(`chargen.own.page.${id}`) }));
+  return (
+    <div class="own-class">
+      <div class="line">
+        <input
+          class="choosable field"
+          type="text"
+          maxLength={24}
+          value={plan.value.name}
+          aria-label={t('chargen.own.nameLabel')}
+          onInput={(event) => change({ name: event.currentTarget.value })}
+        />
+        <Tabs list={list} active={page.value} onSelect={(id) => (page.value = id)} />
+      </div>
+      <div class="scroll">
+        <Page plan={plan.value} change={change} />
+      </div>
+      <div class="line">
+        <p class={fault ? 'trouble' : ''}>
+          {planState(plan.value)} {fault && t(`chargen.own.fault.${fault}`)}
+        </p>
+        <Button main disabled={fault !== null} onPress={() => send({ setPlan: plan.value })}>
+          {t('chargen.goOn')}
+        </Button>
+      </div>
+    </div>
+  );
+}

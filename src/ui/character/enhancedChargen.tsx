@@ -1,0 +1,160 @@
+/** The creation screens: each shows the state of `CharacterCreation`, sends it one choice, and shows it again. */
+
+import type { JSX } from 'preact';
+import { useState } from 'preact/hooks';
+import { pick, type RandomSource } from '../../core/random';
+import { CharacterCreation, FACES, type Hit, SKILL_POINTS, type Stage } from '../../rules/character/chargen';
+import { CLASSES } from '../../rules/character/classes';
+import { RACES } from '../../rules/character/races';
+import { ATTRIBUTES, type Entity } from '../../rules/entity';
+import { Button } from '../parts/button';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import { BiographyStage, GenderStage, PastStage, ReputationBox } from './biographyStages';
+import { ClassStage, FaceStage, RaceStage } from './choiceStages';
+import { CustomClassStage } from './customClassStage';
+import { AttributesStage, SkillsStage } from './pointStages';
+import { NameStage, SummaryStage } from './summaryStage';
+import './character.css';
+
+export interface StageProps {
+  readonly creation: CharacterCreation;
+  readonly send: (...hits: Hit[]) => void;
+}
+
+/** Puts what is left of the points where they do the most good: on what the class lives by. */
+export function spendRest(creation: CharacterCreation): void {
+  const { career, stats } = creation;
+  if (!career || !stats) return;
+  const best = [...ATTRIBUTES].sort((a, b) => career.attributes[b] - career.attributes[a]);
+  for (let turn = 0; creation.pool > 0 && turn < 100; turn++) {
+    creation.applyHit({ attribute: best[turn % 4]!, by: 1 });
+  }
+  for (const tier of ['primary', 'major', 'minor'] as const) {
+    const skills = career[`${tier}Skills`];
+    for (let turn = 0; creation.skillPointsLeft(tier) > 0 && turn < SKILL_POINTS.minor * 12; turn++) {
+      creation.applyHit({ skill: skills[turn % skills.length]!, by: 1 });
+    }
+  }
+}
+
+/** Someone to play at once, whom the player may still change. */
+export function drawSomeone(creation: CharacterCreation, random: RandomSource = Math.random): void {
+  const races = RACES.filter(({ kind }) => kind === 'humanoid');
+  creation.applyHit({ setRace: pick(random, races).key });
+  creation.applyHit({ setGender: random() < 0.5 ? 'female' : 'male' });
+  creation.applyHit({ setClass: pick(random, CLASSES).index });
+  creation.applyHit({ pastByHand: false });
+  creation.applyHit({ customBox: true });
+  spendRest(creation);
+  creation.applyHit({ setFace: Math.floor(random() * FACES) });
+  creation.applyHit({ drawName: true });
+  creation.stage = 'summary';
+}
+
+const STAGE_VIEWS: Readonly<Partial<Record<Stage, (props: StageProps) => JSX.Element | null>>> = {
+  race: RaceStage,
+  gender: GenderStage,
+  class: ClassStage,
+  customClass: CustomClassStage,
+  past: PastStage,
+  biography: BiographyStage,
+  attributes: AttributesStage,
+  skills: SkillsStage,
+  face: FaceStage,
+  name: NameStage,
+  summary: SummaryStage,
+};
+/** Stages that are left with a button rather than by choosing. */
+const GO_ON: readonly Stage[] = ['attributes', 'skills', 'face', 'name'];
+
+interface CreationProps {
+  readonly creation: CharacterCreation;
+  onDone(character: Entity): void;
+  onLeave(): void;
+}
+
+function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
+  const [, redraw] = useState(0);
+  const send = (...hits: Hit[]) => {
+    for (const hit of hits) creation.applyHit(hit);
+    redraw((times) => times + 1);
+  };
+  const { stage } = creation;
+  const back = () => {
+    if (stage === 'race') onLeave();
+    else send({ back: true });
+  };
+  const begin = () => {
+    const character = creation.finish();
+    if (character) onDone(character);
+  };
+  const View = creation.biogRepBox ? ReputationBox : STAGE_VIEWS[stage];
+  const page = `${stage}${stage === 'biography' ? creation.biogQuestionIndex : ''}${creation.biogRepBox ? 'box' : ''}`;
+  return (
+    <Window
+      key={page}
+      title={creation.biogRepBox ? t('chargen.reputation.title') : t(`chargen.stage.${stage}`)}
+      size="large"
+      onClose={back}
+      closeLabel={t('chargen.back')}
+      footer={
+        <>
+          {stage === 'race' && (
+            <Button
+              onPress={() => {
+                drawSomeone(creation);
+                send();
+              }}
+            >
+              {t('chargen.surprise')}
+            </Button>
+          )}
+          {(stage === 'attributes' || stage === 'skills') && !creation.canGoOn() && (
+            <Button
+              onPress={() => {
+                spendRest(creation);
+                send();
+              }}
+            >
+              {t('chargen.spendRest')}
+            </Button>
+          )}
+          {GO_ON.includes(stage) && (
+            <Button main disabled={!creation.canGoOn()} onPress={() => send({ next: true })}>
+              {t('chargen.goOn')}
+            </Button>
+          )}
+          {stage === 'summary' && (
+            <Button main first onPress={begin}>
+              {t('chargen.begin')}
+            </Button>
+          )}
+        </>
+      }
+    >
+      {View && <View creation={creation} send={send} />}
+    </Window>
+  );
+}
+
+/** Shows the creation screens; answers the finished character, or null when the player goes back to the menu. */
+export function mountEnhancedChargen(creation = new CharacterCreation()): Promise<Entity | null> {
+  return new Promise((answer) => {
+    let made: Entity | null = null;
+    showWindow(
+      (close) => (
+        <CreationWindow
+          creation={creation}
+          onLeave={close}
+          onDone={(character) => {
+            made = character;
+            close();
+          }}
+        />
+      ),
+      () => answer(made),
+    );
+  });
+}

@@ -1,0 +1,73 @@
+/** Points to put on attributes and skills. */
+
+import { SKILL_POINTS } from '../../rules/character/chargen';
+import { skillRow } from '../../rules/character/skills';
+import { ATTRIBUTES } from '../../rules/entity';
+import { Button } from '../parts/button';
+import { Section, StepRow } from '../parts/rows';
+import { t } from '../words';
+import { attributeName, skillName } from './chargenText';
+import type { StageProps } from './enhancedChargen';
+
+export function AttributesStage({ creation, send }: StageProps) {
+  const { stats, pool } = creation;
+  const derived = creation.derived();
+  if (!stats || !derived) return null;
+  return (
+    <div class="points">
+      <div class="left">
+        {ATTRIBUTES.map((attribute) => (
+          <StepRow
+            key={attribute}
+            label={attributeName(attribute)}
+            note={t(`sheet.does.${attribute}`)}
+            value={stats[attribute]}
+            text={String(stats[attribute])}
+            onStep={(by) => send({ attribute, by })}
+          />
+        ))}
+      </div>
+      <div class="about">
+        <p class="pool">
+          <b>{pool}</b> {t('chargen.pointsLeft', { n: pool })}
+        </p>
+        <dl class="figures">
+          {Object.entries(derived).map(([key, value]) => (
+            <>
+              <dt>{t(`chargen.derived.${key}`)}</dt>
+              <dd>{value}</dd>
+            </>
+          ))}
+        </dl>
+        <Button onPress={() => send({ roll: true })}>{t('chargen.rollAgain')}</Button>
+      </div>
+    </div>
+  );
+}
+
+export function SkillsStage({ creation, send }: StageProps) {
+  const { career, skillPoints } = creation;
+  if (!career) return null;
+  return (
+    <div class="tiers">
+      {(['primary', 'major', 'minor'] as const).map((tier) => (
+        <section key={tier}>
+          <Section title={t(`sheet.tier.${tier}`)} />
+          <p class="pool">
+            <b>{creation.skillPointsLeft(tier)}</b> / {SKILL_POINTS[tier]}
+          </p>
+          {career[`${tier}Skills`].map((skill) => (
+            <StepRow
+              key={skill}
+              label={skillName(skill)}
+              note={tier === 'minor' ? undefined : skillRow(skill).help}
+              value={`+${skillPoints[skill] ?? 0}`}
+              text={String(skillPoints[skill] ?? 0)}
+              onStep={(by) => send({ skill, by })}
+            />
+          ))}
+        </section>
+      ))}
+    </div>
+  );
+}

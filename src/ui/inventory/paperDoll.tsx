@@ -1,0 +1,64 @@
+/** The figure that wears what an entity wears. */
+
+import { RACE_KEYS, type RaceKey } from '../../core/codes/races';
+import { faceArchive, paperBodyArchive, paperWornArchive } from '../../core/codes/textures';
+import type { Entity } from '../../rules/entity';
+import { itemDyeColor } from '../../rules/items/equipRules';
+import { SLOT } from '../../rules/items/equipSlots';
+import { Picture, type PictureLayer } from '../parts/picture';
+
+/** What lies over what, from the skin outwards. */
+const ORDER = [
+  SLOT.Underclothes,
+  SLOT.LegsClothes,
+  SLOT.ChestClothes,
+  SLOT.Feet,
+  SLOT.LegsArmor,
+  SLOT.ChestArmor,
+  SLOT.RightArm,
+  SLOT.LeftArm,
+  SLOT.Gloves,
+  SLOT.Belt,
+  SLOT.Amulet0,
+  SLOT.Cloak,
+  SLOT.Head,
+  SLOT.RightHand,
+  SLOT.LeftHand,
+] as const;
+
+export const raceKeyOf = (race: string): RaceKey => RACE_KEYS.find((key) => key === race) ?? RACE_KEYS[0];
+
+/** The body in its linen. */
+export const bodyLayer = (race: string, gender: Entity['gender']): PictureLayer => ({
+  archive: paperBodyArchive(gender),
+  record: RACE_KEYS.indexOf(raceKeyOf(race)),
+});
+
+export function PaperDoll({ entity, label }: { readonly entity: Entity; readonly label?: string }) {
+  const worn = ORDER.flatMap((slot) => {
+    const item = entity.equip.slots[slot];
+    if (!item) return [];
+    return {
+      archive: paperWornArchive(entity.gender),
+      record: item.templateIndex,
+      frame: item.variant,
+      dye: itemDyeColor(item),
+    };
+  });
+  return (
+    <Picture
+      class="doll"
+      layers={[bodyLayer(entity.race, entity.gender), ...worn]}
+      label={label ?? entity.name}
+    />
+  );
+}
+
+export function Face(props: {
+  readonly race: string;
+  readonly gender: Entity['gender'];
+  readonly face: number;
+}) {
+  const archive = faceArchive(raceKeyOf(props.race), props.gender);
+  return <Picture class="face" layers={[{ archive, record: props.face }]} />;
+}

@@ -1,0 +1,60 @@
+/** A picture of the data folder in a window: one, or several of one size laid over each other. */
+
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import type { Bitmap } from '../../assets/records';
+import { dyePicture } from '../../rules/items/dyes';
+import { knownArchive, layTogether, pictureArchive } from '../../systems/data/pictures';
+
+export interface PictureLayer {
+  readonly archive: number;
+  readonly record: number;
+  /** One of its looks. */
+  readonly frame?: number | undefined;
+  readonly dye?: number | undefined;
+}
+
+function bitmapOf({ archive, record, frame = 0, dye }: PictureLayer): Bitmap[] {
+  const file = knownArchive(archive);
+  if (!file || record >= file.recordCount) return [];
+  const { frames } = file.getRecord(record);
+  const bitmap = frames[frame % frames.length];
+  if (!bitmap) return [];
+  return [dye === undefined ? bitmap : dyePicture(bitmap, dye)];
+}
+
+export function Picture(props: {
+  readonly layers: readonly PictureLayer[];
+  readonly class?: string;
+  readonly label?: string;
+}) {
+  const { layers, label } = props;
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const shown = JSON.stringify(layers);
+  useLayoutEffect(() => {
+    let wanted = true;
+    const paint = () => {
+      const image = wanted && layTogether(layers.flatMap(bitmapOf));
+      if (!image || !canvas.current) return;
+      canvas.current.width = image.width;
+      canvas.current.height = image.height;
+      canvas.current.getContext('2d')?.putImageData(image, 0, 0);
+    };
+    const missing = new Set(
+      layers.map(({ archive }) => archive).filter((one) => knownArchive(one) === undefined),
+    );
+    if (missing.size === 0) paint();
+    else void Promise.all([...missing].map(pictureArchive)).then(paint);
+    return () => {
+      wanted = false;
+    };
+  }, [shown]);
+  return (
+    <canvas
+      ref={canvas}
+      width={1}
+      height={1}
+      class={`picture ${props.class ?? ''}`}
+      {...(label === undefined ? { 'aria-hidden': true } : { role: 'img', 'aria-label': label })}
+    />
+  );
+}
