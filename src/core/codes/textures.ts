@@ -56,6 +56,19 @@ export const ITEM_ARCHIVE = 1500;
 /** The same things lying in the world. */
 export const ITEM_WORLD_ARCHIVE = 1501;
 
+/**
+ * What the player sees of their own hands. A picture is as high as the view and stands in the middle of its lower
+ * edge. Weapons and shields: record = item template. The frames of a weapon are `ready` and four for each swing
+ * (lifted, coming, landing, spent); a bow draws in its four, whatever the swing. A shield has two, carried and raised;
+ * a lamp or torch has four that flicker.
+ */
+export const WEAPON_VIEW_ARCHIVE = 1502;
+export const WEAPON_VIEW_FRAMES = { ready: 0, side: 1, down: 5, up: 9, thrust: 13 } as const;
+export const FRAMES_A_SWING = 4;
+/** Hands without a weapon, with the frames of one; those that cast have four frames, a record for each element. */
+export const HANDS_VIEW_ARCHIVE = 1503;
+export const HANDS_VIEW = { fists: 0, werewolf: 1, wereboar: 2, casting: 3 } as const;
+
 /** Faces for choosing and talking: one record for each face of that people and sex. */
 export const FACES_PER_KIND = 10;
 export function faceArchive(race: RaceKey, gender: Gender): number {

@@ -16,6 +16,7 @@ import {
   foeArchive,
   GUARD_ARCHIVE,
   groundArchive,
+  HANDS_VIEW_ARCHIVE,
   ITEM_ARCHIVE,
   ITEM_WORLD_ARCHIVE,
   LIGHTS_ARCHIVE,
@@ -28,6 +29,7 @@ import {
   paperWornArchive,
   SPELL_ICONS_ARCHIVE,
   WALKERS_ARCHIVE,
+  WEAPON_VIEW_ARCHIVE,
 } from '../../../src/core/codes/textures';
 import { ITEM_TEMPLATES } from '../../../src/rules/items/templates';
 import {
@@ -58,6 +60,7 @@ import { foeFigure } from './foes';
 import { paintGround } from './ground';
 import { paintItem, paintLyingItem, paintWornItem } from './items';
 import { paintDollBody } from './items/doll';
+import { HANDS_RECORDS, paintHands, paintWeaponView } from './items/view';
 import { makePalette } from './palette';
 import { PLANTS_PER_CLIMATE, paintNature } from './plants/nature';
 import { paintSurface } from './surfaces';
@@ -123,6 +126,8 @@ for (const gender of ['male', 'female'] as const) {
   for (const race of RACE_KEYS)
     hang(faceArchive(race, gender), FACES_PER_KIND, (record) => paintFace(race, gender, record));
 }
+hang(WEAPON_VIEW_ARCHIVE, ITEM_TEMPLATES.length, paintWeaponView);
+hang(HANDS_VIEW_ARCHIVE, HANDS_RECORDS, paintHands);
 hang(SPELL_ICONS_ARCHIVE, SPELL_ICONS, paintSpellIcon);
 hang(CURSORS_ARCHIVE, CURSOR_COUNT, paintCursor);
 hang(MOONS_ARCHIVE, MOON_COUNT, paintMoon);

@@ -1,6 +1,6 @@
 /** Pictures of every kind of thing: in a bag, lying about, and worn by the figure in the inventory. */
 
-import { MASK_INDEX, type TextureRecord } from '../../../../src/assets/records';
+import type { TextureRecord } from '../../../../src/assets/records';
 import type { Gender } from '../../../../src/core/codes/races';
 import type { ItemTemplate } from '../../../../src/rules/items/item';
 import { ITEM_TEMPLATES } from '../../../../src/rules/items/templates';
@@ -11,6 +11,7 @@ import type { Part } from '../solids/solid';
 import { dollBody, shootDoll } from './doll';
 import { GOODS } from './goods';
 import { NATURAL } from './natural';
+import { NOTHING } from './nothing';
 import { TREASURES } from './treasures';
 import { ARMS } from './weapons';
 import { onBody, openings, wearableOf, withoutBody } from './wearables';
@@ -80,14 +81,6 @@ export function paintLyingItem(record: number): TextureRecord {
   const scale = seen / size;
   return { ...picture, worldWidth: picture.worldWidth * scale, worldHeight: picture.worldHeight * scale };
 }
-
-const NOTHING: TextureRecord = {
-  frames: [{ width: 1, height: 1, data: Uint8Array.of(MASK_INDEX), palette: null }],
-  framesPerSecond: 0,
-  worldWidth: 0.01,
-  worldHeight: 0.01,
-  glows: false,
-};
 
 /** One layer of the inventory's figure; things that are not worn or held have an empty one. */
 export function paintWornItem(record: number, gender: Gender): TextureRecord {

@@ -1,0 +1,285 @@
+/** The player's own hands and what they hold, as the player sees them: x to the right, y up, z towards the eye. */
+
+import type { TextureRecord } from '../../../../src/assets/records';
+import { FRAMES_A_SWING, HANDS_VIEW, WEAPON_VIEW_FRAMES } from '../../../../src/core/codes/textures';
+import type { Vec3 } from '../../../../src/core/units';
+import type { ItemTemplate } from '../../../../src/rules/items/item';
+import { ITEM_TEMPLATES } from '../../../../src/rules/items/templates';
+import { weaponHands } from '../../../../src/rules/items/weapons';
+import { cloth, fur, glowing, LEATHER, LINEN, skin as skinOf } from '../figures/stuff';
+import { RAMP, type Ramp } from '../palette';
+import { Frame, unit } from '../solids/frame';
+import { scaled } from '../solids/scaled';
+import { type Model, shoot } from '../solids/shoot';
+import { ball, blend, limb, type Material, type Part } from '../solids/solid';
+import { flame } from '../things/household';
+import { GOODS } from './goods';
+import { NOTHING } from './nothing';
+import { ARMS } from './weapons';
+
+/** Pixels of a picture, and of a metre at arm's length. */
+const WIDTH = 320;
+const HEIGHT = 240;
+const PER_METRE = 240;
+/** Built larger than life, as all small things are. */
+const LARGER = 3;
+
+/** Where the fist is and which way the blade points; the view's middle is 0, 0. */
+interface Grip {
+  readonly hand: Vec3;
+  readonly tip: Vec3;
+}
+const grip = (x: number, y: number, tipX: number, tipY: number, tipZ: number): Grip => ({
+  hand: [x, y, 0],
+  tip: unit([tipX, tipY, tipZ]),
+});
+
+const READY = grip(0.3, -0.34, -0.28, 0.9, -0.35);
+type Swing = Exclude<keyof typeof WEAPON_VIEW_FRAMES, 'ready'>;
+/** Lifted, coming, landing, spent. */
+const SWINGS: Record<Swing, readonly Grip[]> = {
+  side: [
+    grip(0.44, -0.08, 0.5, 0.8, -0.1),
+    grip(0.3, -0.06, 0.1, 0.62, -0.6),
+    grip(-0.06, -0.14, -0.82, 0.34, -0.45),
+    grip(-0.36, -0.34, -0.95, -0.12, -0.2),
+  ],
+  down: [
+    grip(0.26, 0.22, 0.2, 0.92, 0.2),
+    grip(0.18, 0.12, -0.08, 0.8, -0.55),
+    grip(0.06, -0.14, -0.3, 0.42, -0.85),
+    grip(0, -0.42, -0.42, -0.3, -0.8),
+  ],
+  up: [
+    grip(0.4, -0.46, 0.62, -0.3, -0.6),
+    grip(0.24, -0.32, 0.1, 0.42, -0.85),
+    grip(0.04, -0.04, -0.42, 0.8, -0.4),
+    grip(-0.14, 0.2, -0.5, 0.84, 0.05),
+  ],
+  thrust: [
+    grip(0.42, -0.4, -0.3, 0.5, -0.6),
+    grip(0.26, -0.26, -0.42, 0.56, -0.7),
+    grip(0.1, -0.12, -0.32, 0.5, -0.8),
+    grip(0.2, -0.24, -0.4, 0.6, -0.6),
+  ],
+};
+
+interface Skin {
+  readonly hand: Material;
+  readonly sleeve: Material;
+}
+const HUMAN: Skin = { hand: skinOf(RAMP.skin, 9.6), sleeve: cloth(RAMP.wood, 6) };
+
+/** Hands and weapons stand nearer to the eye than what they strike. */
+const NEAR = 1.32;
+
+const held = (arms: (at: Frame) => readonly Part[], at: Frame): Part[] =>
+  arms(new Frame([0, 0, 0])).map((part) => carried(scaled(part, NEAR), at));
+
+/** A fist around the frame's y, its arm coming from below the picture's edge. */
+function fist(at: Frame, elbow: Vec3, { hand, sleeve }: Skin): Part[] {
+  const n = NEAR;
+  const p = (x: number, y: number, z: number): Vec3 => at.point(x * n, y * n, z * n);
+  const fingers = [-0.036, -0.012, 0.012, 0.036].flatMap((y) => [
+    limb(p(0.03, y, -0.034), p(-0.012, y * 0.96, -0.044), 0.0165 * n, 0.015 * n, hand),
+    limb(p(-0.012, y * 0.96, -0.044), p(-0.036, y * 0.9, -0.012), 0.015 * n, 0.0125 * n, hand),
+  ]);
+  const wrist = p(0.064, -0.028, 0.04);
+  const towards = (share: number): Vec3 => [
+    wrist[0] + (elbow[0] - wrist[0]) * share,
+    wrist[1] + (elbow[1] - wrist[1]) * share,
+    wrist[2] + (elbow[2] - wrist[2]) * share,
+  ];
+  return [
+    blend(
+      0.014 * n,
+      ball(at.move(0.034 * n, 0, 0.004), [0.034 * n, 0.05 * n, 0.038 * n], hand),
+      limb(p(0.032, -0.008, 0.01), wrist, 0.037 * n, 0.033 * n, hand),
+    ),
+    ...fingers,
+    blend(
+      0.008 * n,
+      limb(p(0.036, 0.04, 0.022), p(0.002, 0.056, 0.012), 0.018 * n, 0.0155 * n, hand),
+      limb(p(0.002, 0.056, 0.012), p(-0.03, 0.05, -0.004), 0.0155 * n, 0.012 * n, hand),
+    ),
+    limb(wrist, towards(0.24), 0.034 * n, 0.041 * n, hand),
+    limb(towards(0.24), elbow, 0.05 * n, 0.085 * n, sleeve),
+    limb(towards(0.24), towards(0.33), 0.056 * n, 0.058 * n, LEATHER),
+  ];
+}
+
+const elbowOf = ([x, y]: Vec3, side: 1 | -1): Vec3 => [x * 0.5 + side * 0.42, Math.min(-0.62, y - 0.42), 0.1];
+const frameOf = ({ hand, tip }: Grip): Frame =>
+  Frame.along(hand, [hand[0] + tip[0], hand[1] + tip[1], hand[2] + tip[2]], [-0.8, 0, 0.6]);
+
+function picture(frames: readonly Part[][], perSecond = 0): TextureRecord {
+  const models = frames.map((parts): Model => ({ parts: parts.map((part) => scaled(part, LARGER)) }));
+  return shoot(models, {
+    pitch: 0,
+    perMetre: PER_METRE / LARGER,
+    framesPerSecond: perSecond,
+    window: { left: -WIDTH / 2, bottom: -HEIGHT / 2, width: WIDTH, height: HEIGHT },
+  });
+}
+
+/** Ready, then every swing in the order of its frames. */
+function swings(pose: (held: Grip) => Part[]): Part[][] {
+  const frames = [pose(READY)];
+  for (const [swing, first] of Object.entries(WEAPON_VIEW_FRAMES)) {
+    if (swing === 'ready') continue;
+    for (let step = 0; step < FRAMES_A_SWING; step++)
+      frames[first + step] = pose(SWINGS[swing as Swing][step]!);
+  }
+  return frames;
+}
+
+/** Two hands share a long grip; one that strikes with both stands nearer to the middle. */
+function weaponFrames(arms: (at: Frame) => Part[], both: boolean): Part[][] {
+  return swings((pose) => {
+    const at = frameOf(both ? { ...pose, hand: [pose.hand[0] * 0.75, pose.hand[1], 0] } : pose);
+    const second = at.move(0, -0.17 * NEAR, 0);
+    return [
+      ...held(arms, at),
+      ...fist(at, elbowOf(at.origin, 1), HUMAN),
+      ...(both ? fist(second, elbowOf(second.origin, -1), HUMAN) : []),
+    ];
+  });
+}
+
+/** The left hand holds the bow upright, the right one draws the string back towards the eye. */
+function bowFrames(arms: (at: Frame) => Part[]): Part[][] {
+  const frames = Array.from({ length: FRAMES_A_SWING + 1 }, (_, step) => {
+    const drawn = step / FRAMES_A_SWING;
+    const at = new Frame([-0.08 - drawn * 0.02, -0.3 + drawn * 0.22, 0]).roll(0.5 - drawn * 0.38).yaw(2.2);
+    const hand: Vec3 = [0.22 - drawn * 0.02, -0.42 + drawn * 0.28, 0.1];
+    const arrow =
+      step === 0 ? [] : [limb(hand, at.point(0, 0.02, 0.05), 0.007, 0.007, { ramp: RAMP.tan, tone: 8 })];
+    return [
+      ...held(arms, at),
+      ...fist(new Frame(at.origin), elbowOf(at.origin, -1), HUMAN),
+      ...(step === 0 ? [] : fist(new Frame(hand), elbowOf(hand, 1), HUMAN)),
+      ...arrow,
+    ];
+  });
+  const draw = frames.slice(1);
+  return [frames[0]!, ...draw, ...draw, ...draw, ...draw];
+}
+
+const LIGHTS = ['Torch', 'Lantern', 'Candle'];
+
+function lightFrames(name: string): Part[][] {
+  return [0, 0.25, 0.5, 0.75].map((time) => {
+    const at = new Frame([-0.34, -0.3, 0]).roll(-0.12);
+    const small = GOODS[name]!(0).map((part) => scaled(part, name === 'Torch' ? 0.9 : 0.5));
+    const top = name === 'Torch' ? 0.4 : 0.3;
+    const burning = name === 'Lantern' ? [] : flame(at.move(0, top, 0), name === 'Torch' ? 0.24 : 0.08, time);
+    // Thing and hand share one place: the thing is built around the origin.
+    const placed = small.map((part) => carried(part, at));
+    return [...placed, ...burning, ...fist(at, elbowOf(at.origin, -1), HUMAN)];
+  });
+}
+
+function carried(part: Part, at: Frame): Part {
+  if ('parts' in part)
+    return { ...part, parts: part.parts.map((solid) => carried(solid, at)) as typeof part.parts };
+  const turn = new Frame([0, 0, 0], at.x, at.y, at.z);
+  const { frame, reach } = part;
+  return {
+    ...part,
+    frame: new Frame(
+      at.point(...frame.origin),
+      turn.point(...frame.x),
+      turn.point(...frame.y),
+      turn.point(...frame.z),
+    ),
+    reach: { ...reach, from: at.point(...reach.from), to: at.point(...reach.to) },
+  };
+}
+
+function shieldFrames(arms: (at: Frame) => Part[]): Part[][] {
+  return [grip(-0.42, -0.44, 0, 1, 0), grip(-0.2, -0.16, 0.06, 1, 0)].map(({ hand }) =>
+    held(arms, new Frame(hand).yaw(Math.PI - 0.35)),
+  );
+}
+
+export function paintWeaponView(record: number): TextureRecord {
+  const template: ItemTemplate = ITEM_TEMPLATES[record]!;
+  const { name, worn } = template;
+  if (LIGHTS.includes(name)) return picture(lightFrames(name), 9);
+  const arms = ARMS[name];
+  if (!arms || !worn) return NOTHING;
+  if (worn === 'LeftHand') return picture(shieldFrames(arms));
+  if (name.includes('Bow')) return picture(bowFrames(arms));
+  return picture(weaponFrames(arms, weaponHands[record] === 'Both' || TWO_HANDED.includes(name)));
+}
+
+/** Great things that are used as two-handed kinds. */
+const TWO_HANDED = ['Wabbajack', 'Volendrung', 'Chrysamere', 'Staff of Magnus'];
+
+const CLAWED: Record<'werewolf' | 'wereboar', Skin> = {
+  werewolf: { hand: fur(RAMP.stone, 5), sleeve: fur(RAMP.stone, 4.4) },
+  wereboar: { hand: fur(RAMP.wood, 4.4), sleeve: fur(RAMP.wood, 3.6) },
+};
+const ELEMENTS: readonly (readonly [Ramp, Ramp])[] = [
+  [RAMP.red, RAMP.gold],
+  [RAMP.blue, RAMP.steel],
+  [RAMP.grass, RAMP.olive],
+  [RAMP.gold, RAMP.straw],
+  [RAMP.plum, RAMP.teal],
+];
+export const HANDS_RECORDS = HANDS_VIEW.casting + ELEMENTS.length;
+
+export function paintHands(record: number): TextureRecord {
+  if (record >= HANDS_VIEW.casting) return picture(castingFrames(ELEMENTS[record - HANDS_VIEW.casting]!), 10);
+  const skin =
+    record === HANDS_VIEW.fists ? HUMAN : CLAWED[record === HANDS_VIEW.werewolf ? 'werewolf' : 'wereboar'];
+  return picture(
+    swings((pose) => {
+      const right = frameOf({ ...pose, tip: [0.1, 1, 0] });
+      const guard = new Frame([-0.3, -0.36, 0]).roll(0.1);
+      const claws = (at: Frame): Part[] =>
+        skin === HUMAN
+          ? []
+          : [-0.036, -0.012, 0.012, 0.036].map((y) =>
+              limb(at.point(-0.03, y, -0.02), at.point(-0.085, y * 1.2 + 0.03, 0), 0.011, 0.003, {
+                ramp: RAMP.cream,
+                tone: 10,
+              }),
+            );
+      return [
+        ...fist(right, elbowOf(right.origin, 1), skin),
+        ...claws(right),
+        ...fist(guard.yaw(Math.PI), elbowOf(guard.origin, -1), skin),
+        ...claws(guard.yaw(Math.PI)),
+      ];
+    }),
+  );
+}
+
+/** Both hands rise, and what they call up grows between them. */
+function castingFrames([edge, core]: readonly [Ramp, Ramp]): Part[][] {
+  return [0, 1, 2, 3].map((step) => {
+    const rise = [0.1, 0.2, 0.28, 0.2][step]!;
+    const size = [0.045, 0.085, 0.13, 0.07][step]!;
+    const hands = [1, -1].flatMap((side) => {
+      const at = new Frame([side * (0.2 - step * 0.02), -0.42 + rise, 0])
+        .roll(side * -0.35)
+        .yaw(side < 0 ? Math.PI : 0);
+      return fist(at, elbowOf(at.origin, side as 1 | -1), { ...HUMAN, sleeve: LINEN });
+    });
+    const middle = new Frame([0, -0.26 + rise, 0.02]);
+    const sparks = [0, 1, 2, 3, 4, 5].map((n) =>
+      ball(
+        middle.move(Math.sin(n * 1.05 + step) * size * 1.7, Math.cos(n * 1.05 + step) * size * 1.7, 0),
+        size * 0.2,
+        glowing(core, 12),
+      ),
+    );
+    return [
+      ...hands,
+      ball(middle, size, glowing(edge, 9)),
+      ball(middle.move(0, 0, size * 0.7), size * 0.6, glowing(core, 11)),
+      ...sparks,
+    ];
+  });
+}
