@@ -5,7 +5,7 @@ import { MINUTES_PER_DAY } from '../core/clock';
 import { DAYS_PER_MONTH } from '../land/weather/season';
 import { chargenSession } from '../rules/character/chargenSession';
 import { getBytes } from '../systems/data/dataSource';
-import { reportLoaded } from '../systems/pageReport';
+import { pageWish, reportLoaded } from '../systems/pageReport';
 import type { Save } from '../systems/saves/saveSlots';
 import type { EnterWorld, WorldStart } from '../systems/worldStart';
 import { Hud } from '../ui/hud/hud';
@@ -93,10 +93,27 @@ async function stand(
   world.waiting = true;
   void world
     .until(() => world.streamer.whole && !world.controller.changing)
-    .then(() => {
+    .then(async () => {
       world.waiting = false;
-      reportLoaded({ arrivedMs, wholeMs: performance.now() - begun });
+      const wholeMs = performance.now() - begun;
+      reportLoaded({ arrivedMs, wholeMs, ...(await runTrial(world, place, places)) });
     });
+}
+
+/** Trials walk by themselves before the place counts as loaded: `?place=walk`, `?place=square&play=10000`. */
+async function runTrial(
+  world: WorldRuntime,
+  place: string,
+  places: NamedPlaces,
+): Promise<Readonly<Record<string, number>>> {
+  const seconds = Number(pageWish('play') ?? 0);
+  if (seconds > 0) {
+    const { randomPlay } = await import('./trials/randomPlay');
+    return randomPlay(world, seconds, Number(pageWish('seed') ?? 1));
+  }
+  if (place !== 'walk') return {};
+  const { walkTrial } = await import('./trials/walkTrial');
+  return walkTrial(world, places.gateOfCity());
 }
 
 async function goTo(world: WorldRuntime, spot: Spot): Promise<void> {

@@ -56,6 +56,7 @@ export class NamedPlaces {
     const city = () => this.#city();
     switch (name) {
       case 'square':
+      case 'walk':
         return { ...AT_NOON, ...this.#market(city()), hour: 7.5 };
       case 'gate':
         return { ...AT_NOON, pixel: city().mapPixel, ...this.#beforeGate(city()) };
@@ -141,6 +142,12 @@ export class NamedPlaces {
       north: market ? market.z + view.z - half : 0,
       yaw: view.yaw,
     };
+  }
+
+  /** Metres from the map pixel's corner. */
+  gateOfCity(): readonly [x: number, z: number] {
+    const { east, north } = this.#beforeGate(this.#city());
+    return [MAP_PIXEL_METRES / 2 + east, MAP_PIXEL_METRES / 2 + north + 26];
   }
 
   /** Outside the southernmost gate, looking in. */

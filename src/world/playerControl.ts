@@ -15,6 +15,8 @@ export class PlayerControl {
   readonly camera: Camera = { position: [0, 0, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1.2 };
   readonly bob = new HeadBob();
   readonly climber: Climber;
+  /** Moves the player in place of the keys: for journeys, and for trials that walk by themselves. */
+  pilot: ((wish: MotorWish, camera: Camera, seconds: number) => void) | null = null;
   /** One keeps running, or crouching, until the key is pressed again. */
   #running = false;
   #crouching = false;
@@ -63,6 +65,12 @@ export class PlayerControl {
   /** Reads the input; the body moves when it is told to. */
   update(seconds: number): void {
     const { camera, input } = this;
+    if (this.pilot) {
+      this.pilot(this.#wish, camera, seconds);
+      this.#wish.yaw = camera.yaw;
+      this.#wish.pitch = camera.pitch;
+      return;
+    }
     const turn = input.takeLook(seconds);
     camera.yaw = (camera.yaw + turn.yaw) % (Math.PI * 2);
     camera.pitch = clamp(camera.pitch + turn.pitch, -STEEPEST_LOOK, STEEPEST_LOOK);

@@ -13,6 +13,7 @@ import { seasonAt } from '../land/weather/season';
 import { SolidWorld } from '../physics/solidWorld';
 import { PlayerMotor } from '../player/playerMotor';
 import { Renderer } from '../render/renderer';
+import type { FrameFigures } from '../render/types';
 import type { Entity } from '../rules/entity';
 import { ExteriorScene, type LandAround } from '../scenes/exterior/exteriorScene';
 import type { TownPlan } from '../scenes/exterior/townPlan';
@@ -22,7 +23,7 @@ import { SceneArt } from '../scenes/sceneArt';
 import { SceneController } from '../scenes/sceneController';
 import { Stage } from '../scenes/stage';
 import type { Found } from '../scenes/stagedGroup';
-import { USE_REACH } from '../scenes/things';
+import { type Aim, USE_REACH } from '../scenes/things';
 import { type ReadFile, WorldData } from '../scenes/worldData';
 import { input } from '../systems/input/input';
 import { reportFrame } from '../systems/pageReport';
@@ -60,6 +61,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   readonly drawing = new Emitter();
   /** Told after each picture, while its pixels can still be read. */
   readonly drawn = new Emitter<[seconds: number]>();
+  readonly measured = new Emitter<[FrameFigures]>();
   /** The character that is played; a save that is loaded brings its own. */
   player: Entity;
   /** Name of what the player looks at and could use. */
@@ -68,6 +70,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   readonly #undo: (() => void)[] = [];
   /** Someone waits until all that is in sight stands. */
   waiting = false;
+  /** Nothing is drawn: a trial plays faster than the picture could follow. */
+  unseen = false;
   #frame = 0;
   #last = 0;
   /** The player stands in the world; before that only the land is built. */
@@ -221,27 +225,19 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const begun = performance.now();
     const seconds = Math.min(LONGEST_FRAME, Math.max(0, (now - this.#last) / 1000));
     this.#last = now;
-    const { controller, control, streamer, sky, renderer, clock } = this;
-    const { scene } = controller;
+    const { controller, control, streamer, sky, renderer } = this;
     input.update();
-    const playing = this.#spawned && !controller.changing && input.playing;
+    const playing = this.#spawned && !controller.changing && (input.playing || control.pilot !== null);
     if (playing) {
-      clock.tick(seconds);
-      control.update(seconds);
-      if (
-        scene.mode !== 'exterior' ||
-        streamer.stands(streamer.pixelAt(this.body.pos[0], this.body.pos[2]))
-      ) {
-        control.move(seconds);
-      }
-      scene.update(seconds);
+      this.live(seconds);
       this.#aim();
       this.played.emit(seconds);
     }
     const share = clamp(seconds * 1000 * BUILD_SHARE, LEAST_BUILDING, MOST_BUILDING);
     streamer.update(controller.outsidePosition, this.waiting || !this.#spawned ? WAITING_BUDGET : share);
     // Nothing is shown of a world that is not there yet.
-    if (!this.#spawned) return;
+    if (!this.#spawned || this.unseen) return;
+    const { scene } = controller;
     const { position } = control.camera;
     const water = scene.waterAt(position[0], position[2]);
     sky.update(seconds, streamer.current, scene.surroundings, water !== null && position[1] < water);
@@ -252,17 +248,35 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     this.drawing.emit();
     renderer.endFrame();
     this.drawn.emit(seconds);
-    reportFrame({ ...renderer.figures, scriptMs: performance.now() - begun });
+    const frame = { ...renderer.figures, scriptMs: performance.now() - begun };
+    this.measured.emit(frame);
+    reportFrame(frame);
+  }
+
+  /** Lets time pass for everyone in the scene. */
+  live(seconds: number): void {
+    const { controller, control, clock } = this;
+    clock.tick(seconds);
+    control.update(seconds);
+    // Nobody walks on land that is not there yet.
+    const { scene } = controller;
+    if (scene.mode !== 'exterior' || this.landStands) control.move(seconds);
+    scene.update(seconds);
   }
 
   #aim(): void {
-    const { control, controller, hooks } = this;
-    const { things, collider } = controller.scene.stage;
-    const aim = things.aimedAt(control.camera.position, control.look, LOOK_REACH, collider);
+    const { hooks } = this;
+    const aim = this.lookedAt();
     const inReach = aim !== null && aim.distance <= Math.max(USE_REACH, aim.thing.reach);
     this.target = (inReach && aim?.thing.name()) || '';
     hooks.aimed.emit(aim, inReach);
     if (aim && inReach && input.pressed('activate')) aim.thing.use();
+  }
+
+  lookedAt(): Aim | null {
+    const { control, controller } = this;
+    const { things, collider } = controller.scene.stage;
+    return things.aimedAt(control.camera.position, control.look, LOOK_REACH, collider);
   }
 
   #keepTownHours(): void {
@@ -295,6 +309,12 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
 
   hour(): number {
     return this.clock.hour;
+  }
+
+  /** The ground under the player can be walked on. */
+  get landStands(): boolean {
+    const [x, , z] = this.controller.outsidePosition;
+    return this.streamer.stands(this.streamer.pixelAt(x, z));
   }
 
   seaLevel(): number {

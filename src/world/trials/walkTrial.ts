@@ -1,0 +1,79 @@
+/** Walks a fixed way by itself, from the market through the gate into the hills, and tells how the frames were. */
+
+import { facing } from '../../core/units';
+import { StreetGrid, type StreetPoint } from '../../scenes/people/streetGrid';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Metres that are walked on beyond the gate. */
+const INTO_THE_HILLS = 900;
+/** Real seconds after which the way counts as walked: a slow machine shows fewer frames, not fewer figures. */
+const LONGEST = 240;
+
+export interface WalkFigures {
+  readonly frames: number;
+  readonly metres: number;
+  readonly scriptMedianMs: number;
+  readonly script99Ms: number;
+  readonly script999Ms: number;
+  readonly mostDraws: number;
+}
+
+export async function walkTrial(world: WorldRuntime, gate: StreetPoint): Promise<Record<string, number>> {
+  const town = world.townHere();
+  if (!town?.corner) throw new Error('[trial] the walk begins in a town');
+  const grid = new StreetGrid(town.plan);
+  const [x, , z] = world.body.pos;
+  const way = grid.findWay([x - town.corner[0], z - town.corner[2]], gate) ?? [gate];
+  way.push([gate[0], gate[1] - 30], [gate[0] + INTO_THE_HILLS * 0.5, gate[1] - INTO_THE_HILLS]);
+
+  const scripts: number[] = [];
+  let draws = 0;
+  let metres = 0;
+  const begun = performance.now();
+  const stop = world.measured.on((frame) => {
+    scripts.push(frame.scriptMs);
+    draws = Math.max(draws, frame.draws);
+  });
+  let stuck = 0;
+  world.control.pilot = (wish, camera, seconds) => {
+    const corner = town.corner ?? [0, 0, 0];
+    const { pos, velocity } = world.body;
+    const next = way[0];
+    wish.x = 0;
+    wish.z = 0;
+    wish.jump = false;
+    if (!next) return;
+    const dx = corner[0] + next[0] - pos[0];
+    const dz = corner[2] + next[1] - pos[2];
+    if (Math.hypot(dx, dz) < 1.5) way.shift();
+    // Whoever is held up jumps, and in the end goes on to the next point.
+    const speed = Math.hypot(velocity[0], velocity[2]);
+    stuck = speed < 0.5 ? stuck + seconds : 0;
+    wish.jump = stuck > 0.7;
+    if (stuck > 4) {
+      way.shift();
+      stuck = 0;
+    }
+    const turn = Math.atan2(dx, dz) - camera.yaw;
+    camera.yaw += Math.atan2(Math.sin(turn), Math.cos(turn)) * Math.min(1, seconds * 3);
+    const [sin, , cos] = facing(Math.atan2(dx, dz));
+    wish.x = sin;
+    wish.z = cos;
+    wish.gait = 'run';
+    metres += speed * seconds;
+  };
+  await world.until(() => way.length === 0 || performance.now() - begun > LONGEST * 1000);
+  world.control.pilot = null;
+  stop();
+  scripts.sort((a, b) => a - b);
+  const at = (share: number) =>
+    scripts[Math.min(scripts.length - 1, Math.floor(scripts.length * share))] ?? 0;
+  return {
+    frames: scripts.length,
+    metres: Math.round(metres),
+    scriptMedianMs: at(0.5),
+    script99Ms: at(0.99),
+    script999Ms: at(0.999),
+    mostDraws: draws,
+  };
+}
