@@ -46,6 +46,8 @@ const [LEAST_BUILDING, MOST_BUILDING] = [2, 5];
 const WAITING_BUDGET = 60;
 const LOOK_REACH = 12;
 
+const GRASS = { off: 0, quarter: 0.25, half: 0.5, full: 1 } as const;
+
 export class WorldRuntime implements SceneHost, TownHost, LandAround {
   readonly clock = new WorldClock(0);
   readonly origin = new FloatingOrigin();
@@ -136,6 +138,12 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
         renderer.setLook({ ...renderer.look, style: retro ? 'classic' : 'enhanced' }),
       ),
       watchSetting('Video', 'RenderScale', (scale) => renderer.setLook({ ...renderer.look, scale })),
+      watchSetting('Video', 'EnhancedLighting', (on) =>
+        renderer.setLook({ ...renderer.look, bloom: on, shadows: on }),
+      ),
+      watchSetting('Video', 'Grass', (amount) =>
+        renderer.setLook({ ...renderer.look, grass: GRASS[amount] }),
+      ),
     ];
   }
 

@@ -60,7 +60,8 @@ const pref = (key: keyof UiPrefs) => ({ store: 'prefs', vendor: '', key }) as co
 export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   tile('enhancedClimbing', 'character', 'enhanced', option('Gameplay', 'EnhancedClimbing')),
   tile('enhancedAi', 'combat', 'enhanced', option('Gameplay', 'EnhancedAi'), 'own'),
-  tile('enemyInfighting', 'combat', 'enhanced', option('Gameplay', 'EnemyInfighting')),
+  tile('enemyInfighting', 'combat', 'classic', option('Gameplay', 'EnemyInfighting')),
+  tile('enhancedLighting', 'sight', 'enhanced', option('Video', 'EnhancedLighting')),
   tile('nearDeathWarning', 'interface', 'classic', option('Gameplay', 'NearDeathWarning')),
   tile('calmHud', 'interface', 'enhanced', pref('calmHud')),
 ]);

@@ -32,18 +32,15 @@ export const OPTIONS = {
     RenderScale: { kind: 'slider', initial: 1, min: 0.5, max: 1, step: 0.05, unit: 'percent' },
     /** In map pixels around the player's own. */
     LandViewDistance: { kind: 'slider', initial: 4, min: 1, max: 6, step: 1, unit: 'number' },
-    GroundSharpness: choice('4', ['off', '4', '8', '16']),
-    EnhancedEnvironments: onOff(true),
+    /** Shadows, and lamps that glow. */
     EnhancedLighting: onOff(true),
-    EnhancedWater: onOff(true),
+    Grass: choice('full', ['off', 'quarter', 'half', 'full']),
     /** The small sway of the view with each step. */
     HeadBob: onOff(true),
   },
   Audio: {
     SoundVolume: volume(0.8),
     MusicVolume: volume(0.6),
-    CombatVoices: onOff(true),
-    EnhancedSounds: onOff(true),
   },
   Controls: {
     LookSensitivity: { kind: 'slider', initial: 1, min: 0.2, max: 3, step: 0.1, unit: 'number' },
@@ -55,10 +52,8 @@ export const OPTIONS = {
   Gameplay: {
     EnhancedClimbing: onOff(true),
     EnhancedAi: onOff(true),
-    EnemyInfighting: onOff(false),
+    EnemyInfighting: onOff(true),
     NearDeathWarning: onOff(true),
-    SmallerDungeons: onOff(false),
-    TorchesFromItems: onOff(false),
   },
 } as const satisfies Record<string, Record<string, OptionSpec>>;
 
