@@ -147,6 +147,30 @@ function ruins(land: Land): TownBlock {
   return block.finish();
 }
 
+export const FIRST_DOOR = 'FIRST001.RMB';
+
+/** Where a new life steps into the sun. The ruin looks west over open grass, to the roofs of the nearest town. */
+function firstDoor(land: Land): TownBlock {
+  const block = new BlockBuilder(land, FIRST_DOOR);
+  block.way('ruinedGate', 62, MIDDLE, -Math.PI / 2);
+  block.pave(GROUND.Track, [0, 8], [7, 7]);
+  block.flat('decor', 'signpost', 40, 52.4);
+  camp(block, 48, 42);
+  block.piece('cart', 44, 60, 2.2);
+  block.flat('decor', 'barrel', 47, 61.4);
+  block.piece('menhirBroken', 30, 40, 0.4);
+  // Nothing tall grows between the door and the town.
+  block.grow('tree', 12, [70, 100], [2, 34]);
+  block.grow('tree', 12, [70, 100], [68, 100]);
+  block.grow('tree', 5, [30, 68], [2, 18]);
+  block.grow('tree', 5, [30, 68], [84, 100]);
+  block.grow('bush', 14, [4, 98], [2, 30]);
+  block.grow('bush', 14, [4, 98], [70, 100]);
+  block.grow('rock', 10, [50, 98], [20, 84]);
+  block.grow('grass', 34, [2, 98], [4, 98]);
+  return block.finish();
+}
+
 function keep(land: Land): TownBlock {
   const block = new BlockBuilder(land, 'KEEPS001.RMB');
   block.pave(GROUND.Track, [7, 8], [0, 8]);
@@ -236,7 +260,7 @@ function graveyard(land: Land): TownBlock {
 }
 
 export function buildDelves(land: Land): TownBlock[] {
-  return [cave, mine, laboratory, volcano, nest, ruins, keep, palisade, coven, graveyard].map((build) =>
-    build(land),
+  return [cave, mine, laboratory, volcano, nest, ruins, firstDoor, keep, palisade, coven, graveyard].map(
+    (build) => build(land),
   );
 }

@@ -1,10 +1,10 @@
 /** Lays a place above the ground out of blocks. */
 
 import { CLIMATE, LOCATION } from '../../../../src/core/codes/places';
-import { type RandomSource, seededRandom } from '../../../../src/core/random';
+import { pick, type RandomSource, seededRandom } from '../../../../src/core/random';
 import type { PlacePlan, PlaceRequest, Side } from '../../parts';
 import { blockName } from './blockBuilder';
-import { DELVES } from './delves';
+import { DELVES, FIRST_DOOR } from './delves';
 
 const SOUTHERN: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Steppe];
 
@@ -46,15 +46,18 @@ function cityBlocks(request: PlaceRequest): string[] {
   return ['MARKET01.RMB', ...(seat ? [palace] : []), 'TEMPLE01.RMB', 'GUILDS01.RMB', 'SHOPS001.RMB'];
 }
 
-function homeBlock(request: PlaceRequest, random: RandomSource): string {
-  const share = random();
-  if (share < 0.2) return 'HOMES002.RMB';
-  return share < (request.capital ? 0.5 : 0.35)
-    ? 'HOMES003.RMB'
-    : share < 0.9
-      ? 'HOMES001.RMB'
-      : 'SHOPS001.RMB';
-}
+/** Quarters to live in, as often as they stand here; a seat of a court has richer streets. */
+const QUARTERS = [
+  'HOMES001',
+  'HOMES002',
+  'HOMES003',
+  'HOMES004',
+  'HOMES005',
+  'HOMES006',
+  'HOMES001',
+  'SHOPS001',
+];
+const COURTLY = [...QUARTERS, 'HOMES003', 'HOMES004'];
 
 /** Wall, gate or corner for a cell at the edge. Turns count from the southern side to the right. */
 function rimBlock([column, row]: Cell, size: number): string {
@@ -89,8 +92,15 @@ function city(request: PlaceRequest, random: RandomSource): string[] {
   const ring = walled && size >= 3;
   if (request.waterSide) put(...harbourAt(request.waterSide, size));
   const needed = cityBlocks(request);
+  const quarters = request.capital ? COURTLY : QUARTERS;
+  let last = '';
   for (const cell of fromTheMiddle(square(size, ring ? 1 : 0), size, random).filter(isFree)) {
-    put(cell, needed.shift() ?? homeBlock(request, random));
+    const quarter = pick(
+      random,
+      quarters.filter((name) => name !== last),
+    );
+    if (needed.length === 0) last = quarter;
+    put(cell, needed.shift() ?? `${quarter}.RMB`);
   }
   if (ring) for (const cell of square(size).filter(isFree)) put(cell, rimBlock(cell, size));
   return names;
@@ -111,7 +121,8 @@ export function planTown(request: PlaceRequest): PlacePlan['exterior']['exterior
   const { locationType, dungeonType, port, walled } = request;
   let blockNames: string[];
   let size = request.size;
-  if (locationType === LOCATION.City) blockNames = city(request, random);
+  if (request.startingDungeon) blockNames = [FIRST_DOOR];
+  else if (locationType === LOCATION.City) blockNames = city(request, random);
   else if (locationType === LOCATION.Hamlet || locationType === LOCATION.Village)
     blockNames = village(request, random);
   else {
@@ -121,7 +132,7 @@ export function planTown(request: PlaceRequest): PlacePlan['exterior']['exterior
     ];
   }
   const manner = SOUTHERN.includes(request.climate) ? 'southern' : 'northern';
-  const shared = Object.values(DELVES);
+  const shared = [FIRST_DOOR, ...Object.values(DELVES)];
   blockNames = blockNames.map((name) => (shared.includes(name) ? name : blockName(manner, name)));
   return { width: size, height: size, blockNames, port, walled };
 }

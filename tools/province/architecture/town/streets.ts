@@ -7,12 +7,14 @@ import { buildCountryside } from './countryside';
 import { buildDelves } from './delves';
 import { buildDistricts } from './districts';
 import { buildHarbours } from './harbour';
+import { buildQuarters } from './quarters';
 import { buildRim } from './rim';
 
 export function buildTownBlocks(store: ModelStore): TownBlock[] {
   const north: Land = { store, manner: 'northern' };
   const blocks = ([north, { store, manner: 'southern' }] as const).flatMap((land) => [
     ...buildDistricts(land),
+    ...buildQuarters(land),
     ...buildRim(land),
     ...buildHarbours(land),
     ...buildCountryside(land),
