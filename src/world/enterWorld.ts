@@ -9,8 +9,10 @@ import { pageWish, reportLoaded } from '../systems/pageReport';
 import type { Save } from '../systems/saves/saveSlots';
 import type { EnterWorld, WorldStart } from '../systems/worldStart';
 import { Hud } from '../ui/hud/hud';
-import { Fights, takeAll } from './fights';
+import { Fights } from './fights';
 import { NamedPlaces, type Spot } from './namedPlaces';
+import { PlayerLife } from './playerLife';
+import { PlayerWindows } from './playerWindows';
 import { readyCharacter } from './readyCharacter';
 import type { SavedPlace } from './savedPlace';
 import { Soundscape } from './soundscape';
@@ -28,10 +30,8 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const hud = new Hud(stage);
   const fights = new Fights(world);
   fights.fallen.on(() => page.fallen());
-  world.hooks.openPile = (pile, changed) => {
-    takeAll(world.player, pile);
-    changed();
-  };
+  const life = new PlayerLife(world, fights);
+  const windows = new PlayerWindows(world, fights);
   const saves = beginSaves(world, [fights.section]);
   const soundscape = new Soundscape(world);
   const stopHud = world.drawn.on(() => {
@@ -47,6 +47,8 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   });
   const end = () => {
     saves.end();
+    windows.end();
+    life.end();
     fights.end();
     soundscape.end();
     stopHud();

@@ -9,8 +9,6 @@ import { seededRandom } from '../core/random';
 import type { Json, SaveSection } from '../core/saveSection';
 import { hurt, isDead } from '../rules/character/vitals';
 import type { Entity, SpellRecord } from '../rules/entity';
-import { pickUpAll } from '../rules/items/pack';
-import { countOf } from '../rules/items/stacks';
 import { type FightHost, FightStage } from '../scenes/foes/fightStage';
 import type { Foe } from '../scenes/foes/foe';
 import type { ItemPile } from '../scenes/foes/itemPiles';
@@ -239,17 +237,4 @@ export class Fights implements FightHost {
     for (const undo of this.#undo) undo();
     this.#leave();
   }
-}
-
-/** Takes everything at once, for as long as no window shows what there is. */
-export function takeAll(player: Entity, pile: ItemPile): void {
-  if (pile.items.length === 0) {
-    hudText(t('combat.nothingLeft'));
-    return;
-  }
-  const things = pile.items.map((item) =>
-    countOf(item) > 1 ? `${item.name} (${countOf(item)})` : item.name,
-  );
-  pickUpAll(player, pile.items);
-  hudText(t('combat.taken', { things: things.join(', ') }));
 }

@@ -24,6 +24,10 @@ function spellsIn(item: ItemRecord, when: number): KnownSpell[] {
   return powersOf(item).flatMap(({ type, param }) => (type === when ? (spellOf(param) ?? []) : []));
 }
 
+/** Whether a thing does something when it is used. */
+export const hasUse = (item: ItemRecord): boolean =>
+  powersOf(item).some(({ type }) => type === WHEN_USED || type === TEACHES);
+
 export interface Used {
   /** Spells that the thing casts now, at no cost; the world finds whom they reach. */
   readonly spells: readonly SpellRecord[];

@@ -1,11 +1,13 @@
 /** The key or pad button that does something, drawn as the player knows it. */
 
 import { signal } from '@preact/signals';
+import { useEffect, useRef } from 'preact/hooks';
 import type { Action, KeyCode } from '../../systems/input/actions';
 import { readBindings } from '../../systems/input/bindings';
 import { buttonText } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
 import { padGlyph } from './padGlyphsHD';
+import { onShortcut } from './uiKeys';
 
 const padInUse = signal(false);
 input.deviceChanged.on((device) => {
@@ -26,5 +28,43 @@ export function ActionPrompt({ action, label }: { readonly action: Action; reado
     <span class="prompt">
       {code && <KeyPrompt code={code} {...(pad ? { pad } : {})} />} {label}
     </span>
+  );
+}
+
+/** Does something in its window by a key, a pad button or a press of the mouse. */
+export function KeyButton(props: {
+  readonly code: KeyCode;
+  readonly pad: KeyCode;
+  readonly label: string;
+  readonly disabled?: boolean;
+  onPress(): void;
+}) {
+  const { code, pad, label, disabled } = props;
+  const button = useRef<HTMLButtonElement>(null);
+  const latest = useRef(props);
+  latest.current = props;
+  useEffect(
+    () =>
+      onShortcut({
+        code,
+        pad,
+        act: () => {
+          // A window that lies under another one hears nothing.
+          if (!latest.current.disabled && !button.current?.closest('[inert]')) latest.current.onPress();
+        },
+      }),
+    [code, pad],
+  );
+  return (
+    <button
+      ref={button}
+      type="button"
+      class="prompt key-button"
+      tabIndex={-1}
+      disabled={disabled}
+      onClick={() => latest.current.onPress()}
+    >
+      <KeyPrompt code={code} pad={pad} /> {label}
+    </button>
   );
 }

@@ -16,8 +16,16 @@ const SHOULDERS = { left: 4, right: 5 } as const;
 
 type Step = (direction: 1 | -1) => void;
 
+/** A key that does something in a window, with its twin on the pad. */
+export interface Shortcut {
+  readonly code: KeyCode;
+  readonly pad: KeyCode;
+  act(): void;
+}
+
 const backs: (() => void)[] = [];
 const tabSteps: Step[] = [];
+const shortcuts: Shortcut[] = [];
 
 function pushed<Entry>(list: Entry[], entry: Entry): () => void {
   list.push(entry);
@@ -32,6 +40,12 @@ export const onBack = (back: () => void): (() => void) => pushed(backs, back);
 
 /** What Page Up, Page Down and the pad's shoulder buttons do, until the answer is called. */
 export const onTabStep = (step: Step): (() => void) => pushed(tabSteps, step);
+
+/** A key of the window's own, until the answer is called; the latest one for a key counts. */
+export const onShortcut = (shortcut: Shortcut): (() => void) => pushed(shortcuts, shortcut);
+
+const shortcutFor = (by: 'code' | 'pad', key: KeyCode): Shortcut | undefined =>
+  shortcuts.findLast((shortcut) => shortcut[by] === key);
 
 /** True while a key is waited for: until then nothing else hears one. */
 let capturing = false;
@@ -127,6 +141,8 @@ export function attachUiKeys(): void {
     if (event.code === 'Escape' && backs.length > 0) backs[backs.length - 1]!();
     else if (event.code === 'PageUp' && tabSteps.length > 0) tabSteps[tabSteps.length - 1]!(-1);
     else if (event.code === 'PageDown' && tabSteps.length > 0) tabSteps[tabSteps.length - 1]!(1);
+    else if (!writes && !event.repeat && shortcutFor('code', event.code))
+      shortcutFor('code', event.code)!.act();
     else if (direction && !(sideways && (writes || target.matches?.('[type=range]')))) walk(direction);
     else return;
     event.preventDefault();
@@ -161,10 +177,15 @@ export function attachUiKeys(): void {
 /** Beside the walk over the controls: the shoulder buttons turn tabs, and prompts show the pad's buttons. */
 function watchPads(): void {
   let before = 0;
+  let wereDown: readonly boolean[] = [];
   const look = () => {
     requestAnimationFrame(look);
-    if (input.playing || capturing) return;
     const pad = navigator.getGamepads().find((found) => found?.connected);
+    const areDown = pad?.buttons.map(({ pressed }) => pressed) ?? [];
+    const fresh = areDown.findIndex((pressed, button) => pressed && !wereDown[button]);
+    wereDown = areDown;
+    if (input.playing || capturing) return;
+    if (fresh >= 0) shortcutFor('pad', `Pad${fresh}`)?.act();
     if (pad?.buttons.some(({ pressed }) => pressed)) input.use('pad');
     const now = pad?.buttons[SHOULDERS.left]?.pressed ? -1 : pad?.buttons[SHOULDERS.right]?.pressed ? 1 : 0;
     if (now !== 0 && now !== before) tabSteps[tabSteps.length - 1]?.(now);

@@ -2,11 +2,13 @@
 
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
+import type { Action } from '../../systems/input/actions';
+import { readBindings } from '../../systems/input/bindings';
 import { t } from '../words';
 import { Button } from './button';
 import { KeyPrompt } from './keyPrompt';
 import { type Tab, Tabs } from './tabs';
-import { onBack } from './uiKeys';
+import { onBack, onShortcut } from './uiKeys';
 import { vars } from './vars';
 
 export interface WindowProps<Id extends string> {
@@ -16,6 +18,8 @@ export interface WindowProps<Id extends string> {
   /** What that button is called, when it leads back rather than out. */
   readonly closeLabel?: string;
   readonly tabs?: { readonly list: readonly Tab<Id>[]; readonly active: Id; onSelect(id: Id): void };
+  /** The action whose key opened the window; the same key closes it. */
+  readonly action?: Action;
   /** `small` is as high as what it holds. */
   readonly size?: 'small' | 'middle' | 'large';
   /** At the left of the bottom line: key prompts, sums, a weight. */
@@ -26,9 +30,19 @@ export interface WindowProps<Id extends string> {
 const SIZES = { small: '30rem', middle: '48rem', large: '62rem' } as const;
 
 export function Window<Id extends string = string>(props: WindowProps<Id>) {
-  const { title, onClose, closeLabel, tabs, size = 'middle', footer, children } = props;
+  const { title, action, onClose, closeLabel, tabs, size = 'middle', footer, children } = props;
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => onClose && onBack(onClose), [onClose]);
+  useEffect(() => {
+    if (!onClose || !action) return;
+    const { primary, secondary, pad } = readBindings()[action];
+    const act = () => !body.current?.closest('[inert]') && onClose();
+    const codes = [primary, secondary].filter((code) => code !== null);
+    const stops = codes.map((code) => onShortcut({ code, pad: pad ?? '', act }));
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [onClose, action]);
   // A window that opens, or turns to another tab, begins at its first control.
   useEffect(() => focusFirst(body.current), [tabs?.active]);
   return (

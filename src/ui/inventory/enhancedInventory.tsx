@@ -1,0 +1,252 @@
+/** The inventory: the figure and what it wears, what one carries, and what lies at the other side. */
+
+import { useSignal } from '@preact/signals';
+import { useEffect, useRef } from 'preact/hooks';
+import { entityMaxEncumbrance } from '../../rules/combat/formulas';
+import type { Entity } from '../../rules/entity';
+import { hasWagon, planCarryTransfer, planWagonTransfer, WAGON_CAPACITY } from '../../rules/items/carry';
+import { equipItem, slotsFor, unequipItem, wearRefusal } from '../../rules/items/equip';
+import { wornArmour } from '../../rules/items/equipRules';
+import type { ItemRecord } from '../../rules/items/item';
+import { pickUp, putAway } from '../../rules/items/pack';
+import { countOf } from '../../rules/items/stacks';
+import { weaponKind } from '../../rules/items/weapons';
+import { carriedWeight, weightOf } from '../../rules/items/weight';
+import { Button } from '../parts/button';
+import { KeyButton } from '../parts/keyPrompt';
+import { Bar } from '../parts/pieces';
+import { type Tab, Tabs } from '../parts/tabs';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { playUiSound } from '../skin/uiSounds';
+import { t } from '../words';
+import { askAmount } from './askAmount';
+import { ItemRow } from './itemRow';
+import { ITEM_TABS, type ItemTab, sorted, tabOf } from './itemTabs';
+import { itemLines, itemName, kilograms } from './itemWords';
+import { PaperDoll } from './paperDoll';
+import './inventory.css';
+
+/** A list of things at the other side: remains, a chest, the ground before one's feet. */
+export interface OtherStore {
+  readonly title: string;
+  readonly items: ItemRecord[];
+  /** Nothing can be put in. */
+  readonly noStore?: boolean;
+}
+
+export interface InventoryHost {
+  readonly entity: Entity;
+  readonly other: OtherStore;
+  /** One came for what lies there, not for the pack. */
+  readonly looting?: boolean;
+  /** A wagon waits nearby. */
+  readonly wagonAtHand: boolean;
+  /** Drinks, reads, ties on or works a thing; answers what is to be told. */
+  use(item: ItemRecord): string | null;
+  /** Whether a thing can be used beside being worn. */
+  canUse(item: ItemRecord): boolean;
+  /** Something was taken from the other side or put there. */
+  changed(): void;
+  closed(): void;
+}
+
+const wearSound = (item: ItemRecord) =>
+  weaponKind(item) ? 'DrawWeapon' : item.group === 'Armor' ? 'EquipMaceOrHammer' : 'PickUp';
+
+type Side = 'own' | 'other';
+type Filter = ItemTab | 'all';
+
+function Details({ item, wearer }: { readonly item: ItemRecord | null; readonly wearer: Entity }) {
+  if (!item) return <div class="details" />;
+  return (
+    <div class="details">
+      <h3>{itemName(item)}</h3>
+      <p>{itemLines(item, wearer).join(' · ')}</p>
+    </div>
+  );
+}
+
+function Inventory({ host, close }: { readonly host: InventoryHost; readonly close: () => void }) {
+  const { entity } = host;
+  entity.wagonItems ??= [];
+  const redraw = useSignal(0);
+  const notice = useSignal('');
+  const filter = useSignal<Filter>('all');
+  const lit = useSignal<{ readonly item: ItemRecord; readonly side: Side; readonly place: number } | null>(
+    null,
+  );
+  const onWagon = useSignal(false);
+  const lists = useRef<HTMLDivElement>(null);
+  void redraw.value;
+
+  const wagon = onWagon.value && host.wagonAtHand;
+  const other: OtherStore = wagon ? { title: t('gear.wagon'), items: entity.wagonItems ?? [] } : host.other;
+  const own = sorted(entity.items).filter((item) => filter.value === 'all' || tabOf(item) === filter.value);
+  const theirs = sorted(other.items);
+
+  // The thing that had the light may be gone: its place keeps it.
+  useEffect(() => {
+    const at = lit.value;
+    if (
+      !at ||
+      lists.current?.contains(document.activeElement) ||
+      document.querySelector('.layer:last-child .window') !== lists.current?.closest('.window')
+    )
+      return;
+    const list = lists.current?.querySelector(`.${at.side}`);
+    const rows = list?.querySelectorAll<HTMLElement>('.item') ?? [];
+    const next =
+      rows[Math.min(at.place, rows.length - 1)] ?? lists.current?.querySelector<HTMLElement>('.item');
+    next?.focus({ preventScroll: true });
+  });
+
+  const did = (line: string | null = null) => {
+    notice.value = line ?? '';
+    redraw.value++;
+  };
+  const wear = (item: ItemRecord) => {
+    if (typeof item.equipSlot === 'number') {
+      unequipItem(entity, item);
+      did();
+      return;
+    }
+    const refusal = wearRefusal(entity, item);
+    if (refusal) {
+      did(t(`gear.refuse.${refusal}`, { name: itemName(item) }));
+      return;
+    }
+    equipItem(entity, item);
+    playUiSound(wearSound(item));
+    did();
+  };
+  const act = (item: ItemRecord) => {
+    if (slotsFor(item).length > 0) wear(item);
+    else did(host.use(item));
+  };
+  const take = (item: ItemRecord, wished = countOf(item)) => {
+    const { amount, short } = planCarryTransfer(entity, item, wished);
+    if (amount > 0) pickUp(entity, item, other.items, amount);
+    if (!wagon) host.changed();
+    did(short ? t('gear.tooHeavy') : null);
+  };
+  const takeAll = () => {
+    for (const item of [...other.items]) take(item);
+    if (other.items.length === 0 && host.looting) close();
+  };
+  const give = (item: ItemRecord, wished = countOf(item)) => {
+    const { amount, short } = wagon
+      ? planWagonTransfer(other.items, item, wished)
+      : { amount: wished, short: false };
+    if (other.noStore) {
+      did(t('gear.noRoomThere'));
+      return;
+    }
+    const moved = amount > 0 && putAway(entity, item, other.items, amount);
+    if (!wagon) host.changed();
+    did(amount > 0 && !moved ? t('gear.keepIt') : short ? t('gear.wagonFull') : null);
+  };
+  const move = (item: ItemRecord, side: Side, wished?: number) =>
+    side === 'own' ? give(item, wished) : take(item, wished);
+  const some = () => {
+    const at = lit.value;
+    if (!at) return;
+    const count = countOf(at.item);
+    if (count === 1) move(at.item, at.side);
+    else askAmount(itemName(at.item), count, (wished) => move(at.item, at.side, wished));
+  };
+
+  const rows = (items: readonly ItemRecord[], side: Side) =>
+    items.map((item, place) => (
+      <ItemRow
+        key={`${item.templateIndex} ${item.name} ${place}`}
+        item={item}
+        first={place === 0 && side === (host.looting ? 'other' : 'own')}
+        onLight={() => (lit.value = { item, side, place })}
+        onPress={() => (side === 'own' ? act(item) : take(item))}
+        onSecond={() => move(item, side)}
+      />
+    ));
+  const present = new Set(entity.items.map(tabOf));
+  const tabs: Tab<Filter>[] = [
+    { id: 'all' as const, label: t('gear.tab.all') },
+    ...ITEM_TABS.filter((tab) => present.has(tab)).map((id) => ({ id, label: t(`gear.tab.${id}`) })),
+  ];
+  const most = entityMaxEncumbrance(entity);
+  const weight = carriedWeight(entity);
+  const at = lit.value;
+  const isOwn = at?.side === 'own';
+  return (
+    <Window
+      title={host.looting ? host.other.title : t('keys.action.inventory')}
+      size="large"
+      action="inventory"
+      onClose={close}
+      footer={
+        <>
+          <KeyButton
+            code="KeyX"
+            pad="Pad2"
+            disabled={!at}
+            label={t(isOwn ? 'gear.put' : 'gear.take')}
+            onPress={() => at && move(at.item, at.side)}
+          />
+          <KeyButton code="KeyF" pad="Pad3" disabled={!at} label={t('gear.some')} onPress={some} />
+          {isOwn && slotsFor(at.item).length > 0 && host.canUse(at.item) && (
+            <KeyButton code="KeyU" pad="Pad10" label={t('gear.use')} onPress={() => did(host.use(at.item))} />
+          )}
+          <KeyButton
+            code="KeyR"
+            pad="Pad8"
+            disabled={other.items.length === 0}
+            label={t('gear.takeAll')}
+            onPress={takeAll}
+          />
+          <span class="trouble">{notice.value}</span>
+        </>
+      }
+    >
+      <div class="inventory" ref={lists}>
+        <div class="figure-side">
+          <PaperDoll entity={entity} />
+          <p class="sums">
+            <span title={wornArmour(entity).title}>
+              {t('gear.armour', { value: wornArmour(entity).figure })}
+            </span>
+            <span>{t('gear.gold', { gold: entity.gold })}</span>
+          </p>
+          <Bar value={weight} max={most} label={t('gear.burden')} />
+          <p class="sums">{t('gear.burdenOf', { kg: kilograms(weight), most })}</p>
+          <Details item={at?.item ?? null} wearer={entity} />
+        </div>
+        <div class="own list">
+          <Tabs list={tabs} active={filter.value} onSelect={(id) => (filter.value = id)} />
+          <div class="rows">{rows(own, 'own')}</div>
+        </div>
+        <div class="other list">
+          <header>
+            <h3>{other.title}</h3>
+            {host.wagonAtHand && hasWagon(entity) && (
+              <Button onPress={() => (onWagon.value = !onWagon.value)}>
+                {t(onWagon.value ? 'gear.toOther' : 'gear.toWagon')}
+              </Button>
+            )}
+          </header>
+          {wagon && (
+            <p class="sums">
+              {t('gear.burdenOf', { kg: kilograms(weightOf(other.items)), most: WAGON_CAPACITY })}
+            </p>
+          )}
+          <div class="rows">
+            {rows(theirs, 'other')}
+            {theirs.length === 0 && <p class="nothing">{t('gear.nothing')}</p>}
+          </div>
+        </div>
+      </div>
+    </Window>
+  );
+}
+
+export function mountEnhancedInventory(host: InventoryHost): () => void {
+  return showWindow((close) => <Inventory host={host} close={close} />, host.closed);
+}

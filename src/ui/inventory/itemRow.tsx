@@ -1,0 +1,61 @@
+/** A thing as a row of a list: picture, name, how whole it is and what it weighs. */
+
+import type { ComponentChildren } from 'preact';
+import { isArrow } from '../../rules/items/condition';
+import { itemDyeColor } from '../../rules/items/equipRules';
+import type { ItemRecord } from '../../rules/items/item';
+import { templateOf } from '../../rules/items/templates';
+import { itemWeight } from '../../rules/items/weight';
+import { Picture } from '../parts/picture';
+import { itemLabel, kilograms } from './itemWords';
+
+export function ItemPicture({ item }: { readonly item: ItemRecord }) {
+  const template = templateOf(item.templateIndex);
+  if (!template) return <span class="item-picture" />;
+  const { playerTextureArchive: archive, playerTextureRecord: record } = template;
+  return (
+    <Picture
+      class="item-picture"
+      layers={[{ archive, record, frame: item.variant, dye: itemDyeColor(item) }]}
+    />
+  );
+}
+
+export interface ItemRowProps {
+  readonly item: ItemRecord;
+  /** At the right, in place of the weight: a price. */
+  readonly value?: ComponentChildren;
+  readonly first?: boolean;
+  readonly dim?: boolean;
+  onPress(): void;
+  onSecond?(): void;
+  onLight?(): void;
+}
+
+export function ItemRow({ item, value, first, dim, onPress, onSecond, onLight }: ItemRowProps) {
+  const full = item.maxCondition ?? 0;
+  const share = full > 0 && !isArrow(item) ? (item.currentCondition ?? 0) / full : null;
+  const worn = typeof item.equipSlot === 'number';
+  return (
+    <button
+      type="button"
+      class={`choosable item${worn ? ' worn' : ''}${dim ? ' dim' : ''} ${item.rarity ?? ''}`}
+      data-first={first ? '' : undefined}
+      onFocus={onLight}
+      onClick={onPress}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        onSecond?.();
+      }}
+    >
+      <ItemPicture item={item} />
+      <span class="name">{itemLabel(item)}</span>
+      {share !== null && share < 0.995 && (
+        <span class="wear">
+          <i style={{ width: `${Math.max(4, share * 100)}%` }} />
+        </span>
+      )}
+      <span class="figure">{value ?? kilograms(itemWeight(item))}</span>
+    </button>
+  );
+}

@@ -1,0 +1,54 @@
+/** The kinds by which things are listed. */
+
+import type { ItemGroup, ItemRecord } from '../../rules/items/item';
+import { drinkable } from '../../rules/magic/potions';
+
+export const ITEM_TABS = [
+  'weapons',
+  'armor',
+  'clothing',
+  'magic',
+  'potions',
+  'ingredients',
+  'books',
+  'valuables',
+  'misc',
+] as const;
+export type ItemTab = (typeof ITEM_TABS)[number];
+
+const VALUABLES: readonly ItemGroup[] = ['Gems', 'Jewellery', 'Currency', 'Paintings', 'Deeds', 'Artifacts'];
+const CLOTHING: readonly ItemGroup[] = ['MensClothing', 'WomensClothing'];
+const INGREDIENTS: readonly ItemGroup[] = [
+  'Herbs',
+  'SmallPlants',
+  'LargePlants',
+  'Organs',
+  'Skins',
+  'MythicParts',
+  'HolyThings',
+  'Metals',
+  'Minerals',
+];
+
+export function tabOf(item: ItemRecord): ItemTab {
+  const { group } = item;
+  if (group === 'Weapons') return 'weapons';
+  if (group === 'Armor') return 'armor';
+  if (CLOTHING.includes(group)) return 'clothing';
+  if (group === 'MagicItems') return 'magic';
+  if (drinkable(item)) return 'potions';
+  if (group === 'Books' || group === 'Maps') return 'books';
+  if (VALUABLES.includes(group)) return 'valuables';
+  return INGREDIENTS.includes(group) ? 'ingredients' : 'misc';
+}
+
+/** A list as the player reads it: by kind, worn things first, then by name. */
+export function sorted(items: readonly ItemRecord[]): ItemRecord[] {
+  const worn = (item: ItemRecord) => (typeof item.equipSlot === 'number' ? 0 : 1);
+  return [...items].sort(
+    (a, b) =>
+      ITEM_TABS.indexOf(tabOf(a)) - ITEM_TABS.indexOf(tabOf(b)) ||
+      worn(a) - worn(b) ||
+      a.name.localeCompare(b.name),
+  );
+}

@@ -1,0 +1,53 @@
+/** What the player reads about a thing. */
+
+import { baseDamageMax, baseDamageMin } from '../../rules/combat/formulas';
+import type { Entity } from '../../rules/entity';
+import { conditionWord } from '../../rules/items/condition';
+import type { ItemRecord } from '../../rules/items/item';
+import { armorMaterialValue, materialOf } from '../../rules/items/materials';
+import { countOf } from '../../rules/items/stacks';
+import { templateOf } from '../../rules/items/templates';
+import { weaponKind } from '../../rules/items/weapons';
+import { itemWeight } from '../../rules/items/weight';
+import { setBonusLines } from '../../rules/loot/itemSets';
+import { effectName } from '../../rules/magic/effects';
+import { powerWords } from '../../rules/magic/enchanting';
+import { drinkable } from '../../rules/magic/potions';
+import { powersOf } from '../../rules/magic/wornEffects';
+import { skillName } from '../character/chargenText';
+import { t } from '../words';
+
+/** Nobody can read from a strange thing what it can do: it goes by the name of its kind. */
+export function itemName(item: ItemRecord): string {
+  if (!item.unidentified) return item.name;
+  const kind = templateOf(item.templateIndex)?.name ?? item.name;
+  const material = materialOf(item);
+  return t('gear.strange', { name: material ? `${material.name} ${kind}` : kind });
+}
+
+export const itemLabel = (item: ItemRecord): string =>
+  countOf(item) > 1 ? `${itemName(item)} (${countOf(item)})` : itemName(item);
+
+export const kilograms = (weight: number): string => String(Math.round(weight * 100) / 100);
+
+/** A thing's figures and powers, a line each. */
+export function itemLines(item: ItemRecord, wearer: Entity): string[] {
+  const lines: string[] = [];
+  const weapon = weaponKind(item);
+  if (weapon) {
+    const more = materialOf(item)?.damage ?? 0;
+    const [min, max] = [Math.max(1, baseDamageMin(item) + more), Math.max(1, baseDamageMax(item) + more)];
+    lines.push(t('gear.damage', { min, max }), skillName(weapon.skill));
+    if (weapon.hands === 'Both') lines.push(t('gear.bothHands'));
+  }
+  if (item.group === 'Armor') lines.push(t('gear.armour', { value: armorMaterialValue(item.material) }));
+  const condition = conditionWord(item);
+  if (condition) lines.push(t(`gear.condition.${condition}`));
+  lines.push(t('gear.weight', { kg: kilograms(itemWeight(item)) }), t('gear.worth', { gold: item.value }));
+  const spell = drinkable(item);
+  if (spell) lines.push(...spell.effects.map(effectName));
+  if (item.unidentified) lines.push(t('gear.unknownPower'));
+  lines.push(...powersOf(item).map(powerWords), ...setBonusLines(item, wearer));
+  if (item.poison !== undefined) lines.push(t('gear.poisoned'));
+  return lines.filter((line) => line !== '');
+}

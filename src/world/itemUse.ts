@@ -1,0 +1,39 @@
+/** What happens when the player uses a thing: drinks it, ties it on, reads it, lets its magic out. */
+
+import { SOUND } from '../core/codes/sounds';
+import type { ItemRecord } from '../rules/items/item';
+import { templateNamed } from '../rules/items/templates';
+import { applySpell } from '../rules/magic/cast';
+import { drink, drinkable } from '../rules/magic/potions';
+import { useItem } from '../rules/magic/useItem';
+import { bandage } from '../rules/survival/bandage';
+import { t } from '../text/textManager';
+import { readBookItem } from '../ui/journal/bookWindow';
+import type { WorldRuntime } from './worldRuntime';
+
+const BANDAGE = templateNamed('Bandage').index;
+
+/** Answers the line that tells what came of it; null when that is plain to see. */
+export function usePlayerItem(world: WorldRuntime, item: ItemRecord): string | null {
+  const { player } = world;
+  if (item.group === 'Books' || item.group === 'Maps') {
+    world.playAt(SOUND.PageTurn, world.body.eye);
+    readBookItem(item);
+    return null;
+  }
+  if (drinkable(item)) {
+    world.playAt(SOUND.Drink, world.body.eye);
+    const outcome = drink(player, item);
+    return outcome ? outcome.hits.map(({ name }) => name).join(', ') : null;
+  }
+  if (item.templateIndex === BANDAGE) {
+    if (player.health >= player.maxHealth) return t('gear.notHurt');
+    const healed = bandage(item, player.items, player)?.healed ?? 0;
+    return t('gear.bandaged', { points: healed });
+  }
+  const used = useItem(player, item);
+  if (!used) return t('gear.noUse');
+  for (const spell of used.spells) applySpell(player, player, spell);
+  if (used.spells.length === 0) return t('gear.learnt');
+  return used.spent ? t('gear.spent', { name: item.name }) : used.spells.map(({ name }) => name).join(', ');
+}
