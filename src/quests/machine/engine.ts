@@ -1,0 +1,306 @@
+/** All running quests: tells them what happens, lets their clocks run, and shows what they say. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { completeHost, type NpcFacts, type QuestHost, type QuestText, type Whereabouts } from '../questHost';
+import type { QuestLibrary } from '../script/library';
+import { type EndedQuest, endQuest } from './ending';
+import type { QuestEvent } from './events';
+import type { Quest, QuestCommons, RaisedMessage } from './quest';
+import { setUpQuest } from './setUp';
+import { runTasks } from './update';
+
+/** Clocks without length may start one another; more in a row than this wait for the next minute. */
+const MOST_RUN_OUTS = 50;
+
+export class QuestEngine implements QuestCommons {
+  readonly host: QuestHost;
+  /** Running quests in the order they were set up. */
+  readonly quests = new Map<number, Quest>();
+  readonly ended: EndedQuest[] = [];
+  readonly flags = new Set<number>();
+  nextUid = 1;
+  time = 0;
+  jumping = false;
+  here: Whereabouts;
+
+  private depth = 0;
+  private readonly later: (() => void)[] = [];
+
+  constructor(
+    host: Partial<QuestHost>,
+    readonly library: QuestLibrary,
+  ) {
+    this.host = completeHost(host);
+    this.time = this.host.now();
+    this.here = this.host.whereabouts();
+  }
+
+  getQuest(uid: number): Quest | undefined {
+    return this.quests.get(uid);
+  }
+
+  getAllActiveQuestIds(): readonly number[] {
+    return [...this.quests.keys()];
+  }
+
+  afterwards(work: () => void): void {
+    this.later.push(work);
+  }
+
+  happen(event: QuestEvent): void {
+    this.later.push(() => this.handle(event));
+  }
+
+  journalChanged(uid: number): void {
+    this.host.questChanged(uid);
+  }
+
+  /** Looks at the world once, and does what was put off when all has been said. */
+  private look(work: () => void): void {
+    // A jump through time has its own moments.
+    if (this.depth === 0 && !this.jumping) {
+      this.here = this.host.whereabouts();
+      this.time = Math.max(this.time, this.host.now());
+    }
+    this.depth++;
+    try {
+      work();
+    } finally {
+      this.depth--;
+    }
+    if (this.depth > 0) return;
+    for (let next = this.later.shift(); next; next = this.later.shift()) next();
+  }
+
+  // Beginning
+
+  /** A quest with all that it needs, not yet begun; null when its script is missing or the land has no place for it. */
+  setUp(key: string, questor: NpcFacts | null = null): Quest | null {
+    const definition = this.library.definition(key);
+    if (!definition) {
+      console.warn(`[quest] there is no quest ${key}`);
+      return null;
+    }
+    this.here = this.host.whereabouts();
+    try {
+      const quest = setUpQuest({
+        uid: this.nextUid,
+        definition,
+        commons: this,
+        tables: this.library.tablesOf(key),
+        questor,
+        isTaken: (mapId, buildingKey) => this.usesSite(mapId, buildingKey),
+      });
+      this.nextUid++;
+      return quest;
+    } catch (error) {
+      console.warn(`[quest] ${key} cannot begin here: ${error instanceof Error ? error.message : error}`);
+      return null;
+    }
+  }
+
+  usesSite(mapId: number, buildingKey: number): boolean {
+    for (const { resources } of this.quests.values()) {
+      for (const resource of resources.values()) {
+        const site = resource.kind === 'Place' ? resource.siteDetails : null;
+        if (site?.mapId === mapId && site.buildingKey === buildingKey) return true;
+      }
+    }
+    return false;
+  }
+
+  /** Begins a quest that was set up. An accepted offer is answered with the first messages. */
+  startQuestImmediate(quest: Quest, accepted = false): Quest {
+    if (this.quests.has(quest.uid)) throw new Error('An item with the same key has already been added.');
+    this.look(() => {
+      quest.start();
+      this.quests.set(quest.uid, quest);
+      if (accepted) quest.say(1002);
+      this.host.onQuestStarted(quest.uid);
+      this.update(quest, []);
+    });
+    return quest;
+  }
+
+  /** Without an offer, by key. */
+  startQuest(key: string): Quest | null {
+    const quest = this.setUp(key);
+    return quest && this.startQuestImmediate(quest);
+  }
+
+  // Happenings
+
+  /** Tells all quests what happened in one moment. */
+  handle(...events: QuestEvent[]): void {
+    this.look(() => {
+      for (const quest of [...this.quests.values()]) this.update(quest, events);
+    });
+  }
+
+  /** Whether a quest had something to say; if not, the person talks as ever. */
+  clickPerson(npc: string): boolean {
+    for (const { resources } of this.quests.values()) {
+      for (const person of resources.values()) {
+        if (person.kind === 'Person' && person.npc === npc && person.muted) return true;
+      }
+    }
+    const click: QuestEvent = { kind: 'clickedPerson', npc, taken: false, answered: false };
+    this.handle(click);
+    if (!click.answered && !click.taken) this.answerUnheard(npc, click);
+    return click.answered || click.taken;
+  }
+
+  /** A click that brought nothing: the start-up block may have an answer to every click, and a questor asks for patience. */
+  private answerUnheard(npc: string, click: Extract<QuestEvent, { kind: 'clickedPerson' }>): void {
+    for (const quest of this.quests.values()) {
+      const isThem = (symbol: unknown) => quest.getPerson(String(symbol))?.npc === npc;
+      const standing = quest
+        .getTask('0')
+        ?.conditions.find(({ typeName, fields }) => typeName === 'ClickedNpc' && isThem(fields['person']));
+      const patience = quest.questor === npc && !quest.mentions(1003) ? 1003 : 0;
+      const message = Number(standing?.fields['message'] ?? 0) || patience;
+      if (!quest.hasText(message)) continue;
+      quest.say(message);
+      click.answered = true;
+      this.deliver(quest);
+    }
+  }
+
+  /** Game time passed, be it a minute or the days of a journey. */
+  passTime(now = this.host.now()): void {
+    const since = this.time;
+    if (now <= since) return;
+    this.here = this.host.whereabouts();
+    this.jumping = true;
+    for (let next = this.nextMoment(since, now); next !== null; next = this.nextMoment(this.time, now)) {
+      this.time = next;
+      this.look(() => {
+        for (const quest of [...this.quests.values()]) this.update(quest, []);
+      });
+    }
+    this.jumping = false;
+    this.time = now;
+    this.handle();
+  }
+
+  /** The next clock that runs out or daily window that opens or closes, up to and including `now`. */
+  private nextMoment(since: number, now: number): number | null {
+    let next = Number.POSITIVE_INFINITY;
+    for (const quest of this.quests.values()) {
+      if (quest.questions.length > 0) continue;
+      for (const resource of quest.resources.values()) {
+        const end = resource.kind === 'Clock' ? resource.endsAt : null;
+        if (end !== null && end > since) next = Math.min(next, end);
+      }
+      // A minute of its own needs no stop at the edges of windows.
+      if (now - since <= 1) continue;
+      for (const edge of quest.dailyEdges) {
+        const day = Math.floor(since / MINUTES_PER_DAY) * MINUTES_PER_DAY;
+        const at = day + edge > since ? day + edge : day + edge + MINUTES_PER_DAY;
+        next = Math.min(next, at);
+      }
+    }
+    return next <= now ? next : null;
+  }
+
+  // Updating
+
+  private update(quest: Quest, events: readonly QuestEvent[]): void {
+    if (quest.questComplete) return;
+    if (quest.questions.length > 0) {
+      quest.waitingEvents.push(...events);
+      return;
+    }
+    countDeaths(quest, events);
+    this.sound(quest, events);
+    for (let runs = 0; runs < MOST_RUN_OUTS; runs++) {
+      const clock = dueClock(quest, this.time);
+      if (clock) {
+        clock.endsAt = null;
+        quest.setTask(clock.symbol);
+      }
+      runTasks(quest, runs === 0 ? events : []);
+      if (quest.raised.length > 0) {
+        for (const event of events) if (event.kind === 'clickedPerson') event.answered = true;
+      }
+      this.deliver(quest);
+      if (quest.questions.length > 0) return;
+      if (quest.ending) {
+        this.tearDown(quest);
+        return;
+      }
+      if (!dueClock(quest, this.time)) return;
+    }
+  }
+
+  /** A thing's own text, each time the player uses it. */
+  private sound(quest: Quest, events: readonly QuestEvent[]): void {
+    for (const event of events) {
+      if (event.kind !== 'usedItem' || event.uid !== quest.uid) continue;
+      const declared = quest.declarations.get(event.symbol);
+      if (declared?.kind === 'Item') quest.say(declared.used);
+    }
+  }
+
+  private deliver(quest: Quest): void {
+    for (const raised of quest.raised.splice(0)) {
+      const text = quest.wording(raised.message);
+      if (!text) continue;
+      if (!raised.choices) this.host.tell(text);
+      else {
+        quest.questions.push(raised);
+        this.putQuestion(quest, raised, text);
+      }
+    }
+  }
+
+  putQuestion(quest: Quest, question: RaisedMessage, text: QuestText): void {
+    const choices = question.choices ?? [];
+    this.host.ask({
+      ...text,
+      choices: choices.map(({ label }) => label),
+      answer: (choice) => this.answer(quest, question, choices[choice]?.task ?? ''),
+    });
+  }
+
+  private answer(quest: Quest, question: RaisedMessage, task: string): void {
+    const at = quest.questions.indexOf(question);
+    if (at < 0 || quest.questComplete) return;
+    quest.questions.splice(at, 1);
+    this.look(() => {
+      quest.setTask(task);
+      this.update(quest, quest.questions.length > 0 ? [] : quest.waitingEvents.splice(0));
+    });
+  }
+
+  /** Ends a quest; `outcome` false: it left without one. */
+  tearDown(quest: Quest, outcome = true): void {
+    this.quests.delete(quest.uid);
+    const ended = endQuest(quest, outcome, this.library.rowOf(quest.definition.key));
+    if (ended) {
+      // Whoever gave it speaks of the last quest only.
+      for (const earlier of this.ended) if (earlier.questor === ended.questor) earlier.greeting = null;
+      this.ended.push(ended);
+    }
+  }
+}
+
+function dueClock(quest: Quest, now: number) {
+  let first: { symbol: string; endsAt: number | null } | null = null;
+  for (const resource of quest.resources.values()) {
+    if (resource.kind !== 'Clock' || resource.endsAt === null || resource.endsAt > now) continue;
+    if (!first || resource.endsAt < (first.endsAt ?? 0)) first = resource;
+  }
+  return first;
+}
+
+function countDeaths(quest: Quest, events: readonly QuestEvent[]): void {
+  for (const event of events) {
+    if (event.kind !== 'killed' || event.uid !== quest.uid || event.counted) continue;
+    const foe = quest.getFoe(event.symbol);
+    if (!foe) continue;
+    foe.killCount++;
+    if (foe.spawned > 0) foe.spawned--;
+    else if (foe.waiting) foe.waiting--;
+  }
+}

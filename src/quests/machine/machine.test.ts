@@ -1,0 +1,364 @@
+import { describe, expect, it } from 'vitest';
+import { QuestLibrary } from '../script/library';
+import { QuestEngine } from './engine';
+import { insideOf, TestGame, townOf } from './testGame';
+
+const NPC = { npc: 'smith', name: 'Orla Fenn', sex: 'female', faction: 41, site: null } as const;
+const TEXTS = [...Array(100).keys()].map((at) => `Message:  ${1000 + at}\n${1000 + at}\n`).join('\n');
+
+const PEOPLE = `Item _gold_ gold
+Item _thing_ trinket
+Person _giver_ group Questor
+Person _friend_ group Resident1 local
+Place _house_ local house2
+Place _cave_ remote dungeon
+Foe _beast_ is Giant_rat
+`;
+
+/** A quest from its logic alone: every message says its number. */
+function start(logic: string, { seed = 1, hour = 12 } = {}) {
+  const game = new TestGame(seed, hour);
+  const library = new QuestLibrary();
+  library.loadQuestPack({ scripts: { 'T.txt': `QRC:\n${TEXTS}\nQBN:\n${PEOPLE}\n${logic}` } });
+  const engine = new QuestEngine(game, library);
+  const quest = engine.setUp('T', NPC);
+  if (!quest) throw new Error('the quest was refused');
+  engine.startQuestImmediate(quest);
+  const { uid } = quest;
+  return {
+    game,
+    engine,
+    quest,
+    /** What was said since the last look. */
+    heard: () => game.said.splice(0).join(' '),
+    click: (symbol: string) => engine.clickPerson(quest.getPerson(symbol)?.npc ?? ''),
+    kill: (symbol = '_beast') =>
+      engine.handle({ kind: 'injured', uid, symbol }, { kind: 'killed', uid, symbol }),
+    hurt: (symbol = '_beast') => engine.handle({ kind: 'injured', uid, symbol }),
+    go(symbol: string | null) {
+      const site = symbol ? quest.getPlace(symbol)?.siteDetails : undefined;
+      game.place = site ? insideOf(site) : townOf(1000);
+      engine.handle();
+    },
+    wait(hours: number) {
+      game.minutes += hours * 60;
+      engine.passTime();
+    },
+    answer: (choice: number) => game.questions.shift()?.answer(choice),
+  };
+}
+
+const KILL = `place foe _beast_ at _cave_
+
+_click_ task:
+clicked npc _giver_
+
+_dead_ task:
+killed 1 _beast_ saying 1011
+
+_early_ task:
+when _click_ and not _dead_
+say 1003
+clear _click_ _early_
+
+_pay_ task:
+when _click_ and _dead_
+give pc _gold_
+end quest
+`;
+
+describe('a running quest', () => {
+  it('pays for the deed only, however often it is asked before', () => {
+    const play = start(KILL);
+    play.click('_giver');
+    play.click('_giver');
+    expect(play.heard()).toBe('1003 1003');
+    play.kill();
+    expect(play.heard()).toBe('1011');
+    const purse = play.game.purse;
+    play.click('_giver');
+    expect(play.heard()).toBe('1004');
+    expect(play.game.purse).toBeGreaterThan(purse);
+    expect(play.game.outcomes).toEqual([true]);
+    expect(play.engine.ended[0]?.won).toBe(true);
+  });
+
+  it('lets tasks that wait on its end still act, and shows 1004 once', () => {
+    const play = start(`start task _map_
+
+_bonus_ task:
+when _map_ and _pay_
+say 1080
+
+variable _map_
+
+_pay_ task:
+toting _thing_ and _giver_ clicked
+give pc nothing
+end quest saying 1004
+`);
+    play.quest.moveItem(play.quest.getItem('_thing')!, 'pack');
+    play.click('_giver');
+    expect(play.heard()).toBe('1004 1080');
+  });
+
+  it('keeps an open question before its end', () => {
+    const play = start(`prompt 1020 yes _yes_ no _no_
+
+_yes_ task:
+say 1022
+give pc _gold_
+
+_no_ task:
+say 1023
+
+_end_ task:
+when _go_
+end quest
+
+_go_ task:
+clicked npc _friend_
+`);
+    play.click('_friend');
+    expect(play.game.questions).toHaveLength(1);
+    play.answer(0);
+    expect(play.heard()).toBe('1022 1004');
+    expect(play.game.outcomes).toEqual([true]);
+  });
+
+  it('gives a thing back after a refusal and takes it only for a click that finds it', () => {
+    const play = start(`get item _thing_
+
+_offer_ task:
+toting _thing_ and _friend_ clicked saying 1020
+prompt 1021 yes _yes_ no _no_
+
+variable _yes_
+
+_no_ task:
+say 1023
+get item _thing_
+`);
+    play.click('_friend');
+    expect(play.heard()).toBe('1020');
+    expect(play.game.pack.size).toBe(0);
+    play.answer(1);
+    expect(play.heard()).toBe('1023');
+    play.click('_friend');
+    expect(play.game.questions).toHaveLength(0);
+    expect(play.game.pack.size).toBe(1);
+  });
+
+  it('tells wound and death of one blow apart', () => {
+    const play = start(`_hurt_ task:
+injured _beast_ saying 1016
+give item _thing_ to _beast_
+clear _hurt_
+`);
+    play.kill();
+    play.hurt();
+    expect(play.heard()).toBe('1016 1016');
+    expect(play.quest.getItem('_thing')?.at).toBe('foe _beast');
+  });
+
+  it('answers clicks that nothing else answers', () => {
+    const play = start(`clicked npc _friend_ say 1030
+
+_once_ task:
+clicked npc _friend_ say 1031
+`);
+    play.click('_friend');
+    play.click('_friend');
+    play.click('_giver');
+    expect(play.heard()).toBe('1031 1030 1003');
+    expect(play.engine.clickPerson('stranger')).toBe(false);
+  });
+
+  it('takes a bribe once, and says so when the purse is light', () => {
+    const play = start(`_bribe_ task:
+clicked _friend_ and at least 1000 gold otherwise do _poor_
+say 1040
+
+_poor_ task:
+say 1041
+`);
+    play.game.purse = 999;
+    play.click('_friend');
+    play.game.purse = 1500;
+    play.click('_friend');
+    play.click('_friend');
+    expect(play.heard()).toBe('1041 1040');
+    expect(play.game.purse).toBe(500);
+  });
+});
+
+describe('the time of a quest', () => {
+  it('ends at its deadline without a reward', () => {
+    const play = start(`Clock _limit_ 10:00
+
+get item _thing_
+start timer _limit_
+
+_limit_ task:
+say 1017
+end quest
+`);
+    play.wait(9);
+    expect(play.game.outcomes).toEqual([]);
+    play.wait(2);
+    expect(play.heard()).toBe('1017');
+    expect(play.game.outcomes).toEqual([false]);
+    expect(play.game.pack.size).toBe(0);
+  });
+
+  it('runs clocks of one long rest in their order, each at its own hour', () => {
+    const play = start(
+      `Clock _late_ 20:00
+Clock _soon_ 08:00
+
+start timer _late_
+start timer _soon_
+
+_late_ task:
+say 1012
+
+_soon_ task:
+say 1011
+start timer _then_
+
+_night_ task:
+daily from 22:00 to 02:00
+say 1013
+`.replace('Clock _late_', 'Clock _then_ 06:00\nClock _late_'),
+    );
+    play.wait(24);
+    expect(play.heard()).toBe('1011 1013 1012');
+    expect(play.quest.isSet('_then')).toBe(true);
+  });
+
+  it('works a nightly spawner at night only, and afresh each night', () => {
+    const play = start(`_night_ task:
+daily from 18:00 to 23:59
+create foe _beast_ every 10 minutes 2 times with 100% success
+`);
+    const night = () => {
+      for (let minute = 0; minute < 360; minute++) play.wait(1 / 60);
+      return play.game.spawns.splice(0).length;
+    };
+    expect([night(), night(), night(), night(), night()]).toEqual([0, 2, 0, 0, 0]);
+    expect(night()).toBe(2);
+  });
+
+  it('makes one try after a rest, however many it slept through', () => {
+    const play = start('create foe _beast_ every 5 minutes 100 times with 100% success\n');
+    play.wait(8);
+    expect(play.game.spawns).toHaveLength(1);
+  });
+
+  it('runs clocks without length at once, and never forever', () => {
+    const play = start(`Clock _now_ 00:00
+
+start timer _now_
+
+_now_ task:
+say 1011
+start timer _now_
+`);
+    expect(play.heard().startsWith('1011 1011')).toBe(true);
+    play.wait(1);
+    expect(play.engine.getAllActiveQuestIds()).toHaveLength(1);
+  });
+});
+
+describe('places and states', () => {
+  it('sets a task while the player is there, and its lines run once', () => {
+    const play = start(`pc at _house_ set _inside_ saying 1020
+
+_inside_ task:
+say 1021
+
+_alone_ task:
+when not _inside_ and _seen_
+say 1022
+clear _alone_
+
+_seen_ task:
+when _inside_
+`);
+    play.go('_house');
+    play.go(null);
+    play.go('_house');
+    expect(play.heard()).toBe('1020 1021 1022');
+    expect(play.quest.isSet('_inside')).toBe(true);
+  });
+
+  it('begins a block once even when its target came first, and clears for as long as it lasts', () => {
+    const play = start(`start task _over_
+
+until _over_ performed:
+say 1030
+
+variable _over_
+
+until _left_ performed:
+clear _click_
+
+_click_ task:
+clicked npc _friend_ say 1031
+
+_left_ task:
+clicked npc _giver_
+`);
+    play.click('_friend');
+    play.click('_friend');
+    play.click('_giver');
+    play.click('_friend');
+    play.click('_friend');
+    expect(play.heard()).toBe('1030 1031 1031 1003 1031');
+  });
+
+  it('does not set a cleared task again under a condition that never ceased', () => {
+    const play = start(`setvar _a_
+
+variable _a_
+
+_again_ task:
+when _a_
+say 1011
+clear _again_
+
+_off_ task:
+clicked npc _friend_
+clear _a_ _off_
+
+_on_ task:
+clicked npc _giver_
+setvar _a_
+clear _on_
+`);
+    play.click('_giver');
+    expect(play.heard()).toBe('1011 1003');
+    // Off and on again: briefly is enough.
+    play.click('_friend');
+    play.click('_giver');
+    expect(play.heard()).toBe('1011');
+  });
+
+  it('shares its flags with every quest', () => {
+    const play = start(`MetLadyBrisienna _met_
+say 1050
+
+_click_ task:
+clicked npc _friend_
+start task _met_
+`);
+    play.engine.flags.add(31);
+    play.engine.handle();
+    expect(play.heard()).toBe('1050');
+    play.engine.flags.delete(31);
+    play.engine.handle();
+    play.click('_friend');
+    expect(play.heard()).toBe('1050');
+    expect(play.engine.flags.has(31)).toBe(true);
+  });
+});

@@ -1,0 +1,163 @@
+/** Fills the codes of a message: `%pcn` for the player's name, `_queen_` for what a quest's queen is called. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import type { PlayerFacts, QuestSite, QuestText } from '../questHost';
+import type { Variant } from '../script/definition';
+import type { Quest } from './quest';
+import type { QuestResource } from './resources';
+
+const PRONOUNS = {
+  male: { g: 'he', g1: 'he', g2: 'him', g2self: 'himself', g3: 'his' },
+  female: { g: 'she', g1: 'she', g2: 'her', g2self: 'herself', g3: 'her' },
+} as const;
+type Pronoun = keyof (typeof PRONOUNS)['male'];
+
+const first = (name: string) => name.split(' ')[0] ?? name;
+const last = (name: string) => name.split(' ').at(-1) ?? name;
+
+/** Whom and what the words before a code spoke of. */
+interface Context {
+  sex: 'male' | 'female';
+  clan: string;
+  site: QuestSite | null;
+}
+
+type Code = (quest: Quest, player: PlayerFacts, context: Context) => string;
+
+const stranger =
+  (code: string, sex: 'male' | 'female'): Code =>
+  (quest) =>
+    (quest.strangers[code] ??= quest.host.drawName(sex));
+const date: Code = ({ host }) => host.word('date');
+
+const CODES: Readonly<Record<string, Code>> = {
+  pcf: (_, { name }) => first(name),
+  pcn: (_, { name }) => name,
+  pcl: (_, { name }) => last(name),
+  pct: (_, { title }) => title,
+  ra: (_, { race }) => race,
+  pg3: (_, { sex }) => PRONOUNS[sex].g3,
+  vam: (_, { clan }) => clan,
+  vcn: (_, _player, { clan }) => clan,
+  qdt: date,
+  qdat: date,
+  reg: ({ commons, host }) => commons.here.regionName || host.word('region'),
+  cn: ({ commons, host }) => commons.here.townName || host.word('town'),
+  di: ({ host }, _, { site }) => (site ? host.directionTo(site) : ''),
+  god: ({ host }) => host.word('god'),
+  oth: ({ host }) => host.word('oath'),
+  jok: ({ host }) => host.word('joke'),
+  kno: ({ host }) => host.word('order'),
+  t: ({ host }) => host.word('rulerTitle'),
+  rt: ({ host }) => host.word('rulerTitle'),
+  rn: ({ host }) => host.word('ruler'),
+  nrn: ({ host }) => host.word('ruler'),
+  mn: stranger('mn', 'male'),
+  fn: stranger('fn', 'female'),
+  n: stranger('n', 'male'),
+  nam: stranger('nam', 'female'),
+};
+
+export function isTextCode(code: string): boolean {
+  return Object.hasOwn(CODES, code) || code.toLowerCase() in PRONOUNS.male;
+}
+
+function codeText(code: string, quest: Quest, player: PlayerFacts, context: Context): string | null {
+  const pronoun = PRONOUNS[context.sex][code.toLowerCase() as Pronoun];
+  if (pronoun) return code.startsWith('G') ? (pronoun[0] ?? '').toUpperCase() + pronoun.slice(1) : pronoun;
+  return Object.hasOwn(CODES, code) ? (CODES[code]?.(quest, player, context) ?? null) : null;
+}
+
+/** Where a person or place is to be found. */
+function siteOf(resource: QuestResource, quest: Quest): QuestSite | null {
+  if (resource.kind === 'Place') return resource.siteDetails;
+  if (resource.kind !== 'Person') return null;
+  return (resource.at && quest.getPlace(resource.at)?.siteDetails) || resource.home;
+}
+
+/** What a prefix asks of a resource; null where it asks for what the resource does not have. */
+function resourceText(prefix: string, resource: QuestResource, quest: Quest): string | null {
+  const site = siteOf(resource, quest);
+  if (site && prefix === '____') return site.regionName;
+  if (site && prefix === '___') return site.locationName;
+  if (site && prefix === '__') return resource.kind === 'Person' ? siteName(site) : site.locationName;
+  switch (resource.kind) {
+    case 'Place':
+      return prefix === '_' ? siteName(resource.siteDetails) : null;
+    case 'Person':
+      if (prefix === '_') return resource.name;
+      if (prefix === '=') return resource.occupation || quest.host.factionName(resource.faction);
+      return prefix === '==' ? quest.host.factionName(resource.faction) : null;
+    case 'Item':
+      return resource.gold === null ? resource.record.name : String(resource.gold);
+    case 'Foe':
+      return prefix === '=' ? resource.name : resource.typeName;
+    case 'Clock':
+      return prefix === '=' ? String(Math.ceil(resource.length / MINUTES_PER_DAY)) : null;
+  }
+}
+
+function siteName(site: QuestSite): string {
+  return site.siteType === 'Building' ? site.buildingName : site.locationName;
+}
+
+const CODE = /%([A-Za-z]+\d?[a-z]*)|(={1,2}|_{1,4})([A-Za-z0-9][\w.-]*_)/g;
+
+/** The resource a reference names, and the letters that merely follow it: `_monster_s`. */
+export function namedIn<T>(
+  run: string,
+  find: (symbol: string) => T | undefined,
+): { resource: T; rest: string } | null {
+  for (let end = run.lastIndexOf('_'); end > 0; end = run.lastIndexOf('_', end - 1)) {
+    const name = run.slice(0, end).replace(/_+$/, '');
+    const resource = find(`_${name}`) ?? find(name);
+    if (resource !== undefined) return { resource, rest: run.slice(end + 1) };
+  }
+  return null;
+}
+
+/** The longest code that a run of letters begins with. */
+export function codeIn(letters: string): string | null {
+  for (let end = letters.length; end > 0; end--) {
+    if (isTextCode(letters.slice(0, end))) return letters.slice(0, end);
+  }
+  return null;
+}
+
+/** The text, and the symbols of the resources that it named. `about` is the resource that was asked about. */
+export function fillText(
+  variant: Variant,
+  quest: Quest,
+  about = '',
+): { text: QuestText; named: ReadonlySet<string> } {
+  const player = quest.host.player();
+  const topic = quest.resources.get(about);
+  const context: Context = { sex: 'male', clan: '', site: topic ? siteOf(topic, quest) : null };
+  for (const resource of quest.resources.values()) {
+    if (resource.kind === 'Person' && resource.isQuestor) context.sex = resource.sex;
+  }
+  const named = new Set<string>();
+  const lines = variant.map(({ text, centred }) => ({
+    centred,
+    text: text.replace(CODE, (whole, letters?: string, prefix?: string, run?: string) => {
+      if (letters) {
+        const code = codeIn(letters);
+        const word = code && codeText(code, quest, player, context);
+        return code === null || word === null ? whole : word + letters.slice(code.length);
+      }
+      const found = run ? namedIn(run, (symbol) => quest.resources.get(symbol)) : null;
+      if (!found || !prefix) return whole;
+      const { resource, rest } = found;
+      const word = resourceText(prefix, resource, quest);
+      if (word === null) return whole;
+      named.add(resource.symbol);
+      context.site = siteOf(resource, quest) ?? context.site;
+      if (resource.kind === 'Person') {
+        context.sex = resource.sex;
+        context.clan = quest.host.factionName(resource.faction);
+      }
+      return word + rest;
+    }),
+  }));
+  return { text: { lines }, named };
+}

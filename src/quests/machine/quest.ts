@@ -1,0 +1,324 @@
+/** A running quest: its tasks, its resources and what its statements may do with them. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import type { FoeOrders, QuestHost, QuestRef, QuestText, Whereabouts } from '../questHost';
+import type { Declaration, QuestDefinition, Variant } from '../script/definition';
+import type { QuestTables } from '../script/tables';
+import type { QuestEvent } from './events';
+import { fillText } from './macros';
+import { makeQuestItem } from './questItems';
+import type {
+  ClockResource,
+  FoeResource,
+  ItemResource,
+  PersonResource,
+  PlaceResource,
+  QuestResource,
+  ResourceKind,
+} from './resources';
+import type { QuestTask } from './task';
+
+/** What all quests share. */
+export interface QuestCommons {
+  readonly host: QuestHost;
+  /** Game minutes of the moment that is being looked at. */
+  time: number;
+  here: Whereabouts;
+  /** In the middle of a jump through time: spawners wait for its end. */
+  jumping: boolean;
+  readonly flags: Set<number>;
+  /** Done once the present update has shown its messages. */
+  afterwards(work: () => void): void;
+  /** Tells the quests of something that their own statements brought about. */
+  happen(event: QuestEvent): void;
+  startQuest(key: string): void;
+  journalChanged(uid: number): void;
+}
+
+export interface Choice {
+  readonly label: string;
+  readonly task: string;
+}
+/** A message on its way to the player, with choices when it asks something. */
+export interface RaisedMessage {
+  readonly message: number;
+  readonly choices?: readonly Choice[];
+}
+
+type ResourceOf<K extends ResourceKind> = Extract<QuestResource, { kind: K }>;
+
+const ONCE_AN_UPDATE = new Set([1002, 1003, 1004]);
+
+export class Quest {
+  readonly tasks = new Map<string, QuestTask>();
+  readonly resources = new Map<string, QuestResource>();
+  readonly declarations: ReadonlyMap<string, Declaration>;
+
+  /** Who offered it, or an empty text. */
+  questor = '';
+  /** Others who count as questors for a time, by symbol. */
+  readonly questors = new Set<string>();
+  /** The town and region that it was given in. */
+  regionName = '';
+  startedAt = 0;
+
+  ending = false;
+  questComplete = false;
+  won = false;
+  /** Questions that wait for an answer: until then the quest stands still. */
+  questions: RaisedMessage[] = [];
+  waitingEvents: QuestEvent[] = [];
+
+  /** Journal entries by step, worded when they were written. */
+  readonly log = new Map<number, QuestText>();
+  /** Resources that people speak of only once they are known. */
+  readonly linked = new Set<string>();
+  readonly known = new Set<string>();
+  readonly rumours = new Set<number>();
+  /** Names drawn for the text codes that name a stranger. */
+  readonly strangers: Record<string, string> = {};
+
+  /** Counts updates, so that a cleared task can tell what happened since. */
+  serial = 0;
+  events: readonly QuestEvent[] = [];
+  /** Whom the player began to talk to in this update; 0 for nobody. */
+  talkingTo = 0;
+  /** Whether the present pass brought anything new. */
+  changed = false;
+  raised: RaisedMessage[] = [];
+  private readonly asked: RaisedMessage[] = [];
+  private mentioned: ReadonlySet<unknown> | undefined;
+  private edges: readonly number[] | undefined;
+
+  constructor(
+    readonly uid: number,
+    readonly definition: QuestDefinition,
+    readonly commons: QuestCommons,
+    readonly tables: QuestTables,
+  ) {
+    this.declarations = new Map(definition.resources.map((resource) => [resource.symbol, resource]));
+  }
+
+  get questName(): string {
+    return this.definition.questName;
+  }
+
+  get displayName(): string {
+    return this.definition.displayName;
+  }
+
+  /** What the journal calls it. */
+  get title(): string {
+    return this.displayName || this.questName;
+  }
+
+  get host(): QuestHost {
+    return this.commons.host;
+  }
+
+  /** The start-up block is set from the start. */
+  start(): void {
+    const startup = this.tasks.get('0');
+    if (startup) startup.triggered = startup.wasSet = true;
+    this.startedAt = this.commons.time;
+  }
+
+  // Tasks
+
+  getTask(symbol: string): QuestTask | undefined {
+    return this.tasks.get(symbol);
+  }
+
+  isSet(symbol: string): boolean {
+    const task = this.tasks.get(symbol);
+    return task !== undefined && this.taskIsSet(task);
+  }
+
+  taskIsSet(task: QuestTask): boolean {
+    return task.flag < 0 ? task.triggered : this.commons.flags.has(task.flag);
+  }
+
+  setTask(symbol: string): void {
+    const task = this.tasks.get(symbol);
+    if (!task || task.head === 'until' || task.head === 'startup' || this.taskIsSet(task)) return;
+    this.raiseTask(task);
+  }
+
+  raiseTask(task: QuestTask): void {
+    if (task.flag >= 0) this.commons.flags.add(task.flag);
+    task.triggered = task.wasSet = true;
+    this.taskChanged();
+  }
+
+  /** Not set any more; finished lines stay finished. */
+  drop(task: QuestTask): void {
+    if (!this.taskIsSet(task)) return;
+    this.reviewConditions(task);
+    task.clearedIn = this.serial;
+    this.lowerTask(task);
+  }
+
+  /** Not set any more, and all its lines will run again. */
+  clear(task: QuestTask): void {
+    this.drop(task);
+    task.refresh();
+    task.restarts = true;
+  }
+
+  /** What the task watched for, it watches no more. */
+  lowerTask(task: QuestTask): void {
+    if (task.flag >= 0) this.commons.flags.delete(task.flag);
+    task.triggered = false;
+    for (const action of task.work) action.type.body.rest?.(action.fields, this, action);
+    this.taskChanged();
+  }
+
+  taskChanged(): void {
+    this.changed = true;
+    for (const task of this.tasks.values()) if (task.heldOff) this.reviewConditions(task);
+  }
+
+  /** A cleared task may be set anew as soon as none of its conditions holds any more. */
+  reviewConditions(task: QuestTask): void {
+    task.heldOff = task.conditions.some((condition) => this.lasts(condition));
+  }
+
+  /** Whether a condition holds by the state of things rather than by an event. */
+  private lasts(condition: QuestTask['conditions'][number]): boolean {
+    const { role, holds } = condition.type.body;
+    return role !== 'event' && holds?.(condition.fields, this, condition) === true;
+  }
+
+  // Resources
+
+  private resource<K extends ResourceKind>(kind: K, symbol: string): ResourceOf<K> | undefined {
+    const resource = this.resources.get(symbol);
+    return resource?.kind === kind ? (resource as ResourceOf<K>) : undefined;
+  }
+
+  getPerson(symbol: string): PersonResource | undefined {
+    return this.resource('Person', symbol);
+  }
+  getPlace(symbol: string): PlaceResource | undefined {
+    return this.resource('Place', symbol);
+  }
+  getItem(symbol: string): ItemResource | undefined {
+    return this.resource('Item', symbol);
+  }
+  getFoe(symbol: string): FoeResource | undefined {
+    return this.resource('Foe', symbol);
+  }
+  getClock(symbol: string): ClockResource | undefined {
+    return this.resource('Clock', symbol);
+  }
+
+  ref(symbol: string): QuestRef {
+    return { uid: this.uid, symbol };
+  }
+
+  addQuestor(symbol: string): void {
+    const person = this.getPerson(symbol);
+    if (person) person.isQuestor = true;
+    if (person) this.questors.add(symbol);
+  }
+
+  dropQuestor(symbol: string): void {
+    const person = this.getPerson(symbol);
+    if (person) person.isQuestor = false;
+    this.questors.delete(symbol);
+  }
+
+  /** A thing is in one place: it moves there from wherever it is. */
+  moveItem(item: ItemResource, at: string | null): void {
+    // Gold is paid into the purse once.
+    if (item.at === 'spent' || item.at === at) return;
+    const ref = this.ref(item.symbol);
+    if (item.gold !== null && at === 'pack') {
+      this.host.earn(item.gold);
+      item.at = 'spent';
+    } else {
+      const from = item.at;
+      item.at = at;
+      if (from === 'pack') this.host.removeFromPack(ref);
+      if (at === 'pack') this.host.addToPack(item.record, ref);
+      if (at?.startsWith('foe ')) this.host.foeCarries(this.ref(at.slice(4)), item.record, ref);
+    }
+    this.host.mountCurrentSite();
+  }
+
+  /** What the creatures of a foe are told. */
+  orders(foe: FoeResource): FoeOrders {
+    const { type: kind, restrained, team, infighting, spells } = foe;
+    return { ref: this.ref(foe.symbol), kind, restrained, team, infighting, spells };
+  }
+
+  /** Another thing of the same kind, fit for the player's level. */
+  drawItemAnew(symbol: string): void {
+    const item = this.getItem(symbol);
+    const declared = this.declarations.get(symbol);
+    if (!item || declared?.kind !== 'Item' || item.at === 'pack') return;
+    const { record } = makeQuestItem(declared.item, this.tables, this.host.player().level, this.host.random);
+    item.record = record;
+  }
+
+  // Messages
+
+  getMessage(id: number): readonly Variant[] | undefined {
+    return this.definition.messages.get(id);
+  }
+
+  /** Whether any line of the script shows this message. */
+  mentions(id: number): boolean {
+    this.mentioned ??= new Set(
+      [...this.tasks.values()].flatMap(({ actions }) => actions.map(({ fields }) => fields['message'])),
+    );
+    return this.mentioned.has(id);
+  }
+
+  /** Minutes of the day at which a daily window opens or has just closed. */
+  get dailyEdges(): readonly number[] {
+    this.edges ??= [...this.tasks.values()].flatMap(({ states }) =>
+      states
+        .filter(({ typeName }) => typeName === 'DailyFrom')
+        .flatMap(({ fields }) => [Number(fields['from']), (Number(fields['to']) + 1) % MINUTES_PER_DAY]),
+    );
+    return this.edges;
+  }
+
+  /** Whether the script has something to say there. */
+  hasText(id: number): boolean {
+    return this.getMessage(id)?.some((variant) => variant.length > 0) ?? false;
+  }
+
+  say(id: number): void {
+    if (!this.hasText(id)) return;
+    if (ONCE_AN_UPDATE.has(id) && this.raised.some(({ message }) => message === id)) return;
+    this.raised.push({ message: id });
+  }
+
+  /** Asks after the task's other messages. */
+  ask(message: number, choices: readonly Choice[]): void {
+    this.asked.push({ message, choices });
+  }
+
+  /** At the end of a task's turn its questions follow its messages. */
+  raiseQuestions(): void {
+    if (this.asked.length > 0) this.raised.push(...this.asked.splice(0));
+  }
+
+  /** One of a message's variants with its codes filled in; null when there is nothing to read. */
+  wording(id: number, { reveals = true, about = '' } = {}): QuestText | null {
+    const variants = this.getMessage(id)?.filter((variant) => variant.length > 0) ?? [];
+    const variant = variants[Math.floor(this.host.random() * variants.length)];
+    if (!variant) return null;
+    const { text, named } = fillText(variant, this, about);
+    if (reveals) for (const symbol of named) this.known.add(symbol);
+    return text;
+  }
+
+  /** All variants of a message, for what is told again and again. */
+  wordings(id: number): readonly QuestText[] {
+    const variants = this.getMessage(id)?.filter((variant) => variant.length > 0) ?? [];
+    return variants.map((variant) => fillText(variant, this).text);
+  }
+}

@@ -1,0 +1,51 @@
+/** The things behind a script's `Item` lines. */
+
+import { pick, type RandomSource, rollBetween } from '../../core/random';
+import { drawBook } from '../../rules/items/books';
+import { ITEM_GROUPS, type ItemRecord } from '../../rules/items/item';
+import { makeArtifact, makeGold, makeItem } from '../../rules/items/makeItem';
+import { templateAt, templatesOf } from '../../rules/items/templates';
+import { drawArmour, drawWeapon } from '../../rules/loot/drawItems';
+import { makeMagicItem } from '../../rules/magic/magicItems';
+import type { ItemClass } from '../script/definition';
+import type { QuestTables } from '../script/tables';
+
+/** A thing by group and number; -1 draws one of the whole group, arms by what a level is worth. */
+function makeOfGroup(number: number, place: number, level: number, random: RandomSource): ItemRecord {
+  const group = ITEM_GROUPS[number];
+  if (!group) throw new Error(`there is no group ${number} of things`);
+  if (group === 'Weapons') return drawWeapon({ level }, random);
+  if (group === 'Armor') return drawArmour({ level }, random);
+  if (group === 'MagicItems') return makeMagicItem(level, random);
+  if (group === 'Books' && place < 0) return drawBook(random);
+  const template = place < 0 ? pick(random, templatesOf(group)) : templateAt(group, place);
+  if (!template) throw new Error(`${group} has no thing ${place}`);
+  return group === 'Artifacts' ? makeArtifact(template.index) : makeItem(template.index);
+}
+
+const GOLD_A_LEVEL = { min: 50, max: 100 };
+const RICHEST_LEVEL = 20;
+
+export interface QuestThing {
+  readonly record: ItemRecord;
+  readonly gold: number | null;
+}
+
+export function makeQuestItem(
+  item: ItemClass,
+  tables: QuestTables,
+  level: number,
+  random: RandomSource,
+): QuestThing {
+  if (item.by === 'gold') {
+    const { min, max } = GOLD_A_LEVEL;
+    const [least, most] = item.range ?? [min, max];
+    const amount = rollBetween(random, least, most) * (item.range ? 1 : Math.min(level, RICHEST_LEVEL));
+    return { record: makeGold(amount), gold: amount };
+  }
+  const [group = -1, place = -1] =
+    item.by === 'number' ? [item.group, item.place] : (tables.row('items', item.name) ?? []);
+  if (group < 0)
+    throw new Error(`no table knows the thing "${item.by === 'number' ? item.group : item.name}"`);
+  return { record: { ...makeOfGroup(group, place, level, random), questItem: true }, gold: null };
+}

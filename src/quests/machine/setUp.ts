@@ -1,0 +1,305 @@
+/** Makes a running quest from its script: finds its places and people, draws its things and the length of its clocks. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { FACTION } from '../../core/codes/factions';
+import { BUILDING } from '../../core/codes/places';
+import { pick, rollBetween } from '../../core/random';
+import { foeRow } from '../../rules/foes/foeTable';
+import { factionOf } from '../../rules/guilds/factions';
+import type { NpcFacts, QuestSite } from '../questHost';
+import type {
+  ClockDeclaration,
+  Declaration,
+  FoeDeclaration,
+  PersonDeclaration,
+  PlaceDeclaration,
+  QuestDefinition,
+} from '../script/definition';
+import type { QuestTables } from '../script/tables';
+import { createStatement } from '../statements/registry';
+import type { QuestAction } from '../statements/statement';
+import { Quest, type QuestCommons } from './quest';
+import { makeQuestItem } from './questItems';
+import type { ClockResource, FoeResource, PersonResource, PlaceResource } from './resources';
+import { QuestTask } from './task';
+
+export interface SetUp {
+  readonly uid: number;
+  readonly definition: QuestDefinition;
+  readonly commons: QuestCommons;
+  readonly tables: QuestTables;
+  /** Who offers it; null for a quest that begins without an offer. */
+  readonly questor: NpcFacts | null;
+  isTaken(mapId: number, buildingKey: number): boolean;
+}
+
+/** Throws with the fault in words when something that the quest needs is not to be found. */
+export function setUpQuest(wanted: SetUp): Quest {
+  const { definition, commons, tables } = wanted;
+  const quest = new Quest(wanted.uid, definition, commons, tables);
+  quest.questor = wanted.questor?.npc ?? '';
+  quest.regionName = commons.here.regionName;
+  makeTasks(quest);
+  const places = new SiteFinder(wanted, quest);
+  const standing = namedIn(
+    quest,
+    ['ClickedNpc', 'TotingItemAndClickedNpc', 'ClickedWithGold', 'PlaceNpc', 'CreateNpc'],
+    'person',
+  );
+  for (const resource of definition.resources) {
+    if (resource.kind === 'Clock') continue;
+    quest.resources.set(resource.symbol, make(resource, quest, places, standing));
+  }
+  // Clocks come last: how long one has depends on how far one must go.
+  const journey = journeyDays(quest);
+  for (const resource of definition.resources) {
+    if (resource.kind === 'Clock') quest.resources.set(resource.symbol, makeClock(resource, quest, journey));
+  }
+  return quest;
+}
+
+/** Tasks in file order; a clock whose symbol heads no task gets one without lines. */
+export function makeTasks(quest: Quest): void {
+  for (const task of quest.definition.tasks) {
+    const actions: QuestAction[] = [];
+    const pending: string[] = [];
+    for (const { text } of task.lines) {
+      const action = createStatement(text);
+      if (action) actions.push(action);
+      else pending.push(text);
+    }
+    const flag = task.flag ? (quest.tables.id('globalVars', task.flag) ?? -1) : -1;
+    // A `variable` may repeat the symbol of a task.
+    if (task.head === 'variable' && quest.tasks.has(task.symbol)) continue;
+    quest.tasks.set(task.symbol, new QuestTask(task, flag, actions, pending));
+  }
+  for (const { kind, symbol, line } of quest.definition.resources) {
+    if (kind !== 'Clock' || quest.tasks.has(symbol)) continue;
+    quest.tasks.set(symbol, new QuestTask({ symbol, head: 'variable', line, lines: [] }, -1, [], []));
+  }
+}
+
+function namedIn(quest: Quest, types: readonly string[], operand: string): ReadonlySet<unknown> {
+  const named = new Set<unknown>();
+  for (const task of quest.tasks.values()) {
+    for (const { typeName, fields } of task.actions) if (types.includes(typeName)) named.add(fields[operand]);
+  }
+  return named;
+}
+
+function make(
+  resource: Exclude<Declaration, ClockDeclaration>,
+  quest: Quest,
+  sites: SiteFinder,
+  standing: ReadonlySet<unknown>,
+) {
+  const { symbol } = resource;
+  const { host, tables } = quest;
+  switch (resource.kind) {
+    case 'Place':
+      return { kind: 'Place', symbol, siteDetails: sites.place(resource) } satisfies PlaceResource;
+    case 'Person':
+      return makePerson(resource, quest, sites, standing.has(symbol));
+    case 'Foe':
+      return makeFoe(resource, quest);
+    case 'Item': {
+      const thing = makeQuestItem(resource.item, tables, host.player().level, host.random);
+      return { kind: 'Item' as const, symbol, ...thing, at: null, marker: -1, permanent: false };
+    }
+  }
+}
+
+const ANY_HOUSE = { kind: 'building', type: -1, detail: 1 } as const;
+
+class SiteFinder {
+  private readonly chosen: QuestSite[] = [];
+
+  constructor(
+    private readonly wanted: SetUp,
+    private readonly quest: Quest,
+  ) {}
+
+  place({ symbol, scope, names }: PlaceDeclaration): QuestSite {
+    const { host, tables } = this.quest;
+    const name = scope === 'randompermanent' ? pick(host.random, names) : (names[0] ?? '');
+    const numbers = tables.row('places', name);
+    if (!numbers) throw new Error(`no table knows the place "${name}" of ${symbol}`);
+    const [domain = 0, type = -1, detail = 0] = numbers;
+    let site: QuestSite | null;
+    if (scope === 'local' || scope === 'remote') {
+      const kind = domain === 1 ? 'dungeon' : domain === 2 ? 'exterior' : 'building';
+      site = this.find(scope, { kind, type, detail });
+    } else site = host.findPermanentSite(name, numbers);
+    if (!site) throw new Error(`there is no ${scope} ${name} for ${symbol}`);
+    this.chosen.push(site);
+    return site;
+  }
+
+  find(
+    scope: 'local' | 'remote',
+    place: { kind: 'building' | 'dungeon' | 'exterior'; type: number; detail: number },
+  ): QuestSite | null {
+    const { host } = this.quest;
+    return host.findSite({
+      ...place,
+      scope,
+      random: host.random,
+      isTaken: (mapId, buildingKey) =>
+        this.wanted.isTaken(mapId, buildingKey) ||
+        this.chosen.some((site) => site.mapId === mapId && site.buildingKey === buildingKey),
+    });
+  }
+
+  /** Where somebody of a trade or a faction lives. */
+  home(scope: 'local' | 'remote', occupation: number, faction: number): QuestSite | null {
+    const kind = factionOf(faction)?.kind;
+    const houses = [ANY_HOUSE, { kind: 'building', type: BUILDING.Tavern, detail: 0 } as const];
+    const own =
+      occupation >= 0
+        ? { type: occupation, detail: 0 }
+        : kind === 'temple'
+          ? { type: BUILDING.Temple, detail: faction }
+          : kind === 'guild' || kind === 'order' || kind === 'service'
+            ? { type: BUILDING.GuildHall, detail: faction }
+            : kind === 'court' || faction === FACTION.RandomNoble
+              ? { type: BUILDING.Palace, detail: 0 }
+              : null;
+    for (const place of own ? [{ kind: 'building', ...own } as const, ...houses] : houses) {
+      const site = this.find(scope, place);
+      if (site) return site;
+    }
+    return null;
+  }
+
+  get questor(): NpcFacts | null {
+    return this.wanted.questor;
+  }
+}
+
+const QUESTOR = 21;
+
+function makePerson(
+  { symbol, identity, name, sex: wantedSex, face, scope }: PersonDeclaration,
+  quest: Quest,
+  sites: SiteFinder,
+  stands: boolean,
+): PersonResource {
+  const { host, tables } = quest;
+  const row = tables.row('factions', name);
+  if (!row) throw new Error(`no table knows "${name}", who is ${symbol}`);
+  const [, kind = 0, number = 0] = row;
+  const base = {
+    kind: 'Person',
+    symbol,
+    face,
+    hidden: false,
+    destroyed: false,
+    muted: false,
+    companion: false,
+    marker: -1,
+  } as const;
+  if (kind === QUESTOR) {
+    const { questor } = sites;
+    return {
+      ...base,
+      npc: questor?.npc ?? '',
+      name: questor?.name ?? host.drawName(wantedSex ?? 'male'),
+      sex: questor?.sex ?? wantedSex ?? 'male',
+      faction: questor?.faction ?? 0,
+      occupation: '',
+      isIndividualNPC: false,
+      isQuestor: true,
+      home: questor?.site ?? null,
+      at: null,
+    };
+  }
+  if (identity === 'named' || (kind === -1 && factionOf(number)?.kind === 'person')) {
+    const facts = host.findIndividual(number);
+    if (!facts) throw new Error(`the land has no ${name}`);
+    const { npc, sex, site } = facts;
+    return {
+      ...base,
+      npc,
+      name: facts.name,
+      sex,
+      faction: number,
+      occupation: '',
+      isIndividualNPC: true,
+      isQuestor: false,
+      home: site,
+      at: null,
+    };
+  }
+  const faction = kind === -1 ? number : host.factionOfType(kind === -2 ? number : -1);
+  const home = sites.home(scope, kind >= 0 ? kind : -1, kind === -1 || kind === -2 ? faction : 0);
+  if (!home) throw new Error(`nobody can live as ${name} here: ${symbol}`);
+  const sex = wantedSex ?? (host.random() < 0.5 ? 'male' : 'female');
+  return {
+    ...base,
+    npc: `${quest.uid}:${symbol}`,
+    name: host.drawName(sex),
+    sex,
+    faction,
+    occupation: kind >= 0 ? name.replace(/\d+$/, '').toLowerCase() : '',
+    isIndividualNPC: false,
+    isQuestor: false,
+    home,
+    at: stands ? 'home' : null,
+  };
+}
+
+function makeFoe({ symbol, count, name }: FoeDeclaration, { tables, host }: Quest): FoeResource {
+  const type = tables.id('foes', name);
+  if (type === undefined) throw new Error(`no table knows the foe "${name}"`);
+  return {
+    kind: 'Foe',
+    symbol,
+    type,
+    typeName: foeRow(type).name.toLowerCase(),
+    name: host.drawName(host.random() < 0.5 ? 'male' : 'female'),
+    count,
+    at: null,
+    marker: -1,
+    waiting: null,
+    spawned: 0,
+    killCount: 0,
+    restrained: false,
+    team: 0,
+    infighting: false,
+    spells: [],
+    companion: false,
+  };
+}
+
+/** Days of the way there and back to the farthest place where something waits, and one for each further place. */
+function journeyDays(quest: Quest): number {
+  const places = namedIn(quest, ['PlaceNpc', 'PlaceFoe', 'PlaceItem', 'CreateNpcAt', 'PcAt'], 'place');
+  const away = new Map<number, number>();
+  for (const resource of quest.resources.values()) {
+    const site =
+      resource.kind === 'Place' && places.has(resource.symbol)
+        ? resource.siteDetails
+        : resource.kind === 'Person' && resource.at === 'home'
+          ? resource.home
+          : null;
+    if (site && site.daysAway > 0) away.set(site.mapId, site.daysAway);
+  }
+  return away.size === 0 ? 0 : 2 * Math.max(...away.values()) + away.size - 1;
+}
+
+/** With these flags a clock never falls short of the journey. */
+const MINDS_THE_WAY = [17, 18];
+
+function makeClock(
+  { symbol, least, most, exact, flag, range }: ClockDeclaration,
+  { host: { random } }: Quest,
+  journey: number,
+): ClockResource {
+  let length = rollBetween(random, least, most);
+  if (flag !== null) {
+    const days = Math.ceil(journey) + rollBetween(random, Math.min(...range), Math.max(...range));
+    if (most === 0) length = Math.max(days, 1) * MINUTES_PER_DAY;
+    else if (!exact && MINDS_THE_WAY.includes(flag)) length = Math.max(length, days * MINUTES_PER_DAY);
+  }
+  return { kind: 'Clock', symbol, length, endsAt: null };
+}

@@ -1,0 +1,153 @@
+/** A game without a world, for quests in tests and for the tool that plays them: it keeps what they did. */
+
+import { type RandomSource, seededRandom } from '../../core/random';
+import type { ItemRecord } from '../../rules/items/item';
+import type {
+  FoeOrders,
+  QuestHost,
+  QuestQuestion,
+  QuestRef,
+  QuestSite,
+  QuestText,
+  SiteQuery,
+  Whereabouts,
+} from '../questHost';
+
+const HOME_TOWN = 1000;
+
+export const textOf = ({ lines }: QuestText): string => lines.map(({ text }) => text).join('\n');
+export const refKey = ({ uid, symbol }: QuestRef): string => `${uid}:${symbol}`;
+
+export class TestGame implements Partial<QuestHost> {
+  readonly random: RandomSource;
+  minutes: number;
+  purse = 1000;
+  level = 12;
+  readonly said: string[] = [];
+  readonly notes: string[] = [];
+  readonly questions: QuestQuestion[] = [];
+  readonly pack = new Map<string, ItemRecord>();
+  readonly reputations = new Map<number, number>();
+  readonly spawns: { foe: string; count: number; at: number }[] = [];
+  readonly outcomes: (boolean | null)[] = [];
+  readonly deeds: string[] = [];
+  place: Whereabouts = townOf(HOME_TOWN);
+  attributes = 50;
+  goods = 0;
+
+  constructor(seed = 1, hour = 12) {
+    this.random = seededRandom(seed);
+    this.minutes = 400 * 1440 + hour * 60;
+  }
+
+  now = () => this.minutes;
+  player = () => ({
+    name: 'Alia Merrow',
+    sex: 'female' as const,
+    race: 'Breton',
+    level: this.level,
+    title: 'good lady',
+    clan: 'the Lyrezi',
+  });
+  whereabouts = () => this.place;
+  attribute = () => this.attributes;
+  skill = () => this.attributes;
+
+  private sites = 0;
+  findSite = ({ scope, kind, type }: SiteQuery): QuestSite => {
+    const number = ++this.sites;
+    const mapId = scope === 'local' && kind === 'building' ? HOME_TOWN : HOME_TOWN + number;
+    return {
+      siteType: kind === 'building' ? 'Building' : kind === 'dungeon' ? 'Dungeon' : 'Town',
+      mapId,
+      buildingKey: kind === 'building' ? number : 0,
+      buildingName: kind === 'building' ? `House ${number}` : '',
+      locationName: mapId === HOME_TOWN ? 'Ashford' : `Place ${number} of kind ${type}`,
+      regionName: 'Vidadadi',
+      daysAway: mapId === HOME_TOWN ? 0 : 1 + (number % 5),
+    };
+  };
+  findPermanentSite = (name: string, [, within = 1]: readonly number[]): QuestSite => {
+    const inside = within > 2;
+    return {
+      siteType: inside ? 'Dungeon' : 'Town',
+      mapId: 5000 + [...name].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 4999, 7),
+      buildingKey: 0,
+      buildingName: '',
+      locationName: name.replaceAll('_', ' '),
+      regionName: 'Vidadadi',
+      daysAway: 3,
+    };
+  };
+  findIndividual = (faction: number) => ({
+    npc: `individual:${faction}`,
+    name: `Somebody ${faction}`,
+    sex: faction % 2 === 0 ? ('female' as const) : ('male' as const),
+    faction,
+    site: this.findPermanentSite(`Palace ${faction}`, [0, 1]),
+  });
+  drawName = (sex: 'male' | 'female') => (sex === 'male' ? 'Edwin Harrow' : 'Brana Thorne');
+  factionOfType = (type: number) => (type < 0 ? 523 : 40 + type);
+  factionName = (faction: number) => `faction ${faction}`;
+  directionTo = () => 'north-west';
+  word = (kind: string) => `(${kind})`;
+
+  tell = (text: QuestText) => this.said.push(textOf(text));
+  ask = (question: QuestQuestion) => this.questions.push(question);
+  note = (text: QuestText) => this.notes.push(textOf(text));
+  onQuestEnded = (_: number, won: boolean | null) => this.outcomes.push(won);
+
+  gold = () => this.purse;
+  pay = (amount: number) => {
+    if (amount > this.purse) return false;
+    this.purse -= amount;
+    return true;
+  };
+  earn = (amount: number) => {
+    this.purse += amount;
+  };
+  countItems = () => this.goods;
+  takeItems = (_group: number, _place: number, count: number) => {
+    this.goods -= count;
+  };
+  addToPack = (item: ItemRecord, ref: QuestRef) => this.pack.set(refKey(ref), item);
+  removeFromPack = (ref: QuestRef) => this.pack.delete(refKey(ref));
+  carriesQuestItem = (ref: QuestRef) => this.pack.has(refKey(ref));
+
+  reputation = (faction: number) => this.reputations.get(faction) ?? 0;
+  changeReputation = (faction: number, by: number) =>
+    this.reputations.set(faction, this.reputation(faction) + by);
+  changeLegalRep = (by: number) => this.deeds.push(`legal ${by}`);
+  joinGuild = (group: string) => this.deeds.push(`joined ${group}`);
+  cure = (illness: unknown) => this.deeds.push(`cured ${illness}`);
+  raiseTime = (minutes: number) => {
+    this.minutes += minutes;
+  };
+  moveTo = (site: QuestSite) => {
+    this.place = insideOf(site);
+  };
+  spawnFoes = ({ ref }: FoeOrders, count: number) => {
+    this.spawns.push({ foe: ref.symbol, count, at: this.minutes });
+    return true;
+  };
+}
+
+export function townOf(mapId: number): Whereabouts {
+  return {
+    mapId,
+    buildingKey: 0,
+    insideDungeon: false,
+    locationType: 0,
+    dungeonType: -1,
+    climate: 231,
+    regionName: 'Vidadadi',
+    townName: 'Ashford',
+  };
+}
+
+/** Where a player is who has gone into a site. */
+export function insideOf(site: QuestSite): Whereabouts {
+  const { mapId, buildingKey, siteType } = site;
+  const insideDungeon = siteType === 'Dungeon';
+  return { ...townOf(mapId), buildingKey, insideDungeon, dungeonType: insideDungeon ? 0 : -1 };
+}

@@ -1,0 +1,111 @@
+/** One look at a quest: its tasks in file order, again and again, until a pass brings nothing new. */
+
+import type { QuestAction } from '../statements/statement';
+import type { QuestEvent } from './events';
+import type { Quest } from './quest';
+import type { QuestTask } from './task';
+
+/** More passes than any sound script needs: whatever still turns goes on at the next update. */
+const MOST_PASSES = 50;
+
+const NO_EVENTS: readonly QuestEvent[] = [];
+
+/** Lines that an `until` block repeats for as long as it is in force. */
+const REPEATED = new Set(['ClearTask', 'UnsetTask', 'RestoreNpc']);
+
+/** Runs the tasks. What was said waits in `quest.raised`. */
+export function runTasks(quest: Quest, events: readonly QuestEvent[]): void {
+  quest.serial++;
+  quest.events = events;
+  const talk = events.find((event) => event.kind === 'talk');
+  quest.talkingTo = talk ? talk.faction : 0;
+  let passes = 0;
+  do {
+    quest.changed = false;
+    for (const task of quest.tasks.values()) {
+      takeTurn(quest, task);
+      quest.raiseQuestions();
+    }
+    // What happened is seen in the first pass only.
+    quest.events = NO_EVENTS;
+  } while (quest.changed && ++passes < MOST_PASSES);
+  if (passes === MOST_PASSES) console.warn(`[quest] ${quest.definition.key} turns in circles`);
+  quest.talkingTo = 0;
+}
+
+function takeTurn(quest: Quest, task: QuestTask): void {
+  if (task.head === 'until') followTarget(quest, task);
+  else if (task.flag >= 0) followFlag(quest, task);
+  if (task.states.length > 0) followStates(quest, task);
+  if (!quest.taskIsSet(task)) {
+    const met = task.conditions.find((condition) => holds(quest, task, condition));
+    if (!met) return;
+    quest.raiseTask(task);
+    sayOf(quest, met);
+  }
+  if (task.unfinished > 0) runLines(quest, task);
+}
+
+function holds(quest: Quest, task: QuestTask, condition: QuestAction): boolean {
+  const { role, holds } = condition.type.body;
+  if (role === 'event') {
+    if (quest.events.length === 0 || task.clearedIn === quest.serial) return false;
+  } else if (role === 'state' || task.heldOff) return false;
+  return holds?.(condition.fields, quest, condition) ?? false;
+}
+
+function sayOf(quest: Quest, condition: QuestAction): void {
+  const message = condition.fields['message'];
+  if (typeof message === 'number') quest.say(message);
+}
+
+/** A task with a state among its conditions is set exactly as long as the state lasts. */
+function followStates(quest: Quest, task: QuestTask): void {
+  if (task.heldOff) quest.reviewConditions(task);
+  const met = task.heldOff
+    ? undefined
+    : task.states.find((state) => state.type.body.holds?.(state.fields, quest, state));
+  const isSet = quest.taskIsSet(task);
+  if (met && !isSet) {
+    task.refresh();
+    quest.raiseTask(task);
+  } else if (!met && isSet && task.states.length === task.conditions.length) quest.lowerTask(task);
+}
+
+function followFlag(quest: Quest, task: QuestTask): void {
+  const isSet = quest.taskIsSet(task);
+  if (isSet === task.triggered) return;
+  // Another quest set or cleared it.
+  task.triggered = isSet;
+  if (isSet) task.wasSet = true;
+  else task.refresh();
+  quest.taskChanged();
+}
+
+function followTarget(quest: Quest, task: QuestTask): void {
+  const target = quest.getTask(task.targetSymbol ?? '');
+  const isDaily = target?.states.some(({ typeName }) => typeName === 'DailyFrom') ?? false;
+  const targetIsSet = target !== undefined && quest.taskIsSet(target);
+  // Its lines run once, even when the target came first.
+  const inForce = !task.begun || !(isDaily ? targetIsSet : targetIsSet || target?.wasSet);
+  task.begun = true;
+  if (inForce === task.triggered) return;
+  if (inForce) {
+    task.refresh();
+    task.triggered = true;
+  } else quest.lowerTask(task);
+}
+
+function runLines(quest: Quest, task: QuestTask): void {
+  task.restarts = false;
+  for (const action of task.work) {
+    if (action.isComplete) continue;
+    const waits = action.type.body.run?.(action.fields, quest, action) === true;
+    if (waits || (task.head === 'until' && REPEATED.has(action.typeName))) continue;
+    action.isComplete = true;
+    task.unfinished--;
+    quest.changed = true;
+  }
+  // A task that cleared itself ran the rest of its lines all the same, and begins afresh the next time.
+  if (task.restarts) task.refresh();
+}

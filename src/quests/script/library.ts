@@ -1,0 +1,66 @@
+/** All scripts that the game knows; each is read when it is first asked for. */
+
+import type { QuestDefinition } from './definition';
+import { type PackRow, readPackList } from './packList';
+import { parseQuestScript, questFileKey } from './readScript';
+import { QuestTables, type TableName } from './tables';
+
+export interface QuestPack {
+  /** Scripts by file name. */
+  readonly scripts: Readonly<Record<string, string>>;
+  /** The list of offers; packs whose quests begin by themselves have none. */
+  readonly list?: string;
+  /** Rows of the pack's own beside the shared tables. */
+  readonly tables?: Partial<Record<TableName, string>>;
+}
+
+interface Shelf {
+  readonly text: string;
+  readonly tables: QuestTables;
+  definition?: QuestDefinition | null;
+}
+
+export class QuestLibrary {
+  private readonly shelves = new Map<string, Shelf>();
+  private readonly offers = new Map<string, PackRow>();
+  private readonly shared = new QuestTables();
+
+  loadQuestPack({ scripts, list, tables }: QuestPack): void {
+    const own = new QuestTables(tables);
+    for (const [path, text] of Object.entries(scripts)) {
+      this.shelves.set(questFileKey(path), { text, tables: own });
+    }
+    if (list !== undefined) for (const row of readPackList(list)) this.offers.set(row.name, row);
+  }
+
+  get keys(): readonly string[] {
+    return [...this.shelves.keys()];
+  }
+
+  get rows(): readonly PackRow[] {
+    return [...this.offers.values()];
+  }
+
+  rowOf(key: string): PackRow | undefined {
+    return this.offers.get(key);
+  }
+
+  tablesOf(key: string): QuestTables {
+    return this.shelves.get(key)?.tables ?? this.shared;
+  }
+
+  /** Undefined for a quest without a script or with one that cannot be read; the log names its fault once. */
+  definition(key: string): QuestDefinition | undefined {
+    const shelf = this.shelves.get(key);
+    if (!shelf) return undefined;
+    if (shelf.definition === undefined) {
+      try {
+        shelf.definition = parseQuestScript(key, shelf.text);
+      } catch (error) {
+        console.error(error instanceof Error ? error.message : error);
+        shelf.definition = null;
+      }
+    }
+    return shelf.definition ?? undefined;
+  }
+}

@@ -1,0 +1,78 @@
+/** Tasks, timers and quests that follow from one another. */
+
+import { pick } from '../../core/random';
+import { type StatementType, statement } from './statement';
+
+export const FLOW: readonly StatementType[] = [
+  statement('StartTask', ['start task {task}'], {
+    role: 'action',
+    run: ({ task }, quest) => quest.setTask(task),
+  }),
+  statement('SetVar', ['setvar {task}'], {
+    role: 'action',
+    run: ({ task }, quest) => quest.setTask(task),
+  }),
+  statement('ClearTask', ['clear {tasks}'], {
+    role: 'action',
+    run({ tasks }, quest) {
+      for (const symbol of tasks) {
+        const task = quest.getTask(symbol);
+        if (task) quest.clear(task);
+      }
+    },
+  }),
+  statement('UnsetTask', ['unset {tasks}'], {
+    role: 'action',
+    run({ tasks }, quest) {
+      for (const symbol of tasks) {
+        const task = quest.getTask(symbol);
+        if (task) quest.drop(task);
+      }
+    },
+  }),
+  statement('PickOneOf', ['pick one of {tasks}'], {
+    role: 'action',
+    run: ({ tasks }, quest) => quest.setTask(pick(quest.host.random, tasks)),
+  }),
+  statement('StartStopTimer', ['{order} timer {clock}'], {
+    role: 'action',
+    run({ order, clock }, quest) {
+      const timer = quest.getClock(clock);
+      if (!timer) return;
+      if (order === 'stop') timer.endsAt = null;
+      else {
+        const task = quest.getTask(clock);
+        if (task) quest.clear(task);
+        timer.endsAt = quest.commons.time + timer.length;
+      }
+    },
+  }),
+  statement('StartQuest', ['start quest {number} {again}', 'start quest {key}'], {
+    role: 'action',
+    run({ number, key }, quest) {
+      const wanted = key || `S${String(number).padStart(7, '0')}`;
+      quest.commons.afterwards(() => quest.commons.startQuest(wanted));
+    },
+  }),
+  statement('EndQuest', ['end quest[ saying {message}]'], {
+    role: 'action',
+    run({ message }, quest) {
+      quest.say(message);
+      quest.ending = true;
+    },
+  }),
+  statement(
+    'PayMoney',
+    [
+      'pay {gold} gold do {task} otherwise do {otherwise}',
+      'pay {money} money do {task} otherwise do {otherwise}',
+    ],
+    {
+      role: 'action',
+      run({ gold, money, task, otherwise }, quest) {
+        const paid = quest.host.pay(gold || money, money > 0);
+        quest.setTask(paid ? task : otherwise);
+      },
+    },
+  ),
+];

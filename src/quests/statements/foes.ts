@@ -1,0 +1,157 @@
+/** The quest's creatures: where they wait, when they come, and what they are told. */
+
+import type { Quest } from '../machine/quest';
+import type { FoeResource } from '../machine/resources';
+import { type QuestAction, type StatementType, statement } from './statement';
+
+/** More would only crowd the place: the next try waits until some have fallen. */
+const MOST_AT_ONCE = 24;
+
+/** Answers false when there is no room now. */
+function spawn(quest: Quest, foe: FoeResource): boolean {
+  if (foe.spawned + foe.count > MOST_AT_ONCE) return false;
+  if (!quest.host.spawnFoes(quest.orders(foe), foe.count)) return false;
+  foe.spawned += foe.count;
+  return true;
+}
+
+interface Spawner {
+  readonly foe: string;
+  readonly minutes: number;
+  /** 0 for without end. */
+  readonly times: number;
+  readonly percent: number;
+  readonly message?: number;
+}
+
+/** While its own conditions are `when` lines, an endless spawner also rests as long as none of them holds. */
+function isResting(quest: Quest, action: QuestAction): boolean {
+  for (const { work, conditions } of quest.tasks.values()) {
+    if (!work.includes(action)) continue;
+    const whens = conditions.filter(({ typeName }) => typeName === 'When');
+    return whens.length > 0 && !whens.some((when) => when.type.body.holds?.(when.fields, quest, when));
+  }
+  return false;
+}
+
+function runSpawner(
+  { foe: symbol, minutes, times, percent, message = 0 }: Spawner,
+  quest: Quest,
+  action: QuestAction,
+): boolean {
+  const foe = quest.getFoe(symbol);
+  if (!foe) return false;
+  const { memory } = action;
+  const now = quest.commons.time;
+  const pause = times === 0 ? Math.max(minutes, 1) : minutes;
+  memory['next'] ??= now + pause;
+  memory['left'] ??= times;
+  if (quest.commons.jumping) return true;
+  // Without a pause all tries come at once.
+  while (now >= memory['next']) {
+    if (times === 0 && isResting(quest, action)) return true;
+    if (quest.host.random() * 100 < percent) {
+      if (!spawn(quest, foe)) return true;
+      quest.say(message);
+    }
+    // Tries that a rest or a journey skipped are neither made up for nor counted.
+    if (pause > 0) memory['next'] += Math.floor((now - memory['next']) / pause + 1) * pause;
+    if (times > 0 && --memory['left'] === 0) return false;
+  }
+  return true;
+}
+
+const command = (quest: Quest, foe: FoeResource) => quest.host.commandFoes(quest.orders(foe));
+
+export const FOES: readonly StatementType[] = [
+  statement(
+    'PlaceFoe',
+    ['place foe {foe} at {place}[ (marker|questmarker) {marker}]', 'place foe {foe} at {place} anymarker'],
+    {
+      role: 'action',
+      run({ foe, place, marker }, quest) {
+        const group = quest.getFoe(foe);
+        if (!group || !quest.getPlace(place)) return;
+        group.waiting ??= group.count;
+        group.at = place;
+        group.marker = marker;
+        quest.host.mountCurrentSite();
+      },
+    },
+  ),
+  statement(
+    'CreateFoe',
+    [
+      'create foe {foe} every {minutes} minutes {times} times with {percent}(%|) success[ msg {message}]',
+      'create foe {foe} every {minutes} minutes indefinitely with {percent}(%|) success[ msg {message}]',
+    ],
+    { role: 'action', run: runSpawner },
+  ),
+  statement('SendFoe', ['send {foe} every {minutes} minutes[ {times} times] with {percent}(%|) success'], {
+    role: 'action',
+    run: runSpawner,
+  }),
+  statement('RemoveFoe', ['remove foe {foe}'], {
+    role: 'action',
+    run({ foe }, quest) {
+      const group = quest.getFoe(foe);
+      if (!group) return;
+      group.at = group.waiting = null;
+      group.spawned = 0;
+      quest.host.removeFoes(quest.ref(foe));
+    },
+  }),
+  statement('KillFoe', ['kill foe {foe}'], {
+    role: 'action',
+    run({ foe }, quest) {
+      const group = quest.getFoe(foe);
+      const dying = (group?.waiting ?? 0) + (group?.spawned ?? 0);
+      if (!group || dying === 0) return;
+      quest.host.killFoes(quest.ref(foe));
+      if (group.waiting !== null) group.waiting = 0;
+      group.spawned = 0;
+      group.killCount += dying;
+      quest.commons.happen({ kind: 'killed', uid: quest.uid, symbol: foe, counted: true });
+    },
+  }),
+  statement('RestrainFoe', ['restrain foe {foe}'], {
+    role: 'action',
+    run({ foe }, quest) {
+      const group = quest.getFoe(foe);
+      if (!group) return true;
+      group.restrained = true;
+      command(quest, group);
+      return false;
+    },
+  }),
+  statement('ChangeFoe', ['change foe {foe} team {team}', 'change foe {foe} infighting true'], {
+    role: 'action',
+    run({ foe, team }, quest) {
+      const group = quest.getFoe(foe);
+      if (!group) return;
+      if (team > 0) group.team = team;
+      else group.infighting = true;
+      command(quest, group);
+    },
+  }),
+  statement('CastSpellOn', ['cast {spell} spell on {target}'], {
+    role: 'action',
+    run({ spell, target }, quest) {
+      const group = quest.getFoe(target);
+      const id = quest.tables.id('spells', spell);
+      if (!group || id === undefined) return;
+      group.spells.push(id);
+      command(quest, group);
+    },
+  }),
+  statement('Enemies', ['enemies {readiness}'], {
+    role: 'action',
+    run({ readiness }, quest) {
+      for (const foe of quest.resources.values()) {
+        if (foe.kind !== 'Foe') continue;
+        foe.restrained = readiness === 'clear';
+        command(quest, foe);
+      }
+    },
+  }),
+];

@@ -1,0 +1,68 @@
+/** What the player reads: messages, questions, the journal, and what people speak of. */
+
+import { type StatementType, statement } from './statement';
+
+export const MESSAGES: readonly StatementType[] = [
+  statement('Say', ['say {message}'], {
+    role: 'action',
+    run: ({ message }, quest) => quest.say(message),
+  }),
+  statement('Prompt', ['prompt {message} yes {yes} no {no}'], {
+    role: 'action',
+    run({ message, yes, no }, quest) {
+      if (!quest.hasText(message)) quest.setTask(no);
+      else {
+        quest.ask(message, [
+          { label: 'yes', task: yes },
+          { label: 'no', task: no },
+        ]);
+      }
+    },
+  }),
+  statement('PromptMulti', ['promptmulti {message} {choices}'], {
+    role: 'action',
+    run({ message, choices }, quest) {
+      if (quest.hasText(message)) quest.ask(message, choices);
+    },
+  }),
+  statement('LogMessage', ['log {message} step {step}'], {
+    role: 'action',
+    run({ message, step }, quest) {
+      const text = quest.wording(message, { reveals: false });
+      if (!text) return;
+      quest.log.set(step, text);
+      quest.commons.journalChanged(quest.uid);
+    },
+  }),
+  statement('RemoveLogMessage', ['remove log step {step}'], {
+    role: 'action',
+    run({ step }, quest) {
+      if (quest.log.delete(step)) quest.commons.journalChanged(quest.uid);
+    },
+  }),
+  statement('JournalNote', ['journal note {message}'], {
+    role: 'action',
+    run({ message }, quest) {
+      const text = quest.wording(message);
+      if (text) quest.host.note(text);
+    },
+  }),
+  statement('RumorMill', ['rumor mill {message}'], {
+    role: 'action',
+    run({ message }, quest) {
+      if (quest.hasText(message)) quest.rumours.add(message);
+    },
+  }),
+  statement('DialogLink', ['dialog link for[ location {place}][ person {person}][ item {item}]'], {
+    role: 'action',
+    run({ place, person, item }, quest) {
+      for (const symbol of [place, person, item]) if (symbol) quest.linked.add(symbol);
+    },
+  }),
+  statement('AddDialog', ['add dialog for[ location {place}][ person {person}][ item {item}]'], {
+    role: 'action',
+    run({ place, person, item }, quest) {
+      for (const symbol of [place, person, item]) if (symbol) quest.known.add(symbol);
+    },
+  }),
+];

@@ -1,0 +1,153 @@
+/** What may stand at the open places of a statement: how it is written, and what is read from it. */
+
+import { readDuration } from '../script/declarations';
+import { symbolName } from '../script/definition';
+import { messageId } from '../script/tables';
+
+/** One term of a `when`: joined to what stands before it by `and` or `or`, perhaps turned round by `not`. */
+export interface Evaluation {
+  readonly op: 'when' | 'and' | 'or' | 'when not' | 'and not' | 'or not';
+  readonly task: string;
+}
+
+export type OperandKind =
+  'task' | 'person' | 'place' | 'item' | 'foe' | 'clock' | 'personOrFoe' | 'message' | 'number' | 'name';
+
+interface Operand<T> {
+  readonly kind: OperandKind;
+  readonly pattern: string;
+  read(text: string): T;
+  /** The value where the statement leaves it out. */
+  readonly absent: T;
+}
+
+const SYMBOL = '[\\w.-]+';
+
+const symbol = (kind: OperandKind): Operand<string> => ({
+  kind,
+  pattern: SYMBOL,
+  read: symbolName,
+  absent: '',
+});
+const symbols: Operand<readonly string[]> = {
+  kind: 'task',
+  pattern: `${SYMBOL}(?: ${SYMBOL})*`,
+  read: (text) => text.split(' ').map(symbolName),
+  absent: [],
+};
+const whole = (absent = 0): Operand<number> => ({ kind: 'number', pattern: '\\d+', read: Number, absent });
+const signed: Operand<number> = { kind: 'number', pattern: '[+-]?\\d+', read: Number, absent: 0 };
+const time: Operand<number> = {
+  kind: 'number',
+  pattern: '\\d+:\\d\\d',
+  read: (text) => readDuration(text) ?? 0,
+  absent: 0,
+};
+const name: Operand<string> = { kind: 'name', pattern: "[\\w.'-]+", read: (text) => text, absent: '' };
+const message: Operand<number> = { kind: 'message', pattern: '\\w+', read: messageId, absent: 0 };
+const expression: Operand<readonly Evaluation[]> = {
+  kind: 'task',
+  pattern: `(?:not )?${SYMBOL}(?: (?:and|or) (?:not )?${SYMBOL})*`,
+  read(text) {
+    const terms: Evaluation[] = [];
+    let op: 'when' | 'and' | 'or' = 'when';
+    let not = false;
+    for (const word of text.split(' ')) {
+      if (word === 'and' || word === 'or') op = word;
+      else if (word === 'not') not = true;
+      else {
+        terms.push({ op: not ? `${op} not` : op, task: symbolName(word) });
+        not = false;
+      }
+    }
+    return terms;
+  },
+  absent: [],
+};
+
+/** Each choice of a question with several answers: its number, its label and the task it sets. */
+const choices: Operand<readonly { readonly label: string; readonly task: string }[]> = {
+  kind: 'task',
+  pattern: `\\d+:\\w+ ${SYMBOL}(?: \\d+:\\w+ ${SYMBOL})*`,
+  read: (text) =>
+    [...text.matchAll(/\d+:(\w+) (\S+)/g)].map(([, label = '', task = '']) => ({
+      label,
+      task: symbolName(task),
+    })),
+  absent: [],
+};
+
+/** A word that turns a statement one way or the other. */
+const either = <const W extends string>(...words: readonly W[]): Operand<W> => ({
+  kind: 'name',
+  pattern: words.join('|'),
+  read: (text) => words.find((word) => word === text) ?? (words[0] as W),
+  absent: words[0] as W,
+});
+
+export const OPERANDS = {
+  order: either('start', 'stop'),
+  readiness: either('makehostile', 'clear'),
+  expression,
+  choices,
+  tasks: symbols,
+  task: symbol('task'),
+  yes: symbol('task'),
+  no: symbol('task'),
+  otherwise: symbol('task'),
+  person: symbol('person'),
+  place: symbol('place'),
+  item: symbol('item'),
+  foe: symbol('foe'),
+  clock: symbol('clock'),
+  target: symbol('personOrFoe'),
+  message,
+  /** How many; one where none is given. */
+  count: whole(1),
+  /** How often; 0 for without end. */
+  times: whole(),
+  minutes: whole(),
+  percent: whole(),
+  step: whole(),
+  level: whole(),
+  gold: whole(),
+  money: whole(),
+  team: whole(),
+  group: whole(),
+  subgroup: whole(),
+  location: whole(),
+  region: whole(),
+  number: whole(),
+  again: whole(),
+  /** A marker by number; none given: the first free one. */
+  marker: whole(-1),
+  /** A building of a block; none given: all of the block. */
+  record: whole(-1),
+  amount: signed,
+  from: time,
+  to: time,
+  time,
+  spell: name,
+  disease: name,
+  sound: name,
+  song: name,
+  placeType: name,
+  attribute: name,
+  skill: name,
+  faction: name,
+  climate: name,
+  key: name,
+  block: name,
+  variant: name,
+} as const satisfies Record<string, Operand<unknown>>;
+
+export type OperandName = keyof typeof OPERANDS;
+export type OperandValue = ReturnType<(typeof OPERANDS)[OperandName]['read']>;
+
+type NamesIn<Form extends string> = Form extends `${string}{${infer Name}}${infer Rest}`
+  ? Name | NamesIn<Rest>
+  : never;
+/** What a statement's forms, such as `say {message}`, hold once read. */
+export type Fields<Form extends string> = {
+  readonly [Name in NamesIn<Form> & OperandName]: ReturnType<(typeof OPERANDS)[Name]['read']>;
+};

@@ -1,0 +1,112 @@
+/** The player's standing, health and whereabouts, and the world around. */
+
+import type { Quest } from '../machine/quest';
+import { factionNamed } from '../machine/standing';
+import { type QuestAction, type StatementType, statement } from './statement';
+
+function playSound(
+  { sound, minutes, times }: { readonly sound: string; readonly minutes: number; readonly times: number },
+  quest: Quest,
+  { memory }: QuestAction,
+): boolean {
+  const id = quest.tables.id('sounds', sound);
+  if (id === undefined) return false;
+  const now = quest.commons.time;
+  memory['next'] ??= now + minutes;
+  memory['left'] ??= times;
+  if (now < memory['next'] || quest.commons.jumping) return true;
+  quest.host.playSound(id);
+  memory['next'] = now + Math.max(minutes, 1);
+  return times === 0 || --memory['left'] > 0;
+}
+
+export const WORLD: readonly StatementType[] = [
+  statement(
+    'RevealLocation',
+    ['reveal {place}[ readmap][ saying {message}]', 'reveal {place} in province {region} at {location}'],
+    {
+      role: 'action',
+      run({ place, message, region, location }, quest) {
+        const site = quest.getPlace(place)?.siteDetails;
+        if (region > 0 || location > 0) quest.host.discoverByNumber(region, location);
+        else if (site) {
+          quest.host.discoverLocation(site);
+          quest.say(message);
+        }
+      },
+    },
+  ),
+  statement('ChangeRepute', ['change repute with {person} by {amount}'], {
+    role: 'action',
+    run({ person, amount }, quest) {
+      const faction = factionNamed(quest, person);
+      if (faction > 0) quest.host.changeReputation(faction, amount);
+    },
+  }),
+  statement('LegalRepute', ['legal repute {amount}'], {
+    role: 'action',
+    run: ({ amount }, quest) => quest.host.changeLegalRep(amount),
+  }),
+  statement('MakePcIll', ['make pc ill with {disease}[ saying {message}]'], {
+    role: 'action',
+    run({ disease, message }, quest) {
+      const id = quest.tables.id('diseases', disease);
+      if (id === undefined) return;
+      quest.host.makeIll(id);
+      quest.say(message);
+    },
+  }),
+  statement('Cure', ['cure {disease}'], {
+    role: 'action',
+    run({ disease }, quest) {
+      const isCurse = disease === 'vampirism' || disease === 'lycanthropy';
+      const illness = isCurse ? disease : quest.tables.id('diseases', disease);
+      if (illness !== undefined) quest.host.cure(illness);
+    },
+  }),
+  statement('TeleportPc', ['teleport pc to {place}', 'transfer pc inside {place} marker {marker}'], {
+    role: 'action',
+    run({ place, marker }, quest) {
+      const site = quest.getPlace(place)?.siteDetails;
+      if (site) quest.commons.afterwards(() => quest.host.moveTo(site, marker < 0 ? null : marker));
+    },
+  }),
+  statement('ReduceFatigue', ['reduce player fatigue by {amount}'], {
+    role: 'action',
+    run: ({ amount }, quest) => quest.host.reduceFatigue(amount),
+  }),
+  statement('RaiseTime', ['raise time by {time}'], {
+    role: 'action',
+    run: ({ time }, quest) => quest.commons.afterwards(() => quest.host.raiseTime(time)),
+  }),
+  statement('PlayVideo', ['play video {number}'], {
+    role: 'action',
+    run: ({ number }, quest) => quest.host.playVideo(number),
+  }),
+  statement('PlaySong', ['play song {song}'], {
+    role: 'action',
+    run: ({ song }, quest) => quest.host.playSong(song),
+  }),
+  statement(
+    'PlaySound',
+    ['play sound {sound} every {minutes} minutes {times} times', 'play sound {sound} {minutes} {times}'],
+    { role: 'action', run: playSound },
+  ),
+  statement(
+    'WorldUpdate',
+    [
+      'worldupdate block {block} at {location} in region {region} variant {variant}',
+      'worldupdate building {block} {record} at {location} in region {region} variant {variant}',
+    ],
+    {
+      role: 'action',
+      run({ block, record, location, region, variant }, quest) {
+        const building = record < 0 ? null : record;
+        quest.host.updateWorld({ block, record: building, location, region, variant });
+      },
+    },
+  ),
+  statement('LeaveShip', ['Leave Ship'], { role: 'action', run: (_, quest) => quest.host.leaveShip() }),
+  // Known to stand in one script without any effect.
+  statement('Location', ['location {place} {number} {again}'], { role: 'action' }),
+];
