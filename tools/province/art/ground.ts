@@ -1,7 +1,7 @@
 /** The ground of every climate in summer and winter: eight surfaces each, as wide as one tile of the land. */
 
 import type { TextureRecord } from '../../../src/assets/records';
-import { GROUND, GROUND_SURFACES, type GroundTile } from '../../../src/core/codes/ground';
+import { GROUND, type GroundTile } from '../../../src/core/codes/ground';
 import { CLIMATE, type Climate } from '../../../src/core/codes/places';
 import type { Season } from '../../../src/core/codes/textures';
 import { smoothstep } from '../../../src/core/maths/scalar';
@@ -365,8 +365,4 @@ export function paintGround(climate: Climate, season: Season, tile: GroundTile):
     worldHeight: TILE_METRES,
     glows: false,
   };
-}
-
-export function paintGrounds(climate: Climate, season: Season): TextureRecord[] {
-  return GROUND_SURFACES.map((tile) => paintGround(climate, season, tile));
 }

@@ -30,7 +30,7 @@ export function strewn(
 }
 
 /** Sets a point when the new thing lies higher than what is there. */
-export function dab(field: Field, x: number, y: number, height: number, ramp: Ramp, shade: number): void {
+function dab(field: Field, x: number, y: number, height: number, ramp: Ramp, shade: number): void {
   const at = wrap(Math.round(y), field.height) * field.width + wrap(Math.round(x), field.width);
   if (height < field.ground[at]!) return;
   field.ground[at] = height;

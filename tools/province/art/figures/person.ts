@@ -65,7 +65,7 @@ export const DARK = skin(RAMP.wood, 6.2);
 const MAN: Build = { height: 1.8, shoulders: 1, hips: 1, girth: 1, head: 1.22 };
 const WOMAN: Build = { height: 1.7, shoulders: 0.9, hips: 1.06, girth: 0.92, head: 1.24 };
 
-export function buildOf(look: Look): Build {
+function buildOf(look: Look): Build {
   return { ...(look.female ? WOMAN : MAN), ...look.build };
 }
 

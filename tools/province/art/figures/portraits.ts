@@ -3,7 +3,7 @@
 import type { TextureRecord } from '../../../../src/assets/records';
 import type { Gender, RaceKey } from '../../../../src/core/codes/races';
 import { RAMP } from '../palette';
-import { scaled } from '../solids/scaled';
+import { scaled } from '../solids/placing';
 import { shoot } from '../solids/shoot';
 import type { Part } from '../solids/solid';
 import { strikePose } from './body';

@@ -23,7 +23,6 @@ export const WOOD: Material = { ramp: RAMP.wood, tone: 7.5, grain: 'wood' };
 export const DARK_WOOD: Material = { ramp: RAMP.wood, tone: 4.8, grain: 'wood' };
 export const BONE: Material = { ramp: RAMP.cream, tone: 10.5, grain: 'hide' };
 export const STONE: Material = { ramp: RAMP.stone, tone: 8, grain: 'stone' };
-export const FUR = fur(RAMP.wood, 6.5);
 export const LINEN = cloth(RAMP.cream, 10.5);
 
 /** Rings of mail: a fine net of light and dark. */

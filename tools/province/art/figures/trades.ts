@@ -368,7 +368,7 @@ const [assassinMan, assassinWoman] = pair(
   {},
 );
 
-export const PEOPLE_LOOKS: Record<(typeof PEOPLE)[number], Look> = {
+const PEOPLE_LOOKS: Record<(typeof PEOPLE)[number], Look> = {
   innkeeperMan,
   innkeeperWoman,
   shopkeeperMan,

@@ -92,11 +92,6 @@ export function cops(bones: readonly LimbBones[], material: Material, radius: nu
   return bones.map(({ middle }) => ball(middle.move(0, 0, 0.012), radius, material));
 }
 
-/** Plates that hang over the thighs. */
-export function tassets(body: Body, material: Material): Part[] {
-  return [skirt(body, 0.34, material, 0.7)];
-}
-
 export type Headgear =
   | 'hood'
   | 'cowl'

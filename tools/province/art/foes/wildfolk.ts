@@ -17,6 +17,7 @@ import { wings } from '../figures/wear';
 import { RAMP } from '../palette';
 import { Frame } from '../solids/frame';
 import { noise3 } from '../solids/grains';
+import { carried } from '../solids/placing';
 import { blend, limb, type Material, type Part, type Solid } from '../solids/solid';
 import { horns } from './daedra';
 
@@ -274,20 +275,3 @@ export const centaur: Figure = {
 
 /** The horse's own head: skull, jaw, nose, two ears. */
 const LAST_OF_HEAD = 6;
-
-/** The same part as seen from a frame that carries it. */
-function carried(part: Part, seat: Frame): Part {
-  if ('parts' in part) return { ...part, parts: part.parts.map((solid) => carried(solid, seat) as Solid) };
-  const turn = new Frame([0, 0, 0], seat.x, seat.y, seat.z);
-  const { frame, reach } = part;
-  return {
-    ...part,
-    frame: new Frame(
-      seat.point(...frame.origin),
-      turn.point(...frame.x),
-      turn.point(...frame.y),
-      turn.point(...frame.z),
-    ),
-    reach: { ...reach, from: seat.point(...reach.from), to: seat.point(...reach.to) },
-  };
-}

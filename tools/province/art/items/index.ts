@@ -5,7 +5,7 @@ import type { Gender } from '../../../../src/core/codes/races';
 import type { ItemTemplate } from '../../../../src/rules/items/item';
 import { ITEM_TEMPLATES } from '../../../../src/rules/items/templates';
 import { Frame } from '../solids/frame';
-import { fitted } from '../solids/scaled';
+import { fitted } from '../solids/placing';
 import { shoot } from '../solids/shoot';
 import type { Part } from '../solids/solid';
 import { dollBody, shootDoll } from './doll';

@@ -9,7 +9,7 @@ import { weaponHands } from '../../../../src/rules/items/weapons';
 import { cloth, fur, glowing, LEATHER, LINEN, skin as skinOf } from '../figures/stuff';
 import { RAMP, type Ramp } from '../palette';
 import { Frame, unit } from '../solids/frame';
-import { scaled } from '../solids/scaled';
+import { carried, scaled } from '../solids/placing';
 import { type Model, shoot } from '../solids/shoot';
 import { ball, blend, limb, type Material, type Part } from '../solids/solid';
 import { flame } from '../things/household';
@@ -177,23 +177,6 @@ function lightFrames(name: string): Part[][] {
     const placed = small.map((part) => carried(part, at));
     return [...placed, ...burning, ...fist(at, elbowOf(at.origin, -1), HUMAN)];
   });
-}
-
-function carried(part: Part, at: Frame): Part {
-  if ('parts' in part)
-    return { ...part, parts: part.parts.map((solid) => carried(solid, at)) as typeof part.parts };
-  const turn = new Frame([0, 0, 0], at.x, at.y, at.z);
-  const { frame, reach } = part;
-  return {
-    ...part,
-    frame: new Frame(
-      at.point(...frame.origin),
-      turn.point(...frame.x),
-      turn.point(...frame.y),
-      turn.point(...frame.z),
-    ),
-    reach: { ...reach, from: at.point(...reach.from), to: at.point(...reach.to) },
-  };
 }
 
 function shieldFrames(arms: (at: Frame) => Part[]): Part[][] {

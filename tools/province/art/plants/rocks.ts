@@ -63,12 +63,7 @@ export function paintRock(
 }
 
 /** Snow on every edge that looks up; for pictures whose depths are gone. */
-export function coverWithSnow(
-  data: Uint8Array,
-  width: number,
-  thickness: number,
-  random: RandomSource,
-): void {
+function coverWithSnow(data: Uint8Array, width: number, thickness: number, random: RandomSource): void {
   for (let x = 0; x < width; x++) {
     let cover = 0;
     for (let at = x; at < data.length; at += width) {

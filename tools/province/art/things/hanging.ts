@@ -3,7 +3,7 @@
 import { cloth, GOLD, STONE } from '../figures/stuff';
 import { RAMP, type Ramp } from '../palette';
 import type { Frame } from '../solids/frame';
-import { ball, blend, limb, type Material, type Part, plate, turned } from '../solids/solid';
+import { ball, blend, limb, type Material, type Part, turned } from '../solids/solid';
 
 const leafOf = (tone: number): Material => ({ ramp: RAMP.grass, tone, grain: 'hide' });
 
@@ -28,11 +28,7 @@ export function blooms(at: Frame, size: number, ramps: readonly Ramp[]): Part[] 
       size * (0.8 + (n % 3) * 0.14),
       Math.cos(n * 2.4) * size * 0.26,
     );
-    return [
-      limb(at.origin, top, 0.008, 0.008, leafOf(6)),
-      ball(at.move(0, 0, 0), 0.001, leafOf(6)),
-      flowerHead(at, top, size * 0.13, ramp),
-    ];
+    return [limb(at.origin, top, 0.008, 0.008, leafOf(6)), flowerHead(at, top, size * 0.13, ramp)];
   });
 }
 
@@ -136,8 +132,4 @@ export function dripstone(at: Frame, up: 1 | -1): Part[] {
       { swell: 0.012 },
     ),
   );
-}
-
-export function drape(at: Frame, wide: number, tall: number, material: Material): Part[] {
-  return [plate(at.point(-wide, 0, 0), at.point(wide, 0, 0), at.point(0, -tall, 0), 0.01, material)];
 }

@@ -1,4 +1,4 @@
-/** Small things are built larger than life, so that the light's and the lines' measures fit them too. */
+/** Takes what is built about the origin elsewhere, in another size. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import { SolidField, viewFrom } from './field';
@@ -11,6 +11,7 @@ const times = (point: Vec3, factor: number): Vec3 => [
   point[2] * factor,
 ];
 
+/** Small things are drawn larger than life, so that the light's and the lines' measures fit them too. */
 export function scaled(part: Part, factor: number): Part {
   if ('parts' in part) {
     return {
@@ -48,16 +49,23 @@ export function fitted(parts: readonly Part[], size: number, yaw: number, pitch:
     view.right[1] * x + view.up[1] * y,
     view.right[2] * x + view.up[2] * y,
   ];
-  return parts.map((part) => scaled(moved(part, times(middle, -1)), factor));
+  const centred = new Frame(times(middle, -1));
+  return parts.map((part) => scaled(carried(part, centred), factor));
 }
 
-function moved(part: Part, by: Vec3): Part {
-  if ('parts' in part) return { ...part, parts: part.parts.map((solid) => moved(solid, by) as Solid) };
-  const add = (point: Vec3): Vec3 => [point[0] + by[0], point[1] + by[1], point[2] + by[2]];
+/** The same part as it stands when the frame it was built on is carried there. */
+export function carried(part: Part, to: Frame): Part {
+  if ('parts' in part) return { ...part, parts: part.parts.map((solid) => carried(solid, to) as Solid) };
+  const turn = new Frame([0, 0, 0], to.x, to.y, to.z);
   const { frame, reach } = part;
   return {
     ...part,
-    frame: new Frame(add(frame.origin), frame.x, frame.y, frame.z),
-    reach: { ...reach, from: add(reach.from), to: add(reach.to) },
+    frame: new Frame(
+      to.point(...frame.origin),
+      turn.point(...frame.x),
+      turn.point(...frame.y),
+      turn.point(...frame.z),
+    ),
+    reach: { ...reach, from: to.point(...reach.from), to: to.point(...reach.to) },
   };
 }
