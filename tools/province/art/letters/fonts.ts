@@ -99,11 +99,15 @@ function drawLetter(character: string, drawings: ReadonlyMap<string, Drawing>): 
   const padded = [...Array.from({ length: ROWS_ABOVE }, () => empty(drawn[0]!.length)), ...drawn];
   if (drawings.has(character)) return padded;
   const small = drawn.slice(0, SMALL_TOP).every((row) => !row.includes('#'));
+  let top = small ? ROWS_ABOVE - 1 : 0;
   return marks.reduce<Drawing | undefined>((letter, mark) => {
     const over = MARKS_ABOVE[mark];
     const below = MARKS_BELOW[mark];
-    if (letter && over) return marked(letter, over, small ? ROWS_ABOVE - 1 : 0);
-    return letter && below ? marked(letter, below, BASELINE) : undefined;
+    if (!letter || !over) return letter && below ? marked(letter, below, BASELINE) : undefined;
+    const laid = marked(letter, over, top);
+    // A second accent stands on the first.
+    top = Math.max(0, top - 2);
+    return laid;
   }, padded);
 }
 
@@ -111,11 +115,12 @@ function drawLetter(character: string, drawings: ReadonlyMap<string, Drawing>): 
 const RANGES: readonly (readonly [number, number])[] = [
   [0x20, 0x7e],
   [0xa1, 0x17f],
+  [0x1a0, 0x1b0],
   [0x218, 0x21b],
   [0x386, 0x3ce],
   [0x401, 0x491],
   [0x1e80, 0x1ef9],
-  [0x2013, 0x2026],
+  [0x2013, 0x203a],
   [0x20ac, 0x20ac],
 ];
 
@@ -152,6 +157,9 @@ interface Face {
   readonly bold?: boolean;
 }
 
+/** The plain one, and those at which a line never breaks. */
+const SPACES = [0x20, 0xa0, 0x202f];
+
 /** By their file names, largest first. */
 const FACES: Readonly<Record<string, Face>> = {
   'FONT0000.FNT': { scale: 2, bold: true },
@@ -169,7 +177,7 @@ export function drawFont(name: string): PixelFont {
   const face = FACES[name];
   if (!face) throw new Error(`[letters] nobody draws ${name}`);
   const drawings = readLetters(lettersSource);
-  const glyphs = new Map<number, Glyph>([[0x20, spaceOf(face)]]);
+  const glyphs = new Map<number, Glyph>(SPACES.map((code) => [code, spaceOf(face)]));
   for (const [first, last] of RANGES) {
     for (let code = first; code <= last; code++) {
       const letter = drawLetter(String.fromCodePoint(code), drawings);

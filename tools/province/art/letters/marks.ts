@@ -8,10 +8,13 @@ export const MARKS_ABOVE: Readonly<Record<string, readonly string[]>> = {
   '\u0306': ['#.#', '.#.'],
   '\u0307': ['.', '#'],
   '\u0308': ['...', '#.#'],
+  '\u0309': ['##', '.#'],
   '\u030a': ['##', '##'],
   '\u030b': ['.#.#', '#.#.'],
   '\u030c': ['#.#', '.#.'],
   '\u0313': ['.#', '#.'],
+  // A horn grows from the letter's right shoulder.
+  '\u031b': ['.....#', '....#.'],
 };
 export const MARKS_BELOW: Readonly<Record<string, readonly string[]>> = {
   '\u0323': ['.', '#'],
