@@ -6,7 +6,7 @@ import { powChainGlsl } from './lights/enhancedLighting';
 import { buildBatch, pairKeyRemap } from './models/staticBatch';
 import { Daylight } from './outdoors/daylight';
 import { type CloudState, meteorTimes, smoothCloudState } from './outdoors/enhancedSky';
-import { buildGroundIndices } from './outdoors/groundMesh';
+import { buildGroundIndices, type IndexRange } from './outdoors/groundMesh';
 import { ecotoneEdgeBlend } from './passes/ecotoneGlsl';
 import type { SheetPlace } from './textures/sheets';
 import { chaseEye, quantise } from './travelView';
@@ -103,18 +103,22 @@ test('the camera of a journey hangs behind and above, and looks at the traveller
 
 test('every level of detail covers the whole map pixel, its face to the sky', () => {
   const { indices, levels } = buildGroundIndices();
-  for (const { firstIndex, surfaceCount, step } of levels) {
+  const areaOf = ({ first, count }: IndexRange, step: number) => {
     let area = 0;
-    for (let at = firstIndex; at < firstIndex + surfaceCount; at += 3) {
-      const [a, b, c] = [0, 1, 2].map((corner) => {
-        const index = indices[at + corner]!;
-        return { x: Math.floor(index / 129), z: index % 129 };
-      });
+    for (let at = first; at < first + count; at += 3) {
+      const corners = [0, 1, 2].map((corner) => indices[at + corner]!);
+      // Skirts hang from points after the grid.
+      if (corners.some((index) => index >= 129 * 129)) continue;
+      const [a, b, c] = corners.map((index) => ({ x: Math.floor(index / 129), z: index % 129 }));
       const twice = (b!.x - a!.x) * (c!.z - a!.z) - (c!.x - a!.x) * (b!.z - a!.z);
-      expect(twice).toBe(step * step);
+      if (twice !== step * step) throw new Error(`triangle ${at} is ${twice} large`);
       area += twice / 2;
     }
-    expect(area).toBe(128 * 128);
+    return area;
+  };
+  for (const { whole, surface, squares, step } of levels) {
+    expect([whole, surface].map((range) => areaOf(range, step))).toEqual([128 * 128, 128 * 128]);
+    expect(squares.map((range) => areaOf(range, step))).toEqual(new Array(16).fill(32 * 32));
   }
 });
 

@@ -9,7 +9,7 @@ import { buildAuthoredGroundTiles } from './authoredTiles';
 import { carveDepth } from './carveDepth';
 import { flattenLocationRect } from './flatten';
 import { flattenTowardRegions } from './flattenRegions';
-import { buildGround, type GroundRequest, UNLAID } from './ground';
+import { buildGround, type GroundRequest, SURFACE_MASK, UNLAID } from './ground';
 import { mapPixelHeightSampler } from './heightSampler';
 import { RangedHeights } from './heightSource';
 import { blendOuterGround } from './outerGround';
@@ -96,7 +96,7 @@ test('a road leaves a map pixel where it enters the next, past corners too', () 
   lay(40, 61, 16);
   const ground = (x: number, y: number) => wild(x, y, { roads: roadMasksAt(planes, x, y) });
   const isRoad = (x: number, y: number, column: number, row: number) =>
-    ground(x, y).picture.surfaces[row * 256 + column] === GROUND.Track;
+    (ground(x, y).picture.surfaces[row * 256 + column]! & SURFACE_MASK) === GROUND.Track;
   expect(isRoad(40, 60, 255, 128)).toBe(true);
   expect(isRoad(41, 60, 0, 128)).toBe(true);
   expect(isRoad(41, 60, 0, 0)).toBe(true);

@@ -34,9 +34,12 @@ export interface GroundPicture {
   readonly py: number;
   /** The same heights that one walks on. */
   readonly heights: Float32Array;
-  /** GROUND_VERTEX_BYTES for each point and then for the skirt below each edge. */
+  /** GROUND_VERTEX_BYTES for each point, and again for those that skirts hang from: rows first, then columns. */
   readonly vertices: ArrayBuffer;
-  /** The surface of every quarter of a tile, 256 x 256, rows northwards. */
+  /**
+   * The surface of every quarter of a tile, 256 x 256, rows northwards. A quarter whose neighbours all have the same
+   * one is marked with the bit above SURFACE_MASK: there is nothing to blend.
+   */
   readonly surfaces: Uint8Array;
   readonly climates: readonly number[];
   readonly lowest: number;
@@ -60,10 +63,13 @@ export interface Ground {
 
 /** Height as a 32-bit float, slopes eastwards and northwards as signed bytes, openness to the sky, nothing. */
 export const GROUND_VERTEX_BYTES = 8;
-export const SKIRT_VERTICES = HEIGHTS_PER_PIXEL * 4;
+/** Lines across the map pixel each way from which a skirt may hang: its edges and three between them. */
+export const SKIRT_LINES = 5;
+export const SKIRT_VERTICES = HEIGHTS_PER_PIXEL * SKIRT_LINES * 2;
 /** Places keep their feet dry. */
 const LOWEST_PLACE = 1.6;
 export const UNLAID = 255;
+export const SURFACE_MASK = 0x7f;
 
 const QUARTER_SIDE = TILES_PER_PIXEL * 2;
 
@@ -169,11 +175,11 @@ function paint(
     }
   }
   const words = new Uint32Array(vertices);
-  for (let edge = 0; edge < 4; edge++) {
+  for (let line = 0; line < SKIRT_LINES * 2; line++) {
+    const across = ((line % SKIRT_LINES) * TILES_PER_PIXEL) / (SKIRT_LINES - 1);
     for (let step = 0; step < HEIGHTS_PER_PIXEL; step++) {
-      const far = edge & 1 ? TILES_PER_PIXEL : 0;
-      const from = edge < 2 ? heightIndex(step, far) : heightIndex(far, step);
-      const to = points + edge * HEIGHTS_PER_PIXEL + step;
+      const from = line < SKIRT_LINES ? heightIndex(step, across) : heightIndex(across, step);
+      const to = points + line * HEIGHTS_PER_PIXEL + step;
       words[to * 2] = words[from * 2]!;
       words[to * 2 + 1] = words[from * 2 + 1]!;
     }
@@ -183,12 +189,37 @@ function paint(
     py,
     heights,
     vertices,
-    surfaces,
+    surfaces: markEven(surfaces),
     climates,
     lowest,
     highest,
     hasWater: lowest < 0.3,
   };
+}
+
+function markEven(surfaces: Uint8Array): Uint8Array {
+  const marked = Uint8Array.from(surfaces);
+  for (let row = 0; row < QUARTER_SIDE; row++) {
+    const south = Math.max(row - 1, 0) * QUARTER_SIDE;
+    const here = row * QUARTER_SIDE;
+    const north = Math.min(row + 1, QUARTER_SIDE - 1) * QUARTER_SIDE;
+    for (let column = 0; column < QUARTER_SIDE; column++) {
+      const own = surfaces[here + column]!;
+      const west = Math.max(column - 1, 0);
+      const east = Math.min(column + 1, QUARTER_SIDE - 1);
+      const even =
+        surfaces[here + west] === own &&
+        surfaces[here + east] === own &&
+        surfaces[south + column] === own &&
+        surfaces[north + column] === own &&
+        surfaces[south + west] === own &&
+        surfaces[south + east] === own &&
+        surfaces[north + west] === own &&
+        surfaces[north + east] === own;
+      if (even) marked[here + column] = own | (SURFACE_MASK + 1);
+    }
+  }
+  return marked;
 }
 
 function quarterTiles(tiles: Uint8Array): Uint8Array {

@@ -1,7 +1,7 @@
 /**
  * The land by itself, as far as one sees: drag to look, WASD to fly, wheel for the hour.
  * Wishes: px, py (map pixel), x, z, up (metres from its corner and above the ground), yaw, pitch (degrees),
- * hour, day, weather, season, look, land (map pixels in sight).
+ * hour, day, weather, season, look, land and plants (map pixels in sight), grass, shadows, bloom.
  */
 
 import { Arch3dFile, MODELS_FILE } from '../../assets/classic/arch3dFile';
@@ -44,7 +44,14 @@ export async function show(stage: HTMLElement): Promise<void> {
   resize();
   const land = wishNumber('land', 4);
   const style = pageWish('look') === 'classic' ? 'classic' : 'enhanced';
-  renderer.setLook({ ...PLAIN_LOOK, style, landDistance: land, bloom: pageWish('bloom') !== null });
+  renderer.setLook({
+    ...PLAIN_LOOK,
+    style,
+    landDistance: land,
+    bloom: pageWish('bloom') !== null,
+    grass: wishNumber('grass', 1),
+    shadows: wishNumber('shadows', 1) > 0,
+  });
 
   const px = wishNumber('px', 500);
   const py = wishNumber('py', 250);
@@ -127,7 +134,7 @@ async function buildLand(
       grounds.set(`${x},${y}`, ground);
       const origin = [column * MAP_PIXEL_METRES, 0, row * MAP_PIXEL_METRES] as const;
       renderer.createGround(ground.picture, origin);
-      if (Math.max(Math.abs(row), Math.abs(column)) <= 2) {
+      if (Math.max(Math.abs(row), Math.abs(column)) <= wishNumber('plants', 2)) {
         const nature = natureArchive(maps.getClimateIndex(x, y), season);
         await town.addArchives([nature]);
         renderer.createPlants(ground.plants, nature, origin);

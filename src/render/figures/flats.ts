@@ -13,11 +13,18 @@ import { describeSprites, leanByte, SPRITE_FLAGS, SpriteWriter } from './sprites
 const WHITE = [1, 1, 1] as const;
 /** Contact shadows are drawn up to here. */
 const CONTACT_METRES = 75;
+/** Metres from the eye beyond which only tall things are drawn, and then only some of them. */
+const TALL_ONLY = 330;
+const THINNED = 850;
+const THIN_SHARE = 0.6;
+const TALL_METRES = 3;
 
 interface FlatRun {
   readonly page: AtlasPage;
   readonly bytes: Uint8Array;
   readonly count: number;
+  /** How many of the first are tall enough to be seen from afar. */
+  readonly tall: number;
   vao: WebGLVertexArrayObject | null;
   buffer: WebGLBuffer | null;
 }
@@ -67,8 +74,13 @@ export class Flats {
 
   create(flats: readonly FlatPlacement[], origin: Vec3): Standing {
     const writers = new Map<AtlasPage, SpriteWriter>();
+    const tall = new Map<AtlasPage, number>();
     const box = new Float32Array([Infinity, Infinity, Infinity, -Infinity, -Infinity, -Infinity]);
-    for (const flat of flats) {
+    // Tall things first: the rest is left out from afar.
+    const heightOf = (flat: FlatPlacement) =>
+      this.#atlas.record(flat.archive, flat.record).worldHeight * (flat.scale ?? 1);
+    const isTall = (flat: FlatPlacement) => heightOf(flat) > TALL_METRES;
+    for (const flat of [...flats.filter(isTall), ...flats.filter((flat) => !isTall(flat))]) {
       const record = this.#atlas.record(flat.archive, flat.record);
       const rect = record.frames[0]!;
       let writer = writers.get(rect.page);
@@ -83,13 +95,14 @@ export class Flats {
         (record.glows ? SPRITE_FLAGS.glows : 0) |
         (flat.sways ? SPRITE_FLAGS.sways : 0) |
         (flat.floats ? 0 : SPRITE_FLAGS.stands);
+      if (height > TALL_METRES) tall.set(rect.page, (tall.get(rect.page) ?? 0) + 1);
       const [x, y, z] = flat.position;
       const [east, north] = flat.lean ?? [0, 0];
       writer.add(x, y, z, width, height, rect, record, flags, leanByte(east), leanByte(north), WHITE, 1);
       stretch(box, x, y, z, width, height);
     }
     const runs = [...writers].map(([page, { bytes, count, used }]): FlatRun => {
-      return { page, bytes: bytes.slice(0, used), count, vao: null, buffer: null };
+      return { page, bytes: bytes.slice(0, used), count, tall: tall.get(page) ?? 0, vao: null, buffer: null };
     });
     for (const run of runs) this.#upload(run);
     const batch = new FlatBatch(origin, runs, box);
@@ -135,7 +148,7 @@ export class Flats {
       for (const run of batch.runs) {
         this.#atlas.bind(run.page);
         this.#gpu.gl.bindVertexArray(run.vao);
-        this.#gpu.drawIndexedWide(run.count * 6, 0);
+        this.#gpu.drawIndexedWide(seenFrom(batch.distance, run) * 6, 0);
       }
     }
   }
@@ -193,6 +206,11 @@ export class Flats {
   restore(): void {
     for (const batch of this.#batches) for (const run of batch.runs) this.#upload(run);
   }
+}
+
+function seenFrom(distance: number, { count, tall }: FlatRun): number {
+  if (distance < TALL_ONLY) return count;
+  return distance < THINNED ? tall : Math.ceil(tall * THIN_SHARE);
 }
 
 function stretch(box: Float32Array, x: number, y: number, z: number, width: number, height: number): void {

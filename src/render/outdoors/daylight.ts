@@ -36,8 +36,8 @@ const HOURS: readonly SkyHour[] = [
     away: [0.014, 0.02, 0.046],
     towards: [0.016, 0.022, 0.05],
     sunlight: [0, 0, 0],
-    fromAbove: [0.052, 0.066, 0.12],
-    fromBelow: [0.024, 0.029, 0.05],
+    fromAbove: [0.088, 0.108, 0.185],
+    fromBelow: [0.042, 0.05, 0.082],
   },
   {
     sun: -0.16,
@@ -45,8 +45,8 @@ const HOURS: readonly SkyHour[] = [
     away: [0.026, 0.032, 0.085],
     towards: [0.17, 0.075, 0.095],
     sunlight: [0, 0, 0],
-    fromAbove: [0.075, 0.086, 0.155],
-    fromBelow: [0.034, 0.036, 0.06],
+    fromAbove: [0.105, 0.118, 0.205],
+    fromBelow: [0.05, 0.052, 0.084],
   },
   {
     sun: -0.03,

@@ -1,8 +1,9 @@
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../../core/units';
+import { SKIRT_LINES, SURFACE_MASK } from '../../land/ground/ground';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { ECOTONE_GLSL } from '../passes/ecotoneGlsl';
 
-/** Places a point of a map pixel by its number; points after the grid hang below its edges. */
+/** Places a point of a map pixel by its number; points after the grid hang below its lines. */
 export const GROUND_POINT_GLSL = `
 layout(location = 0) in float height;
 layout(location = 1) in vec4 slope;
@@ -15,10 +16,10 @@ vec3 groundPoint(out vec2 place) {
   float down = 0.0;
   ivec2 point = ivec2(index / side, index % side);
   if (index >= side * side) {
-    int edge = (index - side * side) / side;
+    int line = (index - side * side) / side;
     int along = (index - side * side) % side;
-    int far = (edge & 1) * (side - 1);
-    point = edge < 2 ? ivec2(along, far) : ivec2(far, along);
+    int across = (line % ${SKIRT_LINES}) * (side - 1) / ${SKIRT_LINES - 1};
+    point = line < ${SKIRT_LINES} ? ivec2(along, across) : ivec2(across, along);
     down = skirt;
   }
   place = vec2(point) * ${TILE_METRES.toFixed(4)};
@@ -40,8 +41,7 @@ void main() {
 }`;
 
 /**
- * The ground's surfaces meet where the brighter grain of one stands out of the other, as stones stick out of earth,
- * and their line wavers. The climates of two map pixels run into each other in patches.
+ * The line where two surfaces meet wavers, and the climates of two map pixels run into each other in patches.
  */
 export const GROUND_FRAGMENT = `${LIGHT_GLSL}
 uniform mediump sampler2DArray colourMap;
@@ -73,46 +73,51 @@ float recordOf(uint surface) {
   return surface < 4u ? max(float(surface), 1.0) : float(surface) - 36.0;
 }
 
+/** Where surfaces meet, the brighter grain of one stands out of the other. */
+vec3 meeting(vec2 wavering, vec2 texel, float first, vec2 along, vec2 across, vec3 albedo) {
+  vec2 cell = floor(wavering);
+  vec2 share = wavering - cell;
+  vec3 sum = vec3(0.0);
+  float total = 0.0;
+  for (int i = 0; i < 4; i++) {
+    ivec2 corner = ivec2(i & 1, i >> 1);
+    uint surface = texelFetch(surfacesMap, ivec3(clamp(ivec2(cell) + corner, 0, 255), page), 0).r & ${SURFACE_MASK}u;
+    vec3 colour = textureGrad(colourMap, vec3(texel, first + recordOf(surface)), along, across).rgb;
+    vec2 near = mix(1.0 - share, share, vec2(corner));
+    float weight = max(0.0, near.x * near.y + (colour.g - 0.4) * 0.35);
+    weight *= weight;
+    weight *= weight * weight;
+    sum += colour * weight;
+    total += weight;
+  }
+  return total > 0.0 ? sum / total : albedo;
+}
+
 void main() {
   vec2 uv = place / ${(TILE_METRES / 2).toFixed(4)};
   vec2 along = dFdx(uv);
   vec2 across = dFdy(uv);
   vec2 region = place / SIDE;
-  float patches = texture(noiseMap, region * 5.0).r;
-  float grain = texture(noiseMap, region * 37.0).r;
+  vec4 wide = texture(noiseMap, region * 5.0);
+  vec4 fine = texture(noiseMap, region * 37.0);
+  float patches = wide.r;
+  float grain = fine.r;
   float first = climateLayer(region);
 
-  vec2 wavering = uv - 0.5 + (vec2(grain, texture(noiseMap, region.yx * 41.0).r) - 0.5) * 1.1;
-  vec2 cell = floor(wavering);
-  vec2 share = wavering - cell;
-  ivec2 low = clamp(ivec2(cell), 0, 255);
-  ivec2 high = clamp(ivec2(cell) + 1, 0, 255);
-  uvec4 surfaces = uvec4(
-    texelFetch(surfacesMap, ivec3(low, page), 0).r,
-    texelFetch(surfacesMap, ivec3(high.x, low.y, page), 0).r,
-    texelFetch(surfacesMap, ivec3(low.x, high.y, page), 0).r,
-    texelFetch(surfacesMap, ivec3(high, page), 0).r);
-  vec3 albedo = textureGrad(colourMap, vec3(fract(uv), first + recordOf(surfaces.x)), along, across).rgb;
-  if (surfaces.y != surfaces.x || surfaces.z != surfaces.x || surfaces.w != surfaces.x) {
-    vec4 weights = vec4((1.0 - share.x) * (1.0 - share.y), share.x * (1.0 - share.y), (1.0 - share.x) * share.y, share.x * share.y);
-    vec3 sum = vec3(0.0);
-    float total = 0.0;
-    for (int i = 0; i < 4; i++) {
-      vec3 colour = textureGrad(colourMap, vec3(fract(uv), first + recordOf(surfaces[i])), along, across).rgb;
-      float weight = max(0.0, weights[i] + (colour.g - 0.4) * 0.35);
-      weight *= weight;
-      weight *= weight * weight;
-      sum += colour * weight;
-      total += weight;
-    }
-    albedo = total > 0.0 ? sum / total : albedo;
-  }
+  vec2 wavering = uv - 0.5 + (fine.gb - 0.5) * 1.1;
+  uint surface = texelFetch(surfacesMap, ivec3(clamp(ivec2(wavering + 0.5), 0, 255), page), 0).r;
+  bool even = surface > ${SURFACE_MASK}u;
+  surface &= ${SURFACE_MASK}u;
+  vec2 texel = fract(uv);
+  vec3 albedo = textureGrad(colourMap, vec3(texel, first + recordOf(surface)), along, across).rgb;
+  // Far off, a pixel holds more than one tile: there is no line to draw.
+  if (!even && dot(at, at) < 160000.0) albedo = meeting(wavering, texel, first, along, across, albedo);
   albedo *= albedo;
   // Wide patches of drier and lusher ground: no eye finds the repeat of the texture.
-  float lush = texture(noiseMap, region * 2.0 + 0.37).r * 0.6 + patches * 0.4;
+  float lush = wide.g * 0.6 + patches * 0.4;
   vec3 patchTint = mix(vec3(2.05, 1.8, 1.2), vec3(1.15, 1.38, 1.22), lush) * (0.8 + 0.4 * grain);
   // Snow keeps its white, and what people lay its own colour.
-  patchTint = surfaces.x < 4u ? patchTint : vec3(1.2 + 0.25 * grain);
+  patchTint = surface < 4u ? patchTint : vec3(1.2 + 0.25 * grain);
   albedo *= mix(patchTint, vec3(1.05 + 0.1 * grain), smoothstep(0.2, 0.5, albedo.b));
 
   vec3 normal = normalize(facing);

@@ -1,27 +1,39 @@
 /**
- * One index buffer for the ground of every map pixel. It holds five meshes over the same points, each with half the
- * points a side of the one before, and a skirt that hides the cracks between neighbours of different detail.
+ * One index buffer for the ground of every map pixel. Near the eye a map pixel is drawn in squares, each with the
+ * detail that its distance deserves and none behind the eye; further off it is one mesh. Skirts hang from the edges of
+ * all of them and hide the cracks between neighbours of different detail.
  */
 
 import { heightIndex } from '../../core/groundGrid';
 import { HEIGHTS_PER_PIXEL, TILES_PER_PIXEL } from '../../core/units';
+import { SKIRT_LINES } from '../../land/ground/ground';
+
+/** Squares along a side of a map pixel. */
+export const SQUARES = SKIRT_LINES - 1;
+const SQUARE_TILES = TILES_PER_PIXEL / SQUARES;
+
+export interface IndexRange {
+  readonly first: number;
+  readonly count: number;
+}
 
 export interface DetailLevel {
   /** Tiles from a point to the next. */
   readonly step: number;
-  /** Metres from the eye to the map pixel's nearest edge up to which it is used. */
+  /** Metres from the eye up to which it is used. */
   readonly upTo: number;
-  firstIndex: number;
-  count: number;
-  /** Triangles of the surface alone, without the skirt. */
-  surfaceCount: number;
+  /** The whole map pixel, with its skirt and without. */
+  readonly whole: IndexRange;
+  readonly surface: IndexRange;
+  /** By column * SQUARES + row. */
+  readonly squares: readonly IndexRange[];
 }
 
 const LEVELS = [
-  { step: 1, upTo: 250 },
-  { step: 2, upTo: 500 },
-  { step: 4, upTo: 1100 },
-  { step: 8, upTo: 2300 },
+  { step: 1, upTo: 140 },
+  { step: 2, upTo: 300 },
+  { step: 4, upTo: 700 },
+  { step: 8, upTo: 1700 },
   { step: 16, upTo: Infinity },
 ] as const;
 
@@ -30,21 +42,35 @@ const BAND = 4;
 
 export function buildGroundIndices(): { indices: Uint16Array; levels: DetailLevel[] } {
   const indices: number[] = [];
+  const range = (add: () => void): IndexRange => {
+    const first = indices.length;
+    add();
+    return { first, count: indices.length - first };
+  };
   const levels = LEVELS.map(({ step, upTo }): DetailLevel => {
-    const firstIndex = indices.length;
-    addSurface(indices, step);
-    const surfaceCount = indices.length - firstIndex;
-    addSkirt(indices, step);
-    return { step, upTo, firstIndex, count: indices.length - firstIndex, surfaceCount };
+    let surface: IndexRange = { first: 0, count: 0 };
+    const whole = range(() => {
+      surface = range(() => addSurface(indices, step, 0, 0, TILES_PER_PIXEL));
+      addSkirt(indices, step, 0, 0, TILES_PER_PIXEL);
+    });
+    const squares = Array.from({ length: SQUARES * SQUARES }, (_, square) =>
+      range(() => {
+        const column = Math.floor(square / SQUARES) * SQUARE_TILES;
+        const row = (square % SQUARES) * SQUARE_TILES;
+        addSurface(indices, step, column, row, SQUARE_TILES);
+        addSkirt(indices, step, column, row, SQUARE_TILES);
+      }),
+    );
+    return { step, upTo, whole, surface, squares };
   });
   return { indices: Uint16Array.from(indices), levels };
 }
 
-function addSurface(indices: number[], step: number): void {
+function addSurface(indices: number[], step: number, west: number, south: number, side: number): void {
   const band = BAND * step;
-  for (let first = 0; first < TILES_PER_PIXEL; first += band) {
-    for (let row = 0; row < TILES_PER_PIXEL; row += step) {
-      for (let column = first; column < Math.min(first + band, TILES_PER_PIXEL); column += step) {
+  for (let first = west; first < west + side; first += band) {
+    for (let row = south; row < south + side; row += step) {
+      for (let column = first; column < Math.min(first + band, west + side); column += step) {
         const southWest = heightIndex(column, row);
         const southEast = heightIndex(column + step, row);
         const northWest = heightIndex(column, row + step);
@@ -55,16 +81,19 @@ function addSurface(indices: number[], step: number): void {
   }
 }
 
-/** Hangs from the edges, its face outwards: from outside it closes the crack, from inside it is never seen. */
-function addSkirt(indices: number[], step: number): void {
+/** Its face outwards: from outside it closes the crack, from inside it is never seen. */
+function addSkirt(indices: number[], step: number, west: number, south: number, side: number): void {
   const points = HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL;
   for (let edge = 0; edge < 4; edge++) {
-    const far = edge & 1 ? TILES_PER_PIXEL : 0;
+    const upright = edge > 1;
+    const line = (upright ? west : south) + (edge & 1 ? side : 0);
+    const begin = upright ? south : west;
     const outwards = edge === 0 || edge === 3;
-    for (let at = 0; at < TILES_PER_PIXEL; at += step) {
-      const top = edge < 2 ? heightIndex(at, far) : heightIndex(far, at);
-      const nextTop = edge < 2 ? heightIndex(at + step, far) : heightIndex(far, at + step);
-      const foot = points + edge * HEIGHTS_PER_PIXEL + at;
+    const lowered = points + ((upright ? SKIRT_LINES : 0) + line / SQUARE_TILES) * HEIGHTS_PER_PIXEL;
+    for (let at = begin; at < begin + side; at += step) {
+      const top = upright ? heightIndex(line, at) : heightIndex(at, line);
+      const nextTop = upright ? heightIndex(line, at + step) : heightIndex(at + step, line);
+      const foot = lowered + at;
       const nextFoot = foot + step;
       if (outwards) indices.push(foot, nextFoot, nextTop, foot, nextTop, top);
       else indices.push(nextFoot, foot, top, nextFoot, top, nextTop);

@@ -4,8 +4,9 @@ import { GROUND_SURFACES } from '../../core/codes/ground';
 import { CLIMATE_COUNT, FIRST_CLIMATE } from '../../core/codes/places';
 import { groundArchive, type Season } from '../../core/codes/textures';
 import { heightIndex } from '../../core/groundGrid';
+import { clamp } from '../../core/maths/scalar';
 import { MAP_PIXEL_METRES, type MutableVec3, TILE_METRES, type Vec3 } from '../../core/units';
-import { GROUND_VERTEX_BYTES, type GroundPicture } from '../../land/ground/ground';
+import { GROUND_VERTEX_BYTES, type GroundPicture, SURFACE_MASK } from '../../land/ground/ground';
 import type { Gpu } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
 import type { Archives } from '../textures/archives';
@@ -14,11 +15,14 @@ import { createLayers, uploadLayer } from '../textures/sheets';
 import type { Standing } from '../types';
 import type { View } from '../view';
 import { GROUND_FRAGMENT, GROUND_VERTEX } from './groundGlsl';
-import { buildGroundIndices, type DetailLevel } from './groundMesh';
+import { buildGroundIndices, type DetailLevel, SQUARES } from './groundMesh';
 
 /** Map pixels that may be up at a time: a view of 6 all around, and some that are on their way out. */
 const PAGES = 192;
 const SURFACE_SIDE = 256;
+const SQUARE_METRES = MAP_PIXEL_METRES / SQUARES;
+/** Metres from the eye up to which a map pixel is drawn in squares. */
+const SQUARES_UP_TO = 420;
 const SURFACES = GROUND_SURFACES.length;
 const SEASONS: readonly Season[] = ['summer', 'winter'];
 
@@ -58,6 +62,8 @@ export class GroundPass {
   readonly #gpu: Gpu;
   readonly #archives: Archives;
   readonly #indices: Uint16Array;
+  /** Stretches the distances of all levels. */
+  readonly #detail: number;
   readonly #patches = new Set<GroundPatch>();
   readonly #freePages = Array.from({ length: PAGES }, (_, index) => PAGES - 1 - index);
   /** Pictures by layer; filled when a climate first comes into sight. */
@@ -74,6 +80,7 @@ export class GroundPass {
     const { indices, levels } = buildGroundIndices();
     this.#indices = indices;
     this.levels = levels;
+    this.#detail = gpu.isSoftware ? 1 : 2;
     this.#setUp();
   }
 
@@ -166,6 +173,7 @@ export class GroundPass {
       out.east = east / TILE_METRES;
       out.north = north / TILE_METRES;
       out.surface =
+        SURFACE_MASK &
         picture.surfaces[Math.floor(row * 2 + v * 2) * SURFACE_SIDE + Math.floor(column * 2 + u * 2)]!;
       out.climate = picture.climates[4]!;
       return out;
@@ -184,15 +192,35 @@ export class GroundPass {
     gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.#surfaces);
     for (const patch of this.inSight) {
       if (patch.season !== season) this.#findLayers(patch, season);
-      const level = this.levelOf(patch);
       const { px, py } = patch.picture;
-      gl.uniform1f(program.place('skirt'), 2 + level.step * 5);
       gl.uniform1i(program.place('page'), patch.page);
       gl.uniform2f(program.place('corner'), px % 8, 7 - (py % 8));
       gl.uniform1fv(program.place('climates'), patch.layers);
       this.placePatch(program, patch, view);
-      this.#gpu.drawIndexed(level.count, level.firstIndex);
+      if (patch.distance < SQUARES_UP_TO) this.#drawSquares(program, patch, view);
+      else this.#drawLevel(program, this.levelAt(patch.distance, patch.picture), -1);
     }
+  }
+
+  /** Near the eye: only the squares in sight, each with its own detail. */
+  #drawSquares(program: Program, patch: GroundPatch, view: View): void {
+    const { lowest, highest } = patch.picture;
+    const low = patch.origin[1] + lowest - 10;
+    const high = patch.origin[1] + highest;
+    for (let square = 0; square < SQUARES * SQUARES; square++) {
+      const x = patch.origin[0] + Math.floor(square / SQUARES) * SQUARE_METRES;
+      const z = patch.origin[2] + (square % SQUARES) * SQUARE_METRES;
+      if (!view.seesBox(x, low, z, x + SQUARE_METRES, high, z + SQUARE_METRES)) continue;
+      const far = view.distanceToBox(x, -Infinity, z, x + SQUARE_METRES, Infinity, z + SQUARE_METRES);
+      this.#drawLevel(program, this.levelAt(far, patch.picture), square);
+    }
+  }
+
+  /** The whole map pixel for square -1. */
+  #drawLevel(program: Program, level: DetailLevel, square: number): void {
+    const { first, count } = level.squares[square] ?? level.whole;
+    this.#gpu.gl.uniform1f(program.place('skirt'), 1 + level.step * 4);
+    this.#gpu.drawIndexed(count, first);
   }
 
   /** Binds the patch's points and its place around the eye. */
@@ -203,8 +231,10 @@ export class GroundPass {
     gl.bindVertexArray(patch.vao);
   }
 
-  levelOf(patch: GroundPatch): DetailLevel {
-    for (const level of this.levels) if (patch.distance < level.upTo) return level;
+  /** Flat land needs few triangles: seen along the ground they are thinner than a pixel. */
+  levelAt(distance: number, { highest, lowest }: GroundPicture): DetailLevel {
+    const detail = this.#detail * clamp((highest - lowest) / 170, 0.4, 1.3);
+    for (const level of this.levels) if (distance < level.upTo * detail) return level;
     return this.levels.at(-1)!;
   }
 
@@ -261,7 +291,8 @@ export class GroundPass {
 
   #createColours(): WebGLTexture {
     const texture = createLayers(this.#gpu, ...this.#size, CLIMATE_COUNT * SEASONS.length * SURFACES);
-    this.#gpu.setAnisotropy(this.#gpu.gl.TEXTURE_2D_ARRAY, 4);
+    // Costs a processor that draws by itself a third of its frames.
+    this.#gpu.setAnisotropy(this.#gpu.gl.TEXTURE_2D_ARRAY, this.#gpu.isSoftware ? 1 : 8);
     return texture;
   }
 

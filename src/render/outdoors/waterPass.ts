@@ -80,12 +80,15 @@ export class WaterPass {
       if (!patch.picture.hasWater) continue;
       if (!ready) this.#sea.use();
       ready = true;
-      // The water is smoother than its bed: half the points do.
-      const level = levels[Math.min(levels.indexOf(this.#ground.levelOf(patch)) + 1, levels.length - 1)]!;
+      // The water is smoother than its bed: a quarter of the points do.
+      const level =
+        levels[
+          Math.min(levels.indexOf(this.#ground.levelAt(patch.distance, patch.picture)) + 2, levels.length - 1)
+        ]!;
       const { px, py } = patch.picture;
       gl.uniform2f(this.#sea.place('corner'), px % 8, 7 - (py % 8));
       this.#ground.placePatch(this.#sea, patch, view);
-      this.#gpu.drawIndexed(level.surfaceCount, level.firstIndex);
+      this.#gpu.drawIndexed(level.surface.count, level.surface.first);
     }
   }
 

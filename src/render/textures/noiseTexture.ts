@@ -11,6 +11,10 @@ const OCTAVES = [
   { cells: 64, share: 0.1 },
 ] as const;
 
+/** Where the other three colours read the same noise: far enough off to have nothing in common. */
+const SHIFTS = [0, 83 * SIDE + 41, 157 * SIDE + 139, 211 * SIDE + 201] as const;
+
+/** Four independent noises, one in each colour. */
 export function paintNoise(): Uint8Array {
   const sum = new Float32Array(SIDE * SIDE);
   for (const { cells, share } of OCTAVES) {
@@ -29,7 +33,13 @@ export function paintNoise(): Uint8Array {
     }
   }
   // Stretched, so that every value from 0 to 1 is about as frequent.
-  return Uint8Array.from(sum, (value) => Math.min(Math.max((value - 0.5) * 1.9 + 0.5, 0), 1) * 255);
+  const noise = Uint8Array.from(sum, (value) => Math.min(Math.max((value - 0.5) * 1.9 + 0.5, 0), 1) * 255);
+  return Uint8Array.from({ length: noise.length * 4 }, (_, at) => {
+    const y = Math.floor(at / 4 / SIDE);
+    const x = (at >> 2) % SIDE;
+    const shift = SHIFTS[at & 3]!;
+    return noise[((y + Math.floor(shift / SIDE)) % SIDE) * SIDE + ((x + shift) % SIDE)]!;
+  });
 }
 
 function ease(share: number): number {
@@ -40,8 +50,8 @@ export function createNoiseTexture(gl: WebGL2RenderingContext, noise: Uint8Array
   const texture = gl.createTexture();
   gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.noise);
   gl.bindTexture(gl.TEXTURE_2D, texture);
-  gl.texStorage2D(gl.TEXTURE_2D, 9, gl.R8, SIDE, SIDE);
-  gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, SIDE, SIDE, gl.RED, gl.UNSIGNED_BYTE, noise);
+  gl.texStorage2D(gl.TEXTURE_2D, 9, gl.RGBA8, SIDE, SIDE);
+  gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, SIDE, SIDE, gl.RGBA, gl.UNSIGNED_BYTE, noise);
   gl.generateMipmap(gl.TEXTURE_2D);
   gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_NEAREST);
   return texture;
