@@ -125,6 +125,17 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     this.#grid = null;
   }
 
+  /**
+   * Files a bucket's triangles now and not at the first query, which may come in a bad moment.
+   * False when that was done before.
+   */
+  prepare(key: string): boolean {
+    const bucket = this.#buckets.get(key);
+    if (!bucket || bucket.pending.length === 0) return false;
+    bucket.ready();
+    return true;
+  }
+
   /** The bucket keeps its room until the grid is made anew: most come back at once, moved a little. */
   removeBucket(key: string): void {
     const bucket = this.#buckets.get(key);

@@ -30,11 +30,16 @@ export class TriangleGrid {
     this.triangles = triangles;
     const min: [number, number, number] = [Infinity, Infinity, Infinity];
     const max: [number, number, number] = [-Infinity, -Infinity, -Infinity];
-    for (let i = 0; i < triangles.length; i++) {
-      const axis = (i % 3) as 0 | 1 | 2;
-      const value = triangles[i]!;
-      if (value < min[axis]) min[axis] = value;
-      if (value > max[axis]) max[axis] = value;
+    for (let axis = 0 as 0 | 1 | 2; axis < 3; axis++) {
+      let low = Infinity;
+      let high = -Infinity;
+      for (let i: number = axis; i < triangles.length; i += 3) {
+        const value = triangles[i]!;
+        if (value < low) low = value;
+        if (value > high) high = value;
+      }
+      min[axis] = low;
+      max[axis] = high;
     }
     this.min = min;
     this.max = max;
@@ -49,40 +54,46 @@ export class TriangleGrid {
     this.#nz = count > 0 ? cells(size, 2) : 0;
     this.#stamps = new Uint32Array(count);
 
+    // The cells that each triangle's box touches: first and last on each axis.
+    const ranges = new Uint16Array(count * 6);
     const starts = new Uint32Array(this.#nx * this.#ny * this.#nz + 1);
     for (let triangle = 0; triangle < count; triangle++) {
-      this.#eachCellOf(triangle, (cell) => {
-        starts[cell + 1]!++;
-      });
+      const at = triangle * 9;
+      for (let axis = 0; axis < 3; axis++) {
+        const a = triangles[at + axis]!;
+        const b = triangles[at + 3 + axis]!;
+        const c = triangles[at + 6 + axis]!;
+        const low = min[axis as 0 | 1 | 2];
+        ranges[triangle * 6 + axis] = (Math.min(a, b, c) - low) / size;
+        ranges[triangle * 6 + 3 + axis] = (Math.max(a, b, c) - low) / size;
+      }
     }
+    this.#eachEntry(ranges, (cell) => {
+      starts[cell + 1]!++;
+    });
     for (let cell = 1; cell < starts.length; cell++) starts[cell]! += starts[cell - 1]!;
     const next = starts.slice();
-    this.#items = new Uint32Array(starts[starts.length - 1]!);
-    for (let triangle = 0; triangle < count; triangle++) {
-      this.#eachCellOf(triangle, (cell) => {
-        this.#items[next[cell]!++] = triangle;
-      });
-    }
+    const items = new Uint32Array(starts[starts.length - 1]!);
+    this.#eachEntry(ranges, (cell, triangle) => {
+      items[next[cell]!++] = triangle;
+    });
+    this.#items = items;
     this.#starts = starts;
   }
 
-  #eachCellOf(triangle: number, visit: (cell: number) => void): void {
-    const t = this.triangles;
-    const at = triangle * 9;
-    const low = (axis: 0 | 1 | 2) =>
-      Math.floor(
-        (Math.min(t[at + axis]!, t[at + 3 + axis]!, t[at + 6 + axis]!) - this.min[axis]) / this.#cell,
-      );
-    const high = (axis: 0 | 1 | 2) =>
-      Math.floor(
-        (Math.max(t[at + axis]!, t[at + 3 + axis]!, t[at + 6 + axis]!) - this.min[axis]) / this.#cell,
-      );
-    const x1 = high(0);
-    const y1 = high(1);
-    const z1 = high(2);
-    for (let z = low(2); z <= z1; z++) {
-      for (let y = low(1); y <= y1; y++) {
-        for (let x = low(0); x <= x1; x++) visit((z * this.#ny + y) * this.#nx + x);
+  #eachEntry(ranges: Uint16Array, visit: (cell: number, triangle: number) => void): void {
+    const nx = this.#nx;
+    const ny = this.#ny;
+    for (let at = 0, triangle = 0; at < ranges.length; at += 6, triangle++) {
+      const x0 = ranges[at]!;
+      const x1 = ranges[at + 3]!;
+      const y1 = ranges[at + 4]!;
+      const z1 = ranges[at + 5]!;
+      for (let z = ranges[at + 2]!; z <= z1; z++) {
+        for (let y = ranges[at + 1]!; y <= y1; y++) {
+          const row = (z * ny + y) * nx;
+          for (let x = x0; x <= x1; x++) visit(row + x, triangle);
+        }
       }
     }
   }

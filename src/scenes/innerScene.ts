@@ -59,6 +59,7 @@ export class InnerScene implements Scene {
     this.surroundings = plan.surroundings;
     this.stage = new Stage(art, new SolidWorld(), body, host, origin);
     this.#group = new StagedGroup(this.stage, plan.key, [0, DEPTH, 0], plan.parts);
+    for (const _step of this.#group.putUp());
     this.#group.light(true);
     this.#ways = [...this.#group.each('portals')].filter(({ what }) => what.to !== 'interior');
     for (const way of this.#ways) this.#undo.push(this.#addWayOut(way, host));

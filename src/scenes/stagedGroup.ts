@@ -39,23 +39,32 @@ export class StagedGroup implements PositionHolder {
     readonly key: string,
     origin: Vec3,
     readonly parts: readonly PlacedPart[],
-    options: StaticsOptions = {},
+    private readonly options: StaticsOptions = {},
   ) {
     this.origin = [...origin];
-    const statics: PlacedMesh[] = [];
-    const flats: FlatPlacement[] = [];
-    for (const placed of parts) {
-      this.#putUp(placed, statics);
-      for (const { archive, record, position } of placed.part.flats) {
-        flats.push({ archive, record, position: placedPoint(position, placed.place) });
-      }
-    }
-    const { renderer } = stage.art;
-    if (statics.length > 0) this.#standing.push(renderer.createStatics(statics, this.origin, options));
-    if (flats.length > 0) this.#standing.push(renderer.createFlats(flats, this.origin));
   }
 
-  #putUp(placed: PlacedPart, statics: PlacedMesh[]): void {
+  /** Puts everything up, a little with each step: whoever cannot wait takes all steps at once. */
+  *putUp(): Generator<void> {
+    const { art } = this.stage;
+    const statics: PlacedMesh[] = [];
+    for (const placed of this.parts) this.#putUpPart(placed, statics);
+    yield;
+    if (statics.length > 0) {
+      this.#standing.push(art.renderer.createStatics(statics, this.origin, this.options));
+      yield;
+    }
+    const flats: FlatPlacement[] = this.parts.flatMap(({ part, place }) =>
+      part.flats.map(({ archive, record, position }) => ({
+        archive,
+        record,
+        position: placedPoint(position, place),
+      })),
+    );
+    if (flats.length > 0) this.#standing.push(art.renderer.createFlats(flats, this.origin));
+  }
+
+  #putUpPart(placed: PlacedPart, statics: PlacedMesh[]): void {
     const { collider, art } = this.stage;
     const { part, place, name } = placed;
     const ns = `${this.key}/${name}`;
@@ -102,6 +111,11 @@ export class StagedGroup implements PositionHolder {
     );
     this.#moving.push(part);
     return part;
+  }
+
+  /** Files the walls for whoever walks here soon; true when there was something to do. */
+  prepareToTouch(): boolean {
+    return this.stage.collider.prepare(this.key);
   }
 
   /** A point of the group, or of a part that stands in it, as the scene has it now. */

@@ -156,8 +156,9 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     this.streamer.begin(pixel);
     this.sky.settle(pixel);
     if (this.#frame === 0) this.#schedule();
-    await this.until(() => this.streamer.stands(pixel));
     const at = spot(this.streamer.pixelTranslation(pixel.x, pixel.y));
+    this.body.place(at);
+    await this.until(() => this.streamer.standsAt(at[0], at[2]));
     this.body.place(
       exactly && this.body.hasRoom([at[0], at[1] + 0.45, at[2]], 1) ? at : this.#freeGround(at[0], at[2]),
     );
@@ -322,7 +323,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   /** The ground under the player can be walked on. */
   get landStands(): boolean {
     const [x, , z] = this.controller.outsidePosition;
-    return this.streamer.stands(this.streamer.pixelAt(x, z));
+    return this.streamer.standsAt(x, z);
   }
 
   seaLevel(): number {

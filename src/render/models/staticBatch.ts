@@ -76,6 +76,9 @@ export function buildBatch(
   return writer.finish(runs);
 }
 
+/** Where each vertex of the piece at hand was written. */
+let written = new Int32Array(1024);
+
 class BatchWriter {
   indexCount = 0;
   #vertexCount = 0;
@@ -96,14 +99,17 @@ class BatchWriter {
 
   add(piece: Piece): void {
     const { mesh, subMesh } = piece;
-    /** Vertices that this sub-mesh shares among its triangles are written once. */
-    const written = new Map<number, number>();
+    // Vertices that this sub-mesh shares among its triangles are written once.
+    const first = this.#vertexCount;
+    const vertices = mesh.positions.length / 3;
+    if (written.length < vertices) written = new Int32Array(vertices * 2);
+    written.fill(-1, 0, vertices);
     for (let corner = 0; corner < subMesh.primitiveCount * 3; corner++) {
       const vertex = mesh.indices[subMesh.startIndex + corner]!;
-      let index = written.get(vertex);
-      if (index === undefined) {
+      let index = written[vertex]!;
+      if (index < first) {
         index = this.#vertexCount++;
-        written.set(vertex, index);
+        written[vertex] = index;
         this.#write(index, vertex, piece, Math.floor(corner / 6));
       }
       this.#indices[this.indexCount++] = index;

@@ -1,14 +1,14 @@
 /** A place in the open: its houses, gates, lamps and ways in, put up block by block. */
 
 import type { Portal } from '../../assets/records';
-import type { Vec3 } from '../../core/units';
+import { TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
 import { buildingKey } from '../../land/places/buildingKey';
 import { AT_ORIGIN } from '../placing';
 import type { BuildingSite } from '../scene';
 import type { Stage } from '../stage';
 import { type Found, type PlacedPart, StagedGroup } from '../stagedGroup';
 import { USE_REACH } from '../things';
-import type { TownPlan } from './townPlan';
+import type { PlannedBlock, TownPlan } from './townPlan';
 
 /** Who answers for what a place leads to. */
 export interface TownHost {
@@ -20,10 +20,24 @@ export interface TownHost {
 /** Doors of this part belong to no house: they are the gates of the place. */
 const SCENERY = 'scenery';
 
+/** Nobody walks into a wall that is this far away before it stands. */
+const TOUCHING = 45;
+
+const FILED = 90;
+
+/** Metres between a point and a block's square. */
+function awayFrom({ x, z }: { readonly x: number; readonly z: number }, px: number, pz: number): number {
+  const dx = Math.max(x - px, px - x - TOWN_BLOCK_METRES, 0);
+  const dz = Math.max(z - pz, pz - z - TOWN_BLOCK_METRES, 0);
+  return Math.hypot(dx, dz);
+}
+
 export class TownStage {
   readonly groups: StagedGroup[] = [];
-  readonly sites: BuildingSite[] = [];
+  /** All its buildings, also those that do not stand yet. */
+  readonly sites: readonly BuildingSite[];
   readonly #undo: (() => void)[] = [];
+  readonly #standing = new Set<PlannedBlock>();
   #lit = false;
   #gatesOpen = true;
 
@@ -31,7 +45,15 @@ export class TownStage {
     private readonly stage: Stage,
     private readonly host: TownHost,
     readonly plan: TownPlan,
-  ) {}
+  ) {
+    this.sites = plan.blocks.flatMap(({ block, column, row }) =>
+      block.buildings.map((building, index) => ({
+        key: buildingKey(column, row, index),
+        building,
+        location: plan.location,
+      })),
+    );
+  }
 
   /** Textures first; then each step puts up a block. `corner` is asked anew: the origin may move in between. */
   async prepare(): Promise<void> {
@@ -45,22 +67,32 @@ export class TownStage {
 
   *putUp(corner: () => Vec3): Generator<void> {
     const { location } = this.plan;
-    for (const { block, column, row, x, z } of this.plan.blocks) {
+    // What the player may touch first comes first.
+    const [cornerX, , cornerZ] = corner();
+    const [playerX, , playerZ] = this.stage.body.pos;
+    const away = (planned: PlannedBlock) => awayFrom(planned, playerX - cornerX, playerZ - cornerZ);
+    for (const planned of [...this.plan.blocks].sort((a, b) => away(a) - away(b))) {
+      const { block, column, row, x, z } = planned;
       const parts: PlacedPart[] = [{ name: SCENERY, part: block.scenery, place: AT_ORIGIN }];
-      const sites = new Map<PlacedPart, BuildingSite>();
+      const sites = new Map<PlacedPart, BuildingSite | undefined>();
       for (const [index, building] of block.buildings.entries()) {
         const part = { name: `house${index}`, part: building.exterior, place: building };
+        const key = buildingKey(column, row, index);
         parts.push(part);
-        sites.set(part, { key: buildingKey(column, row, index), building, location });
+        sites.set(
+          part,
+          this.sites.find((site) => site.key === key),
+        );
       }
       const [x0, y0, z0] = corner();
       const key = `town:${location.mapTableData.mapId}:${column},${row}`;
       const group = new StagedGroup(this.stage, key, [x0 + x, y0, z0 + z], parts, { grounded: true });
+      this.groups.push(group);
+      yield* group.putUp();
       group.light(this.#lit);
       group.setDoors(SCENERY, this.#gatesOpen, true);
-      this.groups.push(group);
-      this.sites.push(...sites.values());
       for (const way of group.each('portals')) this.#open(way, sites.get(way.from));
+      this.#standing.add(planned);
       yield;
     }
   }
@@ -82,6 +114,11 @@ export class TownStage {
         use: () => (site && !leadsDown ? host.enterBuilding(site, way) : host.enterDungeon(plan, way)),
       }),
     );
+  }
+
+  /** Whether everything near a point stands; metres from the map pixel's corner. */
+  standsAround(x: number, z: number): boolean {
+    return this.plan.blocks.every((block) => awayFrom(block, x, z) > TOUCHING || this.#standing.has(block));
   }
 
   /** Scene position of the map pixel's corner, at the level of the place; null before anything stands. */
@@ -112,6 +149,16 @@ export class TownStage {
 
   update(seconds: number): void {
     for (const group of this.groups) group.update(seconds);
+    this.#prepareNearest();
+  }
+
+  /** Walls are filed shortly before one can touch them, a block at a time. */
+  #prepareNearest(): void {
+    const { pos } = this.stage.body;
+    for (const group of this.groups) {
+      const [x, , z] = group.origin;
+      if (awayFrom({ x, z }, pos[0], pos[2]) < FILED && group.prepareToTouch()) return;
+    }
   }
 
   draw(eye: Vec3): void {

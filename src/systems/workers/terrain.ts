@@ -20,7 +20,8 @@ export class Terrain {
   /** `woods` are the bytes of the height file. */
   static async start(woods: Uint8Array): Promise<Terrain> {
     const terrain = new Terrain();
-    await terrain.#team.askAll('load', woods);
+    // A blob is handed over without a copy for each worker.
+    await terrain.#team.askAll('load', new Blob([woods as Uint8Array<ArrayBuffer>]));
     return terrain;
   }
 

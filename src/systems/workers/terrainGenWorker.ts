@@ -11,8 +11,9 @@ const land = blendOuterGround(woods);
 let seaBed: SeaBed;
 
 const calls = {
-  load(bytes: Uint8Array): void {
-    if (!woods.load(bytes)) throw new Error(`[ground] ${WOODS_FILE} holds no heights`);
+  async load(bytes: Blob): Promise<void> {
+    if (!woods.load(new Uint8Array(await bytes.arrayBuffer())))
+      throw new Error(`[ground] ${WOODS_FILE} holds no heights`);
     seaBed = new SeaBed(woods);
   },
   ground(request: GroundRequest): Ground {

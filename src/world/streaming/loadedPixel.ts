@@ -60,9 +60,9 @@ export class LoadedPixel implements PositionHolder {
     this.ground = await this.workshop.buildGround(this.px, this.py, this.plan);
   }
 
-  /** The ground can be walked on, and the place on it has its walls. */
-  get stands(): boolean {
-    return this.#solid && (this.plan === null || (this.town !== null && this.#building === null));
+  /** The ground can be walked on, and the walls near a point are up; metres from the pixel's corner. */
+  standsAround(x: number, z: number): boolean {
+    return this.#solid && (this.plan === null || (this.town?.standsAround(x, z) ?? false));
   }
 
   /** Nothing is left to do for someone at this distance. */

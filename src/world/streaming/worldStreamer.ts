@@ -89,9 +89,11 @@ export class WorldStreamer implements PositionHolder {
     for (const pixel of this.loaded.values()) pixel.offsetOrigin(dx, dy, dz);
   }
 
-  /** Whether the ground under a map pixel stands: nobody may walk on one that does not. */
-  stands({ x, y }: MapPixel): boolean {
-    return this.loaded.get(pixelKey(x, y))?.stands ?? false;
+  /** Whether the land around a scene position stands: nobody may walk where it does not. */
+  standsAt(x: number, z: number): boolean {
+    const pixel = this.pixelAt(x, z);
+    const corner = this.pixelTranslation(pixel.x, pixel.y);
+    return this.loaded.get(pixelKey(pixel.x, pixel.y))?.standsAround(x - corner[0], z - corner[2]) ?? false;
   }
 
   /** True when everything in sight stands. */
