@@ -5,10 +5,11 @@ import { afterEach, expect, test } from 'vitest';
 import { App, type AppStart, press, until, value } from '../drive/app';
 
 const PROVINCE = path.resolve('build/province');
-/** All lengths grow with the screen, so that a small and a wide one stand for the rest. */
+/** Width, height and text size. All lengths grow with the screen: a small and a wide one stand for the rest. */
 const SIZES = [
-  [1024, 640],
-  [1720, 800],
+  [1024, 640, 1],
+  [1024, 640, 1.4],
+  [1720, 800, 1],
 ] as const;
 
 let app: App | undefined;
@@ -62,7 +63,8 @@ test('no text of a menu page is cut or covered, in English, 40 % longer and in J
   await value(page, SAVES);
   const names = await value<string[]>(page, 'menuPages');
   const faults: string[] = [];
-  for (const [width, height] of SIZES) {
+  for (const [width, height, textSize] of SIZES) {
+    await value(page, `document.documentElement.style.setProperty('--text-size', ${textSize})`);
     await page.send('Emulation.setDeviceMetricsOverride', {
       width,
       height,
@@ -74,7 +76,7 @@ test('no text of a menu page is cut or covered, in English, 40 % longer and in J
         const turn = `speak(${JSON.stringify(words)}), turnTo(${JSON.stringify(name)})`;
         const drawn = 'new Promise((done) => requestAnimationFrame(() => setTimeout(done)))';
         const found = await value<string[]>(page, `${turn}, ${drawn}.then(${textFaults})`);
-        faults.push(...found.map((fault) => `${name} at ${width} (${words}): ${fault}`));
+        faults.push(...found.map((fault) => `${name} at ${width} × ${textSize} (${words}): ${fault}`));
       }
     }
   }

@@ -121,7 +121,7 @@ export function vialBarLayers(name: VialName, empty = false, unit = 'var(--gq)')
   return [
     `${head} 0 0 / calc(${start}) 100% no-repeat`,
     `${foot} ${empty ? 'right' : `calc(${whole} - ${end})`} 0 / calc(${end}) 100% no-repeat`,
-    `${body} calc(${start}) 0 / calc(${whole} - ${start} - ${end}) 100% no-repeat`,
+    `${body} calc(${start} - 1px) 0 / calc(${whole} - ${start} - ${end} + 2px) 100% no-repeat`,
   ].join(', ');
 }
 
@@ -133,6 +133,6 @@ export function vialBarLayersUp(name: VialName, empty = false, unit = 'var(--gq)
   return [
     `${foot} 0 0 / calc(${end}) 100% no-repeat`,
     `${head} ${empty ? 'right' : `calc(${whole} - ${start})`} 0 / calc(${start}) 100% no-repeat`,
-    `${body} calc(${end}) 0 / calc(${whole} - ${start} - ${end}) 100% no-repeat`,
+    `${body} calc(${end} - 1px) 0 / calc(${whole} - ${start} - ${end} + 2px) 100% no-repeat`,
   ].join(', ');
 }
