@@ -4,6 +4,7 @@ import { type Fighter, isDown } from '../combat/battlefield';
 import { PlayerFighter } from '../combat/playerFighter';
 import { MINUTES_PER_DAY } from '../core/clock';
 import { SOUND } from '../core/codes/sounds';
+import { HANDS_VIEW_ARCHIVE, WEAPON_VIEW_ARCHIVE } from '../core/codes/textures';
 import { Emitter } from '../core/emitter';
 import { seededRandom } from '../core/random';
 import type { Json, SaveSection } from '../core/saveSection';
@@ -53,6 +54,10 @@ export class Fights implements FightHost {
     );
     this.weapon = new PlayerWeapon(world, this);
     hooks.harmPlayer = (points) => this.harmPlayer(points);
+    const { art } = controller.scene.stage;
+    void art.showArchives([WEAPON_VIEW_ARCHIVE, HANDS_VIEW_ARCHIVE]).then(() => {
+      this.weapon.shown = true;
+    });
     this.#undo = [
       watchSetting('Gameplay', 'EnhancedAi', (on) => {
         this.enhanced = on;
@@ -235,6 +240,7 @@ export class Fights implements FightHost {
 
   end(): void {
     for (const undo of this.#undo) undo();
+    this.weapon.end();
     this.#leave();
   }
 }

@@ -4,18 +4,23 @@ import type { Fighter } from '../combat/battlefield';
 import { hasLineOfSight } from '../combat/foes/enemySenses';
 import { yawBetween, yawOf } from '../combat/foes/enemySteering';
 import { type ArmDeed, type ArmWish, PlayerArm } from '../combat/weapon/playerArm';
+import { ShieldGuard } from '../combat/weapon/shieldGuard';
 import { SwingGesture } from '../combat/weapon/swingGesture';
+import { missVfxPosition, type RigView, WeaponRig } from '../combat/weapon/weaponRig';
 import { swingSoundFor } from '../combat/weapon/weaponSounds';
 import { SOUND } from '../core/codes/sounds';
+import { HANDS_VIEW } from '../core/codes/textures';
 import type { MutableVec3, Vec3 } from '../core/units';
 import { exert } from '../rules/character/exertion';
 import type { Swing } from '../rules/combat/blow';
 import { meleeHitConnects } from '../rules/combat/knockback';
+import { setPlayerGuard } from '../rules/combat/registry';
 import type { SpellRecord } from '../rules/entity';
 import { isArrow } from '../rules/items/condition';
+import { SLOT } from '../rules/items/equipSlots';
 import type { ItemRecord } from '../rules/items/item';
 import { takeFromList } from '../rules/items/stacks';
-import { BARE_HANDS, isTwoHanded, weaponKind } from '../rules/items/weapons';
+import { BARE_HANDS, isShield, isTwoHanded, weaponKind } from '../rules/items/weapons';
 import { castRefusal } from '../rules/magic/cast';
 import { EFFECT } from '../scenes/foes/bursts';
 import { input } from '../systems/input/input';
@@ -25,6 +30,8 @@ import { hudText } from '../ui/notify';
 import type { Fights } from './fights';
 import type { WorldRuntime } from './worldRuntime';
 
+/** Seconds that the button is held before the shield comes up. */
+const GUARD_AFTER = 0.22;
 const DEGREES = 180 / Math.PI;
 const REFUSALS = { silenced: 'combat.silenced', held: 'combat.held', tooCostly: 'combat.notEnoughMagic' };
 
@@ -32,21 +39,50 @@ export class PlayerWeapon {
   readonly arm: PlayerArm;
   /** The spell that the hand casts next. */
   spell: SpellRecord | null = null;
+  readonly rig: WeaponRig;
+  /** Its pictures are there. */
+  shown = false;
+  /** The shield is up: the button is held and no blow came of it. */
+  guarding = false;
   readonly #gesture = new SwingGesture();
   readonly #wish: ArmWish = { swing: null, held: false };
   #yaw = 0;
   #pitch = 0;
   #blows = 0;
+  #heldFor = 0;
+  readonly #view: { -readonly [field in keyof RigView]: RigView[field] } = {
+    bobRight: 0,
+    bobUp: 0,
+    yaw: 0,
+    pitch: 0,
+    aspect: 1.6,
+  };
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
     this.arm = new PlayerArm(() => world.player);
+    this.rig = new WeaponRig(this.arm);
+    setPlayerGuard(
+      new ShieldGuard({
+        get player() {
+          return world.player;
+        },
+        get guarding() {
+          return fights.weapon.guarding;
+        },
+        lookYaw: () => world.control.camera.yaw,
+        feet: () => world.body.pos,
+        attackerOf: (entity) => fights.stage?.fighters.find((foe) => foe.entity === entity) ?? null,
+        play: (sound) => world.playAt(sound, world.body.eye),
+        random: Math.random,
+      }),
+    );
   }
 
   update(seconds: number): void {
-    const { arm } = this;
+    const { arm, world } = this;
     if (input.pressed('readyWeapon')) this.#toggle();
     if (input.pressed('switchHand') && !arm.busy) {
       arm.usingRightHand = !arm.usingRightHand;
@@ -57,6 +93,22 @@ export class PlayerWeapon {
     this.#wish.swing = this.#askedSwing(seconds);
     const deed = arm.update(seconds, this.#wish);
     if (deed) this.#answer(deed);
+    this.#heldFor = this.#wish.held ? this.#heldFor + seconds : 0;
+    this.guarding = arm.phase === 'ready' && this.#heldFor > GUARD_AFTER && isShield(this.#shield);
+    const { camera, bob } = world.control;
+    const view = this.#view;
+    view.bobRight = bob.right;
+    view.bobUp = bob.up;
+    view.yaw = camera.yaw;
+    view.pitch = camera.pitch;
+    view.aspect = world.canvas.width / world.canvas.height;
+    const beast = world.player.racialOverride;
+    this.rig.claws = HANDS_VIEW[beast?.transformed && beast.kind !== 'vampire' ? beast.kind : 'fists'];
+    this.rig.update(seconds, view, this.guarding);
+  }
+
+  get #shield(): ItemRecord | null {
+    return this.world.player.equip.slots[SLOT.LeftHand] ?? null;
   }
 
   #toggle(): void {
@@ -158,7 +210,8 @@ export class PlayerWeapon {
     const eye = control.camera.position;
     const hit = stage.collider.raycastHit(eye, control.look, reach);
     if (!Number.isFinite(hit.dist)) return;
-    const at = along(eye, control.look, hit.dist - 0.08);
+    const at = missVfxPosition(along(eye, control.look, hit.dist), eye);
+    this.rig.recoil();
     world.playAt(weapon ? SOUND.SwordClang : SOUND.FistSmackDeep, at, 0.6);
     if (weapon) stage.bursts.show(EFFECT.spark, at, 0.4);
     if (hit.key !== null) controller.inner?.strike(hit.key);
@@ -195,7 +248,7 @@ export class PlayerWeapon {
     if (refusal) {
       hudText(t(REFUSALS[refusal]));
       world.playAt(SOUND.SpellFizzle, world.body.pos, 0.6);
-    } else this.arm.beginCast();
+    } else if (this.arm.beginCast()) this.rig.element = Math.min(4, Math.max(0, spell.element));
   }
 
   #cast(): void {
@@ -209,7 +262,15 @@ export class PlayerWeapon {
   }
 
   /** The hands, over the world. */
-  draw(): void {}
+  draw(): void {
+    if (!this.shown) return;
+    const { renderer } = this.world;
+    this.rig.draw(this.#shield, this.#view, (picture) => renderer.drawOverlay(picture));
+  }
+
+  end(): void {
+    setPlayerGuard(null);
+  }
 }
 
 function along(from: Vec3, direction: Vec3, distance: number): MutableVec3 {

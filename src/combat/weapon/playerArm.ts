@@ -61,7 +61,10 @@ export class PlayerArm {
 
   /** What strikes: a weapon in the leading hand, or the fist. */
   get weapon(): ItemRecord | null {
-    const { slots } = this.character().equip;
+    const { equip, racialOverride } = this.character();
+    // A beast's paw holds nothing.
+    if (racialOverride?.transformed) return null;
+    const { slots } = equip;
     const right = slots[SLOT.RightHand] ?? null;
     const left = slots[SLOT.LeftHand] ?? null;
     const held = this.usingRightHand ? right : isBow(right) ? right : left;

@@ -65,6 +65,35 @@ export const ITEM_WORLD_ARCHIVE = 1501;
 export const WEAPON_VIEW_ARCHIVE = 1502;
 export const WEAPON_VIEW_FRAMES = { ready: 0, side: 1, down: 5, up: 9, thrust: 13 } as const;
 export const FRAMES_A_SWING = 4;
+type Place = readonly [x: number, y: number];
+/** Where the hand is in each frame, in heights of the view from its middle. */
+export const READY_HAND: Place = [0.3, -0.34];
+export const SWING_HANDS: Readonly<Record<'side' | 'down' | 'up' | 'thrust', readonly Place[]>> = {
+  side: [
+    [0.44, -0.08],
+    [0.3, -0.06],
+    [-0.06, -0.14],
+    [-0.36, -0.34],
+  ],
+  down: [
+    [0.26, 0.22],
+    [0.18, 0.12],
+    [0.06, -0.14],
+    [0, -0.42],
+  ],
+  up: [
+    [0.4, -0.46],
+    [0.24, -0.32],
+    [0.04, -0.04],
+    [-0.14, 0.2],
+  ],
+  thrust: [
+    [0.42, -0.4],
+    [0.26, -0.26],
+    [0.1, -0.12],
+    [0.2, -0.24],
+  ],
+};
 /** Hands without a weapon, with the frames of one; those that cast have four frames, a record for each element. */
 export const HANDS_VIEW_ARCHIVE = 1503;
 export const HANDS_VIEW = { fists: 0, werewolf: 1, wereboar: 2, casting: 3 } as const;

@@ -1,7 +1,13 @@
 /** The player's own hands and what they hold, as the player sees them: x to the right, y up, z towards the eye. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
-import { FRAMES_A_SWING, HANDS_VIEW, WEAPON_VIEW_FRAMES } from '../../../../src/core/codes/textures';
+import {
+  FRAMES_A_SWING,
+  HANDS_VIEW,
+  READY_HAND,
+  SWING_HANDS,
+  WEAPON_VIEW_FRAMES,
+} from '../../../../src/core/codes/textures';
 import type { Vec3 } from '../../../../src/core/units';
 import type { ItemTemplate } from '../../../../src/rules/items/item';
 import { ITEM_TEMPLATES } from '../../../../src/rules/items/templates';
@@ -29,38 +35,35 @@ interface Grip {
   readonly hand: Vec3;
   readonly tip: Vec3;
 }
-const grip = (x: number, y: number, tipX: number, tipY: number, tipZ: number): Grip => ({
-  hand: [x, y, 0],
-  tip: unit([tipX, tipY, tipZ]),
-});
+const grip = ([x, y]: readonly [number, number], tip: Vec3): Grip => ({ hand: [x, y, 0], tip: unit(tip) });
 
-const READY = grip(0.3, -0.34, -0.28, 0.9, -0.35);
+const READY = grip(READY_HAND, [-0.28, 0.9, -0.35]);
 type Swing = Exclude<keyof typeof WEAPON_VIEW_FRAMES, 'ready'>;
-/** Lifted, coming, landing, spent. */
-const SWINGS: Record<Swing, readonly Grip[]> = {
+/** Which way the weapon points: lifted, coming, landing, spent. */
+const TIPS: Record<Swing, readonly Vec3[]> = {
   side: [
-    grip(0.44, -0.08, 0.5, 0.8, -0.1),
-    grip(0.3, -0.06, 0.1, 0.62, -0.6),
-    grip(-0.06, -0.14, -0.82, 0.34, -0.45),
-    grip(-0.36, -0.34, -0.95, -0.12, -0.2),
+    [0.5, 0.8, -0.1],
+    [0.1, 0.62, -0.6],
+    [-0.82, 0.34, -0.45],
+    [-0.95, -0.12, -0.2],
   ],
   down: [
-    grip(0.26, 0.22, 0.2, 0.92, 0.2),
-    grip(0.18, 0.12, -0.08, 0.8, -0.55),
-    grip(0.06, -0.14, -0.3, 0.42, -0.85),
-    grip(0, -0.42, -0.42, -0.3, -0.8),
+    [0.2, 0.92, 0.2],
+    [-0.08, 0.8, -0.55],
+    [-0.3, 0.42, -0.85],
+    [-0.42, -0.3, -0.8],
   ],
   up: [
-    grip(0.4, -0.46, 0.62, -0.3, -0.6),
-    grip(0.24, -0.32, 0.1, 0.42, -0.85),
-    grip(0.04, -0.04, -0.42, 0.8, -0.4),
-    grip(-0.14, 0.2, -0.5, 0.84, 0.05),
+    [0.62, -0.3, -0.6],
+    [0.1, 0.42, -0.85],
+    [-0.42, 0.8, -0.4],
+    [-0.5, 0.84, 0.05],
   ],
   thrust: [
-    grip(0.42, -0.4, -0.3, 0.5, -0.6),
-    grip(0.26, -0.26, -0.42, 0.56, -0.7),
-    grip(0.1, -0.12, -0.32, 0.5, -0.8),
-    grip(0.2, -0.24, -0.4, 0.6, -0.6),
+    [-0.3, 0.5, -0.6],
+    [-0.42, 0.56, -0.7],
+    [-0.32, 0.5, -0.8],
+    [-0.4, 0.6, -0.6],
   ],
 };
 
@@ -128,7 +131,7 @@ function swings(pose: (held: Grip) => Part[]): Part[][] {
   for (const [swing, first] of Object.entries(WEAPON_VIEW_FRAMES)) {
     if (swing === 'ready') continue;
     for (let step = 0; step < FRAMES_A_SWING; step++)
-      frames[first + step] = pose(SWINGS[swing as Swing][step]!);
+      frames[first + step] = pose(grip(SWING_HANDS[swing as Swing][step]!, TIPS[swing as Swing][step]!));
   }
   return frames;
 }
@@ -180,8 +183,8 @@ function lightFrames(name: string): Part[][] {
 }
 
 function shieldFrames(arms: (at: Frame) => Part[]): Part[][] {
-  return [grip(-0.42, -0.44, 0, 1, 0), grip(-0.2, -0.16, 0.06, 1, 0)].map(({ hand }) =>
-    held(arms, new Frame(hand).yaw(Math.PI - 0.35)),
+  return [-0.42, -0.2].map((x, raised) =>
+    held(arms, new Frame([x, raised ? -0.16 : -0.44, 0]).yaw(Math.PI - 0.35)),
   );
 }
 

@@ -1,0 +1,95 @@
+/** The raised shield: what comes from in front stops there, and costs breath. */
+
+import { SOUND } from '../../core/codes/sounds';
+import { pick, type RandomSource } from '../../core/random';
+import { restoreFatigue } from '../../rules/character/vitals';
+import type { Blow } from '../../rules/combat/blow';
+import type { PlayerGuard } from '../../rules/combat/registry';
+import type { Entity } from '../../rules/entity';
+import { usedAs } from '../../rules/items/artifacts';
+import { isBroken } from '../../rules/items/condition';
+import { SLOT } from '../../rules/items/equipSlots';
+import { isShield } from '../../rules/items/weapons';
+import { yawBetween, yawOf } from '../foes/enemySteering';
+
+const BLOCKS = [
+  SOUND.Parry1,
+  SOUND.Parry2,
+  SOUND.Parry3,
+  SOUND.Parry4,
+  SOUND.Parry5,
+  SOUND.Parry6,
+  SOUND.SwordBlock1,
+  SOUND.SwordBlock2,
+  SOUND.SwordBlock3,
+] as const;
+
+/** Radians to either side that each shield covers, from the buckler to the tower shield. */
+const ARCS: Readonly<Record<number, number>> = { 109: 0.5, 110: 0.7, 111: 0.9, 112: 1.2 };
+/** Fatigue for each point of damage that is stopped; a large shield spreads the shock. */
+const FATIGUE = 0.9;
+const KNOCK_PER_POINT = 0.16;
+const MOST_KNOCK = 3;
+
+export interface GuardAnswer {
+  readonly blocked: boolean;
+  readonly knock: number;
+  readonly fatigue: number;
+}
+
+/** Whoever can be thrown back by a shield. */
+export interface Knocked {
+  readonly feet: readonly [number, number, number];
+  push(speed: number, x: number, z: number): void;
+}
+
+export interface GuardHost {
+  readonly player: Entity;
+  readonly guarding: boolean;
+  lookYaw(): number | null;
+  feet(): readonly [number, number, number];
+  attackerOf(entity: Entity): Knocked | null;
+  play(sound: number): void;
+  readonly random: RandomSource;
+}
+
+/** What a shield does with a blow of some damage from some side. */
+export function guardAgainst(
+  player: Entity,
+  {
+    damage,
+    lookYaw,
+    fromYaw,
+  }: { readonly damage: number; readonly lookYaw: number; readonly fromYaw: number },
+): GuardAnswer {
+  const shield = player.equip.slots[SLOT.LeftHand];
+  const none = { blocked: false, knock: 0, fatigue: 0 };
+  if (!shield || !isShield(shield) || isBroken(shield) || player.fatigue <= 0) return none;
+  const arc = ARCS[usedAs(shield)] ?? 0.6;
+  if (Math.abs(yawBetween(lookYaw, fromYaw)) > arc) return none;
+  return {
+    blocked: true,
+    knock: Math.min(MOST_KNOCK, damage * KNOCK_PER_POINT),
+    fatigue: Math.max(1, Math.round((damage * FATIGUE) / (0.6 + arc))),
+  };
+}
+
+export class ShieldGuard implements PlayerGuard {
+  constructor(private readonly host: GuardHost) {}
+
+  take(attacker: Entity | null, damage: number, _blow?: Blow): number {
+    const { host } = this;
+    if (!host.guarding) return damage;
+    const lookYaw = host.lookYaw() ?? 0;
+    const from = attacker && host.attackerOf(attacker);
+    const [x, , z] = host.feet();
+    // Whoever cannot be made out counts as standing behind.
+    const fromYaw = from ? yawOf(from.feet[0] - x, from.feet[2] - z) : lookYaw + Math.PI;
+    const answer = guardAgainst(host.player, { damage, lookYaw, fromYaw });
+    if (!answer.blocked) return damage;
+    from?.push(answer.knock, Math.sin(lookYaw), Math.cos(lookYaw));
+    restoreFatigue(host.player, -answer.fatigue);
+    host.play(pick(host.random, BLOCKS));
+    return 0;
+  }
+}
