@@ -38,12 +38,13 @@ void main() {
     float(kind.x));
   // Without a shape to light, it takes what falls on a body that stands there: most on the upper part.
   vec3 towardsEye = -vec3(way.x, 0.0, way.y);
-  vec3 middle = base + vec3(0.0, size.y * 0.6, 0.0);
+  vec3 body = base + vec3(0.0, size.y * (0.15 + 0.75 * up), 0.0);
   // Head and feet may stand in different light. Out of its own shadow, which falls right behind it.
   vec3 shaded = base + vec3(0.0, size.y * (0.08 + 0.8 * up), 0.0) + source.xyz * (size.x * 0.55);
-  float facing = dot(towardsEye, source.xyz) * 0.35 + 0.62;
+  // The moons are weak and low: what a wall or the ground would not show, leaves do not either.
+  float facing = (dot(towardsEye, source.xyz) * 0.35 + 0.62) * mix(0.32, 1.0, sun.w);
   vec3 light = mix(fromBelow.rgb, fromAbove.rgb, 0.62 + 0.2 * up) * (0.72 + 0.28 * up)
-    + vec3(towards.w) * 0.7 + sunlight.rgb * facing * reached(shaded, towardsEye) + lampsOn(middle, towardsEye, 0.55);
+    + vec3(towards.w) * 0.7 + sunlight.rgb * facing * reached(shaded, towardsEye) + lampsOn(body, towardsEye, 0.5) * 0.8;
   glow = float((kind.y & ${SPRITE_FLAGS.glows}u) != 0u);
   float solid = tint.w;
   if ((kind.y & ${SPRITE_FLAGS.fades}u) != 0u) solid *= smoothstep(33.0, 22.0, length(base));
