@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { describe, expect, it } from 'vitest';
 import { Arch3dFile } from '../../../src/assets/classic/arch3dFile';
 import { encodePicture, writePictures } from '../../../src/assets/classic/baseImageFile';
@@ -25,12 +26,17 @@ describe('what the writer was given comes back', () => {
     const models = architecture.buildModels();
     const file = new Arch3dFile(Buffer.from(Arch3dFile.write(models)));
     expect(file.modelIds.length).toBe(models.size);
-    for (const [id, mesh] of models) expect(file.getMesh(id)).toEqual(mesh);
+    expect([...models].filter(([id, mesh]) => !isDeepStrictEqual(file.getMesh(id), mesh))).toEqual([]);
 
     const [towns, dungeons] = [architecture.buildTownBlocks(), architecture.buildDungeonBlocks()];
     const blocks = new BlocksFile(BlocksFile.write(towns, dungeons));
-    for (const block of towns) expect(single(blocks.getTownBlock(block.name))).toEqual(single(block));
-    for (const block of dungeons) expect(single(blocks.getDungeonBlock(block.name))).toEqual(single(block));
+    // Thousands of rooms: the quick comparison finds the damaged block, the slow one shows what is wrong with it.
+    const differs = (made: unknown, read: unknown) => !isDeepStrictEqual(single(made), single(read));
+    const town = towns.find((block) => differs(block, blocks.getTownBlock(block.name)));
+    const dungeon = dungeons.find((block) => differs(block, blocks.getDungeonBlock(block.name)));
+    if (town) expect(single(blocks.getTownBlock(town.name))).toEqual(single(town));
+    if (dungeon) expect(single(blocks.getDungeonBlock(dungeon.name))).toEqual(single(dungeon));
+    expect([town?.name, dungeon?.name]).toEqual([undefined, undefined]);
   });
 
   it('as pictures, colours, foes, sounds and songs', () => {

@@ -6,6 +6,7 @@
 import type { DungeonBlock } from '../../../../src/assets/records';
 import { FOE } from '../../../../src/core/codes/foes';
 import { DUNGEON } from '../../../../src/core/codes/places';
+import { drawBox } from '../kit/shapes';
 import type { ModelStore } from '../stage';
 import { Delver, daylightDoor } from './delver';
 import { THEMES, type Theme } from './themes';
@@ -24,13 +25,29 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
 
   // A cell with straw on the floor. Somebody left in a hurry.
   const cell = d.room([4, 9.4], [4, 9], { height: 2.8, look: { ...THEME.look, floor: 'strawFloor' } });
-  d.piece('bedPoor', [4, 0, 6], Math.PI / 2);
-  d.piece('stool', [5, 0, 7.4]);
-  d.lamp(cell, 'candle', 5, 7.4, 0.46);
-  d.stage.flat('decor', 'jug', [4.5, 0, 8.5]);
-  d.stage.flat('decor', 'chainsHanging', [8.9, 1.4, 4.4]);
-  d.inscription(cell, 'east', 7, 'cell');
-  d.stage.marker('start', [7, 0, 6], 0);
+  d.piece('bedPoor', [4, 0, 6.6], Math.PI / 2);
+  d.piece('stool', [8.7, 0, 8.3]);
+  d.lamp(cell, 'candle', 8.7, 8.3, 0.46);
+  d.stage.flat('decor', 'jug', [4.6, 0, 8.4]);
+  d.stage.flat('decor', 'skull', [8.9, 0, 7.1]);
+  d.stage.flat('decor', 'chainsHanging', [4.25, 1.3, 7.9]);
+  // Day falls in through a hole that is too small for anyone.
+  d.hollow.opening(cell, 'east', {
+    at: 6.4,
+    above: 1.75,
+    width: 0.8,
+    height: 0.6,
+    fill: 'daylight',
+    depth: 0.5,
+  });
+  const bars = d.store.named('window bars', (b) => {
+    for (const z of [-0.25, 0, 0.25]) {
+      drawBox(b, 'rustyIron', [0, 0, z - 0.03], [0.05, 0.6, z + 0.03], { hidden: ['top', 'bottom'] });
+    }
+  });
+  d.stage.model(bars, [9.5, 1.75, 6.4]);
+  d.stage.light([8.7, 1.7, 6.4], 6, [0.75, 0.88, 1]);
+  d.stage.marker('start', [6.9, 0, 4.8], 0.12);
   const corridor = d.room([5.2, 8.2], [9.3, 22], { height: 2.6, vault: 0.8 });
   d.hang(cell, corridor, { at: 6.7, leaf: 'doorIron' });
 

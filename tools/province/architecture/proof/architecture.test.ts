@@ -1,10 +1,12 @@
 import { describe, expect, test } from 'vitest';
-import type { MarkerKind, ScenePart, TownBlock } from '../../../../src/assets/records';
+import type { MarkerKind, TownBlock } from '../../../../src/assets/records';
 import { CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../../../../src/core/codes/places';
 import { DUNGEON_BLOCK_METRES, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
 import type { PlaceRequest } from '../../parts';
+import { DESIGNS, type DesignName, raise } from '../houses/designs';
 import { buildDungeonBlocks, buildModels, buildTownBlocks, planPlace } from '../index';
 import { placed } from '../kit/mesh';
+import { ModelStore } from '../stage';
 import { findGaps, type PlacedPart, solidsOf, Walk } from './walk';
 
 const models = buildModels();
@@ -33,8 +35,8 @@ function dungeonParts(dungeonType: DungeonType, seed: number, startingDungeon = 
 }
 
 /** What is wrong with a closed place: everything in it must be reached from where one comes in. */
-function faults(parts: readonly PlacedPart[]): string[] {
-  const world = solidsOf(parts, models);
+function faults(parts: readonly PlacedPart[], shapes = models): string[] {
+  const world = solidsOf(parts, shapes);
   const all = parts.flatMap(({ part, position, yaw }) => {
     const here = (at: Vec3): Vec3 => placed(at, position, yaw);
     return [
@@ -62,13 +64,13 @@ function faults(parts: readonly PlacedPart[]): string[] {
   return [...found, ...findGaps(world, walk.places)];
 }
 
-const interiors = new Map<ScenePart, string>();
-for (const block of buildTownBlocks()) {
-  for (const { interior, data } of block.buildings) {
-    if (!interiors.has(interior))
-      interiors.set(interior, `${block.name}, building type ${data.buildingType}`);
-  }
-}
+const store = new ModelStore();
+/** Every plan, and two of them the other way round. */
+const interiors = (Object.keys(DESIGNS) as DesignName[]).flatMap((name) => {
+  const [rooms, otherWay] = raise({ store, manner: 'northern' }, name).interiors;
+  const both = name === 'barn' || name === 'townHouse';
+  return [[name, rooms] as const, ...(both ? [[`${name} mirrored`, otherWay] as const] : [])];
+});
 
 /** A stroll through a block, from its middle or, where a hill stands there, from beside it. */
 function stroll(block: TownBlock): Walk {
@@ -91,9 +93,10 @@ function stroll(block: TownBlock): Walk {
 const IDENTITY = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 
 describe('one gets everywhere', () => {
-  test.each([...interiors])('inside: %#', (interior, name) => {
-    expect(faults([{ part: interior, position: [0, 0, 0], yaw: 0 }]), name).toEqual([]);
+  test.each(interiors)('inside: %s', (_, interior) => {
+    expect(faults([{ part: interior, position: [0, 0, 0], yaw: 0 }], store.models)).toEqual([]);
   });
+
   // One of each plan and of each kind of great room, laid out in every shape.
   test.each([
     ['Crypt', 0],
@@ -115,8 +118,9 @@ test('where a new life begins, all ways lead to daylight', () => {
 });
 
 describe('under the open sky', () => {
+  // The southern ones stand on the same plans, and turned ones are the same again.
   const blocks = buildTownBlocks().filter(
-    ({ name }) => !/^(WALLS|GATES|CORNE|HARBO).*[123]\.RMB$/.test(name),
+    ({ name }) => /^[A-Z]+0/.test(name) && !/^(WALLS|GATES|CORNE|HARBO).*[123]\.RMB$/.test(name),
   );
   test.each(blocks.map((block) => [block.name, block] as const))(
     '%s opens its doors to the street',
