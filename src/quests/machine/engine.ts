@@ -1,11 +1,12 @@
 /** All running quests: tells them what happens, lets their clocks run, and shows what they say. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { completeHost, type NpcFacts, type QuestHost, type QuestText, type Whereabouts } from '../questHost';
+import { completeHost, type NpcFacts, type QuestHost, type QuestRef, type Whereabouts } from '../questHost';
 import type { QuestLibrary } from '../script/library';
 import { type EndedQuest, endQuest } from './ending';
 import type { QuestEvent } from './events';
 import type { Quest, QuestCommons, RaisedMessage } from './quest';
+import type { ShelvedQuest } from './questSaves';
 import { setUpQuest } from './setUp';
 import { runTasks } from './update';
 
@@ -17,6 +18,8 @@ export class QuestEngine implements QuestCommons {
   /** Running quests in the order they were set up. */
   readonly quests = new Map<number, Quest>();
   readonly ended: EndedQuest[] = [];
+  /** Quests whose script is gone, by uid. */
+  readonly shelved = new Map<number, ShelvedQuest>();
   readonly flags = new Set<number>();
   nextUid = 1;
   time = 0;
@@ -33,6 +36,17 @@ export class QuestEngine implements QuestCommons {
     this.host = completeHost(host);
     this.time = this.host.now();
     this.here = this.host.whereabouts();
+  }
+
+  /** As before the first quest. */
+  reset(): void {
+    this.quests.clear();
+    this.shelved.clear();
+    this.flags.clear();
+    this.ended.length = 0;
+    this.later.length = 0;
+    this.nextUid = 1;
+    this.time = this.host.now();
   }
 
   getQuest(uid: number): Quest | undefined {
@@ -166,6 +180,22 @@ export class QuestEngine implements QuestCommons {
     }
   }
 
+  /** The player takes a quest's thing from where it lies, or from a body. */
+  pickUp({ uid, symbol }: QuestRef): void {
+    const quest = this.quests.get(uid);
+    const item = quest?.getItem(symbol);
+    if (item) quest?.moveItem(item, 'pack');
+    this.handle({ kind: 'clickedItem', uid, symbol });
+  }
+
+  /** The player puts it down where they are. */
+  putDown({ uid, symbol }: QuestRef): void {
+    const quest = this.quests.get(uid);
+    const item = quest?.getItem(symbol);
+    if (item) quest?.moveItem(item, 'ground');
+    this.handle({ kind: 'droppedItem', uid, symbol });
+  }
+
   /** Game time passed, be it a minute or the days of a journey. */
   passTime(now = this.host.now()): void {
     const since = this.time;
@@ -248,16 +278,17 @@ export class QuestEngine implements QuestCommons {
       if (!text) continue;
       if (!raised.choices) this.host.tell(text);
       else {
-        quest.questions.push(raised);
-        this.putQuestion(quest, raised, text);
+        const question = { ...raised, text };
+        quest.questions.push(question);
+        this.putQuestion(quest, question);
       }
     }
   }
 
-  putQuestion(quest: Quest, question: RaisedMessage, text: QuestText): void {
-    const choices = question.choices ?? [];
+  putQuestion(quest: Quest, question: RaisedMessage): void {
+    const { choices = [], text } = question;
     this.host.ask({
-      ...text,
+      lines: text?.lines ?? [],
       choices: choices.map(({ label }) => label),
       answer: (choice) => this.answer(quest, question, choices[choice]?.task ?? ''),
     });
@@ -265,7 +296,8 @@ export class QuestEngine implements QuestCommons {
 
   private answer(quest: Quest, question: RaisedMessage, task: string): void {
     const at = quest.questions.indexOf(question);
-    if (at < 0 || quest.questComplete) return;
+    // An answer to a question of an older state of the game counts for nothing.
+    if (at < 0 || this.quests.get(quest.uid) !== quest) return;
     quest.questions.splice(at, 1);
     this.look(() => {
       quest.setTask(task);

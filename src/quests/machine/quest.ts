@@ -43,6 +43,8 @@ export interface Choice {
 export interface RaisedMessage {
   readonly message: number;
   readonly choices?: readonly Choice[];
+  /** A question's words, once it has been put. */
+  readonly text?: QuestText;
 }
 
 type ResourceOf<K extends ResourceKind> = Extract<QuestResource, { kind: K }>;

@@ -62,7 +62,8 @@ export class StatementType {
   /** The operands, which are what a save keeps of a line. */
   readonly saveShape: readonly OperandName[];
   readonly isCondition: boolean;
-  private readonly absent: AnyFields;
+  /** The operands of a line that leaves out all it may. */
+  readonly absent: AnyFields;
 
   constructor(
     readonly typeName: string,

@@ -1,0 +1,43 @@
+/** What the journal can do for a quest: take it up again, begin it anew, put back what is missing. */
+
+import { t } from '../../text/textManager';
+import type { QuestEngine } from '../machine/engine';
+import { reclaimQuest } from '../machine/questSaves';
+import { type Repaired, repairQuests } from './repair';
+import { type Restarted, restartQuest } from './restart';
+
+export interface JournalStore {
+  unhideQuest(uid: number): void;
+  /** The quest that shows on the screen, by uid as text. */
+  pinned: string | null;
+}
+
+export interface JournalResult {
+  readonly ok: boolean;
+  readonly text: string;
+  readonly uid?: number;
+}
+
+export function journalActions(engine: QuestEngine, store: JournalStore) {
+  return {
+    reclaim(id: number | string): JournalResult {
+      const uid = Number(id);
+      const { ok, reason, quest, returned } = reclaimQuest(engine, uid);
+      if (!ok || !quest) return { ok: false, text: t(`quest.refused.${reason ?? 'unknown'}`) };
+      store.unhideQuest(uid);
+      const things = returned > 0 ? ` ${t('pause.journal.shelfItemsBack', { n: returned })}` : '';
+      return { ok, uid, text: `${t('quest.reclaimed', { name: quest.title })}${things}` };
+    },
+
+    restart(id: number | string, refuse?: (key: string) => string | null): JournalResult {
+      const uid = Number(id);
+      const { ok, reason, quest }: Restarted = restartQuest(engine, uid, refuse ? { refuse } : {});
+      if (!ok || !quest) return { ok: false, text: reason ?? '' };
+      // The pin follows the quest to its new number.
+      if (store.pinned !== null && Number(store.pinned) === uid) store.pinned = String(quest.uid);
+      return { ok, uid: quest.uid, text: t('pause.journal.restarted', { name: quest.title }) };
+    },
+
+    repair: (): Repaired => repairQuests(engine),
+  };
+}

@@ -1,0 +1,58 @@
+/** What the journal shows: quests that run, quests that ended, and those the player put out of sight. */
+
+import type { EndedQuest } from '../machine/ending';
+import type { Quest } from '../machine/quest';
+import type { QuestText } from '../questHost';
+
+export interface ActiveEntry {
+  readonly id: number;
+  readonly name: string;
+  /** Newest last. */
+  readonly entries: readonly QuestText[];
+  readonly isMainStory: boolean;
+  /** Game minutes until the quest's deadline; null without one. */
+  readonly timeLeft: number | null;
+}
+
+export interface FinishedEntry {
+  readonly id: number;
+  readonly name: string;
+  readonly won: boolean;
+  readonly endedAt: number;
+}
+
+export interface JournalInput {
+  readonly active: Iterable<Quest>;
+  readonly finished: readonly EndedQuest[];
+  readonly hidden: readonly (number | string)[];
+}
+
+export interface JournalModel {
+  readonly active: readonly ActiveEntry[];
+  readonly finished: readonly FinishedEntry[];
+  readonly hidden: readonly ActiveEntry[];
+}
+
+export function journalModel(
+  { active, finished, hidden }: JournalInput,
+  timeLeft: (quest: Quest) => number | null = () => null,
+): JournalModel {
+  const entries = [...active]
+    .map((quest) => ({
+      id: quest.uid,
+      name: quest.title,
+      entries: [...quest.log].sort(([a], [b]) => a - b).map(([, text]) => text),
+      isMainStory: /^(S\d{7}|_BRISIEN)$/.test(quest.definition.key),
+      timeLeft: timeLeft(quest),
+    }))
+    .filter((entry) => entry.entries.length > 0);
+  const hiddenIds = new Set(hidden.map(String));
+  const isHidden = ({ id }: ActiveEntry) => hiddenIds.has(String(id));
+  return {
+    active: entries.filter((entry) => !isHidden(entry)),
+    finished: finished
+      .filter(({ title }) => title !== '')
+      .map(({ uid, title, won, endedAt }) => ({ id: uid, name: title, won, endedAt })),
+    hidden: entries.filter(isHidden),
+  };
+}

@@ -1,0 +1,43 @@
+/** Begins a quest again from its first step. */
+
+import { t } from '../../text/textManager';
+import type { QuestEngine } from '../machine/engine';
+import type { Quest } from '../machine/quest';
+
+export interface Restarted {
+  readonly ok: boolean;
+  /** Why not, as the player reads it. */
+  readonly reason?: string;
+  readonly quest?: Quest;
+}
+
+const STORY = /^S\d{7}$/;
+
+/** Running quests, and ended ones of the main story, which one refusal must not close for good. */
+export function restartQuest(
+  engine: QuestEngine,
+  uid: number,
+  { refuse }: { readonly refuse?: (key: string) => string | null } = {},
+): Restarted {
+  const running = engine.getQuest(uid);
+  const ended = engine.ended.find((quest) => quest.uid === uid);
+  const key = running?.definition.key ?? (ended && STORY.test(ended.key) ? ended.key : undefined);
+  if (!key) return { ok: false, reason: t('quest.refused.unknown') };
+  const refusal = refuse?.(key);
+  if (refusal) return { ok: false, reason: refusal };
+  const questor = running ? questorOf(running) : null;
+  const quest = engine.setUp(key, questor);
+  // The old one stays when there is no new one.
+  if (!quest) return { ok: false, reason: t('quest.refused.noPlace') };
+  if (running) engine.tearDown(running, false);
+  return { ok: true, quest: engine.startQuestImmediate(quest) };
+}
+
+function questorOf(quest: Quest) {
+  for (const person of quest.resources.values()) {
+    if (person.kind !== 'Person' || person.npc !== quest.questor || person.npc === '') continue;
+    const { npc, name, sex, faction, home: site } = person;
+    return { npc, name, sex, faction, site };
+  }
+  return null;
+}

@@ -1,0 +1,123 @@
+/** The quests' section of a save, and the shelf for those whose script is gone. */
+
+import type { Json, SaveSection } from '../../core/saveSection';
+import type { EndedQuest } from './ending';
+import type { QuestEngine } from './engine';
+import type { Quest } from './quest';
+import { QUEST_TIME_STAMPS, readQuest, type SavedQuest, writeQuest } from './savedQuests';
+
+/** A quest that cannot run: its record stays as it is, and its clocks stand still. */
+export interface ShelvedQuest {
+  readonly since: number;
+  readonly quest: Json;
+}
+
+interface SavedQuests {
+  readonly nextUid: number;
+  readonly flags: readonly number[];
+  readonly quests: readonly Json[];
+  readonly shelved: readonly ShelvedQuest[];
+  readonly ended: readonly EndedQuest[];
+}
+
+const record = (raw: Json) => raw as unknown as SavedQuest;
+
+export function questSection(engine: QuestEngine): SaveSection {
+  return {
+    key: 'quest',
+    timeStamps: [
+      ...QUEST_TIME_STAMPS.map((path) => `quests.*.${path}`),
+      ...QUEST_TIME_STAMPS.map((path) => `shelved.*.quest.${path}`),
+      'shelved.*.since',
+      'ended.*.endedAt',
+    ],
+    write: () => {
+      const saved: SavedQuests = {
+        nextUid: engine.nextUid,
+        flags: [...engine.flags],
+        quests: [...engine.quests.values()].map(writeQuest),
+        shelved: [...engine.shelved.values()],
+        ended: engine.ended,
+      };
+      return JSON.parse(JSON.stringify(saved)) as Json;
+    },
+    load: (raw) => loadQuests(engine, (raw ?? {}) as unknown as Partial<SavedQuests>),
+  };
+}
+
+function loadQuests(engine: QuestEngine, saved: Partial<SavedQuests>): void {
+  engine.reset();
+  for (const flag of saved.flags ?? []) engine.flags.add(flag);
+  engine.ended.push(...(saved.ended ?? []));
+  for (const shelved of saved.shelved ?? []) engine.shelved.set(record(shelved.quest).uid, shelved);
+  for (const raw of saved.quests ?? []) {
+    const quest = revive(engine, raw);
+    if (quest) engine.quests.set(quest.uid, quest);
+    else shelve(engine, raw);
+  }
+  const uids = [...engine.quests.keys(), ...engine.shelved.keys(), ...engine.ended.map(({ uid }) => uid)];
+  engine.nextUid = Math.max(saved.nextUid ?? 1, ...uids.map((uid) => uid + 1));
+  for (const quest of engine.quests.values()) askAgain(engine, quest);
+}
+
+function revive(engine: QuestEngine, raw: Json): Quest | null {
+  const { key } = record(raw);
+  const definition = engine.library.definition(key);
+  if (!definition) return null;
+  try {
+    return readQuest(raw, definition, engine, engine.library.tablesOf(key));
+  } catch (error) {
+    console.warn(
+      `[quest] the saved ${key} cannot be read: ${error instanceof Error ? error.message : error}`,
+    );
+    return null;
+  }
+}
+
+function shelve(engine: QuestEngine, quest: Json): void {
+  const { uid, key, resources } = record(quest);
+  console.warn(`[quest] ${key} waits until its script is back`);
+  engine.shelved.set(uid, { since: engine.time, quest });
+  for (const { kind, symbol } of resources ?? []) {
+    if (kind === 'Item') engine.host.removeFromPack({ uid, symbol });
+  }
+}
+
+function askAgain(engine: QuestEngine, quest: Quest): void {
+  for (const question of quest.questions) engine.putQuestion(quest, question);
+}
+
+export interface Reclaimed {
+  readonly ok: boolean;
+  readonly reason?: 'running' | 'unknown' | 'noScript';
+  readonly quest?: Quest;
+  /** How many of its things went back into the pack. */
+  readonly returned: number;
+}
+
+/** Takes a shelved quest up again where it stopped. */
+export function reclaimQuest(engine: QuestEngine, uid: number): Reclaimed {
+  if (engine.quests.has(uid)) return { ok: false, reason: 'running', returned: 0 };
+  const shelved = engine.shelved.get(uid);
+  if (!shelved) return { ok: false, reason: 'unknown', returned: 0 };
+  const quest = revive(engine, shelved.quest);
+  if (!quest) return { ok: false, reason: 'noScript', returned: 0 };
+  const stood = engine.time - shelved.since;
+  let returned = 0;
+  for (const resource of quest.resources.values()) {
+    if (resource.kind === 'Clock' && resource.endsAt !== null) resource.endsAt += stood;
+    if (resource.kind !== 'Item' || resource.at !== 'pack') continue;
+    engine.host.addToPack(resource.record, quest.ref(resource.symbol));
+    returned++;
+  }
+  engine.shelved.delete(uid);
+  engine.quests.set(uid, quest);
+  // Quests take their turns in the order they began.
+  for (const [later, other] of [...engine.quests]) {
+    if (later <= uid) continue;
+    engine.quests.delete(later);
+    engine.quests.set(later, other);
+  }
+  askAgain(engine, quest);
+  return { ok: true, quest, returned };
+}

@@ -1,0 +1,137 @@
+/** Running quests as a save keeps them: everything that was fixed or has happened, so that they go on as they were. */
+
+import type { Json } from '../../core/saveSection';
+import type { QuestText } from '../questHost';
+import type { QuestDefinition } from '../script/definition';
+import type { QuestTables } from '../script/tables';
+import { statementType } from '../statements/registry';
+import { type AnyFields, QuestAction } from '../statements/statement';
+import type { QuestEvent } from './events';
+import { Quest, type QuestCommons, type RaisedMessage } from './quest';
+import type { QuestResource } from './resources';
+import { makeTasks } from './setUp';
+import type { QuestTask } from './task';
+
+interface SavedAction {
+  readonly type: string;
+  readonly fields: AnyFields;
+  readonly done?: true;
+  readonly memory?: Record<string, number>;
+}
+
+interface SavedTask {
+  readonly symbol: string;
+  readonly set: boolean;
+  readonly wasSet: boolean;
+  readonly heldOff: boolean;
+  readonly begun: boolean;
+  readonly actions: readonly SavedAction[];
+}
+
+/** Where a written quest holds game minutes. */
+export const QUEST_TIME_STAMPS = [
+  'startedAt',
+  'resources.*.endsAt',
+  'tasks.*.actions.*.memory.next',
+] as const;
+
+export interface SavedQuest {
+  readonly uid: number;
+  readonly key: string;
+  readonly questor: string;
+  readonly regionName: string;
+  readonly startedAt: number;
+  readonly won: boolean;
+  readonly ending: boolean;
+  readonly resources: readonly QuestResource[];
+  readonly tasks: readonly SavedTask[];
+  readonly log: readonly (readonly [number, QuestText])[];
+  readonly linked: readonly string[];
+  readonly known: readonly string[];
+  readonly rumours: readonly number[];
+  readonly strangers: Readonly<Record<string, string>>;
+  readonly questions: readonly RaisedMessage[];
+  readonly waitingEvents: readonly QuestEvent[];
+}
+
+function writeAction({ typeName, fields, isComplete, memory }: QuestAction): SavedAction {
+  return {
+    type: typeName,
+    fields,
+    ...(isComplete ? { done: true as const } : {}),
+    ...(Object.keys(memory).length > 0 ? { memory } : {}),
+  };
+}
+
+function writeTask(task: QuestTask): SavedTask {
+  const { symbol, triggered: set, wasSet, heldOff, begun } = task;
+  return { symbol, set, wasSet, heldOff, begun, actions: task.actions.map(writeAction) };
+}
+
+export function writeQuest(quest: Quest): Json {
+  const saved: SavedQuest = {
+    uid: quest.uid,
+    key: quest.definition.key,
+    questor: quest.questor,
+    regionName: quest.regionName,
+    startedAt: quest.startedAt,
+    won: quest.won,
+    ending: quest.ending,
+    resources: [...quest.resources.values()],
+    tasks: [...quest.tasks.values()].map(writeTask),
+    log: [...quest.log],
+    linked: [...quest.linked],
+    known: [...quest.known],
+    rumours: [...quest.rumours],
+    strangers: quest.strangers,
+    questions: quest.questions,
+    waitingEvents: quest.waitingEvents,
+  };
+  // A copy: the quest goes on while the save is written.
+  return JSON.parse(JSON.stringify(saved)) as Json;
+}
+
+/** Null for a line of a statement that no longer exists. */
+function readAction({ type: name, fields, done, memory }: SavedAction): QuestAction | null {
+  const type = statementType(name);
+  if (!type) return null;
+  const action = new QuestAction(type, { ...type.absent, ...fields });
+  action.isComplete = done === true;
+  action.memory = { ...memory };
+  return action;
+}
+
+/** Throws for a record that cannot be this quest. */
+export function readQuest(
+  raw: Json,
+  definition: QuestDefinition,
+  commons: QuestCommons,
+  tables: QuestTables,
+): Quest {
+  const saved = JSON.parse(JSON.stringify(raw)) as SavedQuest;
+  const quest = new Quest(saved.uid, definition, commons, tables);
+  quest.questor = saved.questor;
+  quest.regionName = saved.regionName;
+  quest.startedAt = saved.startedAt;
+  quest.won = saved.won;
+  quest.ending = saved.ending;
+  for (const resource of saved.resources) quest.resources.set(resource.symbol, resource);
+  makeTasks(quest);
+  for (const { symbol, set, wasSet, heldOff, begun, actions } of saved.tasks) {
+    const task = quest.tasks.get(symbol);
+    if (!task) continue;
+    task.triggered = set;
+    task.wasSet = wasSet;
+    task.heldOff = heldOff;
+    task.begun = begun;
+    task.setActions(actions.map(readAction).filter((action) => action !== null));
+  }
+  for (const [step, text] of saved.log) quest.log.set(step, text);
+  for (const symbol of saved.linked) quest.linked.add(symbol);
+  for (const symbol of saved.known) quest.known.add(symbol);
+  for (const message of saved.rumours) quest.rumours.add(message);
+  Object.assign(quest.strangers, saved.strangers);
+  quest.questions = [...saved.questions];
+  quest.waitingEvents = [...saved.waitingEvents];
+  return quest;
+}

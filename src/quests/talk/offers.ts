@@ -1,0 +1,103 @@
+/** Who has work, and for whom. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import type { QuestEngine } from '../machine/engine';
+import type { Quest } from '../machine/quest';
+import type { NpcFacts } from '../questHost';
+import type { PackRow } from '../script/packList';
+
+export interface QuestGiver extends NpcFacts {
+  /** The group of the lists that they speak for. */
+  readonly group: string;
+  /** The letter that the lists give their temple. */
+  readonly temple?: string;
+}
+
+/** What the giver sees in the player. */
+export interface Applicant {
+  readonly level: number;
+  readonly sex: 'male' | 'female';
+  /** Rank in the giver's guild; null for a stranger. */
+  readonly rank: number | null;
+  /** With the giver's guild or faction. */
+  readonly reputation: number;
+}
+
+const SAME_GROUP: Readonly<Record<string, string>> = { Commoner: 'Commoners', Noble: 'Nobility' };
+const SOCIAL_GROUPS = ['Commoners', 'Merchants', 'Nobility', 'Witches'];
+/** From here on a requirement is a reputation. */
+const FIRST_REPUTATION = 10;
+
+function suits({ membership, minReq }: PackRow, giver: QuestGiver, player: Applicant): boolean {
+  const isSocial = SOCIAL_GROUPS.includes(giver.group);
+  if (isSocial) {
+    if (membership === 'M' && player.sex !== 'male') return false;
+    if (membership === 'F' && player.sex !== 'female') return false;
+  } else if (membership === 'N') {
+    if (player.rank !== null) return false;
+  } else if (player.rank === null || (membership !== 'M' && membership !== giver.temple)) return false;
+  if (minReq >= FIRST_REPUTATION) return player.reputation >= minReq;
+  return (isSocial ? player.level : (player.rank ?? 0)) >= minReq;
+}
+
+/** The quests that somebody could offer this player now. */
+export function openOffers(
+  engine: QuestEngine,
+  giver: QuestGiver,
+  player: Applicant,
+  adultQuests = true,
+): readonly PackRow[] {
+  const running = new Set([...engine.quests.values()].map(({ definition }) => definition.key));
+  return engine.library.rows.filter((row) => {
+    if ((SAME_GROUP[row.group] ?? row.group) !== giver.group || running.has(row.name)) return false;
+    if (row.flag === 'X' && !adultQuests) return false;
+    if (row.flag === '1' && engine.ended.some(({ key }) => key === row.name)) return false;
+    return suits(row, giver, player) && engine.library.definition(row.name) !== undefined;
+  });
+}
+
+/** The same all day long. */
+function hasWorkToday(npc: string, day: number): boolean {
+  let mixed = day;
+  for (const letter of npc) mixed = (Math.imul(mixed, 31) + letter.charCodeAt(0)) >>> 0;
+  return mixed % 3 === 0;
+}
+
+/** Guilds always have work, others one day in three; nobody gives a second task before the first is done. */
+export function givesWork(engine: QuestEngine, giver: QuestGiver): boolean {
+  if ([...engine.quests.values()].some(({ questor }) => questor === giver.npc)) return false;
+  const day = Math.floor(engine.host.now() / MINUTES_PER_DAY);
+  return !SOCIAL_GROUPS.includes(giver.group) || hasWorkToday(giver.npc, day);
+}
+
+/** One of the open quests, set up and ready to be offered; null when there is no work today. */
+export function drawOffer(engine: QuestEngine, giver: QuestGiver, player: Applicant): Quest | null {
+  if (!givesWork(engine, giver)) return null;
+  const rows = [...openOffers(engine, giver, player)];
+  while (rows.length > 0) {
+    const [row] = rows.splice(Math.floor(engine.host.random() * rows.length), 1);
+    const quest = row ? engine.setUp(row.name, giver) : null;
+    if (quest) return quest;
+  }
+  return null;
+}
+
+/** Puts the offer to the player; the quest begins with a yes and is forgotten with a no. */
+export function offerQuest(engine: QuestEngine, quest: Quest): void {
+  const offer = quest.wording(1000);
+  if (!offer) {
+    engine.startQuestImmediate(quest);
+    return;
+  }
+  engine.host.ask({
+    ...offer,
+    choices: ['yes', 'no'],
+    answer(choice) {
+      if (choice === 0) engine.startQuestImmediate(quest, true);
+      else {
+        const refusal = quest.wording(1001);
+        if (refusal) engine.host.tell(refusal);
+      }
+    },
+  });
+}

@@ -1,0 +1,73 @@
+/** What people know of the quests that are under way. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import type { QuestEngine } from '../machine/engine';
+import type { Quest } from '../machine/quest';
+import type { QuestText } from '../questHost';
+
+export interface QuestTopic {
+  readonly uid: number;
+  readonly symbol: string;
+  readonly kind: 'Person' | 'Place' | 'Item';
+  readonly name: string;
+}
+
+/** Things, people and places one may ask about: what a quest keeps dark must have been heard of first. */
+export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
+  const topics: QuestTopic[] = [];
+  for (const quest of engine.quests.values()) {
+    for (const { symbol, anyInfo } of quest.definition.resources) {
+      const resource = quest.resources.get(symbol);
+      if (!quest.hasText(anyInfo) || (quest.linked.has(symbol) && !quest.known.has(symbol))) continue;
+      if (resource?.kind === 'Person') {
+        topics.push({ uid: quest.uid, symbol, kind: 'Person', name: resource.name });
+      } else if (resource?.kind === 'Item') {
+        topics.push({ uid: quest.uid, symbol, kind: 'Item', name: resource.record.name });
+      } else if (resource?.kind === 'Place') {
+        const { buildingName, locationName } = resource.siteDetails;
+        topics.push({ uid: quest.uid, symbol, kind: 'Place', name: buildingName || locationName });
+      }
+    }
+  }
+  return topics;
+}
+
+/** What somebody says about a topic; whatever the answer names may be asked about from now on. */
+export function answerTopic(
+  engine: QuestEngine,
+  { uid, symbol }: Pick<QuestTopic, 'uid' | 'symbol'>,
+): QuestText | null {
+  const quest = engine.getQuest(uid);
+  const declared = quest?.declarations.get(symbol);
+  return quest && declared ? quest.wording(declared.anyInfo, { about: symbol }) : null;
+}
+
+const RUMOURS_DURING = 1005;
+/** People talk of a quest for a week after its end. */
+const REMEMBERED = 7 * MINUTES_PER_DAY;
+
+function rumourMessages(quest: Quest): readonly number[] {
+  const own = quest.definition.resources.map(({ rumors }) => rumors);
+  return [RUMOURS_DURING, ...own, ...quest.rumours].filter((message) => quest.hasText(message));
+}
+
+/** A rumour of the region, or null when nobody speaks of any quest. */
+export function questRumour(engine: QuestEngine, regionName: string): QuestText | null {
+  const told: (() => QuestText | null)[] = [];
+  for (const quest of engine.quests.values()) {
+    if (quest.regionName !== regionName) continue;
+    for (const message of rumourMessages(quest)) told.push(() => quest.wording(message));
+  }
+  for (const quest of engine.ended) {
+    if (quest.regionName !== regionName || engine.time - quest.endedAt > REMEMBERED) continue;
+    for (const text of quest.rumours) told.push(() => text);
+  }
+  return told[Math.floor(engine.host.random() * told.length)]?.() ?? null;
+}
+
+/** How somebody greets the player who did, or did not do, their last quest. */
+export function questorGreeting(engine: QuestEngine, npc: string): QuestText | null {
+  return (
+    engine.ended.findLast(({ questor, greeting }) => questor === npc && greeting !== null)?.greeting ?? null
+  );
+}

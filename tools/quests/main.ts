@@ -1,0 +1,53 @@
+/** Keeps the quests sound: `npm run quests -- check [files]`, `play [KEY] [--seed N]`, `show KEY`. */
+
+import { questFileKey } from '../../src/quests/script/readScript';
+import { checkPacks } from './checkPacks';
+import { loadPacks } from './packs';
+import { playQuest, playToSuccess } from './playQuest';
+import { showQuest } from './showQuest';
+
+const [command = '', ...args] = process.argv.slice(2);
+const { library, files } = loadPacks();
+
+function seedOf(): number | undefined {
+  const at = args.indexOf('--seed');
+  return at < 0 ? undefined : Number(args[at + 1]);
+}
+
+function play(key: string): boolean {
+  const seed = seedOf();
+  const story = seed === undefined ? playToSuccess(library, key) : playQuest(library, key, { seed });
+  if (!story) return false;
+  console.log(story.lines.join('\n'));
+  console.log(`\n${story.outcome} after ${story.days.toFixed(1)} days`);
+  return true;
+}
+
+/** Every script, once to success and once left alone until it gives up. */
+function playAll(): boolean {
+  let isSound = true;
+  for (const key of library.keys) {
+    const eager = playToSuccess(library, key);
+    const idle = playQuest(library, key, { manner: 'idle', mostSteps: 1300 });
+    const unfilled = [...(eager?.unfilled ?? []), ...(idle?.unfilled ?? [])];
+    const won = eager?.outcome === 'won' ? `won (seed ${eager.seed})` : (eager?.outcome ?? 'no set-up');
+    console.log(`${key.padEnd(24)} ${won.padEnd(16)} left alone: ${idle?.outcome ?? 'no set-up'}`);
+    if (unfilled[0] && !key.startsWith('__DEMO')) {
+      isSound = false;
+      console.log(`  a code stays as written: ${unfilled[0]}`);
+    }
+    if (!eager || !idle) isSound = false;
+  }
+  return isSound;
+}
+
+const [key] = args.filter((arg, at) => !arg.startsWith('--') && args[at - 1] !== '--seed');
+const COMMANDS: Readonly<Record<string, () => boolean>> = {
+  check: () => checkPacks(library, files, args),
+  play: () => (key ? play(questFileKey(key)) : playAll()),
+  show: () => showQuest(library, questFileKey(key ?? '')),
+};
+
+const run = COMMANDS[command];
+if (!run) console.error('npm run quests -- check [files] | play [KEY] [--seed N] | show KEY');
+if (!run?.()) process.exitCode = 1;

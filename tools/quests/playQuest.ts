@@ -1,0 +1,289 @@
+/** Plays a quest on the real machine, with a player who tries whatever the quest might be waiting for. */
+
+import { QuestEngine } from '../../src/quests/machine/engine';
+import type { QuestEvent } from '../../src/quests/machine/events';
+import type { Quest } from '../../src/quests/machine/quest';
+import { questSection } from '../../src/quests/machine/questSaves';
+import { insideOf, TestGame, townOf } from '../../src/quests/machine/testGame';
+import type { QuestSite } from '../../src/quests/questHost';
+import type { QuestLibrary } from '../../src/quests/script/library';
+import type { QuestAction } from '../../src/quests/statements/statement';
+
+export type Outcome = 'won' | 'lost' | 'endless';
+
+export interface Story {
+  readonly outcome: Outcome;
+  readonly lines: readonly string[];
+  readonly days: number;
+  /** Messages with a code that was left as written. */
+  readonly unfilled: readonly string[];
+}
+
+export interface PlayOptions {
+  readonly seed?: number;
+  /** Looks for trouble, or lets time pass until the quest gives up. */
+  readonly manner?: 'eager' | 'idle';
+  /** Saves and loads after everything that happens. */
+  readonly saving?: boolean;
+  readonly mostSteps?: number;
+}
+
+interface Deed {
+  readonly tells: string;
+  readonly times: number;
+  do(): void;
+}
+
+const QUESTOR = { npc: 'questor', name: 'Orla Fenn', sex: 'female', faction: 41, site: null } as const;
+const LONGEST_DAYS = 1200;
+
+class Player {
+  readonly game: TestGame;
+  engine: QuestEngine;
+  readonly story: string[] = [];
+  private told = 0;
+
+  constructor(
+    private readonly library: QuestLibrary,
+    private readonly options: PlayOptions,
+  ) {
+    this.game = new TestGame(options.seed ?? 1);
+    this.game.purse = 20_000;
+    this.engine = new QuestEngine(this.game, library);
+  }
+
+  get running(): readonly Quest[] {
+    return [...this.engine.quests.values()];
+  }
+
+  hear(): void {
+    for (; this.told < this.game.said.length; this.told++) {
+      this.story.push(`  | ${(this.game.said[this.told] ?? '').replaceAll('\n', '\n  | ')}`);
+    }
+  }
+
+  answerAll(): void {
+    for (let asked = 0; this.game.questions.length > 0 && asked < 20; asked++) {
+      const question = this.game.questions.shift();
+      if (!question) return;
+      const eager = this.options.manner !== 'idle' && this.game.random() < 0.8;
+      const choice = eager ? 0 : Math.floor(this.game.random() * question.choices.length);
+      this.story.push(`  ? ${question.lines.map(({ text }) => text).join('\n  ? ')}`);
+      this.story.push(`  > ${question.choices[choice]}`);
+      question.answer(choice);
+      this.hear();
+    }
+  }
+
+  /** After a save and a load everything must go on as before. */
+  reload(): void {
+    if (!this.options.saving) return;
+    const saved = JSON.parse(JSON.stringify(questSection(this.engine).write()));
+    this.game.questions.length = 0;
+    this.engine = new QuestEngine(this.game, this.library);
+    questSection(this.engine).load(saved);
+  }
+
+  act({ tells, times, do: deed }: Deed): void {
+    this.story.push(times > 1 ? `${tells}, ${times} times` : tells);
+    for (let time = 0; time < times; time++) {
+      deed();
+      this.hear();
+      this.reload();
+      this.answerAll();
+    }
+  }
+
+  private happen(event: QuestEvent): () => void {
+    return () => this.engine.handle(event);
+  }
+
+  go(site: QuestSite | null): void {
+    this.game.place = site ? insideOf(site) : townOf(1000);
+    this.engine.handle();
+  }
+
+  wait(hours: number): void {
+    this.game.minutes += hours * 60;
+    this.engine.passTime();
+  }
+
+  private siteOfPerson(quest: Quest, symbol: string): QuestSite | null {
+    const person = quest.getPerson(symbol);
+    return (person?.at && quest.getPlace(person.at)?.siteDetails) || person?.home || null;
+  }
+
+  private click(quest: Quest, symbol: string): Deed | null {
+    const person = quest.getPerson(symbol);
+    if (!person || person.hidden || person.destroyed || person.npc === '') return null;
+    if (!person.at && !person.isIndividualNPC && !person.isQuestor) return null;
+    return {
+      tells: `Speak to ${person.name} (${symbol})`,
+      times: 1,
+      do: () => {
+        this.go(this.siteOfPerson(quest, symbol));
+        this.engine.handle({ kind: 'talk', faction: person.faction });
+        this.engine.clickPerson(person.npc);
+      },
+    };
+  }
+
+  private fight(quest: Quest, symbol: string, toDeath: boolean): Deed | null {
+    const foe = quest.getFoe(symbol);
+    const living = (foe?.waiting ?? 0) + (foe?.spawned ?? 0);
+    if (!foe || living === 0) return null;
+    const place = foe.waiting && foe.at ? quest.getPlace(foe.at)?.siteDetails : null;
+    const { uid } = quest;
+    const wound: QuestEvent = { kind: 'injured', uid, symbol };
+    return {
+      tells: `${toDeath ? 'Kill' : 'Wound'} ${foe.typeName} (${symbol})`,
+      times: toDeath ? living : 1,
+      do: () => {
+        if (place) this.go(place);
+        if (toDeath) this.engine.handle(wound, { kind: 'killed', uid, symbol });
+        else this.engine.handle(wound);
+      },
+    };
+  }
+
+  /** What the player could do about one line that waits. */
+  private deedFor(quest: Quest, { typeName, fields }: QuestAction): Deed | null {
+    const { uid } = quest;
+    const symbol = (name: string) => String(fields[name] ?? '');
+    switch (typeName) {
+      case 'ClickedNpc':
+      case 'ClickedWithGold':
+        return this.click(quest, symbol('person'));
+      case 'TotingItemAndClickedNpc':
+        return quest.getItem(symbol('item'))?.at === 'pack' ? this.click(quest, symbol('person')) : null;
+      case 'InjuredFoe':
+        return this.fight(quest, symbol('foe'), false);
+      case 'ClickedFoe':
+        return {
+          tells: `Speak to ${symbol('foe')}`,
+          times: 1,
+          do: this.happen({ kind: 'clickedFoe', uid, symbol: symbol('foe') }),
+        };
+      case 'ItemUsed':
+        if (quest.getItem(symbol('item'))?.at !== 'pack') return null;
+        return {
+          tells: `Use ${symbol('item')}`,
+          times: 1,
+          do: this.happen({ kind: 'usedItem', uid, symbol: symbol('item') }),
+        };
+      case 'DroppedItemAtPlace': {
+        const site = quest.getPlace(symbol('place'))?.siteDetails;
+        if (!site || quest.getItem(symbol('item'))?.at !== 'pack') return null;
+        return {
+          tells: `Put down ${symbol('item')} at ${symbol('place')}`,
+          times: 1,
+          do: () => {
+            this.go(site);
+            this.engine.putDown({ uid, symbol: symbol('item') });
+          },
+        };
+      }
+      case 'PcAt': {
+        const site = quest.getPlace(symbol('place'))?.siteDetails;
+        if (!site) return null;
+        return { tells: `Go to ${symbol('place')}`, times: 1, do: () => this.go(site) };
+      }
+      case 'CastSpellDo': {
+        const spell = quest.tables.id('spells', symbol('spell')) ?? 0;
+        return { tells: `Cast ${symbol('spell')}`, times: 1, do: this.happen({ kind: 'cast', spell }) };
+      }
+      case 'WhenPcEnters':
+      case 'WhenPcExits': {
+        const [, type = -1] = quest.tables.row('places', symbol('placeType')) ?? [];
+        const kind = typeName === 'WhenPcEnters' ? 'enters' : 'exits';
+        const locationType = Math.max(type, 0);
+        return { tells: `${kind} ${symbol('placeType')}`, times: 1, do: this.happen({ kind, locationType }) };
+      }
+      default:
+        return null;
+    }
+  }
+
+  /** Everything that a quest waits for and that could be done now. */
+  deeds(): readonly Deed[] {
+    const deeds: Deed[] = [];
+    const add = (deed: Deed | null) => deed && deeds.push(deed);
+    for (const quest of this.running) {
+      for (const task of quest.tasks.values()) {
+        const waits = quest.taskIsSet(task)
+          ? task.work.filter(({ isComplete, type }) => !isComplete && type.body.role === 'watch')
+          : task.conditions;
+        for (const line of waits) add(this.deedFor(quest, line));
+      }
+      for (const item of quest.resources.values()) {
+        if (item.kind === 'Foe') add(this.fight(quest, item.symbol, true));
+        if (item.kind !== 'Item' || !item.at) continue;
+        const foe = item.at.startsWith('foe ') ? quest.getFoe(item.at.slice(4)) : undefined;
+        const place = item.at.startsWith('place ') ? quest.getPlace(item.at.slice(6)) : undefined;
+        if (!place && !(foe && foe.killCount > 0)) continue;
+        add({
+          tells: `Take ${item.record.name} (${item.symbol})`,
+          times: 1,
+          do: () => {
+            if (place) this.go(place.siteDetails);
+            this.engine.pickUp({ uid: quest.uid, symbol: item.symbol });
+          },
+        });
+      }
+    }
+    return deeds;
+  }
+}
+
+/** Null when the quest cannot be set up. */
+export function playQuest(library: QuestLibrary, key: string, options: PlayOptions = {}): Story | null {
+  const { manner = 'eager', mostSteps = 250 } = options;
+  const player = new Player(library, options);
+  const { game } = player;
+  const quest = player.engine.setUp(key, QUESTOR);
+  if (!quest) return null;
+  const begun = game.minutes;
+  const offer = quest.wording(1000);
+  if (offer) player.story.push(`  ? ${offer.lines.map(({ text }) => text).join('\n  ? ')}`, '  > yes');
+  player.engine.startQuestImmediate(quest, true);
+  player.hear();
+  player.answerAll();
+  player.reload();
+  let last = '';
+  for (let step = 0; step < mostSteps && game.outcomes.length === 0; step++) {
+    // Nobody does the same thing twice in a row.
+    const deeds = manner === 'idle' ? [] : player.deeds().filter(({ tells }) => tells !== last);
+    const deed = deeds[Math.floor(game.random() * (deeds.length + 1))];
+    last = deed?.tells ?? '';
+    if (deed) player.act(deed);
+    else {
+      const hours = manner === 'idle' ? 24 : ([1, 5, 11, 24][Math.floor(game.random() * 4)] ?? 1);
+      player.act({ tells: `Wait ${hours} hours`, times: 1, do: () => player.wait(hours) });
+    }
+    if (manner === 'idle' && game.minutes - begun > LONGEST_DAYS * 1440) break;
+  }
+  const [won] = game.outcomes;
+  const outcome = won === undefined ? 'endless' : won ? 'won' : 'lost';
+  return {
+    outcome,
+    lines: player.story,
+    days: (game.minutes - begun) / 1440,
+    unfilled: game.said.filter((text) => /%[a-zA-Z]|(^|\W)[_=]+[A-Za-z0-9][\w.-]*_/.test(text)),
+  };
+}
+
+/** Tries seed after seed until the quest is won; the last story otherwise. */
+export function playToSuccess(
+  library: QuestLibrary,
+  key: string,
+  tries = 120,
+): (Story & { seed: number }) | null {
+  let last: (Story & { seed: number }) | null = null;
+  for (let seed = 1; seed <= tries; seed++) {
+    const story = playQuest(library, key, { seed });
+    if (!story) return null;
+    last = { ...story, seed };
+    if (story.outcome === 'won') return last;
+  }
+  return last;
+}

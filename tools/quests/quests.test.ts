@@ -1,0 +1,88 @@
+import { describe, expect, it, vi } from 'vitest';
+import { QuestTables } from '../../src/quests/script/tables';
+import { checkPacks } from './checkPacks';
+import { checkScript } from './checkScript';
+import { loadPacks } from './packs';
+import { playQuest } from './playQuest';
+
+const { library, files } = loadPacks();
+
+const SOUND = `Quest: T
+
+QRC:
+
+Message:  1011
+<ce>%pcf, _friend_ waits in __house_ for =time_ days.
+
+QBN:
+Person _friend_ group Resident1 local
+Place _house_ local house2
+Place _yard_ remote graveyard
+Clock _time_ 1.00:00
+Foe _rat_ is Giant_rat
+
+--	Quest start-up:
+	start timer _time_
+	place foe _rat_ at _house_
+	pc at _yard_ set _click_
+
+_time_ task:
+	end quest
+
+_click_ task:
+	clicked npc _friend_ say 1011
+`;
+
+const faults: readonly (readonly [fault: string, sound: string, damaged: string])[] = [
+  ['no statement is written "plcae foe', 'place foe', 'plcae foe'],
+  ['there is no message 1012', 'say 1011', 'say 1012'],
+  ['there is a message 1011 already', 'QBN:', 'Message:  1011\nAgain\n\nQBN:'],
+  ['almost a message', 'QBN:', 'Message 1020\nText\n\nQBN:'],
+  ['QuestFail is message 1003', 'QBN:', 'QuestFail:  [1004]\nText\n\nQBN:'],
+  ['vanishes as a remark', '\nQBN:', '-- Yours, Mara\n\nQBN:'],
+  ['is no code', '%pcf', '%xyz'],
+  ['names nothing', '__house_', '__hosue_'],
+  ['asks a clock', '=time_', '_time_'],
+  ['there is no task _clik', 'set _click_', 'set _clik_'],
+  ['_frend is not declared', 'clicked npc _friend_', 'clicked npc _frend_'],
+  ['_friend is a person, not a foe', 'place foe _rat_', 'place foe _friend_'],
+  ['no table has "Giant_cat"', 'Giant_rat', 'Giant_cat'],
+  ['lies under the sky', 'at _house_', 'at _yard_'],
+  ['differ in letter case', 'Foe _rat_', 'Foe _House_'],
+  ['is declared twice', 'Foe _rat_', 'Foe _house_'],
+  ['nothing sets the task _lost', '_click_ task', '_lost_ task:\n\tsay 1011\n\n_click_ task'],
+  ['do not mix', 'clicked npc _friend_', 'when _time_ and _click_ or _time_\n\tclicked npc _friend_'],
+  ['nothing is called "S0000042"', 'end quest', 'start quest S0000042\n\tend quest'],
+  ['the quest never ends', 'end quest', 'say 1011'],
+  ['"in" is no option here', 'local house2', 'local house2 in town'],
+  ['it lacks the line "QRC:"', 'QRC:', 'QCR:'],
+];
+
+describe('the checker', () => {
+  const check = (text: string) =>
+    checkScript('T', text, { tables: new QuestTables(), hasScript: () => false }).map((fault) => fault.text);
+
+  it('has nothing to say about a sound script', () => expect(check(SOUND)).toEqual([]));
+
+  it.each(faults)('finds: %s', (fault, sound, damaged) => {
+    expect(SOUND).toContain(sound);
+    expect(check(SOUND.replace(sound, damaged)).join('\n')).toContain(fault);
+  });
+});
+
+describe('the scripts', () => {
+  it('are sound', () => {
+    const said = vi.spyOn(console, 'log').mockImplementation(() => {});
+    const isSound = checkPacks(library, files, []);
+    const lines = said.mock.calls.join('\n');
+    said.mockRestore();
+    expect(isSound, lines).toBe(true);
+  });
+
+  it.each(library.keys)('%s goes on after every load as if nothing had been', (key) => {
+    const played = playQuest(library, key, { mostSteps: 60 });
+    expect(played?.lines.length).toBeGreaterThan(0);
+    expect(playQuest(library, key, { mostSteps: 60, saving: true })).toEqual(played);
+    if (!key.startsWith('__DEMO')) expect(played?.unfilled).toEqual([]);
+  });
+});
