@@ -34,7 +34,7 @@ function stones(u: number, v: number, grain: Grain, across: number, down: number
   const pixels = (border * 128) / across;
   const grit = fractal(u, v, 16, 3, seed + 2);
   const lean = (hash(Math.floor(id * 9999), 1, seed) - 0.5) * 4 * stone.dx + (id - 0.5) * 5 * stone.dy;
-  if (pixels < 0.7) put(grain, RAMP.stone, 4.6 + grit, 0);
+  if (pixels < 0.7) put(grain, RAMP.cream, 5.4 + grit, 0.9);
   else put(grain, RAMP.stone, 7 + id * 2.4 + grit * 0.9, 0.6 + bevel(pixels, 4.5) * 2.4 + lean + grit * 0.7);
   if (pixels >= 0.7 && id > 0.55) grain.ramp = RAMP.cream;
   if (grain.ramp === RAMP.cream) grain.shade -= 1.6;
