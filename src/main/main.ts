@@ -1,8 +1,10 @@
 /** The game page's entry. */
 
 import { startLanguage } from '../systems/language/language';
-import { pageWish } from '../systems/pageReport';
+import { pageWish, secondPassed } from '../systems/pageReport';
 import { offerLanguage } from '../ui/settings/languages';
+import { reportErrors } from './errorReport';
+import { onSecond } from './lowFpsHint';
 import { start } from './play';
 
 /**
@@ -12,6 +14,8 @@ import { start } from './play';
 const labs = import.meta.glob<{ show(stage: HTMLElement): void | Promise<void> }>('./lab/*.{ts,tsx}');
 
 async function boot(): Promise<void> {
+  reportErrors();
+  secondPassed.on(onSecond);
   const lab = pageWish('lab');
   if (lab !== null) {
     const load = labs[`./lab/${lab}.ts`] ?? labs[`./lab/${lab}.tsx`];

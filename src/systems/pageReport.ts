@@ -7,6 +7,7 @@
  * - Uncaught errors and `console.error` are noticed without any call, and make a picture fail.
  */
 
+import { Emitter } from '../core/emitter';
 import type { FrameFigures, PageReport } from '../core/shell';
 
 declare global {
@@ -29,7 +30,28 @@ export function reportLoading(): void {
   report.loadedAt = null;
 }
 
+export interface SecondFigures {
+  readonly frames: number;
+  /** Script time of all frames of the second. */
+  readonly scriptMs: number;
+}
+
+/** Told once a second while frames are drawn. */
+export const secondPassed = new Emitter<[SecondFigures]>();
+let second = { begun: 0, frames: 0, scriptMs: 0 };
+
+function countSecond({ scriptMs }: FrameFigures): void {
+  const now = performance.now();
+  second.frames++;
+  second.scriptMs += scriptMs;
+  if (now - second.begun < 1000) return;
+  // A pause is no slow second.
+  if (now - second.begun < 2500) secondPassed.emit({ frames: second.frames, scriptMs: second.scriptMs });
+  second = { begun: now, frames: 0, scriptMs: 0 };
+}
+
 export function reportFrame(frame: FrameFigures): void {
+  countSecond(frame);
   report.frames++;
   if (report.lastFrames.length === KEPT_FRAMES) report.lastFrames.shift();
   report.lastFrames.push(frame);

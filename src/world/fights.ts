@@ -15,10 +15,12 @@ import type { Foe } from '../scenes/foes/foe';
 import type { ItemPile } from '../scenes/foes/itemPiles';
 import { populate } from '../scenes/foes/populate';
 import { loadFoes, readKept, writeFoes } from '../scenes/foes/savedFoes';
+import type { InnerScene } from '../scenes/innerScene';
 import type { Scene } from '../scenes/scene';
 import { watchSetting } from '../systems/settings/settings';
 import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
+import { Navigation } from './navigation';
 import { PlayerWeapon } from './playerWeapon';
 import type { WorldRuntime } from './worldRuntime';
 
@@ -43,6 +45,7 @@ export class Fights implements FightHost {
   #foe: Fighter | null = null;
   #foeLeft = 0;
   #down = false;
+  readonly #navigation = new Navigation();
   readonly #undo: (() => void)[];
 
   constructor(private readonly world: WorldRuntime) {
@@ -111,6 +114,16 @@ export class Fights implements FightHost {
       ? loadFoes(stage, kept, world.sceneAnchor())
       : populate(stage, scene, world.player.level, this.minutes());
     void coming.catch((error: unknown) => console.warn('[foes] nobody came:', error));
+    if (inner?.mode === 'dungeon') void this.#learnWays(stage, inner);
+  }
+
+  async #learnWays(stage: FightStage, inner: InnerScene): Promise<void> {
+    try {
+      const ways = await this.#navigation.waysOf(inner);
+      if (!stage.closed) stage.ways = ways;
+    } catch (error) {
+      console.warn('[navmesh] the foes feel their way:', error);
+    }
   }
 
   #closing: (() => void) | null = null;
@@ -239,6 +252,7 @@ export class Fights implements FightHost {
   }
 
   end(): void {
+    this.#navigation.close();
     for (const undo of this.#undo) undo();
     this.weapon.end();
     this.#leave();

@@ -1,6 +1,7 @@
 /** Walks a fixed way by itself, from the market through the gate into the hills, and tells how the frames were. */
 
 import { facing } from '../../core/units';
+import type { MotorWish, PlayerMotor } from '../../player/playerMotor';
 import { StreetGrid, type StreetPoint } from '../../scenes/people/streetGrid';
 import type { WorldRuntime } from '../worldRuntime';
 
@@ -8,15 +9,6 @@ import type { WorldRuntime } from '../worldRuntime';
 const INTO_THE_HILLS = 900;
 /** Real seconds after which the way counts as walked: a slow machine shows fewer frames, not fewer figures. */
 const LONGEST = 240;
-
-export interface WalkFigures {
-  readonly frames: number;
-  readonly metres: number;
-  readonly scriptMedianMs: number;
-  readonly script99Ms: number;
-  readonly script999Ms: number;
-  readonly mostDraws: number;
-}
 
 export async function walkTrial(world: WorldRuntime, gate: StreetPoint): Promise<Record<string, number>> {
   const town = world.townHere();
@@ -75,5 +67,21 @@ export async function walkTrial(world: WorldRuntime, gate: StreetPoint): Promise
     script99Ms: at(0.99),
     script999Ms: at(0.999),
     mostDraws: draws,
+    ...bodySteps(world.body),
   };
+}
+
+/** What a step of the body takes where the walk ended. */
+function bodySteps(body: PlayerMotor): Record<string, number> {
+  const wish: MotorWish = { x: 0, z: 1, gait: 'run', crouch: false, jump: false, rise: 0, yaw: 0, pitch: 0 };
+  const steps = Array.from({ length: 6000 }, (_, step) => {
+    wish.yaw = Math.floor(step / 60) * 2.4;
+    wish.x = Math.sin(wish.yaw);
+    wish.z = Math.cos(wish.yaw);
+    const begun = performance.now();
+    // The page's clock is too coarse for one.
+    for (let i = 0; i < 10; i++) body.step(wish);
+    return (performance.now() - begun) / 10;
+  }).sort((a, b) => a - b);
+  return { bodyStepMs: steps[steps.length >> 1]!, bodyStep99Ms: steps[Math.floor(steps.length * 0.99)]! };
 }

@@ -1,0 +1,179 @@
+/** Finds the way between two points on a navigation mesh: through which polygons, and round which corners. */
+
+import type { Vec3 } from '../core/units';
+import type { PolyMesh } from './navmesh/polygons';
+
+interface Door {
+  readonly to: number;
+  /** Corners of the shared edge, the left one first for whoever goes through. */
+  readonly left: number;
+  readonly right: number;
+}
+
+/** Metres above or below a polygon at which one still stands on it. */
+const LEVEL = 1.2;
+const PATIENCE = 4000;
+
+export class NavWays {
+  readonly #doors: readonly (readonly Door[])[];
+  readonly #middles: readonly Vec3[];
+
+  constructor(readonly mesh: PolyMesh) {
+    this.#middles = mesh.polys.map(({ verts }) => {
+      const corners = verts.map((vertex) => mesh.verts[vertex]!);
+      const mean = (part: 'x' | 'y' | 'z') =>
+        corners.reduce((sum, corner) => sum + corner[part], 0) / corners.length;
+      return [mean('x'), mean('y'), mean('z')];
+    });
+    this.#doors = this.#findDoors();
+  }
+
+  /** Neighbours share an edge, or a part of one: the longer one has its corner elsewhere. */
+  #findDoors(): Door[][] {
+    const { polys } = this.mesh;
+    const doors: Door[][] = polys.map(() => []);
+    const owners = new Map<string, number>();
+    for (const [poly, { verts }] of polys.entries()) {
+      for (const [i, from] of verts.entries()) {
+        const to = verts[(i + 1) % verts.length]!;
+        const other = owners.get(`${to},${from}`);
+        owners.set(`${from},${to}`, poly);
+        if (other === undefined) continue;
+        doors[poly]!.push({ to: other, left: from, right: to });
+        doors[other]!.push({ to: poly, left: to, right: from });
+      }
+    }
+    return doors;
+  }
+
+  /** The polygon under a point, or the nearest one; -1 far from all. */
+  #polyAt([x, y, z]: Vec3): number {
+    const { polys, verts } = this.mesh;
+    let best = -1;
+    let bestAway = 3;
+    for (const [index, poly] of polys.entries()) {
+      if (Math.abs(this.#middles[index]![1] - y) > LEVEL * 3) continue;
+      let away = 0;
+      let height = 0;
+      for (const [i, vertex] of poly.verts.entries()) {
+        const a = verts[vertex]!;
+        const b = verts[poly.verts[(i + 1) % poly.verts.length]!]!;
+        const length = Math.hypot(b.x - a.x, b.z - a.z) || 1;
+        // Positive outside: corners run clockwise as seen from above.
+        away = Math.max(away, ((b.x - a.x) * (z - a.z) - (b.z - a.z) * (x - a.x)) / length);
+        height += a.y / poly.verts.length;
+      }
+      const total = away + Math.max(0, Math.abs(height - y) - LEVEL);
+      if (total >= bestAway) continue;
+      best = index;
+      bestAway = total;
+    }
+    return best;
+  }
+
+  /** Writes the corners of the way, three numbers each and the goal last; answers how many, 0 for no way. */
+  findWay(from: Vec3, to: Vec3, corners: Float32Array): number {
+    const start = this.#polyAt(from);
+    const goal = this.#polyAt(to);
+    if (start < 0 || goal < 0) return 0;
+    const doors = this.#search(start, goal, from, to);
+    return doors ? this.#pull(doors, from, to, corners) : 0;
+  }
+
+  #search(start: number, goal: number, from: Vec3, to: Vec3): Door[] | null {
+    const spent = new Map([[start, 0]]);
+    const through = new Map<number, { readonly from: number; readonly door: Door }>();
+    const at = (poly: number) => (poly === start ? from : poly === goal ? to : this.#middles[poly]!);
+    const open = new Map([[start, distance(from, to)]]);
+    for (let looked = 0; looked < PATIENCE && open.size > 0; looked++) {
+      let poly = -1;
+      let least = Infinity;
+      for (const [candidate, total] of open) {
+        if (total >= least) continue;
+        poly = candidate;
+        least = total;
+      }
+      open.delete(poly);
+      if (poly === goal) {
+        const doors: Door[] = [];
+        for (let step = through.get(goal); step; step = through.get(step.from)) doors.unshift(step.door);
+        return doors;
+      }
+      for (const door of this.#doors[poly]!) {
+        const cost = spent.get(poly)! + distance(at(poly), at(door.to));
+        if (cost >= (spent.get(door.to) ?? Infinity)) continue;
+        spent.set(door.to, cost);
+        through.set(door.to, { from: poly, door });
+        open.set(door.to, cost + distance(at(door.to), to));
+      }
+    }
+    return null;
+  }
+
+  /** Pulls a string taut through the doors: it bends only where a corner is in its way. */
+  #pull(doors: readonly Door[], from: Vec3, to: Vec3, corners: Float32Array): number {
+    const { verts } = this.mesh;
+    const most = Math.floor(corners.length / 3);
+    const point = (vertex: number): Vec3 => {
+      const { x, y, z } = verts[vertex]!;
+      return [x, y, z];
+    };
+    const gates = doors.map(({ left, right }) => ({ left: point(left), right: point(right) }));
+    gates.push({ left: to, right: to });
+    let count = 0;
+    const put = (corner: Vec3) => {
+      if (count >= most) return;
+      corners.set(corner, count * 3);
+      count++;
+    };
+    let apex = from;
+    let left = from;
+    let right = from;
+    let leftAt = -1;
+    let rightAt = -1;
+    for (let i = 0; i < gates.length && count < most; i++) {
+      const gate = gates[i]!;
+      if (turn(apex, right, gate.right) <= 0) {
+        if (same(apex, right) || turn(apex, left, gate.right) > 0) {
+          right = gate.right;
+          rightAt = i;
+        } else {
+          put(left);
+          apex = left;
+          i = leftAt;
+          right = left;
+          rightAt = leftAt;
+          continue;
+        }
+      }
+      if (turn(apex, left, gate.left) >= 0) {
+        if (same(apex, left) || turn(apex, right, gate.left) < 0) {
+          left = gate.left;
+          leftAt = i;
+        } else {
+          put(right);
+          apex = right;
+          i = rightAt;
+          left = right;
+          leftAt = rightAt;
+        }
+      }
+    }
+    if (count === 0 || !same([corners[count * 3 - 3]!, corners[count * 3 - 2]!, corners[count * 3 - 1]!], to))
+      put(to);
+    return count;
+  }
+}
+
+/** Positive when c lies to the right of the way from a to b, seen from above. */
+function turn(a: Vec3, b: Vec3, c: Vec3): number {
+  return (b[2] - a[2]) * (c[0] - a[0]) - (b[0] - a[0]) * (c[2] - a[2]);
+}
+
+function same(a: Vec3, b: Vec3): boolean {
+  return Math.abs(a[0] - b[0]) < 1e-4 && Math.abs(a[2] - b[2]) < 1e-4;
+}
+
+function distance(a: Vec3, b: Vec3): number {
+  return Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+}

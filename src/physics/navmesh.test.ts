@@ -1,0 +1,115 @@
+import { expect, test } from 'vitest';
+import type { Vec3 } from '../core/units';
+import { exportNavmesh, navmeshBuild } from './navmeshBuild';
+import { NavWays } from './navWays';
+
+/** Boxes of which only the upper sides matter here. */
+function floors(...tops: readonly (readonly [x0: number, z0: number, x1: number, z1: number, y: number])[]) {
+  const vertices: number[] = [];
+  const indices: number[] = [];
+  for (const [x0, z0, x1, z1, y] of tops) {
+    const first = vertices.length / 3;
+    vertices.push(x0, y, z0, x1, y, z0, x1, y, z1, x0, y, z1);
+    indices.push(first, first + 1, first + 2, first, first + 2, first + 3);
+  }
+  return { vertices, indices };
+}
+
+const areaOf = (mesh: ReturnType<typeof navmeshBuild>['chf']['mesh']) =>
+  mesh.polys.reduce((sum, { verts }) => {
+    const corners = verts.map((vertex) => mesh.verts[vertex]!);
+    const area = corners.reduce((total, a, i) => {
+      const b = corners[(i + 1) % corners.length]!;
+      return total + a.z * b.x - a.x * b.z;
+    }, 0);
+    expect(area).toBeGreaterThan(0);
+    return sum + area / 2;
+  }, 0);
+
+test('a hall with a step and a pillar becomes a few convex polygons that cover it', () => {
+  // The floor leaves out a pillar of two metres; a step of 0.3 is climbed, a balcony is out of reach.
+  const { vertices, indices } = floors(
+    [0, 0, 12, 5, 0],
+    [0, 7, 12, 12, 0],
+    [0, 5, 5, 7, 0],
+    [7, 5, 12, 7, 0],
+    [12, 0, 15, 12, 0.3],
+    [16, 0, 20, 12, 3],
+  );
+  const anchor: Vec3 = [1, 1, 1];
+  const build = navmeshBuild(vertices, indices, { floor: -1, anchor });
+  const { mesh } = build.chf;
+  expect(build.stats).toMatchObject({ tris: 12, polys: mesh.polys.length });
+  expect(mesh.polys.length).toBeLessThan(30);
+  expect(mesh.polys.every(({ verts }) => verts.length <= mesh.nvp)).toBe(true);
+  const whole = 15 * 12 - 4;
+  expect(areaOf(mesh)).toBeGreaterThan(whole * 0.85);
+  expect(areaOf(mesh)).toBeLessThan(whole);
+  expect(mesh.verts.every(({ y }) => y < 1)).toBe(true);
+  expect(mesh.verts.some(({ y }) => y > 0.2)).toBe(true);
+});
+
+test('nothing below the floor and nothing under a low ceiling is walked on', () => {
+  const { vertices, indices } = floors([0, 0, 6, 6, 0], [3, 0, 6, 6, 1.2], [0, 8, 6, 12, -4]);
+  const build = navmeshBuild(vertices, indices, { floor: -2, anchor: [1, 0, 1], anchors: [[1, -3, 10]] });
+  const highest = Math.max(...build.chf.mesh.verts.map(({ x }) => x));
+  expect(highest).toBeLessThanOrEqual(3.3);
+  expect(Math.max(...build.chf.mesh.verts.map(({ z }) => z))).toBeLessThan(7);
+});
+
+test('the export rounds heights, keeps the plan as it is and packs the cells', () => {
+  const span = (walkable: boolean, reg: number) => [{ column: 0, row: 0, y: 0, ceiling: 9, walkable, reg }];
+  const mesh = { verts: [{ x: 0.12345, y: 1.2344, z: 7 }], polys: [{ verts: [0], reg: 0 }], nvp: 6 };
+  const spans = [
+    span(true, 1),
+    span(true, 0),
+    undefined,
+    span(false, 1),
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+    span(true, 4),
+  ];
+  const chf = { cs: 0.3, xmin: 0, zmin: 0, nx: 3, nz: 3, spans, mesh };
+  expect(exportNavmesh({ chf })).toMatchObject({
+    v: [0.12345, 7, 1.234],
+    stride: 3,
+    p: [[0]],
+    reg: [0],
+    walk: '0101',
+  });
+});
+
+test('the way leads round the pillar, and there is none to the balcony', () => {
+  const { vertices, indices } = floors(
+    [0, 0, 12, 4, 0],
+    [0, 8, 12, 12, 0],
+    [0, 4, 4, 8, 0],
+    [8, 4, 12, 8, 0],
+    [16, 0, 20, 12, 3],
+  );
+  const build = navmeshBuild(vertices, indices, { floor: -1, anchor: [1, 1, 1], anchors: [[18, 4, 6]] });
+  const ways = new NavWays(build.chf.mesh);
+  const corners = new Float32Array(48);
+  // The mesh may cut a corner by a little more than its cell.
+  const from: Vec3 = [6, 0, 1];
+  const to: Vec3 = [6.5, 0, 11];
+  const count = ways.findWay(from, to, corners);
+  const points: Vec3[] = [from];
+  for (let i = 0; i < count; i++) points.push([corners[i * 3]!, corners[i * 3 + 1]!, corners[i * 3 + 2]!]);
+  expect(points.at(-1)).toEqual(to);
+  let length = 0;
+  for (const [i, b] of points.entries()) {
+    const a = points[i - 1];
+    if (!a) continue;
+    length += Math.hypot(b[0] - a[0], b[2] - a[2]);
+    for (let share = 0; share <= 1; share += 0.05) {
+      const x = a[0] + (b[0] - a[0]) * share;
+      const z = a[2] + (b[2] - a[2]) * share;
+      expect(x > 4.4 && x < 7.6 && z > 4.4 && z < 7.6, `through the pillar at ${x},${z}`).toBe(false);
+    }
+  }
+  expect(length).toBeLessThan(13.5);
+  expect(ways.findWay(from, [18, 3, 6], corners)).toBe(0);
+});

@@ -1,0 +1,30 @@
+/** Builds navigation meshes away from the page's own thread. */
+
+import type { Vec3 } from '../../core/units';
+import { navmeshBuild, type PolyMesh } from '../../physics/navmeshBuild';
+import { answerCalls } from './calls';
+
+export interface NavmeshRequest {
+  /** Nine numbers a triangle. */
+  readonly corners: Float32Array;
+  /** Places that one can surely reach. */
+  readonly anchors: readonly Vec3[];
+  readonly floor: number;
+}
+
+const calls = {
+  navmesh({
+    corners,
+    anchors,
+    floor,
+  }: NavmeshRequest): { readonly mesh: PolyMesh; readonly ms: number } | null {
+    const [anchor, ...others] = anchors;
+    if (!anchor) return null;
+    const indices = Uint32Array.from({ length: corners.length / 3 }, (_, i) => i);
+    const { chf, stats } = navmeshBuild(corners, indices, { floor, anchor, anchors: others });
+    return { mesh: chf.mesh, ms: stats.ms };
+  },
+};
+export type NavmeshCalls = typeof calls;
+
+answerCalls(calls);

@@ -1,0 +1,16 @@
+/** Tells a player whose picture has been slow for a while what makes it faster; once. */
+
+import type { SecondFigures } from '../../systems/pageReport';
+import { hudText } from '../notify';
+import { t } from '../words';
+
+const SLOW_FRAMES = 18;
+const PATIENCE_SECONDS = 15;
+
+let slowSeconds = 0;
+
+export function lowFpsHintSecond({ frames }: SecondFigures): void {
+  if (slowSeconds >= PATIENCE_SECONDS) return;
+  slowSeconds = frames < SLOW_FRAMES ? slowSeconds + 1 : 0;
+  if (slowSeconds === PATIENCE_SECONDS) hudText(t('hud.slowPicture'));
+}
