@@ -4,7 +4,7 @@ import type { FloatingOrigin, PositionHolder } from '../core/floatingOrigin';
 import type { Vec3 } from '../core/units';
 import type { SolidWorld } from '../physics/solidWorld';
 import type { PlayerMotor } from '../player/playerMotor';
-import { ActionRegistry } from './actions/actionRegistry';
+import { ActionRegistry, type DoorEntry } from './actions/actionRegistry';
 import { Creatures } from './people/creatures';
 import type { SceneArt } from './sceneArt';
 import { Things } from './things';
@@ -22,7 +22,17 @@ export interface SceneServices {
   climbLadder(end: Vec3): void;
 }
 
+/** A door as those see it who come by themselves. */
+export interface StageDoor {
+  readonly entry: DoorEntry;
+  readonly position: Vec3;
+  /** Opens or closes it, for all to hear. */
+  toggle(): void;
+}
+
 export class Stage implements PositionHolder {
+  /** By the key of their leaf in the collider. */
+  readonly doors = new Map<string, StageDoor>();
   readonly things = new Things();
   readonly creatures = new Creatures();
   readonly registry = new ActionRegistry();

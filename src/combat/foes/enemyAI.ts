@@ -10,12 +10,12 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import { isAffected } from '../../rules/character/attributes';
 import type { TacticalState, TelegraphedBlow, TellingFoe } from '../../rules/combat/tells';
 import type { Entity } from '../../rules/entity';
-import { foeRow } from '../../rules/foes/foeTable';
 import { type Battlefield, type FightCollider, type Fighter, isDown } from '../battlefield';
 import { BOW_SHOT_CHANCE, EnemyAttack } from './enemyAttack';
 import { enemyBasics } from './enemyBasics';
+import { FoeBody } from './enemyBody';
 import { EnemyCaster, hasRangedSpell } from './enemyCasting';
-import { type MovedBody, moveBody } from './enemyMotor';
+import { moveBody } from './enemyMotor';
 import {
   CLASSIC_UPDATE_INTERVAL,
   canHearTarget,
@@ -32,11 +32,12 @@ import {
   turnTowards,
   WALK_ARRIVE_M,
   withinYaw,
-  yawOf,
 } from './enemySteering';
 import { attackersOf, bumpAtkCount, chooseTarget, isPlayerTarget } from './enemyTargets';
 import { FoeWay } from './enemyWay';
 
+export * from './enemyBody';
+export * from './enemyDoors';
 export * from './enemyMotor';
 export * from './enemySenses';
 export * from './enemySteering';
@@ -49,17 +50,6 @@ export const AI_FRAME_CAP_SECONDS = 0.1;
 export const MIN_RANGED_DISTANCE = 4.5;
 export const MAX_RANGED_DISTANCE = 22;
 
-export const KNOCKBACK_DECAY_PER_CLASSIC = 0.55;
-/** A foe thrown back faster than this can do nothing else. */
-export const KNOCKBACK_HURT_THRESHOLD = 0.9;
-export const KNOCKBACK_MOTION_CAP = 7;
-export const KNOCKBACK_STORE_CAP = 9;
-
-/** Foes taller than this duck under a lintel that they run into. */
-const DUCKS_FROM = 1.65;
-export const DOOR_CROUCHING_HEIGHT = 1.55;
-export const HEIGHT_CHANGE_SECONDS = 1.2;
-
 /** Foes that strike at one and the same target at a time; the others wait around it. */
 const AT_ONCE = 2;
 const WAITING_RING = 3.1;
@@ -67,7 +57,6 @@ const WAITING_RING = 3.1;
 const AFRAID_BELOW = 0.22;
 const FLEE_SECONDS = 6;
 const HURT_SECONDS = 0.28;
-
 export type FoeMood = 'resting' | 'fighting' | 'searching' | 'fleeing';
 
 export interface Seat {
@@ -75,22 +64,7 @@ export interface Seat {
   readonly yaw: number;
 }
 
-export class EnemyAI implements Fighter, MovedBody, TellingFoe, PositionHolder {
-  readonly feet: MutableVec3;
-  yaw: number;
-  velX = 0;
-  velY = 0;
-  velZ = 0;
-  moving = false;
-  isGrounded = false;
-  readonly flies: boolean;
-  readonly swims: boolean;
-  readonly height: number;
-  readonly radius: number;
-  controllerHeight: number;
-  collidedSides = false;
-  _resetHeight = false;
-  _heightChangeTimer = 0;
+export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
   _acc = 0;
   /** Where it sits, while it is bound to a seat. */
   seat: (() => Seat | null) | null = null;
@@ -98,15 +72,10 @@ export class EnemyAI implements Fighter, MovedBody, TellingFoe, PositionHolder {
   target: Fighter | null = null;
   detected = false;
   sightRadius = SIGHT_RADIUS;
-  /** Height of the body's middle, where blows land. */
-  readonly centreOffset: number;
   /** The door that it stands at and would go through. */
   doorKey: string | null = null;
   /** It fights by itself whomever the rules of the scene let it. */
   _armedTargeting = true;
-
-  knockbackSpeed = 0;
-  readonly knockbackDir: MutableVec3 = [0, 0, 0];
 
   /** A champion of its kind strikes sooner, and each rank a little sooner still. */
   elite = false;
@@ -138,27 +107,18 @@ export class EnemyAI implements Fighter, MovedBody, TellingFoe, PositionHolder {
   #aside: number;
 
   constructor(
-    readonly entity: Entity,
+    entity: Entity,
     feet: Vec3,
     yaw: number,
     readonly collider: FightCollider,
     readonly key: string,
     random: RandomSource = Math.random,
   ) {
-    const row = foeRow(entity.careerIndex);
-    const { radius, canFly, canSwim } = enemyBasics[row.id]!;
-    this.feet = [...feet];
+    super(entity, feet, yaw);
     this.shown = [...feet];
     this.#before = [...feet];
     this.#home = [...feet];
     this.#known = [...feet];
-    this.yaw = yaw;
-    this.height = row.height;
-    this.controllerHeight = row.height;
-    this.centreOffset = row.height * 0.55;
-    this.radius = radius;
-    this.flies = canFly;
-    this.swims = canSwim;
     this.attack = new EnemyAttack(this);
     this.caster = new EnemyCaster(this);
     this.#way = new FoeWay(this);
@@ -220,18 +180,6 @@ export class EnemyAI implements Fighter, MovedBody, TellingFoe, PositionHolder {
     this._acc = 0;
   }
 
-  _heightAdjust(seconds: number): void {
-    if (!this._resetHeight && this.collidedSides && this.height > DUCKS_FROM) {
-      this.controllerHeight = DOOR_CROUCHING_HEIGHT;
-      this._resetHeight = true;
-      this._heightChangeTimer = HEIGHT_CHANGE_SECONDS;
-    } else if (this._resetHeight && this._heightChangeTimer <= 0) {
-      this.controllerHeight = this.height;
-      this._resetHeight = false;
-    }
-    if (this._resetHeight && this._heightChangeTimer > 0) this._heightChangeTimer -= seconds;
-  }
-
   _step(seconds: number, field: Battlefield, leader: Fighter | null, held: boolean, calm: boolean): void {
     this.#before[0] = this.feet[0];
     this.#before[1] = this.feet[1];
@@ -246,14 +194,14 @@ export class EnemyAI implements Fighter, MovedBody, TellingFoe, PositionHolder {
       else if (!bound) this.#look(field);
     }
     this.moving = false;
-    if (this.#reels(seconds)) {
+    if (this.reels(seconds)) {
       moveBody(this, seconds, field);
       return;
     }
     if (bound) {
       this.attack.cancel();
       this.caster.cancel();
-      this.#stop(seconds);
+      this.stop(seconds);
     } else if (this.target && this.mood !== 'resting') this.#fight(seconds, this.target, field);
     else this.#rest(seconds, leader, field);
     moveBody(this, seconds, field);
@@ -303,11 +251,11 @@ export class EnemyAI implements Fighter, MovedBody, TellingFoe, PositionHolder {
 
   /** Begins a shot or a spell when there is a chance for one. */
   #consider(target: Fighter, field: Battlefield): void {
-    const distance = this.#distanceTo(target.feet);
+    const distance = this.distanceTo(target.feet);
     this.caster.consider(target, distance, field);
     if (this.caster.busy || !this.attack.bow) return;
     const inRange = distance > MIN_RANGED_DISTANCE * 0.7 && distance < MAX_RANGED_DISTANCE * 1.3;
-    if (inRange && this.#faces(target.feet, 20) && field.random() < BOW_SHOT_CHANCE) this.attack.beginShot();
+    if (inRange && this.faces(target.feet, 20) && field.random() < BOW_SHOT_CHANCE) this.attack.beginShot();
   }
 
   #remember({ feet }: Fighter): void {
@@ -343,6 +291,7 @@ export class EnemyAI implements Fighter, MovedBody, TellingFoe, PositionHolder {
     const { health, maxHealth } = this.entity;
     const hard = lost >= Math.max(3, maxHealth * 0.14);
     if (hard && this.attack.stagger()) {
+      this.#dropTurn();
       this.caster.cancel();
       this.hurtTime = HURT_SECONDS;
     }
@@ -356,29 +305,6 @@ export class EnemyAI implements Fighter, MovedBody, TellingFoe, PositionHolder {
     }
   }
 
-  /** Throws it back; the harder of two pushes counts. */
-  push(speed: number, x: number, z: number): void {
-    const pushed = Math.min(KNOCKBACK_STORE_CAP, speed);
-    if (pushed <= this.knockbackSpeed) return;
-    this.knockbackSpeed = pushed;
-    const length = Math.hypot(x, z) || 1;
-    this.knockbackDir[0] = x / length;
-    this.knockbackDir[2] = z / length;
-  }
-
-  #reels(seconds: number): boolean {
-    if (this.knockbackSpeed <= 0.05) {
-      this.knockbackSpeed = 0;
-      return false;
-    }
-    const speed = Math.min(KNOCKBACK_MOTION_CAP, this.knockbackSpeed);
-    this.velX = this.knockbackDir[0] * speed;
-    this.velZ = this.knockbackDir[2] * speed;
-    const thrown = speed > KNOCKBACK_HURT_THRESHOLD;
-    this.knockbackSpeed *= KNOCKBACK_DECAY_PER_CLASSIC ** (seconds / CLASSIC_UPDATE_INTERVAL);
-    return thrown;
-  }
-
   // --- Fighting
 
   #fight(seconds: number, target: Fighter, field: Battlefield): void {
@@ -388,7 +314,7 @@ export class EnemyAI implements Fighter, MovedBody, TellingFoe, PositionHolder {
     }
     const seen = this.#sinceSeen <= LAST_HAD_LOS_TICKS;
     if (this.attack.busy || this.caster.busy) {
-      this.#holdAim(seconds, target);
+      this.#holdAim(seconds, target, field);
       if (this.attack.step(seconds, target, field)) this.#dropTurn();
       this.caster.step(seconds, target, field);
       return;
@@ -399,24 +325,24 @@ export class EnemyAI implements Fighter, MovedBody, TellingFoe, PositionHolder {
       return;
     }
     if (this.hurtTime > 0) {
-      this.#stop(seconds);
+      this.stop(seconds);
       return;
     }
     const { entity, attack } = this;
-    const distance = this.#distanceTo(target.feet);
+    const distance = this.distanceTo(target.feet);
     const ranged = attack.bow !== null || hasRangedSpell(entity);
     if (ranged && field.enhanced && distance < MAX_RANGED_DISTANCE) {
       this.#keepDistance(seconds, target, distance, field);
       return;
     }
     const within = attack.reaches(target);
-    if (within && attack.meleeTimer <= 0 && this.#faces(target.feet, 32) && this.#takeTurn(target, field)) {
+    if (within && attack.meleeTimer <= 0 && this.faces(target.feet, 32) && this.#takeTurn(target, field)) {
       attack.begin(target, field);
       return;
     }
     const waits = field.enhanced && this.#turnOn !== target && attackersOf(target) >= AT_ONCE;
     if (waits && distance < WAITING_RING + 1.5) this.#circle(seconds, target, distance, field);
-    else if (within) this.#faceOnly(seconds, target.feet);
+    else if (within) this.#faceOnly(seconds, target.feet, field);
     else this.#go(seconds, target.feet, 1, field);
   }
 
@@ -435,60 +361,60 @@ export class EnemyAI implements Fighter, MovedBody, TellingFoe, PositionHolder {
   }
 
   /** It follows its target while the arm rises, and no more once the blow is on its way. */
-  #holdAim(seconds: number, target: Fighter): void {
+  #holdAim(seconds: number, target: Fighter, field: Battlefield): void {
     const { attack } = this;
     const late = attack.phase === 'after' || (attack.phase === 'windup' && attack.progress > 0.55);
     if (!late && !this._tac.blow) {
-      this.yaw = turnTowards(this.yaw, this.#yawTo(target.feet), seconds, 0.6);
+      this.yaw = turnTowards(this.yaw, this.yawTo(target.feet), seconds, 0.6);
     }
-    this.#stop(seconds);
+    this.stop(seconds, field);
   }
 
   #keepDistance(seconds: number, target: Fighter, distance: number, field: Battlefield): void {
     const cornered = distance < MIN_RANGED_DISTANCE;
     if (cornered && this.attack.reaches(target) && this.attack.meleeTimer <= 0) {
-      if (this.#faces(target.feet, 32) && this.#takeTurn(target, field)) {
+      if (this.faces(target.feet, 32) && this.#takeTurn(target, field)) {
         this.attack.begin(target, field);
         return;
       }
     }
     if (cornered) this.#backOff(seconds, target, field);
     else if (distance > MAX_RANGED_DISTANCE * 0.75) this.#go(seconds, target.feet, 0.8, field);
-    else this.#faceOnly(seconds, target.feet);
+    else this.#faceOnly(seconds, target.feet, field);
   }
 
   /** Steps back with the eyes on the target. */
   #backOff(seconds: number, target: Fighter, field: Battlefield): void {
-    this.yaw = turnTowards(this.yaw, this.#yawTo(target.feet), seconds);
-    const away = this.#yawTo(target.feet) + Math.PI;
+    this.yaw = turnTowards(this.yaw, this.yawTo(target.feet), seconds);
+    const away = this.yawTo(target.feet) + Math.PI;
     const free = this.#way.freeYaw(away, seconds, field);
-    this.#drive(seconds, free, enemyMoveSpeed(this.entity) * 0.55, 0, field);
+    this.drive(seconds, free, enemyMoveSpeed(this.entity) * 0.55, 0, field);
   }
 
   /** Waits for its turn, sidling around the target. */
   #circle(seconds: number, target: Fighter, distance: number, field: Battlefield): void {
-    const towards = this.#yawTo(target.feet);
+    const towards = this.yawTo(target.feet);
     this.yaw = turnTowards(this.yaw, towards, seconds);
     if (this.collidedSides) this.#aside = -this.#aside;
     const near = clamp((distance - WAITING_RING) / 1.2, -1, 1);
     const yaw = towards + this.#aside * (Math.PI / 2) * (1 - near * 0.8);
-    this.#drive(seconds, yaw, enemyMoveSpeed(this.entity) * 0.4, 0, field);
+    this.drive(seconds, yaw, enemyMoveSpeed(this.entity) * 0.4, 0, field);
   }
 
   #flee(seconds: number, target: Fighter, field: Battlefield): void {
     this.#fleeing -= seconds;
-    const cornered = this.collidedSides && this.#distanceTo(target.feet) < 2.5;
+    const cornered = this.collidedSides && this.distanceTo(target.feet) < 2.5;
     if (this.#fleeing <= 0 || cornered) {
       this.mood = 'fighting';
       return;
     }
-    const away = this.#way.freeYaw(this.#yawTo(target.feet) + Math.PI, seconds, field);
+    const away = this.#way.freeYaw(this.yawTo(target.feet) + Math.PI, seconds, field);
     this.yaw = turnTowards(this.yaw, away, seconds);
-    this.#drive(seconds, this.yaw, enemyMoveSpeed(this.entity), 0, field);
+    this.drive(seconds, this.yaw, enemyMoveSpeed(this.entity), 0, field);
   }
 
   #search(seconds: number, field: Battlefield): void {
-    if (this.#distanceTo(this.#known) > WALK_ARRIVE_M + this.radius) {
+    if (this.distanceTo(this.#known) > WALK_ARRIVE_M + this.radius) {
       this.#go(seconds, this.#known, 0.75, field);
       return;
     }
@@ -501,72 +427,28 @@ export class EnemyAI implements Fighter, MovedBody, TellingFoe, PositionHolder {
     this.attack.step(seconds, null, field);
     const place = leader ? leader.feet : this.#home;
     const slack = leader ? 2.5 : 0.6;
-    if (this.#distanceTo(place) > slack) this.#go(seconds, place, CORV_WALK_BASE, field);
-    else this.#stop(seconds);
+    if (this.distanceTo(place) > slack) this.#go(seconds, place, CORV_WALK_BASE, field);
+    else this.stop(seconds);
   }
 
   // --- Moving
 
-  #distanceTo(place: Vec3): number {
-    return Math.hypot(place[0] - this.feet[0], place[2] - this.feet[2]);
-  }
-
-  #yawTo(place: Vec3): number {
-    return yawOf(place[0] - this.feet[0], place[2] - this.feet[2]);
-  }
-
-  #faces(place: Vec3, degrees: number): boolean {
-    return withinYaw(this.yaw, this.#yawTo(place), degrees);
-  }
-
-  #stop(seconds: number): void {
-    const left = Math.exp(-14 * seconds);
-    this.velX = Math.abs(this.velX) < 0.02 ? 0 : this.velX * left;
-    this.velZ = Math.abs(this.velZ) < 0.02 ? 0 : this.velZ * left;
-    if (this.flies || this.swims) this.velY = Math.abs(this.velY) < 0.02 ? 0 : this.velY * left;
-  }
-
-  #faceOnly(seconds: number, place: Vec3): void {
-    this.yaw = turnTowards(this.yaw, this.#yawTo(place), seconds);
-    this.#stop(seconds);
+  #faceOnly(seconds: number, place: Vec3, field: Battlefield): void {
+    this.yaw = turnTowards(this.yaw, this.yawTo(place), seconds);
+    this.stop(seconds, field);
   }
 
   /** Goes to a place by the way that it knows; `share` of its full speed. */
   #go(seconds: number, place: Vec3, share: number, field: Battlefield): void {
     const next = this.#way.next(place, seconds, field);
-    const yaw = this.#way.freeYaw(this.#yawTo(next), seconds, field);
+    const yaw = this.#way.freeYaw(this.yawTo(next), seconds, field);
     this.yaw = turnTowards(this.yaw, yaw, seconds);
     if (!withinYaw(this.yaw, yaw, MOVE_YAW_GATE_DEG)) {
-      this.#stop(seconds);
+      this.stop(seconds);
       return;
     }
     const rise = this.flies ? place[1] + 0.5 - this.feet[1] : this.swims ? place[1] - this.feet[1] + 0.4 : 0;
-    this.#drive(seconds, this.yaw, enemyMoveSpeed(this.entity) * share, rise, field);
-  }
-
-  #drive(seconds: number, yaw: number, speed: number, rise: number, field: Battlefield): void {
-    let wishX = Math.sin(yaw) * speed;
-    let wishZ = Math.cos(yaw) * speed;
-    // Nobody stands in anybody else.
-    for (const other of field.fighters) {
-      if (other === this) continue;
-      const dx = this.feet[0] - other.feet[0];
-      const dz = this.feet[2] - other.feet[2];
-      const room = this.radius + other.radius + 0.3;
-      const near = dx * dx + dz * dz;
-      if (near >= room * room || near < 1e-6 || Math.abs(other.feet[1] - this.feet[1]) > 2) continue;
-      const distance = Math.sqrt(near);
-      const push = ((room - distance) / room) * 5;
-      wishX += (dx / distance) * push;
-      wishZ += (dz / distance) * push;
-    }
-    const share = 1 - Math.exp(-9 * seconds);
-    this.velX += (wishX - this.velX) * share;
-    this.velZ += (wishZ - this.velZ) * share;
-    if (this.flies || this.swims) {
-      this.velY += (clamp(rise * 2, -2.5, 2.5) - this.velY) * share;
-    }
-    this.moving = true;
+    this.drive(seconds, this.yaw, enemyMoveSpeed(this.entity) * share, rise, field);
   }
 
   /** It has died, or leaves the scene. */

@@ -96,7 +96,10 @@ export class PartActions {
     const entry = this.stage.registry.addDoor(this.ns, place, lock);
     if (action === undefined) this.#worked.set(entry, part);
     else this.#obey(action, { entry, part });
+    const { doors } = this.stage;
+    doors.set(part.key, { entry, position: part.position, toggle: () => this.#swing(entry, part) });
     this.#undo.push(
+      () => doors.delete(part.key),
       this.stage.things.add({
         kind: 'door',
         position: part.position,

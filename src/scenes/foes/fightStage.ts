@@ -9,8 +9,9 @@ import type {
   WayFinder,
 } from '../../combat/battlefield';
 import { isDown } from '../../combat/battlefield';
-import { EnemyAI } from '../../combat/foes/enemyAI';
+import { EnemyAI, openDoorsStep } from '../../combat/foes/enemyAI';
 import { ARROW_SPEED } from '../../combat/foes/enemyAttack';
+import { enemyBasics } from '../../combat/foes/enemyBasics';
 import { SPELL_SPEED } from '../../combat/foes/enemyCasting';
 import { settleBody } from '../../combat/foes/enemyMotor';
 import { isBackFacing } from '../../combat/foes/enemySenses';
@@ -65,6 +66,7 @@ export interface FightHost {
 /** Foes farther off than this sleep unless they have noticed somebody. */
 const ASLEEP_BEYOND = 45;
 const BLAST_RADIUS = 3.2;
+const DOOR_AHEAD = 1.4;
 const TOUCH_REACH = 2.6;
 const AREA_REACH = 5;
 
@@ -167,12 +169,25 @@ export class FightStage implements Battlefield, PositionHolder {
         if (away > ASLEEP_BEYOND && !ai.detected) continue;
         ai.update(seconds, this, null, false, foe.yielded);
         if (isDead(ai.entity)) this.#die(foe, null);
+        else if (ai.target) this.#openDoorBefore(ai);
       }
       foe.show(seconds);
     }
     this.missiles.step(seconds, this.#everybody, this.#surface, this.#missileHit);
     this.#pictures.show(this.missiles.flying);
     this.bursts.update(seconds);
+  }
+
+  /** Whoever runs into a door on the way to somebody opens it, given hands. */
+  #openDoorBefore(ai: EnemyAI): void {
+    const { canOpenDoors } = enemyBasics[ai.entity.careerIndex]!;
+    if (!canOpenDoors || !ai.collidedSides || this.stage.doors.size === 0) return;
+    const hit = this.#solid.raycastHit(middleOf(ai), [Math.sin(ai.yaw), 0, Math.cos(ai.yaw)], DOOR_AHEAD);
+    const door = hit.key === null ? undefined : this.stage.doors.get(hit.key);
+    ai.doorKey = door ? hit.key : null;
+    if (!door) return;
+    const { state, currentLockValue } = door.entry;
+    openDoorsStep(ai.feet, true, { state, currentLockValue, center: door.position }, door.toggle);
   }
 
   /** Marks on the ground where blows will fall; within the renderer's frame. */

@@ -1,0 +1,22 @@
+/** Foes with hands open the doors that stand between them and whom they want. */
+
+import type { Vec3 } from '../../core/units';
+
+export const OPEN_DOOR_DISTANCE = 2;
+
+export interface DoorAhead {
+  readonly state: string;
+  /** 0 is unlocked. */
+  readonly currentLockValue: number;
+  readonly center: Vec3;
+}
+
+/** Opens a closed and unlocked door within reach; answers whether it did. */
+export function openDoorsStep(feet: Vec3, canOpen: boolean, door: DoorAhead, toggle: () => void): boolean {
+  const { state, currentLockValue, center } = door;
+  if (!canOpen || state !== 'start' || currentLockValue > 0) return false;
+  if (Math.hypot(center[0] - feet[0], center[1] - feet[1], center[2] - feet[2]) > OPEN_DOOR_DISTANCE)
+    return false;
+  toggle();
+  return true;
+}

@@ -1,0 +1,162 @@
+import { describe, expect, it } from 'vitest';
+import { isDown } from '../../combat/battlefield';
+import { AI_FRAME_CAP_SECONDS, AI_TICK_SECONDS, DOOR_CROUCHING_HEIGHT } from '../../combat/foes/enemyAI';
+import { FOE } from '../../core/codes/foes';
+import type { Vec3 } from '../../core/units';
+import { spellOf } from '../../rules/magic/spells';
+import { loadFoes, readKept, writeFoes } from './savedFoes';
+import { testFight } from './testFights';
+
+const apart = (a: Vec3, b: Vec3) => Math.hypot(a[0] - b[0], a[2] - b[2]);
+
+describe('a foe', () => {
+  it('notices whoever stands before it, comes and strikes; a wall or a back turned keeps it quiet', () => {
+    const seen = testFight();
+    seen.add(FOE.GiantRat, 0, 14);
+    expect(seen.pass(12, () => seen.log.length > 0)).toBeLessThan(12);
+
+    const wall = testFight(1, [
+      [
+        [-30, 0, 6],
+        [30, 4, 6.5],
+      ],
+    ]);
+    const behindWall = wall.add(FOE.GiantRat, 0, 14);
+    const away = testFight();
+    const turned = away.add(FOE.GiantRat, 0, 20, 0);
+    wall.pass(3);
+    away.pass(3);
+    expect([behindWall.ai.detected, turned.ai.detected]).toEqual([false, false]);
+  });
+
+  it('lifts its arm long enough to step out of its reach', () => {
+    const fight = testFight();
+    const rat = fight.add(FOE.GiantRat, 0, 3);
+    fight.pass(10, () => rat.ai.attack.phase === 'windup');
+    const windup = fight.pass(5, () => {
+      // A step back at a walk.
+      fight.player.feet[2] -= 3.1 / 60;
+      return rat.ai.attack.phase !== 'windup';
+    });
+    expect(windup).toBeGreaterThan(0.35);
+    expect(fight.log).toEqual([]);
+  });
+
+  it('runs whole steps only, no more than its share of a long frame, and ducks under a lintel for a while', () => {
+    const { stage, add } = testFight();
+    const { ai } = add(FOE.Orc, 0, 30, 0);
+    let steps = 0;
+    const step = ai._step.bind(ai);
+    ai._step = (...given) => {
+      steps++;
+      step(...given);
+    };
+    const stepsAfter = (seconds: number) => {
+      ai.update(seconds, stage);
+      return steps;
+    };
+    expect([
+      stepsAfter(AI_TICK_SECONDS / 2),
+      stepsAfter(AI_TICK_SECONDS / 2),
+      stepsAfter(Number.NaN),
+    ]).toEqual([0, 1, 1]);
+    expect(stepsAfter(9)).toBe(1 + Math.round(AI_FRAME_CAP_SECONDS / AI_TICK_SECONDS));
+
+    ai.collidedSides = true;
+    ai._heightAdjust(0.5);
+    ai.collidedSides = false;
+    const heights = [0, 1, 2, 3].map(() => {
+      const height = ai.controllerHeight;
+      ai._heightAdjust(0.5);
+      return height;
+    });
+    expect(heights).toEqual([DOOR_CROUCHING_HEIGHT, DOOR_CROUCHING_HEIGHT, DOOR_CROUCHING_HEIGHT, ai.height]);
+  });
+});
+
+describe('many foes', () => {
+  it('take turns around the player and never stand in each other', () => {
+    const fight = testFight(3);
+    const foes = Array.from({ length: 8 }, (_, n) => fight.add(FOE.Orc, Math.sin(n) * 9, Math.cos(n) * 9));
+    let most = 0;
+    let nearest = Infinity;
+    fight.pass(20, () => {
+      most = Math.max(most, foes.filter(({ ai }) => ai.attack.phase === 'windup').length);
+      if (fight.stage.seconds > 5) {
+        for (const a of foes)
+          for (const b of foes) if (a !== b) nearest = Math.min(nearest, apart(a.feet, b.feet));
+      }
+      return false;
+    });
+    expect(most).toBe(2);
+    expect(nearest).toBeGreaterThan(foes[0]!.radius * 1.7);
+    expect(fight.log.length).toBeGreaterThan(3);
+  });
+
+  it('fight each other when they may, but never their own kind', () => {
+    const fight = testFight(5);
+    fight.host.infighting = true;
+    fight.player.feet[0] = 34;
+    const skeleton = fight.add(FOE.SkeletalWarrior, 0, 4);
+    const zombie = fight.add(FOE.Zombie, 1, 4);
+    const orc = fight.add(FOE.Orc, 0, -4);
+    fight.pass(40, () => isDown(orc.ai) || (isDown(skeleton.ai) && isDown(zombie.ai)));
+    expect(orc.entity.health).toBeLessThan(orc.entity.maxHealth);
+    expect(
+      [skeleton.ai.target, zombie.ai.target].filter((target) => target !== null && target !== orc.ai),
+    ).toEqual([]);
+  });
+
+  it('fight the same fight again from the same seed', () => {
+    const told = (seed: number) => {
+      const fight = testFight(seed);
+      for (let n = 0; n < 5; n++) fight.add([FOE.Orc, FOE.Imp, FOE.GiantBat][n % 3]!, n * 2 - 4, 10);
+      fight.pass(15);
+      return fight.log.join('\n');
+    };
+    expect(told(7)).toBe(told(7));
+    expect(told(7)).not.toBe(told(8));
+  });
+});
+
+describe('what flies', () => {
+  it('strikes whoever is in the way, and nobody behind a wall', () => {
+    const fight = testFight(1, [
+      [
+        [-9, 0, 10],
+        [9, 3, 10.4],
+      ],
+    ]);
+    const near = fight.add(FOE.Zombie, 0, 8, 0);
+    const hidden = fight.add(FOE.Zombie, 3, 12, 0);
+    const spell = spellOf(16)!;
+    fight.player.entity.magicka = 500;
+    for (const x of [0, 3]) fight.stage.cast(fight.player, null, spell, [x, 1.2, 0.5], [0, 0, 1]);
+    fight.pass(2);
+    expect(near.entity.health).toBeLessThan(near.entity.maxHealth);
+    expect(hidden.entity.health).toBe(hidden.entity.maxHealth);
+  });
+
+  it('goes on from a save, with every foe where it was, as hurt and as angry', async () => {
+    const fight = testFight();
+    const orc = fight.add(FOE.Orc, 0, 9);
+    fight.add(FOE.GiantRat, 2, 9).entity.health = 0;
+    fight.pass(1);
+    orc.entity.health -= 3;
+    fight.player.entity.magicka = 500;
+    fight.stage.cast(fight.player, null, spellOf(14)!, [20, 1, 0], [1, 0, 0]);
+    const saved = JSON.parse(JSON.stringify(writeFoes(fight.stage, [5, 0, 5], 100)));
+
+    expect(readKept(saved, 200)).toBeNull();
+    const later = testFight();
+    await loadFoes(later.stage, readKept(saved, 50)!, [5, 0, 5]);
+    const [again, rat] = later.stage.foes;
+    expect(again!.entity.health).toBe(orc.entity.health);
+    expect(apart(again!.feet, orc.feet)).toBeLessThan(0.01);
+    expect(again!.ai.target).toBe(later.player);
+    expect([rat!.dead, rat!.loot.length]).toEqual([true, fight.stage.foes[1]!.loot.length]);
+    expect(later.stage.missiles.flying.map(({ velocity }) => velocity)).toEqual(
+      fight.stage.missiles.flying.map(({ velocity }) => velocity),
+    );
+  });
+});

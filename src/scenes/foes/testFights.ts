@@ -1,0 +1,136 @@
+/** A floor with walls, where tests let foes fight: everything is real but the picture and the sound. */
+
+import type { Noticeable } from '../../combat/battlefield';
+import { seededRandom } from '../../core/random';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import { SolidWorld } from '../../physics/solidWorld';
+import type { Renderer } from '../../render/renderer';
+import type { BillboardBatch, Figure, Light } from '../../render/types';
+import type { Entity } from '../../rules/entity';
+import { createFoe } from '../../rules/foes/createFoe';
+import { testCharacter } from '../../rules/testCharacter';
+import { ActionRegistry } from '../actions/actionRegistry';
+import { Creatures } from '../people/creatures';
+import type { Stage } from '../stage';
+import { Things } from '../things';
+import { type FightHost, FightStage } from './fightStage';
+import type { Foe } from './foe';
+
+const AT_ORIGIN = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+
+/** Boxes as triangles: from one corner to the other. */
+function addBox(solid: SolidWorld, key: string, [x0, y0, z0]: Vec3, [x1, y1, z1]: Vec3): void {
+  const corners = [0, 1, 2, 3, 4, 5, 6, 7].flatMap((n) => [
+    n & 1 ? x1 : x0,
+    n & 2 ? y1 : y0,
+    n & 4 ? z1 : z0,
+  ]);
+  const faces = [
+    [0, 2, 1, 1, 2, 3],
+    [4, 5, 6, 5, 7, 6],
+    [0, 4, 2, 4, 6, 2],
+    [1, 3, 5, 5, 3, 7],
+    [0, 1, 4, 1, 5, 4],
+    [2, 6, 3, 3, 6, 7],
+  ].flat();
+  solid.addMesh(key, corners, faces, AT_ORIGIN);
+}
+
+export interface TestFighter extends Noticeable {
+  readonly feet: MutableVec3;
+  velX: number;
+  velZ: number;
+}
+
+export interface TestFight {
+  readonly stage: FightStage;
+  readonly player: TestFighter;
+  readonly host: { -readonly [field in 'enhanced' | 'infighting']: boolean };
+  /** Everything that was told, in order: what a fight is known by. */
+  readonly log: string[];
+  add(id: number, x: number, z: number, yaw?: number): Foe;
+  /** Lets seconds pass in frames of a sixtieth, or until something is so. */
+  pass(seconds: number, until?: () => boolean): number;
+}
+
+export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = []): TestFight {
+  const solid = new SolidWorld();
+  addBox(solid, 'floor', [-60, -1, -60], [60, 0, 60]);
+  for (const [index, [from, to]] of walls.entries()) addBox(solid, `wall${index}`, from, to);
+  const log: string[] = [];
+  const nothing = () => {};
+  const figure = (): Figure => ({
+    archive: 0,
+    position: [0, 0, 0],
+    yaw: 0,
+    pose: 'stand',
+    poseTime: null,
+    scale: 1,
+    opacity: 1,
+    tint: [1, 1, 1],
+    visible: true,
+  });
+  const renderer = {
+    createFigure: figure,
+    releaseFigure: nothing,
+    createBillboardBatch: (): BillboardBatch => ({
+      archive: 0,
+      record: 0,
+      positions: [[0, 0, 0]],
+      frame: 0,
+      visible: true,
+    }),
+    destroyBillboardBatch: nothing,
+    createLight: () => ({ position: [0, 0, 0] }) as unknown as Light,
+    releaseLight: nothing,
+    drawFoeTelegraphs: () => 0,
+  } as unknown as Renderer;
+  const scene = {
+    art: { renderer, showArchives: async () => {} },
+    collider: solid,
+    things: new Things(),
+    creatures: new Creatures(),
+    registry: new ActionRegistry(),
+    doors: new Map(),
+    services: { playAt: nothing },
+  } as unknown as Stage;
+  const player: TestFighter = {
+    entity: testCharacter({ health: 200, maxHealth: 200 }),
+    feet: [0, 0, 0],
+    radius: 0.32,
+    height: 1.8,
+    velX: 0,
+    velZ: 0,
+    seen: 1,
+    heard: 1,
+  };
+  const host = {
+    player,
+    enhanced: true,
+    infighting: false,
+    minutes: () => 0,
+    say: nothing,
+    foeName: (foe: Entity) => foe.name,
+    openPile: nothing,
+    pileName: () => '',
+    playerStruck: (lost: number) => void log.push(`struck for ${lost} at ${stage.seconds.toFixed(2)}`),
+    foeDied: (foe: Foe) => void log.push(`${foe.key} died`),
+    spellForWorld: nothing,
+  } satisfies FightHost;
+  const random = seededRandom(seed);
+  const stage = new FightStage(scene, { waterAt: () => null }, host, random);
+  return {
+    stage,
+    player,
+    host,
+    log,
+    add(id, x, z, yaw = Math.atan2(-x, -z)) {
+      return stage.add(createFoe(id, 3, random), [x, 0, z], yaw, `foe${stage.foes.length}`);
+    },
+    pass(seconds, until = () => false) {
+      let passed = 0;
+      for (; passed < seconds && !until(); passed += 1 / 60) stage.update(1 / 60);
+      return passed;
+    },
+  };
+}
