@@ -10,10 +10,12 @@ import type { Save } from '../systems/saves/saveSlots';
 import type { EnterWorld, WorldStart } from '../systems/worldStart';
 import { Hud } from '../ui/hud/hud';
 import { Fights } from './fights';
+import { Lodgings } from './lodgings';
 import { NamedPlaces, type Spot } from './namedPlaces';
 import { PlayerLife } from './playerLife';
 import { PlayerWindows } from './playerWindows';
 import { readyCharacter } from './readyCharacter';
+import { Resting } from './resting';
 import type { SavedPlace } from './savedPlace';
 import { Soundscape } from './soundscape';
 import { WorldRuntime } from './worldRuntime';
@@ -31,8 +33,9 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const fights = new Fights(world);
   fights.fallen.on(() => page.fallen());
   const life = new PlayerLife(world, fights);
-  const windows = new PlayerWindows(world, fights);
-  const saves = beginSaves(world, [fights.section]);
+  const lodgings = new Lodgings();
+  const windows = new PlayerWindows(world, fights, new Resting(world, fights, life, lodgings));
+  const saves = beginSaves(world, [fights.section, lodgings.section]);
   const soundscape = new Soundscape(world);
   const stopHud = world.drawn.on(() => {
     const { camera } = world.control;

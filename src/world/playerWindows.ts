@@ -1,13 +1,22 @@
 /** Opens the player's windows by their keys, and lends them the world. */
 
+import { isDead } from '../rules/character/vitals';
+import { isBroken } from '../rules/items/condition';
 import type { ItemRecord } from '../rules/items/item';
+import { endEffects } from '../rules/magic/activeEffects';
 import { hasUse } from '../rules/magic/useItem';
 import { HEAP_RECORD, type ItemPile } from '../scenes/foes/itemPiles';
 import { input } from '../systems/input/input';
 import { t } from '../text/textManager';
+import { type SheetHost, type SheetPage, showCharacterSheet } from '../ui/character/characterSheet';
+import { mountEnhancedLevelUp } from '../ui/character/enhancedLevelUp';
 import { mountEnhancedInventory } from '../ui/inventory/enhancedInventory';
+import { itemLabel } from '../ui/inventory/itemWords';
+import { hudText } from '../ui/notify';
+import { pickFromList } from '../ui/parts/pickFromList';
 import type { Fights } from './fights';
 import { usePlayerItem } from './itemUse';
+import type { Resting } from './resting';
 import type { WorldRuntime } from './worldRuntime';
 
 /** Metres within which one still reaches what one has put down. */
@@ -20,9 +29,16 @@ export class PlayerWindows {
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
+    resting: Resting,
   ) {
     world.hooks.openPile = (pile, changed) => this.openPile(pile, changed);
-    this.#undo = [input.onPressed('inventory', () => this.openInventory())];
+    this.#undo = [
+      input.onPressed('inventory', () => this.openInventory()),
+      input.onPressed('characterSheet', () => this.openSheet('stats')),
+      input.onPressed('castSpell', () => this.openSheet('spells')),
+      input.onPressed('useMagicItem', () => this.#pickMagicItem()),
+      input.onPressed('rest', () => resting.open(() => this.offerLevel())),
+    ];
   }
 
   openPile(pile: ItemPile, changed: () => void): void {
@@ -64,6 +80,37 @@ export class PlayerWindows {
       changed,
       closed: () => {},
     });
+  }
+
+  openSheet(page: SheetPage): void {
+    const { world, fights } = this;
+    const host: SheetHost = {
+      entity: world.player,
+      cast: (spell) => fights.weapon.castSpell(spell),
+      endEffect: (effect) => endEffects(world.player, (other) => other === effect),
+      levelUp: () => mountEnhancedLevelUp(world.player),
+    };
+    showCharacterSheet(host, page);
+  }
+
+  /** After a rest one has time to think about what one has learnt. */
+  offerLevel(): void {
+    if (this.world.player.readyToLevelUp && !isDead(this.world.player))
+      mountEnhancedLevelUp(this.world.player);
+  }
+
+  #pickMagicItem(): void {
+    const { player } = this.world;
+    const things = player.items.filter((item) => hasUse(item) && !isBroken(item));
+    if (things.length === 0) {
+      hudText(t('gear.noMagic'));
+      return;
+    }
+    const use = (index: number) => {
+      const line = usePlayerItem(this.world, things[index]!);
+      if (line) hudText(line);
+    };
+    pickFromList(things.map(itemLabel), use, t('keys.action.useMagicItem'));
   }
 
   end(): void {

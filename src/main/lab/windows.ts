@@ -8,8 +8,12 @@ import type { Entity } from '../../rules/entity';
 import { makeByName } from '../../rules/items/makeItem';
 import { pickUp } from '../../rules/items/pack';
 import { rollLoot } from '../../rules/loot/lootTables';
+import { restPreview } from '../../rules/survival/rest';
 import { startLanguage } from '../../systems/language/language';
 import { pageWish, reportLoaded } from '../../systems/pageReport';
+import { type SheetPage, showCharacterSheet } from '../../ui/character/characterSheet';
+import { mountEnhancedLevelUp } from '../../ui/character/enhancedLevelUp';
+import { showRestWindow } from '../../ui/character/restWindow';
 import { mountEnhancedInventory } from '../../ui/inventory/enhancedInventory';
 import { attachMessageBoxes } from '../../ui/parts/messageBox';
 
@@ -31,7 +35,48 @@ function someone(): Entity {
   return entity;
 }
 
+const sheet = (page: SheetPage) => (entity: Entity) => {
+  entity.readyToLevelUp = true;
+  entity.activeEffects.push(
+    {
+      kind: 'fortify',
+      source: 'spell:a',
+      name: 'Fortify Strength',
+      magnitude: 12,
+      minutesLeft: 9,
+      stat: 'strength',
+    },
+    { kind: 'light', source: 'worn:16', name: 'Light', magnitude: 1, minutesLeft: null },
+  );
+  return showCharacterSheet({ entity, cast: () => {}, endEffect: () => {}, levelUp: () => {} }, page);
+};
+
+const rest = (entity: Entity) =>
+  showRestWindow(
+    {
+      preview: restPreview(entity),
+      noSleep: null,
+      begin: () => {},
+      hour: () => null,
+      healed: () => false,
+      finish: () => [],
+      vitals: () => ({ health: 0.5, fatigue: 0.4, magicka: 0.8 }),
+      clock: () => '12:30',
+    },
+    () => {},
+  );
+
 const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
+  stats: sheet('stats'),
+  skills: sheet('skills'),
+  spells: sheet('spells'),
+  combat: sheet('combat'),
+  standing: sheet('standing'),
+  level: (entity) => {
+    entity.readyToLevelUp = true;
+    mountEnhancedLevelUp(entity);
+  },
+  rest,
   inventory: (entity) =>
     mountEnhancedInventory({
       entity,

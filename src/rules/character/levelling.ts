@@ -118,6 +118,15 @@ export function raiseAttribute(entity: Entity, attribute: Attribute): boolean {
   return true;
 }
 
+/** Takes back a point that was just spent; an attribute never falls below what it was before. */
+export function lowerAttribute(entity: Entity, attribute: Attribute, before: number): boolean {
+  if (entity.attributes[attribute] <= before) return false;
+  entity.levelRollUp = (entity.levelRollUp ?? 0) + 1;
+  entity.attributes[attribute] -= 1;
+  refreshMaxima(entity);
+  return true;
+}
+
 /** Whether points of a level-up are left that some attribute can still take. */
 export function hasPointsToSpend(entity: Entity): boolean {
   return (

@@ -9,7 +9,7 @@ import { bodyLayer, Face } from '../inventory/paperDoll';
 import { Picture } from '../parts/picture';
 import { Card } from '../parts/pieces';
 import { t } from '../words';
-import { attributeName, careerTraits, signed, skillName, skillNames } from './chargenText';
+import { attributeName, careerTraits, signed, skillName, skillNames } from './characterWords';
 import { Chooser } from './chooser';
 import type { StageProps } from './enhancedChargen';
 

@@ -24,7 +24,7 @@ import { Button } from '../parts/button';
 import { ChoiceRow, Section, StepRow, SwitchRow } from '../parts/rows';
 import { Tabs } from '../parts/tabs';
 import { t } from '../words';
-import { attributeName } from './chargenText';
+import { attributeName } from './characterWords';
 import type { StageProps } from './enhancedChargen';
 
 type Tier = keyof typeof SKILLS_OF;

@@ -6,7 +6,7 @@ import { ATTRIBUTES } from '../../rules/entity';
 import { Button } from '../parts/button';
 import { Section, StepRow } from '../parts/rows';
 import { t } from '../words';
-import { attributeName, skillName } from './chargenText';
+import { attributeName, skillName } from './characterWords';
 import type { StageProps } from './enhancedChargen';
 
 export function AttributesStage({ creation, send }: StageProps) {

@@ -6,7 +6,7 @@ import { Button } from '../parts/button';
 import { Picture } from '../parts/picture';
 import { ChoiceRow } from '../parts/rows';
 import { t } from '../words';
-import { attributeName, skillNames } from './chargenText';
+import { attributeName, skillNames } from './characterWords';
 import type { StageProps } from './enhancedChargen';
 
 export function NameStage({ creation, send }: StageProps) {

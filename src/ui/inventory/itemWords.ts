@@ -14,7 +14,7 @@ import { effectName } from '../../rules/magic/effects';
 import { powerWords } from '../../rules/magic/enchanting';
 import { drinkable } from '../../rules/magic/potions';
 import { powersOf } from '../../rules/magic/wornEffects';
-import { skillName } from '../character/chargenText';
+import { skillName } from '../character/characterWords';
 import { t } from '../words';
 
 /** Nobody can read from a strange thing what it can do: it goes by the name of its kind. */

@@ -1,4 +1,4 @@
-/** What the creation screens call things: the names of attributes, skills and what a class can do. */
+/** What windows call things of a character: attributes, skills and what a class can do. */
 
 import { ABILITIES, hasAbility, spellPointMultiplier } from '../../rules/character/careerBits';
 import { skillRow } from '../../rules/character/skills';

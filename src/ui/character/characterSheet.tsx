@@ -1,0 +1,58 @@
+/** The character sheet: who one is, what one can do, what works on one, and what people think. */
+
+import { useSignal } from '@preact/signals';
+import type { ActiveEffect, Entity, SpellRecord } from '../../rules/entity';
+import type { Tab } from '../parts/tabs';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import { CombatPage } from './combatPage';
+import { SkillsPage } from './skillsPage';
+import { SpellsPage } from './spellsPage';
+import { StandingPage } from './standingPage';
+import { StatsPage } from './statsPage';
+import './character.css';
+
+export interface SheetHost {
+  readonly entity: Entity;
+  /** Begins to cast; the window is closed by then. */
+  cast(spell: SpellRecord): void;
+  endEffect(effect: ActiveEffect): void;
+  levelUp(): void;
+}
+
+export interface SheetPageProps {
+  readonly host: SheetHost;
+  readonly close: () => void;
+}
+
+const PAGES = {
+  stats: StatsPage,
+  skills: SkillsPage,
+  spells: SpellsPage,
+  combat: CombatPage,
+  standing: StandingPage,
+} as const;
+export type SheetPage = keyof typeof PAGES;
+
+function Sheet({ host, first, close }: SheetPageProps & { readonly first: SheetPage }) {
+  const page = useSignal(first);
+  const list = (Object.keys(PAGES) as SheetPage[]).map(
+    (id): Tab<SheetPage> => ({ id, label: t(`sheet.page.${id}`) }),
+  );
+  const Page = PAGES[page.value];
+  return (
+    <Window
+      title={host.entity.name}
+      size="large"
+      action={first === 'spells' ? 'castSpell' : 'characterSheet'}
+      onClose={close}
+      tabs={{ list, active: page.value, onSelect: (id) => (page.value = id) }}
+    >
+      <Page host={host} close={close} />
+    </Window>
+  );
+}
+
+export const showCharacterSheet = (host: SheetHost, first: SheetPage = 'stats'): (() => void) =>
+  showWindow((close) => <Sheet host={host} first={first} close={close} />);

@@ -1,0 +1,75 @@
+/** A new level: what it brought, and points to put on attributes. */
+
+import { useSignal } from '@preact/signals';
+import { useMemo } from 'preact/hooks';
+import {
+  hasPointsToSpend,
+  type LevelUp,
+  lowerAttribute,
+  raiseAttribute,
+  takeLevel,
+} from '../../rules/character/levelling';
+import { ATTRIBUTES, type Entity } from '../../rules/entity';
+import { Button } from '../parts/button';
+import { StepRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { playUiSound } from '../skin/uiSounds';
+import { t } from '../words';
+import { attributeName } from './characterWords';
+import './character.css';
+
+interface LevelUpProps {
+  readonly entity: Entity;
+  readonly brought: LevelUp | null;
+  close(): void;
+}
+
+function LevelUpWindow({ entity, brought, close }: LevelUpProps) {
+  const redraw = useSignal(0);
+  void redraw.value;
+  const before = useMemo(() => ({ ...entity.attributes }), [entity]);
+  const left = entity.levelRollUp ?? 0;
+  const spent = !hasPointsToSpend(entity);
+  return (
+    <Window
+      title={t('sheet.level', { level: entity.level })}
+      // Points that are not spent now wait on the character sheet.
+      onClose={close}
+      footer={
+        <Button main disabled={!spent} onPress={close}>
+          {t('chargen.goOn')}
+        </Button>
+      }
+    >
+      <p class="pool">
+        <b>{left}</b> {t('chargen.pointsLeft', { n: left })}
+        {brought && ` · ${t('sheet.levelHealth', { points: brought.health })}`}
+      </p>
+      {ATTRIBUTES.map((attribute) => {
+        const value = entity.attributes[attribute];
+        return (
+          <StepRow
+            key={attribute}
+            label={attributeName(attribute)}
+            note={t(`sheet.does.${attribute}`)}
+            value={value > before[attribute] ? <b class="more">{value}</b> : value}
+            text={String(value)}
+            onStep={(by) => {
+              if (by > 0) raiseAttribute(entity, attribute);
+              else lowerAttribute(entity, attribute, before[attribute]);
+              redraw.value++;
+            }}
+          />
+        );
+      })}
+    </Window>
+  );
+}
+
+/** Takes the waiting level, if there is one, and lets the player spend its points. */
+export function mountEnhancedLevelUp(entity: Entity, onClose?: () => void): () => void {
+  const brought = takeLevel(entity, Math.random);
+  if (brought) playUiSound('LevelUpChoir');
+  return showWindow((close) => <LevelUpWindow entity={entity} brought={brought} close={close} />, onClose);
+}

@@ -1,0 +1,146 @@
+/** Resting and waiting: what it will give, how long, and the hours as they pass. */
+
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import type { RestPreview } from '../../rules/survival/rest';
+import { Bar } from '../parts/pieces';
+import { ActionRow, SliderRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import './character.css';
+
+export interface RestHost {
+  readonly preview: RestPreview | null;
+  /** Why one cannot sleep here, though one may wait; null when one can. */
+  readonly noSleep: string | null;
+  /** Begins; false when it is refused. */
+  begin(mode: 'rest' | 'loiter'): void;
+  /** Lets an hour pass; answers the lines to read when the rest is over by itself, null while it goes on. */
+  hour(): readonly string[] | null;
+  healed(): boolean;
+  /** The player has had enough, or all hours are over. */
+  finish(): readonly string[];
+  vitals(): { readonly health: number; readonly fatigue: number; readonly magicka: number };
+  clock(): string;
+}
+
+/** Real time that an hour takes. */
+const HOUR_MS = 220;
+const MOST_HOURS = 24;
+
+type Plan = { readonly mode: 'rest' | 'loiter'; readonly hours: number; readonly untilHealed: boolean };
+
+const POOLS = ['health', 'magicka', 'fatigue'] as const;
+const kindOf = (pool: (typeof POOLS)[number]) => (pool === 'magicka' ? 'magic' : pool);
+
+function Menu({ host, start }: { readonly host: RestHost; start(plan: Plan): void }) {
+  const hours = useSignal(8);
+  const { preview, noSleep } = host;
+  return (
+    <>
+      {noSleep && <p class="message">{noSleep}</p>}
+      {!noSleep && preview && (
+        <p class="plain">
+          {POOLS.flatMap((pool) => {
+            const change = preview[pool];
+            if (!change) return [];
+            const name = t(`hud.${kindOf(pool)}`);
+            return [t('rest.preview', { name, from: Math.round(change.from), to: change.to })];
+          }).join(' · ')}
+        </p>
+      )}
+      <ActionRow
+        label={t('rest.untilHealed')}
+        disabled={noSleep !== null}
+        onPress={() => start({ mode: 'rest', hours: MOST_HOURS * 4, untilHealed: true })}
+      />
+      <ActionRow
+        label={t('rest.sleep', { n: hours.value })}
+        disabled={noSleep !== null}
+        onPress={() => start({ mode: 'rest', hours: hours.value, untilHealed: false })}
+      />
+      <ActionRow
+        label={t('rest.wait', { n: hours.value })}
+        onPress={() => start({ mode: 'loiter', hours: hours.value, untilHealed: false })}
+      />
+      <SliderRow
+        label={t('rest.hours')}
+        value={hours.value}
+        min={1}
+        max={MOST_HOURS}
+        step={1}
+        text={String(hours.value)}
+        onChange={(value) => (hours.value = value)}
+      />
+    </>
+  );
+}
+
+function RestWindow({ host, close }: { readonly host: RestHost; readonly close: () => void }) {
+  const plan = useSignal<Plan | null>(null);
+  const passed = useSignal(0);
+  const end = useSignal<readonly string[] | null>(null);
+  const { value: now } = plan;
+  useEffect(() => {
+    if (!now || end.value) return undefined;
+    const timer = setTimeout(() => {
+      const over = host.hour();
+      passed.value++;
+      if (over) end.value = over;
+      else if (passed.value >= now.hours || (now.untilHealed && host.healed())) end.value = host.finish();
+      if (end.value?.length === 0) close();
+    }, HOUR_MS);
+    return () => clearTimeout(timer);
+  }, [now, passed.value]);
+  const stop = () => {
+    if (now && !end.value) host.finish();
+    close();
+  };
+  const vitals = host.vitals();
+  return (
+    <Window
+      key={now ? (end.value ? 'end' : 'hours') : 'menu'}
+      title={t('keys.action.rest')}
+      size="small"
+      action="rest"
+      onClose={stop}
+    >
+      {!now && (
+        <Menu
+          host={host}
+          start={(chosen) => {
+            host.begin(chosen.mode);
+            plan.value = chosen;
+          }}
+        />
+      )}
+      {now && (
+        <div class="resting">
+          <p class="question">{host.clock()}</p>
+          {end.value ? (
+            end.value.map((line) => (
+              <p key={line} class="message">
+                {line}
+              </p>
+            ))
+          ) : (
+            <p class="message">{t('rest.passed', { n: passed.value })}</p>
+          )}
+          {POOLS.map((pool) => (
+            <Bar
+              key={pool}
+              kind={kindOf(pool)}
+              value={vitals[pool]}
+              max={1}
+              label={t(`hud.${kindOf(pool)}`)}
+            />
+          ))}
+        </div>
+      )}
+    </Window>
+  );
+}
+
+export const showRestWindow = (host: RestHost, onClose: () => void): (() => void) =>
+  showWindow((close) => <RestWindow host={host} close={close} />, onClose);

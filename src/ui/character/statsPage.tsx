@@ -1,0 +1,148 @@
+import { useSignal } from '@preact/signals';
+import { attributeOf } from '../../rules/character/attributes';
+import { levelProgressOf } from '../../rules/character/levelling';
+import { raceOf } from '../../rules/character/races';
+import { entityMaxEncumbrance } from '../../rules/combat/formulas';
+import { ATTRIBUTES, type Entity, TOLERATED } from '../../rules/entity';
+import { carriedWeight } from '../../rules/items/weight';
+import { kilograms } from '../inventory/itemWords';
+import { Face } from '../inventory/paperDoll';
+import { Button } from '../parts/button';
+import { Bar } from '../parts/pieces';
+import { ActionRow, Section } from '../parts/rows';
+import { t } from '../words';
+import type { SheetPageProps } from './characterSheet';
+import { attributeName, careerTraits } from './characterWords';
+
+function Vital(props: { readonly entity: Entity; readonly pool: 'health' | 'fatigue' | 'magicka' }) {
+  const { entity, pool } = props;
+  const most = { health: entity.maxHealth, fatigue: entity.maxFatigue, magicka: entity.maxMagicka }[pool];
+  const label = t(`hud.${pool === 'magicka' ? 'magic' : pool}`);
+  return (
+    <div class="vital">
+      <span>{label}</span>
+      <Bar kind={pool === 'magicka' ? 'magic' : pool} value={entity[pool]} max={most} label={label} />
+      <b>
+        {Math.round(entity[pool])} / {Math.round(most)}
+      </b>
+    </div>
+  );
+}
+
+export function kindLine({ race, career, level }: Entity): string {
+  const raceName = raceOf({ race })?.name ?? race;
+  return career.name
+    ? t('pause.stats.kindCareer', { race: raceName, career: career.name, level })
+    : t('pause.stats.kind', { race: raceName, level });
+}
+
+export function StatsPage({ host, close }: SheetPageProps) {
+  const { entity } = host;
+  const redraw = useSignal(0);
+  void redraw.value;
+  const race = raceOf(entity);
+  const effects = entity.activeEffects.filter(({ ended }) => !ended);
+  const mayRise = entity.readyToLevelUp === true || (entity.levelRollUp ?? 0) > 0;
+  return (
+    <div class="sheet">
+      <div>
+        <div class="person-line">
+          <Face race={entity.race} gender={entity.gender} face={entity.face ?? 0} />
+          <div>
+            <p class="from">{kindLine(entity)}</p>
+            <div class="vital">
+              <span>{t('sheet.toNext')}</span>
+              <Bar value={levelProgressOf(entity)} max={1} label={t('sheet.toNext')} />
+              <b>{Math.floor(levelProgressOf(entity) * 100)} %</b>
+            </div>
+            {mayRise && (
+              <Button
+                main
+                first
+                onPress={() => {
+                  close();
+                  host.levelUp();
+                }}
+              >
+                {t('sheet.levelUp')}
+              </Button>
+            )}
+          </div>
+        </div>
+        <Vital entity={entity} pool="health" />
+        <Vital entity={entity} pool="magicka" />
+        <Vital entity={entity} pool="fatigue" />
+        <div class="vital">
+          <span>{t('pause.stats.burden')}</span>
+          <Bar
+            value={carriedWeight(entity)}
+            max={entityMaxEncumbrance(entity)}
+            label={t('pause.stats.encumbrance')}
+          />
+          <b>
+            {kilograms(carriedWeight(entity))} / {entityMaxEncumbrance(entity)}
+          </b>
+        </div>
+        <dl class="figures attributes">
+          {ATTRIBUTES.map((attribute) => {
+            const now = attributeOf(entity, attribute);
+            const own = entity.attributes[attribute];
+            return (
+              <>
+                <dt title={t(`sheet.does.${attribute}`)}>{attributeName(attribute)}</dt>
+                <dd class={now > own ? 'more' : now < own ? 'less' : ''}>{now}</dd>
+              </>
+            );
+          })}
+        </dl>
+      </div>
+      <div>
+        <Section title={t('pause.effects.title')} />
+        {effects.length === 0 && <p class="plain">{t('pause.effects.none')}</p>}
+        {effects.map((effect) => {
+          const { name, kind, minutesLeft, by, source } = effect;
+          const left =
+            minutesLeft === null
+              ? t('pause.effects.whileHeld')
+              : t('pause.effects.rounds', { n: Math.ceil(minutesLeft) });
+          const own = !by && source.startsWith('spell:') && minutesLeft !== null;
+          return (
+            <ActionRow
+              key={`${kind}${source}${name}`}
+              label={name || t('pause.effects.aSpell')}
+              value={own ? `${left} · ${t('pause.effects.end')}` : left}
+              disabled={!own}
+              onPress={() => {
+                host.endEffect(effect);
+                redraw.value++;
+              }}
+            />
+          );
+        })}
+        <Section title={t('pause.specials.class')} />
+        <ul class="plain lines">
+          {careerTraits(entity.career).map((line) => (
+            <li key={line}>{line}</li>
+          ))}
+        </ul>
+        {race && race.immune.length > 0 && (
+          <>
+            <Section title={t('pause.specials.race')} />
+            <ul class="plain lines">
+              {TOLERATED.filter((what) => race.immune.includes(what)).map((what) => (
+                <li key={what}>
+                  {t(
+                    what === 'Disease' || what === 'Paralysis'
+                      ? 'sheet.tolerance.Immune'
+                      : 'sheet.tolerance.Resistant',
+                    { what: t(`sheet.against.${what}`) },
+                  )}
+                </li>
+              ))}
+            </ul>
+          </>
+        )}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,22 @@
+/** Time as people tell it: twelve months of thirty days. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { DAYS_PER_MONTH, MONTHS_PER_YEAR, monthAt } from '../../land/weather/season';
+import { t } from '../words';
+
+/** The year in which the story begins. */
+const FIRST_YEAR = 405;
+
+export function hourText(minutes: number): string {
+  const ofDay = Math.floor(minutes % MINUTES_PER_DAY);
+  return `${Math.floor(ofDay / 60)}:${String(ofDay % 60).padStart(2, '0')}`;
+}
+
+export function dateText(minutes: number): string {
+  const day = Math.floor(minutes / MINUTES_PER_DAY);
+  return t('time.date', {
+    day: (day % DAYS_PER_MONTH) + 1,
+    month: t(`time.month.${monthAt(minutes)}`),
+    year: String(FIRST_YEAR + Math.floor(day / DAYS_PER_MONTH / MONTHS_PER_YEAR)),
+  });
+}
