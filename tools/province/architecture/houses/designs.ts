@@ -4,7 +4,7 @@ import type { ScenePart } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
 import { BUILDING, type BuildingType } from '../../../../src/core/codes/places';
 import type { Surface } from '../../catalogue';
-import { BROTHERHOOD, den, fightersGuild, magesGuild, THIEVES } from '../interiors/guilds';
+import { BROTHERHOOD, den, FIGHTERS, hallOfArms, KNIGHTS, magesGuild, THIEVES } from '../interiors/guilds';
 import { bank, library, townHall } from '../interiors/halls';
 import { barn, cottage, manor, townHouse, warehouse } from '../interiors/homes';
 import { mirrored } from '../interiors/mirror';
@@ -16,7 +16,7 @@ import type { MeshBuilder } from '../kit/mesh';
 import type { Opening } from '../kit/panel';
 import { type ModelStore, Stage } from '../stage';
 import { DOOR, doorX, drawHouse, type HouseShape, SILL } from './facade';
-import { drawMageTower, drawPalace, drawPortico, drawTemple } from './landmarks';
+import { drawMageTower, drawPalace, drawPortico, drawTemple, drawTower } from './landmarks';
 import { STYLES, type Style } from './styles';
 
 export interface Design {
@@ -74,6 +74,16 @@ const TEMPLE = {
       drawTemple(b, shape.width, shape.depth, opening(TEMPLE_DOOR, 'doorTemple')),
   },
 } as const;
+
+function greatTemple(faction: number): Design {
+  return {
+    ...TEMPLE,
+    faction,
+    quality: 14,
+    shape: { width: 13, depth: 28, storeys: 2, roof: 'gableToStreet' },
+    interior: (store, name) => temple(store, name, faction),
+  };
+}
 
 function portico(top: number, sign?: Surface): NonNullable<Design['landmark']> {
   return { alone: false, draw: (b, shape) => drawPortico(b, shape.width * 0.72, top, SILL, sign) };
@@ -202,15 +212,23 @@ export const DESIGNS = {
     quality: 12,
     style: 'stone',
     shape: { width: 14, depth: 12, storeys: 2, roof: 'eavesToStreet', sign: 'signFighters' },
-    interior: fightersGuild,
+    interior: (store, name) => hallOfArms(store, name, FIGHTERS),
   },
-  temple: {
-    ...TEMPLE,
-    faction: FACTION.OrderOfArkay,
-    quality: 14,
-    shape: { width: 13, depth: 28, storeys: 2, roof: 'gableToStreet' },
-    interior: (store, name) => temple(store, name, FACTION.OrderOfArkay),
+  knightsHall: {
+    type: BUILDING.House2,
+    faction: FACTION.KnightlyOrder,
+    quality: 16,
+    style: 'castle',
+    shape: { width: 14, depth: 12, storeys: 2, roof: 'hipped', pitch: 0.8, chimney: 'none' },
+    landmark: {
+      alone: false,
+      draw: (b, { width }) => {
+        for (const side of [-1, 1]) drawTower(b, 'castleStone', [(side * width) / 2, 0], 1.7, 9, 'slate');
+      },
+    },
+    interior: (store, name) => hallOfArms(store, name, KNIGHTS),
   },
+  temple: greatTemple(FACTION.OrderOfArkay),
   templeMara: {
     ...TEMPLE,
     faction: FACTION.BenevolenceOfMara,
@@ -218,6 +236,12 @@ export const DESIGNS = {
     shape: { width: 10, depth: 22, storeys: 2, roof: 'gableToStreet' },
     interior: (store, name) => temple(store, name, FACTION.BenevolenceOfMara),
   },
+  templeZen: greatTemple(FACTION.ResolutionOfZen),
+  templeAkatosh: greatTemple(FACTION.AkatoshChantry),
+  templeJulianos: greatTemple(FACTION.SchoolOfJulianos),
+  templeDibella: greatTemple(FACTION.HouseOfDibella),
+  templeStendarr: greatTemple(FACTION.TempleOfStendarr),
+  templeVidevuru: greatTemple(FACTION.TempleOfVidevuru),
   palace: {
     type: BUILDING.Palace,
     quality: 20,

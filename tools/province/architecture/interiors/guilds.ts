@@ -91,9 +91,27 @@ export function magesGuild(store: ModelStore, name: string): ScenePart {
   return d.finish();
 }
 
-export function fightersGuild(store: ModelStore, name: string): ScenePart {
+/** Who runs a hall of arms: the one with the work, the teacher, the smith, and whoever practises. */
+export interface HallOfArms {
+  readonly people: readonly [Person, Person, Person, Person];
+  readonly factions: readonly [number, number, number, number];
+}
+export const FIGHTERS: HallOfArms = {
+  people: ['fighterWoman', 'fighterMan', 'smithMan', 'knightWoman'],
+  factions: [
+    FACTION.FighterQuesters,
+    FACTION.FighterTrainers,
+    FACTION.FighterEquippers,
+    FACTION.FightersGuild,
+  ],
+};
+export const KNIGHTS: HallOfArms = {
+  people: ['knightMan', 'knightWoman', 'smithWoman', 'knightMan'],
+  factions: [FACTION.OrderQuesters, FACTION.KnightlyOrder, FACTION.OrderSmiths, FACTION.RandomKnight],
+};
+
+export function hallOfArms(store: ModelStore, name: string, owners: HallOfArms): ScenePart {
   const d = new Dwelling(store, name, MARTIAL);
-  const guild = FACTION.FightersGuild;
   const hall = d.room([0, 9], [0, 7], { height: 3.6 });
   const yard = d.room([0, 12], [7.3, 17], { height: 5, look: { ...MARTIAL, floor: 'strawFloor' } });
   const mess = d.room([9.3, 16], [0, 7], { height: 3.2 });
@@ -111,10 +129,15 @@ export function fightersGuild(store: ModelStore, name: string): ScenePart {
   d.stage.flat('decor', 'banner', [4.5, 1.2, 6.85]);
   d.lamp(hall, 'wallTorch', 0.2, 1.2, 1.6);
   d.lamp(hall, 'wallTorch', 8.8, 1, 1.6);
-  d.stage.person('fighterWoman', [7.9, 0, 4.4], -Math.PI / 2, FACTION.FighterQuesters);
-  d.stage.person('fighterMan', [3.6, 0, 13], 1.4, FACTION.FighterTrainers);
-  d.stage.person('smithMan', [10.4, 0, 9], -1, FACTION.FighterEquippers);
-  d.stage.person('knightWoman', [6.2, 0, 13.2], -1.6, guild);
+  const places = [
+    [7.9, 4.4, -Math.PI / 2],
+    [3.6, 13, 1.4],
+    [10.4, 9, -1],
+    [6.2, 13.2, -1.6],
+  ] as const;
+  places.forEach(([x, z, yaw], index) => {
+    d.stage.person(owners.people[index]!, [x, 0, z], yaw, owners.factions[index]!);
+  });
 
   const dummy = store.named('straw figure', (b) => {
     drawColumn(b, 'woodDark', [0, 0], 0, 1.2, 0.06, { sides: 5 });

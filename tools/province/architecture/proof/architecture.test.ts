@@ -120,7 +120,8 @@ test('where a new life begins, all ways lead to daylight', () => {
 describe('under the open sky', () => {
   // The southern ones stand on the same plans, and turned ones are the same again.
   const blocks = buildTownBlocks().filter(
-    ({ name }) => /^[A-Z]+0/.test(name) && !/^(WALLS|GATES|CORNE|HARBO).*[123]\.RMB$/.test(name),
+    ({ name }) =>
+      /^[A-Z]+0/.test(name) && !/^(WALLS|GATES|CORNE|HARBO).*[123]\.RMB$|^TEMPLE0[2-9]/.test(name),
   );
   test.each(blocks.map((block) => [block.name, block] as const))(
     '%s opens its doors to the street',

@@ -233,8 +233,23 @@ function guilds(land: Land): TownBlock {
   return block.finish();
 }
 
-function templeQuarter(land: Land): TownBlock {
-  const block = crossroads(land, 'TEMPLE01.RMB');
+/** The same quarter for every god that people here build a great temple to. */
+export const TEMPLES = [
+  'temple',
+  'templeAkatosh',
+  'templeDibella',
+  'templeJulianos',
+  'templeStendarr',
+  'templeZen',
+  'templeVidevuru',
+] as const satisfies Fronts;
+
+export function templeBlock(index: number): string {
+  return `TEMPLE0${index + 1}.RMB`;
+}
+
+function templeQuarter(land: Land, index: number): TownBlock {
+  const block = crossroads(land, templeBlock(index));
   lanes(block, HOMES, [0, 1, 2]);
   lineStreets(block, {
     southWestNorthwards: ['townHouse', 'timberHouse', 'brickHouse', 'narrowHouse'],
@@ -246,7 +261,7 @@ function templeQuarter(land: Land): TownBlock {
   });
   // The temple looks down the street over its own yard.
   block.pave(GROUND.Stone, [11, 12], [9, 11]);
-  block.house('temple', 76.8, 71, Math.PI);
+  block.house(TEMPLES[index]!, 76.8, 71, Math.PI);
   graves(block, [60, 66], [62, 92]);
   graves(block, [88, 98], [62, 90]);
   block.fence('stoneWall', [57, 57], [72, 57]);
@@ -378,7 +393,7 @@ function palaceQuarter(land: Land, name: string, dungeon: boolean): TownBlock {
   lanes(block, [], []);
   lineStreets(block, {
     southWestNorthwards: ['manor', 'brickHouse', 'bookseller'],
-    southWestEastwards: ['brickHouse', 'townHouse'],
+    southWestEastwards: ['townHouse', 'knightsHall'],
     southEastNorthwards: ['bank', 'manor', 'brickHouse'],
     southEastWestwards: ['townHouse', 'brickHouse'],
   });
@@ -412,7 +427,7 @@ export function buildDistricts(land: Land): TownBlock[] {
     market(land),
     shopsStreet(land),
     guilds(land),
-    templeQuarter(land),
+    ...TEMPLES.map((_, index) => templeQuarter(land, index)),
     homes(land),
     poorQuarter(land),
     richQuarter(land),

@@ -5,6 +5,7 @@ import { pick, type RandomSource, seededRandom } from '../../../../src/core/rand
 import type { PlacePlan, PlaceRequest, Side } from '../../parts';
 import { blockName } from './blockBuilder';
 import { DELVES, FIRST_DOOR } from './delves';
+import { TEMPLES, templeBlock } from './districts';
 
 const SOUTHERN: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Steppe];
 
@@ -40,10 +41,11 @@ function square(size: number, margin = 0): Cell[] {
 }
 
 /** Blocks every city has, the most needed first; the rest are homes. */
-function cityBlocks(request: PlaceRequest): string[] {
+function cityBlocks(request: PlaceRequest, random: RandomSource): string[] {
   const palace = request.dungeonType === null ? 'PALACE01.RMB' : 'PALACE02.RMB';
+  const temple = templeBlock(Math.floor(random() * TEMPLES.length));
   const seat = request.capital || request.dungeonType !== null;
-  return ['MARKET01.RMB', ...(seat ? [palace] : []), 'TEMPLE01.RMB', 'GUILDS01.RMB', 'SHOPS001.RMB'];
+  return ['MARKET01.RMB', ...(seat ? [palace] : []), temple, 'GUILDS01.RMB', 'SHOPS001.RMB'];
 }
 
 /** Quarters to live in, as often as they stand here; a seat of a court has richer streets. */
@@ -91,7 +93,7 @@ function city(request: PlaceRequest, random: RandomSource): string[] {
   const isFree = ([column, row]: Cell): boolean => names[row * size + column] === '';
   const ring = walled && size >= 3;
   if (request.waterSide) put(...harbourAt(request.waterSide, size));
-  const needed = cityBlocks(request);
+  const needed = cityBlocks(request, random);
   const quarters = request.capital ? COURTLY : QUARTERS;
   let last = '';
   for (const cell of fromTheMiddle(square(size, ring ? 1 : 0), size, random).filter(isFree)) {
