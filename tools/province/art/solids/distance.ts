@@ -1,55 +1,65 @@
-/** How far a point lies from each kind of solid, in the solid's own frame; negative inside. */
+/**
+ * How far a point lies from each kind of solid, in the solid's own frame; negative inside. Points and answers go
+ * through one small array: numbers handed from function to function would each be put into a box of their own.
+ */
 
 import { clamp, mix } from '../../../../src/core/maths/scalar';
 import { KIND } from './solid';
 
-/** `at` is where the solid's sizes begin in the list. */
-export function distanceTo(
-  kind: number,
-  sizes: Float64Array,
-  at: number,
-  x: number,
-  y: number,
-  z: number,
-): number {
+/** `at` is where the solid's sizes begin in the list; `point` holds x, y, z and receives the distance behind them. */
+export function distanceTo(kind: number, sizes: Float64Array, at: number, point: Float64Array): void {
   switch (kind) {
     case KIND.ball:
-      return toBall(x, y, z, sizes[at]!, sizes[at + 1]!, sizes[at + 2]!);
+      toBall(sizes, at, point);
+      return;
     case KIND.limb:
-      return toLimb(sizes, at, x, y, z);
-    case KIND.box: {
-      const dx = Math.abs(x) - sizes[at]!;
-      const dy = Math.abs(y) - sizes[at + 1]!;
-      const dz = Math.abs(z) - sizes[at + 2]!;
-      const ox = Math.max(0, dx);
-      const oy = Math.max(0, dy);
-      const oz = Math.max(0, dz);
-      return Math.sqrt(ox * ox + oy * oy + oz * oz) + Math.min(0, Math.max(dx, dy, dz)) - sizes[at + 3]!;
-    }
+      toLimb(sizes, at, point);
+      return;
+    case KIND.box:
+      toBox(sizes, at, point);
+      return;
     case KIND.ring: {
-      const out = Math.sqrt(x * x + z * z) - sizes[at]!;
-      return Math.sqrt(out * out + y * y) - sizes[at + 1]!;
+      const out = Math.sqrt(point[0]! * point[0]! + point[2]! * point[2]!) - sizes[at]!;
+      point[3] = Math.sqrt(out * out + point[1]! * point[1]!) - sizes[at + 1]!;
+      return;
     }
     case KIND.turned:
-      return toTurned(sizes, at, Math.sqrt(x * x + z * z), y);
+      toTurned(sizes, at, point);
+      return;
     default:
-      return toPlate(sizes, at, x, y, z);
+      toPlate(sizes, at, point);
   }
 }
 
-function toBall(x: number, y: number, z: number, rx: number, ry: number, rz: number): number {
-  const ax = x / rx;
-  const ay = y / ry;
-  const az = z / rz;
+function toBox(sizes: Float64Array, at: number, point: Float64Array): void {
+  const dx = Math.abs(point[0]!) - sizes[at]!;
+  const dy = Math.abs(point[1]!) - sizes[at + 1]!;
+  const dz = Math.abs(point[2]!) - sizes[at + 2]!;
+  const ox = Math.max(0, dx);
+  const oy = Math.max(0, dy);
+  const oz = Math.max(0, dz);
+  point[3] = Math.sqrt(ox * ox + oy * oy + oz * oz) + Math.min(0, Math.max(dx, dy, dz)) - sizes[at + 3]!;
+}
+
+function toBall(sizes: Float64Array, at: number, point: Float64Array): void {
+  const rx = sizes[at]!;
+  const ry = sizes[at + 1]!;
+  const rz = sizes[at + 2]!;
+  const ax = point[0]! / rx;
+  const ay = point[1]! / ry;
+  const az = point[2]! / rz;
   const size = Math.sqrt(ax * ax + ay * ay + az * az);
-  if (size < 1e-4) return -Math.min(rx, ry, rz);
   const bx = ax / rx;
   const by = ay / ry;
   const bz = az / rz;
-  return (size * (size - 1)) / Math.sqrt(bx * bx + by * by + bz * bz);
+  point[3] =
+    size < 1e-4 ? -Math.min(rx, ry, rz) : (size * (size - 1)) / Math.sqrt(bx * bx + by * by + bz * bz);
 }
 
-function toLimb(sizes: Float64Array, at: number, x: number, y: number, z: number): number {
+function toLimb(sizes: Float64Array, at: number, point: Float64Array): void {
+  const x = point[0]!;
+  const y = point[1]!;
+  const z = point[2]!;
   const long = sizes[at]!;
   const share = clamp(y / long, 0, 1);
   const swell = sizes[at + 3]!;
@@ -63,11 +73,13 @@ function toLimb(sizes: Float64Array, at: number, x: number, y: number, z: number
   const past = y - share * long;
   const depth = z / flat;
   const off = Math.sqrt(x * x + past * past + depth * depth) - radius;
-  return flat < 1 ? off * flat : off;
+  point[3] = flat < 1 ? off * flat : off;
 }
 
 /** The outline as line segments from the axis out and back; inside when nearer to the axis than the outline. */
-function toTurned(sizes: Float64Array, at: number, reach: number, y: number): number {
+function toTurned(sizes: Float64Array, at: number, point: Float64Array): void {
+  const reach = Math.sqrt(point[0]! * point[0]! + point[2]! * point[2]!);
+  const y = point[1]!;
   const bottom = sizes[at]!;
   const top = sizes[at + 10]!;
   let nearest = toSegment(reach, y, 0, bottom, sizes[at + 1]!, bottom);
@@ -82,7 +94,7 @@ function toTurned(sizes: Float64Array, at: number, reach: number, y: number): nu
     nearest = Math.min(nearest, toSegment(reach, y, r0, y0, r1, y1));
     if (y >= y0 && y < y1 && reach < mix(r0, r1, (y - y0) / (y1 - y0))) inside = true;
   }
-  return inside ? -Math.sqrt(nearest) : Math.sqrt(nearest);
+  point[3] = inside ? -Math.sqrt(nearest) : Math.sqrt(nearest);
 }
 
 /** Squared distance in the plane. */
@@ -97,7 +109,10 @@ function toSegment(x: number, y: number, ax: number, ay: number, bx: number, by:
 }
 
 /** Distance to a triangle in space: to its face when straight above it, else to the nearest edge. */
-function toPlate(sizes: Float64Array, at: number, x: number, y: number, z: number): number {
+function toPlate(sizes: Float64Array, at: number, point: Float64Array): void {
+  const x = point[0]!;
+  const y = point[1]!;
+  const z = point[2]!;
   const thickness = sizes[at + 9]!;
   const abx = sizes[at + 3]! - sizes[at]!;
   const aby = sizes[at + 4]! - sizes[at + 1]!;
@@ -130,7 +145,8 @@ function toPlate(sizes: Float64Array, at: number, x: number, y: number, z: numbe
   }
   if (above) {
     const off = (x - sizes[at]!) * nx + (y - sizes[at + 1]!) * ny + (z - sizes[at + 2]!) * nz;
-    return Math.abs(off) / Math.sqrt(nx * nx + ny * ny + nz * nz) - thickness;
+    point[3] = Math.abs(off) / Math.sqrt(nx * nx + ny * ny + nz * nz) - thickness;
+    return;
   }
-  return Math.sqrt(nearest) - thickness;
+  point[3] = Math.sqrt(nearest) - thickness;
 }

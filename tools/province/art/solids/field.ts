@@ -45,6 +45,7 @@ export class SolidField {
 
   private readonly frames: Float64Array;
   private readonly sizes: Float64Array;
+  private readonly point = new Float64Array(4);
   private readonly kinds: Uint8Array;
   private readonly groups: Uint16Array;
   private readonly softness: Float64Array;
@@ -150,8 +151,11 @@ export class SolidField {
   }
 
   /** Distance from the nearest surface, seams between the members of a blend rounded off. */
-  distance(x: number, y: number, z: number): number {
+  distance(spot: Float64Array): number {
     const { candidates, groups, balls } = this;
+    const x = spot[0]!;
+    const y = spot[1]!;
+    const z = spot[2]!;
     let nearest = 1e9;
     let blended = 1e9;
     let group = -1;
@@ -169,7 +173,8 @@ export class SolidField {
       const dz = z - balls[solid * 4 + 2]!;
       const limit = balls[solid * 4 + 3]! + softness + Math.min(nearest, blended);
       if (dx * dx + dy * dy + dz * dz > limit * limit) continue;
-      const own = this.distanceOf(solid, x, y, z);
+      this.measure(solid, spot);
+      const own = this.point[3]!;
       const close = softness - Math.abs(blended - own);
       blended = Math.min(blended, own) - (close > 0 ? (close * close) / (4 * softness) : 0);
     }
@@ -177,12 +182,13 @@ export class SolidField {
   }
 
   /** The solid whose surface a point lies on. */
-  nearest(x: number, y: number, z: number): number {
+  nearest(spot: Float64Array): number {
     let best = 0;
     let least = 1e9;
     for (let i = 0; i < this.candidateCount; i++) {
       const solid = this.candidates[i]!;
-      const own = this.distanceOf(solid, x, y, z);
+      this.measure(solid, spot);
+      const own = this.point[3]!;
       if (own < least) {
         least = own;
         best = solid;
@@ -192,30 +198,20 @@ export class SolidField {
   }
 
   /** The place in the solid's own frame. */
-  within(solid: number, x: number, y: number, z: number, out: Float64Array): void {
+  within(solid: number, spot: Float64Array, out: Float64Array): void {
     const f = this.frames;
     const at = solid * FRAME_SIZE;
-    const dx = x - f[at]!;
-    const dy = y - f[at + 1]!;
-    const dz = z - f[at + 2]!;
+    const dx = spot[0]! - f[at]!;
+    const dy = spot[1]! - f[at + 1]!;
+    const dz = spot[2]! - f[at + 2]!;
     out[0] = dx * f[at + 3]! + dy * f[at + 4]! + dz * f[at + 5]!;
     out[1] = dx * f[at + 6]! + dy * f[at + 7]! + dz * f[at + 8]!;
     out[2] = dx * f[at + 9]! + dy * f[at + 10]! + dz * f[at + 11]!;
   }
 
-  private distanceOf(solid: number, x: number, y: number, z: number): number {
-    const f = this.frames;
-    const at = solid * FRAME_SIZE;
-    const dx = x - f[at]!;
-    const dy = y - f[at + 1]!;
-    const dz = z - f[at + 2]!;
-    return distanceTo(
-      this.kinds[solid]!,
-      this.sizes,
-      solid * MOST_SIZES,
-      dx * f[at + 3]! + dy * f[at + 4]! + dz * f[at + 5]!,
-      dx * f[at + 6]! + dy * f[at + 7]! + dz * f[at + 8]!,
-      dx * f[at + 9]! + dy * f[at + 10]! + dz * f[at + 11]!,
-    );
+  /** Leaves the distance in `point[3]`. */
+  private measure(solid: number, spot: Float64Array): void {
+    this.within(solid, spot, this.point);
+    distanceTo(this.kinds[solid]!, this.sizes, solid * MOST_SIZES, this.point);
   }
 }

@@ -129,9 +129,12 @@ function seeSpot(field: SolidField, picture: Picture, at: number, x: number, y: 
   const before = ramp[at]!;
   // The second ray meets the same surface as the first, most likely: it begins just before it.
   const from = before === EMPTY ? field.near : Math.min(field.near, depth[at]! + step * 1.5);
-  const z = follow(field, x, y, from, step * 0.18);
-  if (z < -1e5) return;
-  paint(field, x, y, z);
+  spot[0] = x;
+  spot[1] = y;
+  spot[2] = from;
+  if (!follow(field, step * 0.18)) return;
+  const z = spot[2];
+  paint(field);
   if (before === seen.ramp) shade[at] = (shade[at]! + seen.shade) / 2;
   else if (before === EMPTY || z > depth[at]! + step) {
     ramp[at] = seen.ramp;
@@ -141,19 +144,23 @@ function seeSpot(field: SolidField, picture: Picture, at: number, x: number, y: 
   depth[at] = Math.max(depth[at]!, z);
 }
 
-/** Where a ray from the viewer meets a surface; far away when it meets none. */
-function follow(field: SolidField, x: number, y: number, from: number, enough: number): number {
-  let z = from;
-  for (let steps = 0; steps < MOST_STEPS && z > field.far; steps++) {
-    const distance = field.distance(x, y, z);
+/** Where the ray is that is being followed. */
+const spot = new Float64Array(3);
+
+/** Moves `spot` away from the viewer until it meets a surface; answers whether it meets one. */
+function follow(field: SolidField, enough: number): boolean {
+  const from = spot[2]!;
+  for (let steps = 0; steps < MOST_STEPS && spot[2]! > field.far; steps++) {
+    const distance = field.distance(spot);
     if (distance < enough) {
+      if (steps > 0 || from >= field.near) return true;
       // Began inside: what it is part of rises steeply here.
-      if (steps === 0 && from < field.near) return follow(field, x, y, field.near, enough);
-      return z;
+      spot[2] = field.near;
+      return follow(field, enough);
     }
-    z -= Math.max(distance * 0.92, enough * 1.7);
+    spot[2]! -= Math.max(distance * 0.92, enough * 1.7);
   }
-  return -1e6;
+  return false;
 }
 
 interface Seen {
@@ -164,19 +171,29 @@ interface Seen {
 
 const local = new Float64Array(3);
 
-/** Colour and light of a point on a surface, into `seen`. */
-function paint(field: SolidField, x: number, y: number, z: number): void {
-  const solid = field.nearest(x, y, z);
+const beside = new Float64Array(3);
+
+/** Distance a little to that side of the spot. */
+function distanceBeside(field: SolidField, right: number, up: number, near: number): number {
+  beside[0] = spot[0]! + right;
+  beside[1] = spot[1]! + up;
+  beside[2] = spot[2]! + near;
+  return field.distance(beside);
+}
+
+/** Colour and light of the surface that the spot lies on, into `seen`. */
+function paint(field: SolidField): void {
+  const solid = field.nearest(spot);
   const { material } = field.solids[solid]!;
-  field.within(solid, x, y, z, local);
+  field.within(solid, spot, local);
   const own = material.paint?.(local[0]!, local[1]!, local[2]!);
 
   // The direction in which the distance grows fastest, from four points around.
   const e = 0.004;
-  const a = field.distance(x + e, y - e, z - e);
-  const b = field.distance(x - e, y - e, z + e);
-  const c = field.distance(x - e, y + e, z - e);
-  const d = field.distance(x + e, y + e, z + e);
+  const a = distanceBeside(field, e, -e, -e);
+  const b = distanceBeside(field, -e, -e, e);
+  const c = distanceBeside(field, -e, e, -e);
+  const d = distanceBeside(field, e, e, e);
   let nx = a - b - c + d;
   let ny = -a - b + c + d;
   let nz = -a + b - c + d;
