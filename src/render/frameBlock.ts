@@ -85,6 +85,12 @@ export class FrameBlock {
     this.set('eye', view.eye[0]!, view.eye[1]!, view.eye[2]!, seconds);
   }
 
+  /** What the air looks like where nothing stands in it. */
+  get emptiness(): readonly [red: number, green: number, blue: number] {
+    const at = FIELD.away;
+    return [Math.sqrt(this.data[at]!), Math.sqrt(this.data[at + 1]!), Math.sqrt(this.data[at + 2]!)];
+  }
+
   /** Position around the eye. */
   setLight(
     index: number,

@@ -330,7 +330,8 @@ export class Renderer implements PositionHolder {
     this.#writeBlock(environment);
     this.#people.prepare(view, this.#seconds);
     if (outdoors) this.#grass.update(view, environment.season, this.#look.grass);
-    this.#frame.begin();
+    const [red, green, blue] = this.#block.emptiness;
+    this.#frame.begin(red, green, blue);
     gl.enable(gl.DEPTH_TEST);
     gl.enable(gl.CULL_FACE);
     this.#sheets.forgetBinding();
@@ -341,7 +342,9 @@ export class Renderer implements PositionHolder {
     this.#flats.draw(view);
     if (outdoors) this.#grass.draw(view);
     this.#people.draw(view, 'picture');
-    if (outdoors) this.#sky.draw(view, this.#daylight, environment.minutes, this.#step);
+    if (outdoors && !environment.submerged) {
+      this.#sky.draw(view, this.#daylight, environment.minutes, this.#step);
+    }
     this.#water.draw(view, outdoors);
     this.#sheets.forgetBinding();
     this.#models.drawTranslucent(view);
@@ -369,6 +372,13 @@ export class Renderer implements PositionHolder {
     }
     this.#postFx.draw(picture, width, height, place);
     this.#postFx.bind();
+  }
+
+  /** Under water the light is green and reaches a few metres. */
+  #dive(light: Vec3): void {
+    const block = this.#block;
+    block.set('away', 0.05 * light[0], 0.3 * light[1], 0.34 * light[2], 0);
+    block.set('haze', 5.6 / 26, 1e6, 2e6, 1);
   }
 
   readonly #paintShadows = (light: ShadowLight): void => {
@@ -420,6 +430,7 @@ export class Renderer implements PositionHolder {
       block.setColour('sun', light.sun, light.day);
       block.set('haze', 5.6 / air.visibility, edge * 0.72, edge * 0.98, Number(environment.submerged));
     }
+    if (environment.submerged) this.#dive(light.fromAbove);
     if (surroundings.kind === 'outdoors' && this.#look.shadows && this.#daylight.sunlight[1] > 0.01) {
       this.#shadow.update(block, this.#view.eye, light.source, this.#step, this.#paintShadows);
     } else block.hideShadow();

@@ -1,7 +1,8 @@
 /**
  * The land by itself, as far as one sees: drag to look, WASD to fly, wheel for the hour.
  * Wishes: px, py (map pixel), x, z, up (metres from its corner and above the ground), yaw, pitch (degrees),
- * hour, day, weather, season, look, land and plants (map pixels in sight), grass, shadows, bloom.
+ * hour, day, weather, season, look, land and plants (map pixels in sight), grass, shadows, bloom, scale,
+ * dive (under water), lose (the graphics context is lost and comes back).
  */
 
 import { Arch3dFile, MODELS_FILE } from '../../assets/classic/arch3dFile';
@@ -49,6 +50,7 @@ export async function show(stage: HTMLElement): Promise<void> {
     style,
     landDistance: land,
     bloom: pageWish('bloom') !== null,
+    scale: wishNumber('scale', 1),
     grass: wishNumber('grass', 1),
     shadows: wishNumber('shadows', 1) > 0,
   });
@@ -74,7 +76,7 @@ export async function show(stage: HTMLElement): Promise<void> {
     season,
     air: { ...AIR[(pageWish('weather') ?? 'sunny') as Weather] },
     surroundings: { kind: 'outdoors' },
-    submerged: false,
+    submerged: pageWish('dive') !== null,
   };
   steer(canvas, camera, environment);
   let last = performance.now();
@@ -85,10 +87,21 @@ export async function show(stage: HTMLElement): Promise<void> {
     last = now;
     renderer.endFrame();
     reportFrame(renderer.figures);
-    if (++frames === 5) reportLoaded();
+    if (++frames === 5) {
+      if (pageWish('lose') === null) reportLoaded();
+      else loseContext(canvas);
+    }
     requestAnimationFrame(draw);
   };
   requestAnimationFrame(draw);
+}
+
+/** As a driver that crashes: everything must come back by itself. */
+function loseContext(canvas: HTMLCanvasElement): void {
+  const loss = canvas.getContext('webgl2')?.getExtension('WEBGL_lose_context');
+  canvas.addEventListener('webglcontextrestored', () => setTimeout(reportLoaded, 1500));
+  loss?.loseContext();
+  setTimeout(() => loss?.restoreContext(), 500);
 }
 
 async function buildLand(

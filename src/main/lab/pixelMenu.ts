@@ -49,7 +49,14 @@ export async function show(stage: HTMLElement): Promise<void> {
     const at = buttons.indexOf(document.activeElement as HTMLButtonElement);
     buttons[(at + step + buttons.length) % buttons.length]?.focus();
   });
+  // Marked by hand: a page that the keyboard is not on yet has its first entry chosen too.
+  const choose = (button: HTMLElement | null | undefined) => {
+    for (const other of buttons) other.removeAttribute('aria-current');
+    button?.setAttribute('aria-current', 'true');
+  };
+  menu.addEventListener('focusin', ({ target }) => choose(target as HTMLElement));
   buttons[0]?.focus();
+  choose(buttons[0]);
 
   const paint = () => {
     canvas.width = Math.ceil((innerWidth * 1.5) / 4);

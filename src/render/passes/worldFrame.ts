@@ -97,8 +97,10 @@ export class WorldFrame {
     gl.framebufferRenderbuffer(gl.FRAMEBUFFER, gl.DEPTH_ATTACHMENT, gl.RENDERBUFFER, this.#depth);
   }
 
-  begin(): void {
+  /** The colour, as the screen shows it, is seen where nothing is drawn. */
+  begin(red: number, green: number, blue: number): void {
     const { gl } = this.#gpu;
+    gl.clearColor(red, green, blue, 1);
     gl.bindFramebuffer(gl.FRAMEBUFFER, this.#framebuffer);
     gl.viewport(0, 0, this.width, this.height);
     gl.clear(gl.DEPTH_BUFFER_BIT | gl.COLOR_BUFFER_BIT);
