@@ -34,7 +34,21 @@ interface Deed {
   do(): void;
 }
 
-const QUESTOR = { npc: 'questor', name: 'Orla Fenn', sex: 'female', faction: 41, site: null } as const;
+const QUESTOR = {
+  npc: 'questor',
+  name: 'Orla Fenn',
+  sex: 'female',
+  faction: 41,
+  site: {
+    siteType: 'Building',
+    mapId: 1000,
+    buildingKey: 99,
+    buildingName: 'The Long Table',
+    locationName: 'Ashford',
+    regionName: 'Vidadadi',
+    daysAway: 0,
+  },
+} as const;
 const LONGEST_DAYS = 1200;
 
 class Player {
@@ -187,6 +201,18 @@ class Player {
         const site = quest.getPlace(symbol('place'))?.siteDetails;
         if (!site) return null;
         return { tells: `Go to ${symbol('place')}`, times: 1, do: () => this.go(site) };
+      }
+      case 'PlayerPossesses': {
+        const count = Number(fields['count']);
+        if (this.game.goods >= count) return null;
+        return {
+          tells: `Gather ${count} things`,
+          times: 1,
+          do: () => {
+            this.game.goods = count;
+            this.engine.handle();
+          },
+        };
       }
       case 'CastSpellDo': {
         const spell = quest.tables.id('spells', symbol('spell')) ?? 0;

@@ -18,8 +18,8 @@ function makeOfGroup(number: number, place: number, level: number, random: Rando
   if (group === 'Armor') return drawArmour({ level }, random);
   if (group === 'MagicItems') return makeMagicItem(level, random);
   if (group === 'Books' && place < 0) return drawBook(random);
-  const template = place < 0 ? pick(random, templatesOf(group)) : templateAt(group, place);
-  if (!template) throw new Error(`${group} has no thing ${place}`);
+  // A kind that this land does not know stands for any of its group.
+  const template = templateAt(group, place) ?? pick(random, templatesOf(group));
   return group === 'Artifacts' ? makeArtifact(template.index) : makeItem(template.index);
 }
 

@@ -6,6 +6,7 @@ import { BUILDING } from '../../core/codes/places';
 import { pick, rollBetween } from '../../core/random';
 import { foeRow } from '../../rules/foes/foeTable';
 import { factionOf } from '../../rules/guilds/factions';
+import { hasText, t } from '../../text/textManager';
 import type { NpcFacts, QuestSite } from '../questHost';
 import type {
   ClockDeclaration,
@@ -178,6 +179,12 @@ class SiteFinder {
 
 const QUESTOR = 21;
 
+/** What one calls somebody of a trade or a kind of people. */
+function tradeOf(name: string): string {
+  const key = `quest.trade.${name}`;
+  return t(hasText(key) ? key : 'quest.trade.resident');
+}
+
 function makePerson(
   { symbol, identity, name, sex: wantedSex, face, scope }: PersonDeclaration,
   quest: Quest,
@@ -240,7 +247,7 @@ function makePerson(
     name: host.drawName(sex),
     sex,
     faction,
-    occupation: kind >= 0 ? name.replace(/\d+$/, '').toLowerCase() : '',
+    occupation: kind === -1 ? '' : tradeOf(name),
     isIndividualNPC: false,
     isQuestor: false,
     home,

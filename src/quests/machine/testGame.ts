@@ -1,6 +1,7 @@
 /** A game without a world, for quests in tests and for the tool that plays them: it keeps what they did. */
 
 import { type RandomSource, seededRandom } from '../../core/random';
+import { drawName } from '../../rules/character/names';
 import type { ItemRecord } from '../../rules/items/item';
 import type {
   FoeOrders,
@@ -86,7 +87,7 @@ export class TestGame implements Partial<QuestHost> {
     faction,
     site: this.findPermanentSite(`Palace ${faction}`, [0, 1]),
   });
-  drawName = (sex: 'male' | 'female') => (sex === 'male' ? 'Edwin Harrow' : 'Brana Thorne');
+  drawName = (sex: 'male' | 'female') => drawName('Breton', sex, this.random);
   factionOfType = (type: number) => (type < 0 ? 523 : 40 + type);
   factionName = (faction: number) => `faction ${faction}`;
   directionTo = () => 'north-west';
