@@ -84,6 +84,9 @@ export class NamedPlaces {
         }, Math.PI);
       case 'cell':
         return this.beginning();
+      case 'firstLight':
+        // A few steps before the door of the first dungeon, with the nearest town in the west.
+        return { ...AT_NOON, pixel: this.beginning().pixel, east: 4, yaw: -Math.PI / 2, hour: 9 };
       case 'crypt':
         return this.#under(DUNGEON.Crypt);
       case 'cave':

@@ -107,7 +107,7 @@ export const STYLES = {
     ground: 'castleStone',
     upper: 'castleStone',
     gable: 'castleStone',
-    roof: 'flagstones',
+    roof: 'slate',
     trim: 'ashlar',
     plinth: 'castleStone',
     window: 'windowArched',
