@@ -6,6 +6,7 @@ import type { Vec3 } from '../../../../src/core/units';
 import { placed } from '../kit/mesh';
 import type { ModelStore } from '../stage';
 import { builtBend, builtDeeps, builtEnd, builtHalls, builtStart } from './built';
+import { builtChasm, hollowedChasm } from './chasm';
 import { Delver, MIDDLE } from './delver';
 import { buildFirstSteps } from './firstSteps';
 import { hollowedBend, hollowedDeeps, hollowedEnd, hollowedHalls, hollowedStart } from './hollowed';
@@ -14,19 +15,27 @@ import { THEMES, type Theme } from './themes';
 type Plan = (d: Delver) => void;
 
 const PLANS: Readonly<
-  Record<Theme['made'], Readonly<Record<'START' | 'HALLS' | 'DEEPS' | 'ENDS' | 'BEND', Plan>>>
+  Record<Theme['made'], Readonly<Record<'START' | 'HALLS' | 'CHASM' | 'DEEPS' | 'ENDS' | 'BEND', Plan>>>
 > = {
-  built: { START: builtStart, HALLS: builtHalls, DEEPS: builtDeeps, ENDS: builtEnd, BEND: builtBend },
+  built: {
+    START: builtStart,
+    HALLS: builtHalls,
+    CHASM: builtChasm,
+    DEEPS: builtDeeps,
+    ENDS: builtEnd,
+    BEND: builtBend,
+  },
   hollowed: {
     START: hollowedStart,
     HALLS: hollowedHalls,
+    CHASM: hollowedChasm,
     DEEPS: hollowedDeeps,
     ENDS: hollowedEnd,
     BEND: hollowedBend,
   },
 };
 
-export type Piece = 'START' | 'HALLS' | 'DEEPS' | `ENDS${0 | 1 | 2 | 3}` | `BEND${0 | 1 | 2 | 3}`;
+export type Piece = 'START' | 'HALLS' | 'CHASM' | 'DEEPS' | `ENDS${0 | 1 | 2 | 3}` | `BEND${0 | 1 | 2 | 3}`;
 
 export function blockName(type: DungeonType, piece: Piece): string {
   return `${THEMES[type].code}${piece}.RDB`;
@@ -62,7 +71,7 @@ export function buildDungeonBlocks(store: ModelStore): DungeonBlock[] {
       plans[piece](d);
       return d.finish();
     };
-    for (const piece of ['START', 'HALLS', 'DEEPS'] as const) {
+    for (const piece of ['START', 'HALLS', 'CHASM', 'DEEPS'] as const) {
       blocks.push({ name: `${theme.code}${piece}.RDB`, scene: draw(piece) });
     }
     for (const piece of ['ENDS', 'BEND'] as const) {

@@ -9,8 +9,8 @@ import { Dwelling, hangDoor } from '../interiors/dwelling';
 import { Cave } from '../kit/cave';
 import { ceilingAt, type Doorway, onWall, type Room, type WallSide } from '../kit/rooms';
 import { drawBox, drawColumn } from '../kit/shapes';
-import type { Decor, FlatName, ModelStore } from '../stage';
-import type { Theme } from './themes';
+import type { Decor, FlatName, Lamp, ModelStore } from '../stage';
+import { type Theme, WATER_LEVEL } from './themes';
 
 export const SIDE = DUNGEON_BLOCK_METRES;
 export const MIDDLE = SIDE / 2;
@@ -195,12 +195,18 @@ export class Delver extends Dwelling {
   torch(room: Room, side: WallSide, at: number): void {
     const [x, y, z] = onWall(room, side, at, Math.min(1.7, room.height - 1));
     const [dx, dz] = INTO[side];
-    this.stage.lamp('wallTorch', [x + dx * 0.18, y + room.floor, z + dz * 0.18]);
+    this.#burn('wallTorch', [x + dx * 0.18, y + room.floor, z + dz * 0.18]);
   }
 
   /** The theme's own light on the floor. */
   light(ground: Ground, x: number, z: number): void {
-    this.stage.lamp(this.theme.lamp, [x, floorAt(ground, x, z), z]);
+    this.#burn(this.theme.lamp, [x, floorAt(ground, x, z), z]);
+  }
+
+  /** No flame burns under water, but something may glow there. */
+  #burn(lamp: Lamp, position: Vec3): void {
+    const drowned = this.theme.water && position[1] < WATER_LEVEL;
+    this.stage.lamp(drowned ? 'magicOrb' : lamp, position);
   }
 
   /** The next things that belong to this kind of place. */

@@ -14,12 +14,12 @@ const GATE_X = [MIDDLE - WAY.width / 2, MIDDLE + WAY.width / 2] as const;
 
 type Point = readonly [x: number, z: number, floor?: number];
 
-function chamber(x: number, z: number, radius: number, floor = 0, height = 5): Bore {
+export function chamber(x: number, z: number, radius: number, floor = 0, height = 5): Bore {
   return { from: [x, z], to: [x, z], radius: [radius, radius], floor: [floor, floor], height };
 }
 
 /** A tunnel through several points. */
-function tunnel(points: readonly Point[], radius = 2.2, height = 3.4): Bore[] {
+export function tunnel(points: readonly Point[], radius = 2.2, height = 3.4): Bore[] {
   return points.slice(1).map((to, index) => {
     const from = points[index]!;
     return {
@@ -56,7 +56,7 @@ function mouth(side: WallSide): Bore {
   return { from, to, radius: [3.6, 2.5], floor: [0, 0], height: 3.9 };
 }
 
-function hollow(
+export function hollow(
   d: Delver,
   seed: number,
   sides: readonly WallSide[],
@@ -101,7 +101,7 @@ function hollow(
 }
 
 /** Props that hold a mine's roof, and lava in whatever lies deepest. */
-function dress(
+export function dress(
   d: Delver,
   cave: Cave,
   props: readonly (readonly [x: number, z: number, yaw: number])[],
@@ -126,7 +126,7 @@ function dress(
 }
 
 /** A pool of lava that burns whoever steps in. */
-function lavaPool(d: Delver, cave: Cave, x: number, z: number, radius: number): void {
+export function lavaPool(d: Delver, cave: Cave, x: number, z: number, radius: number): void {
   if (d.theme.heart !== 'lava') return;
   const pool = d.store.named(`lava pool ${radius}`, (b) => {
     const corners = Array.from({ length: 10 }, (_, i): Vec3 => {

@@ -4,7 +4,7 @@ import { seededRandom } from '../../../../src/core/random';
 import type { PlacePlan, PlaceRequest } from '../../parts';
 import { blockName, type Piece } from './blocks';
 import { FIRST_STEPS } from './firstSteps';
-import { THEMES } from './themes';
+import { THEMES, WATER_LEVEL } from './themes';
 
 type Cell = readonly [x: number, z: number];
 
@@ -40,8 +40,6 @@ const SIDES: readonly Cell[] = [
   [1, 0],
 ];
 
-const WATER_LEVEL = -0.875;
-
 export function planDungeon(request: PlaceRequest): PlacePlan['dungeon'] {
   const type = request.dungeonType;
   if (request.startingDungeon)
@@ -49,10 +47,11 @@ export function planDungeon(request: PlaceRequest): PlacePlan['dungeon'] {
   if (type === null) return null;
   const random = seededRandom(request.seed ^ 0x5eed);
   const great = SHAPES[Math.floor(random() * SHAPES.length)]!;
+  const middle: Piece = random() < 0.5 ? 'HALLS' : 'CHASM';
   const at = (cells: readonly Cell[], x: number, z: number): number =>
     cells.findIndex((cell) => cell[0] === x && cell[1] === z);
   const blocks = great.map(([x, z], index) => {
-    const piece: Piece = index === 0 ? 'START' : index === great.length - 1 ? 'DEEPS' : 'HALLS';
+    const piece: Piece = index === 0 ? 'START' : index === great.length - 1 ? 'DEEPS' : middle;
     return { name: blockName(type, piece), x, z, start: index === 0 };
   });
   // Every open side of a great square gets a smaller one that closes it.

@@ -5,6 +5,9 @@ import type { Surface } from '../../catalogue';
 import type { RoomLook } from '../kit/rooms';
 import type { Decor, Lamp } from '../stage';
 
+/** Where water stands, in dungeons that have it: whatever lies deeper is flooded. */
+export const WATER_LEVEL = -0.875;
+
 export interface Theme {
   /** Four letters that begin the names of its blocks. */
   readonly code: string;
