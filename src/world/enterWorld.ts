@@ -9,6 +9,7 @@ import { pageWish, reportLoaded } from '../systems/pageReport';
 import type { Save } from '../systems/saves/saveSlots';
 import type { EnterWorld, WorldStart } from '../systems/worldStart';
 import { Hud } from '../ui/hud/hud';
+import { HurtFlash } from '../ui/hud/hurtFlash';
 import { Fights } from './fights';
 import { Lodgings } from './lodgings';
 import { NamedPlaces, type Spot } from './namedPlaces';
@@ -35,6 +36,10 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const life = new PlayerLife(world, fights);
   const lodgings = new Lodgings();
   const windows = new PlayerWindows(world, fights, new Resting(world, fights, life, lodgings));
+  const flash = new HurtFlash(stage);
+  fights.struck.on((lost) => {
+    if (lost > 0) flash.show(lost / world.player.maxHealth);
+  });
   const saves = beginSaves(world, [fights.section, lodgings.section]);
   const soundscape = new Soundscape(world);
   const stopHud = world.drawn.on(() => {
@@ -56,11 +61,12 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     soundscape.end();
     stopHud();
     hud.end();
+    flash.end();
     world.close();
     canvas.remove();
   };
   try {
-    await stand(world, start, saves.restore);
+    await stand(world, fights, start, saves.restore);
   } catch (error) {
     end();
     throw error;
@@ -70,6 +76,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
 
 async function stand(
   world: WorldRuntime,
+  fights: Fights,
   { save, place }: WorldStart,
   restore: (save: Save) => SavedPlace | null,
 ): Promise<void> {
@@ -101,13 +108,15 @@ async function stand(
     .then(async () => {
       world.waiting = false;
       const wholeMs = performance.now() - begun;
-      reportLoaded({ arrivedMs, wholeMs, ...(await runTrial(world, place, places)) });
+      reportLoaded({ arrivedMs, wholeMs, ...(await runTrial(world, fights, place, places)) });
     });
 }
 
-/** Trials walk by themselves before the place counts as loaded: `?place=walk`, `?place=square&play=10000`. */
+/** Trials walk by themselves before the place counts as loaded: `?place=walk`, `?place=square&play=10000`,
+ * `?place=crypt&foes=40`. */
 async function runTrial(
   world: WorldRuntime,
+  fights: Fights,
   place: string,
   places: NamedPlaces,
 ): Promise<Readonly<Record<string, number>>> {
@@ -115,6 +124,11 @@ async function runTrial(
   if (seconds > 0) {
     const { randomPlay } = await import('./trials/randomPlay');
     return randomPlay(world, seconds, Number(pageWish('seed') ?? 1));
+  }
+  const foes = Number(pageWish('foes') ?? 0);
+  if (foes > 0) {
+    const { fightTrial } = await import('./trials/fightTrial');
+    return fightTrial(world, fights, foes);
   }
   if (place !== 'walk') return {};
   const { walkTrial } = await import('./trials/walkTrial');

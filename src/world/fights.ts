@@ -2,22 +2,26 @@
 
 import { type Fighter, isDown } from '../combat/battlefield';
 import { PlayerFighter } from '../combat/playerFighter';
+import { hurtVoice } from '../combat/weapon/voices';
 import { MINUTES_PER_DAY } from '../core/clock';
 import { SOUND } from '../core/codes/sounds';
 import { HANDS_VIEW_ARCHIVE, WEAPON_VIEW_ARCHIVE } from '../core/codes/textures';
 import { Emitter } from '../core/emitter';
 import { seededRandom } from '../core/random';
 import type { Json, SaveSection } from '../core/saveSection';
+import { TOWN_BLOCK_METRES } from '../core/units';
 import { hurt, isDead } from '../rules/character/vitals';
+import { enemyKnockbackApplies } from '../rules/combat/knockback';
 import type { Entity, SpellRecord } from '../rules/entity';
 import { type FightHost, FightStage } from '../scenes/foes/fightStage';
 import type { Foe } from '../scenes/foes/foe';
 import type { ItemPile } from '../scenes/foes/itemPiles';
 import { populate } from '../scenes/foes/populate';
 import { loadFoes, readKept, writeFoes } from '../scenes/foes/savedFoes';
+import { ambush, encounterPlace, Wanderers, type Whereabouts } from '../scenes/foes/wanderers';
 import type { InnerScene } from '../scenes/innerScene';
 import type { Scene } from '../scenes/scene';
-import { watchSetting } from '../systems/settings/settings';
+import { readSetting, watchSetting } from '../systems/settings/settings';
 import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
 import { Navigation } from './navigation';
@@ -30,6 +34,11 @@ const FOE_SHOWN = 5;
 const KEPT = 32;
 /** Game days after which others have moved in. */
 const FORGOTTEN_DAYS = 7;
+/** Chance that an hour of sleep in the wild or in a dungeon is disturbed. */
+const DISTURBED = 0.07;
+/** Share of blows that make one cry out, and the speed at which a heavy one throws one back. */
+const CRIES = 0.5;
+const STAGGER = 5;
 
 export class Fights implements FightHost {
   readonly player: PlayerFighter;
@@ -40,6 +49,7 @@ export class Fights implements FightHost {
   enhanced = true;
   infighting = false;
   #stage: FightStage | null = null;
+  #wanderers: Wanderers | null = null;
   #sceneKey = '';
   readonly #memory = new Map<string, Json>();
   #foe: Fighter | null = null;
@@ -100,6 +110,7 @@ export class Fights implements FightHost {
     const seed = Math.floor(Math.random() * 0xffffffff);
     const stage = new FightStage(scene.stage, inner ?? scene, this, seededRandom(seed));
     this.#stage = stage;
+    this.#wanderers = inner ? null : new Wanderers(stage);
     this.#sceneKey = inner?.plan.key ?? 'exterior';
     const forget = world.origin.register(stage);
     this.#closing = () => {
@@ -128,6 +139,29 @@ export class Fights implements FightHost {
 
   #closing: (() => void) | null = null;
 
+  #whereabouts(): Whereabouts {
+    const { world } = this;
+    return {
+      inTown: isNearTown(world),
+      hour: world.clock.hour,
+      climate: world.climateHere(),
+      swimming: world.body.isPlayerSwimming,
+      level: world.player.level,
+      groundHeight: (x, z) => world.controller.scene.stage.collider.groundHeight(x, z),
+    };
+  }
+
+  /** An hour of sleep has passed: now and then somebody finds the sleeper. */
+  async disturbSleep(): Promise<boolean> {
+    const { world } = this;
+    const { scene } = world.controller;
+    if (!this.#stage || scene.mode === 'interior') return false;
+    const type = scene.location?.mapTableData.dungeonType ?? null;
+    const place = scene.mode === 'dungeon' && type !== null ? type : encounterPlace(this.#whereabouts());
+    if (place === null || Math.random() >= DISTURBED) return false;
+    return (await ambush(this.#stage, place, world.player.level)) !== null;
+  }
+
   #keep(): void {
     if (!this.#stage) return;
     this.#memory.delete(this.#sceneKey);
@@ -143,6 +177,7 @@ export class Fights implements FightHost {
     this.#closing?.();
     this.#closing = null;
     this.#stage = null;
+    this.#wanderers = null;
     this.#foe = null;
   }
 
@@ -177,6 +212,7 @@ export class Fights implements FightHost {
     this.#foeLeft -= seconds;
     this.weapon.update(seconds);
     this.#stage?.update(seconds);
+    this.#wanderers?.update(seconds, this.#whereabouts());
     if (isDead(world.player)) this.#fall();
   }
 
@@ -225,10 +261,25 @@ export class Fights implements FightHost {
 
   playerStruck(lost: number, from: Fighter | null): void {
     if (lost > 0) {
-      this.world.playAt(SOUND.PlayerHurt, this.player.feet);
+      const { world } = this;
+      world.playAt(SOUND.PlayerHurt, this.player.feet);
+      if (from && readSetting('Audio', 'CombatVoices') && Math.random() < CRIES) {
+        world.playAt(hurtVoice(world.player, Math.random), this.player.feet, 0.7);
+      }
       this.#shows(from);
+      if (from && enemyKnockbackApplies(lost, world.player)) this.#stagger(from);
     }
     this.struck.emit(lost, from);
+  }
+
+  /** A heavy blow throws the player back. */
+  #stagger({ feet }: Fighter): void {
+    const { pos, velocity } = this.world.body;
+    const x = pos[0] - feet[0];
+    const z = pos[2] - feet[2];
+    const length = Math.hypot(x, z) || 1;
+    velocity[0] += (x / length) * STAGGER;
+    velocity[2] += (z / length) * STAGGER;
   }
 
   /** The HUD names whoever was struck last. */
@@ -257,4 +308,20 @@ export class Fights implements FightHost {
     this.weapon.end();
     this.#leave();
   }
+}
+
+/** Metres around its houses that still belong to a place. */
+const OUTSKIRTS = 25;
+
+function isNearTown(world: WorldRuntime): boolean {
+  const town = world.townHere();
+  const corner = town?.corner;
+  if (!corner) return false;
+  const [x, , z] = world.body.pos;
+  const half = TOWN_BLOCK_METRES / 2;
+  return town.plan.blocks.some(
+    (block) =>
+      Math.abs(x - corner[0] - block.x - half) < half + OUTSKIRTS &&
+      Math.abs(z - corner[2] - block.z - half) < half + OUTSKIRTS,
+  );
 }

@@ -6,6 +6,7 @@ import { yawBetween, yawOf } from '../combat/foes/enemySteering';
 import { type ArmDeed, type ArmWish, PlayerArm } from '../combat/weapon/playerArm';
 import { ShieldGuard } from '../combat/weapon/shieldGuard';
 import { SwingGesture } from '../combat/weapon/swingGesture';
+import { strikeVoice } from '../combat/weapon/voices';
 import { missVfxPosition, type RigView, WeaponRig } from '../combat/weapon/weaponRig';
 import { swingSoundFor } from '../combat/weapon/weaponSounds';
 import { SOUND } from '../core/codes/sounds';
@@ -32,6 +33,8 @@ import type { WorldRuntime } from './worldRuntime';
 
 /** Seconds that the button is held before the shield comes up. */
 const GUARD_AFTER = 0.22;
+/** Share of blows behind which one grunts. */
+const GRUNTS = 0.2;
 const DEGREES = 180 / Math.PI;
 const REFUSALS = { silenced: 'combat.silenced', held: 'combat.held', tooCostly: 'combat.notEnoughMagic' };
 
@@ -148,6 +151,9 @@ export class PlayerWeapon {
       case 'swing':
         exert(world.player, this.arm.weapon && isTwoHanded(this.arm.weapon) ? 'heavySwing' : 'swing');
         world.playAt(swingSoundFor(this.arm.weapon), world.body.eye, 0.6);
+        if (readSetting('Audio', 'CombatVoices') && Math.random() < GRUNTS) {
+          world.playAt(strikeVoice(world.player), world.body.eye, 0.4);
+        }
         break;
       case 'strike':
         this.#strike(deed.weapon, deed.swing);

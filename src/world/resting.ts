@@ -84,6 +84,8 @@ export class Resting {
         session.hourPassed();
         if (isDead(player)) return end('done');
         if (fights.enemiesNearby) return end('enemies');
+        // Whoever comes now is there before the next hour has passed.
+        if (session.mode !== 'loiter') void fights.disturbSleep();
         const { site } = world.controller.scene;
         const rentOver = place.bed && site && this.lodgings.rentedUntil(site) <= clock.minutes;
         return rentOver && session.mode !== 'loiter' ? end('rent') : null;

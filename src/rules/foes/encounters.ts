@@ -13,8 +13,8 @@ const ENCOUNTERS = readTable('encounters', encountersSource, {
   foes: list(whole),
 });
 
-/** A place of the table: a dungeon's type, or the open country and the streets. */
-export type EncounterPlace = number | 'start' | 'wild' | 'night' | 'town' | 'water';
+/** A place of the table: a dungeon's type, the open country by its climate, or the streets. */
+export type EncounterPlace = number | 'start' | 'wild' | `wild ${number}` | 'night' | 'town' | 'water';
 
 /** Beasts far below the visitor keep out of the way. */
 const BENEATH_NOTICE = 12;

@@ -34,6 +34,7 @@ import type { Entity, SpellRecord } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import { makeArrows } from '../../rules/items/makeItem';
 import { lootOfFoe } from '../../rules/loot/lootTables';
+import { passMinutes } from '../../rules/magic/activeEffects';
 import { applySpell, payForSpell } from '../../rules/magic/cast';
 import { inflictPoison } from '../../rules/magic/poisons';
 import { catchSoul } from '../../rules/magic/soulVessels';
@@ -82,6 +83,8 @@ export class FightStage implements Battlefield, PositionHolder {
   /** The scene is gone: whoever still waits for pictures stays away. */
   closed = false;
   ways: WayFinder | null = null;
+  /** Game minute up to which everybody's spells and poisons have worked. */
+  #lived: number;
   readonly #pictures: MissilePictures;
   readonly #marks: FoeTelegraph[] = [];
   readonly #solid: SolidWorld;
@@ -96,6 +99,7 @@ export class FightStage implements Battlefield, PositionHolder {
     readonly random: RandomSource,
   ) {
     this.collider = stage.collider;
+    this.#lived = host.minutes();
     this.#solid = stage.collider;
     this.bursts = new Bursts(stage.art.renderer);
     this.#pictures = new MissilePictures(stage.art.renderer);
@@ -161,14 +165,18 @@ export class FightStage implements Battlefield, PositionHolder {
 
   update(seconds: number): void {
     this.seconds += seconds;
+    const from = this.#lived;
+    this.#lived = this.host.minutes();
     const { feet } = this.player;
     for (const foe of this.foes) {
       const { ai } = foe;
       if (!foe.dead) {
         const away = Math.abs(ai.feet[0] - feet[0]) + Math.abs(ai.feet[2] - feet[2]);
         if (away > ASLEEP_BEYOND && !ai.detected) continue;
+        passMinutes(ai.entity, from, this.#lived);
         ai.update(seconds, this, null, false, foe.yielded);
-        if (isDead(ai.entity)) this.#die(foe, null);
+        // Burnt or poisoned to death: whoever hurt it last has killed it.
+        if (isDead(ai.entity)) this.#die(foe, foe.hurtBy);
         else if (ai.target) this.#openDoorBefore(ai);
       }
       foe.show(seconds);
@@ -263,6 +271,7 @@ export class FightStage implements Battlefield, PositionHolder {
     const foe = this.foes.find(({ ai }) => ai === target);
     if (!foe || foe.dead) return;
     foe.flash();
+    foe.hurtBy = attacker ?? foe.hurtBy;
     if (isDead(foe.entity)) this.#die(foe, attacker);
     else if (attacker) foe.ai.struckBy(attacker, lost, this);
   }

@@ -1,5 +1,6 @@
 /** One foe on stage: its rules, its mind, and the picture that shows what it is up to. */
 
+import type { Fighter } from '../../combat/battlefield';
 import type { EnemyAI } from '../../combat/foes/enemyAI';
 import type { MutableVec3 } from '../../core/units';
 import type { Figure } from '../../render/types';
@@ -17,6 +18,7 @@ export class Foe implements Creature {
   /** It has given up and may be killed or spared. */
   yielded = false;
   pile: ItemPile | null = null;
+  hurtBy: Fighter | null = null;
   /** Game minute of its death. */
   _diedAt: number | null = null;
   /** Names it in saves of its scene. */

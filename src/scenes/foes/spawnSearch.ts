@@ -1,0 +1,62 @@
+/** Finds places where somebody can appear: on firm ground, with room, with nobody in it, and not before the eyes. */
+
+import type { FightCollider } from '../../combat/battlefield';
+import type { RandomSource } from '../../core/random';
+import type { MutableVec3, Vec3 } from '../../core/units';
+
+export interface SpawnWishes {
+  readonly minDistance: number;
+  readonly maxDistance: number;
+  /** The place must not be seen from where one looks. */
+  readonly lineOfSightCheck: boolean;
+}
+
+/** The search looks from this height above the feet. */
+export const SPAWN_EYE = 0.9;
+const ROOM = 0.45;
+const DEEPEST = 6;
+const FROM_WALL = 0.7;
+export const TRIES_AROUND = 4;
+export const TRIES_OUT_OF_VIEW = 12;
+
+export class SpawnSearch {
+  constructor(
+    private readonly collider: FightCollider,
+    /** The looker's feet, raised by `SPAWN_EYE`. */
+    private readonly eye: Vec3,
+    private readonly yaw: number,
+    /** Degrees before the looker that are left out. */
+    private readonly fieldOfView: number,
+    private readonly isTaken: (x: number, y: number, z: number) => boolean,
+    private readonly random: RandomSource,
+  ) {}
+
+  /** One try. */
+  next({ minDistance, maxDistance, lineOfSightCheck }: SpawnWishes): MutableVec3 | null {
+    const { eye, collider, random } = this;
+    const view = (this.fieldOfView * Math.PI) / 180;
+    const angle = this.yaw + view / 2 + random() * (Math.PI * 2 - view);
+    const way: Vec3 = [Math.sin(angle), 0, Math.cos(angle)];
+    const wanted = minDistance + random() * (maxDistance - minDistance);
+    const free = collider.raycast(eye, way, wanted + FROM_WALL) - FROM_WALL;
+    // Behind the next wall nobody sees them come; else they come as far off as there is room.
+    const distance = lineOfSightCheck ? wanted : Math.min(wanted, free);
+    if (distance < minDistance) return null;
+    const x = eye[0] + way[0] * distance;
+    const z = eye[2] + way[2] * distance;
+    const down = collider.raycast([x, eye[1] + 0.4, z], [0, -1, 0], DEEPEST);
+    if (!Number.isFinite(down)) return null;
+    const y = eye[1] + 0.4 - down;
+    if (collider.sphereOverlaps([x, y + ROOM + 0.35, z], ROOM).length > 0) return null;
+    if (lineOfSightCheck && !(free < distance)) return null;
+    return this.isTaken(x, y, z) ? null : [x, y, z];
+  }
+
+  find(wishes: SpawnWishes, tries: number): MutableVec3 | null {
+    for (let left = tries; left > 0; left--) {
+      const found = this.next(wishes);
+      if (found) return found;
+    }
+    return null;
+  }
+}

@@ -1,0 +1,68 @@
+/** Lets a crowd of foes fight the player at once, and tells what that costs a frame; then a hundred who sleep. */
+
+import { FOE } from '../../core/codes/foes';
+import { createFoe } from '../../rules/foes/createFoe';
+import type { FightStage } from '../../scenes/foes/fightStage';
+import { SPAWN_EYE, SpawnSearch } from '../../scenes/foes/spawnSearch';
+import type { Fights } from '../fights';
+import type { WorldRuntime } from '../worldRuntime';
+
+const CROWD = [
+  FOE.GiantRat,
+  FOE.SkeletalWarrior,
+  FOE.Orc,
+  FOE.Imp,
+  FOE.Archer,
+  FOE.Mage,
+  FOE.Zombie,
+  FOE.Spider,
+];
+const FRAME = 1 / 60;
+const ASLEEP = 100;
+const NOBODY_NEAR = 300;
+
+function measure(stage: FightStage, frames: number): { readonly mean: number; readonly worst: number } {
+  let sum = 0;
+  let worst = 0;
+  for (let frame = 0; frame < frames; frame++) {
+    const begun = performance.now();
+    stage.update(FRAME);
+    const took = performance.now() - begun;
+    sum += took;
+    worst = Math.max(worst, took);
+  }
+  return { mean: sum / frames, worst };
+}
+
+export async function fightTrial(
+  world: WorldRuntime,
+  fights: Fights,
+  count: number,
+): Promise<Record<string, number>> {
+  await world.until(() => fights.stage !== null);
+  const stage = fights.stage!;
+  const { player } = world;
+  Object.assign(player, { health: 1e6, maxHealth: 1e6 });
+  await stage.prepare(CROWD);
+  for (const foe of [...stage.foes]) stage.remove(foe);
+  const [x, y, z] = world.body.pos;
+  const search = new SpawnSearch(stage.collider, [x, y + SPAWN_EYE, z], 0, 0, () => false, stage.random);
+  for (let n = 0; n < count; n++) {
+    const spot = search.find({ minDistance: 1, maxDistance: 14, lineOfSightCheck: false }, 30) ?? [x, y, z];
+    const id = CROWD[n % CROWD.length]!;
+    const yaw = Math.atan2(x - spot[0], z - spot[2]);
+    const foe = stage.add(createFoe(id, 5, stage.random), spot, yaw, `trial${n}`);
+    foe.ai.struckBy(fights.player, 0, stage);
+  }
+  measure(stage, 240);
+  const fighting = measure(stage, 600);
+  const noticed = stage.fighters.filter(({ detected }) => detected).length;
+  for (const foe of [...stage.foes]) stage.remove(foe);
+  for (let n = 0; n < ASLEEP; n++) {
+    const away = NOBODY_NEAR + n;
+    stage.add(createFoe(CROWD[n % CROWD.length]!, 5, stage.random), [x + away, y, z], 0, `asleep${n}`);
+  }
+  const asleep = measure(stage, 600);
+  for (const foe of [...stage.foes]) stage.remove(foe);
+  return { foes: noticed, fightMs: fighting.mean, fightWorstMs: fighting.worst, asleepMs: asleep.mean };
+}
