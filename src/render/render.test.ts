@@ -126,7 +126,14 @@ test('a block is drawn once for each size of texture, and wears the swaps of its
   const sheets = [0, 1].map((index) => ({ index, width: 64, height: 64, texture: {}, layers: [] }));
   const place = (key: string): SheetPlace => {
     const record = Number(key.split('_')[1]);
-    return { sheet: sheets[record % 2]!, layer: record, frames: 1, framesPerSecond: 0, glows: false };
+    return {
+      sheet: sheets[record % 2]!,
+      layer: record,
+      frames: 1,
+      framesPerSecond: 0,
+      glows: false,
+      holes: false,
+    };
   };
   const triangle = (textureRecord: number) => ({
     positions: new Float32Array([0, 0, 0, 1, 0, 0, 0, 1, 0]),

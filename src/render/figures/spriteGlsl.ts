@@ -13,7 +13,7 @@ uniform vec3 offset;
 
 /** Upright, turned about its foot towards the eye; the corner is the vertex's number. */
 export const SPRITE_VERTEX = `${LIGHT_GLSL}${SPRITE_GLSL}
-out vec3 at;
+out vec4 air;
 out vec3 texel;
 out vec4 shade;
 flat out float glow;
@@ -24,7 +24,7 @@ void main() {
   vec3 base = foot + offset;
   vec2 way = normalize(base.xz + vec2(0.0001));
   vec3 across = vec3(way.y, 0.0, -way.x);
-  at = base + across * ((right - 0.5) * size.x) + vec3(0.0, up * size.y, 0.0);
+  vec3 at = base + across * ((right - 0.5) * size.x) + vec3(0.0, up * size.y, 0.0);
   if ((kind.y & ${SPRITE_FLAGS.sways}u) != 0u) {
     float gust = sin(eye.w * 1.7 + foot.x * 0.35 + foot.z * 0.21) + 0.5 * sin(eye.w * 4.1 + foot.z);
     at.xz += weather.xy * (gust + 1.0) * up * size.y * 0.0045;
@@ -49,12 +49,13 @@ void main() {
   float solid = tint.w;
   if ((kind.y & ${SPRITE_FLAGS.fades}u) != 0u) solid *= smoothstep(33.0, 22.0, length(base));
   shade = vec4(mix(light, vec3(1.0), glow) * tint.rgb, solid);
+  air = airBefore(at);
   gl_Position = solid > 0.0 ? matrix * vec4(at, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
 }`;
 
 export const SPRITE_FRAGMENT = `${LIGHT_GLSL}
 uniform mediump sampler2DArray colourMap;
-in vec3 at;
+in vec4 air;
 in vec3 texel;
 in vec4 shade;
 flat in float glow;
@@ -68,7 +69,7 @@ void main() {
     ivec2 pixel = ivec2(texel.xy * 1024.0);
     if (fract(float(pixel.x * 7 + pixel.y * 11) * 0.118) >= shade.a) discard;
   }
-  shownColour = vec4(shown(throughAir(colour.rgb * colour.rgb * shade.rgb, at)), 1.0);
+  shownColour = vec4(shown(mix(colour.rgb * colour.rgb * shade.rgb, air.rgb, air.a)), 1.0);
 }`;
 
 /** The soft dark patch that binds a thing to the ground under it. */

@@ -13,12 +13,17 @@ vec3 skyColour(vec3 ray) {
   return mix(zenith.rgb, horizon, down * down * down);
 }
 
-vec3 throughAir(vec3 colour, vec3 position) {
+/** The colour of the air before a point, and how much of it there is. Smooth enough for a value at each corner. */
+vec4 airBefore(vec3 position) {
   float far = length(position);
   float share = 1.0 - exp2(-far * haze.x);
   share = max(share, smoothstep(haze.y, haze.z, far));
-  vec3 air = away.w > 0.5 ? skyColour(position / far) : away.rgb;
-  return mix(colour, air, share);
+  return vec4(away.w > 0.5 ? skyColour(position / far) : away.rgb, share);
+}
+
+vec3 throughAir(vec3 colour, vec3 position) {
+  vec4 air = airBefore(position);
+  return mix(colour, air.rgb, air.a);
 }
 
 uniform mediump sampler2DShadow shadowMap;

@@ -13,6 +13,7 @@ out vec3 facing;
 out vec2 texel;
 flat out vec2 layerAndGlow;
 out float height;
+out vec4 air;
 
 void main() {
   at = turn * position + offset;
@@ -23,10 +24,12 @@ void main() {
   // Behind some windows people are still up.
   if ((picture.w & ${MODEL_FLAGS.window}u) != 0u && normal.w < shading.y) layerAndGlow = vec2(float(picture.z), 1.0);
   height = position.y;
+  air = airBefore(at);
   gl_Position = matrix * vec4(at, 1.0);
 }`;
 
-export const MODEL_FRAGMENT = `${LIGHT_GLSL}
+/** Only what has holes asks each pixel whether it is one: a card skips hidden pixels of all the rest unseen. */
+export const modelFragment = (holes: boolean) => `${LIGHT_GLSL}
 uniform mediump sampler2DArray colourMap;
 uniform vec4 tint;      // w: how solid
 uniform float grounded; // 1 where walls stand on open ground
@@ -35,11 +38,12 @@ in vec3 facing;
 in vec2 texel;
 flat in vec2 layerAndGlow;
 in float height;
+in vec4 air;
 out vec4 shownColour;
 
 void main() {
   vec4 colour = texture(colourMap, vec3(texel, layerAndGlow.x));
-  if (colour.a < 0.5) discard;
+  ${holes ? 'if (colour.a < 0.5) discard;' : ''}
   vec3 normal = normalize(facing);
   vec3 albedo = colour.rgb * colour.rgb * tint.rgb;
   float open = mix(1.0, 0.55 + 0.45 * smoothstep(-0.3, 2.6, height), grounded);
@@ -48,7 +52,7 @@ void main() {
   if (facingLight > 0.0) light += sunlight.rgb * (facingLight * reached(at, normal));
   light += lampsOn(at, normal, 0.15);
   light = mix(light, vec3(1.0), layerAndGlow.y);
-  shownColour = vec4(shown(throughAir(albedo * light, at)), tint.w);
+  shownColour = vec4(shown(mix(albedo * light, air.rgb, air.a)), tint.w);
 }`;
 
 /** Seen from the light: only where things are. */

@@ -8,7 +8,7 @@ import { SHADOW_REACH, type ShadowLight } from '../lights/sunShadow';
 import type { Sheets } from '../textures/sheets';
 import type { GpuMesh, MeshExtras, PlacedMesh, Standing } from '../types';
 import type { View } from '../view';
-import { MODEL_FRAGMENT, MODEL_SHADOW_VERTEX, MODEL_VERTEX, SHADOW_FRAGMENT } from './modelGlsl';
+import { MODEL_SHADOW_VERTEX, MODEL_VERTEX, modelFragment, SHADOW_FRAGMENT } from './modelGlsl';
 import { type BatchMesh, buildBatch, pairKeyRemap, VERTEX_BYTES } from './staticBatch';
 
 const IDENTITY = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] as const;
@@ -84,14 +84,23 @@ export class Models {
   readonly #inSight: StaticBatch[] = [];
   readonly #warned = new Set<string>();
   #moveCount = 0;
-  #program: Program;
-  #shadow: Program;
+  /** For what is solid, and for what has holes. */
+  #programs!: readonly [solid: Program, holed: Program];
+  #shadow!: Program;
 
   constructor(gpu: Gpu, sheets: Sheets) {
     this.#gpu = gpu;
     this.#sheets = sheets;
-    this.#program = new Program(gpu.gl, 'models', MODEL_VERTEX, MODEL_FRAGMENT);
-    this.#shadow = new Program(gpu.gl, 'model shadows', MODEL_SHADOW_VERTEX, SHADOW_FRAGMENT);
+    this.#createPrograms();
+  }
+
+  #createPrograms(): void {
+    const { gl } = this.#gpu;
+    this.#programs = [
+      new Program(gl, 'models', MODEL_VERTEX, modelFragment(false)),
+      new Program(gl, 'holed models', MODEL_VERTEX, modelFragment(true)),
+    ];
+    this.#shadow = new Program(gl, 'model shadows', MODEL_SHADOW_VERTEX, SHADOW_FRAGMENT);
   }
 
   createBatch(
@@ -167,38 +176,41 @@ export class Models {
 
   drawOpaque(view: View): void {
     const { gl } = this.#gpu;
-    const program = this.#program;
-    program.use();
-    gl.uniformMatrix3fv(program.place('turn'), false, UNTURNED);
-    gl.uniform4f(program.place('tint'), 1, 1, 1, 1);
-    for (const batch of this.#findInSight(view)) {
-      const [x, y, z] = batch.origin;
-      gl.uniform1f(program.place('grounded'), Number(batch.grounded));
-      gl.uniform3f(program.place('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
-      this.#drawRuns(batch.mesh);
+    const inSight = this.#findInSight(view);
+    for (const program of this.#programs) {
+      program.use();
+      gl.uniformMatrix3fv(program.place('turn'), false, UNTURNED);
+      gl.uniform4f(program.place('tint'), 1, 1, 1, 1);
+      for (const batch of inSight) {
+        const [x, y, z] = batch.origin;
+        gl.uniform1f(program.place('grounded'), Number(batch.grounded));
+        gl.uniform3f(program.place('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
+        this.#drawRuns(batch.mesh, program);
+      }
+      gl.uniform1f(program.place('grounded'), 0);
+      this.#drawMoves(view, program, false);
     }
-    gl.uniform1f(program.place('grounded'), 0);
-    this.#drawMoves(view, false);
   }
 
   /** After everything solid; ends the frame's list of moving things. */
   drawTranslucent(view: View): void {
     const { gl } = this.#gpu;
     if (this.#moves.some((move, index) => index < this.#moveCount && move.tint[3] < 1)) {
-      this.#program.use();
       gl.enable(gl.BLEND);
       gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
       gl.depthMask(false);
-      this.#drawMoves(view, true);
+      for (const program of this.#programs) {
+        program.use();
+        this.#drawMoves(view, program, true);
+      }
       gl.depthMask(true);
       gl.disable(gl.BLEND);
     }
     this.#moveCount = 0;
   }
 
-  #drawMoves(view: View, translucent: boolean): void {
+  #drawMoves(view: View, program: Program, translucent: boolean): void {
     const { gl } = this.#gpu;
-    const program = this.#program;
     for (let index = 0; index < this.#moveCount; index++) {
       const { mesh, turn, offset, tint } = this.#moves[index]!;
       if (tint[3] < 1 !== translucent) continue;
@@ -210,13 +222,16 @@ export class Models {
         offset[2] - view.eye[2]!,
       );
       gl.uniform4f(program.place('tint'), tint[0], tint[1], tint[2], tint[3]);
-      this.#drawRuns(mesh);
+      this.#drawRuns(mesh, program);
     }
   }
 
-  #drawRuns(mesh: UploadedMesh): void {
+  /** The runs that a program is for. */
+  #drawRuns(mesh: UploadedMesh, program: Program): void {
+    const holed = program === this.#programs[1];
     this.#gpu.gl.bindVertexArray(mesh.vao);
-    for (const { sheet, firstIndex, count } of mesh.batch.runs) {
+    for (const { sheet, holes, firstIndex, count } of mesh.batch.runs) {
+      if (holes !== holed) continue;
       this.#sheets.bind(sheet);
       this.#gpu.drawIndexedWide(count, firstIndex);
     }
@@ -260,8 +275,7 @@ export class Models {
   }
 
   restore(): void {
-    this.#program = new Program(this.#gpu.gl, 'models', MODEL_VERTEX, MODEL_FRAGMENT);
-    this.#shadow = new Program(this.#gpu.gl, 'model shadows', MODEL_SHADOW_VERTEX, SHADOW_FRAGMENT);
+    this.#createPrograms();
     for (const { mesh } of this.#batches) mesh.upload(this.#gpu);
     for (const mesh of this.#meshes) mesh.upload(this.#gpu);
   }

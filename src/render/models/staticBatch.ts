@@ -15,6 +15,7 @@ export const MODEL_FLAGS = { glows: 1, window: 2 } as const;
 
 export interface BatchRun {
   readonly sheet: Sheet;
+  readonly holes: boolean;
   readonly firstIndex: number;
   readonly count: number;
 }
@@ -51,7 +52,7 @@ export function buildBatch(
   placeOf: (key: string) => SheetPlace,
   keyOf: (archive: number, record: number) => string,
 ): BatchMesh {
-  const pieces = new Map<Sheet, Piece[]>();
+  const pieces = new Map<string, Piece[]>();
   let corners = 0;
   for (const { mesh, matrix } of meshes) {
     for (const subMesh of mesh.subMeshes) {
@@ -60,18 +61,20 @@ export function buildBatch(
       const litKey = LIT_WINDOWS.get(key);
       const lit = litKey === undefined ? null : placeOf(litKey);
       const piece = { mesh, matrix, subMesh, place, lit: lit?.sheet === place.sheet ? lit : null };
-      const list = pieces.get(place.sheet);
+      const run = `${place.sheet.index} ${place.holes}`;
+      const list = pieces.get(run);
       if (list) list.push(piece);
-      else pieces.set(place.sheet, [piece]);
+      else pieces.set(run, [piece]);
       corners += subMesh.primitiveCount * 3;
     }
   }
   const writer = new BatchWriter(corners);
   const runs: BatchRun[] = [];
-  for (const [sheet, list] of pieces) {
+  for (const list of pieces.values()) {
+    const { sheet, holes } = list[0]!.place;
     const firstIndex = writer.indexCount;
     for (const piece of list) writer.add(piece);
-    runs.push({ sheet, firstIndex, count: writer.indexCount - firstIndex });
+    runs.push({ sheet, holes, firstIndex, count: writer.indexCount - firstIndex });
   }
   return writer.finish(runs);
 }

@@ -32,11 +32,21 @@ out vec3 at;
 out vec2 place;
 out vec3 facing;
 out float elevation;
+out vec4 air;
+out vec3 wide; // two noises of wide patches, and how much light the clouds let through
+uniform mediump sampler2D noiseMap;
+uniform vec2 corner; // of the map pixel, in map pixels
 
 void main() {
   at = groundPoint(place);
   facing = vec3(slope.x, sqrt(max(0.0, 1.0 - dot(slope.xy, slope.xy))), slope.y);
   elevation = height;
+  air = airBefore(at);
+  vec2 region = place / ${MAP_PIXEL_METRES.toFixed(1)};
+  vec2 cloud = (corner + region) / 8.0 + weather.xy * sunlight.w * 0.00015;
+  float open = 0.62 - fromAbove.w * 0.3;
+  float shade = smoothstep(open, open + 0.24, textureLod(noiseMap, cloud * 3.0, 0.0).r);
+  wide = vec3(textureLod(noiseMap, region * 5.0, 0.0).rg, 1.0 - 0.55 * shade);
   gl_Position = matrix * vec4(at, 1.0);
 }`;
 
@@ -49,11 +59,12 @@ uniform mediump usampler2DArray surfacesMap;
 uniform mediump sampler2D noiseMap;
 uniform float climates[9]; // first layer of each
 uniform int page;
-uniform vec2 corner;       // of the map pixel, in map pixels
 in vec3 at;
 in vec2 place;
 in vec3 facing;
 in float elevation;
+in vec4 air;
+in vec3 wide;
 out vec4 shownColour;
 
 const float SIDE = ${MAP_PIXEL_METRES.toFixed(1)};
@@ -98,7 +109,6 @@ void main() {
   vec2 along = dFdx(uv);
   vec2 across = dFdy(uv);
   vec2 region = place / SIDE;
-  vec4 wide = texture(noiseMap, region * 5.0);
   vec4 fine = texture(noiseMap, region * 37.0);
   float patches = wide.r;
   float grain = fine.r;
@@ -126,9 +136,7 @@ void main() {
   float wet = smoothstep(0.9, 0.1, elevation);
   albedo *= 1.0 - 0.45 * wet;
 
-  vec2 cloud = (corner + region) / 8.0 + weather.xy * sunlight.w * 0.00015;
-  float shade = smoothstep(0.62 - fromAbove.w * 0.3, 0.86 - fromAbove.w * 0.3, texture(noiseMap, cloud * 3.0).r);
-  vec3 light = skylightOn(normal) + sunlight.rgb * (max(dot(normal, source.xyz), 0.0) * (1.0 - 0.55 * shade) * reached(at, normal));
+  vec3 light = skylightOn(normal) + sunlight.rgb * (max(dot(normal, source.xyz), 0.0) * wide.b * reached(at, normal));
   light += lampsOn(at, normal, 0.1);
-  shownColour = vec4(shown(throughAir(albedo * light, at)), 1.0);
+  shownColour = vec4(shown(mix(albedo * light, air.rgb, air.a)), 1.0);
 }`;

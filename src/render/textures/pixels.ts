@@ -25,6 +25,11 @@ export function colourPixels(bitmap: Bitmap): Pixels {
   return { width, height, data };
 }
 
+export function hasHoles({ data }: Pixels): boolean {
+  for (let at = 3; at < data.length; at += 4) if (data[at] === 0) return true;
+  return false;
+}
+
 /** What stands for a picture that is missing: a quiet grey board that nobody takes for art. */
 export const STAND_IN: Pixels = (() => {
   const side = 64;

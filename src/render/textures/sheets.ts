@@ -6,7 +6,7 @@
 import type { Gpu } from '../gl/gpu';
 import { TEXTURE_UNIT } from '../gl/program';
 import type { Archives } from './archives';
-import { colourPixels, halved, type Pixels } from './pixels';
+import { colourPixels, halved, hasHoles, type Pixels } from './pixels';
 
 const LAYERS = 128;
 
@@ -25,6 +25,8 @@ export interface SheetPlace {
   readonly frames: number;
   readonly framesPerSecond: number;
   readonly glows: boolean;
+  /** Something can be seen through it: a portcullis, a web. */
+  readonly holes: boolean;
 }
 
 export class Sheets {
@@ -55,6 +57,7 @@ export class Sheets {
         frames: frames.length,
         framesPerSecond: texture.framesPerSecond,
         glows: texture.glows,
+        holes: frames.some(hasHoles),
       };
       this.#places.set(key, place);
     }
