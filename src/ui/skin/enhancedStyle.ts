@@ -6,6 +6,11 @@ import skin from './skin.css?inline';
 import { materials } from './vellum';
 
 const STYLE_ID = 'corvel-enhanced-style';
+const FONTS_ID = 'corvel-enhanced-fonts';
+const FACES = [
+  ...['400', '600', '700'].map((weight) => `${weight} 1rem Cormorant`),
+  ...['400', '500', '600'].map((weight) => `${weight} 1rem "Barlow Semi Condensed"`),
+];
 
 /** Every window asks for it; only the first call does anything. */
 export function ensureEnhancedStyle(doc: Document = document): void {
@@ -39,9 +44,9 @@ export function ensureEnhancedFonts(doc: Document = document, query: string = lo
   doc.head.append(style);
   void import('./fonts.css?inline').then(({ default: fonts }) => {
     style.textContent = fonts;
+    // Before a window first needs them, or its words would jump.
+    for (const face of FACES) void doc.fonts.load(face);
   });
 }
-
-const FONTS_ID = 'corvel-enhanced-fonts';
 
 export const reducedMotion = (): boolean => document.documentElement.dataset['motion'] === 'reduced';
