@@ -3,12 +3,13 @@
 import { existsSync } from 'node:fs';
 import path from 'node:path';
 import type { GameMessage } from '../bridge/messages';
+import { GAME_ENTRY } from '../lib/gameChannel';
 import { leaves, UNLOAD_ASK } from '../lib/shellDialogs';
 import type { ShellWindow, Verdict } from '../runtime/runtime';
 import { isLeaving, markLeaving } from './leaving';
 import { buildMenu } from './menu';
 import { pageQuestions } from './pageQuestions';
-import { GAME_ENTRY, GAME_URL } from './scheme';
+import { GAME_URL } from './scheme';
 import { bridgeOf, type Shell } from './shell';
 import { clearIngestIfPending } from './storedData';
 

@@ -2,12 +2,13 @@
 
 import { statSync } from 'node:fs';
 import path from 'node:path';
+import { GAME_ENTRY } from '../lib/gameChannel';
 import type { SchemeAnswer } from '../runtime/runtime';
 import type { Shell } from './shell';
 
 export const LAUNCHER_ORIGIN = 'corvel://launcher/';
 export const LAUNCHER_URL = `${LAUNCHER_ORIGIN}index.html`;
-export const GAME_ENTRY = 'play/index.html';
+
 export const GAME_URL = `corvel://game/${GAME_ENTRY}`;
 
 const BYTES = 'application/octet-stream';
