@@ -63,6 +63,8 @@ export interface Battlefield {
   shoot(attacker: Fighter, from: Vec3, direction: Vec3, bow: ItemRecord): void;
   /** A foe casts at somebody; `from` and `direction` only count for spells that fly. */
   cast(attacker: Fighter, target: Fighter, spell: SpellRecord, from: Vec3, direction: Vec3): void;
+  /** A foe has just noticed the player: whether a word in its tongue calms it. */
+  parley(foe: Fighter): boolean;
   /** One of the three voices of a foe: from afar, near by, and when it strikes. */
   cry(foe: Fighter, voice: 0 | 1 | 2): void;
 }

@@ -51,6 +51,9 @@ export function meetsBody(from: Vec3, direction: Vec3, distance: number, body: F
 export class Missiles implements PositionHolder {
   readonly flying: Missile[] = [];
 
+  /** `harms` tells whether a missile of one can hurt the other; it flies past whom it cannot. */
+  constructor(private readonly harms: (owner: Fighter, target: Fighter) => boolean = () => true) {}
+
   add(missile: Missile): void {
     this.flying.push(missile);
   }
@@ -75,7 +78,7 @@ export class Missiles implements PositionHolder {
     // A spell is as wide as a fist with flames around it.
     const extra = missile.load.kind === 'spell' ? 0.2 : 0.05;
     for (const fighter of fighters) {
-      if (fighter === missile.owner || isDown(fighter)) continue;
+      if (fighter === missile.owner || isDown(fighter) || !this.harms(missile.owner, fighter)) continue;
       const at = meetsBody(missile.position, direction, nearest, fighter, extra);
       if (at >= nearest) continue;
       nearest = at;

@@ -14,7 +14,7 @@ import { type Battlefield, type FightCollider, type Fighter, isDown } from '../b
 import { BOW_SHOT_CHANCE, EnemyAttack } from './enemyAttack';
 import { enemyBasics } from './enemyBasics';
 import { FoeBody } from './enemyBody';
-import { EnemyCaster, hasRangedSpell } from './enemyCasting';
+import { clearPathToShootSpell, EnemyCaster, hasRangedSpell } from './enemyCasting';
 import { moveBody } from './enemyMotor';
 import {
   CLASSIC_UPDATE_INTERVAL,
@@ -33,7 +33,7 @@ import {
   WALK_ARRIVE_M,
   withinYaw,
 } from './enemySteering';
-import { attackersOf, bumpAtkCount, chooseTarget, isPlayerTarget } from './enemyTargets';
+import { attackersOf, bumpAtkCount, chooseTarget, isPlayerTarget, mayHarm } from './enemyTargets';
 import { FoeWay } from './enemyWay';
 
 export * from './enemyBody';
@@ -89,6 +89,8 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
   /** Where its picture stands between two steps. */
   readonly shown: MutableVec3;
   mood: FoeMood = 'resting';
+  /** The player's words have calmed it, until he strikes. */
+  calmed = false;
   readonly attack: EnemyAttack;
   readonly caster: EnemyCaster;
   /** Seconds for which it still reels from a blow. */
@@ -98,6 +100,8 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
   readonly #known: MutableVec3;
   readonly #way: FoeWay;
   #grudge: Fighter | null = null;
+  /** Words are tried once. */
+  #met = false;
   #looks: number;
   #sinceSeen = Infinity;
   #fleeing = 0;
@@ -186,7 +190,8 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
     this.#before[2] = this.feet[2];
     this.hurtTime = Math.max(0, this.hurtTime - seconds);
     const bound = held || isAffected(this.entity, 'paralyze');
-    const peaceful = calm || isAffected(this.entity, 'pacify') || isAffected(this.entity, 'charm');
+    const peaceful =
+      calm || this.calmed || isAffected(this.entity, 'pacify') || isAffected(this.entity, 'charm');
     this.#looks -= seconds;
     if (this.#looks <= 0) {
       this.#looks += SENSES_INTERVAL_UNITS * CLASSIC_UPDATE_INTERVAL;
@@ -225,7 +230,14 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
       ? chooseTarget(this, target, this.#grudge, field, (candidate) => this.#notices(candidate, field))
       : null;
     if (found) {
-      if (!this.detected && isPlayerTarget(found)) field.cry(this, 1);
+      if (!this.detected && isPlayerTarget(found)) {
+        field.cry(this, 1);
+        if (!this.#met) {
+          this.#met = true;
+          this.calmed = field.parley(this);
+          if (this.calmed) return;
+        }
+      }
       if (found !== target) this.#dropTurn();
       this.target = found;
       this.detected = true;
@@ -255,7 +267,8 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
     this.caster.consider(target, distance, field);
     if (this.caster.busy || !this.attack.bow) return;
     const inRange = distance > MIN_RANGED_DISTANCE * 0.7 && distance < MAX_RANGED_DISTANCE * 1.3;
-    if (inRange && this.faces(target.feet, 20) && field.random() < BOW_SHOT_CHANCE) this.attack.beginShot();
+    if (!inRange || !this.faces(target.feet, 20) || field.random() >= BOW_SHOT_CHANCE) return;
+    if (clearPathToShootSpell(this, target, field)) this.attack.beginShot();
   }
 
   #remember({ feet }: Fighter): void {
@@ -277,8 +290,10 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
 
   /** Somebody has hurt it: it turns on them, whoever they are. */
   struckBy(attacker: Fighter, lost: number, field: Battlefield): void {
-    if (!isDown(attacker) && attacker !== this) {
+    if (!isDown(attacker) && attacker !== this && mayHarm(attacker, this, field)) {
       this.#grudge = attacker;
+      this.calmed = false;
+      this.#met = true;
       if (!this.target || this.target !== attacker) {
         this.#dropTurn();
         this.target = attacker;

@@ -41,7 +41,7 @@ export const ARROW_SPEED = 32;
 const HEAVY_WINDUP = 1.7;
 const HEAVY_FORCE = 1.6;
 const HEAVY_REACH = 0.8;
-const HEAVY_SWEEP = 1.9;
+const HEAVY_SWEEP = 2.4;
 const RING_FORCE = 1.4;
 /** Foes of this weight strike all around them when they are beset. */
 const RING_WEIGHT_LEVEL = 11;

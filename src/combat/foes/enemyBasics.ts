@@ -10,6 +10,8 @@ export interface EnemyBasics {
   readonly radius: number;
   /** The dead and the summoned know no fear, and neither do machines of magic. */
   readonly fearless: boolean;
+  /** Bones, stone and fire do not. */
+  readonly bleeds: boolean;
   /** Seconds from the lifted claw or blade to the blow. */
   readonly windup: number;
   /** Metres from its middle that its arm, weapon or jaw reaches. */
@@ -19,6 +21,19 @@ export interface EnemyBasics {
 /** Whoever weighs more than this is slow to strike, and sees it land all around. */
 const HEAVY = 200;
 
+const BLOODLESS: readonly number[] = [
+  FOE.SkeletalWarrior,
+  FOE.Ghost,
+  FOE.Wraith,
+  FOE.Mummy,
+  FOE.Lich,
+  FOE.AncientLich,
+  FOE.Gargoyle,
+  FOE.FireAtronach,
+  FOE.IronAtronach,
+  FOE.IceAtronach,
+];
+
 function basicsOf({ id, moves, hands, height, weight, kind }: FoeRow): EnemyBasics {
   const radius = Math.min(0.7, Math.max(0.28, height * 0.2));
   return {
@@ -27,6 +42,7 @@ function basicsOf({ id, moves, hands, height, weight, kind }: FoeRow): EnemyBasi
     canSwim: moves === 'swims',
     radius,
     fearless: kind === 'undead' || kind === 'daedra' || (id >= FOE.FireAtronach && id <= FOE.IceAtronach),
+    bleeds: !BLOODLESS.includes(id),
     windup: weight >= HEAVY ? 0.75 : weight >= 60 ? 0.55 : 0.45,
     reach: radius + (hands === 'weapon' ? 1.5 : 1.3),
   };

@@ -36,9 +36,14 @@ export function mobileTeamOf(foe: number): string {
 
 export const isPlayerTarget = (fighter: Fighter | null): boolean => fighter?.entity.isPlayer === true;
 
-const areAllies = (a: Fighter, b: Fighter): boolean =>
+/** Of one side: nobody turns on whoever strikes them by mistake. */
+export const areAllies = (a: Fighter, b: Fighter): boolean =>
   a.entity.isPlayer === b.entity.isPlayer &&
   mobileTeamOf(a.entity.careerIndex) === mobileTeamOf(b.entity.careerIndex);
+
+/** Whether two may hurt each other: foes only when they fight among themselves. */
+export const mayHarm = (a: Fighter, b: Fighter, { infighting }: Pick<Battlefield, 'infighting'>): boolean =>
+  a.entity.isPlayer || b.entity.isPlayer || (infighting && !areAllies(a, b));
 
 const away = (a: Fighter, b: Fighter): number =>
   Math.hypot(a.feet[0] - b.feet[0], (a.feet[1] - b.feet[1]) * 2, a.feet[2] - b.feet[2]);

@@ -13,11 +13,11 @@ export type ArmPhase = 'sheathed' | 'ready' | 'lifting' | 'striking' | 'returnin
 const LIFT = 0.26;
 const STRIKE = 0.16;
 /** A blow asked for this late in the last one follows it at once. */
-const REMEMBERED = 0.35;
+const REMEMBERED = 0.45;
 /** Seconds for a whole draw of the bow, at its tempo. */
 const FULL_DRAW = 0.75;
 const LEAST_DRAW = 0.35;
-export const CAST_SECONDS = 0.55;
+export const CAST_SECONDS = 0.7;
 /** Share of the gesture after which the spell leaves the hand. */
 const CAST_AT = 0.5;
 const SHOWING = 0.25;
@@ -44,6 +44,8 @@ export class PlayerArm {
   /** 0 hidden to 1 held up, for the picture. */
   raised = 0;
   usingRightHand = true;
+  /** The hands show a spell, and not what they hold. */
+  casts = false;
   #length = 1;
   #asked: { swing: Swing; left: number } | null = null;
   #castDone = false;
@@ -101,6 +103,7 @@ export class PlayerArm {
     if (this.busy) return false;
     this.#before = this.phase;
     this.#castDone = false;
+    this.casts = true;
     this.#turnTo('casting');
     return true;
   }
@@ -116,6 +119,8 @@ export class PlayerArm {
     const towards = this.drawn ? 1 : 0;
     const step = seconds / SHOWING;
     this.raised = towards > this.raised ? Math.min(1, this.raised + step) : Math.max(0, this.raised - step);
+    // Hands that were down go down again as they came up.
+    if (this.phase !== 'casting' && (this.drawn || this.raised === 0)) this.casts = false;
     if (wish.swing) this.#asked = { swing: wish.swing, left: REMEMBERED };
     else if (this.#asked) {
       this.#asked.left -= seconds;

@@ -97,8 +97,7 @@ export class WeaponRig {
     const x = (view.bobRight * 0.7 + this.#lagX) / view.aspect;
     // A little lower than the view, so that no sway shows where the arms end.
     const y = view.bobUp * 0.7 + this.#lagY + down - 0.03;
-    const { weapon, phase } = arm;
-    const casts = phase === 'casting';
+    const { weapon, casts } = arm;
     if (shield && isShield(shield) && !isBow(weapon) && !casts) {
       const hand = this.#shield;
       hand.record = shield.templateIndex;
@@ -112,7 +111,9 @@ export class WeaponRig {
     hand.record = casts ? HANDS_VIEW.casting + this.element : (weapon?.templateIndex ?? this.claws);
     hand.x = 0.5 + x;
     hand.y = y;
-    if (casts) hand.frame = Math.min(FRAMES_A_SWING - 1, Math.floor(arm.share * FRAMES_A_SWING));
+    if (casts)
+      hand.frame =
+        arm.phase === 'casting' ? Math.min(FRAMES_A_SWING - 1, Math.floor(arm.share * FRAMES_A_SWING)) : 0;
     else if (isBow(weapon)) hand.frame = Math.ceil(arm.draw * FRAMES_A_SWING);
     else {
       this.#swing(hand, view.aspect);

@@ -15,6 +15,7 @@ import { enemyBasics } from '../../combat/foes/enemyBasics';
 import { SPELL_SPEED } from '../../combat/foes/enemyCasting';
 import { settleBody } from '../../combat/foes/enemyMotor';
 import { isBackFacing } from '../../combat/foes/enemySenses';
+import { mayHarm } from '../../combat/foes/enemyTargets';
 import { type MissileHit, Missiles } from '../../combat/missiles';
 import { hitSoundFor, parrySound, swingSoundFor } from '../../combat/weapon/weaponSounds';
 import { foeVoice, SOUND } from '../../core/codes/sounds';
@@ -29,6 +30,7 @@ import { isDead } from '../../rules/character/vitals';
 import type { Blow } from '../../rules/combat/blow';
 import { calculateAttackDamage } from '../../rules/combat/damageRules';
 import { weaponKnockbackApplies, weaponKnockbackSpeed } from '../../rules/combat/knockback';
+import { calculateEnemyPacification } from '../../rules/combat/pacify';
 import { wound } from '../../rules/combat/wound';
 import type { Entity, SpellRecord } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
@@ -38,11 +40,13 @@ import { passMinutes } from '../../rules/magic/activeEffects';
 import { applySpell, payForSpell } from '../../rules/magic/cast';
 import { inflictPoison } from '../../rules/magic/poisons';
 import { catchSoul } from '../../rules/magic/soulVessels';
+import { t } from '../../text/textManager';
 import type { Stage } from '../stage';
 import { Bursts, EFFECT } from './bursts';
 import { Foe } from './foe';
 import { type ItemPile, ItemPiles } from './itemPiles';
 import { MissilePictures } from './missilePictures';
+import { Stains } from './stains';
 import { stuckMissilePile } from './stuckMissilePile';
 
 /** What fights ask of whoever runs the world. */
@@ -68,6 +72,9 @@ export interface FightHost {
 const ASLEEP_BEYOND = 45;
 const BLAST_RADIUS = 3.2;
 const DOOR_AHEAD = 1.4;
+/** Seconds between two voices from the dark, at least, and how near they are. */
+const MURMUR = 9;
+const HEARD_FROM = 28;
 const TOUCH_REACH = 2.6;
 const AREA_REACH = 5;
 
@@ -75,7 +82,7 @@ export class FightStage implements Battlefield, PositionHolder {
   readonly collider: FightCollider;
   readonly piles: ItemPiles;
   readonly bursts: Bursts;
-  readonly missiles = new Missiles();
+  readonly missiles = new Missiles((owner, target) => mayHarm(owner, target, this));
   readonly foes: Foe[] = [];
   /** The living, as each other sees them. */
   readonly fighters: EnemyAI[] = [];
@@ -87,6 +94,8 @@ export class FightStage implements Battlefield, PositionHolder {
   #lived: number;
   readonly #pictures: MissilePictures;
   readonly #marks: FoeTelegraph[] = [];
+  readonly #stains: Stains;
+  #untilCry = MURMUR;
   readonly #solid: SolidWorld;
 
   constructor(
@@ -102,6 +111,7 @@ export class FightStage implements Battlefield, PositionHolder {
     this.#lived = host.minutes();
     this.#solid = stage.collider;
     this.bursts = new Bursts(stage.art.renderer);
+    this.#stains = new Stains(stage.collider, random);
     this.#pictures = new MissilePictures(stage.art.renderer);
     this.piles = new ItemPiles(stage, {
       name: (pile) => host.pileName(pile),
@@ -181,6 +191,7 @@ export class FightStage implements Battlefield, PositionHolder {
       }
       foe.show(seconds);
     }
+    this.#murmur(seconds);
     this.missiles.step(seconds, this.#everybody, this.#surface, this.#missileHit);
     this.#pictures.show(this.missiles.flying);
     this.bursts.update(seconds);
@@ -198,8 +209,22 @@ export class FightStage implements Battlefield, PositionHolder {
     openDoorsStep(ai.feet, true, { state, currentLockValue, center: door.position }, door.toggle);
   }
 
-  /** Marks on the ground where blows will fall; within the renderer's frame. */
+  /** Now and then one hears who lives here. */
+  #murmur(seconds: number): void {
+    this.#untilCry -= seconds;
+    if (this.#untilCry > 0) return;
+    this.#untilCry = MURMUR + this.random() * MURMUR;
+    const [x, , z] = this.player.feet;
+    const near = this.fighters.filter(
+      ({ feet, detected }) => !detected && Math.hypot(feet[0] - x, feet[2] - z) < HEARD_FROM,
+    );
+    const one = near[Math.floor(this.random() * near.length)];
+    if (one) this.cry(one, 0);
+  }
+
+  /** Blood, and marks on the ground where blows will fall; within the renderer's frame. */
   draw(): void {
+    this.#stains.draw(this.stage.art.renderer);
     this.#marks.length = 0;
     for (const { publishedBlow, attack } of this.fighters) {
       if (!publishedBlow) continue;
@@ -251,7 +276,7 @@ export class FightStage implements Battlefield, PositionHolder {
     );
     if (lost > 0) {
       this.playAt(hitSoundFor(blow.weapon), middle);
-      if (!target.entity.isPlayer) this.bursts.show(EFFECT.blood, middle, 0.5 + Math.min(0.5, lost * 0.03));
+      this.#bleed(target, middle, lost);
     }
     this.#afterHarm(target, attacker, lost);
     if (!target.entity.isPlayer && weaponKnockbackApplies(lost, target.entity)) {
@@ -260,6 +285,14 @@ export class FightStage implements Battlefield, PositionHolder {
       (target as EnemyAI).push(weaponKnockbackSpeed(lost, target.entity), x, z);
     }
     return lost;
+  }
+
+  #bleed({ entity }: Fighter, middle: Vec3, lost: number): void {
+    const bleeds = entity.isPlayer || enemyBasics[entity.careerIndex]?.bleeds;
+    if (!entity.isPlayer) {
+      this.bursts.show(bleeds ? EFFECT.blood : EFFECT.dust, middle, 0.5 + Math.min(0.5, lost * 0.03));
+    }
+    if (bleeds) this.#stains.spill(middle, lost);
   }
 
   /** Whatever took health from somebody: they answer it, or they die of it. */
@@ -279,6 +312,12 @@ export class FightStage implements Battlefield, PositionHolder {
   strike(attacker: Fighter, target: Fighter | null, { weapon, force }: DealtBlow): void {
     if (target) this.hit(attacker, target, { weapon }, force);
     else this.playAt(swingSoundFor(weapon), middleOf(attacker), 0.6);
+  }
+
+  parley(foe: Fighter): boolean {
+    const calm = calculateEnemyPacification(this.player.entity, foe.entity, this.random);
+    if (calm) this.host.say(t('combat.calmed', { name: this.host.foeName(foe.entity) }));
+    return calm;
   }
 
   cry(foe: Fighter, voice: 0 | 1 | 2): void {
@@ -355,7 +394,7 @@ export class FightStage implements Battlefield, PositionHolder {
   #burst(caster: Fighter, spell: SpellRecord, at: Vec3, radius: number, spared: Fighter | null): void {
     this.bursts.show(burstOf(spell), at, radius * 0.9);
     for (const fighter of [...this.#all()]) {
-      if (fighter === spared || isDown(fighter)) continue;
+      if (fighter === spared || isDown(fighter) || !mayHarm(caster, fighter, this)) continue;
       const middle = middleOf(fighter);
       const away = Math.hypot(middle[0] - at[0], middle[1] - at[1], middle[2] - at[2]);
       if (away <= radius + fighter.radius) this.#reach(caster, fighter, spell);
@@ -420,6 +459,7 @@ export class FightStage implements Battlefield, PositionHolder {
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
     this.missiles.offsetOrigin(dx, dy, dz);
+    this.#stains.offsetOrigin(dx, dy, dz);
   }
 
   release(): void {

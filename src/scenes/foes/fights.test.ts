@@ -77,7 +77,9 @@ describe('a foe', () => {
 describe('many foes', () => {
   it('take turns around the player and never stand in each other', () => {
     const fight = testFight(3);
-    const foes = Array.from({ length: 8 }, (_, n) => fight.add(FOE.Orc, Math.sin(n) * 9, Math.cos(n) * 9));
+    const foes = Array.from({ length: 8 }, (_, n) =>
+      fight.add(FOE.SkeletalWarrior, Math.sin(n) * 9, Math.cos(n) * 9),
+    );
     let most = 0;
     let nearest = Infinity;
     fight.pass(20, () => {
@@ -139,10 +141,10 @@ describe('what flies', () => {
 
   it('goes on from a save, with every foe where it was, as hurt and as angry', async () => {
     const fight = testFight();
-    const orc = fight.add(FOE.Orc, 0, 9);
+    const bones = fight.add(FOE.SkeletalWarrior, 0, 9);
     fight.add(FOE.GiantRat, 2, 9).entity.health = 0;
     fight.pass(1);
-    orc.entity.health -= 3;
+    bones.entity.health -= 3;
     fight.player.entity.magicka = 500;
     fight.stage.cast(fight.player, null, spellOf(14)!, [20, 1, 0], [1, 0, 0]);
     const saved = JSON.parse(JSON.stringify(writeFoes(fight.stage, [5, 0, 5], 100)));
@@ -151,8 +153,8 @@ describe('what flies', () => {
     const later = testFight();
     await loadFoes(later.stage, readKept(saved, 50)!, [5, 0, 5]);
     const [again, rat] = later.stage.foes;
-    expect(again!.entity.health).toBe(orc.entity.health);
-    expect(apart(again!.feet, orc.feet)).toBeLessThan(0.01);
+    expect(again!.entity.health).toBe(bones.entity.health);
+    expect(apart(again!.feet, bones.feet)).toBeLessThan(0.01);
     expect(again!.ai.target).toBe(later.player);
     expect([rat!.dead, rat!.loot.length]).toEqual([true, fight.stage.foes[1]!.loot.length]);
     expect(later.stage.missiles.flying.map(({ velocity }) => velocity)).toEqual(

@@ -49,6 +49,7 @@ export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): Jso
       detected: foe.ai.detected,
       fights: foe.ai.target ? keyOf(foe.ai.target) : '',
       yielded: foe.yielded,
+      calmed: foe.ai.calmed,
       diedAt: foe._diedAt,
       loot: plain(foe.loot),
     })),
@@ -102,6 +103,7 @@ export async function loadFoes(stage: FightStage, raw: JsonRecord, anchor: Vec3)
     const loot = loadItems(saved['loot']);
     const foe = stage.add(entity, feet, numberOf(saved['yaw']), String(saved['key']), loot);
     foe.yielded = saved['yielded'] === true;
+    foe.ai.calmed = saved['calmed'] === true;
     foe._diedAt = typeof saved['diedAt'] === 'number' ? saved['diedAt'] : null;
     fighters.set(foe.key, foe.ai);
   }

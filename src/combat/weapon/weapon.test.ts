@@ -1,0 +1,85 @@
+import { expect, it } from 'vitest';
+import { equipItem } from '../../rules/items/equip';
+import { makeByName } from '../../rules/items/makeItem';
+import { testCharacter } from '../../rules/testCharacter';
+import { type ArmDeed, PlayerArm } from './playerArm';
+import { type GuardHost, ShieldGuard } from './shieldGuard';
+import { missVfxPosition } from './weaponRig';
+
+function armed(...names: string[]) {
+  const entity = testCharacter();
+  for (const name of names) {
+    const item = makeByName(name);
+    entity.items.push(item);
+    equipItem(entity, item);
+  }
+  return entity;
+}
+
+it('strikes some time after the press, once for each; a press during a blow brings the next one', () => {
+  const entity = armed('Broadsword');
+  const arm = new PlayerArm(() => entity);
+  const deeds: ArmDeed['kind'][] = [];
+  const pass = (seconds: number, swing: 'down' | null = null) => {
+    let wish = swing;
+    for (let at = 0; at < seconds; at += 1 / 60) {
+      const deed: ArmDeed | null = arm.update(1 / 60, { swing: wish, held: false });
+      if (deed) deeds.push(deed.kind);
+      wish = null;
+    }
+  };
+  pass(1, 'down');
+  expect(deeds).toEqual([]);
+  arm.toggle();
+  pass(0.5);
+  pass(0.9, 'down');
+  expect(deeds).toEqual(['swing', 'strike']);
+  pass(2, 'down');
+  expect(deeds).toHaveLength(4);
+});
+
+it('draws a bow for as long as the button is down, and looses when it is let go', () => {
+  const entity = armed('Short Bow');
+  const arm = new PlayerArm(() => entity);
+  arm.toggle();
+  const loosed = (held: number) => {
+    let draw = 0;
+    for (let at = 0; at < 4; at += 1 / 60) {
+      const deed = arm.update(1 / 60, { swing: at > 1 && at < 1.02 ? 'side' : null, held: at < 1 + held });
+      if (deed?.kind === 'loose') draw = deed.draw;
+    }
+    return draw;
+  };
+  expect(loosed(2)).toBe(1);
+  expect(loosed(0.5)).toBeGreaterThan(0.3);
+  expect(loosed(0.5)).toBeLessThan(0.8);
+});
+
+it.each([
+  ['from in front', [0, 0, 2], true, 0],
+  ['from behind', [0, 0, -2], true, 10],
+  ['from the side of a small shield', [2, 0, 0.2], true, 10],
+  ['with the shield down', [0, 0, 2], false, 10],
+  ['from nobody that can be made out', null, true, 10],
+] as const)('a shield stops a blow %s or not', (_where, from, guarding, through) => {
+  const player = armed('Buckler');
+  const pushed: number[] = [];
+  const host: GuardHost = {
+    player,
+    guarding,
+    lookYaw: () => 0,
+    feet: () => [0, 0, 0],
+    attackerOf: () => from && { feet: [...from], push: (speed) => pushed.push(speed) },
+    play: () => {},
+    random: () => 0,
+  };
+  const fatigue = player.fatigue;
+  expect(new ShieldGuard(host).take(testCharacter(), 10)).toBe(through);
+  expect([player.fatigue < fatigue, pushed.length > 0]).toEqual([through === 0, through === 0]);
+});
+
+it('shows a miss before the wall that it struck, and nowhere behind the eye', () => {
+  expect(missVfxPosition([0, 0, 2], [0, 0, 0])).toEqual([0, 0, 1.25]);
+  expect(missVfxPosition([0, 0, 0.1], [0, 0, 0])[2]).toBeGreaterThan(0);
+  expect(missVfxPosition([1, 2, 3], null)).toEqual([1, 2, 3]);
+});

@@ -1,0 +1,55 @@
+/** Blood that has fallen: it lies where it fell until newer stains take its place. */
+
+import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
+import type { RandomSource } from '../../core/random';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { ColliderQueries } from '../../physics/collider';
+import type { DecalMark } from '../../render/passes/decals';
+import type { Renderer } from '../../render/renderer';
+import { EFFECT } from './bursts';
+
+const MOST = 60;
+/** Blood falls this far before nobody looks for it. */
+const DEEPEST = 5;
+
+interface Stain extends DecalMark {
+  readonly position: MutableVec3;
+}
+
+export class Stains {
+  readonly #stains: Stain[] = [];
+
+  constructor(
+    private readonly collider: Pick<ColliderQueries, 'raycastHit'>,
+    private readonly random: RandomSource,
+  ) {}
+
+  /** A wound drips, the worse the more it took. */
+  spill([x, y, z]: Vec3, lost: number): void {
+    const { random } = this;
+    const from: Vec3 = [x + (random() - 0.5) * 0.7, y, z + (random() - 0.5) * 0.7];
+    const hit = this.collider.raycastHit(from, [0, -1, 0], DEEPEST);
+    if (!Number.isFinite(hit.dist)) return;
+    const up = hit.normal[1] < 0 ? -1 : 1;
+    this.#stains.push({
+      position: [from[0], y - hit.dist + 0.012, from[2]],
+      normal: [hit.normal[0] * up, hit.normal[1] * up, hit.normal[2] * up],
+      size: Math.min(0.9, 0.25 + lost * 0.03),
+      turn: random() * Math.PI * 2,
+      opacity: 0.7,
+    });
+    if (this.#stains.length > MOST) this.#stains.shift();
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (const { position } of this.#stains) {
+      position[0] += dx;
+      position[1] += dy;
+      position[2] += dz;
+    }
+  }
+
+  draw(renderer: Renderer): void {
+    if (this.#stains.length > 0) renderer.drawDecals(this.#stains, EFFECTS_ARCHIVE, EFFECT.blood);
+  }
+}
