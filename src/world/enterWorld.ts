@@ -4,6 +4,7 @@ import { WOODS_FILE, WoodsWldReader } from '../assets/classic/woodsFile';
 import { MINUTES_PER_DAY } from '../core/clock';
 import { DAYS_PER_MONTH } from '../land/weather/season';
 import { chargenSession } from '../rules/character/chargenSession';
+import type { Thing } from '../scenes/things';
 import { getBytes } from '../systems/data/dataSource';
 import { pageWish, reportLoaded } from '../systems/pageReport';
 import type { Save } from '../systems/saves/saveSlots';
@@ -11,7 +12,6 @@ import type { EnterWorld, WorldStart } from '../systems/worldStart';
 import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
 import { Fights } from './fights';
-import { Lodgings } from './lodgings';
 import { NamedPlaces, type Spot } from './namedPlaces';
 import { PlayerLife } from './playerLife';
 import { PlayerWindows } from './playerWindows';
@@ -19,6 +19,9 @@ import { readyCharacter } from './readyCharacter';
 import { Resting } from './resting';
 import type { SavedPlace } from './savedPlace';
 import { Soundscape } from './soundscape';
+import { TownLedger } from './townLedger';
+import { TownServices } from './townServices';
+import { TownTalk } from './townTalk';
 import { WorldRuntime } from './worldRuntime';
 import { beginSaves } from './worldSaves';
 
@@ -34,13 +37,14 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const fights = new Fights(world);
   fights.fallen.on(() => page.fallen());
   const life = new PlayerLife(world, fights);
-  const lodgings = new Lodgings();
-  const windows = new PlayerWindows(world, fights, new Resting(world, fights, life, lodgings));
+  const ledger = new TownLedger();
+  new TownTalk(world, new TownServices(world, life, ledger));
+  const windows = new PlayerWindows(world, fights, new Resting(world, fights, life, ledger));
   const flash = new HurtFlash(stage);
   fights.struck.on((lost) => {
     if (lost > 0) flash.show(lost / world.player.maxHealth);
   });
-  const saves = beginSaves(world, [fights.section, lodgings.section]);
+  const saves = beginSaves(world, [fights.section, ledger.section]);
   const soundscape = new Soundscape(world);
   const stopHud = world.drawn.on(() => {
     const { camera } = world.control;
@@ -108,6 +112,7 @@ async function stand(
     .then(async () => {
       world.waiting = false;
       const wholeMs = performance.now() - begun;
+      useNearest(world, pageWish('use'));
       reportLoaded({ arrivedMs, wholeMs, ...(await runTrial(world, fights, place, places)) });
     });
 }
@@ -133,6 +138,15 @@ async function runTrial(
   if (place !== 'walk') return {};
   const { walkTrial } = await import('./trials/walkTrial');
   return walkTrial(world, places.gateOfCity());
+}
+
+/** For pictures: uses the nearest thing of a kind, as `?use=person`. */
+function useNearest({ body, controller }: WorldRuntime, kind: string | null): void {
+  if (kind === null) return;
+  const [x, , z] = body.pos;
+  const away = ({ position }: Thing) => Math.hypot(position[0] - x, position[2] - z);
+  const things = [...controller.scene.stage.things].filter((thing) => thing.kind === kind);
+  things.sort((a, b) => away(a) - away(b))[0]?.use();
 }
 
 async function goTo(world: WorldRuntime, spot: Spot): Promise<void> {

@@ -7,6 +7,7 @@ import { applySpell } from '../rules/magic/cast';
 import { drink, drinkable } from '../rules/magic/potions';
 import { useItem } from '../rules/magic/useItem';
 import { bandage } from '../rules/survival/bandage';
+import { eat, isFood } from '../rules/survival/eat';
 import { t } from '../text/textManager';
 import { readBookItem } from '../ui/journal/bookWindow';
 import type { WorldRuntime } from './worldRuntime';
@@ -25,6 +26,12 @@ export function usePlayerItem(world: WorldRuntime, item: ItemRecord): string | n
     world.playAt(SOUND.Drink, world.body.eye);
     const outcome = drink(player, item);
     return outcome ? outcome.hits.map(({ name }) => name).join(', ') : null;
+  }
+  if (isFood(item)) {
+    const isDrink = item.name.startsWith('Bottle');
+    world.playAt(isDrink ? SOUND.Drink : SOUND.Eat, world.body.eye);
+    eat(player, item, world.clock.minutes);
+    return t('gear.eaten');
   }
   if (item.templateIndex === BANDAGE) {
     if (player.health >= player.maxHealth) return t('gear.notHurt');

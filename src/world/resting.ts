@@ -10,8 +10,8 @@ import { type RestHost, showRestWindow } from '../ui/character/restWindow';
 import { dateText, hourText } from '../ui/journal/dates';
 import { hudText } from '../ui/notify';
 import type { Fights } from './fights';
-import type { Lodgings } from './lodgings';
 import type { PlayerLife } from './playerLife';
+import type { TownLedger } from './townLedger';
 import type { WorldRuntime } from './worldRuntime';
 
 const BEDROLL = templateNamed('Bedroll').index;
@@ -24,14 +24,14 @@ export class Resting {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
     private readonly life: PlayerLife,
-    private readonly lodgings: Lodgings,
+    private readonly ledger: TownLedger,
   ) {}
 
   #place(): RestPlace {
     const { scene, mode } = this.world.controller;
     const { minutes } = this.world.clock;
     return {
-      bed: scene.site !== null && this.lodgings.rentedUntil(scene.site) > minutes,
+      bed: scene.site !== null && this.ledger.rentedUntil(scene.site) > minutes,
       inTownOutside: mode === 'exterior' && this.world.townHere() !== null,
     };
   }
@@ -87,7 +87,7 @@ export class Resting {
         // Whoever comes now is there before the next hour has passed.
         if (session.mode !== 'loiter') void fights.disturbSleep();
         const { site } = world.controller.scene;
-        const rentOver = place.bed && site && this.lodgings.rentedUntil(site) <= clock.minutes;
+        const rentOver = place.bed && site && this.ledger.rentedUntil(site) <= clock.minutes;
         return rentOver && session.mode !== 'loiter' ? end('rent') : null;
       },
       healed: () =>

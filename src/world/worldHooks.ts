@@ -16,11 +16,14 @@ import { worldText } from '../systems/data/worldTexts';
 import { t } from '../text/textManager';
 import type { CompassMark } from '../ui/hud/compass';
 import { hudText } from '../ui/notify';
+import type { TalkTopic } from '../ui/talk/enhancedTalk';
 
 const NO_MARKS: readonly CompassMark[] = [];
 
 export class WorldHooks {
   talkTo: (person: StandingPerson) => void = (person) => hudText(this.personName(person));
+  /** More that this person can be asked about: work, quests, family. */
+  readonly talkTopics: ((person: StandingPerson) => readonly TalkTopic[])[] = [];
   personName: (person: StandingPerson) => string = () => t('world.look.person');
   buildingName: (site: BuildingSite) => string = ({ building }) =>
     t(`world.building.${building.data.buildingType}`);

@@ -8,6 +8,7 @@ import type { Entity } from '../../rules/entity';
 import { makeByName } from '../../rules/items/makeItem';
 import { pickUp } from '../../rules/items/pack';
 import { rollLoot } from '../../rules/loot/lootTables';
+import { stockShop } from '../../rules/shops/stock';
 import { restPreview } from '../../rules/survival/rest';
 import { startLanguage } from '../../systems/language/language';
 import { pageWish, reportLoaded } from '../../systems/pageReport';
@@ -16,6 +17,7 @@ import { mountEnhancedLevelUp } from '../../ui/character/enhancedLevelUp';
 import { showRestWindow } from '../../ui/character/restWindow';
 import { mountEnhancedInventory } from '../../ui/inventory/enhancedInventory';
 import { attachMessageBoxes } from '../../ui/parts/messageBox';
+import { mountEnhancedTrade } from '../../ui/trade/enhancedTrade';
 
 /** Somebody with a day's work behind them. */
 function someone(): Entity {
@@ -77,6 +79,12 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
     mountEnhancedLevelUp(entity);
   },
   rest,
+  trade: (entity) =>
+    mountEnhancedTrade({
+      title: 'Crooked Lantern Goods',
+      customer: entity,
+      shop: { building: 9, quality: 8, shelves: stockShop(9, 8, seededRandom(2)) },
+    }),
   inventory: (entity) =>
     mountEnhancedInventory({
       entity,

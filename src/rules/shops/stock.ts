@@ -15,6 +15,7 @@ import {
   drawWeapon,
   type Find,
 } from '../loot/drawItems';
+import { FOOD } from '../survival/eat';
 
 const WARES = [
   'weapon',
@@ -46,17 +47,6 @@ const SHOPS = readTable('shops', shopsSource, {
   sells: list(ware),
   buys: (cell): readonly ItemGroup[] | 'all' => (cell === 'all' ? cell : list(oneOf(ITEM_GROUPS))(cell)),
 });
-
-/** What a tavern's kitchen and cellar have. */
-const FOOD = [
-  'Bread',
-  'Cheese',
-  'Apple',
-  'Dried Meat',
-  'Smoked Fish',
-  'Bottle of Ale',
-  'Bottle of Wine',
-] as const;
 
 function drawWare(kind: Ware, find: Find, random: RandomSource): ItemRecord {
   switch (kind) {

@@ -26,20 +26,21 @@ export interface ItemRowProps {
   /** At the right, in place of the weight: a price. */
   readonly value?: ComponentChildren;
   readonly first?: boolean;
-  readonly dim?: boolean;
+  /** In the basket. */
+  readonly staged?: boolean;
   onPress(): void;
   onSecond?(): void;
   onLight?(): void;
 }
 
-export function ItemRow({ item, value, first, dim, onPress, onSecond, onLight }: ItemRowProps) {
+export function ItemRow({ item, value, first, staged, onPress, onSecond, onLight }: ItemRowProps) {
   const full = item.maxCondition ?? 0;
   const share = full > 0 && !isArrow(item) ? (item.currentCondition ?? 0) / full : null;
   const worn = typeof item.equipSlot === 'number';
   return (
     <button
       type="button"
-      class={`choosable item${worn ? ' worn' : ''}${dim ? ' dim' : ''} ${item.rarity ?? ''}`}
+      class={`choosable item${worn ? ' worn' : ''}${staged ? ' staged' : ''} ${item.rarity ?? ''}`}
       data-first={first ? '' : undefined}
       onFocus={onLight}
       onClick={onPress}

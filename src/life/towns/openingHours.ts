@@ -1,0 +1,20 @@
+/** When the doors of a town are open. */
+
+import hoursSource from '../../../data/tables/hours.csv?raw';
+import { readTable, whole } from '../../core/table';
+
+export interface OpeningHours {
+  readonly opens: number;
+  readonly closes: number;
+}
+
+const HOURS = readTable('hours', hoursSource, { building: whole, opens: whole, closes: whole });
+
+/** Null for what never closes. */
+export const openingHours = (buildingType: number): OpeningHours | null =>
+  HOURS.find(({ building }) => building === buildingType) ?? null;
+
+export function isOpen(buildingType: number, hour: number): boolean {
+  const hours = openingHours(buildingType);
+  return !hours || (hour >= hours.opens && hour < hours.closes);
+}

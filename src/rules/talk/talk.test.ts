@@ -1,0 +1,68 @@
+import { describe, expect, it } from 'vitest';
+import { KeySubjectHints, type QuestPlace } from './keySubjectHints';
+import { TalkTopics } from './talkTopics';
+
+const house = (buildingKey: number, buildingType: number, factionId = 0) => ({
+  buildingKey,
+  buildingType,
+  factionId,
+  name: `house ${buildingKey}`,
+});
+const labelsOf = (topics: TalkTopics) => {
+  const list: { label: string; knows: null }[] = [];
+  topics.addRegionalItems(list);
+  return list.map(({ label }) => label);
+};
+
+describe('asking about places', () => {
+  it('offers what the town lacks, and a palace only where its region has one', () => {
+    const town = [house(1, 0), house(2, 13), house(3, 11, 40)];
+    const nowhere = labelsOf(new TalkTopics({ buildings: () => town }));
+    expect(nowhere).toContain('an armourer');
+    expect(nowhere).toContain('the Fighters Guild');
+    expect(nowhere).not.toContain('an alchemist');
+    expect(nowhere).not.toContain('the Mages Guild');
+    expect(nowhere).not.toContain('the palace');
+    const inRegion = new TalkTopics({ buildings: () => town, currentRegionIndex: () => 3 });
+    expect(labelsOf(inRegion).filter((label) => label === 'the palace')).toHaveLength(1);
+  });
+
+  it('complains about a key that no building or more than one has', () => {
+    const topics = new TalkTopics({ buildings: () => [house(5, 0), house(5, 1), house(6, 2)] });
+    expect(topics.getBuildingTypeForBuildingKey(6)).toBe(2);
+    expect(() => topics.getBuildingNameForBuildingKey(5)).toThrow('More than one building');
+    expect(() => topics.getBuildingNameForBuildingKey(7)).toThrow('No building');
+  });
+});
+
+describe('the way to a building', () => {
+  const answers = (random: number, inside: boolean, place: QuestPlace | null) => {
+    const marked: number[] = [];
+    const hints = new KeySubjectHints({
+      random: () => random,
+      isPlayerInside: () => inside,
+      questPlace: () => place,
+      buildingCompassDirection: () => 'north',
+      markOnMap: (key) => marked.push(key),
+    });
+    hints.currentKeySubjectBuildingKey = 9;
+    return { text: hints.getKeySubjectBuildingHint(), marked };
+  };
+  it.each([
+    ['seldom marked on the map', 0.2, false, false, [9]],
+    ['mostly told', 0.5, false, false, []],
+    ['always marked for a quest', 0.9, false, true, [9]],
+    ['always told indoors', 0.1, true, true, []],
+  ] as const)('is %s', (_, random, inside, quest, marked) => {
+    const place: QuestPlace | null = quest ? { questPlaceResourceHintTypeReceived: 'None' } : null;
+    const answer = answers(random, inside, place);
+    expect(answer.marked).toEqual(marked);
+    if (marked.length === 0) expect(answer.text).toContain('north');
+  });
+
+  it('stays marked once it was', () => {
+    const place: QuestPlace = { questPlaceResourceHintTypeReceived: 'LocationWasMarkedOnMap' };
+    answers(0.1, true, place);
+    expect(place.questPlaceResourceHintTypeReceived).toBe('LocationWasMarkedOnMap');
+  });
+});

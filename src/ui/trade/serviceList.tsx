@@ -1,0 +1,60 @@
+/** Services for gold, a row each: repairs, lessons, spells, names for strange things. */
+
+import { useSignal } from '@preact/signals';
+import { ActionRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+
+export interface Service {
+  readonly label: string;
+  readonly note?: string;
+  readonly price: number;
+  readonly disabled?: boolean;
+  /** Does it; answers what is to be told. */
+  buy(): string | null;
+}
+
+export interface ServiceListHost {
+  readonly title: string;
+  readonly nothing: string;
+  gold(): number;
+  services(): readonly Service[];
+}
+
+function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly close: () => void }) {
+  const redraw = useSignal(0);
+  const notice = useSignal('');
+  void redraw.value;
+  const services = host.services();
+  return (
+    <Window
+      title={host.title}
+      onClose={close}
+      footer={
+        <>
+          <b>{t('gear.gold', { gold: host.gold() })}</b>
+          <span class="trouble">{notice.value}</span>
+        </>
+      }
+    >
+      {services.length === 0 && <p class="message">{host.nothing}</p>}
+      {services.map(({ label, note, price, disabled, buy }) => (
+        <ActionRow
+          key={label}
+          label={label}
+          note={note}
+          value={t('trade.price', { gold: price })}
+          disabled={disabled === true}
+          onPress={() => {
+            notice.value = price > host.gold() ? t('trade.refuse.tooPoor') : (buy() ?? '');
+            redraw.value++;
+          }}
+        />
+      ))}
+    </Window>
+  );
+}
+
+export const showServices = (host: ServiceListHost): (() => void) =>
+  showWindow((close) => <ServiceList host={host} close={close} />);

@@ -1,0 +1,201 @@
+/** Talking to people: how they greet one, what they know of the town, what they have heard. */
+
+import { BUILDING } from '../core/codes/places';
+import { seededRandom } from '../core/random';
+import type { Vec3 } from '../core/units';
+import { splitBuildingKey } from '../land/places/buildingKey';
+import { isOpen, openingHours } from '../life/towns/openingHours';
+import { type Resident, residentOf } from '../life/towns/resident';
+import { signOf } from '../life/towns/signs';
+import { skillOf } from '../rules/character/attributes';
+import { practise } from '../rules/character/practise';
+import { attitudeOf, factionOf } from '../rules/guilds/factions';
+import { KeySubjectHints } from '../rules/talk/keySubjectHints';
+import { TalkTopics, type TopicEntry } from '../rules/talk/talkTopics';
+import type { TownStage } from '../scenes/exterior/townStage';
+import type { StandingPerson } from '../scenes/people/standingPeople';
+import type { BuildingSite } from '../scenes/scene';
+import { t } from '../text/textManager';
+import type { CompassMark } from '../ui/hud/compass';
+import { mountEnhancedTalk, type TalkTopic, type Tone } from '../ui/talk/enhancedTalk';
+import type { TownServices } from './townServices';
+import type { WorldRuntime } from './worldRuntime';
+
+const MOODS = 5;
+const GREETINGS = 3;
+const RUMOURS = 16;
+const DIRECTIONS = ['n', 'ne', 'e', 'se', 's', 'sw', 'w', 'nw'] as const;
+/** Nobody sends one to these. */
+const UNSPOKEN: readonly number[] = [BUILDING.Town4, BUILDING.HouseForSale];
+
+export class TownTalk {
+  readonly #marks: CompassMark[] = [];
+  /** The building that somebody has marked for the player. */
+  #marked: { readonly site: BuildingSite; readonly town: TownStage } | null = null;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly services: TownServices,
+  ) {
+    const { hooks, controller } = world;
+    hooks.personName = (person) => this.#whoIs(person).name;
+    hooks.talkTo = (person) => this.talkTo(person);
+    hooks.buildingName = (site) => this.buildingName(site);
+    hooks.closedDoor = (site) => this.#closedDoor(site);
+    hooks.compassMarks = () => this.#compassMarks();
+    controller.entered.on(({ site }) => {
+      if (site && site.key === this.#marked?.site.key) this.#marked = null;
+    });
+  }
+
+  buildingName({ building }: BuildingSite): string {
+    const { buildingType, factionId } = building.data;
+    const house = buildingType === BUILDING.GuildHall || buildingType === BUILDING.Temple;
+    const owner = house ? factionOf(factionId)?.name : undefined;
+    return owner ?? signOf(building.data) ?? t(`world.building.${buildingType}`);
+  }
+
+  #closedDoor({ building }: BuildingSite): string | null {
+    const { buildingType } = building.data;
+    if (isOpen(buildingType, this.world.clock.hour)) return null;
+    const hours = openingHours(buildingType);
+    if (!hours) return null;
+    const isHouse = buildingType >= BUILDING.House1;
+    return t(isHouse ? 'talk.doorLocked' : 'talk.closed', { opens: hours.opens, closes: hours.closes });
+  }
+
+  #whoIs({ flat, nameSeed }: StandingPerson): Resident {
+    return residentOf(flat, nameSeed, this.world.climateHere());
+  }
+
+  talkTo(person: StandingPerson): void {
+    const { world } = this;
+    const who = this.#whoIs(person);
+    const random = seededRandom(person.nameSeed + Math.floor(world.clock.minutes / 720));
+    const faction = person.factionId || (person.scene.site?.building.data.factionId ?? 0);
+    const liking = attitudeOf(faction, world.player);
+    const mood = Math.max(0, Math.min(MOODS - 1, Math.round((liking + 40) / 20)));
+    const about = person.scene.site ? this.buildingName(person.scene.site) : world.placeName();
+    const services = this.services.topics(person, who);
+    const asking = this.#questions(person, liking, random);
+    mountEnhancedTalk({
+      ...who,
+      about,
+      greeting: t(`talk.greet.${mood}.${Math.floor(random() * GREETINGS)}`, { name: world.player.name }),
+      topics: () => [...services, ...asking],
+    });
+  }
+
+  // --- What one may ask
+
+  #questions(person: StandingPerson, liking: number, random: () => number): readonly TalkTopic[] {
+    const { world } = this;
+    const topics = new TalkTopics({
+      currentRegionIndex: () =>
+        world.data.maps.getRegionIndex(world.streamer.current.x, world.streamer.current.y) ?? -1,
+      buildings: () => this.#buildings(),
+      kindName: (type) => t(`world.building.${type}`),
+    });
+    const heard = Math.floor(random() * RUMOURS);
+    let rumours = 0;
+    const town = world.townHere();
+    return [
+      ...(town
+        ? [{ label: t('talk.whereIs'), topics: () => this.#places(topics.locations(), liking, random) }]
+        : []),
+      {
+        label: t('talk.news'),
+        answer: (tone) =>
+          this.#tells(tone, liking)
+            ? t(`talk.rumour.${(heard + rumours++) % RUMOURS}`)
+            : t('talk.nothingToSay'),
+      },
+      ...world.hooks.talkTopics.flatMap((more) => more(person)),
+    ];
+  }
+
+  /** A word in the right tone opens mouths, and teaches how to find it. */
+  #tells(tone: Tone, liking: number): boolean {
+    const { player } = this.world;
+    const skill = tone === 'polite' ? 'Etiquette' : tone === 'blunt' ? 'Streetwise' : null;
+    if (skill) practise(player, skill);
+    const manner = skill ? (skillOf(player, skill) - 15) / 2 : 0;
+    return liking + manner > -20;
+  }
+
+  #buildings() {
+    const sites = this.world.townHere()?.sites ?? [];
+    return sites
+      .filter(
+        ({ building }) =>
+          building.data.buildingType < BUILDING.House1 && !UNSPOKEN.includes(building.data.buildingType),
+      )
+      .map((site) => ({
+        buildingKey: site.key,
+        buildingType: site.building.data.buildingType,
+        factionId: site.building.data.factionId,
+        name: this.buildingName(site),
+      }));
+  }
+
+  #places(entries: readonly TopicEntry[], liking: number, random: () => number): readonly TalkTopic[] {
+    return entries.map((entry): TalkTopic => {
+      const { entries: within, label } = entry;
+      if (within) return { label, topics: () => this.#places(within, liking, random) };
+      return {
+        label,
+        answer: (tone) => {
+          entry.knows ??= random() < 0.9;
+          if (!this.#tells(tone, liking)) return t('talk.nothingToSay');
+          if (!entry.knows) return t('talk.doesNotKnow');
+          return entry.buildingKey === undefined
+            ? t('talk.notHere', { what: label })
+            : this.#way(entry.buildingKey);
+        },
+      };
+    });
+  }
+
+  #way(buildingKey: number): string {
+    const town = this.world.townHere();
+    const site = town?.sites.find(({ key }) => key === buildingKey);
+    if (!town || !site) return t('talk.doesNotKnow');
+    if (this.world.controller.scene.site?.key === buildingKey) return t('talk.youAreThere');
+    const hints = new KeySubjectHints({
+      isPlayerInside: () => this.world.controller.mode !== 'exterior',
+      buildingCompassDirection: () => this.#directionTo(town, site),
+      markOnMap: () => {
+        this.#marked = { site, town };
+      },
+    });
+    hints.currentKeySubjectBuildingKey = buildingKey;
+    return hints.getKeySubjectBuildingHint();
+  }
+
+  // --- Where things lie
+
+  #positionOf(town: TownStage, site: BuildingSite): Vec3 {
+    const { column, row } = splitBuildingKey(site.key);
+    const block = town.plan.blocks.find((planned) => planned.column === column && planned.row === row);
+    const { x, y } = site.location.mapPixel;
+    const corner = this.world.streamer.pixelTranslation(x, y);
+    const [px, py, pz] = site.building.position;
+    return [corner[0] + (block?.x ?? 0) + px, corner[1] + py, corner[2] + (block?.z ?? 0) + pz];
+  }
+
+  #directionTo(town: TownStage, site: BuildingSite): string {
+    const [x, , z] = this.#positionOf(town, site);
+    const [fromX, , fromZ] = this.world.controller.outsidePosition;
+    const eighth = Math.round((Math.atan2(x - fromX, z - fromZ) / Math.PI) * 4);
+    return t(`talk.direction.${DIRECTIONS[(eighth + 8) % 8]}`);
+  }
+
+  #compassMarks(): readonly CompassMark[] {
+    this.#marks.length = 0;
+    if (this.#marked && this.world.controller.mode === 'exterior') {
+      const [x, , z] = this.#positionOf(this.#marked.town, this.#marked.site);
+      this.#marks.push({ xz: [x, z], mark: 'quest', a: 1 });
+    }
+    return this.#marks;
+  }
+}
