@@ -45,6 +45,8 @@ export interface HouseShape {
 export const STOREY = 3.1;
 /** The ground floor lies above the street. */
 export const SILL = 0.3;
+/** A door's sill lies a little above the plinth around it, or the two would flicker. */
+export const THRESHOLD = 0.02;
 export const DOOR = { width: 1.2, height: 2.2 } as const;
 
 const WINDOW = { width: 0.95, height: 1.25, sill: 0.95 } as const;
@@ -127,7 +129,14 @@ export function drawHouse(b: MeshBuilder, shape: HouseShape, look: HouseLook): v
       storey === 0 ? { avoid: [doorLeft - 0.25, doorLeft + DOOR.width + 0.25] } : {},
     );
     if (storey === 0) {
-      openings.push({ left: doorLeft, bottom: 0, ...DOOR, fill: look.door, depth: 0.2, frame: look.trim });
+      openings.push({
+        left: doorLeft,
+        bottom: THRESHOLD,
+        ...DOOR,
+        fill: look.door,
+        depth: 0.2,
+        frame: look.trim,
+      });
     }
     drawWall(b, surface, [x, front], [-x, front], bottom, top, openings);
     drawWall(

@@ -6,6 +6,7 @@ import type { MeshBuilder } from '../kit/mesh';
 import { drawWall, type Opening } from '../kit/panel';
 import { drawGabledRoof, drawHippedRoof } from '../kit/roofs';
 import { drawBox, drawColumn, drawCone, drawStairs } from '../kit/shapes';
+import { THRESHOLD } from './facade';
 
 type Range = readonly [number, number];
 
@@ -139,7 +140,7 @@ function drawSteeple(b: MeshBuilder, door: Opening): void {
     depth: 0.2,
     frame: 'marble',
   };
-  const front: Opening = { ...door, left: w - door.width / 2, bottom: 0 };
+  const front: Opening = { ...door, left: w - door.width / 2, bottom: THRESHOLD };
   drawWall(b, wall, [w, 0], [-w, 0], 0.3, top, [front, rose, bell]);
   drawWall(b, wall, [-w, -6], [w, -6], 5, top, [{ ...bell, bottom: 5.5 }]);
   drawWall(b, wall, [-w, 0], [-w, -6], 0.3, top, [bell]);
@@ -181,7 +182,7 @@ export function drawPalace(b: MeshBuilder, width: number, depth: number, door: O
   };
   const top = 10;
   drawBox(b, wall, [-half - 0.2, -0.6, -depth - 0.2], [half + 0.2, 0.3, 0.2], { hidden: ['bottom'] });
-  const entrance: Opening = { ...door, left: half - door.width / 2, bottom: 0 };
+  const entrance: Opening = { ...door, left: half - door.width / 2, bottom: THRESHOLD };
   drawWall(b, wall, [half, 0], [-half, 0], 0.3, top, [
     entrance,
     ...row(width, 1.6, true, 0.2),
@@ -199,8 +200,8 @@ export function drawPalace(b: MeshBuilder, width: number, depth: number, door: O
   for (const [x, z, yaw, length] of [
     [0, 0, 0, width],
     [0, -depth, Math.PI, width],
-    [half, -depth / 2, Math.PI / 2, depth],
-    [-half, -depth / 2, -Math.PI / 2, depth],
+    [half, -depth / 2, Math.PI / 2, depth - 1],
+    [-half, -depth / 2, -Math.PI / 2, depth - 1],
   ] as const) {
     b.within([x, 0, z], yaw, () => {
       drawBox(b, wall, [-length / 2, top, -0.5], [length / 2, top + 0.5, 0.12], { hidden: ['bottom'] });
@@ -257,7 +258,7 @@ export function drawMageTower(b: MeshBuilder, width: number, depth: number): voi
 export function drawPortico(b: MeshBuilder, width: number, top: number, sill: number, sign?: Surface): void {
   const half = width / 2;
   const out = 2.6;
-  drawBox(b, 'marble', [-half, -0.4, 0.05], [half, sill, out], { hidden: ['bottom', 'south'] });
+  drawBox(b, 'marble', [-half, -0.4, 0.07], [half, sill, out], { hidden: ['bottom', 'south'] });
   b.within([0, 0, out + 0.7], Math.PI, () =>
     drawStairs(b, 'marble', -half + 0.4, half - 0.4, sill, 0.7, { sides: 'marble' }),
   );

@@ -47,7 +47,7 @@ function filled(front: Surface, width: number, height: number, depth = 0.42): Dr
       Math.max(1, Math.round(width / 1.6)),
       Math.max(1, Math.round(height / 2)),
     );
-    drawBox(b, 'woodDark', [-w - 0.05, height, 0], [w + 0.05, height + 0.07, depth + 0.06], {
+    drawBox(b, 'woodDark', [-w, height, 0], [w, height + 0.07, depth + 0.06], {
       hidden: ['south'],
     });
   };

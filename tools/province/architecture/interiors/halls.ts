@@ -25,8 +25,8 @@ export function bank(store: ModelStore, name: string): ScenePart {
   d.windows(hall, 'south', [2, 8], 'windowArched');
   d.door(hall, office, { at: 0.9 });
   d.door(office, vault, { at: 11, leaf: 'doorIron', lock: 15 });
-  d.piece('counterLong', [4.1, 0, 5.2], Math.PI);
-  d.piece('counterLong', [7.9, 0, 5.2], Math.PI);
+  d.piece('counterLong', [3.63, 0, 5.2], Math.PI);
+  d.piece('counterLong', [7.96, 0, 5.2], Math.PI);
   // A grille of iron bars above the counters.
   const bars = store.named('bank grille', (b) => {
     for (let x = -3.9; x <= 3.9; x += 0.3) {

@@ -178,7 +178,7 @@ export function manor(
 
   const upper = { floor: 4.2, height: 2.9 };
   const landing = d.room([6, 11], [14, 16.2], upper);
-  d.passage(hall, landing, { at: 8.5, width: 2.4, height: 2.8 });
+  d.passage(hall, landing, { at: 8.5, width: 2.4, height: 2.8, look: FINE });
   d.piece('curtain', [8.5, 4.2, 16.2], Math.PI);
   d.lamp(landing, 'candelabra', 6.4, 15.8);
   d.lamp(landing, 'candelabra', 10.6, 15.8);

@@ -53,7 +53,7 @@ export function palace(store: ModelStore, name: string): ScenePart {
   for (const z of [17.7, 22.2, 26.7]) {
     for (const x of [0.6, 13.4]) d.lamp(throne, 'brazier', x, z);
   }
-  for (const z of [17.2, 27]) d.piece('runnerRed', [7, 0.6, z]);
+  for (const z of [17.2, 27.2]) d.piece('runnerRed', [7, 0.6, z]);
   d.stage.person('king', [6, 1.2, 31.9], Math.PI, FACTION.RandomRuler);
   d.stage.person('queen', [8, 1.2, 31.9], Math.PI, FACTION.RandomRuler);
   d.stage.person('courtierMan', [3, 0.6, 27.4], 2, FACTION.Seneschal);
@@ -90,7 +90,7 @@ export function palace(store: ModelStore, name: string): ScenePart {
   const treasury = d.room([-10, -5], [21.3, 26], { height: 2.8, floor: 0.6, look: STRONG });
   d.door(throne, books, { at: 18, leaf: 'doorPanelled' });
   d.door(books, treasury, { at: -9, leaf: 'doorIron', lock: 18 });
-  for (const z of [14, 15.7, 19.9]) d.against(books, 'west', z, 'bookshelf');
+  for (const z of [14.3, 16, 19.9]) d.against(books, 'west', z, 'bookshelf');
   for (const x of [-8.8, -7.1, -5.4]) d.against(books, 'south', x, 'bookshelf');
   d.piece('desk', [-6, 0.6, 17], Math.PI);
   d.piece('armchair', [-6, 0.6, 18], Math.PI);

@@ -78,6 +78,8 @@ export interface Doorway {
 const YAW: Record<WallSide, number> = { north: 0, east: Math.PI / 2, south: Math.PI, west: -Math.PI / 2 };
 const OPPOSITE: Record<WallSide, WallSide> = { north: 'south', east: 'west', south: 'north', west: 'east' };
 const ARC = 6;
+/** Faces that meet reach into each other by a hair, so that no light falls through between them. */
+const SEAM = 0.002;
 
 function touches(a: Room, b: Room): { side: WallSide; gap: number } {
   const gaps: [WallSide, number][] = [
@@ -266,15 +268,12 @@ function drawVault(b: MeshBuilder, room: Room, rise: number): void {
     const closed = (z: number, corners: readonly Vec3[]): void =>
       b.face(
         room.look.wall,
-        corners.map(([x, y]): Vec3 => [x, y === spring ? y - 0.01 : y, z]),
+        corners.map(([x, y]): Vec3 => [x, y === spring ? y - SEAM : y, z]),
       );
     closed(long, end);
     closed(-long, [...end].reverse());
   });
 }
-
-/** Ways reach into their rooms by a hair, so that no light falls through where they meet. */
-const SEAM = 0.002;
 
 function drawWay(b: MeshBuilder, way: Way): void {
   const { length, rise, width, height, look } = way;

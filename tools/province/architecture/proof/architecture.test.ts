@@ -7,6 +7,7 @@ import { DESIGNS, type DesignName, raise } from '../houses/designs';
 import { buildDungeonBlocks, buildModels, buildTownBlocks, planPlace } from '../index';
 import { placed } from '../kit/mesh';
 import { ModelStore } from '../stage';
+import { findFlicker } from './flicker';
 import { findGaps, type PlacedPart, solidsOf, Walk } from './walk';
 
 const models = buildModels();
@@ -123,6 +124,18 @@ describe('one gets everywhere', () => {
 
 test('where a new life begins, all ways lead to daylight', () => {
   expect(faults(dungeonParts(DUNGEON.HumanStronghold, 0, true))).toEqual([]);
+});
+
+test('no two faces of a house flicker', () => {
+  const houses = (Object.keys(DESIGNS) as DesignName[]).flatMap((name) =>
+    (['northern', 'southern'] as const).map(
+      (manner) => [`${manner} ${name}`, raise({ store, manner }, name).exterior] as const,
+    ),
+  );
+  const faulty = [...houses, ...interiors].map(
+    ([name, part]) => [name, findFlicker(part, store.models)] as const,
+  );
+  expect(faulty.filter(([, faces]) => faces.length > 0)).toEqual([]);
 });
 
 describe('under the open sky', () => {

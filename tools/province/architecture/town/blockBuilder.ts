@@ -9,7 +9,7 @@ import type { HouseShape } from '../houses/facade';
 import { placed } from '../kit/mesh';
 import { type FlatKind, type FlatName, Stage } from '../stage';
 import { ENTRANCES, type EntranceName } from './entrances';
-import { SCENERY, type Scenery } from './scenery';
+import { BARRIERS, type Barrier, SCENERY, type Scenery } from './scenery';
 
 const MAP_CELLS = 64;
 const CELL_METRES = TOWN_BLOCK_METRES / MAP_CELLS;
@@ -32,6 +32,7 @@ export class BlockBuilder {
   readonly #ground = new Uint8Array(TILES_PER_BLOCK ** 2);
   readonly #map = new Uint8Array(MAP_CELLS ** 2);
   readonly #buildings: TownBuilding[] = [];
+  readonly #posts = new Set<string>();
   readonly #lots: { readonly name: DesignName; readonly area: readonly (readonly number[])[] }[] = [];
   readonly name: string;
   readonly scenery: Stage;
@@ -175,14 +176,19 @@ export class BlockBuilder {
     }
   }
 
-  /** A fence or low wall along a line, in pieces of six metres. */
-  fence(name: 'fence' | 'stoneWall', from: readonly [number, number], to: readonly [number, number]): void {
-    const length = Math.hypot(to[0] - from[0], to[1] - from[1]);
-    const pieces = Math.max(1, Math.round(length / 6));
+  /** A fence or low wall between two points, with a post at each; runs that meet share theirs. */
+  fence(name: Barrier, from: readonly [number, number], to: readonly [number, number]): void {
+    const { run, end, thick } = BARRIERS[name];
+    const length = Math.hypot(to[0] - from[0], to[1] - from[1]) - 2 * thick;
     const yaw = Math.atan2(to[0] - from[0], to[1] - from[1]) - Math.PI / 2;
-    for (let i = 0; i < pieces; i++) {
-      const share = (i + 0.5) / pieces;
-      this.piece(name, from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share, yaw);
+    this.at([(from[0] + to[0]) / 2, 0, (from[1] + to[1]) / 2], yaw, (stage) => {
+      stage.model(stage.store.named(`${name} ${length.toFixed(2)}`, run(length)), [0, 0, 0]);
+    });
+    for (const [x, z] of [from, to]) {
+      const place = `${x.toFixed(1)},${z.toFixed(1)}`;
+      if (this.#posts.has(place)) continue;
+      this.#posts.add(place);
+      this.at([x, 0, z], 0, (stage) => stage.model(stage.store.named(`${name} post`, end), [0, 0, 0]));
     }
   }
 

@@ -265,7 +265,7 @@ function templeQuarter(land: Land, index: number): TownBlock {
   graves(block, [60, 66], [62, 92]);
   graves(block, [88, 98], [62, 90]);
   block.fence('stoneWall', [57, 57], [72, 57]);
-  block.fence('stoneWall', [81.6, 57], [100, 57]);
+  block.fence('stoneWall', [81.6, 57], [100.5, 57]);
   block.fence('stoneWall', [57, 57], [57, 101]);
   block.fence('stoneWall', [100.5, 57], [100.5, 101]);
   for (const [x, z] of [

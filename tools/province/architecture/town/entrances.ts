@@ -103,10 +103,10 @@ function ruinedGate(b: MeshBuilder): void {
   brokenWall(b, wall, 3, 14, -0.6, [4.1, 3.2, 1.6, 0, 0.9, 2.4, 2.9]);
   brokenWall(b, wall, -14, -3, -0.6, [2.7, 1.2, 0.5, 0, 2.1, 3, 3.9]);
   b.within([-14, 0, -0.6], Math.PI / 2, () =>
-    brokenWall(b, wall, 0, 14, 0, [2.6, 3.4, 2.2, 0.8, 0, 1.4, 2.8]),
+    brokenWall(b, wall, 0.46, 14, 0, [2.6, 3.4, 2.2, 0.8, 0, 1.4, 2.8]),
   );
   b.within([14, 0, -0.6], Math.PI / 2, () =>
-    brokenWall(b, wall, 0, 14, 0, [2.9, 1.6, 0, 0.7, 1.9, 3.3, 2.4]),
+    brokenWall(b, wall, 0.46, 14, 0, [2.9, 1.6, 0, 0.7, 1.9, 3.3, 2.4]),
   );
   for (const [x, z, top] of [
     [-8, -9, 3.4],
@@ -160,7 +160,7 @@ function castleGate(b: MeshBuilder): void {
 function crypt(b: MeshBuilder): void {
   drawBox(b, 'mossyStone', [-3.2, -0.4, -6], [3.2, 0.25, 1.2], { hidden: ['bottom'] });
   drawWall(b, 'cryptWall', [2.6, 0], [-2.6, 0], 0.25, 3.6, [
-    { left: 1.8, bottom: 0, width: 1.6, height: 2.5, fill: 'doorIron', depth: 0.4, frame: 'ashlar' },
+    { left: 1.8, bottom: 0.02, width: 1.6, height: 2.5, fill: 'doorIron', depth: 0.4, frame: 'ashlar' },
   ]);
   drawWall(b, 'cryptWall', [-2.6, -5.6], [2.6, -5.6], 0.25, 3.6);
   drawWall(b, 'cryptWall', [-2.6, 0], [-2.6, -5.6], 0.25, 3.6);

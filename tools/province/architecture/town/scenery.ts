@@ -25,7 +25,7 @@ function stall(cloth: Surface): Draw {
       post(b, 'woodLight', x, -0.9, 2.5, 0.05);
       post(b, 'woodLight', x, 0.9, 2.1, 0.05);
     }
-    drawBox(b, 'woodLight', [-1.45, 0, 0.1], [1.45, 0.85, 0.95], { hidden: ['bottom'] });
+    drawBox(b, 'woodLight', [-1.42, 0, 0.1], [1.42, 0.85, 0.92], { hidden: ['bottom'] });
     // A sloping awning, seen from above and from below.
     const top = [
       [-1.7, 2.05, 1.35],
@@ -105,22 +105,35 @@ function fountain(b: MeshBuilder): void {
   drawColumn(b, 'water', [0, 0], 1.88, 1.9, 1.05, { sides: 10, capped: true });
 }
 
-function fence(length: number): Draw {
-  return (b) => {
-    const half = length / 2;
-    for (const y of [0.42, 0.86]) drawBox(b, 'woodLight', [-half, y, -0.03], [half, y + 0.1, 0.03]);
-    const posts = Math.round(length / 2);
-    for (let i = 0; i <= posts; i++) post(b, 'woodDark', -half + (i / posts) * length, 0, 1.1, 0.06);
-  };
-}
-
-function stoneWall(length: number): Draw {
-  return (b) => {
-    const half = length / 2;
-    drawBox(b, 'fieldstone', [-half, -0.3, -0.2], [half, 1.05, 0.2], { hidden: ['bottom'] });
-    drawBox(b, 'flagstones', [-half, 1.05, -0.26], [half, 1.16, 0.26]);
-  };
-}
+/** Runs from west to east between the posts at its ends, which stand for themselves. */
+export const BARRIERS = {
+  fence: {
+    run: (length) => (b) => {
+      const half = length / 2;
+      for (const y of [0.42, 0.86]) drawBox(b, 'woodLight', [-half, y, -0.03], [half, y + 0.1, 0.03]);
+      const posts = Math.max(1, Math.round(length / 2));
+      for (let i = 1; i < posts; i++) post(b, 'woodDark', -half + (i / posts) * length, 0, 1.1, 0.06);
+    },
+    end: (b) => post(b, 'woodDark', 0, 0, 1.2, 0.08),
+    thick: 0.08,
+  },
+  stoneWall: {
+    run: (length) => (b) => {
+      const half = length / 2;
+      drawBox(b, 'fieldstone', [-half, -0.3, -0.2], [half, 1.05, 0.2], { hidden: ['bottom'] });
+      drawBox(b, 'flagstones', [-half, 1.05, -0.26], [half, 1.16, 0.26]);
+    },
+    end: (b) => {
+      drawBox(b, 'fieldstone', [-0.32, -0.3, -0.32], [0.32, 1.35, 0.32], { hidden: ['bottom'] });
+      drawBox(b, 'flagstones', [-0.38, 1.35, -0.38], [0.38, 1.46, 0.38]);
+    },
+    thick: 0.32,
+  },
+} as const satisfies Record<
+  string,
+  { readonly run: (length: number) => Draw; readonly end: Draw; readonly thick: number }
+>;
+export type Barrier = keyof typeof BARRIERS;
 
 function cart(b: MeshBuilder): void {
   drawBox(b, 'woodLight', [-0.7, 0.62, -1.2], [0.7, 0.72, 1.2]);
@@ -283,8 +296,6 @@ export const SCENERY = {
   stallGreen: stall('clothGreen'),
   well,
   fountain,
-  fence: fence(6),
-  stoneWall: stoneWall(6),
   cart,
   bench: (b) => {
     drawBox(b, 'woodDark', [-0.9, 0.42, -0.2], [0.9, 0.5, 0.2]);
