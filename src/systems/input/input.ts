@@ -18,6 +18,8 @@ const KEY_TURN = 1.8;
 const STICK_DEADZONE = 0.19;
 /** A finger covers less ground than a mouse: each pixel of its way turns more. */
 const DRAG_TURN = 2.4;
+/** How long browsers refuse the pointer to a page from which the player took it back. */
+const RELOCK_MS = 1300;
 /** A trigger counts as pressed from here. */
 const BUTTON_PRESSED = 0.4;
 
@@ -56,6 +58,8 @@ export class Input {
   private readonly windows = new Set<symbol>();
   private currentDevice: Device = 'keys';
   private thumb: readonly [x: number, y: number] = [0, 0];
+  /** The browser would not give the pointer since the last window closed. */
+  private refused = false;
   private mouseX = 0;
   private mouseY = 0;
   private pad: Gamepad | undefined;
@@ -148,6 +152,7 @@ export class Input {
     return () => {
       if (!this.windows.delete(window) || this.windows.size > 0) return;
       this.letGo();
+      this.refused = false;
       this.takePointer();
       this.windowsChanged.emit(false);
     };
@@ -290,9 +295,14 @@ export class Input {
   }
 
   private lockPointer(): void {
-    // Refused without a gesture of the player's: the next click on the picture asks again.
+    if (this.pointerLocked) return;
     const asked = this.canvas?.requestPointerLock() as Promise<void> | undefined;
-    asked?.catch(() => {});
+    // Refused for a moment after Escape: asked once more, and after that by the next click on the picture.
+    asked?.catch(() => {
+      if (this.refused) return;
+      this.refused = true;
+      setTimeout(() => this.takePointer(), RELOCK_MS);
+    });
   }
 }
 

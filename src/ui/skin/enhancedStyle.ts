@@ -2,6 +2,7 @@
 
 import { watchPref } from '../../systems/settings/uiPrefs';
 import classic from './classic.css?inline';
+import menu from './menu.css?inline';
 import skin from './skin.css?inline';
 import { materials } from './vellum';
 
@@ -17,7 +18,7 @@ export function ensureEnhancedStyle(doc: Document = document): void {
   if (doc.getElementById(STYLE_ID)) return;
   const style = doc.createElement('style');
   style.id = STYLE_ID;
-  style.textContent = skin + classic;
+  style.textContent = skin + menu + classic;
   doc.head.append(style);
 
   const root = doc.documentElement;
