@@ -77,6 +77,9 @@ const NO_SWAPS: ReadonlyMap<string, string> = new Map();
 /** Layers of figures that are kept; each page holds four. */
 const FIGURE_PAGES = 4;
 const FLAT_PAGES = 16;
+/** Eyes that are used to the dark see lamps brighter. */
+const LAMPS_INDOORS = 1.55;
+const LAMPS_AT_NIGHT = 1.3;
 /** Clouds never wait for the clock: a night that passes in sleep does not race them across the sky. */
 const HOUR = 3600;
 
@@ -408,7 +411,7 @@ export class Renderer implements PositionHolder {
     block.setView(this.#view, this.#seconds);
     if (surroundings.kind === 'indoors') {
       const ambient = surroundings.ambient ?? light.fromAbove;
-      const lamps = this.#lights.write(block, this.#view, this.#seconds, 1);
+      const lamps = this.#lights.write(block, this.#view, this.#seconds, LAMPS_INDOORS);
       block.set('source', 0, 1, 0, lamps);
       block.set('sunlight', 0, 0, 0, 0);
       block.setColour('fromAbove', ambient, 0);
@@ -417,7 +420,12 @@ export class Renderer implements PositionHolder {
       block.set('towards', 0, 0, 0, 0);
       block.set('haze', 5.6 / surroundings.visibility, 1e6, 2e6, Number(environment.submerged));
     } else {
-      const lamps = this.#lights.write(block, this.#view, this.#seconds, 1 - light.day * 0.9);
+      const lamps = this.#lights.write(
+        block,
+        this.#view,
+        this.#seconds,
+        LAMPS_AT_NIGHT * (1 - light.day * 0.9),
+      );
       const edge = this.#look.landDistance * MAP_PIXEL_METRES;
       block.setColour('source', light.source, lamps);
       block.setColour('sunlight', light.sunlight, this.#seconds);
