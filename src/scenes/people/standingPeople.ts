@@ -17,11 +17,17 @@ export interface StandingPerson {
   readonly scene: Scene;
 }
 
+/** Houses of one plan stand in many towns: who lives there follows from the place as well. */
+function seedHere(planned: number, { location, site }: Scene): number {
+  return (planned + (location?.mapTableData.mapId ?? 0) * 7919 + (site?.key ?? 0) * 131) >>> 0;
+}
+
 export function addPeople(stage: Stage, scene: Scene, group: StagedGroup, host: SceneHost): (() => void)[] {
   const undo: (() => void)[] = [];
   for (const { what, position, yaw } of group.each('flats')) {
     if (!what.person) continue;
-    const person: StandingPerson = { flat: what, ...what.person, position, yaw, scene };
+    const nameSeed = seedHere(what.person.nameSeed, scene);
+    const person: StandingPerson = { flat: what, ...what.person, nameSeed, position, yaw, scene };
     undo.push(
       stage.things.add({
         kind: 'person',
