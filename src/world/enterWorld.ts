@@ -14,6 +14,7 @@ import { HurtFlash } from '../ui/hud/hurtFlash';
 import { Fights } from './fights';
 import { NamedPlaces, type Spot } from './namedPlaces';
 import { PlayerLife } from './playerLife';
+import { PlayerMaps } from './playerMaps';
 import { PlayerWindows } from './playerWindows';
 import { readyCharacter } from './readyCharacter';
 import { Resting } from './resting';
@@ -38,13 +39,14 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   fights.fallen.on(() => page.fallen());
   const life = new PlayerLife(world, fights);
   const ledger = new TownLedger();
-  new TownTalk(world, new TownServices(world, life, ledger));
+  const talk = new TownTalk(world, new TownServices(world, life, ledger));
+  const maps = new PlayerMaps(world, fights, life, talk);
   const windows = new PlayerWindows(world, fights, new Resting(world, fights, life, ledger));
   const flash = new HurtFlash(stage);
   fights.struck.on((lost) => {
     if (lost > 0) flash.show(lost / world.player.maxHealth);
   });
-  const saves = beginSaves(world, [fights.section, ledger.section]);
+  const saves = beginSaves(world, [fights.section, ledger.section, maps.section]);
   const soundscape = new Soundscape(world);
   const stopHud = world.drawn.on(() => {
     const { camera } = world.control;
@@ -60,6 +62,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const end = () => {
     saves.end();
     windows.end();
+    maps.end();
     life.end();
     fights.end();
     soundscape.end();

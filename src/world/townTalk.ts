@@ -123,19 +123,30 @@ export class TownTalk {
     return liking + manner > -20;
   }
 
-  #buildings() {
+  /** The houses of the town at hand that people speak of. */
+  namedSites(): readonly BuildingSite[] {
     const sites = this.world.townHere()?.sites ?? [];
-    return sites
-      .filter(
-        ({ building }) =>
-          building.data.buildingType < BUILDING.House1 && !UNSPOKEN.includes(building.data.buildingType),
-      )
-      .map((site) => ({
-        buildingKey: site.key,
-        buildingType: site.building.data.buildingType,
-        factionId: site.building.data.factionId,
-        name: this.buildingName(site),
-      }));
+    return sites.filter(
+      ({ building: { data } }) =>
+        data.buildingType < BUILDING.House1 && !UNSPOKEN.includes(data.buildingType),
+    );
+  }
+
+  mark(town: TownStage, site: BuildingSite): void {
+    this.#marked = { site, town };
+  }
+
+  isMarked(site: BuildingSite): boolean {
+    return this.#marked?.site.key === site.key;
+  }
+
+  #buildings() {
+    return this.namedSites().map((site) => ({
+      buildingKey: site.key,
+      buildingType: site.building.data.buildingType,
+      factionId: site.building.data.factionId,
+      name: this.buildingName(site),
+    }));
   }
 
   #places(entries: readonly TopicEntry[], liking: number, random: () => number): readonly TalkTopic[] {
@@ -164,9 +175,7 @@ export class TownTalk {
     const hints = new KeySubjectHints({
       isPlayerInside: () => this.world.controller.mode !== 'exterior',
       buildingCompassDirection: () => this.#directionTo(town, site),
-      markOnMap: () => {
-        this.#marked = { site, town };
-      },
+      markOnMap: () => this.mark(town, site),
     });
     hints.currentKeySubjectBuildingKey = buildingKey;
     return hints.getKeySubjectBuildingHint();
@@ -174,7 +183,7 @@ export class TownTalk {
 
   // --- Where things lie
 
-  #positionOf(town: TownStage, site: BuildingSite): Vec3 {
+  positionOf(town: TownStage, site: BuildingSite): Vec3 {
     const { column, row } = splitBuildingKey(site.key);
     const block = town.plan.blocks.find((planned) => planned.column === column && planned.row === row);
     const { x, y } = site.location.mapPixel;
@@ -184,7 +193,7 @@ export class TownTalk {
   }
 
   #directionTo(town: TownStage, site: BuildingSite): string {
-    const [x, , z] = this.#positionOf(town, site);
+    const [x, , z] = this.positionOf(town, site);
     const [fromX, , fromZ] = this.world.controller.outsidePosition;
     const eighth = Math.round((Math.atan2(x - fromX, z - fromZ) / Math.PI) * 4);
     return t(`talk.direction.${DIRECTIONS[(eighth + 8) % 8]}`);
@@ -193,7 +202,7 @@ export class TownTalk {
   #compassMarks(): readonly CompassMark[] {
     this.#marks.length = 0;
     if (this.#marked && this.world.controller.mode === 'exterior') {
-      const [x, , z] = this.#positionOf(this.#marked.town, this.#marked.site);
+      const [x, , z] = this.positionOf(this.#marked.town, this.#marked.site);
       this.#marks.push({ xz: [x, z], mark: 'quest', a: 1 });
     }
     return this.#marks;

@@ -166,6 +166,11 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     this.#spawned = true;
   }
 
+  /** As `arrive`, from one place to another and behind the curtain. */
+  travelTo(pixel: MapPixel, spot: (corner: Vec3) => Vec3, yaw: number): Promise<void> {
+    return this.#curtain.change(() => this.arrive(pixel, spot, yaw));
+  }
+
   /** The nearest place around a point where the body has room under the open sky. */
   #freeGround(x: number, z: number): Vec3 {
     const { collider } = this.controller.scene.stage;

@@ -1,0 +1,68 @@
+/** Long ways: how much time they take, and what one pays for beds and passages. */
+
+import travelSource from '../../../data/tables/travel.csv?raw';
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { CLIMATE, type Climate } from '../../core/codes/places';
+import { readTable, whole } from '../../core/table';
+import type { MapPixel } from '../../core/units';
+
+const MINUTES = new Map(
+  readTable('travel', travelSource, { climate: whole, minutes: whole }).map((row) => [
+    row.climate,
+    row.minutes,
+  ]),
+);
+const ROAD = 0;
+const SHIP = 1;
+
+export interface TravelOptions {
+  /** Rests every night and looks before it goes on; twice as long. */
+  readonly speedCautious: boolean;
+  readonly sleepModeInn: boolean;
+  readonly travelShip: boolean;
+}
+
+/** What the planner asks of the land. */
+export interface TravelLand {
+  climateAt(x: number, y: number): Climate;
+  hasRoad(x: number, y: number): boolean;
+}
+
+export interface JourneyPlan {
+  readonly minutes: number;
+  readonly days: number;
+  readonly gold: number;
+  /** Map pixels that are crossed by water. */
+  readonly bySea: number;
+}
+
+const INN_NIGHT = 5;
+const PASSAGE = 1;
+/** Whoever will not pay for a ship rows along the coast. */
+const WITHOUT_SHIP = 6;
+const CAUTION = 2;
+
+export function planJourney(
+  from: MapPixel,
+  to: MapPixel,
+  land: TravelLand,
+  { speedCautious, sleepModeInn, travelShip }: TravelOptions,
+): JourneyPlan {
+  const steps = Math.max(Math.abs(to.x - from.x), Math.abs(to.y - from.y));
+  let minutes = 0;
+  let bySea = 0;
+  for (let step = 1; step <= steps; step++) {
+    const x = Math.round(from.x + ((to.x - from.x) * step) / steps);
+    const y = Math.round(from.y + ((to.y - from.y) * step) / steps);
+    const climate = land.climateAt(x, y);
+    if (climate === CLIMATE.Sea) {
+      bySea++;
+      minutes += (MINUTES.get(SHIP) ?? 0) * (travelShip ? 1 : WITHOUT_SHIP);
+    } else minutes += MINUTES.get(land.hasRoad(x, y) ? ROAD : climate) ?? 0;
+  }
+  minutes *= speedCautious ? CAUTION : 1;
+  const days = Math.max(1, Math.ceil(minutes / MINUTES_PER_DAY));
+  const nights = Math.floor(minutes / MINUTES_PER_DAY);
+  const gold = (sleepModeInn ? nights * INN_NIGHT : 0) + (travelShip ? bySea * PASSAGE : 0);
+  return { minutes: Math.round(minutes), days, gold, bySea };
+}

@@ -1,0 +1,43 @@
+/** What the travel map hides, and how one likes to travel, as the player has set it. */
+
+import type { TravelOptions } from './journey';
+
+export const MAP_FILTERS = [
+  'dungeons',
+  'temples',
+  'homes',
+  'towns',
+  'roads',
+  'tracks',
+  'rivers',
+  'streams',
+] as const;
+export type MapFilter = (typeof MAP_FILTERS)[number];
+
+export interface TravelMapState {
+  filters: Record<MapFilter, boolean>;
+  options: TravelOptions;
+}
+
+export const travelMap: TravelMapState = {
+  filters: Object.fromEntries(MAP_FILTERS.map((filter) => [filter, false])) as Record<MapFilter, boolean>,
+  options: { speedCautious: true, sleepModeInn: true, travelShip: true },
+};
+
+/** Takes the stored travel settings over; answers the filters. */
+export function applyTravelMapFilters(
+  stored: Readonly<Record<string, unknown>> | null | undefined,
+): TravelMapState['filters'] {
+  const settings = stored ?? {};
+  const isOn = (key: string) => Boolean(settings[key]);
+  const orTrue = (key: string) => (settings[key] === undefined ? true : Boolean(settings[key]));
+  travelMap.filters = Object.fromEntries(
+    MAP_FILTERS.map((filter) => [filter, isOn(`filter${filter[0]!.toUpperCase()}${filter.slice(1)}`)]),
+  ) as Record<MapFilter, boolean>;
+  travelMap.options = {
+    speedCautious: orTrue('speedCautious'),
+    sleepModeInn: orTrue('sleepInn'),
+    travelShip: orTrue('travelShip'),
+  };
+  return travelMap.filters;
+}

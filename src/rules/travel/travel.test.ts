@@ -1,0 +1,40 @@
+import { describe, expect, it } from 'vitest';
+import { CLIMATE } from '../../core/codes/places';
+import { planJourney, type TravelLand } from './journey';
+import { applyTravelMapFilters, travelMap } from './mapFilters';
+
+const land = (sea: readonly number[], road: boolean): TravelLand => ({
+  climateAt: (x) => (sea.includes(x) ? CLIMATE.Sea : CLIMATE.Woodlands),
+  hasRoad: () => road,
+});
+const quick = { speedCautious: false, sleepModeInn: true, travelShip: true };
+const way = (far: number, options = quick, sea: readonly number[] = [], road = false) =>
+  planJourney({ x: 0, y: 0 }, { x: far, y: 0 }, land(sea, road), options);
+
+describe('a journey', () => {
+  it('takes half as long without caution, less on a road, and longer without a ship', () => {
+    expect(way(100, { ...quick, speedCautious: true }).minutes).toBe(way(100).minutes * 2);
+    expect(way(100, quick, [], true).minutes).toBeLessThan(way(100).minutes);
+    expect(way(9, { ...quick, travelShip: false }, [4, 5]).minutes).toBeGreaterThan(
+      way(9, quick, [4, 5]).minutes,
+    );
+  });
+
+  it('costs a bed for each night and a passage for the sea, and nothing for whoever wants neither', () => {
+    const far = way(200, quick, [4, 5, 6]);
+    expect(far.gold).toBe(Math.floor(far.minutes / 1440) * 5 + 3);
+    expect(way(200, { speedCautious: false, sleepModeInn: false, travelShip: false }, [4]).gold).toBe(0);
+  });
+
+  it('to the next field takes a day of the calendar and no gold', () => {
+    expect(way(1)).toMatchObject({ days: 1, gold: 0 });
+  });
+});
+
+it('hides nothing and travels well until the player says otherwise', () => {
+  applyTravelMapFilters(null);
+  expect(Object.values(travelMap.filters)).not.toContain(true);
+  expect(travelMap.options).toEqual({ speedCautious: true, sleepModeInn: true, travelShip: true });
+  expect(applyTravelMapFilters({ filterTowns: true, sleepInn: false, travelShip: 0 }).towns).toBe(true);
+  expect(travelMap.options).toEqual({ speedCautious: true, sleepModeInn: false, travelShip: false });
+});

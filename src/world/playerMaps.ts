@@ -1,0 +1,214 @@
+/** The player's maps: the plan of a town, what was seen under the ground, and the land with the ways across it. */
+
+import { DUNGEON, LOCATION, type LocationType } from '../core/codes/places';
+import type { SaveSection } from '../core/saveSection';
+import { MAP_PIXEL_METRES, TILE_METRES, TILES_PER_BLOCK, TOWN_BLOCK_METRES } from '../core/units';
+import { pay } from '../rules/shops/services';
+import { recoverHour } from '../rules/survival/recovery';
+import { type JourneyPlan, planJourney, type TravelLand } from '../rules/travel/journey';
+import { travelMap } from '../rules/travel/mapFilters';
+import type { TownStage } from '../scenes/exterior/townStage';
+import { input } from '../systems/input/input';
+import { t } from '../text/textManager';
+import { showDungeonMap } from '../ui/map/dungeonMap';
+import { showTownMap } from '../ui/map/townMap';
+import { type MapPlace, showTravelMap } from '../ui/map/travelMap';
+import { hudText } from '../ui/notify';
+import { CELL, ExploredMap } from './exploredMap';
+import type { Fights } from './fights';
+import { landPicture } from './landPicture';
+import type { PlayerLife } from './playerLife';
+import type { TownTalk } from './townTalk';
+import type { WorldRuntime } from './worldRuntime';
+
+const LOOK_EVERY = 0.5;
+const KINDS: Readonly<Partial<Record<LocationType, MapPlace['kind']>>> = {
+  [LOCATION.City]: 'towns',
+  [LOCATION.Hamlet]: 'towns',
+  [LOCATION.Village]: 'towns',
+  [LOCATION.ReligionTemple]: 'temples',
+  [LOCATION.ReligionCult]: 'temples',
+};
+/** Metres before a town's southern edge where a journey ends. */
+const BEFORE_TOWN = 14;
+/** A cautious night leaves one well; who hurries arrives worn out. */
+const WORN = 0.35;
+
+export class PlayerMaps {
+  readonly #seen = new Map<string, ExploredMap>();
+  #untilLook = 0;
+  #land: Promise<ImageData> | null = null;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    private readonly life: PlayerLife,
+    private readonly talk: TownTalk,
+  ) {
+    this.#undo = [
+      world.played.on((seconds) => this.#look(seconds)),
+      input.onPressed('automap', () => this.openAutomap()),
+      input.onPressed('travelMap', () => void this.openTravelMap()),
+    ];
+  }
+
+  #look(seconds: number): void {
+    this.#untilLook -= seconds;
+    const { inner } = this.world.controller;
+    if (!inner || this.#untilLook > 0) return;
+    this.#untilLook = LOOK_EVERY;
+    const map = this.#seen.get(inner.plan.key) ?? new ExploredMap();
+    this.#seen.set(inner.plan.key, map);
+    const { body } = this.world;
+    map.look(body.eye, inner.fromScene(body.pos), inner.stage.collider);
+  }
+
+  openAutomap(): void {
+    const { controller } = this.world;
+    const town = this.world.townHere();
+    if (controller.inner) this.#openDungeonMap();
+    else if (town && town.plan.blocks.length > 0) this.#openTownMap(town);
+    else void this.openTravelMap();
+  }
+
+  #openTownMap(town: TownStage): void {
+    const { world, talk } = this;
+    const { width, height } = town.plan.location.exterior.exteriorData;
+    const [first] = town.plan.blocks;
+    const { x, y } = world.streamer.current;
+    const corner = world.streamer.pixelTranslation(x, y);
+    // Metres of the scene to blocks from the town's south-west corner.
+    const west = corner[0] + (first ? first.x - first.column * TOWN_BLOCK_METRES : 0);
+    const south = corner[2] + (first ? first.z - first.row * TOWN_BLOCK_METRES : 0);
+    const inBlocks = (px: number, pz: number) => ({
+      x: (px - west) / TOWN_BLOCK_METRES,
+      z: (pz - south) / TOWN_BLOCK_METRES,
+    });
+    const sites = talk.namedSites();
+    showTownMap({
+      name: town.plan.location.name,
+      width,
+      height,
+      blocks: town.plan.blocks,
+      player: { ...inBlocks(world.body.pos[0], world.body.pos[2]), yaw: world.control.camera.yaw },
+      places: sites.map((site) => {
+        const [px, , pz] = talk.positionOf(town, site);
+        return { name: world.buildingName(site), ...inBlocks(px, pz), marked: talk.isMarked(site) };
+      }),
+      mark: (place) => sites[place] && talk.mark(town, sites[place]),
+    });
+  }
+
+  #openDungeonMap(): void {
+    const { world } = this;
+    const { inner } = world.controller;
+    const map = inner && this.#seen.get(inner.plan.key);
+    if (!inner || !map) return;
+    const levels = [...map.floors.keys()].sort((a, b) => a - b);
+    const [x, height, z] = inner.fromScene(world.body.pos);
+    const exit = inner.fromScene(inner.arrival(0).position);
+    showDungeonMap({
+      name: world.placeName(),
+      floors: levels.map((level) => ({
+        level,
+        cells: [...map.floors.get(level)!].map((cell) => {
+          const [column = 0, row = 0] = cell.split(',').map(Number);
+          return [column, row] as const;
+        }),
+      })),
+      here: Math.max(0, levels.indexOf(ExploredMap.floorOf(height))),
+      player: { x: x / CELL, z: z / CELL, yaw: world.control.camera.yaw },
+      marks: [
+        {
+          x: exit[0] / CELL,
+          z: exit[2] / CELL,
+          floor: levels.indexOf(ExploredMap.floorOf(exit[1])),
+          exit: true,
+        },
+      ].filter((mark) =>
+        map.floors.get(levels[mark.floor] ?? Number.NaN)?.has(`${Math.floor(mark.x)},${Math.floor(mark.z)}`),
+      ),
+    });
+  }
+
+  // --- The land
+
+  #places(): readonly MapPlace[] {
+    return this.world.data.maps.regions.flatMap(({ index, name, mapTable }) =>
+      mapTable.flatMap(({ discovered, locationType, dungeonType }, place): MapPlace[] => {
+        const isGraveyard = dungeonType === DUNGEON.Cemetery;
+        const kind = KINDS[locationType] ?? (dungeonType === null || isGraveyard ? 'homes' : 'dungeons');
+        if ((!discovered && kind !== 'towns') || travelMap.filters[kind]) return [];
+        const location = this.world.data.maps.getLocation(index, place);
+        return location ? [{ name: location.name, region: name, kind, pixel: location.mapPixel }] : [];
+      }),
+    );
+  }
+
+  async openTravelMap(): Promise<void> {
+    const { world } = this;
+    this.#land ??= landPicture(world.data);
+    const image = await this.#land;
+    const { maps } = world.data;
+    const land: TravelLand = {
+      climateAt: (x, y) => maps.getClimateIndex(x, y),
+      hasRoad: (x, y) => (maps.planes.roads[y * image.width + x] ?? 0) !== 0,
+    };
+    const here = { ...world.streamer.current };
+    showTravelMap({
+      here,
+      land: image,
+      places: this.#places().filter(({ pixel }) => pixel.x !== here.x || pixel.y !== here.y),
+      gold: world.player.gold,
+      get options() {
+        return travelMap.options;
+      },
+      set options(options) {
+        travelMap.options = options;
+      },
+      plan: (to, options) => planJourney(here, to, land, options),
+      travel: (to, plan) => void this.#travel(to, plan),
+    });
+  }
+
+  /** Goes there: the time passes, the bill is paid, and one stands before the place. */
+  async #travel({ name, pixel }: MapPlace, plan: JourneyPlan): Promise<void> {
+    const { world, fights, life } = this;
+    const { player, clock } = world;
+    if (fights.enemiesNearby || world.controller.mode !== 'exterior') {
+      hudText(t(fights.enemiesNearby ? 'travel.enemies' : 'travel.inside'));
+      return;
+    }
+    if (!pay(player, plan.gold)) return;
+    clock.advance(plan.minutes);
+    life.catchUp();
+    const { speedCautious, sleepModeInn } = travelMap.options;
+    if (speedCautious)
+      for (let hour = 0; hour < Math.min(24, plan.minutes / 60); hour++)
+        recoverHour(player, sleepModeInn ? 1 : 0.5);
+    else player.fatigue = Math.min(player.fatigue, player.maxFatigue * WORN);
+    const location = world.data.maps.locationAt(pixel.x, pixel.y);
+    const record = location && world.data.maps.getLocation(location.region, location.location);
+    const height = (record?.exterior.exteriorData.height ?? 1) * TILES_PER_BLOCK * TILE_METRES;
+    const middle = MAP_PIXEL_METRES / 2;
+    await world.travelTo(pixel, ([x, y, z]) => [x + middle, y, z + middle - height / 2 - BEFORE_TOWN], 0);
+    hudText(t('travel.arrived', { place: name, days: plan.days }));
+  }
+
+  get section(): SaveSection {
+    return {
+      key: 'maps',
+      write: () => Object.fromEntries([...this.#seen].map(([key, map]) => [key, map.write()])),
+      load: (raw) => {
+        this.#seen.clear();
+        if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return;
+        for (const [key, map] of Object.entries(raw)) this.#seen.set(key, ExploredMap.read(map));
+      },
+    };
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+  }
+}
