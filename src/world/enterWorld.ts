@@ -12,6 +12,7 @@ import type { EnterWorld, WorldStart } from '../systems/worldStart';
 import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
 import { Fights } from './fights';
+import { openLocks } from './locks';
 import { NamedPlaces, type Spot } from './namedPlaces';
 import { PlayerLife } from './playerLife';
 import { PlayerMaps } from './playerMaps';
@@ -38,6 +39,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const fights = new Fights(world);
   fights.fallen.on(() => page.fallen());
   const life = new PlayerLife(world, fights);
+  const closeLocks = openLocks(world);
   const ledger = new TownLedger();
   const talk = new TownTalk(world, new TownServices(world, life, ledger));
   const maps = new PlayerMaps(world, fights, life, talk);
@@ -63,6 +65,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     saves.end();
     windows.end();
     maps.end();
+    closeLocks();
     life.end();
     fights.end();
     soundscape.end();

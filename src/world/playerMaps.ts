@@ -94,7 +94,8 @@ export class PlayerMaps {
       player: { ...inBlocks(world.body.pos[0], world.body.pos[2]), yaw: world.control.camera.yaw },
       places: sites.map((site) => {
         const [px, , pz] = talk.positionOf(town, site);
-        return { name: world.buildingName(site), ...inBlocks(px, pz), marked: talk.isMarked(site) };
+        const kind = t(`world.building.${site.building.data.buildingType}`);
+        return { name: world.buildingName(site), kind, ...inBlocks(px, pz), marked: talk.isMarked(site) };
       }),
       mark: (place) => sites[place] && talk.mark(town, sites[place]),
     });

@@ -48,11 +48,11 @@ export class TownTalk {
     });
   }
 
-  buildingName({ building }: BuildingSite): string {
+  buildingName({ building, key }: BuildingSite): string {
     const { buildingType, factionId } = building.data;
     const house = buildingType === BUILDING.GuildHall || buildingType === BUILDING.Temple;
     const owner = house ? factionOf(factionId)?.name : undefined;
-    return owner ?? signOf(building.data) ?? t(`world.building.${buildingType}`);
+    return owner ?? signOf(building.data, key) ?? t(`world.building.${buildingType}`);
   }
 
   #closedDoor({ building }: BuildingSite): string | null {
@@ -64,8 +64,9 @@ export class TownTalk {
     return t(isHouse ? 'talk.doorLocked' : 'talk.closed', { opens: hours.opens, closes: hours.closes });
   }
 
-  #whoIs({ flat, nameSeed }: StandingPerson): Resident {
-    return residentOf(flat, nameSeed, this.world.climateHere());
+  #whoIs({ flat, nameSeed, scene }: StandingPerson): Resident {
+    const house = scene.site?.key ?? 0;
+    return residentOf(flat, nameSeed + house * 7919, this.world.climateHere());
   }
 
   talkTo(person: StandingPerson): void {
@@ -123,13 +124,22 @@ export class TownTalk {
     return liking + manner > -20;
   }
 
-  /** The houses of the town at hand that people speak of. */
+  /** The houses of the town at hand that people speak of, the nearest first. */
   namedSites(): readonly BuildingSite[] {
-    const sites = this.world.townHere()?.sites ?? [];
-    return sites.filter(
-      ({ building: { data } }) =>
-        data.buildingType < BUILDING.House1 && !UNSPOKEN.includes(data.buildingType),
-    );
+    const town = this.world.townHere();
+    if (!town) return [];
+    const [x, , z] = this.world.controller.outsidePosition;
+    return town.sites
+      .filter(
+        ({ building: { data } }) =>
+          data.buildingType < BUILDING.House1 && !UNSPOKEN.includes(data.buildingType),
+      )
+      .map((site) => {
+        const [sx, , sz] = this.positionOf(town, site);
+        return { site, away: Math.hypot(sx - x, sz - z) };
+      })
+      .sort((a, b) => a.away - b.away)
+      .map(({ site }) => site);
   }
 
   mark(town: TownStage, site: BuildingSite): void {

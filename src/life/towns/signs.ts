@@ -1,4 +1,4 @@
-/** Names over the doors: a house keeps its name as it keeps its seed. */
+/** Names over the doors. */
 
 import signsSource from '../../../data/tables/signs.csv?raw';
 import type { BuildingData } from '../../assets/records';
@@ -13,11 +13,11 @@ const SIGNS = readTable('signs', signsSource, {
   b: list(text),
 });
 
-/** Null for houses that nobody names. */
-export function signOf({ buildingType, nameSeed }: BuildingData): string | null {
+/** Null for houses that nobody names. Blocks of a town are alike; the house's key in its town tells them apart. */
+export function signOf({ buildingType, nameSeed }: BuildingData, key: number): string | null {
   const row = SIGNS.find(({ building }) => building === buildingType);
   if (!row) return null;
-  const random = seededRandom(nameSeed + buildingType * 7919);
+  const random = seededRandom(nameSeed * 31 + buildingType * 7919 + key * 104729);
   const founder = drawName('breton', random() < 0.5 ? 'male' : 'female', random).split(' ')[0] ?? '';
   const words: Readonly<Record<string, string>> = {
     name: founder,

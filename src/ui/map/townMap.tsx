@@ -24,6 +24,7 @@ export interface TownMapHost {
   readonly player: { readonly x: number; readonly z: number; readonly yaw: number };
   readonly places: readonly {
     readonly name: string;
+    readonly kind: string;
     readonly x: number;
     readonly z: number;
     readonly marked: boolean;
@@ -95,10 +96,11 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
       <div class="with-map">
         <MapCanvas draw={draw} label={host.name} />
         <div class="places">
-          {places.map(({ name, marked }, index) => (
-            <div key={name} onFocusIn={() => (lit.value = index)}>
+          {places.map(({ name, kind, marked }, index) => (
+            <div key={`${name} ${index}`} onFocusIn={() => (lit.value = index)}>
               <ActionRow
                 label={name}
+                note={kind}
                 {...(marked ? { value: '◆' } : {})}
                 onPress={() => {
                   host.mark(index);
