@@ -18,25 +18,72 @@ export const splitCombo = (code: KeyCode): readonly [KeyCode, KeyCode] | undefin
   return first && second ? [first, second] : undefined;
 };
 
-/** Only what differs from the first keys is kept, so that a later build may add or better them. */
-export function readBindings(storage: PageStorage = pageStorage): Bindings {
+/** Pairs of which only one can be done at a time, on the ground or floating: these may have the same key. */
+const NEVER_TOGETHER: readonly (readonly [Action, Action])[] = [
+  ['jump', 'floatUp'],
+  ['crouch', 'floatDown'],
+  ['sneak', 'floatDown'],
+];
+export const mayShare = (one: Action, other: Action): boolean =>
+  NEVER_TOGETHER.some((pair) => one !== other && pair.includes(one) && pair.includes(other));
+
+/** A key that an action would have at first, but that the player had given to another one. */
+export interface LostKey {
+  readonly action: Action;
+  readonly code: KeyCode;
+  readonly holder: Action;
+}
+
+/**
+ * The player's keys over the first ones. Only what the player changed is stored, so that a later build may bring
+ * actions of its own; where one of those wants a key that the player uses, the player's choice stands.
+ */
+export function readKeys(storage: PageStorage = pageStorage): {
+  readonly bindings: Bindings;
+  readonly lost: readonly LostKey[];
+} {
+  const own = readOwn(storage);
+  const holders = new Map<KeyCode, Action>();
+  for (const [action, slots] of own)
+    for (const code of Object.values(slots)) if (code) holders.set(code, action);
+  const lost: LostKey[] = [];
+  const read = (action: Action): ActionBinding => {
+    const binding = { ...DEFAULT_KEYS[action], ...own.get(action) };
+    for (const slot of SLOTS) {
+      const code = binding[slot];
+      const holder = code ? holders.get(code) : undefined;
+      if (!code || !holder || holder === action || mayShare(action, holder)) continue;
+      if (own.get(action)?.[slot] !== undefined) continue;
+      binding[slot] = null;
+      lost.push({ action, code, holder });
+    }
+    return binding;
+  };
+  const bindings = Object.fromEntries(ACTIONS.map((action) => [action, read(action)])) as Bindings;
+  return { bindings, lost };
+}
+
+export const readBindings = (storage?: PageStorage): Bindings => readKeys(storage).bindings;
+
+/** What the player changed, as far as it can be read. */
+function readOwn(storage: PageStorage): ReadonlyMap<Action, Partial<ActionBinding>> {
   let stored: unknown;
   try {
     stored = JSON.parse(storage.getItem(STORAGE_KEY) ?? '{}');
   } catch {
     console.warn('[input] the stored keys cannot be read; the first ones stand');
   }
-  const own = (typeof stored === 'object' && stored !== null ? stored : {}) as Record<string, unknown>;
-  const read = (action: Action): ActionBinding => {
-    const binding = { ...DEFAULT_KEYS[action] };
-    const kept = Object.hasOwn(own, action) ? (own[action] as Record<string, unknown> | null) : null;
-    for (const slot of SLOTS) {
+  const record = (typeof stored === 'object' && stored !== null ? stored : {}) as Record<string, unknown>;
+  const own = new Map<Action, Partial<ActionBinding>>();
+  for (const action of ACTIONS) {
+    const kept = Object.hasOwn(record, action) ? (record[action] as Record<string, unknown> | null) : null;
+    const slots = SLOTS.flatMap((slot) => {
       const code = kept?.[slot];
-      if (code === null || (typeof code === 'string' && code.length < 64)) binding[slot] = code;
-    }
-    return binding;
-  };
-  return Object.fromEntries(ACTIONS.map((action) => [action, read(action)])) as Bindings;
+      return code === null || (typeof code === 'string' && code.length < 64) ? [[slot, code] as const] : [];
+    });
+    if (slots.length > 0) own.set(action, Object.fromEntries(slots));
+  }
+  return own;
 }
 
 export const bindingsChanged = new Emitter<[Bindings]>();

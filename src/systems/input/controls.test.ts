@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { memoryStorage } from '../pageStorage';
 import { DEFAULT_KEYS } from './actions';
-import { comboOf, readBindings, storeBindings } from './bindings';
+import { comboOf, readBindings, readKeys, storeBindings } from './bindings';
 import {
   buttonText,
   keybindCarryNotes,
@@ -106,5 +106,14 @@ describe('changing keys', () => {
     expect(readBindings(storage)).toEqual(changed);
     const damaged = memoryStorage([['corvel.keybinds', '{"rest":7,"jump":{"primary":["x"]},"gone":null}']]);
     expect(readBindings(damaged)).toEqual(DEFAULT_KEYS);
+  });
+
+  it('lets the player keep a key that a new action would like to have', () => {
+    const storage = memoryStorage([
+      ['corvel.keybinds', '{"rest":{"primary":"KeyM"},"floatUp":{"primary":"Space"}}'],
+    ]);
+    const { bindings, lost } = readKeys(storage);
+    expect(lost).toEqual([{ action: 'automap', code: 'KeyM', holder: 'rest' }]);
+    expect([bindings.automap.primary, bindings.jump.primary]).toEqual([null, 'Space']);
   });
 });

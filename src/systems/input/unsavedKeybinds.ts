@@ -1,7 +1,7 @@
 /** The keys as they are being changed: a copy that is settled question by question. */
 
 import { ACTIONS, type Action, DEFAULT_KEYS, type KeyCode } from './actions';
-import { type Bindings, readBindings, type Slot, storeBindings } from './bindings';
+import { type Bindings, mayShare, readBindings, type Slot, storeBindings } from './bindings';
 import type { BindingHolder } from './controlsConfig';
 
 export interface UnsavedKeybinds {
@@ -36,18 +36,8 @@ export function bindingHolders({ bindings }: UnsavedKeybinds, code: KeyCode): re
   );
 }
 
-/** Pairs of which only one can be done at a time: on the ground or floating. */
-const NEVER_TOGETHER: readonly (readonly [Action, Action])[] = [
-  ['jump', 'floatUp'],
-  ['crouch', 'floatDown'],
-  ['sneak', 'floatDown'],
-];
-
-export function canShareKey(action: Action, holders: readonly BindingHolder[]): boolean {
-  return holders.every(({ action: holder }) =>
-    NEVER_TOGETHER.some((pair) => pair.includes(action) && pair.includes(holder) && action !== holder),
-  );
-}
+export const canShareKey = (action: Action, holders: readonly BindingHolder[]): boolean =>
+  holders.every((holder) => mayShare(action, holder.action));
 
 function slotFor(unsaved: UnsavedKeybinds, code: KeyCode): Slot {
   if (isPad(code)) return 'pad';

@@ -2,11 +2,12 @@
 
 import { signal } from '@preact/signals';
 import { ACTION_GROUPS, type Action, type ActionGroup, type KeyCode } from '../../systems/input/actions';
-import { SLOTS, type Slot } from '../../systems/input/bindings';
+import { readKeys, SLOTS, type Slot } from '../../systems/input/bindings';
 import {
   actionName,
   type BindingHolder,
   buttonText,
+  keybindCarryNotes,
   replacePromptRows,
 } from '../../systems/input/controlsConfig';
 import {
@@ -133,6 +134,11 @@ function ControlsWindow({ close }: { close(): void }) {
         </>
       }
     >
+      {keybindCarryNotes({ lost: readKeys().lost, kept: [] }).map((note) => (
+        <p key={note} class="trouble">
+          {note}
+        </p>
+      ))}
       <div class="bindings">
         <span />
         {SLOTS.map((slot) => (
