@@ -1,0 +1,136 @@
+/** A release service for one machine: for tests, and to try an update by hand. It can be as bad as the real network. */
+
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
+
+export interface Release {
+  readonly version: string;
+  readonly name?: string;
+  /** The patch notes. */
+  readonly body?: string;
+  readonly publishedAt?: string;
+  readonly files: ReadonlyMap<string, Uint8Array>;
+  /** What the listing says of a file's size, where that is not the truth. */
+  readonly listedSizes?: Readonly<Record<string, number>>;
+}
+
+/** What goes wrong with an answer. */
+export interface Trouble {
+  readonly status?: number;
+  readonly delayMs?: number;
+  readonly bytesPerSecond?: number;
+  /** After so many bytes of the body nothing comes any more. */
+  readonly stallsAfter?: number;
+  /** After so many bytes of the body the line breaks. */
+  readonly breaksAfter?: number;
+  /** Answers the whole file to whoever asks for a part. */
+  readonly ignoresRange?: boolean;
+  /** So many bytes more than were announced. */
+  readonly surplus?: number;
+}
+
+const CHUNK = 16_384;
+
+export class ReleaseServer {
+  /** Newest last. */
+  releases: Release[] = [];
+  /** What goes wrong with the answer to a path; nothing by default. */
+  trouble: (path: string) => Trouble | undefined = () => undefined;
+  readonly requests: string[] = [];
+  /** Bytes of bodies that were sent. */
+  sent = 0;
+  private readonly server: Server;
+
+  constructor() {
+    this.server = createServer((request, response) => {
+      this.answer(request, response).catch(() => response.destroy());
+    });
+  }
+
+  async listen(port = 0): Promise<string> {
+    await new Promise<void>((resolve) => this.server.listen(port, '127.0.0.1', resolve));
+    return this.origin;
+  }
+
+  get origin(): string {
+    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+  }
+
+  close(): void {
+    this.server.close();
+    this.server.closeAllConnections();
+  }
+
+  private listing({ version, name, body, publishedAt, files, listedSizes }: Release): object {
+    const tag = `app-v${version}`;
+    return {
+      tag_name: tag,
+      name: name ?? tag,
+      body: body ?? '',
+      published_at: publishedAt ?? '2026-12-30T07:00:00Z',
+      draft: false,
+      prerelease: false,
+      html_url: `${this.origin}/releases/tag/${tag}`,
+      assets: Array.from(files, ([file, bytes]) => ({
+        name: file,
+        size: listedSizes?.[file] ?? bytes.length,
+        browser_download_url: `${this.origin}/releases/download/${tag}/${file}`,
+      })),
+    };
+  }
+
+  private find(path: string): { type: string; bytes: Uint8Array } | null {
+    const json = (value: unknown) => ({
+      type: 'application/json',
+      bytes: new TextEncoder().encode(JSON.stringify(value)),
+    });
+    const latest = this.releases.at(-1);
+    if (path === '/api/releases') return json(this.releases.map((one) => this.listing(one)).reverse());
+    if (path === '/api/releases/latest') return latest ? json(this.listing(latest)) : null;
+    const [, tag, file = ''] =
+      /^\/releases\/(?:download\/([^/]+)|latest\/download)\/([^/]+)$/.exec(path) ?? [];
+    const release = tag ? this.releases.find(({ version }) => tag === `app-v${version}`) : latest;
+    const bytes = release?.files.get(file);
+    return bytes ? { type: 'application/octet-stream', bytes } : null;
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { pathname } = new URL(request.url ?? '/', this.origin);
+    const { range } = request.headers;
+    this.requests.push(range ? `${pathname} ${range}` : pathname);
+    const trouble = this.trouble(pathname) ?? {};
+    if (trouble.delayMs) await pause(trouble.delayMs);
+    const found = this.find(pathname);
+    if (!found || trouble.status) {
+      response.writeHead(trouble.status ?? 404).end();
+      return;
+    }
+    const { length } = found.bytes;
+    const [, from, to] = /^bytes=(\d+)-(\d+)$/.exec(range ?? '') ?? [];
+    const isPart = from !== undefined && to !== undefined && !trouble.ignoresRange;
+    const [start, end] = isPart ? [Number(from), Math.min(Number(to) + 1, length)] : [0, length];
+    const headers = isPart ? { 'Content-Range': `bytes ${start}-${end - 1}/${length}` } : {};
+    response.writeHead(isPart ? 206 : 200, { 'Content-Type': found.type, ...headers });
+    const surplus = new Uint8Array(trouble.surplus ?? 0);
+    await this.send(response, Buffer.concat([found.bytes.subarray(start, end), surplus]), trouble);
+  }
+
+  private async send(response: ServerResponse, bytes: Uint8Array, trouble: Trouble): Promise<void> {
+    const { bytesPerSecond, stallsAfter = Infinity, breaksAfter = Infinity } = trouble;
+    const until = Math.min(bytes.length, stallsAfter, breaksAfter);
+    for (let at = 0; at < until && !response.destroyed; at += CHUNK) {
+      const chunk = bytes.subarray(at, Math.min(at + CHUNK, until));
+      this.sent += chunk.length;
+      if (!response.write(chunk)) {
+        await new Promise<void>((resolve) => {
+          response.once('drain', resolve);
+          response.once('close', resolve);
+        });
+      }
+      if (bytesPerSecond) await pause((chunk.length / bytesPerSecond) * 1000);
+    }
+    if (bytes.length > breaksAfter) response.destroy();
+    else if (bytes.length <= stallsAfter) response.end();
+  }
+}
