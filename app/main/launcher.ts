@@ -25,7 +25,7 @@ import { buildMenu } from './menu';
 import { loadNews } from './news';
 import { askFolder, type FolderAnswer, folderAnswer, refuseFolder } from './probes';
 import { LAUNCHER_ORIGIN, LAUNCHER_URL } from './scheme';
-import { bridgeOf, type Shell } from './shell';
+import { bridgeOf, type OpenLauncher, type Shell } from './shell';
 
 function firstState(shell: Shell): LauncherState {
   const { config: file, env, runtime, updates } = shell;
@@ -67,7 +67,7 @@ export async function runLauncher(shell: Shell): Promise<void> {
   await opened;
 }
 
-export class Launcher {
+export class Launcher implements OpenLauncher {
   readonly shell: Shell;
   state: LauncherState;
   window: ShellWindow | null = null;
@@ -198,7 +198,6 @@ export class Launcher {
     this.dispatch({ type: 'saved-judged', ...answer });
   }
 
-  /** A look at a folder for the player. Null when one is under way already, or the launcher has gone. */
   async judge(question: Question, deadline: number): Promise<FolderAnswer | null> {
     if (!this.isOpen || this.judging) return null;
     this.judging = true;

@@ -2,14 +2,14 @@
 
 import { JUDGE_DEADLINE_MS, type LauncherEvent, reduce } from '../lib/launcherState';
 import { goesAhead, reinstallAsk } from '../lib/shellDialogs';
-import type { Launcher } from './launcher';
 import { linkOf } from './links';
 import { openSavesFolder } from './menu';
-import { sayNoService } from './updates';
+import type { OpenLauncher } from './shell';
+import { sayNoService } from './updateBoxes';
 
 /** Looks once more at a folder that is offered: a drive can go away while the window sits open. */
 async function takeFolder(
-  launcher: Launcher,
+  launcher: OpenLauncher,
   dir: string,
   refused: 'picked-bad' | 'saved-bad',
 ): Promise<void> {
@@ -19,7 +19,7 @@ async function takeFolder(
   else launcher.dispatch({ type: refused, ...answer });
 }
 
-function skipSetup(launcher: Launcher): void {
+function skipSetup(launcher: OpenLauncher): void {
   const { state, shell } = launcher;
   const event: LauncherEvent = { type: 'skip-setup' };
   if (reduce(state, event).setup.status === state.setup.status) return;
@@ -29,7 +29,7 @@ function skipSetup(launcher: Launcher): void {
   launcher.dispatch(event);
 }
 
-async function reinstall(launcher: Launcher): Promise<void> {
+async function reinstall(launcher: OpenLauncher): Promise<void> {
   const { runtime, updates } = launcher.shell;
   const address = updates.ownDownloadUrl();
   if (address === null) {
@@ -40,7 +40,7 @@ async function reinstall(launcher: Launcher): Promise<void> {
   if (goesAhead(choice)) runtime.openAddress(address);
 }
 
-export async function launcherAction(launcher: Launcher, action: string, arg: unknown): Promise<void> {
+export async function launcherAction(launcher: OpenLauncher, action: string, arg: unknown): Promise<void> {
   const { shell, state } = launcher;
   const { runtime, updates, config } = shell;
   switch (action) {

@@ -9,12 +9,11 @@ import { startShell } from './start';
 
 const appFolder = path.dirname(fileURLToPath(import.meta.url));
 
-function appVersion(): string {
-  const { version } = JSON.parse(readFileSync(path.join(appFolder, 'package.json'), 'utf8')) as {
-    version: string;
-  };
-  return version;
-}
+/** What the build says of this copy. */
+const copy = JSON.parse(readFileSync(path.join(appFolder, 'package.json'), 'utf8')) as {
+  readonly version: string;
+  readonly releaseService?: string;
+};
 
 const program = findBrowser();
 if (program === null) {
@@ -28,7 +27,7 @@ const runtime = new BrowserRuntime({
   facts: {
     platform: process.platform,
     appFolder,
-    appVersion: appVersion(),
+    appVersion: copy.version,
     // A copy made to be handed on has its pages and their index beside it.
     packaged: existsSync(path.join(appFolder, 'game-seed.json')) && existsSync(path.join(appFolder, 'dist')),
     arguments: process.argv.slice(2),
@@ -39,7 +38,9 @@ runtime.onQuit(() => process.exit());
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => runtime.quit());
 
 try {
-  const shell = await startShell(runtime, { env: process.env });
+  const shell = await startShell(runtime, {
+    env: { CORVEL_RELEASE_SERVICE: copy.releaseService, ...process.env },
+  });
   if (!shell) process.exit();
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);

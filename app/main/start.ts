@@ -7,11 +7,11 @@ import { noGameWindow, runLauncher } from './launcher';
 import { folderAnswer } from './probes';
 import { handleCorvel } from './scheme';
 import { createShell, type Shell } from './shell';
-import { type Updates, updatesOff } from './updates';
+import { createUpdates, type UpdatePatience } from './updates';
 
 export interface StartWishes {
   readonly env: Shell['env'];
-  readonly updates?: (shell: Shell) => Updates;
+  readonly patience?: UpdatePatience;
   /** Wishes for the game page of a direct start, as its address's query. */
   readonly query?: string;
 }
@@ -44,7 +44,7 @@ async function runDirect(shell: Shell, dir: string, query: string): Promise<void
 
 /** Null when another instance runs on the same storage root. */
 export async function startShell(runtime: DesktopRuntime, wishes: StartWishes): Promise<Shell | null> {
-  const shell = createShell(runtime, wishes.env, wishes.updates ?? updatesOff);
+  const shell = createShell(runtime, wishes.env, (made) => createUpdates(made, wishes.patience));
   const isFirst = await runtime.start({
     storageRoot: shell.storageRoot,
     engineSwitches: [

@@ -1,87 +1,248 @@
 /**
- * The update side as the rest of the shell sees it. It tells the launcher what it finds through its `dispatch`, and
- * the game through the update line; nothing above asks the network for anything by itself.
+ * When newer versions are asked for. The game channel is asked first; what it cannot bring is the installer's. What the
+ * player did not ask for fails in silence.
  */
 
-import type { Transport } from '../lib/launcherState';
+import { CHECK_TIMEOUT_MS, RECHECK_MS } from '../lib/launcherState';
+import { goesAhead, restartAsk } from '../lib/shellDialogs';
+import { releaseServiceAt } from '../lib/updateCheck';
 import type { MenuItem } from '../runtime/runtime';
-import type { Shell } from './shell';
+import { GameUpdates } from './gameUpdates';
+import { InstallerUpdates, type Notice } from './installerUpdates';
+import { markLeaving } from './leaving';
+import { checkLoudly } from './loudCheck';
+import { buildMenu } from './menu';
+import { saveNews } from './news';
+import { Releases } from './releases';
+import type { Shell, Updates } from './shell';
+import { sayNoService } from './updateBoxes';
+import { UpdateNotes } from './updateNotes';
 
-export interface Updates {
-  /** Once, before the first page is served: the version played may be one that was downloaded earlier. */
-  open(): void;
-  readonly gameVersion: string;
-  readonly transport: Transport;
-  /** Whether there is anyone to ask at all. */
-  readonly hasService: boolean;
-  /** Whether anything may be asked without the player's asking. */
-  readonly checksEnabled: boolean;
-  /** The file behind a path of the game's site, null when that version has none; undefined: the installed files play. */
-  siteFile(path: string): string | null | undefined;
-
-  /** The game page asks for a new document: the last moment to let a version take over. */
-  documentStarts(): void;
-  /** A game window is about to load its page for the first time. */
-  bootStarts(): void;
-  /** The game page has come up. */
-  bootDone(): void;
-  /** The game page did not come up. Answers the version that was given up for it, if one was on trial. */
-  bootFailed(): string | null;
-  /** The game page has loaded, and knows nothing yet of an update that is ready. */
-  pageLoaded(): void;
-  /** The installer closes the application: no page is asked any more. */
-  readonly installerTookOver: boolean;
-
-  launcherOpened(): void;
-  directStarted(): void;
-  /** Nobody looks at the download any more. */
-  stopStallWatch(): void;
-  installNow(version: string | null): void;
-  setCheckOnLaunch(on: boolean): void;
-  /** Where this copy's newest installer is downloaded by hand. */
-  ownDownloadUrl(): string | null;
-  /** The File menu's items on updates. */
-  menuItems(): readonly MenuItem[];
+export interface UpdatePatience {
+  /** How long a download of the game may be silent. */
+  readonly stallMs?: number;
 }
 
-/** Says why nothing happens, where the player has asked for something. */
-export function sayNoService(shell: Shell): Promise<number> {
-  return shell.runtime.messageBox(shell.launcher?.window ?? shell.gameWindow, {
-    type: 'info',
-    message: 'This copy updates by hand',
-    detail:
-      'It was built without the address of a release service, so there is nowhere to ask for a newer version.',
-    buttons: ['OK'],
-    defaultId: 0,
-    cancelId: 0,
-  });
+export function createUpdates(shell: Shell, patience: UpdatePatience = {}): Updates {
+  return new ShellUpdates(shell, patience);
 }
 
-/** For a copy that has nowhere to ask. */
-export function updatesOff(shell: Shell): Updates {
-  return {
-    open() {},
-    gameVersion: shell.runtime.facts.appVersion,
-    transport: 'notice',
-    hasService: false,
-    checksEnabled: false,
-    siteFile: () => undefined,
-    documentStarts() {},
-    bootStarts() {},
-    bootDone() {},
-    bootFailed: () => null,
-    pageLoaded() {},
-    installerTookOver: false,
-    launcherOpened() {},
-    directStarted() {},
-    stopStallWatch() {},
-    installNow() {},
-    setCheckOnLaunch(on) {
+class ShellUpdates implements Updates {
+  private readonly shell: Shell;
+  readonly releases: Releases;
+  readonly notes: UpdateNotes;
+  readonly game: GameUpdates;
+  readonly installer: InstallerUpdates;
+  private recheckTimer: NodeJS.Timeout | null = null;
+  private restartAsking = false;
+
+  constructor(shell: Shell, patience: UpdatePatience) {
+    const { env, runtime } = shell;
+    this.shell = shell;
+    this.releases = new Releases(releaseServiceAt(env['CORVEL_RELEASE_SERVICE']), {
+      ...runtime.facts,
+      portable: Boolean(env['PORTABLE_EXECUTABLE_DIR']),
+    });
+    this.notes = new UpdateNotes(shell);
+    this.installer = new InstallerUpdates(shell, this.releases, this.notes);
+    const handOver = () => this.gameFailed();
+    this.game = new GameUpdates(shell, { ...patience, releases: this.releases, notes: this.notes, handOver });
+  }
+
+  open(): void {
+    this.game.open();
+  }
+
+  get gameVersion(): string {
+    return this.game.version;
+  }
+
+  get transport(): Updates['transport'] {
+    return this.installer.transport;
+  }
+
+  get hasService(): boolean {
+    return this.releases.service !== null;
+  }
+
+  get checksEnabled(): boolean {
+    const { config, env } = this.shell;
+    return this.hasService && config.load().updateCheck !== false && !env['CORVEL_NO_UPDATE_CHECK'];
+  }
+
+  get installerTookOver(): boolean {
+    return this.installer.tookOver;
+  }
+
+  siteFile(path: string): string | null | undefined {
+    const { store } = this.game;
+    return store?.active() ? store.resolve(path) : undefined;
+  }
+
+  documentStarts(): void {
+    this.game.playReady();
+  }
+
+  bootStarts(): void {
+    this.game.store?.bootStarting();
+  }
+
+  bootDone(): void {
+    this.game.store?.bootDone();
+  }
+
+  bootFailed(): string | null {
+    return this.game.store?.rollback() ?? null;
+  }
+
+  pageLoaded(): void {
+    this.notes.pageLoaded();
+  }
+
+  stopStallWatch(): void {
+    this.installer.stopStallWatch();
+  }
+
+  installNow(version: string | null): void {
+    this.installer.installNow(version);
+  }
+
+  ownDownloadUrl(): string | null {
+    return this.releases.ownDownloadUrl();
+  }
+
+  launcherOpened(): void {
+    void this.checkAtLaunch();
+    void this.fetchNews();
+    this.startRechecks();
+  }
+
+  directStarted(): void {
+    void this.game.ask().then((answer) => (answer === 'installer' ? this.installer.askQuietly() : undefined));
+    this.startRechecks();
+  }
+
+  /** The launcher holds Play for the answer, but not for long. */
+  private async checkAtLaunch(): Promise<void> {
+    const dispatch: NonNullable<Shell['launcher']>['dispatch'] = (event) =>
+      this.shell.launcher?.dispatch(event);
+    setTimeout(() => dispatch({ type: 'check-timeout' }), CHECK_TIMEOUT_MS).unref();
+    const answer = await this.game.ask();
+    if (answer === 'current') dispatch({ type: 'check-none' });
+    else if (answer === 'offline') dispatch({ type: 'check-failed' });
+    if (answer !== 'installer') return;
+    if (this.transport === 'updater') {
+      // What it finds comes by its own events.
+      if (!(await this.installer.askUpdater().catch(() => null))) dispatch({ type: 'check-failed' });
+      return;
+    }
+    const notice = await this.installer.look();
+    if (notice) {
+      dispatch({ type: 'check-available', version: notice.version, download: notice.download });
+      this.notes.tellManualOnce();
+    } else dispatch({ type: notice === false ? 'check-none' : 'check-failed' });
+  }
+
+  private async fetchNews(): Promise<void> {
+    const items = await this.releases.news();
+    if (items) saveNews(this.shell.storageRoot, items);
+    this.shell.launcher?.dispatch(items ? { type: 'news', items } : { type: 'news-failed' });
+  }
+
+  private gameFailed(): void {
+    const { launcher } = this.shell;
+    if (launcher?.state.launch === null) {
+      launcher.dispatch({ type: 'game-failed' });
+      void this.checkAtLaunch();
+    } else if (this.checksEnabled) void this.installer.askQuietly();
+  }
+
+  private startRechecks(): void {
+    if (this.recheckTimer || !this.checksEnabled) return;
+    this.recheckTimer = setInterval(() => void this.recheck(), RECHECK_MS).unref();
+  }
+
+  private async recheck(): Promise<void> {
+    const { installer, notes } = this;
+    if (!this.checksEnabled || (await this.game.ask()) !== 'installer') return;
+    if (this.transport === 'updater') {
+      if (!notes.ready && !installer.installStarted && !installer.downloading) await installer.askQuietly();
+      return;
+    }
+    const notice = await installer.look();
+    if (notice) this.tellFresh(notice);
+  }
+
+  /** An hour later the same release is no news. */
+  private tellFresh({ version, download, fresh }: Notice): void {
+    if (!fresh) return;
+    this.shell.launcher?.dispatch({ type: 'check-available', version, download });
+    this.notes.tellManualOnce();
+  }
+
+  setCheckOnLaunch(on: boolean): void {
+    const { shell } = this;
+    if (!this.hasService) {
       // The page has moved its switch already; the view moves it back.
       shell.launcher?.render();
       if (on) void sayNoService(shell);
-    },
-    ownDownloadUrl: () => null,
-    menuItems: () => [],
-  };
+      return;
+    }
+    shell.config.change({ updateCheck: on });
+    buildMenu(shell);
+    if (on) this.startRechecks();
+    shell.launcher?.dispatch({ type: 'check-on-launch', on });
+    if (on && this.checksEnabled && shell.launcher?.state.update.status === 'skipped') {
+      shell.launcher.dispatch({ type: 'check-start' });
+      void this.checkAtLaunch();
+      void this.fetchNews();
+    }
+  }
+
+  menuItems(): readonly MenuItem[] {
+    const { ready, manual } = this.notes;
+    const { runtime, config } = this.shell;
+    const on = config.load().updateCheck !== false;
+    return [
+      ...(ready
+        ? [{ label: `Restart to Update (v${ready.version})`, click: () => void this.restart() }]
+        : []),
+      ...(manual
+        ? [{ label: `Download v${manual.version}...`, click: () => runtime.openAddress(manual.download) }]
+        : []),
+      ...(this.hasService
+        ? [
+            { label: 'Check for Updates...', click: () => void checkLoudly(this.shell, this) },
+            {
+              label: 'Check for Updates Automatically',
+              checked: on,
+              click: () => this.setCheckOnLaunch(!on),
+            },
+          ]
+        : []),
+    ];
+  }
+
+  private async restart(): Promise<void> {
+    const { notes, installer, shell } = this;
+    const { ready } = notes;
+    if (!ready) return;
+    if (ready.game) {
+      const { gameWindow } = shell;
+      if (!gameWindow || gameWindow.isClosed) return;
+      // The page asks about progress at risk, and its next document is the new version's.
+      markLeaving(gameWindow);
+      await gameWindow.reload();
+      return;
+    }
+    if (this.restartAsking || installer.installStarted) return;
+    this.restartAsking = true;
+    try {
+      const choice = await shell.runtime.messageBox(shell.gameWindow, restartAsk(ready.version));
+      // Another version may have come while the question was up.
+      if (goesAhead(choice) && notes.ready?.version === ready.version) installer.installNow(ready.version);
+    } finally {
+      this.restartAsking = false;
+    }
+  }
 }

@@ -13,6 +13,7 @@ import type {
   MessageBox,
   ShellWindow,
   StartOptions,
+  Updater,
   WindowOptions,
 } from './runtime';
 
@@ -36,7 +37,7 @@ export class FakeWindow implements ShellWindow {
     this.options.events.loaded?.();
   }
   async reload(): Promise<boolean> {
-    this.loaded.push('again');
+    await this.load('again');
     return true;
   }
   focus(): void {
@@ -67,6 +68,7 @@ export class FakeRuntime implements DesktopRuntime {
   readonly opened: string[] = [];
   readonly facts;
   readonly applicationData = os.tmpdir();
+  updater: Updater | null = null;
   menus: readonly Menu[] = [];
   started: StartOptions | null = null;
   hasQuit = false;

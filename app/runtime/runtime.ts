@@ -120,6 +120,44 @@ export interface ChildEvents {
   exit(): void;
 }
 
+export interface DownloadProgress {
+  readonly percent: number;
+  /** In bytes. */
+  readonly transferred: number;
+  readonly total: number;
+}
+
+/** A look for a newer version of the whole application. */
+export interface UpdaterCheck {
+  readonly version: string | null;
+  /** Settles with the download that the check began; null when it began none. */
+  readonly download: Promise<unknown> | null;
+  cancel(): void;
+}
+
+export interface UpdaterEvents {
+  failed(): void;
+  none(): void;
+  available(version: string | null): void;
+  progress(progress: DownloadProgress): void;
+  downloaded(version: string | null): void;
+  /** The installer runs, and the application is about to quit for it. False keeps it open. */
+  takingOver(): boolean;
+}
+
+/**
+ * Puts newer versions of the whole application in its place: downloads them by itself and installs them when the
+ * application quits, never an older or an unfinished one. Where the installer takes over, the runtime lets go of the
+ * storage root, so that the new copy can start.
+ */
+export interface Updater {
+  listen(events: UpdaterEvents): void;
+  /** Null when it declines to look. */
+  check(): Promise<UpdaterCheck | null>;
+  /** Without a window of the installer's own; the application starts again afterwards. */
+  quitAndInstall(): void;
+}
+
 export interface StartOptions {
   /** One instance runs for each storage root. */
   readonly storageRoot: string;
@@ -138,6 +176,8 @@ export interface DesktopRuntime {
   place(name: PlaceName): string | null;
   /** The folder under which programs keep what belongs to this user. */
   readonly applicationData: string;
+  /** Null for a copy that cannot replace itself. */
+  readonly updater: Updater | null;
 
   /** False when another instance holds the storage root: it has come to the front, and this one has to end. */
   start(options: StartOptions): Promise<boolean>;

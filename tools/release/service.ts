@@ -2,6 +2,7 @@
 
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { pipeline } from 'node:stream/promises';
 import { setTimeout as pause } from 'node:timers/promises';
 
 export interface Release {
@@ -113,24 +114,20 @@ export class ReleaseServer {
     const headers = isPart ? { 'Content-Range': `bytes ${start}-${end - 1}/${length}` } : {};
     response.writeHead(isPart ? 206 : 200, { 'Content-Type': found.type, ...headers });
     const surplus = new Uint8Array(trouble.surplus ?? 0);
-    await this.send(response, Buffer.concat([found.bytes.subarray(start, end), surplus]), trouble);
+    const bytes = Buffer.concat([found.bytes.subarray(start, end), surplus]);
+    await pipeline(this.body(bytes, trouble), response);
   }
 
-  private async send(response: ServerResponse, bytes: Uint8Array, trouble: Trouble): Promise<void> {
+  private async *body(bytes: Uint8Array, trouble: Trouble): AsyncGenerator<Uint8Array> {
     const { bytesPerSecond, stallsAfter = Infinity, breaksAfter = Infinity } = trouble;
     const until = Math.min(bytes.length, stallsAfter, breaksAfter);
-    for (let at = 0; at < until && !response.destroyed; at += CHUNK) {
+    for (let at = 0; at < until; at += CHUNK) {
       const chunk = bytes.subarray(at, Math.min(at + CHUNK, until));
       this.sent += chunk.length;
-      if (!response.write(chunk)) {
-        await new Promise<void>((resolve) => {
-          response.once('drain', resolve);
-          response.once('close', resolve);
-        });
-      }
+      yield chunk;
       if (bytesPerSecond) await pause((chunk.length / bytesPerSecond) * 1000);
     }
-    if (bytes.length > breaksAfter) response.destroy();
-    else if (bytes.length <= stallsAfter) response.end();
+    if (bytes.length > breaksAfter) throw new Error('the line breaks');
+    if (bytes.length > stallsAfter) await new Promise(() => {});
   }
 }

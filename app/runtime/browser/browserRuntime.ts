@@ -36,6 +36,7 @@ export interface BrowserRuntimeOptions {
 export class BrowserRuntime implements DesktopRuntime {
   readonly facts: Facts;
   readonly applicationData = applicationData();
+  readonly updater = null;
   private readonly options: BrowserRuntimeOptions;
   private readonly open: AppWindow[] = [];
   private readonly quitListeners: (() => void)[] = [];

@@ -1,0 +1,209 @@
+/** Keeps the game fresh through the game channel: file by file, checked, and played from the page's next load. */
+
+import path from 'node:path';
+import { type Manifest, parseManifestFile, type RangeAnswer, routeFor } from '../lib/gameChannel';
+import { type GameStore, loadSeed, openGameStore } from '../lib/gameStore';
+import { readBody } from '../lib/httpBody';
+import { DOWNLOAD_STALL_MS } from '../lib/launcherState';
+import { isNewerRelease, versionOfTag } from '../lib/updateCheck';
+import type { LatestRelease, Releases } from './releases';
+import type { Shell } from './shell';
+import type { UpdateNotes } from './updateNotes';
+
+const MANIFEST_MS = 30_000;
+const MANIFEST_MAX = 64_000_000;
+
+/** `game`: the channel brings it, or has brought it; `installer`: whatever there is, the channel cannot. */
+export type GameAnswer = 'current' | 'game' | 'installer' | 'offline';
+
+const said = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+export interface GameUpdatesOptions {
+  readonly releases: Releases;
+  readonly notes: UpdateNotes;
+  /** The channel has failed on a release: the installer's turn. */
+  readonly handOver: () => void;
+  /** How long a download may be silent. */
+  readonly stallMs?: number;
+}
+
+export class GameUpdates {
+  store: GameStore | null = null;
+  /** The version on its way, one at a time. */
+  job: string | null = null;
+  /** The last newer release that was found. */
+  found: string | null = null;
+  private readonly shell: Shell;
+  private readonly options: GameUpdatesOptions;
+
+  constructor(shell: Shell, options: GameUpdatesOptions) {
+    this.shell = shell;
+    this.options = options;
+  }
+
+  get version(): string {
+    return this.store?.version() ?? this.shell.runtime.facts.appVersion;
+  }
+
+  open(): void {
+    const { runtime, storageRoot, dist } = this.shell;
+    const { packaged, appFolder, appVersion } = runtime.facts;
+    const seed = packaged ? loadSeed(path.join(appFolder, 'game-seed.json'), appVersion) : null;
+    if (!seed) return;
+    try {
+      const store = openGameStore({ root: path.join(storageRoot, 'Game'), seed, dist });
+      const { rolledBack } = store.startup();
+      if (rolledBack) {
+        console.warn(`[game] v${rolledBack} never came up - the version before it plays again`);
+      }
+      this.store = store;
+    } catch (error) {
+      const what = "the game store could not be opened - the install's own copy plays";
+      console.warn(`[game] ${what}: ${said(error)}`);
+    }
+  }
+
+  /** Whether there is a newer version, and who brings it. Starts its download. */
+  async ask(): Promise<GameAnswer> {
+    const { store } = this;
+    if (!store) return 'installer';
+    if (this.job !== null) return 'game';
+    const release = await this.options.releases.latest();
+    if (this.job !== null) return 'game';
+    // The installer's path knows the installed version only, which is older than what plays.
+    if (!release) return store.active() ? 'offline' : 'installer';
+    const version = versionOfTag(release.tag);
+    if (version === null || !isNewerRelease(this.version, release.tag)) return 'current';
+    this.found = version;
+    if (store.ready() === version) {
+      this.arrived(store, version);
+      return 'game';
+    }
+    return store.hasFailed(version) ? 'installer' : this.take(store, release, version);
+  }
+
+  private async take(store: GameStore, release: LatestRelease, version: string): Promise<GameAnswer> {
+    this.job = version;
+    try {
+      const { game } = release;
+      if (!game) throw new Error('the release carries no game');
+      const manifest = await this.readManifest(game.manifest, version);
+      if (manifest.pack.size !== game.packSize) {
+        throw new Error("the release's pack is not the one its manifest names");
+      }
+      const { route, why } = routeFor({ seed: store.seed, manifest, failed: store.failed() });
+      if (route === 'game') {
+        void this.download(store, manifest, game.pack);
+        return 'game';
+      }
+      console.warn(`[game] v${version} is the installer's: ${why}`);
+    } catch (error) {
+      this.remember(store, version);
+      const what = `the channel cannot bring v${version} - the installer's path takes it`;
+      console.warn(`[game] ${what}: ${said(error)}`);
+    }
+    this.job = null;
+    return 'installer';
+  }
+
+  private async readManifest(link: string, version: string): Promise<Manifest> {
+    const signal = AbortSignal.timeout(MANIFEST_MS);
+    const answer = await this.options.releases.download(link, { signal });
+    if (!answer.ok) throw new Error(`its manifest answered HTTP ${answer.status}`);
+    return parseManifestFile(await readBody(answer, MANIFEST_MAX), { version });
+  }
+
+  private async download(store: GameStore, manifest: Manifest, pack: string): Promise<void> {
+    const { version } = manifest;
+    let told = false;
+    const dispatch: NonNullable<Shell['launcher']>['dispatch'] = (event) =>
+      this.shell.launcher?.dispatch(event);
+    try {
+      await store.stage(manifest, {
+        fetchRange: (start, end) => this.fetchPackRange(pack, start, end),
+        onProgress: ({ transferred, total }) => {
+          if (!told) dispatch({ type: 'game-available', version, total });
+          told = true;
+          dispatch({
+            type: 'progress',
+            percent: total > 0 ? (100 * transferred) / total : 100,
+            transferred,
+            total,
+          });
+        },
+      });
+      this.job = null;
+    } catch (error) {
+      this.job = null;
+      this.failed(store, version, error);
+      return;
+    }
+    this.arrived(store, version);
+  }
+
+  /** No limit on how long a part takes, only on how long nothing comes. */
+  private async fetchPackRange(link: string, start: number, end: number): Promise<RangeAnswer> {
+    const { releases, stallMs = DOWNLOAD_STALL_MS } = this.options;
+    const silence = new AbortController();
+    const timer = setTimeout(() => silence.abort(new Error('the download stalled')), stallMs);
+    try {
+      const headers = { Range: `bytes=${start}-${end - 1}` };
+      const answer = await releases.download(link, { headers, signal: silence.signal });
+      const { status } = answer;
+      const contentRange = answer.headers.get('Content-Range');
+      if (status === 206) {
+        return { status, contentRange, bytes: await readBody(answer, end - start, () => timer.refresh()) };
+      }
+      // It may be the whole pack.
+      silence.abort();
+      return { status, contentRange, bytes: new Uint8Array() };
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  private arrived(store: GameStore, version: string): void {
+    const { gameWindow, launcher } = this.shell;
+    try {
+      if (!gameWindow || gameWindow.isClosed) {
+        store.activate(version);
+        launcher?.dispatch({ type: 'game-applied', version });
+        return;
+      }
+      // Never under a running page.
+      if (store.ready() !== version) store.markReady(version);
+    } catch (error) {
+      this.failed(store, version, error);
+      return;
+    }
+    this.options.notes.setReady({ version, game: true });
+  }
+
+  private failed(store: GameStore, version: string, error: unknown): void {
+    this.remember(store, version);
+    const what = `the channel could not bring v${version} - the installer's path takes it`;
+    console.warn(`[game] ${what}: ${said(error)}`);
+    this.options.handOver();
+  }
+
+  private remember(store: GameStore, version: string): void {
+    try {
+      store.fail(version);
+    } catch {
+      // A full disk; the next check tries again.
+    }
+  }
+
+  /** A new document begins: a version that waits takes over. Never while another is made from the one in use. */
+  playReady(): void {
+    const version = this.store?.ready() ?? null;
+    if (!this.store || version === null || this.job !== null) return;
+    try {
+      this.store.activate(version);
+      this.store.bootStarting();
+    } catch (error) {
+      console.warn(`[game] v${version} could not be played: ${said(error)}`);
+    }
+    if (this.options.notes.ready?.game) this.options.notes.clearReady();
+  }
+}

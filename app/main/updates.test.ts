@@ -1,0 +1,310 @@
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { packPages, seedOf } from '../../tools/release/pack';
+import { type Release, ReleaseServer, type Trouble } from '../../tools/release/service';
+import { DOWNLOAD_FILES } from '../lib/downloads';
+import { GAME_ENTRY, GAME_FILES } from '../lib/gameChannel';
+import type { LauncherView } from '../lib/launcherView';
+import { FakeRuntime, type FakeWindow } from '../runtime/fakeRuntime';
+import type { MenuItem, Updater, UpdaterEvents } from '../runtime/runtime';
+import type { Shell } from './shell';
+import { startShell } from './start';
+
+const SHELL = 'a'.repeat(64);
+/** Noise, so that the pack is longer than one piece of an answer. */
+function noise(seed: number): Uint8Array {
+  let state = seed;
+  return Uint8Array.from({ length: 60_000 }, () => {
+    state = (state * 1_103_515 + 12_345) % 2 ** 31;
+    return state >> 16;
+  });
+}
+
+const pagesOf = (version: string) =>
+  new Map([
+    [GAME_ENTRY, new TextEncoder().encode(`the game v${version}`)],
+    ['a.bin', noise(Number(version.split('.')[1]))],
+  ]);
+
+function releaseOf(version: string, shell = SHELL): Release {
+  const { manifest, pack } = packPages(pagesOf(version), { version, shell });
+  const files = new Map([
+    [GAME_FILES.manifest, manifest],
+    [GAME_FILES.pack, pack],
+    [DOWNLOAD_FILES.linux, new Uint8Array(3)],
+  ]);
+  return { version, body: `What ${version} brings`, files };
+}
+
+/** Other work may keep the machine busy. */
+const soon = (check: () => void) => vi.waitFor(check, { timeout: 20_000 });
+
+let root = '';
+let server: ReleaseServer;
+beforeEach(async () => {
+  root = mkdtempSync(path.join(os.tmpdir(), 'corvel-updates-'));
+  writeFileSync(path.join(root, 'config.json'), JSON.stringify({ kelth2InGame: true, launcherSeen: true }));
+  server = new ReleaseServer();
+  await server.listen();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+afterEach(() => {
+  server.close();
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+interface Started {
+  readonly runtime: FakeRuntime;
+  readonly shell: Shell;
+  readonly view: () => LauncherView;
+  readonly act: (action: string) => void;
+  readonly menu: () => string[];
+  readonly choose: (label: string) => void;
+  /** What the game's page would be served. */
+  readonly page: () => string;
+}
+
+/** A copy of v0.3.0 as it is handed on. */
+async function start(args: string[] = [], updater: Updater | null = null, env = {}): Promise<Started> {
+  const runtime = new FakeRuntime(args);
+  runtime.updater = updater;
+  const { appFolder } = runtime.facts;
+  for (const [name, bytes] of pagesOf('0.3.0')) writeFileSync(path.join(appFolder, 'dist', name), bytes);
+  const seed = seedOf(pagesOf('0.3.0'), { version: '0.3.0', shell: SHELL });
+  writeFileSync(path.join(appFolder, 'game-seed.json'), JSON.stringify(seed));
+  const settings = { CORVEL_USER_DATA: root, CORVEL_RELEASE_SERVICE: server.origin, ...env };
+  const shell = await startShell(runtime, { env: settings, patience: { stallMs: 200 } });
+  if (!shell) throw new Error('no shell');
+  const launcher = runtime.windows.find(({ kind }) => kind === 'launcher');
+  const items = () =>
+    runtime.menus[0]?.items.filter((item): item is MenuItem & { label: string } => 'label' in item);
+  return {
+    runtime,
+    shell,
+    view() {
+      launcher?.options.events.message?.('view');
+      const last = launcher?.sent.at(-1) as { view: LauncherView } | undefined;
+      if (!last) throw new Error('no view');
+      return last.view;
+    },
+    act: (action) => launcher?.options.events.message?.({ action, arg: null }),
+    menu: () =>
+      items()
+        ?.map(({ label }) => label)
+        .slice(2) ?? [],
+    choose(label) {
+      const item = items()?.find((one) => one.label.startsWith(label));
+      if (!item || !('click' in item)) throw new Error(`no "${label}" in the menu`);
+      item.click(null);
+    },
+    page: () => readFileSync(shell.updates.siteFile(GAME_ENTRY) ?? path.join(shell.dist, GAME_ENTRY), 'utf8'),
+  };
+}
+
+const came = (shell: Shell) => (shell.gameWindow as FakeWindow).options.events.message?.('came-up');
+
+test('a new version comes before Play, plays, and keeps its place once the game has come up', async () => {
+  server.releases = [releaseOf('0.4.0')];
+  const { shell, view, act, page } = await start();
+  await soon(() => expect(view()).toMatchObject({ version: 'v0.4.0', play: { enabled: true } }));
+  expect(view().news.items[0]?.text).toBe('What 0.4.0 brings');
+  act('play');
+  await soon(() => expect(shell.gameWindow).not.toBeNull());
+  expect(page()).toBe('the game v0.4.0');
+  came(shell);
+  expect((await start()).page()).toBe('the game v0.4.0');
+});
+
+test('one that never comes up is taken back by the next start, and the player is offered the installer', async () => {
+  server.releases = [releaseOf('0.4.0')];
+  const first = await start(['--play']);
+  await soon(() => expect(first.menu()[0]).toBe('Restart to Update (v0.4.0)'));
+  first.choose('Restart');
+  expect(first.page()).toBe('the game v0.4.0');
+  const { view, page } = await start();
+  expect(page()).toBe('the game v0.3.0');
+  await soon(() => expect(view().status).toBe('Version 0.4.0 is out'));
+});
+
+test('while the game runs it is told once, and the next load of its page plays the new version', async () => {
+  server.releases = [releaseOf('0.4.0')];
+  const { runtime, shell, page, menu, choose } = await start(['--play']);
+  const game = shell.gameWindow as FakeWindow;
+  await soon(() => expect(game.sent).toEqual([{ updateLine: { version: '0.4.0', manual: false } }]));
+  expect(page()).toBe('the game v0.3.0');
+
+  choose('Check for Updates...');
+  await soon(() => expect(runtime.boxes.at(-1)?.message).toBe('Version 0.4.0 is ready'));
+  expect(game.sent).toHaveLength(1);
+
+  choose('Restart to Update');
+  expect(page()).toBe('the game v0.4.0');
+  expect(menu()).toEqual(['Check for Updates...', 'Check for Updates Automatically']);
+  came(shell);
+  choose('Check for Updates...');
+  await soon(() => expect(runtime.boxes.at(-1)?.message).toBe("You're up to date"));
+  expect(runtime.boxes.at(-1)?.detail).toBe('CVO Zuvuvu v0.4.0 is the latest release.');
+});
+
+const ON_PACK = GAME_FILES.pack;
+test.each<[string, string, Trouble]>([
+  ['has no manifest', GAME_FILES.manifest, { status: 404 }],
+  ['breaks off', ON_PACK, { breaksAfter: 20_000 }],
+  ['falls silent', ON_PACK, { stallsAfter: 20_000 }],
+  ['sends the whole pack for a part', ON_PACK, { ignoresRange: true }],
+  ['sends more than was asked for', ON_PACK, { surplus: 30_000_000 }],
+])(
+  'when the service %s, the old version plays on and the new one is offered by hand',
+  async (_, file, trouble) => {
+    server.releases = [releaseOf('0.4.0')];
+    server.trouble = (asked) => (asked.endsWith(file) ? trouble : undefined);
+    const { runtime, view, act, page } = await start();
+    await soon(() => expect(view().status).toBe('Version 0.4.0 is out'));
+    expect([page(), view().play.enabled]).toEqual(['the game v0.3.0', true]);
+    expect(server.sent).toBeLessThan(20_000_000);
+    act('download');
+    expect(runtime.opened).toEqual([`${server.origin}/releases/download/app-v0.4.0/${DOWNLOAD_FILES.linux}`]);
+
+    // It is not tried again, until there is another release.
+    const before = server.requests.length;
+    const next = await start();
+    await soon(() => expect(next.view().status).toBe('Version 0.4.0 is out'));
+    expect(server.requests.slice(before).filter((asked) => asked.includes('/download/'))).toEqual([]);
+    server.trouble = () => undefined;
+    server.releases.push(releaseOf('0.5.0'));
+    const last = await start();
+    await soon(() => expect(last.view().version).toBe('v0.5.0'));
+  },
+);
+
+test('a release that changes the application itself is told of, and taken in when a later one does not', async () => {
+  server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
+  const { runtime, shell, menu, choose } = await start(['--play']);
+  const game = shell.gameWindow as FakeWindow;
+  await soon(() => expect(game.sent).toEqual([{ updateLine: { version: '0.4.0', manual: true } }]));
+  expect(menu()[0]).toBe('Download v0.4.0...');
+  choose('Check for Updates...');
+  await soon(() => expect(runtime.opened).toHaveLength(1));
+  expect(runtime.boxes[0]).toMatchObject({ message: 'Version 0.4.0 is out', buttons: ['Download', 'Later'] });
+});
+
+test('without an answer the game plays, and only who asks hears of it', async () => {
+  server.trouble = () => ({ status: 500 });
+  const { runtime, view, choose } = await start();
+  await soon(() => expect(view().status).toBe('Could not check for updates'));
+  expect([view().play.enabled, runtime.boxes]).toEqual([true, []]);
+  choose('Check for Updates...');
+  await soon(() => expect(runtime.boxes).toHaveLength(1));
+  expect(runtime.boxes[0]?.detail).toBe(
+    `GitHub was unreachable. The releases page is ${server.origin}/releases/latest.`,
+  );
+  expect(existsSync(path.join(root, 'news.json'))).toBe(false);
+});
+
+test.each([
+  ['a copy without a service', { CORVEL_RELEASE_SERVICE: '' }, []],
+  [
+    'a service that anyone on the way could change',
+    { CORVEL_RELEASE_SERVICE: 'http://releases.example' },
+    [],
+  ],
+  [
+    'an automated run',
+    { CORVEL_NO_UPDATE_CHECK: '1' },
+    ['Check for Updates...', 'Check for Updates Automatically'],
+  ],
+])('%s never asks by itself', async (_, env, items) => {
+  const { shell, view, menu } = await start([], null, env);
+  expect(view().status).toBe('Update checks are off');
+  expect(menu()).toEqual(items);
+  expect([shell.updates.checksEnabled, server.requests]).toEqual([false, []]);
+});
+
+test('turned off and on again in the menu, the checks begin at once', async () => {
+  writeFileSync(
+    path.join(root, 'config.json'),
+    JSON.stringify({ kelth2InGame: true, launcherSeen: true, updateCheck: false }),
+  );
+  server.releases = [releaseOf('0.3.0')];
+  const { view, choose } = await start();
+  expect([view().status, server.requests]).toEqual(['Update checks are off', []]);
+  choose('Check for Updates Automatically');
+  await soon(() => expect(view()).toMatchObject({ status: 'Up to date', options: { checkOnLaunch: true } }));
+  expect(JSON.parse(readFileSync(path.join(root, 'config.json'), 'utf8')).updateCheck).toBe(true);
+});
+
+/** An updater that the test plays. */
+class PlayedUpdater implements Updater {
+  events!: UpdaterEvents;
+  installs = 0;
+  cancelled = 0;
+  end: { resolve(): void; reject(error: Error): void } | null = null;
+
+  listen(events: UpdaterEvents): void {
+    this.events = events;
+  }
+  async check() {
+    const download = new Promise<void>((resolve, reject) => {
+      this.end = { resolve, reject };
+    });
+    this.events.available('0.4.0');
+    return { version: '0.4.0', download, cancel: () => this.cancelled++ };
+  }
+  quitAndInstall(): void {
+    this.installs++;
+  }
+}
+const INSTALLED = { APPIMAGE: '/games/zuvuvu', CORVEL_RELEASE_SERVICE: '' };
+
+test('what the updater downloads while the launcher waits installs before play, and a failure is said', async () => {
+  server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
+  const updater = new PlayedUpdater();
+  const { view } = await start([], updater, { APPIMAGE: '/games/zuvuvu' });
+  await soon(() => expect(view().status).toBe('Downloading v0.4.0'));
+  vi.useFakeTimers();
+  updater.events.downloaded('0.4.0');
+  expect(view().status).toBe('Installing v0.4.0');
+  vi.advanceTimersByTime(1500);
+  expect(updater.installs).toBe(1);
+  updater.events.failed();
+  expect(view().status).toBe('v0.4.0 did not install');
+  // The quit that the installer had asked for before it failed.
+  expect(updater.events.takingOver()).toBe(false);
+  expect(JSON.parse(readFileSync(path.join(root, 'config.json'), 'utf8')).installAttempt).toEqual({
+    version: '0.4.0',
+  });
+});
+
+test('a download that stands still frees Play', async () => {
+  server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
+  const updater = new PlayedUpdater();
+  const { view } = await start([], updater, { APPIMAGE: '/games/zuvuvu' });
+  await soon(() => expect(view().status).toBe('Downloading v0.4.0'));
+  vi.useFakeTimers();
+  updater.events.available('0.4.0');
+  updater.events.progress({ percent: 10, transferred: 1, total: 10 });
+  vi.advanceTimersByTime(45_000);
+  expect([updater.cancelled, view().status]).toEqual([1, 'Could not download v0.4.0']);
+  expect(view().play.enabled).toBe(true);
+});
+
+test('an install asked for in the game happens once, and only for the version that was shown', async () => {
+  const updater = new PlayedUpdater();
+  const { runtime, menu, choose } = await start(['--play'], updater, INSTALLED);
+  updater.events.downloaded('0.4.0');
+  updater.events.downloaded('0.4.0');
+  expect((runtime.windows[0] as FakeWindow).sent).toEqual([
+    { updateLine: { version: '0.4.0', manual: false } },
+  ]);
+  choose('Restart to Update (v0.4.0)');
+  updater.events.downloaded('0.5.0');
+  await soon(() => expect(menu()[0]).toBe('Restart to Update (v0.5.0)'));
+  expect([updater.installs, runtime.boxes[0]?.message]).toEqual([0, 'Restart to install v0.4.0?']);
+  choose('Restart to Update');
+  await soon(() => expect(updater.installs).toBe(1));
+  choose('Restart to Update');
+  expect([runtime.boxes.length, updater.events.takingOver()]).toEqual([2, true]);
+});
