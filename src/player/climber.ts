@@ -1,7 +1,7 @@
 /** The climbing body: onto ledges, hanging from them, up walls at a run, and along ladders. */
 
 import type { MutableVec3, Vec3 } from '../core/units';
-import { CROUCH_HEIGHT, STAND_HEIGHT, STEP } from './bodySizes';
+import { CROUCH_HEIGHT, STEP } from './bodySizes';
 import { findLedge, type Ledge, nearestWall } from './ledges';
 import type { BodyGuide, MotorWish, PlayerMotor } from './playerMotor';
 import { cornerMove, ladderMove, type TraversalMove, traversalPoint, wallrunMove } from './traversal';
@@ -108,11 +108,7 @@ export class Climber implements BodyGuide {
   #climb(ledge: Ledge): boolean {
     const { body } = this;
     if (!body.hasRoom(ledge.feet, CROUCH_HEIGHT)) return false;
-    const rise = ledge.lipY - body.pos[1];
-    // Room to rise in, up to a crouch on top.
-    const head: Vec3 = [body.pos[0], body.pos[1] + STAND_HEIGHT * 0.6, body.pos[2]];
-    const needed = Math.max(0, rise + CROUCH_HEIGHT - STAND_HEIGHT * 0.6);
-    if (Number.isFinite(body.collider.raycast(head, [0, 1, 0], needed))) return false;
+    if (!this.#isOpenUpTo(ledge.lipY + CROUCH_HEIGHT)) return false;
     this.#ledge = null;
     this.#move = cornerMove(
       body.pos,
@@ -124,12 +120,19 @@ export class Climber implements BodyGuide {
     return true;
   }
 
+  /** Nothing lies between the body and a height above it. */
+  #isOpenUpTo(height: number): boolean {
+    const [x, y, z] = this.body.pos;
+    const from: Vec3 = [x, y + 0.3, z];
+    return !Number.isFinite(this.body.collider.raycast(from, [0, 1, 0], height - from[1]));
+  }
+
   /** Catches a high ledge while in the air. */
   #tryCatch(facing: Vec3): boolean {
     const { body } = this;
     if (body.velocity[1] > 2.5) return false;
     const ledge = findLedge(body.collider, body.pos, facing, body.pos[1] + HANG_REACH, body);
-    if (!ledge || ledge.lipY < body.pos[1] + CHEST) return false;
+    if (!ledge || ledge.lipY < body.pos[1] + CHEST || !this.#isOpenUpTo(ledge.lipY + 0.1)) return false;
     return this.#hold(ledge);
   }
 
@@ -159,7 +162,8 @@ export class Climber implements BodyGuide {
     const z = body.pos[2] - facing[2] * away;
     const foot = body.pos[1] + 0.15;
     const climb = 0.7 + this.skill * 0.016;
-    const above = body.collider.raycast([x, foot + body.height, z], [0, 1, 0], climb + 0.1);
+    const above =
+      body.collider.raycast([x, foot + 0.3, z], [0, 1, 0], body.height + climb) - body.height + 0.3;
     const top = foot + Math.min(climb, Number.isFinite(above) ? above - 0.1 : climb);
     if (top < foot + 0.3 || !body.hasRoom([x, top, z], body.height)) return false;
     const ledge = findLedge(body.collider, [x, top, z], facing, top + HANG_REACH, body);

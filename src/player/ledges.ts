@@ -142,7 +142,8 @@ function footingBehind(
   const z = position[2] + direction[2] * (wall + FOOTING);
   const start = level + ROWS_ABOVE + 0.05;
   const floor = probe.raycastHit([x, start, z], [0, -1, 0], ROW_STEP * ROWS + 0.1);
-  if (!Number.isFinite(floor.dist) || Math.abs(floor.normal[1]) < LEDGE_LEVEL) return null;
+  // The back of a face is the upper side of a ceiling: nobody belongs there.
+  if (!Number.isFinite(floor.dist) || floor.back || Math.abs(floor.normal[1]) < LEDGE_LEVEL) return null;
   const y = start - floor.dist;
   if (headroom && Number.isFinite(probe.raycastHit([x, y + 0.05, z], [0, 1, 0], HEADROOM).dist)) return null;
   // Nothing may stand between the body and the way over the lip.

@@ -136,6 +136,19 @@ test('hands catch a high ledge, move along it, and pull the body up', () => {
   expect(body.pos[1]).toBeCloseTo(0, 2);
 });
 
+test('nobody climbs through a ceiling onto its upper side', () => {
+  const world = courtyard();
+  // Drawn from below only, as the ceilings of rooms are.
+  const corners = [-9, 2.3, -9, 9, 2.3, -9, 9, 2.3, 9, -9, 2.3, 9];
+  world.addMesh('ceiling', corners, [0, 2, 1, 0, 3, 2], AT_ORIGIN);
+  const body = bodyAt(world, [-5, 0, 0]);
+  body.guide = new Climber(body);
+  for (let turn = 0; turn < 12; turn++) {
+    run(body, 0.7, { x: Math.sin(turn), z: Math.cos(turn), yaw: turn, jump: true, crouch: turn % 2 === 0 });
+    expect(body.pos[1]).toBeLessThan(1.4);
+  }
+});
+
 test('crouching fits under a beam, and one stays down until there is room', () => {
   const world = courtyard();
   box(world, 'beam', [-10, 1.3, -10], [10, 1.6, -8]);

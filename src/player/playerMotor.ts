@@ -470,7 +470,10 @@ export class PlayerMotor implements PositionHolder {
       pos[1] + 2.5,
       pos[2] + reach,
     );
+    const [x, y, z] = pos;
     this.#space.pushOut(pos, size.STEP, this.height, this.radius, true);
+    // Furniture must not push anyone through the wall that it stands at.
+    if (this.#space.cuts(x, y + 1, z, pos[0], y + 1, pos[2])) this.#stopAt(x, y, z);
     if (!this.#sink(size.STEP, 0.9)) return;
     pos[1] = this.#space.footing.y;
     this.groundKey = this.#space.footing.key;

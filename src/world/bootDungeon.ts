@@ -15,15 +15,14 @@ export interface InnerStart {
 /** The player already stands outside, where the way out leads. False when the rooms are gone. */
 export async function bootDungeon(world: WorldRuntime, start: InnerStart): Promise<boolean> {
   const { controller, body } = world;
-  const outside: Arrival = { position: [...body.pos], yaw: start.outsideYaw };
   const town = world.townOn(start.pixel);
   if (!town) return false;
+  const here: Arrival = { position: [...body.pos], yaw: start.outsideYaw };
   if (start.buildingKey === 0) {
-    return (
-      town.plan.location.dungeon !== null &&
-      controller.enterDungeon(town.plan.location, outside, start.arrive)
-    );
+    if (!town.plan.location.dungeon) return false;
+    await world.until(() => town.dungeonWay !== null || town.isWhole);
+    return controller.enterDungeon(town.plan.location, town.dungeonWay ?? here, start.arrive);
   }
   const site = town.sites.find(({ key }) => key === start.buildingKey);
-  return site !== undefined && controller.enterInterior(site, outside, start.arrive);
+  return site !== undefined && controller.enterInterior(site, here, start.arrive);
 }

@@ -7,10 +7,12 @@ import { chargenSession } from '../rules/character/chargenSession';
 import type { Thing } from '../scenes/things';
 import { getBytes } from '../systems/data/dataSource';
 import { pageWish, reportLoaded } from '../systems/pageReport';
+import { saveGame } from '../systems/saves/saveGame';
 import type { Save } from '../systems/saves/saveSlots';
 import type { EnterWorld, WorldStart } from '../systems/worldStart';
 import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
+import { DeathCheckpoint } from './deathCheckpoint';
 import { Fights } from './fights';
 import { openLocks } from './locks';
 import { NamedPlaces, type Spot } from './namedPlaces';
@@ -37,7 +39,15 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const world = await WorldRuntime.open(canvas, getBytes, chargenSession.take() ?? readyCharacter());
   const hud = new Hud(stage);
   const fights = new Fights(world);
-  fights.fallen.on(() => page.fallen());
+  const checkpoint = new DeathCheckpoint(() => world.player);
+  fights.fallen.on(() => {
+    checkpoint.write(
+      world.hooks.checkpointGate(),
+      { lost: false, quickSave: () => saveGame.quickSave().ok },
+      () => false,
+    );
+    page.fallen();
+  });
   const life = new PlayerLife(world, fights);
   const closeLocks = openLocks(world);
   const ledger = new TownLedger();

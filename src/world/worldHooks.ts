@@ -17,7 +17,15 @@ import { t } from '../text/textManager';
 import type { CompassMark } from '../ui/hud/compass';
 import { hudText } from '../ui/notify';
 import type { TalkTopic } from '../ui/talk/enhancedTalk';
+import type { CheckpointGate } from './deathCheckpoint';
 
+const OFFLINE: CheckpointGate = {
+  rarezi: false,
+  spawned: true,
+  seatOut: false,
+  duel: false,
+  walkWaiting: false,
+};
 const NO_MARKS: readonly CompassMark[] = [];
 
 export class WorldHooks {
@@ -44,6 +52,9 @@ export class WorldHooks {
   readonly foeDied = new Emitter<[foe: Foe, byPlayer: boolean]>();
   /** A spell of the player's has reached somebody, or nobody: for effects that only the world can carry out. */
   readonly spellCast = new Emitter<[spell: SpellRecord, target: Entity | null]>();
+
+  /** What the online world says about keeping a character where it falls. */
+  checkpointGate: () => CheckpointGate = () => OFFLINE;
 
   /** What shows on the compass, in metres of the scene. */
   compassMarks: () => readonly CompassMark[] = () => NO_MARKS;

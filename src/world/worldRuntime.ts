@@ -8,16 +8,17 @@ import type { Climate } from '../core/codes/places';
 import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
 import { clamp, smoothstep } from '../core/maths/scalar';
-import { type MapPixel, pixelKey, type Vec3 } from '../core/units';
+import { MAP_PIXEL_METRES, type MapPixel, pixelKey, type Vec3 } from '../core/units';
 import { seasonAt } from '../land/weather/season';
 import { SolidWorld } from '../physics/solidWorld';
-import { PlayerMotor } from '../player/playerMotor';
+import { PlayerMotor, type SoftBody } from '../player/playerMotor';
 import { Renderer } from '../render/renderer';
 import type { FrameFigures } from '../render/types';
 import type { Entity } from '../rules/entity';
 import { ExteriorScene, type LandAround } from '../scenes/exterior/exteriorScene';
 import type { TownPlan } from '../scenes/exterior/townPlan';
 import type { TownHost, TownStage } from '../scenes/exterior/townStage';
+import type { Arrival } from '../scenes/innerScene';
 import type { BuildingSite, SceneHost } from '../scenes/scene';
 import { SceneArt } from '../scenes/sceneArt';
 import { SceneController } from '../scenes/sceneController';
@@ -99,7 +100,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const workshop = new LandWorkshop(stage, this, terrain, () => seasonAt(this.clock.minutes));
     this.streamer = new WorldStreamer(this.origin, workshop);
     this.origin.register(this.streamer);
-    this.body.others = () => this.controller.scene.stage.creatures.all;
+    this.body.others = () => this.#inTheWay();
     this.controller = new SceneController({
       art,
       origin: this.origin,
@@ -154,7 +155,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     this.controller.forceExitToExterior();
     this.#spawned = false;
     this.streamer.begin(pixel);
-    this.sky.settle(pixel);
+    if (!this.sky.held) this.sky.settle(pixel);
     if (this.#frame === 0) this.#schedule();
     const at = spot(this.streamer.pixelTranslation(pixel.x, pixel.y));
     this.body.place(at);
@@ -204,6 +205,21 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     return smoothstep(4.5, 7, this.clock.hour) * (1 - smoothstep(18, 20.5, this.clock.hour));
   }
 
+  /** Before the way down, or in the middle of the place when it has none. */
+  async moveTo(pixel: MapPixel): Promise<void> {
+    const middle = MAP_PIXEL_METRES / 2;
+    await this.arrive(pixel, ([x, y, z]) => [x + middle, y, z + middle], this.control.camera.yaw);
+  }
+
+  /** Into the dungeon under the player's place, by its own way in; false when there is none. */
+  async startInDungeon(): Promise<boolean> {
+    const town = this.townHere();
+    if (!town?.plan.location.dungeon) return false;
+    await this.until(() => town.dungeonWay !== null || town.isWhole);
+    const way: Arrival = town.dungeonWay ?? { position: [...this.body.pos], yaw: this.control.camera.yaw };
+    return this.controller.enterDungeon(town.plan.location, way);
+  }
+
   /** What one would call the place where the player is. */
   placeName(): string {
     const { site, location } = this.controller.scene;
@@ -211,6 +227,16 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const region = this.data.maps.getRegionIndex(x, y);
     const land = location?.name ?? (region === null ? '' : (this.data.maps.getRegion(region)?.name ?? ''));
     return site ? `${this.hooks.buildingName(site)}, ${land}` : land;
+  }
+
+  /** People, and outdoors the trunks of trees. */
+  *#inTheWay(): Iterable<SoftBody> {
+    const { controller, streamer, body } = this;
+    yield* controller.scene.stage.creatures.all;
+    if (controller.mode !== 'exterior') return;
+    const { x, y } = streamer.current;
+    const trunks = streamer.loaded.get(pixelKey(x, y))?.trunks;
+    if (trunks) yield* trunks.near(body.pos[0], body.pos[2], streamer.pixelTranslation(x, y));
   }
 
   /** The town on a map pixel, once it stands. */

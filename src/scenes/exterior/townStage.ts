@@ -37,6 +37,8 @@ export class TownStage {
   /** All its buildings, also those that do not stand yet. */
   readonly sites: readonly BuildingSite[];
   readonly #undo: (() => void)[] = [];
+  /** Where one comes out of what lies below. */
+  dungeonWay: Found<Portal> | null = null;
   readonly #standing = new Set<PlannedBlock>();
   #lit = false;
   #gatesOpen = true;
@@ -102,6 +104,7 @@ export class TownStage {
     const { width, height } = way.what;
     const leadsDown = way.what.to === 'dungeon';
     if (!leadsDown && !site) return;
+    if (leadsDown) this.dungeonWay ??= way;
     this.#undo.push(
       stage.things.add({
         kind: 'portal',
@@ -114,6 +117,10 @@ export class TownStage {
         use: () => (site && !leadsDown ? host.enterBuilding(site, way) : host.enterDungeon(plan, way)),
       }),
     );
+  }
+
+  get isWhole(): boolean {
+    return this.#standing.size === this.plan.blocks.length;
   }
 
   /** Whether everything near a point stands; metres from the map pixel's corner. */
@@ -145,6 +152,9 @@ export class TownStage {
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
     for (const group of this.groups) group.offsetOrigin(dx, dy, dz);
+    if (!this.dungeonWay) return;
+    const [x, y, z] = this.dungeonWay.position;
+    this.dungeonWay = { ...this.dungeonWay, position: [x + dx, y + dy, z + dz] };
   }
 
   update(seconds: number): void {

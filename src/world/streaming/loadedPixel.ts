@@ -10,6 +10,7 @@ import type { Standing } from '../../render/types';
 import type { TownPlan } from '../../scenes/exterior/townPlan';
 import { type TownHost, TownStage } from '../../scenes/exterior/townStage';
 import type { Stage } from '../../scenes/stage';
+import { Trunks } from './trunks';
 
 /** Whatever a pixel needs to be built. */
 export interface PixelWorkshop {
@@ -38,6 +39,7 @@ export class LoadedPixel implements PositionHolder {
   plan: TownPlan | null = null;
   ground: Ground | null = null;
   town: TownStage | null = null;
+  #trunks: Trunks | null = null;
   #standing: Standing | null = null;
   #solid = false;
   #plants: Standing | null = null;
@@ -63,6 +65,11 @@ export class LoadedPixel implements PositionHolder {
   /** The ground can be walked on, and the walls near a point are up; metres from the pixel's corner. */
   standsAround(x: number, z: number): boolean {
     return this.#solid && (this.plan === null || (this.town?.standsAround(x, z) ?? false));
+  }
+
+  get trunks(): Trunks | null {
+    if (this.ground) this.#trunks ??= new Trunks(this.ground.plants);
+    return this.#trunks;
   }
 
   /** Nothing is left to do for someone at this distance. */
