@@ -28,6 +28,7 @@ import { PointLights } from './lights/pointLights';
 import { type ShadowLight, SunShadow } from './lights/sunShadow';
 import { Models } from './models/models';
 import { Daylight, litWindows } from './outdoors/daylight';
+import { Footprints } from './outdoors/footprints';
 import { GroundPass } from './outdoors/groundPass';
 import { GrassField } from './outdoors/labGrass';
 import { Precipitation } from './outdoors/precipitation';
@@ -100,6 +101,7 @@ export class Renderer implements PositionHolder {
   readonly #people: Figures;
   readonly #ground: GroundPass;
   readonly #grass: GrassField;
+  readonly #footprints: Footprints;
   readonly #sky: SkyPass;
   readonly #water: WaterPass;
   readonly #precipitation: Precipitation;
@@ -135,6 +137,7 @@ export class Renderer implements PositionHolder {
     this.#flats = new Flats(this.#gpu, this.#flatAtlas, this.#sprites);
     this.#people = new Figures(this.#gpu, this.#figureAtlas, this.#sprites);
     this.#ground = new GroundPass(this.#gpu, this.#archives);
+    this.#footprints = new Footprints(this.#gpu, this.#ground);
     this.#grass = new GrassField(this.#gpu, this.#ground, this.#archives, this.#sprites);
     this.#sky = new SkyPass(this.#gpu);
     this.#shadow = new SunShadow(this.#gpu);
@@ -332,6 +335,9 @@ export class Renderer implements PositionHolder {
     const outdoors = environment.surroundings.kind === 'outdoors';
     this.#writeBlock(environment);
     this.#people.prepare(view, this.#seconds);
+    if (outdoors && environment.season === 'winter') {
+      this.#footprints.update(view, environment.air.snow, this.#step);
+    }
     if (outdoors) this.#grass.update(view, environment.season, this.#look.grass);
     const [red, green, blue] = this.#block.emptiness;
     this.#frame.begin(red, green, blue);
@@ -339,7 +345,7 @@ export class Renderer implements PositionHolder {
     gl.enable(gl.CULL_FACE);
     this.#sheets.forgetBinding();
     this.#models.drawOpaque(view);
-    if (outdoors) this.#ground.draw(view, environment.season);
+    if (outdoors) this.#ground.draw(view, environment.season, this.#footprints);
     this.#drawContacts(view);
     gl.disable(gl.CULL_FACE);
     this.#flats.draw(view);
@@ -476,6 +482,7 @@ export class Renderer implements PositionHolder {
     this.#sky.restore();
     this.#water.restore();
     this.#grass.restore();
+    this.#footprints.restore();
     this.#shadow.restore();
     this.#precipitation.restore();
     this.#overlay.restore();

@@ -7,6 +7,7 @@ import { roadMasksAt } from '../roads/roadMasks';
 import { SeaBed } from '../water/seaBed';
 import { buildAuthoredGroundTiles } from './authoredTiles';
 import { carveDepth } from './carveDepth';
+import { DeformationRings } from './deformationRings';
 import { flattenLocationRect } from './flatten';
 import { flattenTowardRegions } from './flattenRegions';
 import { buildGround, type GroundRequest, SURFACE_MASK, UNLAID } from './ground';
@@ -182,4 +183,17 @@ test('charted heights run out into the open sea', () => {
   const outer = blendOuterGround({ getHeightMapValue: () => 100, getLargeMapData: () => [] });
   const heights = [2, 8, 14].map((far) => outer.getHeightMapValue(999 + far, 250));
   expect(heights).toEqual([100, 50, 0]);
+});
+
+test('prints stay where they were trodden while the ground moves by, and are lost beyond its edge', () => {
+  const rings = new DeformationRings(16, 1);
+  rings.press(10, 4, 1, 1);
+  const dents = () =>
+    [...rings.local.dynamic.entries()].filter(([, level]) => level < 60).map(([at]) => [at % 16, at >> 4]);
+  expect(dents()).toEqual([[10, 4]]);
+  rings._scrollDynamic(3, -5);
+  expect(dents()).toEqual([[7, 9]]);
+  rings._scrollDynamic(8, 0);
+  expect(rings.local.hasDeformation).toBe(false);
+  expect(rings.refillRemainder).toBe(0);
 });

@@ -2,7 +2,7 @@
  * The land by itself, as far as one sees: drag to look, WASD to fly, wheel for the hour.
  * Wishes: px, py (map pixel), x, z, up (metres from its corner and above the ground), yaw, pitch (degrees),
  * hour, day, weather, season, look, land and plants (map pixels in sight), grass, shadows, bloom, scale,
- * dive (under water), lose (the graphics context is lost and comes back).
+ * walk (steps backwards), dive (under water), lose (the graphics context is lost and comes back).
  */
 
 import { Arch3dFile, MODELS_FILE } from '../../assets/classic/arch3dFile';
@@ -83,11 +83,19 @@ export async function show(stage: HTMLElement): Promise<void> {
   let frames = 0;
   const draw = (now: number) => {
     environment.seconds = now / 1000;
+    if (frames < wishNumber('walk', 0)) {
+      // Backwards, so that the steps are seen.
+      const [sin, , cos] = facing(camera.yaw);
+      camera.position[0] -= sin * 0.8;
+      camera.position[2] -= cos * 0.8;
+      camera.position[1] =
+        groundHeightAt(home.heights, camera.position[0], camera.position[2]) + wishNumber('up', 1.7);
+    }
     renderer.beginFrame(camera, environment, Math.min(0.1, (now - last) / 1000));
     last = now;
     renderer.endFrame();
     reportFrame(renderer.figures);
-    if (++frames === 5) {
+    if (++frames === 5 + wishNumber('walk', 0)) {
       if (pageWish('lose') === null) reportLoaded();
       else loseContext(canvas);
     }

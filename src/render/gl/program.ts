@@ -11,6 +11,7 @@ export const TEXTURE_UNIT = {
   picture: 5,
   glow: 6,
   shaft: 7,
+  prints: 8,
 } as const;
 
 export const FRAME_BINDING = 0;

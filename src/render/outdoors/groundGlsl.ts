@@ -59,6 +59,8 @@ uniform mediump usampler2DArray surfacesMap;
 uniform mediump sampler2D noiseMap;
 uniform float climates[9]; // first layer of each
 uniform int page;
+uniform mediump sampler2D printsMap;
+uniform vec3 prints; // corner of the trodden ground around the eye, 1 / its size
 in vec3 at;
 in vec2 place;
 in vec3 facing;
@@ -129,6 +131,16 @@ void main() {
   // Snow keeps its white, and what people lay its own colour.
   patchTint = surface < 4u ? patchTint : vec3(1.2 + 0.25 * grain);
   albedo *= mix(patchTint, vec3(1.05 + 0.1 * grain), smoothstep(0.2, 0.5, albedo.b));
+
+  if (prints.z > 0.0) {
+    vec2 trodden = (at.xz - prints.xy) * prints.z;
+    if (trodden == clamp(trodden, 0.0, 1.0)) {
+      float level = texture(printsMap, trodden).r;
+      // The side of a dent that faces the light is bright, the other lies in shade.
+      float rim = level - texture(printsMap, trodden + source.xz * 0.0028).r;
+      albedo *= mix(vec3(0.3, 0.34, 0.42), vec3(1.0), level) * (1.0 - rim * 0.5);
+    }
+  }
 
   vec3 normal = normalize(facing);
   float snow = smoothstep(0.0, 45.0, elevation - 520.0 - 170.0 * patches) * smoothstep(0.62, 0.78, normal.y);

@@ -14,6 +14,7 @@ import { colourPixels, type Pixels, resized } from '../textures/pixels';
 import { createLayers, uploadLayer } from '../textures/sheets';
 import type { Standing } from '../types';
 import type { View } from '../view';
+import type { Footprints } from './footprints';
 import { GROUND_FRAGMENT, GROUND_VERTEX } from './groundGlsl';
 import { buildGroundIndices, type DetailLevel, SQUARES } from './groundMesh';
 
@@ -181,12 +182,13 @@ export class GroundPass {
     return null;
   }
 
-  draw(view: View, season: Season): void {
+  draw(view: View, season: Season, prints: Footprints): void {
     const { gl } = this.#gpu;
     this.#findInSight(view);
     if (this.inSight.length === 0) return;
     const program = this.#program;
     program.use();
+    prints.place(program, view, season === 'winter');
     this.bindColours();
     gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.surfaces);
     gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.#surfaces);
