@@ -4,10 +4,11 @@ import type { LocationRecord, Marker } from '../../assets/records';
 import type { Climate } from '../../core/codes/places';
 import type { Vec3 } from '../../core/units';
 import type { Surroundings } from '../../render/types';
+import { addPeople } from '../people/standingPeople';
 import { Townsfolk } from '../people/townsfolk';
 import type { Scene, SceneHost } from '../scene';
 import type { Stage } from '../stage';
-import type { Found } from '../stagedGroup';
+import type { Found, StagedGroup } from '../stagedGroup';
 import type { TownStage } from './townStage';
 
 export interface LandAround {
@@ -27,6 +28,8 @@ export class ExteriorScene implements Scene {
   readonly surroundings: Surroundings = { kind: 'outdoors' };
 
   #folk: { readonly town: TownStage; readonly people: Townsfolk } | null = null;
+  /** Guards at the gate, keepers of stalls: whoever has a place in a block, by the group they came with. */
+  readonly #standing = new Map<StagedGroup, readonly (() => void)[]>();
 
   constructor(
     readonly stage: Stage,
@@ -58,8 +61,14 @@ export class ExteriorScene implements Scene {
     if (this.#folk && this.#folk.town !== town) {
       this.#folk.people.release();
       this.#folk = null;
+      for (const undo of [...this.#standing.values()].flat()) undo();
+      this.#standing.clear();
     }
     if (!town?.corner) return;
+    // Blocks stand up one after another.
+    for (const group of town.groups) {
+      if (!this.#standing.has(group)) this.#standing.set(group, addPeople(stage, this, group, host));
+    }
     this.#folk ??= { town, people: new Townsfolk(stage, this, host, town, land.climateHere()) };
     this.#folk.people.update(seconds, town.corner, stage.body.pos, land.hour());
   }
