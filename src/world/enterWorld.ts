@@ -19,6 +19,7 @@ import { NamedPlaces, type Spot } from './namedPlaces';
 import { PlayerLife } from './playerLife';
 import { PlayerMaps } from './playerMaps';
 import { PlayerWindows } from './playerWindows';
+import { WorldQuests } from './quests/worldQuests';
 import { readyCharacter } from './readyCharacter';
 import { Resting } from './resting';
 import type { SavedPlace } from './savedPlace';
@@ -58,7 +59,8 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   fights.struck.on((lost) => {
     if (lost > 0) flash.show(lost / world.player.maxHealth);
   });
-  const saves = beginSaves(world, [fights.section, ledger.section, maps.section]);
+  const quests = await WorldQuests.open(world, fights);
+  const saves = beginSaves(world, [fights.section, ledger.section, maps.section, quests.section]);
   const soundscape = new Soundscape(world);
   const stopHud = world.drawn.on(() => {
     const { camera } = world.control;
@@ -76,6 +78,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     windows.end();
     maps.end();
     closeLocks();
+    quests.end();
     life.end();
     fights.end();
     soundscape.end();
@@ -86,7 +89,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     canvas.remove();
   };
   try {
-    await stand(world, fights, start, saves.restore);
+    await stand(world, fights, start, saves.restore, quests);
   } catch (error) {
     end();
     throw error;
@@ -99,6 +102,7 @@ async function stand(
   fights: Fights,
   { save, place }: WorldStart,
   restore: (save: Save) => SavedPlace | null,
+  quests: WorldQuests,
 ): Promise<void> {
   const begun = performance.now();
   const saved = save ? restore(save) : null;
@@ -129,17 +133,18 @@ async function stand(
       world.waiting = false;
       const wholeMs = performance.now() - begun;
       useNearest(world, pageWish('use'));
-      reportLoaded({ arrivedMs, wholeMs, ...(await runTrial(world, fights, place, places)) });
+      reportLoaded({ arrivedMs, wholeMs, ...(await runTrial(world, fights, place, places, quests)) });
     });
 }
 
 /** Trials walk by themselves before the place counts as loaded: `?place=walk`, `?place=square&play=10000`,
- * `?place=crypt&foes=40`. */
+ * `?place=crypt&foes=40`, `?place=square&trial=quest`. */
 async function runTrial(
   world: WorldRuntime,
   fights: Fights,
   place: string,
   places: NamedPlaces,
+  quests: WorldQuests,
 ): Promise<Readonly<Record<string, number>>> {
   const seconds = Number(pageWish('play') ?? 0);
   if (seconds > 0) {
@@ -150,6 +155,10 @@ async function runTrial(
   if (foes > 0) {
     const { fightTrial } = await import('./trials/fightTrial');
     return fightTrial(world, fights, foes);
+  }
+  if (pageWish('trial') === 'quest') {
+    const { questTrial } = await import('./trials/questTrial');
+    return questTrial(world, quests);
   }
   if (place !== 'walk') return {};
   const { walkTrial } = await import('./trials/walkTrial');

@@ -290,6 +290,7 @@ export class Fights implements FightHost {
   }
 
   struckFoe(foe: Fighter): void {
+    this.world.hooks.foeStruck.emit(foe);
     this.#shows(foe);
     if (isDown(foe)) this.#foeLeft = Math.min(this.#foeLeft, 1.2);
   }

@@ -82,7 +82,9 @@ export class TownTalk {
     mountEnhancedTalk({
       ...who,
       about,
-      greeting: t(`talk.greet.${mood}.${Math.floor(random() * GREETINGS)}`, { name: world.player.name }),
+      greeting:
+        world.hooks.greeting(person) ??
+        t(`talk.greet.${mood}.${Math.floor(random() * GREETINGS)}`, { name: world.player.name }),
       topics: () => [...services, ...asking],
     });
   }
@@ -108,7 +110,7 @@ export class TownTalk {
         label: t('talk.news'),
         answer: (tone) =>
           this.#tells(tone, liking)
-            ? t(`talk.rumour.${(heard + rumours++) % RUMOURS}`)
+            ? (rumours % 2 === 0 && world.hooks.rumour()) || t(`talk.rumour.${(heard + rumours++) % RUMOURS}`)
             : t('talk.nothingToSay'),
       },
       ...world.hooks.talkTopics.flatMap((more) => more(person)),

@@ -4,6 +4,7 @@
  */
 
 import type { LocationRecord } from '../assets/records';
+import type { Fighter } from '../combat/battlefield';
 import { Emitter } from '../core/emitter';
 import type { Vec3 } from '../core/units';
 import type { Entity, SpellRecord } from '../rules/entity';
@@ -32,6 +33,10 @@ export class WorldHooks {
   talkTo: (person: StandingPerson) => void = (person) => hudText(this.personName(person));
   /** More that this person can be asked about: work, quests, family. */
   readonly talkTopics: ((person: StandingPerson) => readonly TalkTopic[])[] = [];
+  /** How somebody greets the player who did them a service, or did not; null for the usual words. */
+  greeting: (person: StandingPerson) => string | null = () => null;
+  /** News of the region that is more than idle talk; null when there is none. */
+  rumour: () => string | null = () => null;
   personName: (person: StandingPerson) => string = () => t('world.look.person');
   buildingName: (site: BuildingSite) => string = ({ building }) =>
     t(`world.building.${building.data.buildingType}`);
@@ -48,6 +53,8 @@ export class WorldHooks {
 
   /** The player opens remains, a heap or a chest; `changed` is called after something was taken or put in. */
   openPile: (pile: ItemPile, changed: () => void) => void = () => {};
+  /** The player has hit somebody. */
+  readonly foeStruck = new Emitter<[foe: Fighter]>();
   /** A foe has died, by the player's hand or another's. */
   readonly foeDied = new Emitter<[foe: Foe, byPlayer: boolean]>();
   /** A spell of the player's has reached somebody, or nobody: for effects that only the world can carry out. */

@@ -53,6 +53,8 @@ export interface ItemRecord {
   variant?: number;
   artifact?: boolean;
   questItem?: boolean;
+  /** The running quest that it belongs to, and what the quest calls it. */
+  quest?: { readonly uid: number; readonly symbol: string };
   /** Set while worn. */
   equipSlot?: number | null;
   maxCondition?: number | null;

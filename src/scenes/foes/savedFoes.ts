@@ -11,6 +11,7 @@ import { makeArrows } from '../../rules/items/makeItem';
 import { loadItems } from '../../rules/items/readItem';
 import { normalizeSpellRecord } from '../../rules/magic/spellRecord';
 import type { FightStage } from './fightStage';
+import type { Foe } from './foe';
 
 type JsonRecord = { readonly [key: string]: Json };
 
@@ -36,12 +37,16 @@ const unplaced = (value: unknown, anchor: Vec3): MutableVec3 | null => {
   return point && [point[0] + anchor[0], point[1] + anchor[1], point[2] + anchor[2]];
 };
 
+/** Foes of quests come and go with their quest; only their remains stay. */
+export const QUEST_FOE = 'quest:';
+const belongsHere = ({ key, dead }: Foe) => dead || !key.startsWith(QUEST_FOE);
+
 export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): Json {
   const keyOf = (fighter: Fighter) =>
     fighter === stage.player ? 'player' : (stage.foes.find(({ ai }) => ai === fighter)?.key ?? '');
   return {
     at: minutes,
-    foes: stage.foes.map((foe) => ({
+    foes: stage.foes.filter(belongsHere).map((foe) => ({
       key: foe.key,
       entity: writeCharacter(foe.entity),
       feet: placed(foe.feet, anchor),

@@ -1,0 +1,74 @@
+/** Who of the people one meets speaks for whom, and may have work. */
+
+import { FACTION } from '../../core/codes/factions';
+import { BUILDING } from '../../core/codes/places';
+import type { Applicant, QuestGiver } from '../../quests/talk/offers';
+import type { Entity } from '../../rules/entity';
+import { factionOf, reputationWith } from '../../rules/guilds/factions';
+import { GUILDS, membershipIn } from '../../rules/guilds/guilds';
+import type { StandingPerson } from '../../scenes/people/standingPeople';
+
+/** The letters that the quest lists give the temples. */
+const TEMPLES: Readonly<Record<number, string>> = {
+  [FACTION.AkatoshChantry]: 'T',
+  [FACTION.OrderOfArkay]: 'A',
+  [FACTION.HouseOfDibella]: 'D',
+  [FACTION.SchoolOfJulianos]: 'J',
+  [FACTION.TempleOfVidevuru]: 'K',
+  [FACTION.BenevolenceOfMara]: 'R',
+  [FACTION.TempleOfStendarr]: 'S',
+  [FACTION.ResolutionOfZen]: 'Z',
+};
+const HALLS: Readonly<Record<number, string>> = {
+  [FACTION.FightersGuild]: 'FightersGuild',
+  [FACTION.MagesGuild]: 'MagesGuild',
+  [FACTION.ThievesGuild]: 'GeneralPopulace',
+  [FACTION.DarkBrotherhood]: 'DarkBrotherHood',
+  [FACTION.KnightlyOrder]: 'KnightlyOrder',
+};
+/** In halls with services, those whose service is work. */
+const QUESTERS: readonly number[] = [FACTION.FighterQuesters, FACTION.OrderQuesters];
+const NOBLES: readonly number[] = [
+  FACTION.RandomNoble,
+  FACTION.RandomRuler,
+  FACTION.RandomKnight,
+  FACTION.Seneschal,
+];
+
+/** The group of the lists that somebody in a building speaks for; null for whoever has no work to give. */
+function groupOf({ factionId, scene }: StandingPerson): { group: string; temple?: string } | null {
+  const building = scene.site?.building.data;
+  if (!building) return null;
+  const { buildingType, factionId: owner } = building;
+  const isOwn = factionId === owner || QUESTERS.includes(factionId);
+  if (buildingType === BUILDING.Temple) {
+    const temple = TEMPLES[owner];
+    return factionId === owner && temple ? { group: 'HolyOrder', temple } : null;
+  }
+  if (buildingType === BUILDING.GuildHall || HALLS[owner]) {
+    const hall = HALLS[owner] ?? (factionOf(owner)?.kind === 'order' ? 'KnightlyOrder' : undefined);
+    return isOwn && hall ? { group: hall } : null;
+  }
+  if (buildingType === BUILDING.Palace) return NOBLES.includes(factionId) ? { group: 'Nobility' } : null;
+  if (buildingType >= BUILDING.House1) return { group: 'Commoners' };
+  return factionId === FACTION.Merchants || factionId === FACTION.None ? { group: 'Merchants' } : null;
+}
+
+export function giverFrom(
+  person: StandingPerson,
+  facts: Omit<QuestGiver, 'group' | 'temple'>,
+): QuestGiver | null {
+  const group = groupOf(person);
+  return group && { ...facts, ...group };
+}
+
+/** What the giver sees in the player. */
+export function applicantFor({ faction }: QuestGiver, player: Entity): Applicant {
+  const guild = GUILDS.find((row) => row.faction === faction);
+  return {
+    level: player.level,
+    sex: player.gender,
+    rank: guild ? (membershipIn(player, guild.key)?.rank ?? null) : null,
+    reputation: reputationWith(player, faction),
+  };
+}

@@ -1,0 +1,37 @@
+/** The quest packs that the player has switched on. */
+
+import { QuestLibrary, type QuestPack } from '../../quests/script/library';
+import type { TableName } from '../../quests/script/tables';
+import { modEnabled } from '../../systems/settings/modSettings';
+
+/** Packs that belong to a mod; all others are always there. */
+const OF_MODS: Readonly<Record<string, string>> = {
+  foraging: 'foraging',
+  roleplay: 'roleplayRealism',
+  ships: 'veroRudedShips',
+};
+const OWN_TABLE = /^Quests-(\w+)\.txt$/;
+
+export async function openQuestLibrary(): Promise<QuestLibrary> {
+  const { QUEST_FILES } = await import('./allScripts');
+  const packs = new Map<
+    string,
+    { scripts: Record<string, string>; list?: string; tables: QuestPack['tables'] }
+  >();
+  for (const [path, text] of Object.entries(QUEST_FILES)) {
+    const [folder = '', file = ''] = path.split('/').slice(-2);
+    const mod = OF_MODS[folder];
+    if (folder === 'tables' || (mod && !modEnabled(mod))) continue;
+    const pack = packs.get(folder) ?? { scripts: {}, tables: {} };
+    packs.set(folder, pack);
+    const table = OWN_TABLE.exec(file)?.[1];
+    if (file.startsWith('QuestList-')) pack.list = text;
+    else if (table) pack.tables = { ...pack.tables, [lowerFirst(table) as TableName]: text };
+    else pack.scripts[file] = text;
+  }
+  const library = new QuestLibrary();
+  for (const pack of packs.values()) library.loadQuestPack(pack as QuestPack);
+  return library;
+}
+
+const lowerFirst = (name: string) => name.charAt(0).toLowerCase() + name.slice(1);

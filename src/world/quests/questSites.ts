@@ -1,0 +1,144 @@
+/** Finds the places that quests ask for among the towns and dungeons of the land. */
+
+import type { LocationRecord } from '../../assets/records';
+import { BUILDING, LOCATION } from '../../core/codes/places';
+import { pick, type RandomSource } from '../../core/random';
+import { buildingKey } from '../../land/places/buildingKey';
+import type { QuestSite, SiteQuery } from '../../quests/questHost';
+import type { BuildingSite } from '../../scenes/scene';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Map pixels that a careful traveller on foot leaves behind in a day. */
+const PIXELS_A_DAY = 14;
+const TOWNS: readonly number[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
+/** Dungeons from here on lie open to the sky: nothing can be put there. */
+const FIRST_OPEN_DUNGEON = 17;
+
+const SHOPS: readonly number[] = [
+  BUILDING.Alchemist,
+  BUILDING.Armorer,
+  BUILDING.Bookseller,
+  BUILDING.ClothingStore,
+  BUILDING.FurnitureStore,
+  BUILDING.GemStore,
+  BUILDING.GeneralStore,
+  BUILDING.PawnShop,
+  BUILDING.WeaponSmith,
+];
+const HOUSES: readonly number[] = [BUILDING.House1, BUILDING.House2, BUILDING.House3, BUILDING.House4];
+
+/** A class of buildings: 1 houses, 2 shops, 0 any that one would visit. */
+const CLASSES: readonly (readonly number[])[] = [[...HOUSES, ...SHOPS, BUILDING.Tavern], HOUSES, SHOPS];
+
+export class QuestSites {
+  constructor(private readonly world: WorldRuntime) {}
+
+  /** The location that the player is in, under any roof. */
+  here(): LocationRecord | null {
+    return this.world.controller.scene.location ?? this.world.location();
+  }
+
+  find(query: SiteQuery): QuestSite | null {
+    const here = this.here();
+    if (query.scope === 'local' && query.kind === 'building') {
+      return here && this.#building(here, query);
+    }
+    const others = shuffled(this.#region(), query.random).filter(
+      (location) => location.mapTableData.mapId !== here?.mapTableData.mapId,
+    );
+    for (const location of others) {
+      const site = this.#in(location, query);
+      if (site) return site;
+    }
+    return null;
+  }
+
+  /** A place of its own by its number; what lies beneath a place has the next number. */
+  permanent([id = 0, within = 0]: readonly number[]): QuestSite | null {
+    const { maps } = this.world.data;
+    const found = maps.findLocation(id);
+    const location = found && maps.getLocation(found.region, found.location);
+    if (!location) return null;
+    const isBeneath = location.mapTableData.locationId !== id || within >= 0xfa00;
+    return this.#site(location, isBeneath && location.dungeon ? 'Dungeon' : 'Town');
+  }
+
+  /** The building of a site that has one. */
+  of({ building, location, key }: BuildingSite): QuestSite {
+    return {
+      ...this.#site(location, 'Building'),
+      buildingKey: key,
+      buildingName: this.#name({ building, location, key }),
+    };
+  }
+
+  #name(site: BuildingSite): string {
+    return this.world.hooks.buildingName(site);
+  }
+
+  #region(): LocationRecord[] {
+    const { data, streamer } = this.world;
+    const { x, y } = streamer.current;
+    const region = data.maps.getRegionIndex(x, y);
+    const table = region === null ? undefined : data.maps.getRegion(region)?.mapTable;
+    return [...(table?.keys() ?? [])].flatMap((index) => data.maps.getLocation(region ?? 0, index) ?? []);
+  }
+
+  #in(location: LocationRecord, query: SiteQuery): QuestSite | null {
+    const { mapId, locationType, dungeonType } = location.mapTableData;
+    if (query.kind === 'building') {
+      return TOWNS.includes(locationType) ? this.#building(location, query) : null;
+    }
+    if (query.isTaken(mapId, 0)) return null;
+    if (query.kind === 'exterior') {
+      return query.type === -1 || locationType === query.type ? this.#site(location, 'Town') : null;
+    }
+    const suits =
+      query.type === -1
+        ? (dungeonType ?? FIRST_OPEN_DUNGEON) < FIRST_OPEN_DUNGEON
+        : dungeonType === query.type;
+    return suits && location.dungeon ? this.#site(location, 'Dungeon') : null;
+  }
+
+  #building(location: LocationRecord, { type, detail, random, isTaken }: SiteQuery): QuestSite | null {
+    const { mapId } = location.mapTableData;
+    const suits = this.buildings(location).filter(({ building: { data }, key }) => {
+      if (isTaken(mapId, key)) return false;
+      if (type === -1) return CLASSES[detail]?.includes(data.buildingType) ?? false;
+      return data.buildingType === type && (detail === 0 || data.factionId === detail);
+    });
+    return suits.length > 0 ? this.of(pick(random, suits)) : null;
+  }
+
+  buildings(location: LocationRecord): BuildingSite[] {
+    const { width, blockNames } = location.exterior.exteriorData;
+    return blockNames.flatMap((name, index) =>
+      (this.world.data.blocks.getTownBlock(name)?.buildings ?? []).map((building, number) => ({
+        key: buildingKey(index % width, Math.floor(index / width), number),
+        building,
+        location,
+      })),
+    );
+  }
+
+  #site(location: LocationRecord, siteType: QuestSite['siteType']): QuestSite {
+    const from = this.here()?.mapPixel ?? this.world.streamer.current;
+    const { x, y } = location.mapPixel;
+    return {
+      siteType,
+      mapId: location.mapTableData.mapId,
+      buildingKey: 0,
+      buildingName: '',
+      locationName: location.name,
+      regionName: this.world.data.maps.getRegion(location.regionIndex)?.name ?? '',
+      daysAway: Math.hypot(x - from.x, y - from.y) / PIXELS_A_DAY,
+    };
+  }
+}
+
+function shuffled<T>(entries: readonly T[], random: RandomSource): T[] {
+  return entries
+    .map((entry) => ({ entry, at: random() }))
+    .sort((a, b) => a.at - b.at)
+    .map(({ entry }) => entry);
+}

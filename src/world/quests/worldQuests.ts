@@ -1,0 +1,284 @@
+/** Quests in the running game: tells them what happens, and puts up what they bring into the world. */
+
+import type { LocationRecord } from '../../assets/records';
+import type { Fighter } from '../../combat/battlefield';
+import { isDown } from '../../combat/battlefield';
+import { MAP_PIXEL_METRES } from '../../core/units';
+import { residentOf } from '../../life/towns/resident';
+import { journalModel } from '../../quests/journal/journalModel';
+import { timeLeftOf } from '../../quests/journal/taskAnalysis';
+import { QuestEngine } from '../../quests/machine/engine';
+import { questSection } from '../../quests/machine/questSaves';
+import type { FoeOrders, QuestRef, QuestSite, QuestText, Whereabouts } from '../../quests/questHost';
+import { drawOffer, givesWork, offerQuest, type QuestGiver } from '../../quests/talk/offers';
+import { paragraphsOf } from '../../quests/talk/paragraphs';
+import { answerTopic, questorGreeting, questRumour, questTopics } from '../../quests/talk/topics';
+import type { ItemRecord } from '../../rules/items/item';
+import { SPELLS } from '../../rules/magic/spells';
+import type { StandingPerson } from '../../scenes/people/standingPeople';
+import type { Scene } from '../../scenes/scene';
+import { input } from '../../systems/input/input';
+import { t } from '../../text/textManager';
+import { showQuestJournal } from '../../ui/journal/questJournal';
+import { messageBox } from '../../ui/notify';
+import type { TalkTopic } from '../../ui/talk/enhancedTalk';
+import type { Fights } from '../fights';
+import type { WorldRuntime } from '../worldRuntime';
+import { applicantFor, giverFrom } from './questGivers';
+import { questMarks } from './questMarks';
+import { QuestMounts, questOfFoe } from './questMounts';
+import { openQuestLibrary } from './questPacks';
+import { QuestSites } from './questSites';
+import { questHost } from './worldQuestHost';
+
+const worded = (text: QuestText | null): string | null => text && paragraphsOf(text).join('\n');
+
+export class WorldQuests {
+  readonly engine: QuestEngine;
+  readonly sites: QuestSites;
+  readonly #mounts: QuestMounts;
+  readonly #undo: (() => void)[];
+  #minute = 0;
+  #location: LocationRecord | null = null;
+
+  static async open(world: WorldRuntime, fights: Fights): Promise<WorldQuests> {
+    return new WorldQuests(world, fights, await openQuestLibrary());
+  }
+
+  private constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    library: Awaited<ReturnType<typeof openQuestLibrary>>,
+  ) {
+    this.sites = new QuestSites(world);
+    this.engine = new QuestEngine(
+      {
+        ...questHost(world, this.sites),
+        whereabouts: () => this.whereabouts(),
+        mountCurrentSite: () => this.#mounts?.mount(),
+        spawnFoes: (foe, count) => this.#mounts.spawn(foe, count),
+        removeFoes: (ref) => this.#removeFoes(ref),
+        killFoes: (ref) => this.#killFoes(ref),
+        commandFoes: (foe) => this.#command(foe),
+        foeCarries: (foe, record, ref) => this.#carries(foe, { ...record, quest: ref }),
+        moveTo: (site, marker) => void this.moveTo(site, marker),
+        note: (text) => void messageBox(paragraphsOf(text)),
+      },
+      library,
+    );
+    this.#mounts = new QuestMounts(world, fights, this.engine);
+    const { hooks, controller } = world;
+    const { talkTo, personName, compassMarks } = hooks;
+    hooks.compassMarks = () => [...compassMarks(), ...questMarks(world, this.engine)];
+    hooks.personName = (person) => this.#mounts.people.get(person)?.name ?? personName(person);
+    hooks.talkTo = (person) => {
+      if (!this.#hears(person)) talkTo(person);
+    };
+    hooks.greeting = (person) => this.#greeting(person);
+    hooks.rumour = () => this.#rumour();
+    hooks.talkTopics.push((person) => this.#topics(person));
+    this.#undo = [
+      hooks.foeStruck.on((foe) => this.#struck(foe)),
+      hooks.foeDied.on(({ key }, byPlayer) => {
+        const ref = questOfFoe(key);
+        if (!ref) return;
+        // One blow may wound and kill.
+        if (byPlayer) this.engine.handle({ kind: 'injured', ...ref }, { kind: 'killed', ...ref });
+        else this.engine.handle({ kind: 'killed', ...ref });
+      }),
+      hooks.spellCast.on(({ name }) => {
+        const spell = SPELLS.find((known) => known.name === name)?.id;
+        if (spell !== undefined) this.engine.handle({ kind: 'cast', spell });
+      }),
+      controller.entered.on(() => {
+        this.#mounts.clear();
+        this.#mounts.mount();
+        this.engine.handle();
+      }),
+      controller.left.on((scene) => this.#left(scene)),
+      world.played.on(() => this.#played()),
+      input.onPressed('logBook', () => this.openJournal()),
+    ];
+  }
+
+  get section() {
+    return questSection(this.engine);
+  }
+
+  openJournal(): void {
+    const { quests, ended } = this.engine;
+    showQuestJournal(journalModel({ active: quests.values(), finished: ended, hidden: [] }, timeLeftOf));
+  }
+
+  // --- Where the player is
+
+  whereabouts(): Whereabouts {
+    const { controller, data, streamer } = this.world;
+    const { scene, mode } = controller;
+    const location = this.sites?.here() ?? null;
+    const { x, y } = streamer.current;
+    const region = data.maps.getRegionIndex(x, y);
+    return {
+      mapId: location?.mapTableData.mapId ?? 0,
+      buildingKey: scene.site?.key ?? 0,
+      insideDungeon: mode === 'dungeon',
+      locationType: location?.mapTableData.locationType ?? -1,
+      dungeonType: location?.mapTableData.dungeonType ?? -1,
+      climate: data.maps.getClimateIndex(x, y),
+      regionName: region === null ? '' : (data.maps.getRegion(region)?.name ?? ''),
+      townName: location?.name ?? '',
+    };
+  }
+
+  #played(): void {
+    const location = this.sites.here();
+    if (location !== this.#location) this.#moved(location);
+    const minute = Math.floor(this.world.clock.minutes);
+    if (minute === this.#minute) return;
+    this.#minute = minute;
+    this.#noticeThings();
+    this.engine.passTime();
+  }
+
+  #moved(location: LocationRecord | null): void {
+    const from = this.#location?.mapTableData.locationType;
+    this.#location = location;
+    if (from !== undefined) this.engine.handle({ kind: 'exits', locationType: from });
+    if (location) this.engine.handle({ kind: 'enters', locationType: location.mapTableData.locationType });
+  }
+
+  #left(scene: Scene): void {
+    this.#mounts.clear();
+    // Whoever came for the player loses the trail.
+    for (const { resources } of this.engine.quests.values()) {
+      for (const foe of resources.values()) if (foe.kind === 'Foe') foe.spawned = 0;
+    }
+    if (scene.mode !== 'exterior') this.engine.handle({ kind: 'exits', locationType: -1 });
+  }
+
+  /** Things of quests that the player has taken from a heap or a body. */
+  #noticeThings(): void {
+    for (const { quest: ref } of this.world.player.items) {
+      const item = ref && this.engine.getQuest(ref.uid)?.getItem(ref.symbol);
+      if (ref && item && item.at !== 'pack') this.engine.pickUp(ref);
+    }
+  }
+
+  /** Wakes the player elsewhere. */
+  async moveTo({ mapId, buildingKey, siteType }: QuestSite, marker: number | null): Promise<void> {
+    const { world } = this;
+    const pixel = { x: mapId % 1000, y: Math.floor(mapId / 1000) };
+    const middle = MAP_PIXEL_METRES / 2;
+    await world.arrive(pixel, ([x, y, z]) => [x + middle, y, z + middle], 0);
+    if (siteType === 'Town') return;
+    const { bootDungeon } = await import('../bootDungeon');
+    await bootDungeon(world, {
+      pixel,
+      buildingKey,
+      arrive: (scene) => {
+        const spots = [...scene.markers()].filter(({ what }) => what.kind === 'quest');
+        return (marker !== null && spots[marker]) || scene.arrival(0);
+      },
+      outsideYaw: 0,
+    });
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+    this.#mounts.clear();
+  }
+
+  // --- Talk
+
+  #npcOf(person: StandingPerson): string {
+    const { scene, nameSeed } = person;
+    const place = `${scene.location?.mapTableData.mapId ?? 0}:${scene.site?.key ?? 0}`;
+    return this.#mounts.people.get(person)?.npc ?? `${place}:${nameSeed}`;
+  }
+
+  /** Whether a quest had something to say. */
+  #hears(person: StandingPerson): boolean {
+    this.#noticeThings();
+    const npc = this.#npcOf(person);
+    if (this.engine.clickPerson(npc)) return true;
+    this.engine.handle({ kind: 'talk', faction: person.factionId });
+    return false;
+  }
+
+  giverOf(person: StandingPerson): QuestGiver | null {
+    const { site } = person.scene;
+    if (!site || this.#mounts.people.has(person)) return null;
+    const name = this.world.personName(person);
+    const { factionId } = site.building.data;
+    return giverFrom(person, {
+      npc: this.#npcOf(person),
+      name,
+      sex: residentOf(person.flat, person.nameSeed, this.world.climateHere()).gender,
+      faction: factionId || person.factionId,
+      site: this.sites.of(site),
+    });
+  }
+
+  /** The player asks for work. */
+  askForWork(giver: QuestGiver): null {
+    const quest = drawOffer(this.engine, giver, applicantFor(giver, this.world.player));
+    if (quest) offerQuest(this.engine, quest);
+    else void messageBox(t('quest.work.none'), { title: giver.name });
+    return null;
+  }
+
+  #topics(person: StandingPerson): readonly TalkTopic[] {
+    const topics = questTopics(this.engine).map(
+      (topic): TalkTopic => ({
+        label: t('quest.topic.about', { name: topic.name }),
+        answer: () => worded(answerTopic(this.engine, topic)),
+      }),
+    );
+    const giver = this.giverOf(person);
+    if (!giver) return topics;
+    const work: TalkTopic = givesWork(this.engine, giver)
+      ? { label: t('quest.work.ask'), answer: () => this.askForWork(giver), ends: true }
+      : { label: t('quest.work.ask'), answer: () => t('quest.work.none') };
+    return [work, ...topics];
+  }
+
+  #greeting(person: StandingPerson): string | null {
+    return worded(questorGreeting(this.engine, this.#npcOf(person)));
+  }
+
+  #rumour(): string | null {
+    return worded(questRumour(this.engine, this.whereabouts().regionName));
+  }
+
+  // --- Foes
+
+  /** The living ones on stage. */
+  foesOfQuests() {
+    return (this.fights.stage?.foes ?? []).filter(({ key, dead }) => !dead && questOfFoe(key) !== null);
+  }
+
+  #struck(fighter: Fighter): void {
+    const foe = this.fights.stage?.foes.find(({ ai }) => ai === fighter);
+    const ref = foe && questOfFoe(foe.key);
+    if (ref && !isDown(fighter)) this.engine.handle({ kind: 'injured', ...ref });
+  }
+
+  #removeFoes(ref: QuestRef): void {
+    for (const foe of this.#mounts.foesOf(ref)) if (!foe.dead) this.fights.stage?.remove(foe);
+  }
+
+  #killFoes(ref: QuestRef): void {
+    for (const { dead, entity } of this.#mounts.foesOf(ref)) if (!dead) entity.health = 0;
+  }
+
+  #command({ ref, restrained }: FoeOrders): void {
+    for (const foe of this.#mounts.foesOf(ref)) foe.yielded = restrained;
+  }
+
+  #carries(ref: QuestRef, item: ItemRecord): void {
+    const foes = this.#mounts.foesOf(ref);
+    const carrier = foes.find(({ dead }) => !dead) ?? foes.at(-1);
+    if (!carrier) return;
+    (carrier.pile?.items ?? carrier.loot).push(item);
+  }
+}

@@ -1,0 +1,87 @@
+/** A quest played through in the real world: taken in a guild hall, done in a dungeon, paid for in the hall. */
+
+import { FACTION } from '../../core/codes/factions';
+import { GUILDS } from '../../rules/guilds/guilds';
+import { t } from '../../text/textManager';
+import { registerPresenter } from '../../ui/notify';
+import type { WorldQuests } from '../quests/worldQuests';
+import type { WorldRuntime } from '../worldRuntime';
+
+const LONGEST = 40_000;
+
+/** What one says is there in the next moments. */
+const shown = () => new Promise((done) => setTimeout(done, 250));
+
+function press(label: string): boolean {
+  const button = [...document.querySelectorAll('button')].find(({ textContent }) =>
+    textContent?.includes(label),
+  );
+  button?.click();
+  return button !== undefined;
+}
+
+/** Answers what came of it; throws with what went wrong. */
+export async function questTrial(
+  world: WorldRuntime,
+  quests: WorldQuests,
+): Promise<Readonly<Record<string, number>>> {
+  const { engine } = quests;
+  const read: string[] = [];
+  // Reads everything at once, and says yes.
+  const stop = registerPresenter(({ rows, answer }) => {
+    read.push(rows.join(' '));
+    setTimeout(() => answer(0));
+    return true;
+  });
+  const until = async (what: string, condition: () => boolean) => {
+    const begun = performance.now();
+    await world.until(() => condition() || performance.now() - begun > LONGEST);
+    if (!condition()) throw new Error(`[trial] waited in vain for ${what}; read: ${read.join(' | ')}`);
+  };
+  try {
+    const guild = GUILDS.find(({ faction }) => faction === FACTION.FightersGuild);
+    world.player.guilds = [{ guild: guild?.key ?? '', rank: 0, joinedAt: 0 }];
+    const hall = world.townHere()?.sites.find(({ building }) => building.data.factionId === guild?.faction);
+    if (!hall) throw new Error('[trial] the town has no hall of the Fighters Guild');
+    const site = quests.sites.of(hall);
+    /** Speaks to one after another, as far as somebody has something to say about work. */
+    const talkToQuester = async () => {
+      read.length = 0;
+      for (const thing of [...world.controller.scene.stage.things]) {
+        if (thing.kind !== 'person') continue;
+        thing.use();
+        await shown();
+        if (press(t('quest.work.ask'))) await shown();
+        if (read.length > 0) return;
+        press(t('menu.sheet.close'));
+        await shown();
+      }
+    };
+    await quests.moveTo(site, null);
+    await talkToQuester();
+    await until('an offer that is accepted', () => engine.quests.size > 0);
+    const [quest] = engine.quests.values();
+    const key = quest?.definition.key ?? '';
+    const foe = [...(quest?.resources.values() ?? [])].find(
+      (resource) => resource.kind === 'Foe' && (resource.waiting ?? 0) > 0,
+    );
+    const lair = foe?.kind === 'Foe' && foe.at ? quest?.getPlace(foe.at)?.siteDetails : undefined;
+    if (!quest || !lair) throw new Error(`[trial] ${key} sends nobody anywhere`);
+    await quests.moveTo(lair, null);
+    await until('the foe to stand in its lair', () => quests.foesOfQuests().length > 0);
+    for (const { entity } of quests.foesOfQuests()) entity.health = 0;
+    await until(
+      'its death to count',
+      () => quest.resources.get(foe?.symbol ?? '') === foe && foe?.kind === 'Foe' && foe.killCount > 0,
+    );
+    const gold = world.player.gold;
+    await quests.moveTo(site, null);
+    await talkToQuester();
+    await until('the quest to end', () => engine.quests.size === 0);
+    const { won = false } = engine.ended.at(-1) ?? {};
+    if (!won || world.player.gold <= gold) throw new Error(`[trial] ${key} was not paid`);
+    return { questPaid: world.player.gold - gold };
+  } finally {
+    stop();
+  }
+}

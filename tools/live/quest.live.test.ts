@@ -1,0 +1,16 @@
+/** A quest in the real page: taken in a guild hall, done in a dungeon and paid for. */
+
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { App } from '../drive/app';
+
+test('a quest can be taken, done and paid for', async () => {
+  const query = 'place=square&trial=quest';
+  const app = await App.start({ play: true, dataFolder: path.resolve('build/province'), query });
+  try {
+    const { figures } = await app.loaded(await app.window('game'), 200);
+    expect(figures['questPaid']).toBeGreaterThan(0);
+  } finally {
+    await app.close();
+  }
+}, 240_000);
