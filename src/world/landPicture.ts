@@ -19,7 +19,8 @@ const WASHES: Readonly<Record<Climate, Colour>> = {
   [CLIMATE.Woodlands]: [176, 190, 124],
   [CLIMATE.Moor]: [190, 178, 142],
 };
-const ROAD: Colour = [122, 74, 44];
+/** How much darker the land is where it meets the sea. */
+const SHORE = 52;
 /** How much steeper land looks than it is. */
 const RELIEF = 2.2;
 
@@ -27,18 +28,20 @@ export async function landPicture({ maps, readFile }: WorldData): Promise<ImageD
   const heights = new WoodsWldReader();
   heights.load(await readFile(WOODS_FILE));
   const image = new ImageData(WORLD_WIDTH, WORLD_HEIGHT);
-  const { climates, roads } = maps.planes;
+  const { climates } = maps.planes;
   for (let y = 0; y < WORLD_HEIGHT; y++) {
     for (let x = 0; x < WORLD_WIDTH; x++) {
       const place = y * WORLD_WIDTH + x;
       const climate = climates[place] as Climate;
       const isSea = climate === CLIMATE.Sea;
-      const wash = roads[place] && !isSea ? ROAD : (WASHES[climate] ?? WASHES[CLIMATE.Sea]);
+      const wash = WASHES[climate] ?? WASHES[CLIMATE.Sea];
+      const isShore =
+        !isSea && [1, -1, WORLD_WIDTH, -WORLD_WIDTH].some((step) => climates[place + step] === CLIMATE.Sea);
       // The light falls from the north-west.
       const slope = isSea
         ? 0
         : heights.getHeightMapValue(x, y) - heights.getHeightMapValue(Math.max(0, x - 1), Math.max(0, y - 1));
-      const light = Math.max(-46, Math.min(34, slope * RELIEF));
+      const light = Math.max(-46, Math.min(34, slope * RELIEF)) - (isShore ? SHORE : 0);
       for (const [channel, value] of wash.entries()) {
         image.data[place * 4 + channel] = Math.max(0, Math.min(255, value + light));
       }

@@ -152,14 +152,17 @@ export class PlayerMaps {
     this.#land ??= landPicture(world.data);
     const image = await this.#land;
     const { maps } = world.data;
+    const roadsAt = (x: number, y: number) =>
+      x < 0 || x >= image.width ? 0 : (maps.planes.roads[y * image.width + x] ?? 0);
     const land: TravelLand = {
       climateAt: (x, y) => maps.getClimateIndex(x, y),
-      hasRoad: (x, y) => (maps.planes.roads[y * image.width + x] ?? 0) !== 0,
+      hasRoad: (x, y) => roadsAt(x, y) !== 0,
     };
     const here = { ...world.streamer.current };
     showTravelMap({
       here,
       land: image,
+      roadsAt,
       places: this.#places().filter(({ pixel }) => pixel.x !== here.x || pixel.y !== here.y),
       gold: world.player.gold,
       get options() {

@@ -32,7 +32,8 @@ test('New Game by keys alone: from the first screen to the first save', async ()
       await press(page, 'Enter');
       return (await value<string>(page, TITLE)) === 'Who are your people?' ? true : undefined;
     });
-    await walkTo('Surprise me');
+    await walkTo('Esc');
+    await walkTo('Surprise me', 'ArrowLeft');
     await press(page, 'Enter');
     await title('This is you');
     await press(page, 'Enter');

@@ -1,4 +1,4 @@
-/** The player's windows without a world behind them: `?lab=windows&open=inventory`. */
+/** The player's windows without a world behind them: `?lab=windows&open=inventory`, `&skin=classic`. */
 
 import { seededRandom } from '../../core/random';
 import { CLASSES } from '../../rules/character/classes';
@@ -12,6 +12,7 @@ import { stockShop } from '../../rules/shops/stock';
 import { restPreview } from '../../rules/survival/rest';
 import { startLanguage } from '../../systems/language/language';
 import { pageWish, reportLoaded } from '../../systems/pageReport';
+import { setPref } from '../../systems/settings/uiPrefs';
 import { type SheetPage, showCharacterSheet } from '../../ui/character/characterSheet';
 import { mountEnhancedLevelUp } from '../../ui/character/enhancedLevelUp';
 import { showRestWindow } from '../../ui/character/restWindow';
@@ -100,6 +101,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
 export async function show(): Promise<void> {
   await startLanguage();
   attachMessageBoxes();
+  if (pageWish('skin') === 'classic') setPref('skin', 'classic');
   document.body.style.background = '#2b3a33';
   WINDOWS[pageWish('open') ?? 'inventory']?.(someone());
   await document.fonts.ready;

@@ -21,6 +21,7 @@ import { showWindow } from '../parts/windowStack';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import { askAmount } from './askAmount';
+import { beginDrag, type DragWishes } from './dragGhost';
 import { ItemRow } from './itemRow';
 import { ITEM_TABS, type ItemTab, sorted, tabOf } from './itemTabs';
 import { itemLines, itemName, kilograms } from './itemWords';
@@ -156,6 +157,21 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
     else askAmount(itemName(at.item), count, (wished) => move(at.item, at.side, wished));
   };
 
+  const dragOf = (item: ItemRecord, side: Side): DragWishes => ({
+    actionAt: (zone) => {
+      if (zone === 'figure') return wearRefusal(entity, item) ? null : t('gear.wear');
+      if (zone === undefined || zone === side) return undefined;
+      if (zone === 'other' && other.noStore) return null;
+      return t(zone === 'own' ? 'gear.take' : 'gear.put');
+    },
+    drop: (zone) => {
+      if (zone === 'figure') {
+        if (side === 'other') take(item);
+        if (entity.items.includes(item) && typeof item.equipSlot !== 'number') wear(item);
+      } else if (zone !== undefined && zone !== side) move(item, side);
+    },
+  });
+
   const rows = (items: readonly ItemRecord[], side: Side) =>
     items.map((item, place) => (
       <ItemRow
@@ -165,6 +181,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
         onLight={() => (lit.value = { item, side, place })}
         onPress={() => (side === 'own' ? act(item) : take(item))}
         onSecond={() => move(item, side)}
+        onGrab={(press) => beginDrag(press, dragOf(item, side))}
       />
     ));
   const present = new Set(entity.items.map(tabOf));
@@ -196,7 +213,8 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
             <KeyButton code="KeyU" pad="Pad10" label={t('gear.use')} onPress={() => did(host.use(at.item))} />
           )}
           <KeyButton
-            code="KeyR"
+            // The key that opened a chest also empties it.
+            code={host.looting ? 'KeyE' : 'KeyR'}
             pad="Pad8"
             disabled={other.items.length === 0}
             label={t('gear.takeAll')}
@@ -207,7 +225,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
       }
     >
       <div class="inventory" ref={lists}>
-        <div class="figure-side">
+        <div class="figure-side" data-drop="figure">
           <PaperDoll entity={entity} />
           <p class="sums">
             <span title={wornArmour(entity).title}>
@@ -219,11 +237,11 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
           <p class="sums">{t('gear.burdenOf', { kg: kilograms(weight), most })}</p>
           <Details item={at?.item ?? null} wearer={entity} />
         </div>
-        <div class="own list">
+        <div class="own list" data-drop="own">
           <Tabs list={tabs} active={filter.value} onSelect={(id) => (filter.value = id)} />
           <div class="rows">{rows(own, 'own')}</div>
         </div>
-        <div class="other list">
+        <div class="other list" data-drop="other">
           <header>
             <h3>{other.title}</h3>
             {host.wagonAtHand && hasWagon(entity) && (

@@ -31,9 +31,11 @@ export interface ItemRowProps {
   onPress(): void;
   onSecond?(): void;
   onLight?(): void;
+  /** The mouse or a finger takes hold of it. */
+  onGrab?(press: PointerEvent): void;
 }
 
-export function ItemRow({ item, value, first, staged, onPress, onSecond, onLight }: ItemRowProps) {
+export function ItemRow({ item, value, first, staged, onPress, onSecond, onLight, onGrab }: ItemRowProps) {
   const full = item.maxCondition ?? 0;
   const share = full > 0 && !isArrow(item) ? (item.currentCondition ?? 0) / full : null;
   const worn = typeof item.equipSlot === 'number';
@@ -44,6 +46,7 @@ export function ItemRow({ item, value, first, staged, onPress, onSecond, onLight
       data-first={first ? '' : undefined}
       onFocus={onLight}
       onClick={onPress}
+      onPointerDown={onGrab}
       onContextMenu={(event) => {
         event.preventDefault();
         onSecond?.();

@@ -2,6 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import { useMemo } from 'preact/hooks';
+import { RoadDirectionBits } from '../../core/codes/roads';
 import type { MapPixel } from '../../core/units';
 import type { JourneyPlan, TravelOptions } from '../../rules/travel/journey';
 import { Button } from '../parts/button';
@@ -24,6 +25,8 @@ export interface TravelMapHost {
   readonly places: readonly MapPlace[];
   /** The whole land, a pixel a map pixel. */
   readonly land: ImageData;
+  /** Directions in which roads leave a map pixel. */
+  roadsAt(x: number, y: number): number;
   readonly gold: number;
   options: TravelOptions;
   plan(to: MapPixel, options: TravelOptions): JourneyPlan;
@@ -32,7 +35,7 @@ export interface TravelMapHost {
 
 /** Places that the list shows at once; whoever looks for another one writes its name. */
 const LISTED = 40;
-const LEAST_ACROSS = 40;
+const LEAST_ACROSS = 64;
 const KIND_COLOURS = { dungeons: '#a3302a', temples: '#3d68b4', homes: '#8d7659', towns: '#2a1c14' } as const;
 
 const apart = (a: MapPixel, b: MapPixel) => Math.hypot(a.x - b.x, a.y - b.y);
@@ -75,6 +78,22 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
       [(pixel.x + 0.5 - x + across / 2) * scale, (pixel.y + 0.5 - y + up / 2) * scale] as const;
     context.clearRect(0, 0, w, h);
     context.drawImage(land, x - across / 2, y - up / 2, across, up, 0, 0, w, h);
+    context.beginPath();
+    for (let py = Math.floor(y - up / 2); py < y + up / 2; py++) {
+      for (let px = Math.floor(x - across / 2); px < x + across / 2; px++) {
+        const mask = host.roadsAt(px, py);
+        if (mask === 0) continue;
+        for (const { bit, dx, dy } of RoadDirectionBits) {
+          // Each way is drawn from one of its ends.
+          if (!(mask & bit) || dy < 0 || (dy === 0 && dx < 0)) continue;
+          context.moveTo(...at({ x: px, y: py }));
+          context.lineTo(...at({ x: px + dx, y: py + dy }));
+        }
+      }
+    }
+    context.lineWidth = Math.max(1.5, Math.min(4, scale * 0.22));
+    context.strokeStyle = 'rgb(110 62 34 / 0.8)';
+    context.stroke();
     const dot = (pixel: MapPixel, size: number, colour: string) => {
       const [px, py] = at(pixel);
       context.fillStyle = colour;

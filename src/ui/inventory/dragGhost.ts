@@ -1,0 +1,79 @@
+/** A thing on its way under the pointer: its picture follows, and says what letting go would do. */
+
+/** Pixels that it keeps from the edges of the screen, so that it is never out of sight. */
+const SIDE = 40;
+const BOTTOM = 16;
+/** A finger covers what lies under it. */
+const TOUCH_LIFT = 56;
+/** Less than this is a click with an unsteady hand. */
+const STEADY = 6;
+
+/** Where the ghost stands for a pointer; a screen without a size does not hold it. */
+export function ghostPlace(
+  x: number,
+  y: number,
+  { width, height }: { readonly width: number; readonly height: number },
+  touch = false,
+): { readonly left: number; readonly top: number } {
+  const lifted = touch ? y - TOUCH_LIFT : y;
+  return {
+    left: width > 0 ? Math.max(SIDE, Math.min(width - SIDE, x)) : x,
+    top: height > 0 ? Math.max(SIDE, Math.min(height - BOTTOM, lifted)) : lifted,
+  };
+}
+
+export interface DragWishes {
+  /** What letting go at a place would do; null when it would be refused, undefined where nothing happens. */
+  actionAt(zone: string | undefined): string | null | undefined;
+  drop(zone: string | undefined): void;
+}
+
+/** Follows the pointer from its press on a thing to its release. */
+export function beginDrag(press: PointerEvent, { actionAt, drop }: DragWishes): void {
+  if (press.button !== 0) return;
+  const picture = (press.currentTarget as Element).querySelector('canvas');
+  const stop = new AbortController();
+  const { signal } = stop;
+  let ghost: HTMLElement | undefined;
+  let label: HTMLElement | undefined;
+  const zoneAt = ({ clientX, clientY }: PointerEvent) =>
+    document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>('[data-drop]')?.dataset['drop'];
+
+  const lift = () => {
+    ghost = document.createElement('div');
+    ghost.className = 'skin drag-ghost';
+    label = document.createElement('span');
+    if (picture) {
+      const copy = picture.cloneNode() as HTMLCanvasElement;
+      copy.getContext('2d')?.drawImage(picture, 0, 0);
+      ghost.append(copy);
+    }
+    ghost.append(label);
+    document.body.append(ghost);
+  };
+  const move = (event: PointerEvent) => {
+    const far = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
+    if (!ghost && far < STEADY) return;
+    if (!ghost) lift();
+    const size = { width: innerWidth, height: innerHeight };
+    const { left, top } = ghostPlace(event.clientX, event.clientY, size, event.pointerType === 'touch');
+    const action = actionAt(zoneAt(event));
+    ghost!.style.translate = `${left}px ${top}px`;
+    ghost!.classList.toggle('refused', action === null);
+    label!.textContent = action ?? '';
+    label!.hidden = !action;
+  };
+  const end = (event: PointerEvent) => {
+    stop.abort();
+    if (!ghost) return;
+    ghost.remove();
+    // The release is no press on what lies under it.
+    const swallow = (click: Event) => click.stopImmediatePropagation();
+    window.addEventListener('click', swallow, { capture: true, once: true });
+    setTimeout(() => window.removeEventListener('click', swallow, { capture: true }));
+    if (event.type === 'pointerup') drop(zoneAt(event));
+  };
+  window.addEventListener('pointermove', move, { signal });
+  window.addEventListener('pointerup', end, { signal });
+  window.addEventListener('pointercancel', end, { signal });
+}
