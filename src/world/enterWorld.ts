@@ -165,13 +165,14 @@ async function runTrial(
   return walkTrial(world, places.gateOfCity());
 }
 
-/** For pictures: uses the nearest thing of a kind, as `?use=person`. */
-function useNearest({ body, controller }: WorldRuntime, kind: string | null): void {
-  if (kind === null) return;
+/** For pictures: uses the nearest thing of a kind, as `?use=person`, or one farther away: `?use=person.2`. */
+function useNearest({ body, controller }: WorldRuntime, wish: string | null): void {
+  if (wish === null) return;
+  const [kind, place = '0'] = wish.split('.');
   const [x, , z] = body.pos;
   const away = ({ position }: Thing) => Math.hypot(position[0] - x, position[2] - z);
   const things = [...controller.scene.stage.things].filter((thing) => thing.kind === kind);
-  things.sort((a, b) => away(a) - away(b))[0]?.use();
+  things.sort((a, b) => away(a) - away(b))[Number(place)]?.use();
 }
 
 async function goTo(world: WorldRuntime, spot: Spot): Promise<void> {

@@ -1,8 +1,11 @@
 /** Opens the player's windows by their keys, and lends them the world. */
 
 import { isDead } from '../rules/character/vitals';
+import type { Entity } from '../rules/entity';
 import { isBroken } from '../rules/items/condition';
 import type { ItemRecord } from '../rules/items/item';
+import { makeGold } from '../rules/items/makeItem';
+import { countOf } from '../rules/items/stacks';
 import { endEffects } from '../rules/magic/activeEffects';
 import { hasUse } from '../rules/magic/useItem';
 import { HEAP_RECORD, type ItemPile } from '../scenes/foes/itemPiles';
@@ -10,8 +13,9 @@ import { input } from '../systems/input/input';
 import { t } from '../text/textManager';
 import { type SheetHost, type SheetPage, showCharacterSheet } from '../ui/character/characterSheet';
 import { mountEnhancedLevelUp } from '../ui/character/enhancedLevelUp';
+import { showPickupFeedCards } from '../ui/hud/pickupFeed';
 import { mountEnhancedInventory } from '../ui/inventory/enhancedInventory';
-import { itemLabel } from '../ui/inventory/itemWords';
+import { itemLabel, itemName } from '../ui/inventory/itemWords';
 import { hudText } from '../ui/notify';
 import { pickFromList } from '../ui/parts/pickFromList';
 import type { Fights } from './fights';
@@ -22,6 +26,19 @@ import type { WorldRuntime } from './worldRuntime';
 /** Metres within which one still reaches what one has put down. */
 const AT_ONES_FEET = 2;
 const DROPPED = 'dropped';
+
+/** How many of each thing somebody has, gold among them. */
+function countsOf({
+  items,
+  gold,
+}: Entity): Map<string, { readonly haul: ItemRecord; readonly count: number }> {
+  const counts = new Map<string, { readonly haul: ItemRecord; readonly count: number }>();
+  for (const item of gold > 0 ? [...items, makeGold(gold)] : items) {
+    const key = `${item.templateIndex} ${item.name}`;
+    counts.set(key, { haul: item, count: (counts.get(key)?.count ?? 0) + countOf(item) });
+  }
+  return counts;
+}
 
 export class PlayerWindows {
   readonly #undo: (() => void)[];
@@ -70,6 +87,7 @@ export class PlayerWindows {
     changed: () => void,
   ): void {
     const { world } = this;
+    const before = countsOf(world.player);
     mountEnhancedInventory({
       entity: world.player,
       other,
@@ -78,7 +96,18 @@ export class PlayerWindows {
       use: (item) => usePlayerItem(world, item),
       canUse: hasUse,
       changed,
-      closed: () => {},
+      closed: () => {
+        if (!looting) return;
+        const haul = [...countsOf(world.player)].map(([key, { haul: item, count }]) => ({
+          key,
+          haul: item,
+          count: count - (before.get(key)?.count ?? 0),
+        }));
+        const taken = haul.filter(({ count }) => count > 0);
+        if (taken.length > 0 && !showPickupFeedCards(taken)) {
+          hudText(t('combat.taken', { things: taken.map(({ haul: item }) => itemName(item)).join(', ') }));
+        }
+      },
     });
   }
 

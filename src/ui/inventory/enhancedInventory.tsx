@@ -86,19 +86,13 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
   const own = sorted(entity.items).filter((item) => filter.value === 'all' || tabOf(item) === filter.value);
   const theirs = sorted(other.items);
 
-  // The thing that had the light may be gone: its place keeps it.
+  // The thing that had the light may be gone: whatever took its place gets it.
   useEffect(() => {
+    const { current: element } = lists;
     const at = lit.value;
-    if (
-      !at ||
-      lists.current?.contains(document.activeElement) ||
-      document.querySelector('.layer:last-child .window') !== lists.current?.closest('.window')
-    )
-      return;
-    const list = lists.current?.querySelector(`.${at.side}`);
-    const rows = list?.querySelectorAll<HTMLElement>('.item') ?? [];
-    const next =
-      rows[Math.min(at.place, rows.length - 1)] ?? lists.current?.querySelector<HTMLElement>('.item');
+    if (!at || !element || document.activeElement !== document.body || element.closest('[inert]')) return;
+    const beside = element.querySelectorAll<HTMLElement>(`.${at.side} .item`);
+    const next = beside[Math.min(at.place, beside.length - 1)] ?? element.querySelector<HTMLElement>('.item');
     next?.focus({ preventScroll: true });
   });
 
@@ -191,7 +185,8 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
   ];
   const most = entityMaxEncumbrance(entity);
   const weight = carriedWeight(entity);
-  const at = lit.value;
+  const { value: last } = lit;
+  const at = last && (last.side === 'own' ? entity.items : other.items).includes(last.item) ? last : null;
   const isOwn = at?.side === 'own';
   return (
     <Window

@@ -1,0 +1,71 @@
+/** What the player has just taken, as small cards at the side of the picture that fade by themselves. */
+
+import { signal } from '@preact/signals';
+import { render } from 'preact';
+import type { ItemRecord } from '../../rules/items/item';
+import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
+import { ItemPicture } from '../inventory/itemRow';
+import { itemName } from '../inventory/itemWords';
+import './pickupFeed.css';
+
+export interface HaulEntry {
+  readonly key: string;
+  readonly haul: ItemRecord | null | undefined;
+  readonly count: number;
+}
+
+const SHOWN_MS = 4200;
+const MOST = 6;
+
+const cards = signal<readonly (HaulEntry & { readonly id: number })[]>([]);
+let nextId = 1;
+let mounted = false;
+let warned = false;
+
+function Feed() {
+  return (
+    <>
+      {cards.value.map(({ id, haul, count }) => (
+        <div key={id} class="pickup">
+          {haul && <ItemPicture item={haul} />}
+          <span>{haul && itemName(haul)}</span>
+          {count > 1 && <b>{count}</b>}
+        </div>
+      ))}
+    </>
+  );
+}
+
+function mount(): void {
+  if (mounted) return;
+  const root = document.createElement('div');
+  root.className = 'skin pickups';
+  root.setAttribute('role', 'status');
+  document.body.append(root);
+  render(<Feed />, root);
+  mounted = true;
+}
+
+/** False tells the caller to say in lines what was taken. */
+export function showPickupFeedCards(haul: readonly HaulEntry[]): boolean {
+  const entries = haul.filter(({ key, haul: item, count }) => key && item && count > 0);
+  if (!enhancedSkinOn() || entries.length === 0) return false;
+  try {
+    mount();
+    const shown = entries.slice(0, MOST).map((entry) => ({ ...entry, id: nextId++ }));
+    cards.value = [...cards.value, ...shown].slice(-MOST);
+    setTimeout(() => {
+      cards.value = cards.value.filter((card) => !shown.includes(card));
+    }, SHOWN_MS);
+    return true;
+  } catch (error) {
+    if (!warned) {
+      const reason = error instanceof Error ? error.message : String(error);
+      console.warn(
+        `[pickup-feed] the haul's cards could not be drawn; the lines are said instead: ${reason}`,
+      );
+    }
+    warned = true;
+    return false;
+  }
+}
