@@ -34,18 +34,22 @@ test('a rat is fought with keys, saved in the middle of the fight, and there aga
   const rat = (all: readonly SavedFoe[]) =>
     all.find(({ entity, fights }) => entity.name === 'Giant Rat' && fights === 'player');
 
+  // Fists do not kill it at the first blow.
+  await press(page, 'KeyH');
   await press(page, 'KeyE');
   await pause(1000);
-  await press(page, 'KeyW:1500');
+  await press(page, 'KeyW:1000');
   const hurt = await until(
     'a wounded rat',
     async () => {
       await value(page, STRIKE);
       await pause(500);
       const found = rat(await foes());
+      // On a slow machine one has not come far yet.
+      if (!found) await press(page, 'KeyW:400');
       return found && found.entity.health < found.entity.maxHealth ? found : undefined;
     },
-    60,
+    90,
   );
   await press(page, 'F12');
   await pause(1000);
@@ -54,4 +58,4 @@ test('a rat is fought with keys, saved in the middle of the fight, and there aga
   expect(again.entity.health).toBeLessThanOrEqual(hurt.entity.health);
   expect(again.entity.maxHealth).toBe(hurt.entity.maxHealth);
   expect(app.errors).toEqual([]);
-});
+}, 150_000);

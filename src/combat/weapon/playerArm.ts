@@ -1,5 +1,6 @@
 /** The player's weapon arm: drawing and sheathing, the lifted arm, the blow, the way back; and the bow. */
 
+import { clamp } from '../../core/maths/scalar';
 import type { Swing } from '../../rules/combat/blow';
 import { secondsBetweenBlows } from '../../rules/combat/tempo';
 import type { Entity } from '../../rules/entity';
@@ -116,9 +117,8 @@ export class PlayerArm {
   /** Lets a frame pass; answers what has happened in it, or null. */
   update(seconds: number, wish: ArmWish): ArmDeed | null {
     this.time += seconds;
-    const towards = this.drawn ? 1 : 0;
     const step = seconds / SHOWING;
-    this.raised = towards > this.raised ? Math.min(1, this.raised + step) : Math.max(0, this.raised - step);
+    this.raised = clamp(this.raised + (this.drawn ? step : -step), 0, 1);
     // Hands that were down go down again as they came up.
     if (this.phase !== 'casting' && (this.drawn || this.raised === 0)) this.casts = false;
     if (wish.swing) this.#asked = { swing: wish.swing, left: REMEMBERED };

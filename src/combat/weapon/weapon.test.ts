@@ -32,6 +32,7 @@ it('strikes some time after the press, once for each; a press during a blow brin
   expect(deeds).toEqual([]);
   arm.toggle();
   pass(0.5);
+  expect(arm.raised).toBe(1);
   pass(0.9, 'down');
   expect(deeds).toEqual(['swing', 'strike']);
   pass(2, 'down');

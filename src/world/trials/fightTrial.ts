@@ -20,6 +20,8 @@ const CROWD = [
 const FRAME = 1 / 60;
 const ASLEEP = 100;
 const NOBODY_NEAR = 300;
+/** Looks through the dungeon, as a measure of the machine. */
+const RAYS = 1000;
 
 function measure(stage: FightStage, frames: number): { readonly mean: number; readonly worst: number } {
   let sum = 0;
@@ -63,6 +65,17 @@ export async function fightTrial(
     stage.add(createFoe(CROWD[n % CROWD.length]!, 5, stage.random), [x + away, y, z], 0, `asleep${n}`);
   }
   const asleep = measure(stage, 600);
+  const begun = performance.now();
+  for (let ray = 0; ray < RAYS; ray++) {
+    stage.collider.raycast([x, y + SPAWN_EYE, z], [Math.sin(ray), 0, Math.cos(ray)], 30);
+  }
+  const raysMs = performance.now() - begun;
   for (const foe of [...stage.foes]) stage.remove(foe);
-  return { foes: noticed, fightMs: fighting.mean, fightWorstMs: fighting.worst, asleepMs: asleep.mean };
+  return {
+    foes: noticed,
+    fightMs: fighting.mean,
+    fightWorstMs: fighting.worst,
+    asleepMs: asleep.mean,
+    raysMs,
+  };
 }
