@@ -19,6 +19,8 @@ export interface Fighter {
   /** Metres a second, for whoever aims ahead of it. */
   readonly velX: number;
   readonly velZ: number;
+  /** Fights for the player. */
+  readonly ourSide?: boolean;
 }
 
 /** What of its usual distance a foe sees and hears the player from, by light, gait and skill. */

@@ -18,6 +18,7 @@ import type { Foe } from '../scenes/foes/foe';
 import type { ItemPile } from '../scenes/foes/itemPiles';
 import { populate } from '../scenes/foes/populate';
 import { loadFoes, readKept, writeFoes } from '../scenes/foes/savedFoes';
+import { TownWatch } from '../scenes/foes/townWatch';
 import { ambush, encounterPlace, Wanderers, type Whereabouts } from '../scenes/foes/wanderers';
 import type { InnerScene } from '../scenes/innerScene';
 import type { Scene } from '../scenes/scene';
@@ -50,6 +51,7 @@ export class Fights implements FightHost {
   infighting = false;
   #stage: FightStage | null = null;
   #wanderers: Wanderers | null = null;
+  #watch: TownWatch | null = null;
   #sceneKey = '';
   readonly #memory = new Map<string, Json>();
   #foe: Fighter | null = null;
@@ -111,6 +113,7 @@ export class Fights implements FightHost {
     const stage = new FightStage(scene.stage, inner ?? scene, this, seededRandom(seed));
     this.#stage = stage;
     this.#wanderers = inner ? null : new Wanderers(stage);
+    this.#watch = inner ? null : new TownWatch(stage);
     this.#sceneKey = inner?.plan.key ?? 'exterior';
     const forget = world.origin.register(stage);
     this.#closing = () => {
@@ -139,7 +142,7 @@ export class Fights implements FightHost {
 
   #closing: (() => void) | null = null;
 
-  #whereabouts(): Whereabouts {
+  readonly #whereabouts = (): Whereabouts => {
     const { world } = this;
     return {
       inTown: isNearTown(world),
@@ -149,7 +152,7 @@ export class Fights implements FightHost {
       level: world.player.level,
       groundHeight: (x, z) => world.controller.scene.stage.collider.groundHeight(x, z),
     };
-  }
+  };
 
   /** An hour of sleep has passed: now and then somebody finds the sleeper. */
   async disturbSleep(): Promise<boolean> {
@@ -178,6 +181,7 @@ export class Fights implements FightHost {
     this.#closing = null;
     this.#stage = null;
     this.#wanderers = null;
+    this.#watch = null;
     this.#foe = null;
   }
 
@@ -212,7 +216,8 @@ export class Fights implements FightHost {
     this.#foeLeft -= seconds;
     this.weapon.update(seconds);
     this.#stage?.update(seconds);
-    this.#wanderers?.update(seconds, this.#whereabouts());
+    this.#wanderers?.update(seconds, this.#whereabouts);
+    this.#watch?.update(seconds, this.#whereabouts);
     if (isDead(world.player)) this.#fall();
   }
 

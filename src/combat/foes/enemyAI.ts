@@ -56,6 +56,9 @@ const WAITING_RING = 3.1;
 /** Below this part of its health a foe that knows fear runs. */
 const AFRAID_BELOW = 0.22;
 const FLEE_SECONDS = 6;
+/** Whoever follows somebody keeps this near, and runs when left farther behind. */
+export const FOLLOW_SLACK = 2.5;
+export const FOLLOW_RUN_M = 6;
 const HURT_SECONDS = 0.28;
 export type FoeMood = 'resting' | 'fighting' | 'searching' | 'fleeing';
 
@@ -89,6 +92,8 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
   /** Where its picture stands between two steps. */
   readonly shown: MutableVec3;
   mood: FoeMood = 'resting';
+  /** It fights for the player: a guard, a companion. */
+  ourSide = false;
   /** The player's words have calmed it, until he strikes. */
   calmed = false;
   readonly attack: EnemyAttack;
@@ -292,6 +297,7 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
   struckBy(attacker: Fighter, lost: number, field: Battlefield): void {
     if (!isDown(attacker) && attacker !== this && mayHarm(attacker, this, field)) {
       this.#grudge = attacker;
+      if (isPlayerTarget(attacker)) this.ourSide = false;
       this.calmed = false;
       this.#met = true;
       if (!this.target || this.target !== attacker) {
@@ -441,8 +447,10 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
   #rest(seconds: number, leader: Fighter | null, field: Battlefield): void {
     this.attack.step(seconds, null, field);
     const place = leader ? leader.feet : this.#home;
-    const slack = leader ? 2.5 : 0.6;
-    if (this.distanceTo(place) > slack) this.#go(seconds, place, CORV_WALK_BASE, field);
+    const slack = leader ? FOLLOW_SLACK : 0.6;
+    const away = this.distanceTo(place);
+    const pace = leader && away > FOLLOW_RUN_M ? 1 : CORV_WALK_BASE;
+    if (away > slack) this.#go(seconds, place, pace, field);
     else this.stop(seconds);
   }
 

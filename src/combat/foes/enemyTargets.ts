@@ -41,9 +41,13 @@ export const areAllies = (a: Fighter, b: Fighter): boolean =>
   a.entity.isPlayer === b.entity.isPlayer &&
   mobileTeamOf(a.entity.careerIndex) === mobileTeamOf(b.entity.careerIndex);
 
-/** Whether two may hurt each other: foes only when they fight among themselves. */
+export const fightsOurSide = ({ entity, ourSide }: Fighter): boolean => entity.isPlayer || ourSide === true;
+
+/** Whether one may hurt the other: foes only when they fight among themselves, the player whomever he strikes. */
 export const mayHarm = (a: Fighter, b: Fighter, { infighting }: Pick<Battlefield, 'infighting'>): boolean =>
-  a.entity.isPlayer || b.entity.isPlayer || (infighting && !areAllies(a, b));
+  a.entity.isPlayer ||
+  fightsOurSide(a) !== fightsOurSide(b) ||
+  (infighting && !fightsOurSide(a) && !areAllies(a, b));
 
 const away = (a: Fighter, b: Fighter): number =>
   Math.hypot(a.feet[0] - b.feet[0], (a.feet[1] - b.feet[1]) * 2, a.feet[2] - b.feet[2]);
@@ -71,11 +75,10 @@ export function chooseTarget(
 ): Fighter | null {
   if (grudge && !isDown(grudge) && notices(grudge)) return grudge;
   const { player } = field;
-  let best: Fighter | null = !isDown(player) && notices(player) ? player : null;
-  if (!field.infighting) return best;
+  let best: Fighter | null = !fightsOurSide(foe) && !isDown(player) && notices(player) ? player : null;
   let least = best ? targetPriority(foe, best, current) : Infinity;
   for (const other of field.fighters) {
-    if (other === foe || isDown(other) || areAllies(foe, other)) continue;
+    if (other === foe || isDown(other) || !mayHarm(foe, other, field)) continue;
     const priority = targetPriority(foe, other, current);
     if (priority >= least || !notices(other)) continue;
     least = priority;

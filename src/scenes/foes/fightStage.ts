@@ -143,10 +143,17 @@ export class FightStage implements Battlefield, PositionHolder {
   }
 
   /** Puts a foe on stage; its pictures are known already. */
-  add(entity: Entity, feet: Vec3, yaw: number, key: string, loot: ItemRecord[] = []): Foe {
+  add(
+    entity: Entity,
+    feet: Vec3,
+    yaw: number,
+    key: string,
+    loot: ItemRecord[] = [],
+    archive = foeArchive(entity.careerIndex),
+  ): Foe {
     const ai = new EnemyAI(entity, feet, yaw, this.collider, key, this.random);
     settleBody(ai, this);
-    const figure = this.stage.art.renderer.createFigure(foeArchive(entity.careerIndex));
+    const figure = this.stage.art.renderer.createFigure(archive);
     const foe = new Foe(ai, figure, loot);
     this.foes.push(foe);
     this.stage.creatures.add(foe);
@@ -182,9 +189,9 @@ export class FightStage implements Battlefield, PositionHolder {
       const { ai } = foe;
       if (!foe.dead) {
         const away = Math.abs(ai.feet[0] - feet[0]) + Math.abs(ai.feet[2] - feet[2]);
-        if (away > ASLEEP_BEYOND && !ai.detected) continue;
+        if (away > ASLEEP_BEYOND && !ai.detected && !foe.leader) continue;
         passMinutes(ai.entity, from, this.#lived);
-        ai.update(seconds, this, null, false, foe.yielded);
+        ai.update(seconds, this, foe.leader, false, foe.yielded);
         // Burnt or poisoned to death: whoever hurt it last has killed it.
         if (isDead(ai.entity)) this.#die(foe, foe.hurtBy);
         else if (ai.target) this.#openDoorBefore(ai);

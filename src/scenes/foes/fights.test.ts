@@ -109,6 +109,23 @@ describe('many foes', () => {
     ).toEqual([]);
   });
 
+  it('leave the player when somebody fights for him, who never strikes him', () => {
+    const fight = testFight(2);
+    const guard = fight.add(FOE.Knight, 3, 2);
+    guard.ai.ourSide = true;
+    guard.entity.health = 400;
+    const orc = fight.add(FOE.SkeletalWarrior, 0, 7);
+    fight.pass(1);
+    fight.log.length = 0;
+    fight.player.feet[2] = -40;
+    fight.pass(30, () => isDown(orc.ai));
+    expect([isDown(orc.ai), guard.ai.target === fight.player, fight.log]).toEqual([
+      true,
+      false,
+      ['foe1 died'],
+    ]);
+  });
+
   it('fight the same fight again from the same seed', () => {
     const told = (seed: number) => {
       const fight = testFight(seed);

@@ -19,6 +19,8 @@ export class Foe implements Creature {
   yielded = false;
   pile: ItemPile | null = null;
   hurtBy: Fighter | null = null;
+  /** Whom it follows while it has nobody to fight. */
+  leader: Fighter | null = null;
   /** Game minute of its death. */
   _diedAt: number | null = null;
   /** Names it in saves of its scene. */

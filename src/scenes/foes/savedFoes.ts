@@ -37,9 +37,9 @@ const unplaced = (value: unknown, anchor: Vec3): MutableVec3 | null => {
   return point && [point[0] + anchor[0], point[1] + anchor[1], point[2] + anchor[2]];
 };
 
-/** Foes of quests come and go with their quest; only their remains stay. */
+/** Foes of quests come and go with their quest, guards with the need for them; only their remains stay. */
 export const QUEST_FOE = 'quest:';
-const belongsHere = ({ key, dead }: Foe) => dead || !key.startsWith(QUEST_FOE);
+const belongsHere = ({ key, dead, ai }: Foe) => dead || (!ai.ourSide && !key.startsWith(QUEST_FOE));
 
 export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): Json {
   const keyOf = (fighter: Fighter) =>

@@ -49,12 +49,13 @@ export class Wanderers {
 
   constructor(private readonly stage: FightStage) {}
 
-  update(seconds: number, at: Whereabouts): void {
+  update(seconds: number, where: () => Whereabouts): void {
     this.#left -= seconds;
     if (this.#left > 0) return;
     this.#left = EVERY;
     this.#sendAway();
     const { stage } = this;
+    const at = where();
     const place = encounterPlace(at);
     if (!place || stage.fighters.length >= MOST || stage.random() >= chanceOf(place)) return;
     void this.come(place, at);
@@ -77,7 +78,7 @@ export class Wanderers {
     const count = random() < BAND_CHANCE && foeRow(id).level <= at.level ? 2 : 1;
     let first: Foe | null = null;
     for (let n = 0; n < count && !stage.closed; n++) {
-      const spot = this.#spot(at);
+      const spot = openSpot(stage, at, NEAR, FAR);
       if (!spot) continue;
       const { feet } = stage.player;
       const yaw = Math.atan2(feet[0] - spot[0], feet[2] - spot[2]) + (random() - 0.5) * 2;
@@ -91,27 +92,26 @@ export class Wanderers {
     }
     return first;
   }
+}
 
-  /** Out of sight, on open ground. */
-  #spot(at: Whereabouts): MutableVec3 | null {
-    const { stage } = this;
-    const [x, , z] = stage.player.feet;
-    for (let tries = 0; tries < 12; tries++) {
-      const angle = stage.random() * Math.PI * 2;
-      const away = NEAR + stage.random() * (FAR - NEAR);
-      const px = x + Math.sin(angle) * away;
-      const pz = z + Math.cos(angle) * away;
-      const y = at.groundHeight(px, pz);
-      if (!Number.isFinite(y)) continue;
-      const water = stage.waterAt(px, pz);
-      const wet = water !== null && water - y > 1;
-      if (wet !== at.swimming) continue;
-      const open = stage.collider.raycast([px, y + 0.6, pz], [0, 1, 0], 30) === Infinity;
-      if (!open || stage.collider.sphereOverlaps([px, y + 1, pz], 0.5).length > 0) continue;
-      return [px, at.swimming && water !== null ? (y + water) / 2 : y, pz];
-    }
-    return null;
+/** Somewhere between two distances from the player, on open ground with room around it. */
+export function openSpot(stage: FightStage, at: Whereabouts, near: number, far: number): MutableVec3 | null {
+  const [x, , z] = stage.player.feet;
+  for (let tries = 0; tries < 12; tries++) {
+    const angle = stage.random() * Math.PI * 2;
+    const away = near + stage.random() * (far - near);
+    const px = x + Math.sin(angle) * away;
+    const pz = z + Math.cos(angle) * away;
+    const y = at.groundHeight(px, pz);
+    if (!Number.isFinite(y)) continue;
+    const water = stage.waterAt(px, pz);
+    const wet = water !== null && water - y > 1;
+    if (wet !== at.swimming) continue;
+    const open = stage.collider.raycast([px, y + 0.6, pz], [0, 1, 0], 30) === Infinity;
+    if (!open || stage.collider.sphereOverlaps([px, y + 1, pz], 0.5).length > 0) continue;
+    return [px, at.swimming && water !== null ? (y + water) / 2 : y, pz];
   }
+  return null;
 }
 
 /** Somebody steps out of the dark beside a sleeper, and knows that he is there. */

@@ -1,0 +1,62 @@
+/** The watch comes running when somebody is set upon in its streets, and goes its way when all is quiet. */
+
+import { FOE } from '../../core/codes/foes';
+import { SOUND } from '../../core/codes/sounds';
+import { GUARD_ARCHIVE } from '../../core/codes/textures';
+import { createFoe } from '../../rules/foes/createFoe';
+import type { FightStage } from './fightStage';
+import { openSpot, type Whereabouts } from './wanderers';
+
+/** The foe whose strength and arms a guard has. */
+export const KNIGHT_CITYWATCH_ID = FOE.Knight;
+
+/** Seconds between two looks down the street. */
+const EVERY = 2.5;
+const MOST = 2;
+const [NEAR, FAR] = [18, 34];
+/** So far away nobody wonders where they went. */
+const OUT_OF_SIGHT = 16;
+
+export class TownWatch {
+  #left = EVERY;
+  #come = 0;
+  /** Nobody helps whoever has struck a guard. */
+  #wanted = false;
+
+  constructor(private readonly stage: FightStage) {}
+
+  update(seconds: number, where: () => Whereabouts): void {
+    this.#left -= seconds;
+    if (this.#left > 0) return;
+    this.#left = EVERY;
+    const { stage } = this;
+    const { player } = stage;
+    const guards = stage.foes.filter(({ key, dead }) => !dead && key.startsWith('watch'));
+    this.#wanted ||= guards.some(({ ai }) => !ai.ourSide);
+    const attacked = stage.fighters.some(({ ourSide, target }) => !ourSide && target === player);
+    if (attacked) {
+      const at = where();
+      if (at.inTown && !this.#wanted && guards.length < MOST) void this.#call(at);
+      return;
+    }
+    for (const guard of guards) {
+      guard.leader = null;
+      const away = Math.hypot(guard.feet[0] - player.feet[0], guard.feet[2] - player.feet[2]);
+      if (guard.ai.target === null && away > OUT_OF_SIGHT) stage.remove(guard);
+    }
+  }
+
+  async #call(at: Whereabouts): Promise<void> {
+    const { stage } = this;
+    await stage.stage.art.showArchives([GUARD_ARCHIVE]);
+    const spot = stage.closed ? null : openSpot(stage, at, NEAR, FAR);
+    if (!spot) return;
+    const guard = createFoe(KNIGHT_CITYWATCH_ID, Math.max(3, at.level), stage.random);
+    const { feet } = stage.player;
+    const yaw = Math.atan2(feet[0] - spot[0], feet[2] - spot[2]);
+    const foe = stage.add(guard, spot, yaw, `watch${this.#come++}_${stage.foes.length}`, [], GUARD_ARCHIVE);
+    foe.ai.ourSide = true;
+    foe.leader = stage.player;
+    stage.playAt(SOUND.Halt, spot);
+  }
+}
