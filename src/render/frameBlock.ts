@@ -47,7 +47,7 @@ layout(std140) uniform Frame {
   vec4 lights[${MAX_POINT_LIGHTS}];        // around the eye; w: reach
   vec4 lightColours[${MAX_POINT_LIGHTS}];
   mat4 shadow;          // from metres around the eye to the shadow map
-  vec4 shading;         // 1 with shadows; share of windows with a lamp behind them
+  vec4 shading;         // 1 with shadows; share of windows with a lamp behind them; snow on roofs
 };
 `;
 
@@ -117,6 +117,10 @@ export class FrameBlock {
 
   lightWindows(share: number): void {
     this.data[FIELD.shading + 1] = share;
+  }
+
+  coverRoofs(snow: number): void {
+    this.data[FIELD.shading + 2] = snow;
   }
 
   hideShadow(): void {

@@ -449,6 +449,7 @@ export class Renderer implements PositionHolder {
       this.#shadow.update(block, this.#view.eye, light.source, this.#step, this.#paintShadows);
     } else block.hideShadow();
     block.lightWindows(surroundings.kind === 'outdoors' ? litWindows(environment.minutes) : 0);
+    block.coverRoofs(Number(this.#ground.isSnowyAt(this.#view.eye[0]!, this.#view.eye[2]!)) * 0.9);
     const { width, height } = this.#frame;
     block.set('screen', width, height, 1 / width, 1 / height);
     block.set('weather', air.wind * 0.8, air.wind * 0.6, air.rain, air.snow);

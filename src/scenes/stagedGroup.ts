@@ -1,6 +1,7 @@
 /** Puts up parts of a scene that belong together (a town block, a house, a dungeon) and takes them down again. */
 
 import type { PlacedFlat, PlacedLight, PlacedModel, Portal, ScenePart } from '../assets/records';
+import { BLOCK_NATURE_ARCHIVE } from '../core/codes/textures';
 import type { PositionHolder } from '../core/floatingOrigin';
 import type { MutableVec3, Vec3 } from '../core/units';
 import type { FlatPlacement, Light, PlacedMesh, Standing, StaticsOptions } from '../render/types';
@@ -23,6 +24,11 @@ export interface Found<T> extends Place {
   readonly from: PlacedPart;
 }
 
+export interface GroupOptions extends StaticsOptions {
+  /** The archive of what grows here now, in place of the one that blocks name. */
+  readonly plants?: number;
+}
+
 const DOOR_SECONDS = 0.7;
 /** Moving things farther than this are not drawn. */
 const SEEN_METRES = 90;
@@ -39,7 +45,7 @@ export class StagedGroup implements PositionHolder {
     readonly key: string,
     origin: Vec3,
     readonly parts: readonly PlacedPart[],
-    private readonly options: StaticsOptions = {},
+    private readonly options: GroupOptions = {},
   ) {
     this.origin = [...origin];
   }
@@ -56,9 +62,10 @@ export class StagedGroup implements PositionHolder {
     }
     const flats: FlatPlacement[] = this.parts.flatMap(({ part, place }) =>
       part.flats.map(({ archive, record, position }) => ({
-        archive,
+        archive: archive === BLOCK_NATURE_ARCHIVE ? (this.options.plants ?? archive) : archive,
         record,
         position: placedPoint(position, place),
+        sways: archive === BLOCK_NATURE_ARCHIVE,
       })),
     );
     if (flats.length > 0) this.#standing.push(art.renderer.createFlats(flats, this.origin));

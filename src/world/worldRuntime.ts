@@ -5,6 +5,7 @@ import type { LocationRecord, Portal } from '../assets/records';
 import { audio } from '../audio/audio';
 import { WorldClock } from '../core/clock';
 import type { Climate } from '../core/codes/places';
+import { natureArchive } from '../core/codes/textures';
 import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
 import { clamp, smoothstep } from '../core/maths/scalar';
@@ -362,6 +363,10 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   // --- What places and scenes ask
+
+  plantsAt({ x, y }: MapPixel): number {
+    return natureArchive(this.data.maps.getClimateIndex(x, y), seasonAt(this.clock.minutes));
+  }
 
   buildingName(site: BuildingSite): string {
     return this.hooks.buildingName(site);

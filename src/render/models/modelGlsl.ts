@@ -46,6 +46,8 @@ void main() {
   ${holes ? 'if (colour.a < 0.5) discard;' : ''}
   vec3 normal = normalize(facing);
   vec3 albedo = colour.rgb * colour.rgb * tint.rgb;
+  float snow = shading.z * grounded * smoothstep(0.4, 0.72, normal.y);
+  albedo = mix(albedo, vec3(0.66, 0.72, 0.82) + albedo * 0.25, snow);
   float open = mix(1.0, 0.55 + 0.45 * smoothstep(-0.3, 2.6, height), grounded);
   vec3 light = skylightOn(normal) * open;
   float facingLight = dot(normal, source.xyz);

@@ -1,6 +1,6 @@
 /** Draws the land: one call for each map pixel in sight, with as much detail as its distance deserves. */
 
-import { GROUND_SURFACES } from '../../core/codes/ground';
+import { GROUND, GROUND_SURFACES } from '../../core/codes/ground';
 import { CLIMATE_COUNT, FIRST_CLIMATE } from '../../core/codes/places';
 import { groundArchive, type Season } from '../../core/codes/textures';
 import { heightIndex } from '../../core/groundGrid';
@@ -69,6 +69,8 @@ export class GroundPass {
   readonly #freePages = Array.from({ length: PAGES }, (_, index) => PAGES - 1 - index);
   /** Pictures by layer; filled when a climate first comes into sight. */
   #painted = new Map<number, Pixels>();
+  /** First layers of climates whose grass lies under snow. */
+  readonly #snowy = new Set<number>();
   #size: readonly [number, number] = [64, 64];
   #program!: Program;
   #indexBuffer!: WebGLBuffer;
@@ -153,6 +155,15 @@ export class GroundPass {
       origin[1] += dy;
       origin[2] += dz;
     }
+  }
+
+  /** Whether snow covers the land around a point, as it was last drawn. */
+  isSnowyAt(x: number, z: number): boolean {
+    for (const { origin, layers } of this.#patches) {
+      const inside = x >= origin[0] && z >= origin[2] && x < origin[0] + MAP_PIXEL_METRES;
+      if (inside && z < origin[2] + MAP_PIXEL_METRES) return this.#snowy.has(layers[4]!);
+    }
+    return false;
   }
 
   /** Null where no ground is up. */
@@ -286,6 +297,7 @@ export class GroundPass {
       this.#colours = this.#createColours();
     }
     const fitted = resized(pixels, ...this.#size);
+    if (layer % SURFACES === GROUND.Grass && isWhite(fitted)) this.#snowy.add(layer - GROUND.Grass);
     this.#painted.set(layer, fitted);
     this.bindColours();
     uploadLayer(this.#gpu, layer, fitted);
@@ -306,6 +318,12 @@ export class GroundPass {
     }
     for (const patch of this.#patches) this.#upload(patch);
   }
+}
+
+function isWhite({ data }: Pixels): boolean {
+  let blue = 0;
+  for (let at = 2; at < data.length; at += 4) blue += data[at]!;
+  return blue / (data.length / 4) > 150;
 }
 
 function byDistance(a: GroundPatch, b: GroundPatch): number {

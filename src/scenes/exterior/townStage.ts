@@ -1,7 +1,7 @@
 /** A place in the open: its houses, gates, lamps and ways in, put up block by block. */
 
 import type { Portal } from '../../assets/records';
-import { TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
+import { type MapPixel, TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
 import { buildingKey } from '../../land/places/buildingKey';
 import { AT_ORIGIN } from '../placing';
 import type { BuildingSite } from '../scene';
@@ -13,6 +13,8 @@ import type { PlannedBlock, TownPlan } from './townPlan';
 /** Who answers for what a place leads to. */
 export interface TownHost {
   buildingName(site: BuildingSite): string;
+  /** The texture archive of what grows on a map pixel in this season. */
+  plantsAt(pixel: MapPixel): number;
   enterBuilding(site: BuildingSite, way: Found<Portal>): void;
   enterDungeon(plan: TownPlan, way: Found<Portal>): void;
 }
@@ -40,6 +42,7 @@ export class TownStage {
   /** Where one comes out of what lies below. */
   dungeonWay: Found<Portal> | null = null;
   readonly #standing = new Set<PlannedBlock>();
+  readonly #plants: number;
   #lit = false;
   #gatesOpen = true;
 
@@ -48,6 +51,7 @@ export class TownStage {
     private readonly host: TownHost,
     readonly plan: TownPlan,
   ) {
+    this.#plants = host.plantsAt(plan.location.mapPixel);
     this.sites = plan.blocks.flatMap(({ block, column, row }) =>
       block.buildings.map((building, index) => ({
         key: buildingKey(column, row, index),
@@ -59,6 +63,7 @@ export class TownStage {
 
   /** Textures first; then each step puts up a block. `corner` is asked anew: the origin may move in between. */
   async prepare(): Promise<void> {
+    await this.stage.art.showArchives([this.#plants]);
     await this.stage.art.prepare(
       this.plan.blocks.flatMap(({ block }) => [
         block.scenery,
@@ -88,7 +93,10 @@ export class TownStage {
       }
       const [x0, y0, z0] = corner();
       const key = `town:${location.mapTableData.mapId}:${column},${row}`;
-      const group = new StagedGroup(this.stage, key, [x0 + x, y0, z0 + z], parts, { grounded: true });
+      const group = new StagedGroup(this.stage, key, [x0 + x, y0, z0 + z], parts, {
+        grounded: true,
+        plants: this.#plants,
+      });
       this.groups.push(group);
       yield* group.putUp();
       group.light(this.#lit);
