@@ -60,7 +60,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     if (lost > 0) flash.show(lost / world.player.maxHealth);
   });
   const quests = await WorldQuests.open(world, fights);
-  const saves = beginSaves(world, [fights.section, ledger.section, maps.section, quests.section]);
+  const saves = beginSaves(world, [fights.section, ledger.section, maps.section, ...quests.sections]);
   const soundscape = new Soundscape(world);
   const stopHud = world.drawn.on(() => {
     const { camera } = world.control;
@@ -133,6 +133,8 @@ async function stand(
       world.waiting = false;
       const wholeMs = performance.now() - begun;
       useNearest(world, pageWish('use'));
+      const quest = pageWish('quest');
+      if (quest) quests.engine.startQuest(quest);
       reportLoaded({ arrivedMs, wholeMs, ...(await runTrial(world, fights, place, places, quests)) });
     });
 }

@@ -137,7 +137,8 @@ export class PlayerMaps {
 
   #places(): readonly MapPlace[] {
     return this.world.data.maps.regions.flatMap(({ index, name, mapTable }) =>
-      mapTable.flatMap(({ discovered, locationType, dungeonType }, place): MapPlace[] => {
+      mapTable.flatMap(({ mapId, locationType, dungeonType, ...row }, place): MapPlace[] => {
+        const discovered = row.discovered || this.world.hooks.knownPlaces.has(mapId);
         const isGraveyard = dungeonType === DUNGEON.Cemetery;
         const kind = KINDS[locationType] ?? (dungeonType === null || isGraveyard ? 'homes' : 'dungeons');
         if ((!discovered && kind !== 'towns') || travelMap.filters[kind]) return [];

@@ -63,6 +63,9 @@ export class WorldHooks {
   /** What the online world says about keeping a character where it falls. */
   checkpointGate: () => CheckpointGate = () => OFFLINE;
 
+  /** Places that the player has been told of, by their map number: they stand on the map of the land. */
+  readonly knownPlaces = new Set<number>();
+
   /** What shows on the compass, in metres of the scene. */
   compassMarks: () => readonly CompassMark[] = () => NO_MARKS;
 

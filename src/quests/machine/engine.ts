@@ -113,10 +113,16 @@ export class QuestEngine implements QuestCommons {
     }
   }
 
+  /** Whether a running quest has a place there, or one of its people lives there. */
   usesSite(mapId: number, buildingKey: number): boolean {
     for (const { resources } of this.quests.values()) {
       for (const resource of resources.values()) {
-        const site = resource.kind === 'Place' ? resource.siteDetails : null;
+        const site =
+          resource.kind === 'Place'
+            ? resource.siteDetails
+            : resource.kind === 'Person' && resource.at !== null
+              ? resource.home
+              : null;
         if (site?.mapId === mapId && site.buildingKey === buildingKey) return true;
       }
     }

@@ -1,15 +1,19 @@
 /** Finds the places that quests ask for among the towns and dungeons of the land. */
 
 import type { LocationRecord } from '../../assets/records';
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING, LOCATION } from '../../core/codes/places';
-import { pick, type RandomSource } from '../../core/random';
+import { pick, type RandomSource, seededRandom } from '../../core/random';
 import { buildingKey } from '../../land/places/buildingKey';
 import type { QuestSite, SiteQuery } from '../../quests/questHost';
+import { drawName } from '../../rules/character/names';
+import { planJourney } from '../../rules/travel/journey';
 import type { BuildingSite } from '../../scenes/scene';
+import { t } from '../../text/textManager';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Map pixels that a careful traveller on foot leaves behind in a day. */
-const PIXELS_A_DAY = 14;
+/** Quests reckon with travellers who sleep at night and take the ship. */
+const CAUTIOUSLY = { speedCautious: true, sleepModeInn: true, travelShip: true };
 const TOWNS: readonly number[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
 /** Dungeons from here on lie open to the sky: nothing can be put there. */
 const FIRST_OPEN_DUNGEON = 17;
@@ -68,12 +72,16 @@ export class QuestSites {
     return {
       ...this.#site(location, 'Building'),
       buildingKey: key,
-      buildingName: this.#name({ building, location, key }),
+      buildingName: this.nameOf({ building, location, key }),
     };
   }
 
-  #name(site: BuildingSite): string {
-    return this.world.hooks.buildingName(site);
+  /** Houses are called by the family that lives there, so that one can ask for them. */
+  nameOf(site: BuildingSite): string {
+    const { buildingType, nameSeed } = site.building.data;
+    if (buildingType < BUILDING.House1) return this.world.buildingName(site);
+    const name = drawName('breton', 'male', seededRandom(nameSeed + site.key));
+    return t('quest.house', { family: name.split(' ').at(-1) ?? name });
   }
 
   #region(): LocationRecord[] {
@@ -123,15 +131,21 @@ export class QuestSites {
 
   #site(location: LocationRecord, siteType: QuestSite['siteType']): QuestSite {
     const from = this.here()?.mapPixel ?? this.world.streamer.current;
-    const { x, y } = location.mapPixel;
+    const { maps } = this.world.data;
+    const way = planJourney(
+      from,
+      location.mapPixel,
+      { climateAt: (x, y) => maps.getClimateIndex(x, y), hasRoad: () => false },
+      CAUTIOUSLY,
+    );
     return {
       siteType,
       mapId: location.mapTableData.mapId,
       buildingKey: 0,
       buildingName: '',
       locationName: location.name,
-      regionName: this.world.data.maps.getRegion(location.regionIndex)?.name ?? '',
-      daysAway: Math.hypot(x - from.x, y - from.y) / PIXELS_A_DAY,
+      regionName: maps.getRegion(location.regionIndex)?.name ?? '',
+      daysAway: way.minutes / MINUTES_PER_DAY,
     };
   }
 }

@@ -3,6 +3,8 @@
 import type { LocationRecord } from '../../assets/records';
 import type { Fighter } from '../../combat/battlefield';
 import { isDown } from '../../combat/battlefield';
+import { BUILDING } from '../../core/codes/places';
+import type { SaveSection } from '../../core/saveSection';
 import { MAP_PIXEL_METRES } from '../../core/units';
 import { residentOf } from '../../life/towns/resident';
 import { journalModel } from '../../quests/journal/journalModel';
@@ -16,7 +18,7 @@ import { answerTopic, questorGreeting, questRumour, questTopics } from '../../qu
 import type { ItemRecord } from '../../rules/items/item';
 import { SPELLS } from '../../rules/magic/spells';
 import type { StandingPerson } from '../../scenes/people/standingPeople';
-import type { Scene } from '../../scenes/scene';
+import type { BuildingSite, Scene } from '../../scenes/scene';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
 import { showQuestJournal } from '../../ui/journal/questJournal';
@@ -50,6 +52,7 @@ export class WorldQuests {
     private readonly fights: Fights,
     library: Awaited<ReturnType<typeof openQuestLibrary>>,
   ) {
+    const { hooks, controller } = world;
     this.sites = new QuestSites(world);
     this.engine = new QuestEngine(
       {
@@ -61,14 +64,25 @@ export class WorldQuests {
         killFoes: (ref) => this.#killFoes(ref),
         commandFoes: (foe) => this.#command(foe),
         foeCarries: (foe, record, ref) => this.#carries(foe, { ...record, quest: ref }),
+        discoverLocation: ({ mapId }) => void hooks.knownPlaces.add(mapId),
+        discoverByNumber: (region, location) => {
+          const row = world.data.maps.getRegion(region)?.mapTable[location];
+          if (row) hooks.knownPlaces.add(row.mapId);
+        },
         moveTo: (site, marker) => void this.moveTo(site, marker),
         note: (text) => void messageBox(paragraphsOf(text)),
       },
       library,
     );
     this.#mounts = new QuestMounts(world, fights, this.engine);
-    const { hooks, controller } = world;
-    const { talkTo, personName, compassMarks } = hooks;
+    const { talkTo, personName, compassMarks, buildingName, closedDoor } = hooks;
+    const isOfQuest = ({ location, key }: BuildingSite) =>
+      this.engine.usesSite(location.mapTableData.mapId, key);
+    const isHouse = ({ building }: BuildingSite) => building.data.buildingType >= BUILDING.House1;
+    hooks.buildingName = (site) =>
+      isHouse(site) && isOfQuest(site) ? this.sites.nameOf(site) : buildingName(site);
+    // Whoever is expected is let in at any hour.
+    hooks.closedDoor = (site) => (isOfQuest(site) ? null : closedDoor(site));
     hooks.compassMarks = () => [...compassMarks(), ...questMarks(world, this.engine)];
     hooks.personName = (person) => this.#mounts.people.get(person)?.name ?? personName(person);
     hooks.talkTo = (person) => {
@@ -101,8 +115,20 @@ export class WorldQuests {
     ];
   }
 
-  get section() {
-    return questSection(this.engine);
+  get sections(): readonly SaveSection[] {
+    const { knownPlaces } = this.world.hooks;
+    return [
+      questSection(this.engine),
+      {
+        key: 'knownPlaces',
+        write: () => [...knownPlaces],
+        load: (raw) => {
+          knownPlaces.clear();
+          for (const mapId of Array.isArray(raw) ? raw : [])
+            if (Number.isInteger(mapId)) knownPlaces.add(mapId);
+        },
+      },
+    ];
   }
 
   openJournal(): void {

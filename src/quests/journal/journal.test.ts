@@ -1,0 +1,209 @@
+import { describe, expect, it, vi } from 'vitest';
+import { QuestEngine } from '../machine/engine';
+import { questSection } from '../machine/questSaves';
+import { TestGame } from '../machine/testGame';
+import { QuestLibrary } from '../script/library';
+import { openOffers } from '../talk/offers';
+import { answerTopic, questorGreeting, questRumour, questTopics } from '../talk/topics';
+import { abandonHunt, registerHuntJournal } from './hunts';
+import { journalActions } from './journalActions';
+import { journalModel } from './journalModel';
+import { clockIsDeadline, taskFailsQuest, taskIsUsed, timeLeftOf } from './taskAnalysis';
+
+const SCRIPT = `DisplayName: The Locked Box
+
+QRC:
+
+Message:  1006
+It is still locked.
+
+Message:  1007
+It is open.
+
+Message:  1008
+You again, with the box!
+
+Message:  1010
+Deliver it.
+
+Message:  1011
+_friend_ has a _box_.
+
+Message:  1012
+The _box_ is empty.
+
+QBN:
+Item _box_ trinket anyInfo 1012
+Person _giver_ group Questor
+Person _friend_ group Resident1 local anyInfo 1011
+Clock _limit_ 2.00:00
+Clock _other_ 1.00:00
+
+	dialog link for item _box_
+	get item _box_
+	log 1010 step 0
+	start timer _limit_
+	start timer _other_
+
+_limit_ task:
+	end quest
+
+_done_ task:
+	toting _box_ and _friend_ clicked
+	give pc nothing
+	end quest
+
+variable _other_
+
+_shame_ task:
+	when _other_
+	change repute with _giver_ by -5
+`;
+
+const GIVER = { npc: 'smith', name: 'Orla Fenn', sex: 'female', faction: 41, site: null } as const;
+
+const LIST = `schema: *name, group, membership, minReq, flag, notes
+T, FightersGuild, M, 2, 1, once
+U, FightersGuild, N, 0, 0,
+V, FightersGuild, M, 40, 0,
+W, Commoner, F, 3, 0,
+X, Commoners, M, 0, 0,
+-Y, FightersGuild, N, 0, 0, off
+GONE, FightersGuild, M, 0, 0, not written
+`;
+
+function begin(scripts: readonly string[] = ['T', 'U', 'V', 'W', 'X', 'Y']) {
+  const game = new TestGame();
+  const library = new QuestLibrary();
+  library.loadQuestPack({ scripts: Object.fromEntries(scripts.map((key) => [key, SCRIPT])), list: LIST });
+  return { game, library, engine: new QuestEngine(game, library) };
+}
+
+function running() {
+  const { game, engine, library } = begin();
+  const quest = engine.setUp('T', GIVER);
+  if (!quest) throw new Error('the quest was refused');
+  engine.startQuestImmediate(quest);
+  return { game, engine, library, quest };
+}
+
+describe('a quest whose script is gone', () => {
+  it('waits on the shelf unchanged, and goes on with its things and its time', () => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const { game, engine, quest } = running();
+    const saved = questSection(engine).write();
+    const without = new QuestEngine(game, begin([]).library);
+    questSection(without).load(saved);
+    expect(without.getAllActiveQuestIds()).toEqual([]);
+    expect(game.pack.size).toBe(0);
+    game.minutes += 5000;
+    without.passTime();
+
+    const back = new QuestEngine(game, begin().library);
+    questSection(back).load(questSection(without).write());
+    const store = { pinned: null, unhideQuest: vi.fn() };
+    const { ok, text } = journalActions(back, store).reclaim(String(quest.uid));
+    expect([ok, text]).toEqual([true, 'Reclaimed: The Locked Box. Its item is back in your pack.']);
+    expect(store.unhideQuest).toHaveBeenCalledWith(quest.uid);
+    expect(game.pack.size).toBe(1);
+    game.minutes += 2000;
+    back.passTime();
+    expect(game.outcomes).toEqual([]);
+    back.clickPerson(quest.getPerson('_friend')?.npc ?? '');
+    expect(game.outcomes).toEqual([true]);
+  });
+});
+
+describe('the journal', () => {
+  it('begins a quest again, and its pin follows', () => {
+    const { game, engine, quest } = running();
+    const store = { pinned: String(quest.uid), unhideQuest: () => {} };
+    const { uid } = journalActions(engine, store).restart(quest.uid);
+    expect(engine.getAllActiveQuestIds()).toEqual([uid]);
+    expect(store.pinned).toBe(String(uid));
+    expect(game.pack.size).toBe(1);
+    expect(engine.ended).toEqual([]);
+  });
+
+  it('puts a lost thing back', () => {
+    const { game, engine } = running();
+    game.pack.clear();
+    expect(journalActions(engine, { pinned: null, unhideQuest: () => {} }).repair().items).toBe(1);
+    expect(game.pack.size).toBe(1);
+  });
+
+  it('refuses a second quest of the same number', () => {
+    const { engine, quest } = running();
+    expect(() => engine.startQuestImmediate(quest)).toThrow(
+      'An item with the same key has already been added.',
+    );
+  });
+
+  it('shows what lasts, what ended and what is hidden, and knows the deadline', () => {
+    const { engine, quest } = running();
+    const shown = (hidden: readonly string[]) =>
+      journalModel({ active: engine.quests.values(), finished: engine.ended, hidden }, timeLeftOf);
+    expect(shown([]).active).toMatchObject([{ name: 'The Locked Box', timeLeft: 2880 }]);
+    expect(shown([String(quest.uid)])).toMatchObject({ active: [], hidden: [{ id: quest.uid }] });
+    expect(clockIsDeadline(quest, '_limit')).toBe(true);
+    expect(clockIsDeadline(quest, '_other')).toBe(false);
+    expect(taskFailsQuest(quest, '_limit')).toBe(true);
+    expect(taskFailsQuest(quest, '_done')).toBe(false);
+    expect(taskIsUsed(quest, { symbol: '_other' })).toBe(true);
+  });
+
+  it('hands hunts to whoever keeps them', () => {
+    const abandon = vi.fn(() => true);
+    registerHuntJournal({ abandon });
+    expect([abandonHunt('hunt:42'), abandonHunt('42'), abandonHunt(42)]).toEqual([true, false, false]);
+    expect(abandon.mock.calls).toEqual([['42']]);
+    registerHuntJournal(null);
+    expect(abandonHunt('hunt:42')).toBe(false);
+  });
+});
+
+describe('what people say', () => {
+  it('keeps a thing dark until an answer names it', () => {
+    const { engine, quest } = running();
+    const topics = () => questTopics(engine).map(({ symbol }) => symbol);
+    expect(topics()).toEqual(['_friend']);
+    answerTopic(engine, { uid: quest.uid, symbol: '_friend' });
+    expect(topics()).toEqual(['_box', '_friend']);
+  });
+
+  it('remembers an outcome for a week, and the questor until the next quest', () => {
+    const { game, engine, quest } = running();
+    engine.clickPerson(quest.getPerson('_friend')?.npc ?? '');
+    expect(questRumour(engine, 'Vidadadi')?.lines[0]?.text).toBe('It is open.');
+    expect(questorGreeting(engine, 'smith')?.lines[0]?.text).toBe('You again, with the box!');
+    game.minutes += 8 * 1440;
+    engine.passTime();
+    expect(questRumour(engine, 'Vidadadi')).toBeNull();
+  });
+});
+
+describe('offers', () => {
+  const woman = { level: 5, sex: 'female', rank: null, reputation: 0 } as const;
+  it.each([
+    ['a stranger', 'FightersGuild', woman, 'U'],
+    ['a newcomer', 'FightersGuild', { ...woman, rank: 0 }, ''],
+    ['a member of rank', 'FightersGuild', { ...woman, rank: 2 }, 'T'],
+    ['a member of renown', 'FightersGuild', { ...woman, rank: 2, reputation: 40 }, 'T V'],
+    ['a woman', 'Commoners', woman, 'W'],
+    ['a man', 'Commoners', { ...woman, sex: 'male' }, 'X'],
+    ['a girl', 'Commoners', { ...woman, level: 2 }, ''],
+  ] as const)('for %s of the %s', (_, group, player, keys) => {
+    const { engine } = begin();
+    const rows = openOffers(engine, { ...GIVER, group }, player);
+    expect(rows.map(({ name }) => name).join(' ')).toBe(keys);
+  });
+
+  it('come once when they come once', () => {
+    const { engine, quest } = running();
+    const member = { ...woman, rank: 2 };
+    const offers = () => openOffers(engine, { ...GIVER, group: 'FightersGuild' }, member).length;
+    expect(offers()).toBe(0);
+    engine.clickPerson(quest.getPerson('_friend')?.npc ?? '');
+    expect(offers()).toBe(0);
+  });
+});
