@@ -17,6 +17,7 @@ const BANDAGE = templateNamed('Bandage').index;
 /** Answers the line that tells what came of it; null when that is plain to see. */
 export function usePlayerItem(world: WorldRuntime, item: ItemRecord): string | null {
   const { player } = world;
+  if (item.quest && world.hooks.useQuestItem(item.quest)) return null;
   if (item.group === 'Books' || item.group === 'Maps') {
     world.playAt(SOUND.PageTurn, world.body.eye);
     readBookItem(item);

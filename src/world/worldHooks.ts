@@ -8,6 +8,7 @@ import type { Fighter } from '../combat/battlefield';
 import { Emitter } from '../core/emitter';
 import type { Vec3 } from '../core/units';
 import type { Entity, SpellRecord } from '../rules/entity';
+import type { ItemRecord } from '../rules/items/item';
 import type { Foe } from '../scenes/foes/foe';
 import type { ItemPile } from '../scenes/foes/itemPiles';
 import type { StandingPerson } from '../scenes/people/standingPeople';
@@ -62,6 +63,9 @@ export class WorldHooks {
 
   /** What the online world says about keeping a character where it falls. */
   checkpointGate: () => CheckpointGate = () => OFFLINE;
+
+  /** The player uses a thing of a quest; true when that was all there is to it: a letter that was read. */
+  useQuestItem: (ref: NonNullable<ItemRecord['quest']>) => boolean = () => false;
 
   /** Places that the player has been told of, by their map number: they stand on the map of the land. */
   readonly knownPlaces = new Set<number>();

@@ -194,6 +194,13 @@ export class QuestEngine implements QuestCommons {
     this.handle({ kind: 'clickedItem', uid, symbol });
   }
 
+  /** The player uses it; answers whether the quest has a text for that. */
+  use({ uid, symbol }: QuestRef): boolean {
+    const declared = this.quests.get(uid)?.declarations.get(symbol);
+    this.handle({ kind: 'usedItem', uid, symbol });
+    return declared?.kind === 'Item' && declared.used !== 0;
+  }
+
   /** The player puts it down where they are. */
   putDown({ uid, symbol }: QuestRef): void {
     const quest = this.quests.get(uid);

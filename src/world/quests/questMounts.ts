@@ -92,8 +92,14 @@ export class QuestMounts {
   }
 
   /** The spot of this number, or the next one that nobody stands on. */
-  #spot(scene: InnerScene, marker: number): { readonly position: Vec3; readonly yaw: number } {
-    const spots: Found<Marker>[] = [...scene.markers()].filter(({ what }) => what.kind === 'quest');
+  #spot(
+    scene: InnerScene,
+    marker: number,
+    kind: 'quest' | 'questItem' = 'quest',
+  ): { readonly position: Vec3; readonly yaw: number } {
+    const markers: Found<Marker>[] = [...scene.markers()];
+    const own = markers.filter(({ what }) => what.kind === kind);
+    const spots = own.length > 0 ? own : markers.filter(({ what }) => what.kind === 'quest');
     const numbered = spots.find(({ what }) => what.value === marker) ?? spots[marker];
     const isFree = ({ position }: Found<Marker>) => {
       for (const thing of scene.stage.things) {
@@ -157,7 +163,7 @@ export class QuestMounts {
   #item(scene: InnerScene, item: ItemResource, ref: QuestRef): () => void {
     const piles = this.fights.stage?.piles;
     if (!piles) return () => {};
-    const { position } = this.#spot(scene, item.marker);
+    const { position } = this.#spot(scene, item.marker, 'questItem');
     const record = { ...item.record, quest: ref };
     const pile = piles.seedPile([record], position, {
       owner: `${QUEST_FOE}thing`,

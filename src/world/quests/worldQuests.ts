@@ -88,6 +88,7 @@ export class WorldQuests {
     hooks.talkTo = (person) => {
       if (!this.#hears(person)) talkTo(person);
     };
+    hooks.useQuestItem = (ref) => this.engine.use(ref);
     hooks.greeting = (person) => this.#greeting(person);
     hooks.rumour = () => this.#rumour();
     hooks.talkTopics.push((person) => this.#topics(person));
