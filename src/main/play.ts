@@ -5,6 +5,7 @@ import { input } from '../systems/input/input';
 import { pageWish, reportLoaded } from '../systems/pageReport';
 import { saveGame } from '../systems/saves/saveGame';
 import { QUICK_SAVE_SLOT } from '../systems/saves/saveSlots';
+import { takeScreenshot } from '../systems/saves/screenshots';
 import type { EnterWorld, RunningWorld, WorldStart } from '../systems/worldStart';
 import { t } from '../text/textManager';
 import { mountEnhancedChargen } from '../ui/character/enhancedChargen';
@@ -112,6 +113,7 @@ function gameKeys(): (() => void)[] {
       const result = saveGame.quickSave();
       say(t(result.ok ? 'menu.save.saved' : result.reason));
     }),
+    input.onPressed('screenshot', () => takeScreenshot(() => say(t('menu.shots.taken')))),
     input.onPressed('quickLoad', () => void load(QUICK_SAVE_SLOT)),
     holdUnsavedPlay(),
   ];

@@ -6,6 +6,7 @@ import { pageStorage } from '../systems/pageStorage';
 import { saveGame } from '../systems/saves/saveGame';
 import { saveSections } from '../systems/saves/saveSections';
 import type { Save } from '../systems/saves/saveSlots';
+import { captureWantedScreenshot } from '../systems/saves/screenshots';
 import { capturePendingScreenshot } from '../systems/saves/thumbnail';
 import { readPlace, type SavedPlace, writePlace } from './savedPlace';
 import type { WorldRuntime } from './worldRuntime';
@@ -60,7 +61,10 @@ export function beginSaves(world: WorldRuntime, others: readonly SaveSection[] =
       }),
       refusal: () => (world.controller.changing ? 'menu.save.notHereWhy' : undefined),
     }),
-    world.drawn.on(() => capturePendingScreenshot(world.canvas, pageStorage)),
+    world.drawn.on(() => {
+      capturePendingScreenshot(world.canvas, pageStorage);
+      captureWantedScreenshot(world.canvas);
+    }),
   ];
   return {
     restore(save) {

@@ -11,11 +11,14 @@ export const PACK_STORES = {
   mods: 'mods',
   tarnwick: 'tarnwick',
 } as const;
+/** Pictures that the player took. */
+const SCREENSHOTS_STORE = 'screenshots';
 export type StoreName =
   typeof KELTH2_STORE | typeof DERIVED_STORE | (typeof PACK_STORES)[keyof typeof PACK_STORES];
 
-const ALL_STORES: readonly StoreName[] = [KELTH2_STORE, DERIVED_STORE, ...Object.values(PACK_STORES)];
-const VERSION = 1;
+const ALL_STORES = [KELTH2_STORE, DERIVED_STORE, ...Object.values(PACK_STORES), SCREENSHOTS_STORE];
+/** Rises with every new store; those that are there stay as they are. */
+const VERSION = 2;
 
 let opened: Promise<IDBPDatabase> | null = null;
 

@@ -1,3 +1,4 @@
+import { listScreenshots } from '../../systems/saves/screenshots';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
 import { t } from '../words';
 
@@ -9,8 +10,21 @@ export function showLoading(): () => void {
   cover.setAttribute('role', 'status');
   cover.append(document.createElement('i'), t('menu.intro.preparing'));
   document.body.append(cover);
+  void showMemory(cover).catch(() => {});
   return () => {
     cover.classList.add('lifted');
     setTimeout(() => cover.remove(), 700);
   };
+}
+
+/** One of the player's own pictures, if there are any, behind the words. */
+async function showMemory(cover: HTMLElement): Promise<void> {
+  const shots = await listScreenshots();
+  const shot = shots[Math.floor(Math.random() * shots.length)];
+  if (!shot) return;
+  const picture = document.createElement('img');
+  picture.src = URL.createObjectURL(shot.picture);
+  picture.alt = '';
+  picture.onload = () => URL.revokeObjectURL(picture.src);
+  cover.prepend(picture);
 }

@@ -4,6 +4,7 @@ import { useSignal } from '@preact/signals';
 import type { Section as OptionSection, OptionSpec } from '../../systems/settings/options';
 import { resetSettings } from '../../systems/settings/settings';
 import { currentLanguage } from '../../text/textManager';
+import { showScreenshots } from '../menu/screenshotsWindow';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { ActionRow, Section } from '../parts/rows';
@@ -44,6 +45,7 @@ function InterfaceRows() {
         value={languageName(currentLanguage())}
         onPress={showLanguages}
       />
+      <ActionRow label={t('menu.rail.screenshots')} onPress={showScreenshots} />
       <PrefRow pref="skin" spec={among('enhanced', 'classic')} />
       <PrefRow pref="textSize" spec={share(0.8, 1.4)} />
       <PrefRow pref="skipStartVideo" spec={toggle} texts="menu.skipVideo" />

@@ -1,0 +1,95 @@
+/** The pictures that the player took in the world. */
+
+import { useEffect, useState } from 'preact/hooks';
+import { readBindings } from '../../systems/input/bindings';
+import { buttonText } from '../../systems/input/controlsConfig';
+import {
+  listScreenshots,
+  MOST_SCREENSHOTS,
+  removeScreenshot,
+  type Screenshot,
+} from '../../systems/saves/screenshots';
+import { Button } from '../parts/button';
+import { Cards } from '../parts/pieces';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import { agoText } from './ago';
+
+/** The address of a picture, for as long as it is shown. */
+function usePicture({ picture }: Screenshot): string {
+  const [address, setAddress] = useState('');
+  useEffect(() => {
+    const made = URL.createObjectURL(picture);
+    setAddress(made);
+    return () => URL.revokeObjectURL(made);
+  }, [picture]);
+  return address;
+}
+
+/** What to do about having none. These words are the same in every language. */
+function NoneYet() {
+  const { primary, secondary } = readBindings().screenshot;
+  const key = primary ?? secondary;
+  return (
+    <>
+      <h3 class="section">No screenshots yet</h3>
+      <p class="message">
+        {key
+          ? `Press ${buttonText(key)} anywhere in the world. Up to ${MOST_SCREENSHOTS} shots are kept here, and can stand on the loading screens.`
+          : 'Bind the Screenshot action under Settings, Controls, then take one anywhere in the world.'}
+      </p>
+    </>
+  );
+}
+
+function Thumbnail({ shot, onPress }: { readonly shot: Screenshot; onPress(): void }) {
+  const address = usePicture(shot);
+  const ago = agoText(shot.takenAt, Date.now());
+  return (
+    <button type="button" class="choosable card" onClick={onPress}>
+      <img class="photo" src={address} alt="" />
+      <p>{ago}</p>
+    </button>
+  );
+}
+
+function Photo({ shot, close, onDelete }: { readonly shot: Screenshot; close(): void; onDelete(): void }) {
+  const address = usePicture(shot);
+  return (
+    <Window
+      title={agoText(shot.takenAt, Date.now())}
+      size="large"
+      onClose={close}
+      footer={<Button onPress={onDelete}>{t('menu.save.delete')}</Button>}
+    >
+      <img class="photo whole" src={address} alt="" />
+    </Window>
+  );
+}
+
+function ScreenshotsWindow({ close }: { close(): void }) {
+  const [shots, setShots] = useState<readonly Screenshot[]>();
+  const refresh = () => void listScreenshots().then(setShots, () => setShots([]));
+  useEffect(refresh, []);
+  const show = (shot: Screenshot) =>
+    showWindow((closePhoto) => (
+      <Photo
+        shot={shot}
+        close={closePhoto}
+        onDelete={() => void removeScreenshot(shot).then(refresh).then(closePhoto)}
+      />
+    ));
+  return (
+    <Window title={t('menu.rail.screenshots')} size="large" onClose={close}>
+      {shots?.length === 0 && <NoneYet />}
+      <Cards width={14}>
+        {shots?.map((shot) => (
+          <Thumbnail key={shot.takenAt} shot={shot} onPress={() => show(shot)} />
+        ))}
+      </Cards>
+    </Window>
+  );
+}
+
+export const showScreenshots = (): (() => void) => showWindow((close) => <ScreenshotsWindow close={close} />);
