@@ -1,5 +1,6 @@
 /** The game page's entry. */
 
+import type { UpdateLine } from '../core/shell';
 import { startLanguage } from '../systems/language/language';
 import { pageWish, secondPassed } from '../systems/pageReport';
 import { offerLanguage } from '../ui/settings/languages';
@@ -12,6 +13,14 @@ import { start } from './play';
  * Each module of `src/main/lab` exports `show(stage)` and calls `reportLoaded` when it stands.
  */
 const labs = import.meta.glob<{ show(stage: HTMLElement): void | Promise<void> }>('./lab/*.{ts,tsx}');
+
+function tellUpdate(line: UpdateLine): void {
+  // The menu of the window says the same.
+  import('../ui/updateLine').then(
+    ({ showUpdateLine }) => showUpdateLine(line),
+    () => {},
+  );
+}
 
 async function boot(): Promise<void> {
   reportErrors();
@@ -26,7 +35,7 @@ async function boot(): Promise<void> {
   await startLanguage();
   const { atMenu } = await start();
   // Tells the shell that the game came up: without it an update is taken back at the next start.
-  window.corvelShell?.onUpdateReady(() => {});
+  window.corvelShell?.onUpdateReady(tellUpdate);
   await atMenu;
   await offerLanguage();
 }

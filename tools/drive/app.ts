@@ -1,6 +1,6 @@
 /** Starts the real application without a screen and holds its windows: for pictures, live cases and the benchmark. */
 
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import type { Shell } from '../../app/main/shell';
@@ -23,6 +23,8 @@ export interface AppStart {
   readonly storageRoot?: string;
   readonly config?: Readonly<Record<string, unknown>>;
   readonly env?: Readonly<Record<string, string>>;
+  /** The folder of a copy as it is handed on; what was built last plays by default. */
+  readonly copy?: string;
 }
 
 export class App {
@@ -38,15 +40,19 @@ export class App {
     this.storageRoot = start.storageRoot ?? mkdtempSync(path.join(os.tmpdir(), 'corvel-app-'));
     const program = findBrowser();
     if (program === null) throw new Error(NO_BROWSER);
+    const appFolder = path.resolve(start.copy ?? path.join('build', 'shell'));
+    const { version } = JSON.parse(readFileSync(path.join(appFolder, 'package.json'), 'utf8')) as {
+      version: string;
+    };
     this.runtime = new WatchedRuntime(
       {
         program,
         headless: true,
         facts: {
           platform: process.platform,
-          appFolder: path.resolve('build', 'shell'),
-          appVersion: '0.1.0',
-          packaged: false,
+          appFolder,
+          appVersion: version,
+          packaged: start.copy !== undefined,
           arguments: start.play ? ['--play'] : [],
           engine: { name: 'node', version: process.versions.node },
         },

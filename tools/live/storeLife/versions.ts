@@ -1,0 +1,24 @@
+/** Versions of a made-up game whose every byte follows from their number, so that anyone can tell whether one is whole. */
+
+import { GAME_ENTRY } from '../../../app/lib/gameChannel';
+import { type Pages, packPages, seedOf } from '../../release/pack';
+
+export const INSTALLED = '1.0.0';
+const SHELL = 'a'.repeat(64);
+const FILES = 10;
+
+/** With each version one file in four changes; one appears, and one goes. */
+export function pagesOf(version: string): Pages {
+  const number = Number(version.split('.')[2]);
+  const pages = new Map([[GAME_ENTRY, new TextEncoder().encode(`the game v${version}`)]]);
+  for (let file = number % 5; file < FILES + (number % 5); file++) {
+    const state = number - ((number + file) % 4);
+    const text = `file ${file} as of ${state} `;
+    pages.set(`assets/${file % 3}/${file}.js`, new TextEncoder().encode(text.repeat(20 + file * 10)));
+  }
+  return pages;
+}
+
+export const releaseOf = (version: string) => packPages(pagesOf(version), { version, shell: SHELL });
+export const installedSeed = () => seedOf(pagesOf(INSTALLED), { version: INSTALLED, shell: SHELL });
+export const nextOf = (version: string) => version.replace(/\d+$/, (patch) => String(Number(patch) + 1));
