@@ -49,12 +49,21 @@ async function act(action: MenuAction): Promise<void> {
   }
 }
 
+/** Somebody is being made: a second press on New Game begins no second one. */
+let creating = false;
+
 /** A new character first, then the world that it wakes in. */
 async function begin(): Promise<void> {
-  if (!(await ensureDataFolder())) return;
-  const character = await mountEnhancedChargen();
-  if (!character) return;
-  chargenSession.leave(character);
+  if (creating) return;
+  creating = true;
+  try {
+    if (!(await ensureDataFolder())) return;
+    const character = await mountEnhancedChargen();
+    if (!character) return;
+    chargenSession.leave(character);
+  } finally {
+    creating = false;
+  }
   await play({});
 }
 

@@ -5,6 +5,7 @@ import { breathSeconds, exert, jumpPowerOf, land, paceOf } from '../rules/charac
 import { passTime } from '../rules/character/passTime';
 import { practise, takeRisenSkills } from '../rules/character/practise';
 import { skillRow } from '../rules/character/skills';
+import { restoreFatigue } from '../rules/character/vitals';
 import { burden } from '../rules/items/weight';
 import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
@@ -18,6 +19,9 @@ type BodySkill = keyof typeof LESSON_SECONDS;
 const PAST_SOMEBODY = 18;
 /** Metres of a run in which one is faster than a walk. */
 const RUNNING_SPEED = 4;
+/** Whoever walks or stands gets some breath back, by the second, up to this part of the whole; the rest takes sleep. */
+const BREATHER = 0.4;
+const SECOND_WIND = 0.5;
 /** Part of one's health that each second without air takes. */
 const DROWNING = 0.06;
 
@@ -70,6 +74,7 @@ export class PlayerLife {
     body.levitating = isAffected(player, 'levitate');
     if (body.isPlayerSwimming && speed > 0.5) this.#move('Swimming', 'swim', seconds);
     else if (runs) this.#move('Running', 'run', seconds);
+    else if (player.fatigue < player.maxFatigue * SECOND_WIND) restoreFatigue(player, BREATHER * seconds);
     const { climber } = this.world.control;
     climber.skill = skillOf(player, 'Climbing');
     climber.burden = burden(player);

@@ -46,7 +46,7 @@ export class PlayerWindows {
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
-    resting: Resting,
+    private readonly resting: Resting,
   ) {
     world.hooks.openPile = (pile, changed) => this.openPile(pile, changed);
     this.#undo = [
@@ -54,7 +54,7 @@ export class PlayerWindows {
       input.onPressed('characterSheet', () => this.openSheet('stats')),
       input.onPressed('castSpell', () => this.openSheet('spells')),
       input.onPressed('useMagicItem', () => this.#pickMagicItem()),
-      input.onPressed('rest', () => resting.open(() => this.offerLevel())),
+      input.onPressed('rest', () => this.rest()),
     ];
   }
 
@@ -118,8 +118,14 @@ export class PlayerWindows {
       cast: (spell) => fights.weapon.castSpell(spell),
       endEffect: (effect) => endEffects(world.player, (other) => other === effect),
       levelUp: () => mountEnhancedLevelUp(world.player),
+      rest: () => this.rest(),
+      useMagicItem: () => this.#pickMagicItem(),
     };
     showCharacterSheet(host, page);
+  }
+
+  rest(): void {
+    this.resting.open(() => this.offerLevel());
   }
 
   /** After a rest one has time to think about what one has learnt. */

@@ -1,6 +1,6 @@
 /** Sleeping and waiting in the world: where one may, what each hour does, and what may end it early. */
 
-import { BUILDING } from '../core/codes/places';
+import { BUILDING, LOCATION, type LocationType } from '../core/codes/places';
 import { isDead } from '../rules/character/vitals';
 import { templateNamed } from '../rules/items/templates';
 import { type RestPlace, type RestTerms, recoverHour, restsWell } from '../rules/survival/recovery';
@@ -9,6 +9,7 @@ import { t } from '../text/textManager';
 import { type RestHost, showRestWindow } from '../ui/character/restWindow';
 import { dateText, hourText } from '../ui/journal/dates';
 import { hudText } from '../ui/notify';
+import { Camp } from './camp';
 import type { Fights } from './fights';
 import type { PlayerLife } from './playerLife';
 import type { TownLedger } from './townLedger';
@@ -16,30 +17,46 @@ import type { WorldRuntime } from './worldRuntime';
 
 const BEDROLL = templateNamed('Bedroll').index;
 const TENT = templateNamed('Tent').index;
+/** Where a watch goes its rounds. */
+const SETTLEMENTS: readonly LocationType[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
 /** What the ground gives back of a night in a bed. */
 const ON_THE_GROUND = 0.5;
 
 export class Resting {
+  readonly #camp: Camp;
+
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
     private readonly life: PlayerLife,
     private readonly ledger: TownLedger,
-  ) {}
+  ) {
+    this.#camp = new Camp(world);
+  }
+
+  get #inSettlement(): boolean {
+    const type = this.world.townHere()?.plan.location.mapTableData.locationType;
+    return type !== undefined && SETTLEMENTS.includes(type);
+  }
+
+  /** In the wild one sleeps by a fire. */
+  get #camps(): boolean {
+    return this.world.controller.mode === 'exterior' && !this.#inSettlement;
+  }
 
   #place(): RestPlace {
     const { scene, mode } = this.world.controller;
     const { minutes } = this.world.clock;
     return {
       bed: scene.site !== null && this.ledger.rentedUntil(scene.site) > minutes,
-      inTownOutside: mode === 'exterior' && this.world.townHere() !== null,
+      inTownOutside: mode === 'exterior' && this.#inSettlement,
     };
   }
 
   #terms(): RestTerms {
     const has = (index: number) =>
       this.world.player.items.some(({ templateIndex }) => templateIndex === index);
-    return { bedroll: has(BEDROLL), tent: has(TENT) && this.world.controller.mode === 'exterior' };
+    return { bedroll: has(BEDROLL), tent: has(TENT) && this.#camps, fire: this.#camps };
   }
 
   /** Why nobody lets one sleep here; waiting is always free. */
@@ -65,6 +82,7 @@ export class Resting {
     const terms = this.#terms();
     const rate = restsWell(place, terms) ? 1 : ON_THE_GROUND;
     const session = restSession({
+      camp: this.#camp,
       restPlace: () => place,
       vitals: () => player,
       endLines: (why) => [t(`rest.end.${why ?? 'done'}`)],
@@ -76,7 +94,10 @@ export class Resting {
     const host: RestHost = {
       preview: restPreview(player, place, terms),
       noSleep: this.#noSleep(place),
-      begin: (mode) => session.begin(mode),
+      begin: (mode) => {
+        session.begin(mode);
+        if (this.#camps && mode === 'rest') this.#camp.open();
+      },
       hour: () => {
         clock.advance(60);
         life.catchUp();

@@ -35,7 +35,9 @@ test('New Game by keys alone: from the first screen to the first save', async ()
     await walkTo('Esc');
     await walkTo('Surprise me', 'ArrowLeft');
     await press(page, 'Enter');
-    await title('This is you');
+    await until('the light on Begin', async () =>
+      (await value<string>(page, FOCUSED)) === 'Begin' ? true : undefined,
+    );
     await press(page, 'Enter');
     await until(
       'the world',

@@ -51,7 +51,17 @@ const sheet = (page: SheetPage) => (entity: Entity) => {
     },
     { kind: 'light', source: 'worn:16', name: 'Light', magnitude: 1, minutesLeft: null },
   );
-  return showCharacterSheet({ entity, cast: () => {}, endEffect: () => {}, levelUp: () => {} }, page);
+  return showCharacterSheet(
+    {
+      entity,
+      cast: () => {},
+      endEffect: () => {},
+      levelUp: () => {},
+      rest: () => {},
+      useMagicItem: () => {},
+    },
+    page,
+  );
 };
 
 const rest = (entity: Entity) =>

@@ -2,6 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import type { ActiveEffect, Entity, SpellRecord } from '../../rules/entity';
+import { KeyButton } from '../parts/keyPrompt';
 import type { Tab } from '../parts/tabs';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -19,6 +20,9 @@ export interface SheetHost {
   cast(spell: SpellRecord): void;
   endEffect(effect: ActiveEffect): void;
   levelUp(): void;
+  /** A pad has fewer buttons than there are things to do: these open from the sheet, too. */
+  rest(): void;
+  useMagicItem(): void;
 }
 
 export interface SheetPageProps {
@@ -47,6 +51,28 @@ function Sheet({ host, first, close }: SheetPageProps & { readonly first: SheetP
       size="large"
       action={first === 'spells' ? 'castSpell' : 'characterSheet'}
       onClose={close}
+      footer={
+        <>
+          <KeyButton
+            code="KeyR"
+            pad="Pad2"
+            label={t('keys.action.rest')}
+            onPress={() => {
+              close();
+              host.rest();
+            }}
+          />
+          <KeyButton
+            code="KeyU"
+            pad="Pad3"
+            label={t('keys.action.useMagicItem')}
+            onPress={() => {
+              close();
+              host.useMagicItem();
+            }}
+          />
+        </>
+      }
       tabs={{ list, active: page.value, onSelect: (id) => (page.value = id) }}
     >
       <Page host={host} close={close} />

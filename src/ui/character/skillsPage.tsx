@@ -7,10 +7,17 @@ import {
   setMasterSkills,
 } from '../../rules/character/masterSkills';
 import { isMastered, skillRow, skillTier, usesNeeded } from '../../rules/character/skills';
+import {
+  chooseSpecialisation,
+  SPECIALISATION_IDS,
+  SPECIALISATIONS,
+  specialisationRefusal,
+} from '../../rules/character/specialisations';
 import { SKILLS, type Skill } from '../../rules/entity';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { yesNo } from '../parts/messageBox';
+import { pickFromList } from '../parts/pickFromList';
 import { Section } from '../parts/rows';
 import { t } from '../words';
 import type { SheetPageProps } from './characterSheet';
@@ -40,6 +47,18 @@ export function SkillsPage({ host }: SheetPageProps) {
     masterSkill(entity, skill);
     redraw.value++;
   };
+  const open = SPECIALISATION_IDS.filter((id) => specialisationRefusal(entity, id) === null);
+  const specialise = () =>
+    pickFromList(
+      open.map((id) => SPECIALISATIONS[id].name),
+      async (index) => {
+        const id = open[index]!;
+        const asked = t('schools.choose', { name: SPECIALISATIONS[id].name });
+        if ((await messageBox(asked, { buttons: yesNo() })) === 0) chooseSpecialisation(entity, id);
+        redraw.value++;
+      },
+      t('schools.open.title'),
+    );
   const row = skillRow(lit.value);
   const needed = usesNeeded(entity, lit.value);
   return (
@@ -78,6 +97,7 @@ export function SkillsPage({ host }: SheetPageProps) {
           {isMastered(entity, lit.value) && ` ${t('pause.master.mastered')}`}
           {canMaster(entity, lit.value) && ` ${t('sheet.mayMaster')}`}
         </p>
+        {open.length > 0 && <Button onPress={specialise}>{t('schools.open.title')}</Button>}
         <Button onPress={() => void toggleMasters()}>
           {t(masters ? 'pause.master.turnOff' : 'pause.master.activate')}
         </Button>
