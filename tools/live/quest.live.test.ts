@@ -1,4 +1,4 @@
-/** A quest in the real page: taken in a guild hall, done in a dungeon and paid for. */
+/** Quests in the real page: one is taken in a guild hall, done in a dungeon and paid for; all others find their places. */
 
 import path from 'node:path';
 import { expect, test } from 'vitest';
@@ -10,6 +10,7 @@ test('a quest can be taken, done and paid for', async () => {
   try {
     const { figures } = await app.loaded(await app.window('game'), 200);
     expect(figures['questPaid']).toBeGreaterThan(0);
+    expect(figures['questsRefused']).toBe(0);
   } finally {
     await app.close();
   }

@@ -8,6 +8,7 @@ import type { WorldQuests } from '../quests/worldQuests';
 import type { WorldRuntime } from '../worldRuntime';
 
 const LONGEST = 40_000;
+const GIVER = { npc: 'trial', name: 'Orla Fenn', sex: 'female', faction: 0, site: null } as const;
 
 /** What one says is there in the next moments. */
 const shown = () => new Promise((done) => setTimeout(done, 250));
@@ -80,7 +81,10 @@ export async function questTrial(
     await until('the quest to end', () => engine.quests.size === 0);
     const { won = false } = engine.ended.at(-1) ?? {};
     if (!won || world.player.gold <= gold) throw new Error(`[trial] ${key} was not paid`);
-    return { questPaid: world.player.gold - gold };
+    const questPaid = world.player.gold - gold;
+    // Every quest that is written finds its places in this land.
+    const homeless = engine.library.keys.filter((wanted) => !engine.setUp(wanted, GIVER));
+    return { questPaid, questsRefused: homeless.length };
   } finally {
     stop();
   }
