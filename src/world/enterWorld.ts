@@ -117,6 +117,7 @@ async function stand(
   if (place === undefined) {
     world.clock.minutes = save ? world.clock.minutes : FIRST_MORNING;
     await goTo(world, places.beginning());
+    if (!save) quests.beginStory();
     return;
   }
   const spot = places.find(place);

@@ -32,7 +32,6 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     else host.removeFromPack(ref);
   }
   host.freeFoes(quest.uid);
-  host.mountCurrentSite();
   if (hasOutcome && won) {
     for (const person of quest.resources.values()) {
       if (person.kind === 'Person' && person.isQuestor && person.faction > 0) {

@@ -320,8 +320,9 @@ export class QuestEngine implements QuestCommons {
 
   /** Ends a quest; `outcome` false: it left without one. */
   tearDown(quest: Quest, outcome = true): void {
-    this.quests.delete(quest.uid);
     const ended = endQuest(quest, outcome, this.library.rowOf(quest.definition.key));
+    this.quests.delete(quest.uid);
+    this.host.mountCurrentSite();
     if (ended) {
       // Whoever gave it speaks of the last quest only.
       for (const earlier of this.ended) if (earlier.questor === ended.questor) earlier.greeting = null;

@@ -292,6 +292,33 @@ when _inside_
     expect(play.quest.isSet('_inside')).toBe(true);
   });
 
+  it('lets a spawner rest while the player is away, and stop with its block', () => {
+    const play = start(`pc at _house_ set _inside_
+
+_inside_ task:
+create foe _beast_ every 1 minutes indefinitely with 100% success
+
+until _left_ performed:
+create foe _beast_ every 1 minutes indefinitely with 100% success
+
+_left_ task:
+clicked npc _giver_
+`);
+    const minutes = () => {
+      for (let minute = 0; minute < 3; minute++) play.wait(1 / 60);
+      return play.game.spawns.splice(0).length;
+    };
+    expect(minutes()).toBe(3);
+    play.go('_house');
+    expect(minutes()).toBeGreaterThan(4);
+    play.go(null);
+    play.game.spawns.length = 0;
+    expect(minutes()).toBe(3);
+    play.click('_giver');
+    play.game.spawns.length = 0;
+    expect(minutes()).toBe(0);
+  });
+
   it('begins a block once even when its target came first, and clears for as long as it lasts', () => {
     const play = start(`start task _over_
 

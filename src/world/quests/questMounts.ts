@@ -10,6 +10,7 @@ import type { Quest } from '../../quests/machine/quest';
 import type { FoeResource, ItemResource, PersonResource } from '../../quests/machine/resources';
 import type { FoeOrders, QuestRef, QuestSite } from '../../quests/questHost';
 import { createFoe } from '../../rules/foes/createFoe';
+import type { Foe } from '../../scenes/foes/foe';
 import { HEAP_RECORD } from '../../scenes/foes/itemPiles';
 import { QUEST_FOE } from '../../scenes/foes/savedFoes';
 import type { InnerScene } from '../../scenes/innerScene';
@@ -178,7 +179,7 @@ export class QuestMounts {
   #foes(scene: InnerScene, foe: FoeResource, quest: Quest): () => void {
     const { position, yaw } = this.#spot(scene, foe.marker);
     const orders = quest.orders(foe);
-    this.#bring(orders, foe.waiting ?? 0, (number) => {
+    const group = this.#bring(orders, foe.waiting ?? 0, (number) => {
       const aside = number * 2.4;
       const away = number === 0 ? 0 : 1.2;
       return {
@@ -186,8 +187,10 @@ export class QuestMounts {
         yaw,
       };
     });
-    // They stay on stage until they fall, are sent away, or the player leaves.
-    return () => {};
+    // The fallen lie where they fell.
+    return () => {
+      for (const one of group) if (!one.dead) this.fights.stage?.remove(one);
+    };
   }
 
   /** Foes near the player; false when there is no free ground. */
@@ -216,9 +219,10 @@ export class QuestMounts {
     { ref, kind }: FoeOrders,
     count: number,
     spot: (number: number) => { readonly at: Vec3; readonly yaw: number },
-  ): void {
+  ): readonly Foe[] {
     const { stage } = this.fights;
-    if (!stage) return;
+    const group: Foe[] = [];
+    if (!stage) return group;
     const random = seededRandom(Math.floor(Math.random() * 0xffffffff));
     const level = this.world.player.level;
     void stage.prepare([kind]).then(() => {
@@ -227,8 +231,10 @@ export class QuestMounts {
         const { at, yaw } = spot(number);
         const foe = stage.add(createFoe(kind, level, random), at, yaw, foeKey(ref, this.#made++));
         this.#equip(foe.loot, ref);
+        group.push(foe);
       }
     });
+    return group;
   }
 
   /** The first of a kind carries what its quest gave it. */

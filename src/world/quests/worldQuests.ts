@@ -21,8 +21,9 @@ import type { StandingPerson } from '../../scenes/people/standingPeople';
 import type { BuildingSite, Scene } from '../../scenes/scene';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
+import { heraldQuest } from '../../ui/journal/questHerald';
 import { showQuestJournal } from '../../ui/journal/questJournal';
-import { messageBox } from '../../ui/notify';
+import { hudText, messageBox } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { Fights } from '../fights';
 import type { WorldRuntime } from '../worldRuntime';
@@ -32,6 +33,8 @@ import { QuestMounts, questOfFoe } from './questMounts';
 import { openQuestLibrary } from './questPacks';
 import { QuestSites } from './questSites';
 import { questHost } from './worldQuestHost';
+
+const FIRST_STORIES = ['_BRISIEN', '_TUTOR__'];
 
 const worded = (text: QuestText | null): string | null => text && paragraphsOf(text).join('\n');
 
@@ -64,6 +67,8 @@ export class WorldQuests {
         killFoes: (ref) => this.#killFoes(ref),
         commandFoes: (foe) => this.#command(foe),
         foeCarries: (foe, record, ref) => this.#carries(foe, { ...record, quest: ref }),
+        onQuestStarted: (uid) => this.#tellNews(uid, 'begun'),
+        onQuestEnded: (uid, won) => won !== null && this.#tellNews(uid, won ? 'won' : 'lost'),
         discoverLocation: ({ mapId }) => void hooks.knownPlaces.add(mapId),
         discoverByNumber: (region, location) => {
           const row = world.data.maps.getRegion(region)?.mapTable[location];
@@ -114,6 +119,20 @@ export class WorldQuests {
       world.played.on(() => this.#played()),
       input.onPressed('logBook', () => this.openJournal()),
     ];
+  }
+
+  /** A quest without a title runs unseen. */
+  #tellNews(uid: number, news: 'begun' | 'won' | 'lost'): void {
+    const name = this.engine.getQuest(uid)?.displayName;
+    if (!name) return;
+    const line = t(`quest.news.${news}`, { name });
+    hudText(line);
+    heraldQuest(line);
+  }
+
+  /** A new life begins with the stories that are written for its first moments. */
+  beginStory(): void {
+    for (const key of FIRST_STORIES) if (this.engine.library.definition(key)) this.engine.startQuest(key);
   }
 
   get sections(): readonly SaveSection[] {
