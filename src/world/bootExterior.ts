@@ -19,4 +19,20 @@ export async function bootExterior(world: WorldRuntime, start: Spot | SavedPlace
     ([x, y, z]) => [x + middle + start.east, y, z + middle + start.north],
     start.yaw,
   );
+  if (start.toShore) await walkToShore(world, start.yaw);
+}
+
+/** Goes on until the feet are nearly wet, and looks along the water. */
+async function walkToShore(world: WorldRuntime, yaw: number): Promise<void> {
+  const [x, , z] = world.body.pos;
+  const ahead = (way: number) => [x + Math.sin(yaw) * way, z + Math.cos(yaw) * way] as const;
+  await world.until(() => world.streamer.standsAt(...ahead(MAP_PIXEL_METRES)));
+  for (let way = 0; way < MAP_PIXEL_METRES * 1.4; way += 2) {
+    const [east, north] = ahead(way);
+    const height = world.groundHeight(east, north);
+    if (height - world.seaLevel() > 0.8) continue;
+    world.body.place([east, height, north]);
+    world.control.face(yaw - 0.9);
+    return;
+  }
 }

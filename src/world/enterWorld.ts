@@ -12,6 +12,7 @@ import type { Save } from '../systems/saves/saveSlots';
 import type { EnterWorld, WorldStart } from '../systems/worldStart';
 import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
+import { CarriedLight } from './carriedLight';
 import { DeathCheckpoint } from './deathCheckpoint';
 import { Fights } from './fights';
 import { openLocks } from './locks';
@@ -62,6 +63,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const quests = await WorldQuests.open(world, fights);
   const saves = beginSaves(world, [fights.section, ledger.section, maps.section, ...quests.sections]);
   const soundscape = new Soundscape(world);
+  const light = new CarriedLight(world);
   const stopHud = world.drawn.on(() => {
     const { camera } = world.control;
     hud.update({
@@ -82,6 +84,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     life.end();
     fights.end();
     soundscape.end();
+    light.end();
     stopHud();
     hud.end();
     flash.end();

@@ -19,6 +19,8 @@ export interface Spot {
   readonly hour: number;
   readonly month: number;
   readonly weather: Weather;
+  /** Walks on that way to the edge of the water. */
+  readonly toShore?: boolean;
   /** Goes on through the door of a building of this type, into the dungeon below, or wakes there. */
   readonly inside: number | 'dungeon' | 'wake' | null;
 }
@@ -73,8 +75,8 @@ export class NamedPlaces {
           const ahead = [0, 1, 2].map((step) => this.heights.getHeightMapValue(x + step, y - step));
           return ahead[0]! > 30 && ahead[1]! > ahead[0]! + 14 && ahead[2]! > ahead[1]! + 14;
         });
-      case 'coast':
-        return this.#wild(({ x, y }) => {
+      case 'coast': {
+        const spot = this.#wild(({ x, y }) => {
           const land = this.heights.getHeightMapValue(x, y);
           return (
             land >= SHORE_BYTE &&
@@ -82,6 +84,8 @@ export class NamedPlaces {
             this.heights.getHeightMapValue(x, y + 1) < SHORE_BYTE
           );
         }, Math.PI);
+        return spot && { ...spot, toShore: true };
+      }
       case 'cell':
         return this.beginning();
       case 'firstLight':
