@@ -13,6 +13,7 @@ import { TOWN_BLOCK_METRES } from '../core/units';
 import { hurt, isDead } from '../rules/character/vitals';
 import { enemyKnockbackApplies } from '../rules/combat/knockback';
 import type { Entity, SpellRecord } from '../rules/entity';
+import { takeOffBroken } from '../rules/items/equip';
 import { type FightHost, FightStage } from '../scenes/foes/fightStage';
 import type { Foe } from '../scenes/foes/foe';
 import type { ItemPile } from '../scenes/foes/itemPiles';
@@ -271,10 +272,16 @@ export class Fights implements FightHost {
       if (from && readSetting('Audio', 'CombatVoices') && Math.random() < CRIES) {
         world.playAt(hurtVoice(world.player, Math.random), this.player.feet, 0.7);
       }
+      this.tellBroken();
       this.#shows(from);
       if (from && enemyKnockbackApplies(lost, world.player)) this.#stagger(from);
     }
     this.struck.emit(lost, from);
+  }
+
+  /** Blows wear down what one holds and wears: what breaks is of no more use. */
+  tellBroken(): void {
+    for (const { name } of takeOffBroken(this.world.player)) hudText(t('combat.broken', { name }));
   }
 
   /** A heavy blow throws the player back. */

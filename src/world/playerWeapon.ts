@@ -12,6 +12,7 @@ import { swingSoundFor } from '../combat/weapon/weaponSounds';
 import { SOUND } from '../core/codes/sounds';
 import { HANDS_VIEW } from '../core/codes/textures';
 import type { MutableVec3, Vec3 } from '../core/units';
+import { isAffected } from '../rules/character/attributes';
 import { exert } from '../rules/character/exertion';
 import type { Swing } from '../rules/combat/blow';
 import { meleeHitConnects } from '../rules/combat/knockback';
@@ -21,7 +22,7 @@ import { isArrow } from '../rules/items/condition';
 import { SLOT } from '../rules/items/equipSlots';
 import type { ItemRecord } from '../rules/items/item';
 import { takeFromList } from '../rules/items/stacks';
-import { BARE_HANDS, isShield, isTwoHanded, weaponKind } from '../rules/items/weapons';
+import { BARE_HANDS, isBow, isShield, isTwoHanded, weaponKind } from '../rules/items/weapons';
 import { castRefusal } from '../rules/magic/cast';
 import { EFFECT } from '../scenes/foes/bursts';
 import { input } from '../systems/input/input';
@@ -45,7 +46,7 @@ export class PlayerWeapon {
   readonly rig: WeaponRig;
   /** Its pictures are there. */
   shown = false;
-  /** The shield is up: the button is held and no blow came of it. */
+  /** The shield is up for as long as the button is held. */
   guarding = false;
   readonly #gesture = new SwingGesture();
   readonly #wish: ArmWish = { swing: null, held: false };
@@ -53,6 +54,7 @@ export class PlayerWeapon {
   #pitch = 0;
   #blows = 0;
   #heldFor = 0;
+  #tapped = false;
   readonly #view: { -readonly [field in keyof RigView]: RigView[field] } = {
     bobRight: 0,
     bobUp: 0,
@@ -92,8 +94,10 @@ export class PlayerWeapon {
       hudText(t(arm.usingRightHand ? 'combat.leadRightHand' : 'combat.leadLeftHand'));
     }
     if (input.pressed('recastSpell')) this.castSpell(this.spell ?? this.world.player.spells[0] ?? null);
-    this.#wish.held = input.held('swingWeapon');
-    this.#wish.swing = this.#askedSwing(seconds);
+    const bound = isAffected(world.player, 'paralyze');
+    this.#wish.held = input.held('swingWeapon') && !bound;
+    const asked = this.#askedSwing(seconds);
+    this.#wish.swing = bound ? null : asked;
     const deed = arm.update(seconds, this.#wish);
     if (deed) this.#answer(deed);
     this.#heldFor = this.#wish.held ? this.#heldFor + seconds : 0;
@@ -133,7 +137,12 @@ export class PlayerWeapon {
     }
     const clicks = readSetting('Controls', 'ClickToAttack') || input.device === 'pad';
     if (!clicks) return this.#gesture.read(this.#wish.held, yaw, pitch, seconds);
-    return pressed ? this.#swingBySteps() : null;
+    if (!isShield(this.#shield) || isBow(this.arm.weapon)) return pressed ? this.#swingBySteps() : null;
+    // Behind a shield a tap strikes, and whoever keeps the button down keeps the shield up.
+    if (pressed) this.#tapped = true;
+    if (!this.#tapped || (this.#wish.held && this.#heldFor <= GUARD_AFTER)) return null;
+    this.#tapped = false;
+    return this.#wish.held ? null : this.#swingBySteps();
   }
 
   /** The way one steps tells the stroke; on the spot they take turns. */
@@ -202,6 +211,7 @@ export class PlayerWeapon {
     if (foe) {
       stage.hit(player, foe, { weapon, swing });
       this.fights.struckFoe(foe);
+      this.fights.tellBroken();
       return;
     }
     this.envAttack(weapon, reach);

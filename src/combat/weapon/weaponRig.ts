@@ -118,7 +118,7 @@ export class WeaponRig {
     else {
       this.#swing(hand, view.aspect);
       // One hand keeps to its side of a wide view.
-      if (weapon) hand.x += (0.5 - HALF_WIDTH / view.aspect) * 0.6;
+      if (weapon) hand.x += (0.5 - HALF_WIDTH / view.aspect) * 0.9;
     }
     show(hand);
   }

@@ -16,6 +16,8 @@ export interface FoeTelegraph {
   readonly sweep: number;
   /** 0 when the foe begins, 1 when the blow falls. */
   readonly progress: number;
+  /** Nothing can stop it: drawn red and hatched. */
+  readonly iron?: boolean;
 }
 
 const VERTEX = `${LIGHT_GLSL}
@@ -31,7 +33,7 @@ void main() {
 }`;
 
 const FRAGMENT = `${LIGHT_GLSL}
-uniform vec3 blow; // yaw, half the sweep, progress
+uniform vec4 blow; // yaw, half the sweep, progress, 1 for what cannot be stopped
 in vec3 at;
 in vec2 within;
 out vec4 shownColour;
@@ -45,6 +47,10 @@ void main() {
   float filled = smoothstep(blow.z + 0.03, blow.z - 0.03, far);
   float rim = max(smoothstep(0.93, 0.97, far), blow.y < 3.1 ? smoothstep(blow.y - 0.05, blow.y - 0.02, turn) : 0.0);
   vec3 colour = mix(vec3(0.75, 0.2, 0.05), vec3(1.0, 0.45, 0.12), blow.z);
+  if (blow.w > 0.5) {
+    colour = mix(vec3(0.5, 0.01, 0.01), vec3(1.0, 0.05, 0.03), blow.z);
+    filled *= 0.35 + step(0.5, fract((within.x + within.y) * 6.0));
+  }
   shownColour = vec4(shown(throughAir(colour, at)), max(0.16 + 0.36 * filled, 0.75 * rim));
 }`;
 
@@ -65,11 +71,11 @@ export class FoeTelegraphPass {
     const program = this.#program;
     program.use();
     gl.bindVertexArray(this.#empty);
-    for (const { position, yaw, reach, sweep, progress } of telegraphs) {
+    for (const { position, yaw, reach, sweep, progress, iron } of telegraphs) {
       const [x, y, z] = position;
       gl.uniform3f(program.place('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
       gl.uniform1f(program.place('reach'), reach);
-      gl.uniform3f(program.place('blow'), yaw, sweep / 2, progress);
+      gl.uniform4f(program.place('blow'), yaw, sweep / 2, progress, Number(iron === true));
       gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
       this.#gpu.drawCalls++;
     }

@@ -53,6 +53,13 @@ export function unequipItem(entity: Entity, item: ItemRecord): boolean {
   return true;
 }
 
+/** What has broken comes off; answers it. */
+export function takeOffBroken(entity: Entity): ItemRecord[] {
+  const broken = entity.equip.slots.filter((item): item is ItemRecord => item !== null && isBroken(item));
+  for (const item of broken) unequipItem(entity, item);
+  return broken;
+}
+
 /**
  * Puts on a thing from the entity's pack, into the given slot or the first free one that fits.
  * Answers what had to come off for it, or null when it cannot be worn.

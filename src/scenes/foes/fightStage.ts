@@ -235,9 +235,16 @@ export class FightStage implements Battlefield, PositionHolder {
     this.#marks.length = 0;
     for (const { publishedBlow, attack } of this.fighters) {
       if (!publishedBlow) continue;
-      const { origin, yaw, params } = publishedBlow;
+      const { origin, yaw, params, guard } = publishedBlow;
       const sweep = params.sweep ?? Math.PI * 2;
-      this.#marks.push({ position: origin, yaw, reach: params.outer, sweep, progress: attack.progress });
+      this.#marks.push({
+        position: origin,
+        yaw,
+        reach: params.outer,
+        sweep,
+        progress: attack.progress,
+        iron: guard === 'iron',
+      });
     }
     if (this.#marks.length > 0) this.stage.art.renderer.drawFoeTelegraphs(this.#marks);
   }

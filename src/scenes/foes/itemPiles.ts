@@ -17,8 +17,10 @@ export interface ItemPile {
   label: string | null;
   /** Who answers for it: piles of one owner can be listed and thinned out. */
   readonly owner: string;
-  /** Picture of the loot archive, or null for a pile that is seen by something else: a body, a chest, an arrow. */
+  /** Its picture, or null for a pile that is seen by something else: a body, a chest. */
   readonly record: number | null;
+  /** Whose picture that is: the loot archive's, unless told otherwise. */
+  readonly archive: number;
   readonly unsaved: boolean;
   /** Nothing can be put in. */
   readonly noStore: boolean;
@@ -31,6 +33,9 @@ export interface PileWishes {
   readonly label?: string | null;
   readonly owner?: string;
   readonly record?: number | null;
+  readonly archive?: number;
+  /** Metres of its picture. */
+  readonly size?: number;
   readonly unsaved?: boolean;
   readonly noStore?: boolean;
   readonly stuckDir?: Vec3 | null;
@@ -43,7 +48,7 @@ export interface PileWishes {
 interface Entry {
   readonly pile: ItemPile;
   readonly thing: Thing;
-  readonly half: number;
+  readonly size: number;
   batch: BillboardBatch | null;
 }
 
@@ -78,6 +83,7 @@ export class ItemPiles {
       label: wishes.label ?? null,
       owner: wishes.owner ?? '',
       record: wishes.record ?? null,
+      archive: wishes.archive ?? LOOT_ARCHIVE,
       unsaved: wishes.unsaved ?? false,
       noStore: wishes.noStore ?? false,
       stuckDir: wishes.stuckDir ?? null,
@@ -93,7 +99,7 @@ export class ItemPiles {
       use: () => this.words.open(pile),
     };
     this.stage.things.add(thing);
-    const entry: Entry = { pile, thing, half: HEAP_SIZE / 2, batch: null };
+    const entry: Entry = { pile, thing, size: wishes.size ?? HEAP_SIZE, batch: null };
     this.#entries.set(pile, entry);
     this.#refresh(entry);
     return pile;
@@ -117,14 +123,14 @@ export class ItemPiles {
   }
 
   #refresh(entry: Entry): void {
-    const { pile, half } = entry;
+    const { pile, size } = entry;
     const { renderer } = this.stage.art;
     if (pile.record === null) return;
     if (pile.items.length === 0 && entry.batch) {
       renderer.destroyBillboardBatch(entry.batch);
       entry.batch = null;
     } else if (pile.items.length > 0 && !entry.batch) {
-      entry.batch = renderer.createBillboardBatch(LOOT_ARCHIVE, pile.record, half * 2, [pile.position]);
+      entry.batch = renderer.createBillboardBatch(pile.archive, pile.record, size, [pile.position]);
     }
   }
 

@@ -7,7 +7,7 @@ import type { Renderer } from '../../render/renderer';
 import type { BillboardBatch, Light } from '../../render/types';
 
 /** Record of the missiles archive after the five elements. */
-const ARROW = 5;
+export const ARROW_RECORD = 5;
 const PER_SECOND = 12;
 const COLOURS: readonly Vec3[] = [
   [1, 0.55, 0.2],
@@ -31,7 +31,7 @@ export class MissilePictures {
   #begin({ load, position }: Missile): Shown {
     const { renderer } = this;
     const isArrow = load.kind === 'arrow';
-    const element = isArrow ? ARROW : Math.min(4, Math.max(0, load.spell.element));
+    const element = isArrow ? ARROW_RECORD : Math.min(4, Math.max(0, load.spell.element));
     const size = isArrow ? 0.5 : 0.55;
     const batch = renderer.createBillboardBatch(MISSILES_ARCHIVE, element, size, [position]);
     const light = isArrow ? null : renderer.createLight(position, COLOURS[element]!, 7, false);

@@ -1,8 +1,10 @@
 /** An arrow that missed sticks where it struck, and can be pulled out again. */
 
+import { MISSILES_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
 import type { ItemPile, ItemPiles } from './itemPiles';
+import { ARROW_RECORD } from './missilePictures';
 
 const STUCK_OWNER = 'stuck missiles';
 /** Older ones are forgotten. */
@@ -22,6 +24,9 @@ export function stuckMissilePile(
     label: missile.name,
     unsaved: true,
     noStore: true,
+    archive: MISSILES_ARCHIVE,
+    record: ARROW_RECORD,
+    size: 0.5,
     stuckDir: [direction[0] / length, direction[1] / length, direction[2] / length],
     radius: 0.2,
     height: 0.3,
