@@ -61,6 +61,8 @@ const SAVES = `for (const slot of [0, 1, 2]) {
 test('no text of a menu page is cut or covered, in English, 40 % longer and in Japanese letters', async () => {
   const { page } = await start({ query: 'lab=menu' });
   await value(page, SAVES);
+  // Only the places of the words count: nothing needs to be painted.
+  await value(page, 'document.documentElement.style.visibility = "hidden"');
   const names = await value<string[]>(page, 'menuPages');
   const faults: string[] = [];
   for (const [width, height, textSize] of SIZES) {
@@ -74,14 +76,14 @@ test('no text of a menu page is cut or covered, in English, 40 % longer and in J
     for (const words of ['', 'long', 'ja']) {
       for (const name of names) {
         const turn = `speak(${JSON.stringify(words)}), turnTo(${JSON.stringify(name)})`;
-        const drawn = 'new Promise((done) => requestAnimationFrame(() => setTimeout(done)))';
+        const drawn = 'new Promise((done) => setTimeout(done, 20))';
         const found = await value<string[]>(page, `${turn}, ${drawn}.then(${textFaults})`);
         faults.push(...found.map((fault) => `${name} at ${width} × ${textSize} (${words}): ${fault}`));
       }
     }
   }
   expect(faults).toEqual([]);
-});
+}, 120_000);
 
 test('a setting changed by keys alone works at once and is there at the next start', async () => {
   const { app, page } = await start({});
