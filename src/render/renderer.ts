@@ -18,16 +18,14 @@ import type { CpuMesh, Palette, TextureArchive } from '../assets/records';
 import type { PositionHolder } from '../core/floatingOrigin';
 import { MAP_PIXEL_METRES, type Vec3 } from '../core/units';
 import type { GroundPicture } from '../land/ground/ground';
-import { flashOf, lastStrike } from '../land/weather/lightning';
 import { Figures } from './figures/figures';
 import { Flats } from './figures/flats';
 import { SpriteProgram } from './figures/spriteProgram';
 import { FrameBlock } from './frameBlock';
 import { Gpu } from './gl/gpu';
-import { PointLights } from './lights/pointLights';
+import { FrameLight } from './lights/frameLight';
 import { type ShadowLight, SunShadow } from './lights/sunShadow';
 import { Models } from './models/models';
-import { Daylight, litWindows } from './outdoors/daylight';
 import { Footprints } from './outdoors/footprints';
 import { GroundPass } from './outdoors/groundPass';
 import { GrassField } from './outdoors/labGrass';
@@ -78,9 +76,6 @@ const NO_SWAPS: ReadonlyMap<string, string> = new Map();
 /** Layers of figures that are kept; each page holds four. */
 const FIGURE_PAGES = 4;
 const FLAT_PAGES = 16;
-/** Eyes that are used to the dark see lamps brighter. */
-const LAMPS_INDOORS = 1.55;
-const LAMPS_AT_NIGHT = 1.3;
 /** Clouds never wait for the clock: a night that passes in sleep does not race them across the sky. */
 const HOUR = 3600;
 
@@ -90,7 +85,6 @@ export class Renderer implements PositionHolder {
   readonly #archives = new Archives();
   readonly #block: FrameBlock;
   readonly #view = new View();
-  readonly #daylight = new Daylight();
   readonly #frame: WorldFrame;
   readonly #sheets: Sheets;
   readonly #flatAtlas: Atlas;
@@ -105,7 +99,7 @@ export class Renderer implements PositionHolder {
   readonly #sky: SkyPass;
   readonly #water: WaterPass;
   readonly #precipitation: Precipitation;
-  readonly #lights = new PointLights();
+  readonly #light: FrameLight;
   readonly #shadow: SunShadow;
   readonly #overlay: Overlay;
   readonly #decals: Decals;
@@ -117,7 +111,6 @@ export class Renderer implements PositionHolder {
   #look: Look;
   #figures: FrameFigures = { scriptMs: 0, draws: 0, triangles: 0 };
   #environment: Environment | null = null;
-  readonly #sunPlace: [number, number, number] = [0, 0, 0];
   #seconds = 0;
   #step = 0;
   #startedAt = 0;
@@ -128,6 +121,7 @@ export class Renderer implements PositionHolder {
     this.#gpu = new Gpu(canvas);
     this.#look = { ...PLAIN_LOOK, bloom: !this.#gpu.isSoftware };
     this.#block = new FrameBlock(this.#gpu);
+    this.#light = new FrameLight(this.#block);
     this.#frame = new WorldFrame(this.#gpu);
     this.#sheets = new Sheets(this.#gpu, this.#archives);
     this.#flatAtlas = new Atlas(this.#gpu, this.#archives, FLAT_PAGES);
@@ -229,11 +223,11 @@ export class Renderer implements PositionHolder {
   }
 
   createLight(position: Vec3, colour: Vec3, radius: number, flickers: boolean): Light {
-    return this.#lights.create(position, colour, radius, flickers);
+    return this.#light.lamps.create(position, colour, radius, flickers);
   }
 
   releaseLight(light: Light): void {
-    this.#lights.release(light);
+    this.#light.lamps.release(light);
   }
 
   // --- Things that move
@@ -274,7 +268,7 @@ export class Renderer implements PositionHolder {
       this.#models,
       this.#flats,
       this.#people,
-      this.#lights,
+      this.#light.lamps,
       this.#water,
       this.#shadow,
     ];
@@ -333,7 +327,7 @@ export class Renderer implements PositionHolder {
     const { gl } = this.#gpu;
     const view = this.#view;
     const outdoors = environment.surroundings.kind === 'outdoors';
-    this.#writeBlock(environment);
+    this.#writeBlock(environment, outdoors);
     this.#people.prepare(view, this.#seconds);
     if (outdoors && environment.season === 'winter') {
       this.#footprints.update(view, environment.air.snow, this.#step);
@@ -352,42 +346,23 @@ export class Renderer implements PositionHolder {
     if (outdoors) this.#grass.draw(view);
     this.#people.draw(view, 'picture');
     if (outdoors && !environment.submerged) {
-      this.#sky.draw(view, this.#daylight, environment.minutes, this.#step);
+      this.#sky.draw(view, this.#light.daylight, environment.minutes, this.#step);
     }
     this.#water.draw(view, outdoors);
     this.#sheets.forgetBinding();
     this.#models.drawTranslucent(view);
     if (outdoors) this.#precipitation.draw(environment.air);
     this.#overlay.draw(this.#frame);
-    this.#shine(view, outdoors);
+    this.#shine();
     this.#frame.present(this.canvas.width, this.canvas.height, this.#look.bloom);
     this.#captures.serve(this.canvas);
   }
 
-  /** Glow and rays; the sun's place on the screen tells where they come from. */
-  #shine(view: View, outdoors: boolean): void {
+  #shine(): void {
     const { picture, width, height } = this.#frame;
     if (!this.#look.bloom || !picture) return;
-    const { sun, day } = this.#daylight;
-    const ahead = sun[0] * view.forward[0]! + sun[1] * view.forward[1]! + sun[2] * view.forward[2]!;
-    const place = this.#sunPlace;
-    place[2] = 0;
-    if (outdoors && ahead > 0.2 && sun[1] > -0.03) {
-      const right = sun[0] * view.right[0]! + sun[1] * view.right[1]! + sun[2] * view.right[2]!;
-      const up = sun[0] * view.up[0]! + sun[1] * view.up[1]! + sun[2] * view.up[2]!;
-      place[0] = (right / ahead / view.tanX) * 0.5 + 0.5;
-      place[1] = (up / ahead / view.tanY) * 0.5 + 0.5;
-      place[2] = day * Math.min(1, (ahead - 0.2) * 2);
-    }
-    this.#postFx.draw(picture, width, height, place);
+    this.#postFx.draw(picture, width, height, this.#light.sunPlace);
     this.#postFx.bind();
-  }
-
-  /** Under water the light is green and reaches a few metres. */
-  #dive(light: Vec3): void {
-    const block = this.#block;
-    block.set('away', 0.05 * light[0], 0.3 * light[1], 0.34 * light[2], 0);
-    block.set('haze', 5.6 / 26, 1e6, 2e6, 1);
   }
 
   readonly #paintShadows = (light: ShadowLight): void => {
@@ -409,50 +384,17 @@ export class Renderer implements PositionHolder {
     gl.disable(gl.BLEND);
   }
 
-  #writeBlock(environment: Environment): void {
+  #writeBlock(environment: Environment, outdoors: boolean): void {
     const block = this.#block;
-    const light = this.#daylight;
-    const { air, surroundings } = environment;
-    light.set(environment.minutes, air);
-    block.setView(this.#view, this.#seconds);
-    if (surroundings.kind === 'indoors') {
-      const ambient = surroundings.ambient ?? light.fromAbove;
-      const lamps = this.#lights.write(block, this.#view, this.#seconds, LAMPS_INDOORS);
-      block.set('source', 0, 1, 0, lamps);
-      block.set('sunlight', 0, 0, 0, 0);
-      block.setColour('fromAbove', ambient, 0);
-      block.set('fromBelow', ambient[0] * 0.6, ambient[1] * 0.6, ambient[2] * 0.6, 0);
-      block.set('away', ambient[0] * 0.12, ambient[1] * 0.12, ambient[2] * 0.12, 0);
-      block.set('towards', 0, 0, 0, 0);
-      block.set('haze', 5.6 / surroundings.visibility, 1e6, 2e6, Number(environment.submerged));
-    } else {
-      const lamps = this.#lights.write(
-        block,
-        this.#view,
-        this.#seconds,
-        LAMPS_AT_NIGHT * (1 - light.day * 0.9),
-      );
-      const edge = this.#look.landDistance * MAP_PIXEL_METRES;
-      block.setColour('source', light.source, lamps);
-      block.setColour('sunlight', light.sunlight, this.#seconds);
-      block.setColour('fromAbove', light.fromAbove, air.cloudCover);
-      block.setColour('fromBelow', light.fromBelow, air.cloudDarkness);
-      block.setColour('zenith', light.zenith, light.stars);
-      block.setColour('away', light.away, 1);
-      const strike = air.lightning > 1 ? lastStrike(environment.seconds, air.lightning) : null;
-      block.setColour('towards', light.towards, strike ? flashOf(strike) : 0);
-      block.setColour('sun', light.sun, light.day);
-      block.set('haze', 5.6 / air.visibility, edge * 0.72, edge * 0.98, Number(environment.submerged));
-    }
-    if (environment.submerged) this.#dive(light.fromAbove);
-    if (surroundings.kind === 'outdoors' && this.#look.shadows && this.#daylight.sunlight[1] > 0.01) {
-      this.#shadow.update(block, this.#view.eye, light.source, this.#step, this.#paintShadows);
+    const { eye } = this.#view;
+    const { source, sunlight } = this.#light.daylight;
+    this.#light.write(this.#view, environment, this.#seconds, this.#look.landDistance);
+    if (outdoors && this.#look.shadows && sunlight[1] > 0.01) {
+      this.#shadow.update(block, eye, source, this.#step, this.#paintShadows);
     } else block.hideShadow();
-    block.lightWindows(surroundings.kind === 'outdoors' ? litWindows(environment.minutes) : 0);
-    block.coverRoofs(Number(this.#ground.isSnowyAt(this.#view.eye[0]!, this.#view.eye[2]!)) * 0.9);
+    block.coverRoofs(outdoors && this.#ground.isSnowyAt(eye[0]!, eye[2]!) ? 0.9 : 0);
     const { width, height } = this.#frame;
     block.set('screen', width, height, 1 / width, 1 / height);
-    block.set('weather', air.wind * 0.8, air.wind * 0.6, air.rain, air.snow);
     block.upload();
   }
 

@@ -58,7 +58,7 @@ export class View {
     m[13] = 0;
     m[14] = (-2 * far * NEAR) / (far - NEAR);
     // Never quite 0: some drivers tear a triangle whose corner lies exactly beside the eye.
-    m[15] = 1e-4;
+    m[15] = 0.012;
     this.#setPlane(0, r, this.tanX, 1);
     this.#setPlane(1, r, this.tanX, -1);
     this.#setPlane(2, u, this.tanY, 1);

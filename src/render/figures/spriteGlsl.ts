@@ -88,7 +88,7 @@ void main() {
   vec3 point = base + vec3(aside.x, dot(aside, lean) + 0.03, aside.y);
   point *= 1.0 - min(0.02, 0.05 / far);
   within = corner;
-  dark = (kind.y & ${SPRITE_FLAGS.stands}u) != 0u ? 0.55 * tint.w * smoothstep(75.0, 45.0, far) : 0.0;
+  dark = (kind.y & ${SPRITE_FLAGS.stands}u) != 0u ? 0.55 * tint.w * smoothstep(75.0, 45.0, far) * (1.0 - airBefore(base).a) : 0.0;
   gl_Position = dark > 0.0 ? matrix * vec4(point, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
 }`;
 

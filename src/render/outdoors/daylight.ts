@@ -182,14 +182,11 @@ export class Daylight {
     if (cover === 0) return;
     const dim = 1 - air.cloudDarkness * 0.62;
     const glow = (this.away[1] + this.towards[1] + this.zenith[1]) / 3;
+    const spread = this.fromAbove[1] * 1.25 + this.sunlight[1] * 0.2;
     for (let i = 0; i < 3; i++) {
       const tint = i === 2 ? 1.1 : i === 0 ? 0.93 : 1;
       const grey = glow * tint * dim * 1.05;
-      this.fromAbove[i] = mix(
-        this.fromAbove[i]!,
-        (this.fromAbove[1]! * 1.25 + this.sunlight[1]! * 0.2) * tint * dim,
-        cover,
-      );
+      this.fromAbove[i] = mix(this.fromAbove[i]!, spread * tint * dim, cover);
       this.fromBelow[i]! *= mix(1, 0.85 * dim, cover);
       this.sunlight[i]! *= 1 - cover * 0.93;
       this.zenith[i] = mix(this.zenith[i]!, grey * 0.72, cover);

@@ -1,0 +1,93 @@
+/** Fills the frame's block of uniforms with the light of the place: of the sky outdoors, of lamps under a roof. */
+
+import { MAP_PIXEL_METRES, type Vec3 } from '../../core/units';
+import { flashOf, lastStrike } from '../../land/weather/lightning';
+import type { FrameBlock } from '../frameBlock';
+import { Daylight, litWindows } from '../outdoors/daylight';
+import type { Environment } from '../types';
+import type { View } from '../view';
+import { PointLights } from './pointLights';
+
+/** Eyes that are used to the dark see lamps brighter. */
+const LAMPS_INDOORS = 1.25;
+const LAMPS_AT_NIGHT = 1.3;
+/** Halvings of a thing's contrast until it is lost in the haze. */
+const LOST = 5.6;
+/** Metres that one sees under water. */
+const WATER_SIGHT = 26;
+const NEVER = 1e6;
+
+export class FrameLight {
+  readonly daylight = new Daylight();
+  readonly lamps = new PointLights();
+  /** The sun on the screen, from 0 to 1 each way, and how strongly it is seen there. */
+  readonly sunPlace: [x: number, y: number, strength: number] = [0, 0, 0];
+  readonly #block: FrameBlock;
+
+  constructor(block: FrameBlock) {
+    this.#block = block;
+  }
+
+  write(view: View, environment: Environment, seconds: number, landDistance: number): void {
+    const block = this.#block;
+    const { air, surroundings, minutes, submerged } = environment;
+    const outdoors = surroundings.kind === 'outdoors';
+    this.daylight.set(minutes, air);
+    block.setView(view, seconds);
+    if (outdoors) this.#writeSky(view, environment, seconds, landDistance);
+    else {
+      const ambient = surroundings.ambient ?? this.daylight.fromAbove;
+      this.#writeRoom(view, ambient, surroundings.visibility, seconds);
+    }
+    if (submerged) this.#dive(this.daylight.fromAbove);
+    block.set('weather', air.wind * 0.8, air.wind * 0.6, air.rain, air.snow);
+    block.lightWindows(outdoors ? litWindows(minutes) : 0);
+    this.#placeSun(view, outdoors && !submerged);
+  }
+
+  #writeSky(view: View, { air, seconds: played }: Environment, seconds: number, landDistance: number): void {
+    const block = this.#block;
+    const light = this.daylight;
+    const lamps = this.lamps.write(block, view, seconds, LAMPS_AT_NIGHT * (1 - light.day * 0.9));
+    const edge = landDistance * MAP_PIXEL_METRES;
+    const strike = air.lightning > 1 ? lastStrike(played, air.lightning) : null;
+    block.setColour('source', light.source, lamps);
+    block.setColour('sunlight', light.sunlight, seconds);
+    block.setColour('fromAbove', light.fromAbove, air.cloudCover);
+    block.setColour('fromBelow', light.fromBelow, air.cloudDarkness);
+    block.setColour('zenith', light.zenith, light.stars);
+    block.setColour('away', light.away, 1);
+    block.setColour('towards', light.towards, strike ? flashOf(strike) : 0);
+    block.setColour('sun', light.sun, light.day);
+    block.set('haze', LOST / air.visibility, edge * 0.72, edge * 0.98, 0);
+  }
+
+  #writeRoom(view: View, [red, green, blue]: Vec3, visibility: number, seconds: number): void {
+    const block = this.#block;
+    block.set('source', 0, 1, 0, this.lamps.write(block, view, seconds, LAMPS_INDOORS));
+    block.set('sunlight', 0, 0, 0, 0);
+    block.set('fromAbove', red, green, blue, 0);
+    block.set('fromBelow', red * 0.6, green * 0.6, blue * 0.6, 0);
+    block.set('away', red * 0.12, green * 0.12, blue * 0.12, 0);
+    block.set('towards', 0, 0, 0, 0);
+    block.set('haze', LOST / visibility, NEVER, NEVER * 2, 0);
+  }
+
+  /** Under water the light is green and reaches a few metres. */
+  #dive([red, green, blue]: Vec3): void {
+    this.#block.set('away', 0.05 * red, 0.3 * green, 0.34 * blue, 0);
+    this.#block.set('haze', LOST / WATER_SIGHT, NEVER, NEVER * 2, 1);
+  }
+
+  #placeSun(view: View, visible: boolean): void {
+    const { sun, day } = this.daylight;
+    const along = (axis: Float32Array) => sun[0] * axis[0]! + sun[1] * axis[1]! + sun[2] * axis[2]!;
+    const ahead = along(view.forward);
+    const place = this.sunPlace;
+    place[2] = 0;
+    if (!visible || ahead <= 0.2 || sun[1] <= -0.03) return;
+    place[0] = (along(view.right) / ahead / view.tanX) * 0.5 + 0.5;
+    place[1] = (along(view.up) / ahead / view.tanY) * 0.5 + 0.5;
+    place[2] = day * Math.min(1, (ahead - 0.2) * 2);
+  }
+}
