@@ -30,7 +30,7 @@ async function walkToShore(world: WorldRuntime, yaw: number): Promise<void> {
   for (let way = 0; way < MAP_PIXEL_METRES * 1.4; way += 2) {
     const [east, north] = ahead(way);
     const height = world.groundHeight(east, north);
-    if (height - world.seaLevel() > 0.8) continue;
+    if (height - world.seaLevel() > 0.25) continue;
     world.body.place([east, height, north]);
     world.control.face(yaw - 0.9);
     return;
