@@ -15,6 +15,7 @@ import { HurtFlash } from '../ui/hud/hurtFlash';
 import { CarriedLight } from './carriedLight';
 import { DeathCheckpoint } from './deathCheckpoint';
 import { Fights } from './fights';
+import { sayFirstWords } from './firstWords';
 import { openLocks } from './locks';
 import { NamedPlaces, type Spot } from './namedPlaces';
 import { PlayerLife } from './playerLife';
@@ -120,7 +121,10 @@ async function stand(
   if (place === undefined) {
     world.clock.minutes = save ? world.clock.minutes : FIRST_MORNING;
     await goTo(world, places.beginning());
-    if (!save) quests.beginStory();
+    if (!save) {
+      sayFirstWords();
+      quests.beginStory();
+    }
     return;
   }
   const spot = places.find(place);
