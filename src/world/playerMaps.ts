@@ -14,6 +14,7 @@ import { showDungeonMap } from '../ui/map/dungeonMap';
 import { showTownMap } from '../ui/map/townMap';
 import { type MapPlace, showTravelMap } from '../ui/map/travelMap';
 import { hudText } from '../ui/notify';
+import { anyWindowOpen } from '../ui/parts/windowStack';
 import { CELL, ExploredMap } from './exploredMap';
 import type { Fights } from './fights';
 import { landPicture } from './landPicture';
@@ -152,6 +153,8 @@ export class PlayerMaps {
     const { world } = this;
     this.#land ??= landPicture(world.data);
     const image = await this.#land;
+    // The first time takes a moment, in which the player may have opened something else.
+    if (anyWindowOpen()) return;
     const { maps } = world.data;
     const roadsAt = (x: number, y: number) =>
       x < 0 || x >= image.width ? 0 : (maps.planes.roads[y * image.width + x] ?? 0);
