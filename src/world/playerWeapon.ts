@@ -100,7 +100,8 @@ export class PlayerWeapon {
     this.#wish.swing = bound ? null : asked;
     const deed = arm.update(seconds, this.#wish);
     if (deed) this.#answer(deed);
-    this.#heldFor = this.#wish.held ? this.#heldFor + seconds : 0;
+    // On a slow machine a tap may last for two long frames, and is still a tap.
+    this.#heldFor = this.#wish.held ? this.#heldFor + Math.min(seconds, GUARD_AFTER / 3) : 0;
     this.guarding = arm.phase === 'ready' && this.#heldFor > GUARD_AFTER && isShield(this.#shield);
     const { camera, bob } = world.control;
     const view = this.#view;
