@@ -127,7 +127,8 @@ export interface QuestHost {
   earn(amount: number): void;
   countItems(group: number, place: number): number;
   takeItems(group: number, place: number, count: number): void;
-  addToPack(item: ItemRecord, ref: QuestRef): void;
+  /** `drops`: the player may put it down again. */
+  addToPack(item: ItemRecord, ref: QuestRef & { readonly drops?: true }): void;
   removeFromPack(ref: QuestRef): void;
   carriesQuestItem(ref: QuestRef): boolean;
   /** From now on it is an ordinary thing of the player's. */

@@ -242,10 +242,25 @@ export class Quest {
       const from = item.at;
       item.at = at;
       if (from === 'pack') this.host.removeFromPack(ref);
-      if (at === 'pack') this.host.addToPack(item.record, ref);
+      if (at === 'pack')
+        this.host.addToPack(item.record, this.isToBeDropped(item.symbol) ? { ...ref, drops: true } : ref);
       if (at?.startsWith('foe ')) this.host.foeCarries(this.ref(at.slice(4)), item.record, ref);
     }
     this.host.mountCurrentSite();
+  }
+
+  /** Whether the script waits for the player to put it down somewhere. */
+  isToBeDropped(symbol: string): boolean {
+    for (const { conditions } of this.tasks.values()) {
+      if (
+        conditions.some(
+          ({ typeName, fields }) => typeName === 'DroppedItemAtPlace' && fields['item'] === symbol,
+        )
+      ) {
+        return true;
+      }
+    }
+    return false;
   }
 
   /** What the creatures of a foe are told. */

@@ -8,6 +8,7 @@ import { QUEST_TIME_STAMPS, readQuest, type SavedQuest, writeQuest } from './sav
 
 /** A quest that cannot run: its record stays as it is, and its clocks stand still. */
 export interface ShelvedQuest {
+  readonly key: string;
   readonly since: number;
   readonly quest: Json;
 }
@@ -77,7 +78,7 @@ function revive(engine: QuestEngine, raw: Json): Quest | null {
 function shelve(engine: QuestEngine, quest: Json): void {
   const { uid, key, resources } = record(quest);
   console.warn(`[quest] ${key} waits until its script is back`);
-  engine.shelved.set(uid, { since: engine.time, quest });
+  engine.shelved.set(uid, { key, since: engine.time, quest });
   for (const { kind, symbol } of resources ?? []) {
     if (kind === 'Item') engine.host.removeFromPack({ uid, symbol });
   }

@@ -54,7 +54,11 @@ export interface ItemRecord {
   artifact?: boolean;
   questItem?: boolean;
   /** The running quest that it belongs to, and what the quest calls it. */
-  quest?: { readonly uid: number; readonly symbol: string };
+  quest?: {
+    readonly uid: number;
+    readonly symbol: string /** It is to be put down somewhere. */;
+    readonly drops?: true;
+  };
   /** Set while worn. */
   equipSlot?: number | null;
   maxCondition?: number | null;

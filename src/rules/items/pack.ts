@@ -12,7 +12,8 @@ export function putAway(
   into: ItemRecord[],
   count: number = countOf(item),
 ): ItemRecord | null {
-  if (item.questItem === true && into !== entity.wagonItems) return null;
+  // A quest's thing stays with its bearer, unless the quest is to leave it somewhere.
+  if (item.questItem === true && !item.quest?.drops && into !== entity.wagonItems) return null;
   if (!entity.items.includes(item)) return null;
   unequipItem(entity, item);
   const taken = takeFromList(entity.items, item, count);

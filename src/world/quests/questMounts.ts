@@ -2,7 +2,7 @@
 
 import type { Marker } from '../../assets/records';
 import { genderOfLook, WALKERS } from '../../core/codes/people';
-import { WALKERS_ARCHIVE } from '../../core/codes/textures';
+import { LOOT_ARCHIVE, WALKERS_ARCHIVE } from '../../core/codes/textures';
 import { seededRandom } from '../../core/random';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { QuestEngine } from '../../quests/machine/engine';
@@ -165,6 +165,7 @@ export class QuestMounts {
     const piles = this.fights.stage?.piles;
     if (!piles) return () => {};
     const { position } = this.#spot(scene, item.marker, 'questItem');
+    if (item.gold !== null) return this.#gold(scene, position, item, ref);
     const record = { ...item.record, quest: ref };
     const pile = piles.seedPile([record], position, {
       owner: `${QUEST_FOE}thing`,
@@ -174,6 +175,27 @@ export class QuestMounts {
       unsaved: true,
     });
     return () => piles.removePile(pile);
+  }
+
+  /** Gold goes into the purse at a touch, and is paid once. */
+  #gold({ stage }: InnerScene, position: Vec3, item: ItemResource, ref: QuestRef): () => void {
+    const at: MutableVec3 = [...position];
+    const { renderer } = stage.art;
+    const heap = renderer.createBillboardBatch(LOOT_ARCHIVE, HEAP_RECORD, 0.7, [at]);
+    const takeThing = stage.things.add({
+      kind: 'loot',
+      position: at,
+      radius: 0.45,
+      height: 0.6,
+      solid: null,
+      reach: USE_REACH,
+      name: () => item.record.name,
+      use: () => this.engine.pickUp(ref),
+    });
+    return () => {
+      takeThing();
+      renderer.destroyBillboardBatch(heap);
+    };
   }
 
   #foes(scene: InnerScene, foe: FoeResource, quest: Quest): () => void {

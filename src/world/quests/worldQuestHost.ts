@@ -92,8 +92,11 @@ export function questHost(world: WorldRuntime, sites: QuestSites): Answered {
   const random = seededRandom(Math.floor(Math.random() * 0xffffffff));
   const player = () => world.player;
   const people = () => (SOUTHERN.includes(world.climateHere()) ? 'alikri' : 'breton');
-  const itemOf = ({ uid, symbol }: QuestRef) =>
-    player().items.find(({ quest }) => quest?.uid === uid && quest.symbol === symbol);
+  const isIt =
+    ({ uid, symbol }: QuestRef) =>
+    ({ quest }: ItemRecord) =>
+      quest?.uid === uid && quest.symbol === symbol;
+  const itemOf = (ref: QuestRef) => player().items.find(isIt(ref));
   const isKind = (item: ItemRecord, group: number, place: number) =>
     item.group === ITEM_GROUPS[group] &&
     (item.templateIndex === place || templateOf(item.templateIndex)?.place === place);
@@ -202,12 +205,14 @@ export function questHost(world: WorldRuntime, sites: QuestSites): Answered {
       if (!itemOf(ref)) player().items.push({ ...item, questItem: true, quest: ref });
     },
     removeFromPack: (ref) => {
-      const item = itemOf(ref);
-      if (!item) return;
-      unequipItem(player(), item);
-      takeFromList(player().items, item, countOf(item));
+      for (const list of [player().items, player().wagonItems ?? []]) {
+        const item = list.find(isIt(ref));
+        if (!item) continue;
+        unequipItem(player(), item);
+        takeFromList(list, item, countOf(item));
+      }
     },
-    carriesQuestItem: (ref) => itemOf(ref) !== undefined,
+    carriesQuestItem: (ref) => itemOf(ref) !== undefined || (player().wagonItems ?? []).some(isIt(ref)),
     releaseItem: (ref) => {
       const item = itemOf(ref);
       if (!item) return;

@@ -7,8 +7,6 @@ import { BUILDING } from '../../core/codes/places';
 import type { SaveSection } from '../../core/saveSection';
 import { MAP_PIXEL_METRES } from '../../core/units';
 import { residentOf } from '../../life/towns/resident';
-import { journalModel } from '../../quests/journal/journalModel';
-import { timeLeftOf } from '../../quests/journal/taskAnalysis';
 import { QuestEngine } from '../../quests/machine/engine';
 import { questSection } from '../../quests/machine/questSaves';
 import type { FoeOrders, QuestRef, QuestSite, QuestText, Whereabouts } from '../../quests/questHost';
@@ -28,6 +26,7 @@ import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { Fights } from '../fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { applicantFor, giverFrom } from './questGivers';
+import { questJournal } from './questJournalHost';
 import { questMarks } from './questMarks';
 import { QuestMounts, questOfFoe } from './questMounts';
 import { openQuestLibrary } from './questPacks';
@@ -42,6 +41,7 @@ export class WorldQuests {
   readonly engine: QuestEngine;
   readonly sites: QuestSites;
   readonly #mounts: QuestMounts;
+  readonly #journal: ReturnType<typeof questJournal>;
   readonly #undo: (() => void)[];
   #minute = 0;
   #location: LocationRecord | null = null;
@@ -80,6 +80,7 @@ export class WorldQuests {
       library,
     );
     this.#mounts = new QuestMounts(world, fights, this.engine);
+    this.#journal = questJournal(this.engine);
     const { talkTo, personName, compassMarks, buildingName, closedDoor } = hooks;
     const isOfQuest = ({ location, key }: BuildingSite) =>
       this.engine.usesSite(location.mapTableData.mapId, key);
@@ -139,6 +140,7 @@ export class WorldQuests {
     const { knownPlaces } = this.world.hooks;
     return [
       questSection(this.engine),
+      this.#journal.section,
       {
         key: 'knownPlaces',
         write: () => [...knownPlaces],
@@ -152,8 +154,7 @@ export class WorldQuests {
   }
 
   openJournal(): void {
-    const { quests, ended } = this.engine;
-    showQuestJournal(journalModel({ active: quests.values(), finished: ended, hidden: [] }, timeLeftOf));
+    showQuestJournal(this.#journal.host);
   }
 
   // --- Where the player is
@@ -202,8 +203,14 @@ export class WorldQuests {
     if (scene.mode !== 'exterior') this.engine.handle({ kind: 'exits', locationType: -1 });
   }
 
-  /** Things of quests that the player has taken from a heap or a body. */
+  /** Things of quests that the player has taken from a heap or a body, or has put down. */
   #noticeThings(): void {
+    for (const quest of this.engine.quests.values()) {
+      for (const { kind, symbol } of quest.resources.values()) {
+        if (kind !== 'Item' || quest.getItem(symbol)?.at !== 'pack') continue;
+        if (!this.engine.host.carriesQuestItem(quest.ref(symbol))) this.engine.putDown(quest.ref(symbol));
+      }
+    }
     for (const { quest: ref } of this.world.player.items) {
       const item = ref && this.engine.getQuest(ref.uid)?.getItem(ref.symbol);
       if (ref && item && item.at !== 'pack') this.engine.pickUp(ref);
