@@ -11,7 +11,7 @@ import { isAffected } from '../../rules/character/attributes';
 import type { TacticalState, TelegraphedBlow, TellingFoe } from '../../rules/combat/tells';
 import type { Entity } from '../../rules/entity';
 import { type Battlefield, type FightCollider, type Fighter, isDown } from '../battlefield';
-import { BOW_SHOT_CHANCE, EnemyAttack } from './enemyAttack';
+import { ATTACK_YAW_DEG, BLOW_SWING_LATE, BOW_SHOT_CHANCE, EnemyAttack } from './enemyAttack';
 import { enemyBasics } from './enemyBasics';
 import { FoeBody } from './enemyBody';
 import { clearPathToShootSpell, EnemyCaster, hasRangedSpell } from './enemyCasting';
@@ -357,7 +357,12 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
       return;
     }
     const within = attack.reaches(target);
-    if (within && attack.meleeTimer <= 0 && this.faces(target.feet, 32) && this.#takeTurn(target, field)) {
+    if (
+      within &&
+      attack.meleeTimer <= 0 &&
+      this.faces(target.feet, ATTACK_YAW_DEG) &&
+      this.#takeTurn(target, field)
+    ) {
       attack.begin(target, field);
       return;
     }
@@ -384,7 +389,7 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
   /** It follows its target while the arm rises, and no more once the blow is on its way. */
   #holdAim(seconds: number, target: Fighter, field: Battlefield): void {
     const { attack } = this;
-    const late = attack.phase === 'after' || (attack.phase === 'windup' && attack.progress > 0.55);
+    const late = attack.phase === 'after' || (attack.phase === 'windup' && attack.progress > BLOW_SWING_LATE);
     if (!late && !this._tac.blow) {
       this.yaw = turnTowards(this.yaw, this.yawTo(target.feet), seconds, 0.6);
     }
@@ -394,7 +399,7 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
   #keepDistance(seconds: number, target: Fighter, distance: number, field: Battlefield): void {
     const cornered = distance < MIN_RANGED_DISTANCE;
     if (cornered && this.attack.reaches(target) && this.attack.meleeTimer <= 0) {
-      if (this.faces(target.feet, 32) && this.#takeTurn(target, field)) {
+      if (this.faces(target.feet, ATTACK_YAW_DEG) && this.#takeTurn(target, field)) {
         this.attack.begin(target, field);
         return;
       }

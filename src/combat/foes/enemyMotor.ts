@@ -1,6 +1,5 @@
 /** Moves a foe's body through the solid things of its scene: on foot, on wings, in water. */
 
-import { clamp } from '../../core/maths/scalar';
 import type { MutableVec3 } from '../../core/units';
 import { BodySpace } from '../../physics/bodySpace';
 import type { Battlefield } from '../battlefield';
@@ -180,21 +179,3 @@ export function settleBody(body: MovedBody, field: Pick<Battlefield, 'collider'>
   body.isGrounded = space.sink(feet[0], feet[2], feet[1] + 0.6, feet[1] - 1.5, radius * 0.8, WALKABLE);
   if (body.isGrounded) feet[1] = space.footing.y;
 }
-
-/** How far a point on the way lies below, as far down as one would care: null for deeper. */
-export function dropAhead(
-  collider: Battlefield['collider'],
-  from: MutableVec3,
-  x: number,
-  z: number,
-  deepest: number,
-): number | null {
-  probe[0] = x;
-  probe[1] = from[1] + 0.6;
-  probe[2] = z;
-  const distance = collider.raycast(probe, DOWN, deepest + 0.6);
-  return Number.isFinite(distance) ? clamp(distance - 0.6, -0.6, deepest) : null;
-}
-
-const probe: MutableVec3 = [0, 0, 0];
-const DOWN = [0, -1, 0] as const;

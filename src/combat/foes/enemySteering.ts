@@ -10,9 +10,8 @@ import { CLASSIC_UPDATE_INTERVAL } from './enemySenses';
 
 /** Degrees that a foe turns in one of the classic game's updates. */
 export const CLASSIC_TURN_DEG = 22;
-/** A foe sets out once it faces its way within the first, and stops to turn again beyond the second. */
+/** A foe sets out once it faces its way this well. */
 export const MOVE_YAW_GATE_DEG = 50;
-export const STOP_YAW_GATE_DEG = 100;
 /** Share of its full speed at which a foe goes when nothing presses. */
 export const CORV_WALK_BASE = 0.42;
 /** So near to a place one has arrived. */

@@ -16,8 +16,8 @@ export const SPAWN_EYE = 0.9;
 const ROOM = 0.45;
 const DEEPEST = 6;
 const FROM_WALL = 0.7;
-export const TRIES_AROUND = 4;
-export const TRIES_OUT_OF_VIEW = 12;
+/** As many places are looked at before one gives up. */
+const TRIES = 12;
 
 export class SpawnSearch {
   constructor(
@@ -52,7 +52,7 @@ export class SpawnSearch {
     return this.isTaken(x, y, z) ? null : [x, y, z];
   }
 
-  find(wishes: SpawnWishes, tries: number): MutableVec3 | null {
+  find(wishes: SpawnWishes, tries = TRIES): MutableVec3 | null {
     for (let left = tries; left > 0; left--) {
       const found = this.next(wishes);
       if (found) return found;

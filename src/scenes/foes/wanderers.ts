@@ -122,7 +122,7 @@ export async function ambush(stage: FightStage, place: EncounterPlace, level: nu
   const taken = (px: number, py: number, pz: number) =>
     stage.fighters.some(({ feet }) => Math.hypot(feet[0] - px, feet[1] - py, feet[2] - pz) < 1.2);
   const search = new SpawnSearch(collider, [x, y + SPAWN_EYE, z], random() * Math.PI * 2, 0, taken, random);
-  const spot = search.find({ minDistance: 3, maxDistance: 9, lineOfSightCheck: false }, 12);
+  const spot = search.find({ minDistance: 3, maxDistance: 9, lineOfSightCheck: false });
   if (!spot) return null;
   await stage.prepare([id]);
   if (stage.closed) return null;
