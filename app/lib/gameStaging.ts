@@ -22,8 +22,8 @@ export const FETCH_CONCURRENCY = 4;
 export const TMP_MARK = '.~';
 
 export interface StageOptions {
-  /** Asks for the bytes of the release's pack from `start` up to, not including, `end`. */
-  readonly fetchRange: (start: number, end: number) => Promise<RangeAnswer>;
+  /** Asks for the bytes of the release's pack from `start` up to, not including, `end`; tells how many have come. */
+  readonly fetchRange: (start: number, end: number, onBytes: (count: number) => void) => Promise<RangeAnswer>;
   readonly onProgress?: (progress: { transferred: number; total: number }) => void;
   readonly concurrency?: number;
 }
@@ -69,11 +69,19 @@ export async function stageFiles(
   let transferred = 0;
   let next = 0;
   let stopped = false;
-  onProgress?.({ transferred, total });
+  const arrived = (count: number) => {
+    transferred += count;
+    onProgress?.({ transferred, total });
+  };
+  arrived(0);
   const work = async () => {
     for (let range = ranges[next++]; range && !stopped; range = ranges[next++]) {
       const { start, end, entries } = range;
-      const answer = await fetchRange(start, end);
+      let told = 0;
+      const answer = await fetchRange(start, end, (count) => {
+        told += count;
+        if (!stopped) arrived(count);
+      });
       if (stopped) return;
       const bytes = checkRangeAnswer(answer, { start, end, size: manifest.pack.size });
       for (const file of entries) {
@@ -81,8 +89,7 @@ export async function stageFiles(
         await write(file, decodeFile(file, bytes.subarray(from, from + file.length)));
         if (stopped) return;
       }
-      transferred += end - start;
-      onProgress?.({ transferred, total });
+      arrived(end - start - told);
     }
   };
   const workers = Array.from({ length: Math.min(concurrency, ranges.length) }, async () => {

@@ -333,12 +333,12 @@ export class GameStore {
       const { channel, version: named, files } = readJson(this.indexOf(version)) as Record<string, unknown>;
       if (channel !== GAME_CHANNEL || named !== version || !Array.isArray(files)) return null;
       const read = new Map<string, { sha256: string; own: boolean }>();
+      // Thousands of files are looked at before the first window opens.
+      const folder = this.filesOf(version);
       for (const { path: rel, size, sha256, own } of files as Readonly<Record<string, unknown>>[]) {
         if (!isSafeGamePath(rel) || typeof sha256 !== 'string') return null;
         const inPlace =
-          own === true
-            ? statSync(path.join(this.filesOf(version), rel)).size === size
-            : this.seedFiles.get(rel) === sha256;
+          own === true ? statSync(`${folder}/${rel}`).size === size : this.seedFiles.get(rel) === sha256;
         if (!inPlace) return null;
         read.set(rel, { sha256, own: own === true });
       }

@@ -2,12 +2,12 @@
 export async function readBody(
   response: Response,
   limit: number,
-  onChunk: () => void = () => {},
+  onChunk: (length: number) => void = () => {},
 ): Promise<Uint8Array> {
   const chunks: Uint8Array[] = [];
   let length = 0;
   for await (const chunk of response.body ?? []) {
-    onChunk();
+    onChunk(chunk.length);
     chunks.push(chunk);
     length += chunk.length;
     // Whoever asked sees by the length that it is not what was announced. Leaving ends the request.

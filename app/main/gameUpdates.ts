@@ -115,21 +115,18 @@ export class GameUpdates {
 
   private async download(store: GameStore, manifest: Manifest, pack: string): Promise<void> {
     const { version } = manifest;
-    let told = false;
-    const dispatch: NonNullable<Shell['launcher']>['dispatch'] = (event) =>
-      this.shell.launcher?.dispatch(event);
+    const { launcher } = this.shell;
+    let shown = -1;
     try {
       await store.stage(manifest, {
-        fetchRange: (start, end) => this.fetchPackRange(pack, start, end),
+        fetchRange: (start, end, onBytes) => this.fetchPackRange(pack, start, end, onBytes),
         onProgress: ({ transferred, total }) => {
-          if (!told) dispatch({ type: 'game-available', version, total });
-          told = true;
-          dispatch({
-            type: 'progress',
-            percent: total > 0 ? (100 * transferred) / total : 100,
-            transferred,
-            total,
-          });
+          const percent = total > 0 ? (100 * transferred) / total : 100;
+          if (shown < 0) launcher?.dispatch({ type: 'game-available', version, total });
+          // Each one paints the launcher anew.
+          if (Math.floor(percent) === shown) return;
+          shown = Math.floor(percent);
+          launcher?.dispatch({ type: 'progress', percent, transferred, total });
         },
       });
       this.job = null;
@@ -142,7 +139,12 @@ export class GameUpdates {
   }
 
   /** No limit on how long a part takes, only on how long nothing comes. */
-  private async fetchPackRange(link: string, start: number, end: number): Promise<RangeAnswer> {
+  private async fetchPackRange(
+    link: string,
+    start: number,
+    end: number,
+    onBytes: (count: number) => void,
+  ): Promise<RangeAnswer> {
     const { releases, stallMs = DOWNLOAD_STALL_MS } = this.options;
     const silence = new AbortController();
     const timer = setTimeout(() => silence.abort(new Error('the download stalled')), stallMs);
@@ -152,7 +154,11 @@ export class GameUpdates {
       const { status } = answer;
       const contentRange = answer.headers.get('Content-Range');
       if (status === 206) {
-        return { status, contentRange, bytes: await readBody(answer, end - start, () => timer.refresh()) };
+        const bytes = await readBody(answer, end - start, (count) => {
+          timer.refresh();
+          onBytes(count);
+        });
+        return { status, contentRange, bytes };
       }
       // It may be the whole pack.
       silence.abort();
