@@ -10,6 +10,8 @@ import type { Quest } from '../../quests/machine/quest';
 import type { FoeResource, ItemResource, PersonResource } from '../../quests/machine/resources';
 import type { FoeOrders, QuestRef, QuestSite } from '../../quests/questHost';
 import { createFoe } from '../../rules/foes/createFoe';
+import { applySpell } from '../../rules/magic/cast';
+import { spellOf } from '../../rules/magic/spells';
 import type { Foe } from '../../scenes/foes/foe';
 import { HEAP_RECORD } from '../../scenes/foes/itemPiles';
 import { QUEST_FOE } from '../../scenes/foes/savedFoes';
@@ -44,6 +46,8 @@ export class QuestMounts {
   /** Which of a quest's people somebody on stage is. */
   readonly people = new WeakMap<StandingPerson, PersonResource>();
   readonly #up = new Map<string, () => void>();
+  /** How many of its quest's spells a foe has on it. */
+  readonly #spells = new WeakMap<Foe, number>();
   #made = 0;
 
   constructor(
@@ -238,10 +242,11 @@ export class QuestMounts {
   }
 
   #bring(
-    { ref, kind }: FoeOrders,
+    orders: FoeOrders,
     count: number,
     spot: (number: number) => { readonly at: Vec3; readonly yaw: number },
   ): readonly Foe[] {
+    const { ref, kind } = orders;
     const { stage } = this.fights;
     const group: Foe[] = [];
     if (!stage) return group;
@@ -253,10 +258,22 @@ export class QuestMounts {
         const { at, yaw } = spot(number);
         const foe = stage.add(createFoe(kind, level, random), at, yaw, foeKey(ref, this.#made++));
         this.#equip(foe.loot, ref);
+        this.command(foe, orders);
         group.push(foe);
       }
     });
     return group;
+  }
+
+  /** Tells one foe what its quest wants of it; each spell is laid on it once. */
+  command(foe: Foe, { restrained, spells }: FoeOrders): void {
+    foe.yielded = restrained;
+    const known = this.#spells.get(foe) ?? 0;
+    this.#spells.set(foe, spells.length);
+    for (const id of spells.slice(known)) {
+      const spell = spellOf(id);
+      if (spell) applySpell(foe.entity, foe.entity, spell);
+    }
   }
 
   /** The first of a kind carries what its quest gave it. */

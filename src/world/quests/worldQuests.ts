@@ -313,6 +313,8 @@ export class WorldQuests {
   #struck(fighter: Fighter): void {
     const foe = this.fights.stage?.foes.find(({ ai }) => ai === fighter);
     const ref = foe && questOfFoe(foe.key);
+    // Whoever was held back fights again once it is hurt.
+    if (foe && ref) foe.yielded = false;
     if (ref && !isDown(fighter)) this.engine.handle({ kind: 'injured', ...ref });
   }
 
@@ -324,8 +326,8 @@ export class WorldQuests {
     for (const { dead, entity } of this.#mounts.foesOf(ref)) if (!dead) entity.health = 0;
   }
 
-  #command({ ref, restrained }: FoeOrders): void {
-    for (const foe of this.#mounts.foesOf(ref)) foe.yielded = restrained;
+  #command(orders: FoeOrders): void {
+    for (const foe of this.#mounts.foesOf(orders.ref)) if (!foe.dead) this.#mounts.command(foe, orders);
   }
 
   #carries(ref: QuestRef, item: ItemRecord): void {
