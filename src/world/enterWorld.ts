@@ -170,6 +170,11 @@ async function runTrial(
     const { questTrial } = await import('./trials/questTrial');
     return questTrial(world, quests);
   }
+  const pixels = Number(pageWish('cross') ?? 0);
+  if (pixels > 0) {
+    const { crossTrial } = await import('./trials/crossTrial');
+    return crossTrial(world, pixels);
+  }
   if (place !== 'walk') return {};
   const { walkTrial } = await import('./trials/walkTrial');
   return walkTrial(world, places.gateOfCity());

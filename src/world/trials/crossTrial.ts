@@ -1,0 +1,21 @@
+/** Crosses map pixels eastwards and comes back, so that the page's memory can be compared with one that stayed. */
+
+import { MAP_PIXEL_METRES } from '../../core/units';
+import type { WorldRuntime } from '../worldRuntime';
+
+export async function crossTrial(world: WorldRuntime, pixels: number): Promise<Record<string, number>> {
+  const begun = performance.now();
+  world.unseen = true;
+  world.waiting = true;
+  const steps = [...new Array<number>(pixels).fill(1), ...new Array<number>(pixels).fill(-1)];
+  for (const step of steps) {
+    const [x, y, z] = world.body.pos;
+    world.body.place([x + step * MAP_PIXEL_METRES, y, z]);
+    await world.until(() => world.landStands && world.streamer.whole);
+    const [east, , north] = world.body.pos;
+    world.body.place([east, world.groundHeight(east, north) + 0.05, north]);
+  }
+  world.unseen = false;
+  world.waiting = false;
+  return { crossed: steps.length, crossedMs: performance.now() - begun };
+}
