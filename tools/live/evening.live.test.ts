@@ -50,6 +50,13 @@ test('New Game by keys alone: from the first screen to the first save', async ()
       120,
     );
 
+    // The story may begin with a letter or a word: they are read.
+    await until('a clear view', async () => {
+      const open = await value<boolean>(page, 'document.querySelector(".layer") !== null');
+      if (open) await press(page, 'Escape');
+      return open ? undefined : true;
+    });
+
     // What one wears comes off and goes on again.
     await press(page, 'KeyI');
     await title('Inventory');

@@ -18,6 +18,7 @@ import { mountEnhancedLevelUp } from '../../ui/character/enhancedLevelUp';
 import { showRestWindow } from '../../ui/character/restWindow';
 import { mountEnhancedInventory } from '../../ui/inventory/enhancedInventory';
 import { attachMessageBoxes } from '../../ui/parts/messageBox';
+import { mountEnhancedTalk } from '../../ui/talk/enhancedTalk';
 import { mountEnhancedTrade } from '../../ui/trade/enhancedTrade';
 
 /** Somebody with a day's work behind them. */
@@ -90,6 +91,22 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
     mountEnhancedLevelUp(entity);
   },
   rest,
+  talk: () =>
+    mountEnhancedTalk({
+      name: 'Lysbert Northham',
+      race: 'breton',
+      gender: 'male',
+      face: 3,
+      about: 'The Laughing Herring',
+      greeting: 'Good day, stranger.',
+      topics: () => [
+        {
+          label: 'Where is…',
+          topics: () => [{ label: 'The Keen Edge', answer: () => 'It is north of here.' }],
+        },
+        { label: 'Any news?', answer: () => 'Spiders. In the mine. Again. I moved to town for this?' },
+      ],
+    }),
   trade: (entity) =>
     mountEnhancedTrade({
       title: 'Crooked Lantern Goods',

@@ -1,7 +1,7 @@
 /** The inventory: the figure and what it wears, what one carries, and what lies at the other side. */
 
 import { useSignal } from '@preact/signals';
-import { useEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { entityMaxEncumbrance } from '../../rules/combat/formulas';
 import type { Entity } from '../../rules/entity';
 import { hasWagon, planCarryTransfer, planWagonTransfer, WAGON_CAPACITY } from '../../rules/items/carry';
@@ -22,7 +22,7 @@ import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import { askAmount } from './askAmount';
 import { beginDrag, type DragWishes } from './dragGhost';
-import { ItemRow } from './itemRow';
+import { ItemRow, itemId } from './itemRow';
 import { ITEM_TABS, type ItemTab, sorted, tabOf } from './itemTabs';
 import { itemLines, itemName, kilograms } from './itemWords';
 import { PaperDoll } from './paperDoll';
@@ -86,13 +86,16 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
   const own = sorted(entity.items).filter((item) => filter.value === 'all' || tabOf(item) === filter.value);
   const theirs = sorted(other.items);
 
-  // The thing that had the light may be gone: whatever took its place gets it.
-  useEffect(() => {
+  // The light stays with its thing wherever the list has moved it; if it is gone, whatever took its place gets it.
+  useLayoutEffect(() => {
     const { current: element } = lists;
     const at = lit.value;
     if (!at || !element || document.activeElement !== document.body || element.closest('[inert]')) return;
     const beside = element.querySelectorAll<HTMLElement>(`.${at.side} .item`);
-    const next = beside[Math.min(at.place, beside.length - 1)] ?? element.querySelector<HTMLElement>('.item');
+    const next =
+      element.querySelector<HTMLElement>(`.${at.side} [data-item="${itemId(at.item)}"]`) ??
+      beside[Math.min(at.place, beside.length - 1)] ??
+      element.querySelector<HTMLElement>('.item');
     next?.focus({ preventScroll: true });
   });
 
@@ -169,7 +172,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
   const rows = (items: readonly ItemRecord[], side: Side) =>
     items.map((item, place) => (
       <ItemRow
-        key={`${item.templateIndex} ${item.name} ${place}`}
+        key={itemId(item)}
         item={item}
         first={place === 0 && side === (host.looting ? 'other' : 'own')}
         onLight={() => (lit.value = { item, side, place })}

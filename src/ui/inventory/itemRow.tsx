@@ -21,6 +21,17 @@ export function ItemPicture({ item }: { readonly item: ItemRecord }) {
   );
 }
 
+const ids = new WeakMap<ItemRecord, number>();
+let nextId = 1;
+
+/** Names a thing for as long as it lives, so that its row is the same wherever the list puts it. */
+export function itemId(item: ItemRecord): number {
+  const known = ids.get(item);
+  if (known !== undefined) return known;
+  ids.set(item, nextId);
+  return nextId++;
+}
+
 export interface ItemRowProps {
   readonly item: ItemRecord;
   /** At the right, in place of the weight: a price. */
@@ -44,6 +55,7 @@ export function ItemRow({ item, value, first, staged, onPress, onSecond, onLight
       type="button"
       class={`choosable item${worn ? ' worn' : ''}${staged ? ' staged' : ''} ${item.rarity ?? ''}`}
       data-first={first ? '' : undefined}
+      data-item={itemId(item)}
       onFocus={onLight}
       onClick={onPress}
       onPointerDown={onGrab}

@@ -1,7 +1,7 @@
 /** A window: a sheet of vellum with a heading, maybe tabs, a body that scrolls, and the keys that work in it. */
 
 import type { ComponentChildren } from 'preact';
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import type { Action } from '../../systems/input/actions';
 import { readBindings } from '../../systems/input/bindings';
 import { t } from '../words';
@@ -44,7 +44,8 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
     };
   }, [onClose, action]);
   // A window that opens, or turns to another tab, begins at its first control.
-  useEffect(() => focusFirst(body.current), [tabs?.active]);
+  // At once, not after the next picture: a quick key must not be lost.
+  useLayoutEffect(() => focusFirst(body.current), [tabs?.active]);
   return (
     <section
       class={size === 'small' ? 'window fits' : 'window'}

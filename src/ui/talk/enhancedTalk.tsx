@@ -1,7 +1,7 @@
 /** A conversation: whom one speaks to, what one may ask, and what was said. */
 
 import { useSignal } from '@preact/signals';
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import type { Entity } from '../../rules/entity';
 import { Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
@@ -51,7 +51,7 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
   useEffect(() => {
     log.current?.lastElementChild?.scrollIntoView({ block: 'end' });
   }, [said.value.length]);
-  useEffect(() => {
+  useLayoutEffect(() => {
     list.current?.querySelector<HTMLElement>('button')?.focus({ preventScroll: true });
   }, [path.value.length]);
   const back = () => {

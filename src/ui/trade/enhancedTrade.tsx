@@ -9,7 +9,7 @@ import { basketPrice, buyingPrice, sellingPrice } from '../../rules/shops/prices
 import { shopBuys } from '../../rules/shops/stock';
 import { type Shop, trade } from '../../rules/shops/trade';
 import { askAmount } from '../inventory/askAmount';
-import { ItemRow } from '../inventory/itemRow';
+import { ItemRow, itemId } from '../inventory/itemRow';
 import { sorted } from '../inventory/itemTabs';
 import { itemLines, itemName } from '../inventory/itemWords';
 import { Button } from '../parts/button';
@@ -102,7 +102,7 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
   };
   const row = (item: ItemRecord, price: number, first: boolean) => (
     <ItemRow
-      key={`${item.templateIndex} ${item.name} ${countOf(item)} ${price}`}
+      key={itemId(item)}
       item={item}
       first={first}
       staged={staged.value.has(item)}
