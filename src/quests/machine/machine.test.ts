@@ -102,6 +102,60 @@ end quest saying 1004
     expect(play.heard()).toBe('1004 1080');
   });
 
+  it('asks nothing of a foe that fell at the first blow', () => {
+    const play = start(`_dead_ task:
+killed 1 _beast_ saying 1011
+
+_hurt_ task:
+injured _beast_
+
+_plea_ task:
+when _hurt_ and not _dead_
+prompt 1020 yes _yes_ no _yes_
+
+variable _yes_
+`);
+    play.kill();
+    expect(play.heard()).toBe('1011');
+    expect(play.game.questions).toHaveLength(0);
+  });
+
+  it('hands over what it made permanent when time runs out, and keeps the rest', () => {
+    const play = start(`Item _other_ trinket
+Clock _limit_ 02:00
+
+get item _thing_
+get item _other_
+start timer _limit_
+
+_limit_ task:
+make _thing_ permanent
+end quest saying 1017
+`);
+    play.wait(3);
+    expect(play.heard()).toBe('1017');
+    expect([...play.game.pack.keys()]).toEqual([`${play.quest.uid}:_thing`]);
+    expect(play.game.outcomes).toEqual([false]);
+  });
+
+  it('starts another quest once, and joins the guild that sent the letter', () => {
+    const game = new TestGame();
+    const library = new QuestLibrary();
+    const second = 'QRC:\nQBN:\n\tgive pc nothing\n\tend quest\n';
+    library.loadQuestPack({
+      scripts: {
+        A: `QRC:\nQBN:\n\tstart task _x_\n\nuntil _x_ performed:\n\tstart quest 7 7\n\nvariable _x_\n`,
+        S0000007: second,
+      },
+      list: 'schema: *name, group, membership, minReq, flag, notes\nS0000007, GeneralPopulace, P, 0, 0,\n',
+    });
+    const engine = new QuestEngine(game, library);
+    engine.startQuest('A');
+    engine.handle();
+    expect(engine.ended.map(({ key }) => key)).toEqual(['S0000007']);
+    expect(game.deeds).toEqual(['joined GeneralPopulace']);
+  });
+
   it('keeps an open question before its end', () => {
     const play = start(`prompt 1020 yes _yes_ no _no_
 

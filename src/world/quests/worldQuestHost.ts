@@ -10,7 +10,7 @@ import { drawName } from '../../rules/character/names';
 import { raceOf } from '../../rules/character/races';
 import { ATTRIBUTES, SKILLS } from '../../rules/entity';
 import { changeReputation, FACTIONS, factionOf, reputationWith } from '../../rules/guilds/factions';
-import { GUILDS, joinGuild } from '../../rules/guilds/guilds';
+import { membershipIn } from '../../rules/guilds/guilds';
 import { unequipItem } from '../../rules/items/equip';
 import { ITEM_GROUPS, type ItemRecord } from '../../rules/items/item';
 import { countOf, takeFromList } from '../../rules/items/stacks';
@@ -25,6 +25,11 @@ import { messageBox } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 import type { QuestSites } from './questSites';
 
+/** Guilds that send for one, by their groups in the lists. */
+const JOINED_BY_LETTER: Readonly<Record<string, string>> = {
+  GeneralPopulace: 'ThievesGuild',
+  DarkBrotherHood: 'DarkBrotherhood',
+};
 const OATHS = 6;
 const JOKES = 6;
 const SOUTHERN: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle, CLIMATE.Steppe];
@@ -222,15 +227,12 @@ export function questHost(world: WorldRuntime, sites: QuestSites): Answered {
 
     reputation: (faction) => reputationWith(player(), faction),
     changeReputation: (faction, by) => changeReputation(player(), faction, by),
+    // Whoever passed the guild's own test is in, whatever its rules say of skills.
     joinGuild: (group) => {
-      const key =
-        group === 'GeneralPopulace'
-          ? 'ThievesGuild'
-          : group === 'DarkBrotherHood'
-            ? 'DarkBrotherhood'
-            : group;
-      const guild = GUILDS.find((row) => row.key === key);
-      if (guild) joinGuild(player(), guild, world.clock.minutes);
+      const guild = JOINED_BY_LETTER[group];
+      if (!guild || membershipIn(player(), guild)) return;
+      const membership = { guild, rank: 0, joinedAt: world.clock.minutes };
+      player().guilds = [...(player().guilds ?? []), membership];
     },
     makeIll: (disease) => void contractDisease(player(), disease, world.clock.minutes, random),
     cure: (illness) => {
