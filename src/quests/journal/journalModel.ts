@@ -10,6 +10,8 @@ export interface ActiveEntry {
   /** Newest last. */
   readonly entries: readonly QuestText[];
   readonly isMainStory: boolean;
+  /** Who goes with the player for this quest. */
+  readonly companions: readonly string[];
   /** Game minutes until the quest's deadline; null without one. */
   readonly timeLeft: number | null;
 }
@@ -43,6 +45,9 @@ export function journalModel(
       name: quest.title,
       entries: [...quest.log].sort(([a], [b]) => a - b).map(([, text]) => text),
       isMainStory: /^(S\d{7}|_BRISIEN)$/.test(quest.definition.key),
+      companions: [...quest.resources.values()].flatMap((resource) =>
+        (resource.kind === 'Person' || resource.kind === 'Foe') && resource.companion ? [resource.name] : [],
+      ),
       timeLeft: timeLeft(quest),
     }))
     .filter((entry) => entry.entries.length > 0);

@@ -30,7 +30,7 @@ type Act = (work: () => string | undefined) => () => void;
 function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost; readonly act: Act }) {
   const { entry, host, act } = props;
   const armed = useSignal(false);
-  const { id, name, entries, timeLeft } = entry;
+  const { id, name, entries, companions, timeLeft } = entry;
   const restart = () => {
     if (armed.value) act(() => host.restart(id))();
     armed.value = !armed.value;
@@ -43,6 +43,9 @@ function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost
         .map((row) => (
           <p key={row}>{row}</p>
         ))}
+      {companions.length > 0 && (
+        <p class="author">{t('quest.journal.companions', { names: companions.join(', ') })}</p>
+      )}
       {timeLeft !== null && (
         <p class="author">{t('quest.journal.timeLeft', { days: Math.floor(timeLeft / MINUTES_A_DAY) })}</p>
       )}
