@@ -161,6 +161,17 @@ test('what is damaged falls back to what is whole, and nothing but versions is e
   expect(kept.filter((folder) => !existsSync(folder))).toEqual([]);
 });
 
+test('what the disk does not take has not happened', async () => {
+  const store = open();
+  await stage(store, '1.1.0');
+  const state = path.join(root, 'state.json');
+  rmSync(state);
+  mkdirSync(state);
+  expect(() => store.activate('1.1.0')).toThrow();
+  expect(store.state().current).toBeNull();
+  same(store, INSTALLED);
+});
+
 test('the index of the installed pages counts only for its own application', () => {
   const file = path.join(base, 'game-seed.json');
   expect(loadSeed(file, '1.0.0')).toBeNull();

@@ -158,7 +158,8 @@ export class GameStore {
     const from = this.version();
     this.staging.add(version);
     try {
-      this.drop(version);
+      // An index left from an earlier time must not vouch for the new files.
+      rmSync(this.folderOf(version), { recursive: true, force: true });
       const folder = this.filesOf(version);
       const sourceOf = (file: UpdatePlan['carry'][number]) =>
         path.join(file.from.own ? this.filesOf(from) : this.dist, file.from.path);
@@ -173,7 +174,7 @@ export class GameStore {
       }
       return { version, bytes, files: own.size };
     } catch (error) {
-      this.drop(version);
+      this.discard(`v${version}`);
       throw error;
     } finally {
       this.staging.delete(version);
@@ -185,7 +186,6 @@ export class GameStore {
     const index = this.staged(version);
     const { current, trial, previous, ready } = this.saved;
     const unproved = trial && current !== version ? current : null;
-    this.index = index;
     this.save({
       current: version,
       previous: trial || current === version ? previous : current,
@@ -193,7 +193,8 @@ export class GameStore {
       tries: 0,
       ready: ready === version ? null : ready,
     });
-    if (unproved !== null) this.drop(unproved);
+    this.index = index;
+    if (unproved !== null) this.discard(`v${unproved}`);
   }
 
   /** A staged version waits for the page's next load, or for the next start. */
@@ -244,13 +245,14 @@ export class GameStore {
     const { current, previous, trial } = this.saved;
     if (current === null || !trial) return null;
     this.fallBack(previous, this.failedWith(current));
-    this.drop(current);
+    this.discard(`v${current}`);
     return current;
   }
 
   private fallBack(previous: string | null, failed = this.saved.failed): void {
-    this.index = previous === null ? null : this.readIndex(previous);
-    this.save({ current: this.index?.version ?? null, previous: null, trial: false, tries: 0, failed });
+    const index = previous === null ? null : this.readIndex(previous);
+    this.save({ current: index?.version ?? null, previous: null, trial: false, tries: 0, failed });
+    this.index = index;
   }
 
   private failedWith(version: string): string[] {
@@ -273,9 +275,12 @@ export class GameStore {
     writeWhole(file, JSON.stringify(value), TMP_MARK);
   }
 
-  private save(changes: Partial<GameState>): void {
-    this.saved = { ...this.saved, ...changes };
-    this.writeJson(path.join(this.root, 'state.json'), this.saved);
+  /** What the disk did not take has not happened. */
+  private save(changes: Partial<GameState>, before = this.saved): GameState {
+    const state = { ...before, ...changes };
+    this.writeJson(path.join(this.root, 'state.json'), state);
+    this.saved = state;
+    return state;
   }
 
   /** The state as it was left; null when there is none for these installed pages. */
@@ -307,7 +312,7 @@ export class GameStore {
 
   /** A new install is at least as new as anything that the channel has brought to the one before it. */
   private startOver(): GameState {
-    this.saved = {
+    const fresh: GameState = {
       channel: GAME_CHANNEL,
       seed: this.seed.version,
       current: null,
@@ -317,8 +322,7 @@ export class GameStore {
       ready: null,
       failed: [],
     };
-    this.save({});
-    return this.saved;
+    return this.save({}, fresh);
   }
 
   private staged(version: string): VersionIndex {
@@ -348,13 +352,18 @@ export class GameStore {
     }
   }
 
-  private drop(version: string): void {
-    rmSync(this.folderOf(version), { recursive: true, force: true });
+  /** Where another program holds a file open, a later sweep takes what is left. */
+  private discard(entry: string): void {
+    try {
+      rmSync(path.join(this.root, entry), { recursive: true, force: true });
+    } catch {
+      // It is no longer named anywhere.
+    }
   }
 
   private dropUnnamed(version: string | null): void {
     const { current, previous } = this.saved;
-    if (version !== null && version !== current && version !== previous) this.drop(version);
+    if (version !== null && version !== current && version !== previous) this.discard(`v${version}`);
   }
 
   private sweep(...kept: readonly (string | null)[]): void {
@@ -366,9 +375,7 @@ export class GameStore {
       return;
     }
     for (const entry of entries) {
-      if (SWEPT.test(entry) && !names.has(entry)) {
-        rmSync(path.join(this.root, entry), { recursive: true, force: true });
-      }
+      if (SWEPT.test(entry) && !names.has(entry)) this.discard(entry);
     }
   }
 }

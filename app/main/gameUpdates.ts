@@ -63,6 +63,16 @@ export class GameUpdates {
     }
   }
 
+  /** Notes how the game's page fares. A disk that is full keeps nobody from the game. */
+  note<T>(change: (store: GameStore) => T): T | null {
+    try {
+      return this.store && change(this.store);
+    } catch (error) {
+      console.warn(`[game] the game store could not be written: ${said(error)}`);
+      return null;
+    }
+  }
+
   /** Whether there is a newer version, and who brings it. Starts its download. */
   async ask(): Promise<GameAnswer> {
     const { store } = this;

@@ -84,15 +84,15 @@ class ShellUpdates implements Updates {
   }
 
   bootStarts(): void {
-    this.game.store?.bootStarting();
+    this.game.note((store) => store.bootStarting());
   }
 
   bootDone(): void {
-    this.game.store?.bootDone();
+    this.game.note((store) => store.bootDone());
   }
 
   bootFailed(): string | null {
-    return this.game.store?.rollback() ?? null;
+    return this.game.note((store) => store.rollback());
   }
 
   pageLoaded(): void {

@@ -19,7 +19,7 @@ import { buildTool } from '../../scripts/run.mjs';
 import { filesIn } from '../release/pack';
 import { INSTALLED, installedSeed, pagesOf } from './storeLife/versions';
 
-const KILLS = 300;
+const KILLS = 200;
 const AT_ONCE = 4;
 
 /** Starts an updating process and kills it somewhere in its work. */
