@@ -191,6 +191,22 @@ test('a release that changes the application itself is told of, and taken in whe
   expect(runtime.boxes[0]).toMatchObject({ message: 'Version 0.4.0 is out', buttons: ['Download', 'Later'] });
 });
 
+test('a release that comes while the game runs is heard of within the hour, and once', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const { shell } = await start(['--play']);
+  const { sent } = shell.gameWindow as FakeWindow;
+  const asked = () => server.requests.length;
+  await soon(() => expect(asked()).toBe(2));
+  server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
+  vi.advanceTimersByTime(3_600_000);
+  await soon(() => expect(sent).toHaveLength(1));
+  const before = asked();
+  vi.advanceTimersByTime(3_600_000);
+  await soon(() => expect(asked()).toBeGreaterThanOrEqual(before + 3));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(sent).toEqual([{ updateLine: { version: '0.4.0', manual: true } }]);
+});
+
 test('without an answer the game plays, and only who asks hears of it', async () => {
   server.trouble = () => ({ status: 500 });
   const { runtime, view, choose } = await start();

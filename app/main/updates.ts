@@ -3,7 +3,7 @@
  * player did not ask for fails in silence.
  */
 
-import { CHECK_TIMEOUT_MS, RECHECK_MS } from '../lib/launcherState';
+import { CHECK_TIMEOUT_MS, type LauncherEvent, RECHECK_MS } from '../lib/launcherState';
 import { goesAhead, restartAsk } from '../lib/shellDialogs';
 import { releaseServiceAt } from '../lib/updateCheck';
 import type { MenuItem } from '../runtime/runtime';
@@ -124,8 +124,7 @@ class ShellUpdates implements Updates {
 
   /** The launcher holds Play for the answer, but not for long. */
   private async checkAtLaunch(): Promise<void> {
-    const dispatch: NonNullable<Shell['launcher']>['dispatch'] = (event) =>
-      this.shell.launcher?.dispatch(event);
+    const dispatch = (event: LauncherEvent) => this.shell.launcher?.dispatch(event);
     setTimeout(() => dispatch({ type: 'check-timeout' }), CHECK_TIMEOUT_MS).unref();
     const answer = await this.game.ask();
     if (answer === 'current') dispatch({ type: 'check-none' });
