@@ -20,6 +20,7 @@ import { mountEnhancedInventory } from '../../ui/inventory/enhancedInventory';
 import { attachMessageBoxes } from '../../ui/parts/messageBox';
 import { mountEnhancedTalk } from '../../ui/talk/enhancedTalk';
 import { mountEnhancedTrade } from '../../ui/trade/enhancedTrade';
+import { showServices } from '../../ui/trade/serviceList';
 
 /** Somebody with a day's work behind them. */
 function someone(): Entity {
@@ -100,6 +101,14 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
       about: 'The Laughing Herring',
       greeting: 'Good day, stranger.',
       topics: () => [
+        {
+          label: 'A room for the night',
+          answer: () => {
+            const services = () => [{ label: 'One night', price: 7, buy: () => 'The room is yours.' }];
+            showServices({ title: 'Rooms', nothing: '', gold: () => 90, services });
+            return null;
+          },
+        },
         {
           label: 'Where is…',
           topics: () => [{ label: 'The Keen Edge', answer: () => 'It is north of here.' }],

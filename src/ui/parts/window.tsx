@@ -32,7 +32,11 @@ const SIZES = { small: '30rem', middle: '48rem', large: '62rem' } as const;
 export function Window<Id extends string = string>(props: WindowProps<Id>) {
   const { title, action, onClose, closeLabel, tabs, size = 'middle', footer, children } = props;
   const body = useRef<HTMLDivElement>(null);
-  useEffect(() => onClose && onBack(onClose), [onClose]);
+  const leave = useRef(onClose);
+  leave.current = onClose;
+  // Once, as it opens: the order of the windows is the order in which Escape closes them.
+  const canLeave = onClose !== undefined;
+  useLayoutEffect(() => (canLeave ? onBack(() => leave.current?.()) : undefined), [canLeave]);
   useEffect(() => {
     if (!onClose || !action) return;
     const { primary, secondary, pad } = readBindings()[action];
