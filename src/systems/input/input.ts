@@ -60,6 +60,8 @@ export class Input {
   private thumb: readonly [x: number, y: number] = [0, 0];
   /** The browser would not give the pointer since the last window closed. */
   private refused = false;
+  /** The page itself asked the browser to let go of the pointer. */
+  private givenBack = false;
   private mouseX = 0;
   private mouseY = 0;
   private pad: Gamepad | undefined;
@@ -109,7 +111,13 @@ export class Input {
     const lockChanged = () => {
       const lost = wasLocked && !this.pointerLocked;
       wasLocked = this.pointerLocked;
-      if (lost && this.playing) this.pointerLost.emit();
+      if (!lost) return;
+      const { givenBack } = this;
+      this.givenBack = false;
+      if (!this.playing) return;
+      // The window that needed it was closed before the browser had let go of it.
+      if (givenBack) this.takePointer();
+      else this.pointerLost.emit();
     };
     document.addEventListener('pointerlockchange', lockChanged, { signal: stop.signal });
     window.__corvelRelock = () => this.playing && this.lockPointer();
@@ -146,7 +154,10 @@ export class Input {
     this.windows.add(window);
     if (this.windows.size === 1) {
       this.letGo();
-      if (this.pointerLocked) document.exitPointerLock();
+      if (this.pointerLocked) {
+        this.givenBack = true;
+        document.exitPointerLock();
+      }
       this.windowsChanged.emit(true);
     }
     return () => {

@@ -1,7 +1,7 @@
 /** The key or pad button that does something, drawn as the player knows it. */
 
 import { signal } from '@preact/signals';
-import { useEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { Action, KeyCode } from '../../systems/input/actions';
 import { readBindings } from '../../systems/input/bindings';
 import { buttonText } from '../../systems/input/controlsConfig';
@@ -43,7 +43,7 @@ export function KeyButton(props: {
   const button = useRef<HTMLButtonElement>(null);
   const latest = useRef(props);
   latest.current = props;
-  useEffect(
+  useLayoutEffect(
     () =>
       onShortcut({
         code,

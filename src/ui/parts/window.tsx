@@ -1,7 +1,7 @@
 /** A window: a sheet of vellum with a heading, maybe tabs, a body that scrolls, and the keys that work in it. */
 
 import type { ComponentChildren } from 'preact';
-import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { Action } from '../../systems/input/actions';
 import { readBindings } from '../../systems/input/bindings';
 import { t } from '../words';
@@ -37,7 +37,7 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
   // Once, as it opens: the order of the windows is the order in which Escape closes them.
   const canLeave = onClose !== undefined;
   useLayoutEffect(() => (canLeave ? onBack(() => leave.current?.()) : undefined), [canLeave]);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!onClose || !action) return;
     const { primary, secondary, pad } = readBindings()[action];
     const act = () => !body.current?.closest('[inert]') && onClose();
