@@ -67,7 +67,8 @@ export class Things implements PositionHolder {
     // A picture on a wall and the frame of a doorway lie in the wall itself.
     let nearest = solid ? wall : wall + 0.25;
     for (const thing of this.#all) {
-      if (thing.solid !== null) continue;
+      // A lever is thinner than a glance: what is next to it will do.
+      if (thing.solid !== null && thing.kind !== 'lever') continue;
       const met = meetsPost(eye, look, thing);
       if (met >= nearest) continue;
       nearest = met;

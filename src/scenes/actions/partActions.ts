@@ -75,18 +75,19 @@ export class PartActions {
   addModel(part: MovingPart, action: number): void {
     const entry = this.#relays[action]!;
     this.#obey(action, { entry, part });
-    const { trigger } = this.actions[action]!;
+    const { kind, trigger } = this.actions[action]!;
+    const isText = kind === 'text';
     if (trigger === 'step') this.#plates.push({ part, action, pressed: false });
     if (trigger !== 'use') return;
     this.#undo.push(
       this.stage.things.add({
-        kind: 'lever',
+        kind: isText ? 'sign' : 'lever',
         position: part.position,
-        radius: 0.4,
-        height: 1,
+        radius: 0.3,
+        height: 0.4,
         solid: part.key,
         reach: USE_REACH,
-        name: () => t('world.look.lever'),
+        name: () => t(isText ? 'world.look.inscription' : 'world.look.lever'),
         use: () => this.run(action),
       }),
     );
