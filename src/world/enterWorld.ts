@@ -92,6 +92,10 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     world.close();
     canvas.remove();
   };
+  if (pageWish('hands') !== null) {
+    const { KeyHands } = await import('./trials/keyHands');
+    Object.assign(globalThis, { hands: new KeyHands(world, fights) });
+  }
   try {
     await stand(world, fights, start, saves.restore, quests);
   } catch (error) {

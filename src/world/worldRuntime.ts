@@ -41,6 +41,7 @@ import { WorldHooks } from './worldHooks';
 
 /** A frame of ten seconds (a laptop that slept) lets a quarter of one pass. */
 const LONGEST_FRAME = 0.25;
+const QUICK_MOMENT = 1 / 20;
 /** Milliseconds of a frame that building the land may take while one plays, by the length of the frame. */
 const BUILD_SHARE = 0.04;
 const [LEAST_BUILDING, MOST_BUILDING] = [2, 5];
@@ -76,6 +77,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   waiting = false;
   /** Nothing is drawn: a trial plays faster than the picture could follow. */
   unseen = false;
+  /** A trial that plays by keys is quicker than the picture: so many even moments pass in a frame, and not its time. */
+  haste = 0;
   #frame = 0;
   #last = 0;
   /** The player stands in the world; before that only the land is built. */
@@ -267,13 +270,9 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const seconds = Math.min(LONGEST_FRAME, Math.max(0, (now - this.#last) / 1000));
     this.#last = now;
     const { controller, control, streamer, sky, renderer } = this;
-    input.update();
-    const playing = this.#spawned && !controller.changing && (input.playing || control.pilot !== null);
-    if (playing) {
-      this.live(seconds);
-      this.#aim();
-      this.played.emit(seconds);
-    }
+    let playing = false;
+    if (this.haste === 0) playing = this.#play(seconds);
+    for (let left = this.haste; left > 0; left--) playing = this.#play(QUICK_MOMENT);
     const share = clamp(seconds * 1000 * BUILD_SHARE, LEAST_BUILDING, MOST_BUILDING);
     streamer.update(controller.outsidePosition, this.waiting || !this.#spawned ? WAITING_BUDGET : share);
     // Nothing is shown of a world that is not there yet.
@@ -292,6 +291,17 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const frame = { ...renderer.figures, scriptMs: performance.now() - begun };
     this.measured.emit(frame);
     reportFrame(frame);
+  }
+
+  /** One moment of play: what the keys say, what comes of it, and what is looked at then. */
+  #play(seconds: number): boolean {
+    input.update();
+    if (!this.#spawned || this.controller.changing || (!input.playing && this.control.pilot === null))
+      return false;
+    this.live(seconds);
+    this.#aim();
+    this.played.emit(seconds);
+    return true;
   }
 
   /** Lets time pass for everyone in the scene. */

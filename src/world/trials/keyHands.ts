@@ -1,0 +1,269 @@
+/**
+ * Hands for a player made of code. They see the world as a player does and work it only through keys and the view;
+ * `?hands` lays them into the page, for the live cases. While they are at work time passes quickly and evenly, so
+ * that a slow machine plays the same game as a fast one.
+ */
+
+import type { Vec3 } from '../../core/units';
+import type { NavWays } from '../../physics/navWays';
+import type { Foe } from '../../scenes/foes/foe';
+import { InnerScene } from '../../scenes/innerScene';
+import type { Thing } from '../../scenes/things';
+import { input } from '../../systems/input/input';
+import type { Fights } from '../fights';
+import { Navigation } from '../navigation';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Moments a frame while the hands are at work. */
+const HASTE = 20;
+/** Pixels that a finger moves for a radian. */
+const PIXELS_A_RADIAN = 1 / (0.0022 * 2.4);
+/** From how near a thing is used, and a foe struck. */
+const REACH = 1.6;
+const BLOW_REACH = 2.1;
+/** One goes round what lies across the way: how far one looks for it, and in which steps one looks aside. */
+const FEELER = 5;
+const FEELER_STEP = 0.35;
+const STRAIGHT = 0.03;
+
+export interface Surroundings {
+  readonly place: string;
+  readonly mode: string;
+  readonly health: number;
+  readonly gold: number;
+  readonly foes: number;
+  readonly things: readonly string[];
+}
+
+export class KeyHands {
+  readonly #held = new Set<string>();
+  readonly #navigation = new Navigation();
+  #scene: unknown = null;
+  #ways: NavWays | null = null;
+  readonly #corners = new Float32Array(192);
+  /** On which side one goes round what is in the way. */
+  #side = 1;
+  #detour = 0;
+  #stuck = 0;
+  #swings = false;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+  ) {}
+
+  /** What a player would say of where they are. */
+  look(): Surroundings {
+    const { world } = this;
+    const { player, controller } = world;
+    return {
+      place: world.placeName(),
+      mode: controller.mode,
+      health: player.health,
+      gold: player.gold,
+      foes: this.#foes().length,
+      things: this.#things().map((thing) => `${thing.kind}: ${thing.name() ?? ''}`),
+    };
+  }
+
+  /** Goes to the nearest thing of that kind and name and uses it. False when none can be reached. */
+  async use(kind: string, name = ''): Promise<boolean> {
+    const wanted = new RegExp(name, 'i');
+    const things = this.#things().filter((thing) => thing.kind === kind && wanted.test(thing.name() ?? ''));
+    for (const thing of things.slice(0, 4)) {
+      if ((await this.#walkTo(() => thing.position, REACH)) && (await this.#touch(thing))) return true;
+    }
+    return false;
+  }
+
+  /** Goes for the nearest foe of that name and fights until it falls. False when the player does, or nobody is there. */
+  async fight(name: string): Promise<boolean> {
+    await this.#learnWay();
+    const foe = this.#foes().find(({ entity }) => entity.name.includes(name));
+    return (
+      foe !== undefined &&
+      this.#act(180, (seconds) => {
+        if (!foe.dead && !this.#strike()) this.#stride(foe.feet, seconds);
+        return foe.dead;
+      })
+    );
+  }
+
+  /** Strikes at whoever stands before one; false when nobody does. */
+  #strike(): boolean {
+    const [foe] = this.#foes();
+    const near = foe !== undefined && this.#away(foe.feet) < BLOW_REACH && this.#sees(foe);
+    if (near) {
+      this.#face([foe.feet[0], foe.feet[1] + foe.height * 0.6, foe.feet[2]]);
+      this.#hold('KeyW', this.#away(foe.feet) > REACH);
+    }
+    this.#swings = near && !this.#swings;
+    this.#mouse(2, this.#swings);
+    return near;
+  }
+
+  #sees({ feet, height }: Foe): boolean {
+    const { eye } = this.world.body;
+    const way: Vec3 = [feet[0] - eye[0], feet[1] + height * 0.7 - eye[1], feet[2] - eye[2]];
+    const far = Math.hypot(...way);
+    const { collider } = this.world.controller.scene.stage;
+    return collider.raycast(eye, [way[0] / far, way[1] / far, way[2] / far], far) >= far;
+  }
+
+  #foes(): Foe[] {
+    return this.#nearestFirst(this.fights.stage?.foes.filter(({ dead }) => !dead) ?? [], ({ feet }) => feet);
+  }
+
+  #things(): Thing[] {
+    return this.#nearestFirst([...this.world.controller.scene.stage.things], ({ position }) => position);
+  }
+
+  #nearestFirst<T>(all: T[], where: (one: T) => Vec3): T[] {
+    return all.sort((a, b) => this.#away(where(a)) - this.#away(where(b)));
+  }
+
+  #away([x, , z]: Vec3): number {
+    const { pos } = this.world.body;
+    return Math.hypot(x - pos[0], z - pos[2]);
+  }
+
+  async #touch(thing: Thing): Promise<boolean> {
+    const { world } = this;
+    return this.#act(4, () => {
+      const [x, y, z] = thing.position;
+      this.#face([x, y + thing.height / 2, z]);
+      if (world.lookedAt()?.thing !== thing || world.target === '') return false;
+      this.#press('KeyE');
+      return true;
+    });
+  }
+
+  async #learnWay(): Promise<void> {
+    const { scene } = this.world.controller;
+    if (scene === this.#scene) return;
+    this.#scene = scene;
+    this.#ways = scene instanceof InnerScene ? await this.#navigation.waysOf(scene) : null;
+  }
+
+  /** How far it is to a point, and where one turns first. */
+  #way(to: Vec3): { readonly length: number; readonly next: Vec3 } {
+    const { pos } = this.world.body;
+    const count = this.#ways?.findWay(pos, to, this.#corners) ?? 0;
+    if (count === 0) return { length: this.#ways ? Infinity : this.#away(to), next: to };
+    let length = 0;
+    let next: Vec3 | null = null;
+    let from: Vec3 = pos;
+    for (let corner = 0; corner < count; corner++) {
+      const [x = 0, y = 0, z = 0] = this.#corners.subarray(corner * 3, corner * 3 + 3);
+      length += Math.hypot(x - from[0], z - from[2]);
+      from = [x, y, z];
+      if (!next && this.#away(from) > 0.5) next = from;
+    }
+    return { length, next: next ?? to };
+  }
+
+  async #walkTo(goal: () => Vec3, near: number): Promise<boolean> {
+    await this.#learnWay();
+    return this.#act(600, (seconds) => {
+      if (this.#away(goal()) < near) return true;
+      if (!this.#strike()) this.#stride(goal(), seconds);
+      return false;
+    });
+  }
+
+  /** Runs a moment's way towards a point. */
+  #stride(to: Vec3, seconds: number): void {
+    const { world } = this;
+    const { velocity } = world.body;
+    this.#steer(this.#way(to).next);
+    this.#hold('KeyW', true);
+    this.#hold('ShiftLeft', true);
+    this.#stuck = Math.hypot(velocity[0], velocity[2]) < 0.6 ? this.#stuck + seconds : 0;
+    if (this.#stuck < 0.7) return;
+    // A door that is shut is opened; a crate or a fence is jumped.
+    if (world.lookedAt()?.thing.kind === 'door') this.#press('KeyE');
+    else this.#press('Space');
+    this.#stuck = 0;
+  }
+
+  /** Turns towards a point, or past what stands before it. */
+  #steer(to: Vec3): void {
+    const { body, controller } = this.world;
+    const [x, y, z] = body.pos;
+    const yaw = Math.atan2(to[0] - x, to[2] - z);
+    const far = Math.min(FEELER, this.#away(to));
+    const { collider } = controller.scene.stage;
+    const isFree = (turn: number) => {
+      const way: Vec3 = [Math.sin(yaw + turn), 0, Math.cos(yaw + turn)];
+      return [-0.35, 0.35].every(
+        (aside) => collider.raycast([x + way[2] * aside, y + 0.8, z - way[0] * aside], way, far) >= far,
+      );
+    };
+    let turn = 0;
+    if (!this.#ways) {
+      while (Math.abs(turn) < Math.PI && !isFree(turn * this.#side)) turn += FEELER_STEP;
+      // The other side may be the shorter way round, but one does not change one's mind at every step.
+      if (turn > Math.PI / 2 && this.#detour <= 0) {
+        this.#side = -this.#side;
+        this.#detour = 100;
+      }
+      this.#detour--;
+    }
+    const way = yaw + turn * this.#side;
+    this.#face([x + Math.sin(way) * 10, y + 1.6, z + Math.cos(way) * 10]);
+  }
+
+  /** Does something in every moment of play until it is done; false when it takes too long or something ends it. */
+  #act(seconds: number, moment: (seconds: number) => boolean): Promise<boolean> {
+    const { world } = this;
+    const { scene } = world.controller;
+    let left = seconds;
+    world.haste = HASTE;
+    return new Promise((resolve) => {
+      const end = (done: boolean) => {
+        for (const undo of stop) undo();
+        world.haste = 0;
+        for (const key of [...this.#held]) this.#hold(key, false);
+        this.#mouse(2, false);
+        resolve(done);
+      };
+      const stop = [
+        world.played.on((passed) => {
+          left -= passed;
+          if (left <= 0 || world.controller.scene !== scene) end(false);
+          else if (moment(passed)) end(true);
+        }),
+        // A window has come up: somebody speaks, or the player has fallen.
+        world.drawn.on(() => {
+          if (!input.playing) end(false);
+        }),
+      ];
+    });
+  }
+
+  #face([x, y, z]: Vec3): void {
+    const { camera } = this.world.control;
+    const [ex, ey, ez] = camera.position;
+    const turn = Math.atan2(x - ex, z - ez) - camera.yaw;
+    const lift = Math.atan2(y - ey, Math.hypot(x - ex, z - ez)) - camera.pitch;
+    const right = Math.atan2(Math.sin(turn), Math.cos(turn));
+    if (Math.abs(right) + Math.abs(lift) < STRAIGHT) return;
+    input.drag(right * 0.6 * PIXELS_A_RADIAN, -lift * 0.6 * PIXELS_A_RADIAN);
+  }
+
+  #hold(code: string, down: boolean): void {
+    if (this.#held.has(code) === down) return;
+    if (down) this.#held.add(code);
+    else this.#held.delete(code);
+    window.dispatchEvent(new KeyboardEvent(down ? 'keydown' : 'keyup', { code, cancelable: true }));
+  }
+
+  #press(code: string): void {
+    this.#hold(code, true);
+    this.#hold(code, false);
+  }
+
+  #mouse(button: number, down: boolean): void {
+    window.dispatchEvent(new MouseEvent(down ? 'mousedown' : 'mouseup', { button }));
+  }
+}
