@@ -1,6 +1,6 @@
 /** Writes files whole: whatever happens on the way, a reader finds the old content or the new one. */
 
-import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, writeFileSync } from 'node:fs';
+import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 
 /** Other users of the machine have no business in here: a sign-in secret is among the preferences. */
@@ -15,13 +15,19 @@ export function makeFolder(folder: string): void {
 export function writeWhole(file: string, content: string | Uint8Array, mark: string): void {
   makeFolder(path.dirname(file));
   const temporary = `${file}${mark}${process.pid}`;
-  const descriptor = openSync(temporary, 'w', FILE_MODE);
   try {
-    writeFileSync(descriptor, content);
-    // Without this a power cut could leave the new name with nothing behind it.
-    fsyncSync(descriptor);
-  } finally {
-    closeSync(descriptor);
+    const descriptor = openSync(temporary, 'w', FILE_MODE);
+    try {
+      writeFileSync(descriptor, content);
+      // Without this a power cut could leave the new name with nothing behind it.
+      fsyncSync(descriptor);
+    } finally {
+      closeSync(descriptor);
+    }
+    renameSync(temporary, file);
+  } catch (error) {
+    // A full disk has no room for what nobody will read.
+    rmSync(temporary, { force: true });
+    throw error;
   }
-  renameSync(temporary, file);
 }

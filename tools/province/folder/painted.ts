@@ -6,7 +6,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
 import path from 'node:path';
-import { writeDurably } from '../../../app/lib/durableWrite';
+import { writeWhole } from '../../../app/lib/wholeFile';
 import { writePictures } from '../../../src/assets/classic/baseImageFile';
 import { SOUNDS_FILE, SoundFile } from '../../../src/assets/classic/soundFile';
 import { art, sound } from '../painters';
@@ -25,7 +25,7 @@ export async function paintedFiles(store: string): Promise<Files> {
   const files = await paint();
   const unfinished = `${kept}.${process.pid}`;
   mkdirSync(unfinished, { recursive: true });
-  for (const [name, bytes] of files) writeDurably(path.join(unfinished, name), bytes);
+  for (const [name, bytes] of files) writeWhole(path.join(unfinished, name), bytes, '~tmp');
   // Another run may have been quicker with the same set.
   if (existsSync(kept)) rmSync(unfinished, { recursive: true });
   else renameSync(unfinished, kept);

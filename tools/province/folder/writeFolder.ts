@@ -2,7 +2,7 @@
 
 import { mkdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
-import { writeDurably } from '../../../app/lib/durableWrite';
+import { writeWhole } from '../../../app/lib/wholeFile';
 import { Arch3dFile, MODELS_FILE } from '../../../src/assets/classic/arch3dFile';
 import { BLOCKS_FILE, BlocksFile } from '../../../src/assets/classic/blocksFile';
 import { CORVPalette, PALETTE_FILE } from '../../../src/assets/classic/corvPalette';
@@ -36,7 +36,7 @@ export async function writeFolder(folder: string): Promise<readonly WrittenFile[
   mkdirSync(folder, { recursive: true });
   const written: WrittenFile[] = [];
   const write = (name: string, bytes: Uint8Array) => {
-    writeDurably(path.join(folder, name), bytes);
+    writeWhole(path.join(folder, name), bytes, '~tmp');
     written.push({ name, bytes: bytes.length });
   };
 
