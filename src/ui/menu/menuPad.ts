@@ -424,7 +424,7 @@ export function attachMenuPad(options: MenuPadOptions = {}): () => void {
     if (pad) {
       pointer?.frame(pad, dt);
       padDoorFrame(pad, ui, state, now, !pointer);
-    }
+    } else pointer?.rest();
     frame = view.requestAnimationFrame(loop);
   });
   return () => {
@@ -482,6 +482,12 @@ function attachCursor(
     control.click();
   };
   return {
+    /** Nobody steers: the pointer waits, unseen, where it was. */
+    rest() {
+      if (!cursor.out) return;
+      cursor.out = false;
+      draw();
+    },
     frame(pad: PadLike, dt: number) {
       const env = {
         width: view.innerWidth,

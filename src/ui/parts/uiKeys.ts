@@ -4,6 +4,7 @@ import type { KeyCode } from '../../systems/input/actions';
 import { comboOf } from '../../systems/input/bindings';
 import { input } from '../../systems/input/input';
 import { attachMenuPad, type Direction, domDoorUi, nextFocus } from '../menu/menuPad';
+import { PAD_POINTER_ART, padDoorCursorLaw } from '../menu/padDoorCursorLaw';
 import { playUiSound } from '../skin/uiSounds';
 
 const ARROWS: Readonly<Record<string, Direction>> = {
@@ -163,6 +164,7 @@ export function attachUiKeys(): void {
   attachMenuPad({
     focusStyle: false,
     getPads: () => (input.playing || capturing ? [] : navigator.getGamepads()),
+    cursor: { law: padDoorCursorLaw, art: PAD_POINTER_ART },
   });
   watchPads();
 
