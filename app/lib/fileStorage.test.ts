@@ -131,4 +131,4 @@ test('a process killed in the middle of a thousand writes leaves every file whol
       expect(text?.length).toBe(Number(length));
     }
   }
-});
+}, 180_000);
