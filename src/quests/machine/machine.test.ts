@@ -1,52 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { QuestLibrary } from '../script/library';
 import { QuestEngine } from './engine';
-import { insideOf, TestGame, townOf } from './testGame';
-
-const NPC = { npc: 'smith', name: 'Orla Fenn', sex: 'female', faction: 41, site: null } as const;
-const TEXTS = [...Array(100).keys()].map((at) => `Message:  ${1000 + at}\n${1000 + at}\n`).join('\n');
-
-const PEOPLE = `Item _gold_ gold
-Item _thing_ trinket
-Person _giver_ group Questor
-Person _friend_ group Resident1 local
-Place _house_ local house2
-Place _cave_ remote dungeon
-Foe _beast_ is Giant_rat
-`;
-
-/** A quest from its logic alone: every message says its number. */
-function start(logic: string, { seed = 1, hour = 12 } = {}) {
-  const game = new TestGame(seed, hour);
-  const library = new QuestLibrary();
-  library.loadQuestPack({ scripts: { 'T.txt': `QRC:\n${TEXTS}\nQBN:\n${PEOPLE}\n${logic}` } });
-  const engine = new QuestEngine(game, library);
-  const quest = engine.setUp('T', NPC);
-  if (!quest) throw new Error('the quest was refused');
-  engine.startQuestImmediate(quest);
-  const { uid } = quest;
-  return {
-    game,
-    engine,
-    quest,
-    /** What was said since the last look. */
-    heard: () => game.said.splice(0).join(' '),
-    click: (symbol: string) => engine.clickPerson(quest.getPerson(symbol)?.npc ?? ''),
-    kill: (symbol = '_beast') =>
-      engine.handle({ kind: 'injured', uid, symbol }, { kind: 'killed', uid, symbol }),
-    hurt: (symbol = '_beast') => engine.handle({ kind: 'injured', uid, symbol }),
-    go(symbol: string | null) {
-      const site = symbol ? quest.getPlace(symbol)?.siteDetails : undefined;
-      game.place = site ? insideOf(site) : townOf(1000);
-      engine.handle();
-    },
-    wait(hours: number) {
-      game.minutes += hours * 60;
-      engine.passTime();
-    },
-    answer: (choice: number) => game.questions.shift()?.answer(choice),
-  };
-}
+import { TestGame } from './testGame';
+import { start } from './testQuest';
 
 const KILL = `place foe _beast_ at _cave_
 

@@ -1,0 +1,492 @@
+/** Whole quests in a few lines each: what the player does, and what comes of it. */
+
+import { expect, it } from 'vitest';
+import monster from '../../../data/quests/classic/M0B00Y00.txt?raw';
+import hat from '../../../data/quests/demos/__DEMO02.txt?raw';
+import { type Play, start } from './testQuest';
+
+/** A shipped quest's own lines; its messages say their numbers here. */
+const logicOf = (script: string) => script.slice(script.indexOf('QBN:') + 4);
+
+/** Tells what the player notices from one look to the next: words, questions, things, foes, money, repute and the end. */
+function witness({ game, heard }: Play): () => string {
+  let had = new Set<string>();
+  let purse = game.purse;
+  let repute = 0;
+  return () => {
+    const has = new Set([...game.pack.keys()].map((key) => key.replace(/^\d+:/, '')));
+    const foes = game.spawns.splice(0).map(({ foe }) => foe);
+    const liked = [...game.reputations.values()].reduce((sum, value) => sum + value, 0);
+    const noticed = [
+      heard(),
+      ...game.questions.map(({ lines }) => `${lines.map(({ text }) => text).join('')}?`),
+      ...[...has].filter((thing) => !had.has(thing)).map((thing) => `+${thing}`),
+      ...[...had].filter((thing) => !has.has(thing)).map((thing) => `-${thing}`),
+      ...[...new Set(foes)].map((kind) => `${foes.filter((foe) => foe === kind).length}x${kind}`),
+      game.purse < purse ? `paid ${purse - game.purse}` : '',
+      liked === repute ? '' : `repute ${liked - repute}`,
+      ...game.outcomes.splice(0).map((won) => (won ? 'won' : 'lost')),
+      ...game.deeds.splice(0),
+    ];
+    [had, purse, repute] = [has, game.purse, liked];
+    return noticed.filter(Boolean).join(' ');
+  };
+}
+
+const begin = () => {};
+const click = (symbol: string) => (play: Play) => play.click(symbol);
+const kill = (symbol?: string) => (play: Play) => play.kill(symbol);
+const hurt = (play: Play) => play.hurt();
+const go = (place: string | null) => (play: Play) => play.go(place);
+const live = (hours: number) => (play: Play) => play.live(hours);
+const rest = (hours: number) => (play: Play) => play.wait(hours);
+const yes = (play: Play) => play.answer(0);
+
+type Step = readonly [does: (play: Play) => void, comes: string];
+interface Run {
+  readonly logic: string;
+  readonly circumstances?: Parameters<typeof start>[1];
+  readonly steps: readonly Step[];
+}
+
+const DELIVERY = `Clock _limit_ 10:00
+
+get item _thing_
+start timer _limit_
+
+_limit_ task:
+end quest
+
+_given_ task:
+toting _thing_ and _friend_ clicked
+give pc nothing
+end quest
+`;
+const BY_LETTER = { row: 'T, GeneralPopulace, P, 0, 0,' };
+
+const RUNS: Readonly<Record<string, Run>> = {
+  'speaks in its first update': { logic: logicOf(hat), steps: [[begin, '1010']] },
+
+  'a map is a bonus before the pay, and an early click brings neither': {
+    logic: `setvar _map_
+
+variable _map_
+
+_dead_ task:
+killed 1 _beast_ saying 1011
+
+_click_ task:
+clicked npc _giver_
+
+_early_ task:
+when _click_ and not _dead_
+clear _click_ _early_
+
+_bonus_ task:
+when _map_ and _click_
+say 1080
+
+_pay_ task:
+when _bonus_
+give pc nothing
+end quest
+`,
+    circumstances: { without: 1003 },
+    steps: [
+      [click('_giver'), ''],
+      [kill(), '1011'],
+      [click('_giver'), '1080 1004 repute 5 won'],
+    ],
+  },
+
+  'a map is a bonus after the pay, though the quest is ending': {
+    logic: logicOf(monster).replace(/( _nomap_)+/, ''),
+    circumstances: { people: '' },
+    steps: [
+      [kill('_werewolf'), '1020'],
+      [click('_questgiver'), '1004 1080 repute 5 won'],
+    ],
+  },
+
+  'an empty grave is told of before the quest is over': {
+    logic: `start task _dig_
+
+_nothing_ task:
+when _nogoods_ and _nofind_
+say 1013
+
+_dig_ task:
+setvar _nogoods_
+setvar _nofind_
+
+variable _nogoods_
+
+_nofind_ task:
+end quest
+`,
+    steps: [[begin, '1013 lost']],
+  },
+
+  'a click that delivers is no early click': {
+    logic: `get item _thing_
+
+_paid_ task:
+toting _thing_ and _giver_ clicked
+give pc nothing
+end quest
+
+_click_ task:
+clicked npc _giver_
+
+_early_ task:
+when _click_ and not _dead_
+say 1003
+clear _click_ _early_
+
+variable _dead_
+`,
+    steps: [
+      [begin, '+_thing'],
+      [click('_giver'), '1004 -_thing repute 5 won'],
+    ],
+  },
+
+  'three things go one by one, and three gems come with one thank-you': {
+    logic: `Item _two_ mineral
+Item _three_ organs
+Item _a_ malachite
+Item _b_ turquoise
+Item _c_ jade
+
+get item _thing_
+get item _two_
+get item _three_
+
+_has1_ task:
+toting _thing_ and _giver_ clicked
+say 1024
+
+_has2_ task:
+toting _two_ and _giver_ clicked
+say 1025
+
+_has3_ task:
+toting _three_ and _giver_ clicked
+say 1026
+
+_pay_ task:
+when _has1_ and _has2_ and _has3_
+give pc _a_
+give pc _b_
+give pc _c_
+end quest
+`,
+    steps: [
+      [begin, '+_thing +_two +_three'],
+      [click('_giver'), '1024 -_thing'],
+      [click('_giver'), '1025 -_two'],
+      [click('_giver'), '1026 1004 +_a +_b +_c -_three repute 5 won'],
+    ],
+  },
+
+  'what lasts until the player has been somewhere begins once, also when they are there already': {
+    logic: `pc at _cave_ set _inside_
+
+until _inside_ performed:
+start quest NEXT
+
+variable _inside_
+`,
+    circumstances: { inside: '_cave' },
+    steps: [
+      [begin, 'won'],
+      [go(null), ''],
+      [go('_cave'), ''],
+      [go(null), ''],
+    ],
+  },
+
+  'hunters stay away for good from one who is cured': {
+    logic: `Clock _hunt_ 01:00
+
+start timer _hunt_
+
+_hunters_ task:
+when _hunt_
+create foe _beast_ every 79 minutes 30 times with 100% success
+
+_cured_ task:
+clicked npc _friend_
+say 1022
+
+_stop_ task:
+when _cured_
+clear _hunters_
+`,
+    steps: [
+      [live(4), '2x_beast'],
+      [click('_friend'), '1022'],
+      [live(12), ''],
+    ],
+  },
+
+  'avengers come by night, and as many again the next night': {
+    logic: `Clock _late_ 01:00
+
+start timer _late_
+
+_day_ task:
+daily from 06:00 to 18:00
+clear _avengers_
+
+_avengers_ task:
+when _late_ and not _day_ and not _given_
+create foe _beast_ every 60 minutes 2 times with 100% success
+
+variable _given_
+`,
+    circumstances: { hour: 20 },
+    steps: [
+      [live(9), '2x_beast'],
+      [live(12), ''],
+      [live(12), '2x_beast'],
+    ],
+  },
+
+  'a duel that was slept through is lost, each thing at its hour': {
+    logic: `Clock _end_ 12:00
+Clock _gone_ 01:00
+Clock _duel_ 06:00
+
+start timer _end_
+start timer _gone_
+start timer _duel_
+prompt 1025 yes _yes_ no _no_
+
+_yes_ task:
+say 1018
+
+_no_ task:
+end quest
+
+_gone_ task:
+hide npc _giver_
+say 1031
+
+_duel_ task:
+place foe _beast_ at _house_
+say 1032
+
+_end_ task:
+end quest saying 1033
+`,
+    steps: [
+      [begin, '1025?'],
+      [yes, '1018'],
+      [rest(24), '1031 1032 1033 lost'],
+    ],
+  },
+
+  'vermin of one kind come while the player is in the house, until enough are dead': {
+    logic: `pc at _house_ set _in_
+
+_in_ task:
+say 1012
+start task _draw_
+
+_draw_ task:
+say 1040
+setvar _rats_
+
+variable _rats_
+
+_spawn_ task:
+when _in_ and _rats_ and not _done_
+create foe _beast_ every 2 minutes indefinitely with 100% success
+
+_done_ task:
+killed 3 _beast_
+say 1011
+`,
+    steps: [
+      [go('_house'), '1012 1040'],
+      [live(1 / 6), '5x_beast'],
+      [go(null), ''],
+      [live(1), ''],
+      [go('_house'), '1x_beast'],
+      [live(1 / 6), '5x_beast'],
+      [kill(), ''],
+      [kill(), ''],
+      [kill(), '1011'],
+      [live(1), ''],
+    ],
+  },
+
+  'night creatures wait for the night, each night': {
+    logic: `_day_ task:
+daily from 06:40 to 17:20
+
+until _day_ performed:
+create foe _beast_ every 19 minutes 3 times with 100% success
+`,
+    steps: [
+      [live(5), ''],
+      [live(2), '3x_beast'],
+      [live(22), ''],
+      [live(2), '3x_beast'],
+    ],
+  },
+
+  'a sage answers every click, and a mummy every wound': {
+    logic: `get item _thing_
+
+_hurt_ task:
+injured _beast_ saying 1016
+unset _hurt_
+
+_sage_ task:
+clicked npc _friend_
+have _thing_ set _shown_
+
+variable _shown_
+
+_reading_ task:
+when _sage_ and _shown_
+say 1025
+clear _reading_ _empty_ _sage_ _shown_
+
+_empty_ task:
+when _sage_ and not _shown_
+say 1026
+`,
+    steps: [
+      [begin, '+_thing'],
+      [click('_friend'), '1025'],
+      [click('_friend'), '1025'],
+      [hurt, '1016'],
+      [hurt, '1016'],
+    ],
+  },
+
+  'a test by letter that is passed makes a member': {
+    logic: DELIVERY,
+    circumstances: BY_LETTER,
+    steps: [
+      [begin, '+_thing'],
+      [click('_friend'), '1004 -_thing repute 5 won joined GeneralPopulace'],
+    ],
+  },
+
+  'a test by letter that is forgotten does not': {
+    logic: DELIVERY,
+    circumstances: BY_LETTER,
+    steps: [
+      [begin, '+_thing'],
+      [rest(11), '-_thing lost'],
+    ],
+  },
+
+  'the last question is answered before the quest is over': {
+    logic: `get item _thing_
+
+_given_ task:
+toting _thing_ and _friend_ clicked
+prompt 1020 yes _yes_ no _no_
+end quest
+
+_yes_ task:
+say 1022
+change repute with _friend_ by 10
+
+variable _no_
+`,
+    steps: [
+      [begin, '+_thing'],
+      [click('_friend'), '1020? -_thing'],
+      [yes, '1022 repute 10 lost'],
+    ],
+  },
+
+  'a debt is paid with one thank-you': {
+    logic: `_collector_ task:
+clicked npc _friend_
+prompt 1080 yes _money_ no _no_
+
+_money_ task:
+pay 500 money do _paid_ otherwise do _no_
+
+_paid_ task:
+say 1082
+enemies clear
+give pc nothing
+end quest saying 1004
+
+_no_ task:
+say 1083
+`,
+    steps: [
+      [click('_friend'), '1080?'],
+      [yes, '1082 1004 paid 500 repute 5 won'],
+    ],
+  },
+
+  'trackers are paid once, though their contact is clicked again': {
+    logic: `pc at _house_ set _fort_
+setvar _agreed_
+
+variable _agreed_
+
+_click_ task:
+clicked npc _friend_
+
+_pay_ task:
+when _click_ and _agreed_
+pay 300 gold do _hired_ otherwise do _poor_
+
+_hired_ task:
+say 1064
+unset _poor_ _pay_
+
+_poor_ task:
+clear _click_ _poor_ _pay_
+
+_forget_ task:
+when _fort_
+clear _click_
+`,
+    steps: [
+      [click('_friend'), '1064 paid 300'],
+      [go('_house'), ''],
+      [go(null), ''],
+      [click('_friend'), ''],
+    ],
+  },
+};
+
+it.each(Object.entries(RUNS))('%s', (_, { logic, circumstances, steps }) => {
+  const play = start(logic, circumstances);
+  const noticed = witness(play);
+  const story = steps.map(([does]) => {
+    does(play);
+    return noticed();
+  });
+  expect(story).toEqual(steps.map(([, comes]) => comes));
+});
+
+it('a thief who changes place by the hour stays dead', () => {
+  const play = start(`Place _inn_ local tavern
+
+_noon_ task:
+daily from 08:01 to 16:01
+place foe _beast_ at _house_
+
+_evening_ task:
+daily from 16:02 to 23:59
+place foe _beast_ at _inn_
+`);
+  const thief = play.quest.getFoe('_beast');
+  expect([thief?.at, thief?.waiting]).toEqual(['_house', 1]);
+  play.kill();
+  play.wait(5);
+  expect(thief?.waiting).toBe(0);
+});
