@@ -120,8 +120,7 @@ export type SocialGroup = (typeof SOCIAL_GROUPS)[number];
 export type SpellPower =
   | { readonly kind: 'conduit'; readonly less: number }
   | { readonly kind: 'mastery'; readonly less: number; readonly low: number }
-  | { readonly kind: 'school'; readonly less: number; readonly school: Skill }
-  | { readonly kind: 'other' };
+  | { readonly kind: 'school'; readonly less: number; readonly school: Skill };
 
 /** Stacks that an elementalist gathers by changing elements; they lapse by time alone. */
 export interface Conflux {
@@ -192,9 +191,6 @@ export interface Entity {
   /** Key of the chosen specialisation; the choice is final. */
   specialisation?: string;
   conflux?: Conflux;
-  /** Percent that practice takes off the price of spells. */
-  focus?: number;
-  powers?: readonly { readonly power: SpellPower }[];
   masterSkills?: { on: boolean; mastered: Skill[] };
   racialOverride?: RacialOverride;
   racialOverridePending?: RacialOverride['kind'];

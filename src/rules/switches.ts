@@ -1,4 +1,6 @@
-/** Which optional rules are on. Filled from the settings when the game starts, and whenever they change. */
+/** Which optional rules are on. Whoever reads the settings writes it, at the start and after every change. */
+
+import type { CombatModule } from './combat/overhaul';
 
 export const switches = {
   /** Weapons, armour and jewellery may be magic, rare or legendary. */
@@ -7,4 +9,6 @@ export const switches = {
   bandaging: true,
   /** Speed, strength and weight decide how fast a swing is. */
   swingSpeed: true,
+  /** Modules of the second set of combat rules; none are the classic rules. */
+  combat: new Set() as ReadonlySet<CombatModule>,
 };

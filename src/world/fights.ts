@@ -26,6 +26,7 @@ import type { Scene } from '../scenes/scene';
 import { readSetting, watchSetting } from '../systems/settings/settings';
 import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
+import { watchCombatRules } from './combatRules';
 import { Navigation } from './navigation';
 import { PlayerWeapon } from './playerWeapon';
 import type { WorldRuntime } from './worldRuntime';
@@ -75,6 +76,7 @@ export class Fights implements FightHost {
       this.weapon.shown = true;
     });
     this.#undo = [
+      watchCombatRules(),
       watchSetting('Gameplay', 'EnhancedAi', (on) => {
         this.enhanced = on;
       }),

@@ -10,6 +10,7 @@ import { signOf } from '../life/towns/signs';
 import { skillOf } from '../rules/character/attributes';
 import { practise } from '../rules/character/practise';
 import { attitudeOf, factionOf } from '../rules/guilds/factions';
+import { charmPeople } from '../rules/magic/cast';
 import { KeySubjectHints } from '../rules/talk/keySubjectHints';
 import { TalkTopics, type TopicEntry } from '../rules/talk/talkTopics';
 import type { TownStage } from '../scenes/exterior/townStage';
@@ -41,6 +42,9 @@ export class TownTalk {
     hooks.personName = (person) => this.#whoIs(person).name;
     hooks.talkTo = (person) => this.talkTo(person);
     hooks.buildingName = (site) => this.buildingName(site);
+    hooks.spellCast.on((spell, target) => {
+      if (!target) charmPeople(world.player, spell);
+    });
     hooks.closedDoor = (site) => this.#closedDoor(site);
     hooks.compassMarks = () => this.#compassMarks();
     controller.entered.on(({ site }) => {

@@ -1,11 +1,14 @@
 /**
  * Lets a hundred characters of every class fight, level and shop, prints where a class starves or runs away,
- * and fails when one of the promises of the balance is broken.
+ * and fails when one of the promises of the balance is broken. With --overhaul by the second set of combat rules.
  */
 
+import { useCombatModules } from '../../src/rules/combat/overhaul';
 import { careers } from './careers';
 import { duels } from './duels';
 import { brokenPromises } from './promises';
+
+useCombatModules(() => process.argv.includes('--overhaul'));
 
 for (const row of duels(300)) console.log(row);
 console.log('');

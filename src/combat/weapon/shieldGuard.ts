@@ -4,6 +4,7 @@ import { SOUND } from '../../core/codes/sounds';
 import { pick, type RandomSource } from '../../core/random';
 import { restoreFatigue } from '../../rules/character/vitals';
 import type { Blow } from '../../rules/combat/blow';
+import { shieldStops } from '../../rules/combat/overhaul';
 import type { PlayerGuard } from '../../rules/combat/registry';
 import type { Entity } from '../../rules/entity';
 import { usedAs } from '../../rules/items/artifacts';
@@ -33,6 +34,8 @@ const MOST_KNOCK = 3;
 
 export interface GuardAnswer {
   readonly blocked: boolean;
+  /** Damage that comes through the shield all the same. */
+  readonly through: number;
   readonly knock: number;
   readonly fatigue: number;
 }
@@ -63,12 +66,13 @@ export function guardAgainst(
   }: { readonly damage: number; readonly lookYaw: number; readonly fromYaw: number },
 ): GuardAnswer {
   const shield = player.equip.slots[SLOT.LeftHand];
-  const none = { blocked: false, knock: 0, fatigue: 0 };
+  const none = { blocked: false, through: damage, knock: 0, fatigue: 0 };
   if (!shield || !isShield(shield) || isBroken(shield) || player.fatigue <= 0) return none;
   const arc = ARCS[usedAs(shield)] ?? 0.6;
   if (Math.abs(yawBetween(lookYaw, fromYaw)) > arc) return none;
   return {
     blocked: true,
+    through: Math.round(damage * (1 - shieldStops(shield))),
     knock: Math.min(MOST_KNOCK, damage * KNOCK_PER_POINT),
     fatigue: Math.max(1, Math.round((damage * FATIGUE) / (0.6 + arc))),
   };
@@ -90,6 +94,6 @@ export class ShieldGuard implements PlayerGuard {
     from?.push(answer.knock, Math.sin(lookYaw), Math.cos(lookYaw));
     restoreFatigue(host.player, -answer.fatigue);
     host.play(pick(host.random, BLOCKS));
-    return 0;
+    return answer.through;
   }
 }

@@ -9,7 +9,9 @@ import { isBroken, wearOut } from '../items/condition';
 import { BODY_SLOTS, SLOT } from '../items/equipSlots';
 import type { ItemRecord } from '../items/item';
 import { armorMaterialValue } from '../items/materials';
-import { isShield } from '../items/weapons';
+import { isShield, weaponKind } from '../items/weapons';
+import { changeCondition } from '../magic/wornEffects';
+import { effectiveness, inForce } from './overhaul';
 import { formula } from './registry';
 
 export const STRUCK_BODY_PARTS = ['Head', 'Right arm', 'Left arm', 'Chest', 'Hands', 'Legs', 'Feet'] as const;
@@ -48,15 +50,28 @@ function covering(entity: Entity, part: number): ItemRecord[] {
 
 /** Armour value on one part of the body, of what is worn there. */
 export function armourValueAt(entity: Entity, part: number): number {
-  const worn = covering(entity, part).reduce((sum, item) => sum + armorMaterialValue(item.material), 0);
+  const worn = covering(entity, part).reduce(
+    (sum, item) => sum + armorMaterialValue(item.material) * effectiveness(item),
+    0,
+  );
   return worn + totalOf(entity, 'Strengthens');
 }
 
-/** Percent that the armour on a part takes off an attacker's chance to hit. */
+/** Percent that the armour on a part takes off: off the chance to hit, under the classic rules. */
 export function armourAt(entity: Entity, part: number): number {
   const hide =
     entity.isPlayer || entity.careerIndex < 0 || entity.race ? 0 : foeRow(entity.careerIndex).armour;
   return hide + armourValueAt(entity, part) * PERCENT_PER_POINT;
+}
+
+/** Damage has to shrink by more than the chance would, or armour would be worth less than it weighs. */
+const DAMAGE_PER_PERCENT = 1.4;
+const MOST_TAKEN = 0.8;
+
+/** Part of a blow's damage that the armour on a part keeps off. */
+export function armourTakes(entity: Entity, part: number): number {
+  if (!inForce('armorHitFormulaRedone')) return 0;
+  return Math.max(0, Math.min(MOST_TAKEN, (armourAt(entity, part) * DAMAGE_PER_PERCENT) / 100));
 }
 
 /** Armour value that a blow meets on average. */
@@ -68,6 +83,21 @@ export function meanArmourValue(entity: Entity): number {
 /** Condition that a blow takes of every point of its damage. */
 const WEAPON_WEAR = 0.2;
 const ARMOUR_WEAR = 0.5;
+
+/** Armour value against which a blade wears as fast as it always did. */
+const USUAL_HARDNESS = 8;
+const BARE_SKIN = 0.5;
+/** Hammers dent what they strike and hardly suffer from it. */
+const BLUNT = { weapon: 0.5, armour: 1.5 };
+const EDGED = { weapon: 1, armour: 0.8 };
+
+/** How fast weapon and armour wear against each other. */
+function wearOf(weapon: ItemRecord | null, met: readonly ItemRecord[]): typeof BLUNT {
+  if (!inForce('equipmentDamageEnhanced')) return { weapon: 1, armour: 1 };
+  const kind = weaponKind(weapon)?.skill === 'BluntWeapon' ? BLUNT : EDGED;
+  const hardness = Math.max(0, ...met.map(({ material }) => armorMaterialValue(material)));
+  return { weapon: kind.weapon * Math.max(BARE_SKIN, hardness / USUAL_HARDNESS), armour: kind.armour };
+}
 
 const brittle = (entity: Entity) => Math.max(1, totalOf(entity, 'Brittle'));
 
@@ -83,10 +113,13 @@ export const damageEquipment = formula(
   ): ItemRecord[] => {
     const broken: ItemRecord[] = [];
     const wear = (entity: Entity, item: ItemRecord, amount: number) => {
-      if (wearOut(item, Math.max(1, Math.round(amount * brittle(entity))))) broken.push(item);
+      const points = Math.max(1, Math.round(amount * brittle(entity)));
+      if (changeCondition(entity, item, () => wearOut(item, points))) broken.push(item);
     };
-    if (weapon) wear(attacker, weapon, damage * WEAPON_WEAR);
-    for (const item of covering(target, part)) wear(target, item, damage * ARMOUR_WEAR);
+    const met = covering(target, part);
+    const pace = wearOf(weapon, met);
+    if (weapon) wear(attacker, weapon, damage * WEAPON_WEAR * pace.weapon);
+    for (const item of met) wear(target, item, damage * ARMOUR_WEAR * pace.armour);
     return broken;
   },
 );

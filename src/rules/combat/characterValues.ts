@@ -3,6 +3,7 @@
 import { attributeOf, totalOf } from '../character/attributes';
 import { spellPointMultiplier } from '../character/careerBits';
 import type { Entity } from '../entity';
+import { inForce } from './overhaul';
 import { formula } from './registry';
 
 /** An attribute of 50 is neither a help nor a hindrance. */
@@ -11,7 +12,9 @@ const AVERAGE = 50;
 const stepsFromAverage = (value: number, step: number) => Math.trunc((value - AVERAGE) / step);
 
 /** Added to the damage of every blow. */
-export const damageModifier = formula('damageModifier', (strength: number) => stepsFromAverage(strength, 5));
+export const damageModifier = formula('damageModifier', (strength: number) =>
+  stepsFromAverage(strength, inForce('fixedStrengthDamageModifier') ? 10 : 5),
+);
 /** Added to the chance to hit, in percent. */
 export const toHitModifier = formula('toHitModifier', (agility: number) => stepsFromAverage(agility, 5));
 /** Added to the hit points of every level. */

@@ -2,14 +2,18 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { seededRandom } from '../../core/random';
 import type { Vec3 } from '../../core/units';
+import { attributeOf } from '../character/attributes';
 import { attackModifierBits, ENEMY_GROUPS } from '../character/careerBits';
 import type { Entity } from '../entity';
 import { createFoe } from '../foes/createFoe';
+import { powerType } from '../items/artifacts';
 import { equipItem } from '../items/equip';
 import { makeByName } from '../items/makeItem';
 import { addEffect } from '../magic/activeEffects';
+import { changeCondition } from '../magic/wornEffects';
+import { switches } from '../switches';
 import { testCharacter } from '../testCharacter';
-import { armourAt } from './body';
+import { armourAt, armourTakes, struckBodyPartTable } from './body';
 import { combatCard } from './combatCard';
 import {
   bonusOrPenaltyByEnemyType,
@@ -25,11 +29,15 @@ import {
   setPlayerGuard,
 } from './formulas';
 import { hitChance } from './hitRules';
+import { COMBAT_MODULES, shieldStops, useCombatModules } from './overhaul';
 import { resetCombatRegistry } from './registry';
 import { BLOW_TUNING, blowStrikes, startRingBlow, type TellingFoe, tellWindup } from './tells';
 import { wound } from './wound';
 
-beforeEach(resetCombatRegistry);
+beforeEach(() => {
+  resetCombatRegistry();
+  useCombatModules(() => false);
+});
 
 const foe = (id: number) => createFoe(id, 1, seededRandom(1));
 /** The dice that always hit, and then roll low. */
@@ -127,18 +135,90 @@ describe('a blow', () => {
   });
 });
 
-it('promises on the combat card what a thousand blows do', () => {
+it.each([false, true])('promises on the combat card what a thousand blows do: overhaul %s', (overhaul) => {
+  useCombatModules(() => overhaul);
   const [ada, orc] = [testCharacter(), foe(FOE.Orc)];
   const axe = makeByName('Steel:Battle Axe');
   ada.items.push(axe);
   equipItem(ada, axe);
   const { perSwing, hit } = combatCard(ada, orc, axe);
   expect(hit.attack + hit.adjustments + hit.foeArmour + hit.foeDodging).toBeCloseTo(hit.total, -1);
+  // The card tells the damage before the foe's armour.
+  const keptOff =
+    struckBodyPartTable.reduce((sum, part) => sum + armourTakes(orc, part), 0) / struckBodyPartTable.length;
   const random = seededRandom(2);
   const blows = Array.from({ length: 4000 }, () =>
     calculateAttackDamage({ ...ada, isPlayer: false }, orc, { weapon: { ...axe }, random }),
   );
-  expect(blows.reduce((sum, damage) => sum + damage, 0) / blows.length / perSwing).toBeCloseTo(1, 1);
+  expect(blows.reduce((sum, damage) => sum + damage, 0) / blows.length / perSwing).toBeCloseTo(
+    1 - keptOff,
+    1,
+  );
+});
+
+describe('under the overhaul', () => {
+  const armoured = () => {
+    const ada = testCharacter();
+    const mail = makeByName('Daedric:Cuirass');
+    ada.items.push(mail);
+    equipItem(ada, mail);
+    return { ada, mail };
+  };
+
+  it('armour takes from the damage, the less the more it is worn, and not from the chance', () => {
+    const { ada, mail } = armoured();
+    const orc = foe(FOE.OrcWarlord);
+    const strike = () => calculateAttackDamage(orc, ada, { part: 3, random: lucky });
+    const chance = () => hitChance(orc, ada, side, 3);
+    const [classic, full] = [chance(), strike()];
+    useCombatModules(() => true);
+    expect([classic.foeArmour, chance().foeArmour]).toEqual([-45, 0]);
+    mail.currentCondition = mail.maxCondition!;
+    const whole = strike();
+    mail.currentCondition = mail.maxCondition! / 10;
+    const battered = strike();
+    expect([whole < battered, battered < full, whole > 0]).toEqual([true, true, true]);
+  });
+
+  it('a raised shield stops as much as its material can', () => {
+    const stops = () => ['Leather', 'Daedric'].map((metal) => shieldStops(makeByName(`${metal}:Buckler`)));
+    const classic = stops();
+    useCombatModules(() => true);
+    const [leather = 0, daedric] = stops();
+    expect([classic, leather > 0.5 && leather < 0.7, daedric]).toEqual([[1, 1], true, 1]);
+  });
+
+  it('a weapon too soft for its foe does some harm', () => {
+    const [ada, mummy] = [testCharacter(), foe(FOE.Mummy)];
+    const strike = () =>
+      calculateAttackDamage(ada, mummy, { weapon: makeByName('Steel:Longsword'), random: lucky });
+    const classic = strike();
+    useCombatModules(() => true);
+    expect([classic, strike() > 0]).toEqual([0, true]);
+  });
+
+  it('a module whose foundation is off stays off', () => {
+    useCombatModules((module) => module !== 'armorHitFormulaRedone' && module !== 'equipmentDamageEnhanced');
+    expect([...switches.combat]).toEqual(['fixedStrengthDamageModifier']);
+    useCombatModules(() => true);
+    expect(switches.combat.size).toBe(COMBAT_MODULES.length);
+  });
+
+  it('the powers of an enchanted thing fade as it wears', () => {
+    useCombatModules(() => true);
+    const { ada, mail } = armoured();
+    mail.enchantments = [{ type: powerType('Strength'), param: 20 }];
+    equipItem(ada, mail);
+    const before = attributeOf(ada, 'strength');
+    const set = (condition: number) =>
+      changeCondition(ada, mail, () => {
+        mail.currentCondition = condition;
+      });
+    set(mail.maxCondition! / 2);
+    const worn = attributeOf(ada, 'strength');
+    set(mail.maxCondition!);
+    expect([before, worn, attributeOf(ada, 'strength')]).toEqual([70, 60, 70]);
+  });
 });
 
 it('computes through a formula’s replacement from then on', () => {

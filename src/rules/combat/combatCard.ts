@@ -16,15 +16,20 @@ import {
   handToHandMinDamage,
 } from './damageRules';
 import {
+  type CriticalStrike,
   criticalStrike,
+  dodgingShare,
   type HitChance,
   hitChance,
   proficiencyModifiers,
   racialModifiers,
   weaponSkillOf,
 } from './hitRules';
+import { inForce } from './overhaul';
 
 export interface CombatCard {
+  /** Which rules the figures follow. Damage is always told before the foe's armour. */
+  readonly rules: 'classic' | 'overhaul';
   readonly weapon: ItemRecord | null;
   readonly skill: Skill;
   readonly skillValue: number;
@@ -33,7 +38,7 @@ export interface CombatCard {
   readonly damage: { readonly min: number; readonly max: number; readonly average: number };
   /** Expected damage of one swing. */
   readonly perSwing: number;
-  readonly critical: { readonly chance: number; readonly hit: number };
+  readonly critical: CriticalStrike & { readonly damage: { readonly min: number; readonly max: number } };
   /** Chance in percent of triple damage from behind; null for whoever has not learnt it. */
   readonly backstab: number | null;
   readonly swings: readonly { readonly swing: Swing; readonly damage: number; readonly hit: number }[];
@@ -47,23 +52,30 @@ export interface CombatCard {
     readonly twoHanded: boolean;
   };
   readonly armour: { readonly mean: number; readonly byPart: readonly { part: string; value: number }[] };
+  /** What Dodging takes off an attacker's chance to hit. */
   readonly dodging: number;
   readonly carryLimit: number;
 }
 
 const BACKSTAB_FROM = 2;
 
-function averageHit(attacker: Entity, target: Entity, blow: Blow): HitChance {
+/** The rows of the chance to hit, and the part of its damage that a swing does on average, in percent. */
+function averageHit(attacker: Entity, target: Entity, blow: Blow): { hit: HitChance; swing: number } {
   const rows = struckBodyPartTable.map((part) => hitChance(attacker, target, blow, part));
-  const mean = (of: (row: HitChance) => number) =>
-    Math.round(rows.reduce((sum, row) => sum + of(row), 0) / rows.length);
-  const { chance, hit } = criticalStrike(attacker);
+  const mean = (of: (row: HitChance) => number) => rows.reduce((sum, row) => sum + of(row), 0) / rows.length;
+  const { chance, hit, times } = criticalStrike(attacker);
+  const often = Math.min(1, chance / 100);
+  const withCriticals = (row: HitChance, force: number) =>
+    row.total * (1 - often) + Math.min(97, row.total + hit) * often * force;
   return {
-    attack: mean((row) => row.attack),
-    adjustments: mean((row) => row.adjustments),
-    foeArmour: mean((row) => row.foeArmour),
-    foeDodging: mean((row) => row.foeDodging),
-    total: mean((row) => row.total + (Math.min(97, row.total + hit) - row.total) * (chance / 100)),
+    hit: {
+      attack: Math.round(mean((row) => row.attack)),
+      adjustments: Math.round(mean((row) => row.adjustments)),
+      foeArmour: Math.round(mean((row) => row.foeArmour)),
+      foeDodging: Math.round(mean((row) => row.foeDodging)),
+      total: Math.round(mean((row) => withCriticals(row, 1))),
+    },
+    swing: mean((row) => withCriticals(row, times)),
   };
 }
 
@@ -73,18 +85,26 @@ export function combatCard(attacker: Entity, target: Entity, weapon: ItemRecord 
   const span = damageSpan(attacker, blow);
   const damage = { min: Math.max(1, span.min), max: Math.max(1, span.max), average: 0 };
   damage.average = (damage.min + damage.max) / 2;
-  const hit = averageHit(attacker, target, blow);
+  const { hit, swing: average } = averageHit(attacker, target, blow);
+  const critical = criticalStrike(attacker);
   const fists = skillOf(attacker, 'HandToHand');
   const backstab = skillOf(attacker, 'Backstabbing');
   const bySwing = Object.entries(SWINGS) as [Swing, (typeof SWINGS)[Swing]][];
   return {
+    rules: inForce('armorHitFormulaRedone') ? 'overhaul' : 'classic',
     weapon,
     skill,
     skillValue: skillOf(attacker, skill),
     hit,
     damage,
-    perSwing: (damage.average * hit.total) / 100,
-    critical: criticalStrike(attacker),
+    perSwing: (damage.average * average) / 100,
+    critical: {
+      ...critical,
+      damage: {
+        min: Math.round(damage.min * critical.times),
+        max: Math.round(damage.max * critical.times),
+      },
+    },
     backstab: backstab >= BACKSTAB_FROM ? Math.min(100, backstab) : null,
     swings: bySwing
       .filter(([swing]) => swing !== 'side')
@@ -103,7 +123,7 @@ export function combatCard(attacker: Entity, target: Entity, weapon: ItemRecord 
       mean: meanArmourValue(attacker),
       byPart: STRUCK_BODY_PARTS.map((part, index) => ({ part, value: armourValueAt(attacker, index) })),
     },
-    dodging: skillOf(attacker, 'Dodging'),
+    dodging: Math.floor(skillOf(attacker, 'Dodging') * dodgingShare()),
     carryLimit: entityMaxEncumbrance(attacker),
   };
 }

@@ -12,15 +12,18 @@ import { isTwoHanded, weaponKind } from '../items/weapons';
 import { reveal } from '../magic/activeEffects';
 import { onLycanthropeHit } from '../magic/lycanthropy';
 import { type Blow, SWINGS } from './blow';
-import { calculateStruckBodyPart, damageEquipment } from './body';
+import { armourTakes, calculateStruckBodyPart, damageEquipment } from './body';
 import { damageModifier } from './characterValues';
 import {
   calculateSuccessfulHit,
+  criticalStrike,
   dice100,
   proficiencyModifiers,
   racialModifiers,
+  rollCritical,
   weaponSkillOf,
 } from './hitRules';
+import { effectiveness, inForce } from './overhaul';
 import { type AttackResolution, formula, reportAttack, silverForbidden, throughHooks } from './registry';
 
 export const MATERIAL_INEFFECTIVE_TEXT = 'Your weapon does no harm to this foe.';
@@ -93,6 +96,9 @@ export function isMaterialTooWeak(attacker: Entity, target: Entity, weapon: Item
   return code < NEEDED[needed];
 }
 
+/** What a weapon too soft for its foe still does, where the rules allow it to do anything. */
+const SOFT_METAL = 0.25;
+
 /** A foe whose weapon cannot hurt its target fights on with bare hands; answers what it strikes with. */
 export const dropWeaponIfTargetImmune = formula(
   'dropWeaponIfTargetImmune',
@@ -133,7 +139,11 @@ export function damageSpan(attacker: Entity, blow: Blow): { readonly min: number
   }
   const arm = isTwoHanded(weapon) && strength > 0 ? Math.ceil(strength * TWO_HANDED_STRENGTH) : strength;
   const sum = arm + extra + (materialOf(weapon)?.damage ?? 0);
-  return { min: baseDamageMin(weapon) + sum, max: baseDamageMax(weapon) + sum };
+  const edge = effectiveness(weapon);
+  return {
+    min: Math.round((baseDamageMin(weapon) + sum) * edge),
+    max: Math.round((baseDamageMax(weapon) + sum) * edge),
+  };
 }
 
 export const weaponAttackDamage = formula(
@@ -176,6 +186,11 @@ function learnFromBlow({ attacker, target, blow, damage }: AttackResolution): vo
   if (target.isPlayer) practise(target, 'Dodging');
 }
 
+/** A blow that lands is always felt, whatever one wears. */
+function throughArmour(target: Entity, damage: number, part: number): number {
+  return Math.max(Math.min(1, damage), Math.round(damage * (1 - armourTakes(target, part))));
+}
+
 export interface AttackOptions extends Omit<Blow, 'weapon'> {
   readonly weapon?: ItemRecord | null;
   /** The aim of an aimed shot. */
@@ -193,7 +208,7 @@ export const calculateAttackDamage = formula(
     const { random = Math.random, say, onInflictPoison, blowInfo, ...given } = options;
     const weapon = dropWeaponIfTargetImmune(attacker, target, given.weapon ?? null);
     const part = given.part ?? calculateStruckBodyPart(random);
-    const blow: Blow = { ...given, ...blowInfo, weapon, part };
+    let blow: Blow = { ...given, ...blowInfo, weapon, part };
     const settle = (damage: number): number => {
       const attack: AttackResolution = { attacker, target, blow, damage };
       const settled = throughHooks(attack);
@@ -202,10 +217,12 @@ export const calculateAttackDamage = formula(
       return settled;
     };
     reveal(attacker);
-    if (isMaterialTooWeak(attacker, target, weapon)) {
+    const soft = isMaterialTooWeak(attacker, target, weapon);
+    if (soft && !inForce('softMaterialRequirements')) {
       if (attacker.isPlayer) say?.(materialIneffectiveText());
       return settle(0);
     }
+    blow = { ...blow, critical: blow.critical ?? rollCritical(attacker, random) };
     if (!calculateSuccessfulHit(attacker, target, blow, part, random)) return settle(0);
     const creature = !attacker.race && attacker.affinity !== 'Human';
     let damage = creature
@@ -215,12 +232,13 @@ export const calculateAttackDamage = formula(
         : handToHandAttackDamage(attacker, target, blow, random);
     const times = backstabDamage(attacker, blow, random);
     if (times > 1 && attacker.isPlayer) say?.(successfulBackstabText());
-    damage = onLycanthropeHit(attacker, Math.round(damage * times));
+    const force = times * (blow.critical ? criticalStrike(attacker).times : 1) * (soft ? SOFT_METAL : 1);
+    damage = onLycanthropeHit(attacker, Math.round(damage * force));
     damageEquipment(attacker, target, damage, part, weapon);
     if (weapon?.poison !== undefined) {
       onInflictPoison?.(attacker, target, weapon.poison);
       delete weapon.poison;
     }
-    return settle(damage);
+    return settle(throughArmour(target, damage, part));
   },
 );

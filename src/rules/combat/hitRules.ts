@@ -12,6 +12,7 @@ import { weaponKind } from '../items/weapons';
 import { type Blow, SWINGS } from './blow';
 import { armourAt } from './body';
 import { toHitModifier } from './characterValues';
+import { inForce } from './overhaul';
 import { formula } from './registry';
 
 /** A whole number from 1 to 100. */
@@ -32,8 +33,8 @@ const IMPROVED_RUSH_LEVEL = 10;
 const EXPERT_HIT = 1;
 const EXPERT_DAMAGE = 0.25;
 
-/** Dodging takes this part of its value off an attacker's chance. */
-const DODGING_SHARE = 0.25;
+/** Part of its value that Dodging takes off an attacker's chance. */
+export const dodgingShare = (): number => (inForce('armorHitFormulaRedone') ? 0.5 : 0.25);
 
 export function weaponSkillOf(weapon: ItemRecord | null): Skill {
   return weaponKind(weapon)?.skill ?? 'HandToHand';
@@ -89,7 +90,7 @@ export const statsToHit = formula('statsToHit', (attacker: Entity, target: Entit
 
 /** What the target's Dodging takes off, and what a back turned adds. */
 export const skillsToHit = formula('skillsToHit', (attacker: Entity, target: Entity, blow: Blow): number => {
-  const dodging = Math.floor(skillOf(target, 'Dodging') * DODGING_SHARE);
+  const dodging = Math.floor(skillOf(target, 'Dodging') * dodgingShare());
   return (blow.behind ? skillOf(attacker, 'Backstabbing') : 0) - dodging;
 });
 
@@ -159,7 +160,7 @@ export function hitChance(attacker: Entity, target: Entity, blow: Blow, part: nu
     racialModifiers(attacker, weapon).hit;
   const adjustments =
     adjustmentsToHit(attacker, target) + statsToHit(attacker, target) + adrenalineRushToHit(attacker);
-  const foeArmour = 0 - Math.round(armourAt(target, part));
+  const foeArmour = inForce('armorHitFormulaRedone') ? 0 : 0 - Math.round(armourAt(target, part));
   const foeDodging = skillsToHit(attacker, target, blow);
   const sum = attack + adjustments + foeArmour + foeDodging;
   const total = Math.round(Math.max(LEAST_CHANCE, Math.min(MOST_CHANCE, sum)));
@@ -169,12 +170,28 @@ export function hitChance(attacker: Entity, target: Entity, blow: Blow, part: nu
 /** Part of Critical Strike that is the chance of a critical blow, and what one adds to the chance to hit. */
 const CRITICAL_CHANCE = 0.5;
 const CRITICAL_TO_HIT = 0.2;
+const CRITICAL_DAMAGE = 1.5;
 
-/** The chance of a critical blow in percent, and what it adds to the chance to hit. */
-export function criticalStrike(attacker: Entity): { readonly chance: number; readonly hit: number } {
-  const skill = skillOf(attacker, 'CriticalStrike');
-  return { chance: skill * CRITICAL_CHANCE, hit: Math.ceil(skill * CRITICAL_TO_HIT) };
+export interface CriticalStrike {
+  /** In percent. */
+  readonly chance: number;
+  /** Added to the chance to hit. */
+  readonly hit: number;
+  /** How many times its damage a critical blow does. */
+  readonly times: number;
 }
+
+export function criticalStrike(attacker: Entity): CriticalStrike {
+  const skill = skillOf(attacker, 'CriticalStrike');
+  return {
+    chance: skill * CRITICAL_CHANCE,
+    hit: Math.ceil(skill * CRITICAL_TO_HIT),
+    times: inForce('criticalStrikesIncreaseDamage') ? CRITICAL_DAMAGE : 1,
+  };
+}
+
+export const rollCritical = (attacker: Entity, random: RandomSource): boolean =>
+  dice100(random) <= criticalStrike(attacker).chance;
 
 export const calculateSuccessfulHit = formula(
   'calculateSuccessfulHit',
@@ -185,8 +202,8 @@ export const calculateSuccessfulHit = formula(
     part: number,
     random: RandomSource = Math.random,
   ): boolean => {
-    const critical = criticalStrike(attacker);
-    const extra = dice100(random) <= critical.chance ? critical.hit : 0;
+    const critical = blow.critical ?? rollCritical(attacker, random);
+    const extra = critical ? criticalStrike(attacker).hit : 0;
     const chance = Math.min(MOST_CHANCE, hitChance(attacker, target, blow, part).total + extra);
     return dice100(random) <= chance;
   },

@@ -2,7 +2,7 @@
 
 import factionsSource from '../../../data/tables/factions.csv?raw';
 import { list, oneOf, optional, type Row, readTable, text, whole } from '../../core/table';
-import { attributeOf } from '../character/attributes';
+import { attributeOf, totalOf } from '../character/attributes';
 import { type Entity, SOCIAL_GROUPS } from '../entity';
 
 const columns = {
@@ -70,10 +70,10 @@ export function changeReputation(
   tell(faction, by);
 }
 
-/** How somebody of a faction takes to a character at first sight: memory, standing, manners and charm. */
+/** How somebody of a faction takes to a character at first sight: memory, standing, manners, and any charm at work. */
 export function attitudeOf(faction: number, character: Entity): number {
   const social = byId.get(faction)?.social;
   const standing = social ? (character.reputation?.[social] ?? 0) / 2 : 0;
-  const charm = (attributeOf(character, 'personality') - 50) / 5;
-  return Math.round(reputationWith(character, faction) + standing + charm);
+  const manners = (attributeOf(character, 'personality') - 50) / 5;
+  return Math.round(reputationWith(character, faction) + standing + manners + totalOf(character, 'charm'));
 }

@@ -222,3 +222,12 @@ export function applySpell(
   const hits = spell.effects.map((effect) => reachWith(caster, target, spell, effect, random));
   return { hits, killed: alive && isDead(target) };
 }
+
+/**
+ * Lets a charm that has met no foe work on the people around. They are no fighters whom a spell could strike:
+ * it stays about its caster, and whoever talks to him feels it.
+ */
+export function charmPeople(caster: Entity, spell: SpellRecord): void {
+  const effects = spell.effects.filter(({ type }) => EFFECTS[type]?.key === 'charm');
+  if (effects.length > 0) applySpell(caster, caster, { ...spell, effects });
+}

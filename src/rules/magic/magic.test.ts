@@ -311,36 +311,30 @@ describe('a spell record', () => {
   });
 });
 
+const worn = (kind: string, magnitude: number) => ({
+  kind,
+  magnitude,
+  source: 'worn:16',
+  name: '',
+  minutesLeft: null,
+});
+
 it.each<[string, Partial<Entity>, number]>([
-  ['focus takes at most 30 percent', { focus: 45 }, 70],
+  ['focus takes at most 30 percent', { activeEffects: [worn('Focus', 45)] }, 70],
   [
     'focus and powers together at most 50',
     {
-      focus: 30,
-      powers: [
-        { power: { kind: 'conduit', less: 15 } },
-        { power: { kind: 'school', less: 10, school: 'Destruction' } },
-      ],
+      activeEffects: [worn('Focus', 30), worn('Conduit', 15)],
+      masterSkills: { on: true, mastered: ['Destruction'] },
     },
     50,
   ],
-  [
-    'a school’s power leaves other schools alone',
-    { powers: [{ power: { kind: 'school', less: 10, school: 'Illusion' } }] },
-    100,
-  ],
-  [
-    'mastery is worth more below half of one’s magic',
-    { magicka: 49, powers: [{ power: { kind: 'mastery', less: 5, low: 20 } }] },
-    80,
-  ],
-  [
-    'and less at exactly half',
-    { magicka: 50, powers: [{ power: { kind: 'mastery', less: 5, low: 20 } }] },
-    95,
-  ],
-  ['nothing ever makes a spell dearer', { focus: -40 }, 100],
-  ['foes pay in full', { isPlayer: false, focus: 30 }, 100],
+  ['a mastered school is cheaper', { masterSkills: { on: true, mastered: ['Destruction'] } }, 90],
+  ['and leaves other schools alone', { masterSkills: { on: true, mastered: ['Illusion'] } }, 100],
+  ['a specialisation is worth more below half of one’s magic', { magicka: 49, specialisation: 'x' }, 85],
+  ['and less at exactly half', { magicka: 50, specialisation: 'x' }, 95],
+  ['nothing ever makes a spell dearer', { activeEffects: [worn('Focus', -40)] }, 100],
+  ['foes pay in full', { isPlayer: false, activeEffects: [worn('Focus', 30)] }, 100],
 ])('%s', (_, changes, cost) => {
   const ada = { ...testCharacter(), maxMagicka: 100, ...changes };
   expect(reducedSpellCost(ada, 100, spell('Fireball'))).toBe(cost);

@@ -1,8 +1,9 @@
 /** What a spell costs its caster, and what a guild asks for it. */
 
-import { skillOf } from '../character/attributes';
+import { skillOf, totalOf } from '../character/attributes';
 import type { Entity, SpellEffect, SpellRecord } from '../entity';
 import { chanceAt, durationAt, EFFECTS, magnitudeAt } from './effects';
+import { spellPowersOf } from './spellPowers';
 
 /** Reaching farther costs more: by range type. */
 const RANGE_FACTOR: readonly number[] = [1, 1, 1, 1.5, 2];
@@ -35,8 +36,8 @@ export function belongsToSchool(spell: SpellRecord, school: string): boolean {
 /** A cost after the caster's focus and powers have taken their share; not rounded. */
 export function reducedSpellCost(caster: Entity, cost: number, spell?: SpellRecord | null): number {
   if (!caster.isPlayer) return cost;
-  let less = Math.min(FOCUS_MOST, caster.focus ?? 0);
-  for (const { power } of caster.powers ?? []) {
+  let less = Math.min(FOCUS_MOST, totalOf(caster, 'Focus'));
+  for (const power of spellPowersOf(caster)) {
     if (power.kind === 'conduit') less += power.less;
     else if (power.kind === 'mastery') {
       const low =

@@ -10,7 +10,7 @@ import { takeFromList } from '../items/stacks';
 import { wornItems } from '../items/worn';
 import { applySpell } from './cast';
 import { type KnownSpell, spellOf } from './spells';
-import { powersOf } from './wornEffects';
+import { changeCondition, powersOf } from './wornEffects';
 
 const WHEN_USED = powerType('CastWhenUsed');
 const WHEN_STRIKES = powerType('CastWhenStrikes');
@@ -52,7 +52,9 @@ export function useItem(entity: Entity, item: ItemRecord, random: RandomSource =
   }
   const spells = spellsIn(item, WHEN_USED);
   if (spells.length === 0) return null;
-  const spent = spells.map((spell) => wearOut(item, wearOf(spell))).some(Boolean);
+  const spent = spells
+    .map((spell) => changeCondition(entity, item, () => wearOut(item, wearOf(spell))))
+    .some(Boolean);
   return { spells, spent };
 }
 
@@ -66,7 +68,7 @@ export function strikeSpells(
   if (isBroken(weapon)) return;
   for (const spell of spellsIn(weapon, WHEN_STRIKES)) {
     applySpell(attacker, target, spell, random);
-    wearOut(weapon, Math.ceil(wearOf(spell) / 10));
+    changeCondition(attacker, weapon, () => wearOut(weapon, Math.ceil(wearOf(spell) / 10)));
   }
 }
 
@@ -77,6 +79,9 @@ export function mendWorn(entity: Entity, minutes: number): void {
     if (!item.enchantments && !item.customEnchantments) continue;
     const power = powersOf(item).find(({ type }) => type === MENDS);
     const full = item.maxCondition ?? 0;
-    if (power) item.currentCondition = Math.min(full, (item.currentCondition ?? 0) + power.param * minutes);
+    if (!power) continue;
+    changeCondition(entity, item, () => {
+      item.currentCondition = Math.min(full, (item.currentCondition ?? 0) + power.param * minutes);
+    });
   }
 }

@@ -2,6 +2,7 @@
 
 import { oneOf } from '../../core/table';
 import { refreshMaxima } from '../character/vitals';
+import { powerLeft } from '../combat/overhaul';
 import { type ActiveEffect, ATTRIBUTES, type Entity, SKILLS } from '../entity';
 import { POWERS, powerType } from '../items/artifacts';
 import type { Enchantment, ItemRecord } from '../items/item';
@@ -52,7 +53,7 @@ function layPower(entity: Entity, item: ItemRecord, { type, param }: Enchantment
   const common: Omit<ActiveEffect, 'kind'> = {
     source: pinnedTo(item),
     name: item.name,
-    magnitude: param,
+    magnitude: power.kind === 'flag' ? param : Math.ceil(param * powerLeft(item)),
     minutesLeft: null,
   };
   if (power.kind === 'attribute') {
@@ -108,4 +109,12 @@ export function reapplyHeldEnchantments(entity: Entity, context: EnchantmentCont
   for (const power of setPowers(entity)) layPower(entity, SET_MAGIC, power);
   entity._enchantMods = sumUp(entity);
   refreshMaxima(entity);
+}
+
+/** Changes the condition of a thing, and lets its powers fade or come back with it. */
+export function changeCondition<Answer>(entity: Entity, item: ItemRecord, change: () => Answer): Answer {
+  const before = powerLeft(item);
+  const answer = change();
+  if (powerLeft(item) !== before && powersOf(item).length > 0) reapplyHeldEnchantments(entity);
+  return answer;
 }

@@ -11,6 +11,7 @@ import type { ItemRecord } from '../items/item';
 import { addEffect } from '../magic/activeEffects';
 import { cureDiseases, diseaseOf } from '../magic/diseases';
 import { copySpell, type KnownSpell } from '../magic/spells';
+import { changeCondition } from '../magic/wornEffects';
 import { bargain } from './prices';
 
 const SERVICES = new Map(
@@ -49,7 +50,7 @@ export function repairPrice(customer: Entity, item: ItemRecord, quality: number)
 
 export function repair(customer: Entity, item: ItemRecord, quality: number): boolean {
   if (!pay(customer, repairPrice(customer, item, quality))) return false;
-  repairFully(item);
+  changeCondition(customer, item, () => repairFully(item));
   return true;
 }
 

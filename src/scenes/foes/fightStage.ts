@@ -374,8 +374,10 @@ export class FightStage implements Battlefield, PositionHolder {
       return true;
     }
     this.playAt(SPELL_SOUNDS[element] ?? SOUND.SpellBlast, from, 0.8);
-    if (spell.rangeType === 4) this.#burst(attacker, spell, middleOf(attacker), AREA_REACH, attacker);
-    else if (spell.rangeType === 1) this.#reach(attacker, attacker, spell);
+    if (spell.rangeType === 4) {
+      this.#burst(attacker, spell, middleOf(attacker), AREA_REACH, attacker);
+      this.host.spellForWorld(spell, attacker, null);
+    } else if (spell.rangeType === 1) this.#reach(attacker, attacker, spell);
     else if (target && this.#near(attacker, target)) this.#reach(attacker, target, spell);
     else this.host.spellForWorld(spell, attacker, null);
     return true;

@@ -61,6 +61,7 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   tile('enhancedClimbing', 'character', 'enhanced', option('Gameplay', 'EnhancedClimbing')),
   tile('enhancedAi', 'combat', 'enhanced', option('Gameplay', 'EnhancedAi'), 'own'),
   tile('enemyInfighting', 'combat', 'classic', option('Gameplay', 'EnemyInfighting')),
+  modFeatureTile('pcaao', () => t('features.effect.atOnce'), 'combat'),
   tile('enhancedLighting', 'sight', 'enhanced', option('Video', 'EnhancedLighting')),
   tile('nearDeathWarning', 'interface', 'classic', option('Gameplay', 'NearDeathWarning')),
   tile('calmHud', 'interface', 'enhanced', pref('calmHud')),

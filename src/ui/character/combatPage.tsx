@@ -36,7 +36,7 @@ export function CombatPage({ host }: SheetPageProps) {
   const foe = useMemo(() => createFoe(SPARRING_PARTNER, entity.level, seededRandom(1)), [entity.level]);
   const weapon = entity.equip.slots[SLOT.RightHand] ?? null;
   const card = combatCard(entity, foe, weapon);
-  const { hit, damage, parts } = card;
+  const { hit, damage, critical, parts } = card;
   const rows: readonly (readonly [string, string, string?])[] = [
     ['stats.breakdown.attack', signed(hit.attack), 'stats.breakdown.attackTip'],
     ['stats.breakdown.adjustments', signed(hit.adjustments), 'stats.breakdown.adjustmentsTip'],
@@ -75,7 +75,11 @@ export function CombatPage({ host }: SheetPageProps) {
           <Figure
             name={t('stats.damage')}
             value={span(damage.min, damage.max)}
-            sub={t('stats.damage.sub', { avg: damage.average })}
+            sub={
+              critical.times > 1
+                ? t('stats.damage.subCrit', { avg: damage.average, ...critical.damage })
+                : t('stats.damage.sub', { avg: damage.average })
+            }
             tip={t('stats.damage.tip')}
           />
           <Figure
@@ -86,9 +90,12 @@ export function CombatPage({ host }: SheetPageProps) {
           />
           <Figure
             name={t('stats.critical')}
-            value={percent(card.critical.chance)}
-            sub={t('stats.critical.sub', { hit: card.critical.hit })}
-            tip={t('stats.critical.tip')}
+            value={percent(critical.chance)}
+            sub={t(critical.times > 1 ? 'stats.critical.subDamage' : 'stats.critical.sub', {
+              hit: critical.hit,
+              mult: critical.times,
+            })}
+            tip={t(critical.times > 1 ? 'stats.critical.tipDamage' : 'stats.critical.tip')}
           />
           <Figure
             name={t('stats.backstab')}
@@ -101,10 +108,16 @@ export function CombatPage({ host }: SheetPageProps) {
           <Figure
             name={t('stats.defence.armour')}
             value={card.armour.mean.toFixed(1)}
-            sub={t('stats.defence.toBeHit', { mod: signed(-Math.round(card.dodging / 4)) })}
-            tip={card.armour.byPart.map((part) => t('stats.defence.partTip', part)).join('\n')}
+            sub={t('stats.defence.toBeHit', { mod: signed(-card.dodging) })}
+            tip={[
+              ...card.armour.byPart.map(({ part, value }) =>
+                t('stats.defence.partTip', { part, value: Math.round(value) }),
+              ),
+              t(card.rules === 'overhaul' ? 'stats.defence.dodgeTipOverhaul' : 'stats.defence.dodgeTip'),
+            ].join('\n')}
           />
         </div>
+        <p class="from">{t(`stats.rules.${card.rules}`)}</p>
       </div>
       <div>
         <Section title={t('stats.breakdown')} />
