@@ -54,7 +54,7 @@ export async function questTrial(
         await shown();
         if (press(t('quest.work.ask'))) await shown();
         if (read.length > 0) return;
-        press(t('menu.sheet.close'));
+        press(t('talk.goodbye'));
         await shown();
       }
     };
