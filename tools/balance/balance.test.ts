@@ -1,7 +1,8 @@
-import { describe, expect, it } from 'vitest';
+import { afterEach, describe, expect, it } from 'vitest';
 import { FOE } from '../../src/core/codes/foes';
 import { seededRandom } from '../../src/core/random';
 import { CLASSES } from '../../src/rules/character/classes';
+import { useCombatModules } from '../../src/rules/combat/overhaul';
 import { createFoe } from '../../src/rules/foes/createFoe';
 import { fight } from './fight';
 import { makePerson } from './people';
@@ -9,9 +10,16 @@ import { brokenPromises } from './promises';
 
 describe('the balance', () => {
   // `npm run balance` asks the same of a thousand fights and a hundred lives.
-  it('keeps its promises to every class', { timeout: 60_000 }, () => {
-    expect(brokenPromises({ fights: 60, lives: 1 })).toEqual([]);
-  });
+  afterEach(() => useCombatModules(() => false));
+
+  it.each(['classic', 'overhaul'])(
+    'keeps its promises to every class: %s rules',
+    { timeout: 60_000 },
+    (rules) => {
+      useCombatModules(() => rules === 'overhaul');
+      expect(brokenPromises({ fights: 60, lives: 1 })).toEqual([]);
+    },
+  );
 
   it('tells a fight again from its seed', () => {
     const tell = (seed: number) => {

@@ -5,6 +5,7 @@ import { attributeOf, isAffected } from '../character/attributes';
 import { wound } from '../combat/wound';
 import type { Entity, SpellEffect, SpellRecord } from '../entity';
 import { createFoe } from '../foes/createFoe';
+import { attitudeOf } from '../guilds/factions';
 import { powerType } from '../items/artifacts';
 import { equipItem, unequipItem } from '../items/equip';
 import { makeByName, makeItem } from '../items/makeItem';
@@ -12,7 +13,7 @@ import { testCharacter } from '../testCharacter';
 import { addEffect, passMinutes } from './activeEffects';
 import { cureInfections } from './afflictions';
 import { attributeModifierSlots } from './attributeSlots';
-import { applySpell, payForSpell } from './cast';
+import { applySpell, charmPeople, payForSpell } from './cast';
 import { contractDisease, contractLineage, cureDiseases, sickenOver } from './diseases';
 import { effectType } from './effects';
 import { ItemMaker, itemEnchantmentPower } from './enchanting';
@@ -338,6 +339,15 @@ it.each<[string, Partial<Entity>, number]>([
 ])('%s', (_, changes, cost) => {
   const ada = { ...testCharacter(), maxMagicka: 100, ...changes };
   expect(reducedSpellCost(ada, 100, spell('Fireball'))).toBe(cost);
+});
+
+it('a charm that meets no foe wins the people around', () => {
+  const ada = testCharacter();
+  const before = attitudeOf(0, ada);
+  charmPeople(ada, spell('Fireball'));
+  const unmoved = attitudeOf(0, ada);
+  charmPeople(ada, spell('Charm Mortal'));
+  expect([unmoved, attitudeOf(0, ada) > before + 10]).toEqual([before, true]);
 });
 
 it('spends a soul trap before the star, and one of a stack', () => {

@@ -77,7 +77,8 @@ export function modFeatureTile(vendor: string, effect: () => string, group: Feat
     kinds: Object.freeze(['mod'] as const),
     control: Object.freeze({ store: 'mods', vendor, key: 'Enabled' } as const),
     get title() {
-      return t('features.mod.title', { title: entry.title, author: entry.author });
+      // The authors' names are not on record, and a sentence that says so is no title.
+      return entry.title;
     },
     get note() {
       return entry.keys['Enabled']!.description;

@@ -1,5 +1,6 @@
 /** The features: each a tile that turns it on or off. */
 
+import { Fragment } from 'preact';
 import { useState } from 'preact/hooks';
 import {
   canRestore,
@@ -10,7 +11,12 @@ import {
   setTile,
   tileState,
 } from '../../systems/settings/featureTiles';
-import { FEATURE_GROUPS } from '../../systems/settings/modSettings';
+import {
+  FEATURE_GROUPS,
+  modCatalogue,
+  readModSetting,
+  writeModSetting,
+} from '../../systems/settings/modSettings';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { Section, SwitchRow } from '../parts/rows';
@@ -29,6 +35,35 @@ function Feature({ tile, onChange }: { readonly tile: FeatureTile; onChange(): v
         onChange();
       }}
     />
+  );
+}
+
+/** armorHitFormulaRedone: Armor hit formula redone. Mods name their parts themselves, in every language alike. */
+const partName = (key: string): string =>
+  key.charAt(0).toUpperCase() + key.slice(1).replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
+
+/** The parts of a mod that is on, each to be turned off by itself. */
+function ModParts({ tile, onChange }: { readonly tile: FeatureTile; onChange(): void }) {
+  const { store, vendor } = tile.control;
+  if (store !== 'mods' || !tileState(tile)) return null;
+  const parts = Object.entries(modCatalogue[vendor]?.keys ?? {}).filter(
+    ([key, { kind }]) => kind === 'switch' && key !== tile.control.key,
+  );
+  return (
+    <>
+      {parts.map(([key, { description }]) => (
+        <SwitchRow
+          key={key}
+          label={partName(key)}
+          note={description}
+          on={readModSetting<boolean>(vendor, key, false)}
+          onChange={(on) => {
+            writeModSetting(vendor, key, on);
+            onChange();
+          }}
+        />
+      ))}
+    </>
   );
 }
 
@@ -65,7 +100,10 @@ function FeaturesWindow({ close }: { close(): void }) {
         <section key={group}>
           <Section title={t(`features.group.${group}`)} />
           {FEATURE_TILES.filter((tile) => tile.group === group).map((tile) => (
-            <Feature key={tile.id} tile={tile} onChange={refresh} />
+            <Fragment key={tile.id}>
+              <Feature tile={tile} onChange={refresh} />
+              <ModParts tile={tile} onChange={refresh} />
+            </Fragment>
           ))}
         </section>
       ))}
