@@ -166,9 +166,9 @@ give item _thing_ to _beast_
 clear _hurt_
 `);
     play.kill();
+    expect(play.quest.getItem('_thing')?.at).toBe('foe _beast');
     play.hurt();
     expect(play.heard()).toBe('1016 1016');
-    expect(play.quest.getItem('_thing')?.at).toBe('foe _beast');
   });
 
   it('answers clicks that nothing else answers', () => {

@@ -434,6 +434,7 @@ say 1083
     logic: `pc at _house_ set _fort_
 setvar _agreed_
 
+variable _fort_
 variable _agreed_
 
 _click_ task:
