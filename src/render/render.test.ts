@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../core/steps';
 import { MAP_PIXEL_METRES } from '../core/units';
 import { AIR } from '../land/weather/weather';
 import { figureSide } from './figures/figures';
@@ -145,7 +146,7 @@ test('a block is drawn once for each size of texture, and wears the swaps of its
   const moved = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 5, 6, 7, 1];
   const meshes = [0, 1, 2, 4].map((record) => ({ mesh: triangle(record), matrix: moved }));
   const keyOf = pairKeyRemap(new Map([['20_4', '20_9']]));
-  const { runs, box, vertices } = buildBatch(meshes, place, keyOf);
+  const { runs, box, vertices } = atOnce(buildBatch(meshes, place, keyOf));
   expect(runs.map(({ sheet, firstIndex, count }) => [sheet.index, firstIndex, count])).toEqual([
     [0, 0, 6],
     [1, 6, 6],

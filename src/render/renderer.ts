@@ -3,7 +3,7 @@
  *
  * How a scene uses it:
  * 1. `addArchive` for every texture archive it will name. A record is decoded when something first shows it.
- * 2. Things that stand are made once and released once: `createGround` for a map pixel, `createStatics` for a
+ * 2. Things that stand are made once and released once, the larger ones in steps (`core/steps`) that fit a frame: `createGround` for a map pixel, `createStatics` for a
  *    town block, a room or a vault (all its models merged into a draw or two), `createFlats` for trees, chests
  *    and whoever never moves, `createLight`. Their positions count from an origin that the floating origin shifts.
  * 3. Things that move: a `createFigure` for a person or creature, whose fields are changed at will, and
@@ -16,6 +16,7 @@
 
 import type { CpuMesh, Palette, TextureArchive } from '../assets/records';
 import type { PositionHolder } from '../core/floatingOrigin';
+import type { Steps } from '../core/steps';
 import { MAP_PIXEL_METRES, type Vec3 } from '../core/units';
 import type { GroundPicture } from '../land/ground/ground';
 import { Figures } from './figures/figures';
@@ -197,16 +198,21 @@ export class Renderer implements PositionHolder {
     return this.#ground.create(picture, origin);
   }
 
-  createStatics(meshes: readonly PlacedMesh[], origin: Vec3, options: StaticsOptions = {}): Standing {
+  /** These three ask where the thing stands when it is done: the origin may move meanwhile. */
+  createStatics(
+    meshes: readonly PlacedMesh[],
+    origin: () => Vec3,
+    options: StaticsOptions = {},
+  ): Steps<Standing> {
     return this.#models.createBatch(meshes, origin, options.grounded ?? false, options.swaps ?? NO_SWAPS);
   }
 
-  createFlats(flats: readonly FlatPlacement[], origin: Vec3): Standing {
+  createFlats(flats: readonly FlatPlacement[], origin: () => Vec3): Steps<Standing> {
     return this.#flats.create(flats, origin);
   }
 
   /** `plants` come with the ground; the archive is the nature of its climate and season. */
-  createPlants(plants: Float32Array, archive: number, origin: Vec3): Standing {
+  createPlants(plants: Float32Array, archive: number, origin: () => Vec3): Steps<Standing> {
     return this.#flats.createPlants(plants, archive, origin);
   }
 

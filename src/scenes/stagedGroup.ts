@@ -3,6 +3,7 @@
 import type { PlacedFlat, PlacedLight, PlacedModel, Portal, ScenePart } from '../assets/records';
 import { BLOCK_NATURE_ARCHIVE } from '../core/codes/textures';
 import type { PositionHolder } from '../core/floatingOrigin';
+import type { Steps } from '../core/steps';
 import type { MutableVec3, Vec3 } from '../core/units';
 import type { FlatPlacement, Light, PlacedMesh, Standing, StaticsOptions } from '../render/types';
 import { type Motion, MovingPart } from './actions/movingPart';
@@ -51,14 +52,12 @@ export class StagedGroup implements PositionHolder {
   }
 
   /** Puts everything up, a little with each step: whoever cannot wait takes all steps at once. */
-  *putUp(): Generator<void> {
+  *putUp(): Steps<void> {
     const { art } = this.stage;
     const statics: PlacedMesh[] = [];
-    for (const placed of this.parts) this.#putUpPart(placed, statics);
-    yield;
+    for (const placed of this.parts) yield* this.#putUpPart(placed, statics);
     if (statics.length > 0) {
-      this.#standing.push(art.renderer.createStatics(statics, this.origin, this.options));
-      yield;
+      this.#standing.push(yield* art.renderer.createStatics(statics, () => this.origin, this.options));
     }
     const flats: FlatPlacement[] = this.parts.flatMap(({ part, place }) =>
       part.flats.map(({ archive, record, position }) => ({
@@ -68,10 +67,10 @@ export class StagedGroup implements PositionHolder {
         sways: archive === BLOCK_NATURE_ARCHIVE,
       })),
     );
-    if (flats.length > 0) this.#standing.push(art.renderer.createFlats(flats, this.origin));
+    if (flats.length > 0) this.#standing.push(yield* art.renderer.createFlats(flats, () => this.origin));
   }
 
-  #putUpPart(placed: PlacedPart, statics: PlacedMesh[]): void {
+  *#putUpPart(placed: PlacedPart, statics: PlacedMesh[]): Steps<void> {
     const { collider, art } = this.stage;
     const { part, place, name } = placed;
     const ns = `${this.key}/${name}`;
@@ -94,7 +93,8 @@ export class StagedGroup implements PositionHolder {
       }
       const matrix = placeMatrix(placedIn(model, place));
       statics.push({ mesh, matrix });
-      collider.addMesh(this.key, mesh.positions, mesh.indices, matrix, this.origin);
+      collider.addMesh(ns, mesh.positions, mesh.indices, matrix, this.origin);
+      yield;
     }
     for (const [index, { modelId, hinge, yaw, swing, lock, action }] of part.doors.entries()) {
       const model = { modelId, position: hinge, yaw };
@@ -120,9 +120,9 @@ export class StagedGroup implements PositionHolder {
     return part;
   }
 
-  /** Files the walls for whoever walks here soon; true when there was something to do. */
+  /** Files the walls of a part for whoever walks here soon; true when there was something to do. */
   prepareToTouch(): boolean {
-    return this.stage.collider.prepare(this.key);
+    return this.parts.some(({ name }) => this.stage.collider.prepare(`${this.key}/${name}`));
   }
 
   /** A point of the group, or of a part that stands in it, as the scene has it now. */
@@ -175,7 +175,7 @@ export class StagedGroup implements PositionHolder {
   /** Opens or closes the doors of the part with this name. */
   setDoors(partName: string, open: boolean, atOnce: boolean): void {
     for (const [index, { name }] of this.parts.entries()) {
-      if (name === partName) this.#actions[index]!.setDoors(open, atOnce);
+      if (name === partName) this.#actions[index]?.setDoors(open, atOnce);
     }
   }
 
@@ -196,7 +196,7 @@ export class StagedGroup implements PositionHolder {
     this.light(false);
     for (const actions of this.#actions) actions.release();
     for (const { key } of this.#moving) collider.removeBucket(key);
-    collider.removeBucket(this.key);
+    for (const { name } of this.parts) collider.removeBucket(`${this.key}/${name}`);
     for (const standing of this.#standing) art.renderer.release(standing);
   }
 }

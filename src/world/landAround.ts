@@ -1,6 +1,7 @@
 /** Builds map pixels for the streamer: their ground by the workers, their places from the data folder. */
 
 import { groundArchive, natureArchive, type Season } from '../core/codes/textures';
+import type { Steps } from '../core/steps';
 import type { MapPixel, Vec3 } from '../core/units';
 import type { Ground } from '../land/ground/ground';
 import { roadMasksAt } from '../land/roads/roadMasks';
@@ -56,7 +57,7 @@ export class LandWorkshop implements PixelWorkshop {
     );
   }
 
-  async plant({ px, py, plants }: Ground, season: Season): Promise<(corner: Vec3) => Standing> {
+  async plant({ px, py, plants }: Ground, season: Season): Promise<(corner: () => Vec3) => Steps<Standing>> {
     const { art } = this.stage;
     const archive = natureArchive(this.#data.maps.getClimateIndex(px, py), season);
     await art.showArchives([archive]);

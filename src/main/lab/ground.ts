@@ -15,6 +15,7 @@ import type { PlacedFlat, PlacedLight, ScenePart } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { groundArchive, natureArchive, type Season } from '../../core/codes/textures';
 import { groundHeightAt, tileIndex } from '../../core/groundGrid';
+import { atOnce } from '../../core/steps';
 import {
   facing,
   MAP_PIXEL_METRES,
@@ -158,7 +159,7 @@ async function buildLand(
       if (Math.max(Math.abs(row), Math.abs(column)) <= wishNumber('plants', 2)) {
         const nature = natureArchive(maps.getClimateIndex(x, y), season);
         await town.addArchives([nature]);
-        renderer.createPlants(ground.plants, nature, origin);
+        atOnce(renderer.createPlants(ground.plants, nature, () => origin));
       }
       if (layout) await town.build(layout, [origin[0], ground.placeLevel!, origin[2]]);
     }),
@@ -283,8 +284,8 @@ class Town {
         ...flats.map((flat) => flat.archive),
       ]);
       const origin = [corner[0] + x, corner[1], corner[2] + z] as const;
-      this.#renderer.createStatics(meshes, origin, { grounded: true });
-      if (flats.length > 0) this.#renderer.createFlats(flats, origin);
+      atOnce(this.#renderer.createStatics(meshes, () => origin, { grounded: true }));
+      if (flats.length > 0) atOnce(this.#renderer.createFlats(flats, () => origin));
       for (const { position, colour, radius, flickers } of lights) {
         const at = [origin[0] + position[0], origin[1] + position[1], origin[2] + position[2]] as const;
         this.#renderer.createLight(at, colour, radius, flickers);

@@ -1,10 +1,11 @@
 /** Flats that stand for good: trees, chests, people at their counters. A batch is one draw. */
 
+import type { Steps } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { PLANT_NUMBERS } from '../../land/ground/plants';
 import type { Gpu } from '../gl/gpu';
 import { SHADOW_REACH, type ShadowLight } from '../lights/sunShadow';
-import type { Atlas, AtlasPage } from '../textures/atlas';
+import type { Atlas, AtlasPage, AtlasRecord } from '../textures/atlas';
 import type { FlatPlacement, Standing } from '../types';
 import type { View } from '../view';
 import type { SpriteProgram } from './spriteProgram';
@@ -18,6 +19,11 @@ const TALL_ONLY = 330;
 const THINNED = 850;
 const THIN_SHARE = 0.6;
 const TALL_METRES = 3;
+/** What is tall is written first: the rest is left out from afar. */
+const TALL_FIRST = [true, false] as const;
+const PLANT_FLAGS = SPRITE_FLAGS.sways | SPRITE_FLAGS.stands;
+/** Plants that are looked at between two rests. */
+const IN_A_STEP = 256;
 
 interface FlatRun {
   readonly page: AtlasPage;
@@ -43,6 +49,49 @@ class FlatBatch implements Standing {
   }
 }
 
+/** Collects flats into a run for each page that they are drawn from. */
+class FlatMerger {
+  readonly box = new Float32Array([Infinity, Infinity, Infinity, -Infinity, -Infinity, -Infinity]);
+  readonly #pages = new Map<AtlasPage, { readonly writer: SpriteWriter; tall: number }>();
+  readonly #room: number;
+
+  constructor(count: number) {
+    this.#room = Math.min(count, 4096);
+  }
+
+  add(
+    record: AtlasRecord,
+    scale: number,
+    x: number,
+    y: number,
+    z: number,
+    flags: number,
+    leanEast: number,
+    leanNorth: number,
+  ): void {
+    const rect = record.frames[0]!;
+    let page = this.#pages.get(rect.page);
+    if (!page) {
+      page = { writer: new SpriteWriter(this.#room), tall: 0 };
+      this.#pages.set(rect.page, page);
+    }
+    const width = record.worldWidth * scale;
+    const height = record.worldHeight * scale;
+    if (height > TALL_METRES) page.tall++;
+    const [east, north] = [leanByte(leanEast), leanByte(leanNorth)];
+    const all = flags | (record.glows ? SPRITE_FLAGS.glows : 0);
+    page.writer.add(x, y, z, width, height, rect, record, all, east, north, WHITE, 1);
+    stretch(this.box, x, y, z, width, height);
+  }
+
+  runs(): FlatRun[] {
+    return [...this.#pages].map(([page, { writer, tall }]) => {
+      const { bytes, count, used } = writer;
+      return { page, bytes: bytes.slice(0, used), count, tall, vao: null, buffer: null };
+    });
+  }
+}
+
 export class Flats {
   readonly #gpu: Gpu;
   readonly #atlas: Atlas;
@@ -57,55 +106,47 @@ export class Flats {
   }
 
   /** The wild plants of a map pixel, as the ground brings them; thinned out with the distance. */
-  createPlants(plants: Float32Array, archive: number, origin: Vec3): Standing {
-    const flats: FlatPlacement[] = [];
-    for (let at = 0; at < plants.length; at += PLANT_NUMBERS) {
-      flats.push({
-        archive,
-        record: plants[at + 3]!,
-        position: [plants[at]!, plants[at + 1]!, plants[at + 2]!],
-        scale: plants[at + 4]!,
-        sways: true,
-        lean: [plants[at + 5]!, plants[at + 6]!],
-      });
+  *createPlants(plants: Float32Array, archive: number, origin: () => Vec3): Steps<Standing> {
+    const records: AtlasRecord[] = [];
+    const merger = new FlatMerger(plants.length / PLANT_NUMBERS);
+    for (const tall of TALL_FIRST) {
+      for (let at = 0, index = 0; at < plants.length; at += PLANT_NUMBERS, index++) {
+        const number = plants[at + 3]!;
+        if (!records[number] || index % IN_A_STEP === 0) yield;
+        records[number] ??= this.#atlas.record(archive, number);
+        const record = records[number];
+        const scale = plants[at + 4]!;
+        if (isTall(record, scale) !== tall) continue;
+        const [x, y, z] = [plants[at]!, plants[at + 1]!, plants[at + 2]!];
+        merger.add(record, scale, x, y, z, PLANT_FLAGS, plants[at + 5]!, plants[at + 6]!);
+      }
     }
-    return this.create(flats, origin);
+    return this.#stand(merger, origin());
   }
 
-  create(flats: readonly FlatPlacement[], origin: Vec3): Standing {
-    const writers = new Map<AtlasPage, SpriteWriter>();
-    const tall = new Map<AtlasPage, number>();
-    const box = new Float32Array([Infinity, Infinity, Infinity, -Infinity, -Infinity, -Infinity]);
-    // Tall things first: the rest is left out from afar.
-    const heightOf = (flat: FlatPlacement) =>
-      this.#atlas.record(flat.archive, flat.record).worldHeight * (flat.scale ?? 1);
-    const isTall = (flat: FlatPlacement) => heightOf(flat) > TALL_METRES;
-    for (const flat of [...flats.filter(isTall), ...flats.filter((flat) => !isTall(flat))]) {
-      const record = this.#atlas.record(flat.archive, flat.record);
-      const rect = record.frames[0]!;
-      let writer = writers.get(rect.page);
-      if (!writer) {
-        writer = new SpriteWriter(Math.min(flats.length, 4096));
-        writers.set(rect.page, writer);
-      }
-      const scale = flat.scale ?? 1;
-      const width = record.worldWidth * scale;
-      const height = record.worldHeight * scale;
-      const flags =
-        (record.glows ? SPRITE_FLAGS.glows : 0) |
-        (flat.sways ? SPRITE_FLAGS.sways : 0) |
-        (flat.floats ? 0 : SPRITE_FLAGS.stands);
-      if (height > TALL_METRES) tall.set(rect.page, (tall.get(rect.page) ?? 0) + 1);
-      const [x, y, z] = flat.position;
-      const [east, north] = flat.lean ?? [0, 0];
-      writer.add(x, y, z, width, height, rect, record, flags, leanByte(east), leanByte(north), WHITE, 1);
-      stretch(box, x, y, z, width, height);
+  *create(flats: readonly FlatPlacement[], origin: () => Vec3): Steps<Standing> {
+    const records: AtlasRecord[] = [];
+    for (const { archive, record } of flats) {
+      records.push(this.#atlas.record(archive, record));
+      // The first look at a picture paints it.
+      yield;
     }
-    const runs = [...writers].map(([page, { bytes, count, used }]): FlatRun => {
-      return { page, bytes: bytes.slice(0, used), count, tall: tall.get(page) ?? 0, vao: null, buffer: null };
-    });
+    const merger = new FlatMerger(flats.length);
+    for (const tall of TALL_FIRST) {
+      for (const [index, { position, scale = 1, sways, floats, lean }] of flats.entries()) {
+        const record = records[index]!;
+        if (isTall(record, scale) !== tall) continue;
+        const flags = (sways ? SPRITE_FLAGS.sways : 0) | (floats ? 0 : SPRITE_FLAGS.stands);
+        merger.add(record, scale, ...position, flags, lean?.[0] ?? 0, lean?.[1] ?? 0);
+      }
+    }
+    return this.#stand(merger, origin());
+  }
+
+  #stand(merger: FlatMerger, origin: Vec3): Standing {
+    const runs = merger.runs();
     for (const run of runs) this.#upload(run);
-    const batch = new FlatBatch(origin, runs, box);
+    const batch = new FlatBatch(origin, runs, merger.box);
     this.#batches.add(batch);
     return batch;
   }
@@ -206,6 +247,10 @@ export class Flats {
   restore(): void {
     for (const batch of this.#batches) for (const run of batch.runs) this.#upload(run);
   }
+}
+
+function isTall({ worldHeight }: AtlasRecord, scale: number): boolean {
+  return worldHeight * scale > TALL_METRES;
 }
 
 function seenFrom(distance: number, { count, tall }: FlatRun): number {

@@ -1,6 +1,7 @@
 /** Draws what is built of triangles: whole blocks that never move, and doors, lifts and ships that do. */
 
 import type { CpuMesh } from '../../assets/records';
+import { atOnce, type Steps } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Gpu } from '../gl/gpu';
 import { Program } from '../gl/program';
@@ -103,26 +104,31 @@ export class Models {
     this.#shadow = new Program(gl, 'model shadows', MODEL_SHADOW_VERTEX, SHADOW_FRAGMENT);
   }
 
-  createBatch(
+  *createBatch(
     meshes: readonly PlacedMesh[],
-    origin: Vec3,
+    origin: () => Vec3,
     grounded: boolean,
     remap: ReadonlyMap<string, string>,
-  ): Standing {
-    const batch = new StaticBatch(this.#upload('batch', meshes, remap), origin, grounded);
+  ): Steps<Standing> {
+    const mesh = yield* this.#upload('batch', meshes, remap);
+    const batch = new StaticBatch(mesh, origin(), grounded);
     this.#batches.add(batch);
     return batch;
   }
 
   createMesh(mesh: CpuMesh, name: string, remap: ReadonlyMap<string, string>): GpuMesh {
-    const uploaded = this.#upload(name, [{ mesh, matrix: IDENTITY }], remap);
+    const uploaded = atOnce(this.#upload(name, [{ mesh, matrix: IDENTITY }], remap));
     this.#meshes.add(uploaded);
     return uploaded;
   }
 
-  #upload(name: string, meshes: readonly PlacedMesh[], remap: ReadonlyMap<string, string>): UploadedMesh {
+  *#upload(
+    name: string,
+    meshes: readonly PlacedMesh[],
+    remap: ReadonlyMap<string, string>,
+  ): Steps<UploadedMesh> {
     const keyOf = pairKeyRemap(remap);
-    const batch = buildBatch(meshes, (key) => this.#sheets.place(key), keyOf);
+    const batch = yield* buildBatch(meshes, (key) => this.#sheets.place(key), keyOf);
     const uploaded = new UploadedMesh(name, batch);
     uploaded.upload(this.#gpu);
     return uploaded;

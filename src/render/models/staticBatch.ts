@@ -2,6 +2,7 @@
 
 import type { CpuMesh, SubMesh } from '../../assets/records';
 import { LIT_WINDOWS } from '../../core/codes/textures';
+import type { Steps } from '../../core/steps';
 import { hashPoint } from '../../land/ground/noise';
 import type { Sheet, SheetPlace } from '../textures/sheets';
 import type { PlacedMesh } from '../types';
@@ -47,11 +48,14 @@ interface Piece {
   readonly lit: SheetPlace | null;
 }
 
-export function buildBatch(
+/** Triangles that are merged between two rests. */
+const IN_A_STEP = 1200;
+
+export function* buildBatch(
   meshes: readonly PlacedMesh[],
   placeOf: (key: string) => SheetPlace,
   keyOf: (archive: number, record: number) => string,
-): BatchMesh {
+): Steps<BatchMesh> {
   const pieces = new Map<string, Piece[]>();
   let corners = 0;
   for (const { mesh, matrix } of meshes) {
@@ -66,16 +70,25 @@ export function buildBatch(
       if (list) list.push(piece);
       else pieces.set(run, [piece]);
       corners += subMesh.primitiveCount * 3;
+      // The first look at a texture decodes it.
+      yield;
     }
   }
   const writer = new BatchWriter(corners);
   const runs: BatchRun[] = [];
+  let rest = IN_A_STEP * 3;
   for (const list of pieces.values()) {
     const { sheet, holes } = list[0]!.place;
     const firstIndex = writer.indexCount;
-    for (const piece of list) writer.add(piece);
+    for (const piece of list) {
+      writer.add(piece);
+      if (writer.indexCount < rest) continue;
+      rest = writer.indexCount + IN_A_STEP * 3;
+      yield;
+    }
     runs.push({ sheet, holes, firstIndex, count: writer.indexCount - firstIndex });
   }
+  yield;
   return writer.finish(runs);
 }
 
@@ -130,8 +143,8 @@ class BatchWriter {
     for (let axis = 0; axis < 3; axis++) {
       const value = m[axis]! * x + m[4 + axis]! * y + m[8 + axis]! * z + m[12 + axis]!;
       this.#floats[at + axis] = value;
-      this.#box[axis] = Math.min(this.#box[axis]!, value);
-      this.#box[3 + axis] = Math.max(this.#box[3 + axis]!, value);
+      if (value < this.#box[axis]!) this.#box[axis] = value;
+      if (value > this.#box[3 + axis]!) this.#box[3 + axis] = value;
       this.#signed[at * 4 + 12 + axis] = (m[axis]! * nx + m[4 + axis]! * ny + m[8 + axis]! * nz) * 127;
     }
     this.#floats[at + 4] = mesh.uvs[vertex * 2]!;

@@ -3,6 +3,7 @@
 import type { Season } from '../../core/codes/textures';
 import type { PositionHolder } from '../../core/floatingOrigin';
 import { heightIndex } from '../../core/groundGrid';
+import type { Steps } from '../../core/steps';
 import { type MutableVec3, TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../../core/units';
 import type { Ground } from '../../land/ground/ground';
 import { HeightField } from '../../physics/heightField';
@@ -22,7 +23,7 @@ export interface PixelWorkshop {
   buildGround(px: number, py: number, plan: TownPlan | null): Promise<Ground>;
   season(): Season;
   /** What grows on the ground; its textures are known when it answers. */
-  plant(ground: Ground, season: Season): Promise<(corner: Vec3) => Standing>;
+  plant(ground: Ground, season: Season): Promise<(corner: () => Vec3) => Steps<Standing>>;
 }
 
 /** Map pixels away at which a place is still put up, and at which it is taken down again. */
@@ -46,7 +47,8 @@ export class LoadedPixel implements PositionHolder {
   /** The town's steps still to do. */
   #building: Generator<void> | null = null;
   #asking: 'town' | 'plants' | null = null;
-  #planting: ((corner: Vec3) => Standing) | null = null;
+  /** The plants' steps still to do. */
+  #planting: Steps<Standing> | null = null;
   /** The season that the plants stand in. */
   #season: Season | null = null;
   #released = false;
@@ -113,8 +115,10 @@ export class LoadedPixel implements PositionHolder {
     } else if (this.#building) {
       if (this.#building.next().done) this.#building = null;
     } else if (this.#planting) {
+      const step = this.#planting.next();
+      if (!step.done) return;
       if (this.#plants) art.renderer.release(this.#plants);
-      this.#plants = this.#planting(at);
+      this.#plants = step.value;
       this.#planting = null;
     } else if (this.town && distance > TOWN_FAR) {
       this.town.release();
@@ -130,7 +134,11 @@ export class LoadedPixel implements PositionHolder {
   #ask(ground: Ground, corner: Corner, what: 'town' | 'plants' | null): void {
     this.#asking = what;
     const asked =
-      what === 'town' ? this.#askTown(ground, corner) : what === 'plants' ? this.#askPlants(ground) : null;
+      what === 'town'
+        ? this.#askTown(ground, corner)
+        : what === 'plants'
+          ? this.#askPlants(ground, corner)
+          : null;
     asked
       ?.catch((error: unknown) =>
         console.warn(`[world] the ${what} at ${this.px},${this.py} is missing:`, error),
@@ -152,11 +160,11 @@ export class LoadedPixel implements PositionHolder {
     });
   }
 
-  async #askPlants(ground: Ground): Promise<void> {
+  async #askPlants(ground: Ground, corner: Corner): Promise<void> {
     const season = this.workshop.season();
     const planting = await this.workshop.plant(ground, season);
     if (this.#released) return;
-    this.#planting = planting;
+    this.#planting = planting(() => corner(this.px, this.py));
     this.#season = season;
   }
 

@@ -1,0 +1,11 @@
+/** Work that can rest between its steps, so that a frame does only as much of it as it has time for. */
+
+export type Steps<T> = Generator<void, T>;
+
+/** The whole work, for whoever cannot go on without it. */
+export function atOnce<T>(steps: Steps<T>): T {
+  for (;;) {
+    const step = steps.next();
+    if (step.done) return step.value;
+  }
+}
