@@ -111,6 +111,8 @@ export class Input {
     const lockChanged = () => {
       const lost = wasLocked && !this.pointerLocked;
       wasLocked = this.pointerLocked;
+      // It was asked for before a window opened, and comes only now.
+      if (this.pointerLocked && !this.playing) this.givePointerBack();
       if (!lost) return;
       const { givenBack } = this;
       this.givenBack = false;
@@ -154,10 +156,7 @@ export class Input {
     this.windows.add(window);
     if (this.windows.size === 1) {
       this.letGo();
-      if (this.pointerLocked) {
-        this.givenBack = true;
-        document.exitPointerLock();
-      }
+      if (this.pointerLocked) this.givePointerBack();
       this.windowsChanged.emit(true);
     }
     return () => {
@@ -303,6 +302,11 @@ export class Input {
   /** Keys with a use in the browser (F1, Tab, Backspace ...) are the game's own while one plays. */
   private isGameKey(event: KeyboardEvent): boolean {
     return !event.metaKey && !(event.ctrlKey && event.code === 'KeyR') && event.code !== 'F11';
+  }
+
+  private givePointerBack(): void {
+    this.givenBack = true;
+    document.exitPointerLock();
   }
 
   private lockPointer(): void {
