@@ -1,95 +1,76 @@
-/** The beginning of an evening, by keys alone: a character is made, wakes, dresses, waits and is saved. */
+/** An evening by keys alone: out of the cell where one wakes, to a bed at the inn, and on the next day. */
 
+import { mkdtempSync, rmSync } from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
-import { expect, test } from 'vitest';
-import { App, press, until, value } from '../drive/app';
+import { afterEach, expect, test } from 'vitest';
+import { KeyPlayer } from '../drive/keyPlayer';
 
-const TITLE = 'document.querySelector(".layer:not([inert]) .window h2")?.textContent ?? ""';
-const FOCUSED = 'document.activeElement?.textContent?.trim() ?? ""';
+const dataFolder = path.resolve('build/province');
+const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-evening-'));
 
-test('New Game by keys alone: from the first screen to the first save', async () => {
-  const app = await App.start({ play: true, dataFolder: path.resolve('build/province') });
-  try {
-    const window = await app.window('game');
-    const { page } = window;
-    await app.loaded(window);
-    const title = (wanted: string) =>
-      until(
-        `the window "${wanted}"`,
-        async () => ((await value<string>(page, TITLE)) === wanted ? true : undefined),
-        60,
-      );
-    /** Walks with an arrow key until something has the light. */
-    const walkTo = async (wanted: string, arrow = 'ArrowDown') => {
-      for (let step = 0; step < 12; step++) {
-        if ((await value<string>(page, FOCUSED)).startsWith(wanted)) return;
-        await press(page, arrow);
-      }
-      throw new Error(`The arrows do not lead to "${wanted}".`);
-    };
+let player: KeyPlayer | undefined;
+afterEach(async () => {
+  await player?.app.close();
+  rmSync(storageRoot, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+});
 
-    await until('the menu', async () => {
-      await press(page, 'Enter');
-      return (await value<string>(page, TITLE)) === 'Who are your people?' ? true : undefined;
-    });
-    await walkTo('Esc');
-    await walkTo('Surprise me', 'ArrowLeft');
-    await press(page, 'Enter');
-    await until('the light on Begin', async () =>
-      (await value<string>(page, FOCUSED)) === 'Begin' ? true : undefined,
-    );
-    await press(page, 'Enter');
-    await until(
-      'the world',
-      () => value<true | undefined>(page, 'document.querySelector(".hud") ? true : undefined'),
-      120,
-    );
-    await until(
-      'the loading screen to lift',
-      () => value<true | undefined>(page, 'document.querySelector(".loading") ? undefined : true'),
-      120,
-    );
+test('from New Game out of the dungeon to a room at the inn, and back there after a night', async () => {
+  player = await KeyPlayer.start({ dataFolder, storageRoot });
+  await player.fromTitle('New Game');
+  await player.window('Who are your people?');
+  await player.choose('Surprise me');
+  await player.window('This is you');
+  await player.choose('Begin');
+  await player.inWorld();
 
-    // The story may begin with a letter or a word: they are read.
-    await until('a clear view', async () => {
-      const open = await value<boolean>(page, 'document.querySelector(".layer") !== null');
-      if (open) await press(page, 'Escape');
-      return open ? undefined : true;
-    });
+  // What one wears comes off and goes on again.
+  const worn = () => player!.read<number>('document.querySelectorAll(".item.worn").length');
+  await player.press('KeyI');
+  await player.window('Inventory');
+  const before = await worn();
+  await player.press('Enter');
+  expect(await worn()).toBe(before - 1);
+  await player.press('Enter');
+  expect(await worn()).toBe(before);
+  await player.press('KeyI');
+  await player.window('');
 
-    // What one wears comes off and goes on again.
-    await press(page, 'KeyI');
-    await title('Inventory');
-    const worn = () => value<number>(page, 'document.querySelectorAll(".item.worn").length');
-    const before = await worn();
-    await press(page, 'Enter');
-    expect(await worn()).toBe(before - 1);
-    await press(page, 'KeyI');
+  // The last one who tried to get out has left a blade.
+  expect(await player.does('use', 'door')).toBe(true);
+  expect(await player.does('use', 'loot')).toBe(true);
+  await player.window('Things');
+  await player.press('KeyE');
+  await player.window('');
+  expect((await player.look()).carried).toContain('Iron Shortsword');
 
-    await press(page, 'KeyR');
-    await title('Rest');
-    await walkTo('Wait for');
-    await press(page, 'Enter');
-    await until(
-      'the end of the waiting',
-      async () =>
-        (await value<string>(page, 'document.querySelector(".resting")?.textContent ?? ""')).includes(
-          'waited',
-        )
-          ? true
-          : undefined,
-      60,
-    );
-    await press(page, 'Escape');
+  await player.dare('the rat', () => player!.does('fight', 'Giant Rat'));
+  await player.dare('the skeleton', () => player!.does('fight', 'Skeletal Warrior'));
+  await player.sleep();
+  await player.dare(
+    'out through the grating',
+    async () => (await player!.does('use', 'lever')) && player!.goThrough('Way out', 'exterior'),
+  );
+  await player.dare('the road to the inn', () => player!.goThrough(' Inn$', 'interior'));
 
-    await press(page, 'F9');
-    await until(
-      'the save',
-      async () =>
-        (await value<string | null>(page, 'corvelShell.storage.getItem("corvel.save.0")')) ?? undefined,
-    );
-    expect(app.errors).toEqual([]);
-  } finally {
-    await app.close();
-  }
-}, 400_000);
+  const { gold } = await player.look();
+  await player.askFor('A room for the night');
+  await player.window('A room for the night');
+  await player.choose('One night');
+  await player.press('Escape');
+  await player.press('Escape');
+  await player.window('');
+  expect((await player.look()).gold).toBeLessThan(gold);
+  await player.sleep();
+  await player.press('F9');
+  const evening = await player.look();
+  expect(evening.place).toMatch(/ Inn, /);
+  expect(player.app.errors).toEqual([]);
+  await player.app.close();
+
+  player = await KeyPlayer.start({ dataFolder, storageRoot });
+  await player.fromTitle('Continue');
+  await player.inWorld();
+  expect(await player.look()).toEqual(evening);
+  expect(player.app.errors).toEqual([]);
+}, 600_000);

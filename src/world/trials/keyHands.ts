@@ -20,9 +20,11 @@ const HASTE = 20;
 const PIXELS_A_RADIAN = 1 / (0.0022 * 2.4);
 /** From how near a thing is used, and a foe struck. */
 const REACH = 1.6;
+const OVER_A_COUNTER = 2.7;
 const BLOW_REACH = 2.1;
 /** One goes round what lies across the way: how far one looks for it, and in which steps one looks aside. */
 const FEELER = 5;
+const NEAR = 30;
 const FEELER_STEP = 0.35;
 const STRAIGHT = 0.03;
 
@@ -31,6 +33,7 @@ export interface Surroundings {
   readonly mode: string;
   readonly health: number;
   readonly gold: number;
+  readonly carried: readonly string[];
   readonly foes: number;
   readonly things: readonly string[];
 }
@@ -61,8 +64,11 @@ export class KeyHands {
       mode: controller.mode,
       health: player.health,
       gold: player.gold,
+      carried: player.items.map(({ name }) => name),
       foes: this.#foes().length,
-      things: this.#things().map((thing) => `${thing.kind}: ${thing.name() ?? ''}`),
+      things: this.#things()
+        .filter(({ position }) => this.#away(position) < NEAR)
+        .map((thing) => `${thing.kind}: ${thing.name() ?? ''}`),
     };
   }
 
@@ -71,7 +77,7 @@ export class KeyHands {
     const wanted = new RegExp(name, 'i');
     const things = this.#things().filter((thing) => thing.kind === kind && wanted.test(thing.name() ?? ''));
     for (const thing of things.slice(0, 4)) {
-      if ((await this.#walkTo(() => thing.position, REACH)) && (await this.#touch(thing))) return true;
+      if ((await this.#walkTo(thing)) && (await this.#touch(thing))) return true;
     }
     return false;
   }
@@ -92,7 +98,7 @@ export class KeyHands {
   /** Strikes at whoever stands before one; false when nobody does. */
   #strike(): boolean {
     const [foe] = this.#foes();
-    const near = foe !== undefined && this.#away(foe.feet) < BLOW_REACH && this.#sees(foe);
+    const near = foe !== undefined && this.#away(foe.feet) < BLOW_REACH && this.#sees(foe.feet, foe.height);
     if (near) {
       this.#face([foe.feet[0], foe.feet[1] + foe.height * 0.6, foe.feet[2]]);
       this.#hold('KeyW', this.#away(foe.feet) > REACH);
@@ -102,9 +108,9 @@ export class KeyHands {
     return near;
   }
 
-  #sees({ feet, height }: Foe): boolean {
+  #sees([x, y, z]: Vec3, height: number): boolean {
     const { eye } = this.world.body;
-    const way: Vec3 = [feet[0] - eye[0], feet[1] + height * 0.7 - eye[1], feet[2] - eye[2]];
+    const way: Vec3 = [x - eye[0], y + height * 0.7 - eye[1], z - eye[2]];
     const far = Math.hypot(...way);
     const { collider } = this.world.controller.scene.stage;
     return collider.raycast(eye, [way[0] / far, way[1] / far, way[2] / far], far) >= far;
@@ -162,11 +168,12 @@ export class KeyHands {
     return { length, next: next ?? to };
   }
 
-  async #walkTo(goal: () => Vec3, near: number): Promise<boolean> {
+  async #walkTo({ position, height }: Thing): Promise<boolean> {
     await this.#learnWay();
-    return this.#act(600, (seconds) => {
-      if (this.#away(goal()) < near) return true;
-      if (!this.#strike()) this.#stride(goal(), seconds);
+    return this.#act(400, (seconds) => {
+      const away = this.#away(position);
+      if (away < REACH || (away < OVER_A_COUNTER && this.#sees(position, height))) return true;
+      if (!this.#strike()) this.#stride(position, seconds);
       return false;
     });
   }
