@@ -36,6 +36,7 @@ test('a rat is fought with keys, saved in the middle of the fight, and there aga
 
   // Fists do not kill it at the first blow.
   await press(page, 'KeyH');
+  await press(page, 'KeyW:1000');
   await press(page, 'KeyE');
   await pause(1000);
   await press(page, 'KeyW:1000');
