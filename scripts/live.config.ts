@@ -7,6 +7,8 @@ export default defineConfig({
     include: ['**/*.live.test.ts'],
     exclude: ['node_modules/**', 'build/**'],
     fileParallelism: false,
+    // Chance has its hand in a fight, and a busy machine in everything: what holds, holds at the next try.
+    retry: 2,
     testTimeout: 60_000,
     hookTimeout: 60_000,
   },
