@@ -1,7 +1,7 @@
 /** Plays songs, which are notes and not recordings, a little ahead of time. */
 
 import type { Song, SongEvent } from '../assets/records';
-import { type Note, Synthesiser } from './synthesiser';
+import { hallBefore, type Note, Synthesiser } from './synthesiser';
 
 export interface ChannelState {
   program: number;
@@ -102,7 +102,10 @@ export class SongPlayer {
   constructor(
     private readonly context: AudioContext,
     private readonly out: AudioNode,
-  ) {}
+  ) {
+    // Now, and not in the frame that begins the first song.
+    hallBefore(out);
+  }
 
   get playing(): string | null {
     return this.#song?.name ?? null;

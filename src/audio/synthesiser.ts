@@ -23,39 +23,49 @@ export interface Note {
   readonly seconds: number;
 }
 
+/** Building a hall takes longer than a frame: all songs that go the same way are played in the same one. */
+const halls = new WeakMap<AudioNode, ConvolverNode>();
+
+export function hallBefore(destination: AudioNode): ConvolverNode {
+  const known = halls.get(destination);
+  if (known) return known;
+  const { context } = destination;
+  const hall = context.createConvolver();
+  hall.buffer = buildEcho(context);
+  const wet = context.createGain();
+  wet.gain.value = HALL_SHARE;
+  hall.connect(wet).connect(destination);
+  halls.set(destination, hall);
+  return hall;
+}
+
+/** A room of stone: noise that dies away, the high part first, differently for each ear. */
+function buildEcho(context: BaseAudioContext): AudioBuffer {
+  const { sampleRate } = context;
+  const echo = context.createBuffer(2, Math.floor(sampleRate * HALL_SECONDS), sampleRate);
+  for (let ear = 0; ear < 2; ear++) {
+    const samples = echo.getChannelData(ear);
+    let dull = 0;
+    for (let i = 0; i < samples.length; i++) {
+      const time = i / sampleRate;
+      dull += (Math.random() * 2 - 1 - dull) * Math.max(0.08, 0.75 * Math.exp(-time * 2.2));
+      samples[i] = dull * Math.exp(-time * 3.4) * Math.min(1, time * 90);
+    }
+  }
+  return echo;
+}
+
 export class Synthesiser {
   readonly #context: BaseAudioContext;
   readonly #out: GainNode;
-  readonly #hall: ConvolverNode;
   readonly #recordings = new Map<string, AudioBuffer>();
   readonly #waves = new Map<Held, PeriodicWave>();
 
   constructor(context: BaseAudioContext, destination: AudioNode) {
     this.#context = context;
     this.#out = context.createGain();
-    this.#hall = context.createConvolver();
-    this.#hall.buffer = this.#buildHall();
-    const wet = context.createGain();
-    wet.gain.value = HALL_SHARE;
     this.#out.connect(destination);
-    this.#hall.connect(wet).connect(destination);
-    this.#out.connect(this.#hall);
-  }
-
-  /** A room of stone: noise that dies away, the high part first, differently for each ear. */
-  #buildHall(): AudioBuffer {
-    const { sampleRate } = this.#context;
-    const hall = this.#context.createBuffer(2, Math.floor(sampleRate * HALL_SECONDS), sampleRate);
-    for (let ear = 0; ear < 2; ear++) {
-      const samples = hall.getChannelData(ear);
-      let dull = 0;
-      for (let i = 0; i < samples.length; i++) {
-        const time = i / sampleRate;
-        dull += (Math.random() * 2 - 1 - dull) * Math.max(0.08, 0.75 * Math.exp(-time * 2.2));
-        samples[i] = dull * Math.exp(-time * 3.4) * Math.min(1, time * 90);
-      }
-    }
-    return hall;
+    this.#out.connect(hallBefore(destination));
   }
 
   play(note: Note): void {
@@ -170,6 +180,5 @@ export class Synthesiser {
 
   close(): void {
     this.#out.disconnect();
-    this.#hall.disconnect();
   }
 }
