@@ -129,6 +129,8 @@ export class SceneController implements PositionHolder {
   /** False when another change is under way or the scene cannot be put up. */
   async #enter(plan: InnerPlan, outside: Arrival, arrive: Arrive): Promise<boolean> {
     const { art, body, host, origin } = this.deps;
+    // Its textures come while the curtain falls; whoever puts it up hears of what is missing.
+    art.prepare(plan.parts.map(({ part }) => part)).catch(() => {});
     return this.#change(async () => {
       const scene = await InnerScene.open(plan, art, body, host, origin);
       try {
