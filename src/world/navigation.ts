@@ -18,11 +18,12 @@ export class Navigation {
     const all = new TriangleList();
     scene.stage.collider.gather(-FAR, -FAR, -FAR, FAR, FAR, FAR, all);
     // Doors are no walls to those who can open them, and lifts are elsewhere in a moment.
+    const walls = new Set<string | null>(scene.plan.parts.map(({ name }) => `${scene.plan.key}/${name}`));
     const corners = new Float32Array(all.count * 9);
     let count = 0;
     let lowest = Infinity;
     for (let i = 0; i < all.count; i++) {
-      if (all.keys[i] !== scene.plan.key) continue;
+      if (!walls.has(all.keys[i] ?? null)) continue;
       for (let at = i * 9; at < i * 9 + 9; at++) corners[count++] = all.corners[at]!;
       lowest = Math.min(lowest, all.corners[i * 9 + 1]!);
     }

@@ -20,7 +20,7 @@ interface SavedFoe {
 const STRIKE = `for (const type of ['mousedown', 'mouseup']) window.dispatchEvent(new MouseEvent(type, { button: 2 }))`;
 
 test('a rat is fought with keys, saved in the middle of the fight, and there again as hurt as it was', async () => {
-  app = await App.start({ play: true, dataFolder: PROVINCE, query: 'place=cell' });
+  app = await App.start({ play: true, dataFolder: PROVINCE, query: 'place=cell&hands' });
   const window = await app.window('game');
   await app.loaded(window);
   const { page } = window;
@@ -36,8 +36,7 @@ test('a rat is fought with keys, saved in the middle of the fight, and there aga
 
   // Fists do not kill it at the first blow.
   await press(page, 'KeyH');
-  await press(page, 'KeyW:1000');
-  await press(page, 'KeyE');
+  expect(await value<boolean>(page, `hands.use('door')`)).toBe(true);
   await pause(1000);
   await press(page, 'KeyW:1000');
   const hurt = await until(

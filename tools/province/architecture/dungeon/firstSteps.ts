@@ -47,7 +47,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
   });
   d.stage.model(bars, [9.5, 1.75, 6.4]);
   d.stage.light([8.7, 1.7, 6.4], 6, [0.75, 0.88, 1]);
-  d.stage.marker('start', [6.9, 0, 4.8], -0.03);
+  d.stage.marker('start', [6.9, 0, 4.8], 0.12);
   const corridor = d.room([5.2, 8.2], [9.3, 22], { height: 2.6, vault: 0.8 });
   d.hang(cell, corridor, { at: 6.7, leaf: 'doorIron' });
 
