@@ -1,6 +1,6 @@
 /** The solid things around a walking body, and how an upright capsule or a rolling foot meets them. */
 
-import { nearestOnTriangle, TriangleList } from './triangles';
+import { faceNormal, nearestOnTriangle, TriangleList } from './triangles';
 
 export interface NearbyTriangles {
   gather(x0: number, y0: number, z0: number, x1: number, y1: number, z1: number, into: TriangleList): number;
@@ -92,7 +92,7 @@ export class BodySpace {
           ny = (this.#sy - this.#py) / distance;
           nz = (this.#sz - this.#pz) / distance;
         } else {
-          const normal = this.#faceNormal(i * 9);
+          const normal = faceNormal(this.#near.corners, i * 9);
           nx = normal[0];
           ny = normal[1];
           nz = normal[2];
@@ -252,21 +252,6 @@ export class BodySpace {
     this.#pz = pz;
   }
 
-  #faceNormal(at: number): [number, number, number] {
-    const t = this.#near.corners;
-    const ax = t[at + 3]! - t[at]!;
-    const ay = t[at + 4]! - t[at + 1]!;
-    const az = t[at + 5]! - t[at + 2]!;
-    const bx = t[at + 6]! - t[at]!;
-    const by = t[at + 7]! - t[at + 1]!;
-    const bz = t[at + 8]! - t[at + 2]!;
-    const x = az * by - ay * bz;
-    const y = ax * bz - az * bx;
-    const z = ay * bx - ax * by;
-    const length = Math.hypot(x, y, z) || 1;
-    return [x / length, y / length, z / length];
-  }
-
   /**
    * Lets a ball sink from `from` (its lowest point) and finds what it comes to rest on, no lower than `to`.
    * The ball rolls over the edges of stairs, where a ray would jump. Things that it starts within are no ground.
@@ -288,7 +273,7 @@ export class BodySpace {
       if (Math.min(ax, bx, cx) > x + radius || Math.max(ax, bx, cx) < x - radius) continue;
       if (Math.min(az, bz, cz) > z + radius || Math.max(az, bz, cz) < z - radius) continue;
       if (Math.max(t[at + 1]!, t[at + 4]!, t[at + 7]!) + radius < best - 0.01) continue;
-      const [nx, ny, nz] = this.#faceNormal(at);
+      const [nx, ny, nz] = faceNormal(this.#near.corners, at);
       // Floors are drawn from above, but a plank may be a single face: both sides carry.
       const level = Math.abs(ny);
       if (level < steepest) continue;

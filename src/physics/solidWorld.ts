@@ -6,7 +6,7 @@ import type { RayHit, SceneCollider, SphereOverlap } from './collider';
 import { type BucketGrid, type ColliderBox, colliderBuckets, type EmptyBucketGrid } from './colliderBuckets';
 import type { HeightField } from './heightField';
 import { TriangleGrid } from './triangleGrid';
-import { nearestOnTriangle, type TriangleList } from './triangles';
+import { faceNormal, nearestOnTriangle, type TriangleList } from './triangles';
 
 /** Room left around a moving thing, so that its next step does not change the grid of buckets. */
 const MARGIN = 0.75;
@@ -372,19 +372,4 @@ export class SolidWorld implements SceneCollider, PositionHolder {
 
 function outside(a: number, b: number, c: number, low: number, high: number): boolean {
   return (a < low && b < low && c < low) || (a > high && b > high && c > high);
-}
-
-/** Points out of the face's front. */
-function faceNormal(t: ArrayLike<number>, at: number): Vec3 {
-  const ax = t[at + 3]! - t[at]!;
-  const ay = t[at + 4]! - t[at + 1]!;
-  const az = t[at + 5]! - t[at + 2]!;
-  const bx = t[at + 6]! - t[at]!;
-  const by = t[at + 7]! - t[at + 1]!;
-  const bz = t[at + 8]! - t[at + 2]!;
-  const x = az * by - ay * bz;
-  const y = ax * bz - az * bx;
-  const z = ay * bx - ax * by;
-  const length = Math.hypot(x, y, z) || 1;
-  return [x / length, y / length, z / length];
 }

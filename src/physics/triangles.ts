@@ -1,6 +1,6 @@
 /** Closest points between triangles and the simple bodies that bump into them. */
 
-import type { MutableVec3 } from '../core/units';
+import type { MutableVec3, Vec3 } from '../core/units';
 
 /** A reused list of triangles: nine numbers each, with the key of what they belong to. */
 export class TriangleList {
@@ -74,4 +74,19 @@ export function nearestOnTriangle(
   }
   const scale = 1 / (va + vb + vc);
   return answer(vb * scale, vc * scale);
+}
+
+/** Points out of the face's front. */
+export function faceNormal(t: ArrayLike<number>, at: number): Vec3 {
+  const ax = t[at + 3]! - t[at]!;
+  const ay = t[at + 4]! - t[at + 1]!;
+  const az = t[at + 5]! - t[at + 2]!;
+  const bx = t[at + 6]! - t[at]!;
+  const by = t[at + 7]! - t[at + 1]!;
+  const bz = t[at + 8]! - t[at + 2]!;
+  const x = az * by - ay * bz;
+  const y = ax * bz - az * bx;
+  const z = ay * bx - ax * by;
+  const length = Math.hypot(x, y, z) || 1;
+  return [x / length, y / length, z / length];
 }
