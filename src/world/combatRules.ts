@@ -1,7 +1,9 @@
-/** The combat rules that the player has chosen. */
+/** The rules of fights and of what foes leave behind, as the player has chosen them. */
 
 import { useCombatModules } from '../rules/combat/overhaul';
+import { switches } from '../rules/switches';
 import { modEnabled, readModSetting, watchMod } from '../systems/settings/modSettings';
+import { watchSetting } from '../systems/settings/settings';
 
 const OVERHAUL = 'pcaao';
 
@@ -10,5 +12,13 @@ export function watchCombatRules(): () => void {
   const choose = () =>
     useCombatModules((module) => modEnabled(OVERHAUL) && readModSetting<boolean>(OVERHAUL, module, true));
   choose();
-  return watchMod(OVERHAUL, choose);
+  const stops = [
+    watchMod(OVERHAUL, choose),
+    watchSetting('Gameplay', 'LootRarity', (on) => {
+      switches.lootRarity = on;
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
 }

@@ -51,6 +51,8 @@ export class Fights implements FightHost {
   readonly struck = new Emitter<[lost: number, from: Fighter | null]>();
   enhanced = true;
   infighting = false;
+  stains = true;
+  #watched = true;
   #stage: FightStage | null = null;
   #wanderers: Wanderers | null = null;
   #watch: TownWatch | null = null;
@@ -82,6 +84,12 @@ export class Fights implements FightHost {
       }),
       watchSetting('Gameplay', 'EnemyInfighting', (on) => {
         this.infighting = on;
+      }),
+      watchSetting('Gameplay', 'Blood', (on) => {
+        this.stains = on;
+      }),
+      watchSetting('Gameplay', 'TownWatch', (on) => {
+        this.#watched = on;
       }),
       controller.entered.on((scene) => this.#begin(scene)),
       controller.left.on(() => this.#leave()),
@@ -220,7 +228,7 @@ export class Fights implements FightHost {
     this.weapon.update(seconds);
     this.#stage?.update(seconds);
     this.#wanderers?.update(seconds, this.#whereabouts);
-    this.#watch?.update(seconds, this.#whereabouts);
+    if (this.#watched) this.#watch?.update(seconds, this.#whereabouts);
     if (isDead(world.player)) this.#fall();
   }
 

@@ -27,6 +27,7 @@ import { castRefusal } from '../rules/magic/cast';
 import { EFFECT } from '../scenes/foes/bursts';
 import { input } from '../systems/input/input';
 import { readSetting } from '../systems/settings/settings';
+import { getPref } from '../systems/settings/uiPrefs';
 import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
 import type { Fights } from './fights';
@@ -228,7 +229,7 @@ export class PlayerWeapon {
     const hit = stage.collider.raycastHit(eye, control.look, reach);
     if (!Number.isFinite(hit.dist)) return;
     const at = missVfxPosition(along(eye, control.look, hit.dist), eye);
-    this.rig.recoil();
+    this.rig.recoil(getPref('techniqueMotion'));
     world.playAt(weapon ? SOUND.SwordClang : SOUND.FistSmackDeep, at, 0.6);
     if (weapon) stage.bursts.show(EFFECT.spark, at, 0.4);
     if (hit.key !== null) controller.inner?.strike(hit.key);

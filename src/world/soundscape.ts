@@ -9,11 +9,12 @@ import { moodFor } from '../audio/songMoods';
 import { SongPlayer } from '../audio/songPlayer';
 import { MINUTES_PER_DAY } from '../core/clock';
 import { GROUND } from '../core/codes/ground';
-import { BUILDING, CLIMATE } from '../core/codes/places';
+import { BUILDING, CLIMATE, LOCATION } from '../core/codes/places';
 import { SONG_MOODS } from '../core/codes/songs';
 import { SOUND } from '../core/codes/sounds';
 import { tileIndex } from '../core/groundGrid';
 import { pixelKey, TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../core/units';
+import { getPref } from '../systems/settings/uiPrefs';
 import type { WorldRuntime } from './worldRuntime';
 
 interface Layer {
@@ -164,7 +165,8 @@ export class Soundscape {
     if (air.rain > 0.2) layers.push({ sound: SOUND.RainLoop, volume: 0.5 });
     if (air.wind > 4.5 || body.pos[1] > 250) layers.push({ sound: SOUND.WindLoop, volume: 0.35 });
     const inTown = (scene.location?.exterior.exteriorData.blockNames.length ?? 0) > 1;
-    if (!this.#isDay && air.rain < 0.2) layers.push({ sound: SOUND.NightLoop, volume: 0.3 });
+    if (!this.#isDay && air.rain < 0.2 && getPref('nightCrickets'))
+      layers.push({ sound: SOUND.NightLoop, volume: 0.3 });
     else if (inTown && this.#isDay) layers.push({ sound: SOUND.TownLoop, volume: 0.3 });
     else if (this.#isDay && air.rain < 0.2) layers.push({ sound: SOUND.ForestLoop, volume: 0.22 });
     if (this.#nearSea(control.camera.position)) layers.push({ sound: SOUND.SeaLoop, volume: 0.45 });
@@ -201,7 +203,7 @@ export class Soundscape {
     } else if (controller.mode === 'exterior') {
       if (lightning > 50) calls = [SOUND.Thunder1, SOUND.Thunder2, SOUND.Thunder3];
       else if (this.#isDay && dry) calls = [SOUND.BirdSong, SOUND.BirdWarbler, SOUND.Raven];
-      else if (dry) calls = [SOUND.WolfHowl, SOUND.BirdWarbler];
+      else if (dry) calls = this.#nightCalls();
     }
     const call = calls[Math.floor(Math.random() * calls.length)];
     if (call === undefined) return;
@@ -211,6 +213,13 @@ export class Soundscape {
     audio.play3d(call, [x + Math.sin(angle) * away, y + 3, z + Math.cos(angle) * away], 0.6, {
       maxDistance: 70,
     });
+  }
+
+  /** Towns keep the wolves away; graveyards do not. */
+  #nightCalls(): readonly number[] {
+    const { location } = this.world.controller.scene;
+    const lonely = !location || location.mapTableData.locationType === LOCATION.Graveyard;
+    return lonely && getPref('distantHowl') ? [SOUND.WolfHowl, SOUND.BirdWarbler] : [SOUND.BirdWarbler];
   }
 
   #chooseSong(): void {

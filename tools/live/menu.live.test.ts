@@ -52,15 +52,9 @@ function textFaults(): string[] {
   return found;
 }
 
-const SAVES = `for (const slot of [0, 1, 2]) {
-  const info = { name: 'Ysolde of Ravenfield', level: 7, place: 'Tavern of the Crooked Lantern', gold: 1240,
-    minutes: 600, stamp: 's' + slot, savedAt: Date.now() - slot * 5e6 };
-  corvelShell.storage.setItem('corvel.save.' + slot, JSON.stringify({ format: slot === 2 ? 9 : 1, info, sections: {} }));
-}`;
-
 test('no text of a menu page is cut or covered, in English, 40 % longer and in Japanese letters', async () => {
   const { page } = await start({ query: 'lab=menu' });
-  await value(page, SAVES);
+  await value(page, 'keepSomeSaves()');
   // Only the places of the words count: nothing needs to be painted.
   await value(page, 'document.documentElement.style.visibility = "hidden"');
   const names = await value<string[]>(page, 'menuPages');

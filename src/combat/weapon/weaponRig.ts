@@ -65,6 +65,7 @@ export class WeaponRig {
   #shieldUp = 0;
   /** A jolt that fades: the blow has met something hard. */
   #recoil = 0;
+  #recoilSize = 1;
 
   /** Element of the spell that gathers. */
   element = 0;
@@ -73,9 +74,10 @@ export class WeaponRig {
 
   constructor(private readonly arm: PlayerArm) {}
 
-  /** The blow rang on stone or on another blade. */
-  recoil(): void {
+  /** The blow rang on stone or on another blade; `size` is the player's share of the jolt. */
+  recoil(size: number): void {
     this.#recoil = 1;
+    this.#recoilSize = size;
   }
 
   update(seconds: number, view: RigView, guarding: boolean): void {
@@ -139,7 +141,7 @@ export class WeaponRig {
     const after = placeOf(Math.ceil(at));
     const shown = placeOf(step);
     const between = at - Math.floor(at);
-    const jolt = Math.sin(this.#recoil * Math.PI) * 0.05;
+    const jolt = Math.sin(this.#recoil * Math.PI) * 0.05 * this.#recoilSize;
     hand.frame = step === 0 || step === 5 ? WEAPON_VIEW_FRAMES.ready : WEAPON_VIEW_FRAMES[swing] + step - 1;
     hand.x += (mix(before[0], after[0], between) - shown[0] + jolt) / aspect;
     hand.y += mix(before[1], after[1], between) - shown[1] - jolt;

@@ -5,8 +5,12 @@
  */
 
 import english from '../../../data/strings/en.csv?raw';
+import { SAVE_PREFIX } from '../../core/shell';
 import { languageChanged } from '../../systems/language/language';
 import { pageWish, reportLoaded } from '../../systems/pageReport';
+import { pageStorage } from '../../systems/pageStorage';
+import { SAVE_FORMAT } from '../../systems/saves/saveSlots';
+import { setPref } from '../../systems/settings/uiPrefs';
 import { readStringTable } from '../../text/stringTable';
 import { setLanguage, t } from '../../text/textManager';
 import { mountEnhancedMenu } from '../../ui/menu/enhancedMenu';
@@ -16,6 +20,7 @@ import { messageBox } from '../../ui/notify';
 import { showControls } from '../../ui/settings/enhancedControls';
 import { showFeatures } from '../../ui/settings/featuresWindow';
 import { showLanguages } from '../../ui/settings/languages';
+import { showModSettings } from '../../ui/settings/modRows';
 import { showSettings } from '../../ui/settings/settingsWindow';
 
 const host = { onAction: () => {} };
@@ -25,8 +30,11 @@ const PAGES: Readonly<Record<string, () => () => void>> = {
   load: () => showLoadWindow(() => {}),
   save: showSaveWindow,
   settings: () => showSettings('video'),
+  sound: () => showSettings('sound'),
   interface: () => showSettings('interface'),
   controls: () => showSettings('controls'),
+  later: () => showSettings('later'),
+  modSettings: () => showModSettings('weaponWidget'),
   keys: showControls,
   features: showFeatures,
   languages: showLanguages,
@@ -74,11 +82,30 @@ function speak(language: string): void {
   languageChanged.emit(language);
 }
 
+const wear = (skin: 'enhanced' | 'classic'): void => setPref('skin', skin);
+
+/** Two saves that can be played, and one of a later build. */
+function keepSomeSaves(): void {
+  for (const slot of [0, 1, 2]) {
+    const info = {
+      name: 'Ysolde of Ravenfield',
+      level: 7,
+      place: 'Tavern of the Crooked Lantern',
+      gold: 1240,
+      minutes: 600,
+      stamp: `s${slot}`,
+      savedAt: Date.now() - slot * 5e6,
+    };
+    const format = slot === 2 ? SAVE_FORMAT + 1 : SAVE_FORMAT;
+    pageStorage.setItem(SAVE_PREFIX + slot, JSON.stringify({ format, info, sections: {} }));
+  }
+}
+
 export async function show(stage: HTMLElement): Promise<void> {
   speak(pageWish('words') ?? '');
   mountEnhancedMenu(stage.appendChild(document.createElement('main')), host);
   turnTo(pageWish('page') || 'home');
-  Object.assign(globalThis, { speak, turnTo, menuPages: Object.keys(PAGES) });
+  Object.assign(globalThis, { speak, turnTo, wear, keepSomeSaves, menuPages: Object.keys(PAGES) });
   await document.fonts.ready;
   reportLoaded();
 }

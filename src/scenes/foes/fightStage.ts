@@ -54,6 +54,8 @@ export interface FightHost {
   readonly player: Noticeable;
   readonly enhanced: boolean;
   readonly infighting: boolean;
+  /** Blood stays where it falls. */
+  readonly stains: boolean;
   /** Game minutes. */
   minutes(): number;
   say(line: string): void;
@@ -306,7 +308,7 @@ export class FightStage implements Battlefield, PositionHolder {
     if (!entity.isPlayer) {
       this.bursts.show(bleeds ? EFFECT.blood : EFFECT.dust, middle, 0.5 + Math.min(0.5, lost * 0.03));
     }
-    if (bleeds) this.#stains.spill(middle, lost);
+    if (bleeds && this.host.stains) this.#stains.spill(middle, lost);
   }
 
   /** Whatever took health from somebody: they answer it, or they die of it. */

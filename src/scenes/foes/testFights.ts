@@ -108,6 +108,7 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     player,
     enhanced: true,
     infighting: false,
+    stains: true,
     minutes: () => 0,
     say: nothing,
     foeName: (foe: Entity) => foe.name,

@@ -4,7 +4,7 @@ import type { Json } from '../../core/saveSection';
 import { t } from '../../text/textManager';
 import { type FeatureGroup, modCatalogue, readModSetting, writeModSetting } from './modSettings';
 import type { OptionKey, Section } from './options';
-import { readSetting, writeSetting } from './settings';
+import { readOption, writeOption } from './settings';
 import { getPref, setPref, type UiPrefs } from './uiPrefs';
 
 export type FeatureKind = 'classic' | 'enhanced' | 'mod';
@@ -62,7 +62,13 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   tile('enhancedAi', 'combat', 'enhanced', option('Gameplay', 'EnhancedAi'), 'own'),
   tile('enemyInfighting', 'combat', 'classic', option('Gameplay', 'EnemyInfighting')),
   modFeatureTile('pcaao', () => t('features.effect.atOnce'), 'combat'),
+  tile('townWatch', 'combat', 'enhanced', option('Gameplay', 'TownWatch')),
+  tile('lootRarity', 'loot', 'enhanced', option('Gameplay', 'LootRarity')),
   tile('enhancedLighting', 'sight', 'enhanced', option('Video', 'EnhancedLighting')),
+  tile('blood', 'sight', 'enhanced', option('Gameplay', 'Blood')),
+  tile('combatVoices', 'sound', 'classic', option('Audio', 'CombatVoices')),
+  tile('questHerald', 'interface', 'enhanced', option('Gameplay', 'QuestHerald')),
+  tile('questMarks', 'interface', 'enhanced', option('Gameplay', 'QuestMarks')),
   tile('nearDeathWarning', 'interface', 'classic', option('Gameplay', 'NearDeathWarning')),
   tile('calmHud', 'interface', 'enhanced', pref('calmHud')),
 ]);
@@ -96,13 +102,13 @@ export const modModuleKeys = (vendor: string): readonly string[] =>
 export function tileState({ control: { store, vendor, key } }: FeatureTile): boolean {
   if (store === 'mods') return readModSetting(vendor, key, false);
   if (store === 'prefs') return getPref(key as keyof UiPrefs) === true;
-  return readSetting(vendor, key) === true;
+  return readOption(vendor, key) === true;
 }
 
 export function setTile({ control: { store, vendor, key } }: FeatureTile, on: boolean): void {
   if (store === 'mods') writeModSetting(vendor, key, on);
   else if (store === 'prefs') setPref(key as 'calmHud', on);
-  else writeSetting(vendor as 'Gameplay', key as 'EnhancedClimbing', on);
+  else writeOption(vendor, key, on);
 }
 
 /** Where the features are kept that All off turned off, until Restore brings them back. */

@@ -6,7 +6,7 @@ import type { Json } from '../../core/saveSection';
 import { oneOf, readTable, text } from '../../core/table';
 import { hasText, t } from '../../text/textManager';
 import { pageStorage } from '../pageStorage';
-import type { OptionSpec } from './options';
+import { type KeySpec, type OptionSpec, SPEC_COLUMNS, specFrom } from './options';
 import { RecordStore } from './recordStore';
 
 export const FEATURE_GROUPS = [
@@ -20,7 +20,7 @@ export const FEATURE_GROUPS = [
 ] as const;
 export type FeatureGroup = (typeof FEATURE_GROUPS)[number];
 
-export type ModSettingSpec = (OptionSpec | { readonly kind: 'key'; readonly initial: string }) & {
+export type ModSettingSpec = (OptionSpec | KeySpec) & {
   /** In the player's language, whenever it is read. */
   readonly description: string;
 };
@@ -38,24 +38,7 @@ export type ModSettings = Readonly<Record<string, Json>>;
 /** The mod's switch is off until the player turns it on: the game is whole without mods. */
 const ENABLED: OptionSpec = { kind: 'switch', initial: false };
 
-function specFrom(
-  kind: string,
-  initial: string,
-  range: string,
-): OptionSpec | { kind: 'key'; initial: string } {
-  const cells = range.split(' ');
-  if (kind === 'switch') return { kind, initial: initial === 'true' };
-  if (kind === 'choice') return { kind, initial, values: cells };
-  if (kind === 'key') return { kind, initial };
-  const [min = 0, max = 1, step = 1] = cells.map(Number);
-  return { kind: 'slider', initial: Number(initial), min, max, step, unit: 'number' };
-}
-
-function described(
-  mod: string,
-  setting: string,
-  spec: OptionSpec | { kind: 'key'; initial: string },
-): ModSettingSpec {
+function described(mod: string, setting: string, spec: OptionSpec | KeySpec): ModSettingSpec {
   return Object.freeze({
     ...spec,
     get description() {
@@ -65,13 +48,10 @@ function described(
   });
 }
 
-const kinds = oneOf(['switch', 'number', 'choice', 'key']);
 const settingRows = readTable('modSettings', settingTable, {
   mod: text,
   setting: text,
-  kind: kinds,
-  initial: text,
-  range: text,
+  ...SPEC_COLUMNS,
 });
 
 /** Every mod by its id; never changes. */
@@ -81,10 +61,7 @@ export const modCatalogue: Readonly<Record<string, ModEntry>> = Object.freeze(
       ({ id, group, title }) => {
         const own = settingRows
           .filter(({ mod }) => mod === id)
-          .map(({ setting, kind, initial, range }) => [
-            setting,
-            described(id, setting, specFrom(kind, initial, range)),
-          ]);
+          .map((row) => [row.setting, described(id, row.setting, specFrom(row))]);
         const keys = Object.freeze(
           Object.fromEntries([['Enabled', described(id, 'Enabled', ENABLED)], ...own]),
         );
@@ -115,6 +92,11 @@ export const modEnabled = (mod: string): boolean => readModSetting<boolean>(mod,
 
 export function writeModSetting(mod: string, setting: string, value: Json | undefined): void {
   store.set([mod, setting], value);
+}
+
+/** Every mod as it is at first. */
+export function resetMods(): void {
+  for (const mod of Object.keys(modCatalogue)) store.set([mod], undefined);
 }
 
 /** Calls back after every change of the mod's settings; answers the function that stops it. */

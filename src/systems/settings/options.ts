@@ -3,6 +3,8 @@
  * Its label and note are the texts `options.<section>.<key>.name` and `.note`.
  */
 
+import { oneOf, text } from '../../core/table';
+
 export type OptionSpec =
   | { readonly kind: 'switch'; readonly initial: boolean }
   | {
@@ -41,6 +43,8 @@ export const OPTIONS = {
   Audio: {
     SoundVolume: volume(0.8),
     MusicVolume: volume(0.6),
+    /** Grunts and cries in a fight. */
+    CombatVoices: onOff(true),
   },
   Controls: {
     LookSensitivity: { kind: 'slider', initial: 1, min: 0.2, max: 3, step: 0.1, unit: 'number' },
@@ -54,6 +58,19 @@ export const OPTIONS = {
     EnhancedAi: onOff(true),
     EnemyInfighting: onOff(true),
     NearDeathWarning: onOff(true),
+    /** Stains stay where blood fell. */
+    Blood: onOff(true),
+    TownWatch: onOff(true),
+    LootRarity: onOff(true),
+    QuestHerald: onOff(true),
+    QuestMarks: onOff(true),
+  },
+  Touch: {
+    Analog: onOff(true),
+    Look: { kind: 'slider', initial: 1, min: 0.2, max: 3, step: 0.1, unit: 'number' },
+    Stick: choice('float', ['fixed', 'float']),
+    Haptics: onOff(true),
+    Fullscreen: onOff(false),
   },
 } as const satisfies Record<string, Record<string, OptionSpec>>;
 
@@ -69,3 +86,27 @@ type Value<Spec> = Spec extends { kind: 'switch' }
       : never;
 
 export type OptionValue<S extends Section, K extends OptionKey<S>> = Value<(typeof OPTIONS)[S][K]>;
+
+/** The columns in which a table of options says what each may hold. */
+export const SPEC_COLUMNS = {
+  kind: oneOf(['switch', 'number', 'choice', 'key']),
+  initial: text,
+  range: text,
+};
+
+/** A key's code, or a dash for none, where a mod has keys of its own. */
+export type KeySpec = { readonly kind: 'key'; readonly initial: string };
+
+export function specFrom(row: {
+  readonly kind: 'switch' | 'number' | 'choice' | 'key';
+  readonly initial: string;
+  readonly range: string;
+}): OptionSpec | KeySpec {
+  const { kind, initial } = row;
+  const cells = row.range.split(' ');
+  if (kind === 'switch') return { kind, initial: initial === 'true' };
+  if (kind === 'choice') return { kind, initial, values: cells };
+  if (kind === 'key') return { kind, initial };
+  const [min = 0, max = 1, step = 1] = cells.map(Number);
+  return { kind: 'slider', initial: Number(initial), min, max, step, unit: 'number' };
+}

@@ -21,7 +21,10 @@ export class RecordStore {
   constructor(
     private readonly storage: PageStorage,
     private readonly storageKey: string,
-  ) {}
+  ) {
+    // Who changes something and closes the window at once has changed it.
+    globalThis.addEventListener?.('pagehide', () => this.flush());
+  }
 
   get(path: readonly string[]): Json | undefined {
     let at: Json | undefined = this.load();

@@ -3,48 +3,85 @@
 import type { Json } from '../../core/saveSection';
 import { SETTINGS_KEY } from '../../core/shell';
 import { pageStorage } from '../pageStorage';
+import { LATER_OPTIONS } from './laterOptions';
 import { OPTIONS, type OptionKey, type OptionSpec, type OptionValue, type Section } from './options';
 import { RecordStore } from './recordStore';
 
 const store = new RecordStore(pageStorage, SETTINGS_KEY);
 
+/** Values that were asked for: the world reads some of them in every frame. */
+const values = new Map<string, Map<string, Json>>();
+store.changed.on(([section, key]) => values.get(section!)?.delete(key!));
+
 /** The option's value as the player set it, or its default. */
-export function readSetting<S extends Section, K extends OptionKey<S>>(section: S, key: K): OptionValue<S, K>;
-/** A stored value that the catalogue does not know, or nothing. */
-export function readSetting(section: string, key: string): Json | undefined;
-export function readSetting(section: string, key: string): Json | undefined {
-  const spec = specOf(section, key);
-  const stored = store.get([section, key]);
-  return spec ? fitted(spec, stored) : stored;
-}
+export const readSetting = <S extends Section, K extends OptionKey<S>>(section: S, key: K) =>
+  readOption(section, key) as OptionValue<S, K>;
 
 export function writeSetting<S extends Section, K extends OptionKey<S>>(
   section: S,
   key: K,
   value: OptionValue<S, K>,
 ): void {
-  store.set([section, key], value as Json);
+  writeOption(section, key, value as Json);
 }
 
 /** Calls back with the option's value now and after every change; answers the function that stops it. */
-export function watchSetting<S extends Section, K extends OptionKey<S>>(
+export const watchSetting = <S extends Section, K extends OptionKey<S>>(
   section: S,
   key: K,
   use: (value: OptionValue<S, K>) => void,
-): () => void {
-  use(readSetting(section, key));
+): (() => void) => watchOption(section, key, (value) => use(value as OptionValue<S, K>));
+
+// --- For what is made from the catalogue, whose names only the tables know
+
+export function readOption(section: string, key: string): Json {
+  let known = values.get(section);
+  if (!known) {
+    known = new Map();
+    values.set(section, known);
+  }
+  let value = known.get(key);
+  if (value === undefined) {
+    value = fitted(specOf(section, key), store.get([section, key]));
+    known.set(key, value);
+  }
+  return value;
+}
+
+export const writeOption = (section: string, key: string, value: Json): void =>
+  store.set([section, key], value);
+
+export function watchOption(section: string, key: string, use: (value: Json) => void): () => void {
+  use(readOption(section, key));
   return store.changed.on(([changedSection, changedKey]) => {
-    if (changedSection === section && changedKey === key) use(readSetting(section, key));
+    if (changedSection === section && changedKey === key) use(readOption(section, key));
   });
 }
 
-export function resetSettings(section: Section): void {
-  for (const key of Object.keys(OPTIONS[section])) store.set([section, key], undefined);
+const SPECS: ReadonlyMap<string, OptionSpec> = new Map([
+  ...Object.entries<Record<string, OptionSpec>>(OPTIONS).flatMap(([section, options]) =>
+    Object.entries(options).map(([key, spec]) => [`${section}.${key}`, spec] as const),
+  ),
+  ...LATER_OPTIONS.map(({ section, key, spec }) => [`${section}.${key}`, spec] as const),
+]);
+
+export function specOf(section: string, key: string): OptionSpec {
+  const spec = SPECS.get(`${section}.${key}`);
+  if (!spec) throw new Error(`[settings] there is no option ${section}.${key}`);
+  return spec;
 }
 
-export function specOf(section: string, key: string): OptionSpec | undefined {
-  const sections: Record<string, Record<string, OptionSpec>> = OPTIONS;
-  return Object.hasOwn(sections, section) ? sections[section]![key] : undefined;
+export const onSettingChanged = (changed: () => void): (() => void) => store.changed.on(changed);
+
+/** Whether the player has set an option to something else than its default. */
+export const isChanged = (section: string, key: string): boolean =>
+  readOption(section, key) !== specOf(section, key).initial;
+
+export const resetOption = (section: string, key: string): void => store.set([section, key], undefined);
+
+/** Every option back to its default, those that nothing reads yet included. */
+export function resetAllSettings(): void {
+  for (const name of SPECS.keys()) store.set(name.split('.'), undefined);
 }
 
 /** A value edited by hand or left by another build falls back on the default, or on the nearest end. */

@@ -27,6 +27,7 @@ const DEFAULTS = {
 };
 
 export type UiPrefs = typeof DEFAULTS;
+export const prefKeys = Object.keys(DEFAULTS) as readonly (keyof UiPrefs)[];
 
 const store = new RecordStore(pageStorage, 'corvel.ui.v1');
 
@@ -38,6 +39,15 @@ export function getPref<K extends keyof UiPrefs>(key: K): UiPrefs[K] {
 export function setPref<K extends keyof UiPrefs>(key: K, value: UiPrefs[K]): void {
   store.set([key], value as Json);
 }
+
+export function resetPrefs(keys: readonly (keyof UiPrefs)[]): void {
+  for (const key of keys) store.set([key], undefined);
+}
+
+export const changedPrefs = (keys: readonly (keyof UiPrefs)[]): number =>
+  keys.filter((key) => getPref(key) !== DEFAULTS[key]).length;
+
+export const onPrefChanged = (changed: () => void): (() => void) => store.changed.on(changed);
 
 /** Calls back with the preference now and after every change; answers the function that stops it. */
 export function watchPref<K extends keyof UiPrefs>(key: K, use: (value: UiPrefs[K]) => void): () => void {

@@ -5,7 +5,7 @@
 
 import type { Entity } from '../../rules/entity';
 import { watchSetting } from '../../systems/settings/settings';
-import { getPref, watchPref } from '../../systems/settings/uiPrefs';
+import { watchPref } from '../../systems/settings/uiPrefs';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
 import { type VialName, vialBarLayers, vialBarLayersUp } from '../skin/vials';
 import { t } from '../words';
@@ -83,6 +83,7 @@ export class Hud {
   private readonly icons: CanvasRenderingContext2D;
   private readonly stops: (() => void)[];
   private warns = true;
+  private calm = false;
   private iconsShown = '';
   private frames = 0;
   private countedFrom = performance.now();
@@ -114,6 +115,9 @@ export class Hud {
     this.stops = [
       attachTouch(stage, this.element),
       watchPref('crosshair', (on) => this.element.classList.toggle('no-crosshair', !on)),
+      watchPref('calmHud', (on) => {
+        this.calm = on;
+      }),
       watchPref('fpsCounter', (on) => {
         this.fps.hidden = !on;
       }),
@@ -131,7 +135,7 @@ export class Hud {
     this.vials.magic.set(player.magicka, player.maxMagicka);
     setText(this.target, target);
     this.element.classList.toggle('has-target', target !== '');
-    this.element.classList.toggle('calm', getPref('calmHud') && isRested(player));
+    this.element.classList.toggle('calm', this.calm && isRested(player));
     this.showFoe(foe);
     this.showPulse(player.health / player.maxHealth);
     this.showEffects(player);

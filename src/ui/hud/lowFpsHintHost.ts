@@ -12,5 +12,5 @@ let slowSeconds = 0;
 export function lowFpsHintSecond({ frames }: SecondFigures): void {
   if (slowSeconds >= PATIENCE_SECONDS) return;
   slowSeconds = frames < SLOW_FRAMES ? slowSeconds + 1 : 0;
-  if (slowSeconds === PATIENCE_SECONDS) hudText(t('hud.slowPicture'));
+  if (slowSeconds === PATIENCE_SECONDS) hudText(t('perf.lowFpsHint'));
 }

@@ -6,12 +6,16 @@
 import type { Action } from '../../systems/input/actions';
 import { actionName } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
+import { readSetting } from '../../systems/settings/settings';
 
 const BUTTONS: readonly Action[] = ['pause', 'inventory', 'readyWeapon', 'jump', 'swingWeapon'];
 const STICK_REACH = 60;
+/** Where a stick that stays in its place stands, from the corner at the lower left. */
+const STICK_CORNER = 130;
 /** A touch this short that stays in its place is a press. */
 const TAP_MS = 250;
 const TAP_SLOP = 12;
+const HAPTIC_MS = 12;
 
 interface Finger {
   readonly walks: boolean;
@@ -39,7 +43,10 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
   };
   const lean = ({ from, at }: Finger) => {
     const [dx, dy] = [at[0] - from[0], at[1] - from[1]];
-    const far = Math.max(STICK_REACH, Math.hypot(dx, dy));
+    const length = Math.hypot(dx, dy);
+    // Without the analog stick any push is a full step.
+    const full = readSetting('Touch', 'Analog') ? STICK_REACH : TAP_SLOP;
+    const far = Math.max(full, length);
     input.lean(dx / far, dy / far);
     stick?.style.setProperty('--thumb', `${(dx / far) * STICK_REACH}px ${(dy / far) * STICK_REACH}px`);
   };
@@ -54,13 +61,17 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
         return;
       event.preventDefault();
       build();
+      if (readSetting('Touch', 'Fullscreen') && !document.fullscreenElement)
+        void document.documentElement.requestFullscreen().catch(() => {});
       const at = [event.clientX, event.clientY] as const;
       const walks = event.clientX < innerWidth / 2 && ![...fingers.values()].some((finger) => finger.walks);
-      fingers.set(event.pointerId, { walks, began: event.timeStamp, from: at, at, moved: 0 });
+      const fixed = walks && readSetting('Touch', 'Stick') === 'fixed';
+      const from = fixed ? ([STICK_CORNER, innerHeight - STICK_CORNER] as const) : at;
+      fingers.set(event.pointerId, { walks, began: event.timeStamp, from, at, moved: 0 });
       if (!walks || !stick) return;
       stick.hidden = false;
-      stick.style.left = `${at[0]}px`;
-      stick.style.top = `${at[1]}px`;
+      stick.style.left = `${from[0]}px`;
+      stick.style.top = `${from[1]}px`;
     },
     { signal },
   );
@@ -73,7 +84,10 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
       finger.at = [event.clientX, event.clientY];
       finger.moved += Math.hypot(dx, dy);
       if (finger.walks) lean(finger);
-      else input.drag(dx, dy);
+      else {
+        const turn = readSetting('Touch', 'Look');
+        input.drag(dx * turn, dy * turn);
+      }
     },
     { signal },
   );
@@ -104,6 +118,7 @@ function touchButton(action: Action): HTMLButtonElement {
   button.textContent = actionName(action);
   button.addEventListener('pointerdown', (event) => {
     button.setPointerCapture(event.pointerId);
+    if (readSetting('Touch', 'Haptics')) navigator.vibrate?.(HAPTIC_MS);
     input.touch(action, true);
   });
   for (const type of ['pointerup', 'pointercancel'] as const) {

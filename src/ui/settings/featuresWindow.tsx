@@ -11,18 +11,14 @@ import {
   setTile,
   tileState,
 } from '../../systems/settings/featureTiles';
-import {
-  FEATURE_GROUPS,
-  modCatalogue,
-  readModSetting,
-  writeModSetting,
-} from '../../systems/settings/modSettings';
+import { FEATURE_GROUPS } from '../../systems/settings/modSettings';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { ModRows } from './modRows';
 
 function Feature({ tile, onChange }: { readonly tile: FeatureTile; onChange(): void }) {
   return (
@@ -35,35 +31,6 @@ function Feature({ tile, onChange }: { readonly tile: FeatureTile; onChange(): v
         onChange();
       }}
     />
-  );
-}
-
-/** armorHitFormulaRedone: Armor hit formula redone. Mods name their parts themselves, in every language alike. */
-const partName = (key: string): string =>
-  key.charAt(0).toUpperCase() + key.slice(1).replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
-
-/** The parts of a mod that is on, each to be turned off by itself. */
-function ModParts({ tile, onChange }: { readonly tile: FeatureTile; onChange(): void }) {
-  const { store, vendor } = tile.control;
-  if (store !== 'mods' || !tileState(tile)) return null;
-  const parts = Object.entries(modCatalogue[vendor]?.keys ?? {}).filter(
-    ([key, { kind }]) => kind === 'switch' && key !== tile.control.key,
-  );
-  return (
-    <>
-      {parts.map(([key, { description }]) => (
-        <SwitchRow
-          key={key}
-          label={partName(key)}
-          note={description}
-          on={readModSetting<boolean>(vendor, key, false)}
-          onChange={(on) => {
-            writeModSetting(vendor, key, on);
-            onChange();
-          }}
-        />
-      ))}
-    </>
   );
 }
 
@@ -102,7 +69,7 @@ function FeaturesWindow({ close }: { close(): void }) {
           {FEATURE_TILES.filter((tile) => tile.group === group).map((tile) => (
             <Fragment key={tile.id}>
               <Feature tile={tile} onChange={refresh} />
-              <ModParts tile={tile} onChange={refresh} />
+              {tile.control.store === 'mods' && tileState(tile) && <ModRows mod={tile.control.vendor} />}
             </Fragment>
           ))}
         </section>

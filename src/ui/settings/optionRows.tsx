@@ -3,28 +3,30 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { Json } from '../../core/saveSection';
 import { FEATURE_TILES } from '../../systems/settings/featureTiles';
-import { OPTIONS, type OptionKey, type OptionSpec, type Section } from '../../systems/settings/options';
-import { readSetting, specOf, watchSetting, writeSetting } from '../../systems/settings/settings';
+import { OPTIONS, type OptionSpec, type Section } from '../../systems/settings/options';
+import { readOption, specOf, watchOption, writeOption } from '../../systems/settings/settings';
 import { getPref, setPref, type UiPrefs, watchPref } from '../../systems/settings/uiPrefs';
-import { hasText } from '../../text/textManager';
 import { ChoiceRow, SliderRow, SwitchRow } from '../parts/rows';
 import { t } from '../words';
-
-const lowerFirst = (name: string) => name.charAt(0).toLowerCase() + name.slice(1);
-const optional = (key: string) => (hasText(key) ? t(key) : undefined);
+import { choiceWords, optionTexts, optionWords } from './optionWords';
 
 interface Bound {
-  readonly key: string;
+  /** What the keys of its texts begin with. */
+  readonly texts: string;
   readonly spec: OptionSpec;
   readonly value: Json;
   write(value: Json): void;
 }
 
-function BoundRow({ key: textKey, spec, value, write }: Bound) {
-  const texts = { label: t(`${textKey}.name`), note: optional(`${textKey}.note`) };
+function BoundRow({ texts: base, spec, value, write }: Bound) {
+  const { label, note } = optionWords(base);
+  const texts = { label: t(label), note: note && t(note) };
   if (spec.kind === 'switch') return <SwitchRow {...texts} on={value === true} onChange={write} />;
   if (spec.kind === 'choice') {
-    const choices = spec.values.map((choice) => ({ value: choice, label: t(`${textKey}.${choice}`) }));
+    const choices = spec.values.map((choice) => {
+      const { key, args } = choiceWords(base, choice);
+      return { value: choice, label: t(key, args) };
+    });
     return <ChoiceRow {...texts} value={String(value)} choices={choices} onChange={write} />;
   }
   const { min, max, step, unit } = spec;
@@ -46,42 +48,44 @@ const UNITS: Readonly<Record<'percent' | 'number' | 'degrees', (value: number) =
   number: (value) => String(Math.round(value * 100) / 100),
 };
 
-export function OptionRow<S extends Section>({
-  section,
-  option,
-}: {
-  readonly section: S;
-  readonly option: OptionKey<S>;
+export function OptionRow(props: {
+  readonly section: string;
+  readonly option: string;
+  /** What the keys of its texts begin with, when it is not `options.<section>.<option>`. */
+  readonly texts?: string;
 }) {
-  const [value, setValue] = useState<Json>(() => readSetting(section as string, option) ?? null);
-  useEffect(() => watchSetting(section, option, (now) => setValue(now as Json)), [section, option]);
+  const { section, option } = props;
+  const [value, setValue] = useState(() => readOption(section, option));
+  useEffect(() => watchOption(section, option, setValue), [section, option]);
   return BoundRow({
-    key: `options.${lowerFirst(section)}.${lowerFirst(option)}`,
-    spec: specOf(section, option)!,
+    texts: props.texts ?? optionTexts(section, option),
+    spec: specOf(section, option),
     value,
-    write: (now) => writeSetting(section, option, now as never),
+    write: (now) => writeOption(section, option, now),
   });
 }
 
-/** Every option of a section that has no tile among the features, in the catalogue's order. */
-export function SectionRows({ section }: { readonly section: Section }) {
+/** The options of a section that have no tile among the features, in the catalogue's order. */
+export function shownOptions(section: Section): readonly string[] {
   const isTile = (key: string) =>
     FEATURE_TILES.some(({ control }) => control.vendor === section && control.key === key);
-  const keys = Object.keys(OPTIONS[section]).filter((key) => !isTile(key)) as OptionKey<typeof section>[];
-  return keys.map((option) => <OptionRow key={option} section={section} option={option} />);
+  return Object.keys(OPTIONS[section]).filter((key) => !isTile(key));
 }
+
+export const SectionRows = ({ section }: { readonly section: Section }) =>
+  shownOptions(section).map((option) => <OptionRow key={option} section={section} option={option} />);
 
 export function PrefRow<K extends keyof UiPrefs>(props: {
   readonly pref: K;
   readonly spec: OptionSpec;
-  /** The text key of its label, when it is not `options.prefs.<pref>`. */
+  /** What the keys of its texts begin with, when it is not `options.prefs.<pref>`. */
   readonly texts?: string;
 }) {
   const { pref, spec } = props;
   const [value, setValue] = useState(() => getPref(pref));
   useEffect(() => watchPref(pref, setValue), [pref]);
   return BoundRow({
-    key: props.texts ?? `options.prefs.${pref}`,
+    texts: props.texts ?? `options.prefs.${pref}`,
     spec,
     value,
     write: (now) => setPref(pref, now as UiPrefs[K]),

@@ -1,8 +1,18 @@
 /** Settings: every option works at once. */
 
 import { useSignal } from '@preact/signals';
+import type { ComponentChildren } from 'preact';
+import { useEffect, useState } from 'preact/hooks';
+import { resetMods } from '../../systems/settings/modSettings';
 import type { Section as OptionSection, OptionSpec } from '../../systems/settings/options';
-import { resetSettings } from '../../systems/settings/settings';
+import { isChanged, onSettingChanged, resetAllSettings, resetOption } from '../../systems/settings/settings';
+import {
+  changedPrefs,
+  onPrefChanged,
+  prefKeys,
+  resetPrefs,
+  type UiPrefs,
+} from '../../systems/settings/uiPrefs';
 import { currentLanguage } from '../../text/textManager';
 import { showScreenshots } from '../menu/screenshotsWindow';
 import { messageBox } from '../notify';
@@ -13,17 +23,35 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { showControls } from './enhancedControls';
 import { languageName, showLanguages } from './languages';
-import { PrefRow, SectionRows } from './optionRows';
+import { LaterRows } from './laterRows';
+import { PrefRow, SectionRows, shownOptions } from './optionRows';
+import { MotionRow, PresetRow } from './ownRows';
 
-const TABS = ['video', 'sound', 'interface', 'controls'] as const;
-export type SettingsTab = (typeof TABS)[number];
+/** What a tab sets: all that its Restore brings back. */
+interface TabOptions {
+  readonly sections: readonly OptionSection[];
+  readonly prefs: readonly (keyof UiPrefs)[];
+}
 
-const SECTIONS: Readonly<Record<SettingsTab, readonly OptionSection[]>> = {
-  video: ['Video'],
-  sound: ['Audio'],
-  interface: [],
-  controls: ['Controls'],
-};
+const hasTouch = navigator.maxTouchPoints > 0;
+
+const TABS = {
+  video: { sections: ['Video'], prefs: ['techniqueMotion'] },
+  sound: { sections: ['Audio'], prefs: ['nightCrickets', 'distantHowl'] },
+  interface: {
+    sections: [],
+    prefs: ['skin', 'textSize', 'skipStartVideo', 'motion', 'hudScale', 'crosshair', 'fpsCounter'],
+  },
+  controls: { sections: hasTouch ? ['Controls', 'Touch'] : ['Controls'], prefs: [] },
+  later: { sections: [], prefs: [] },
+} as const satisfies Record<string, TabOptions>;
+export type SettingsTab = keyof typeof TABS;
+
+const optionsOf = ({ sections }: TabOptions) =>
+  sections.flatMap((section) => shownOptions(section).map((key) => [section, key] as const));
+
+/** What Reset everything leaves as it is: how the player reads and sees the interface. */
+const KEPT: readonly (keyof UiPrefs)[] = ['skin', 'textSize', 'language', 'languageOffered'];
 
 const share = (min: number, max: number): OptionSpec => ({
   kind: 'slider',
@@ -36,8 +64,32 @@ const share = (min: number, max: number): OptionSpec => ({
 const toggle: OptionSpec = { kind: 'switch', initial: false };
 const among = (...values: string[]): OptionSpec => ({ kind: 'choice', initial: values[0]!, values });
 
-function InterfaceRows() {
-  return (
+async function resetEverything(): Promise<void> {
+  const buttons = [t('menu.settings.resetYes'), t('keys.cancel')];
+  const title = t('menu.settings.resetTitle');
+  if ((await messageBox(t('menu.settings.resetBody'), { title, buttons })) !== 0) return;
+  resetAllSettings();
+  resetMods();
+  resetPrefs(prefKeys.filter((key) => !KEPT.includes(key)));
+}
+
+const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
+  video: () => (
+    <>
+      <PresetRow />
+      <SectionRows section="Video" />
+      <MotionRow />
+    </>
+  ),
+  sound: () => (
+    <>
+      <SectionRows section="Audio" />
+      <Section title={t('menu.night.title')} />
+      <PrefRow pref="nightCrickets" spec={toggle} texts="menu.night.crickets" />
+      <PrefRow pref="distantHowl" spec={toggle} texts="menu.night.howl" />
+    </>
+  ),
+  interface: () => (
     <>
       <ActionRow
         label={t('settings.language.name')}
@@ -51,22 +103,66 @@ function InterfaceRows() {
       <PrefRow pref="skipStartVideo" spec={toggle} texts="menu.skipVideo" />
       <PrefRow pref="motion" spec={among('system', 'full', 'reduced')} />
       <Section title={t('options.prefs.hud')} />
-      <PrefRow pref="hudScale" spec={share(0.7, 1.6)} texts="options.prefs.hudScale" />
+      <PrefRow pref="hudScale" spec={share(0.7, 1.6)} />
       <PrefRow pref="crosshair" spec={toggle} />
       <PrefRow pref="fpsCounter" spec={toggle} />
     </>
-  );
+  ),
+  controls: () => (
+    <>
+      <ActionRow
+        label={t('options.controls.keys')}
+        note={t('options.controls.keysNote')}
+        onPress={showControls}
+      />
+      <SectionRows section="Controls" />
+      {hasTouch && (
+        <>
+          <Section title={t('options.later.touch')} />
+          <SectionRows section="Touch" />
+        </>
+      )}
+    </>
+  ),
+  later: () => (
+    <>
+      <LaterRows />
+      <Section title={t('menu.settings.resetTitle')} />
+      <ActionRow
+        label={t('menu.settings.reset')}
+        note={t('menu.settings.resetBody')}
+        onPress={() => void resetEverything()}
+      />
+    </>
+  ),
+};
+
+/** How many options a tab has, and how many of them the player has changed. */
+function TabStatus({ tab }: { readonly tab: TabOptions }) {
+  const [, setChanges] = useState(0);
+  useEffect(() => {
+    const count = () => setChanges((changes) => changes + 1);
+    const stops = [onSettingChanged(count), onPrefChanged(count)];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, []);
+  const options = optionsOf(tab);
+  const changed =
+    options.filter(([section, key]) => isChanged(section, key)).length + changedPrefs(tab.prefs);
+  return <span>{t('menu.settings.tabStatus', { n: options.length + tab.prefs.length, changed })}</span>;
 }
 
 function SettingsWindow({ close, tab: first }: { close(): void; readonly tab: SettingsTab }) {
-  const tab = useSignal<SettingsTab>(first);
-  const tabs = TABS.map((id) => ({ id, label: t(`options.tab.${id}`) }));
-  const label = t(`options.tab.${tab.value}`);
+  const active = useSignal<SettingsTab>(first);
+  const tab: TabOptions = TABS[active.value];
+  const label = (id: SettingsTab) => t(`options.tab.${id}`);
   const restore = async () => {
     const buttons = [t('menu.settings.restoreYes'), t('keys.cancel')];
-    const title = t('menu.settings.restoreTabTitle', { tab: label });
+    const title = t('menu.settings.restoreTabTitle', { tab: label(active.value) });
     if ((await messageBox(t('menu.settings.restoreTabBody'), { title, buttons })) !== 0) return;
-    for (const section of SECTIONS[tab.value]) resetSettings(section);
+    for (const [section, key] of optionsOf(tab)) resetOption(section, key);
+    resetPrefs(tab.prefs);
   };
   return (
     <Window
@@ -74,27 +170,22 @@ function SettingsWindow({ close, tab: first }: { close(): void; readonly tab: Se
       size="large"
       onClose={close}
       tabs={{
-        list: tabs,
-        active: tab.value,
+        list: (Object.keys(TABS) as SettingsTab[]).map((id) => ({ id, label: label(id) })),
+        active: active.value,
         onSelect: (id) => {
-          tab.value = id;
+          active.value = id;
         },
       }}
       footer={
-        SECTIONS[tab.value].length > 0 && <Button onPress={restore}>{t('menu.settings.restoreTab')}</Button>
+        active.value !== 'later' && (
+          <>
+            <Button onPress={restore}>{t('menu.settings.restoreTab')}</Button>
+            <TabStatus tab={tab} />
+          </>
+        )
       }
     >
-      {tab.value === 'interface' && <InterfaceRows />}
-      {tab.value === 'controls' && (
-        <ActionRow
-          label={t('options.controls.keys')}
-          note={t('options.controls.keysNote')}
-          onPress={showControls}
-        />
-      )}
-      {SECTIONS[tab.value].map((section) => (
-        <SectionRows key={section} section={section} />
-      ))}
+      {ROWS[active.value]()}
     </Window>
   );
 }

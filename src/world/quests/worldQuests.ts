@@ -18,6 +18,7 @@ import { SPELLS } from '../../rules/magic/spells';
 import type { StandingPerson } from '../../scenes/people/standingPeople';
 import type { BuildingSite, Scene } from '../../scenes/scene';
 import { input } from '../../systems/input/input';
+import { readSetting, watchSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { heraldQuest } from '../../ui/journal/questHerald';
 import { showQuestJournal } from '../../ui/journal/questJournal';
@@ -43,6 +44,7 @@ export class WorldQuests {
   readonly #mounts: QuestMounts;
   readonly #journal: ReturnType<typeof questJournal>;
   readonly #undo: (() => void)[];
+  #marks = true;
   #minute = 0;
   #location: LocationRecord | null = null;
 
@@ -89,7 +91,8 @@ export class WorldQuests {
       isHouse(site) && isOfQuest(site) ? this.sites.nameOf(site) : buildingName(site);
     // Whoever is expected is let in at any hour.
     hooks.closedDoor = (site) => (isOfQuest(site) ? null : closedDoor(site));
-    hooks.compassMarks = () => [...compassMarks(), ...questMarks(world, this.engine)];
+    hooks.compassMarks = () =>
+      this.#marks ? [...compassMarks(), ...questMarks(world, this.engine)] : compassMarks();
     hooks.personName = (person) => this.#mounts.people.get(person)?.name ?? personName(person);
     hooks.talkTo = (person) => {
       if (!this.#hears(person)) talkTo(person);
@@ -99,6 +102,9 @@ export class WorldQuests {
     hooks.rumour = () => this.#rumour();
     hooks.talkTopics.push((person) => this.#topics(person));
     this.#undo = [
+      watchSetting('Gameplay', 'QuestMarks', (on) => {
+        this.#marks = on;
+      }),
       hooks.foeStruck.on((foe) => this.#struck(foe)),
       hooks.foeDied.on(({ key }, byPlayer) => {
         const ref = questOfFoe(key);
@@ -125,7 +131,7 @@ export class WorldQuests {
   /** A quest without a title runs unseen. */
   #tellNews(uid: number, news: 'begun' | 'won' | 'lost'): void {
     const name = this.engine.getQuest(uid)?.displayName;
-    if (!name) return;
+    if (!name || !readSetting('Gameplay', 'QuestHerald')) return;
     const line = t(`quest.news.${news}`, { name });
     hudText(line);
     heraldQuest(line);

@@ -1,0 +1,52 @@
+/** Rows whose values are no plain option: a choice for many options at once, and a share in steps. */
+
+import { useEffect, useState } from 'preact/hooks';
+import {
+  applyGraphicsPreset,
+  currentPreset,
+  GRAPHICS_PRESETS,
+  type GraphicsPreset,
+} from '../../systems/settings/graphicsPresets';
+import { onSettingChanged } from '../../systems/settings/settings';
+import { getPref, setPref, watchPref } from '../../systems/settings/uiPrefs';
+import { ChoiceRow } from '../parts/rows';
+import { t } from '../words';
+
+export function PresetRow() {
+  const [preset, setPreset] = useState(currentPreset);
+  useEffect(() => onSettingChanged(() => setPreset(currentPreset())), []);
+  const label = (name: GraphicsPreset | 'own') => t(`options.preset.${name}`);
+  const names = Object.keys(GRAPHICS_PRESETS) as GraphicsPreset[];
+  return (
+    <ChoiceRow
+      label={t('options.preset.name')}
+      note={preset ? t('options.preset.note') : label('own')}
+      value={preset ?? 'high'}
+      choices={names.map((name) => ({ value: name, label: label(name) }))}
+      onChange={applyGraphicsPreset}
+    />
+  );
+}
+
+const MOTIONS = [
+  [0, 'off'],
+  [0.25, 'low'],
+  [0.5, 'half'],
+  [0.75, 'most'],
+  [1, 'full'],
+] as const;
+
+/** How much the hands and the view give way to blows. */
+export function MotionRow() {
+  const [motion, setMotion] = useState(() => getPref('techniqueMotion'));
+  useEffect(() => watchPref('techniqueMotion', setMotion), []);
+  return (
+    <ChoiceRow
+      label={t('options.motion.name')}
+      note={t('options.motion.note')}
+      value={motion}
+      choices={MOTIONS.map(([value, name]) => ({ value, label: t(`options.motion.${name}`) }))}
+      onChange={(value) => setPref('techniqueMotion', value)}
+    />
+  );
+}
