@@ -2,6 +2,9 @@
 
 import type { CombatModule } from './combat/overhaul';
 
+export const NEEDS_RULES = ['off', 'boons', 'casual', 'hard'] as const;
+export type NeedsRule = (typeof NEEDS_RULES)[number];
+
 export const switches = {
   /** Weapons, armour and jewellery may be magic, rare or legendary. */
   lootRarity: true,
@@ -9,6 +12,8 @@ export const switches = {
   bandaging: true,
   /** Speed, strength and weight decide how fast a swing is. */
   swingSpeed: true,
+  /** What comes of hunger, thirst, sleep and weather. */
+  needs: 'boons' as NeedsRule,
   /** Modules of the second set of combat rules; none are the classic rules. */
   combat: new Set() as ReadonlySet<CombatModule>,
 };

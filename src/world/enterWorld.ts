@@ -13,6 +13,7 @@ import type { EnterWorld, WorldStart } from '../systems/worldStart';
 import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
 import { CarriedLight } from './carriedLight';
+import { Curses } from './curses';
 import { DeathCheckpoint } from './deathCheckpoint';
 import { Fights } from './fights';
 import { sayFirstWords } from './firstWords';
@@ -56,12 +57,13 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const ledger = new TownLedger();
   const talk = new TownTalk(world, new TownServices(world, life, ledger));
   const maps = new PlayerMaps(world, fights, life, talk);
-  const windows = new PlayerWindows(world, fights, new Resting(world, fights, life, ledger));
+  const windows = new PlayerWindows(world, fights, new Resting(world, fights, life, ledger), life.needs);
   const flash = new HurtFlash(stage);
   fights.struck.on((lost) => {
     if (lost > 0) flash.show(lost / world.player.maxHealth);
   });
   const quests = await WorldQuests.open(world, fights);
+  const curses = new Curses(world, fights);
   const saves = beginSaves(world, [fights.section, ledger.section, maps.section, ...quests.sections]);
   const soundscape = new Soundscape(world);
   const light = new CarriedLight(world);
@@ -82,6 +84,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     maps.end();
     closeLocks();
     quests.end();
+    curses.end();
     life.end();
     fights.end();
     soundscape.end();

@@ -7,7 +7,7 @@ import { applySpell } from '../rules/magic/cast';
 import { drink, drinkable } from '../rules/magic/potions';
 import { useItem } from '../rules/magic/useItem';
 import { bandage } from '../rules/survival/bandage';
-import { eat, isFood } from '../rules/survival/eat';
+import { draughtsIn, drinkFromSkin, eat, isWaterskin } from '../rules/survival/eat';
 import { t } from '../text/textManager';
 import { readBookItem } from '../ui/journal/bookWindow';
 import type { WorldRuntime } from './worldRuntime';
@@ -28,11 +28,15 @@ export function usePlayerItem(world: WorldRuntime, item: ItemRecord): string | n
     const outcome = drink(player, item);
     return outcome ? outcome.hits.map(({ name }) => name).join(', ') : null;
   }
-  if (isFood(item)) {
-    const isDrink = item.name.startsWith('Bottle');
-    world.playAt(isDrink ? SOUND.Drink : SOUND.Eat, world.body.eye);
-    eat(player, item, world.clock.minutes);
-    return t('gear.eaten');
+  if (isWaterskin(item)) {
+    if (!drinkFromSkin(player, item, world.clock.minutes)) return t('gear.skin.empty');
+    world.playAt(SOUND.Drink, world.body.eye);
+    return t('gear.skin.left', { n: draughtsIn(item) });
+  }
+  const eaten = eat(player, item, world.clock.minutes, Math.random);
+  if (eaten) {
+    world.playAt(eaten === 'drunk' ? SOUND.Drink : SOUND.Eat, world.body.eye);
+    return t(`gear.${eaten}`);
   }
   if (item.templateIndex === BANDAGE) {
     if (player.health >= player.maxHealth) return t('gear.notHurt');

@@ -9,6 +9,7 @@ import { restoreFatigue } from '../rules/character/vitals';
 import { burden } from '../rules/items/weight';
 import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
+import { BodilyNeeds } from './bodilyNeeds';
 import type { Fights } from './fights';
 import type { WorldRuntime } from './worldRuntime';
 
@@ -32,13 +33,16 @@ export class PlayerLife {
   #breath = 0;
   readonly #moved: Partial<Record<BodySkill, number>> = {};
   readonly #undo: (() => void)[];
+  readonly needs: BodilyNeeds;
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
     const { body } = world;
+    this.needs = new BodilyNeeds(world);
     this.#undo = [
+      this.needs.end,
       world.played.on((seconds) => this.#live(seconds)),
       body.jumped.on(() => {
         exert(world.player, 'jump');
@@ -52,13 +56,15 @@ export class PlayerLife {
   }
 
   /** Lets the time pass that the clock has gone on, however it did: by playing, resting, travelling. */
-  catchUp(): void {
+  catchUp(journey?: { readonly atInns: boolean }): void {
     const { player, clock } = this.world;
     const from = this.#lived ?? clock.minutes;
     this.#lived = clock.minutes;
     // A save that was loaded may lie in the past.
     if (clock.minutes <= from) return;
     const { over, line, became } = passTime(player, from, clock.minutes);
+    if (journey) this.needs.travelled(clock.minutes - from, journey.atInns);
+    else this.needs.pass(from, clock.minutes);
     for (const { name } of over) hudText(t('life.over', { name }));
     if (line) hudText(line);
     if (became) hudText(t(`life.became.${became.kind}`));

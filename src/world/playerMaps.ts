@@ -189,9 +189,9 @@ export class PlayerMaps {
       return;
     }
     if (!pay(player, plan.gold)) return;
-    clock.advance(plan.minutes);
-    life.catchUp();
     const { speedCautious, sleepModeInn } = travelMap.options;
+    clock.advance(plan.minutes);
+    life.catchUp({ atInns: sleepModeInn });
     if (speedCautious)
       for (let hour = 0; hour < Math.min(24, plan.minutes / 60); hour++)
         recoverHour(player, sleepModeInn ? 1 : 0.5);

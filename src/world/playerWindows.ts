@@ -8,6 +8,9 @@ import { makeGold } from '../rules/items/makeItem';
 import { countOf } from '../rules/items/stacks';
 import { endEffects } from '../rules/magic/activeEffects';
 import { hasUse } from '../rules/magic/useItem';
+import { ensureSurvival } from '../rules/survival/survivalRecord';
+import { feltTemperature } from '../rules/survival/warmth';
+import { switches } from '../rules/switches';
 import { HEAP_RECORD, type ItemPile } from '../scenes/foes/itemPiles';
 import { input } from '../systems/input/input';
 import { t } from '../text/textManager';
@@ -18,6 +21,7 @@ import { mountEnhancedInventory } from '../ui/inventory/enhancedInventory';
 import { itemLabel, itemName } from '../ui/inventory/itemWords';
 import { hudText } from '../ui/notify';
 import { pickFromList } from '../ui/parts/pickFromList';
+import type { BodilyNeeds } from './bodilyNeeds';
 import type { Fights } from './fights';
 import { usePlayerItem } from './itemUse';
 import type { Resting } from './resting';
@@ -47,9 +51,12 @@ export class PlayerWindows {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
     private readonly resting: Resting,
+    private readonly needs: BodilyNeeds,
   ) {
     world.hooks.openPile = (pile, changed) => this.openPile(pile, changed);
+    resting.risen = () => this.offerLevel();
     this.#undo = [
+      resting.end,
       input.onPressed('inventory', () => this.openInventory()),
       input.onPressed('characterSheet', () => this.openSheet('stats')),
       input.onPressed('castSpell', () => this.openSheet('spells')),
@@ -87,6 +94,11 @@ export class PlayerWindows {
     changed: () => void,
   ): void {
     const { world } = this;
+    const pawed = world.hooks.noHands();
+    if (pawed) {
+      hudText(pawed);
+      return;
+    }
     const before = countsOf(world.player);
     mountEnhancedInventory({
       entity: world.player,
@@ -116,6 +128,7 @@ export class PlayerWindows {
     const host: SheetHost = {
       entity: world.player,
       cast: (spell) => fights.weapon.castSpell(spell),
+      ...(switches.needs === 'off' ? {} : { felt: () => this.#air() }),
       endEffect: (effect) => endEffects(world.player, (other) => other === effect),
       levelUp: () => mountEnhancedLevelUp(world.player),
       rest: () => this.rest(),
@@ -124,8 +137,16 @@ export class PlayerWindows {
     showCharacterSheet(host, page);
   }
 
+  /** The temperature that one feels, and how wet one is. */
+  #air(): string {
+    const { player, clock } = this.world;
+    const { wet } = ensureSurvival(player, clock.minutes);
+    const degrees = Math.round(feltTemperature(player, this.needs.airs(), wet));
+    return t(wet > 0.3 ? 'sheet.feltWet' : 'sheet.felt', { degrees });
+  }
+
   rest(): void {
-    this.resting.open(() => this.offerLevel());
+    this.resting.open();
   }
 
   /** After a rest one has time to think about what one has learnt. */

@@ -43,6 +43,10 @@ export class WorldHooks {
     t(`world.building.${building.data.buildingType}`);
   /** Null lets the player in; else a line that says why not. */
   closedDoor: (site: BuildingSite) => string | null = () => null;
+  /** Why the player can open no pack just now; null for whoever has hands. */
+  noHands: () => string | null = () => null;
+  /** Whether the player sleeps here as in their own bed. */
+  ownsHouse: (site: BuildingSite) => boolean = () => false;
   /** Whether the player opens a lock, by key, spell or skill. */
   tryLock: (lock: number, position: Vec3) => boolean = () => false;
   harmPlayer: (points: number, cause: string) => void = () => {};

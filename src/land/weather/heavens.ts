@@ -29,6 +29,10 @@ export function moonPhase(minutes: number, month: number): number {
   return (minutes / MINUTES_PER_DAY / month + 0.5) % 1;
 }
 
+/** The greater moon is full for one night of its month. */
+export const isFullMoon = (minutes: number): boolean =>
+  Math.abs(moonPhase(minutes, MASSER_MONTH) - 0.5) < 0.5 / MASSER_MONTH;
+
 /** A moon lags behind the sun by its phase: the full one rises as the sun sets. */
 function moonDirection(minutes: number, month: number, tilt: number, out: MutableVec3): void {
   const day = (minutes % MINUTES_PER_DAY) / MINUTES_PER_DAY;

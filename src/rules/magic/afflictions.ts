@@ -18,13 +18,22 @@ const BLOOD = /vamp|lycan|were/i;
 const isBloodInfection = ({ kind, source, name }: ActiveEffect) =>
   kind === 'infection' && (BLOOD.test(source) || BLOOD.test(name));
 
-export function cureInfections(character: Entity, options: CureOptions = {}): CureResult {
-  const { nowMinutes = 0, advanceMinutes, refreshHead } = options;
+/** Ends what is still in the blood and has not broken out; answers how many that were. */
+export function cleanseBlood(character: Entity): number {
   const blood = endEffects(character, isBloodInfection);
   if (blood > 0) {
     character.timeToBecomeVampireOrWerebeast = 0;
     delete character.racialOverridePending;
   }
+  return blood;
+}
+
+export const hasBloodInfection = ({ activeEffects }: Entity): boolean =>
+  activeEffects.some((effect) => !effect.ended && isBloodInfection(effect));
+
+export function cureInfections(character: Entity, options: CureOptions = {}): CureResult {
+  const { nowMinutes = 0, advanceMinutes, refreshHead } = options;
+  const blood = cleanseBlood(character);
   const asked = { ...(advanceMinutes ? { advanceMinutes } : {}) };
   const were = cureLycanthropy(character, { nowMinutes, ...asked, ...(refreshHead ? { refreshHead } : {}) });
   const vampire = cureVampirism(character, asked);

@@ -27,6 +27,13 @@ export type Disease = Row<typeof columns>;
 
 export const DISEASES: readonly Disease[] = readTable('diseases', diseasesSource, columns);
 
+/** An illness by its name, as rules that bring it know it. */
+export function diseaseNamed(name: string): number {
+  const id = DISEASES.findIndex((disease) => disease.name === name);
+  if (id < 0) throw new Error(`[tables] diseases: ${name} is missing`);
+  return id;
+}
+
 /** No illness takes an attribute below this part of what one has. */
 const MOST_TAKEN = 0.6;
 

@@ -113,12 +113,15 @@ export function createLycanthropyCurse(
   return curse;
 }
 
-/** Changes shape by one's own will: once a day, or at any time with the ring. Answers whether it happened. */
-export function morphSelf(character: Entity, now: number): boolean {
+/**
+ * Changes shape: by one's own will once a day, or at any time with the ring; the moon asks nobody. Answers whether it
+ * happened.
+ */
+export function morphSelf(character: Entity, now: number, byMoon = false): boolean {
   const curse = liveLycanthropy(character);
   if (!curse) return false;
   const rested = curse.changedAt === undefined || now - curse.changedAt >= ONCE_PER_DAY;
-  if (!curse.transformed && !rested && !isWearingHircineRing(character)) return false;
+  if (!curse.transformed && !rested && !byMoon && !isWearingHircineRing(character)) return false;
   if (!curse.transformed) curse.changedAt = now;
   curse.transformed = !curse.transformed;
   lycanthropeAdvantages(character);

@@ -9,6 +9,7 @@ import type { Entity, Skill } from '../entity';
 import { repairFully } from '../items/condition';
 import type { ItemRecord } from '../items/item';
 import { addEffect } from '../magic/activeEffects';
+import { cleanseBlood, hasBloodInfection } from '../magic/afflictions';
 import { cureDiseases, diseaseOf } from '../magic/diseases';
 import { copySpell, type KnownSpell } from '../magic/spells';
 import { changeCondition } from '../magic/wornEffects';
@@ -116,15 +117,18 @@ export function buyHealing(customer: Entity): boolean {
 }
 
 export function curingPrice(customer: Entity): number {
-  return customer.activeEffects.reduce((sum, effect) => {
-    const disease = effect.ended ? undefined : diseaseOf(effect);
-    return disease ? sum + (disease.price || base('cure')) * customer.level : sum;
-  }, 0);
+  return customer.activeEffects.reduce(
+    (sum, effect) => {
+      const disease = effect.ended ? undefined : diseaseOf(effect);
+      return disease ? sum + (disease.price || base('cure')) * customer.level : sum;
+    },
+    hasBloodInfection(customer) ? base('cleanse') * customer.level : 0,
+  );
 }
 
 export function buyCure(customer: Entity): boolean {
   if (curingPrice(customer) === 0 || !pay(customer, curingPrice(customer))) return false;
-  return cureDiseases(customer) > 0;
+  return cleanseBlood(customer) + cureDiseases(customer) > 0;
 }
 
 const BLESSING_LUCK = 10;

@@ -15,7 +15,7 @@ import {
   drawWeapon,
   type Find,
 } from '../loot/drawItems';
-import { FOOD } from '../survival/eat';
+import { FOOD } from '../survival/food';
 
 const WARES = [
   'weapon',

@@ -1,31 +1,86 @@
-/** Food and drink: a little strength, and a meal to remember. */
+/** Eating and drinking: a little strength, and a need that is quiet for some hours. */
 
+import type { RandomSource } from '../../core/random';
 import { restoreFatigue } from '../character/vitals';
 import type { Entity } from '../entity';
 import type { ItemRecord } from '../items/item';
 import { takeFromList } from '../items/stacks';
 import { templateNamed } from '../items/templates';
+import { contractDisease, diseaseNamed } from '../magic/diseases';
+import { switches } from '../switches';
+import { foodOf, SPOILT } from './food';
 import { ensureSurvival } from './survivalRecord';
 
-/** What a tavern's kitchen and cellar have. */
-export const FOOD = [
-  'Bread',
-  'Cheese',
-  'Apple',
-  'Dried Meat',
-  'Smoked Fish',
-  'Bottle of Ale',
-  'Bottle of Wine',
-] as const;
-const FOOD_INDEXES = FOOD.map((name) => templateNamed(name).index);
 const FATIGUE = 12;
+/** Nobody eats for more than this ahead. */
+const MOST_FED = 14;
+const STOMACH_ACHE = 0.4;
+const STOMACH_ROT = diseaseNamed('Stomach Rot');
 
-export const isFood = (item: ItemRecord): boolean => FOOD_INDEXES.includes(item.templateIndex);
+export type Eaten = 'eaten' | 'drunk' | 'spoilt';
 
-/** Eats one of a stack; false for what is no food or not in the pack. */
-export function eat(entity: Entity, item: ItemRecord, now: number): boolean {
-  if (!isFood(item) || !takeFromList(entity.items, item, 1)) return false;
-  restoreFatigue(entity, FATIGUE);
-  ensureSurvival(entity, now).lastAte = now;
+/** Eats one of a stack; null for what is no food or not in the pack. */
+export function eat(entity: Entity, item: ItemRecord, now: number, random: RandomSource): Eaten | null {
+  const food = foodOf(item);
+  if (!food || !takeFromList(entity.items, item, 1)) return null;
+  const record = ensureSurvival(entity, now);
+  const spoilt = (item.foodStage ?? 0) >= SPOILT;
+  const share = spoilt ? 0.25 : 1;
+  restoreFatigue(entity, FATIGUE * share);
+  if (food.fills > 0) {
+    const left = Math.max(0, record.fed - (now - record.lastAte) / 60);
+    record.fed = Math.min(MOST_FED, left + food.fills * share);
+    record.lastAte = now;
+  }
+  record.thirst = Math.max(0, record.thirst - food.quenches);
+  record.drunk += food.spirits;
+  if (spoilt && switches.needs === 'hard' && random() < STOMACH_ACHE)
+    contractDisease(entity, STOMACH_ROT, now, random);
+  if (spoilt) return 'spoilt';
+  return food.quenches > food.fills ? 'drunk' : 'eaten';
+}
+
+/** Draughts that a waterskin holds. */
+const SKIN_HOLDS = 4;
+const DRAUGHT = 8;
+const WATERSKIN = templateNamed('Waterskin').index;
+export const isWaterskin = ({ templateIndex }: ItemRecord): boolean => templateIndex === WATERSKIN;
+
+/** What is left in a waterskin; a new one is full. */
+export const draughtsIn = ({ message }: ItemRecord): number =>
+  typeof message === 'number' ? message : SKIN_HOLDS;
+
+/** A draught of water; false when the skin is empty. */
+export function drinkFromSkin(entity: Entity, skin: ItemRecord, now: number): boolean {
+  const left = draughtsIn(skin);
+  if (left <= 0) return false;
+  skin.message = left - 1;
+  const record = ensureSurvival(entity, now);
+  record.thirst = Math.max(0, record.thirst - DRAUGHT);
   return true;
+}
+
+/** Drinks at a spring or a river, and fills what one has with one; false for whoever needs neither. */
+export function drinkAtWater(entity: Entity, now: number): boolean {
+  const record = ensureSurvival(entity, now);
+  const skins = entity.items.filter((item) => isWaterskin(item) && draughtsIn(item) < SKIN_HOLDS);
+  for (const skin of skins) delete skin.message;
+  const wasThirsty = record.thirst >= 1;
+  if (wasThirsty) record.thirst = 0;
+  return wasThirsty || skins.length > 0;
+}
+
+const DAYS_FOOD = 8;
+
+/** Whoever camps on a journey lives from the pack; answers the days for which there was nothing. */
+export function eatOnTheRoad(entity: Entity, days: number): number {
+  for (let day = 0; day < days; day++) {
+    let eaten = 0;
+    while (eaten < DAYS_FOOD) {
+      const item = entity.items.find((candidate) => (foodOf(candidate)?.fills ?? 0) > 1);
+      if (!item || !takeFromList(entity.items, item, 1)) return days - day;
+      eaten += foodOf(item)!.fills;
+    }
+  }
+  return 0;
 }

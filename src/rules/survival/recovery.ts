@@ -30,6 +30,8 @@ export function restsWell(place: RestPlace | null | undefined, terms: RestTerms 
 const PER_HOUR = 1 / 8;
 const MEDICAL_PER_HOUR = 0.05;
 const RAPID_HEALING = 2;
+/** A clear mind fills faster than a sleeping one. */
+const MEDITATION = 1.5;
 /** Part of the spell points that a stunted talent draws from sleep. */
 const STUNTED = 0.4;
 
@@ -47,6 +49,13 @@ export function recoverHour(entity: Entity, rate = 1): void {
   const stunted = hasAbility(entity.career, 'StuntedMagicka') ? STUNTED : 1;
   restoreMagicka(entity, entity.maxMagicka * PER_HOUR * rate * stunted);
   practise(entity, 'Medical');
+}
+
+/** An hour of sitting still with open eyes: it gathers magic, and closes no wounds. */
+export function meditateHour(entity: Entity): void {
+  const stunted = hasAbility(entity.career, 'StuntedMagicka') ? STUNTED : 1;
+  restoreMagicka(entity, entity.maxMagicka * PER_HOUR * MEDITATION * stunted);
+  restoreFatigue(entity, entity.maxFatigue * PER_HOUR * 0.5);
 }
 
 export const isRested = (entity: Entity): boolean =>

@@ -1,7 +1,7 @@
 /** What can be turned on and off, one tile each: the game's own departures from the old one, and the mods. */
 
 import type { Json } from '../../core/saveSection';
-import { t } from '../../text/textManager';
+import { hasText, t } from '../../text/textManager';
 import { type FeatureGroup, modCatalogue, readModSetting, writeModSetting } from './modSettings';
 import type { OptionKey, Section } from './options';
 import { readOption, writeOption } from './settings';
@@ -58,6 +58,7 @@ const pref = (key: keyof UiPrefs) => ({ store: 'prefs', vendor: '', key }) as co
 
 /** The features that stand, in the order in which they are shown. */
 export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
+  modFeatureTile('climatesCalories', () => t('features.mod.climatesCalories.effect'), 'character'),
   tile('enhancedClimbing', 'character', 'enhanced', option('Gameplay', 'EnhancedClimbing')),
   tile('enhancedAi', 'combat', 'enhanced', option('Gameplay', 'EnhancedAi'), 'own'),
   tile('enemyInfighting', 'combat', 'classic', option('Gameplay', 'EnemyInfighting')),
@@ -87,7 +88,8 @@ export function modFeatureTile(vendor: string, effect: () => string, group: Feat
       return entry.title;
     },
     get note() {
-      return entry.keys['Enabled']!.description;
+      const own = `features.mod.${vendor}.note`;
+      return hasText(own) ? t(own) : entry.keys['Enabled']!.description;
     },
     get effect() {
       return effect();

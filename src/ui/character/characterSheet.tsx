@@ -18,6 +18,8 @@ export interface SheetHost {
   readonly entity: Entity;
   /** Begins to cast; the window is closed by then. */
   cast(spell: SpellRecord): void;
+  /** How the air feels, in words; nothing where nobody minds. */
+  felt?(): string;
   endEffect(effect: ActiveEffect): void;
   levelUp(): void;
   /** A pad has fewer buttons than there are things to do: these open from the sheet, too. */

@@ -15,7 +15,7 @@ export interface RestHost {
   /** Why one cannot sleep here, though one may wait; null when one can. */
   readonly noSleep: string | null;
   /** Begins; false when it is refused. */
-  begin(mode: 'rest' | 'loiter'): void;
+  begin(mode: RestKind): void;
   /** Lets an hour pass; answers the lines to read when the rest is over by itself, null while it goes on. */
   hour(): readonly string[] | null;
   healed(): boolean;
@@ -29,7 +29,8 @@ export interface RestHost {
 const HOUR_MS = 220;
 const MOST_HOURS = 24;
 
-type Plan = { readonly mode: 'rest' | 'loiter'; readonly hours: number; readonly untilHealed: boolean };
+export type RestKind = 'rest' | 'loiter' | 'meditate';
+type Plan = { readonly mode: RestKind; readonly hours: number; readonly untilHealed: boolean };
 
 const POOLS = ['health', 'magicka', 'fatigue'] as const;
 const kindOf = (pool: (typeof POOLS)[number]) => (pool === 'magicka' ? 'magic' : pool);
@@ -63,6 +64,11 @@ function Menu({ host, start }: { readonly host: RestHost; start(plan: Plan): voi
       <ActionRow
         label={t('rest.wait', { n: hours.value })}
         onPress={() => start({ mode: 'loiter', hours: hours.value, untilHealed: false })}
+      />
+      <ActionRow
+        label={t('rest.meditate', { n: hours.value })}
+        note={t('rest.meditateNote')}
+        onPress={() => start({ mode: 'meditate', hours: hours.value, untilHealed: false })}
       />
       <SliderRow
         label={t('rest.hours')}

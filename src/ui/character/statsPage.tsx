@@ -41,7 +41,13 @@ export function StatsPage({ host, close }: SheetPageProps) {
   const redraw = useSignal(0);
   void redraw.value;
   const race = raceOf(entity);
-  const effects = entity.activeEffects.filter(({ ended }) => !ended);
+  // A need or a curse works in several ways under one name.
+  const effects = entity.activeEffects.filter(
+    ({ ended, minutesLeft, source, name }, place, all) =>
+      !ended &&
+      (minutesLeft !== null ||
+        all.findIndex((other) => other.source === source && other.name === name) === place),
+  );
   const mayRise = entity.readyToLevelUp === true || (entity.levelRollUp ?? 0) > 0;
   return (
     <div class="sheet">
@@ -98,17 +104,18 @@ export function StatsPage({ host, close }: SheetPageProps) {
       </div>
       <div>
         <Section title={t('pause.effects.title')} />
+        {host.felt && <p class="plain">{host.felt()}</p>}
         {effects.length === 0 && <p class="plain">{t('pause.effects.none')}</p>}
         {effects.map((effect) => {
           const { name, kind, minutesLeft, by, source } = effect;
           const left =
             minutesLeft === null
-              ? t('pause.effects.whileHeld')
+              ? t(source.startsWith('worn:') ? 'pause.effects.whileHeld' : 'sheet.lasts')
               : t('pause.effects.rounds', { n: Math.ceil(minutesLeft) });
           const own = !by && source.startsWith('spell:') && minutesLeft !== null;
           return (
             <ActionRow
-              key={`${kind}${source}${name}`}
+              key={`${kind}${source}${name}${effect.stat ?? ''}${effect.target ?? ''}`}
               label={name || t('pause.effects.aSpell')}
               value={own ? `${left} · ${t('pause.effects.end')}` : left}
               disabled={!own}

@@ -24,6 +24,7 @@ const GLYPHS: Readonly<Record<string, GlyphName>> = {
   silence: 'frost',
   drainAttribute: 'skull',
   disease: 'skull',
+  need: 'drop',
   poison: 'drop',
   waterBreathing: 'drop',
   waterWalking: 'drop',
@@ -46,6 +47,16 @@ export interface EffectIcon {
   readonly blinks: boolean;
 }
 
+/** What lasts shows once, however many ways it works in; that one has eaten shows not at all. */
+function withoutNoise(effects: readonly ActiveEffect[]): readonly ActiveEffect[] {
+  return effects.filter(
+    ({ source, kind, minutesLeft }, place) =>
+      minutesLeft !== null ||
+      (!(source.startsWith('needs:') && kind === 'fortify') &&
+        effects.findIndex((other) => other.source === source) === place),
+  );
+}
+
 /** Draws the icons in rows from the right; what others laid on the player stands apart, in another colour. */
 export function drawHudEffectIcons(
   context: CanvasRenderingContext2D,
@@ -53,7 +64,7 @@ export function drawHudEffectIcons(
   effects: readonly ActiveEffect[],
   { blinkState = false, paused = false } = {},
 ): readonly EffectIcon[] {
-  const groups = [effects.filter(({ by }) => !by), effects.filter(({ by }) => by)];
+  const groups = [effects.filter(({ by }) => !by), effects.filter(({ by }) => by)].map(withoutNoise);
   const icons: EffectIcon[] = [];
   groups.forEach((group, row) => {
     group.forEach(({ kind, minutesLeft }, index) => {

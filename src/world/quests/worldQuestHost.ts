@@ -16,9 +16,8 @@ import { ITEM_GROUPS, type ItemRecord } from '../../rules/items/item';
 import { countOf, takeFromList } from '../../rules/items/stacks';
 import { templateOf } from '../../rules/items/templates';
 import { endEffects } from '../../rules/magic/activeEffects';
+import { cureInfections } from '../../rules/magic/afflictions';
 import { contractDisease } from '../../rules/magic/diseases';
-import { cureLycanthropy } from '../../rules/magic/lycanthropy';
-import { cureVampirism } from '../../rules/magic/vampirism';
 import { hasText, t } from '../../text/textManager';
 import { dateText } from '../../ui/journal/dates';
 import { messageBox } from '../../ui/notify';
@@ -236,8 +235,7 @@ export function questHost(world: WorldRuntime, sites: QuestSites): Answered {
     },
     makeIll: (disease) => void contractDisease(player(), disease, world.clock.minutes, random),
     cure: (illness) => {
-      if (illness === 'vampirism') cureVampirism(player());
-      else if (illness === 'lycanthropy') cureLycanthropy(player());
+      if (illness === 'vampirism' || illness === 'lycanthropy') cureInfections(player());
       else endEffects(player(), ({ kind, source }) => kind === 'disease' && source === `disease:${illness}`);
     },
     reduceFatigue: (hundredths) => {

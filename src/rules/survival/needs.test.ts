@@ -1,0 +1,97 @@
+import { afterEach, describe, expect, it } from 'vitest';
+import { CLIMATE } from '../../core/codes/places';
+import { seededRandom } from '../../core/random';
+import { attributeOf } from '../character/attributes';
+import type { Entity } from '../entity';
+import { makeByName } from '../items/makeItem';
+import { type NeedsRule, switches } from '../switches';
+import { testCharacter } from '../testCharacter';
+import { drinkFromSkin, eat, eatOnTheRoad } from './eat';
+import { liveNeeds, type Need, sleptFor, stageOf } from './needs';
+import { type Airs, discomfort, feltTemperature } from './warmth';
+
+const mild: Airs = {
+  climate: CLIMATE.Woodlands,
+  winter: false,
+  hour: 12,
+  rain: 0,
+  sheltered: true,
+  inWater: false,
+  byFire: false,
+};
+const never = () => 0.999;
+
+afterEach(() => {
+  switches.needs = 'boons';
+});
+
+function livedFor(hours: number, rule: NeedsRule, airs: Airs = mild): Entity {
+  switches.needs = rule;
+  const ada = testCharacter();
+  for (let hour = 0; hour < hours; hour++) liveNeeds(ada, hour * 60, (hour + 1) * 60, airs, never);
+  return ada;
+}
+
+describe('a body’s needs', () => {
+  it.each<[Need, number, number]>([
+    ['food', 5, 0],
+    ['food', 7, 1],
+    ['food', 50, 3],
+    ['water', 15, 2],
+    ['sleep', 16, 0],
+    ['sleep', 30, 2],
+  ])('%s after %i hours is at stage %i', (need, hours, stage) => {
+    expect(stageOf(livedFor(hours, 'casual'), need, hours * 60)).toBe(stage);
+  });
+
+  it('cost nothing but boons, some breath, or strength and health, as the player likes it', () => {
+    const own = testCharacter().attributes.endurance;
+    expect(attributeOf(livedFor(1, 'boons'), 'endurance')).toBe(own + 5);
+    const figures = (rule: NeedsRule) => {
+      const { health, maxHealth, fatigue, maxFatigue, ...ada } = livedFor(60, rule);
+      const endurance = attributeOf({ ...ada, health, maxHealth, fatigue, maxFatigue }, 'endurance');
+      return [health < maxHealth, fatigue / maxFatigue < 0.6, endurance < own];
+    };
+    expect(figures('boons')).toEqual([false, false, false]);
+    expect(figures('casual')).toEqual([false, true, false]);
+    expect(figures('hard')).toEqual([true, false, true]);
+    expect(livedFor(60, 'off').activeEffects).toEqual([]);
+  });
+
+  it('are seen to by bread, water and a bed, and give back what they took', () => {
+    const ada = livedFor(20, 'casual');
+    const now = 20 * 60;
+    ada.items = [makeByName('Bread'), makeByName('Waterskin')];
+    const tired = ada.fatigue;
+    expect(eat(ada, ada.items[0]!, now, never)).toBe('eaten');
+    for (const draught of [true, true, true, true, false])
+      expect(drinkFromSkin(ada, ada.items[0]!, now)).toBe(draught);
+    sleptFor(ada, 8, now);
+    liveNeeds(ada, now, now + 1, mild, never);
+    expect((['food', 'water', 'sleep'] as const).map((need) => stageOf(ada, need, now))).toEqual([0, 0, 0]);
+    expect(ada.fatigue).toBeGreaterThan(tired);
+  });
+
+  it('grow worse in the cold, and better by a fire', () => {
+    const night = { ...mild, climate: CLIMATE.Mountains, winter: true, hour: 2, sheltered: false };
+    expect(stageOf(livedFor(10, 'hard', night), 'cold', 600)).toBeGreaterThan(0);
+    expect(stageOf(livedFor(10, 'hard', { ...night, byFire: true }), 'cold', 600)).toBe(0);
+    const noon = { ...mild, climate: CLIMATE.Desert, hour: 14, sheltered: false };
+    expect(discomfort(feltTemperature(testCharacter(), noon, 0))).toBeGreaterThan(0);
+    expect(discomfort(feltTemperature(testCharacter(), { ...mild, sheltered: false }, 0))).toBe(0);
+  });
+
+  it('are met on the road from what one carries, for as long as it lasts', () => {
+    const ada = testCharacter();
+    ada.items = [{ ...makeByName('Bread'), stackCount: 2 }, makeByName('Bottle of Wine')];
+    expect([eatOnTheRoad(ada, 2), eatOnTheRoad(ada, 3), ada.items.length]).toEqual([0, 3, 1]);
+  });
+
+  it('let food spoil, and only what does spoil', () => {
+    switches.needs = 'hard';
+    const ada = testCharacter();
+    ada.items = [makeByName('Bread'), makeByName('Dried Meat')];
+    for (let day = 0; day < 9; day++) liveNeeds(ada, day * 1440, (day + 1) * 1440, mild, seededRandom(1));
+    expect(ada.items.map(({ foodStage }) => foodStage)).toEqual([2, undefined]);
+  });
+});

@@ -1,0 +1,224 @@
+/**
+ * Hunger, thirst, sleep and weather, as time passes over a body. What comes of them is the player's choice:
+ * boons for whoever looks after themselves, a little breath taken from whoever does not, or a hard life.
+ */
+
+import needsSource from '../../../data/tables/needs.csv?raw';
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { CLIMATE } from '../../core/codes/places';
+import type { RandomSource } from '../../core/random';
+import { type Cell, list, number, oneOf, optional, type Row, readTable } from '../../core/table';
+import { restoreFatigue, weaken } from '../character/vitals';
+import { ATTRIBUTES, type Attribute, type Entity } from '../entity';
+import { addEffect, endEffects } from '../magic/activeEffects';
+import { contractDisease, diseaseNamed } from '../magic/diseases';
+import { switches } from '../switches';
+import { spoil } from './food';
+import { ensureSurvival, type SurvivalRecord } from './survivalRecord';
+import { type Airs, discomfort, feltTemperature } from './warmth';
+
+export const NEEDS = ['food', 'water', 'sleep', 'cold', 'heat'] as const;
+export type Need = (typeof NEEDS)[number];
+/** 0 seen to, then noticed, suffering, failing. */
+export type Stage = 0 | 1 | 2 | 3;
+
+const gift: Cell<{ readonly attribute: Attribute; readonly points: number }> = (cell) => {
+  const [attribute = '', points = ''] = cell.split(':');
+  return { attribute: oneOf(ATTRIBUTES)(attribute), points: number(points) };
+};
+const columns = {
+  need: oneOf(NEEDS),
+  from: list(number),
+  gives: optional(gift),
+  takes: list(oneOf(ATTRIBUTES)),
+  harms: number,
+  names: (cell: string): readonly string[] => cell.split(';').map((name) => name.trim()),
+};
+type NeedRow = Row<typeof columns>;
+const ROWS = readTable('needs', needsSource, columns);
+
+/** Points of each attribute that a stage takes in a hard life. */
+const STAGE_COSTS = 6;
+/** Part of one's breath that a stage takes in an easy one, and the most of it. */
+const STAGE_TIRES = 0.1;
+const MOST_TIRED = 0.5;
+/** Thirst comes faster in the heat. */
+const HOT_LANDS: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle];
+const HEAT_THIRST = 1.7;
+/** An hour of sleep makes up for so many awake. */
+const SLEEP_MAKES_UP = 2.5;
+/** Ten degrees too cold are one hour's worth of misery; comfort makes up for it faster. */
+const DEGREES_AN_HOUR = 10;
+const COMFORT_MENDS = 4;
+const DRIES_AN_HOUR = 0.35;
+/** Cups that one may have before it shows. */
+const TIPSY = 2;
+const DRUNK_COSTS = 5;
+/** Chance of falling ill, for every hour of failing. */
+const SICKENS = 0.03;
+const FEVER = diseaseNamed('Typhoid Fever');
+
+const sourceOf = (need: Need | 'spirits') => `needs:${need}`;
+
+/** Hours that a need has gone unseen to. */
+function wantOf(need: Need, record: SurvivalRecord, now: number): number {
+  switch (need) {
+    case 'food':
+      return (now - record.lastAte) / 60 - record.fed;
+    case 'water':
+      return record.thirst;
+    case 'sleep':
+      return (now - record.awakeSince) / 60 + record.sleepDebt;
+    case 'cold':
+      return -record.exposure;
+    case 'heat':
+      return record.exposure;
+  }
+}
+
+const stageAt = ({ from }: NeedRow, want: number): Stage =>
+  from.filter((hours) => want >= hours).length as Stage;
+
+export function stageOf(entity: Entity, need: Need, now: number): Stage {
+  const row = ROWS.find((candidate) => candidate.need === need)!;
+  return stageAt(row, wantOf(need, ensureSurvival(entity, now), now));
+}
+
+export const nameOfStage = (need: Need, stage: Stage): string =>
+  ROWS.find((candidate) => candidate.need === need)?.names[stage] ?? '';
+
+/** A need that has changed for the worse since it was last spoken of. */
+export interface Feeling {
+  readonly need: Need;
+  readonly stage: Stage;
+}
+
+/** Lets needs grow from one game minute to a later one; answers what the player should be told. */
+export function liveNeeds(
+  entity: Entity,
+  from: number,
+  to: number,
+  airs: Airs,
+  random: RandomSource,
+): readonly Feeling[] {
+  const record = ensureSurvival(entity, from);
+  if (switches.needs === 'off') {
+    // Whoever turns the rules on again begins with a body that is well.
+    record.lastAte = to;
+    record.awakeSince = to;
+    record.thirst = 0;
+    record.exposure = 0;
+    record.notes = {};
+    endEffects(entity, ({ source }) => source.startsWith('needs:'));
+    return [];
+  }
+  const hours = (to - from) / 60;
+  record.thirst += hours * (HOT_LANDS.includes(airs.climate) ? HEAT_THIRST : 1);
+  record.drunk = Math.max(0, record.drunk - hours / 2);
+  const wetting = airs.inWater ? 1 : airs.sheltered ? 0 : airs.rain;
+  record.wet = Math.max(wetting, record.wet - hours * DRIES_AN_HOUR * (airs.byFire ? 3 : 1));
+  record.exposure = exposedTo(record.exposure, discomfort(feltTemperature(entity, airs, record.wet)), hours);
+  const days = (record.rotMinutes + to - from) / MINUTES_PER_DAY;
+  record.rotMinutes = (days % 1) * MINUTES_PER_DAY;
+  spoil(entity.items, record.rotDays, record.rotDays + Math.floor(days));
+  record.rotDays += Math.floor(days);
+  return feel(entity, record, to, hours, random);
+}
+
+function exposedTo(exposure: number, degrees: number, hours: number): number {
+  if (degrees !== 0) return exposure + (degrees / DEGREES_AN_HOUR) * hours;
+  return Math.sign(exposure) * Math.max(0, Math.abs(exposure) - COMFORT_MENDS * hours);
+}
+
+/** Brings what works on the body in line with its needs. */
+function feel(
+  entity: Entity,
+  record: SurvivalRecord,
+  now: number,
+  hours: number,
+  random: RandomSource,
+): readonly Feeling[] {
+  const told: Feeling[] = [];
+  let stages = 0;
+  if (record.notes['rules'] !== switches.needs)
+    record.notes = { rules: switches.needs, tired: record.notes['tired'] };
+  for (const row of ROWS) {
+    const { need, names, harms } = row;
+    const stage = stageAt(row, wantOf(need, record, now));
+    stages += stage;
+    const before = record.notes[need];
+    if (before !== stage) {
+      record.notes[need] = stage;
+      endEffects(entity, ({ source }) => source === sourceOf(need));
+      for (const effect of effectsOf(row, stage)) {
+        const common = { source: sourceOf(need), name: names[stage] ?? '', minutesLeft: null };
+        addEffect(entity, { ...common, ...effect });
+      }
+      if (stage > (typeof before === 'number' ? before : 0)) told.push({ need, stage });
+    }
+    if (stage === 3 && switches.needs === 'hard') {
+      weaken(entity, harms * hours);
+      if (random() < SICKENS * hours) contractDisease(entity, FEVER, now, random);
+    }
+  }
+  tire(entity, record, switches.needs === 'casual' ? stages : 0);
+  stagger(entity, record);
+  return told;
+}
+
+type Felt = Pick<Parameters<typeof addEffect>[1], 'kind' | 'magnitude' | 'stat'>;
+
+function effectsOf({ gives, takes }: NeedRow, stage: Stage): readonly Felt[] {
+  if (stage === 0) {
+    return gives && switches.needs === 'boons'
+      ? [{ kind: 'fortify', stat: gives.attribute, magnitude: gives.points }]
+      : [];
+  }
+  if (switches.needs !== 'hard') return [{ kind: 'need', magnitude: 0 }];
+  return takes.map((stat) => ({ kind: 'drainAttribute', stat, magnitude: STAGE_COSTS * stage }));
+}
+
+/** An easy life takes some breath while a need is open, and gives it back once it is seen to. */
+function tire(entity: Entity, record: SurvivalRecord, stages: number): void {
+  const taken = typeof record.notes['tired'] === 'number' ? record.notes['tired'] : 0;
+  const due = Math.min(MOST_TIRED, stages * STAGE_TIRES);
+  if (due === taken) return;
+  restoreFatigue(entity, (taken - due) * entity.maxFatigue);
+  record.notes['tired'] = due;
+}
+
+function stagger(entity: Entity, { drunk }: SurvivalRecord): void {
+  const cups = Math.floor(drunk - TIPSY);
+  if (cups < 0) {
+    endEffects(entity, ({ source }) => source === sourceOf('spirits'));
+    return;
+  }
+  for (const stat of ['agility', 'intelligence'] as const) {
+    const effect = { name: 'Drunk', minutesLeft: null, source: sourceOf('spirits'), stat } as const;
+    addEffect(entity, { ...effect, kind: 'drainAttribute', magnitude: DRUNK_COSTS * (cups + 1) });
+  }
+}
+
+/** Hours of sleep; what one owes beyond them stays owed. */
+export function sleptFor(entity: Entity, hours: number, now: number): void {
+  const record = ensureSurvival(entity, now);
+  const awake = (now - record.awakeSince) / 60 - hours + record.sleepDebt;
+  record.sleepDebt = Math.max(0, awake - hours * SLEEP_MAKES_UP);
+  record.awakeSince = now;
+}
+
+/** After a journey: fed, washed and slept, or with this many days behind one on which there was nothing to eat. */
+export function arrive(entity: Entity, now: number, hungryDays = 0): void {
+  const record = ensureSurvival(entity, now);
+  record.lastAte = now - Math.min(hungryDays * MINUTES_PER_DAY, HUNGRIEST);
+  record.fed = hungryDays > 0 ? 0 : WELL_FED;
+  record.awakeSince = now;
+  record.sleepDebt = 0;
+  record.thirst = 0;
+  record.exposure = 0;
+  record.wet = 0;
+  record.drunk = 0;
+}
+const WELL_FED = 8;
+/** Nobody starves on a road: there are always some berries. */
+const HUNGRIEST = 36 * 60;
