@@ -1,6 +1,7 @@
 /** Models and pictures on the graphics card, shared by all scenes. */
 
 import type { ScenePart } from '../assets/records';
+import { CoatedArchive, uncoated } from '../life/towns/coats';
 import type { Renderer } from '../render/renderer';
 import type { GpuMesh } from '../render/types';
 import type { WorldData } from './worldData';
@@ -32,8 +33,9 @@ export class SceneArt {
   #show(number: number): Promise<void> {
     let shown = this.#archives.get(number);
     if (!shown) {
-      shown = this.data.archive(number).then((archive) => {
-        if (archive) this.renderer.addArchive(archive);
+      const { archive, coat } = uncoated(number);
+      shown = this.data.archive(archive).then((plain) => {
+        if (plain) this.renderer.addArchive(coat === 0 ? plain : new CoatedArchive(plain, coat));
       });
       this.#archives.set(number, shown);
     }

@@ -2,7 +2,7 @@
 
 import { MINUTES_PER_DAY } from '../core/clock';
 import { BUILDING } from '../core/codes/places';
-import type { Resident } from '../life/towns/resident';
+import type { Person } from '../life/towns/resident';
 import { skillRow } from '../rules/character/skills';
 import type { Skill } from '../rules/entity';
 import {
@@ -70,7 +70,7 @@ export class TownServices {
   ) {}
 
   /** What this person does for the player; nothing for whoever is a guest here. */
-  topics({ scene }: StandingPerson, { look }: Resident): readonly TalkTopic[] {
+  topics({ scene }: StandingPerson, { look }: Person): readonly TalkTopic[] {
     const { site } = scene;
     if (!site || GUESTS.test(look)) return [];
     const { buildingType, factionId } = site.building.data;

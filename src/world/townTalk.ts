@@ -5,7 +5,7 @@ import { seededRandom } from '../core/random';
 import type { Vec3 } from '../core/units';
 import { splitBuildingKey } from '../land/places/buildingKey';
 import { isOpen, openingHours } from '../life/towns/openingHours';
-import { type Resident, residentOf } from '../life/towns/resident';
+import { type Person, residentOf } from '../life/towns/resident';
 import { signOf } from '../life/towns/signs';
 import { skillOf } from '../rules/character/attributes';
 import { practise } from '../rules/character/practise';
@@ -68,7 +68,7 @@ export class TownTalk {
     return t(isHouse ? 'talk.doorLocked' : 'talk.closed', { opens: hours.opens, closes: hours.closes });
   }
 
-  #whoIs({ flat, nameSeed, scene }: StandingPerson): Resident {
+  #whoIs({ flat, nameSeed, scene }: StandingPerson): Person {
     const house = scene.site?.key ?? 0;
     return residentOf(flat, nameSeed + house * 7919, this.world.climateHere());
   }

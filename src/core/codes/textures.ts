@@ -44,6 +44,10 @@ export const MISSILES_ARCHIVE = 231;
 export const PEOPLE_ARCHIVE = 240;
 /** Townsfolk who walk: one figure archive each, from here on. */
 export const WALKERS_ARCHIVE = 300;
+/** The people of PEOPLE_ARCHIVE as figures, who walk and sit: one archive each, in the order of its records. */
+export const PEOPLE_FIGURES_ARCHIVE = 320;
+/** Dog and cat. */
+export const PETS_ARCHIVE = 380;
 export const GUARD_ARCHIVE = 399;
 
 /** The figure of a foe by its number. */
@@ -104,6 +108,9 @@ export function faceArchive(race: RaceKey, gender: Gender): number {
   return 2000 + RACE_KEYS.indexOf(race) * 2 + (gender === 'female' ? 1 : 0);
 }
 
+/** Heads of the people one meets, in the clothes that their figures wear; a record for each of PERSON_LOOKS. */
+export const PORTRAITS_ARCHIVE = 2050;
+
 /**
  * The figure in the inventory is laid together from pictures of one common size, so that each lies over the last
  * without an offset: first the body in its linen (record = place in RACE_KEYS), then what is
@@ -134,5 +141,8 @@ export const FIGURE_POSES = {
   strike: { first: 16, frames: 5, perSecond: 10 },
   hurt: { first: 24, frames: 2, perSecond: 8 },
   dead: { first: 32, frames: 1, perSecond: 1 },
+  /** People only. Between the feet of someone sitting lies a point that far before the middle of the seat. */
+  sit: { first: 40, frames: 4, perSecond: 0.7 },
 } as const;
 export type FigurePose = keyof typeof FIGURE_POSES;
+export const SEAT_BEHIND_FEET = 0.22;

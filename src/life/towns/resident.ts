@@ -1,41 +1,41 @@
-/** Who somebody in a town is: name, people and face, the same at every meeting. */
+/** Who somebody in a town is: name, people and looks, the same at every meeting. */
 
-import { genderOfLook, PEOPLE, type PersonLook, WALKERS } from '../../core/codes/people';
+import { genderOfLook, lookOfPicture, type PersonLook, WALKERS } from '../../core/codes/people';
 import { CLIMATE, type Climate } from '../../core/codes/places';
 import type { Gender, RaceKey } from '../../core/codes/races';
-import { FACES_PER_KIND, PEOPLE_ARCHIVE, WALKERS_ARCHIVE } from '../../core/codes/textures';
 import { seededRandom } from '../../core/random';
 import { drawName } from '../../rules/character/names';
+import { coatOf, uncoated } from './coats';
 
-export interface Resident {
+export interface Person {
   readonly name: string;
   readonly gender: Gender;
   readonly race: RaceKey;
-  readonly face: number;
   readonly look: PersonLook;
+  /** The colours that the figure and the portrait have. */
+  readonly coat: number;
 }
 
 const SOUTHERN: readonly Climate[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle, CLIMATE.Steppe];
+export const isSouthern = (climate: Climate): boolean => SOUTHERN.includes(climate);
 
-function lookOf(archive: number, record: number): PersonLook {
-  if (archive === PEOPLE_ARCHIVE) return PEOPLE[record] ?? 'servantMan';
-  return WALKERS[archive - WALKERS_ARCHIVE] ?? 'guard';
+/** Some figures are painted as southerners already. */
+const paintedDark = (look: PersonLook): boolean => look === 'dancerWoman' || look.startsWith('south');
+
+/** Whoever has a look of their own wears it everywhere; the others are told apart by their colours. */
+export function coatFor(look: PersonLook, cloth: number, climate: Climate): number {
+  const isWalker = WALKERS.some((walker) => walker === look);
+  return coatOf(isWalker ? cloth : 0, isSouthern(climate) && !paintedDark(look));
 }
 
 export function residentOf(
   picture: { readonly archive: number; readonly record: number },
   nameSeed: number,
   climate: Climate,
-): Resident {
-  const look = lookOf(picture.archive, picture.record);
+): Person {
+  const { archive, coat } = uncoated(picture.archive);
+  const look = lookOfPicture(archive, picture.record) ?? 'servantMan';
   const gender = genderOfLook(look);
-  const race = SOUTHERN.includes(climate) ? 'alikri' : 'breton';
-  const random = seededRandom(nameSeed * 31 + 7);
-  return {
-    look,
-    gender,
-    race,
-    name: drawName(race, gender, random),
-    face: Math.floor(random() * FACES_PER_KIND),
-  };
+  const race = isSouthern(climate) ? 'alikri' : 'breton';
+  return { look, coat, gender, race, name: drawName(race, gender, seededRandom(nameSeed * 31 + 7)) };
 }

@@ -95,9 +95,8 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   talk: () =>
     mountEnhancedTalk({
       name: 'Lysbert Northham',
-      race: 'breton',
-      gender: 'male',
-      face: 3,
+      look: 'innkeeperMan',
+      coat: 0,
       about: 'The Laughing Herring',
       greeting: 'Good day, stranger.',
       topics: () => [

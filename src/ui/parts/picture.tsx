@@ -2,6 +2,7 @@
 
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { Bitmap } from '../../assets/records';
+import { inCoat } from '../../life/towns/coats';
 import { dyePicture } from '../../rules/items/dyes';
 import { knownArchive, layTogether, pictureArchive } from '../../systems/data/pictures';
 
@@ -11,15 +12,17 @@ export interface PictureLayer {
   /** One of its looks. */
   readonly frame?: number | undefined;
   readonly dye?: number | undefined;
+  /** What a townsperson wears, by the number of the coat. */
+  readonly coat?: number;
 }
 
-function bitmapOf({ archive, record, frame = 0, dye }: PictureLayer): Bitmap[] {
+function bitmapOf({ archive, record, frame = 0, dye, coat = 0 }: PictureLayer): Bitmap[] {
   const file = knownArchive(archive);
   if (!file || record >= file.recordCount) return [];
   const { frames } = file.getRecord(record);
   const bitmap = frames[frame % frames.length];
   if (!bitmap) return [];
-  return [dye === undefined ? bitmap : dyePicture(bitmap, dye)];
+  return [dye === undefined ? inCoat(bitmap, coat) : dyePicture(bitmap, dye)];
 }
 
 export function Picture(props: {

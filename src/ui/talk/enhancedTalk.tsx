@@ -2,9 +2,10 @@
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
-import type { Entity } from '../../rules/entity';
-import { Face } from '../inventory/paperDoll';
+import { PERSON_LOOKS, type PersonLook } from '../../core/codes/people';
+import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
 import { Button } from '../parts/button';
+import { Picture } from '../parts/picture';
 import { ActionRow, ChoiceRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -27,9 +28,9 @@ export interface TalkTopic {
 
 export interface TalkHost {
   readonly name: string;
-  readonly race: string;
-  readonly gender: Entity['gender'];
-  readonly face: number;
+  /** The portrait shows whom one has before one's eyes: the same head in the same coat. */
+  readonly look: PersonLook;
+  readonly coat: number;
   readonly about: string;
   readonly greeting: string;
   readonly topics: () => readonly TalkTopic[];
@@ -74,7 +75,16 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
       <div class="talk">
         <div class="asking">
           <div class="speaker">
-            <Face race={host.race} gender={host.gender} face={host.face} />
+            <Picture
+              class="face"
+              layers={[
+                {
+                  archive: PORTRAITS_ARCHIVE,
+                  record: PERSON_LOOKS.indexOf(host.look),
+                  coat: host.coat,
+                },
+              ]}
+            />
             <p class="from">{host.about}</p>
           </div>
           <div class="topics" ref={list}>

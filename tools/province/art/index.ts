@@ -4,6 +4,7 @@ import { texName } from '../../../src/assets/classic/textureFile';
 import type { TextureRecord } from '../../../src/assets/records';
 import { FOE } from '../../../src/core/codes/foes';
 import { GROUND_SURFACES } from '../../../src/core/codes/ground';
+import { figureArchive, PERSON_LOOKS, type PersonLook } from '../../../src/core/codes/people';
 import { CLIMATE } from '../../../src/core/codes/places';
 import { RACE_KEYS } from '../../../src/core/codes/races';
 import {
@@ -14,7 +15,6 @@ import {
   FACES_PER_KIND,
   faceArchive,
   foeArchive,
-  GUARD_ARCHIVE,
   groundArchive,
   HANDS_VIEW_ARCHIVE,
   ITEM_ARCHIVE,
@@ -25,10 +25,11 @@ import {
   MOONS_ARCHIVE,
   natureArchive,
   PEOPLE_ARCHIVE,
+  PETS_ARCHIVE,
+  PORTRAITS_ARCHIVE,
   paperBodyArchive,
   paperWornArchive,
   SPELL_ICONS_ARCHIVE,
-  WALKERS_ARCHIVE,
   WEAPON_VIEW_ARCHIVE,
 } from '../../../src/core/codes/textures';
 import { ITEM_TEMPLATES } from '../../../src/rules/items/templates';
@@ -43,15 +44,15 @@ import {
   SURFACES,
   type Surface,
   surfaceTexture,
-  WALKERS,
 } from '../catalogue';
 import type { PictureFile } from '../parts';
-import { paintAnimal } from './figures/animals';
-import { FIGURE_RECORDS, type Figure, paintFigure } from './figures/figure';
-import { personFigure } from './figures/person';
-import { paintFace } from './figures/portraits';
+import { CAT, DOG, paintAnimal } from './figures/animals';
+import { beastFigure } from './figures/beast';
+import { FIGURE_RECORDS, type Figure, paintFigure, SEATED_RECORDS } from './figures/figure';
+import { type Look, personFigure } from './figures/person';
+import { paintFace, paintPortrait } from './figures/portraits';
 import { GUARD_LOOK, WALKER_LOOKS } from './figures/townsfolk';
-import { paintPerson } from './figures/trades';
+import { PEOPLE_LOOKS, paintPerson } from './figures/trades';
 import { paintEffect, paintMissile } from './flat/effects';
 import { CURSOR_COUNT, MOON_COUNT, paintCursor, paintMoon } from './flat/sky';
 import { paintSpellIcon, SPELL_ICONS } from './flat/spellIcons';
@@ -85,8 +86,8 @@ function hangAll<Name>(archive: number, names: readonly Name[], paint: (name: Na
   hang(archive, names.length, (record) => paint(names[record]!));
 }
 
-function hangFigure(archive: number, figure: Figure): void {
-  hang(archive, FIGURE_RECORDS, (record) => paintFigure(figure, record));
+function hangFigure(archive: number, figure: Figure, records = FIGURE_RECORDS): void {
+  hang(archive, records, (record) => paintFigure(figure, record));
 }
 
 const surfaceArchives = new Map<number, Surface[]>();
@@ -109,10 +110,11 @@ hangAll(DECOR_ARCHIVE, DECOR, paintDecor);
 hangAll(LIGHTS_ARCHIVE, LIGHTS, paintLight);
 hangAll(LOOT_ARCHIVE, LOOT, paintLoot);
 hangAll(PEOPLE_ARCHIVE, PEOPLE, paintPerson);
-for (const [index, name] of WALKERS.entries()) {
-  hangFigure(WALKERS_ARCHIVE + index, personFigure(WALKER_LOOKS[name]));
-}
-hangFigure(GUARD_ARCHIVE, personFigure(GUARD_LOOK));
+const LOOKS: Readonly<Record<PersonLook, Look>> = { ...PEOPLE_LOOKS, ...WALKER_LOOKS, guard: GUARD_LOOK };
+for (const name of PERSON_LOOKS) hangFigure(figureArchive(name), personFigure(LOOKS[name]), SEATED_RECORDS);
+hangAll(PORTRAITS_ARCHIVE, PERSON_LOOKS, (name) => paintPortrait(LOOKS[name]));
+hangFigure(PETS_ARCHIVE, beastFigure(DOG));
+hangFigure(PETS_ARCHIVE + 1, beastFigure(CAT));
 for (const foe of Object.values(FOE)) hangFigure(foeArchive(foe), foeFigure(foe));
 hangAll(ANIMALS_ARCHIVE, ANIMALS, paintAnimal);
 

@@ -85,7 +85,7 @@ export const HORSE: Beast = {
   mane: hairOf(RAMP.dark, 5),
   rears: true,
 };
-const DOG: Beast = {
+export const DOG: Beast = {
   length: 0.48,
   shoulder: 0.6,
   hip: 0.58,
@@ -100,22 +100,23 @@ const DOG: Beast = {
   coat: spotted(fur(RAMP.tan, 8), RAMP.wood, 4.5, 7),
   points: fur(RAMP.cream, 10),
 };
+export const CAT: Beast = {
+  length: 0.25,
+  shoulder: 0.29,
+  hip: 0.3,
+  chest: 0.07,
+  belly: 0.065,
+  width: 0.85,
+  legs: 0.021,
+  foot: { size: 0.028 },
+  neck: [0.07, 0.8, 0.042],
+  head: { size: 0.062, muzzle: [0.022, 0.026], ears: 'pointed', eyes: [RAMP.grass, 12] },
+  tail: { length: 0.3, thick: 0.02, rise: 1.1 },
+  coat: striped(fur(RAMP.stone, 7), RAMP.dark, 7, 44),
+  points: fur(RAMP.cream, 11),
+};
 const YARD: Record<'cat' | 'pig' | 'cow' | 'goat' | 'sheep', Beast> = {
-  cat: {
-    length: 0.25,
-    shoulder: 0.29,
-    hip: 0.3,
-    chest: 0.07,
-    belly: 0.065,
-    width: 0.85,
-    legs: 0.021,
-    foot: { size: 0.028 },
-    neck: [0.07, 0.8, 0.042],
-    head: { size: 0.062, muzzle: [0.022, 0.026], ears: 'pointed', eyes: [RAMP.grass, 12] },
-    tail: { length: 0.3, thick: 0.02, rise: 1.1 },
-    coat: striped(fur(RAMP.stone, 7), RAMP.dark, 7, 44),
-    points: fur(RAMP.cream, 11),
-  },
+  cat: CAT,
   pig: {
     length: 0.66,
     shoulder: 0.64,

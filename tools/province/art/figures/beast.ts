@@ -68,6 +68,7 @@ function beastPose(pose: FigurePose, frame: number, rears: boolean): BeastPose {
   const turn = share * Math.PI * 2;
   switch (pose) {
     case 'stand':
+    case 'sit':
       return {
         ...STILL,
         neck: Math.sin(turn) * 0.05,

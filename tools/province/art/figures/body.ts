@@ -1,5 +1,6 @@
 /** The bones of everyone who walks upright: where each joint is in a pose. */
 
+import { SEAT_BEHIND_FEET } from '../../../../src/core/codes/textures';
 import { Frame } from '../solids/frame';
 
 export interface Build {
@@ -45,6 +46,8 @@ export interface Pose {
   readonly calm?: boolean;
   /** The whole body thrown over, for the dead. */
   readonly fall?: number;
+  /** On a seat behind the spot. */
+  readonly sits?: boolean;
 }
 
 /** A limb's three joints; each frame's y points back up the bone that hangs from it. */
@@ -81,7 +84,7 @@ export function strikePose(build: Build, pose: Pose): Body {
   const at = (metres: number) => metres * scale;
   const hunch = build.hunch ?? 0;
   const legs = at(0.88);
-  const ground = new Frame([0, 0, 0]);
+  const ground = new Frame([0, 0, pose.sits ? -SEAT_BEHIND_FEET : 0]);
   // Whoever lies on their back lies across the spot where they stood.
   const fallen = pose.fall ? ground.move(0, at(0.13), build.height * 0.5).pitch(-pose.fall) : ground;
   const pelvis = fallen.move(0, legs + at(0.04) + (pose.bob ?? 0), 0).yaw((pose.twist ?? 0) * -0.35);

@@ -13,6 +13,8 @@ export interface Figure {
 }
 
 export const FIGURE_RECORDS = FIGURE_POSES.dead.first + FIGURE_SIDES;
+/** Of those who can sit down. */
+export const SEATED_RECORDS = FIGURE_POSES.sit.first + FIGURE_SIDES;
 const PER_METRE = 50;
 
 export function paintFigure(figure: Figure, record: number): TextureRecord {

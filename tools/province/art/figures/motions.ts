@@ -1,4 +1,4 @@
-/** How those who walk upright stand, walk, strike, flinch and lie dead. */
+/** How those who walk upright stand, walk, strike, flinch, lie dead and sit. */
 
 import { FIGURE_POSES, type FigurePose } from '../../../../src/core/codes/textures';
 import { mix } from '../../../../src/core/maths/scalar';
@@ -163,6 +163,24 @@ function dead(bearing: Bearing): Pose {
   };
 }
 
+/** On a stool before a table: now and then the eyes go round the room. */
+function sitting(bearing: Bearing, frame: number): Pose {
+  const base = rest(bearing);
+  const hand = (arm: Partial<LimbPose> | undefined): LimbPose => ({ ...limb(0.5, 0.1, 1.05), ...arm });
+  const breath = frame % 2;
+  return {
+    ...base,
+    sits: true,
+    bob: -0.385,
+    lean: 0.06 + breath * 0.015,
+    look: frame === 2 ? 0.45 : 0,
+    leftArm: hand(bearing.left),
+    rightArm: hand(bearing.right),
+    leftLeg: limb(1.42, 0.12, 1.36),
+    rightLeg: limb(1.42, 0.12, 1.5),
+  };
+}
+
 export function posesOf(pose: FigurePose, bearing: Bearing): Pose[] {
   return Array.from({ length: FIGURE_POSES[pose].frames }, (_, frame) => ({
     ...poseAt(pose, bearing, frame),
@@ -182,5 +200,7 @@ function poseAt(pose: FigurePose, bearing: Bearing, frame: number): Pose {
       return flinching(bearing, frame);
     case 'dead':
       return dead(bearing);
+    case 'sit':
+      return sitting(bearing, frame);
   }
 }

@@ -13,7 +13,7 @@ import { flesh } from './flesh';
 import type { Hair } from './hair';
 import { type Bearing, posesOf } from './motions';
 import { BLADE, GOLD, hairOf, LEATHER, STEEL, skin } from './stuff';
-import { belt, cape, type Headgear, headgear, mantle, pauldrons, skirt } from './wear';
+import { belt, cape, type Headgear, headgear, lap, mantle, pauldrons, skirt } from './wear';
 
 export interface Clothes {
   readonly top: Material;
@@ -111,7 +111,7 @@ export function dress(look: Look, pose: Pose): Model {
         legless: look.legless ?? false,
       }),
       ...face.parts,
-      ...(clothes.skirt ? [skirt(body, ...clothes.skirt)] : []),
+      ...(clothes.skirt ? [(pose.sits ? lap : skirt)(body, ...clothes.skirt)] : []),
       ...(clothes.belt === null ? [] : belt(body, clothes.belt)),
       ...(clothes.mantle ? [mantle(body, clothes.mantle)] : []),
       ...(clothes.pauldrons ? pauldrons(body, clothes.pauldrons) : []),
@@ -132,7 +132,11 @@ function plain({ paint: _, ...stuff }: Material): Material {
 /** Long shafts are carried upright. */
 const UPRIGHT: readonly Weapon[] = ['staff', 'orbStaff', 'crook', 'spear', 'broom'];
 
+/** Whoever sits down has put the rest aside. */
+const AT_TABLE: readonly Weapon[] = ['mug', 'book', 'purse', 'flask'];
+
 function arms(look: Look, body: Body, pose: Pose): Part[] {
+  if (pose.sits && !AT_TABLE.includes(look.weapon?.[0] ?? 'sword')) return [];
   // What the dead held lies beside them.
   const dropped = pose.fall !== undefined;
   const upright =

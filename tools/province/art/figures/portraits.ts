@@ -4,38 +4,41 @@ import type { TextureRecord } from '../../../../src/assets/records';
 import type { Gender, RaceKey } from '../../../../src/core/codes/races';
 import { RAMP } from '../palette';
 import { scaled } from '../solids/placing';
-import { shoot } from '../solids/shoot';
-import type { Part } from '../solids/solid';
-import { strikePose } from './body';
+import { type Model, shoot } from '../solids/shoot';
+import type { Material, Part } from '../solids/solid';
+import { type Body, strikePose } from './body';
 import { flesh } from './flesh';
+import { beard, type Hair, hair } from './hair';
 import { headOf, PEOPLES } from './peoples';
-import { cloth } from './stuff';
+import { FAIR, type Look } from './person';
+import { cloth, hairOf } from './stuff';
+import { visage } from './visage';
+import { type Headgear, headgear, mantle } from './wear';
 
 const LARGER = 5;
 const PER_METRE = 49;
 const STILL = { swing: 0, out: 0.1, bend: 0.1 };
 const COLLARS = [RAMP.red, RAMP.blue, RAMP.olive, RAMP.wood, RAMP.plum];
 
-export function paintFace(race: RaceKey, gender: Gender, number: number): TextureRecord {
-  const female = gender === 'female';
-  const upright = strikePose(
-    { height: 1.8, shoulders: female ? 0.86 : 1, hips: 1, girth: female ? 0.9 : 1, head: 1 },
+function upright(female: boolean, height = 1.8): Body {
+  const body = strikePose(
+    { height, shoulders: female ? 0.86 : 1, hips: 1, girth: female ? 0.9 : 1, head: 1 },
     { leftArm: STILL, rightArm: STILL, leftLeg: STILL, rightLeg: STILL },
   );
   // Near by, the neck of the small figures would look like a swan's.
-  const body = { ...upright, head: upright.head.move(0, -0.058, 0.012) };
-  const people = PEOPLES[race];
-  const { parts, marks } = headOf(people, body, gender, number);
-  const stuff = cloth(COLLARS[number % COLLARS.length]!, 5);
-  const { skin } = people;
+  return { ...body, head: body.head.move(0, -0.058, 0.012) };
+}
+
+/** Only the shoulders come into the picture. */
+function shoulders(body: Body, stuff: Material, sleeves: Material, skin: Material, female: boolean): Part[] {
   const trunk = flesh(
     body,
     {
       chest: stuff,
       belly: stuff,
       hips: stuff,
-      upperArms: stuff,
-      forearms: stuff,
+      upperArms: sleeves,
+      forearms: sleeves,
       hands: skin,
       thighs: stuff,
       shins: stuff,
@@ -43,26 +46,90 @@ export function paintFace(race: RaceKey, gender: Gender, number: number): Textur
     },
     { female, legless: true },
   );
-  // Only the shoulders come into the picture.
-  const seen: Part[] = [...trunk.slice(0, 3), ...parts];
-  const middle = body.head.origin[1] * LARGER * PER_METRE;
+  return trunk.slice(0, 3);
+}
+
+/** `near` of 1 fills the picture with the face alone; hats need more room. */
+function photograph(body: Body, { parts, marks = [] }: Model, yaw: number, near = 1): TextureRecord {
+  const larger = LARGER * near;
+  const middle = body.head.origin[1] * larger * PER_METRE;
   return shoot(
     [
       {
-        parts: seen.map((part) => scaled(part, LARGER)),
+        parts: parts.map((part) => scaled(part, larger)),
         marks: marks.map((mark) => ({
           ...mark,
-          at: [mark.at[0] * LARGER, mark.at[1] * LARGER, mark.at[2] * LARGER],
+          at: [mark.at[0] * larger, mark.at[1] * larger, mark.at[2] * larger],
           width: (mark.width ?? 1) * 3,
           height: (mark.height ?? 1) * 3,
         })),
       },
     ],
     {
-      yaw: people.head === 'lizard' ? 0.62 : 0.32,
+      yaw,
       pitch: 0.02,
       perMetre: PER_METRE,
       window: { left: -34, bottom: Math.round(middle) - 50, width: 68, height: 84 },
     },
   );
+}
+
+export function paintFace(race: RaceKey, gender: Gender, number: number): TextureRecord {
+  const female = gender === 'female';
+  const body = upright(female);
+  const people = PEOPLES[race];
+  const { parts, marks } = headOf(people, body, gender, number);
+  const stuff = cloth(COLLARS[number % COLLARS.length]!, 5);
+  const trunk = shoulders(body, stuff, stuff, people.skin, female);
+  return photograph(body, { parts: [...trunk, ...parts], marks }, people.head === 'lizard' ? 0.62 : 0.32);
+}
+
+const WHITE_HAIR = 11.5;
+/** What a hat hides; near by it would come through. */
+const UNDER_HATS: readonly Hair[] = ['short', 'bun', 'fringe'];
+const CLOSED_HATS: readonly Headgear[] = ['headscarf', 'hood', 'cowl', 'coif'];
+
+/** Hats are cut for the small figures, whose brows are lower. */
+const hatted = (body: Body): Body => ({
+  ...body,
+  head: body.head.move(0, 0.012, -0.002),
+  build: { ...body.build, head: 1.05 },
+});
+
+/** Somebody's head as their figure has it: the same skin, hair, hat and clothes, and as many years. */
+export function paintPortrait(look: Look): TextureRecord {
+  const female = look.female ?? false;
+  const child = (look.build?.height ?? 1.8) < 1.5;
+  const body = upright(female || child);
+  const { clothes, skin = FAIR } = look;
+  const [ramp, tone] = look.hairColour ?? [RAMP.wood, 5];
+  const hairs = hairOf(ramp, tone);
+  const style = look.hair ?? 'short';
+  const old = ramp === RAMP.cream && tone > WHITE_HAIR;
+  const soft = female || child;
+  const face = visage(body, {
+    skin,
+    hair: hairs,
+    // No cloth is dyed in this colour, and so no eyes are when somebody wears another coat.
+    eyes: skin.ramp === RAMP.skin && tone > 5.5 ? [RAMP.steel, 8] : [RAMP.wood, 6],
+    jaw: child ? 0.9 : soft ? 0.84 : 1 + (look.paunch ?? 0) * 0.16,
+    long: child ? 0.9 : 1 + (1 - (look.build?.girth ?? 1)) * 0.5,
+    nose: (look.face?.nose ?? 1) * (soft ? 0.84 : 1),
+    brow: child ? 0.5 : soft ? 0.62 : 1,
+    lips: soft && !child ? [RAMP.skin, 6.4] : [skin.ramp, skin.tone - 2.6],
+    slant: 0,
+    ears: 'round',
+    ...(old ? { mark: 'wrinkles' } : {}),
+  });
+  const parts = [
+    ...shoulders(body, clothes.top, clothes.sleeves ?? clothes.top, skin, female),
+    ...(clothes.mantle ? [mantle(body, clothes.mantle)] : []),
+    ...face,
+    ...(clothes.hat && (CLOSED_HATS.includes(clothes.hat[0]) || UNDER_HATS.includes(style))
+      ? []
+      : hair(body, style, hairs)),
+    ...(look.face?.beard ? beard(body, look.face.beard, hairs) : []),
+    ...(clothes.hat ? headgear(hatted(body), ...clothes.hat) : []),
+  ];
+  return photograph(body, { parts }, 0.32, clothes.hat ? 0.86 : 1);
 }

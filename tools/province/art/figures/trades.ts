@@ -368,7 +368,7 @@ const [assassinMan, assassinWoman] = pair(
   {},
 );
 
-const PEOPLE_LOOKS: Record<(typeof PEOPLE)[number], Look> = {
+export const PEOPLE_LOOKS: Record<(typeof PEOPLE)[number], Look> = {
   innkeeperMan,
   innkeeperWoman,
   shopkeeperMan,

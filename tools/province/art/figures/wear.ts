@@ -34,6 +34,25 @@ export function skirt(body: Body, length: number, material: Material, flare = 1)
   );
 }
 
+/** A skirt of someone sitting: over the thighs, and down to the feet when it is long. */
+export function lap(body: Body, length: number, material: Material): Part {
+  const s = body.scale;
+  const [left, right] = [body.leftLeg, body.rightLeg];
+  const knees = between(left.middle.origin, right.middle.origin, 0.5);
+  const feet = between(left.end.origin, right.end.origin, 0.5);
+  const hips = body.pelvis.point(0, -0.01 * s, 0);
+  const over = limb(hips, between(hips, knees, Math.min(1, length * 2)), 0.165 * s, 0.15 * s, material, {
+    flat: 0.62,
+    front: [0, 1, 0],
+  });
+  if (length <= 0.5) return blend(0.03 * s, over);
+  const fall = limb(knees, between(knees, feet, length * 2 - 1), 0.14 * s, 0.17 * s, material, {
+    flat: 0.55,
+    front: [0, 0, 1],
+  });
+  return blend(0.06 * s, over, fall);
+}
+
 /** Hangs from the shoulders and swings with the step. */
 export function cape(body: Body, material: Material, length = 1): Part {
   const s = body.scale;

@@ -1,0 +1,109 @@
+/**
+ * The same cut of clothes in other cloths, and on darker people: with these a few figures make a crowd of which no two
+ * are alike. A coat's number says both.
+ */
+
+import { type Bitmap, MASK_INDEX, type TextureArchive, type TextureRecord } from '../../assets/records';
+import { RAMP, type Ramp, SHADES } from '../../core/codes/ramps';
+
+/** Figures in another coat have the number of their archive, and this much more for each coat. */
+const ARCHIVES_PER_COAT = 10_000;
+const DARK_SKIN = 8;
+
+type Trade = readonly [from: Ramp, to: Ramp, lighter?: number];
+
+/** What each coat makes of the cloths and the hair that figures are painted in. */
+const CLOTHS: readonly (readonly Trade[])[] = [
+  [],
+  [
+    [RAMP.blue, RAMP.olive],
+    [RAMP.red, RAMP.teal],
+    [RAMP.olive, RAMP.plum],
+    [RAMP.teal, RAMP.red],
+    [RAMP.plum, RAMP.blue],
+    [RAMP.gold, RAMP.wood, -1],
+  ],
+  [
+    [RAMP.blue, RAMP.red],
+    [RAMP.red, RAMP.olive],
+    [RAMP.olive, RAMP.stone],
+    [RAMP.teal, RAMP.wood],
+    [RAMP.plum, RAMP.teal],
+    [RAMP.brick, RAMP.wood],
+  ],
+  [
+    [RAMP.blue, RAMP.wood],
+    [RAMP.red, RAMP.plum],
+    [RAMP.olive, RAMP.blue],
+    [RAMP.teal, RAMP.olive],
+    [RAMP.plum, RAMP.brick],
+    [RAMP.gold, RAMP.dark],
+  ],
+  [
+    [RAMP.blue, RAMP.teal],
+    [RAMP.red, RAMP.blue],
+    [RAMP.olive, RAMP.tan],
+    [RAMP.teal, RAMP.plum],
+    [RAMP.plum, RAMP.olive],
+    [RAMP.brick, RAMP.gold, 1],
+  ],
+];
+export const COAT_COUNT = CLOTHS.length;
+/** Fair skin as the painters mix it, and what the sun of the south makes of it. */
+const SUNBURNT: Trade = [RAMP.skin, RAMP.tan, -4];
+
+export const coatOf = (cloth: number, darkSkin: boolean): number =>
+  (cloth % COAT_COUNT) + (darkSkin ? DARK_SKIN : 0);
+
+const palettes = new Map<number, Uint8Array>();
+
+function paletteOf(coat: number): Uint8Array {
+  let palette = palettes.get(coat);
+  if (!palette) {
+    palette = Uint8Array.from({ length: 256 }, (_, index) => index);
+    const trades = [...(CLOTHS[coat % DARK_SKIN] ?? []), ...(coat >= DARK_SKIN ? [SUNBURNT] : [])];
+    for (const [from, to, lighter = 0] of trades) {
+      for (let shade = 0; shade < SHADES; shade++) {
+        palette[from * SHADES + shade] = to * SHADES + Math.min(SHADES - 2, Math.max(0, shade + lighter));
+      }
+    }
+    palette[MASK_INDEX] = MASK_INDEX;
+    palettes.set(coat, palette);
+  }
+  return palette;
+}
+
+export function inCoat(picture: Bitmap, coat: number): Bitmap {
+  if (coat === 0 || !picture.data) return picture;
+  const palette = paletteOf(coat);
+  return { ...picture, data: picture.data.map((index) => palette[index]!) };
+}
+
+/** The number under which a figure in that coat is drawn. */
+export const coatedArchive = (archive: number, coat: number): number => archive + coat * ARCHIVES_PER_COAT;
+
+export const uncoated = (archive: number): { readonly archive: number; readonly coat: number } => ({
+  archive: archive % ARCHIVES_PER_COAT,
+  coat: Math.floor(archive / ARCHIVES_PER_COAT),
+});
+
+/** A figure's archive as it looks in another coat; each record is dyed when it is first seen. */
+export class CoatedArchive implements TextureArchive {
+  readonly archive: number;
+
+  constructor(
+    private readonly plain: TextureArchive,
+    private readonly coat: number,
+  ) {
+    this.archive = coatedArchive(plain.archive, coat);
+  }
+
+  get recordCount(): number {
+    return this.plain.recordCount;
+  }
+
+  getRecord(record: number): TextureRecord {
+    const plain = this.plain.getRecord(record);
+    return { ...plain, frames: plain.frames.map((frame) => inCoat(frame, this.coat)) };
+  }
+}
