@@ -1,7 +1,7 @@
 /** A place in the open: its houses, gates, lamps and ways in, put up block by block. */
 
 import type { Portal } from '../../assets/records';
-import { type MapPixel, TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
+import { type MapPixel, type MutableVec3, TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
 import { buildingKey } from '../../land/places/buildingKey';
 import { AT_ORIGIN } from '../placing';
 import type { BuildingSite } from '../scene';
@@ -42,6 +42,8 @@ export class TownStage {
   /** Where one comes out of what lies below. */
   dungeonWay: Found<Portal> | null = null;
   readonly #standing = new Set<PlannedBlock>();
+  /** Scene position of the map pixel's corner, at the level of the place; null before anything stands. */
+  corner: MutableVec3 | null = null;
   readonly #plants: number;
   #lit = false;
   #gatesOpen = true;
@@ -92,6 +94,7 @@ export class TownStage {
         );
       }
       const [x0, y0, z0] = corner();
+      this.corner ??= [x0, y0, z0];
       const key = `town:${location.mapTableData.mapId}:${column},${row}`;
       const group = new StagedGroup(this.stage, key, [x0 + x, y0, z0 + z], parts, {
         grounded: true,
@@ -136,14 +139,6 @@ export class TownStage {
     return this.plan.blocks.every((block) => awayFrom(block, x, z) > TOUCHING || this.#standing.has(block));
   }
 
-  /** Scene position of the map pixel's corner, at the level of the place; null before anything stands. */
-  get corner(): Vec3 | null {
-    const [group] = this.groups;
-    const [block] = this.plan.blocks;
-    if (!group || !block) return null;
-    return [group.origin[0] - block.x, group.origin[1], group.origin[2] - block.z];
-  }
-
   /** Street lamps burn by night. */
   light(lit: boolean): void {
     if (lit === this.#lit) return;
@@ -160,6 +155,11 @@ export class TownStage {
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
     for (const group of this.groups) group.offsetOrigin(dx, dy, dz);
+    if (this.corner) {
+      this.corner[0] += dx;
+      this.corner[1] += dy;
+      this.corner[2] += dz;
+    }
     if (!this.dungeonWay) return;
     const [x, y, z] = this.dungeonWay.position;
     this.dungeonWay = { ...this.dungeonWay, position: [x + dx, y + dy, z + dz] };

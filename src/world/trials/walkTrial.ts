@@ -27,6 +27,9 @@ export async function walkTrial(world: WorldRuntime, gate: StreetPoint): Promise
     draws = Math.max(draws, frame.draws);
   });
   let stuck = 0;
+  let heldUp = 0;
+  // Whoever records the page finds the walk by it.
+  performance.mark('walk');
   world.control.pilot = (wish, camera, seconds) => {
     const corner = town.corner ?? [0, 0, 0];
     const { pos, velocity } = world.body;
@@ -43,6 +46,11 @@ export async function walkTrial(world: WorldRuntime, gate: StreetPoint): Promise
     stuck = speed < 0.5 ? stuck + seconds : 0;
     wish.jump = stuck > 0.7;
     if (stuck > 4) {
+      const at = [pos[0] - corner[0], pos[2] - corner[2]].map(Math.round);
+      console.error(
+        `[trial] held up at ${at} on the way to ${next.map(Math.round)}: ${world.body.groundKey}`,
+      );
+      heldUp++;
       way.shift();
       stuck = 0;
     }
@@ -63,6 +71,7 @@ export async function walkTrial(world: WorldRuntime, gate: StreetPoint): Promise
   return {
     frames: scripts.length,
     metres: Math.round(metres),
+    heldUp,
     scriptMedianMs: at(0.5),
     script99Ms: at(0.99),
     script999Ms: at(0.999),
