@@ -75,12 +75,12 @@ async function load(slot: number): Promise<void> {
 
 /** Enters the world; a world that cannot be built says why and leads back to the menu. */
 export async function play(start: WorldStart): Promise<void> {
+  if (!(await ensureDataFolder())) return;
   const lift = showLoading();
   const [open] = Object.values(worlds);
   const stage = document.createElement('main');
   stage.style.cssText = 'position:fixed;inset:0';
   try {
-    if (!(await ensureDataFolder())) return;
     if (!open) throw new Error('this build has no world');
     const { enterWorld } = await open();
     endWorld();
@@ -96,6 +96,7 @@ export async function play(start: WorldStart): Promise<void> {
     stage.remove();
     if (pageWish('place') !== null) throw error;
     console.error('[game] the world could not be entered:', error);
+    lift();
     if (!leaveMenu) showMenu();
     void messageBox(error instanceof Error ? error.message : String(error), { title: t('menu.rail.new') });
   } finally {

@@ -2,9 +2,11 @@ import { listScreenshots } from '../../systems/saves/screenshots';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
 import { t } from '../words';
 
-/** Covers the page while the world is built; the answer lifts the cover. */
+/** Covers the page while the world is built, and keeps the keys from what lies beneath; the answer lifts the cover. */
 export function showLoading(): () => void {
   ensureEnhancedStyle();
+  const beneath = [...document.querySelectorAll<HTMLElement>('body > :not([inert])')];
+  for (const element of beneath) element.inert = true;
   const cover = document.createElement('div');
   cover.className = 'skin loading';
   cover.setAttribute('role', 'status');
@@ -12,6 +14,7 @@ export function showLoading(): () => void {
   document.body.append(cover);
   void showMemory(cover).catch(() => {});
   return () => {
+    for (const element of beneath) element.inert = false;
     cover.classList.add('lifted');
     setTimeout(() => cover.remove(), 700);
   };
