@@ -21,6 +21,10 @@ export interface Fighter {
   readonly velZ: number;
   /** Fights for the player. */
   readonly ourSide?: boolean;
+  /** Stands by those of this number, and not by its kind. */
+  readonly team?: number | null;
+  /** Fights every other team, whatever the rules of the place. */
+  readonly feuds?: boolean;
 }
 
 /** What of its usual distance a foe sees and hears the player from, by light, gait and skill. */

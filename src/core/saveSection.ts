@@ -14,3 +14,7 @@ export interface SaveSection {
   /** Takes what an older, newer or damaged build wrote (undefined: nothing) and repairs what it finds. */
   load(raw: Json | undefined): void;
 }
+
+/** For sections that look into what they are given. */
+export const isRecord = (raw: unknown): raw is { readonly [key: string]: Json } =>
+  typeof raw === 'object' && raw !== null && !Array.isArray(raw);

@@ -147,7 +147,8 @@ export interface QuestHost {
   leaveShip(): void;
 
   discoverLocation(site: QuestSite): void;
-  discoverByNumber(region: number, location: number): void;
+  /** By the number that a place has on the map. */
+  discoverByNumber(mapId: number): void;
   /** People, things or foes of a site changed; matters when the player is there. */
   mountCurrentSite(): void;
   /** Foes near the player, hostile. False when there is no free spot now. */

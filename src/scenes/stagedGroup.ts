@@ -8,6 +8,7 @@ import type { MutableVec3, Vec3 } from '../core/units';
 import type { FlatPlacement, Light, PlacedMesh, Standing, StaticsOptions } from '../render/types';
 import { type Motion, MovingPart } from './actions/movingPart';
 import { PartActions } from './actions/partActions';
+import { hasStory } from './people/standingPeople';
 import { type Place, placedIn, placedPoint, placeMatrix } from './placing';
 import type { Stage } from './stage';
 
@@ -60,12 +61,14 @@ export class StagedGroup implements PositionHolder {
       this.#standing.push(yield* art.renderer.createStatics(statics, () => this.origin, this.options));
     }
     const flats: FlatPlacement[] = this.parts.flatMap(({ part, place }) =>
-      part.flats.map(({ archive, record, position }) => ({
-        archive: archive === BLOCK_NATURE_ARCHIVE ? (this.options.plants ?? archive) : archive,
-        record,
-        position: placedPoint(position, place),
-        sways: archive === BLOCK_NATURE_ARCHIVE,
-      })),
+      part.flats
+        .filter((flat) => !hasStory(flat))
+        .map(({ archive, record, position }) => ({
+          archive: archive === BLOCK_NATURE_ARCHIVE ? (this.options.plants ?? archive) : archive,
+          record,
+          position: placedPoint(position, place),
+          sways: archive === BLOCK_NATURE_ARCHIVE,
+        })),
     );
     if (flats.length > 0) this.#standing.push(yield* art.renderer.createFlats(flats, () => this.origin));
   }

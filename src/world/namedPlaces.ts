@@ -70,6 +70,8 @@ export class NamedPlaces {
         return { ...AT_NOON, ...this.#market(city()), month: 0, weather: 'snow' };
       case 'tavern':
         return { ...AT_NOON, pixel: city().mapPixel, hour: 19, inside: BUILDING.Tavern };
+      case 'palace':
+        return { ...AT_NOON, pixel: city().mapPixel, inside: BUILDING.Palace };
       case 'hills':
         return this.#wild(({ x, y }) => {
           const ahead = [0, 1, 2].map((step) => this.heights.getHeightMapValue(x + step, y - step));

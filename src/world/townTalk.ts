@@ -85,6 +85,7 @@ export class TownTalk {
     const asking = this.#questions(person, liking, random);
     mountEnhancedTalk({
       ...who,
+      name: world.personName(person),
       about,
       greeting:
         world.hooks.greeting(person) ??

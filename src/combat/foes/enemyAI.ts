@@ -94,6 +94,8 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
   mood: FoeMood = 'resting';
   /** It fights for the player: a guard, a companion. */
   ourSide = false;
+  team: number | null = null;
+  feuds = false;
   /** The player's words have calmed it, until he strikes. */
   calmed = false;
   readonly attack: EnemyAttack;

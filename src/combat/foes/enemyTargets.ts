@@ -36,10 +36,11 @@ export function mobileTeamOf(foe: number): string {
 
 export const isPlayerTarget = (fighter: Fighter | null): boolean => fighter?.entity.isPlayer === true;
 
+const teamOf = ({ entity, team }: Fighter): number | string => team ?? mobileTeamOf(entity.careerIndex);
+
 /** Of one side: nobody turns on whoever strikes them by mistake. */
 export const areAllies = (a: Fighter, b: Fighter): boolean =>
-  a.entity.isPlayer === b.entity.isPlayer &&
-  mobileTeamOf(a.entity.careerIndex) === mobileTeamOf(b.entity.careerIndex);
+  a.entity.isPlayer === b.entity.isPlayer && teamOf(a) === teamOf(b);
 
 export const fightsOurSide = ({ entity, ourSide }: Fighter): boolean => entity.isPlayer || ourSide === true;
 
@@ -47,7 +48,7 @@ export const fightsOurSide = ({ entity, ourSide }: Fighter): boolean => entity.i
 export const mayHarm = (a: Fighter, b: Fighter, { infighting }: Pick<Battlefield, 'infighting'>): boolean =>
   a.entity.isPlayer ||
   fightsOurSide(a) !== fightsOurSide(b) ||
-  (infighting && !fightsOurSide(a) && !areAllies(a, b));
+  ((infighting || a.feuds === true || b.feuds === true) && !fightsOurSide(a) && !areAllies(a, b));
 
 const away = (a: Fighter, b: Fighter): number =>
   Math.hypot(a.feet[0] - b.feet[0], (a.feet[1] - b.feet[1]) * 2, a.feet[2] - b.feet[2]);

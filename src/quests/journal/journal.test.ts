@@ -8,6 +8,7 @@ import { answerTopic, questorGreeting, questRumour, questTopics } from '../talk/
 import { abandonHunt, registerHuntJournal } from './hunts';
 import { journalActions } from './journalActions';
 import { journalModel } from './journalModel';
+import { notebookPlaceLine } from './notebook';
 import { clockIsDeadline, taskFailsQuest, taskIsUsed, timeLeftOf } from './taskAnalysis';
 
 const SCRIPT = `DisplayName: The Locked Box
@@ -142,7 +143,10 @@ describe('the journal', () => {
   it('shows what lasts, what ended and what is hidden, and knows the deadline', () => {
     const { engine, quest } = running();
     const shown = (hidden: readonly string[]) =>
-      journalModel({ active: engine.quests.values(), finished: engine.ended, hidden }, timeLeftOf);
+      journalModel(
+        { active: engine.quests.values(), finished: engine.ended, hidden },
+        { timeLeft: timeLeftOf },
+      );
     expect(shown([]).active).toMatchObject([{ name: 'The Locked Box', timeLeft: 2880 }]);
     expect(shown([String(quest.uid)])).toMatchObject({ active: [], hidden: [{ id: quest.uid }] });
     expect(clockIsDeadline(quest, '_limit')).toBe(true);
@@ -205,5 +209,33 @@ describe('offers', () => {
     expect(offers()).toBe(0);
     engine.clickPerson(quest.getPerson('_friend')?.npc ?? '');
     expect(offers()).toBe(0);
+  });
+});
+
+describe('the notebook', () => {
+  const texts = {
+    somewhere: (region: string) => `somewhere in ${region}`,
+    located: (location: string, region: string) => `${location} in ${region}`,
+    here: 'here',
+    offMap: 'off the map',
+  };
+
+  it.each([
+    [{ buildingName: 'The Lantern' }, 'The Lantern', null, null],
+    [{ buildingName: 'The Lantern', here: true }, 'The Lantern (here)', null, null],
+    [{ regionName: 'Betony' }, 'somewhere in Betony', null, 'somewhere in Betony'],
+    [
+      { locationName: 'Ash', regionName: 'Betony', onMap: false },
+      'Ash in Betony',
+      'off the map',
+      'Ash in Betony',
+    ],
+    [{ regionName: 'Betony', onMap: false }, 'somewhere in Betony', null, 'somewhere in Betony'],
+  ])('says where %o is', (place, where, note, town) => {
+    expect(notebookPlaceLine(place, texts)).toEqual({ where, note, find: null, town });
+  });
+
+  it('has no line for a place without a name', () => {
+    expect([notebookPlaceLine({ here: true }, texts), notebookPlaceLine(null, texts)]).toEqual([null, null]);
   });
 });

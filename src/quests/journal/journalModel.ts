@@ -3,6 +3,7 @@
 import type { EndedQuest } from '../machine/ending';
 import type { Quest } from '../machine/quest';
 import type { QuestText } from '../questHost';
+import type { NotebookLine } from './notebook';
 
 export interface ActiveEntry {
   readonly id: number;
@@ -14,6 +15,8 @@ export interface ActiveEntry {
   readonly companions: readonly string[];
   /** Game minutes until the quest's deadline; null without one. */
   readonly timeLeft: number | null;
+  /** Where it leads, as far as the player was told. */
+  readonly places: readonly NotebookLine[];
 }
 
 export interface FinishedEntry {
@@ -35,9 +38,15 @@ export interface JournalModel {
   readonly hidden: readonly ActiveEntry[];
 }
 
+/** What only the game can tell of a quest. */
+export interface JournalOptions {
+  timeLeft?(quest: Quest): number | null;
+  places?(quest: Quest): readonly NotebookLine[];
+}
+
 export function journalModel(
   { active, finished, hidden }: JournalInput,
-  timeLeft: (quest: Quest) => number | null = () => null,
+  { timeLeft, places }: JournalOptions = {},
 ): JournalModel {
   const entries = [...active]
     .map((quest) => ({
@@ -48,7 +57,8 @@ export function journalModel(
       companions: [...quest.resources.values()].flatMap((resource) =>
         (resource.kind === 'Person' || resource.kind === 'Foe') && resource.companion ? [resource.name] : [],
       ),
-      timeLeft: timeLeft(quest),
+      timeLeft: timeLeft?.(quest) ?? null,
+      places: places?.(quest) ?? [],
     }))
     .filter((entry) => entry.entries.length > 0);
   const hiddenIds = new Set(hidden.map(String));

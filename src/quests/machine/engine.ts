@@ -26,6 +26,9 @@ export class QuestEngine implements QuestCommons {
   jumping = false;
   here: Whereabouts;
 
+  /** How much the quests have said and asked so far. */
+  told = 0;
+
   private depth = 0;
   private readonly later: (() => void)[] = [];
 
@@ -157,17 +160,36 @@ export class QuestEngine implements QuestCommons {
     });
   }
 
+  /** Something that all quests may have waited for is true from now on. */
+  raiseFlag(flag: number): void {
+    this.flags.add(flag);
+    this.handle();
+  }
+
   /** Whether a quest had something to say; if not, the person talks as ever. */
   clickPerson(npc: string): boolean {
+    if (this.isMuted(npc)) return true;
+    const click: QuestEvent = { kind: 'clickedPerson', npc, taken: false, answered: false };
+    this.handle(click);
+    if (!click.answered && !click.taken) this.answerUnheard(npc, click);
+    return click.answered || click.taken;
+  }
+
+  /** Whether a quest has them keep silent. */
+  isMuted(npc: string): boolean {
     for (const { resources } of this.quests.values()) {
       for (const person of resources.values()) {
         if (person.kind === 'Person' && person.npc === npc && person.muted) return true;
       }
     }
-    const click: QuestEvent = { kind: 'clickedPerson', npc, taken: false, answered: false };
-    this.handle(click);
-    if (!click.answered && !click.taken) this.answerUnheard(npc, click);
-    return click.answered || click.taken;
+    return false;
+  }
+
+  /** Somebody begins to talk to the player; answers whether a quest has taken the word. */
+  beginTalk(faction: number): boolean {
+    const { told } = this;
+    this.handle({ kind: 'talk', faction });
+    return this.told > told;
   }
 
   /** A click that brought nothing: the start-up block may have an answer to every click, and a questor asks for patience. */
@@ -289,6 +311,7 @@ export class QuestEngine implements QuestCommons {
     for (const raised of quest.raised.splice(0)) {
       const text = quest.wording(raised.message);
       if (!text) continue;
+      this.told++;
       if (!raised.choices) this.host.tell(text);
       else {
         const question = { ...raised, text };

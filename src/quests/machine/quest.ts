@@ -220,13 +220,17 @@ export class Quest {
 
   addQuestor(symbol: string): void {
     const person = this.getPerson(symbol);
-    if (person) person.isQuestor = true;
-    if (person) this.questors.add(symbol);
+    if (!person) return;
+    person.isQuestor = true;
+    this.questors.add(symbol);
+    // Whoever asks first speaks for a quest that nobody else has offered.
+    if (this.questor === '') this.questor = person.npc;
   }
 
   dropQuestor(symbol: string): void {
     const person = this.getPerson(symbol);
-    if (person) person.isQuestor = false;
+    if (!person) return;
+    person.isQuestor = false;
     this.questors.delete(symbol);
   }
 

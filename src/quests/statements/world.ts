@@ -26,10 +26,10 @@ export const WORLD: readonly StatementType[] = [
     ['reveal {place}[ readmap][ saying {message}]', 'reveal {place} in province {region} at {location}'],
     {
       role: 'action',
-      run({ place, message, region, location }, quest) {
+      run({ place, message, location }, quest) {
         const site = quest.getPlace(place)?.siteDetails;
-        if (region > 0 || location > 0) quest.host.discoverByNumber(region, location);
-        else if (site) {
+        if (location > 0) quest.host.discoverByNumber(location);
+        if (site) {
           quest.host.discoverLocation(site);
           quest.say(message);
         }

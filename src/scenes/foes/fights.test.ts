@@ -109,6 +109,22 @@ describe('many foes', () => {
     ).toEqual([]);
   });
 
+  it('stand by their team, once somebody has set them against each other', () => {
+    const fight = testFight(5);
+    fight.player.feet[0] = 34;
+    const [loyal, mutineer, mate] = [
+      fight.add(FOE.Orc, 0, 4),
+      fight.add(FOE.Orc, 0, -4),
+      fight.add(FOE.Imp, 2, -4),
+    ];
+    for (const { ai } of [mutineer, mate]) Object.assign(ai, { team: 21, feuds: true });
+    fight.pass(20, () => isDown(loyal.ai));
+    expect(loyal.entity.health).toBeLessThan(loyal.entity.maxHealth);
+    expect([mutineer.ai.target, mate.ai.target].filter((target) => target && target !== loyal.ai)).toEqual(
+      [],
+    );
+  });
+
   it('leave the player when somebody fights for him, who never strikes him', () => {
     const fight = testFight(2);
     const guard = fight.add(FOE.Knight, 3, 2);

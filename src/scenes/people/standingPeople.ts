@@ -2,6 +2,7 @@
 
 import type { PlacedFlat } from '../../assets/records';
 import type { Vec3 } from '../../core/units';
+import { factionOf } from '../../rules/guilds/factions';
 import type { Scene, SceneHost } from '../scene';
 import type { Stage } from '../stage';
 import type { StagedGroup } from '../stagedGroup';
@@ -17,6 +18,10 @@ export interface StandingPerson {
   readonly scene: Scene;
 }
 
+/** Somebody whom the land knows by name. They come and go with their story, so no scene puts them up by itself. */
+export const hasStory = ({ person }: Pick<PlacedFlat, 'person'>): boolean =>
+  person !== undefined && factionOf(person.factionId)?.kind === 'person';
+
 /** Houses of one plan stand in many towns: who lives there follows from the place as well. */
 function seedHere(planned: number, { location, site }: Scene): number {
   return (planned + (location?.mapTableData.mapId ?? 0) * 7919 + (site?.key ?? 0) * 131) >>> 0;
@@ -25,7 +30,7 @@ function seedHere(planned: number, { location, site }: Scene): number {
 export function addPeople(stage: Stage, scene: Scene, group: StagedGroup, host: SceneHost): (() => void)[] {
   const undo: (() => void)[] = [];
   for (const { what, position, yaw } of group.each('flats')) {
-    if (!what.person) continue;
+    if (!what.person || hasStory(what)) continue;
     const nameSeed = seedHere(what.person.nameSeed, scene);
     const person: StandingPerson = { flat: what, ...what.person, nameSeed, position, yaw, scene };
     undo.push(

@@ -70,6 +70,7 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   tile('combatVoices', 'sound', 'classic', option('Audio', 'CombatVoices')),
   tile('questHerald', 'interface', 'enhanced', option('Gameplay', 'QuestHerald')),
   tile('questMarks', 'interface', 'enhanced', option('Gameplay', 'QuestMarks')),
+  tile('questTracker', 'interface', 'enhanced', option('Gameplay', 'QuestTracker')),
   tile('nearDeathWarning', 'interface', 'classic', option('Gameplay', 'NearDeathWarning')),
   tile('calmHud', 'interface', 'enhanced', pref('calmHud')),
 ]);

@@ -64,6 +64,7 @@ export const OPTIONS = {
     LootRarity: onOff(true),
     QuestHerald: onOff(true),
     QuestMarks: onOff(true),
+    QuestTracker: onOff(true),
   },
   Touch: {
     Analog: onOff(true),

@@ -13,8 +13,20 @@ import './journal.css';
 
 const MINUTES_A_DAY = 1440;
 
+/** Something that a quest had the player write down. */
+export interface Note {
+  /** Game minutes. */
+  readonly at: number;
+  readonly rows: readonly string[];
+}
+
 export interface JournalHost {
   model(): JournalModel;
+  notes(): readonly Note[];
+  strike(note: Note): void;
+  /** The quest that shows on the screen, by uid as text; null for whichever changed last. */
+  readonly pinned: string | null;
+  pin(id: number | null): void;
   /** Quests whose script is gone. */
   shelved(): readonly { readonly id: number; readonly name: string }[];
   hide(id: number): void;
@@ -25,12 +37,14 @@ export interface JournalHost {
   repair(): string;
 }
 
+export type JournalPage = 'lasting' | 'ended' | 'notes';
 type Act = (work: () => string | undefined) => () => void;
 
 function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost; readonly act: Act }) {
   const { entry, host, act } = props;
   const armed = useSignal(false);
-  const { id, name, entries, companions, timeLeft } = entry;
+  const { id, name, entries, companions, timeLeft, places } = entry;
+  const isPinned = host.pinned === String(id);
   const restart = () => {
     if (armed.value) act(() => host.restart(id))();
     armed.value = !armed.value;
@@ -43,6 +57,13 @@ function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost
         .map((row) => (
           <p key={row}>{row}</p>
         ))}
+      {places.map(({ where, note, find }) => (
+        <p key={where} class="place">
+          {where}
+          {note && <i> {note}</i>}
+          {find && <i> {find}</i>}
+        </p>
+      ))}
       {companions.length > 0 && (
         <p class="author">{t('quest.journal.companions', { names: companions.join(', ') })}</p>
       )}
@@ -50,6 +71,9 @@ function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost
         <p class="author">{t('quest.journal.timeLeft', { days: Math.floor(timeLeft / MINUTES_A_DAY) })}</p>
       )}
       <div class="buttons">
+        <Button onPress={act(() => void host.pin(isPinned ? null : id))}>
+          {t(isPinned ? 'quest.journal.unpin' : 'quest.journal.pin')}
+        </Button>
         <Button onPress={act(() => void host.hide(id))}>{t('pause.journal.hide')}</Button>
         <Button onPress={restart}>
           {t(armed.value ? 'quest.journal.restartArmed' : 'quest.journal.restart')}
@@ -70,8 +94,25 @@ function Finished({ name, won, endedAt }: FinishedEntry) {
   );
 }
 
-function Journal({ host, close }: { readonly host: JournalHost; close(): void }) {
-  const page = useSignal<'lasting' | 'ended'>('lasting');
+function Notes(props: { readonly notes: readonly Note[]; readonly host: JournalHost; readonly act: Act }) {
+  const { notes, host, act } = props;
+  if (notes.length === 0) return <p>{t('quest.notebook.empty')}</p>;
+  return notes.toReversed().map((note) => (
+    <section key={`${note.at} ${note.rows[0]}`} class="quest">
+      <p class="author">{dateText(note.at)}</p>
+      {note.rows.map((row) => (
+        <p key={row}>{row}</p>
+      ))}
+      <div class="buttons">
+        <Button onPress={act(() => void host.strike(note))}>{t('quest.notebook.strike')}</Button>
+      </div>
+    </section>
+  ));
+}
+
+function Journal(props: { readonly host: JournalHost; readonly first: JournalPage; close(): void }) {
+  const { host, first, close } = props;
+  const page = useSignal(first);
   const changes = useSignal(0);
   // Reading it draws the page anew after every change.
   void changes.value;
@@ -83,16 +124,20 @@ function Journal({ host, close }: { readonly host: JournalHost; close(): void })
   const { active, finished, hidden } = host.model();
   const shelved = host.shelved();
   const isLasting = page.value === 'lasting';
-  const isEmpty = isLasting ? active.length + hidden.length + shelved.length === 0 : finished.length === 0;
+  const isEnded = page.value === 'ended';
+  const isEmpty = isLasting
+    ? active.length + hidden.length + shelved.length === 0
+    : isEnded && finished.length === 0;
   return (
     <Window
       title={t('pause.journal.title')}
-      action="logBook"
+      action={first === 'notes' ? 'notebook' : 'logBook'}
       onClose={close}
       tabs={{
         list: [
           { id: 'lasting', label: t('quest.journal.lasting') },
           { id: 'ended', label: t('quest.journal.ended') },
+          { id: 'notes', label: t('quest.notebook.title') },
         ],
         active: page.value,
         onSelect: (id) => (page.value = id),
@@ -118,12 +163,13 @@ function Journal({ host, close }: { readonly host: JournalHost; close(): void })
               <Button onPress={act(() => host.reclaim(id))}>{t('quest.journal.reclaim')}</Button>
             </p>
           ))}
-        {!isLasting && finished.map((entry) => <Finished key={entry.id} {...entry} />)}
+        {isEnded && finished.map((entry) => <Finished key={entry.id} {...entry} />)}
+        {page.value === 'notes' && <Notes notes={host.notes()} host={host} act={act} />}
       </article>
     </Window>
   );
 }
 
-export function showQuestJournal(host: JournalHost): () => void {
-  return showWindow((close) => <Journal host={host} close={close} />);
+export function showQuestJournal(host: JournalHost, page: JournalPage, onClose: () => void): () => void {
+  return showWindow((close) => <Journal host={host} first={page} close={close} />, onClose);
 }

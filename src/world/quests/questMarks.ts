@@ -10,11 +10,17 @@ import type { WorldRuntime } from '../worldRuntime';
 
 const NONE: readonly CompassMark[] = [];
 
-export function questMarks(world: WorldRuntime, engine: QuestEngine): readonly CompassMark[] {
+/** Those of the quest that the player follows; without one, those of all. */
+export function questMarks(
+  world: WorldRuntime,
+  engine: QuestEngine,
+  pinned: string | null,
+): readonly CompassMark[] {
   const town = world.controller.mode === 'exterior' ? world.townHere() : null;
   if (!town || engine.quests.size === 0) return NONE;
   const marks: CompassMark[] = [];
-  for (const quest of engine.quests.values()) {
+  const followed = pinned === null ? undefined : engine.getQuest(Number(pinned));
+  for (const quest of followed ? [followed] : engine.quests.values()) {
     for (const resource of quest.resources.values()) {
       if (!quest.known.has(resource.symbol)) continue;
       const site =

@@ -1,31 +1,34 @@
 /** The people, things and foes of running quests, put up in the scene that the player is in. */
 
 import type { Marker } from '../../assets/records';
-import { genderOfLook, WALKERS } from '../../core/codes/people';
-import { LOOT_ARCHIVE, WALKERS_ARCHIVE } from '../../core/codes/textures';
+import { LOOT_ARCHIVE } from '../../core/codes/textures';
 import { seededRandom } from '../../core/random';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import { individualOf, individualsAt, npcOfIndividual } from '../../quests/individuals';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
-import type { FoeResource, ItemResource, PersonResource } from '../../quests/machine/resources';
+import type { FoeResource, ItemResource } from '../../quests/machine/resources';
 import type { FoeOrders, QuestRef, QuestSite } from '../../quests/questHost';
 import { createFoe } from '../../rules/foes/createFoe';
+import { factionOf } from '../../rules/guilds/factions';
 import { applySpell } from '../../rules/magic/cast';
 import { spellOf } from '../../rules/magic/spells';
 import type { Foe } from '../../scenes/foes/foe';
 import { HEAP_RECORD } from '../../scenes/foes/itemPiles';
 import { QUEST_FOE } from '../../scenes/foes/savedFoes';
 import type { InnerScene } from '../../scenes/innerScene';
-import type { Creature } from '../../scenes/people/creatures';
-import type { StandingPerson } from '../../scenes/people/standingPeople';
+import { hasStory } from '../../scenes/people/standingPeople';
 import type { Found } from '../../scenes/stagedGroup';
 import { USE_REACH } from '../../scenes/things';
 import type { Fights } from '../fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { QuestPeople, type Spot } from './questPeople';
 
 /** Metres from the way in, for places without a spot of their own for quests. */
 const FROM_THE_DOOR = 2.5;
 const [SPAWN_NEAR, SPAWN_FAR] = [7, 14];
+
+const PLAYERS_TEAM = 1;
 
 export const foeKey = ({ uid, symbol }: QuestRef, number: number): string =>
   `${QUEST_FOE}${uid}:${symbol}:${number}`;
@@ -43,8 +46,7 @@ export function isSiteOf(scene: InnerScene, site: QuestSite): boolean {
 }
 
 export class QuestMounts {
-  /** Which of a quest's people somebody on stage is. */
-  readonly people = new WeakMap<StandingPerson, PersonResource>();
+  readonly people: QuestPeople;
   readonly #up = new Map<string, () => void>();
   /** How many of its quest's spells a foe has on it. */
   readonly #spells = new WeakMap<Foe, number>();
@@ -54,7 +56,9 @@ export class QuestMounts {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
     private readonly engine: QuestEngine,
-  ) {}
+  ) {
+    this.people = new QuestPeople(world);
+  }
 
   clear(): void {
     for (const takeDown of this.#up.values()) takeDown();
@@ -65,7 +69,10 @@ export class QuestMounts {
   mount(): void {
     const { inner } = this.world.controller;
     const wanted = new Map<string, () => () => void>();
-    if (inner) for (const quest of this.engine.quests.values()) this.#collect(quest, inner, wanted);
+    if (inner) {
+      for (const quest of this.engine.quests.values()) this.#collect(quest, inner, wanted);
+      this.#collectIndividuals(inner, wanted);
+    }
     for (const [key, takeDown] of this.#up) {
       if (wanted.has(key)) continue;
       takeDown();
@@ -83,9 +90,10 @@ export class QuestMounts {
     for (const resource of quest.resources.values()) {
       const { symbol } = resource;
       if (resource.kind === 'Person' && !resource.hidden && !resource.destroyed) {
-        const atHome = resource.at === 'home' && resource.home !== null && isSiteOf(scene, resource.home);
-        if (!atHome && !isHere(resource.at)) continue;
-        wanted.set(key(symbol, resource.at), () => this.#person(scene, resource));
+        const { at, home, isIndividualNPC, marker } = resource;
+        const atHome = at === 'home' && !isIndividualNPC && home !== null && isSiteOf(scene, home);
+        if (!atHome && !isHere(at)) continue;
+        wanted.set(key(symbol, at), () => this.people.standUp(scene, resource, this.#spot(scene, marker)));
       } else if (resource.kind === 'Item') {
         const place = resource.at?.startsWith('place ') ? resource.at.slice('place '.length) : null;
         if (!isHere(place)) continue;
@@ -96,12 +104,36 @@ export class QuestMounts {
     }
   }
 
+  /** Those whom the land knows by name are at home unless a quest has them elsewhere. */
+  #collectIndividuals(scene: InnerScene, wanted: Map<string, () => () => void>): void {
+    const put = (faction: number, spot: () => Spot) => {
+      const individual = individualOf(faction);
+      const npc = npcOfIndividual(faction);
+      if (!individual || wanted.has(npc) || this.#isElsewhere(npc)) return;
+      const role = { npc, name: factionOf(faction)?.name ?? '', sex: individual.sex, faction };
+      wanted.set(npc, () => this.people.standUp(scene, role, spot()));
+    };
+    for (const flat of scene.flats()) {
+      if (flat.what.person && hasStory(flat.what)) put(flat.what.person.factionId, () => flat);
+    }
+    if (scene.mode !== 'dungeon') return;
+    // A dungeon's own people stand at its far end.
+    const far = () => this.#spot(scene, -1, 'quest', true);
+    for (const { id } of individualsAt(scene.location.mapTableData.locationId, true)) put(id, far);
+  }
+
+  #isElsewhere(npc: string): boolean {
+    for (const { resources } of this.engine.quests.values()) {
+      for (const person of resources.values()) {
+        if (person.kind !== 'Person' || person.npc !== npc) continue;
+        if (person.hidden || person.destroyed || (person.at !== null && person.at !== 'home')) return true;
+      }
+    }
+    return false;
+  }
+
   /** The spot of this number, or the next one that nobody stands on. */
-  #spot(
-    scene: InnerScene,
-    marker: number,
-    kind: 'quest' | 'questItem' = 'quest',
-  ): { readonly position: Vec3; readonly yaw: number } {
+  #spot(scene: InnerScene, marker: number, kind: 'quest' | 'questItem' = 'quest', last = false): Spot {
     const markers: Found<Marker>[] = [...scene.markers()];
     const own = markers.filter(({ what }) => what.kind === kind);
     const spots = own.length > 0 ? own : markers.filter(({ what }) => what.kind === 'quest');
@@ -112,56 +144,14 @@ export class QuestMounts {
       }
       return true;
     };
-    const spot = (marker >= 0 && numbered) || spots.find(isFree) || spots[0];
+    const free = last ? spots.findLast(isFree) : spots.find(isFree);
+    const spot = (marker >= 0 && numbered) || free || spots[0];
     if (spot) return spot;
     const { position, yaw } = scene.arrival(0);
     const [x, y, z] = position;
     return {
       position: [x + Math.sin(yaw) * FROM_THE_DOOR, y, z + Math.cos(yaw) * FROM_THE_DOOR],
       yaw: yaw + Math.PI,
-    };
-  }
-
-  #person(scene: InnerScene, person: PersonResource): () => void {
-    const { stage } = scene;
-    const { position, yaw } = this.#spot(scene, person.marker);
-    const feet: MutableVec3 = [...position];
-    const nameSeed = [...person.npc].reduce((seed, letter) => (seed * 31 + letter.charCodeAt(0)) & 0x7fff, 7);
-    const looks = WALKERS.flatMap((look, at) => (genderOfLook(look) === person.sex ? [at] : []));
-    const archive = WALKERS_ARCHIVE + (looks[nameSeed % looks.length] ?? 0);
-    const somebody: StandingPerson = {
-      flat: { archive, record: 0, position: [0, 0, 0] },
-      factionId: person.faction,
-      nameSeed,
-      position: feet,
-      yaw,
-      scene,
-    };
-    this.people.set(somebody, person);
-    const takeThing = stage.things.add({
-      kind: 'person',
-      position: [...position],
-      radius: 0.4,
-      height: 1.8,
-      solid: null,
-      reach: USE_REACH,
-      name: () => this.world.personName(somebody),
-      use: () => this.world.talkTo(somebody),
-    });
-    let gone = false;
-    let creature: Creature | null = null;
-    void stage.art.showArchives([archive]).then(() => {
-      if (gone) return;
-      const figure = stage.art.renderer.createFigure(archive);
-      creature = { kind: 'walker', feet, yaw, radius: 0.3, height: 1.8, figure, entity: null, dead: false };
-      stage.creatures.add(creature);
-    });
-    return () => {
-      gone = true;
-      takeThing();
-      if (!creature) return;
-      stage.creatures.remove(creature);
-      if (creature.figure) stage.art.renderer.releaseFigure(creature.figure);
     };
   }
 
@@ -266,8 +256,11 @@ export class QuestMounts {
   }
 
   /** Tells one foe what its quest wants of it; each spell is laid on it once. */
-  command(foe: Foe, { restrained, spells }: FoeOrders): void {
+  command(foe: Foe, { restrained, spells, team, infighting }: FoeOrders): void {
     foe.yielded = restrained;
+    foe.ai.ourSide = team === PLAYERS_TEAM;
+    foe.ai.team = team || null;
+    foe.ai.feuds = infighting;
     const known = this.#spells.get(foe) ?? 0;
     this.#spells.set(foe, spells.length);
     for (const id of spells.slice(known)) {

@@ -5,6 +5,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING, LOCATION } from '../../core/codes/places';
 import { pick, type RandomSource, seededRandom } from '../../core/random';
 import { buildingKey } from '../../land/places/buildingKey';
+import { homeOf, type Individual, isBeneath } from '../../quests/individuals';
 import type { QuestSite, SiteQuery } from '../../quests/questHost';
 import { drawName } from '../../rules/character/names';
 import { planJourney } from '../../rules/travel/journey';
@@ -58,13 +59,29 @@ export class QuestSites {
   }
 
   /** A place of its own by its number; what lies beneath a place has the next number. */
-  permanent([id = 0, within = 0]: readonly number[]): QuestSite | null {
+  permanent(numbers: readonly number[]): QuestSite | null {
+    const location = this.#numbered(numbers);
+    if (!location) return null;
+    const beneath = location.dungeon && isBeneath(numbers, location.mapTableData.locationId);
+    return this.#site(location, beneath ? 'Dungeon' : 'Town');
+  }
+
+  #numbered([id = 0]: readonly number[]): LocationRecord | null {
     const { maps } = this.world.data;
     const found = maps.findLocation(id);
-    const location = found && maps.getLocation(found.region, found.location);
-    if (!location) return null;
-    const isBeneath = location.mapTableData.locationId !== id || within >= 0xfa00;
-    return this.#site(location, isBeneath && location.dungeon ? 'Dungeon' : 'Town');
+    return found && maps.getLocation(found.region, found.location);
+  }
+
+  /** Where somebody whom the land knows by name is to be found: a court in its palace. */
+  homeOf(individual: Individual): QuestSite | null {
+    const numbers = homeOf(individual);
+    const site = numbers && this.permanent(numbers);
+    const location = numbers && this.#numbered(numbers);
+    if (!site || !location || site.siteType === 'Dungeon') return site;
+    const palace = this.buildings(location).find(
+      ({ building }) => building.data.buildingType === BUILDING.Palace,
+    );
+    return palace ? { ...this.of(palace), daysAway: site.daysAway } : site;
   }
 
   /** The building of a site that has one. */
@@ -74,6 +91,14 @@ export class QuestSites {
       buildingKey: key,
       buildingName: this.nameOf({ building, location, key }),
     };
+  }
+
+  /** Whether a place stands on the player's map: towns always do. */
+  isOnMap({ mapId }: QuestSite): boolean {
+    const { data, hooks } = this.world;
+    const at = data.maps.locationAt(mapId % 1000, Math.floor(mapId / 1000));
+    const row = at && data.maps.getRegion(at.region)?.mapTable[at.location];
+    return !row || TOWNS.includes(row.locationType) || row.discovered || hooks.knownPlaces.has(mapId);
   }
 
   /** Houses are called by the family that lives there, so that one can ask for them. */

@@ -3,6 +3,7 @@
 import { FACTION } from '../../core/codes/factions';
 import { CLIMATE } from '../../core/codes/places';
 import { pick, seededRandom } from '../../core/random';
+import { individualOf, npcOfIndividual } from '../../quests/individuals';
 import type { QuestHost, QuestQuestion, QuestRef, QuestSite, QuestText } from '../../quests/questHost';
 import { paragraphsOf } from '../../quests/talk/paragraphs';
 import { attributeOf, skillOf } from '../../rules/character/attributes';
@@ -18,10 +19,16 @@ import { templateOf } from '../../rules/items/templates';
 import { endEffects } from '../../rules/magic/activeEffects';
 import { cureInfections } from '../../rules/magic/afflictions';
 import { contractDisease } from '../../rules/magic/diseases';
+import { ACTIONS, type Action } from '../../systems/input/actions';
+import { readBindings } from '../../systems/input/bindings';
+import { buttonText } from '../../systems/input/controlsConfig';
+import { input } from '../../systems/input/input';
 import { hasText, t } from '../../text/textManager';
 import { dateText } from '../../ui/journal/dates';
+import { showToldScene } from '../../ui/journal/toldScene';
 import { messageBox } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
+import { lookOf } from './questPeople';
 import type { QuestSites } from './questSites';
 
 /** Guilds that send for one, by their groups in the lists. */
@@ -32,8 +39,19 @@ const JOINED_BY_LETTER: Readonly<Record<string, string>> = {
 const OATHS = 6;
 const JOKES = 6;
 const SOUTHERN: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle, CLIMATE.Steppe];
-/** Individuals are women by these beginnings of their names, or by being one of these. */
-const WOMEN = /^(Queen|Princess|Lady|Medora|Mynisera|Cyndassa|Nulfaga|Brisienna)/;
+/** Whose moment a film shows. */
+const FILMED: Readonly<Record<number, number>> = {
+  3: 303,
+  5: 353,
+  6: 305,
+  7: 390,
+  8: 357,
+  9: 380,
+  10: 352,
+  13: 366,
+  14: 364,
+  15: 353,
+};
 const DIRECTIONS = ['north', 'north-east', 'east', 'south-east', 'south', 'south-west', 'west', 'north-west'];
 /** The kinds of factions, by their numbers in the table of quests. */
 const KINDS = [
@@ -50,18 +68,30 @@ const KINDS = [
   'order',
 ];
 
+const isAction = (name: string): name is Action => ACTIONS.some((action) => action === name);
+
+/** `{inventory}` in a text is the key that the player has for it. */
+function withKeys(row: string): string {
+  return row.replace(/\{(\w+)\}/g, (whole, name: string) => {
+    if (!isAction(name)) return whole;
+    const { primary, secondary, pad } = readBindings()[name];
+    return buttonText(input.device === 'pad' ? pad : (primary ?? secondary));
+  });
+}
+
 /** Boxes follow one another: what a quest says later waits until the player has read what came before. */
 class Telling {
   #last: Promise<unknown> = Promise.resolve();
 
   show(text: QuestText, buttons?: readonly string[]): Promise<number> {
-    const shown = this.#last.then(() => messageBox(paragraphsOf(text), buttons ? { buttons } : {}));
+    const rows = paragraphsOf(text).map(withKeys);
+    const shown = this.#last.then(() => messageBox(rows, buttons ? { buttons } : {}));
     this.#last = shown;
     return shown;
   }
 
   /** Runs something once all has been read. */
-  afterwards(work: () => void): void {
+  afterwards(work: () => unknown): void {
     this.#last = this.#last.then(work);
   }
 }
@@ -84,7 +114,6 @@ type Answered = Omit<
   | 'note'
   | 'moveTo'
   | 'leaveShip'
-  | 'playVideo'
   | 'playSong'
   | 'updateWorld'
   | 'changeLegalRep'
@@ -136,9 +165,10 @@ export function questHost(world: WorldRuntime, sites: QuestSites): Answered {
     findPermanentSite: (_, numbers) => sites.permanent(numbers),
     findIndividual: (faction) => {
       const name = factionOf(faction)?.name;
-      if (!name) return null;
-      const sex = WOMEN.test(name) ? 'female' : 'male';
-      return { npc: `individual:${faction}`, name, sex, faction, site: null };
+      const individual = individualOf(faction);
+      if (!name || !individual) return null;
+      const site = sites.homeOf(individual);
+      return { npc: npcOfIndividual(faction), name, sex: individual.sex, faction, site };
     },
     drawName: (sex) => drawName(people(), sex, random),
     factionOfType: (type) => {
@@ -243,6 +273,13 @@ export function questHost(world: WorldRuntime, sites: QuestSites): Answered {
       player().fatigue = Math.max(1, fatigue - (maxFatigue * hundredths) / 100);
     },
     raiseTime: (minutes) => telling.afterwards(() => world.clock.advance(minutes)),
+    playVideo: (number) => {
+      const title = `quest.film.${number}.title`;
+      if (!hasText(title)) return;
+      const rows = t(`quest.film.${number}`).split(/(?<=[.!?"]) (?=[A-Z"])/);
+      const picture = lookOf({ faction: FILMED[number] ?? FACTION.RandomRuler, sex: 'male' });
+      telling.afterwards(() => showToldScene({ title: t(title), rows, picture }));
+    },
     playSound: (sound) => world.playAt(sound, world.body.eye),
   };
 }

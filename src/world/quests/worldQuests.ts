@@ -5,7 +5,7 @@ import type { Fighter } from '../../combat/battlefield';
 import { isDown } from '../../combat/battlefield';
 import { BUILDING } from '../../core/codes/places';
 import type { SaveSection } from '../../core/saveSection';
-import { MAP_PIXEL_METRES } from '../../core/units';
+import { MAP_PIXEL_METRES, WORLD_WIDTH } from '../../core/units';
 import { residentOf } from '../../life/towns/resident';
 import { QuestEngine } from '../../quests/machine/engine';
 import { questSection } from '../../quests/machine/questSaves';
@@ -21,19 +21,23 @@ import { input } from '../../systems/input/input';
 import { readSetting, watchSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { heraldQuest } from '../../ui/journal/questHerald';
-import { showQuestJournal } from '../../ui/journal/questJournal';
+import { type JournalPage, showQuestJournal } from '../../ui/journal/questJournal';
+import { QuestTracker } from '../../ui/journal/questTracker';
 import { hudText, messageBox } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { Fights } from '../fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { applicantFor, giverFrom } from './questGivers';
-import { questJournal } from './questJournalHost';
+import { QuestJournalHost } from './questJournalHost';
 import { questMarks } from './questMarks';
 import { QuestMounts, questOfFoe } from './questMounts';
 import { openQuestLibrary } from './questPacks';
 import { QuestSites } from './questSites';
+import { StoryDeeds } from './storyDeeds';
 import { questHost } from './worldQuestHost';
 
+/** Game minutes for which a quest counts as begun just now. */
+const NEW_MINUTES = 5;
 const FIRST_STORIES = ['_BRISIEN', '_TUTOR__'];
 
 const worded = (text: QuestText | null): string | null => text && paragraphsOf(text).join('\n');
@@ -42,10 +46,14 @@ export class WorldQuests {
   readonly engine: QuestEngine;
   readonly sites: QuestSites;
   readonly #mounts: QuestMounts;
-  readonly #journal: ReturnType<typeof questJournal>;
+  readonly #journal: QuestJournalHost;
+  readonly #tracker: QuestTracker;
+  readonly #story: StoryDeeds;
   readonly #undo: (() => void)[];
   #marks = true;
   #minute = 0;
+  /** Quests whose journal has changed since the screen was last told. */
+  readonly #changed = new Set<number>();
   #location: LocationRecord | null = null;
 
   static async open(world: WorldRuntime, fights: Fights): Promise<WorldQuests> {
@@ -69,20 +77,28 @@ export class WorldQuests {
         killFoes: (ref) => this.#killFoes(ref),
         commandFoes: (foe) => this.#command(foe),
         foeCarries: (foe, record, ref) => this.#carries(foe, { ...record, quest: ref }),
-        onQuestStarted: (uid) => this.#tellNews(uid, 'begun'),
+        questChanged: (uid) => {
+          this.#journal.touched(uid);
+          this.#changed.add(uid);
+        },
         onQuestEnded: (uid, won) => won !== null && this.#tellNews(uid, won ? 'won' : 'lost'),
         discoverLocation: ({ mapId }) => void hooks.knownPlaces.add(mapId),
-        discoverByNumber: (region, location) => {
-          const row = world.data.maps.getRegion(region)?.mapTable[location];
-          if (row) hooks.knownPlaces.add(row.mapId);
+        discoverByNumber: (mapId) => {
+          if (world.data.maps.locationAt(mapId % WORLD_WIDTH, Math.floor(mapId / WORLD_WIDTH)))
+            hooks.knownPlaces.add(mapId);
         },
         moveTo: (site, marker) => void this.moveTo(site, marker),
-        note: (text) => void messageBox(paragraphsOf(text)),
+        note: (text) => {
+          this.#journal.write(text);
+          hudText(t('quest.news.note'));
+        },
       },
       library,
     );
     this.#mounts = new QuestMounts(world, fights, this.engine);
-    this.#journal = questJournal(this.engine);
+    this.#journal = new QuestJournalHost(this.engine, (site) => this.sites.isOnMap(site));
+    this.#tracker = new QuestTracker(world.canvas.parentElement ?? document.body);
+    this.#story = new StoryDeeds(world, this.engine);
     const { talkTo, personName, compassMarks, buildingName, closedDoor } = hooks;
     const isOfQuest = ({ location, key }: BuildingSite) =>
       this.engine.usesSite(location.mapTableData.mapId, key);
@@ -92,12 +108,17 @@ export class WorldQuests {
     // Whoever is expected is let in at any hour.
     hooks.closedDoor = (site) => (isOfQuest(site) ? null : closedDoor(site));
     hooks.compassMarks = () =>
-      this.#marks ? [...compassMarks(), ...questMarks(world, this.engine)] : compassMarks();
-    hooks.personName = (person) => this.#mounts.people.get(person)?.name ?? personName(person);
+      this.#marks
+        ? [...compassMarks(), ...questMarks(world, this.engine, this.#journal.pinned)]
+        : compassMarks();
+    hooks.personName = (person) => this.#mounts.people.roleOf(person)?.name ?? personName(person);
     hooks.talkTo = (person) => {
       if (!this.#hears(person)) talkTo(person);
     };
-    hooks.useQuestItem = (ref) => this.engine.use(ref);
+    hooks.useQuestItem = (ref) => {
+      const hasText = this.engine.use(ref);
+      return this.#story.used(ref) || hasText;
+    };
     hooks.greeting = (person) => this.#greeting(person);
     hooks.rumour = () => this.#rumour();
     hooks.talkTopics.push((person) => this.#topics(person));
@@ -125,13 +146,20 @@ export class WorldQuests {
       controller.left.on((scene) => this.#left(scene)),
       world.played.on(() => this.#played()),
       input.onPressed('logBook', () => this.openJournal()),
+      input.onPressed('notebook', () => this.openJournal('notes')),
     ];
   }
 
-  /** A quest without a title runs unseen. */
-  #tellNews(uid: number, news: 'begun' | 'won' | 'lost'): void {
-    const name = this.engine.getQuest(uid)?.displayName;
-    if (!name || !readSetting('Gameplay', 'QuestHerald')) return;
+  #tellEntry(uid: number): void {
+    const quest = this.engine.getQuest(uid);
+    if (!quest || quest.log.size === 0) return;
+    this.#tellNews(uid, this.engine.time - quest.startedAt < NEW_MINUTES ? 'begun' : 'entry');
+  }
+
+  /** A quest without a title or a word in the journal runs unseen. */
+  #tellNews(uid: number, news: 'begun' | 'entry' | 'won' | 'lost'): void {
+    const { displayName: name, log } = this.engine.getQuest(uid) ?? {};
+    if (!name || (news === 'lost' && log?.size === 0) || !readSetting('Gameplay', 'QuestHerald')) return;
     const line = t(`quest.news.${news}`, { name });
     hudText(line);
     heraldQuest(line);
@@ -159,8 +187,8 @@ export class WorldQuests {
     ];
   }
 
-  openJournal(): void {
-    showQuestJournal(this.#journal.host);
+  openJournal(page: JournalPage = 'lasting'): void {
+    showQuestJournal(this.#journal, page, () => this.#tracker.show(this.#journal.tracked()));
   }
 
   // --- Where the player is
@@ -187,10 +215,14 @@ export class WorldQuests {
     const location = this.sites.here();
     if (location !== this.#location) this.#moved(location);
     const minute = Math.floor(this.world.clock.minutes);
-    if (minute === this.#minute) return;
+    if (minute === this.#minute && this.#changed.size === 0) return;
     this.#minute = minute;
     this.#noticeThings();
     this.engine.passTime();
+    this.#story.look();
+    for (const uid of this.#changed) this.#tellEntry(uid);
+    this.#changed.clear();
+    this.#tracker.show(this.#journal.tracked());
   }
 
   #moved(location: LocationRecord | null): void {
@@ -245,6 +277,7 @@ export class WorldQuests {
   end(): void {
     for (const undo of this.#undo) undo();
     this.#mounts.clear();
+    this.#tracker.end();
   }
 
   // --- Talk
@@ -252,21 +285,20 @@ export class WorldQuests {
   #npcOf(person: StandingPerson): string {
     const { scene, nameSeed } = person;
     const place = `${scene.location?.mapTableData.mapId ?? 0}:${scene.site?.key ?? 0}`;
-    return this.#mounts.people.get(person)?.npc ?? `${place}:${nameSeed}`;
+    return this.#mounts.people.roleOf(person)?.npc ?? `${place}:${nameSeed}`;
   }
 
   /** Whether a quest had something to say. */
   #hears(person: StandingPerson): boolean {
     this.#noticeThings();
     const npc = this.#npcOf(person);
-    if (this.engine.clickPerson(npc)) return true;
-    this.engine.handle({ kind: 'talk', faction: person.factionId });
-    return false;
+    if (this.engine.isMuted(npc)) hudText(t('quest.silent', { name: this.world.personName(person) }));
+    return this.engine.clickPerson(npc) || this.engine.beginTalk(person.factionId);
   }
 
   giverOf(person: StandingPerson): QuestGiver | null {
     const { site } = person.scene;
-    if (!site || this.#mounts.people.has(person)) return null;
+    if (!site || this.#mounts.people.roleOf(person)) return null;
     const name = this.world.personName(person);
     const { factionId } = site.building.data;
     return giverFrom(person, {

@@ -89,6 +89,19 @@ function portico(top: number, sign?: Surface): NonNullable<Design['landmark']> {
   return { alone: false, draw: (b, shape) => drawPortico(b, shape.width * 0.72, top, SILL, sign) };
 }
 
+const PALACE: Design = {
+  type: BUILDING.Palace,
+  quality: 20,
+  style: 'castle',
+  door: PALACE_DOOR,
+  landmark: {
+    alone: true,
+    draw: (b, shape) => drawPalace(b, shape.width, shape.depth, opening(PALACE_DOOR, 'doorPanelled')),
+  },
+  shape: { width: 32, depth: 26, storeys: 3, roof: 'flat' },
+  interior: (store, name) => palace(store, name),
+};
+
 export const DESIGNS = {
   // Inns and shops
   tavern: {
@@ -242,18 +255,11 @@ export const DESIGNS = {
   templeDibella: greatTemple(FACTION.HouseOfDibella),
   templeStendarr: greatTemple(FACTION.TempleOfStendarr),
   templeVidevuru: greatTemple(FACTION.TempleOfVidevuru),
-  palace: {
-    type: BUILDING.Palace,
-    quality: 20,
-    style: 'castle',
-    door: PALACE_DOOR,
-    landmark: {
-      alone: true,
-      draw: (b, shape) => drawPalace(b, shape.width, shape.depth, opening(PALACE_DOOR, 'doorPanelled')),
-    },
-    shape: { width: 32, depth: 26, storeys: 3, roof: 'flat' },
-    interior: palace,
-  },
+  palace: PALACE,
+  palaceOfCorvelline: { ...PALACE, interior: (store, name) => palace(store, name, 0xc36a) },
+  palaceOfWayrest: { ...PALACE, interior: (store, name) => palace(store, name, 0xc36c) },
+  palaceOfSentinel: { ...PALACE, interior: (store, name) => palace(store, name, 0xc370) },
+  palaceOfVidadadi: { ...PALACE, interior: (store, name) => palace(store, name, 0xc35e) },
 
   // Homes
   cottage: {

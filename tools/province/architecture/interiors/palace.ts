@@ -2,9 +2,12 @@
 
 import type { ScenePart } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
+import { PEOPLE } from '../../../../src/core/codes/people';
+import type { Vec3 } from '../../../../src/core/units';
+import { individualsAt } from '../../../../src/quests/individuals';
 import type { RoomLook } from '../kit/rooms';
 import { drawBox } from '../kit/shapes';
-import type { ModelStore } from '../stage';
+import type { ModelStore, Person } from '../stage';
 import { colonnade, hearthFire, kitchen, laidTable, sleepingCorner } from './corners';
 import { Dwelling } from './dwelling';
 
@@ -18,7 +21,35 @@ const FINE: RoomLook = {
 const SERVANTS: RoomLook = { wall: 'plasterInside', floor: 'flagstones', ceiling: 'boards', trim: 'beam' };
 const STRONG: RoomLook = { wall: 'castleStone', floor: 'flagstones', ceiling: 'castleStone', trim: 'iron' };
 
-export function palace(store: ModelStore, name: string): ScenePart {
+type Courtier = readonly [look: Person, faction: number];
+
+/** Where a court stands and sits: the thrones first, then around the hall. */
+const COURT_PLACES: readonly (readonly [position: Vec3, yaw: number])[] = [
+  [[6, 1.2, 31.9], Math.PI],
+  [[8, 1.2, 31.9], Math.PI],
+  [[3, 0.6, 27.4], 2],
+  [[11.2, 0.6, 24], -1.8],
+  [[2.6, 0.6, 21], 1.6],
+  [[11.6, 0.6, 19], -1.5],
+];
+const ANY_COURT: readonly Courtier[] = [
+  ['king', FACTION.RandomRuler],
+  ['queen', FACTION.RandomRuler],
+  ['courtierMan', FACTION.Seneschal],
+  ['courtierWoman', FACTION.RandomNoble],
+  ['nobleMan', FACTION.RandomNoble],
+];
+
+/** Those whom the land knows by name; who else would rule is not at home. */
+function courtOf(town: number): readonly Courtier[] {
+  return individualsAt(town, false).map(({ id, look }) => [
+    PEOPLE.find((known) => known === look) ?? 'king',
+    id,
+  ]);
+}
+
+/** `town` is the number of a seat whose court has names. */
+export function palace(store: ModelStore, name: string, town?: number): ScenePart {
   const d = new Dwelling(store, name, ROYAL);
   const gate = d.room([0, 14], [0, 9], { height: 4.6, vault: 1.8 });
   const throne = d.room([-2, 16], [12, 34], { height: 6, vault: 4, floor: 0.6 });
@@ -54,11 +85,11 @@ export function palace(store: ModelStore, name: string): ScenePart {
     for (const x of [0.6, 13.4]) d.lamp(throne, 'brazier', x, z);
   }
   for (const z of [17.2, 27.2]) d.piece('runnerRed', [7, 0.6, z]);
-  d.stage.person('king', [6, 1.2, 31.9], Math.PI, FACTION.RandomRuler);
-  d.stage.person('queen', [8, 1.2, 31.9], Math.PI, FACTION.RandomRuler);
-  d.stage.person('courtierMan', [3, 0.6, 27.4], 2, FACTION.Seneschal);
-  d.stage.person('courtierWoman', [11.2, 0.6, 24], -1.8, FACTION.RandomNoble);
-  d.stage.person('nobleMan', [2.6, 0.6, 21], 1.6, FACTION.RandomNoble);
+  const court = town === undefined ? ANY_COURT : courtOf(town);
+  for (const [index, [look, faction]] of court.entries()) {
+    const [position, yaw] = COURT_PLACES[index]!;
+    d.stage.person(look, position, yaw, faction);
+  }
   d.stage.person('knightMan', [10.8, 0.6, 29.6], Math.PI, FACTION.RandomKnight);
   d.stage.person('knightWoman', [3.2, 0.6, 29.6], Math.PI, FACTION.RandomKnight);
   d.stage.person('bardMan', [12, 0.6, 14], -1, FACTION.Bards);

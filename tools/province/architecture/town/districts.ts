@@ -388,7 +388,21 @@ function richQuarter(land: Land): TownBlock {
   return block.finish();
 }
 
-function palaceQuarter(land: Land, name: string, dungeon: boolean): TownBlock {
+/** Seats with a court of their own, by the number of their town. */
+const COURTS: ReadonlyMap<number, DesignName> = new Map([
+  [0xc36a, 'palaceOfCorvelline'],
+  [0xc36c, 'palaceOfWayrest'],
+  [0xc370, 'palaceOfSentinel'],
+  [0xc35e, 'palaceOfVidadadi'],
+]);
+
+/** The palace's block for a town; `dungeon`: something lies under it. */
+export function palaceBlock(town: number, dungeon: boolean): string {
+  const court = [...COURTS.keys()].indexOf(town);
+  return `PALACE0${court < 0 ? 1 + Number(dungeon) : court + 3}.RMB`;
+}
+
+function palaceQuarter(land: Land, name: string, dungeon: boolean, palace: DesignName = 'palace'): TownBlock {
   const block = crossroads(land, name);
   lanes(block, [], []);
   lineStreets(block, {
@@ -400,7 +414,7 @@ function palaceQuarter(land: Land, name: string, dungeon: boolean): TownBlock {
   // The palace looks down the middle street; the street ends in its forecourt.
   block.pave(GROUND.Cobbles, [5, 10], [9, 10]);
   block.pave(GROUND.Grass, [7, 8], [15, 15]);
-  block.house('palace', 51.2, 69, Math.PI);
+  block.house(palace, 51.2, 69, Math.PI);
   for (const x of [34, 68.4]) {
     block.lamp(x, 62);
     block.flat('decor', 'statueKnight', x, 66);
@@ -431,7 +445,7 @@ export function buildDistricts(land: Land): TownBlock[] {
     homes(land),
     poorQuarter(land),
     richQuarter(land),
-    palaceQuarter(land, 'PALACE01.RMB', false),
-    palaceQuarter(land, 'PALACE02.RMB', true),
+    ...[false, true].map((dungeon) => palaceQuarter(land, palaceBlock(0, dungeon), dungeon)),
+    ...[...COURTS].map(([town, palace]) => palaceQuarter(land, palaceBlock(town, true), true, palace)),
   ];
 }

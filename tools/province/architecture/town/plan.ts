@@ -5,7 +5,7 @@ import { pick, type RandomSource, seededRandom } from '../../../../src/core/rand
 import type { PlacePlan, PlaceRequest, Side } from '../../parts';
 import { blockName } from './blockBuilder';
 import { DELVES, FIRST_DOOR } from './delves';
-import { TEMPLES, templeBlock } from './districts';
+import { palaceBlock, TEMPLES, templeBlock } from './districts';
 
 const SOUTHERN: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Steppe];
 
@@ -42,10 +42,15 @@ function square(size: number, margin = 0): Cell[] {
 
 /** Blocks every city has, the most needed first; the rest are homes. */
 function cityBlocks(request: PlaceRequest, random: RandomSource): string[] {
-  const palace = request.dungeonType === null ? 'PALACE01.RMB' : 'PALACE02.RMB';
   const temple = templeBlock(Math.floor(random() * TEMPLES.length));
   const seat = request.capital || request.dungeonType !== null;
-  return ['MARKET01.RMB', ...(seat ? [palace] : []), temple, 'GUILDS01.RMB', 'SHOPS001.RMB'];
+  return [
+    'MARKET01.RMB',
+    ...(seat ? [palaceBlock(request.seed, request.dungeonType !== null)] : []),
+    temple,
+    'GUILDS01.RMB',
+    'SHOPS001.RMB',
+  ];
 }
 
 /** Quarters to live in, as often as they stand here; a seat of a court has richer streets. */

@@ -1,0 +1,45 @@
+/** People whom quests know by name: rulers and their courts, hermits, agents. */
+
+import individualsSource from '../../data/tables/individuals.csv?raw';
+import { oneOf, optional, type Row, readTable, text, whole } from '../core/table';
+import { QuestTables } from './script/tables';
+
+const columns = {
+  id: whole,
+  sex: oneOf(['male', 'female']),
+  look: text,
+  home: optional(text),
+};
+export type Individual = Row<typeof columns>;
+
+const INDIVIDUALS: readonly Individual[] = readTable('individuals', individualsSource, columns);
+const byFaction = new Map(INDIVIDUALS.map((individual) => [individual.id, individual]));
+const places = new QuestTables();
+
+export const individualOf = (faction: number): Individual | undefined => byFaction.get(faction);
+
+/** Who they are to quests, the same in all of them. */
+export const npcOfIndividual = (faction: number): string => `individual:${faction}`;
+
+/** The numbers of the place where somebody is to be found; null for whoever comes only with a quest. */
+export function homeOf({ id, home }: Individual): readonly number[] | null {
+  if (home === null) return null;
+  const numbers = places.row('places', home);
+  if (!numbers) throw new Error(`[tables] individuals: ${id} lives in ${home}, which no quest knows`);
+  return numbers;
+}
+
+/** Parts of a place from this number on lie under the ground, and so does what has the number after a place's own. */
+const FIRST_BENEATH = 0xfa00;
+
+export const isBeneath = ([id, within = 0]: readonly number[], locationId: number): boolean =>
+  id !== locationId || within >= FIRST_BENEATH;
+
+/** Everybody who lives in a place, or beneath it. */
+export function individualsAt(locationId: number, beneath: boolean): readonly Individual[] {
+  return INDIVIDUALS.filter((individual) => {
+    const home = homeOf(individual);
+    const isHere = home && (home[0] === locationId || home[0] === locationId + 1);
+    return isHere && isBeneath(home, locationId) === beneath;
+  });
+}

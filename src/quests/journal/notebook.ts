@@ -1,0 +1,67 @@
+/** Where a quest's places lie, as a notebook would put it. */
+
+import type { Quest } from '../machine/quest';
+import type { QuestSite } from '../questHost';
+
+export interface NotebookPlace {
+  readonly buildingName?: string;
+  readonly locationName?: string;
+  readonly regionName?: string;
+  /** The player is there now. */
+  readonly here?: boolean;
+  /** Whether the location stands on the player's map. */
+  readonly onMap?: boolean;
+  /** How to find it. */
+  readonly find?: string | null;
+}
+
+export interface NotebookTexts {
+  somewhere(region: string): string;
+  located(location: string, region: string): string;
+  readonly here: string;
+  readonly offMap: string;
+}
+
+export interface NotebookLine {
+  readonly where: string;
+  readonly note: string | null;
+  readonly find: string | null;
+  readonly town: string | null;
+}
+
+export function notebookPlaceLine(
+  place: NotebookPlace | null | undefined,
+  texts: NotebookTexts,
+): NotebookLine | null {
+  if (!place) return null;
+  const { buildingName, locationName, regionName, here, onMap, find } = place;
+  const town =
+    locationName && regionName
+      ? texts.located(locationName, regionName)
+      : locationName || (regionName ? texts.somewhere(regionName) : null);
+  if (!town && !buildingName) return null;
+  const where = [buildingName, town].filter(Boolean).join(', ');
+  return {
+    where: here ? `${where} (${texts.here})` : where,
+    note: locationName && onMap === false ? texts.offMap : null,
+    find: find ?? null,
+    town,
+  };
+}
+
+/** The places that the player has been told of, each once. */
+export function placesOf(quest: Quest): readonly QuestSite[] {
+  const places = new Map<string, QuestSite>();
+  for (const resource of quest.resources.values()) {
+    if (!quest.known.has(resource.symbol)) continue;
+    const at = resource.kind === 'Person' && !resource.hidden && !resource.destroyed ? resource.at : null;
+    const site =
+      resource.kind === 'Place'
+        ? resource.siteDetails
+        : resource.kind === 'Person'
+          ? ((at && quest.getPlace(at)?.siteDetails) ?? (at === 'home' ? resource.home : null))
+          : null;
+    if (site) places.set(`${site.mapId}/${site.buildingKey}/${site.siteType}`, site);
+  }
+  return [...places.values()];
+}

@@ -1,0 +1,50 @@
+/** A card at the top right of the screen: the quest that the player follows, and what comes next in it. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { watchSetting } from '../../systems/settings/settings';
+import { t } from '../words';
+import './journal.css';
+
+export interface TrackedQuest {
+  readonly id: number;
+  readonly name: string;
+  /** The newest entry of its journal. */
+  readonly text: string;
+  /** Game minutes until its deadline; null when nothing presses. */
+  readonly timeLeft: number | null;
+}
+
+export class QuestTracker {
+  readonly #element = document.createElement('div');
+  readonly #card = document.createElement('aside');
+  readonly #name = document.createElement('b');
+  readonly #text = document.createElement('p');
+  readonly #left = document.createElement('small');
+  readonly #stop: () => void;
+
+  constructor(stage: HTMLElement) {
+    this.#element.className = 'skin hud';
+    this.#card.className = 'quest-card';
+    this.#card.hidden = true;
+    this.#card.append(this.#name, this.#text, this.#left);
+    this.#element.append(this.#card);
+    stage.append(this.#element);
+    this.#stop = watchSetting('Gameplay', 'QuestTracker', (on) => {
+      this.#element.hidden = !on;
+    });
+  }
+
+  show(quest: TrackedQuest | null): void {
+    this.#card.hidden = quest === null;
+    if (!quest) return;
+    const days = quest.timeLeft === null ? null : Math.floor(quest.timeLeft / MINUTES_PER_DAY);
+    this.#name.textContent = quest.name;
+    this.#text.textContent = quest.text;
+    this.#left.textContent = days === null ? '' : t('quest.journal.timeLeft', { days });
+  }
+
+  end(): void {
+    this.#stop();
+    this.#element.remove();
+  }
+}

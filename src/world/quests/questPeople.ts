@@ -1,0 +1,121 @@
+/** Whoever is in a scene for the sake of a story: the people of running quests, and those whom the land knows by name. */
+
+import { genderOfLook, PEOPLE, WALKERS } from '../../core/codes/people';
+import { foeArchive, PEOPLE_ARCHIVE, WALKERS_ARCHIVE } from '../../core/codes/textures';
+import { atOnce } from '../../core/steps';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import { individualOf } from '../../quests/individuals';
+import { FOES } from '../../rules/foes/foeTable';
+import type { Creature } from '../../scenes/people/creatures';
+import type { StandingPerson } from '../../scenes/people/standingPeople';
+import type { Scene } from '../../scenes/scene';
+import { USE_REACH } from '../../scenes/things';
+import type { WorldRuntime } from '../worldRuntime';
+
+export interface Role {
+  /** Who they are to quests. */
+  readonly npc: string;
+  readonly name: string;
+  readonly sex: 'male' | 'female';
+  readonly faction: number;
+}
+
+export interface Spot {
+  readonly position: Vec3;
+  readonly yaw: number;
+}
+
+export interface Look {
+  readonly archive: number;
+  readonly record: number;
+  /** Drawn from all sides, and not only as seen from the front. */
+  readonly isFigure: boolean;
+}
+
+const PICTURES: readonly string[] = PEOPLE;
+
+/** Known people look like themselves, all others like somebody from the street. */
+export function lookOf({ faction, sex }: Pick<Role, 'faction' | 'sex'>, nameSeed = 0): Look {
+  const look = individualOf(faction)?.look ?? '';
+  const record = PICTURES.indexOf(look);
+  if (record >= 0) return { archive: PEOPLE_ARCHIVE, record, isFigure: false };
+  const foe = FOES.find(({ name }) => name === look);
+  if (foe) return { archive: foeArchive(foe.id), record: 0, isFigure: true };
+  const walkers = WALKERS.flatMap((walker, at) => (genderOfLook(walker) === sex ? [at] : []));
+  const archive = WALKERS_ARCHIVE + (walkers[nameSeed % walkers.length] ?? 0);
+  return { archive, record: 0, isFigure: true };
+}
+
+export class QuestPeople {
+  /** Who somebody on stage is. */
+  readonly #roles = new WeakMap<StandingPerson, Role>();
+
+  constructor(private readonly world: WorldRuntime) {}
+
+  roleOf(person: StandingPerson): Role | undefined {
+    return this.#roles.get(person);
+  }
+
+  /** Answers the function that takes them down again. */
+  standUp(scene: Scene, role: Role, { position, yaw }: Spot): () => void {
+    const { stage } = scene;
+    const nameSeed = [...role.npc].reduce((seed, letter) => (seed * 31 + letter.charCodeAt(0)) & 0x7fff, 7);
+    const { archive, record, isFigure } = lookOf(role, nameSeed);
+    const feet: MutableVec3 = [...position];
+    const somebody: StandingPerson = {
+      flat: { archive, record, position: [0, 0, 0] },
+      factionId: role.faction,
+      nameSeed,
+      position: feet,
+      yaw,
+      scene,
+    };
+    this.#roles.set(somebody, role);
+    const takeThing = stage.things.add({
+      kind: 'person',
+      position: [...position],
+      radius: 0.4,
+      height: 1.8,
+      solid: null,
+      reach: USE_REACH,
+      name: () => this.world.personName(somebody),
+      use: () => this.world.talkTo(somebody),
+    });
+    let takeAway: (() => void) | null = () => {};
+    void stage.art.showArchives([archive]).then(() => {
+      if (takeAway)
+        takeAway = isFigure ? showFigure(scene, archive, feet, yaw) : showFlat(scene, record, feet);
+    });
+    return () => {
+      takeThing();
+      takeAway?.();
+      takeAway = null;
+    };
+  }
+}
+
+function showFigure({ stage }: Scene, archive: number, feet: MutableVec3, yaw: number): () => void {
+  const figure = stage.art.renderer.createFigure(archive);
+  const creature: Creature = {
+    kind: 'walker',
+    feet,
+    yaw,
+    radius: 0.3,
+    height: 1.8,
+    figure,
+    entity: null,
+    dead: false,
+  };
+  stage.creatures.add(creature);
+  return () => {
+    stage.creatures.remove(creature);
+    stage.art.renderer.releaseFigure(figure);
+  };
+}
+
+function showFlat({ stage }: Scene, record: number, feet: Vec3): () => void {
+  const { renderer } = stage.art;
+  const flat = { archive: PEOPLE_ARCHIVE, record, position: [0, 0, 0] } as const;
+  const standing = atOnce(renderer.createFlats([flat], () => feet));
+  return () => renderer.release(standing);
+}
