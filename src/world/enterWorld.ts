@@ -12,11 +12,13 @@ import type { Save } from '../systems/saves/saveSlots';
 import type { EnterWorld, WorldStart } from '../systems/worldStart';
 import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
+import { Bank } from './bank';
 import { CarriedLight } from './carriedLight';
 import { Curses } from './curses';
 import { DeathCheckpoint } from './deathCheckpoint';
 import { Fights } from './fights';
 import { sayFirstWords } from './firstWords';
+import { Holdings } from './holdings';
 import { openLocks } from './locks';
 import { NamedPlaces, type Spot } from './namedPlaces';
 import { PlayerLife } from './playerLife';
@@ -55,7 +57,10 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const life = new PlayerLife(world, fights);
   const closeLocks = openLocks(world);
   const ledger = new TownLedger();
-  const talk = new TownTalk(world, new TownServices(world, life, ledger));
+  const services = new TownServices(world, life, ledger);
+  const talk = new TownTalk(world, services);
+  const holdings = new Holdings(world, fights);
+  new Bank(world, holdings, talk, services);
   const maps = new PlayerMaps(world, fights, life, talk);
   const windows = new PlayerWindows(world, fights, new Resting(world, fights, life, ledger), life.needs);
   const flash = new HurtFlash(stage);
@@ -64,7 +69,13 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   });
   const quests = await WorldQuests.open(world, fights);
   const curses = new Curses(world, fights);
-  const saves = beginSaves(world, [fights.section, ledger.section, maps.section, ...quests.sections]);
+  const saves = beginSaves(world, [
+    fights.section,
+    ledger.section,
+    holdings.section,
+    maps.section,
+    ...quests.sections,
+  ]);
   const soundscape = new Soundscape(world);
   const light = new CarriedLight(world);
   const stopHud = world.drawn.on(() => {
@@ -82,6 +93,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     saves.end();
     windows.end();
     maps.end();
+    holdings.end();
     closeLocks();
     quests.end();
     curses.end();

@@ -133,7 +133,7 @@ export class Fights implements FightHost {
     };
     const kept = readKept(
       this.#memory.get(this.#sceneKey),
-      this.minutes() - FORGOTTEN_DAYS * MINUTES_PER_DAY,
+      world.hooks.keptForGood(this.#sceneKey) ? -Infinity : this.minutes() - FORGOTTEN_DAYS * MINUTES_PER_DAY,
     );
     const coming = kept
       ? loadFoes(stage, kept, world.sceneAnchor())
@@ -180,10 +180,8 @@ export class Fights implements FightHost {
     if (!this.#stage) return;
     this.#memory.delete(this.#sceneKey);
     this.#memory.set(this.#sceneKey, writeFoes(this.#stage, this.world.sceneAnchor(), this.minutes()));
-    for (const oldest of this.#memory.keys()) {
-      if (this.#memory.size <= KEPT) break;
-      this.#memory.delete(oldest);
-    }
+    const passing = [...this.#memory.keys()].filter((key) => !this.world.hooks.keptForGood(key));
+    for (const oldest of passing.slice(0, Math.max(0, passing.length - KEPT))) this.#memory.delete(oldest);
   }
 
   #leave(): void {

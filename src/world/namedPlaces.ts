@@ -100,7 +100,10 @@ export class NamedPlaces {
       case 'keep':
         return this.#under(DUNGEON.HumanStronghold);
       default:
-        return null;
+        // `Bank`, `Palace` or any other kind of building: behind the door of the city's first one.
+        return name in BUILDING
+          ? { ...AT_NOON, pixel: city().mapPixel, inside: BUILDING[name as keyof typeof BUILDING] }
+          : null;
     }
   }
 

@@ -63,6 +63,9 @@ const NIGHTS = [1, 3, 7] as const;
 const BLESSING = 100;
 
 export class TownServices {
+  /** What is done over other counters, by the type of the building. */
+  readonly counters = new Map<number, (site: BuildingSite) => readonly TalkTopic[]>();
+
   constructor(
     private readonly world: WorldRuntime,
     private readonly life: PlayerLife,
@@ -76,6 +79,8 @@ export class TownServices {
     const { buildingType, factionId } = site.building.data;
     if (SHOPS.includes(buildingType)) return this.#shop(site);
     if (buildingType === BUILDING.Tavern) return this.#tavern(site);
+    const counter = this.counters.get(buildingType);
+    if (counter) return counter(site);
     const guild = GUILDS.find(({ faction }) => faction === factionId);
     return guild ? this.#guild(site, guild) : [];
   }

@@ -138,8 +138,10 @@ export class TownTalk {
     const [x, , z] = this.world.controller.outsidePosition;
     return town.sites
       .filter(
-        ({ building: { data } }) =>
-          data.buildingType < BUILDING.House1 && !UNSPOKEN.includes(data.buildingType),
+        (site) =>
+          this.world.hooks.ownsHouse(site) ||
+          (site.building.data.buildingType < BUILDING.House1 &&
+            !UNSPOKEN.includes(site.building.data.buildingType)),
       )
       .map((site) => {
         const [sx, , sz] = this.positionOf(town, site);
@@ -218,7 +220,7 @@ export class TownTalk {
 
   #compassMarks(): readonly CompassMark[] {
     this.#marks.length = 0;
-    if (this.#marked && this.world.controller.mode === 'exterior') {
+    if (this.#marked?.town === this.world.townHere() && this.world.controller.mode === 'exterior') {
       const [x, , z] = this.positionOf(this.#marked.town, this.#marked.site);
       this.#marks.push({ xz: [x, z], mark: 'quest', a: 1 });
     }

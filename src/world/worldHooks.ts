@@ -47,6 +47,10 @@ export class WorldHooks {
   noHands: () => string | null = () => null;
   /** Whether the player sleeps here as in their own bed. */
   ownsHouse: (site: BuildingSite) => boolean = () => false;
+  /** Whether what lies about in a scene stays there whatever happens, as in one's own house. */
+  keptForGood: (sceneKey: string) => boolean = () => false;
+  /** The player has broken a law, here or in another region. */
+  crime: (crime: string, region?: number) => void = () => {};
   /** Whether the player opens a lock, by key, spell or skill. */
   tryLock: (lock: number, position: Vec3) => boolean = () => false;
   harmPlayer: (points: number, cause: string) => void = () => {};

@@ -26,14 +26,15 @@ test('from New Game out of the dungeon to a room at the inn, and back there afte
 
   // What one wears comes off and goes on again.
   const worn = () => player!.read<number>('document.querySelectorAll(".item.worn").length');
-  await player.press('KeyI');
+  // Browsers have a use of their own for F6.
+  await player.press('F6');
   await player.window('Inventory');
   const before = await worn();
   await player.press('Enter');
   expect(await worn()).toBe(before - 1);
   await player.press('Enter');
   expect(await worn()).toBe(before);
-  await player.press('KeyI');
+  await player.press('F6');
   await player.window('');
 
   // The last one who tried to get out has left a blade.

@@ -22,7 +22,8 @@ const SERVICES = new Map(
   ]),
 );
 
-function base(service: string): number {
+/** A figure of the table of services. */
+export function servicePrice(service: string): number {
   const price = SERVICES.get(service);
   if (price === undefined) throw new Error(`[tables] services: ${service} is missing`);
   return price;
@@ -40,13 +41,13 @@ export function pay(customer: Entity, gold: number): boolean {
 }
 
 export function roomPrice(customer: Entity, nights: number, quality: number): number {
-  return haggled(customer, base('room') * nights * (0.5 + quality / 20), quality);
+  return haggled(customer, servicePrice('room') * nights * (0.5 + quality / 20), quality);
 }
 
 export function repairPrice(customer: Entity, item: ItemRecord, quality: number): number {
   const full = item.maxCondition ?? 0;
   const worn = full > 0 ? 1 - (item.currentCondition ?? 0) / full : 0;
-  return worn === 0 ? 0 : haggled(customer, Math.max(1, item.value * worn * base('repair')), quality);
+  return worn === 0 ? 0 : haggled(customer, Math.max(1, item.value * worn * servicePrice('repair')), quality);
 }
 
 export function repair(customer: Entity, item: ItemRecord, quality: number): boolean {
@@ -56,7 +57,7 @@ export function repair(customer: Entity, item: ItemRecord, quality: number): boo
 }
 
 export function identifyPrice(customer: Entity, quality: number): number {
-  return haggled(customer, base('identify'), quality);
+  return haggled(customer, servicePrice('identify'), quality);
 }
 
 export function identify(customer: Entity, item: ItemRecord, quality: number): boolean {
@@ -74,7 +75,7 @@ const REST_BETWEEN_LESSONS = 0.5 * MINUTES_PER_DAY;
 const LESSON_FATIGUE = 30;
 
 export function trainingPrice(customer: Entity, skill: Skill): number {
-  return Math.round(base('train') * TRAINING_HOURS * Math.max(1, customer.skills[skill] / 10));
+  return Math.round(servicePrice('train') * TRAINING_HOURS * Math.max(1, customer.skills[skill] / 10));
 }
 
 export type TrainingRefusal = 'tooGood' | 'tooSoon' | 'tooTired' | 'tooPoor';
@@ -107,7 +108,7 @@ export function train(
 }
 
 export function healingPrice(customer: Entity): number {
-  return Math.ceil((customer.maxHealth - customer.health) * base('heal'));
+  return Math.ceil((customer.maxHealth - customer.health) * servicePrice('heal'));
 }
 
 export function buyHealing(customer: Entity): boolean {
@@ -120,9 +121,9 @@ export function curingPrice(customer: Entity): number {
   return customer.activeEffects.reduce(
     (sum, effect) => {
       const disease = effect.ended ? undefined : diseaseOf(effect);
-      return disease ? sum + (disease.price || base('cure')) * customer.level : sum;
+      return disease ? sum + (disease.price || servicePrice('cure')) * customer.level : sum;
     },
-    hasBloodInfection(customer) ? base('cleanse') * customer.level : 0,
+    hasBloodInfection(customer) ? servicePrice('cleanse') * customer.level : 0,
   );
 }
 
@@ -135,7 +136,7 @@ const BLESSING_LUCK = 10;
 
 /** A day under a god's eye: one effect like any other, only its source is a temple. */
 export function buyBlessing(customer: Entity, god: string): boolean {
-  if (!pay(customer, base('bless') * customer.level)) return false;
+  if (!pay(customer, servicePrice('bless') * customer.level)) return false;
   addEffect(customer, {
     kind: 'fortify',
     source: 'blessing',
@@ -148,7 +149,7 @@ export function buyBlessing(customer: Entity, god: string): boolean {
 }
 
 export function spellPrice(customer: Entity, spell: KnownSpell, quality: number): number {
-  return haggled(customer, spell.price * base('spell'), quality);
+  return haggled(customer, spell.price * servicePrice('spell'), quality);
 }
 
 /** Buys a spell for the spell book; false when it is known, unaffordable or not for sale. */

@@ -62,6 +62,8 @@ export class Input {
   private refused = false;
   /** The page itself asked the browser to let go of the pointer. */
   private givenBack = false;
+  /** The key that a window has used just now, as Escape to close: the world does not hear it. */
+  private taken: KeyboardEvent | undefined;
   private mouseX = 0;
   private mouseY = 0;
   private pad: Gamepad | undefined;
@@ -84,8 +86,7 @@ export class Input {
       window.addEventListener(type, listen, { signal: stop.signal });
     on('keydown', (event) => {
       this.use('keys');
-      // A window that took the key (Escape, to close) has said so.
-      if (event.defaultPrevented) return;
+      if (this.taken === event) return;
       if (this.playing && this.isGameKey(event)) event.preventDefault();
       if (!event.repeat) this.press(event.code);
     });
@@ -148,6 +149,15 @@ export class Input {
 
   get pointerLocked(): boolean {
     return this.canvas !== undefined && document.pointerLockElement === this.canvas;
+  }
+
+  /**
+   * A window has used this key. That the browser was kept from it says nothing: the shell does so with every key that
+   * browsers want for themselves.
+   */
+  takeKey(event: KeyboardEvent): void {
+    event.preventDefault();
+    this.taken = event;
   }
 
   /** Gives the input to a window; the answer gives it back. */

@@ -134,7 +134,7 @@ export function attachUiKeys(): void {
   const ui = domDoorUi(document);
   window.addEventListener('keydown', (event) => {
     if (event.isTrusted) input.use('keys');
-    if (input.playing || event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey) return;
+    if (input.playing || event.altKey || event.ctrlKey || event.metaKey) return;
     const target = event.target as HTMLElement;
     const writes = target.matches?.('input:not([type=range]), textarea');
     const direction = ARROWS[event.code];
@@ -146,7 +146,7 @@ export function attachUiKeys(): void {
       shortcutFor('code', event.code)!.act();
     else if (direction && !(sideways && (writes || target.matches?.('[type=range]')))) walk(direction);
     else return;
-    event.preventDefault();
+    input.takeKey(event);
   });
   // The one light follows the mouse, unless the player is writing.
   window.addEventListener('pointermove', (event) => {

@@ -1,0 +1,54 @@
+/** Houses of one's own: one in each region, with a deed, a name on the map and chests that nobody empties. */
+
+import { servicePrice } from '../shops/services';
+
+export interface HomeRecord {
+  readonly region: number;
+  location: string;
+  mapId: number;
+  buildingKey: number;
+  /** Came through the customs from another world: the bank does not buy it back. */
+  crossed?: boolean;
+  price?: number;
+}
+
+export interface DeedHooks {
+  discoverBuilding?(buildingKey: number, name: string): void;
+  addPermanentScene?(mapId: number, buildingKey: number): void;
+  addNote?(text: string): void;
+  readonly playerName?: string;
+  readonly regionName?: string;
+}
+
+export const homeIn = (homes: readonly HomeRecord[], region: number): HomeRecord | null =>
+  homes.find((home) => home.region === region) ?? null;
+
+export const isHome = (homes: readonly HomeRecord[], mapId: number, buildingKey: number): boolean =>
+  homes.some((home) => home.mapId === mapId && home.buildingKey === buildingKey);
+
+/** Gold for a house, by how good it is, from 1 to 20. */
+export const housePrice = (quality: number): number =>
+  Math.round(servicePrice('house') * Math.max(1, quality));
+
+/** Records a house as the player's; whoever sells it has settled the one that the region's record held before. */
+export function grantHouseDeed(
+  homes: HomeRecord[],
+  region: number,
+  house: { readonly buildingKey: number; readonly mapId: number; readonly location?: string },
+  hooks: DeedHooks = {},
+): HomeRecord {
+  const { buildingKey, mapId, location = '' } = house;
+  const { playerName = '', regionName = '' } = hooks;
+  const home = homeIn(homes, region) ?? { region, location, mapId, buildingKey };
+  if (!homes.includes(home)) homes.push(home);
+  Object.assign(home, { location, mapId, buildingKey });
+  delete home.crossed;
+  hooks.discoverBuilding?.(buildingKey, `${playerName}'s residence`);
+  hooks.addPermanentScene?.(mapId, buildingKey);
+  hooks.addNote?.(`Deed to a house in ${location}, ${regionName}.`);
+  return home;
+}
+
+/** What the bank gives for a house of one's own; 0 for one that it does not take back. */
+export const houseWorth = ({ crossed, price = 0 }: HomeRecord): number =>
+  crossed ? 0 : Math.floor(price * servicePrice('houseBack'));

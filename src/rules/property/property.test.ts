@@ -1,0 +1,103 @@
+import { describe, expect, it } from 'vitest';
+import { makeByName } from '../items/makeItem';
+import { testCharacter } from '../testCharacter';
+import {
+  accountOf,
+  type BankAccount,
+  borrow,
+  buyLetter,
+  collectLoans,
+  depositLetters,
+  repay,
+} from './accounts';
+import { grantHouseDeed, type HomeRecord, houseWorth } from './homes';
+import { boardOrLeaveShip, NO_SHIP, purchaseShip, SHIPS, type ShipHoldings } from './ships';
+
+const YEAR = 360 * 1440;
+
+describe('a bank', () => {
+  it('writes letters that another bank takes, and keeps a little for it', () => {
+    const ada = testCharacter();
+    const accounts: BankAccount[] = [];
+    const [here, there] = [accountOf(accounts, 1), accountOf(accounts, 2)];
+    here.accountGold = 1009;
+    expect(buyLetter(ada, here, 1000)).toBeNull();
+    here.accountGold = 1010;
+    buyLetter(ada, here, 1000);
+    ada.items.push({ ...makeByName('Letter of Credit'), value: 5, questItem: true });
+    expect([depositLetters(ada, there), here.accountGold, there.accountGold]).toEqual([1000, 0, 1000]);
+    expect(ada.items).toHaveLength(1);
+  });
+
+  it('lends once, wants a tenth more, and lends to nobody who did not pay', () => {
+    const ada = testCharacter({ level: 3, gold: 0 });
+    const account = accountOf([], 1);
+    expect([borrow(ada, account, 3001, 0), borrow(ada, account, 3000, 0)]).toEqual([false, true]);
+    expect([borrow(ada, account, 1, 0), ada.gold, account.loan]).toEqual([false, 3000, 3300]);
+    account.accountGold = 50;
+    expect([repay(ada, account, 3100), ada.gold, account.accountGold]).toEqual([3050, 0, 0]);
+    expect([collectLoans([account], YEAR - 1), collectLoans([account], YEAR)]).toEqual([[], [1]]);
+    expect([collectLoans([account], YEAR * 2), borrow(ada, account, 1, 0)]).toEqual([[], false]);
+  });
+
+  it('sells a ship for all that one has, and for nothing less; and never a second one', () => {
+    const { price } = SHIPS[1]!;
+    let carried = 100;
+    const purse = {
+      gold: () => carried,
+      deductGold: (amount: number) => {
+        const paid = Math.min(carried, amount);
+        carried -= paid;
+        return amount - paid;
+      },
+    };
+    const ship: ShipHoldings = { kind: NO_SHIP, mapPixel: null };
+    const accounts = [{ ...accountOf([], 1), accountGold: price - 101 }];
+    const buy = () => purchaseShip(accounts, 1, 1, ship, purse).result;
+    expect([purchaseShip(accounts, 1, NO_SHIP, ship, purse).kind, buy(), carried]).toEqual([
+      'none',
+      'NOT_ENOUGH_GOLD',
+      100,
+    ]);
+    accounts[0]!.accountGold += 1;
+    expect([buy(), carried, accounts[0]!.accountGold, buy()]).toEqual([
+      'PURCHASED_SHIP',
+      0,
+      0,
+      'ALREADY_OWN_SHIP',
+    ]);
+  });
+
+  it('writes a deed that names the house, and takes no house back that came from elsewhere', () => {
+    const homes: HomeRecord[] = [];
+    const notes: string[] = [];
+    const deed = { buildingKey: 7, mapId: 12, location: 'Daggerfen' };
+    const home = grantHouseDeed(homes, 3, deed, {
+      regionName: 'The Moors',
+      playerName: 'Ada',
+      addNote: (text) => notes.push(text),
+      discoverBuilding: (key, name) => notes.push(`${key} ${name}`),
+    });
+    expect(notes).toEqual(["7 Ada's residence", 'Deed to a house in Daggerfen, The Moors.']);
+    home.price = 1000;
+    expect([houseWorth(home), houseWorth({ ...home, crossed: true })]).toEqual([700, 0]);
+    expect(grantHouseDeed(homes, 3, { ...deed, buildingKey: 8 })).toBe(home);
+    expect(homes).toHaveLength(1);
+  });
+});
+
+it('a ship’s owner gets aboard from anywhere, and always ashore again', () => {
+  const harbour = { x: 5, y: 6 };
+  const ship: ShipHoldings = { kind: 1, mapPixel: harbour };
+  const position = { mapPixel: { x: 1, y: 2 } };
+  expect(boardOrLeaveShip(ship, { position, mapPixel: position.mapPixel })).toMatchObject({
+    go: harbour,
+    reposition: 'RandomStartMarker',
+    boardShipPosition: position,
+  });
+  const ashore = { go: position.mapPixel, restore: position, boardShipPosition: null };
+  const aboard = { boardShipPosition: position, mapPixel: harbour };
+  expect(boardOrLeaveShip(ship, aboard)).toMatchObject(ashore);
+  expect(boardOrLeaveShip({ kind: NO_SHIP, mapPixel: null }, aboard)).toMatchObject(ashore);
+  expect(boardOrLeaveShip({ kind: 1, mapPixel: null }, { position })).toBeNull();
+});
