@@ -18,6 +18,7 @@ import type { CpuMesh, Palette, TextureArchive } from '../assets/records';
 import type { PositionHolder } from '../core/floatingOrigin';
 import type { Steps } from '../core/steps';
 import { MAP_PIXEL_METRES, type Vec3 } from '../core/units';
+import { FAR_LAND_REACH, type FarLand } from '../land/ground/farLand';
 import type { GroundPicture } from '../land/ground/ground';
 import { Figures } from './figures/figures';
 import { Flats } from './figures/flats';
@@ -27,6 +28,7 @@ import { Gpu } from './gl/gpu';
 import { FrameLight } from './lights/frameLight';
 import { type ShadowLight, SunShadow } from './lights/sunShadow';
 import { Models } from './models/models';
+import { FarLandPass } from './outdoors/farLandPass';
 import { Footprints } from './outdoors/footprints';
 import { GroundPass } from './outdoors/groundPass';
 import { GrassField } from './outdoors/labGrass';
@@ -95,6 +97,7 @@ export class Renderer implements PositionHolder {
   readonly #flats: Flats;
   readonly #people: Figures;
   readonly #ground: GroundPass;
+  readonly #farLand: FarLandPass;
   readonly #grass: GrassField;
   readonly #footprints: Footprints;
   readonly #sky: SkyPass;
@@ -132,6 +135,7 @@ export class Renderer implements PositionHolder {
     this.#flats = new Flats(this.#gpu, this.#flatAtlas, this.#sprites);
     this.#people = new Figures(this.#gpu, this.#figureAtlas, this.#sprites);
     this.#ground = new GroundPass(this.#gpu, this.#archives);
+    this.#farLand = new FarLandPass(this.#gpu);
     this.#footprints = new Footprints(this.#gpu, this.#ground);
     this.#grass = new GrassField(this.#gpu, this.#ground, this.#archives, this.#sprites);
     this.#sky = new SkyPass(this.#gpu);
@@ -196,6 +200,11 @@ export class Renderer implements PositionHolder {
 
   createGround(picture: GroundPicture, origin: Vec3): Standing {
     return this.#ground.create(picture, origin);
+  }
+
+  /** The land up to the horizon; `origin` is the south-west corner of its middle map pixel. */
+  showFarLand(land: FarLand, origin: Vec3): void {
+    this.#farLand.show(land, origin);
   }
 
   /** These three ask where the thing stands when it is done: the origin may move meanwhile. */
@@ -271,6 +280,7 @@ export class Renderer implements PositionHolder {
   offsetOrigin(dx: number, dy: number, dz: number): void {
     const holders = [
       this.#ground,
+      this.#farLand,
       this.#models,
       this.#flats,
       this.#people,
@@ -295,7 +305,7 @@ export class Renderer implements PositionHolder {
     this.#gpu.triangles = 0;
     if (this.#lost) return;
     this.#frame.fit(this.canvas.width, this.canvas.height, this.#look);
-    const far = (this.#look.landDistance + 1.5) * MAP_PIXEL_METRES;
+    const far = this.#landReach * 1.5 * MAP_PIXEL_METRES;
     this.#view.set(camera, this.#frame.width / this.#frame.height, far);
   }
 
@@ -352,6 +362,7 @@ export class Renderer implements PositionHolder {
     if (outdoors) this.#grass.draw(view);
     this.#people.draw(view, 'picture');
     if (outdoors && !environment.submerged) {
+      this.#farLand.draw(view, environment.season, this.#look.landDistance);
       this.#sky.draw(view, this.#light.daylight, environment.minutes, this.#step);
     }
     this.#water.draw(view, outdoors);
@@ -362,6 +373,11 @@ export class Renderer implements PositionHolder {
     this.#shine();
     this.#frame.present(this.canvas.width, this.canvas.height, this.#look.bloom);
     this.#captures.serve(this.canvas);
+  }
+
+  /** Map pixels from the eye to the end of the land that is drawn. */
+  get #landReach(): number {
+    return this.#farLand.stands ? FAR_LAND_REACH : this.#look.landDistance;
   }
 
   #shine(): void {
@@ -394,7 +410,7 @@ export class Renderer implements PositionHolder {
     const block = this.#block;
     const { eye } = this.#view;
     const { source, sunlight } = this.#light.daylight;
-    this.#light.write(this.#view, environment, this.#seconds, this.#look.landDistance);
+    this.#light.write(this.#view, environment, this.#seconds, this.#landReach);
     if (outdoors && this.#look.shadows && sunlight[1] > 0.01) {
       this.#shadow.update(block, eye, source, this.#step, this.#paintShadows);
     } else block.hideShadow();
@@ -428,6 +444,7 @@ export class Renderer implements PositionHolder {
     this.#flats.restore();
     this.#people.restore();
     this.#ground.restore();
+    this.#farLand.restore();
     this.#sky.restore();
     this.#water.restore();
     this.#grass.restore();

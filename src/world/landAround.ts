@@ -1,8 +1,10 @@
 /** Builds map pixels for the streamer: their ground by the workers, their places from the data folder. */
 
+import { CLIMATE } from '../core/codes/places';
 import { groundArchive, natureArchive, type Season } from '../core/codes/textures';
 import type { Steps } from '../core/steps';
 import type { MapPixel, Vec3 } from '../core/units';
+import { FAR_CLIMATES_SIDE, FAR_LAND_REACH } from '../land/ground/farLand';
 import type { Ground } from '../land/ground/ground';
 import { roadMasksAt } from '../land/roads/roadMasks';
 import type { Standing } from '../render/types';
@@ -43,6 +45,21 @@ export class LandWorkshop implements PixelWorkshop {
     return ground;
   }
 
+  /** The land beyond what stands; `corner` tells where a map pixel lies by the time that it is built. */
+  async showFarLand({ x, y }: MapPixel, corner: (px: number, py: number) => Vec3): Promise<void> {
+    const climates = new Uint8Array(FAR_CLIMATES_SIDE * FAR_CLIMATES_SIDE);
+    for (let row = 0; row < FAR_CLIMATES_SIDE; row++) {
+      for (let column = 0; column < FAR_CLIMATES_SIDE; column++) {
+        climates[row * FAR_CLIMATES_SIDE + column] = this.#data.maps.getClimateIndex(
+          x + column - FAR_LAND_REACH,
+          y - row + FAR_LAND_REACH,
+        );
+      }
+    }
+    const land = await this.terrain.farLand({ px: x, py: y, climates });
+    this.stage.art.renderer.showFarLand(land, corner(x, y));
+  }
+
   /** Of both seasons: the year turns while one walks. */
   async #showGrounds(climates: readonly number[]): Promise<void> {
     await this.stage.art.showArchives(
@@ -57,10 +74,15 @@ export class LandWorkshop implements PixelWorkshop {
     );
   }
 
-  async plant({ px, py, plants }: Ground, season: Season): Promise<(corner: () => Vec3) => Steps<Standing>> {
+  async plant(
+    { px, py, plants, picture }: Ground,
+    season: Season,
+  ): Promise<(corner: () => Vec3) => Steps<Standing>> {
     const { art } = this.stage;
     const archive = natureArchive(this.#data.maps.getClimateIndex(px, py), season);
-    await art.showArchives([archive]);
+    // Along the shore grow reeds of the sea's own.
+    const shore = picture.hasWater ? [natureArchive(CLIMATE.Sea, season)] : [];
+    await art.showArchives([archive, ...shore]);
     return (corner) => art.renderer.createPlants(plants, archive, corner);
   }
 }

@@ -4,7 +4,7 @@ import type { WoodsWldReader } from '../assets/classic/woodsFile';
 import type { LocationRecord } from '../assets/records';
 import { BUILDING, DUNGEON, type DungeonType, LOCATION } from '../core/codes/places';
 import { MAP_PIXEL_METRES, type MapPixel, TOWN_BLOCK_METRES } from '../core/units';
-import { SHORE_BYTE } from '../land/ground/elevation';
+import { baseElevation, SHORE_BYTE } from '../land/ground/elevation';
 import type { Weather } from '../land/weather/weather';
 import { planTown } from '../scenes/exterior/townPlan';
 import type { WorldData } from '../scenes/worldData';
@@ -73,18 +73,18 @@ export class NamedPlaces {
       case 'palace':
         return { ...AT_NOON, pixel: city().mapPixel, inside: BUILDING.Palace };
       case 'hills':
+        // On a hill, with a valley before it and higher land behind that.
         return this.#wild(({ x, y }) => {
-          const ahead = [0, 1, 2].map((step) => this.heights.getHeightMapValue(x + step, y - step));
-          return ahead[0]! > 30 && ahead[1]! > ahead[0]! + 14 && ahead[2]! > ahead[1]! + 14;
+          const ahead = (steps: number) =>
+            baseElevation(this.heights.getHeightMapValue(x + Math.round(steps * 0.7), y - steps));
+          return ahead(0) > 90 && ahead(2) < ahead(0) - 50 && Math.max(ahead(4), ahead(5)) > ahead(0) + 110;
         });
       case 'coast': {
         const spot = this.#wild(({ x, y }) => {
-          const land = this.heights.getHeightMapValue(x, y);
-          return (
-            land >= SHORE_BYTE &&
-            land < SHORE_BYTE + 12 &&
-            this.heights.getHeightMapValue(x, y + 1) < SHORE_BYTE
-          );
+          // A pixel's height is that of its south-eastern corner.
+          const isLand = (east: number, south: number) =>
+            this.heights.getHeightMapValue(x + east, y + south) >= SHORE_BYTE;
+          return isLand(-1, -1) && isLand(0, -1) && !isLand(-1, 0) && !isLand(0, 0) && !isLand(0, 2);
         }, Math.PI);
         return spot && { ...spot, toShore: true };
       }

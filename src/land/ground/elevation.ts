@@ -5,7 +5,7 @@ export const SHORE_BYTE = 8;
 /** A finer byte of this value leaves the land as its pixel has it; others raise or lower it. */
 export const LEVEL_NOISE_BYTE = 128;
 
-const PEAK_METRES = 1000;
+const PEAK_METRES = 1400;
 const SEABED_METRES = 26;
 /** The first step from the sea is steeper than the next, or the shore would be a mile of mud. */
 const BANK_METRES = 6;

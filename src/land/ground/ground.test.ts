@@ -2,12 +2,14 @@ import { expect, test } from 'vitest';
 import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
 import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
+import { MAP_PIXEL_METRES, TILE_METRES } from '../../core/units';
 import type { RoadPlanes } from '../roads/roadMasks';
 import { roadMasksAt } from '../roads/roadMasks';
 import { SeaBed } from '../water/seaBed';
 import { buildAuthoredGroundTiles } from './authoredTiles';
 import { carveDepth } from './carveDepth';
 import { DeformationRings } from './deformationRings';
+import { buildFarLand, FAR_CLIMATES_SIDE } from './farLand';
 import { flattenLocationRect } from './flatten';
 import { flattenTowardRegions } from './flattenRegions';
 import { buildGround, type GroundRequest, SURFACE_MASK, UNLAID } from './ground';
@@ -47,6 +49,25 @@ test('neighbours share every height of their common edge', () => {
     expect(east.heights[heightIndex(0, step)]).toBe(here.heights[heightIndex(128, step)]);
     expect(north.heights[heightIndex(step, 0)]).toBe(here.heights[heightIndex(step, 128)]);
   }
+});
+
+test('the far land takes up the heights of the land that stands before it', () => {
+  const { vertices } = buildFarLand(land, {
+    px: 40,
+    py: 60,
+    climates: new Uint8Array(FAR_CLIMATES_SIDE ** 2).fill(CLIMATE.Woodlands),
+  });
+  const points = new Float32Array(vertices);
+  const heights = wild(40, 60).heights;
+  let compared = 0;
+  for (let at = 0; at < points.length; at += 4) {
+    const [height, east, north] = [points[at]!, points[at + 1]!, points[at + 2]!];
+    if (Math.min(east, north) < 0 || Math.max(east, north) > MAP_PIXEL_METRES) continue;
+    compared++;
+    const own = heights[heightIndex(Math.round(east / TILE_METRES), Math.round(north / TILE_METRES))]!;
+    expect(Math.abs(own - height)).toBeLessThan(60);
+  }
+  expect(compared).toBeGreaterThan(20);
 });
 
 test('the sampler meets the bytes of the map at the corners of a pixel', () => {

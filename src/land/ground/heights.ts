@@ -11,17 +11,58 @@ const RING_COUNT = RING_SIDE * RING_SIDE;
 /** Finer bytes along a side of a map pixel. */
 const FINE = 3;
 
+/** The widest swells, which the land keeps as far as one sees. */
+export const WIDE_SWELL = { cell: 64, salt: 11, low: 22, high: 60 } as const;
 /** Hills and ridges too small for the height file, by the metres between them. */
 const SWELLS = [
-  { cell: 64, salt: 11, low: 17, high: 60 },
+  WIDE_SWELL,
   { cell: 27, salt: 12, low: 8, high: 32 },
   { cell: 11, salt: 13, low: 1.6, high: 9 },
   { cell: 4, salt: 14, low: 0.25, high: 2.4 },
 ] as const;
 
-/** Keeps the shore flat for a way, so that the sea meets a beach and not a bank. */
-function beach(height: number): number {
-  return (height * Math.abs(height)) / (Math.abs(height) + 2.5);
+/** Lowlands roll; high up the same noise folds into sharp crests. */
+export function swellAt(
+  { low, high }: { readonly low: number; readonly high: number },
+  noise: number,
+  rolling: number,
+  rugged: number,
+): number {
+  const wave = noise * 2 - 1;
+  return wave * low * rolling * (1 - rugged) + (0.55 - Math.abs(wave) * 1.6) * high * rugged;
+}
+
+/** How far the land is a mountain's. */
+export function ruggednessOf(height: number): number {
+  return smoothstep(15, 420, height);
+}
+
+/** The land rises out of the sea within a few steps, whatever the slope of the country behind it. */
+function bank(height: number): number {
+  return height * (1 + 3 / (1 + Math.abs(height) * 0.8));
+}
+
+/** Metres above the sea between which the wind heaps up dunes. */
+const DUNES = { from: 1.2, full: 2.6, to: 5.5, gone: 9, high: 2.6 } as const;
+/** Where the coast is bold, the land ends in a wall of rock this high, at the line where the file has this height. */
+const CLIFF = { high: 19, from: 0.9, to: 1.15 } as const;
+
+/** Sand and dunes on one stretch of the coast, cliffs on the next, with ways down between them. */
+function shapeShore(heights: Float32Array, x0: number, z0: number): void {
+  if (!heights.some((height) => height < DUNES.gone)) return;
+  fillNoise(swell, RING_SIDE, x0, z0, 110, 15);
+  fillNoise(rolling, RING_SIDE, x0, z0, 7, 16);
+  for (let i = 0; i < RING_COUNT; i++) {
+    const natural = heights[i]!;
+    const height = bank(natural);
+    const bold = smoothstep(0.5, 0.62, swell[i]!);
+    const sandy = smoothstep(DUNES.from, DUNES.full, height) * smoothstep(DUNES.gone, DUNES.to, height);
+    const crest = 1 - Math.abs(rolling[i]! * 2 - 1) * 1.4;
+    heights[i] =
+      height +
+      CLIFF.high * bold * smoothstep(CLIFF.from, CLIFF.to, natural) +
+      DUNES.high * (1 - bold) * sandy * crest;
+  }
 }
 
 const swell = new Float32Array(RING_COUNT);
@@ -43,21 +84,15 @@ export function naturalHeights(
   const z0 = (WORLD_HEIGHT - 1 - py) * TILES_PER_PIXEL - 1;
   fillNoise(swell, RING_SIDE, x0, z0, 400, 10);
   for (let i = 0; i < RING_COUNT; i++) {
-    rugged[i] = smoothstep(15, 420, heights[i]!);
+    rugged[i] = ruggednessOf(heights[i]!);
     // Plains lie between hilly country, and the sea wears its shores down.
     rolling[i] = (0.25 + 1.5 * swell[i]!) * smoothstep(-4, 22, heights[i]!);
   }
-  for (const { cell, salt, low, high } of SWELLS) {
-    fillNoise(swell, RING_SIDE, x0, z0, cell, salt);
-    for (let i = 0; i < RING_COUNT; i++) {
-      const wave = swell[i]! * 2 - 1;
-      // Lowlands roll; high up the same noise folds into sharp crests.
-      const crest = 0.55 - Math.abs(wave) * 1.6;
-      const share = rugged[i]!;
-      heights[i]! += wave * low * rolling[i]! * (1 - share) + crest * high * share;
-    }
+  for (const kind of SWELLS) {
+    fillNoise(swell, RING_SIDE, x0, z0, kind.cell, kind.salt);
+    for (let i = 0; i < RING_COUNT; i++) heights[i]! += swellAt(kind, swell[i]!, rolling[i]!, rugged[i]!);
   }
-  for (let i = 0; i < RING_COUNT; i++) heights[i] = beach(heights[i]!);
+  shapeShore(heights, x0, z0);
   return heights;
 }
 

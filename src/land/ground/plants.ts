@@ -84,7 +84,7 @@ export function growPlants(
     const tile = tiles[tileIndex(tileOf(x), tileOf(z))]!;
     if (!bears(tile & 0x3f)) continue;
     const y = groundHeightAt(heights, x, z);
-    if (y < 1.2) continue;
+    if (y < 0.5) continue;
     const east = (groundHeightAt(heights, x + 2, z) - groundHeightAt(heights, x - 2, z)) / 4;
     const north = (groundHeightAt(heights, x, z + 2) - groundHeightAt(heights, x, z - 2)) / 4;
     const steep = Math.hypot(east, north);
@@ -92,12 +92,15 @@ export function growPlants(
     const kind = hashPoint(column, row, salt + 17);
     const size = 0.78 + 0.45 * hashPoint(column, row, salt + 19);
     const wood = steep < 0.85 && y < wilds.treeLine * (0.85 + 0.3 * kind) ? 1 : 0;
-    const forest = forestAt(west + x, south + z, climate) * wood * (tile === GROUND.Stone ? 0.2 : 1);
-    if (dice < Math.max(forest * 0.92, wilds.tree * wood)) {
+    // Salt and wind leave only bushes near the water, and the tide leaves rocks.
+    const inland = smoothstep(4, 11, y);
+    const rocks = wilds.rock + (tile === GROUND.Stone ? 0.06 : 0) + 0.05 * (1 - inland);
+    const forest = forestAt(west + x, south + z, climate) * wood * inland * (tile === GROUND.Stone ? 0.2 : 1);
+    if (dice < Math.max(forest * 0.92, wilds.tree * wood * inland)) {
       trees.push(x, y, z, TREES + speciesAt(west + x, south + z, kind), size, east, north);
-    } else if (dice > 1 - wilds.rock - (tile === GROUND.Stone ? 0.06 : 0)) {
+    } else if (dice > 1 - rocks) {
       small.push(x, y, z, ROCKS + Math.floor(kind * KINDS), size, east, north);
-    } else if (dice > 1 - wilds.rock - wilds.bush - forest * 0.05) {
+    } else if (dice > 1 - rocks - wilds.bush * (0.4 + 0.6 * inland) - forest * 0.05) {
       small.push(x, y, z, BUSHES + Math.floor(kind * KINDS), size, east, north);
     }
   }

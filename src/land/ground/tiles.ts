@@ -33,8 +33,9 @@ const GROWTH: Readonly<Record<number, Growth>> = {
 
 /** Ground this low is wet whatever the tide does. */
 const SHORE = 0.1;
-/** Bare sand up to here, in metres above the sea. */
-const BEACH = 1.1;
+/** Bare sand up to here, and patches of it between the grass of the dunes up to there, in metres above the sea. */
+const BEACH = 2.4;
+const DUNES = 8;
 
 const CORNERS = HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL;
 const corners = new Uint8Array(CORNERS);
@@ -43,11 +44,11 @@ const codes = tileCodeTable();
 /** One of the four bases for a corner: each may only meet its neighbour in their order, so the range is one step. */
 function chooseBase(height: number, slope: number, chance: number, growth: Growth): number {
   if (height < SHORE) return GROUND.Water;
-  if (height < BEACH * (0.5 + chance)) return GROUND.Earth;
   const steepness = slope * (0.75 + chance * 0.5);
+  if (height < BEACH * (0.5 + chance) && steepness < growth.rock) return GROUND.Earth;
   if (steepness > growth.rock) return GROUND.Stone;
   if (steepness > growth.bare) return GROUND.Earth;
-  if (chance < growth.earth) return GROUND.Earth;
+  if (chance < Math.max(growth.earth, height < DUNES ? 0.5 - height * 0.06 : 0)) return GROUND.Earth;
   return chance > 1 - growth.stone ? GROUND.Stone : GROUND.Grass;
 }
 

@@ -21,17 +21,17 @@ export interface Air {
 }
 
 export const AIR: Readonly<Record<Weather, Readonly<Air>>> = {
-  sunny: { cloudCover: 0.28, cloudDarkness: 0, visibility: 11000, rain: 0, snow: 0, wind: 2, lightning: 0 },
+  sunny: { cloudCover: 0.28, cloudDarkness: 0, visibility: 26000, rain: 0, snow: 0, wind: 2, lightning: 0 },
   cloudy: {
     cloudCover: 0.58,
     cloudDarkness: 0.2,
-    visibility: 9000,
+    visibility: 19000,
     rain: 0,
     snow: 0,
     wind: 4,
     lightning: 0,
   },
-  overcast: { cloudCover: 1, cloudDarkness: 0.45, visibility: 5500, rain: 0, snow: 0, wind: 5, lightning: 0 },
+  overcast: { cloudCover: 1, cloudDarkness: 0.45, visibility: 9500, rain: 0, snow: 0, wind: 5, lightning: 0 },
   fog: { cloudCover: 1, cloudDarkness: 0.3, visibility: 230, rain: 0, snow: 0, wind: 0.5, lightning: 0 },
   rain: { cloudCover: 1, cloudDarkness: 0.7, visibility: 3000, rain: 0.7, snow: 0, wind: 6, lightning: 0 },
   thunder: {

@@ -13,6 +13,7 @@ import { TextureFile, texName } from '../../assets/classic/textureFile';
 import { WOODS_FILE } from '../../assets/classic/woodsFile';
 import type { PlacedFlat, PlacedLight, ScenePart } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { CLIMATE } from '../../core/codes/places';
 import { groundArchive, natureArchive, type Season } from '../../core/codes/textures';
 import { groundHeightAt, tileIndex } from '../../core/groundGrid';
 import { atOnce } from '../../core/steps';
@@ -23,6 +24,7 @@ import {
   TILES_PER_PIXEL,
   TOWN_BLOCK_METRES,
 } from '../../core/units';
+import { FAR_CLIMATES_SIDE, FAR_LAND_REACH } from '../../land/ground/farLand';
 import { type Ground, UNLAID } from '../../land/ground/ground';
 import { roadMasksAt } from '../../land/roads/roadMasks';
 import { AIR, type Weather } from '../../land/weather/weather';
@@ -135,6 +137,15 @@ async function buildLand(
     }
   }
   await town.addArchives([...archives]);
+  const farClimates = Uint8Array.from({ length: FAR_CLIMATES_SIDE ** 2 }, (_, index) =>
+    maps.getClimateIndex(
+      px + (index % FAR_CLIMATES_SIDE) - FAR_LAND_REACH,
+      py - Math.floor(index / FAR_CLIMATES_SIDE) + FAR_LAND_REACH,
+    ),
+  );
+  const begun = performance.now();
+  renderer.showFarLand(await terrain.farLand({ px, py, climates: farClimates }), [0, 0, 0]);
+  console.info('[lab] far land', performance.now() - begun);
   const spots = Array.from({ length: (2 * land + 1) ** 2 }, (_, index) => ({
     column: (index % (2 * land + 1)) - land,
     row: Math.floor(index / (2 * land + 1)) - land,
@@ -158,7 +169,7 @@ async function buildLand(
       renderer.createGround(ground.picture, origin);
       if (Math.max(Math.abs(row), Math.abs(column)) <= wishNumber('plants', 2)) {
         const nature = natureArchive(maps.getClimateIndex(x, y), season);
-        await town.addArchives([nature]);
+        await town.addArchives([nature, natureArchive(CLIMATE.Sea, season)]);
         atOnce(renderer.createPlants(ground.plants, nature, () => origin));
       }
       if (layout) await town.build(layout, [origin[0], ground.placeLevel!, origin[2]]);

@@ -35,7 +35,7 @@ export class Footprints {
   readonly #gpu: Gpu;
   readonly #ground: GroundPass;
   readonly #rings = new DeformationRings(TEXELS, 1);
-  readonly #point: GroundPoint = { height: 0, east: 0, north: 0, surface: 0, climate: 0 };
+  readonly #point: GroundPoint = { height: 0, east: 0, north: 0, surface: 0, climate: 0, elevation: 0 };
   #texture: WebGLTexture | null = null;
   /** South-west corner of the texels. */
   #x = Number.NaN;

@@ -125,6 +125,9 @@ void main() {
   // Far off, a pixel holds more than one tile: there is no line to draw.
   if (!even && dot(at, at) < 160000.0) albedo = meeting(wavering, texel, first, along, across, albedo);
   albedo *= albedo;
+  // What the sea has ground down is sand, whatever soil the country has.
+  float sandy = surface == 1u ? smoothstep(9.0, 4.0, elevation + patches * 3.0) * smoothstep(0.5, 0.3, albedo.b) : 0.0;
+  albedo = mix(albedo, vec3(0.34, 0.27, 0.165) * (0.55 + 3.2 * albedo.g), sandy);
   // Wide patches of drier and lusher ground: no eye finds the repeat of the texture.
   float lush = wide.g * 0.6 + patches * 0.4;
   vec3 patchTint = mix(vec3(2.05, 1.8, 1.2), vec3(1.15, 1.38, 1.22), lush) * (0.8 + 0.4 * grain);

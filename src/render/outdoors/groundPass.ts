@@ -54,6 +54,8 @@ export interface GroundPoint {
   north: number;
   surface: number;
   climate: number;
+  /** Above the sea. */
+  elevation: number;
 }
 
 export class GroundPass {
@@ -181,7 +183,8 @@ export class GroundPass {
       const northEast = heightOf(column + 1, row + 1);
       const east = u >= v ? heightOf(column + 1, row) - southWest : northEast - heightOf(column, row + 1);
       const north = u >= v ? northEast - heightOf(column + 1, row) : heightOf(column, row + 1) - southWest;
-      out.height = origin[1] + southWest + east * u + north * v;
+      out.elevation = southWest + east * u + north * v;
+      out.height = origin[1] + out.elevation;
       out.east = east / TILE_METRES;
       out.north = north / TILE_METRES;
       out.surface =

@@ -4,9 +4,10 @@
  */
 
 import { GROUND } from '../../core/codes/ground';
+import { CLIMATE } from '../../core/codes/places';
 import { natureArchive, type Season } from '../../core/codes/textures';
 import type { MutableVec3 } from '../../core/units';
-import { hashPoint } from '../../land/ground/noise';
+import { hashPoint, noiseAt } from '../../land/ground/noise';
 import type { SpriteProgram } from '../figures/spriteProgram';
 import { describeSprites, leanByte, SPRITE_BYTES, SPRITE_FLAGS, SpriteWriter } from '../figures/sprites';
 import type { Gpu } from '../gl/gpu';
@@ -27,6 +28,16 @@ const WHITE = [1, 1, 1] as const;
 /** Mostly blades, now and then something that flowers. */
 const KINDS = [0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 2, 3, 4, 5, 6, 7] as const;
 
+/** Reeds and marram, in the nature of the sea's own climate. */
+const DUNE_KINDS = [0, 1, 0, 1, 4, 6, 7] as const;
+/** Metres above the sea up to which bare ground is sand. */
+const DUNES = 8;
+
+/** Tufts stand together on the crests; the beach below them is bare. */
+function holdsSand(x: number, z: number, elevation: number): boolean {
+  return elevation > 0.9 && noiseAt(x / 9, z / 9, 61) * 1.6 - 0.75 > 0.35 - elevation * 0.06;
+}
+
 export class GrassField {
   readonly perCell = MOST_PER_CELL;
   /** Plants that stand in each slot. */
@@ -42,7 +53,14 @@ export class GrassField {
   readonly #program: SpriteProgram;
   readonly #writer = new SpriteWriter(MOST_PER_CELL);
   readonly #zeros = new Uint8Array(MOST_PER_CELL * SPRITE_BYTES * 4);
-  readonly #point: GroundPoint = { height: 0, east: 0, north: 0, surface: 0, climate: 0 };
+  readonly #point: GroundPoint = {
+    height: 0,
+    east: 0,
+    north: 0,
+    surface: 0,
+    climate: 0,
+    elevation: 0,
+  };
   /** Where the plants' own positions count from; moves with the floating origin. */
   readonly #origin: MutableVec3 = [0, 0, 0];
   #vao: WebGLVertexArrayObject | null = null;
@@ -118,12 +136,14 @@ export class GrassField {
       const pz = (z + hashPoint(x, z, salt + 1)) * CELL;
       const point = this.#ground.pointAt(px + this.#origin[0], pz + this.#origin[2], this.#point);
       if (!point) continue;
-      const archive = natureArchive(point.climate, this.#season);
+      const isDune = point.surface === GROUND.Earth && point.elevation < DUNES;
+      const archive = natureArchive(isDune ? CLIMATE.Sea : point.climate, this.#season);
       if (!this.#archives.has(archive)) continue;
       known = true;
-      if (point.surface !== GROUND.Grass || Math.hypot(point.east, point.north) > 0.7) continue;
+      if (Math.hypot(point.east, point.north) > 0.7) continue;
       const dice = hashPoint(x, z, salt + 2);
-      const kind = KINDS[Math.floor(dice * KINDS.length)]!;
+      if (isDune ? !holdsSand(px, pz, point.elevation) : point.surface !== GROUND.Grass) continue;
+      const kind = (isDune ? DUNE_KINDS : KINDS)[Math.floor(dice * (isDune ? DUNE_KINDS : KINDS).length)]!;
       const record = this.#atlas.record(archive, kind);
       const size = 0.55 + 0.5 * hashPoint(z, x, salt);
       writer.add(

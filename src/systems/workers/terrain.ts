@@ -1,5 +1,6 @@
 /** The page's way to the ground of the land. */
 
+import type { FarLand, FarLandRequest } from '../../land/ground/farLand';
 import type { Ground, GroundRequest } from '../../land/ground/ground';
 import { WorkerTeam } from './calls';
 import type { TerrainCalls } from './terrainGenWorker';
@@ -28,6 +29,10 @@ export class Terrain {
   /** Ask for the nearest map pixels first: they come in that order. */
   ground(request: GroundRequest): Promise<Ground> {
     return this.#team.ask('ground', request);
+  }
+
+  farLand(request: FarLandRequest): Promise<FarLand> {
+    return this.#team.ask('farLand', request);
   }
 
   stop(): void {

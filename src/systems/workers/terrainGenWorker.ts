@@ -1,6 +1,7 @@
 /** Builds the ground of map pixels away from the page's own thread. */
 
 import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
+import { buildFarLand, type FarLand, type FarLandRequest } from '../../land/ground/farLand';
 import { buildGround, type Ground, type GroundRequest } from '../../land/ground/ground';
 import { blendOuterGround } from '../../land/ground/outerGround';
 import { SeaBed } from '../../land/water/seaBed';
@@ -18,6 +19,9 @@ const calls = {
   },
   ground(request: GroundRequest): Ground {
     return buildGround(land, seaBed, request);
+  },
+  farLand(request: FarLandRequest): FarLand {
+    return buildFarLand(land, request);
   },
 };
 export type TerrainCalls = typeof calls;

@@ -4,7 +4,7 @@ import type { Season } from '../../core/codes/textures';
 import type { PositionHolder } from '../../core/floatingOrigin';
 import { heightIndex } from '../../core/groundGrid';
 import type { Steps } from '../../core/steps';
-import { type MutableVec3, TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../../core/units';
+import { type MapPixel, type MutableVec3, TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../../core/units';
 import type { Ground } from '../../land/ground/ground';
 import { HeightField } from '../../physics/heightField';
 import type { Standing } from '../../render/types';
@@ -21,6 +21,8 @@ export interface PixelWorkshop {
   planAt(px: number, py: number): TownPlan | null;
   /** Asks a worker; the textures of the ground are known when it answers. */
   buildGround(px: number, py: number, plan: TownPlan | null): Promise<Ground>;
+  /** Puts up the land beyond all pixels that stand; `corner` tells where it lies by then. */
+  showFarLand(middle: MapPixel, corner: (px: number, py: number) => Vec3): Promise<void>;
   season(): Season;
   /** What grows on the ground; its textures are known when it answers. */
   plant(ground: Ground, season: Season): Promise<(corner: () => Vec3) => Steps<Standing>>;

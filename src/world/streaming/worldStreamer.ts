@@ -30,6 +30,8 @@ export class WorldStreamer implements PositionHolder {
   /** Map pixels that are kept standing around the player's own. */
   distance = 4;
   #underWay = 0;
+  /** The map pixel around which the far land was last asked for. */
+  #farFrom = '';
   #generation = 0;
   /** World metres of the scene's origin. */
   #originX = 0;
@@ -48,6 +50,7 @@ export class WorldStreamer implements PositionHolder {
     this.#originX = metresFromUnits(corner.x);
     this.#originZ = metresFromUnits(corner.z);
     this.compensation.fill(0);
+    this.#farFrom = '';
   }
 
   clear(): void {
@@ -116,6 +119,7 @@ export class WorldStreamer implements PositionHolder {
     }
     this.#drop();
     this.#ask();
+    this.#lookFar();
     this.#build(budget);
   }
 
@@ -154,6 +158,17 @@ export class WorldStreamer implements PositionHolder {
           if (generation === this.#generation) this.#underWay--;
         });
     }
+  }
+
+  /** Once the way one stands on is there. */
+  #lookFar(): void {
+    const { x, y } = this.current;
+    const key = pixelKey(x, y);
+    if (key === this.#farFrom || !this.loaded.get(key)?.ground) return;
+    this.#farFrom = key;
+    void this.workshop
+      .showFarLand(this.current, (px, py) => this.pixelTranslation(px, py))
+      .catch((error: unknown) => console.warn('[world] there is no land on the horizon:', error));
   }
 
   #nearestMissing(): MapPixel | null {

@@ -8,7 +8,7 @@ import { CELL, REALM_ROWS, type Realm, realmAt } from './realm';
 import type { Relief } from './relief';
 
 /** Above this many metres every land turns into mountains. */
-const TREE_LINE = 430;
+const TREE_LINE = 520;
 
 export interface Borders {
   readonly climates: Uint8Array;

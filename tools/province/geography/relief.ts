@@ -83,18 +83,24 @@ export function growRelief(): Relief {
   return relief;
 }
 
+/**
+ * Valleys with room for towns, hills of an hour's climb between them, and ranges that one sees from days away. From
+ * wherever one stands, something worth walking to rises against the sky.
+ */
 function landAt(x: number, y: number, inland: number, rugged: number): number {
-  // Beaches first, then land that rises slowly towards its middle.
-  const plain = 2 + 50 * (1 - Math.exp(-inland / 12)) * (1 + 0.7 * fractal(x / 34, y / 34, 21, 3));
-  // Hills that a walker climbs in a quarter of an hour; some country has many, some hardly any.
-  const hilly = smoothstep(-0.45, 0.5, fractal(x / 42, y / 42, 24, 2) + rugged - 0.3);
+  const plain = 4 + 42 * (1 - Math.exp(-inland / 10)) * (1 + 0.6 * fractal(x / 34, y / 34, 21, 3));
+  // Some country has many hills, some hardly any.
+  const hilly = smoothstep(-0.6, 0.4, fractal(x / 42, y / 42, 24, 2) + rugged - 0.3);
   const hills =
-    (30 + 230 * rugged) * (0.15 + 0.85 * hilly) * smoothstep(-0.4, 1, fractal(x / 7.5, y / 7.5, 22, 3));
-  // Ranges: the folds of a noise, sharp along its zero line.
+    (190 + 420 * rugged) * (0.3 + 0.7 * hilly) * smoothstep(-0.2, 0.8, fractal(x / 6, y / 6, 22, 3));
+  // Ranges: the folds of a noise, sharp along its zero line. Gentle lands have one here and there.
   const fold = 1 - Math.abs(fractal(x / 44, y / 44, 23, 4)) * 2.2;
-  const range = smoothstep(0.55, 0.95, rugged) * 680 * clamp(fold, 0, 1) ** 1.6;
+  const lone = smoothstep(0.1, 0.6, fractal(x / 50, y / 50, 25, 2)) * (0.25 + rugged);
+  const range = Math.max(smoothstep(0.55, 0.95, rugged), lone) * 980 * clamp(fold, 0, 1) ** 1.6;
   const foothills = smoothstep(0.4, 0.9, rugged) * 120;
-  return plain + (hills + range + foothills) * smoothstep(0, 6, inland);
+  // On bold coasts the hills come down to the water; on others lies a day's walk of lowland.
+  const bold = smoothstep(-0.25, 0.35, fractal(x / 13, y / 13, 26, 2));
+  return plain + (hills + range + foothills) * smoothstep(0, mix(5, 1.6, bold), inland);
 }
 
 /** Distance of every pixel to the nearest one of a kind, in pixels; 0 on those themselves. */

@@ -78,7 +78,7 @@ export class Sites {
     return best;
   }
 
-  /** Two free pixels side by side with hardly a rise between them, and hills to look at. */
+  /** Two free pixels side by side with hardly a rise between them, and hills behind the western one. */
   findPair(region: number): readonly [MapPixel, MapPixel] {
     let best: MapPixel = { x: 0, y: 0 };
     let lowest = Number.POSITIVE_INFINITY;
@@ -105,9 +105,9 @@ export class Sites {
         if (i < 0 || j < 0 || i >= WORLD_WIDTH || j >= WORLD_HEIGHT) continue;
         const pixel = j * WORLD_WIDTH + i;
         this.#taken[pixel] = 1;
-        this.calm[pixel] = Math.max(this.calm[pixel] ?? 0, level);
         // The pixel's own corners; the ones around them stay as they are and make the slopes.
         if (i > x || j > y) continue;
+        this.calm[pixel] = Math.max(this.calm[pixel] ?? 0, level);
         const old = this.#relief[pixel] ?? 0;
         if (old > 0) this.#relief[pixel] = Math.max(old + (height - old) * level, DRY_METRES);
       }
@@ -130,16 +130,16 @@ export class Sites {
     return steep * wish.level + this.#random() * 6;
   }
 
-  /** Metres by which the hills around stand above a pixel. */
+  /** How high the hills in the west stand against the sky, in metres for each map pixel of way. */
   #view(x: number, y: number): number {
-    const radius = 4;
-    let highest = 0;
-    for (let j = y - radius; j <= y + radius; j += 2) {
-      for (let i = x - radius; i <= x + radius; i += 2) {
-        highest = Math.max(highest, this.#relief[j * WORLD_WIDTH + i] ?? 0);
+    let steepest = 0;
+    for (let i = x - 7; i < x - 1; i++) {
+      for (let j = y - 2; j <= y + 2; j++) {
+        const rise = (this.#relief[j * WORLD_WIDTH + i] ?? 0) - (this.#relief[y * WORLD_WIDTH + x] ?? 0);
+        steepest = Math.max(steepest, rise / Math.hypot(x - i, y - j));
       }
     }
-    return highest - (this.#relief[y * WORLD_WIDTH + x] ?? 0);
+    return steepest;
   }
 
   /** The one side with room for ships, or null; a pond is none. */

@@ -1,0 +1,149 @@
+/**
+ * The land beyond the map pixels that stand: ranges and shores up to the horizon, coarser the further they lie. Its
+ * points lie on fixed places of the world, so that it does not swim while one walks.
+ */
+
+import { clamp } from '../../core/maths/scalar';
+import { MAP_PIXEL_METRES, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
+import { elevationOf, LEVEL_NOISE_BYTE } from './elevation';
+import { cubic, type HeightReader } from './heightSampler';
+import { ruggednessOf, swellAt, WIDE_SWELL } from './heights';
+import { noiseAt } from './noise';
+
+/** Each belt reaches twice as far as the one within it, with points twice as far apart. */
+const BELTS = 3;
+const BELT_PIXELS = 8;
+const STEPS_PER_PIXEL = 4;
+const HALF = BELT_PIXELS * STEPS_PER_PIXEL;
+const SIDE = HALF * 2 + 1;
+/** Map pixels from the middle to the far edge. */
+export const FAR_LAND_REACH = BELT_PIXELS * 2 ** (BELTS - 1);
+/** Triangles are kept by the direction in which they lie: what is behind the eye is not drawn. */
+export const FAR_LAND_SECTORS = 8;
+/** Height, place east and north of the middle map pixel's corner: floats; slopes as signed bytes, climate, nothing. */
+export const FAR_LAND_VERTEX_BYTES = 16;
+
+/** The middle map pixel and the climates of the square around it, FAR_LAND_REACH and one more to each side, northwards. */
+export interface FarLandRequest {
+  readonly px: number;
+  readonly py: number;
+  readonly climates: Uint8Array;
+}
+export const FAR_CLIMATES_SIDE = FAR_LAND_REACH * 2 + 2;
+
+export interface FarLand {
+  readonly px: number;
+  readonly py: number;
+  readonly vertices: ArrayBuffer;
+  readonly indices: Uint16Array;
+  /** Where each sector's indices begin, and the end of the last one. */
+  readonly sectors: readonly number[];
+}
+
+/** Smooth heights from the bytes of the map alone, with its larger swells. */
+class CoarseHeights {
+  readonly #west: number;
+  readonly #north: number;
+  readonly #bytes: Uint8Array;
+  readonly #count: number;
+
+  constructor(reader: HeightReader, px: number, py: number) {
+    this.#count = FAR_LAND_REACH * 2 + 6;
+    this.#west = px - FAR_LAND_REACH - 3;
+    this.#north = py - FAR_LAND_REACH - 3;
+    this.#bytes = reader.getHeightMapValuesRange1Dim(this.#west, this.#north, this.#count);
+  }
+
+  /** At a point in map pixels, x eastwards from the map's edge and y southwards; a pixel's byte holds at its corner. */
+  at(x: number, y: number, fine: boolean): number {
+    const column = Math.floor(x - 1);
+    const row = Math.floor(y - 1);
+    const line = [0, 0, 0, 0];
+    for (let j = 0; j < 4; j++) {
+      const first = (row - 1 + j - this.#north) * this.#count + column - 1 - this.#west;
+      const [a, b, c, d] = this.#bytes.subarray(first, first + 4);
+      line[j] = cubic(a!, b!, c!, d!, x - 1 - column);
+    }
+    const [a, b, c, d] = line;
+    const height = elevationOf(cubic(a!, b!, c!, d!, y - 1 - row), LEVEL_NOISE_BYTE);
+    if (!fine || height < 20) return height;
+    const cells = TILES_PER_PIXEL / WIDE_SWELL.cell;
+    const noise = noiseAt(x * cells, (WORLD_HEIGHT - y) * cells, WIDE_SWELL.salt);
+    return height + swellAt(WIDE_SWELL, noise, 1, ruggednessOf(height));
+  }
+}
+
+export function buildFarLand(reader: HeightReader, { px, py, climates }: FarLandRequest): FarLand {
+  const heights = new CoarseHeights(reader, px, py);
+  const vertices = new ArrayBuffer(BELTS * SIDE * SIDE * FAR_LAND_VERTEX_BYTES);
+  const floats = new Float32Array(vertices);
+  const bytes = new Int8Array(vertices);
+  const sectors: number[][] = Array.from({ length: FAR_LAND_SECTORS }, () => []);
+  const grid = new Float32Array(SIDE * SIDE);
+  for (let belt = 0; belt < BELTS; belt++) {
+    const step = 2 ** belt / STEPS_PER_PIXEL;
+    for (let column = 0; column < SIDE; column++) {
+      for (let row = 0; row < SIDE; row++) {
+        grid[column * SIDE + row] = heights.at(
+          px + 0.5 + (column - HALF) * step,
+          py + 0.5 - (row - HALF) * step,
+          belt === 0,
+        );
+      }
+    }
+    if (belt < BELTS - 1) meetNextBelt(grid);
+    const metres = step * MAP_PIXEL_METRES;
+    for (let column = 0; column < SIDE; column++) {
+      for (let row = 0; row < SIDE; row++) {
+        const point = belt * SIDE * SIDE + column * SIDE + row;
+        const heightAt = (c: number, r: number) =>
+          Math.max(0, grid[clamp(c, 0, SIDE - 1) * SIDE + clamp(r, 0, SIDE - 1)]!);
+        const east = (heightAt(column + 1, row) - heightAt(column - 1, row)) / (2 * metres);
+        const north = (heightAt(column, row + 1) - heightAt(column, row - 1)) / (2 * metres);
+        const length = Math.hypot(1, east, north);
+        floats[point * 4] = grid[column * SIDE + row]!;
+        floats[point * 4 + 1] = ((column - HALF) * step + 0.5) * MAP_PIXEL_METRES;
+        floats[point * 4 + 2] = ((row - HALF) * step + 0.5) * MAP_PIXEL_METRES;
+        bytes[point * 16 + 12] = Math.round((-east / length) * 127);
+        bytes[point * 16 + 13] = Math.round((-north / length) * 127);
+        const across = Math.floor((column - HALF) * step + 0.5) + FAR_LAND_REACH;
+        const up = Math.floor((row - HALF) * step + 0.5) + FAR_LAND_REACH;
+        bytes[point * 16 + 14] = climates[up * FAR_CLIMATES_SIDE + across] ?? 0;
+        if (column < SIDE - 1 && row < SIDE - 1) addSquare(sectors, belt, column, row);
+      }
+    }
+  }
+  const starts = [0];
+  for (const sector of sectors) starts.push(starts.at(-1)! + sector.length);
+  return { px, py, vertices, indices: Uint16Array.from(sectors.flat()), sectors: starts };
+}
+
+/** Every other point of a belt's edge lies between two of the next belt's. */
+function meetNextBelt(grid: Float32Array): void {
+  for (let at = 1; at < SIDE - 1; at += 2) {
+    for (const edge of [0, SIDE - 1]) {
+      const across = edge * SIDE + at;
+      grid[across] = (grid[across - 1]! + grid[across + 1]!) / 2;
+      const along = at * SIDE + edge;
+      grid[along] = (grid[along - SIDE]! + grid[along + SIDE]!) / 2;
+    }
+  }
+}
+
+function addSquare(sectors: readonly number[][], belt: number, column: number, row: number): void {
+  const east = column + 0.5 - HALF;
+  const north = row + 0.5 - HALF;
+  // The belt within covers the middle.
+  if (belt > 0 && Math.max(Math.abs(east), Math.abs(north)) < HALF / 2) return;
+  const turn = Math.atan2(east, north) / (Math.PI * 2) + 1;
+  const southWest = belt * SIDE * SIDE + column * SIDE + row;
+  const northEast = southWest + SIDE + 1;
+  sectors[Math.floor(turn * FAR_LAND_SECTORS) % FAR_LAND_SECTORS]!.push(
+    southWest,
+    southWest + SIDE,
+    northEast,
+    southWest,
+    northEast,
+    southWest + 1,
+  );
+}
