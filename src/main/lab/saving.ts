@@ -1,0 +1,34 @@
+/** A game that saves itself without an end, with a picture for most saves: `?lab=saving`. Its saves are as large as a long game's. */
+
+import { reportLoaded } from '../../systems/pageReport';
+import { pageStorage } from '../../systems/pageStorage';
+import { saveGame } from '../../systems/saves/saveGame';
+import { saveSections } from '../../systems/saves/saveSections';
+import { capturePendingScreenshot } from '../../systems/saves/thumbnail';
+
+const SLOT = 1;
+const LENGTH = 400_000;
+
+export function show(stage: HTMLElement): void {
+  const before = saveGame.slots.read(SLOT);
+  let count = before.ok ? Number(before.save.sections['count']) : 0;
+  saveSections.register({ key: 'count', write: () => count, load: () => {} });
+  // Every letter tells which save it belongs to.
+  saveSections.register({ key: 'long', write: () => String(count % 10).repeat(LENGTH), load: () => {} });
+  saveGame.begin({
+    summary: () => ({ name: `Save ${count}`, level: count, place: 'Here', gold: count, minutes: count }),
+  });
+  const canvas = document.createElement('canvas');
+  stage.append(canvas);
+  const frame = () => {
+    requestAnimationFrame(frame);
+    capturePendingScreenshot(canvas, pageStorage);
+    // Pictures come three frames after their save: some do in time, and some never.
+    if (Math.random() < 0.4) return;
+    count++;
+    const result = saveGame.save(SLOT);
+    if (!result.ok) throw new Error(result.reason);
+    reportLoaded({ saves: count });
+  };
+  frame();
+}
