@@ -1,4 +1,4 @@
-// Form, types and the stack of folders. The slow ones run side by side.
+// Form, types, the stack of folders and the player's words. The slow ones run side by side.
 import { spawn } from 'node:child_process';
 
 const checks = [
@@ -7,6 +7,7 @@ const checks = [
   ['tsc', '-p', 'tsconfig.page.json'],
   ['tsc', '-p', 'tsconfig.node.json'],
   ['node', 'scripts/stack.mjs'],
+  ['node', 'scripts/words.mjs'],
 ];
 
 function run([command, ...args]) {
@@ -29,4 +30,4 @@ for (const { name, code, output } of await Promise.all(checks.map(run))) {
   console.error(`\n✘ ${name}\n${output}`);
 }
 if (failed) process.exit(1);
-console.log('Form, types and stack are sound.');
+console.log('Form, types, stack and words are sound.');

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { tableWords } from '../rules/tableWords';
 import { argumentsOf, type Message, parseMessage } from './message';
 import { readStringTable, writeStringTable } from './stringTable';
 
@@ -11,7 +12,10 @@ const tables = Object.entries(files).map(([path, csv]) => ({
   language: path.match(/([^/]+)\.csv$/)![1]!,
   csv,
 }));
-const english = readStringTable(tables.find(({ language }) => language === 'en')!.csv);
+const english = new Map([
+  ...readStringTable(tables.find(({ language }) => language === 'en')!.csv),
+  ...tableWords(),
+]);
 
 /** What is wrong with a table, one line for each fault. */
 function faults(language: string, csv: string): string[] {

@@ -4,7 +4,7 @@ import { isAffected, skillOf } from '../rules/character/attributes';
 import { breathSeconds, exert, jumpPowerOf, land, paceOf } from '../rules/character/exertion';
 import { passTime } from '../rules/character/passTime';
 import { practise, takeRisenSkills } from '../rules/character/practise';
-import { skillRow } from '../rules/character/skills';
+import { skillName } from '../rules/character/skills';
 import { restoreFatigue } from '../rules/character/vitals';
 import { burden } from '../rules/items/weight';
 import { t } from '../text/textManager';
@@ -132,7 +132,7 @@ export class PlayerLife {
   #tellOfSkills(): void {
     const { player } = this.world;
     for (const skill of new Set(takeRisenSkills(player))) {
-      hudText(t('life.skill', { skill: skillRow(skill).name, value: player.skills[skill] }));
+      hudText(t('life.skill', { skill: skillName(skill), value: player.skills[skill] }));
       if (player.readyToLevelUp) hudText(t('life.level'));
     }
   }

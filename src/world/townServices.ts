@@ -3,7 +3,7 @@
 import { MINUTES_PER_DAY } from '../core/clock';
 import { BUILDING } from '../core/codes/places';
 import type { Person } from '../life/towns/resident';
-import { skillRow } from '../rules/character/skills';
+import { skillName } from '../rules/character/skills';
 import type { Skill } from '../rules/entity';
 import {
   GUILDS,
@@ -248,7 +248,7 @@ export class TownServices {
       skills
         .filter((skill) => player.skills[skill] < TRAINING_CEILING)
         .map((skill) => ({
-          label: `${skillRow(skill).name} (${player.skills[skill]})`,
+          label: `${skillName(skill)} (${player.skills[skill]})`,
           note: t('serve.lesson', { n: TRAINING_HOURS }),
           price: trainingPrice(player, skill),
           buy: () => {
@@ -257,7 +257,7 @@ export class TownServices {
             clock.advance(TRAINING_HOURS * 60);
             ledger.lastLesson = clock.minutes;
             life.catchUp();
-            return t('serve.trained', { skill: skillRow(skill).name });
+            return t('serve.trained', { skill: skillName(skill) });
           },
         })),
     );
@@ -272,7 +272,7 @@ export class TownServices {
         answer: () =>
           joinGuild(player, row, clock.minutes)
             ? t('serve.joined', { name: row.name, title: row.titles[0] ?? '' })
-            : t('serve.unfit', { skills: row.skills.map((skill) => skillRow(skill).name).join(', ') }),
+            : t('serve.unfit', { skills: row.skills.map(skillName).join(', ') }),
       };
     }
     return {

@@ -2,7 +2,7 @@
 
 import source from '../../../data/tables/biographies.json';
 import { pick, seededRandom } from '../../core/random';
-import { translate } from '../../text/textManager';
+import { t } from '../../text/textManager';
 import {
   ATTRIBUTES,
   type Attribute,
@@ -118,24 +118,13 @@ export function sumReputation(effects: readonly GatheredEffect[]): ReputationCha
   return changes;
 }
 
-const MOOD: Readonly<Record<SocialGroup, readonly [liked: string, disliked: string]>> = {
-  commoners: ['Common people will like you.', 'Common people will not like you.'],
-  merchants: ['Merchants will like you.', 'Merchants will keep a hand on the till.'],
-  scholars: ['Scholars will like you.', 'Scholars will look over your head.'],
-  nobility: ['The nobility will remember your name kindly.', 'The nobility will remember your name.'],
-  underworld: [
-    'Certain people in the back streets will nod to you.',
-    'There are back streets you should avoid.',
-  ],
-};
-
 /** One line for each group whose mind is made up. */
 export function repBoxRows(changes: ReputationChanges): string[] {
   return SOCIAL_GROUPS.flatMap((group) => {
     const by = changes[group] ?? 0;
     if (by === 0) return [];
     const mood = by > 0 ? 'liked' : 'disliked';
-    return [translate(`chargen.reputation.${group}.${mood}`, MOOD[group][by > 0 ? 0 : 1])];
+    return [t(`chargen.reputation.${group}.${mood}`)];
   });
 }
 

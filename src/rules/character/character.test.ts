@@ -211,8 +211,7 @@ describe('mastery', () => {
   });
 
   it('is confirmed in eight lines', () => {
-    const names = { Destruction: 'Destruction' };
-    expect(masteryConfirmLines(master(), 'Destruction', names)).toEqual([
+    expect(masteryConfirmLines(master(), 'Destruction')).toEqual([
       'Master Destruction?',
       '',
       'Destruction has reached 100. If you master it,',

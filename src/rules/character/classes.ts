@@ -2,6 +2,7 @@
 
 import classesSource from '../../../data/tables/classes.csv?raw';
 import { type Cell, list, number, oneOf, readTable, text, whole } from '../../core/table';
+import { translate } from '../../text/textManager';
 import { type Career, SKILLS } from '../entity';
 import { ABILITIES, abilityBits, attackModifierBits, ENEMY_GROUPS, type EnemyGroup } from './careerBits';
 import { taken } from './tolerances';
@@ -90,3 +91,8 @@ export const CLASSES: readonly PlayerClass[] = rows.map((row, index) => {
     startingSpells: row.spells,
   });
 });
+
+/** A class of the player's own making is called what the player calls it. */
+export const className = ({ name }: Pick<Career, 'name'>): string =>
+  CLASSES.some((known) => known.name === name) ? translate(`class.${name}.name`, name) : name;
+export const classAbout = ({ name, about }: PlayerClass): string => translate(`class.${name}.about`, about);

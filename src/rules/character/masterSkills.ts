@@ -1,33 +1,18 @@
 /** Skills past 100: a few may be mastered, each for good, so many in every group of the class. */
 
+import { t } from '../../text/textManager';
 import type { Entity, Skill } from '../entity';
-import { isMastered, SKILL_CEILING, skillTier } from './skills';
+import { isMastered, SKILL_CEILING, skillName, skillTier } from './skills';
 
-export interface SkillGroup {
-  /** As in "one primary mastery". */
-  readonly name: string;
-  /** As a heading. */
-  readonly label: string;
-  readonly most: number;
-}
-
-const GROUPS = {
-  primary: { name: 'primary', label: 'Primary', most: 3 },
-  major: { name: 'major', label: 'Major', most: 2 },
-  minor: { name: 'minor', label: 'Minor', most: 2 },
-  misc: { name: 'other', label: 'Other', most: 1 },
-} as const satisfies Record<string, SkillGroup>;
-
-export function skillGroup(character: Entity, skill: Skill): SkillGroup {
-  return GROUPS[skillTier(character, skill)];
-}
+/** How many skills of each group of the class may be mastered. */
+const MOST = { primary: 3, major: 2, minor: 2, misc: 1 } as const;
 
 export function masteriesLeft(character: Entity, skill: Skill): number {
   const tier = skillTier(character, skill);
   const used = (character.masterSkills?.mastered ?? []).filter(
     (other) => skillTier(character, other) === tier,
   );
-  return Math.max(0, GROUPS[tier].most - used.length);
+  return Math.max(0, MOST[tier] - used.length);
 }
 
 /** Turns the option on or off. What was mastered stays on record and counts again when it is back on. */
@@ -52,24 +37,12 @@ export function masterSkill(character: Entity, skill: Skill): boolean {
 }
 
 /** What is asked before a skill is mastered. */
-export function masteryConfirmLines(
-  character: Entity,
-  skill: Skill,
-  names: Readonly<Partial<Record<Skill, string>>> = {},
-): string[] {
-  const name = names[skill] ?? 'this skill';
-  const group = skillGroup(character, skill);
-  const after = masteriesLeft(character, skill) - 1;
+export function masteryConfirmLines(character: Entity, skill: Skill): string[] {
+  const tier = skillTier(character, skill);
+  const n = masteriesLeft(character, skill) - 1;
   return [
-    `Master ${name}?`,
-    '',
-    `${name} has reached 100. If you master it,`,
-    'it can climb past 100, up to 200.',
-    '',
-    'This decision cannot be undone.',
-    `${group.label} skills: you can master ${group.most}.`,
-    after > 0
-      ? `After this: ${after} ${group.name} ${after === 1 ? 'mastery' : 'masteries'} left.`
-      : `This would be your last ${group.name} mastery.`,
+    ...t('pause.master.confirm', { name: skillName(skill) }).split('\n'),
+    t('pause.master.most', { tier: t(`sheet.tier.${tier}`), most: MOST[tier] }),
+    t(n > 0 ? 'pause.master.left' : 'pause.master.last', { tier: t(`pause.master.tier.${tier}`), n }),
   ];
 }

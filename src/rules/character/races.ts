@@ -2,6 +2,7 @@
 
 import racesSource from '../../../data/tables/races.csv?raw';
 import { type Cell, list, number, oneOf, type Row, readTable, text, whole } from '../../core/table';
+import { translate } from '../../text/textManager';
 import { type Entity, SKILLS, type Skill, TOLERATED, type Tolerated } from '../entity';
 
 /** A skill with what is added to it, as LongBlade+5. */
@@ -41,6 +42,8 @@ export const RACES: readonly Race[] = readTable('races', racesSource, columns).m
   ...row,
   immunityFlags: row.immune.reduce((flags, what) => flags | immunityFlag(what), 0),
 }));
+
+export const raceName = ({ key, name }: Race): string => translate(`race.${key}.name`, name);
 
 /** The race by key or by name; none for creatures. */
 export function raceOf(entity: Pick<Entity, 'race'>): Race | undefined {

@@ -2,6 +2,7 @@
 
 import skillsSource from '../../../data/tables/skills.csv?raw';
 import { oneOf, type Row, readTable, text, whole } from '../../core/table';
+import { translate } from '../../text/textManager';
 import { ATTRIBUTES, type Entity, SKILLS, type Skill } from '../entity';
 
 const columns = {
@@ -23,6 +24,9 @@ for (const skill of SKILLS) if (!byKey.has(skill)) throw new Error(`[tables] ski
 export function skillRow(skill: Skill): SkillRow {
   return byKey.get(skill) as SkillRow;
 }
+
+export const skillName = (skill: Skill): string => translate(`skill.${skill}.name`, skillRow(skill).name);
+export const skillHelp = (skill: Skill): string => translate(`skill.${skill}.help`, skillRow(skill).help);
 
 export const MAGIC_SCHOOLS = SKILL_TABLE.filter((row) => row.family === 'magic').map((row) => row.key);
 

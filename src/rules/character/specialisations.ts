@@ -2,13 +2,13 @@
 
 import specialisationsSource from '../../../data/tables/specialisations.csv?raw';
 import { oneOf, readTable, text } from '../../core/table';
-import { translate } from '../../text/textManager';
+import { t } from '../../text/textManager';
 import { type Entity, SKILLS, type Skill } from '../entity';
 import { foeKind } from '../foes/foeTable';
 import { SLOT } from '../items/equipSlots';
 import { weaponKind } from '../items/weapons';
 import { isAffected } from './attributes';
-import { isMastered, skillRow } from './skills';
+import { isMastered, skillName } from './skills';
 import { heal, restoreMagicka } from './vitals';
 
 export const SPECIALISATION_IDS = [
@@ -107,18 +107,18 @@ const isSpecialisation = (id: string | undefined): id is SpecialisationId =>
 
 /** Why a specialisation cannot be chosen; null when it can. */
 export function specialisationRefusal(character: Entity, id: string): string | null {
-  if (!isSpecialisation(id)) return translate('schools.refuse.none', 'No such specialisation.');
+  if (!isSpecialisation(id)) return t('schools.refuse.none');
   const chosen = character.specialisation;
   if (isSpecialisation(chosen)) {
-    return translate('schools.refuse.already', 'Your specialisation is already chosen: {name}.', {
+    return t('schools.refuse.already', {
       name: SPECIALISATIONS[chosen].name,
     });
   }
-  if (!character.masterSkills?.on) return translate('schools.refuse.off', 'Master Skills is off.');
+  if (!character.masterSkills?.on) return t('schools.refuse.off');
   const { schools } = SPECIALISATIONS[id];
   if (schools.every((school) => isMastered(character, school))) return null;
-  const [a, b] = schools.map((school) => skillRow(school).name);
-  return translate('schools.refuse.schools', 'Master {a} and {b} first.', { a: a ?? '', b: b ?? '' });
+  const [a, b] = schools.map(skillName);
+  return t('schools.refuse.schools', { a: a ?? '', b: b ?? '' });
 }
 
 /** Chooses a specialisation for good; answers why not, or null when it is done. */
@@ -131,15 +131,11 @@ export function chooseSpecialisation(character: Entity, id: string): string | nu
 /** The notice that some specialisations are open. */
 export function specialisationOpenLines(open: readonly Specialisation[]): string[] {
   return [
-    translate('schools.open.title', 'Specialisation'),
+    t('schools.open.title'),
     '',
-    translate(
-      'schools.open.count',
-      '{n, plural, one {# specialisation is open to you:} other {# specialisations are open to you:}}',
-      { n: open.length },
-    ),
+    t('schools.open.count', { n: open.length }),
     open.map(({ name }) => name).join(', '),
     '',
-    translate('schools.open.where', 'Choose one in your skill screen. The choice cannot be undone.'),
+    t('schools.open.where'),
   ];
 }

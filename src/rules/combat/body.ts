@@ -14,7 +14,7 @@ import { changeCondition } from '../magic/wornEffects';
 import { effectiveness, inForce } from './overhaul';
 import { formula } from './registry';
 
-export const STRUCK_BODY_PARTS = ['Head', 'Right arm', 'Left arm', 'Chest', 'Hands', 'Legs', 'Feet'] as const;
+export const STRUCK_BODY_PARTS = ['head', 'rightArm', 'leftArm', 'chest', 'hands', 'legs', 'feet'] as const;
 
 /** Where blows land: every entry is as likely as the next. */
 export const struckBodyPartTable: readonly number[] = Object.freeze([

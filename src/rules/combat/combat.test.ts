@@ -20,7 +20,7 @@ import {
   calculateAttackDamage,
   calculateSuccessfulHit,
   dice100,
-  MATERIAL_INEFFECTIVE_TEXT,
+  materialIneffectiveText,
   maxEncumbrance,
   registerFormulaOverride,
   registerPlayerStruckListener,
@@ -102,7 +102,7 @@ describe('a blow', () => {
         random: lucky,
         say: (line) => said.push(line),
       });
-    expect([strike('Steel:Longsword'), said]).toEqual([0, [MATERIAL_INEFFECTIVE_TEXT]]);
+    expect([strike('Steel:Longsword'), said]).toEqual([0, [materialIneffectiveText()]]);
     const silver = strike('Silver:Longsword');
     registerSilverDoubleVeto(() => true);
     expect(silver).toBe(strike('Silver:Longsword') * 2);

@@ -1,7 +1,7 @@
 /** How much a blow hurts, and everything else that follows from it. */
 
 import type { RandomSource } from '../../core/random';
-import { translate } from '../../text/textManager';
+import { t } from '../../text/textManager';
 import { attributeOf, skillOf, totalOf } from '../character/attributes';
 import { practise } from '../character/practise';
 import type { Entity, Skill } from '../entity';
@@ -26,12 +26,8 @@ import {
 import { effectiveness, inForce } from './overhaul';
 import { type AttackResolution, formula, reportAttack, silverForbidden, throughHooks } from './registry';
 
-export const MATERIAL_INEFFECTIVE_TEXT = 'Your weapon does no harm to this foe.';
-export const SUCCESSFUL_BACKSTAB_TEXT = 'A blow from behind!';
-
-export const materialIneffectiveText = (): string =>
-  translate('combat.materialIneffective', MATERIAL_INEFFECTIVE_TEXT);
-export const successfulBackstabText = (): string => translate('combat.backstab', SUCCESSFUL_BACKSTAB_TEXT);
+export const materialIneffectiveText = (): string => t('combat.materialIneffective');
+export const successfulBackstabText = (): string => t('combat.backstab');
 
 const BACKSTAB_MULTIPLIER = 3;
 /** Below this the skill is too small to place a blow. */

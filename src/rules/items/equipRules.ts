@@ -1,5 +1,6 @@
 /** What worn things look like and what they are worth together. */
 
+import { t } from '../../text/textManager';
 import { meanArmourValue, STRUCK_BODY_PARTS, struckBodyPartTable } from '../combat/body';
 import type { Entity } from '../entity';
 import { DYES } from './dyes';
@@ -36,10 +37,10 @@ export function wornArmour(entity: Entity): WornArmour {
   const figure = meanArmourValue(entity).toFixed(1);
   const parts = STRUCK_BODY_PARTS.map((name, part) => {
     const entries = struckBodyPartTable.filter((entry) => entry === part).length;
-    return `${name.toLowerCase()} ${entries}`;
+    return `${t(`gear.struck.${name}`)} ${entries}`;
   });
   return {
     figure,
-    title: `Armour ${figure}: the armour a blow meets on average - each part's number weighed by how often a blow lands there (${parts.join(', ')} in ${struckBodyPartTable.length})`,
+    title: t('gear.armourTip', { figure, parts: parts.join(', '), all: struckBodyPartTable.length }),
   };
 }

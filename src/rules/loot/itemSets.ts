@@ -2,6 +2,7 @@
 
 import setsSource from '../../../data/tables/sets.json';
 import { type Cell, list, whole } from '../../core/table';
+import { t } from '../../text/textManager';
 import type { Entity } from '../entity';
 import { powerType } from '../items/artifacts';
 import { isBroken } from '../items/condition';
@@ -118,14 +119,14 @@ export function setState(item: ItemRecord, wearer: Entity | null): SetState | nu
     count: worn.length,
     of: set.pieces.length,
     stageName: stage?.name,
-    sleep: asleep ? 'asleep while a piece is broken' : '',
+    sleep: asleep ? t('gear.set.asleep') : '',
     tiers,
   };
 }
 
 function tierEnd({ at, awake }: SetState['tiers'][number], count: number): string {
   if (awake) return '';
-  return count < at ? ` (${at - count} more)` : ' (asleep)';
+  return ` (${count < at ? t('gear.set.more', { n: at - count }) : t('gear.set.sleeps')})`;
 }
 
 let presentWearer: Entity | null = null;
@@ -140,10 +141,13 @@ export function setBonusLines(item: ItemRecord, wearer: Entity | null = presentW
   if (!state) return [];
   const { name, count, of, stageName, sleep, tiers } = state;
   return [
-    `${name}: ${count} of ${of} worn${stageName ? `, ${stageName}` : ''}${sleep ? ` (${sleep})` : ''}`,
+    t('gear.set.worn', { name, count, of }) +
+      (stageName ? `, ${stageName}` : '') +
+      (sleep ? ` (${sleep})` : ''),
     ...tiers.map((tier) => {
-      const every = tier.recover ? `, every ${tier.recover} s` : '';
-      return `${tier.at} pieces - ${tier.name}: ${tier.brief}${every}${tierEnd(tier, count)}`;
+      const every = tier.recover ? `, ${t('gear.set.every', { seconds: tier.recover })}` : '';
+      const head = t('gear.set.tier', { n: tier.at, name: tier.name, brief: tier.brief });
+      return head + every + tierEnd(tier, count);
     }),
   ];
 }

@@ -1,6 +1,6 @@
 /** Putting magic into things: how much a thing can carry, what a power weighs, and what the enchanter asks. */
 
-import { fillPlaces, translate } from '../../text/textManager';
+import { fillPlaces, t, translate } from '../../text/textManager';
 import type { Entity } from '../entity';
 import { POWERS } from '../items/artifacts';
 import { unequipItem } from '../items/equip';
@@ -81,14 +81,11 @@ export class ItemMaker {
 
   /** Why the thing cannot be made; null when it can. */
   refusal(): string | null {
-    if (!this.item || this.powers.length === 0)
-      return translate('enchant.nothing', 'Choose a thing and a power.');
+    if (!this.item || this.powers.length === 0) return t('enchant.nothing');
     if (this.pointsUsed > itemEnchantmentPower(this.item)) {
-      return translate('enchant.tooMuch', 'This thing cannot carry so much magic.');
+      return t('enchant.tooMuch');
     }
-    return this.goldCost > this.customer.gold
-      ? translate('enchant.gold', 'You do not have enough gold.')
-      : null;
+    return this.goldCost > this.customer.gold ? t('enchant.gold') : null;
   }
 
   /** Makes the thing: one of a stack, for gold. Answers it, or null when it was refused. */

@@ -3,7 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { type RandomSource, rollBetween } from '../../core/random';
-import { translate } from '../../text/textManager';
+import { t } from '../../text/textManager';
 import { heal, hurt, refreshMaxima } from '../character/vitals';
 import type { Attribute, Entity, RacialOverride, Skill, SpellRecord } from '../entity';
 import type { ItemRecord } from '../items/item';
@@ -55,11 +55,6 @@ export const WERECLAWS_ITEM: ItemRecord = Object.freeze({
   name: 'Claws',
   value: 0,
 } as const);
-
-export const INVENTORY_WHILE_SHAPECHANGED_TEXT = 'Paws do not open packs.';
-export const NO_RESPONSE_TEXT = 'You get no response.';
-export const YOU_DREAM_OF_THE_MOON = 'You dream of the moon, and of running.';
-export const YOU_NEED_TO_HUNT = 'You need to hunt.';
 
 /** The curse, if it lives. */
 export function liveLycanthropy(character: Entity): RacialOverride | null {
@@ -160,9 +155,7 @@ export function lycanthropyMagicRound(character: Entity, now: number): string | 
   if (!isHungry(character, now)) return null;
   const most = currentMaxHealth(character, now);
   if (character.health > most) hurt(character, character.health - most);
-  return Math.floor(now) % NEED_TO_KILL_NOTIFY_ROUNDS === 0
-    ? translate('lycanthropy.hunt', YOU_NEED_TO_HUNT)
-    : null;
+  return Math.floor(now) % NEED_TO_KILL_NOTIFY_ROUNDS === 0 ? t('lycanthropy.hunt') : null;
 }
 
 export function frightenChance(character: Entity, foe: Entity): number {

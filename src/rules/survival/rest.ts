@@ -1,6 +1,6 @@
 /** Resting, loitering, meditating and making camp: whether it may begin, what it will give, and how it ends. */
 
-import { translate } from '../../text/textManager';
+import { t } from '../../text/textManager';
 import type { Entity } from '../entity';
 import { type RestPlace, type RestTerms, restsWell } from './recovery';
 
@@ -61,13 +61,8 @@ export function restPreview(
   };
 }
 
-export const REST_REFUSAL_LINES = Object.freeze({
-  inTown: 'The watch does not like people who sleep in the street. Find an inn.',
-  noPoint: 'There is no place here to lie down.',
-});
-const refusal = (why: keyof typeof REST_REFUSAL_LINES) => [
-  translate(`rest.refusal.${why}`, REST_REFUSAL_LINES[why]),
-];
+type Refusal = 'inTown' | 'noPoint';
+const refusal = (why: Refusal) => [t(`rest.refusal.${why}`)];
 
 /** The game sleeps a night from here on. */
 const NIGHT_HOURS = 6;
@@ -143,7 +138,7 @@ export class RestSession {
     }
   }
 
-  private refuse(why: keyof typeof REST_REFUSAL_LINES): void {
+  private refuse(why: Refusal): void {
     this._refusalLines = refusal(why);
     this.state = 'refused';
   }

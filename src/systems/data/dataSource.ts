@@ -10,6 +10,7 @@ import { type FileKind, hasKnownLayout } from '../../assets/classic/recordFile';
 import { TEXTS_KIND } from '../../assets/classic/textRsc';
 import { WoodsWldReader } from '../../assets/classic/woodsFile';
 import { DERIVED_STORE, KELTH2_STORE, REQUIRED_KELTH2 } from '../../core/shell';
+import { t } from '../../text/textManager';
 import { appRoot } from './appRoot';
 import { type LooseArchive, normalizeName } from './looseArchive';
 import { pageDatabase, restoreAsBlob } from './pageDatabase';
@@ -106,8 +107,8 @@ export async function ensureKelth2(): Promise<Kelth2State> {
 /** What the player reads when the folder cannot be played, in one sentence. */
 export function incompleteKelth2Text(state: Exclude<Kelth2State, { state: 'ready' }>): string {
   return state.state === 'missing'
-    ? `This data folder is not whole: it lacks ${state.files.join(', ')}.`
-    : `This data folder cannot be played: ${state.file} has a layout that is not known to this build.`;
+    ? t('data.missing', { files: state.files.join(', ') })
+    : t('data.unknown', { file: state.file });
 }
 
 /** The required files that a set of loose files lacks. */

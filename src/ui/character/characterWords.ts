@@ -1,12 +1,12 @@
 /** What windows call things of a character: attributes, skills and what a class can do. */
 
 import { ABILITIES, hasAbility, spellPointMultiplier } from '../../rules/character/careerBits';
-import { skillRow } from '../../rules/character/skills';
+import { skillName } from '../../rules/character/skills';
 import type { Attribute, Career, Skill } from '../../rules/entity';
 import { t } from '../words';
 
+export { skillName };
 export const attributeName = (attribute: Attribute): string => t(`sheet.attribute.${attribute}`);
-export const skillName = (skill: Skill): string => skillRow(skill).name;
 export const skillNames = (skills: readonly Skill[]): string => skills.map(skillName).join(', ');
 
 export const signed = (value: number): string => (value > 0 ? `+${value}` : value < 0 ? `−${-value}` : '0');

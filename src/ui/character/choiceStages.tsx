@@ -2,9 +2,10 @@
 
 import { useSignal } from '@preact/signals';
 import { FACES } from '../../rules/character/chargen';
-import { CLASSES } from '../../rules/character/classes';
-import { RACES, type Race } from '../../rules/character/races';
+import { CLASSES, classAbout, className } from '../../rules/character/classes';
+import { RACES, type Race, raceName } from '../../rules/character/races';
 import { ATTRIBUTES } from '../../rules/entity';
+import { translate } from '../../text/textManager';
 import { bodyLayer, Face } from '../inventory/paperDoll';
 import { Picture } from '../parts/picture';
 import { Card } from '../parts/pieces';
@@ -16,9 +17,13 @@ import type { StageProps } from './enhancedChargen';
 const GIANT_LINES = [1, 2, 3, 4, 5, 6] as const;
 
 const raceAbout = ({ key, about }: Race): string =>
-  key === 'giant' ? GIANT_LINES.map((line) => t(`chargen.giant.desc${line}`)).join(' ') : about;
+  key === 'giant'
+    ? GIANT_LINES.map((line) => t(`chargen.giant.desc${line}`)).join(' ')
+    : translate(`race.${key}.about`, about);
 const homelandOf = ({ key, homeland }: Race): string =>
-  key === 'giant' ? t('chargen.giant.homeland') : t('chargen.from', { homeland });
+  key === 'giant'
+    ? t('chargen.giant.homeland')
+    : t('chargen.from', { homeland: translate(`race.${key}.homeland`, homeland) });
 
 export function RaceStage({ creation, send }: StageProps) {
   const other = useSignal(creation.race?.kind === 'nonHumanoid');
@@ -36,12 +41,12 @@ export function RaceStage({ creation, send }: StageProps) {
             <Face race={race.key} gender="female" face={2} />
             <Face race={race.key} gender="male" face={1} />
           </span>
-          <h3>{race.name}</h3>
+          <h3>{raceName(race)}</h3>
         </>
       )}
       about={(race) => (
         <>
-          <h3>{race.name}</h3>
+          <h3>{raceName(race)}</h3>
           <p class="from">{homelandOf(race)}</p>
           <p>{raceAbout(race)}</p>
           <ul class="traits">
@@ -78,14 +83,14 @@ export function ClassStage({ creation, send }: StageProps) {
       onChoose={({ index }) => send({ setClass: index })}
       card={({ name, family }) => (
         <>
-          <h3>{name}</h3>
+          <h3>{className({ name })}</h3>
           <p>{t(`chargen.family.${family}`)}</p>
         </>
       )}
       about={(career) => (
         <>
-          <h3>{career.name}</h3>
-          <p>{career.about}</p>
+          <h3>{className(career)}</h3>
+          <p>{classAbout(career)}</p>
           <dl>
             <dt>{t('sheet.tier.primary')}</dt>
             <dd>{skillNames(career.primarySkills)}</dd>

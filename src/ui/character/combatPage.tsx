@@ -111,7 +111,7 @@ export function CombatPage({ host }: SheetPageProps) {
             sub={t('stats.defence.toBeHit', { mod: signed(-card.dodging) })}
             tip={[
               ...card.armour.byPart.map(({ part, value }) =>
-                t('stats.defence.partTip', { part, value: Math.round(value) }),
+                t('stats.defence.partTip', { part: t(`gear.struck.${part}`), value: Math.round(value) }),
               ),
               t(card.rules === 'overhaul' ? 'stats.defence.dodgeTipOverhaul' : 'stats.defence.dodgeTip'),
             ].join('\n')}

@@ -1,7 +1,7 @@
 /** Points to put on attributes and skills. */
 
 import { SKILL_POINTS } from '../../rules/character/chargen';
-import { skillRow } from '../../rules/character/skills';
+import { skillHelp } from '../../rules/character/skills';
 import { ATTRIBUTES } from '../../rules/entity';
 import { Button } from '../parts/button';
 import { Section, StepRow } from '../parts/rows';
@@ -60,7 +60,7 @@ export function SkillsStage({ creation, send }: StageProps) {
             <StepRow
               key={skill}
               label={skillName(skill)}
-              note={tier === 'minor' ? undefined : skillRow(skill).help}
+              note={tier === 'minor' ? undefined : skillHelp(skill)}
               value={`+${skillPoints[skill] ?? 0}`}
               text={String(skillPoints[skill] ?? 0)}
               onStep={(by) => send({ skill, by })}

@@ -6,7 +6,7 @@ import {
   masteryConfirmLines,
   setMasterSkills,
 } from '../../rules/character/masterSkills';
-import { isMastered, skillRow, skillTier, usesNeeded } from '../../rules/character/skills';
+import { isMastered, skillHelp, skillRow, skillTier, usesNeeded } from '../../rules/character/skills';
 import {
   chooseSpecialisation,
   SPECIALISATION_IDS,
@@ -42,8 +42,7 @@ export function SkillsPage({ host }: SheetPageProps) {
   };
   const master = async (skill: Skill) => {
     if (!canMaster(entity, skill)) return;
-    const names = { [skill]: skillName(skill) };
-    if ((await messageBox(masteryConfirmLines(entity, skill, names), { buttons: yesNo() })) !== 0) return;
+    if ((await messageBox(masteryConfirmLines(entity, skill), { buttons: yesNo() })) !== 0) return;
     masterSkill(entity, skill);
     redraw.value++;
   };
@@ -92,7 +91,7 @@ export function SkillsPage({ host }: SheetPageProps) {
       </div>
       <div class="about-skill">
         <p>
-          <b>{row.name}</b> ({attributeName(row.attribute)}). {row.help}{' '}
+          <b>{skillName(lit.value)}</b> ({attributeName(row.attribute)}). {skillHelp(lit.value)}{' '}
           {t('sheet.uses', { done: Math.floor(entity.skillUses[lit.value] ?? 0), needed, use: row.use })}
           {isMastered(entity, lit.value) && ` ${t('pause.master.mastered')}`}
           {canMaster(entity, lit.value) && ` ${t('sheet.mayMaster')}`}

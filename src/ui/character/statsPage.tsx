@@ -1,7 +1,8 @@
 import { useSignal } from '@preact/signals';
 import { attributeOf } from '../../rules/character/attributes';
+import { className } from '../../rules/character/classes';
 import { levelProgressOf } from '../../rules/character/levelling';
-import { raceOf } from '../../rules/character/races';
+import { raceName, raceOf } from '../../rules/character/races';
 import { entityMaxEncumbrance } from '../../rules/combat/formulas';
 import { ATTRIBUTES, type Entity, TOLERATED } from '../../rules/entity';
 import { carriedWeight } from '../../rules/items/weight';
@@ -30,10 +31,11 @@ function Vital(props: { readonly entity: Entity; readonly pool: 'health' | 'fati
 }
 
 export function kindLine({ race, career, level }: Entity): string {
-  const raceName = raceOf({ race })?.name ?? race;
+  const people = raceOf({ race });
+  const name = people ? raceName(people) : race;
   return career.name
-    ? t('pause.stats.kindCareer', { race: raceName, career: career.name, level })
-    : t('pause.stats.kind', { race: raceName, level });
+    ? t('pause.stats.kindCareer', { race: name, career: className(career), level })
+    : t('pause.stats.kind', { race: name, level });
 }
 
 export function StatsPage({ host, close }: SheetPageProps) {

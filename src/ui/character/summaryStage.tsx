@@ -1,5 +1,7 @@
 /** The last screens of the creation: a name, and everything once more before the story begins. */
 
+import { className } from '../../rules/character/classes';
+import { raceName } from '../../rules/character/races';
 import { ATTRIBUTES, type LevelingSystem } from '../../rules/entity';
 import { bodyLayer, Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
@@ -46,7 +48,9 @@ export function SummaryStage({ creation, send }: StageProps) {
       </div>
       <div class="story">
         <h3>{creation.name}</h3>
-        <p class="from">{t('pause.stats.kindCareer', { race: race.name, career: career.name, level: 1 })}</p>
+        <p class="from">
+          {t('pause.stats.kindCareer', { race: raceName(race), career: className(career), level: 1 })}
+        </p>
         <p>{creation.backStory.join(' ')}</p>
         <p>
           <b>{t('sheet.tier.primary')}:</b> {skillNames(career.primarySkills)}

@@ -1,0 +1,102 @@
+// No English outside the string table: finds texts in the code that a player would read and no translator would see.
+import { readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { parseAst } from 'vite';
+
+/** Modules whose words are the same in every language, and why. */
+const FIXED = {
+  'src/systems/input/controlsConfig.ts': 'names of keys, and the questions about them',
+  'src/ui/menu/screenshotsWindow.tsx': 'what to do about having no screenshots',
+};
+/** Pages, formats and scripts, which only engineers read. */
+const UNSEEN = ['src/main/lab/', 'src/world/trials/', 'src/assets/', 'src/quests/', 'src/render/'];
+
+/** Properties, attributes and arguments whose text is read by the player. */
+const SHOWN =
+  /^(label|title|note|text|name|alt|placeholder|heading|message|aria-?label|aria-?valuetext|textContent|innerText)$/i;
+const LABELS = new Set(['label', 'title', 'note', 'heading']);
+const TELLS = new Set(['say', 'hudText', 'messageBox', 'addNext', 'alert', 'confirm']);
+/** Calls whose texts are for engineers, and errors, which are shown only with the sentence around them. */
+const SILENT = /^(console|Error|warn|warnOnce|fail|fault|t|translate|hasText|engineText)$/;
+
+/** Braces belong to style sheets. */
+const isWord = (text) => /\p{L}{2,}/u.test(text) && !text.includes('{');
+/** Three words in a row make a sentence, wherever it stands. */
+const isSentence = (text) =>
+  /(^|[^\w.#-])[A-Za-z][a-z']*,? [a-z']+ [a-z']+/.test(text) &&
+  !/[{}=<>!]|var\(|\b\d+(px|rem|ms|%)/.test(text);
+
+const calleeOf = ({ callee }) => callee?.name ?? callee?.property?.name ?? callee?.object?.name ?? '';
+
+/** Every text below a node that a player might read. */
+function* textsIn(node, place) {
+  if (!node || typeof node !== 'object') return;
+  if (Array.isArray(node)) {
+    for (const child of node) yield* textsIn(child, place);
+    return;
+  }
+  switch (node.type) {
+    case 'ImportDeclaration':
+    case 'ExportNamedDeclaration':
+      if (node.source) return;
+      break;
+    case 'ThrowStatement':
+    case 'TSLiteralType':
+    case 'TSTypeAliasDeclaration':
+    case 'TSInterfaceDeclaration':
+      return;
+    case 'JSXText':
+      if (isWord(node.value)) yield { text: node.value.trim(), at: node.start };
+      return;
+    case 'Literal':
+      if (typeof node.value !== 'string') return;
+      if (place === 'shown' ? isWord(node.value) : isSentence(node.value))
+        yield { text: node.value, at: node.start };
+      return;
+    case 'TemplateLiteral': {
+      const text = node.quasis.map(({ value }) => value.cooked).join('…');
+      if (place === 'shown' ? isWord(text) : isSentence(text)) yield { text, at: node.start };
+      yield* textsIn(node.expressions, undefined);
+      return;
+    }
+    case 'CallExpression':
+    case 'NewExpression': {
+      const name = calleeOf(node);
+      if (SILENT.test(name) || node.callee?.object?.name === 'console') return;
+      yield* textsIn(node.callee, undefined);
+      yield* textsIn(node.arguments, TELLS.has(name) ? 'shown' : undefined);
+      return;
+    }
+    case 'JSXAttribute':
+      if (/^class/.test(node.name.name)) return;
+      yield* textsIn(node.value, SHOWN.test(node.name.name) ? 'shown' : undefined);
+      return;
+    case 'Property':
+      yield* textsIn(node.value, LABELS.has(node.key.name) ? 'shown' : undefined);
+      return;
+    case 'AssignmentExpression':
+      yield* textsIn(
+        node.right,
+        SHOWN.test(node.left.property?.name ?? '') && node.left.property?.name !== 'name'
+          ? 'shown'
+          : undefined,
+      );
+      return;
+  }
+  for (const child of Object.values(node)) {
+    if (child && typeof child === 'object') yield* textsIn(child, undefined);
+  }
+}
+
+let faults = 0;
+for (const name of readdirSync('src', { recursive: true })) {
+  const file = path.posix.join('src', name.replaceAll(path.sep, '/'));
+  if (!/\.tsx?$/.test(file) || /\.(test|d)\.tsx?$/.test(file)) continue;
+  if (file in FIXED || UNSEEN.some((folder) => file.startsWith(folder))) continue;
+  const source = readFileSync(file, 'utf8');
+  for (const { text, at } of textsIn(parseAst(source, { lang: file.endsWith('x') ? 'tsx' : 'ts' }).body)) {
+    console.error(`${file}:${source.slice(0, at).split('\n').length}: "${text}" is no text of data/strings`);
+    faults++;
+  }
+}
+if (faults > 0) process.exit(1);

@@ -1,0 +1,27 @@
+/**
+ * Words that stand in the tables of values. Their English is the table's; a language's own word is the row of this key
+ * in its string table.
+ */
+
+import { CLASSES } from './character/classes';
+import { RACES } from './character/races';
+import { SKILL_TABLE } from './character/skills';
+
+/** Every such word with its English, for whoever translates and for the check of translations. */
+export const tableWords = (): ReadonlyMap<string, string> =>
+  new Map([
+    ...SKILL_TABLE.flatMap(({ key, name, help }) => [
+      [`skill.${key}.name`, name] as const,
+      [`skill.${key}.help`, help] as const,
+    ]),
+    ...RACES.filter(({ key }) => key !== 'giant').flatMap(({ key, name, homeland, about }) => [
+      [`race.${key}.name`, name] as const,
+      [`race.${key}.homeland`, homeland] as const,
+      [`race.${key}.about`, about] as const,
+    ]),
+    ['race.giant.name', 'Giant'] as const,
+    ...CLASSES.flatMap(({ name, about }) => [
+      [`class.${name}.name`, name] as const,
+      [`class.${name}.about`, about] as const,
+    ]),
+  ]);
