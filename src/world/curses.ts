@@ -3,18 +3,16 @@
 import { isFullMoon } from '../land/weather/heavens';
 import { isDead } from '../rules/character/vitals';
 import {
-  INVENTORY_WHILE_SHAPECHANGED_TEXT,
   isTransformedLycanthrope,
   isWearingHircineRing,
   LYCANTHROPY_SPELL_TAG,
   liveLycanthropy,
   lycanthropeMoveSound,
   morphSelf,
-  NO_RESPONSE_TEXT,
   updateSatiation,
 } from '../rules/magic/lycanthropy';
 import { feed, liveVampirism, standInSun } from '../rules/magic/vampirism';
-import { t, translate } from '../text/textManager';
+import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
 import type { Fights } from './fights';
 import type { WorldRuntime } from './worldRuntime';
@@ -41,14 +39,10 @@ export class Curses {
     const { hooks } = world;
     const { talkTo } = hooks;
     hooks.talkTo = (person) => {
-      if (isTransformedLycanthrope(world.player))
-        hudText(translate('lycanthropy.noResponse', NO_RESPONSE_TEXT));
+      if (isTransformedLycanthrope(world.player)) hudText(t('lycanthropy.noResponse'));
       else talkTo(person);
     };
-    hooks.noHands = () =>
-      isTransformedLycanthrope(world.player)
-        ? translate('lycanthropy.noHands', INVENTORY_WHILE_SHAPECHANGED_TEXT)
-        : null;
+    hooks.noHands = () => (isTransformedLycanthrope(world.player) ? t('lycanthropy.noHands') : null);
     this.#undo = [
       hooks.spellCast.on(({ tag }) => {
         if (tag === LYCANTHROPY_SPELL_TAG) this.#change();

@@ -5,7 +5,7 @@ import type { MutableVec3 } from '../core/units';
 import { isDead } from '../rules/character/vitals';
 import { GUILDS, guildOf, guildServiceAllowed, membershipIn } from '../rules/guilds/guilds';
 import { templateNamed } from '../rules/items/templates';
-import { isTransformedLycanthrope, YOU_DREAM_OF_THE_MOON } from '../rules/magic/lycanthropy';
+import { isTransformedLycanthrope } from '../rules/magic/lycanthropy';
 import { isThirsty } from '../rules/magic/vampirism';
 import {
   meditateHour,
@@ -17,7 +17,7 @@ import {
 import { type RestSession, restGate, restPreview, restSession } from '../rules/survival/rest';
 import type { BuildingSite, Scene } from '../scenes/scene';
 import { USE_REACH } from '../scenes/things';
-import { t, translate } from '../text/textManager';
+import { t } from '../text/textManager';
 import { type RestHost, showRestWindow } from '../ui/character/restWindow';
 import { dateText, hourText } from '../ui/journal/dates';
 import { hudText } from '../ui/notify';
@@ -132,8 +132,7 @@ export class Resting {
       restPlace: () => place,
       vitals: () => player,
       onNightSlept: () => {
-        if (player.timeToBecomeVampireOrWerebeast > 0)
-          hudText(translate('lycanthropy.dream', YOU_DREAM_OF_THE_MOON));
+        if (player.timeToBecomeVampireOrWerebeast > 0) hudText(t('lycanthropy.dream'));
       },
       endLines: (why) => [t(`rest.end.${why ?? 'done'}`)],
     });

@@ -1,5 +1,6 @@
 /** Houses of one's own: one in each region, with a deed, a name on the map and chests that nobody empties. */
 
+import { t } from '../../text/textManager';
 import { servicePrice } from '../shops/services';
 
 export interface HomeRecord {
@@ -43,9 +44,9 @@ export function grantHouseDeed(
   if (!homes.includes(home)) homes.push(home);
   Object.assign(home, { location, mapId, buildingKey });
   delete home.crossed;
-  hooks.discoverBuilding?.(buildingKey, `${playerName}'s residence`);
+  hooks.discoverBuilding?.(buildingKey, t('homes.residence', { name: playerName }));
   hooks.addPermanentScene?.(mapId, buildingKey);
-  hooks.addNote?.(`Deed to a house in ${location}, ${regionName}.`);
+  hooks.addNote?.(t('homes.deed', { place: location, region: regionName }));
   return home;
 }
 
