@@ -59,6 +59,12 @@ export class KeyPlayer {
     });
   }
 
+  /** Waits until the top window says so. */
+  async hears(words: string): Promise<void> {
+    const text = 'document.querySelector(".layer:not([inert])")?.textContent';
+    await this.#until(`the words "${words}"`, `(${text} ?? "").includes(${JSON.stringify(words)})`, 30);
+  }
+
   /** Goes on from the title until the light lies on an entry of the menu, and presses it. */
   async fromTitle(entry: string): Promise<void> {
     await until('the menu', async () => {

@@ -24,6 +24,13 @@ test('from New Game out of the dungeon to a room at the inn, and back there afte
   await player.choose('Begin');
   await player.inWorld();
 
+  // Somebody tells how one came here, and offers to explain the rest.
+  await player.hears('Cold stone');
+  await player.press('Escape');
+  await player.hears('a small voice');
+  await player.choose('No');
+  await player.window('');
+
   // What one wears comes off and goes on again.
   const worn = () => player!.read<number>('document.querySelectorAll(".item.worn").length');
   // Browsers have a use of their own for F6.

@@ -4,6 +4,7 @@ import { QuestEngine } from '../../src/quests/machine/engine';
 import type { QuestEvent } from '../../src/quests/machine/events';
 import type { Quest } from '../../src/quests/machine/quest';
 import { questSection } from '../../src/quests/machine/questSaves';
+import type { QuestTask } from '../../src/quests/machine/task';
 import { insideOf, TestGame, townOf } from '../../src/quests/machine/testGame';
 import type { QuestSite } from '../../src/quests/questHost';
 import type { QuestLibrary } from '../../src/quests/script/library';
@@ -49,6 +50,8 @@ const QUESTOR = {
     daysAway: 0,
   },
 } as const;
+/** Stories that nobody offers: they begin with the game, or with one another. */
+const BY_ITSELF = /^(_|S\d)/;
 const LONGEST_DAYS = 1200;
 
 class Player {
@@ -63,6 +66,8 @@ class Player {
   ) {
     this.game = new TestGame(options.seed ?? 1);
     this.game.purse = 20_000;
+    // Some wait for a friend, and some for nobody in particular.
+    this.game.standing = (options.seed ?? 1) % 2 === 0 ? 40 : 0;
     this.engine = new QuestEngine(this.game, library);
   }
 
@@ -170,6 +175,11 @@ class Player {
         return this.click(quest, symbol('person'));
       case 'TotingItemAndClickedNpc':
         return quest.getItem(symbol('item'))?.at === 'pack' ? this.click(quest, symbol('person')) : null;
+      case 'WhenAvailable': {
+        const [, , faction = 0] = quest.tables.row('factions', symbol('faction')) ?? [];
+        const talk = () => void this.engine.beginTalk(faction);
+        return { tells: `Call on ${symbol('faction')}`, times: 1, do: talk };
+      }
       case 'InjuredFoe':
         return this.fight(quest, symbol('foe'), false);
       case 'ClickedFoe':
@@ -230,6 +240,20 @@ class Player {
     }
   }
 
+  /** Something that this quest waits for and that another one, or the game itself, brings about. */
+  private elsewhere(quest: Quest, task: QuestTask): Deed | null {
+    const { flag, symbol, conditions } = task;
+    const isOwn = [...quest.tasks.values()].some(({ work }) =>
+      work.some(({ typeName, fields }) => typeName === 'StartTask' && fields['task'] === symbol),
+    );
+    if (flag < 0 || quest.taskIsSet(task) || conditions.length > 0 || isOwn) return null;
+    return {
+      tells: `Elsewhere: ${quest.definition.tasks.find((known) => known.symbol === symbol)?.flag}`,
+      times: 1,
+      do: () => this.engine.raiseFlag(flag),
+    };
+  }
+
   /** Everything that a quest waits for and that could be done now. */
   deeds(): readonly Deed[] {
     const deeds: Deed[] = [];
@@ -240,6 +264,7 @@ class Player {
           ? task.work.filter(({ isComplete, type }) => !isComplete && type.body.role === 'watch')
           : task.conditions;
         for (const line of waits) add(this.deedFor(quest, line));
+        add(this.elsewhere(quest, task));
       }
       for (const item of quest.resources.values()) {
         if (item.kind === 'Foe') add(this.fight(quest, item.symbol, true));
@@ -266,12 +291,13 @@ export function playQuest(library: QuestLibrary, key: string, options: PlayOptio
   const { manner = 'eager', mostSteps = 250 } = options;
   const player = new Player(library, options);
   const { game } = player;
-  const quest = player.engine.setUp(key, QUESTOR);
+  const isOffered = !BY_ITSELF.test(key);
+  const quest = player.engine.setUp(key, isOffered ? QUESTOR : null);
   if (!quest) return null;
   const begun = game.minutes;
-  const offer = quest.wording(1000);
+  const offer = isOffered ? quest.wording(1000) : null;
   if (offer) player.story.push(`  ? ${offer.lines.map(({ text }) => text).join('\n  ? ')}`, '  > yes');
-  player.engine.startQuestImmediate(quest, true);
+  player.engine.startQuestImmediate(quest, isOffered);
   player.hear();
   player.answerAll();
   player.reload();

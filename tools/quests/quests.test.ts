@@ -81,7 +81,7 @@ describe('the scripts', () => {
 
   it.each(library.keys)('%s goes on after every load as if nothing had been', (key) => {
     const played = playQuest(library, key, { mostSteps: 60 });
-    expect(played?.lines.length).toBeGreaterThan(0);
+    expect(played).not.toBeNull();
     expect(playQuest(library, key, { mostSteps: 60, saving: true })).toEqual(played);
     if (!key.startsWith('__DEMO')) expect(played?.unfilled).toEqual([]);
   });

@@ -199,7 +199,9 @@ export class QuestEngine implements QuestCommons {
       const standing = quest
         .getTask('0')
         ?.conditions.find(({ typeName, fields }) => typeName === 'ClickedNpc' && isThem(fields['person']));
-      const patience = quest.questor === npc && !quest.mentions(1003) ? 1003 : 0;
+      // Whoever has not asked for anything yet does not wait for it either.
+      const hasAsked = quest.log.size > 0 || !quest.findsQuestors;
+      const patience = quest.questor === npc && hasAsked && !quest.mentions(1003) ? 1003 : 0;
       const message = Number(standing?.fields['message'] ?? 0) || patience;
       if (!quest.hasText(message)) continue;
       quest.say(message);
@@ -309,6 +311,7 @@ export class QuestEngine implements QuestCommons {
 
   private deliver(quest: Quest): void {
     for (const raised of quest.raised.splice(0)) {
+      if (raised.film !== undefined) this.host.playVideo(raised.film);
       const text = quest.wording(raised.message);
       if (!text) continue;
       this.told++;

@@ -45,6 +45,8 @@ export interface RaisedMessage {
   readonly choices?: readonly Choice[];
   /** A question's words, once it has been put. */
   readonly text?: QuestText;
+  /** A film in place of a message. */
+  readonly film?: number;
 }
 
 type ResourceOf<K extends ResourceKind> = Extract<QuestResource, { kind: K }>;
@@ -58,8 +60,6 @@ export class Quest {
 
   /** Who offered it, or an empty text. */
   questor = '';
-  /** Others who count as questors for a time, by symbol. */
-  readonly questors = new Set<string>();
   /** The town and region that it was given in. */
   regionName = '';
   startedAt = 0;
@@ -222,16 +222,20 @@ export class Quest {
     const person = this.getPerson(symbol);
     if (!person) return;
     person.isQuestor = true;
-    this.questors.add(symbol);
     // Whoever asks first speaks for a quest that nobody else has offered.
     if (this.questor === '') this.questor = person.npc;
   }
 
+  /** Nobody has offered it: its script names who asks. */
+  get findsQuestors(): boolean {
+    return [...this.tasks.values()].some(({ work }) =>
+      work.some(({ typeName }) => typeName === 'AddAsQuestor'),
+    );
+  }
+
   dropQuestor(symbol: string): void {
     const person = this.getPerson(symbol);
-    if (!person) return;
-    person.isQuestor = false;
-    this.questors.delete(symbol);
+    if (person) person.isQuestor = false;
   }
 
   /** A thing is in one place: it moves there from wherever it is. */
@@ -315,6 +319,11 @@ export class Quest {
     if (!this.hasText(id)) return;
     if (ONCE_AN_UPDATE.has(id) && this.raised.some(({ message }) => message === id)) return;
     this.raised.push({ message: id });
+  }
+
+  /** Shows a film between what is said before and after it. */
+  play(film: number): void {
+    this.raised.push({ message: 0, film });
   }
 
   /** Asks after the task's other messages. */

@@ -29,6 +29,8 @@ export class TestGame implements Partial<QuestHost> {
   readonly questions: QuestQuestion[] = [];
   readonly pack = new Map<string, ItemRecord>();
   readonly reputations = new Map<number, number>();
+  /** What those think who remember nothing. */
+  standing = 0;
   readonly spawns: { foe: string; count: number; at: number }[] = [];
   readonly outcomes: (boolean | null)[] = [];
   readonly deeds: string[] = [];
@@ -115,7 +117,7 @@ export class TestGame implements Partial<QuestHost> {
   removeFromPack = (ref: QuestRef) => this.pack.delete(refKey(ref));
   carriesQuestItem = (ref: QuestRef) => this.pack.has(refKey(ref));
 
-  reputation = (faction: number) => this.reputations.get(faction) ?? 0;
+  reputation = (faction: number) => this.reputations.get(faction) ?? this.standing;
   changeReputation = (faction: number, by: number) =>
     this.reputations.set(faction, this.reputation(faction) + by);
   changeLegalRep = (by: number) => this.deeds.push(`legal ${by}`);

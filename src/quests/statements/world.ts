@@ -81,7 +81,7 @@ export const WORLD: readonly StatementType[] = [
   }),
   statement('PlayVideo', ['play video {number}'], {
     role: 'action',
-    run: ({ number }, quest) => quest.host.playVideo(number),
+    run: ({ number }, quest) => quest.play(number),
   }),
   statement('PlaySong', ['play song {song}'], {
     role: 'action',
