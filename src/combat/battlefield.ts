@@ -71,6 +71,8 @@ export interface Battlefield {
   cast(attacker: Fighter, target: Fighter, spell: SpellRecord, from: Vec3, direction: Vec3): void;
   /** A foe has just noticed the player: whether a word in its tongue calms it. */
   parley(foe: Fighter): boolean;
+  /** A foe is beaten and throws down its arms before the player. */
+  yields(foe: Fighter): void;
   /** One of the three voices of a foe: from afar, near by, and when it strikes. */
   cry(foe: Fighter, voice: 0 | 1 | 2): void;
 }

@@ -4,7 +4,14 @@ import type { MutableVec3, Vec3 } from '../core/units';
 import { CROUCH_HEIGHT, STEP } from './bodySizes';
 import { findLedge, type Ledge, nearestWall } from './ledges';
 import type { BodyGuide, MotorWish, PlayerMotor } from './playerMotor';
-import { cornerMove, ladderMove, type TraversalMove, traversalPoint, wallrunMove } from './traversal';
+import {
+  cornerMove,
+  type Grip,
+  ladderMove,
+  type TraversalMove,
+  traversalPoint,
+  wallrunMove,
+} from './traversal';
 
 /** Height of the gripping hands above the feet of someone who hangs. */
 const HANG_REACH = 1.95;
@@ -44,9 +51,11 @@ export class Climber implements BodyGuide {
     return this.#ledge !== null && this.#move === null;
   }
 
-  /** Share of the grip that is left, for whoever shows the hands. */
-  get gripLeft(): number {
-    return this.#grip / this.#gripSeconds;
+  /** What the hands hold on to, for whoever shows them. */
+  get grip(): Grip | null {
+    const move = this.#move;
+    if (!move) return this.#ledge;
+    return move.kind === 'corner' && move.t < move.split ? move.hang : null;
   }
 
   get #gripSeconds(): number {

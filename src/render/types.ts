@@ -168,4 +168,8 @@ export interface OverlayPicture {
   /** Height as a share of the view's height. */
   readonly height: number;
   readonly mirrored: boolean;
+  /** Colour of its metal or cloth; its own by default. */
+  readonly dye?: number;
+  /** Its metal gleams, and light plays around it: a colour and how strong it is, 0 to 1. */
+  readonly gleam?: { readonly colour: Vec3; readonly strength: number } | null;
 }

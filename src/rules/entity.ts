@@ -201,6 +201,8 @@ export interface Entity {
   wagonItems?: ItemRecord[];
   equip: Equipment;
   gold: number;
+  /** What burns in the hand or at the belt, by its template, or was put out with something left of it. */
+  light?: { kind: number; minutesLeft: number; burning: boolean } | undefined;
   survival?: SurvivalRecord;
   standing?: StandingTimers;
   guilds?: Membership[];

@@ -14,6 +14,10 @@ export const switches = {
   swingSpeed: true,
   /** What comes of hunger, thirst, sleep and weather. */
   needs: 'boons' as NeedsRule,
+  /** The dark is lit by what one carries, and that burns down. */
+  torches: true,
+  /** A bow is held in the left hand alone, beside a weapon in the right. */
+  bowsLeft: false,
   /** Modules of the second set of combat rules; none are the classic rules. */
   combat: new Set() as ReadonlySet<CombatModule>,
 };

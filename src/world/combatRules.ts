@@ -9,16 +9,24 @@ const OVERHAUL = 'pcaao';
 
 /** Puts the chosen rules in force, now and after every change, until the answer is called. */
 export function watchCombatRules(): () => void {
+  const undo = [
+    watchSetting('Gameplay', 'TorchLight', (on) => {
+      switches.torches = on;
+    }),
+    watchSetting('Gameplay', 'BowsInLeftHand', (on) => {
+      switches.bowsLeft = on;
+    }),
+  ];
   const choose = () =>
     useCombatModules((module) => modEnabled(OVERHAUL) && readModSetting<boolean>(OVERHAUL, module, true));
   choose();
-  const stops = [
+  undo.push(
     watchMod(OVERHAUL, choose),
     watchSetting('Gameplay', 'LootRarity', (on) => {
       switches.lootRarity = on;
     }),
-  ];
+  );
   return () => {
-    for (const stop of stops) stop();
+    for (const stop of undo) stop();
   };
 }

@@ -14,6 +14,7 @@ import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
 import { Bank } from './bank';
 import { CarriedLight } from './carriedLight';
+import { comeBack } from './comeBack';
 import { Curses } from './curses';
 import { DeathCheckpoint } from './deathCheckpoint';
 import { Fights } from './fights';
@@ -26,6 +27,7 @@ import { PlayerMaps } from './playerMaps';
 import { PlayerWindows } from './playerWindows';
 import { WorldQuests } from './quests/worldQuests';
 import { readyCharacter } from './readyCharacter';
+import { Recall } from './recall';
 import { Resting } from './resting';
 import type { SavedPlace } from './savedPlace';
 import { Soundscape } from './soundscape';
@@ -69,11 +71,13 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   });
   const quests = await WorldQuests.open(world, fights);
   const curses = new Curses(world, fights);
+  const recall = new Recall(world);
   const saves = beginSaves(world, [
     fights.section,
     ledger.section,
     holdings.section,
     maps.section,
+    recall.section,
     ...quests.sections,
   ]);
   const soundscape = new Soundscape(world);
@@ -101,6 +105,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     fights.end();
     soundscape.end();
     light.end();
+    recall.end();
     stopHud();
     hud.end();
     flash.end();
@@ -167,7 +172,7 @@ async function stand(
 }
 
 /** Trials walk by themselves before the place counts as loaded: `?place=walk`, `?place=square&play=10000`,
- * `?place=crypt&foes=40`, `?place=square&trial=quest`. */
+ * `?place=crypt&foes=40`, `?place=square&trial=quest`; `?place=crypt&duel=Orc` sets up a fight to look at. */
 async function runTrial(
   world: WorldRuntime,
   fights: Fights,
@@ -184,6 +189,11 @@ async function runTrial(
   if (foes > 0) {
     const { fightTrial } = await import('./trials/fightTrial');
     return fightTrial(world, fights, foes);
+  }
+  const foe = pageWish('duel');
+  if (foe !== null) {
+    const { duel } = await import('./trials/duel');
+    await duel(world, fights, foe, pageWish('holds') ?? '');
   }
   if (pageWish('trial') === 'quest') {
     const { questTrial } = await import('./trials/questTrial');
@@ -222,19 +232,4 @@ async function goTo(world: WorldRuntime, spot: Spot): Promise<void> {
     arrive: (scene) => (spot.inside === 'wake' ? scene.marked('start') : null) ?? scene.arrival(0),
     outsideYaw: spot.yaw,
   });
-}
-
-async function comeBack(world: WorldRuntime, place: SavedPlace): Promise<void> {
-  const { bootExterior } = await import('./bootExterior');
-  await bootExterior(world, place);
-  const { inside } = place;
-  if (!inside) return;
-  const { bootDungeon } = await import('./bootDungeon');
-  await bootDungeon(world, {
-    pixel: place.pixel,
-    buildingKey: inside.buildingKey,
-    arrive: (scene) => ({ position: scene.toScene(inside.position), yaw: place.yaw }),
-    outsideYaw: inside.outsideYaw,
-  });
-  world.control.camera.pitch = place.pitch;
 }

@@ -7,6 +7,7 @@ import { MINUTES_PER_DAY } from '../core/clock';
 import { SOUND } from '../core/codes/sounds';
 import { HANDS_VIEW_ARCHIVE, WEAPON_VIEW_ARCHIVE } from '../core/codes/textures';
 import { Emitter } from '../core/emitter';
+import { clamp } from '../core/maths/scalar';
 import { seededRandom } from '../core/random';
 import type { Json, SaveSection } from '../core/saveSection';
 import { TOWN_BLOCK_METRES } from '../core/units';
@@ -17,6 +18,7 @@ import { takeOffBroken } from '../rules/items/equip';
 import { type FightHost, FightStage } from '../scenes/foes/fightStage';
 import type { Foe } from '../scenes/foes/foe';
 import type { ItemPile } from '../scenes/foes/itemPiles';
+import type { Judgement } from '../scenes/foes/mercy';
 import { populate } from '../scenes/foes/populate';
 import { loadFoes, readKept, writeFoes } from '../scenes/foes/savedFoes';
 import { TownWatch } from '../scenes/foes/townWatch';
@@ -26,6 +28,7 @@ import type { Scene } from '../scenes/scene';
 import { readSetting, watchSetting } from '../systems/settings/settings';
 import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
+import { pickFromList } from '../ui/parts/pickFromList';
 import { watchCombatRules } from './combatRules';
 import { Navigation } from './navigation';
 import { PlayerWeapon } from './playerWeapon';
@@ -42,6 +45,9 @@ const DISTURBED = 0.07;
 /** Share of blows that make one cry out, and the speed at which a heavy one throws one back. */
 const CRIES = 0.5;
 const STAGGER = 5;
+/** How hard the view shakes: at an execution, and for each share of one's health that a blow takes. */
+const EXECUTION = 1.4;
+const SHAKEN = 3;
 
 export class Fights implements FightHost {
   readonly player: PlayerFighter;
@@ -281,6 +287,7 @@ export class Fights implements FightHost {
         world.playAt(hurtVoice(world.player, Math.random), this.player.feet, 0.7);
       }
       this.tellBroken();
+      if (from) world.control.shake((lost / world.player.maxHealth) * SHAKEN);
       this.#shows(from);
       if (from && enemyKnockbackApplies(lost, world.player)) this.#stagger(from);
     }
@@ -317,6 +324,32 @@ export class Fights implements FightHost {
 
   foeDied(foe: Foe, killer: Fighter | null): void {
     this.world.hooks.foeDied.emit(foe, killer === this.player);
+  }
+
+  foeYielded(foe: Foe): void {
+    hudText(t('combat.yields', { name: this.foeName(foe.entity) }));
+  }
+
+  askJudgement(foe: Foe): void {
+    const answers = ['spare', 'kill'] as const;
+    const labels = answers.map((answer) => t(`combat.judge.${answer}`));
+    pickFromList(
+      labels,
+      (index) => this.#stage?.mercy.judge(foe, answers[index]!),
+      t('combat.yielded', { name: this.foeName(foe.entity) }),
+    );
+  }
+
+  /** Word gets around of how one treats whoever cannot fight any more. */
+  foeJudged(foe: Foe, judgement: Judgement): void {
+    const { player, control } = this.world;
+    const by = judgement === 'spare' ? 1 : -1;
+    player.reputation = {
+      ...player.reputation,
+      commoners: clamp((player.reputation?.commoners ?? 0) + by, -100, 100),
+    };
+    if (judgement === 'kill') control.shake(EXECUTION);
+    else hudText(t('combat.spared', { name: this.foeName(foe.entity) }));
   }
 
   spellForWorld(spell: SpellRecord, caster: Fighter, target: Fighter | null): void {

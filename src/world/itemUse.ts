@@ -1,7 +1,9 @@
 /** What happens when the player uses a thing: drinks it, ties it on, reads it, lets its magic out. */
 
 import { SOUND } from '../core/codes/sounds';
+import type { Entity } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
+import { burningLight, givesLight, kindle, putOut } from '../rules/items/lights';
 import { templateNamed } from '../rules/items/templates';
 import { applySpell } from '../rules/magic/cast';
 import { drink, drinkable } from '../rules/magic/potions';
@@ -43,9 +45,19 @@ export function usePlayerItem(world: WorldRuntime, item: ItemRecord): string | n
     const healed = bandage(item, player.items, player)?.healed ?? 0;
     return t('gear.bandaged', { points: healed });
   }
+  if (givesLight(item)) return useLight(player, item);
   const used = useItem(player, item);
   if (!used) return t('gear.noUse');
   for (const spell of used.spells) applySpell(player, player, spell);
   if (used.spells.length === 0) return t('gear.learnt');
   return used.spent ? t('gear.spent', { name: item.name }) : used.spells.map(({ name }) => name).join(', ');
+}
+
+/** Lights it, or puts it out when it burns already. */
+function useLight(player: Entity, item: ItemRecord): string {
+  if (burningLight(player)?.index === item.templateIndex) {
+    putOut(player);
+    return t('gear.putOut');
+  }
+  return t(kindle(player, item) === null ? 'gear.lit' : 'gear.noOil');
 }

@@ -35,6 +35,8 @@ const AT_NOON: Omit<Spot, 'pixel'> = {
   inside: null,
 };
 
+const isDungeon = (name: string): name is keyof typeof DUNGEON => name in DUNGEON;
+
 export class NamedPlaces {
   constructor(
     private readonly data: WorldData,
@@ -100,6 +102,8 @@ export class NamedPlaces {
       case 'keep':
         return this.#under(DUNGEON.HumanStronghold);
       default:
+        // Any other kind of dungeon by its name: `Laboratory`.
+        if (isDungeon(name)) return this.#under(DUNGEON[name]);
         // `Bank`, `Palace` or any other kind of building: behind the door of the city's first one.
         return name in BUILDING
           ? { ...AT_NOON, pixel: city().mapPixel, inside: BUILDING[name as keyof typeof BUILDING] }

@@ -20,6 +20,8 @@ export class PlayerControl {
   /** One keeps running, or crouching, until the key is pressed again. */
   #running = false;
   #crouching = false;
+  #shaken = 0;
+  #sway = 0;
   readonly #wish: MotorWish = {
     x: 0,
     z: 0,
@@ -49,6 +51,11 @@ export class PlayerControl {
         this.climber.enabled = on;
       }),
     ];
+  }
+
+  /** A blow goes through the view; 1 is a hard one. */
+  shake(strength: number): void {
+    if (this.bob.enabled) this.#shaken = Math.min(2, Math.max(this.#shaken, strength));
   }
 
   get look(): Vec3 {
@@ -107,6 +114,11 @@ export class PlayerControl {
     camera.position[0] = body.eye[0] + cos * bob.right;
     camera.position[1] = body.eye[1] + bob.up;
     camera.position[2] = body.eye[2] - sin * bob.right;
+    this.#shaken *= Math.exp(-seconds * 7);
+    if (this.#shaken < 0.01) this.#shaken = 0;
+    this.#sway += seconds * 46;
+    camera.roll = Math.sin(this.#sway) * this.#shaken * 0.022;
+    camera.position[1] += Math.sin(this.#sway * 1.3) * this.#shaken * 0.025;
   }
 
   close(): void {

@@ -3,6 +3,7 @@
 import type { Fighter } from '../combat/battlefield';
 import { hasLineOfSight } from '../combat/foes/enemySenses';
 import { yawBetween, yawOf } from '../combat/foes/enemySteering';
+import { ClimbHands } from '../combat/weapon/climbHands';
 import { type ArmDeed, type ArmWish, PlayerArm } from '../combat/weapon/playerArm';
 import { ShieldGuard } from '../combat/weapon/shieldGuard';
 import { SwingGesture } from '../combat/weapon/swingGesture';
@@ -21,10 +22,13 @@ import type { SpellRecord } from '../rules/entity';
 import { isArrow } from '../rules/items/condition';
 import { SLOT } from '../rules/items/equipSlots';
 import type { ItemRecord } from '../rules/items/item';
+import { burningLight } from '../rules/items/lights';
 import { takeFromList } from '../rules/items/stacks';
 import { BARE_HANDS, isBow, isShield, isTwoHanded, weaponKind } from '../rules/items/weapons';
 import { castRefusal } from '../rules/magic/cast';
+import { weaponGleam } from '../rules/magic/weaponGleam';
 import { EFFECT } from '../scenes/foes/bursts';
+import { ELEMENT_COLOURS } from '../scenes/foes/missilePictures';
 import { input } from '../systems/input/input';
 import { readSetting } from '../systems/settings/settings';
 import { getPref } from '../systems/settings/uiPrefs';
@@ -37,6 +41,8 @@ import type { WorldRuntime } from './worldRuntime';
 const GUARD_AFTER = 0.22;
 /** Share of blows behind which one grunts. */
 const GRUNTS = 0.2;
+/** Metres that the eyes of somebody who hangs are below the edge. */
+const HANGING_BELOW = 0.3;
 const DEGREES = 180 / Math.PI;
 const REFUSALS = { silenced: 'combat.silenced', held: 'combat.held', tooCostly: 'combat.notEnoughMagic' };
 
@@ -49,6 +55,11 @@ export class PlayerWeapon {
   shown = false;
   /** The shield is up for as long as the button is held. */
   guarding = false;
+  readonly #hands = new ClimbHands();
+  #at: MutableVec3 = [0, 0, 0];
+  /** The weapon whose powers were looked into, and seconds until they are again. */
+  #seen: ItemRecord | null = null;
+  #looked = 0;
   readonly #gesture = new SwingGesture();
   readonly #wish: ArmWish = { swing: null, held: false };
   #yaw = 0;
@@ -113,7 +124,40 @@ export class PlayerWeapon {
     view.aspect = world.canvas.width / world.canvas.height;
     const beast = world.player.racialOverride;
     this.rig.claws = HANDS_VIEW[beast?.transformed && beast.kind !== 'vampire' ? beast.kind : 'fists'];
-    this.rig.update(seconds, view, this.guarding);
+    this.rig.light = burningLight(world.player)?.index ?? null;
+    this.#look(seconds);
+    this.#climb(seconds);
+    this.rig.update(seconds, view, this.guarding, this.#shield);
+  }
+
+  /** The picture gleams as its weapon does, which is looked into now and then. */
+  #look(seconds: number): void {
+    const { weapon } = this.arm;
+    this.#looked -= seconds;
+    if (weapon === this.#seen && this.#looked > 0) return;
+    this.#seen = weapon;
+    this.#looked = 1;
+    const gleam = weapon && readSetting('Gameplay', 'WeaponGlow') ? weaponGleam(weapon) : null;
+    this.rig.gleam = gleam && { colour: ELEMENT_COLOURS[gleam.element]!, strength: gleam.strength };
+  }
+
+  /** The hands on a ledge follow the body along it. */
+  #climb(seconds: number): void {
+    const { control, body } = this.world;
+    const grip = control.climber.grip;
+    if (!grip) {
+      this.rig.climbing = null;
+      return;
+    }
+    if (!this.rig.climbing) {
+      this.#hands.begin();
+      this.#at = [...body.pos];
+    }
+    const [x, y, z] = this.#at;
+    this.#hands.hang(seconds, grip.normal, [body.pos[0] - x, body.pos[1] - y, body.pos[2] - z]);
+    for (const axis of [0, 1, 2] as const) this.#at[axis] = body.pos[axis];
+    this.rig.climbing = this.#hands;
+    this.rig.climbed = body.eye[1] - grip.lipY + HANGING_BELOW;
   }
 
   get #shield(): ItemRecord | null {

@@ -4,6 +4,7 @@ import { isDead } from '../rules/character/vitals';
 import type { Entity } from '../rules/entity';
 import { isBroken } from '../rules/items/condition';
 import type { ItemRecord } from '../rules/items/item';
+import { givesLight } from '../rules/items/lights';
 import { makeGold } from '../rules/items/makeItem';
 import { countOf } from '../rules/items/stacks';
 import { endEffects } from '../rules/magic/activeEffects';
@@ -106,7 +107,7 @@ export class PlayerWindows {
       looting,
       wagonAtHand: world.controller.mode === 'exterior',
       use: (item) => usePlayerItem(world, item),
-      canUse: hasUse,
+      canUse: (item) => hasUse(item) || givesLight(item),
       changed,
       closed: () => {
         if (!looting) return;

@@ -3,6 +3,7 @@
 import type { Json } from '../core/saveSection';
 import type { MapPixel, Vec3 } from '../core/units';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../core/units';
+import type { WorldRuntime } from './worldRuntime';
 
 export interface SavedPlace {
   readonly pixel: MapPixel;
@@ -18,6 +19,26 @@ export interface SavedPlace {
     /** Where one looks after coming out. */
     readonly outsideYaw: number;
   } | null;
+}
+
+/** Where the player is now. */
+export function placeOf(world: WorldRuntime): SavedPlace {
+  const { controller, streamer, control, body } = world;
+  const at = controller.outsidePosition;
+  const pixel = streamer.pixelAt(at[0], at[2]);
+  const corner = streamer.pixelTranslation(pixel.x, pixel.y);
+  const { inner } = controller;
+  return {
+    pixel,
+    outside: [at[0] - corner[0], at[1] - corner[1], at[2] - corner[2]],
+    yaw: control.camera.yaw,
+    pitch: control.camera.pitch,
+    inside: inner && {
+      buildingKey: inner.site?.key ?? 0,
+      position: inner.fromScene(body.pos),
+      outsideYaw: controller.outsideYaw,
+    },
+  };
 }
 
 export function writePlace(place: SavedPlace): Json {

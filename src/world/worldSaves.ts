@@ -8,7 +8,7 @@ import { saveSections } from '../systems/saves/saveSections';
 import type { Save } from '../systems/saves/saveSlots';
 import { captureWantedScreenshot } from '../systems/saves/screenshots';
 import { capturePendingScreenshot } from '../systems/saves/thumbnail';
-import { readPlace, type SavedPlace, writePlace } from './savedPlace';
+import { placeOf, readPlace, type SavedPlace, writePlace } from './savedPlace';
 import type { WorldRuntime } from './worldRuntime';
 
 export interface WorldSaves {
@@ -74,25 +74,6 @@ export function beginSaves(world: WorldRuntime, others: readonly SaveSection[] =
     },
     end() {
       for (const stop of stops) stop();
-    },
-  };
-}
-
-function placeOf(world: WorldRuntime): SavedPlace {
-  const { controller, streamer, control, body } = world;
-  const at = controller.outsidePosition;
-  const pixel = streamer.pixelAt(at[0], at[2]);
-  const corner = streamer.pixelTranslation(pixel.x, pixel.y);
-  const { inner } = controller;
-  return {
-    pixel,
-    outside: [at[0] - corner[0], at[1] - corner[1], at[2] - corner[2]],
-    yaw: control.camera.yaw,
-    pitch: control.camera.pitch,
-    inside: inner && {
-      buildingKey: inner.site?.key ?? 0,
-      position: inner.fromScene(body.pos),
-      outsideYaw: controller.outsideYaw,
     },
   };
 }

@@ -105,6 +105,17 @@ export const SURFACES = [
   'leaves',
   'sailcloth',
   'daylight',
+  // Walls of one kind of dungeon each
+  'workshopWall',
+  'damaskWall',
+  'friezeWall',
+  'basaltWall',
+  'rootWall',
+  'strataRock',
+  'scorchedRock',
+  'webbedRock',
+  'tallyWall',
+  'graveWall',
 ] as const;
 export type Surface = (typeof SURFACES)[number];
 

@@ -56,6 +56,9 @@ const WAITING_RING = 3.1;
 /** Below this part of its health a foe that knows fear runs. */
 const AFRAID_BELOW = 0.22;
 const FLEE_SECONDS = 6;
+/** Whoever has run already and is struck down to this part of its health may throw down its arms. */
+const BEATEN_BELOW = 0.16;
+const YIELDS = 0.5;
 /** Whoever follows somebody keeps this near, and runs when left farther behind. */
 export const FOLLOW_SLACK = 2.5;
 export const FOLLOW_RUN_M = 6;
@@ -113,6 +116,8 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
   #sinceSeen = Infinity;
   #fleeing = 0;
   #fled = false;
+  /** It was let go, and wants nothing but to be away from this one. */
+  #leaves: Fighter | null = null;
   /** The one whose attackers it is counted among. */
   #turnOn: Fighter | null = null;
   #aside: number;
@@ -214,7 +219,8 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
       this.attack.cancel();
       this.caster.cancel();
       this.stop(seconds);
-    } else if (this.target && this.mood !== 'resting') this.#fight(seconds, this.target, field);
+    } else if (this.#leaves) this.#runFrom(seconds, this.#leaves, field);
+    else if (this.target && this.mood !== 'resting') this.#fight(seconds, this.target, field);
     else this.#rest(seconds, leader, field);
     moveBody(this, seconds, field);
     // Without wings it falls; with them it hangs where it is.
@@ -318,8 +324,15 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
       this.caster.cancel();
       this.hurtTime = HURT_SECONDS;
     }
+    const { fearless, yields } = enemyBasics[this.entity.careerIndex]!;
+    const beaten = this.#fled && lost > 0 && health > 0 && health < maxHealth * BEATEN_BELOW;
+    if (beaten && yields && isPlayerTarget(attacker) && field.random() < YIELDS) {
+      this.#forget();
+      field.yields(this);
+      return;
+    }
     const afraid = field.enhanced && !this.#fled && health < maxHealth * AFRAID_BELOW;
-    if (afraid && !enemyBasics[this.entity.careerIndex]!.fearless && field.random() < 0.6) {
+    if (afraid && !fearless && field.random() < 0.6) {
       this.#fled = true;
       this.#fleeing = FLEE_SECONDS;
       this.mood = 'fleeing';
@@ -436,9 +449,18 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
       this.mood = 'fighting';
       return;
     }
-    const away = this.#way.freeYaw(this.yawTo(target.feet) + Math.PI, seconds, field);
+    this.#runFrom(seconds, target, field);
+  }
+
+  #runFrom(seconds: number, { feet }: Fighter, field: Battlefield): void {
+    const away = this.#way.freeYaw(this.yawTo(feet) + Math.PI, seconds, field);
     this.yaw = turnTowards(this.yaw, away, seconds);
     this.drive(seconds, this.yaw, enemyMoveSpeed(this.entity), 0, field);
+  }
+
+  /** It may go, and does. */
+  leave(from: Fighter): void {
+    this.#leaves = from;
   }
 
   #search(seconds: number, field: Battlefield): void {

@@ -10,6 +10,8 @@ export interface EnemyBasics {
   readonly radius: number;
   /** The dead and the summoned know no fear, and neither do machines of magic. */
   readonly fearless: boolean;
+  /** Asks for its life when it is beaten: people, and whoever else fights as they do. */
+  readonly yields: boolean;
   /** Bones, stone and fire do not. */
   readonly bleeds: boolean;
   /** Seconds from the lifted claw or blade to the blow. */
@@ -42,6 +44,7 @@ function basicsOf({ id, moves, hands, height, weight, kind }: FoeRow): EnemyBasi
     canSwim: moves === 'swims',
     radius,
     fearless: kind === 'undead' || kind === 'daedra' || (id >= FOE.FireAtronach && id <= FOE.IceAtronach),
+    yields: kind === 'humanoid' && hands === 'weapon',
     bleeds: !BLOODLESS.includes(id),
     windup: weight >= HEAVY ? 0.75 : weight >= 60 ? 0.55 : 0.45,
     reach: radius + (hands === 'weapon' ? 1.5 : 1.3),

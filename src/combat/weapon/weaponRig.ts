@@ -1,19 +1,25 @@
 /** What the player sees of his own hands: which picture, where, and how it moves with every blow and step. */
 
 import {
-  FRAMES_A_SWING,
+  DRAW_FRAMES,
+  duringSwing,
   HANDS_VIEW,
   HANDS_VIEW_ARCHIVE,
   READY_HAND,
   SWING_HANDS,
+  SWING_MOMENTS,
+  VIEW_BEYOND,
   WEAPON_VIEW_ARCHIVE,
   WEAPON_VIEW_FRAMES,
 } from '../../core/codes/textures';
-import { clamp, mix } from '../../core/maths/scalar';
+import { clamp } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { OverlayPicture } from '../../render/types';
+import { DYES } from '../../rules/items/dyes';
+import { itemDyeColor } from '../../rules/items/equipRules';
 import type { ItemRecord } from '../../rules/items/item';
-import { isBow, isShield } from '../../rules/items/weapons';
+import { isBow, isShield, isTwoHanded } from '../../rules/items/weapons';
+import type { HandOffset } from './climbHands';
 import type { PlayerArm } from './playerArm';
 
 /** A miss is shown this far before the wall that it struck, or it would be lost in it. */
@@ -28,11 +34,18 @@ export function missVfxPosition(point: Vec3, camera: Vec3 | null): MutableVec3 {
   return [point[0] + way[0] * share, point[1] + way[1] * share, point[2] + way[2] * share];
 }
 
+/** Seconds in which a light is taken up, and pictures a second of its flame. */
+const RAISING = 0.3;
+const FLICKERS = 9;
+const LIGHT_FRAMES = 4;
+/** Held a little low, so that one sees past the flame. */
+const TORCH_LOW = 0.13;
+
 const smooth = (share: number) => share * share * (3 - 2 * share);
 
 type MutablePicture = { -readonly [field in keyof OverlayPicture]: OverlayPicture[field] };
 
-/** A picture of the hands is as high as the view, and a third wider than high. */
+/** A picture of the hands is a third wider than the view is high. */
 const HALF_WIDTH = 2 / 3;
 const picture = (): MutablePicture => ({
   archive: WEAPON_VIEW_ARCHIVE,
@@ -40,7 +53,7 @@ const picture = (): MutablePicture => ({
   frame: 0,
   x: 0,
   y: 0,
-  height: 1,
+  height: 1 + VIEW_BEYOND * 2,
   mirrored: false,
 });
 
@@ -57,6 +70,8 @@ export interface RigView {
 export class WeaponRig {
   readonly #main = picture();
   readonly #shield = picture();
+  readonly #torch = picture();
+  readonly #ledges = [picture(), picture()] as const;
   /** How far the hands lag behind the look. */
   #lagX = 0;
   #lagY = 0;
@@ -66,6 +81,17 @@ export class WeaponRig {
   /** A jolt that fades: the blow has met something hard. */
   #recoil = 0;
   #recoilSize = 1;
+
+  /** Both hands hold on to a ledge: how far each is from its place, in heights of the view. */
+  climbing: { readonly right: HandOffset; readonly left: HandOffset } | null = null;
+  /** Metres that the eye has risen since the hands caught the ledge: they sink out of sight. */
+  climbed = 0;
+  /** Template of the light that burns; it is held up while the left hand is free. */
+  light: number | null = null;
+  #lightUp = 0;
+  #seconds = 0;
+  /** How the weapon gleams, if it does. */
+  gleam: NonNullable<OverlayPicture['gleam']> | null = null;
 
   /** Element of the spell that gathers. */
   element = 0;
@@ -80,7 +106,7 @@ export class WeaponRig {
     this.#recoilSize = size;
   }
 
-  update(seconds: number, view: RigView, guarding: boolean): void {
+  update(seconds: number, view: RigView, guarding: boolean, shield: ItemRecord | null): void {
     const fades = Math.exp(-seconds * 9);
     const turned = Math.atan2(Math.sin(view.yaw - this.#yaw), Math.cos(view.yaw - this.#yaw));
     this.#lagX = clamp((this.#lagX - turned * 0.28) * fades, -0.06, 0.06);
@@ -89,23 +115,46 @@ export class WeaponRig {
     this.#pitch = view.pitch;
     this.#recoil *= Math.exp(-seconds * 12);
     this.#shieldUp += (Number(guarding) - this.#shieldUp) * (1 - Math.exp(-seconds * 16));
+    this.#seconds += seconds;
+    const up = this.light !== null && !this.climbing && this.#leftIsFree(shield);
+    this.#lightUp = clamp(this.#lightUp + (up ? seconds : -seconds) / RAISING, 0, 1);
+    if (this.light !== null) this.#torch.record = this.light;
+  }
+
+  /** A light hangs at the belt while the left hand has something else to do. */
+  #leftIsFree(shield: ItemRecord | null): boolean {
+    const { drawn, casts, weapon } = this.arm;
+    if (!drawn) return true;
+    return !casts && weapon !== null && !isTwoHanded(weapon) && shield === null;
   }
 
   /** The pictures of this moment; hands that are down have none. */
   draw(shield: ItemRecord | null, view: RigView, show: (picture: OverlayPicture) => void): void {
     const { arm } = this;
+    if (this.climbing) {
+      this.#showClimbing(this.climbing, view.aspect, show);
+      return;
+    }
+    if (this.#lightUp > 0) {
+      const hand = this.#torch;
+      hand.frame = Math.floor(this.#seconds * FLICKERS) % LIGHT_FRAMES;
+      hand.x =
+        0.5 - (0.5 - HALF_WIDTH / view.aspect) * 0.5 + (view.bobRight * 0.5 + this.#lagX) / view.aspect;
+      hand.y = view.bobUp * 0.5 + this.#lagY + (smooth(this.#lightUp) - 1) * 0.7 - TORCH_LOW - VIEW_BEYOND;
+      show(hand);
+    }
     if (arm.raised <= 0) return;
     const down = (1 - smooth(arm.raised)) * -0.7;
     const x = (view.bobRight * 0.7 + this.#lagX) / view.aspect;
-    // A little lower than the view, so that no sway shows where the arms end.
-    const y = view.bobUp * 0.7 + this.#lagY + down - 0.03;
+    const y = view.bobUp * 0.7 + this.#lagY + down - VIEW_BEYOND;
     const { weapon, casts } = arm;
     if (shield && isShield(shield) && !isBow(weapon) && !casts) {
       const hand = this.#shield;
       hand.record = shield.templateIndex;
+      hand.dye = itemDyeColor(shield);
       hand.frame = this.#shieldUp > 0.5 ? 1 : 0;
       hand.x = 0.5 - (0.5 - HALF_WIDTH / view.aspect) * 0.6 + x * 0.8;
-      hand.y = y * 0.9 + (this.#shieldUp - hand.frame) * 0.2;
+      hand.y = y + (this.#shieldUp - hand.frame) * 0.2;
       show(hand);
     }
     const hand = this.#main;
@@ -115,35 +164,57 @@ export class WeaponRig {
     hand.y = y;
     if (casts)
       hand.frame =
-        arm.phase === 'casting' ? Math.min(FRAMES_A_SWING - 1, Math.floor(arm.share * FRAMES_A_SWING)) : 0;
-    else if (isBow(weapon)) hand.frame = Math.ceil(arm.draw * FRAMES_A_SWING);
+        arm.phase === 'casting' ? Math.min(DRAW_FRAMES - 1, Math.floor(arm.share * DRAW_FRAMES)) : 0;
+    else if (isBow(weapon)) hand.frame = Math.ceil(arm.draw * DRAW_FRAMES);
     else {
       this.#swing(hand, view.aspect);
       // One hand keeps to its side of a wide view.
       if (weapon) hand.x += (0.5 - HALF_WIDTH / view.aspect) * 0.9;
     }
+    hand.dye = casts ? DYES.Unchanged : itemDyeColor(weapon);
+    hand.gleam = casts ? null : this.gleam;
     show(hand);
   }
 
-  /** Chooses the frame of a blow, and moves it on towards the next so that the hand never jumps. */
+  #showClimbing(
+    hands: NonNullable<WeaponRig['climbing']>,
+    aspect: number,
+    show: (picture: OverlayPicture) => void,
+  ): void {
+    for (const [at, side] of (['left', 'right'] as const).entries()) {
+      const hand = this.#ledges[at]!;
+      hand.archive = HANDS_VIEW_ARCHIVE;
+      hand.record = HANDS_VIEW.ledge;
+      hand.mirrored = side === 'left';
+      hand.x = 0.5 + hands[side].x / aspect;
+      hand.y = hands[side].y - Math.max(0, this.climbed) - VIEW_BEYOND;
+      show(hand);
+    }
+  }
+
+  /** Chooses the nearest picture of a blow, and moves it so that the hand never jumps. */
   #swing(hand: MutablePicture, aspect: number): void {
     const { phase, share, swing } = this.arm;
-    // From 0, ready, over the four frames of a blow to 5, ready again.
+    // From 0, ready, over the turning points of a blow to 5, ready again.
     let at = 0;
     if (phase === 'lifting') at = smooth(share) * 1.4;
     else if (phase === 'striking') at = 1.4 + share * 2;
     else if (phase === 'returning')
       at = share < 0.35 ? 3.4 + (share / 0.35) * 0.9 : 4.3 + smooth((share - 0.35) / 0.65) * 0.7;
-    const step = Math.min(5, Math.round(at));
-    const places = SWING_HANDS[swing];
-    const placeOf = (frame: number) => places[frame - 1] ?? READY_HAND;
-    const before = placeOf(Math.floor(at));
-    const after = placeOf(Math.ceil(at));
-    const shown = placeOf(step);
-    const between = at - Math.floor(at);
+    let shown = at > 2.5 ? 5 : 0;
+    hand.frame = WEAPON_VIEW_FRAMES.ready;
+    for (const [step, moment] of SWING_MOMENTS.entries()) {
+      if (Math.abs(moment - at) >= Math.abs(shown - at)) continue;
+      shown = moment;
+      hand.frame = WEAPON_VIEW_FRAMES[swing] + step;
+    }
     const jolt = Math.sin(this.#recoil * Math.PI) * 0.05 * this.#recoilSize;
-    hand.frame = step === 0 || step === 5 ? WEAPON_VIEW_FRAMES.ready : WEAPON_VIEW_FRAMES[swing] + step - 1;
-    hand.x += (mix(before[0], after[0], between) - shown[0] + jolt) / aspect;
-    hand.y += mix(before[1], after[1], between) - shown[1] - jolt;
+    // A spent arm comes back out of sight.
+    const sunk = at > 4 ? Math.sin((at - 4) * Math.PI) * 0.3 : 0;
+    const places = SWING_HANDS[swing];
+    const moved = (axis: number) =>
+      duringSwing(READY_HAND, places, at, axis) - duringSwing(READY_HAND, places, shown, axis);
+    hand.x += (moved(0) + jolt) / aspect;
+    hand.y += moved(1) - jolt - sunk;
   }
 }

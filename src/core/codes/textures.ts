@@ -61,16 +61,21 @@ export const ITEM_ARCHIVE = 1500;
 export const ITEM_WORLD_ARCHIVE = 1501;
 
 /**
- * What the player sees of their own hands. A picture is as high as the view and stands in the middle of its lower
- * edge. Weapons and shields: record = item template. The frames of a weapon are `ready` and four for each swing
- * (lifted, coming, landing, spent); a bow draws in its four, whatever the swing. A shield has two, carried and raised;
- * a lamp or torch has four that flicker.
+ * What the player sees of their own hands. A picture stands in the middle of the view and reaches beyond it above and
+ * below, so that its edge never shows when the hand moves. Weapons and shields: record = item template. The frames of
+ * a weapon are `ready` and one for each moment of a swing; a bow is ready and draws in four. A shield has two, carried
+ * and raised; a lamp or torch has four that flicker.
  */
 export const WEAPON_VIEW_ARCHIVE = 1502;
-export const WEAPON_VIEW_FRAMES = { ready: 0, side: 1, down: 5, up: 9, thrust: 13 } as const;
-export const FRAMES_A_SWING = 4;
+/** How far a picture reaches beyond the view above and below, in heights of the view. */
+export const VIEW_BEYOND = 0.19;
+/** A swing runs from 0, ready, over its four turning points to 5, ready again; these moments have a picture. */
+export const SWING_MOMENTS: readonly number[] = [0.6, 1.2, 1.9, 2.6, 3.3, 4.1];
+export const WEAPON_VIEW_FRAMES = { ready: 0, side: 1, down: 7, up: 13, thrust: 19 } as const;
+/** Frames in which a bow is drawn, and a spell gathers. */
+export const DRAW_FRAMES = 4;
 type Place = readonly [x: number, y: number];
-/** Where the hand is in each frame, in heights of the view from its middle. */
+/** Where the hand is at each turning point (lifted, coming, landing, spent), in heights of the view from its middle. */
 export const READY_HAND: Place = [0.3, -0.34];
 export const SWING_HANDS: Readonly<Record<'side' | 'down' | 'up' | 'thrust', readonly Place[]>> = {
   side: [
@@ -98,9 +103,23 @@ export const SWING_HANDS: Readonly<Record<'side' | 'down' | 'up' | 'thrust', rea
     [0.2, -0.24],
   ],
 };
-/** Hands without a weapon, with the frames of one; those that cast have four frames, a record for each element. */
+
+/** Along one axis between two turning points of a swing; `ready` stands before the first and after the last. */
+export function duringSwing(
+  ready: readonly number[],
+  points: readonly (readonly number[])[],
+  at: number,
+  axis: number,
+): number {
+  const before = (points[Math.floor(at) - 1] ?? ready)[axis]!;
+  const after = (points[Math.ceil(at) - 1] ?? ready)[axis]!;
+  return before + (after - before) * (at - Math.floor(at));
+}
+
+/** Hands without a weapon, with the frames of one; those that cast have four frames, a record for each element.
+ * `ledge` is the right hand on an edge above the eyes. */
 export const HANDS_VIEW_ARCHIVE = 1503;
-export const HANDS_VIEW = { fists: 0, werewolf: 1, wereboar: 2, casting: 3 } as const;
+export const HANDS_VIEW = { fists: 0, werewolf: 1, wereboar: 2, casting: 3, ledge: 8 } as const;
 
 /** Faces for choosing and talking: one record for each face of that people and sex. */
 export const FACES_PER_KIND = 10;

@@ -22,16 +22,48 @@ void main() {
   gl_Position = vec4(box.x + (corner.x * 2.0 - 1.0) * box.z, box.y + corner.y * box.w, 0.0, 1.0);
 }`;
 
+/** How far light plays around metal, in pixels of the picture, and in which directions it is looked for. */
+const GLEAM_REACH = 4;
+
 const FRAGMENT = `${LIGHT_GLSL}
 uniform mediump sampler2DArray colourMap;
+uniform vec4 rect;
+uniform vec4 gleam; // colour and strength
 in vec3 texel;
 in vec3 shade;
 out vec4 shownColour;
 
+float metalAt(vec2 at) {
+  vec2 kept = clamp(at * 1024.0, rect.xy + 0.5, rect.xy + rect.zw - 0.5) / 1024.0;
+  float solid = textureLod(colourMap, vec3(kept, texel.z), 0.0).a;
+  return step(0.95, solid) * step(solid, 0.99);
+}
+
 void main() {
   vec4 colour = texture(colourMap, texel);
-  if (colour.a < 0.5) discard;
-  shownColour = vec4(shown(colour.rgb * colour.rgb * shade), 1.0);
+  vec2 pixel = floor(texel.xy * 1024.0);
+  float seconds = eye.w;
+  // Waves run along the blade, one against the other.
+  float play = 0.55 + 0.25 * sin(pixel.y * 0.32 - seconds * 5.0 + sin(pixel.x * 0.21 + seconds * 2.0) * 1.6)
+    + 0.2 * sin(pixel.x * 0.27 + seconds * 3.1);
+  if (colour.a < 0.5) {
+    if (gleam.a <= 0.0) discard;
+    float near = 0.0;
+    for (int ring = 1; ring <= ${GLEAM_REACH}; ring++) {
+      for (int side = 0; side < 8; side++) {
+        float turn = float(side) * 0.7854;
+        float there = metalAt(texel.xy + vec2(cos(turn), sin(turn)) * float(ring) / 1024.0);
+        near = max(near, there * (1.0 - float(ring - 1) / ${GLEAM_REACH}.0));
+      }
+    }
+    if (near <= 0.0) discard;
+    shownColour = vec4(shown(gleam.rgb), near * near * gleam.a * play);
+    return;
+  }
+  vec3 lit = colour.rgb * colour.rgb * shade;
+  float metal = step(0.95, colour.a) * step(colour.a, 0.99);
+  lit += gleam.rgb * (gleam.a * metal * play * 0.35);
+  shownColour = vec4(shown(lit), 1.0);
 }`;
 
 export class Overlay {
@@ -63,9 +95,11 @@ export class Overlay {
     program.use();
     gl.disable(gl.DEPTH_TEST);
     gl.disable(gl.CULL_FACE);
+    gl.enable(gl.BLEND);
+    gl.blendFunc(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA);
     gl.bindVertexArray(this.#empty);
     for (const picture of this.#pictures) {
-      const record = this.#atlas.record(picture.archive, picture.record);
+      const record = this.#atlas.record(picture.archive, picture.record, picture.dye);
       const rect = record.frames[Math.min(picture.frame, record.frames.length - 1)]!;
       const height = picture.height * 2;
       const half = (picture.height * (rect.width / rect.height) * frame.height) / frame.width;
@@ -79,10 +113,13 @@ export class Overlay {
       );
       gl.uniform4f(program.place('rect'), rect.x, rect.y, rect.width, rect.height);
       gl.uniform1f(program.place('layer'), rect.layer);
+      const [red = 0, green = 0, blue = 0] = picture.gleam?.colour ?? [];
+      gl.uniform4f(program.place('gleam'), red, green, blue, picture.gleam?.strength ?? 0);
       gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
       this.#gpu.drawCalls++;
     }
     this.#pictures.length = 0;
+    gl.disable(gl.BLEND);
     gl.enable(gl.CULL_FACE);
     gl.enable(gl.DEPTH_TEST);
   }

@@ -76,9 +76,9 @@ export class Atlas {
     this.#frame++;
   }
 
-  record(archive: number, record: number): AtlasRecord {
-    const key = `${archive}_${record}`;
-    const known = this.#records.get(key) ?? this.#paint(key, archive, record);
+  record(archive: number, record: number, dye?: number): AtlasRecord {
+    const key = dye === undefined ? `${archive}_${record}` : `${archive}_${record}_${dye}`;
+    const known = this.#records.get(key) ?? this.#paint(key, archive, record, dye);
     for (const frame of known.frames) frame.page.layers[frame.layer]!.lastUsed = this.#frame;
     return known;
   }
@@ -98,9 +98,9 @@ export class Atlas {
     }
   }
 
-  #paint(key: string, archive: number, record: number): AtlasRecord {
+  #paint(key: string, archive: number, record: number, dye?: number): AtlasRecord {
     const texture = this.#archives.record(archive, record);
-    const pictures = texture.frames.map(colourPixels);
+    const pictures = texture.frames.map((frame) => colourPixels(frame, dye));
     const stride = Math.ceil((pictures[0]!.width + 1) / GRID) * GRID;
     const inRow = stride * pictures.length <= SIDE;
     const frames: AtlasRect[] = [];

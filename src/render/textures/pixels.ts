@@ -1,6 +1,8 @@
 /** Pictures with a palette as colours for the graphics card, and their smaller versions for the distance. */
 
 import { type Bitmap, MASK_INDEX } from '../../assets/records';
+import { METAL_RAMP, SHADES } from '../../core/codes/ramps';
+import { DYES, dyePicture } from '../../rules/items/dyes';
 
 /** Four bytes a pixel, rows downwards. */
 export interface Pixels {
@@ -9,9 +11,14 @@ export interface Pixels {
   readonly data: Uint8Array;
 }
 
-export function colourPixels(bitmap: Bitmap): Pixels {
-  const { width, height, data: indices, palette } = bitmap;
-  if (!indices || !palette) return STAND_IN;
+/** Metal is a touch less than solid: by that a shader tells what can gleam. */
+const METAL_ALPHA = 250;
+
+/** `dye` puts other colours in place of its cloth or its metal. */
+export function colourPixels(bitmap: Bitmap, dye: number = DYES.Unchanged): Pixels {
+  const { width, height, data: plain, palette } = bitmap;
+  const indices = dyePicture(bitmap, dye).data;
+  if (!plain || !indices || !palette) return STAND_IN;
   const data = new Uint8Array(width * height * 4);
   const { rgb } = palette;
   for (let pixel = 0, at = 0; pixel < width * height; pixel++, at += 4) {
@@ -20,7 +27,7 @@ export function colourPixels(bitmap: Bitmap): Pixels {
     data[at] = rgb[index * 3]!;
     data[at + 1] = rgb[index * 3 + 1]!;
     data[at + 2] = rgb[index * 3 + 2]!;
-    data[at + 3] = 255;
+    data[at + 3] = Math.floor(plain[pixel]! / SHADES) === METAL_RAMP ? METAL_ALPHA : 255;
   }
   return { width, height, data };
 }

@@ -47,7 +47,7 @@ export class Sheets {
     if (!place) {
       const [archive, record] = key.split('_').map(Number);
       const texture = this.#archives.record(archive!, record!);
-      const frames = texture.frames.map(colourPixels);
+      const frames = texture.frames.map((frame) => colourPixels(frame));
       const sheet = this.#sheetFor(frames[0]!.width, frames[0]!.height, frames.length);
       const layer = sheet.layers.length;
       for (const frame of frames) this.#fill(sheet, frame);

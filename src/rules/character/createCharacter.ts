@@ -10,6 +10,7 @@ import { addItemToList } from '../items/stacks';
 import { templateNamed, templatesOf } from '../items/templates';
 import { isBow } from '../items/weapons';
 import { copySpell, spellOf } from '../magic/spells';
+import { switches } from '../switches';
 import { applyBiography, type GatheredEffect } from './biography';
 import { CLASSES, type PlayerClass } from './classes';
 import { levellingFigure, levelUpSkillSum, rollLevelHealth } from './levelling';
@@ -23,6 +24,7 @@ const START_CHANCE = 4;
 const START_GOLD = 100;
 const START_ARROWS = 40;
 const MEDICAL_SUPPLIES = 3;
+const START_TORCHES = 4;
 
 export interface CharacterChoices {
   readonly name: string;
@@ -95,6 +97,7 @@ function dress(entity: Entity, random: RandomSource): void {
   }
   give(weapon, true);
   give(makeItem(templateNamed('Bandage').index, MEDICAL_SUPPLIES), false);
+  if (switches.torches) give(makeItem(templateNamed('Torch').index, START_TORCHES), false);
 }
 
 function takeFromPast(entity: Entity, effects: readonly GatheredEffect[], random: RandomSource): void {

@@ -5,6 +5,7 @@ import { ATTRIBUTES, type Attributes, type Career, type Entity, SKILLS, type Spe
 import { migrateItemConditions } from '../items/condition';
 import { restoreEquipment } from '../items/equip';
 import { SLOT_COUNT } from '../items/equipSlots';
+import { readLight } from '../items/lights';
 import { loadItems } from '../items/readItem';
 import { refreshItems } from '../items/refreshItems';
 import { normalizeSpellRecord } from '../magic/spellRecord';
@@ -106,6 +107,7 @@ export function loadCharacter(raw: unknown): Entity | null {
       (effect) => isRecord(effect) && typeof effect.kind === 'string' && Number.isFinite(effect.magnitude),
     ),
     spells: loadSpells(saved.spells),
+    light: readLight(saved.light),
     items: loadItems(saved.items),
     wagonItems: loadItems(saved.wagonItems),
     equip: { slots: new Array<null>(SLOT_COUNT).fill(null) },

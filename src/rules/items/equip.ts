@@ -2,13 +2,14 @@
 
 import type { Entity } from '../entity';
 import { reapplyHeldEnchantments } from '../magic/wornEffects';
+import { switches } from '../switches';
 import { usedAs } from './artifacts';
 import { isBroken } from './condition';
 import { type EquipSlot, SLOT } from './equipSlots';
 import type { ItemRecord } from './item';
 import { materialOf } from './materials';
 import { templateOf } from './templates';
-import { isShield, isTwoHanded, weaponKind } from './weapons';
+import { isBow, isShield, isTwoHanded, weaponKind } from './weapons';
 
 const PAIRS: Readonly<Record<string, readonly EquipSlot[]>> = {
   Amulet: [SLOT.Amulet0, SLOT.Amulet1],
@@ -23,6 +24,7 @@ const PAIRS: Readonly<Record<string, readonly EquipSlot[]>> = {
 export function slotsFor(item: ItemRecord): readonly EquipSlot[] {
   const worn = templateOf(item.templateIndex)?.worn;
   if (!worn) return [];
+  if (switches.bowsLeft && isBow(item)) return [SLOT.LeftHand];
   const single = SLOT[worn as keyof typeof SLOT];
   const slots = PAIRS[worn] ?? (single === undefined ? [] : [single]);
   return weaponKind(item)?.hands === 'Either' ? [...slots, SLOT.LeftHand] : slots;
@@ -70,7 +72,10 @@ export function equipItem(entity: Entity, item: ItemRecord, wanted?: EquipSlot):
   const slot = wanted ?? slots.find((candidate) => !worn[candidate]) ?? slots[0];
   if (slot === undefined || !slots.includes(slot)) return null;
   const inHand = slot === SLOT.RightHand || slot === SLOT.LeftHand;
-  const target = inHand && wanted === undefined && !isShield(item) ? SLOT.RightHand : slot;
+  const target =
+    inHand && wanted === undefined && !isShield(item) && slots.includes(SLOT.RightHand)
+      ? SLOT.RightHand
+      : slot;
   unequipItem(entity, item);
   const off = new Set<ItemRecord>();
   const takeOff = (place: EquipSlot) => {
@@ -80,7 +85,7 @@ export function equipItem(entity: Entity, item: ItemRecord, wanted?: EquipSlot):
   takeOff(target);
   if (inHand) {
     const right = worn[SLOT.RightHand];
-    if (isTwoHanded(item)) takeOff(SLOT.LeftHand);
+    if (isTwoHanded(item) && target === SLOT.RightHand) takeOff(SLOT.LeftHand);
     else if (target === SLOT.LeftHand && right && isTwoHanded(right)) takeOff(SLOT.RightHand);
   }
   worn[target] = item;

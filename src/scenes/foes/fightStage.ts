@@ -15,7 +15,7 @@ import { enemyBasics } from '../../combat/foes/enemyBasics';
 import { SPELL_SPEED } from '../../combat/foes/enemyCasting';
 import { settleBody } from '../../combat/foes/enemyMotor';
 import { isBackFacing } from '../../combat/foes/enemySenses';
-import { mayHarm } from '../../combat/foes/enemyTargets';
+import { mayHarm, mobileTeamOf } from '../../combat/foes/enemyTargets';
 import { type MissileHit, Missiles } from '../../combat/missiles';
 import { hitSoundFor, parrySound, swingSoundFor } from '../../combat/weapon/weaponSounds';
 import { foeVoice, SOUND } from '../../core/codes/sounds';
@@ -26,7 +26,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import type { SolidWorld } from '../../physics/solidWorld';
 import type { FoeTelegraph } from '../../render/passes/foeTelegraph';
 import { specialisationKillRestore } from '../../rules/character/specialisations';
-import { isDead } from '../../rules/character/vitals';
+import { hurt, isDead } from '../../rules/character/vitals';
 import type { Blow } from '../../rules/combat/blow';
 import { calculateAttackDamage } from '../../rules/combat/damageRules';
 import { weaponKnockbackApplies, weaponKnockbackSpeed } from '../../rules/combat/knockback';
@@ -45,12 +45,13 @@ import type { Stage } from '../stage';
 import { Bursts, EFFECT } from './bursts';
 import { Foe } from './foe';
 import { type ItemPile, ItemPiles } from './itemPiles';
+import { Mercy, type MercyHost } from './mercy';
 import { MissilePictures } from './missilePictures';
 import { Stains } from './stains';
 import { stuckMissilePile } from './stuckMissilePile';
 
 /** What fights ask of whoever runs the world. */
-export interface FightHost {
+export interface FightHost extends MercyHost {
   readonly player: Noticeable;
   readonly enhanced: boolean;
   readonly infighting: boolean;
@@ -85,6 +86,7 @@ export class FightStage implements Battlefield, PositionHolder {
   readonly piles: ItemPiles;
   readonly bursts: Bursts;
   readonly missiles = new Missiles((owner, target) => mayHarm(owner, target, this));
+  readonly mercy: Mercy;
   readonly foes: Foe[] = [];
   /** The living, as each other sees them. */
   readonly fighters: EnemyAI[] = [];
@@ -113,6 +115,7 @@ export class FightStage implements Battlefield, PositionHolder {
     this.#lived = host.minutes();
     this.#solid = stage.collider;
     this.bursts = new Bursts(stage.art.renderer);
+    this.mercy = new Mercy(this, host);
     this.#stains = new Stains(stage.collider, random);
     this.#pictures = new MissilePictures(stage.art.renderer);
     this.piles = new ItemPiles(stage, {
@@ -175,6 +178,7 @@ export class FightStage implements Battlefield, PositionHolder {
   }
 
   #leaveFight(foe: Foe): void {
+    this.mercy.forget(foe);
     foe.ai.end();
     const at = this.fighters.indexOf(foe.ai);
     if (at >= 0) this.fighters.splice(at, 1);
@@ -200,6 +204,7 @@ export class FightStage implements Battlefield, PositionHolder {
       }
       foe.show(seconds);
     }
+    this.mercy.update(seconds);
     this.#murmur(seconds);
     this.missiles.step(seconds, this.#everybody, this.#surface, this.#missileHit);
     this.#pictures.show(this.missiles.flying);
@@ -336,6 +341,11 @@ export class FightStage implements Battlefield, PositionHolder {
     return calm;
   }
 
+  yields(fighter: Fighter): void {
+    const foe = this.foes.find(({ ai }) => ai === fighter);
+    if (foe) this.mercy.yield(foe);
+  }
+
   cry(foe: Fighter, voice: 0 | 1 | 2): void {
     this.playAt(foeVoice(foe.entity.careerIndex, voice), middleOf(foe), voice === 2 ? 0.7 : 0.9);
   }
@@ -440,6 +450,32 @@ export class FightStage implements Battlefield, PositionHolder {
   };
 
   // --- Death
+
+  /** Ends a life at one blow, for whoever has no say in it any more. */
+  kill(foe: Foe, killer: Fighter): void {
+    hurt(foe.entity, foe.entity.health);
+    this.#die(foe, killer);
+  }
+
+  /** Brings a dead foe back as it was, or ends one that lives. */
+  setDead(foe: Foe, dead: boolean): void {
+    if (dead === foe.dead) return;
+    if (dead) {
+      this.kill(foe, foe.hurtBy ?? foe.ai);
+      return;
+    }
+    foe.rise();
+    for (const pile of this.piles.ofOwner(foe.key)) this.piles.removePile(pile);
+    this.fighters.push(foe.ai);
+  }
+
+  /** What stands and whom it fights, for whoever tries fights out. */
+  statusLine(): string {
+    const armed = this.fighters.filter(({ _armedTargeting }) => _armedTargeting);
+    const atFoes = armed.filter(({ target }) => target !== null && target !== this.player);
+    const teams = [...new Set(this.fighters.map(({ entity }) => mobileTeamOf(entity.careerIndex)))];
+    return `foes ${this.fighters.length}  armed ${armed.length}  vsFoe ${atFoes.length}  teams ${teams.join(',') || 'none'}`;
+  }
 
   #die(foe: Foe, killer: Fighter | null): void {
     const { entity } = foe;

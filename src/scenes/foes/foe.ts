@@ -68,6 +68,17 @@ export class Foe implements Creature {
     this.ai.offsetOrigin(dx, dy, dz);
   }
 
+  /** It lives again, with all its health and nothing on its mind. */
+  rise(): void {
+    this.dead = false;
+    this.yielded = false;
+    this.pile = null;
+    this.hurtBy = null;
+    this._diedAt = null;
+    this.loot.length = 0;
+    this.entity.health = this.entity.maxHealth;
+  }
+
   flash(): void {
     this.#flash = FLASH;
   }
@@ -89,7 +100,7 @@ export class Foe implements Creature {
     } else if (ai.caster.busy) {
       figure.pose = 'strike';
       figure.poseTime = ai.caster.pictureTime;
-    } else if (ai.hurtTime > 0) {
+    } else if (ai.hurtTime > 0 || (this.yielded && !ai.moving)) {
       figure.pose = 'hurt';
       figure.poseTime = 0;
     } else {

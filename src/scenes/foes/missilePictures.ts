@@ -9,7 +9,8 @@ import type { BillboardBatch, Light } from '../../render/types';
 /** Record of the missiles archive after the five elements. */
 export const ARROW_RECORD = 5;
 const PER_SECOND = 12;
-const COLOURS: readonly Vec3[] = [
+/** The light of each element. */
+export const ELEMENT_COLOURS: readonly Vec3[] = [
   [1, 0.55, 0.2],
   [0.45, 0.7, 1],
   [0.5, 0.9, 0.35],
@@ -34,7 +35,7 @@ export class MissilePictures {
     const element = isArrow ? ARROW_RECORD : Math.min(4, Math.max(0, load.spell.element));
     const size = isArrow ? 0.5 : 0.55;
     const batch = renderer.createBillboardBatch(MISSILES_ARCHIVE, element, size, [position]);
-    const light = isArrow ? null : renderer.createLight(position, COLOURS[element]!, 7, false);
+    const light = isArrow ? null : renderer.createLight(position, ELEMENT_COLOURS[element]!, 7, false);
     return { batch, light, size };
   }
 

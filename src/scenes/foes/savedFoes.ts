@@ -107,7 +107,7 @@ export async function loadFoes(stage: FightStage, raw: JsonRecord, anchor: Vec3)
   for (const { saved, entity, feet } of foes) {
     const loot = loadItems(saved['loot']);
     const foe = stage.add(entity, feet, numberOf(saved['yaw']), String(saved['key']), loot);
-    foe.yielded = saved['yielded'] === true;
+    if (saved['yielded'] === true) stage.mercy.yield(foe, false);
     foe.ai.calmed = saved['calmed'] === true;
     foe._diedAt = typeof saved['diedAt'] === 'number' ? saved['diedAt'] : null;
     fighters.set(foe.key, foe.ai);

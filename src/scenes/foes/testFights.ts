@@ -117,6 +117,9 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     playerStruck: (lost: number) => void log.push(`struck for ${lost} at ${stage.seconds.toFixed(2)}`),
     foeDied: (foe: Foe) => void log.push(`${foe.key} died`),
     spellForWorld: nothing,
+    foeYielded: (foe: Foe) => void log.push(`${foe.key} yielded`),
+    askJudgement: nothing,
+    foeJudged: nothing,
   } satisfies FightHost;
   const random = seededRandom(seed);
   const stage = new FightStage(scene, { waterAt: () => null }, host, random);

@@ -57,6 +57,9 @@ export const OPTIONS = {
     EnhancedClimbing: onOff(true),
     EnhancedAi: onOff(true),
     EnemyInfighting: onOff(true),
+    TorchLight: onOff(true),
+    WeaponGlow: onOff(true),
+    BowsInLeftHand: onOff(false),
     NearDeathWarning: onOff(true),
     /** Stains stay where blood fell. */
     Blood: onOff(true),

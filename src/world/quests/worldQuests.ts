@@ -26,6 +26,7 @@ import { QuestTracker } from '../../ui/journal/questTracker';
 import { hudText, messageBox } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { Fights } from '../fights';
+import { questRespawn } from '../respawn';
 import type { WorldRuntime } from '../worldRuntime';
 import { applicantFor, giverFrom } from './questGivers';
 import { QuestJournalHost } from './questJournalHost';
@@ -259,6 +260,21 @@ export class WorldQuests {
   async moveTo({ mapId, buildingKey, siteType }: QuestSite, marker: number | null): Promise<void> {
     const { world } = this;
     const pixel = { x: mapId % 1000, y: Math.floor(mapId / 1000) };
+    const at = world.data.maps.locationAt(pixel.x, pixel.y);
+    const site = at && world.data.maps.getLocation(at.region, at.location);
+    if (siteType === 'Dungeon' && marker === null && site) {
+      await questRespawn(
+        {
+          forceExitToExterior: () => world.controller.forceExitToExterior(),
+          moveTo: (place) => world.moveTo(place),
+          startInDungeon: () => world.startInDungeon(),
+          refreshPlayer: () => {},
+        },
+        site,
+        null,
+      );
+      return;
+    }
     const middle = MAP_PIXEL_METRES / 2;
     await world.arrive(pixel, ([x, y, z]) => [x + middle, y, z + middle], 0);
     if (siteType === 'Town') return;

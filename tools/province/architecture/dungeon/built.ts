@@ -3,6 +3,7 @@
 import type { Delver } from './delver';
 import { MIDDLE, SIDE } from './delver';
 import { fillHeart } from './hearts';
+import { standLandmark } from './landmarks';
 
 /** The way out lies in the south; the other sides lead on. */
 export function builtStart(d: Delver): void {
@@ -23,6 +24,7 @@ export function builtStart(d: Delver): void {
     [20.6, 26.6],
     [30.6, 26.6],
   ]);
+  standLandmark(d, hall, [MIDDLE, 22.8]);
   d.torch(gate, 'north', MIDDLE - 2.4);
   d.torch(gate, 'north', MIDDLE + 2.4);
   d.torch(gate, 'south', MIDDLE - 3);

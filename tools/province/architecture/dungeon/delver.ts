@@ -17,10 +17,6 @@ export const MIDDLE = SIDE / 2;
 /** Blocks meet here: the ways between them are this wide and high, their floor at 0, in the middle of each side. */
 export const WAY = { width: 3, height: 3 } as const;
 
-function floorAt(ground: Ground, x: number, z: number): number {
-  return ground instanceof Cave ? ground.floorAt(x, z) : ground.floor;
-}
-
 const INTO: Record<WallSide, readonly [number, number]> = {
   north: [0, -1],
   south: [0, 1],
@@ -44,6 +40,10 @@ export class Delver extends Dwelling {
     readonly theme: Theme,
   ) {
     super(store, name, theme.look);
+  }
+
+  floorAt(ground: Ground, x: number, z: number): number {
+    return ground instanceof Cave ? ground.floorAt(x, z) : ground.floor;
   }
 
   /** A passage from the middle of a side into the block; the neighbour's begins where it ends. */
@@ -200,7 +200,7 @@ export class Delver extends Dwelling {
 
   /** The theme's own light on the floor. */
   light(ground: Ground, x: number, z: number): void {
-    this.#burn(this.theme.lamp, [x, floorAt(ground, x, z), z]);
+    this.#burn(this.theme.lamp, [x, this.floorAt(ground, x, z), z]);
   }
 
   /** No flame burns under water, but something may glow there. */
@@ -218,25 +218,25 @@ export class Delver extends Dwelling {
         thing === 'hangingMeat' ||
         thing === 'chainsHanging' ||
         thing === 'banner';
-      this.stage.flat('decor', thing, [x, floorAt(ground, x, z) + (hangs ? 1.5 : 0), z]);
+      this.stage.flat('decor', thing, [x, this.floorAt(ground, x, z) + (hangs ? 1.5 : 0), z]);
     }
   }
 
   foes(ground: Ground, places: readonly Spot[], foe = -1): void {
     for (const [x, z] of places) {
       const yaw = Math.atan2(MIDDLE - x, MIDDLE - z);
-      this.stage.marker('foe', [x, floorAt(ground, x, z), z], yaw, foe);
+      this.stage.marker('foe', [x, this.floorAt(ground, x, z), z], yaw, foe);
     }
   }
 
   treasure(ground: Ground, x: number, z: number, kind: FlatName<'loot'> = 'chest'): void {
-    this.stage.flat('loot', kind, [x, floorAt(ground, x, z), z]);
+    this.stage.flat('loot', kind, [x, this.floorAt(ground, x, z), z]);
   }
 
   quests(ground: Ground, people: readonly Spot[], things: readonly Spot[] = []): void {
     for (const [x, z] of people)
-      this.stage.marker('quest', [x, floorAt(ground, x, z), z], Math.atan2(MIDDLE - x, MIDDLE - z));
-    for (const [x, z] of things) this.stage.marker('questItem', [x, floorAt(ground, x, z), z]);
+      this.stage.marker('quest', [x, this.floorAt(ground, x, z), z], Math.atan2(MIDDLE - x, MIDDLE - z));
+    for (const [x, z] of things) this.stage.marker('questItem', [x, this.floorAt(ground, x, z), z]);
   }
 
   /** Round pillars that carry the roof. */

@@ -6,6 +6,7 @@ import { drawWall } from '../kit/panel';
 import type { WallSide } from '../kit/rooms';
 import { drawBox } from '../kit/shapes';
 import { type Delver, daylightDoor, MIDDLE, SIDE, type Spot, WAY } from './delver';
+import { standLandmark } from './landmarks';
 
 /** Built passages lead this far into the block; between them lies the cave. */
 const EDGE = 2.4;
@@ -174,6 +175,7 @@ export function hollowedStart(d: Delver): void {
     'south',
   );
   d.stage.marker('start', [MIDDLE, cave.floorAt(MIDDLE, 8.4), 8.4], 0);
+  standLandmark(d, cave, [MIDDLE, 29.6]);
   d.light(cave, 22, 14);
   d.light(cave, 29, 29);
   d.light(cave, 40, 41);

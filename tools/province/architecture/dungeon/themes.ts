@@ -35,7 +35,7 @@ function look(wall: Surface, floor: Surface, ceiling: Surface, trim: Surface): R
   return { wall, floor, ceiling, trim };
 }
 
-const MASONRY = look('dungeonWall', 'dungeonFloor', 'dungeonCeiling', 'ashlar');
+const MASONRY = look('tallyWall', 'dungeonFloor', 'dungeonCeiling', 'ashlar');
 const CRYPT = look('cryptWall', 'dungeonFloor', 'dungeonCeiling', 'ashlar');
 const CASTLE = look('castleStone', 'flagstones', 'castleStone', 'ashlar');
 const ORCISH = look('orcWall', 'packedEarth', 'boards', 'beam');
@@ -89,7 +89,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
   [DUNGEON.DesecratedTemple]: {
     code: 'FANE',
     made: 'built',
-    look: look('ashlar', 'chequerFloor', 'mossyStone', 'marble'),
+    look: look('friezeWall', 'chequerFloor', 'mossyStone', 'marble'),
     door: 'doorTemple',
     lamp: 'brazier',
     clutter: ['altarCandles', 'urn', 'statueGoddess', 'cobweb', 'bonesHeap'],
@@ -119,7 +119,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
   [DUNGEON.Coven]: {
     code: 'COVN',
     made: 'built',
-    look: look('mossyStone', 'packedEarth', 'caveRock', 'beam'),
+    look: look('rootWall', 'packedEarth', 'rootWall', 'beam'),
     door: 'doorPlank',
     lamp: 'campfire',
     clutter: ['cauldron', 'hangingHerbs', 'skull', 'mushroomsCave', 'altarCandles'],
@@ -129,7 +129,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
   [DUNGEON.VampireHaunt]: {
     code: 'HAUN',
     made: 'built',
-    look: look('castleStone', 'chequerFloor', 'dungeonCeiling', 'marble'),
+    look: look('damaskWall', 'chequerFloor', 'woodDark', 'marble'),
     door: 'doorPanelled',
     lamp: 'candelabra',
     clutter: ['cobweb', 'statueKnight', 'urn', 'skeletonChained', 'banner'],
@@ -139,7 +139,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
   [DUNGEON.Laboratory]: {
     code: 'LABO',
     made: 'built',
-    look: look('ashlar', 'flagstones', 'runes', 'iron'),
+    look: look('workshopWall', 'flagstones', 'dungeonCeiling', 'iron'),
     door: 'doorIron',
     lamp: 'magicOrb',
     clutter: ['cauldron', 'crystalBall', 'telescope', 'bottles', 'cage'],
@@ -149,7 +149,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
   [DUNGEON.HarpyNest]: {
     code: 'HARP',
     made: 'hollowed',
-    look: look('caveRock', 'strawFloor', 'caveRock', 'caveRock'),
+    look: look('strataRock', 'strawFloor', 'strataRock', 'strataRock'),
     door: 'doorPlank',
     lamp: 'campfire',
     clutter: ['hayBale', 'bonesHeap', 'skull', 'stalagmite', 'bonesHeap'],
@@ -169,7 +169,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
   [DUNGEON.SpiderNest]: {
     code: 'SPID',
     made: 'hollowed',
-    look: ROCK,
+    look: look('webbedRock', 'caveFloor', 'webbedRock', 'caveRock'),
     door: 'doorPlank',
     lamp: 'magicOrb',
     clutter: ['cobweb', 'cobweb', 'skeletonChained', 'stalagmite', 'bonesHeap'],
@@ -189,7 +189,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
   [DUNGEON.DragonsDen]: {
     code: 'DRAG',
     made: 'hollowed',
-    look: look('caveRock', 'bones', 'caveRock', 'caveRock'),
+    look: look('scorchedRock', 'bones', 'scorchedRock', 'scorchedRock'),
     door: 'doorPlank',
     lamp: 'campfire',
     clutter: ['bonesHeap', 'skull', 'stalagmite', 'armourStand', 'bonesHeap'],
@@ -209,7 +209,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
   [DUNGEON.VolcanicCaves]: {
     code: 'VOLC',
     made: 'hollowed',
-    look: ROCK,
+    look: look('basaltWall', 'caveFloor', 'basaltWall', 'basaltWall'),
     door: 'doorIron',
     lamp: 'lavaGlow',
     clutter: ['stalagmite', 'skull', 'stalagmite', 'bonesHeap', 'urn'],
@@ -229,7 +229,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
   [DUNGEON.Cemetery]: {
     code: 'CEME',
     made: 'built',
-    look: look('mossyStone', 'dungeonFloor', 'dungeonCeiling', 'ashlar'),
+    look: look('graveWall', 'dungeonFloor', 'dungeonCeiling', 'ashlar'),
     door: 'doorIron',
     lamp: 'candelabra',
     clutter: DEAD,

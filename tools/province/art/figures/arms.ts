@@ -45,6 +45,9 @@ export const hilt = (at: Frame, guard: number, metal: Material): Part[] => [
   ball(at.move(0, -0.075, 0), 0.02, metal),
 ];
 
+/** How much broader than thick blades are. */
+export const BLADE_FLAT = 2.1;
+
 /** A blade whose edge lies in the plane of the swing; `bend` curves it back. */
 export function blade(
   at: Frame,
@@ -54,14 +57,13 @@ export function blade(
   metal: Material,
   bend = 0,
 ): Part[] {
-  const pieces = bend ? 4 : 2;
+  const ends = bend ? [0, 0.25, 0.5, 0.72, 0.88, 1] : [0, 0.5, 0.87, 1];
   const spine = (share: number) =>
     at.point(0, from + length * share, bend * (0.9 * share * (1 - share) - share * share));
-  const wide = (share: number): number => width * (1 - 0.5 * share ** 3);
-  return Array.from({ length: pieces }, (_, piece) => {
-    const start = piece / pieces;
-    const end = (piece + 1) / pieces;
-    return limb(spine(start), spine(end), wide(start), wide(end), metal, { flat: 2.1, front: at.z });
+  const wide = (share: number): number => (share === 1 ? width * 0.12 : width * (1 - 0.3 * share ** 3));
+  return ends.slice(1).map((end, piece) => {
+    const start = ends[piece]!;
+    return limb(spine(start), spine(end), wide(start), wide(end), metal, { flat: BLADE_FLAT, front: at.z });
   });
 }
 

@@ -2,31 +2,36 @@
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import {
-  FRAMES_A_SWING,
+  DRAW_FRAMES,
+  duringSwing,
   HANDS_VIEW,
   READY_HAND,
   SWING_HANDS,
+  SWING_MOMENTS,
+  VIEW_BEYOND,
   WEAPON_VIEW_FRAMES,
 } from '../../../../src/core/codes/textures';
+import { clamp, mix } from '../../../../src/core/maths/scalar';
 import type { Vec3 } from '../../../../src/core/units';
 import type { ItemTemplate } from '../../../../src/rules/items/item';
 import { ITEM_TEMPLATES } from '../../../../src/rules/items/templates';
 import { weaponHands } from '../../../../src/rules/items/weapons';
+import { BLADE_FLAT } from '../figures/arms';
 import { cloth, fur, glowing, LEATHER, LINEN, skin as skinOf } from '../figures/stuff';
 import { RAMP, type Ramp } from '../palette';
 import { Frame, unit } from '../solids/frame';
 import { carried, scaled } from '../solids/placing';
 import { type Model, shoot } from '../solids/shoot';
-import { ball, blend, limb, type Material, type Part } from '../solids/solid';
+import { ball, blend, KIND, limb, type Material, type Part } from '../solids/solid';
 import { flame } from '../things/household';
 import { GOODS } from './goods';
 import { NOTHING } from './nothing';
 import { ARMS } from './weapons';
 
-/** Pixels of a picture, and of a metre at arm's length. */
+/** Pixels of a picture, and of a metre at arm's length, which is the height of the view. */
 const WIDTH = 320;
-const HEIGHT = 240;
 const PER_METRE = 240;
+const HEIGHT = Math.round(PER_METRE * (1 + VIEW_BEYOND * 2));
 /** Built larger than life, as all small things are. */
 const LARGER = 3;
 
@@ -76,8 +81,22 @@ const HUMAN: Skin = { hand: skinOf(RAMP.skin, 9.6), sleeve: cloth(RAMP.wood, 6) 
 /** Hands and weapons stand nearer to the eye than what they strike. */
 const NEAR = 1.32;
 
+/** So near the eye one sees how a blade is ground: a groove along its middle, and bright edges. */
+function groundBlade(part: Part): Part {
+  if (!('kind' in part) || part.kind !== KIND.limb) return part;
+  const [long = 1, start = 0, end = 0, , , flat = 1] = part.sizes;
+  if (flat < BLADE_FLAT) return part;
+  const { ramp, tone } = part.material;
+  const paint: Material['paint'] = (_x, y, z) => {
+    const across = Math.abs(z) / (flat * mix(start, end, clamp(y / long, 0, 1)));
+    if (across < 0.24 && end > start * 0.5) return { ramp, tone: tone - 3.4 };
+    return across > 0.7 ? { ramp, tone: tone + 1.8 } : undefined;
+  };
+  return { ...part, material: { ...part.material, paint } };
+}
+
 const held = (arms: (at: Frame) => readonly Part[], at: Frame): Part[] =>
-  arms(new Frame([0, 0, 0])).map((part) => carried(scaled(part, NEAR), at));
+  arms(new Frame([0, 0, 0])).map((part) => carried(scaled(groundBlade(part), NEAR), at));
 
 /** A fist around the frame's y, its arm coming from below the picture's edge. */
 function fist(at: Frame, elbow: Vec3, { hand, sleeve }: Skin): Part[] {
@@ -111,7 +130,7 @@ function fist(at: Frame, elbow: Vec3, { hand, sleeve }: Skin): Part[] {
   ];
 }
 
-const elbowOf = ([x, y]: Vec3, side: 1 | -1): Vec3 => [x * 0.5 + side * 0.42, Math.min(-0.62, y - 0.42), 0.1];
+const elbowOf = ([x, y]: Vec3, side: 1 | -1): Vec3 => [x * 0.5 + side * 0.46, Math.min(-0.8, y - 0.46), 0.1];
 const frameOf = ({ hand, tip }: Grip): Frame =>
   Frame.along(hand, [hand[0] + tip[0], hand[1] + tip[1], hand[2] + tip[2]], [-0.8, 0, 0.6]);
 
@@ -130,8 +149,11 @@ function swings(pose: (held: Grip) => Part[]): Part[][] {
   const frames = [pose(READY)];
   for (const [swing, first] of Object.entries(WEAPON_VIEW_FRAMES)) {
     if (swing === 'ready') continue;
-    for (let step = 0; step < FRAMES_A_SWING; step++)
-      frames[first + step] = pose(grip(SWING_HANDS[swing as Swing][step]!, TIPS[swing as Swing][step]!));
+    for (const [step, at] of SWING_MOMENTS.entries()) {
+      const hand = (axis: number) => duringSwing(READY_HAND, SWING_HANDS[swing as Swing], at, axis);
+      const tip = (axis: number) => duringSwing(READY.tip, TIPS[swing as Swing].map(unit), at, axis);
+      frames[first + step] = pose(grip([hand(0), hand(1)], [tip(0), tip(1), tip(2)]));
+    }
   }
   return frames;
 }
@@ -151,8 +173,8 @@ function weaponFrames(arms: (at: Frame) => Part[], both: boolean): Part[][] {
 
 /** The left hand holds the bow upright, the right one draws the string back towards the eye. */
 function bowFrames(arms: (at: Frame) => Part[]): Part[][] {
-  const frames = Array.from({ length: FRAMES_A_SWING + 1 }, (_, step) => {
-    const drawn = step / FRAMES_A_SWING;
+  return Array.from({ length: DRAW_FRAMES + 1 }, (_, step) => {
+    const drawn = step / DRAW_FRAMES;
     const at = new Frame([-0.08 - drawn * 0.02, -0.3 + drawn * 0.22, 0]).roll(0.5 - drawn * 0.38).yaw(2.2);
     const hand: Vec3 = [0.22 - drawn * 0.02, -0.42 + drawn * 0.28, 0.1];
     const arrow =
@@ -164,8 +186,6 @@ function bowFrames(arms: (at: Frame) => Part[]): Part[][] {
       ...arrow,
     ];
   });
-  const draw = frames.slice(1);
-  return [frames[0]!, ...draw, ...draw, ...draw, ...draw];
 }
 
 const LIGHTS = ['Torch', 'Lantern', 'Candle'];
@@ -213,9 +233,38 @@ const ELEMENTS: readonly (readonly [Ramp, Ramp])[] = [
   [RAMP.gold, RAMP.straw],
   [RAMP.plum, RAMP.teal],
 ];
-export const HANDS_RECORDS = HANDS_VIEW.casting + ELEMENTS.length;
+export const HANDS_RECORDS = HANDS_VIEW.ledge + 1;
+
+/** A hand on an edge above the eyes: its back, and the fingers that go over the edge. */
+function ledgeHand(): Part[] {
+  const { hand, sleeve } = HUMAN;
+  const at = new Frame([0.26, 0.2, 0]).roll(-0.08);
+  const fingers = [-0.054, -0.018, 0.018, 0.054].flatMap((x, finger) => {
+    const top = [0.068, 0.08, 0.076, 0.058][finger]!;
+    return [
+      limb(at.point(x, 0, 0.01), at.point(x * 1.06, top, 0.006), 0.0215, 0.0195, hand),
+      limb(at.point(x * 1.06, top, 0.006), at.point(x * 1.06, top + 0.004, -0.06), 0.0195, 0.016, hand),
+    ];
+  });
+  const wrist = at.point(0.01, -0.11, 0.01);
+  const elbow: Vec3 = [0.33, -0.8, 0.16];
+  const cuff: Vec3 = [wrist[0] + 0.012, wrist[1] - 0.1, wrist[2] + 0.02];
+  return [
+    blend(
+      0.02,
+      ball(at.move(0, -0.03, 0.008), [0.068, 0.062, 0.034], hand),
+      limb(at.point(0.004, -0.06, 0.01), wrist, 0.046, 0.04, hand),
+      limb(at.point(-0.05, -0.05, 0.014), at.point(-0.098, 0.012, 0.008), 0.024, 0.019, hand),
+    ),
+    ...fingers,
+    limb(wrist, cuff, 0.042, 0.05, hand),
+    limb(cuff, elbow, 0.064, 0.1, sleeve),
+    limb(cuff, [cuff[0] + 0.006, cuff[1] - 0.06, cuff[2]], 0.071, 0.074, LEATHER),
+  ];
+}
 
 export function paintHands(record: number): TextureRecord {
+  if (record === HANDS_VIEW.ledge) return picture([ledgeHand()]);
   if (record >= HANDS_VIEW.casting) return picture(castingFrames(ELEMENTS[record - HANDS_VIEW.casting]!), 10);
   const skin =
     record === HANDS_VIEW.fists ? HUMAN : CLAWED[record === HANDS_VIEW.werewolf ? 'werewolf' : 'wereboar'];

@@ -4,6 +4,7 @@ import type { TextureRecord } from '../../../../src/assets/records';
 import type { Surface } from '../../catalogue';
 import { layField, lightField, type Recipe } from '../relief';
 import { FLOORS } from './floors';
+import { LAIRS } from './lairs';
 import { OPENINGS } from './openings';
 import { ROOFS } from './roofs';
 import { SIGN_PICTURES } from './signs';
@@ -19,6 +20,7 @@ const PICTURES: Readonly<Record<string, SurfacePicture | undefined>> = {
   ...OPENINGS,
   ...STUFFS,
   ...UNDERGROUND,
+  ...LAIRS,
   ...SIGN_PICTURES,
 };
 

@@ -1,0 +1,94 @@
+/** Torches, candles and lanterns: what burns in the hand or at the belt, and for how long. */
+
+import type { Entity } from '../entity';
+import type { ItemRecord } from './item';
+import { takeFromList } from './stacks';
+import { templateNamed } from './templates';
+
+export interface LightKind {
+  /** Its template. */
+  readonly index: number;
+  /** Game minutes. */
+  readonly lasts: number;
+  /** Metres that it lights. */
+  readonly reach: number;
+  /** It is filled with this, and stays; others burn up. */
+  readonly fuel: number | null;
+}
+
+const kind = (name: string, lasts: number, reach: number, fuel?: string): LightKind => ({
+  index: templateNamed(name).index,
+  lasts,
+  reach,
+  fuel: fuel === undefined ? null : templateNamed(fuel).index,
+});
+
+/** The brightest first: so they are reached for in the dark. */
+const LIGHTS: readonly LightKind[] = [
+  kind('Lantern', 480, 11, 'Lamp Oil'),
+  kind('Torch', 180, 10),
+  kind('Candle', 120, 6),
+];
+
+export const lightKind = (index: number): LightKind | undefined =>
+  LIGHTS.find((candidate) => candidate.index === index);
+
+export const givesLight = (item: ItemRecord): boolean => lightKind(item.templateIndex) !== undefined;
+
+/** What burns now; nothing while it is dark. */
+export function burningLight(entity: Entity): LightKind | null {
+  const { light } = entity;
+  return (light?.burning && lightKind(light.kind)) || null;
+}
+
+export type KindleRefusal = 'noFuel';
+
+/** Lights a thing of the pack; what was left of the last one of its kind burns first. */
+export function kindle(entity: Entity, item: ItemRecord): KindleRefusal | null {
+  const light = lightKind(item.templateIndex);
+  if (!light) return 'noFuel';
+  const left = entity.light?.kind === light.index ? entity.light.minutesLeft : 0;
+  if (left <= 0) {
+    const burns =
+      light.fuel === null ? item : entity.items.find(({ templateIndex }) => templateIndex === light.fuel);
+    if (!burns) return 'noFuel';
+    takeFromList(entity.items, burns, 1);
+  }
+  entity.light = { kind: light.index, minutesLeft: left > 0 ? left : light.lasts, burning: true };
+  return null;
+}
+
+/** Lights whatever is at hand; answers whether anything was. */
+export function kindleAny(entity: Entity): boolean {
+  if (entity.light && entity.light.minutesLeft > 0) {
+    entity.light.burning = true;
+    return true;
+  }
+  return LIGHTS.some(({ index }) => {
+    const item = entity.items.find(({ templateIndex }) => templateIndex === index);
+    return item !== undefined && kindle(entity, item) === null;
+  });
+}
+
+export function putOut(entity: Entity): void {
+  if (entity.light) entity.light.burning = false;
+}
+
+/** Lets it burn; answers whether it has just gone out. */
+export function burnDown(entity: Entity, minutes: number): boolean {
+  const { light } = entity;
+  if (!light?.burning) return false;
+  light.minutesLeft -= minutes;
+  if (light.minutesLeft > 0) return false;
+  delete entity.light;
+  return true;
+}
+
+/** What a save tells of it. */
+export function readLight(raw: unknown): Entity['light'] {
+  if (typeof raw !== 'object' || raw === null) return undefined;
+  const { kind: index, minutesLeft, burning } = raw as Record<string, unknown>;
+  const known = typeof index === 'number' ? lightKind(index) : undefined;
+  if (!known || typeof minutesLeft !== 'number' || !(minutesLeft > 0)) return undefined;
+  return { kind: known.index, minutesLeft: Math.min(known.lasts, minutesLeft), burning: burning === true };
+}
