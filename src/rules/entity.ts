@@ -2,6 +2,7 @@
 
 import type { Membership, StandingTimers } from './guilds/membership';
 import type { ItemRecord } from './items/item';
+import type { LegalStanding } from './law/law';
 import type { SurvivalRecord } from './survival/survivalRecord';
 
 export const ATTRIBUTES = [
@@ -205,6 +206,8 @@ export interface Entity {
   light?: { kind: number; minutesLeft: number; burning: boolean } | undefined;
   survival?: SurvivalRecord;
   standing?: StandingTimers;
+  /** What the law of each region holds against one, by the region's number. */
+  legal?: Readonly<Record<number, LegalStanding>>;
   guilds?: Membership[];
   /** Totals of what worn enchanted things give, by power; the effects themselves stand in the list above. */
   _enchantMods?: Record<string, number>;

@@ -5,13 +5,16 @@ import { CLIMATE } from '../core/codes/places';
 import { seasonAt } from '../land/weather/season';
 import { drinkAtWater, eatOnTheRoad } from '../rules/survival/eat';
 import { arrive, liveNeeds, sleptFor } from '../rules/survival/needs';
-import type { Airs } from '../rules/survival/warmth';
+import { ensureSurvival } from '../rules/survival/survivalRecord';
+import { type Airs, feltTemperature } from '../rules/survival/warmth';
 import { NEEDS_RULES, switches } from '../rules/switches';
 import { modEnabled, readModSetting, watchMod } from '../systems/settings/modSettings';
 import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
 import type { WorldRuntime } from './worldRuntime';
 
+/** From here on one's clothes cling. */
+const SOAKED = 0.3;
 const RULES = 'climatesCalories';
 
 export class BodilyNeeds {
@@ -41,6 +44,15 @@ export class BodilyNeeds {
       inWater: body.isPlayerSwimming,
       byFire: this.byFire,
     };
+  }
+
+  /** The temperature that one feels, and how wet one is; nothing for whoever does not mind. */
+  felt(): string | null {
+    if (switches.needs === 'off') return null;
+    const { player, clock } = this.world;
+    const { wet } = ensureSurvival(player, clock.minutes);
+    const degrees = Math.round(feltTemperature(player, this.airs(), wet));
+    return t(wet > SOAKED ? 'sheet.feltWet' : 'sheet.felt', { degrees });
   }
 
   pass(from: number, to: number): void {

@@ -20,6 +20,7 @@ import { DeathCheckpoint } from './deathCheckpoint';
 import { Fights } from './fights';
 import { sayFirstWords } from './firstWords';
 import { Holdings } from './holdings';
+import { Law } from './law';
 import { openLocks } from './locks';
 import { NamedPlaces, type Spot } from './namedPlaces';
 import { PlayerLife } from './playerLife';
@@ -31,6 +32,7 @@ import { Recall } from './recall';
 import { Resting } from './resting';
 import type { SavedPlace } from './savedPlace';
 import { Soundscape } from './soundscape';
+import { Thieving } from './thieving';
 import { TownLedger } from './townLedger';
 import { TownServices } from './townServices';
 import { TownTalk } from './townTalk';
@@ -64,7 +66,12 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const holdings = new Holdings(world, fights);
   new Bank(world, holdings, talk, services);
   const maps = new PlayerMaps(world, fights, life, talk);
-  const windows = new PlayerWindows(world, fights, new Resting(world, fights, life, ledger), life.needs);
+  const law = new Law(world, fights, life);
+  const windows = new PlayerWindows(world, fights, new Resting(world, fights, life, ledger), {
+    felt: () => life.needs.felt(),
+    law: () => law.lines(),
+    holdings: () => holdings.lines(),
+  });
   const flash = new HurtFlash(stage);
   fights.struck.on((lost) => {
     if (lost > 0) flash.show(lost / world.player.maxHealth);
@@ -72,6 +79,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const quests = await WorldQuests.open(world, fights);
   const curses = new Curses(world, fights);
   const recall = new Recall(world);
+  const thieving = new Thieving(world, fights);
   const saves = beginSaves(world, [
     fights.section,
     ledger.section,
@@ -101,6 +109,8 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     closeLocks();
     quests.end();
     curses.end();
+    law.end();
+    thieving.end();
     life.end();
     fights.end();
     soundscape.end();

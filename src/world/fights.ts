@@ -21,7 +21,7 @@ import type { ItemPile } from '../scenes/foes/itemPiles';
 import type { Judgement } from '../scenes/foes/mercy';
 import { populate } from '../scenes/foes/populate';
 import { loadFoes, readKept, writeFoes } from '../scenes/foes/savedFoes';
-import { TownWatch } from '../scenes/foes/townWatch';
+import { sendGuard, TownWatch } from '../scenes/foes/townWatch';
 import { ambush, encounterPlace, Wanderers, type Whereabouts } from '../scenes/foes/wanderers';
 import type { InnerScene } from '../scenes/innerScene';
 import type { Scene } from '../scenes/scene';
@@ -180,6 +180,12 @@ export class Fights implements FightHost {
     const place = scene.mode === 'dungeon' && type !== null ? type : encounterPlace(this.#whereabouts());
     if (place === null || Math.random() >= DISTURBED) return false;
     return (await ambush(this.#stage, place, world.player.level)) !== null;
+  }
+
+  /** The watch comes for the player. */
+  async hunt(guards: number): Promise<void> {
+    for (let come = 0; come < guards; come++)
+      if (this.#stage) await sendGuard(this.#stage, this.#whereabouts(), 'watchHunts');
   }
 
   #keep(): void {

@@ -2,14 +2,23 @@
 
 import { LOOT_ARCHIVE } from '../core/codes/textures';
 import type { Json, SaveSection } from '../core/saveSection';
-import type { MapPixel } from '../core/units';
+import { MAP_PIXEL_METRES, type MapPixel, type Vec3 } from '../core/units';
 import type { ItemRecord } from '../rules/items/item';
 import { loadItems } from '../rules/items/readItem';
 import { type BankAccount, collectLoans } from '../rules/property/accounts';
 import { type HomeRecord, isHome } from '../rules/property/homes';
-import { type BoardPosition, NO_SHIP, SHIPS, type ShipHoldings } from '../rules/property/ships';
+import {
+  type BoardPosition,
+  boardOrLeaveShip,
+  isAboard,
+  NO_SHIP,
+  SHIPS,
+  type ShipHoldings,
+} from '../rules/property/ships';
 import type { BuildingSite, Scene } from '../scenes/scene';
 import { t } from '../text/textManager';
+import type { Holding } from '../ui/character/characterSheet';
+import { dateText } from '../ui/journal/dates';
 import { hudText } from '../ui/notify';
 import type { Fights } from './fights';
 import type { WorldRuntime } from './worldRuntime';
@@ -106,6 +115,79 @@ export class Holdings {
       hudText(t('bank.defaulted'));
       hooks.crime('LoanDefault', region);
     }
+  }
+
+  /** For the character sheet. */
+  lines(): readonly Holding[] {
+    const { maps } = this.world.data;
+    const regionName = (region: number) => maps.getRegion(region)?.name ?? String(region);
+    const price = (gold: number) => t('trade.price', { gold });
+    return [
+      ...this.accounts
+        .filter(({ accountGold, loan }) => accountGold > 0 || loan > 0)
+        .map(({ region, accountGold, loan, loanDue }) => ({
+          label: t('holdings.account', { region: regionName(region) }),
+          value: price(accountGold),
+          ...(loan > 0 ? { note: t('holdings.loan', { gold: loan, when: dateText(loanDue) }) } : {}),
+        })),
+      ...this.homes.map(({ location, region }) => ({
+        label: t('holdings.house', { place: location }),
+        note: regionName(region),
+      })),
+      ...this.#shipLine(),
+    ];
+  }
+
+  #shipLine(): readonly Holding[] {
+    const { ship, ashore, world } = this;
+    const name = SHIPS[ship.kind]?.name ?? '';
+    const goesBack = ashore !== null && isAboard(ship, ashore, world.streamer.current);
+    if (ship.kind === NO_SHIP && !goesBack) return [];
+    const harbour = ship.mapPixel && world.data.maps.locationAt(ship.mapPixel.x, ship.mapPixel.y);
+    const place = harbour ? (world.data.maps.getLocation(harbour.region, harbour.location)?.name ?? '') : '';
+    return [
+      {
+        label: t('holdings.ship', { ship: name }),
+        note: place,
+        value: t(goesBack ? 'holdings.ashore' : 'holdings.aboard'),
+        act: () => void this.boardOrLeave(),
+      },
+    ];
+  }
+
+  /** Onto the deck of one's ship, or back to where one came from. */
+  async boardOrLeave(): Promise<void> {
+    const { world, ship, ashore, fights } = this;
+    const { streamer, controller, body, control } = world;
+    if (fights.enemiesNearby || controller.mode !== 'exterior') {
+      hudText(t(fights.enemiesNearby ? 'travel.enemies' : 'travel.inside'));
+      return;
+    }
+    const mapPixel = { ...streamer.current };
+    const corner = streamer.pixelTranslation(mapPixel.x, mapPixel.y);
+    const position: Ashore = {
+      mapPixel,
+      at: [body.pos[0] - corner[0], body.pos[2] - corner[2]],
+      yaw: control.camera.yaw,
+    };
+    const plan = boardOrLeaveShip(ship, { boardShipPosition: ashore, mapPixel, position });
+    if (!plan) return;
+    this.ashore = plan.boardShipPosition;
+    const { restore, go } = plan;
+    const middle = MAP_PIXEL_METRES / 2;
+    const spot = restore?.at ?? [middle, middle];
+    await world.travelTo(go, ([x, y, z]) => [x + spot[0], y, z + spot[1]], restore?.yaw ?? 0);
+    if (restore) return;
+    const deck = await this.#deck(go);
+    if (deck) body.place(deck);
+  }
+
+  /** A place on the deck of the ship that lies in the harbour, once its block stands. */
+  async #deck(pixel: MapPixel): Promise<Vec3 | null> {
+    const { world } = this;
+    await world.until(() => world.townOn(pixel)?.isWhole ?? true);
+    const decks = [...world.controller.scene.markers()].filter(({ what }) => what.kind === 'start');
+    return decks.length > 0 ? decks[Math.floor(Math.random() * decks.length)]!.position : null;
   }
 
   get section(): SaveSection {

@@ -9,9 +9,6 @@ import { makeGold } from '../rules/items/makeItem';
 import { countOf } from '../rules/items/stacks';
 import { endEffects } from '../rules/magic/activeEffects';
 import { hasUse } from '../rules/magic/useItem';
-import { ensureSurvival } from '../rules/survival/survivalRecord';
-import { feltTemperature } from '../rules/survival/warmth';
-import { switches } from '../rules/switches';
 import { HEAP_RECORD, type ItemPile } from '../scenes/foes/itemPiles';
 import { input } from '../systems/input/input';
 import { t } from '../text/textManager';
@@ -22,7 +19,6 @@ import { mountEnhancedInventory } from '../ui/inventory/enhancedInventory';
 import { itemLabel, itemName } from '../ui/inventory/itemWords';
 import { hudText } from '../ui/notify';
 import { pickFromList } from '../ui/parts/pickFromList';
-import type { BodilyNeeds } from './bodilyNeeds';
 import type { Fights } from './fights';
 import { usePlayerItem } from './itemUse';
 import type { Resting } from './resting';
@@ -52,7 +48,7 @@ export class PlayerWindows {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
     private readonly resting: Resting,
-    private readonly needs: BodilyNeeds,
+    private readonly facts: Pick<SheetHost, 'felt' | 'law' | 'holdings'>,
   ) {
     world.hooks.openPile = (pile, changed) => this.openPile(pile, changed);
     resting.risen = () => this.offerLevel();
@@ -129,21 +125,13 @@ export class PlayerWindows {
     const host: SheetHost = {
       entity: world.player,
       cast: (spell) => fights.weapon.castSpell(spell),
-      ...(switches.needs === 'off' ? {} : { felt: () => this.#air() }),
+      ...this.facts,
       endEffect: (effect) => endEffects(world.player, (other) => other === effect),
       levelUp: () => mountEnhancedLevelUp(world.player),
       rest: () => this.rest(),
       useMagicItem: () => this.#pickMagicItem(),
     };
     showCharacterSheet(host, page);
-  }
-
-  /** The temperature that one feels, and how wet one is. */
-  #air(): string {
-    const { player, clock } = this.world;
-    const { wet } = ensureSurvival(player, clock.minutes);
-    const degrees = Math.round(feltTemperature(player, this.needs.airs(), wet));
-    return t(wet > 0.3 ? 'sheet.feltWet' : 'sheet.felt', { degrees });
   }
 
   rest(): void {

@@ -13,7 +13,7 @@ import type { Foe } from '../scenes/foes/foe';
 import type { ItemPile } from '../scenes/foes/itemPiles';
 import type { StandingPerson } from '../scenes/people/standingPeople';
 import type { BuildingSite } from '../scenes/scene';
-import type { Aim } from '../scenes/things';
+import type { Aim, Thing } from '../scenes/things';
 import { worldText } from '../systems/data/worldTexts';
 import { t } from '../text/textManager';
 import type { CompassMark } from '../ui/hud/compass';
@@ -60,6 +60,8 @@ export class WorldHooks {
   /** A choice before a dungeon is entered; null stays outside. */
   mayEnterDungeon: (location: LocationRecord) => Promise<boolean> = async () => true;
 
+  /** The player's hand on a thing. */
+  touch: (thing: Thing) => void = (thing) => thing.use();
   /** The player opens remains, a heap or a chest; `changed` is called after something was taken or put in. */
   openPile: (pile: ItemPile, changed: () => void) => void = () => {};
   /** The player has hit somebody. */

@@ -321,7 +321,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const inReach = aim !== null && aim.distance <= Math.max(USE_REACH, aim.thing.reach);
     this.target = (inReach && aim?.thing.name()) || '';
     hooks.aimed.emit(aim, inReach);
-    if (aim && inReach && input.pressed('activate')) aim.thing.use();
+    if (aim && inReach && input.pressed('activate')) hooks.touch(aim.thing);
   }
 
   lookedAt(): Aim | null {

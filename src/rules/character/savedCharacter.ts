@@ -2,12 +2,14 @@
 
 import type { Json } from '../../core/saveSection';
 import { ATTRIBUTES, type Attributes, type Career, type Entity, SKILLS, type SpellRecord } from '../entity';
+import { loadStandingTimers } from '../guilds/guilds';
 import { migrateItemConditions } from '../items/condition';
 import { restoreEquipment } from '../items/equip';
 import { SLOT_COUNT } from '../items/equipSlots';
 import { readLight } from '../items/lights';
 import { loadItems } from '../items/readItem';
 import { refreshItems } from '../items/refreshItems';
+import { loadLegal } from '../law/law';
 import { normalizeSpellRecord } from '../magic/spellRecord';
 import { CLASSES } from './classes';
 import { refreshMaxima } from './vitals';
@@ -112,6 +114,8 @@ export function loadCharacter(raw: unknown): Entity | null {
     wagonItems: loadItems(saved.wagonItems),
     equip: { slots: new Array<null>(SLOT_COUNT).fill(null) },
   };
+  if (isRecord(saved.standing)) loadStandingTimers(entity, saved.standing);
+  if (saved.legal !== undefined) entity.legal = loadLegal(saved.legal);
   migrateItemConditions(entity.items);
   migrateItemConditions(entity.wagonItems);
   refreshItems(entity.items);

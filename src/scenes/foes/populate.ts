@@ -70,7 +70,14 @@ export async function populate(
   for (const { entity, position, yaw, key } of foes) stage.add(entity, position, yaw, key);
 }
 
-function fillChests(stage: FightStage, scene: InnerScene, level: number, random: () => number): void {
+/** Puts something into every chest, cupboard and heap of a scene. */
+export function fillChests(
+  stage: FightStage,
+  scene: InnerScene,
+  level: number,
+  random: () => number,
+  owner = 'chests',
+): void {
   let index = 0;
   for (const { what, position } of scene.flats()) {
     if (what.archive !== LOOT_ARCHIVE) continue;
@@ -81,7 +88,7 @@ function fillChests(stage: FightStage, scene: InnerScene, level: number, random:
     if (isBody && placeOf(scene) === 'start') items.push(makeByName('Shortsword'));
     stage.piles.seedPile(items, position, {
       key,
-      owner: 'chests',
+      owner,
       label: HEAPS.includes(what.record) ? null : t('combat.chest'),
       radius: 0.5,
       height: 0.9,

@@ -5,6 +5,7 @@ import { SOUND } from '../../core/codes/sounds';
 import { GUARD_ARCHIVE } from '../../core/codes/textures';
 import { createFoe } from '../../rules/foes/createFoe';
 import type { FightStage } from './fightStage';
+import type { Foe } from './foe';
 import { openSpot, type Whereabouts } from './wanderers';
 
 /** The foe whose strength and arms a guard has. */
@@ -47,16 +48,22 @@ export class TownWatch {
   }
 
   async #call(at: Whereabouts): Promise<void> {
-    const { stage } = this;
-    await stage.stage.art.showArchives([GUARD_ARCHIVE]);
-    const spot = stage.closed ? null : openSpot(stage, at, NEAR, FAR);
-    if (!spot) return;
-    const guard = createFoe(KNIGHT_CITYWATCH_ID, Math.max(3, at.level), stage.random);
-    const { feet } = stage.player;
-    const yaw = Math.atan2(feet[0] - spot[0], feet[2] - spot[2]);
-    const foe = stage.add(guard, spot, yaw, `watch${this.#come++}_${stage.foes.length}`, [], GUARD_ARCHIVE);
-    foe.ai.ourSide = true;
-    foe.leader = stage.player;
-    stage.playAt(SOUND.Halt, spot);
+    const guard = await sendGuard(this.stage, at, `watch${this.#come++}`);
+    if (!guard) return;
+    guard.ai.ourSide = true;
+    guard.leader = this.stage.player;
   }
+}
+
+/** A guard comes round a corner; null where there is none to come round. Whoever sends one says on whose side. */
+export async function sendGuard(stage: FightStage, at: Whereabouts, key: string): Promise<Foe | null> {
+  await stage.stage.art.showArchives([GUARD_ARCHIVE]);
+  const spot = stage.closed ? null : openSpot(stage, at, NEAR, FAR);
+  if (!spot) return null;
+  const guard = createFoe(KNIGHT_CITYWATCH_ID, Math.max(3, at.level), stage.random);
+  const { feet } = stage.player;
+  const yaw = Math.atan2(feet[0] - spot[0], feet[2] - spot[2]);
+  const foe = stage.add(guard, spot, yaw, `${key}_${stage.foes.length}`, [], GUARD_ARCHIVE);
+  stage.playAt(SOUND.Halt, spot);
+  return foe;
 }

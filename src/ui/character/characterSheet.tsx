@@ -8,18 +8,38 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { CombatPage } from './combatPage';
+import { HoldingsPage } from './holdingsPage';
 import { SkillsPage } from './skillsPage';
 import { SpellsPage } from './spellsPage';
 import { StandingPage } from './standingPage';
 import { StatsPage } from './statsPage';
 import './character.css';
 
+/** What the law of a region thinks of one. */
+export interface LawLine {
+  readonly region: string;
+  readonly word: string;
+  readonly notes: readonly string[];
+}
+
+export interface Holding {
+  readonly label: string;
+  readonly note?: string;
+  readonly value?: string;
+  /** What one can do with it from afar; the sheet is closed by then. */
+  readonly act?: () => void;
+}
+
 export interface SheetHost {
   readonly entity: Entity;
   /** Begins to cast; the window is closed by then. */
   cast(spell: SpellRecord): void;
+  /** The regions that have an opinion, the present one first. */
+  law(): readonly LawLine[];
   /** How the air feels, in words; nothing where nobody minds. */
-  felt?(): string;
+  felt(): string | null;
+  /** Gold, houses and beasts that one has in the land. */
+  holdings(): readonly Holding[];
   endEffect(effect: ActiveEffect): void;
   levelUp(): void;
   /** A pad has fewer buttons than there are things to do: these open from the sheet, too. */
@@ -38,6 +58,7 @@ const PAGES = {
   spells: SpellsPage,
   combat: CombatPage,
   standing: StandingPage,
+  holdings: HoldingsPage,
 } as const;
 export type SheetPage = keyof typeof PAGES;
 

@@ -21,6 +21,15 @@ export function StandingPage({ host }: SheetPageProps) {
             </>
           ))}
         </dl>
+        <Section title={t('pause.law.title')} />
+        <dl class="figures">
+          {host.law().map(({ region, word, notes }) => (
+            <>
+              <dt>{region}</dt>
+              <dd>{notes.length > 0 ? t('pause.law.wordNote', { word, note: notes.join(' ') }) : word}</dd>
+            </>
+          ))}
+        </dl>
         <Section title={t('pause.guilds.title')} />
         {guilds.length === 0 && <p class="plain">{t('pause.guilds.none')}</p>}
         <dl class="figures">

@@ -106,7 +106,7 @@ export function StatsPage({ host, close }: SheetPageProps) {
       </div>
       <div>
         <Section title={t('pause.effects.title')} />
-        {host.felt && <p class="plain">{host.felt()}</p>}
+        {host.felt() && <p class="plain">{host.felt()}</p>}
         {effects.length === 0 && <p class="plain">{t('pause.effects.none')}</p>}
         {effects.map((effect) => {
           const { name, kind, minutesLeft, by, source } = effect;

@@ -85,6 +85,9 @@ function focusFirst(body: HTMLElement | null): void {
   const controls = 'button:not(:disabled), input, [tabindex="0"]';
   const window = body?.closest('.window');
   const first =
-    window?.querySelector('[data-first]') ?? body?.querySelector(controls) ?? window?.querySelector(controls);
+    window?.querySelector('[data-first]') ??
+    body?.querySelector(controls) ??
+    window?.querySelector('[role=tab][aria-selected=true]') ??
+    window?.querySelector(controls);
   if (first instanceof HTMLElement) first.focus({ preventScroll: true });
 }

@@ -14,6 +14,7 @@ import { drawOffer, givesWork, offerQuest, type QuestGiver } from '../../quests/
 import { paragraphsOf } from '../../quests/talk/paragraphs';
 import { answerTopic, questorGreeting, questRumour, questTopics } from '../../quests/talk/topics';
 import type { ItemRecord } from '../../rules/items/item';
+import { changeLegalReputation } from '../../rules/law/law';
 import { SPELLS } from '../../rules/magic/spells';
 import type { StandingPerson } from '../../scenes/people/standingPeople';
 import type { BuildingSite, Scene } from '../../scenes/scene';
@@ -87,6 +88,10 @@ export class WorldQuests {
         discoverByNumber: (mapId) => {
           if (world.data.maps.locationAt(mapId % WORLD_WIDTH, Math.floor(mapId / WORLD_WIDTH)))
             hooks.knownPlaces.add(mapId);
+        },
+        changeLegalRep: (amount) => {
+          const { x, y } = world.streamer.current;
+          changeLegalReputation(world.player, world.data.maps.getRegionIndex(x, y) ?? -1, amount);
         },
         moveTo: (site, marker) => void this.moveTo(site, marker),
         note: (text) => {

@@ -80,8 +80,10 @@ function harbour(land: Land, turns: Turns): TownBlock {
         stage.store.named(`cog ${sails}`, (b) => drawCog(b, sails)),
         [0, 0, 0],
       );
-      if (!sails)
-        stage.person(x < 50 ? 'sailorMan' : 'sailorWoman', [1.4, COG.deck, -2.6], 0.4, FACTION.None);
+      if (sails) return;
+      // Whoever owns a ship that lies here comes aboard beside the mast.
+      stage.marker('start', [1.6, COG.deck, 1]);
+      stage.person(x < 50 ? 'sailorMan' : 'sailorWoman', [1.4, COG.deck, -2.6], 0.4, FACTION.None);
     });
   }
   plank(block, 31.5, 22, 1.7, 0.34, 0);

@@ -1,0 +1,74 @@
+import { describe, expect, it } from 'vitest';
+import { loadCharacter, writeCharacter } from '../character/savedCharacter';
+import { testCharacter } from '../testCharacter';
+import {
+  banishedFor,
+  buyPardon,
+  changeLegalReputation,
+  charge,
+  hearCourt,
+  isWanted,
+  pardonPrice,
+  sentenceFor,
+  settle,
+  standingIn,
+} from './law';
+
+const DAY = 1440;
+const [HERE, ELSEWHERE] = [3, 4];
+
+describe('the law', () => {
+  it('holds in one region what was seen there, and lets go after a court', () => {
+    const ada = testCharacter();
+    expect([charge(ada, HERE, 'Theft'), charge(ada, HERE, 'Sneezing')]).toEqual([true, false]);
+    expect([isWanted(ada, HERE, 0), isWanted(ada, ELSEWHERE, 0)]).toEqual([true, false]);
+    expect([standingIn(ada, HERE).reputation, sentenceFor(ada, HERE)]).toEqual([-5, { gold: 100, days: 5 }]);
+    const verdict = hearCourt(ada, HERE, 'guilty', 0, () => 0);
+    expect(verdict).toEqual({ kind: 'guilty', gold: 60, days: 3, banished: false });
+    settle(ada, HERE, verdict, DAY);
+    expect([isWanted(ada, HERE, DAY), isWanted(ada, HERE, DAY * 2)]).toEqual([false, false]);
+  });
+
+  it('believes a denial or not, and likes no liars', () => {
+    const [believed, doubted] = [testCharacter(), testCharacter()];
+    for (const one of [believed, doubted]) charge(one, HERE, 'Theft');
+    expect(hearCourt(believed, HERE, 'notGuilty', 0, () => 0).kind).toBe('free');
+    expect(hearCourt(doubted, HERE, 'notGuilty', 0, () => 0.99)).toMatchObject({ kind: 'guilty', gold: 100 });
+    expect(standingIn(doubted, HERE).reputation).toBeLessThan(standingIn(believed, HERE).reputation);
+  });
+
+  it('banishes whom it has had enough of, until the days are over or somebody pays', () => {
+    const ada = testCharacter({ gold: 0 });
+    changeLegalReputation(ada, HERE, -500);
+    charge(ada, HERE, 'Assault');
+    settle(
+      ada,
+      HERE,
+      hearCourt(ada, HERE, 'guilty', 0, () => 0),
+      0,
+    );
+    expect([banishedFor(ada, HERE, 0), isWanted(ada, HERE, DAY), banishedFor(ada, HERE, 60 * DAY)]).toEqual([
+      60,
+      true,
+      0,
+    ]);
+    expect(buyPardon(ada, HERE, DAY)).toBe(false);
+    ada.gold = pardonPrice(ada);
+    expect([buyPardon(ada, HERE, DAY), ada.gold, isWanted(ada, HERE, DAY * 2)]).toEqual([true, 0, false]);
+  });
+
+  it('forgets nothing over a save, and believes no nonsense in one', () => {
+    const ada = testCharacter();
+    charge(ada, HERE, 'Theft');
+    const saved = writeCharacter(ada) as Record<string, unknown>;
+    expect(loadCharacter(saved)?.legal).toEqual(ada.legal);
+    const damaged = {
+      ...saved,
+      legal: { 3: { reputation: 'high', charges: ['Theft', 'Sneezing', 7] }, 4: null },
+    };
+    expect(loadCharacter(damaged)?.legal).toEqual({
+      3: { reputation: 0, charges: ['Theft'] },
+      4: { reputation: 0, charges: [] },
+    });
+  });
+});

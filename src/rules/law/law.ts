@@ -1,0 +1,177 @@
+/** The law of each region: what it holds against a character, what a court says, and how long it sends one away. */
+
+import crimesSource from '../../../data/tables/crimes.csv?raw';
+import { MINUTES_PER_DAY } from '../../core/clock';
+import type { RandomSource } from '../../core/random';
+import { readTable, text, whole } from '../../core/table';
+import { attributeOf, skillOf } from '../character/attributes';
+import type { Entity } from '../entity';
+import { loadStandingTimers } from '../guilds/guilds';
+import type { StandingTimers } from '../guilds/membership';
+import { pay } from '../shops/services';
+
+export const CRIMES = readTable('crimes', crimesSource, {
+  crime: text,
+  name: text,
+  fine: whole,
+  days: whole,
+  repute: whole,
+});
+const crimeRow = (key: string) => CRIMES.find(({ crime }) => crime === key);
+
+/** What a region remembers of a character. */
+export interface LegalStanding {
+  /** From -100, an outlaw, to 100, a pillar of the land. */
+  reputation: number;
+  /** Crimes that no court has heard of yet. */
+  charges: string[];
+}
+
+const MOST = 100;
+/** Nobody is let off for less than this, and nobody stays below it. */
+const BANISHED_BELOW = -70;
+const BANISHED_DAYS = 60;
+/** After a court the watch lets one go one's way. */
+const GRACE_HOURS = 2;
+const PARDON = 600;
+
+export const standingIn = (character: Pick<Entity, 'legal'>, region: number): LegalStanding =>
+  character.legal?.[region] ?? { reputation: 0, charges: [] };
+
+function change(character: Pick<Entity, 'legal'>, region: number, by: Partial<LegalStanding>): void {
+  character.legal = { ...character.legal, [region]: { ...standingIn(character, region), ...by } };
+}
+
+export function changeLegalReputation(character: Pick<Entity, 'legal'>, region: number, by: number): void {
+  const { reputation } = standingIn(character, region);
+  if (Number.isFinite(by))
+    change(character, region, { reputation: Math.max(-MOST, Math.min(MOST, reputation + by)) });
+}
+
+/** Somebody has seen it; false for what is no crime. */
+export function charge(character: Pick<Entity, 'legal'>, region: number, crime: string): boolean {
+  const row = crimeRow(crime);
+  if (!row) return false;
+  changeLegalReputation(character, region, -row.repute);
+  change(character, region, { charges: [...standingIn(character, region).charges, crime] });
+  return true;
+}
+
+const timers = (character: Pick<Entity, 'standing'>): StandingTimers =>
+  character.standing ?? loadStandingTimers(character, null);
+
+/** Days for which the region does not want to see the character; 0 for whoever may come. */
+export function banishedFor(character: Pick<Entity, 'standing'>, region: number, now: number): number {
+  const until = character.standing?.penance[region] ?? 0;
+  return Math.max(0, Math.ceil((until - now) / MINUTES_PER_DAY));
+}
+
+/** Whether the watch stops the character. */
+export function isWanted(
+  character: Pick<Entity, 'legal' | 'standing'>,
+  region: number,
+  now: number,
+): boolean {
+  if (now < (character.standing?.graceUntil[region] ?? 0)) return false;
+  return standingIn(character, region).charges.length > 0 || banishedFor(character, region, now) > 0;
+}
+
+export interface Sentence {
+  readonly gold: number;
+  readonly days: number;
+}
+
+/** All that is held against a character, at the full price; the well-known pay more. */
+export function sentenceFor(character: Pick<Entity, 'legal' | 'level'>, region: number): Sentence {
+  const rows = standingIn(character, region).charges.flatMap((crime) => crimeRow(crime) ?? []);
+  const rank = 1 + (character.level - 1) / 10;
+  return {
+    gold: Math.round(rows.reduce((sum, { fine }) => sum + fine, 0) * rank),
+    days: rows.reduce((sum, { days }) => sum + days, 0),
+  };
+}
+
+/** The gold that ends a banishment at once. */
+export const pardonPrice = ({ level }: Pick<Entity, 'level'>): number => PARDON + level * 100;
+
+export function buyPardon(character: Entity, region: number, now: number): boolean {
+  if (banishedFor(character, region, now) === 0 || !pay(character, pardonPrice(character))) return false;
+  timers(character).penance[region] = 0;
+  timers(character).pardons[region] = now;
+  changeLegalReputation(character, region, BANISHED_BELOW / -2);
+  return true;
+}
+
+export const PLEAS = ['guilty', 'notGuilty'] as const;
+export type Plea = (typeof PLEAS)[number];
+export interface Verdict extends Sentence {
+  readonly kind: 'free' | 'guilty';
+  readonly banished: boolean;
+}
+
+/** Whoever admits it pays so much of it. */
+const ADMITTED = 0.6;
+const LIES_COST = 3;
+
+/** Chance in percent that a court believes a denial: words, looks and a good name. */
+export function believedChance(character: Entity, region: number): number {
+  const words = Math.max(skillOf(character, 'Etiquette'), skillOf(character, 'Streetwise'));
+  const looks = (attributeOf(character, 'personality') - 50) / 3;
+  const heavy = sentenceFor(character, region).days;
+  const chance = 25 + words * 0.6 + looks + standingIn(character, region).reputation / 3 - heavy;
+  return Math.round(Math.max(3, Math.min(85, chance)));
+}
+
+/** A court hears a character. The charges are gone afterwards, whatever it says; the sentence is still to be served. */
+export function hearCourt(
+  character: Entity,
+  region: number,
+  plea: Plea,
+  now: number,
+  random: RandomSource,
+): Verdict {
+  const { gold, days } = sentenceFor(character, region);
+  const free = plea === 'notGuilty' && random() * 100 < believedChance(character, region);
+  change(character, region, { charges: [] });
+  timers(character).graceUntil[region] = now + GRACE_HOURS * 60;
+  if (free) return { kind: 'free', gold: 0, days: 0, banished: false };
+  if (plea === 'notGuilty') changeLegalReputation(character, region, -LIES_COST);
+  const share = plea === 'guilty' ? ADMITTED : 1;
+  const banished = standingIn(character, region).reputation <= BANISHED_BELOW;
+  return { kind: 'guilty', gold: Math.ceil(gold * share), days: Math.ceil(days * share), banished };
+}
+
+/** Served, one way or the other: whoever was too much for the region is led to its border. */
+export function settle(character: Entity, region: number, { banished }: Verdict, now: number): void {
+  timers(character).graceUntil[region] = now + GRACE_HOURS * 60;
+  if (!banished) return;
+  timers(character).penance[region] = now + BANISHED_DAYS * MINUTES_PER_DAY;
+}
+
+/** What people call one, by what the region's law thinks: the worst first. */
+export function legalWord(
+  reputation: number,
+): 'outlaw' | 'feared' | 'shady' | 'unknown' | 'decent' | 'honoured' {
+  if (reputation <= BANISHED_BELOW) return 'outlaw';
+  if (reputation <= -30) return 'feared';
+  if (reputation <= -8) return 'shady';
+  if (reputation < 8) return 'unknown';
+  return reputation < 40 ? 'decent' : 'honoured';
+}
+
+/** The standing of a save: known crimes and finite numbers only. */
+export function loadLegal(raw: unknown): Readonly<Record<number, LegalStanding>> {
+  if (typeof raw !== 'object' || raw === null) return {};
+  return Object.fromEntries(
+    Object.entries(raw as Record<string, Partial<Record<keyof LegalStanding, unknown>> | null>).map(
+      ([region, saved]) => {
+        const reputation = Number.isFinite(saved?.reputation) ? (saved?.reputation as number) : 0;
+        const charges = Array.isArray(saved?.charges) ? (saved.charges as unknown[]) : [];
+        return [
+          region,
+          { reputation, charges: charges.map(String).filter((crime) => crimeRow(crime) !== undefined) },
+        ];
+      },
+    ),
+  );
+}
