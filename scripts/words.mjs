@@ -6,6 +6,7 @@ import { parseAst } from 'vite';
 /** Modules whose words are the same in every language, and why. */
 const FIXED = {
   'src/systems/input/controlsConfig.ts': 'names of keys, and the questions about them',
+  'src/ui/menu/credits.ts': 'names of works and their makers',
   'src/ui/menu/screenshotsWindow.tsx': 'what to do about having no screenshots',
 };
 /** Pages, formats and scripts, which only engineers read. */

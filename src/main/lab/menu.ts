@@ -13,6 +13,7 @@ import { SAVE_FORMAT } from '../../systems/saves/saveSlots';
 import { setPref } from '../../systems/settings/uiPrefs';
 import { readStringTable } from '../../text/stringTable';
 import { setLanguage, t } from '../../text/textManager';
+import { showAbout } from '../../ui/menu/aboutWindow';
 import { mountEnhancedMenu } from '../../ui/menu/enhancedMenu';
 import { runEnhancedMenu } from '../../ui/menu/pauseMenu';
 import { showLoadWindow, showSaveWindow } from '../../ui/menu/savesWindow';
@@ -38,6 +39,8 @@ const PAGES: Readonly<Record<string, () => () => void>> = {
   keys: showControls,
   features: showFeatures,
   languages: showLanguages,
+  about: () => showAbout('about'),
+  credits: () => showAbout('credits'),
   pause: () => runEnhancedMenu(host),
   box: () => {
     const title = t('menu.settings.resetTitle');

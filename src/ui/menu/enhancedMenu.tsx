@@ -13,6 +13,7 @@ import { showFeatures } from '../settings/featuresWindow';
 import { showSettings } from '../settings/settingsWindow';
 import { ensureEnhancedStyle, reducedMotion } from '../skin/enhancedStyle';
 import { t } from '../words';
+import { showAbout } from './aboutWindow';
 import { agoText } from './ago';
 import { createBrandMark } from './brandMark';
 import { type MenuHost, pickSave } from './menuActions';
@@ -73,6 +74,7 @@ function Home({ onAction }: MenuHost) {
       {entry && <Entry label={t('menu.rail.load')} onPress={() => showLoadWindow(load)} />}
       <Entry label={t('menu.rail.settings')} onPress={() => showSettings()} />
       <Entry label={t('menu.rail.features')} onPress={() => showFeatures()} />
+      <Entry label={t('menu.rail.about')} onPress={() => showAbout()} />
       <Entry label={t('menu.rail.exit')} onPress={() => window.close()} />
     </nav>
   );

@@ -14,6 +14,9 @@ const ARROWS: Readonly<Record<string, Direction>> = {
   ArrowRight: 'right',
 };
 const SHOULDERS = { left: 4, right: 5 } as const;
+/** The right stick turns long pages: from this lean on, by so many pixels a frame. */
+const SCROLL_FROM = 0.25;
+const SCROLL_STEP = 14;
 
 type Step = (direction: 1 | -1) => void;
 
@@ -169,6 +172,7 @@ export function attachUiKeys(): void {
   watchPads();
 
   function walk(direction: Direction): void {
+    if (scrollText(direction)) return;
     const candidates = ui.candidates();
     const from = candidates.find(({ control }) => control === document.activeElement);
     const to = from ? nextFocus(from.rect, candidates, direction) : candidates[0];
@@ -176,7 +180,18 @@ export function attachUiKeys(): void {
   }
 }
 
-/** Beside the walk over the controls: the shoulder buttons turn tabs, and prompts show the pad's buttons. */
+const topBody = () => document.querySelector('.layer:not([inert]) > .window > .body');
+
+/** A window that is only read has nothing to walk over: the arrows turn its text. */
+function scrollText(direction: Direction): boolean {
+  const body = topBody();
+  const turns = direction === 'down' ? 1 : direction === 'up' ? -1 : 0;
+  if (!body || turns === 0 || body.querySelector('button, input, textarea, a')) return false;
+  body.scrollBy({ top: turns * body.clientHeight * 0.4, behavior: 'smooth' });
+  return true;
+}
+
+/** Beside the walk over the controls: the shoulder buttons turn tabs, the right stick turns pages, and prompts show the pad's buttons. */
 function watchPads(): void {
   let before = 0;
   let wereDown: readonly boolean[] = [];
@@ -189,6 +204,8 @@ function watchPads(): void {
     if (input.playing || capturing) return;
     if (fresh >= 0) shortcutFor('pad', `Pad${fresh}`)?.act();
     if (pad?.buttons.some(({ pressed }) => pressed)) input.use('pad');
+    const lean = pad?.axes[3] ?? 0;
+    if (Math.abs(lean) > SCROLL_FROM) topBody()?.scrollBy(0, lean * SCROLL_STEP);
     const now = pad?.buttons[SHOULDERS.left]?.pressed ? -1 : pad?.buttons[SHOULDERS.right]?.pressed ? 1 : 0;
     if (now !== 0 && now !== before) tabSteps[tabSteps.length - 1]?.(now);
     before = now;

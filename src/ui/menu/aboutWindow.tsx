@@ -1,0 +1,106 @@
+/** About this game, and who made what it is built on. */
+
+import { useSignal } from '@preact/signals';
+import { isMachineMade } from '../../systems/language/language';
+import { LATER_OPTIONS } from '../../systems/settings/laterOptions';
+import { OPTIONS } from '../../systems/settings/options';
+import { getPref } from '../../systems/settings/uiPrefs';
+import { currentLanguage } from '../../text/textManager';
+import { ActionRow, Section } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { languageName } from '../settings/languages';
+import { t } from '../words';
+import { builtOn, type Credit, mods } from './credits';
+
+const TABS = ['about', 'credits'] as const;
+type Tab = (typeof TABS)[number];
+
+const optionCount = () =>
+  Object.values(OPTIONS).reduce((sum, section) => sum + Object.keys(section).length, LATER_OPTIONS.length);
+
+function Fact({ label, value }: { readonly label: string; readonly value: string }) {
+  return (
+    <div class="row">
+      <span class="label">{label}</span>
+      <span class="value">{value}</span>
+    </div>
+  );
+}
+
+function About() {
+  const version = window.corvelShell?.versions['app'];
+  return (
+    <>
+      <p class="message">{t('menu.about.tagline')}</p>
+      <Fact
+        label={t('menu.about.build')}
+        value={version ? t('menu.about.version', { version }) : t('menu.about.devBuild')}
+      />
+      <Fact label={t('menu.about.interface')} value={t(`options.prefs.skin.${getPref('skin')}`)} />
+      <Fact label={t('menu.about.settings')} value={t('menu.about.options', { n: optionCount() })} />
+      {window.corvelShell ? (
+        <ActionRow label={t('menu.about.exit')} onPress={() => window.close()} />
+      ) : (
+        <p>{t('menu.about.exitNote')}</p>
+      )}
+    </>
+  );
+}
+
+function CreditEntry({ title, author, what, terms }: Credit) {
+  return (
+    <section class="credit">
+      <h3>{title}</h3>
+      {author && <p>{t('menu.credits.by', { author })}</p>}
+      <p>{what}</p>
+      {terms && <p>{terms}</p>}
+    </section>
+  );
+}
+
+function Credits() {
+  const language = currentLanguage();
+  return (
+    <>
+      <p class="message">{t('menu.credits.blurb')}</p>
+      <Section title={t('menu.credits.builtOn')} />
+      {builtOn().map((credit) => (
+        <CreditEntry key={credit.title} {...credit} />
+      ))}
+      <Section title={t('menu.credits.mods')} />
+      {mods().map((credit) => (
+        <CreditEntry key={credit.title} {...credit} />
+      ))}
+      {isMachineMade(language) && (
+        <>
+          <Section title={t('menu.credits.translations')} />
+          <CreditEntry title={languageName(language)} what={t('credits.l10n.machine')} />
+        </>
+      )}
+    </>
+  );
+}
+
+function AboutWindow({ close, tab: first }: { close(): void; readonly tab: Tab }) {
+  const tab = useSignal<Tab>(first);
+  return (
+    <Window
+      title={t('menu.rail.about')}
+      size="large"
+      onClose={close}
+      tabs={{
+        list: TABS.map((id) => ({ id, label: t(id === 'about' ? 'menu.rail.about' : 'menu.credits.title') })),
+        active: tab.value,
+        onSelect: (id) => {
+          tab.value = id;
+        },
+      }}
+    >
+      {tab.value === 'about' ? <About /> : <Credits />}
+    </Window>
+  );
+}
+
+export const showAbout = (tab: Tab = 'about'): (() => void) =>
+  showWindow((close) => <AboutWindow close={close} tab={tab} />);

@@ -1,0 +1,52 @@
+/** What is really in this build, by whom, and under which terms. Names and licences are the same in every language. */
+
+import { FEATURE_TILES } from '../../systems/settings/featureTiles';
+import { modCatalogue } from '../../systems/settings/modSettings';
+import { t } from '../words';
+
+export interface Credit {
+  readonly title: string;
+  readonly author?: string;
+  readonly what: string;
+  readonly terms?: string;
+}
+
+const project = (name: string) => t('credits.author.projectAuthors', { project: name });
+const pair = (first: string, second: string) => t('credits.author.pair', { first, second });
+
+const OFL = 'SIL Open Font License 1.1';
+const MIT = 'MIT License';
+
+export const builtOn = (): readonly Credit[] => [
+  { title: t('credits.corvelline.title'), what: t('credits.corvelline.what') },
+  { title: 'Cormorant', author: project('Cormorant'), what: t('credits.cormorant.what'), terms: OFL },
+  { title: 'Barlow', author: project('Barlow'), what: t('credits.barlow.what'), terms: OFL },
+  {
+    title: 'Pixelify Sans',
+    author: project('Pixelify Sans'),
+    what: t('credits.pixelify.what'),
+    terms: OFL,
+  },
+  {
+    title: 'Preact',
+    author: t('credits.author.andContributors', { name: 'Jason Miller' }),
+    what: t('credits.preact.what'),
+    terms: MIT,
+  },
+  {
+    title: 'glMatrix',
+    author: pair('Brandon Jones', 'Colin MacKenzie IV'),
+    what: t('credits.glMatrix.what'),
+    terms: MIT,
+  },
+  { title: 'idb', author: 'Jake Archibald', what: t('credits.idb.what'), terms: 'ISC License' },
+];
+
+/** The mods that stand among the features. */
+export const mods = (): readonly Credit[] =>
+  FEATURE_TILES.filter(({ control }) => control.store === 'mods').map(({ control: { vendor } }) => ({
+    title: modCatalogue[vendor]!.title,
+    author: modCatalogue[vendor]!.author,
+    what: modCatalogue[vendor]!.keys['Enabled']!.description,
+    terms: t('credits.rebuilt.terms'),
+  }));
