@@ -81,12 +81,16 @@ test('no text of a menu page is cut or covered, in English, 40 % longer and in J
 
 test('a setting changed by keys alone works at once and is there at the next start', async () => {
   const { app, page } = await start({});
-  const focused = () => value<string>(page, 'document.activeElement?.textContent ?? ""');
+  const focused = () =>
+    value<string>(page, 'document.activeElement?.closest(".choosable")?.textContent ?? ""');
   // Past the title.
   await press(page, 'Escape');
   await until('the first entry', async () => ((await focused()) === 'New Game' ? true : undefined));
-  for (const key of ['ArrowDown', 'Enter']) await press(page, key);
-  await until('the settings', async () => ((await focused()).startsWith('VSync') ? true : undefined));
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await press(page, key);
+  await until('the settings', async () =>
+    (await focused()).startsWith('Quality preset') ? true : undefined,
+  );
+  await press(page, 'ArrowDown');
   await press(page, 'Enter');
   expect(await value(page, 'document.activeElement.ariaChecked')).toBe('false');
   await press(page, 'Escape');

@@ -15,6 +15,7 @@ import { readStringTable } from '../../text/stringTable';
 import { setLanguage, t } from '../../text/textManager';
 import { showAbout } from '../../ui/menu/aboutWindow';
 import { mountEnhancedMenu } from '../../ui/menu/enhancedMenu';
+import { showMoveSaves } from '../../ui/menu/moveSavesWindow';
 import { runEnhancedMenu } from '../../ui/menu/pauseMenu';
 import { showLoadWindow, showSaveWindow } from '../../ui/menu/savesWindow';
 import { messageBox } from '../../ui/notify';
@@ -30,6 +31,7 @@ const PAGES: Readonly<Record<string, () => () => void>> = {
   home: () => () => {},
   load: () => showLoadWindow(() => {}),
   save: showSaveWindow,
+  move: () => showMoveSaves(() => {}),
   settings: () => showSettings('video'),
   sound: () => showSettings('sound'),
   interface: () => showSettings('interface'),

@@ -71,7 +71,7 @@ function Home({ onAction }: MenuHost) {
       <h2>{t('menu.home.ownHead')}</h2>
       {entry && <ContinueCard entry={entry} onPress={() => load(entry)} />}
       <Entry label={t('menu.rail.new')} first={!entry} onPress={() => onAction('new')} />
-      {entry && <Entry label={t('menu.rail.load')} onPress={() => showLoadWindow(load)} />}
+      <Entry label={t('menu.rail.load')} onPress={() => showLoadWindow(load)} />
       <Entry label={t('menu.rail.settings')} onPress={() => showSettings()} />
       <Entry label={t('menu.rail.features')} onPress={() => showFeatures()} />
       <Entry label={t('menu.rail.about')} onPress={() => showAbout()} />

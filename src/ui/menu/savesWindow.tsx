@@ -4,10 +4,12 @@ import { useSignal } from '@preact/signals';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
 import { hudText, messageBox } from '../notify';
+import { Button } from '../parts/button';
 import { Card, Cards } from '../parts/pieces';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { showMoveSaves } from './moveSavesWindow';
 import { SaveTile, slotName } from './saveTile';
 
 function useSaves() {
@@ -22,7 +24,10 @@ function useSaves() {
     saveGame.slots.remove(slot);
     entries.value = saveGame.slots.list();
   };
-  return { entries, ask };
+  const look = () => {
+    entries.value = saveGame.slots.list();
+  };
+  return { entries, ask, look };
 }
 
 /** Why a save cannot be played; it stays in its slot. */
@@ -31,9 +36,14 @@ function tellFault(entry: SlotEntry): void {
 }
 
 function LoadWindow(props: { close(): void; onLoad(entry: SlotEntry): void }) {
-  const { entries, ask } = useSaves();
+  const { entries, ask, look } = useSaves();
   return (
-    <Window title={t('menu.rail.load')} size="large" onClose={props.close}>
+    <Window
+      title={t('menu.rail.load')}
+      size="large"
+      onClose={props.close}
+      footer={<Button onPress={() => showMoveSaves(look)}>{t('menu.transfer.title')}</Button>}
+    >
       {entries.value.length === 0 && (
         <p class="message">
           {t('menu.saves.none')}. {t('menu.load.noneHint')}

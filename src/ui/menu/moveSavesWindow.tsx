@@ -1,0 +1,64 @@
+/** Taking saves along to another computer, and bringing them in. */
+
+import { useSignal } from '@preact/signals';
+import { pickFiles, saveFile, unpackPicked } from '../../systems/data/pickedFiles';
+import { writeZip } from '../../systems/data/zip';
+import { pageStorage } from '../../systems/pageStorage';
+import { exportSaves, importSaves, SAVE_FILES } from '../../systems/saves/moveSaves';
+import { saveGame } from '../../systems/saves/saveGame';
+import { ActionRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+
+function MoveSavesWindow({ close }: { close(): void }) {
+  const said = useSignal('');
+  const path = window.corvelShell?.savesPath;
+
+  const take = async (wanted: 'folder' | readonly string[]) => {
+    const files = await pickFiles(wanted);
+    if (!files) return;
+    try {
+      const found = await unpackPicked(files, SAVE_FILES);
+      const moved = importSaves(found, pageStorage, saveGame.slots);
+      const { n, skipped, failed } = moved;
+      said.value = t(n + skipped + failed > 0 ? 'menu.transfer.imported' : 'menu.transfer.noneIn', {
+        ...moved,
+      });
+    } catch (error) {
+      const [file] = files;
+      said.value = t('menu.transfer.readFailed', {
+        file: file?.name ?? '',
+        error: error instanceof Error ? error.message : String(error),
+      });
+    }
+  };
+  const give = async () => {
+    const files = exportSaves(pageStorage, saveGame.slots);
+    if (files.length === 0) {
+      said.value = t('menu.transfer.nothing');
+      return;
+    }
+    try {
+      if (await saveFile('Saves.zip', writeZip(files))) said.value = t('menu.transfer.exported');
+    } catch (error) {
+      console.error('[save] the saves could not be handed out:', error);
+      said.value = t('menu.transfer.exportFailed');
+    }
+  };
+
+  return (
+    <Window title={t('menu.transfer.title')} size="middle" onClose={close}>
+      <p class="message">{path ? t('menu.transfer.app', { path }) : t('menu.transfer.web')}</p>
+      <ActionRow label={t('menu.transfer.export')} onPress={() => void give()} />
+      <ActionRow label={t('menu.transfer.importZip')} onPress={() => void take(['.zip'])} />
+      <ActionRow label={t('menu.transfer.importFolder')} onPress={() => void take('folder')} />
+      <p class="message" role="status">
+        {said.value}
+      </p>
+    </Window>
+  );
+}
+
+export const showMoveSaves = (onClose: () => void): (() => void) =>
+  showWindow((close) => <MoveSavesWindow close={close} />, onClose);
