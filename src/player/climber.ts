@@ -8,6 +8,7 @@ import {
   cornerMove,
   type Grip,
   ladderMove,
+  leapMove,
   type TraversalMove,
   traversalPoint,
   wallrunMove,
@@ -23,6 +24,12 @@ const SHIMMY_SPEED = 0.9;
 /** Only someone who runs this fast runs up a wall. */
 const WALLRUN_SPEED = 3.6;
 const WALL_GAP = 0.06;
+/** A gap is leapt over at a run: how far one looks for the other side, how deep a gap is, and how high the other side. */
+const LEAPS: readonly number[] = [1.6, 2.1, 2.6, 3.1, 3.6];
+const GAP_DEPTH = 1.6;
+const LEAP_UP = 0.9;
+const LEAP_DOWN = 0.5;
+const LEAP_ARC = 0.45;
 
 export class Climber implements BodyGuide {
   /** With the moves switched off one still climbs ladders and out of the water. */
@@ -98,7 +105,9 @@ export class Climber implements BodyGuide {
     const forwards = length > 0.3 && (wish.x * facing[0] + wish.z * facing[2]) / length > 0.5;
     if (body.isPlayerSwimming) return forwards && this.#tryLedge(facing, STEP * 0.5, CHEST + 0.5);
     if (!this.enabled || this.#idle > 0) return false;
-    if (body.grounded) return jump && this.#tryLedge(facing, STEP, HANG_REACH);
+    if (body.grounded) {
+      return jump && (this.#tryLedge(facing, STEP, HANG_REACH) || (forwards && this.#tryLeap(facing)));
+    }
     if (!forwards) return false;
     return this.#tryLedge(facing, 0.3, CHEST) || this.#tryCatch(facing) || this.#tryWallrun(facing);
   }
@@ -159,6 +168,34 @@ export class Climber implements BodyGuide {
     return true;
   }
 
+  /** From a run over a gap, onto whatever firm ground lies behind it. */
+  #tryLeap(facing: Vec3): boolean {
+    const { body, skill } = this;
+    const { collider, pos, velocity } = body;
+    if (Math.hypot(velocity[0], velocity[2]) < WALLRUN_SPEED) return false;
+    const floorAt = (way: number) => {
+      const from: Vec3 = [pos[0] + facing[0] * way, pos[1] + LEAP_UP + 0.1, pos[2] + facing[2] * way];
+      return from[1] - collider.raycast(from, [0, -1, 0], LEAP_UP + GAP_DEPTH + 0.1) - pos[1];
+    };
+    if (floorAt(LEAPS[0]! * 0.6) > -GAP_DEPTH) return false;
+    for (const way of LEAPS) {
+      if (way > 2.2 + skill * 0.02) return false;
+      const rise = floorAt(way + body.radius);
+      if (rise < -LEAP_DOWN || rise > LEAP_UP) continue;
+      const feet: Vec3 = [
+        pos[0] + facing[0] * (way + body.radius),
+        pos[1] + rise + 0.02,
+        pos[2] + facing[2] * (way + body.radius),
+      ];
+      const up: Vec3 = [(pos[0] + feet[0]) / 2, Math.max(pos[1], feet[1]) + LEAP_ARC, (pos[2] + feet[2]) / 2];
+      if (!body.hasRoom(up, body.height) || !body.hasRoom(feet, body.height)) return false;
+      const normal: Vec3 = [-facing[0], 0, -facing[2]];
+      this.#move = leapMove(pos, { feet, normal, lipY: feet[1], key: null, up }, skill);
+      return true;
+    }
+    return false;
+  }
+
   #tryWallrun(facing: Vec3): boolean {
     const { body } = this;
     const speed = Math.hypot(body.velocity[0], body.velocity[2]);
@@ -200,7 +237,7 @@ export class Climber implements BodyGuide {
     }
     this.#ledge = null;
     // On top one kneels first and stands up where there is room.
-    if (move.kind !== 'ladder') body.height = Math.min(body.height, CROUCH_HEIGHT);
+    if (move.kind === 'corner') body.height = Math.min(body.height, CROUCH_HEIGHT);
     return false;
   }
 

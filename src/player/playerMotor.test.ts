@@ -136,6 +136,26 @@ test('hands catch a high ledge, move along it, and pull the body up', () => {
   expect(body.pos[1]).toBeCloseTo(0, 2);
 });
 
+test.each([
+  { name: 'a beginner leaps over a small gap', gap: 1.6, skill: 10, over: true },
+  { name: 'a wide one is for the practised', gap: 2.8, skill: 10, over: false },
+  { name: 'who clear it', gap: 2.8, skill: 80, over: true },
+])('at a run: $name', ({ gap, skill, over }) => {
+  const world = new SolidWorld();
+  box(world, 'near', [-2, -6, -20], [2, 0, 0]);
+  box(world, 'far', [-2, -6, gap], [2, 0.4, 9]);
+  const body = bodyAt(world, [0, 0, -2]);
+  const climber = new Climber(body);
+  climber.skill = skill;
+  body.guide = climber;
+  run(body, 0.42, { z: 1, gait: 'run' });
+  run(body, 0.05, { z: 1, gait: 'run', jump: true });
+  expect(climber.move?.kind === 'leap').toBe(over);
+  if (!over) return;
+  run(body, 1.5, {});
+  expect(body.pos[1]).toBeCloseTo(0.4, 1);
+});
+
 test('nobody climbs through a ceiling onto its upper side', () => {
   const world = courtyard();
   // Drawn from below only, as the ceilings of rooms are.

@@ -17,6 +17,7 @@ import { CarriedLight } from './carriedLight';
 import { comeBack } from './comeBack';
 import { Curses } from './curses';
 import { DeathCheckpoint } from './deathCheckpoint';
+import { fallDown, playDeath } from './deathScene';
 import { Fights } from './fights';
 import { sayFirstWords } from './firstWords';
 import { Holdings } from './holdings';
@@ -56,7 +57,17 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
       { lost: false, quickSave: () => saveGame.quickSave().ok },
       () => false,
     );
-    page.fallen();
+    void playDeath({
+      play: fallDown(world, stage),
+      // Nobody strikes whoever lies there, and nothing is in his hands.
+      begin: () => {
+        fights.weapon.shown = false;
+        return () => {
+          fights.weapon.shown = true;
+        };
+      },
+      after: () => page.fallen(),
+    });
   });
   const life = new PlayerLife(world, fights);
   const closeLocks = openLocks(world);

@@ -228,7 +228,11 @@ export class Fights implements FightHost {
 
   #update(seconds: number): void {
     const { world } = this;
-    if (this.#down) return;
+    if (this.#down) {
+      // Whoever has killed him goes about their business.
+      this.#stage?.update(seconds);
+      return;
+    }
     // The open land is there from the start, without anybody having entered it.
     if (!this.#stage) this.#begin(world.controller.scene);
     const { surroundings, mode } = world.controller.scene;

@@ -10,6 +10,9 @@ import type { Input } from '../systems/input/input';
 import { watchSetting } from '../systems/settings/settings';
 
 const STEEPEST_LOOK = 1.5;
+const FALL_SECONDS = 1.2;
+/** The eye of somebody who lies there. */
+const LYING_EYE = 0.25;
 
 export class PlayerControl {
   readonly camera: Camera = { position: [0, 0, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1.2 };
@@ -20,6 +23,7 @@ export class PlayerControl {
   /** One keeps running, or crouching, until the key is pressed again. */
   #running = false;
   #crouching = false;
+  #fallen: number | null = null;
   #shaken = 0;
   #sway = 0;
   readonly #wish: MotorWish = {
@@ -53,6 +57,16 @@ export class PlayerControl {
     ];
   }
 
+  /** Whoever has fallen moves no more, and sees the ground come nearer. */
+  fall(): void {
+    this.#fallen = 0;
+  }
+
+  /** How far the fall has come, 0 to 1; null for whoever stands. */
+  get fallen(): number | null {
+    return this.#fallen;
+  }
+
   /** A blow goes through the view; 1 is a hard one. */
   shake(strength: number): void {
     if (this.bob.enabled) this.#shaken = Math.min(2, Math.max(this.#shaken, strength));
@@ -65,6 +79,7 @@ export class PlayerControl {
   }
 
   face(yaw: number): void {
+    this.#fallen = null;
     this.camera.yaw = yaw;
     this.camera.pitch = 0;
   }
@@ -72,6 +87,12 @@ export class PlayerControl {
   /** Reads the input; the body moves when it is told to. */
   update(seconds: number): void {
     const { camera, input } = this;
+    if (this.#fallen !== null) {
+      this.#wish.x = 0;
+      this.#wish.z = 0;
+      this.#wish.jump = false;
+      return;
+    }
     if (this.pilot) {
       this.pilot(this.#wish, camera, seconds);
       this.#wish.yaw = camera.yaw;
@@ -119,6 +140,11 @@ export class PlayerControl {
     this.#sway += seconds * 46;
     camera.roll = Math.sin(this.#sway) * this.#shaken * 0.022;
     camera.position[1] += Math.sin(this.#sway * 1.3) * this.#shaken * 0.025;
+    if (this.#fallen === null) return;
+    this.#fallen = Math.min(1, this.#fallen + seconds / FALL_SECONDS);
+    const sunk = this.#fallen * this.#fallen;
+    camera.position[1] += (body.pos[1] + LYING_EYE - camera.position[1]) * sunk;
+    camera.roll += sunk * 1.15;
   }
 
   close(): void {

@@ -6,6 +6,7 @@ import { attributeOf } from '../character/attributes';
 import { attackModifierBits, ENEMY_GROUPS } from '../character/careerBits';
 import type { Entity } from '../entity';
 import { createFoe } from '../foes/createFoe';
+import { foeRow } from '../foes/foeTable';
 import { powerType } from '../items/artifacts';
 import { equipItem } from '../items/equip';
 import { makeByName } from '../items/makeItem';
@@ -127,7 +128,8 @@ describe('a blow', () => {
     const damage = calculateAttackDamage(orc, ada, { random: lucky });
     setPlayerGuard({ take: (_, full) => full - 1 });
     addEffect(ada, { kind: 'shield', source: 'x', name: '', magnitude: 0.5, minutesLeft: 9 });
-    expect([heard, damage]).toEqual([[2], 2]);
+    const least = foeRow(FOE.Orc).damage.min;
+    expect([heard, damage]).toEqual([[least], least]);
     expect(wound(orc, ada, 12, side, 0, unlucky)).toMatchObject({ lost: 11, killed: false });
     expect(ada.activeEffects).toEqual([]);
     setPlayerAttackHook(({ damage: full }) => full + 100);

@@ -75,6 +75,7 @@ export interface FightHost extends MercyHost {
 const ASLEEP_BEYOND = 45;
 const BLAST_RADIUS = 3.2;
 const DOOR_AHEAD = 1.4;
+const IN_THE_FACE = 0.7;
 /** Seconds between two voices from the dark, at least, and how near they are. */
 const MURMUR = 9;
 const HEARD_FROM = 28;
@@ -409,7 +410,7 @@ export class FightStage implements Battlefield, PositionHolder {
     const before = target.entity.health;
     const own = caster.entity.health;
     const outcome = applySpell(caster.entity, target.entity, spell, this.random);
-    if (target !== caster) this.bursts.show(burstOf(spell), middleOf(target), 1.1);
+    if (target !== caster) this.#showBurst(spell, middleOf(target), 1.1);
     if (outcome.hits.length > 0) this.host.spellForWorld(spell, caster, target);
     const lost = before - target.entity.health;
     if (target !== caster) this.#afterHarm(target, caster, Math.max(0, lost));
@@ -419,8 +420,16 @@ export class FightStage implements Battlefield, PositionHolder {
     }
   }
 
+  /** Flames before one's very eyes would be nothing but large squares: the hurt tells enough. */
+  #showBurst(spell: SpellRecord, at: Vec3, size: number): void {
+    const [x, y, z] = middleOf(this.player);
+    if (Math.hypot(at[0] - x, at[1] - y, at[2] - z) > size / 2 + IN_THE_FACE) {
+      this.bursts.show(burstOf(spell), at, size);
+    }
+  }
+
   #burst(caster: Fighter, spell: SpellRecord, at: Vec3, radius: number, spared: Fighter | null): void {
-    this.bursts.show(burstOf(spell), at, radius * 0.9);
+    this.#showBurst(spell, at, radius * 0.9);
     for (const fighter of [...this.#all()]) {
       if (fighter === spared || isDown(fighter) || !mayHarm(caster, fighter, this)) continue;
       const middle = middleOf(fighter);
@@ -438,7 +447,7 @@ export class FightStage implements Battlefield, PositionHolder {
       // Flames fill the place that they strike; other spells work on the one whom they meet.
       if (spell.element === 0) this.#burst(owner, spell, position, BLAST_RADIUS, null);
       else if (target) this.#reach(owner, target, spell);
-      else this.bursts.show(burstOf(spell), position, 1);
+      else this.#showBurst(spell, position, 1);
       return;
     }
     if (target) {

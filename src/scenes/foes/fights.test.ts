@@ -9,6 +9,40 @@ import { testFight } from './testFights';
 
 const apart = (a: Vec3, b: Vec3) => Math.hypot(a[0] - b[0], a[2] - b[2]);
 
+describe('mercy', () => {
+  /** An orc who has run once, is caught and struck again until it gives up. */
+  function beaten() {
+    const fight = testFight(4);
+    const orc = fight.add(FOE.Orc, 0, 2);
+    orc.entity.health = orc.entity.maxHealth * 0.15;
+    for (let blow = 0; blow < 40 && !orc.yielded; blow++) {
+      orc.ai.struckBy(fight.player, 1, fight.stage);
+    }
+    return { ...fight, orc };
+  }
+
+  it('is for those who have given up: they strike nobody, and run when they are let go', () => {
+    const { stage, orc, log, pass } = beaten();
+    expect(log).toEqual(['foe0 yielded']);
+    pass(6);
+    expect(log).toHaveLength(1);
+    expect(stage.mercy.judge(orc, 'spare')).toBe(true);
+    expect(stage.mercy.judge(orc, 'kill')).toBe(false);
+    pass(30, () => stage.foes.length === 0);
+    expect(stage.foes).toEqual([]);
+  });
+
+  it('ends at a word, and the dead may be brought back', () => {
+    const { stage, orc, log } = beaten();
+    expect(stage.mercy.judge(orc, 'kill')).toBe(true);
+    expect([orc.dead, stage.mercy.judge(orc, 'spare'), log.at(-1)]).toEqual([true, false, 'foe0 died']);
+    expect(stage.statusLine()).toBe('foes 0  armed 0  vsFoe 0  teams none');
+    stage.setDead(orc, false);
+    expect([orc.dead, orc.entity.health]).toEqual([false, orc.entity.maxHealth]);
+    expect(stage.statusLine()).toBe('foes 1  armed 1  vsFoe 0  teams orcs');
+  });
+});
+
 describe('a foe', () => {
   it('notices whoever stands before it, comes and strikes; a wall or a back turned keeps it quiet', () => {
     const seen = testFight();

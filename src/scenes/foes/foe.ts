@@ -6,6 +6,7 @@ import type { MutableVec3 } from '../../core/units';
 import type { Figure } from '../../render/types';
 import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
+import { concealedOpacity, concealmentVisual, PLAIN } from '../../rules/magic/concealment';
 import type { Creature } from '../people/creatures';
 import type { ItemPile } from './itemPiles';
 
@@ -26,6 +27,9 @@ export class Foe implements Creature {
   /** Names it in saves of its scene. */
   readonly key: string;
   #flash = 0;
+  #seconds = 0;
+  readonly #phase = Math.random() * Math.PI * 2;
+  #hitAt = Number.NEGATIVE_INFINITY;
 
   constructor(
     readonly ai: EnemyAI,
@@ -81,6 +85,7 @@ export class Foe implements Creature {
 
   flash(): void {
     this.#flash = FLASH;
+    this.#hitAt = this.#seconds;
   }
 
   /** Chooses the picture of this moment. */
@@ -91,6 +96,15 @@ export class Foe implements Creature {
     const red = this.#flash > 0 ? 0.45 : 1;
     figure.tint[1] = red;
     figure.tint[2] = red;
+    this.#seconds += seconds;
+    const look = this.dead
+      ? PLAIN
+      : concealmentVisual(
+          { entity: this.entity, hitAt: this.#hitAt, phase: this.#phase },
+          true,
+          this.#seconds,
+        );
+    figure.opacity = concealedOpacity(look);
     if (this.dead) {
       figure.pose = 'dead';
       figure.poseTime = 0;

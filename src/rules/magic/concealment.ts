@@ -1,0 +1,57 @@
+/** How somebody looks whom magic hides: not at all, as a shimmer in the air, or plainly for a moment after a blow. */
+
+import { isAffected, totalOf } from '../character/attributes';
+import type { Entity } from '../entity';
+
+export type ConcealmentVisual =
+  | { readonly kind: 'plain' }
+  | { readonly kind: 'hidden' }
+  | {
+      readonly kind: 'conceal';
+      readonly visual:
+        | { readonly mode: 'reveal'; readonly share: number }
+        /** `t` is the time within one round of the shimmer, `phase` the actor's own place in it. */
+        | { readonly mode: 'shade'; readonly alpha: number; readonly t: number; readonly phase: number };
+    };
+
+export interface Concealed {
+  readonly entity: Entity;
+  /** Seconds at which it was last hit; minus infinity for never. */
+  readonly hitAt: number;
+  readonly phase: number;
+}
+
+export const PLAIN: ConcealmentVisual = { kind: 'plain' };
+const HIDDEN: ConcealmentVisual = { kind: 'hidden' };
+const ROUND = Math.PI * 2;
+/** How much of somebody shows: whom nobody sees, and whom one sees by half. */
+const FAINTEST = 0.14;
+const SHADE = 0.34;
+/** Seconds for which a blow shows them. */
+const SHOWN_FOR = 0.9;
+
+const isConcealed = (entity: Entity): boolean =>
+  isAffected(entity, 'invisibility') || isAffected(entity, 'chameleon') || isAffected(entity, 'shadow');
+
+/** `drawn` is false for a look that leaves the concealed out altogether. */
+export function concealmentVisual(actor: Concealed, drawn: boolean, seconds: number): ConcealmentVisual {
+  const { entity, hitAt, phase } = actor;
+  if (!isConcealed(entity)) return PLAIN;
+  if (!drawn) return HIDDEN;
+  const since = seconds - hitAt;
+  if (since >= 0 && since < SHOWN_FOR) {
+    return { kind: 'conceal', visual: { mode: 'reveal', share: 1 - since / SHOWN_FOR } };
+  }
+  const half = Math.min(90, totalOf(entity, 'chameleon') + totalOf(entity, 'shadow')) / 100;
+  const alpha = isAffected(entity, 'invisibility') ? FAINTEST : Math.max(SHADE, 1 - half);
+  return { kind: 'conceal', visual: { mode: 'shade', alpha, t: seconds % ROUND, phase } };
+}
+
+/** How much of the actor a picture shows, 0 to 1. */
+export function concealedOpacity(visual: ConcealmentVisual): number {
+  if (visual.kind === 'plain') return 1;
+  if (visual.kind === 'hidden') return 0;
+  const shown = visual.visual;
+  if (shown.mode === 'reveal') return 0.4 + 0.5 * shown.share;
+  return shown.alpha * (0.75 + 0.25 * Math.sin(shown.t * 3 + shown.phase));
+}

@@ -1,0 +1,35 @@
+import { expect, test, vi } from 'vitest';
+import { playDeath } from './deathScene';
+
+test.each([
+  { name: 'that is seen', play: async (begin: () => void) => begin(), steps: ['begun', 'undone', 'after'] },
+  {
+    name: 'that cannot be shown',
+    play: () => {
+      throw new Error('no picture');
+    },
+    steps: ['after'],
+  },
+  // The begin that comes too late does nothing.
+  {
+    name: 'that never comes',
+    play: (begin: () => void) => new Promise<void>(() => setTimeout(begin, 20)),
+    steps: ['after'],
+  },
+])('an end $name leads on', async ({ play, steps }) => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const told: string[] = [];
+  const begin = () => {
+    told.push('begun');
+    return () => void told.push('undone');
+  };
+  await playDeath({
+    play,
+    begin,
+    after: () => void told.push('after'),
+    setTimer: (callback) => setTimeout(callback, 5),
+  });
+  await new Promise((done) => setTimeout(done, 30));
+  expect(told).toEqual(steps);
+  warn.mockRestore();
+});
