@@ -1,5 +1,6 @@
 /** Plays a quest on the real machine, with a player who tries whatever the quest might be waiting for. */
 
+import { individualOf } from '../../src/quests/individuals';
 import { QuestEngine } from '../../src/quests/machine/engine';
 import type { QuestEvent } from '../../src/quests/machine/events';
 import type { Quest } from '../../src/quests/machine/quest';
@@ -135,7 +136,8 @@ class Player {
   private click(quest: Quest, symbol: string): Deed | null {
     const person = quest.getPerson(symbol);
     if (!person || person.hidden || person.destroyed || person.npc === '') return null;
-    if (!person.at && !person.isIndividualNPC && !person.isQuestor) return null;
+    const isAtHome = person.isIndividualNPC && individualOf(person.faction)?.home != null;
+    if (!person.at && !isAtHome && !person.isQuestor) return null;
     return {
       tells: `Speak to ${person.name} (${symbol})`,
       times: 1,
@@ -309,7 +311,9 @@ export function playQuest(library: QuestLibrary, key: string, options: PlayOptio
     last = deed?.tells ?? '';
     if (deed) player.act(deed);
     else {
-      const hours = manner === 'idle' ? 24 : ([1, 5, 11, 24][Math.floor(game.random() * 4)] ?? 1);
+      // Where there is nothing to do, the days go by quickly.
+      const spans = deeds.length === 0 ? [11, 24, 72, 120] : [1, 5, 11, 24];
+      const hours = manner === 'idle' ? 24 : (spans[Math.floor(game.random() * 4)] ?? 1);
       player.act({ tells: `Wait ${hours} hours`, times: 1, do: () => player.wait(hours) });
     }
     if (manner === 'idle' && game.minutes - begun > LONGEST_DAYS * 1440) break;

@@ -70,11 +70,12 @@ export class TestGame implements Partial<QuestHost> {
       daysAway: mapId === HOME_TOWN ? 0 : 1 + (number % 5),
     };
   };
-  findPermanentSite = (name: string, [, within = 1]: readonly number[]): QuestSite => {
+  findPermanentSite = (name: string, [id = 0, within = 1]: readonly number[]): QuestSite => {
     const inside = within > 2;
     return {
       siteType: inside ? 'Dungeon' : 'Town',
-      mapId: 5000 + [...name].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 4999, 7),
+      // What lies beneath a place has the number after its own.
+      mapId: 5000 + (id >> 1),
       buildingKey: 0,
       buildingName: '',
       locationName: name.replaceAll('_', ' '),
@@ -87,7 +88,7 @@ export class TestGame implements Partial<QuestHost> {
     name: `Somebody ${faction}`,
     sex: faction % 2 === 0 ? ('female' as const) : ('male' as const),
     faction,
-    site: this.findPermanentSite(`Palace ${faction}`, [0, 1]),
+    site: this.findPermanentSite(`Palace ${faction}`, [faction * 2, 1]),
   });
   drawName = (sex: 'male' | 'female') => drawName('Breton', sex, this.random);
   factionOfType = (type: number) => (type < 0 ? 523 : 40 + type);
