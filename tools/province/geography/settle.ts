@@ -108,7 +108,8 @@ function* plansFor(
     };
   }
   yield { type: City, under: null, size: 4, port: hasCoast };
-  yield { type: City, under: null, size: 4, walled: random() < 0.4 };
+  // A lesser court, so that there is another palace to go to from the capital.
+  yield { type: City, under: null, size: 4, walled: random() < 0.4, capital: true };
   for (const type of new Set(COMMON)) yield lesserPlace(type, random);
   for (const under of DUNGEON_TYPES) yield { type: ENTRANCE[under], under, size: 1 };
   for (let left = area / PIXELS_A_PLACE - COMMON.length - DUNGEON_TYPES.length; left > 0; left--) {

@@ -58,8 +58,8 @@ function villageGreen(land: Land): TownBlock {
   const block = country(land, 'VILLA001.RMB', 'cross');
   block.row('north', 44.2, 2, 45, ['alehouse', 'generalStore', 'cottage']);
   block.row('north', 44.2, 57, 100, ['weaponSmith', 'cottageShed', 'logHouse']);
-  block.row('south', 51.9, 2, 45, ['cottage', 'townHouse', 'logHouse']);
-  block.row('west', 92, 64, 98, ['cottage', 'cottageShed']);
+  block.row('south', 51.9, 2, 45, ['cottage', 'timberHouse', 'logHouse']);
+  block.row('west', 92, 64, 98, ['timberHouse', 'cottageShed']);
   block.piece('well', 70, 68);
   block.piece('bench', 66, 66, 0.7);
   block.piece('trough', 62, 61, Math.PI / 2);
@@ -96,7 +96,7 @@ function villageChapel(land: Land): TownBlock {
   block.fence('stoneWall', [82, 60], [100, 60]);
   block.row('north', 44.2, 2, 45, ['cottageShed', 'armorer', 'cottage']);
   block.row('north', 44.2, 57, 100, ['townHouse', 'alchemist', 'cottage']);
-  block.row('south', 51.9, 2, 45, ['logHouse', 'houseForSale', 'cottage']);
+  block.row('south', 51.9, 2, 45, ['logHouse', 'houseForSale', 'timberHouse']);
   block.row('east', 44.2, 2, 33, ['cottage', 'logHouse', 'cottage']);
   field(block, [10, 15], [1, 3]);
   block.grow('tree', 8, [2, 40], [72, 100]);
