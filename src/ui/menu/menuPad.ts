@@ -250,9 +250,11 @@ export function domDoorUi(doc: Document = document): DoorUi<HTMLElement> & { cle
     const found: Candidate<HTMLElement>[] = [];
     for (const control of doc.querySelectorAll<HTMLElement>(CONTROLS)) {
       if (control.matches(':disabled') || control.closest('[inert]')) continue;
-      const rect = control.getBoundingClientRect();
+      // A control counts as wide as its label: else the way down from a slider leads past the switches below it.
+      const place = control.closest('label') ?? control;
+      const rect = place.getBoundingClientRect();
       if (rect.width < 1 || rect.height < 1 || getComputedStyle(control).visibility === 'hidden') continue;
-      if (reachable(doc, control, rect)) found.push({ control, rect });
+      if (reachable(doc, place, rect)) found.push({ control, rect });
     }
     return found;
   };
