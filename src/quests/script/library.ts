@@ -24,6 +24,8 @@ export class QuestLibrary {
   private readonly shelves = new Map<string, Shelf>();
   private readonly offers = new Map<string, PackRow>();
   private readonly shared = new QuestTables();
+  /** Scripts of a translation, of which only the messages count. */
+  private readonly words = new Map<string, string>();
 
   loadQuestPack({ scripts, list, tables }: QuestPack): void {
     const own = new QuestTables(tables);
@@ -49,13 +51,31 @@ export class QuestLibrary {
     return this.shelves.get(key)?.tables ?? this.shared;
   }
 
+  /** Gives a quest the messages of a translated script; to be told before the quest is first asked for. */
+  translate(path: string, text: string): void {
+    this.words.set(questFileKey(path), text);
+  }
+
+  private translated(definition: QuestDefinition): QuestDefinition {
+    const text = this.words.get(definition.key);
+    if (text === undefined) return definition;
+    try {
+      const { messages, displayName } = parseQuestScript(definition.key, text);
+      const own = [...messages].filter(([id]) => definition.messages.has(id));
+      return { ...definition, displayName, messages: new Map([...definition.messages, ...own]) };
+    } catch (error) {
+      console.warn(`[quests] the translation of ${definition.key} cannot be read:`, error);
+      return definition;
+    }
+  }
+
   /** Undefined for a quest without a script or with one that cannot be read; the log names its fault once. */
   definition(key: string): QuestDefinition | undefined {
     const shelf = this.shelves.get(key);
     if (!shelf) return undefined;
     if (shelf.definition === undefined) {
       try {
-        shelf.definition = parseQuestScript(key, shelf.text);
+        shelf.definition = this.translated(parseQuestScript(key, shelf.text));
       } catch (error) {
         console.error(error instanceof Error ? error.message : error);
         shelf.definition = null;

@@ -3,7 +3,11 @@
 import { Emitter } from '../../core/emitter';
 import { readStringTable } from '../../text/stringTable';
 import { currentLanguage, setLanguage } from '../../text/textManager';
+import { classifyPackFile, type PackFile, packTables } from '../../text/translationPacks';
+import { normalizeName } from '../data/looseArchive';
 import { getPref, setPref } from '../settings/uiPrefs';
+import { wearPackFaces } from './packFaces';
+import { packFiles } from './translationStore';
 
 const tables = import.meta.glob<string>(['../../../data/strings/*.csv', '!**/en.csv'], {
   query: '?raw',
@@ -25,10 +29,29 @@ async function loadTable(code: string): Promise<ReadonlyMap<string, string>> {
   return readStringTable(await load());
 }
 
+let pack: readonly PackFile[] = [];
+
+/** A book or a quest in the words of the current language's pack, where the player has one. */
+export function packText(name: string): Uint8Array<ArrayBuffer> | undefined {
+  const wanted = normalizeName(name);
+  return pack.find((file) => normalizeName(file.name) === wanted)?.bytes;
+}
+
+export const packQuests = (): readonly PackFile[] =>
+  pack.filter(({ name }) => classifyPackFile(name) === 'quests');
+
 /** Makes a language the current one; fails when its texts cannot be loaded, and the old one stays. */
 export async function switchLocale(code: string): Promise<void> {
-  if (code === 'en') setLanguage('en');
-  else setLanguage(code, { table: await loadTable(code) });
+  if (code === 'en') {
+    pack = [];
+    setLanguage('en');
+  } else {
+    const [table, files] = await Promise.all([loadTable(code), packFiles(code).catch(() => [])]);
+    const { table: own, engine } = packTables(files);
+    pack = files;
+    setLanguage(code, { table: own.size > 0 ? new Map([...table, ...own]) : table, engine });
+  }
+  await wearPackFaces(code, pack);
   document.documentElement.lang = code;
   languageChanged.emit(code);
 }
@@ -82,6 +105,12 @@ export function matchLanguage(wished: string): string | undefined {
 export async function offerTexts(code: string): Promise<(key: string) => string> {
   const table = await loadTable(code);
   return (key) => table.get(key) ?? '';
+}
+
+/** The language's own name for itself. */
+export function languageName(code: string): string {
+  const name = new Intl.DisplayNames([code], { type: 'language' }).of(code) ?? code;
+  return name.charAt(0).toLocaleUpperCase(code) + name.slice(1);
 }
 
 let segmenter: Intl.Segmenter | undefined;

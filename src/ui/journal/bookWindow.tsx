@@ -5,6 +5,7 @@ import { bookName, readBook } from '../../assets/classic/bookFile';
 import { BOOKS } from '../../rules/items/books';
 import type { ItemRecord } from '../../rules/items/item';
 import { getBytes } from '../../systems/data/dataSource';
+import { packText } from '../../systems/language/language';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -41,7 +42,7 @@ export function readBookItem({ name, message }: ItemRecord): () => void {
   const number = Number(message);
   const row = BOOKS.find((book) => book.number === number);
   const text = Number.isInteger(number)
-    ? getBytes(bookName(number))
+    ? Promise.resolve(packText(bookName(number)) ?? getBytes(bookName(number)))
         .then((bytes) => readBook(bytes, name))
         .catch((error: unknown) => {
           console.warn(`[books] ${name} cannot be read:`, error);

@@ -1,7 +1,7 @@
 /** About this game, and who made what it is built on. */
 
 import { useSignal } from '@preact/signals';
-import { isMachineMade } from '../../systems/language/language';
+import { isMachineMade, languageName } from '../../systems/language/language';
 import { LATER_OPTIONS } from '../../systems/settings/laterOptions';
 import { OPTIONS } from '../../systems/settings/options';
 import { getPref } from '../../systems/settings/uiPrefs';
@@ -9,7 +9,6 @@ import { currentLanguage } from '../../text/textManager';
 import { ActionRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
-import { languageName } from '../settings/languages';
 import { t } from '../words';
 import { builtOn, type Credit, mods } from './credits';
 

@@ -4,6 +4,7 @@ import {
   chooseLanguage,
   isMachineMade,
   LANGUAGES,
+  languageName,
   languageToOffer,
   offerTexts,
 } from '../../systems/language/language';
@@ -14,12 +15,7 @@ import { Card, Cards } from '../parts/pieces';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-
-/** The language's own name for itself. */
-export function languageName(code: string): string {
-  const name = new Intl.DisplayNames([code], { type: 'language' }).of(code) ?? code;
-  return name.charAt(0).toLocaleUpperCase(code) + name.slice(1);
-}
+import { PackRows } from './packRow';
 
 export const showLanguages = (): (() => void) =>
   showWindow((close) => (
@@ -36,6 +32,7 @@ export const showLanguages = (): (() => void) =>
           </Card>
         ))}
       </Cards>
+      {currentLanguage() !== 'en' && <PackRows code={currentLanguage()} />}
     </Window>
   ));
 

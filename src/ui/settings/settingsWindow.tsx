@@ -3,6 +3,7 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useState } from 'preact/hooks';
+import { languageName } from '../../systems/language/language';
 import { resetMods } from '../../systems/settings/modSettings';
 import type { Section as OptionSection, OptionSpec } from '../../systems/settings/options';
 import { isChanged, onSettingChanged, resetAllSettings, resetOption } from '../../systems/settings/settings';
@@ -22,7 +23,7 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { showControls } from './enhancedControls';
-import { languageName, showLanguages } from './languages';
+import { showLanguages } from './languages';
 import { LaterRows } from './laterRows';
 import { PrefRow, SectionRows, shownOptions } from './optionRows';
 import { MotionRow, PresetRow } from './ownRows';

@@ -2,6 +2,7 @@
 
 import { QuestLibrary, type QuestPack } from '../../quests/script/library';
 import type { TableName } from '../../quests/script/tables';
+import { packQuests } from '../../systems/language/language';
 import { modEnabled } from '../../systems/settings/modSettings';
 
 /** Packs that belong to a mod; all others are always there. */
@@ -31,6 +32,7 @@ export async function openQuestLibrary(): Promise<QuestLibrary> {
   }
   const library = new QuestLibrary();
   for (const pack of packs.values()) library.loadQuestPack(pack as QuestPack);
+  for (const { name, bytes } of packQuests()) library.translate(name, new TextDecoder().decode(bytes));
   return library;
 }
 
