@@ -7,6 +7,7 @@ import type { SoundClip } from '../assets/records';
 import { SOUND } from '../core/codes/sounds';
 import type { PositionHolder } from '../core/floatingOrigin';
 import type { MutableVec3, Vec3 } from '../core/units';
+import { packChanged, recording, recordingNames } from '../systems/data/soundPacks';
 import { watchSetting } from '../systems/settings/settings';
 
 export const PANNING_MODEL: PanningModelType = 'equalpower';
@@ -114,8 +115,10 @@ export class AudioEngine implements PositionHolder {
   /** Begins with the first touch of the page: browsers allow no sound before. */
   start(getClip: (id: number) => SoundClip | null): void {
     this.#getClip = getClip;
-    this.#buffers.clear();
-    if (this.context) return;
+    if (this.context) {
+      void this.#takePack();
+      return;
+    }
     try {
       this.context = new AudioContext({ latencyHint: 'interactive' });
     } catch (error) {
@@ -140,6 +143,22 @@ export class AudioEngine implements PositionHolder {
     for (const event of ['pointerdown', 'keydown', 'touchend'])
       addEventListener(event, wake, { passive: true });
     wake();
+    void this.#takePack();
+    packChanged.on(() => void this.#takePack());
+  }
+
+  /** The player's own recordings take the place of the data folder's sounds as they are decoded. */
+  async #takePack(): Promise<void> {
+    this.#buffers.clear();
+    for (const id of await recordingNames('sounds')) {
+      try {
+        const bytes = await (await recording('sounds', id))?.arrayBuffer();
+        const buffer = bytes && (await this.context?.decodeAudioData(bytes));
+        if (buffer) this.#buffers.set(Number(id), buffer);
+      } catch (error) {
+        console.warn(`[audio] the recording of the sound ${id} cannot be played:`, error);
+      }
+    }
   }
 
   #turn(gain: GainNode | null, value: number): void {

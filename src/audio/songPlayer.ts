@@ -1,6 +1,7 @@
 /** Plays songs, which are notes and not recordings, a little ahead of time. */
 
 import type { Song, SongEvent } from '../assets/records';
+import { recording } from '../systems/data/soundPacks';
 import { hallBefore, type Note, Synthesiser } from './synthesiser';
 
 export interface ChannelState {
@@ -90,9 +91,39 @@ const AHEAD = 1.6;
 const WAKE_MS = 250;
 const FADE = 1.8;
 
+/** A recorded song, round and round. */
+class Recording {
+  readonly #player = new Audio();
+  readonly #gain: GainNode;
+
+  constructor(
+    file: Blob,
+    private readonly context: AudioContext,
+    out: AudioNode,
+  ) {
+    this.#player.src = URL.createObjectURL(file);
+    this.#player.loop = true;
+    this.#gain = context.createGain();
+    context.createMediaElementSource(this.#player).connect(this.#gain).connect(out);
+    this.#player
+      .play()
+      .catch((error: unknown) => console.warn('[audio] a recorded song does not play:', error));
+  }
+
+  fade(): void {
+    this.#gain.gain.setTargetAtTime(0, this.context.currentTime, FADE / 3);
+    setTimeout(() => {
+      this.#player.pause();
+      URL.revokeObjectURL(this.#player.src);
+      this.#gain.disconnect();
+    }, FADE * 1000);
+  }
+}
+
 export class SongPlayer {
   #song: Song | null = null;
   #synthesiser: Synthesiser | null = null;
+  #recording: Recording | null = null;
   #timer: ReturnType<typeof setInterval> | undefined;
   #notes: Iterator<Note> | null = null;
   #next: Note | null = null;
@@ -116,7 +147,17 @@ export class SongPlayer {
     if (song?.name === this.#song?.name) return;
     this.#leave();
     this.#song = song;
-    if (!song) return;
+    if (song) void this.#begin(song);
+  }
+
+  /** A recording of the player's own goes before the notes. */
+  async #begin(song: Song): Promise<void> {
+    const own = await recording('music', song.name);
+    if (this.#song !== song) return;
+    if (own) {
+      this.#recording = new Recording(own, this.context, this.out);
+      return;
+    }
     this.#synthesiser = new Synthesiser(this.context, this.out);
     this.#notes = notesOf(song);
     this.#next = this.#notes.next().value ?? null;
@@ -126,6 +167,8 @@ export class SongPlayer {
 
   #leave(): void {
     clearInterval(this.#timer);
+    this.#recording?.fade();
+    this.#recording = null;
     const old = this.#synthesiser;
     this.#synthesiser = null;
     if (!old) return;

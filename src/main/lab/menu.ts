@@ -23,6 +23,7 @@ import { showControls } from '../../ui/settings/enhancedControls';
 import { showFeatures } from '../../ui/settings/featuresWindow';
 import { showLanguages } from '../../ui/settings/languages';
 import { showModSettings } from '../../ui/settings/modRows';
+import { showPacks } from '../../ui/settings/packsWindow';
 import { showSettings } from '../../ui/settings/settingsWindow';
 
 const host = { onAction: () => {} };
@@ -34,6 +35,7 @@ const PAGES: Readonly<Record<string, () => () => void>> = {
   move: () => showMoveSaves(() => {}),
   settings: () => showSettings('video'),
   sound: () => showSettings('sound'),
+  packs: showPacks,
   interface: () => showSettings('interface'),
   controls: () => showSettings('controls'),
   later: () => showSettings('later'),

@@ -27,6 +27,7 @@ import { showLanguages } from './languages';
 import { LaterRows } from './laterRows';
 import { PrefRow, SectionRows, shownOptions } from './optionRows';
 import { MotionRow, PresetRow } from './ownRows';
+import { showPacks } from './packsWindow';
 
 /** What a tab sets: all that its Restore brings back. */
 interface TabOptions {
@@ -85,6 +86,7 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
   sound: () => (
     <>
       <SectionRows section="Audio" />
+      <ActionRow label={t('menu.packs.title')} note={t('menu.packs.blurb')} onPress={showPacks} />
       <Section title={t('menu.night.title')} />
       <PrefRow pref="nightCrickets" spec={toggle} texts="menu.night.crickets" />
       <PrefRow pref="distantHowl" spec={toggle} texts="menu.night.howl" />

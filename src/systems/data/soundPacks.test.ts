@@ -1,0 +1,12 @@
+import { expect, it } from 'vitest';
+import { replacedBy } from './soundPacks';
+
+it.each([
+  ['music', 'Music/Nightfall.OGG', 'nightfall'],
+  ['music', 'holiday.mp3', undefined],
+  ['music', 'nightfall.txt', undefined],
+  ['sounds', 'sounds/0363.wav', '363'],
+  ['sounds', '999999.wav', undefined],
+] as const)('in a pack of %s the file %s stands in for %s', (pack, file, name) => {
+  expect(replacedBy(pack, file)).toBe(name);
+});
