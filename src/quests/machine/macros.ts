@@ -152,6 +152,8 @@ export function fillText(
       if (word === null) return whole;
       named.add(resource.symbol);
       context.site = siteOf(resource, quest) ?? context.site;
+      // A foe is somebody once its own name has been said.
+      if (resource.kind === 'Foe' && prefix === '=') context.sex = resource.sex;
       if (resource.kind === 'Person') {
         context.sex = resource.sex;
         context.clan = quest.host.factionName(resource.faction);

@@ -52,6 +52,7 @@ export interface FoeResource {
   readonly type: number;
   readonly typeName: string;
   readonly name: string;
+  readonly sex: 'male' | 'female';
   readonly count: number;
   /** Symbol of the place that a group waits at, and how many of it live; null before it is placed. */
   at: string | null;

@@ -2,8 +2,10 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FACTION } from '../../core/codes/factions';
+import { FOE, isHumanFoe } from '../../core/codes/foes';
 import { BUILDING } from '../../core/codes/places';
 import { pick, rollBetween } from '../../core/random';
+import { drawName } from '../../rules/character/names';
 import { foeRow } from '../../rules/foes/foeTable';
 import { factionOf } from '../../rules/guilds/factions';
 import { hasText, t } from '../../text/textManager';
@@ -255,15 +257,26 @@ function makePerson(
   };
 }
 
+/** Whoever belongs to a people of their own has its names. */
+const PEOPLES: readonly { readonly race: string; readonly foes: readonly number[] }[] = [
+  { race: 'orc', foes: [FOE.Orc, FOE.OrcSergeant, FOE.OrcShaman, FOE.OrcWarlord] },
+  { race: 'giant', foes: [FOE.Giant] },
+];
+const WOMEN: readonly number[] = [FOE.Nymph, FOE.Harpy, FOE.DaedraSeducer, FOE.Lamia];
+
 function makeFoe({ symbol, count, name }: FoeDeclaration, { tables, host }: Quest): FoeResource {
   const type = tables.id('foes', name);
   if (type === undefined) throw new Error(`no table knows the foe "${name}"`);
+  const isWoman = isHumanFoe(type) ? host.random() < 0.5 : WOMEN.includes(type);
+  const sex = isWoman ? 'female' : 'male';
+  const people = PEOPLES.find(({ foes }) => foes.includes(type))?.race;
   return {
     kind: 'Foe',
     symbol,
     type,
     typeName: foeRow(type).name.toLowerCase(),
-    name: host.drawName(host.random() < 0.5 ? 'male' : 'female'),
+    name: people ? drawName(people, sex, host.random) : host.drawName(sex),
+    sex,
     count,
     at: null,
     marker: -1,
