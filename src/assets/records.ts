@@ -109,13 +109,26 @@ export interface PlacedLight {
 }
 
 export type MarkerKind =
-  'start' | 'enter' | 'rest' | 'quest' | 'questItem' | 'foe' | 'treasure' | 'ladderBottom' | 'ladderTop';
+  | 'start'
+  | 'enter'
+  | 'rest'
+  | 'quest'
+  | 'questItem'
+  | 'foe'
+  | 'treasure'
+  | 'ladderBottom'
+  | 'ladderTop'
+  | 'seat'
+  | 'notice';
 
 export interface Marker {
   readonly kind: MarkerKind;
   readonly position: Vec3;
   readonly yaw: number;
-  /** Foe: its number, or -1 for one that suits the dungeon. Ladder: the pair's number. Others: running number. */
+  /**
+   * Foe: its number, or -1 for one that suits the dungeon. Ladder: the pair's number. Seat: centimetres from the floor
+   * to its top. Others: running number.
+   */
   readonly value: number;
 }
 

@@ -4,11 +4,13 @@ import type { LocationRecord, Marker, PlacedFlat, Portal } from '../assets/recor
 import type { FloatingOrigin } from '../core/floatingOrigin';
 import type { Json } from '../core/saveSection';
 import type { MutableVec3, Vec3 } from '../core/units';
+import { isWet } from '../land/weather/weather';
 import { SolidWorld } from '../physics/solidWorld';
 import type { PlayerMotor } from '../player/playerMotor';
 import type { Surroundings } from '../render/types';
+import { peopleOfRooms } from './interior/roomLife';
 import { addLadders } from './ladders';
-import { addPeople } from './people/standingPeople';
+import { type Part, partsOf, StandingPeople } from './people/standingPeople';
 import type { BuildingSite, Scene, SceneHost, SceneMode } from './scene';
 import type { SceneArt } from './sceneArt';
 import { Stage } from './stage';
@@ -45,12 +47,14 @@ export class InnerScene implements Scene {
   readonly #group: StagedGroup;
   readonly #undo: (() => void)[] = [];
   readonly #ways: Found<Portal>[];
+  readonly #people: StandingPeople;
+  #hour = -1;
 
   private constructor(
     readonly plan: InnerPlan,
     art: SceneArt,
     body: PlayerMotor,
-    host: SceneHost,
+    private readonly host: SceneHost,
     origin: FloatingOrigin,
   ) {
     this.mode = plan.mode;
@@ -63,10 +67,8 @@ export class InnerScene implements Scene {
     this.#group.light(true);
     this.#ways = [...this.#group.each('portals')].filter(({ what }) => what.to !== 'interior');
     for (const way of this.#ways) this.#undo.push(this.#addWayOut(way, host));
-    this.#undo.push(
-      ...addLadders(this.stage, this.markers()),
-      ...addPeople(this.stage, this, this.#group, host),
-    );
+    this.#undo.push(...addLadders(this.stage, this.markers()));
+    this.#people = new StandingPeople(this.stage, this, host);
   }
 
   static async open(
@@ -77,7 +79,17 @@ export class InnerScene implements Scene {
     origin: FloatingOrigin,
   ): Promise<InnerScene> {
     await art.prepare(plan.parts.map(({ part }) => part));
-    return new InnerScene(plan, art, body, host, origin);
+    const scene = new InnerScene(plan, art, body, host, origin);
+    await scene.#people.show(scene.#whoIsHere());
+    return scene;
+  }
+
+  #whoIsHere(): ReadonlyMap<string, Part> {
+    const { host, site, location } = this;
+    const climate = host.climateHere();
+    if (!site) return partsOf(this.#group, this, climate);
+    const hour = { minutes: host.minutes(), wet: isWet(host.weather()) };
+    return peopleOfRooms(this, site, this.#group, host.peopleOf(location), climate, hour);
   }
 
   #addWayOut(way: Found<Portal>, host: SceneHost): () => void {
@@ -144,6 +156,11 @@ export class InnerScene implements Scene {
 
   update(seconds: number): void {
     this.#group.update(seconds);
+    this.#people.update(seconds, this.stage.body.pos);
+    const hour = Math.floor(this.host.minutes() / 60);
+    if (hour === this.#hour) return;
+    if (this.#hour >= 0) void this.#people.show(this.#whoIsHere());
+    this.#hour = hour;
   }
 
   draw(eye: Vec3): void {
@@ -166,6 +183,7 @@ export class InnerScene implements Scene {
 
   release(): void {
     for (const undo of this.#undo) undo();
+    this.#people.release();
     this.#group.release();
     this.stage.close();
   }

@@ -1,7 +1,10 @@
 /** What every scene offers to whoever adds to it, and what scenes ask of whoever runs the world. */
 
 import type { LocationRecord, Marker, TownBuilding } from '../assets/records';
+import type { Climate } from '../core/codes/places';
 import type { Vec3 } from '../core/units';
+import type { Weather } from '../land/weather/weather';
+import type { LivingTown } from '../life/towns/livingTown';
 import type { Surroundings } from '../render/types';
 import type { StandingPerson } from './people/standingPeople';
 import type { SceneServices, Stage } from './stage';
@@ -36,4 +39,10 @@ export interface SceneHost extends SceneServices {
   leaveScene(way: number): void;
   personName(person: StandingPerson): string;
   talkTo(person: StandingPerson): void;
+  animalName(kind: 'dog' | 'cat'): string;
+  climateHere(): Climate;
+  minutes(): number;
+  weather(): Weather;
+  /** The people of a place, the same at every visit. */
+  peopleOf(location: LocationRecord): LivingTown;
 }

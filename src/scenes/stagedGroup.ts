@@ -1,6 +1,7 @@
 /** Puts up parts of a scene that belong together (a town block, a house, a dungeon) and takes them down again. */
 
 import type { PlacedFlat, PlacedLight, PlacedModel, Portal, ScenePart } from '../assets/records';
+import { lookOfPicture } from '../core/codes/people';
 import { BLOCK_NATURE_ARCHIVE } from '../core/codes/textures';
 import type { PositionHolder } from '../core/floatingOrigin';
 import type { Steps } from '../core/steps';
@@ -8,7 +9,6 @@ import type { MutableVec3, Vec3 } from '../core/units';
 import type { FlatPlacement, Light, PlacedMesh, Standing, StaticsOptions } from '../render/types';
 import { type Motion, MovingPart } from './actions/movingPart';
 import { PartActions } from './actions/partActions';
-import { hasStory } from './people/standingPeople';
 import { type Place, placedIn, placedPoint, placeMatrix } from './placing';
 import type { Stage } from './stage';
 
@@ -61,14 +61,12 @@ export class StagedGroup implements PositionHolder {
       this.#standing.push(yield* art.renderer.createStatics(statics, () => this.origin, this.options));
     }
     const flats: FlatPlacement[] = this.parts.flatMap(({ part, place }) =>
-      part.flats
-        .filter((flat) => !hasStory(flat))
-        .map(({ archive, record, position }) => ({
-          archive: archive === BLOCK_NATURE_ARCHIVE ? (this.options.plants ?? archive) : archive,
-          record,
-          position: placedPoint(position, place),
-          sways: archive === BLOCK_NATURE_ARCHIVE,
-        })),
+      part.flats.filter(isThing).map(({ archive, record, position }) => ({
+        archive: archive === BLOCK_NATURE_ARCHIVE ? (this.options.plants ?? archive) : archive,
+        record,
+        position: placedPoint(position, place),
+        sways: archive === BLOCK_NATURE_ARCHIVE,
+      })),
     );
     if (flats.length > 0) this.#standing.push(yield* art.renderer.createFlats(flats, () => this.origin));
   }
@@ -203,6 +201,10 @@ export class StagedGroup implements PositionHolder {
     for (const standing of this.#standing) art.renderer.release(standing);
   }
 }
+
+/** Somebody who has a figure comes and goes by themselves. */
+const isThing = ({ archive, record, person }: PlacedFlat): boolean =>
+  person === undefined || lookOfPicture(archive, record) === null;
 
 function yawOf(what: Portal | PlacedFlat | { readonly yaw: number }): number {
   if ('yaw' in what) return what.yaw;

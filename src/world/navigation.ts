@@ -27,7 +27,9 @@ export class Navigation {
       for (let at = i * 9; at < i * 9 + 9; at++) corners[count++] = all.corners[at]!;
       lowest = Math.min(lowest, all.corners[i * 9 + 1]!);
     }
-    const anchors = [...scene.markers()].map(({ position }) => [...position] as const);
+    const anchors = [...scene.markers()]
+      .filter(({ what }) => what.kind !== 'seat')
+      .map(({ position }) => [...position] as const);
     if (count === 0 || anchors.length === 0) return null;
     this.#team ??= new WorkerTeam(
       1,

@@ -1,7 +1,8 @@
 /** The spot in a town block from which one sees most of it, and where to look: worked out on the town map. */
 
 import type { TownBlock } from '../assets/records';
-import { TOWN_BLOCK_METRES } from '../core/units';
+import { FACTION } from '../core/codes/factions';
+import { TOWN_BLOCK_METRES, type Vec3 } from '../core/units';
 
 const CELLS = 64;
 const CELL = TOWN_BLOCK_METRES / CELLS;
@@ -10,6 +11,16 @@ const LOOKS = 24;
 /** Cells beyond which a view is no better for being longer. */
 const FAR = 34;
 
+/** Market stalls are what one comes to a square for. */
+const STALL_WORTH = 40;
+const [TOO_NEAR, TOO_FAR, WIDE] = [7, 30, 0.6];
+
+function isBefore(x: number, z: number, yaw: number, [px, , pz]: Vec3): boolean {
+  const away = Math.hypot(px - x, pz - z);
+  const turn = Math.atan2(px - x, pz - z) - yaw;
+  return away > TOO_NEAR && away < TOO_FAR && Math.cos(turn) > Math.cos(WIDE);
+}
+
 export interface View {
   /** Metres from the block's south-west corner. */
   readonly x: number;
@@ -17,7 +28,8 @@ export interface View {
   readonly yaw: number;
 }
 
-export function openView({ fldHeader: { autoMapData } }: TownBlock): View {
+export function openView({ fldHeader: { autoMapData }, scenery }: TownBlock): View {
+  const stalls = scenery.flats.filter(({ person }) => person?.factionId === FACTION.Merchants);
   const free = (x: number, z: number) => {
     const code = x < 0 || z < 0 || x >= CELLS || z >= CELLS ? 0 : autoMapData[z * CELLS + x]!;
     return code === 0 || code === WAY;
@@ -43,7 +55,10 @@ export function openView({ fldHeader: { autoMapData } }: TownBlock): View {
         // A good picture has depth in its middle and houses on both sides, none of them in one's face.
         const at = (turn: number) => view[(look + turn + LOOKS) % LOOKS]!;
         const near = Math.min(at(-2), at(-1), at(0), at(1), at(2));
-        const worth = at(0) + (at(-1) + at(1)) * 0.8 + near * 3 - (at(-2) + at(2)) * 0.3;
+        const depth = at(0) + (at(-1) + at(1)) * 0.8 + near * 3 - (at(-2) + at(2)) * 0.3;
+        const yaw = (look / LOOKS) * Math.PI * 2;
+        const shown = stalls.filter(({ position }) => isBefore(x * CELL, z * CELL, yaw, position));
+        const worth = depth + shown.length * STALL_WORTH;
         if (worth > best.worth) best = { x, z, yaw: (look / LOOKS) * Math.PI * 2, worth };
       }
     }

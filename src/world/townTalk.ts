@@ -68,9 +68,8 @@ export class TownTalk {
     return t(isHouse ? 'talk.doorLocked' : 'talk.closed', { opens: hours.opens, closes: hours.closes });
   }
 
-  #whoIs({ flat, nameSeed, scene }: StandingPerson): Person {
-    const house = scene.site?.key ?? 0;
-    return residentOf(flat, nameSeed + house * 7919, this.world.climateHere());
+  #whoIs({ who, flat, nameSeed }: StandingPerson): Person {
+    return who ?? residentOf(flat, nameSeed, this.world.climateHere());
   }
 
   talkTo(person: StandingPerson): void {

@@ -11,6 +11,7 @@ import { FloatingOrigin } from '../core/floatingOrigin';
 import { clamp, smoothstep } from '../core/maths/scalar';
 import { MAP_PIXEL_METRES, type MapPixel, pixelKey, type Vec3 } from '../core/units';
 import { seasonAt } from '../land/weather/season';
+import type { Weather } from '../land/weather/weather';
 import { SolidWorld } from '../physics/solidWorld';
 import { PlayerMotor, type SoftBody } from '../player/playerMotor';
 import { Renderer } from '../render/renderer';
@@ -31,9 +32,11 @@ import { input } from '../systems/input/input';
 import { reportFrame } from '../systems/pageReport';
 import { watchSetting } from '../systems/settings/settings';
 import { Terrain } from '../systems/workers/terrain';
+import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
 import { Curtain } from './curtain';
 import { LandWorkshop } from './landAround';
+import { LivingTowns } from './livingTowns';
 import { PlayerControl } from './playerControl';
 import { SkyAbove } from './skyAbove';
 import { WorldStreamer } from './streaming/worldStreamer';
@@ -55,6 +58,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   readonly clock = new WorldClock(0);
   readonly origin = new FloatingOrigin();
   readonly hooks = new WorldHooks();
+  readonly living: LivingTowns;
   readonly body: PlayerMotor;
   readonly control: PlayerControl;
   readonly streamer: WorldStreamer;
@@ -97,6 +101,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     this.body = new PlayerMotor(collider);
     this.control = new PlayerControl(this.body, input);
     this.sky = new SkyAbove(this.clock, data);
+    this.living = new LivingTowns(data, this.clock);
     this.#curtain = new Curtain(canvas);
     this.origin.register(renderer);
     this.origin.register(this.body);
@@ -358,8 +363,12 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     return this.data.maps.getClimateIndex(x, y);
   }
 
-  hour(): number {
-    return this.clock.hour;
+  minutes(): number {
+    return this.clock.minutes;
+  }
+
+  weather(): Weather {
+    return this.sky.weather;
   }
 
   /** The ground under the player can be walked on. */
@@ -398,6 +407,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     void this.controller.leave();
   }
 
+  peopleOf: SceneHost['peopleOf'] = (location) => this.living.of(location);
+  animalName: SceneHost['animalName'] = (kind) => t(`world.look.${kind}`);
   personName: SceneHost['personName'] = (person) => this.hooks.personName(person);
   talkTo: SceneHost['talkTo'] = (person) => this.hooks.talkTo(person);
   tryLock: SceneHost['tryLock'] = (lock, position) => this.hooks.tryLock(lock, position);

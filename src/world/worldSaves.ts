@@ -39,6 +39,7 @@ export function beginSaves(world: WorldRuntime, others: readonly SaveSection[] =
       },
     },
     world.sky.section,
+    world.living.section,
     world.controller.memorySection,
     ...others,
     {

@@ -110,6 +110,8 @@ export const scenePartLayout = record<ScenePart>('ScenePart', {
         'treasure',
         'ladderBottom',
         'ladderTop',
+        'seat',
+        'notice',
       ]),
       position: vec3,
       yaw: f32,

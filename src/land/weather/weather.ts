@@ -2,6 +2,9 @@
 
 export const WEATHERS = ['sunny', 'cloudy', 'overcast', 'fog', 'rain', 'thunder', 'snow'] as const;
 export type Weather = (typeof WEATHERS)[number];
+/** Whoever can stays under a roof. */
+export const isWet = (weather: Weather): boolean =>
+  weather === 'rain' || weather === 'thunder' || weather === 'snow';
 
 /** The air as it is drawn; the fields move slowly from one weather's values to the next. */
 export interface Air {

@@ -1,10 +1,14 @@
 /** The open land: streets, hills and shores. What stands in it comes and goes with the player's way. */
 
 import type { LocationRecord, Marker } from '../../assets/records';
+import { MINUTES_PER_DAY } from '../../core/clock';
 import type { Climate } from '../../core/codes/places';
+import type { Steps } from '../../core/steps';
 import type { Vec3 } from '../../core/units';
+import type { Weather } from '../../land/weather/weather';
 import type { Surroundings } from '../../render/types';
-import { addPeople } from '../people/standingPeople';
+import { partsOf, StandingPeople } from '../people/standingPeople';
+import { Footprints } from '../people/streetGrid';
 import { Townsfolk } from '../people/townsfolk';
 import type { Scene, SceneHost } from '../scene';
 import type { Stage } from '../stage';
@@ -17,25 +21,33 @@ export interface LandAround {
   towns(): Iterable<TownStage>;
   townHere(): TownStage | null;
   climateHere(): Climate;
-  hour(): number;
+  minutes(): number;
+  weather(): Weather;
   /** Scene height of the sea. */
   seaLevel(): number;
 }
+
+const [STALLS_OPEN, STALLS_CLOSE] = [7, 19];
 
 export class ExteriorScene implements Scene {
   readonly mode = 'exterior';
   readonly site = null;
   readonly surroundings: Surroundings = { kind: 'outdoors' };
 
-  #folk: { readonly town: TownStage; readonly people: Townsfolk } | null = null;
+  #folk: { readonly town: TownStage; readonly steps: Steps<Townsfolk>; people: Townsfolk | null } | null =
+    null;
+  readonly #footprints: Footprints;
+  #hour = -1;
   /** Guards at the gate, keepers of stalls: whoever has a place in a block, by the group they came with. */
-  readonly #standing = new Map<StagedGroup, readonly (() => void)[]>();
+  readonly #standing = new Map<StagedGroup, StandingPeople>();
 
   constructor(
     readonly stage: Stage,
     private readonly land: LandAround,
     private readonly host: SceneHost,
-  ) {}
+  ) {
+    this.#footprints = new Footprints((modelId) => stage.art.data.mesh(modelId));
+  }
 
   get location(): LocationRecord | null {
     return this.land.location();
@@ -59,18 +71,41 @@ export class ExteriorScene implements Scene {
     const { land, stage, host } = this;
     const town = land.townHere();
     if (this.#folk && this.#folk.town !== town) {
-      this.#folk.people.release();
+      this.#folk.people?.release();
       this.#folk = null;
-      for (const undo of [...this.#standing.values()].flat()) undo();
+      for (const people of this.#standing.values()) people.release();
       this.#standing.clear();
     }
     if (!town?.corner) return;
-    // Blocks stand up one after another.
-    for (const group of town.groups) {
-      if (!this.#standing.has(group)) this.#standing.set(group, addPeople(stage, this, group, host));
+    const climate = land.climateHere();
+    this.#keepStalls(town, climate);
+    for (const people of this.#standing.values()) people.update(seconds, stage.body.pos);
+    this.#folk ??= {
+      town,
+      steps: Townsfolk.settle(stage, this, host, town, this.#footprints, climate),
+      people: null,
+    };
+    const { people, steps } = this.#folk;
+    if (people) people.update(seconds, town.corner, stage.body.pos, land.minutes(), land.weather());
+    else {
+      const step = steps.next();
+      if (step.done) this.#folk.people = step.value;
     }
-    this.#folk ??= { town, people: new Townsfolk(stage, this, host, town, land.climateHere()) };
-    this.#folk.people.update(seconds, town.corner, stage.body.pos, land.hour());
+  }
+
+  /** Whoever has a place in a block is there by day; guards stand at their gates all night. */
+  #keepStalls(town: TownStage, climate: Climate): void {
+    const hour = Math.floor((this.land.minutes() % MINUTES_PER_DAY) / 60);
+    // Blocks stand up one after another.
+    if (hour === this.#hour && this.#standing.size === town.groups.length) return;
+    this.#hour = hour;
+    const isDay = hour >= STALLS_OPEN && hour < STALLS_CLOSE;
+    for (const group of town.groups) {
+      const people = this.#standing.get(group) ?? new StandingPeople(this.stage, this, this.host);
+      this.#standing.set(group, people);
+      const parts = [...partsOf(group, this, climate)];
+      void people.show(new Map(parts.filter(([, { look }]) => isDay || look.startsWith('guard'))));
+    }
   }
 
   draw(eye: Vec3): void {

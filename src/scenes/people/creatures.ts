@@ -3,6 +3,7 @@
 import { Emitter } from '../../core/emitter';
 import type { PositionHolder } from '../../core/floatingOrigin';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import type { Living } from '../../life/towns/livingTown';
 import type { Figure } from '../../render/types';
 import type { Entity } from '../../rules/entity';
 
@@ -16,6 +17,8 @@ export interface Creature {
   readonly figure: Figure | null;
   readonly entity: Entity | null;
   dead: boolean;
+  /** Somebody of a town. */
+  readonly living?: Living;
   /** Where the picture stands, for those who move in steps of their own; else at the feet. */
   readonly shown?: Vec3;
   /** For whoever keeps more places than its feet: moves them all. */

@@ -1,50 +1,163 @@
-/** People who keep to their place: behind a counter, at a table, on a throne. */
+/** People who keep to their place: behind a counter, at a table, on a throne, at a gate. */
 
 import type { PlacedFlat } from '../../assets/records';
-import type { Vec3 } from '../../core/units';
-import { factionOf } from '../../rules/guilds/factions';
+import { figureArchive, lookOfPicture, type PersonLook } from '../../core/codes/people';
+import type { Climate } from '../../core/codes/places';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import { coatedArchive } from '../../life/towns/coats';
+import { coatFor, type Person } from '../../life/towns/resident';
+import { hasStory, seedHere } from '../../life/towns/residents';
 import type { Scene, SceneHost } from '../scene';
 import type { Stage } from '../stage';
 import type { StagedGroup } from '../stagedGroup';
 import { USE_REACH } from '../things';
+import type { Creature } from './creatures';
 
 /** Someone one can speak to. */
 export interface StandingPerson {
   readonly flat: PlacedFlat;
   readonly factionId: number;
   readonly nameSeed: number;
+  /** Somebody of a town; of others one knows what their picture tells. */
+  readonly who?: Person;
   readonly position: Vec3;
   readonly yaw: number;
   readonly scene: Scene;
 }
 
-/** Somebody whom the land knows by name. They come and go with their story, so no scene puts them up by itself. */
-export const hasStory = ({ person }: Pick<PlacedFlat, 'person'>): boolean =>
-  person !== undefined && factionOf(person.factionId)?.kind === 'person';
-
-/** Houses of one plan stand in many towns: who lives there follows from the place as well. */
-function seedHere(planned: number, { location, site }: Scene): number {
-  return (planned + (location?.mapTableData.mapId ?? 0) * 7919 + (site?.key ?? 0) * 131) >>> 0;
+/** Somebody's place, and how they hold it. */
+export interface Part {
+  readonly look: PersonLook;
+  readonly coat: number;
+  readonly factionId: number;
+  readonly nameSeed: number;
+  readonly who?: Person;
+  readonly sits: boolean;
+  readonly yaw: number;
+  /** Where that is in the scene as it lies now. */
+  locate(): Vec3;
 }
 
-export function addPeople(stage: Stage, scene: Scene, group: StagedGroup, host: SceneHost): (() => void)[] {
-  const undo: (() => void)[] = [];
-  for (const { what, position, yaw } of group.each('flats')) {
-    if (!what.person || hasStory(what)) continue;
-    const nameSeed = seedHere(what.person.nameSeed, scene);
-    const person: StandingPerson = { flat: what, ...what.person, nameSeed, position, yaw, scene };
-    undo.push(
-      stage.things.add({
-        kind: 'person',
-        position: [...position],
-        radius: 0.4,
-        height: 1.8,
-        solid: null,
-        reach: USE_REACH,
-        name: () => host.personName(person),
-        use: () => host.talkTo(person),
-      }),
-    );
+/** Whoever the player comes this near to looks up. */
+const LOOKS_UP = 2.6;
+const TURN_RATE = 5;
+
+interface Actor {
+  readonly part: Part;
+  readonly creature: Creature;
+  readonly leave: () => void;
+}
+
+export class StandingPeople {
+  readonly #actors = new Map<string, Actor>();
+  readonly #wanted = new Map<string, Part>();
+
+  constructor(
+    private readonly stage: Stage,
+    private readonly scene: Scene,
+    private readonly host: SceneHost,
+  ) {}
+
+  /** Whoever is here from now on, by a name that stays theirs. */
+  async show(parts: ReadonlyMap<string, Part>): Promise<void> {
+    this.#wanted.clear();
+    for (const [id, part] of parts) this.#wanted.set(id, part);
+    for (const [id, actor] of this.#actors) {
+      if (isSamePart(actor.part, parts.get(id))) continue;
+      actor.leave();
+      this.#actors.delete(id);
+    }
+    await Promise.all([...parts].map(([id, part]) => this.#bring(id, part)));
   }
-  return undo;
+
+  async #bring(id: string, part: Part): Promise<void> {
+    if (this.#actors.has(id)) return;
+    const archive = coatedArchive(figureArchive(part.look), part.coat);
+    const { art, creatures, things } = this.stage;
+    await art.showArchives([archive]);
+    if (this.#wanted.get(id) !== part || this.#actors.has(id)) return;
+    const { sits, yaw } = part;
+    const feet: MutableVec3 = [...part.locate()];
+    const person: StandingPerson = {
+      flat: { archive, record: 0, position: feet },
+      factionId: part.factionId,
+      nameSeed: part.nameSeed,
+      ...(part.who ? { who: part.who } : {}),
+      position: feet,
+      yaw,
+      scene: this.scene,
+    };
+    const figure = art.renderer.createFigure(archive);
+    figure.pose = sits ? 'sit' : 'stand';
+    const height = sits ? 1.35 : 1.8;
+    const creature: Creature = {
+      kind: 'walker',
+      feet,
+      yaw,
+      radius: 0.3,
+      height,
+      figure,
+      entity: null,
+      dead: false,
+    };
+    creatures.add(creature);
+    const takeThing = things.add({
+      kind: 'person',
+      position: [...feet],
+      radius: 0.4,
+      height,
+      solid: null,
+      reach: USE_REACH,
+      name: () => this.host.personName(person),
+      use: () => this.host.talkTo(person),
+    });
+    const leave = () => {
+      takeThing();
+      creatures.remove(creature);
+      art.renderer.releaseFigure(figure);
+    };
+    this.#actors.set(id, { part, creature, leave });
+  }
+
+  /** Those who stand turn to whoever comes near, and back to what they were at. */
+  update(seconds: number, player: Vec3): void {
+    for (const { part, creature } of this.#actors.values()) {
+      if (part.sits) continue;
+      const [dx, dz] = [player[0] - creature.feet[0], player[2] - creature.feet[2]];
+      const yaw = Math.hypot(dx, dz) < LOOKS_UP ? Math.atan2(dx, dz) : part.yaw;
+      const turn = Math.atan2(Math.sin(yaw - creature.yaw), Math.cos(yaw - creature.yaw));
+      creature.yaw += turn * Math.min(1, TURN_RATE * seconds);
+    }
+  }
+
+  release(): void {
+    this.#wanted.clear();
+    for (const { leave } of this.#actors.values()) leave();
+    this.#actors.clear();
+  }
+}
+
+const isSamePart = (a: Part, b: Part | undefined): boolean =>
+  b !== undefined && a.sits === b.sits && a.nameSeed === b.nameSeed && a.yaw === b.yaw;
+
+/** Whom the data put into the parts of a group, by their place in it. */
+export function partsOf(group: StagedGroup, scene: Scene, climate: Climate): Map<string, Part> {
+  const parts = new Map<string, Part>();
+  const mapId = scene.location?.mapTableData.mapId ?? 0;
+  for (const { part, place, name } of group.parts) {
+    for (const [flat, { archive, record, person, position }] of part.flats.entries()) {
+      const look = person && lookOfPicture(archive, record);
+      if (!person || !look || hasStory({ person })) continue;
+      parts.set(`${group.key}/${name}/${flat}`, {
+        look,
+        coat: coatFor(look, 0, climate),
+        factionId: person.factionId,
+        nameSeed: seedHere(person.nameSeed, mapId, scene.site?.key ?? 0),
+        sits: false,
+        yaw: place.yaw + person.yaw,
+        locate: () => group.toScene(position, place),
+      });
+    }
+  }
+  return parts;
 }

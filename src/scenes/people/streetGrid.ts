@@ -1,7 +1,11 @@
 /** The ways of a place, for those who walk them: the town map's cells and the shortest way between two of them. */
 
+import type { CpuMesh, ScenePart } from '../../assets/records';
+import { BLOCK_NATURE_ARCHIVE, DECOR_ARCHIVE, LIGHTS_ARCHIVE } from '../../core/codes/textures';
+import type { Steps } from '../../core/steps';
 import { TILE_METRES, TILES_PER_BLOCK } from '../../core/units';
-import type { TownPlan } from '../exterior/townPlan';
+import { type PathPoint, type WalkingPath, walkingPath } from '../../life/towns/walkingPath';
+import type { PlannedBlock, TownPlan } from '../exterior/townPlan';
 
 const CELLS_PER_BLOCK = 64;
 const CELL = (TILE_METRES * TILES_PER_BLOCK) / CELLS_PER_BLOCK;
@@ -9,9 +13,13 @@ const WAY = 255;
 /** Grass is walked on, but nobody goes out of their way for it. */
 const OPEN_COST = 4;
 /** Cells looked at before a search gives up. */
-const PATIENCE = 6000;
-
-export type StreetPoint = readonly [x: number, z: number];
+const PATIENCE = 5000;
+/** What lies between these heights stops a body: it steps over kerbs and passes under signs. */
+const [STEP, HEAD] = [0.35, 1.7];
+/** Metres between the points that a model is measured at. */
+const FINE = 0.7;
+/** Trunks begin here among the records of plants. */
+const FIRST_TREE = 24;
 
 const STEPS: readonly (readonly [dx: number, dz: number, length: number])[] = [
   [1, 0, 1],
@@ -24,6 +32,46 @@ const STEPS: readonly (readonly [dx: number, dz: number, length: number])[] = [
   [-1, -1, Math.SQRT2],
 ];
 
+/** What a model takes up of the ground: pairs of x and z in its own frame. */
+type Footprint = readonly number[];
+
+/** Each piece of scenery stands in many places, and is measured once. */
+export class Footprints {
+  readonly #known = new Map<number, Footprint>();
+
+  constructor(private readonly meshOf: (modelId: number) => CpuMesh) {}
+
+  of(modelId: number): Footprint {
+    let footprint = this.#known.get(modelId);
+    if (!footprint) {
+      footprint = footprintOf(this.meshOf(modelId));
+      this.#known.set(modelId, footprint);
+    }
+    return footprint;
+  }
+}
+
+function footprintOf({ positions, indices }: CpuMesh): Footprint {
+  const points = new Map<number, readonly [number, number]>();
+  for (let index = 0; index < indices.length; index += 3) {
+    const corners = [0, 1, 2].map((corner) => indices[index + corner]! * 3);
+    const heights = corners.map((at) => positions[at + 1]!);
+    if (Math.max(...heights) < STEP || Math.min(...heights) > HEAD) continue;
+    // Its edges are enough: no piece of scenery is so large that a whole cell lies between them.
+    for (const [corner, from] of corners.entries()) {
+      const to = corners[(corner + 1) % 3]!;
+      const [x, z] = [positions[from]!, positions[from + 2]!];
+      const [dx, dz] = [positions[to]! - x, positions[to + 2]! - z];
+      const steps = Math.ceil(Math.hypot(dx, dz) / FINE) + 1;
+      for (let step = 0; step <= steps; step++) {
+        const [px, pz] = [x + (dx * step) / steps, z + (dz * step) / steps];
+        points.set(Math.round(px / FINE) * 4096 + Math.round(pz / FINE), [px, pz]);
+      }
+    }
+  }
+  return [...points.values()].flat();
+}
+
 /** Positions are metres from the map pixel's south-west corner. */
 export class StreetGrid {
   readonly #west: number;
@@ -32,34 +80,82 @@ export class StreetGrid {
   readonly #height: number;
   /** What a step onto each cell costs; 0 is closed. */
   readonly #cost: Uint8Array;
+  /** Cells with a house on them, which nobody looks through. */
+  readonly #houses: Uint8Array;
   readonly #ways: number[] = [];
+  // Of the search under way; a cell counts when it bears the search's number.
+  readonly #search: Uint32Array;
+  readonly #spent: Float32Array;
+  readonly #before: Int32Array;
+  readonly #open = new CellHeap();
+  #searches = 0;
 
-  constructor({ location, blocks }: TownPlan) {
+  private constructor({ location, blocks }: TownPlan) {
     const { width, height } = location.exterior.exteriorData;
     this.#width = width * CELLS_PER_BLOCK;
     this.#height = height * CELLS_PER_BLOCK;
     this.#west = Math.min(...blocks.map(({ x }) => x));
     this.#south = Math.min(...blocks.map(({ z }) => z));
-    this.#cost = new Uint8Array(this.#width * this.#height);
-    for (const { block, column, row } of blocks) {
-      for (const [index, code] of block.fldHeader.autoMapData.entries()) {
-        const x = column * CELLS_PER_BLOCK + (index % CELLS_PER_BLOCK);
-        const z = row * CELLS_PER_BLOCK + Math.floor(index / CELLS_PER_BLOCK);
-        const cell = z * this.#width + x;
-        this.#cost[cell] = code === WAY ? 1 : code === 0 ? OPEN_COST : 0;
-        if (code === WAY) this.#ways.push(cell);
-      }
+    const cells = this.#width * this.#height;
+    this.#cost = new Uint8Array(cells);
+    this.#houses = new Uint8Array(cells);
+    this.#search = new Uint32Array(cells);
+    this.#spent = new Float32Array(cells);
+    this.#before = new Int32Array(cells);
+  }
+
+  /** A block with each step. */
+  static *build(plan: TownPlan, footprints: Footprints): Steps<StreetGrid> {
+    const grid = new StreetGrid(plan);
+    for (const planned of plan.blocks) {
+      grid.#map(planned);
+      grid.#close(planned, footprints);
+      yield;
+    }
+    for (const [cell, cost] of grid.#cost.entries()) if (cost === 1) grid.#ways.push(cell);
+    return grid;
+  }
+
+  #map({ block, column, row }: PlannedBlock): void {
+    for (const [index, code] of block.fldHeader.autoMapData.entries()) {
+      const x = column * CELLS_PER_BLOCK + (index % CELLS_PER_BLOCK);
+      const z = row * CELLS_PER_BLOCK + Math.floor(index / CELLS_PER_BLOCK);
+      const cell = z * this.#width + x;
+      this.#cost[cell] = code === WAY ? 1 : code === 0 ? OPEN_COST : 0;
+      this.#houses[cell] = code === WAY || code === 0 ? 0 : 1;
     }
   }
 
-  #pointOf(cell: number): StreetPoint {
-    return [
-      this.#west + ((cell % this.#width) + 0.5) * CELL,
-      this.#south + (Math.floor(cell / this.#width) + 0.5) * CELL,
-    ];
+  /** Stalls, wells, fences and trees stand in the way, and are not on the map. */
+  #close({ block: { scenery }, x, z }: PlannedBlock, footprints: Footprints): void {
+    for (const { modelId, position, yaw } of scenery.models) {
+      const points = footprints.of(modelId);
+      const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
+      for (let at = 0; at < points.length; at += 2) {
+        const [px, pz] = [points[at]!, points[at + 1]!];
+        this.#closeAt(x + position[0] + px * cos + pz * sin, z + position[2] - px * sin + pz * cos);
+      }
+    }
+    for (const point of trunksOf(scenery)) this.#closeAt(x + point[0], z + point[1]);
   }
 
-  #cellAt([x, z]: StreetPoint): number {
+  /** Whether no house stands between two points. */
+  sees(fromX: number, fromZ: number, toX: number, toZ: number): boolean {
+    const steps = Math.ceil(Math.hypot(toX - fromX, toZ - fromZ) / CELL);
+    for (let step = 1; step < steps; step++) {
+      const share = step / steps;
+      const cell = this.#cellAt(fromX + (toX - fromX) * share, fromZ + (toZ - fromZ) * share);
+      if (cell >= 0 && this.#houses[cell] === 1) return false;
+    }
+    return true;
+  }
+
+  #closeAt(x: number, z: number): void {
+    const cell = this.#cellAt(x, z);
+    if (cell >= 0) this.#cost[cell] = 0;
+  }
+
+  #cellAt(x: number, z: number): number {
     const column = Math.floor((x - this.#west) / CELL);
     const row = Math.floor((z - this.#south) / CELL);
     return column < 0 || row < 0 || column >= this.#width || row >= this.#height
@@ -67,82 +163,127 @@ export class StreetGrid {
       : row * this.#width + column;
   }
 
-  /** Something stands there that the map does not show. */
-  close(point: StreetPoint): void {
-    const cell = this.#cellAt(point);
-    if (cell >= 0) this.#cost[cell] = 0;
+  #pointOf(cell: number): PathPoint {
+    return [
+      this.#west + ((cell % this.#width) + 0.5) * CELL,
+      this.#south + (Math.floor(cell / this.#width) + 0.5) * CELL,
+    ];
+  }
+
+  /** Somebody has room there. */
+  isOpen(x: number, z: number): boolean {
+    const cell = this.#cellAt(x, z);
+    return cell >= 0 && this.#cost[cell] !== 0;
+  }
+
+  isWay(x: number, z: number): boolean {
+    const cell = this.#cellAt(x, z);
+    return cell >= 0 && this.#cost[cell] === 1;
+  }
+
+  /** The nearest open cell within a few steps: doorsteps lie in the walls that the map shows. */
+  #openNear(x: number, z: number): number {
+    for (let ring = 0; ring < 4; ring++) {
+      for (let turn = 0; turn < 8 * Math.max(1, ring); turn++) {
+        const angle = (turn / (8 * Math.max(1, ring))) * Math.PI * 2;
+        const cell = this.#cellAt(x + Math.sin(angle) * ring * CELL, z + Math.cos(angle) * ring * CELL);
+        if (cell >= 0 && this.#cost[cell] !== 0) return cell;
+      }
+    }
+    return -1;
   }
 
   /** Some point of the ways between two distances from another; null when a few tries find none. */
-  wayNear([x, z]: StreetPoint, nearest: number, farthest: number, random = Math.random): StreetPoint | null {
+  wayNear(x: number, z: number, nearest: number, farthest: number, random = Math.random): PathPoint | null {
     for (let tries = 0; tries < 40 && this.#ways.length > 0; tries++) {
-      const cell = this.#ways[Math.floor(random() * this.#ways.length)]!;
-      const point = this.#pointOf(cell);
+      const point = this.#pointOf(this.#ways[Math.floor(random() * this.#ways.length)]!);
       const away = Math.hypot(point[0] - x, point[1] - z);
-      if (this.#cost[cell] !== 0 && away >= nearest && away <= farthest) return point;
+      if (away >= nearest && away <= farthest) return point;
     }
     return null;
   }
 
-  /** The points on the way, without those that lie on a straight line. */
-  findWay(from: StreetPoint, to: StreetPoint): StreetPoint[] | null {
-    const start = this.#cellAt(from);
-    const goal = this.#cellAt(to);
-    if (start < 0 || goal < 0 || this.#cost[goal] === 0) return null;
-    const goalX = goal % this.#width;
-    const goalZ = Math.floor(goal / this.#width);
+  /** From one point to another around whatever stands between; null when there is no way, or only a very long one. */
+  findWay(from: PathPoint, to: PathPoint): WalkingPath | null {
+    const start = this.#openNear(from[0], from[1]);
+    const goal = this.#openNear(to[0], to[1]);
+    if (start < 0 || goal < 0 || !this.#reach(start, goal)) return null;
+    const cells = [goal];
+    for (let cell = goal; cell !== start; ) {
+      cell = this.#before[cell]!;
+      cells.push(cell);
+    }
+    cells.reverse();
+    const corners = cells.filter(
+      (cell, i) => i > 0 && i < cells.length - 1 && cell - cells[i - 1]! !== cells[i + 1]! - cell,
+    );
+    return walkingPath([from, ...corners.map((cell) => this.#pointOf(cell)), to]);
+  }
+
+  #reach(start: number, goal: number): boolean {
+    const width = this.#width;
+    const goalX = goal % width;
+    const goalZ = Math.floor(goal / width);
     const left = (cell: number) => {
-      const dx = Math.abs((cell % this.#width) - goalX);
-      const dz = Math.abs(Math.floor(cell / this.#width) - goalZ);
+      const dx = Math.abs((cell % width) - goalX);
+      const dz = Math.abs(Math.floor(cell / width) - goalZ);
       return Math.max(dx, dz) + Math.min(dx, dz) * (Math.SQRT2 - 1);
     };
-    const spent = new Map([[start, 0]]);
-    const before = new Map<number, number>();
-    const open = new CellHeap();
+    const search = ++this.#searches;
+    const open = this.#open;
+    open.clear();
     open.push(start, left(start));
+    this.#search[start] = search;
+    this.#spent[start] = 0;
     for (let looked = 0; looked < PATIENCE; looked++) {
       const cell = open.pop();
-      if (cell === null) return null;
-      if (cell === goal) return this.#trace(before, goal);
-      const x = cell % this.#width;
-      const z = Math.floor(cell / this.#width);
-      const sofar = spent.get(cell)!;
+      if (cell < 0) return false;
+      if (cell === goal) return true;
+      const x = cell % width;
+      const z = Math.floor(cell / width);
       for (const [dx, dz, length] of STEPS) {
         const nx = x + dx;
         const nz = z + dz;
-        if (nx < 0 || nz < 0 || nx >= this.#width || nz >= this.#height) continue;
-        const next = nz * this.#width + nx;
+        if (nx < 0 || nz < 0 || nx >= width || nz >= this.#height) continue;
+        const next = nz * width + nx;
         const cost = this.#cost[next]!;
         // No cutting of corners.
-        if (cost === 0 || this.#cost[z * this.#width + nx] === 0 || this.#cost[nz * this.#width + x] === 0)
-          continue;
-        const total = sofar + length * cost;
-        if (total >= (spent.get(next) ?? Infinity)) continue;
-        spent.set(next, total);
-        before.set(next, cell);
+        if (cost === 0 || this.#cost[z * width + nx] === 0 || this.#cost[nz * width + x] === 0) continue;
+        const total = this.#spent[cell]! + length * cost;
+        if (this.#search[next] === search && total >= this.#spent[next]!) continue;
+        this.#search[next] = search;
+        this.#spent[next] = total;
+        this.#before[next] = cell;
         open.push(next, total + left(next));
       }
     }
-    return null;
+    return false;
   }
+}
 
-  #trace(before: ReadonlyMap<number, number>, goal: number): StreetPoint[] {
-    const cells = [goal];
-    for (let cell = before.get(goal); cell !== undefined; cell = before.get(cell)) cells.push(cell);
-    cells.reverse();
-    return cells
-      .filter((cell, i) => i === 0 || i === cells.length - 1 || cell - cells[i - 1]! !== cells[i + 1]! - cell)
-      .map((cell) => this.#pointOf(cell));
-  }
+/** What stands on the ground besides models: trunks, lamps, statues. */
+function trunksOf({ flats }: ScenePart): PathPoint[] {
+  return flats
+    .filter(({ archive, record, person, position }) => {
+      if (person || position[1] > 1) return false;
+      if (archive === BLOCK_NATURE_ARCHIVE) return record >= FIRST_TREE;
+      return archive === DECOR_ARCHIVE || archive === LIGHTS_ARCHIVE;
+    })
+    .map(({ position }) => [position[0], position[2]]);
 }
 
 /** Cells by what the way through them would cost at least. */
 class CellHeap {
   readonly #cells: number[] = [];
   readonly #keys: number[] = [];
+  #size = 0;
+
+  clear(): void {
+    this.#size = 0;
+  }
 
   push(cell: number, key: number): void {
-    let at = this.#cells.length;
+    let at = this.#size++;
     while (at > 0) {
       const parent = (at - 1) >> 1;
       if (this.#keys[parent]! <= key) break;
@@ -154,13 +295,13 @@ class CellHeap {
     this.#keys[at] = key;
   }
 
-  pop(): number | null {
-    const top = this.#cells[0];
-    if (top === undefined) return null;
-    const cell = this.#cells.pop()!;
-    const key = this.#keys.pop()!;
-    const size = this.#cells.length;
-    if (size === 0) return top;
+  /** -1 when none is left. */
+  pop(): number {
+    if (this.#size === 0) return -1;
+    const top = this.#cells[0]!;
+    const size = --this.#size;
+    const cell = this.#cells[size]!;
+    const key = this.#keys[size]!;
     let at = 0;
     for (;;) {
       let child = at * 2 + 1;

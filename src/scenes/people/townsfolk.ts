@@ -1,119 +1,258 @@
-/** People in the streets: they come out of sight of the player, go about their ways, and go home by night. */
+/**
+ * People in the streets. The whole town has its day; those nearest to the player have bodies, and the others cost
+ * nothing. They come out of doors and around corners, and go home behind them.
+ */
 
-import { FACTION } from '../../core/codes/factions';
-import { CLIMATE, type Climate } from '../../core/codes/places';
-import { GUARD_ARCHIVE, WALKERS_ARCHIVE } from '../../core/codes/textures';
-import { type RandomSource, seededRandom } from '../../core/random';
+import { figureArchive, type PersonLook } from '../../core/codes/people';
+import type { Climate } from '../../core/codes/places';
+import { PETS_ARCHIVE } from '../../core/codes/textures';
+import { pick, type RandomSource, seededRandom } from '../../core/random';
+import type { Steps } from '../../core/steps';
 import type { Vec3 } from '../../core/units';
+import { isWet, type Weather } from '../../land/weather/weather';
+import { pickResidentsWithinBudget } from '../../life/towns/bodyBudget';
+import { coatedArchive } from '../../life/towns/coats';
+import type { LivingTown } from '../../life/towns/livingTown';
+import { type Meeting, OUTING_MINUTES, type Outing, planOutings } from '../../life/towns/outings';
+import { residentOf } from '../../life/towns/resident';
+import type { Resident } from '../../life/towns/residents';
+import { CrowdBodies } from '../exterior/crowdBodies';
+import { meetingsOf } from '../exterior/townPlaces';
 import type { TownStage } from '../exterior/townStage';
 import type { Scene, SceneHost } from '../scene';
 import type { Stage } from '../stage';
 import { type Thing, USE_REACH } from '../things';
 import type { Creature } from './creatures';
-import type { StandingPerson } from './standingPeople';
-import { StreetGrid, type StreetPoint } from './streetGrid';
+import { type Footprints, StreetGrid } from './streetGrid';
+import { StreetWalker } from './streetWalker';
 
-const PACE = 1.25;
-const TURN_RATE = 5;
-/** They appear between these distances from the player, and vanish beyond the last. */
-const [APPEAR_NEAR, APPEAR_FAR, GONE] = [38, 70, 95];
-const MOST_BY_DAY = 22;
-const MOST_BY_NIGHT = 5;
-/** Whoever has the player this near stops and looks. */
-const POLITE = 1.7;
-const SOUTHERN: readonly Climate[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle, CLIMATE.Steppe];
-const WALKERS_PER_PEOPLE = 6;
+/** Bodies in the streets at the busiest hour, and metres within which one has one. */
+const BUDGET = 40;
+const OTHERS = 8;
+const [SEEN_WITHIN, GONE] = [75, 95];
+/** Nobody appears before the player's eyes within this distance. */
+const OUT_OF_NOTHING = 58;
+/** Seconds between two looks at who should be there. */
+const EVERY = 0.6;
+/** Ways found in a frame: the others wait for the next. */
+const WAYS_A_FRAME = 2;
+/** Game minutes that pass at once only when one rests or travels. */
+const JUMP = 15;
 
-interface Walker {
-  readonly creature: Creature;
-  readonly thing: Thing;
-  /** Metres from the map pixel's corner. */
-  way: StreetPoint[];
+const PACES: Partial<Record<PersonLook, number>> = { boy: 2, girl: 1.9, oldMan: 0.75, oldWoman: 0.75 };
+const PACE = 1.2;
+
+type Role =
+  | { readonly kind: 'resident'; readonly res: Resident; outing: Outing | null }
+  | { readonly kind: 'guard' | 'pet' };
+
+interface Body {
+  readonly role: Role;
+  readonly walker: StreetWalker;
+  /** Goes in through the door where the way ends. */
+  leaves: boolean;
   pause: number;
 }
 
 export class Townsfolk {
-  readonly #walkers: Walker[] = [];
-  #grid: StreetGrid | null = null;
+  readonly #bodies: Body[] = [];
+  /** Those whose pictures are on their way. */
+  readonly #coming = new Set<string>();
+  readonly #crowd = new CrowdBodies();
+  #outings: readonly Outing[] = [];
+  #planned = -1;
   #untilNext = 0;
+  #released = false;
+  /** The player has just come: whoever should be in the streets is there already. */
+  #fresh = true;
+  #now = 0;
+  #ways = 0;
+  #extras = 0;
 
-  constructor(
+  private constructor(
     private readonly stage: Stage,
     private readonly scene: Scene,
     private readonly host: SceneHost,
     private readonly town: TownStage,
+    private readonly living: LivingTown,
+    private readonly grid: StreetGrid,
+    private readonly meetings: readonly Meeting[],
     private readonly climate: Climate,
-    private readonly random: RandomSource = seededRandom(town.plan.location.mapTableData.mapId),
+    private readonly random: RandomSource,
   ) {}
 
+  static *settle(
+    stage: Stage,
+    scene: Scene,
+    host: SceneHost,
+    town: TownStage,
+    footprints: Footprints,
+    climate: Climate,
+  ): Steps<Townsfolk> {
+    const { plan } = town;
+    const living = host.peopleOf(plan.location);
+    yield;
+    const grid = yield* StreetGrid.build(plan, footprints);
+    const meetings = meetingsOf(plan, (x, z) => grid.isOpen(x, z));
+    const random = seededRandom(plan.location.mapTableData.mapId);
+    return new Townsfolk(stage, scene, host, town, living, grid, meetings, climate, random);
+  }
+
   /** `corner` is the scene position of the map pixel's corner, at the level of the town. */
-  update(seconds: number, corner: Vec3, player: Vec3, hour: number): void {
-    if (this.town.plan.blocks.length === 0) return;
-    this.#grid ??= new StreetGrid(this.town.plan);
-    for (const walker of [...this.#walkers]) {
-      const { feet } = walker.creature;
-      const away = Math.hypot(feet[0] - player[0], feet[2] - player[2]);
-      if (away > GONE) this.#remove(walker);
-      else this.#walk(walker, seconds, corner, player, away);
+  update(seconds: number, corner: Vec3, player: Vec3, minutes: number, weather: Weather): void {
+    this.#ways = WAYS_A_FRAME;
+    const crowd = this.#crowd.of(this.stage.creatures.all);
+    // From the end: whoever has arrived at a door leaves the list.
+    for (let at = this.#bodies.length - 1; at >= 0; at--) {
+      this.#live(this.#bodies[at]!, seconds, crowd, player, corner);
     }
     this.#untilNext -= seconds;
     if (this.#untilNext > 0) return;
-    this.#untilNext = 0.4;
-    const size = Math.min(1, this.town.plan.blocks.length / 16);
-    const most = (hour >= 6 && hour < 20 ? MOST_BY_DAY : MOST_BY_NIGHT) * Math.max(0.25, size);
-    if (this.#walkers.length < most) this.#appear(corner, player, hour);
+    this.#untilNext = EVERY;
+    // After a night's rest the streets are another day's.
+    if (Math.abs(minutes - this.#now) > JUMP) this.#fresh = true;
+    this.#now = minutes;
+    const wet = isWet(weather);
+    const slot = Math.floor(minutes / OUTING_MINUTES) * 2 + Number(wet);
+    if (slot !== this.#planned) {
+      this.#planned = slot;
+      this.#plan(minutes, wet);
+    }
+    this.#fill(corner, player, minutes);
+    this.#fresh = false;
   }
 
-  #appear(corner: Vec3, player: Vec3, hour: number): void {
-    const at = this.#grid!.wayNear(
-      [player[0] - corner[0], player[2] - corner[2]],
-      APPEAR_NEAR,
-      APPEAR_FAR,
-      this.random,
-    );
-    if (!at) return;
-    const feet: Vec3 = [corner[0] + at[0], corner[1], corner[2] + at[1]];
-    // Not in the player's sight, and not in a market stall.
-    const { collider } = this.stage;
-    const toPlayer: Vec3 = [player[0] - feet[0], player[1] - feet[1], player[2] - feet[2]];
-    const seen =
-      collider.raycast([feet[0], feet[1] + 1.5, feet[2]], toPlayer, Math.hypot(...toPlayer)) === Infinity;
+  #plan(minutes: number, wet: boolean): void {
+    const { living } = this;
+    living.now = minutes;
+    const abroad = living.people().filter((res) => living.whereabouts(res, minutes, wet) === 'street');
+    this.#outings = planOutings(abroad, this.meetings, living.places.doors, minutes);
+    const byId = new Map(this.#outings.map((outing) => [outing.res.id, outing]));
+    for (const body of this.#bodies) {
+      if (body.role.kind !== 'resident') continue;
+      body.role.outing = byId.get(body.role.res.id) ?? null;
+      // Not all at once.
+      body.pause = this.random() * 14;
+    }
+  }
+
+  // --- Who has a body
+
+  #fill(corner: Vec3, player: Vec3, minutes: number): void {
+    const [px, pz] = [player[0] - corner[0], player[2] - corner[2]];
+    const near = this.#outings
+      .map((outing) => ({ outing, res: outing.res, d: Math.hypot(outing.spot.x - px, outing.spot.z - pz) }))
+      .filter(({ d }) => d < SEEN_WITHIN);
+    const groups = new Map(near.map(({ outing }) => [outing.res.id, outing.group]));
+    const wanted = pickResidentsWithinBudget(near, (id) => groups.get(id), BUDGET);
+    const present = new Set<Resident>();
+    for (const body of [...this.#bodies]) {
+      const { walker, role } = body;
+      const away = Math.hypot(walker.x - px, walker.z - pz);
+      const seen = away < OUT_OF_NOTHING && this.grid.sees(walker.x, walker.z, px, pz);
+      if (role.kind === 'resident') {
+        present.add(role.res);
+        if (!wanted.has(role.res) && (!seen || this.#fresh)) this.#remove(body);
+        else if (!wanted.has(role.res) && role.outing === null) body.leaves = true;
+      } else if (away > GONE) this.#remove(body);
+    }
+    for (const { outing, res } of near) {
+      if (this.#bodies.length + this.#coming.size >= BUDGET + OTHERS) break;
+      if (present.has(res) || this.#coming.has(res.id) || !wanted.has(res)) continue;
+      this.#bring(outing, px, pz);
+    }
+    this.#bringOthers(px, pz, minutes);
+  }
+
+  #bring(outing: Outing, px: number, pz: number): void {
+    const { res, spot } = outing;
+    const hidden = ({ x, z }: { x: number; z: number }) =>
+      Math.hypot(x - px, z - pz) > OUT_OF_NOTHING || !this.grid.sees(x, z, px, pz);
+    let from: { readonly x: number; readonly z: number } = spot;
+    if (!this.#fresh && !hidden(spot)) {
+      // Out of their own door when it is not far, or from around a corner.
+      const home = res.home === undefined ? undefined : this.living.places.doors.get(res.home);
+      const corner = this.grid.wayNear(spot.x, spot.z, 8, 45, this.random);
+      const round = corner && { x: corner[0], z: corner[1] };
+      if (home && Math.hypot(home.x - spot.x, home.z - spot.z) < 50) from = home;
+      else if (round && hidden(round)) from = round;
+      else return;
+    }
+    const archive = coatedArchive(figureArchive(res.look), res.coat);
+    this.#embody(res.id, archive, { kind: 'resident', res, outing }, from, PACES[res.look] ?? PACE);
+  }
+
+  /** Guards on their rounds, by day and by night, and the animals of the street. */
+  #bringOthers(px: number, pz: number, minutes: number): void {
+    const hour = (minutes % 1440) / 60;
+    const night = hour < 6 || hour >= 21;
+    const size = Math.min(1, this.town.plan.blocks.length / 16);
+    const count = (kind: Role['kind']) => this.#bodies.filter(({ role }) => role.kind === kind).length;
+    const missing = (kind: 'guard' | 'pet', most: number) =>
+      count(kind) + [...this.#coming].filter((id) => id.startsWith(kind)).length < Math.round(most * size);
+    const kind = missing('guard', night ? 4 : 3) ? 'guard' : missing('pet', night ? 1 : 4) ? 'pet' : null;
+    if (!kind) return;
+    const at = this.grid.wayNear(px, pz, this.#fresh ? 8 : 30, 70, this.random);
     if (
-      (seen && this.random() < 0.8) ||
-      collider.sphereOverlaps([feet[0], feet[1] + 0.9, feet[2]], 0.4).length > 0
+      !at ||
+      (!this.#fresh && Math.hypot(at[0] - px, at[1] - pz) < OUT_OF_NOTHING && this.grid.sees(...at, px, pz))
     )
       return;
-    const isGuard = this.random() < (hour >= 6 && hour < 20 ? 0.12 : 0.7);
-    const first = WALKERS_ARCHIVE + (SOUTHERN.includes(this.climate) ? WALKERS_PER_PEOPLE : 0);
-    const archive = isGuard ? GUARD_ARCHIVE : first + Math.floor(this.random() * WALKERS_PER_PEOPLE);
-    void this.stage.art.showArchives([archive]).then(() => this.#add(archive, isGuard, feet, corner));
+    const archive = kind === 'guard' ? figureArchive('guard') : PETS_ARCHIVE + Math.floor(this.random() * 2);
+    const pace = kind === 'guard' ? 1.05 : 1.3;
+    this.#embody(`${kind}${this.#extras++}`, archive, { kind }, { x: at[0], z: at[1] }, pace);
   }
 
-  #add(archive: number, isGuard: boolean, [x, y, z]: Vec3, corner: Vec3): void {
-    const figure = this.stage.art.renderer.createFigure(archive);
-    const yaw = this.random() * Math.PI * 2;
-    const creature: Creature = {
-      kind: isGuard ? 'guard' : 'walker',
-      feet: [x, y, z],
-      yaw,
-      radius: 0.3,
-      height: 1.8,
-      figure,
-      entity: null,
-      dead: false,
-    };
-    const nameSeed = Math.floor(this.random() * 0x7fff);
-    const person: StandingPerson = {
-      flat: { archive, record: 0, position: [x - corner[0], 0, z - corner[2]] },
-      factionId: FACTION.None,
+  #embody(
+    id: string,
+    archive: number,
+    role: Role,
+    at: { readonly x: number; readonly z: number },
+    pace: number,
+  ): void {
+    this.#coming.add(id);
+    void this.stage.art.showArchives([archive]).then(() => {
+      this.#coming.delete(id);
+      if (this.#released) return;
+      const yaw = role.kind === 'resident' ? (role.outing?.spot.yaw ?? 0) : this.random() * Math.PI * 2;
+      const creature: Creature = {
+        kind: role.kind === 'guard' ? 'guard' : 'walker',
+        feet: [0, 0, 0],
+        yaw,
+        radius: role.kind === 'pet' ? 0.2 : 0.3,
+        height: role.kind === 'pet' ? 0.5 : 1.8,
+        figure: this.stage.art.renderer.createFigure(archive),
+        entity: null,
+        dead: false,
+        ...(role.kind === 'resident' ? { living: { res: role.res, town: this.living } } : {}),
+      };
+      const thing =
+        role.kind === 'pet' ? this.#petThing(archive) : this.#personThing(archive, role, creature);
+      const walker = new StreetWalker(creature, thing, at, pace * (0.92 + this.random() * 0.16));
+      const { corner } = this.town;
+      if (corner) walker.place(corner);
+      this.stage.things.add(thing);
+      this.stage.creatures.add(creature);
+      this.#bodies.push({ role, walker, leaves: false, pause: 0 });
+    });
+  }
+
+  #personThing(archive: number, role: Role, creature: Creature): Thing {
+    const nameSeed = role.kind === 'resident' ? role.res.seed : Math.floor(this.random() * 0x7fff);
+    const flat = { archive, record: 0, position: creature.feet };
+    const who = role.kind === 'resident' ? role.res : residentOf(flat, nameSeed, this.climate);
+    const person = {
+      flat,
+      who,
+      factionId: 0,
       nameSeed,
       position: creature.feet,
-      yaw,
+      yaw: creature.yaw,
       scene: this.scene,
     };
-    const thing: Thing = {
+    return {
       kind: 'person',
-      position: [x, y, z],
+      position: [0, 0, 0],
       radius: 0.4,
       height: 1.8,
       solid: null,
@@ -121,73 +260,94 @@ export class Townsfolk {
       name: () => this.host.personName(person),
       use: () => this.host.talkTo(person),
     };
-    this.stage.things.add(thing);
-    this.stage.creatures.add(creature);
-    this.#walkers.push({ creature, thing, way: [], pause: this.random() * 2 });
   }
 
-  #walk(walker: Walker, seconds: number, corner: Vec3, player: Vec3, away: number): void {
-    const { creature, thing } = walker;
-    const { feet, figure } = creature;
-    const here: StreetPoint = [feet[0] - corner[0], feet[2] - corner[2]];
-    let wantedYaw = creature.yaw;
-    let walks = false;
-    if (away < POLITE) wantedYaw = Math.atan2(player[0] - feet[0], player[2] - feet[2]);
-    else if (walker.pause > 0) walker.pause -= seconds;
-    else if (walker.way.length === 0) this.#chooseWay(walker, here);
-    else {
-      const next = walker.way[0]!;
-      const dx = next[0] - here[0];
-      const dz = next[1] - here[1];
-      const left = Math.hypot(dx, dz);
-      wantedYaw = Math.atan2(dx, dz);
-      walks = true;
-      const step = Math.min(left, PACE * seconds);
-      if (left > 0.01) {
-        feet[0] += (dx / left) * step;
-        feet[2] += (dz / left) * step;
+  #petThing(archive: number): Thing {
+    const kind = archive === PETS_ARCHIVE ? 'dog' : 'cat';
+    return {
+      kind: 'creature',
+      position: [0, 0, 0],
+      radius: 0.3,
+      height: 0.6,
+      solid: null,
+      reach: USE_REACH,
+      name: () => this.host.animalName(kind),
+      use: () => {},
+    };
+  }
+
+  // --- What they do
+
+  #live(body: Body, seconds: number, crowd: ReturnType<CrowdBodies['of']>, player: Vec3, corner: Vec3): void {
+    const { walker } = body;
+    const arrived = walker.step(seconds, this.grid, crowd, player);
+    walker.place(corner);
+    if (arrived) {
+      if (body.leaves) {
+        this.#remove(body);
+        return;
       }
-      if (left <= step + 0.05) {
-        walker.way.shift();
-        if (walker.way.length === 0) walker.pause = 1 + this.random() * 8;
-        else if (this.#isBlocked(feet, walker.way[0]!, corner)) walker.way = [];
-      }
+      this.#stand(body);
     }
-    feet[1] = corner[1];
-    const turn = Math.atan2(Math.sin(wantedYaw - creature.yaw), Math.cos(wantedYaw - creature.yaw));
-    creature.yaw += turn * Math.min(1, TURN_RATE * seconds);
-    if (figure) figure.pose = walks ? 'walk' : 'stand';
-    thing.position[0] = feet[0];
-    thing.position[1] = feet[1];
-    thing.position[2] = feet[2];
+    if (walker.walks) return;
+    body.pause -= seconds;
+    if (body.pause <= 0 && this.#ways > 0) this.#setOut(body);
   }
 
-  #chooseWay(walker: Walker, here: StreetPoint): void {
-    const goal = this.#grid!.wayNear(here, 12, 60, this.random);
-    walker.way = (goal && this.#grid!.findWay(here, goal)) ?? [];
-    if (walker.way.length === 0) walker.pause = 2;
+  #stand(body: Body): void {
+    const { role, walker } = body;
+    const outing = role.kind === 'resident' ? role.outing : null;
+    body.pause = role.kind === 'guard' ? 1 + this.random() * 3 : 2 + this.random() * 9;
+    if (!outing?.stays || !this.#isAt(walker, outing)) return;
+    walker.standingYaw = outing.spot.yaw;
+    body.pause = Infinity;
   }
 
-  /** Stalls and wells stand on the way, and are not on the map: it learns of them. */
-  #isBlocked(feet: Vec3, next: StreetPoint, corner: Vec3): boolean {
-    const dx = corner[0] + next[0] - feet[0];
-    const dz = corner[2] + next[1] - feet[2];
-    const { collider } = this.stage;
-    const hit = collider.raycast([feet[0], feet[1] + 0.6, feet[2]], [dx, 0, dz], Math.hypot(dx, dz));
-    if (hit === Infinity) return false;
-    const share = (hit + 0.5) / Math.hypot(dx, dz);
-    this.#grid!.close([feet[0] - corner[0] + dx * share, feet[2] - corner[2] + dz * share]);
-    return true;
+  #isAt = (walker: StreetWalker, { spot }: Outing): boolean =>
+    Math.hypot(walker.x - spot.x, walker.z - spot.z) < 0.5;
+
+  #setOut(body: Body): void {
+    const { role, walker } = body;
+    const outing = role.kind === 'resident' ? role.outing : null;
+    if (outing?.stays && this.#isAt(walker, outing)) {
+      this.#stand(body);
+      return;
+    }
+    this.#ways--;
+    const goal = body.leaves ? this.#wayOut(body) : outing?.stays ? outing.spot : this.#somewhere(body);
+    const path = goal && this.grid.findWay([walker.x, walker.z], [goal.x, goal.z]);
+    if (path && path.len > 0.1) walker.follow(path);
+    else body.pause = 1 + this.random() * 2;
   }
 
-  #remove(walker: Walker): void {
-    this.#walkers.splice(this.#walkers.indexOf(walker), 1);
-    this.stage.things.remove(walker.thing);
-    this.stage.creatures.remove(walker.creature);
-    if (walker.creature.figure) this.stage.art.renderer.releaseFigure(walker.creature.figure);
+  #somewhere({ role, walker }: Body): { readonly x: number; readonly z: number } | null {
+    const [near, far] = role.kind === 'guard' ? [35, 90] : role.kind === 'pet' ? [3, 14] : [12, 55];
+    const at = this.grid.wayNear(walker.x, walker.z, near, far, this.random);
+    return at && { x: at[0], z: at[1] };
+  }
+
+  /** Home, or in at the nearest door when that is far. */
+  #wayOut({ role, walker }: Body): { readonly x: number; readonly z: number } | null {
+    const { doors } = this.living.places;
+    const home =
+      role.kind === 'resident' && role.res.home !== undefined ? doors.get(role.res.home) : undefined;
+    const away = (door: { readonly x: number; readonly z: number }) =>
+      Math.hypot(door.x - walker.x, door.z - walker.z);
+    if (home && away(home) < 70) return home;
+    const near = [...doors.values()].filter((door) => away(door) < 40);
+    return near.length > 0 ? pick(this.random, near) : null;
+  }
+
+  #remove(body: Body): void {
+    const { creature, thing } = body.walker;
+    this.#bodies.splice(this.#bodies.indexOf(body), 1);
+    this.stage.things.remove(thing);
+    this.stage.creatures.remove(creature);
+    if (creature.figure) this.stage.art.renderer.releaseFigure(creature.figure);
   }
 
   release(): void {
-    for (const walker of [...this.#walkers]) this.#remove(walker);
+    this.#released = true;
+    for (const body of [...this.#bodies]) this.#remove(body);
   }
 }

@@ -1,8 +1,10 @@
 /** Walks a fixed way by itself, from the market through the gate into the hills, and tells how the frames were. */
 
+import { atOnce } from '../../core/steps';
 import { facing } from '../../core/units';
+import type { PathPoint } from '../../life/towns/walkingPath';
 import type { MotorWish, PlayerMotor } from '../../player/playerMotor';
-import { StreetGrid, type StreetPoint } from '../../scenes/people/streetGrid';
+import { Footprints, StreetGrid } from '../../scenes/people/streetGrid';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Metres that are walked on beyond the gate. */
@@ -10,12 +12,13 @@ const INTO_THE_HILLS = 900;
 /** Real seconds after which the way counts as walked: a slow machine shows fewer frames, not fewer figures. */
 const LONGEST = 240;
 
-export async function walkTrial(world: WorldRuntime, gate: StreetPoint): Promise<Record<string, number>> {
+export async function walkTrial(world: WorldRuntime, gate: PathPoint): Promise<Record<string, number>> {
   const town = world.townHere();
   if (!town?.corner) throw new Error('[trial] the walk begins in a town');
-  const grid = new StreetGrid(town.plan);
+  const grid = atOnce(StreetGrid.build(town.plan, new Footprints((modelId) => world.data.mesh(modelId))));
   const [x, , z] = world.body.pos;
-  const way = grid.findWay([x - town.corner[0], z - town.corner[2]], gate) ?? [gate];
+  const streets = grid.findWay([x - town.corner[0], z - town.corner[2]], gate);
+  const way: PathPoint[] = [...(streets?.pts ?? [gate])];
   way.push([gate[0], gate[1] - 30], [gate[0] + INTO_THE_HILLS * 0.5, gate[1] - INTO_THE_HILLS]);
 
   const scripts: number[] = [];

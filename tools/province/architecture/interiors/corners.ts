@@ -36,6 +36,10 @@ export function laidTable(
       d.piece(seat, [place, 0, -away], 0);
       d.piece(seat, [place, 0, away], Math.PI);
     }
+    if (table === 'tableSquare') {
+      d.piece(seat, [-away, 0, 0], Math.PI / 2);
+      d.piece(seat, [away, 0, 0], -Math.PI / 2);
+    }
     const things = options.on ?? MEAL.slice((Math.round(x * 3 + z) % 3) + 1).slice(0, 2);
     things.forEach((thing, index) => {
       d.stage.flat('decor', thing, [
@@ -78,7 +82,7 @@ export function sleepingCorner(
   const beside = at + free * (width / 2 + 0.35);
   const [tx, ty, tz] = onWall(room, headboard, beside);
   const into = { north: [0, -1], south: [0, 1], east: [-1, 0], west: [1, 0] }[headboard] as [number, number];
-  d.piece('stool', [tx + into[0] * 0.25, ty, tz + into[1] * 0.25]);
+  d.piece('bedside', [tx + into[0] * 0.25, ty, tz + into[1] * 0.25]);
   d.stage.lamp('candle', [tx + into[0] * 0.25, ty + 0.46, tz + into[1] * 0.25]);
   if (options.chest) container(d, room, headboard, beside + free * 0.85, options.chest);
   if (options.rest !== false) {

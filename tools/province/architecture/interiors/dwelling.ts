@@ -16,7 +16,7 @@ import {
 } from '../kit/rooms';
 import { drawBox } from '../kit/shapes';
 import { type Lamp, type ModelStore, Stage } from '../stage';
-import { FURNITURE, type Furniture } from './furniture';
+import { FURNITURE, type Furniture, SEATS } from './furniture';
 
 const WALL = 0.3;
 /** Into the room from each wall. */
@@ -115,6 +115,11 @@ export class Dwelling {
 
   piece(name: Furniture, position: Vec3, yaw = 0): void {
     this.stage.model(this.store.named(`furniture ${name}`, FURNITURE[name]), position, yaw);
+    for (const [x, z] of SEATS[name]?.places ?? []) {
+      const [dx, , dz] = turned([x, 0, z], yaw);
+      const at: Vec3 = [position[0] + dx, position[1], position[2] + dz];
+      this.stage.marker('seat', at, yaw, SEATS[name]?.top);
+    }
   }
 
   /** Stands a piece against a wall, its back to it. */

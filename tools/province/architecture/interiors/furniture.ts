@@ -214,6 +214,8 @@ export const FURNITURE = {
   },
   bench: (b) => board(b, 'woodLight', [1.9, 0.34], 0.45),
   stool: (b) => board(b, 'woodLight', [0.38, 0.38], 0.46),
+  /** Holds a candle, and nobody. */
+  bedside: (b) => board(b, 'woodLight', [0.38, 0.38], 0.46),
   chair: chair('woodLight', 0.98),
   armchair: (b) => {
     drawBox(b, 'clothGreen', [-0.36, 0.1, -0.35], [0.36, 0.46, 0.35], { hidden: ['bottom'] });
@@ -266,3 +268,27 @@ export const FURNITURE = {
   pillarMarbleLow: pillar('marble', 3.8, 0.26),
 } as const satisfies Record<string, Draw>;
 export type Furniture = keyof typeof FURNITURE;
+
+/** Where one sits on a piece, from its own middle, and how many centimetres its seat lies above the floor. */
+export const SEATS: Partial<
+  Record<Furniture, { readonly top: number; readonly places: readonly (readonly [x: number, z: number])[] }>
+> = {
+  stool: { top: 46, places: [[0, 0]] },
+  chair: { top: 46, places: [[0, 0]] },
+  armchair: { top: 46, places: [[0, 0.05]] },
+  bench: {
+    top: 45,
+    places: [
+      [-0.5, 0],
+      [0.5, 0],
+    ],
+  },
+  pew: {
+    top: 47,
+    places: [
+      [-0.85, 0.18],
+      [0, 0.18],
+      [0.85, 0.18],
+    ],
+  },
+};

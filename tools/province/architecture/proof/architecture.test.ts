@@ -41,7 +41,9 @@ function faults(parts: readonly PlacedPart[], shapes = models): string[] {
   const all = parts.flatMap(({ part, position, yaw }) => {
     const here = (at: Vec3): Vec3 => placed(at, position, yaw);
     return [
-      ...part.markers.map((marker) => ({ ...marker, position: here(marker.position), near: 0.5 })),
+      ...part.markers
+        .filter(({ kind }) => kind !== 'seat')
+        .map((marker) => ({ ...marker, position: here(marker.position), near: 0.5 })),
       ...part.portals.map((portal) => ({
         kind: portal.to,
         value: -1,

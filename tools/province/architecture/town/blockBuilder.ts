@@ -135,6 +135,8 @@ export class BlockBuilder {
   piece(name: Scenery, x: number, z: number, yaw = 0): void {
     this.at([x, 0, z], yaw, (stage) => {
       stage.model(stage.store.named(`scenery ${name}`, SCENERY[name]), [0, 0, 0]);
+      if (name === 'bench') for (const place of [-0.45, 0.45]) stage.marker('seat', [place, 0, 0], 0, 50);
+      if (name === 'noticeBoard') stage.marker('notice', [0, 0, 0.05], 0);
     });
   }
 

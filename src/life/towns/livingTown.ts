@@ -1,0 +1,159 @@
+/** A town and its people: who lives and works where, who is where at an hour, who saw what the player did. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { BUILDING } from '../../core/codes/places';
+import { seededRandom } from '../../core/random';
+import type { Vec3 } from '../../core/units';
+import { type Whereabouts, whereabouts } from './dayPlan';
+import type { Resident } from './residents';
+
+export interface TownDoor {
+  readonly building: number;
+  /** Metres from the map pixel's corner, on the doorstep; the yaw looks into the street. */
+  readonly x: number;
+  readonly z: number;
+  readonly yaw: number;
+}
+
+export interface TownPlaces {
+  /** Building types by the building's key. */
+  readonly types: ReadonlyMap<number, number>;
+  readonly doors: ReadonlyMap<number, TownDoor>;
+}
+
+/** People who travel the roads together, and lodge in towns on their way. */
+export interface Crew {
+  readonly members: readonly Resident[];
+  /** The door that they sleep behind. */
+  readonly lodging: number;
+}
+
+export interface TownOptions {
+  /** Remembers what people think of the player. */
+  readonly relations?: { note(person: string, event: 'slain' | 'crime', day: number): void };
+  /** Hears of a killing, and whether anybody saw it. */
+  readonly slay?: (resident: Resident, minutes: number, witnessed: boolean) => void;
+  /** Crews that are in the town now. */
+  readonly crews?: (minutes: number) => readonly Crew[];
+  /** Residents who stand or walk where they can see a point. */
+  readonly watching?: (position: Vec3) => readonly Resident[];
+}
+
+/** What a body in the world knows of whom it belongs to. */
+export interface Living {
+  readonly res: Resident;
+  readonly town: LivingTown;
+}
+
+const byId = (a: Resident, b: Resident): number => (a.id < b.id ? -1 : a.id > b.id ? 1 : 0);
+
+export class LivingTown {
+  /** Game minutes. */
+  now = 0;
+  /** Residents who are away with the player or on somebody's errand. */
+  readonly #lent = new Set<string>();
+  readonly #people: Map<string, Resident>;
+
+  constructor(
+    readonly places: TownPlaces,
+    residents: readonly Resident[],
+    private readonly options: TownOptions = {},
+  ) {
+    this.#people = new Map(residents.map((resident) => [resident.id, resident]));
+  }
+
+  /** Everyone who is not away. */
+  people(): Resident[] {
+    return [...this.#people.values()].filter(({ id }) => !this.#lent.has(id));
+  }
+
+  find(id: string): Resident | null {
+    return this.#people.get(id) ?? null;
+  }
+
+  lend(id: string): void {
+    this.#lent.add(id);
+  }
+
+  giveBack(id: string): void {
+    this.#lent.delete(id);
+  }
+
+  /** The dead of earlier days. */
+  bury(ids: Iterable<string>): void {
+    for (const id of ids) this.#people.delete(id);
+  }
+
+  whereabouts(resident: Resident, minutes = this.now, wet = false): Whereabouts {
+    return whereabouts(resident, minutes, wet);
+  }
+
+  /** The tavern where somebody spends their evenings. */
+  localOf({ seed }: Resident, minutes: number): number | null {
+    const taverns = [...this.places.types].filter(([, type]) => type === BUILDING.Tavern);
+    if (taverns.length === 0) return null;
+    const random = seededRandom(seed + Math.floor(minutes / MINUTES_PER_DAY / 7));
+    return taverns[Math.floor(random() * taverns.length)]![0];
+  }
+
+  /** Who is in a building at that moment, as its rooms should show. */
+  peopleIn(building: number, minutes: number, wet: boolean): Resident[] {
+    return this.people().filter((resident) => this.#buildingOf(resident, minutes, wet) === building);
+  }
+
+  #buildingOf(resident: Resident, minutes: number, wet: boolean): number | null {
+    switch (whereabouts(resident, minutes, wet)) {
+      case 'home':
+        return resident.home ?? null;
+      case 'work':
+        return resident.work ?? null;
+      case 'tavern':
+        return this.localOf(resident, minutes);
+      case 'street':
+        return null;
+    }
+  }
+
+  /** Guests who sleep in a tavern: those who live there without working there, and crews on their way. */
+  lodgersAt(building: number, minutes: number): Resident[] {
+    if (this.places.types.get(building) !== BUILDING.Tavern) return [];
+    const crews = this.options.crews?.(minutes) ?? [];
+    const lodging = new Map(crews.flatMap(({ members, lodging }) => members.map(({ id }) => [id, lodging])));
+    const everyone = new Map(
+      [...this.people(), ...crews.flatMap(({ members }) => members)].map((one) => [one.id, one]),
+    );
+    return [...everyone.values()]
+      .filter(({ id, work, home }) => {
+        if (work === building) return false;
+        const door = lodging.get(id) ?? home;
+        return door !== undefined && this.places.doors.get(door)?.building === building;
+      })
+      .sort(byId);
+  }
+
+  /** Those who share somebody's home. */
+  kinOf({ id, home }: Resident): Resident[] {
+    if (home === undefined || this.places.types.get(home) === BUILDING.Tavern) return [];
+    return this.people().filter((other) => other.id !== id && other.home === home);
+  }
+
+  /** Those who saw what was done at a place, besides the one whom it was done to. */
+  witnesses(position: Vec3, victim: string): readonly Resident[] {
+    return (this.options.watching?.(position) ?? []).filter(({ id }) => id !== victim);
+  }
+
+  /** The player has killed somebody: the kin mourn, the witnesses remember. Answers who it was, or null for a stranger. */
+  slain(body: { readonly feet: Vec3; readonly living?: Living }): string | null {
+    if (body.living?.town !== this) return null;
+    const { res } = body.living;
+    const { relations, slay } = this.options;
+    const day = Math.floor(this.now / MINUTES_PER_DAY);
+    const witnesses = this.witnesses(body.feet, res.id);
+    slay?.(res, this.now, witnesses.length > 0);
+    for (const { id } of this.kinOf(res)) relations?.note(id, 'slain', day);
+    for (const { id } of witnesses) relations?.note(id, 'crime', day);
+    this.#lent.delete(res.id);
+    this.#people.delete(res.id);
+    return res.id;
+  }
+}

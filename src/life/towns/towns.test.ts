@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest';
+import { BUILDING } from '../../core/codes/places';
+import { pickResidentsWithinBudget } from './bodyBudget';
+import { LivingTown, type TownOptions } from './livingTown';
+import type { Resident } from './residents';
+import { pointAlongPath, walkingPath } from './walkingPath';
+
+const NOON = 10 * 1440 + 12 * 60;
+
+const somebody = (id: string, more: Partial<Resident> = {}): Resident => ({
+  id,
+  seed: 5,
+  job: 'hand',
+  name: id,
+  gender: 'female',
+  race: 'breton',
+  look: 'northWomanA',
+  coat: 0,
+  ...more,
+});
+
+test.each([
+  { at: -5, is: { x: 0, z: 0, yaw: 0 }, what: 'before its start' },
+  { at: 2, is: { x: 0, z: 2, yaw: 0 }, what: 'on its first leg' },
+  { at: 6, is: { x: 2, z: 4, yaw: Math.PI / 2 }, what: 'around the corner' },
+  { at: 99, is: { x: 3, z: 4, yaw: Math.PI / 2 }, what: 'past its end' },
+])('a way of two legs $what', ({ at, is }) => {
+  const way = walkingPath([
+    [0, 0],
+    [0, 4],
+    [3, 4],
+  ]);
+  expect(pointAlongPath(way, at)).toEqual(is);
+});
+
+test('a group has bodies together or not at all, and leaves its room to others', () => {
+  const people = ['a', 'b', 'c', 'd', 'e', 'f'].map((id, index) => ({ res: somebody(id), d: 10 + index }));
+  const groupOf = (id: string) => ('cde'.includes(id) ? 'talk' : null);
+  const names = (budget: number) =>
+    [...pickResidentsWithinBudget(people, groupOf, budget)]
+      .map(({ id }) => id)
+      .sort()
+      .join('');
+  expect(names(6)).toBe('abcdef');
+  // Those who talk count as nearer than they are.
+  expect(names(4)).toBe('acde');
+  expect(names(2)).toBe('ab');
+});
+
+function town(residents: readonly Resident[], options: TownOptions = {}): LivingTown {
+  const types = new Map<number, number>([
+    [1, BUILDING.Tavern],
+    [2, BUILDING.House1],
+    [3, BUILDING.GeneralStore],
+  ]);
+  const doors = new Map([...types.keys()].map((building) => [building, { building, x: 0, z: 0, yaw: 0 }]));
+  return new LivingTown({ types, doors }, residents, options);
+}
+
+test('whoever works in a tavern is no lodger of it, and a crew on its way is', () => {
+  const keeper = somebody('keeper', { work: 1, home: 1 });
+  const bard = somebody('bard', { home: 1 });
+  const smith = somebody('smith', { work: 3, home: 1 });
+  const carter = somebody('carter', { home: 2 });
+  const here = town([keeper, smith, bard, carter], { crews: () => [{ members: [carter], lodging: 1 }] });
+  expect(here.lodgersAt(1, NOON).map(({ id }) => id)).toEqual(['bard', 'carter', 'smith']);
+  expect(here.lodgersAt(3, NOON)).toEqual([]);
+});
+
+test('the kin of the slain mourn, and whoever saw it remembers a crime', () => {
+  const [victim, son, neighbour] = [
+    somebody('victim', { home: 2 }),
+    somebody('son', { home: 2 }),
+    somebody('neighbour', { home: 3 }),
+  ];
+  const heard: string[] = [];
+  const here = town([victim, son, neighbour], {
+    relations: { note: (person, event, day) => heard.push(`${person} ${event} ${day}`) },
+    slay: ({ id }, _minutes, witnessed) => heard.push(`${id} ${witnessed ? 'seen' : 'unseen'}`),
+    watching: () => [victim, neighbour],
+  });
+  here.now = NOON;
+  const feet = [0, 0, 0] as const;
+  expect(here.slain({ feet })).toBeNull();
+  expect(here.slain({ feet, living: { res: victim, town: town([victim]) } })).toBeNull();
+  expect(here.slain({ feet, living: { res: victim, town: here } })).toBe('victim');
+  expect(heard).toEqual(['victim seen', 'son slain 10', 'neighbour crime 10']);
+  expect(here.people()).not.toContain(victim);
+});
+
+test('a town wakes, works, meets over a mug and sleeps', () => {
+  const people = Array.from({ length: 400 }, (_, index) =>
+    somebody(`${index}`, { seed: index * 31 + 1, home: 2, ...(index % 2 ? { work: 3 } : {}) }),
+  );
+  const here = town(people);
+  const share = (where: string, hour: number, wet = false) =>
+    people.filter((one) => here.whereabouts(one, 20 * 1440 + hour * 60, wet) === where).length /
+    people.length;
+  expect(share('home', 3)).toBe(1);
+  expect(share('work', 10)).toBeGreaterThan(0.4);
+  expect(share('street', 10)).toBeGreaterThan(0.25);
+  expect(share('street', 10, true)).toBeLessThan(share('street', 10) / 2);
+  expect(share('tavern', 20)).toBeGreaterThan(0.15);
+  expect(share('street', 22)).toBeLessThan(0.05);
+});

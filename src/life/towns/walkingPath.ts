@@ -1,0 +1,48 @@
+/** A way that somebody walks along: its corners, and how far along the way each of them lies. */
+
+export type PathPoint = readonly [x: number, z: number];
+
+export interface WalkingPath {
+  readonly pts: readonly PathPoint[];
+  readonly cum: readonly number[];
+  readonly len: number;
+}
+
+export interface PathPlace {
+  x: number;
+  z: number;
+  yaw: number;
+}
+
+export function walkingPath(pts: readonly PathPoint[]): WalkingPath {
+  let len = 0;
+  const cum = pts.map((point, index) => {
+    const before = pts[index - 1] ?? point;
+    len += Math.hypot(point[0] - before[0], point[1] - before[1]);
+    return len;
+  });
+  return { pts, cum, len };
+}
+
+/** Where one is after walking that far, and which way one looks. Whoever asks every frame hands in the answer to fill. */
+export function pointAlongPath(
+  { pts, cum, len }: WalkingPath,
+  distance: number,
+  into: PathPlace = { x: 0, z: 0, yaw: 0 },
+): PathPlace {
+  into.x = pts[0]?.[0] ?? 0;
+  into.z = pts[0]?.[1] ?? 0;
+  into.yaw = 0;
+  if (pts.length < 2) return into;
+  const walked = Math.max(0, Math.min(len, distance));
+  let next = 1;
+  while (next < pts.length - 1 && cum[next]! < walked) next++;
+  const [fromX, fromZ] = pts[next - 1]!;
+  const [toX, toZ] = pts[next]!;
+  const long = cum[next]! - cum[next - 1]!;
+  const share = long > 0 ? (walked - cum[next - 1]!) / long : 0;
+  into.x = fromX + (toX - fromX) * share;
+  into.z = fromZ + (toZ - fromZ) * share;
+  into.yaw = Math.atan2(toX - fromX, toZ - fromZ);
+  return into;
+}
