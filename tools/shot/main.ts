@@ -37,7 +37,12 @@ try {
   const { page } = window;
   const [width = 0, height = 0] = (wishes.size ?? (isGame ? '1280x800' : '960x600')).split('x').map(Number);
   const deviceScaleFactor = Number(wishes.scale);
-  await page.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor, mobile: false });
+  const resize = (width: number, height: number) =>
+    page.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor, mobile: false });
+  // Without a graphics card, most of the time goes into pictures that nobody sees: those of a world still building.
+  const builds = isGame && wishes.place !== undefined;
+  if (builds) await resize(160, 100);
+  else await resize(width, height);
 
   if (isGame) {
     // A page that fails is worth a picture, too.
@@ -45,6 +50,7 @@ try {
       if (app.errors.length === 0) app.errors.push(error.message);
     });
   }
+  if (builds) await resize(width, height);
   for (const wish of wishes.keys.split(' ').filter(Boolean)) await press(page, wish);
   await pause(Number(wishes.wait) * 1000);
   // Two frames, so that what was reported is also painted.
