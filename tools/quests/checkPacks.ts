@@ -2,11 +2,16 @@
 
 import path from 'node:path';
 import type { QuestLibrary } from '../../src/quests/script/library';
+import type { PackRow } from '../../src/quests/script/packList';
 import { questFileKey } from '../../src/quests/script/readScript';
 import { createStatement } from '../../src/quests/statements/registry';
 import { checkScript, type Fault } from './checkScript';
 import { ALLOWED, NEVER_RAISED, RAISED_BY_THE_GAME, STARTED_OTHERWISE } from './exceptions';
 import type { ScriptFile } from './packs';
+
+/** Other rows are of quests that begin with a letter, or with a tool in hand. */
+const isOffered = (row?: PackRow): boolean =>
+  row !== undefined && row.membership !== 'P' && row.group !== 'Vampires' && row.group !== 'None';
 
 /** Prints what it finds; answers whether there was no error. */
 export function checkPacks(
@@ -25,7 +30,7 @@ export function checkPacks(
     const key = questFileKey(file);
     const faults = checkScript(key, text, {
       tables: library.tablesOf(key),
-      isOffered: library.rowOf(key) !== undefined,
+      isOffered: isOffered(library.rowOf(key)),
       hasScript: (name) => library.keys.includes(name),
     });
     const allowed = ALLOWED[key] ?? [];
