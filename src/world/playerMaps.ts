@@ -1,23 +1,32 @@
 /** The player's maps: the plan of a town, what was seen under the ground, and the land with the ways across it. */
 
-import { DUNGEON, LOCATION, type LocationType } from '../core/codes/places';
+import { CLIMATE, DUNGEON, LOCATION, type LocationType } from '../core/codes/places';
 import type { SaveSection } from '../core/saveSection';
-import { MAP_PIXEL_METRES, TILE_METRES, TILES_PER_BLOCK, TOWN_BLOCK_METRES } from '../core/units';
+import {
+  MAP_PIXEL_METRES,
+  TILE_METRES,
+  TILES_PER_BLOCK,
+  TOWN_BLOCK_METRES,
+  WORLD_WIDTH,
+} from '../core/units';
 import { pay } from '../rules/shops/services';
 import { recoverHour } from '../rules/survival/recovery';
 import { type JourneyPlan, planJourney, type TravelLand } from '../rules/travel/journey';
-import { travelMap } from '../rules/travel/mapFilters';
+import { applyTravelMapFilters, storedTravelSettings, travelMap } from '../rules/travel/mapFilters';
 import type { TownStage } from '../scenes/exterior/townStage';
 import { input } from '../systems/input/input';
+import { getPref, setPref } from '../systems/settings/uiPrefs';
 import { t } from '../text/textManager';
+import type { Atlas } from '../ui/map/atlas';
 import { showDungeonMap } from '../ui/map/dungeonMap';
+import type { MapPlace } from '../ui/map/mapPlaces';
 import { showTownMap } from '../ui/map/townMap';
-import { type MapPlace, showTravelMap } from '../ui/map/travelMap';
+import { showTravelMap } from '../ui/map/travelMap';
 import { hudText } from '../ui/notify';
 import { anyWindowOpen } from '../ui/parts/windowStack';
+import { atlasOf } from './atlas';
 import { CELL, ExploredMap } from './exploredMap';
 import type { Fights } from './fights';
-import { landPicture } from './landPicture';
 import type { PlayerLife } from './playerLife';
 import type { TownTalk } from './townTalk';
 import type { WorldRuntime } from './worldRuntime';
@@ -30,6 +39,11 @@ const KINDS: Readonly<Partial<Record<LocationType, MapPlace['kind']>>> = {
   [LOCATION.ReligionTemple]: 'temples',
   [LOCATION.ReligionCult]: 'temples',
 };
+const RANKS: Readonly<Partial<Record<LocationType, number>>> = {
+  [LOCATION.City]: 3,
+  [LOCATION.Hamlet]: 2,
+  [LOCATION.Village]: 1,
+};
 /** Metres before a town's southern edge where a journey ends. */
 const BEFORE_TOWN = 14;
 /** A cautious night leaves one well; who hurries arrives worn out. */
@@ -38,7 +52,7 @@ const WORN = 0.35;
 export class PlayerMaps {
   readonly #seen = new Map<string, ExploredMap>();
   #untilLook = 0;
-  #land: Promise<ImageData> | null = null;
+  #atlas: Promise<Atlas> | null = null;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -142,38 +156,50 @@ export class PlayerMaps {
         const discovered = row.discovered || this.world.hooks.knownPlaces.has(mapId);
         const isGraveyard = dungeonType === DUNGEON.Cemetery;
         const kind = KINDS[locationType] ?? (dungeonType === null || isGraveyard ? 'homes' : 'dungeons');
-        if ((!discovered && kind !== 'towns') || travelMap.filters[kind]) return [];
+        if (!discovered && kind !== 'towns') return [];
         const location = this.world.data.maps.getLocation(index, place);
-        return location ? [{ name: location.name, region: name, kind, pixel: location.mapPixel }] : [];
+        const rank = RANKS[locationType] ?? 0;
+        return location ? [{ name: location.name, region: name, kind, rank, pixel: location.mapPixel }] : [];
       }),
     );
   }
 
   async openTravelMap(): Promise<void> {
     const { world } = this;
-    this.#land ??= landPicture(world.data);
-    const image = await this.#land;
+    this.#atlas ??= atlasOf(world.data);
+    const atlas = await this.#atlas;
     // The first time takes a moment, in which the player may have opened something else.
     if (anyWindowOpen()) return;
     const { maps } = world.data;
-    const roadsAt = (x: number, y: number) =>
-      x < 0 || x >= image.width ? 0 : (maps.planes.roads[y * image.width + x] ?? 0);
     const land: TravelLand = {
       climateAt: (x, y) => maps.getClimateIndex(x, y),
-      hasRoad: (x, y) => roadsAt(x, y) !== 0,
+      hasRoad: (x, y) => atlas.roads[y * WORLD_WIDTH + x]! > 0,
     };
     const here = { ...world.streamer.current };
+    applyTravelMapFilters(getPref('travel'));
     showTravelMap({
       here,
-      land: image,
-      roadsAt,
-      places: this.#places().filter(({ pixel }) => pixel.x !== here.x || pixel.y !== here.y),
+      atlas,
+      places: this.#places(),
       gold: world.player.gold,
       get options() {
         return travelMap.options;
       },
       set options(options) {
         travelMap.options = options;
+        setPref('travel', storedTravelSettings());
+      },
+      get filters() {
+        return travelMap.filters;
+      },
+      set filters(filters) {
+        travelMap.filters = { ...filters };
+        setPref('travel', storedTravelSettings());
+      },
+      spotAt: (pixel) => {
+        if (land.climateAt(pixel.x, pixel.y) === CLIMATE.Sea) return null;
+        const region = maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1)?.name ?? '';
+        return { name: t('travel.spot', { ...pixel }), region, kind: 'spots', rank: 0, pixel };
       },
       plan: (to, options) => planJourney(here, to, land, options),
       travel: (to, plan) => void this.#travel(to, plan),

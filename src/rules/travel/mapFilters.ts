@@ -24,6 +24,15 @@ export const travelMap: TravelMapState = {
   options: { speedCautious: true, sleepModeInn: true, travelShip: true },
 };
 
+const keyOf = (filter: MapFilter) => `filter${filter[0]!.toUpperCase()}${filter.slice(1)}`;
+
+/** The settings as they are stored, for whoever has changed them. */
+export function storedTravelSettings(): Record<string, boolean> {
+  const { speedCautious, sleepModeInn, travelShip } = travelMap.options;
+  const filters = MAP_FILTERS.map((filter) => [keyOf(filter), travelMap.filters[filter]] as const);
+  return { ...Object.fromEntries(filters), speedCautious, sleepInn: sleepModeInn, travelShip };
+}
+
 /** Takes the stored travel settings over; answers the filters. */
 export function applyTravelMapFilters(
   stored: Readonly<Record<string, unknown>> | null | undefined,
@@ -32,7 +41,7 @@ export function applyTravelMapFilters(
   const isOn = (key: string) => Boolean(settings[key]);
   const orTrue = (key: string) => (settings[key] === undefined ? true : Boolean(settings[key]));
   travelMap.filters = Object.fromEntries(
-    MAP_FILTERS.map((filter) => [filter, isOn(`filter${filter[0]!.toUpperCase()}${filter.slice(1)}`)]),
+    MAP_FILTERS.map((filter) => [filter, isOn(keyOf(filter))]),
   ) as Record<MapFilter, boolean>;
   travelMap.options = {
     speedCautious: orTrue('speedCautious'),

@@ -22,6 +22,8 @@ const DEFAULTS = {
   /** None means English. */
   language: '' as string,
   languageOffered: false,
+  /** What the map of the land hides, and how one likes to travel. */
+  travel: {} as Record<string, boolean>,
   /** Features that All off turned off. */
   featuresRestore: [] as string[],
 };

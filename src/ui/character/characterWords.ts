@@ -24,6 +24,12 @@ export function careerTraits(career: Career): string[] {
       .filter(([, how]) => how !== 'normal')
       .map(([what, how]) => t(`sheet.tolerance.${how}`, { what: t(`sheet.against.${what}`) })),
     ...(career.expertIn.length > 0 ? [t('sheet.trait.expert', { skills: skillNames(career.expertIn) })] : []),
-    ...(career.forbids.length > 0 ? [t('sheet.trait.forbids', { things: career.forbids.join(', ') })] : []),
+    ...(career.forbids.length > 0
+      ? [
+          t('sheet.trait.forbids', {
+            things: career.forbids.map((thing) => t(`sheet.thing.${thing}`)).join(', '),
+          }),
+        ]
+      : []),
   ];
 }

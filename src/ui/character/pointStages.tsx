@@ -60,7 +60,7 @@ export function SkillsStage({ creation, send }: StageProps) {
             <StepRow
               key={skill}
               label={skillName(skill)}
-              note={tier === 'minor' ? undefined : skillHelp(skill)}
+              note={skillHelp(skill)}
               value={`+${skillPoints[skill] ?? 0}`}
               text={String(skillPoints[skill] ?? 0)}
               onStep={(by) => send({ skill, by })}

@@ -1,138 +1,89 @@
 /** The map of the land: where one is, where one could go, how long it takes and what it costs. */
 
-import { useSignal } from '@preact/signals';
-import { useMemo } from 'preact/hooks';
-import { RoadDirectionBits } from '../../core/codes/roads';
+import { useComputed, useSignal } from '@preact/signals';
 import type { MapPixel } from '../../core/units';
 import type { JourneyPlan, TravelOptions } from '../../rules/travel/journey';
+import type { MapFilter } from '../../rules/travel/mapFilters';
 import { Button } from '../parts/button';
+import { KeyPrompt } from '../parts/keyPrompt';
 import { ActionRow, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { MapCanvas } from './mapCanvas';
+import type { Atlas } from './atlas';
+import { LandCanvas } from './landCanvas';
+import { findPlaces, type MapPlace } from './mapPlaces';
 import './map.css';
-
-export interface MapPlace {
-  readonly name: string;
-  readonly region: string;
-  readonly kind: 'dungeons' | 'temples' | 'homes' | 'towns';
-  readonly pixel: MapPixel;
-}
 
 export interface TravelMapHost {
   readonly here: MapPixel;
+  readonly atlas: Atlas;
+  /** All places that one knows of; the filters hide some of them. */
   readonly places: readonly MapPlace[];
-  /** The whole land, a pixel a map pixel. */
-  readonly land: ImageData;
-  /** Directions in which roads leave a map pixel. */
-  roadsAt(x: number, y: number): number;
   readonly gold: number;
   options: TravelOptions;
+  filters: Readonly<Record<MapFilter, boolean>>;
+  /** Null for where nobody can go: the open sea. */
+  spotAt(pixel: MapPixel): MapPlace | null;
   plan(to: MapPixel, options: TravelOptions): JourneyPlan;
   travel(to: MapPlace, plan: JourneyPlan): void;
 }
 
+/** What this land has, and one may want to see less of. */
+const FILTERS = [
+  'towns',
+  'temples',
+  'dungeons',
+  'homes',
+  'roads',
+  'tracks',
+] as const satisfies readonly MapFilter[];
 /** Places that the list shows at once; whoever looks for another one writes its name. */
 const LISTED = 40;
-const LEAST_ACROSS = 64;
-const KIND_COLOURS = { dungeons: '#a3302a', temples: '#3d68b4', homes: '#8d7659', towns: '#2a1c14' } as const;
 
 const apart = (a: MapPixel, b: MapPixel) => Math.hypot(a.x - b.x, a.y - b.y);
 
+function Legend(props: {
+  readonly hidden: Readonly<Record<MapFilter, boolean>>;
+  onChange(filter: MapFilter): void;
+}) {
+  return (
+    <div class="legend">
+      {FILTERS.map((filter) => (
+        <button
+          key={filter}
+          type="button"
+          class={`choosable ${filter}`}
+          role="switch"
+          aria-checked={!props.hidden[filter]}
+          onClick={() => props.onChange(filter)}
+        >
+          {t(`travel.filter.${filter}`)}
+        </button>
+      ))}
+      <span class="prompt">
+        <KeyPrompt code="Minus" pad="Pad6" />
+        <KeyPrompt code="Equal" pad="Pad7" />
+        {t('travel.zoom')}
+      </span>
+    </div>
+  );
+}
+
 function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readonly close: () => void }) {
-  const { here, places } = host;
+  const { here, places, atlas } = host;
   const search = useSignal('');
   const chosen = useSignal<MapPlace | null>(null);
   const lit = useSignal<MapPlace | null>(null);
   const options = useSignal(host.options);
-  const land = useMemo(() => {
-    const canvas = document.createElement('canvas');
-    canvas.width = host.land.width;
-    canvas.height = host.land.height;
-    canvas.getContext('2d')?.putImageData(host.land, 0, 0);
-    return canvas;
-  }, [host.land]);
-  const near = useMemo(
-    () => [...places].sort((a, b) => apart(a.pixel, here) - apart(b.pixel, here)),
-    [places, here],
-  );
-  const wanted = search.value.trim().toLocaleLowerCase();
-  const listed = near.filter(({ name }) => name.toLocaleLowerCase().includes(wanted)).slice(0, LISTED);
-  const target = chosen.value ?? lit.value;
-
-  // The map shows the whole way, and some land around it.
-  const view = (aspect: number) => {
-    const to = target?.pixel ?? here;
-    const across = Math.max(
-      LEAST_ACROSS,
-      Math.abs(to.x - here.x) * 1.5,
-      Math.abs(to.y - here.y) * 1.5 * aspect,
-    );
-    return { across, up: across / aspect, x: (to.x + here.x) / 2 + 0.5, y: (to.y + here.y) / 2 + 0.5 };
-  };
-  const draw = (context: CanvasRenderingContext2D, w: number, h: number) => {
-    const { across, up, x, y } = view(w / h);
-    const scale = w / across;
-    const at = (pixel: MapPixel) =>
-      [(pixel.x + 0.5 - x + across / 2) * scale, (pixel.y + 0.5 - y + up / 2) * scale] as const;
-    context.clearRect(0, 0, w, h);
-    context.drawImage(land, x - across / 2, y - up / 2, across, up, 0, 0, w, h);
-    context.beginPath();
-    for (let py = Math.floor(y - up / 2); py < y + up / 2; py++) {
-      for (let px = Math.floor(x - across / 2); px < x + across / 2; px++) {
-        const mask = host.roadsAt(px, py);
-        if (mask === 0) continue;
-        for (const { bit, dx, dy } of RoadDirectionBits) {
-          // Each way is drawn from one of its ends.
-          if (!(mask & bit) || dy < 0 || (dy === 0 && dx < 0)) continue;
-          context.moveTo(...at({ x: px, y: py }));
-          context.lineTo(...at({ x: px + dx, y: py + dy }));
-        }
-      }
-    }
-    context.lineWidth = Math.max(1.5, Math.min(4, scale * 0.22));
-    context.strokeStyle = 'rgb(110 62 34 / 0.8)';
-    context.stroke();
-    const dot = (pixel: MapPixel, size: number, colour: string) => {
-      const [px, py] = at(pixel);
-      context.fillStyle = colour;
-      context.fillRect(px - size / 2, py - size / 2, size, size);
-    };
-    for (const { pixel, kind } of places)
-      dot(pixel, Math.min(9, Math.max(3, scale * 0.5)), KIND_COLOURS[kind]);
-    if (target) {
-      context.setLineDash([8, 6]);
-      context.lineWidth = 2.5;
-      context.strokeStyle = '#8f2a1c';
-      context.beginPath();
-      context.moveTo(...at(here));
-      context.lineTo(...at(target.pixel));
-      context.stroke();
-      context.setLineDash([]);
-      const [px, py] = at(target.pixel);
-      context.font = `700 ${Math.max(15, w / 34)}px Cormorant, Georgia, serif`;
-      context.textAlign = px > w / 2 ? 'right' : 'left';
-      context.lineWidth = 5;
-      context.strokeStyle = '#f0e2c0';
-      context.strokeText(target.name, px + (px > w / 2 ? -12 : 12), py - 8);
-      context.fillStyle = '#8f2a1c';
-      context.fillText(target.name, px + (px > w / 2 ? -12 : 12), py - 8);
-    }
-    const [hx, hy] = at(here);
-    context.beginPath();
-    context.arc(hx, hy, 7, 0, Math.PI * 2);
-    context.lineWidth = 3;
-    context.strokeStyle = '#8f2a1c';
-    context.stroke();
-  };
-  const pick = (px: number, py: number) => {
-    const box = document.querySelector('canvas.map')?.getBoundingClientRect();
-    const { across, up, x, y } = view(box ? box.width / box.height : 1);
-    const spot = { x: x - across / 2 + px * across - 0.5, y: y - up / 2 + py * up - 0.5 };
-    const best = [...places].sort((a, b) => apart(a.pixel, spot) - apart(b.pixel, spot))[0];
-    if (best && apart(best.pixel, spot) < across / 20) chosen.value = best;
-  };
+  const hidden = useSignal(host.filters);
+  const shown = useComputed(() => places.filter(({ kind }) => kind === 'spots' || !hidden.value[kind])).value;
+  const near = useComputed(() =>
+    places
+      .filter(({ kind, pixel }) => (kind === 'spots' || !hidden.value[kind]) && apart(pixel, here) > 0)
+      .sort((a, b) => apart(a.pixel, here) - apart(b.pixel, here)),
+  ).value;
+  const listed = search.value.trim() ? findPlaces(near, search.value) : near.slice(0, LISTED);
   const set = (by: Partial<TravelOptions>) => {
     options.value = { ...options.value, ...by };
     host.options = options.value;
@@ -150,9 +101,29 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
       action="travelMap"
       onClose={back}
       closeLabel={chosen.value ? t('chargen.back') : t('menu.sheet.close')}
+      footer={
+        <Legend
+          hidden={hidden.value}
+          onChange={(filter) => {
+            hidden.value = { ...hidden.value, [filter]: !hidden.value[filter] };
+            host.filters = hidden.value;
+          }}
+        />
+      }
     >
       <div class="with-map">
-        <MapCanvas draw={draw} label={t('keys.action.travelMap')} onPick={pick} />
+        <LandCanvas
+          atlas={atlas}
+          places={shown}
+          here={here}
+          target={chosen.value ?? lit.value}
+          roads={!hidden.value.roads}
+          tracks={!hidden.value.tracks}
+          label={t('keys.action.travelMap')}
+          onPick={(place, spot) => {
+            if (apart(spot, here) > 0) chosen.value = place ?? host.spotAt(spot) ?? chosen.value;
+          }}
+        />
         {chosen.value && plan ? (
           <div class="journey">
             <p class="from">{chosen.value.region}</p>

@@ -1,0 +1,380 @@
+/** The map of the land on the screen: it follows what one looks at, and can be pushed about and drawn nearer. */
+
+import { useEffect, useRef } from 'preact/hooks';
+import { RoadDirectionBits } from '../../core/codes/roads';
+import { clamp } from '../../core/maths/scalar';
+import { type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { onShortcut } from '../parts/uiKeys';
+import type { Atlas } from './atlas';
+import { drawLandscape, drawPlace, Lettering, type Projection } from './mapMarks';
+import type { MapPlace } from './mapPlaces';
+import { type LandView, paintLand } from './paintLand';
+
+export interface LandCanvasProps {
+  readonly atlas: Atlas;
+  readonly places: readonly MapPlace[];
+  readonly here: MapPixel;
+  readonly target: MapPlace | null;
+  readonly roads: boolean;
+  readonly tracks: boolean;
+  readonly label: string;
+  /** A press on a place, or on open land. */
+  onPick(place: MapPlace | null, spot: MapPixel): void;
+}
+
+const [NEAREST, FARTHEST] = [14, 420];
+const AT_FIRST = 56;
+const ZOOM_STEP = 1.45;
+/** Part of the picture by which a key pushes it. */
+const PUSH = 0.22;
+/** How fast a picture moves to where it should be, by the second. */
+const GLIDE = 11;
+/** The ground is painted for a wider part than is seen, so that it can be pushed a little without a new one. */
+const MARGIN = 1.35;
+/** Detail of the ground while it moves. */
+const ROUGH = 0.4;
+/** Pixels within which a press means a place. */
+const FINGER = 24;
+/** Names of smaller places come as one draws nearer: the width of the view at which each rank has its name. */
+const NAMED_BELOW = [26, 60, 120, 420] as const;
+const RANK_SIZE = [14, 15, 17, 21] as const;
+
+interface Ground {
+  readonly canvas: HTMLCanvasElement;
+  readonly view: LandView;
+  readonly up: number;
+  readonly rough: boolean;
+}
+
+class LandPicture {
+  view: LandView;
+  goal: LandView;
+  props: LandCanvasProps;
+  #ground: Ground | null = null;
+  #frame = 0;
+  #last = 0;
+
+  constructor(
+    private readonly canvas: HTMLCanvasElement,
+    props: LandCanvasProps,
+  ) {
+    this.props = props;
+    this.goal = { x: props.here.x + 0.5, y: props.here.y + 0.5, across: AT_FIRST };
+    this.view = this.goal;
+  }
+
+  get #aspect(): number {
+    return Math.max(1, this.canvas.width) / Math.max(1, this.canvas.height);
+  }
+
+  /** Shows both ends of the way to a place. */
+  lookAt(place: MapPlace | null): void {
+    const { here } = this.props;
+    const to = place?.pixel ?? here;
+    const across = Math.max(
+      place ? AT_FIRST * 0.6 : AT_FIRST,
+      Math.abs(to.x - here.x) * 1.5,
+      Math.abs(to.y - here.y) * 1.6 * this.#aspect,
+    );
+    this.move({ x: (to.x + here.x) / 2 + 0.5, y: (to.y + here.y) / 2 + 0.5, across });
+  }
+
+  move(goal: LandView): void {
+    this.goal = {
+      x: clamp(goal.x, 0, WORLD_WIDTH),
+      y: clamp(goal.y, 0, WORLD_HEIGHT),
+      across: clamp(goal.across, NEAREST, FARTHEST),
+    };
+    this.refresh();
+  }
+
+  push(east: number, south: number): void {
+    const { x, y, across } = this.goal;
+    this.move({ x: x + east * across * PUSH, y: y + south * across * PUSH, across });
+  }
+
+  /** Nearer or farther, around a point given in parts of the picture. */
+  zoom(times: number, px = 0.5, py = 0.5): void {
+    const { x, y, across } = this.goal;
+    const now = clamp(across * times, NEAREST, FARTHEST);
+    const gained = across - now;
+    this.move({ x: x + (px - 0.5) * gained, y: y + ((py - 0.5) * gained) / this.#aspect, across: now });
+  }
+
+  refresh(): void {
+    if (this.#frame !== 0) return;
+    this.#last = performance.now();
+    this.#frame = requestAnimationFrame((now) => this.#step(now));
+  }
+
+  #step(now: number): void {
+    this.#frame = 0;
+    const { view, goal } = this;
+    const share = 1 - Math.exp((-GLIDE * Math.max(8, now - this.#last)) / 1000);
+    const glide = (from: number, to: number) => from + (to - from) * share;
+    const next = {
+      x: glide(view.x, goal.x),
+      y: glide(view.y, goal.y),
+      across: glide(view.across, goal.across),
+    };
+    const left = Math.abs(goal.x - next.x) + Math.abs(goal.y - next.y) + Math.abs(goal.across - next.across);
+    const settled = left < goal.across / 400;
+    this.view = settled ? goal : next;
+    this.#paint(settled);
+    if (!settled) this.refresh();
+  }
+
+  stop(): void {
+    cancelAnimationFrame(this.#frame);
+  }
+
+  projection(): Projection {
+    const { x, y, across } = this.view;
+    const { width, height } = this.canvas;
+    const scale = width / across;
+    const up = height / scale;
+    return {
+      scale,
+      at: (px, py) => [(px - x + across / 2) * scale, (py - y + up / 2) * scale],
+      west: x - across / 2,
+      east: x + across / 2,
+      north: y - up / 2,
+      south: y + up / 2,
+    };
+  }
+
+  /** The ground under the view; painted anew once the view rests on a part that the last one does not show well. */
+  #groundFor(settled: boolean): Ground {
+    const { view } = this;
+    const { width, height } = this.canvas;
+    const up = (view.across * height) / width;
+    const last = this.#ground;
+    const covers =
+      last !== null &&
+      Math.abs(view.x - last.view.x) + view.across / 2 <= last.view.across / 2 + 0.01 &&
+      Math.abs(view.y - last.view.y) + up / 2 <= last.up / 2 + 0.01;
+    const magnified = last ? last.view.across / view.across / MARGIN : 0;
+    const isSharp = Math.abs(magnified - 1) < 0.08 && !last?.rough;
+    if (last && covers && (settled ? isSharp : magnified < 2.5)) return last;
+    const ground: LandView = { ...view, across: view.across * MARGIN };
+    const canvas = document.createElement('canvas');
+    const detail = (MARGIN / Math.max(1, devicePixelRatio)) * (settled ? 1 : ROUGH);
+    canvas.width = Math.round(width * detail);
+    canvas.height = Math.round(height * detail);
+    canvas
+      .getContext('2d')
+      ?.putImageData(paintLand(this.props.atlas, ground, canvas.width, canvas.height), 0, 0);
+    const groundUp = (ground.across * canvas.height) / canvas.width;
+    this.#ground = { canvas, view: ground, up: groundUp, rough: !settled };
+    return this.#ground;
+  }
+
+  #paint(settled: boolean): void {
+    const { canvas, props } = this;
+    const pen = canvas.getContext('2d');
+    if (!pen || canvas.width < 2) return;
+    const pixel = devicePixelRatio;
+    const ground = this.#groundFor(settled);
+    const land = this.projection();
+    const { scale, at } = land;
+    pen.fillStyle = '#cfd2bc';
+    pen.fillRect(0, 0, canvas.width, canvas.height);
+    const [left, top] = at(ground.view.x - ground.view.across / 2, ground.view.y - ground.up / 2);
+    pen.imageSmoothingQuality = 'high';
+    pen.drawImage(ground.canvas, left, top, ground.view.across * scale, ground.up * scale);
+    drawLandscape(pen, props.atlas, land, pixel);
+    if (props.tracks) this.#ways(pen, land, props.atlas.tracks, 1.2 * pixel, [2 * pixel, 4 * pixel]);
+    if (props.roads) this.#ways(pen, land, props.atlas.roads, 2.2 * pixel, []);
+    this.#write(pen, land, pixel);
+  }
+
+  #ways(
+    pen: CanvasRenderingContext2D,
+    land: Projection,
+    ways: Uint8Array,
+    width: number,
+    dash: number[],
+  ): void {
+    pen.beginPath();
+    for (let y = Math.max(0, Math.floor(land.north) - 1); y < Math.min(WORLD_HEIGHT, land.south + 1); y++) {
+      for (let x = Math.max(0, Math.floor(land.west) - 1); x < Math.min(WORLD_WIDTH, land.east + 1); x++) {
+        const mask = ways[y * WORLD_WIDTH + x]!;
+        if (mask === 0) continue;
+        for (const { bit, dx, dy } of RoadDirectionBits) {
+          // Each way is drawn from one of its ends.
+          if (!(mask & bit) || dy < 0 || (dy === 0 && dx < 0)) continue;
+          pen.moveTo(...land.at(x + 0.5, y + 0.5));
+          pen.lineTo(...land.at(x + dx + 0.5, y + dy + 0.5));
+        }
+      }
+    }
+    pen.setLineDash(dash);
+    pen.lineCap = 'round';
+    if (dash.length === 0) {
+      pen.lineWidth = width * 2;
+      pen.strokeStyle = 'rgb(240 226 192 / 0.75)';
+      pen.stroke();
+    }
+    pen.lineWidth = width;
+    pen.strokeStyle = 'rgb(126 74 40 / 0.9)';
+    pen.stroke();
+    pen.setLineDash([]);
+  }
+
+  #write(pen: CanvasRenderingContext2D, land: Projection, pixel: number): void {
+    const { props, view } = this;
+    const { here, target, atlas } = props;
+    const letters = new Lettering(pen, pixel);
+    const isSeen = (x: number, y: number) =>
+      x > land.west - 2 && x < land.east + 2 && y > land.north - 2 && y < land.south + 2;
+    const [hx, hy] = land.at(here.x + 0.5, here.y + 0.5);
+    if (view.across > 70) {
+      pen.textAlign = 'center';
+      for (const { name, x, y, width } of atlas.regionNames) {
+        const letter = clamp((width * land.scale) / name.length / 1.1, 0, 34 * pixel);
+        if (!isSeen(x, y) || letter < 11 * pixel) continue;
+        pen.font = `600 ${letter}px Cormorant, Georgia, serif`;
+        pen.letterSpacing = `${letter * 0.25}px`;
+        pen.fillStyle = 'rgb(143 42 28 / 0.5)';
+        pen.fillText(name, ...land.at(x, y));
+        pen.letterSpacing = '0px';
+      }
+    }
+    if (target) {
+      pen.setLineDash([7 * pixel, 6 * pixel]);
+      pen.lineWidth = 2.4 * pixel;
+      pen.strokeStyle = '#8f2a1c';
+      pen.beginPath();
+      pen.moveTo(hx, hy);
+      pen.lineTo(...land.at(target.pixel.x + 0.5, target.pixel.y + 0.5));
+      pen.stroke();
+      pen.setLineDash([]);
+    }
+    const size = 11 * pixel * clamp(AT_FIRST / view.across, 0.55, 1.3);
+    const seen = props.places
+      .filter(({ pixel: { x, y }, rank }) => isSeen(x, y) && (view.across < 170 || rank >= 2))
+      .sort((a, b) => a.pixel.y - b.pixel.y);
+    for (const { kind, rank, pixel: spot } of seen) {
+      const [x, y] = land.at(spot.x + 0.5, spot.y + 0.5);
+      drawPlace(pen, kind, rank, x, y + size * 0.3, size);
+      letters.keepFree(x, y, size * 0.8);
+    }
+    if (target) {
+      const [x, y] = land.at(target.pixel.x + 0.5, target.pixel.y + 0.5);
+      letters.write(target.name, x, y, 24 * pixel, '#8f2a1c', true);
+    }
+    const byRank = [...seen].sort((a, b) => b.rank - a.rank);
+    for (const { name, rank, pixel: spot } of byRank) {
+      if (name === target?.name || view.across > NAMED_BELOW[rank]!) continue;
+      const [x, y] = land.at(spot.x + 0.5, spot.y + 0.5);
+      letters.write(name, x, y, RANK_SIZE[rank]! * pixel, '#3a261a');
+    }
+    pen.beginPath();
+    pen.arc(hx, hy, 7 * pixel, 0, Math.PI * 2);
+    pen.lineWidth = 5 * pixel;
+    pen.strokeStyle = 'rgb(247 236 208 / 0.9)';
+    pen.stroke();
+    pen.lineWidth = 2.6 * pixel;
+    pen.strokeStyle = '#8f2a1c';
+    pen.stroke();
+  }
+
+  /** What lies under a point of the picture. */
+  pick(px: number, py: number): void {
+    const { props, canvas, view } = this;
+    const { scale } = this.projection();
+    const x = view.x + (px - 0.5) * view.across;
+    const y = view.y + ((py - 0.5) * canvas.height) / scale;
+    const reach = (FINGER * devicePixelRatio) / scale;
+    let best: MapPlace | null = null;
+    let least = reach;
+    for (const place of props.places) {
+      const away = Math.hypot(place.pixel.x + 0.5 - x, place.pixel.y + 0.5 - y) - place.rank * reach * 0.08;
+      if (away >= least) continue;
+      least = away;
+      best = place;
+    }
+    const spot = { x: Math.floor(x), y: Math.floor(y) };
+    if (spot.x >= 0 && spot.y >= 0 && spot.x < WORLD_WIDTH && spot.y < WORLD_HEIGHT) props.onPick(best, spot);
+  }
+}
+
+/** Pixels that a finger may slip and still press. */
+const SLIP = 5;
+
+export function LandCanvas(props: LandCanvasProps) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const picture = useRef<LandPicture | null>(null);
+  useEffect(() => {
+    const element = canvas.current!;
+    const land = new LandPicture(element, props);
+    picture.current = land;
+    const resize = () => {
+      element.width = Math.max(1, Math.round(element.clientWidth * devicePixelRatio));
+      element.height = Math.max(1, Math.round(element.clientHeight * devicePixelRatio));
+      land.refresh();
+    };
+    const watcher = new ResizeObserver(resize);
+    watcher.observe(element);
+    resize();
+    const key = (code: string, pad: string, act: () => void) => onShortcut({ code, pad, act });
+    const stops = [
+      key('Equal', 'Pad7', () => land.zoom(1 / ZOOM_STEP)),
+      key('Minus', 'Pad6', () => land.zoom(ZOOM_STEP)),
+      key('NumpadAdd', '', () => land.zoom(1 / ZOOM_STEP)),
+      key('NumpadSubtract', '', () => land.zoom(ZOOM_STEP)),
+      key('KeyW', '', () => land.push(0, -1)),
+      key('KeyS', '', () => land.push(0, 1)),
+      key('KeyA', '', () => land.push(-1, 0)),
+      key('KeyD', '', () => land.push(1, 0)),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+      watcher.disconnect();
+      land.stop();
+    };
+  }, []);
+  useEffect(() => {
+    if (!picture.current) return;
+    picture.current.props = props;
+    picture.current.refresh();
+  });
+  useEffect(() => picture.current?.lookAt(props.target), [props.target]);
+
+  const partOf = (event: MouseEvent) => {
+    const box = canvas.current!.getBoundingClientRect();
+    return [(event.clientX - box.left) / box.width, (event.clientY - box.top) / box.height] as const;
+  };
+  const grab = useRef<{ x: number; y: number; slipped: boolean } | null>(null);
+  return (
+    <canvas
+      ref={canvas}
+      class="map land"
+      role="img"
+      aria-label={props.label}
+      onWheel={(event) => {
+        event.preventDefault();
+        picture.current?.zoom(event.deltaY > 0 ? ZOOM_STEP : 1 / ZOOM_STEP, ...partOf(event));
+      }}
+      onPointerDown={(event) => {
+        event.currentTarget.setPointerCapture(event.pointerId);
+        grab.current = { x: event.clientX, y: event.clientY, slipped: false };
+      }}
+      onPointerMove={(event) => {
+        const held = grab.current;
+        const land = picture.current;
+        if (!held || !land) return;
+        const [dx, dy] = [event.clientX - held.x, event.clientY - held.y];
+        if (!held.slipped && Math.hypot(dx, dy) < SLIP) return;
+        const size = land.view.across / event.currentTarget.clientWidth;
+        land.view = { ...land.view, x: land.view.x - dx * size, y: land.view.y - dy * size };
+        land.move(land.view);
+        grab.current = { x: event.clientX, y: event.clientY, slipped: true };
+      }}
+      onPointerUp={(event) => {
+        if (grab.current && !grab.current.slipped) picture.current?.pick(...partOf(event));
+        grab.current = null;
+      }}
+    />
+  );
+}

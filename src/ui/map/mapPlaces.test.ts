@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest';
+import { findPlaces } from './mapPlaces';
+
+const places = ['Thornbridge', 'Upper Thornwick', 'Oakvale', 'Little Oakham', 'Old Oak'].map((name) => ({
+  name,
+}));
+
+it.each([
+  ['thorn', ['Thornbridge', 'Upper Thornwick']],
+  ['THORNBRIGDE', ['Thornbridge']],
+  [' oak ', ['Oakvale', 'Little Oakham', 'Old Oak']],
+  ['oakvale', ['Oakvale']],
+  ['', []],
+  ['zzz', []],
+])('%j finds %j', (text, found) => {
+  expect(findPlaces(places, text).map(({ name }) => name)).toEqual(found);
+});
