@@ -25,3 +25,10 @@ declare module '*?raw' {
   const source: string;
   export default source;
 }
+interface ImportMeta {
+  /** All files of a pattern, taken in when the game is built. */
+  glob<T>(
+    pattern: string,
+    options: { readonly query: string; readonly import: string; readonly eager: true },
+  ): Record<string, T>;
+}

@@ -37,6 +37,7 @@ import { Thieving } from './thieving';
 import { TownLedger } from './townLedger';
 import { TownServices } from './townServices';
 import { TownTalk } from './townTalk';
+import { WildLife } from './wildLife';
 import { WorldRuntime } from './worldRuntime';
 import { beginSaves } from './worldSaves';
 
@@ -91,8 +92,10 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const curses = new Curses(world, fights);
   const recall = new Recall(world);
   const thieving = new Thieving(world, fights);
+  const wildLife = new WildLife(world, fights);
   const saves = beginSaves(world, [
     fights.section,
+    wildLife.section,
     ledger.section,
     holdings.section,
     maps.section,

@@ -21,6 +21,8 @@ export class LandWorkshop implements PixelWorkshop {
     readonly townHost: TownHost,
     private readonly terrain: Terrain,
     readonly season: () => Season,
+    /** Whether camps, ruins and rocks stand in the wild. */
+    private readonly wilderness: () => boolean,
   ) {}
 
   get #data(): WorldData {
@@ -39,7 +41,14 @@ export class LandWorkshop implements PixelWorkshop {
     const { port } = plan?.location.exterior.exteriorData ?? { port: false };
     const place = plan && { rect: plan.rect, tiles: plan.tiles, port };
     const [ground] = await Promise.all([
-      this.terrain.ground({ px, py, climates, place, roads: roadMasksAt(this.#data.maps.planes, px, py) }),
+      this.terrain.ground({
+        px,
+        py,
+        climates,
+        place,
+        roads: roadMasksAt(this.#data.maps.planes, px, py),
+        wilderness: this.wilderness(),
+      }),
       this.#showGrounds(climates),
     ]);
     return ground;
@@ -56,7 +65,12 @@ export class LandWorkshop implements PixelWorkshop {
         );
       }
     }
-    const land = await this.terrain.farLand({ px: x, py: y, climates });
+    const land = await this.terrain.farLand({
+      px: x,
+      py: y,
+      climates,
+      wilderness: this.wilderness(),
+    });
     this.stage.art.renderer.showFarLand(land, corner(x, y));
   }
 

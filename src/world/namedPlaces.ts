@@ -3,9 +3,11 @@
 import type { WoodsWldReader } from '../assets/classic/woodsFile';
 import type { LocationRecord } from '../assets/records';
 import { BUILDING, DUNGEON, type DungeonType, LOCATION } from '../core/codes/places';
-import { MAP_PIXEL_METRES, type MapPixel, TOWN_BLOCK_METRES } from '../core/units';
+import { MAP_PIXEL_METRES, type MapPixel, TILE_METRES, TOWN_BLOCK_METRES } from '../core/units';
 import { baseElevation, SHORE_BYTE } from '../land/ground/elevation';
 import type { Weather } from '../land/weather/weather';
+import { wildernessLayout } from '../land/wilderness/catalogue';
+import { landMapOf, WildSites } from '../land/wilderness/sites';
 import { planTown } from '../scenes/exterior/townPlan';
 import type { WorldData } from '../scenes/worldData';
 import { openView } from './openView';
@@ -104,6 +106,8 @@ export class NamedPlaces {
       default:
         // Any other kind of dungeon by its name: `Laboratory`.
         if (isDungeon(name)) return this.#under(DUNGEON[name]);
+        // `WOX_Ruins`, or any other beginning of a layout's name: before the nearest one in the wild.
+        if (name.startsWith('WOX_')) return this.#site(name);
         // `Bank`, `Palace` or any other kind of building: behind the door of the city's first one.
         return name in BUILDING
           ? { ...AT_NOON, pixel: city().mapPixel, inside: BUILDING[name as keyof typeof BUILDING] }
@@ -201,6 +205,20 @@ export class NamedPlaces {
       }
     }
     return null;
+  }
+
+  #site(prefix: string): Spot | null {
+    const sites = new WildSites(this.heights, landMapOf(this.data.maps));
+    const here = ({ x, y }: MapPixel) => {
+      const site = sites.siteOn(x, y);
+      return site?.layoutName.startsWith(prefix) ? site : null;
+    };
+    const spot = this.#wild((pixel) => here(pixel) !== null, 0);
+    const site = spot && here(spot.pixel);
+    if (!site) return null;
+    const { width } = wildernessLayout(site.layoutName);
+    const half = MAP_PIXEL_METRES / 2;
+    return { ...spot, east: site.x + (width * TILE_METRES) / 2 - half, north: site.z - half - 12 };
   }
 
   #under(type: DungeonType): Spot | null {

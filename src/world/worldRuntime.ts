@@ -12,6 +12,7 @@ import { clamp, smoothstep } from '../core/maths/scalar';
 import { MAP_PIXEL_METRES, type MapPixel, pixelKey, type Vec3 } from '../core/units';
 import { seasonAt } from '../land/weather/season';
 import type { Weather } from '../land/weather/weather';
+import { landMapOf } from '../land/wilderness/sites';
 import { SolidWorld } from '../physics/solidWorld';
 import { PlayerMotor, type SoftBody } from '../player/playerMotor';
 import { Renderer } from '../render/renderer';
@@ -30,6 +31,7 @@ import { type Aim, USE_REACH } from '../scenes/things';
 import { type ReadFile, WorldData } from '../scenes/worldData';
 import { input } from '../systems/input/input';
 import { reportFrame } from '../systems/pageReport';
+import { modEnabled, watchMod } from '../systems/settings/modSettings';
 import { watchSetting } from '../systems/settings/settings';
 import { Terrain } from '../systems/workers/terrain';
 import { t } from '../text/textManager';
@@ -51,6 +53,9 @@ const [LEAST_BUILDING, MOST_BUILDING] = [2, 5];
 /** The same while one waits for it. */
 const WAITING_BUDGET = 60;
 const LOOK_REACH = 12;
+
+/** The switch for what stands in the wild. */
+const WILDERNESS = 'worldOfCorvelline';
 
 const GRASS = { off: 0, quarter: 0.25, half: 0.5, full: 1 } as const;
 
@@ -106,7 +111,13 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     this.origin.register(renderer);
     this.origin.register(this.body);
     const stage = new Stage(art, collider, this.body, this, this.origin);
-    const workshop = new LandWorkshop(stage, this, terrain, () => seasonAt(this.clock.minutes));
+    const workshop = new LandWorkshop(
+      stage,
+      this,
+      terrain,
+      () => seasonAt(this.clock.minutes),
+      () => modEnabled(WILDERNESS),
+    );
     this.streamer = new WorldStreamer(this.origin, workshop);
     this.origin.register(this.streamer);
     this.body.others = () => this.#inTheWay();
@@ -128,10 +139,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   static async open(canvas: HTMLCanvasElement, readFile: ReadFile, player: Entity): Promise<WorldRuntime> {
-    const [data, terrain] = await Promise.all([
-      WorldData.open(readFile),
-      readFile(WOODS_FILE).then((heights) => Terrain.start(heights)),
-    ]);
+    const [data, heights] = await Promise.all([WorldData.open(readFile), readFile(WOODS_FILE)]);
+    const terrain = await Terrain.start(heights, landMapOf(data.maps));
     const renderer = new Renderer(canvas);
     renderer.setPalette(data.palette);
     return new WorldRuntime(canvas, renderer, data, terrain, player);
@@ -140,6 +149,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   #followSettings(): (() => void)[] {
     const { renderer, streamer } = this;
     return [
+      watchMod(WILDERNESS, () => streamer.rebuildAll()),
       watchSetting('Video', 'LandViewDistance', (landDistance) => {
         streamer.distance = landDistance;
         renderer.setLook({ ...renderer.look, landDistance });

@@ -5,6 +5,7 @@
 
 import { clamp } from '../../core/maths/scalar';
 import { MAP_PIXEL_METRES, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
+import { type PressedRock, rockHeight } from '../wilderness/press';
 import { elevationOf, LEVEL_NOISE_BYTE } from './elevation';
 import { cubic, type HeightReader } from './heightSampler';
 import { ruggednessOf, swellAt, WIDE_SWELL } from './heights';
@@ -73,7 +74,12 @@ class CoarseHeights {
   }
 }
 
-export function buildFarLand(reader: HeightReader, { px, py, climates }: FarLandRequest): FarLand {
+/** `rocks` are mountains that stand by themselves. */
+export function buildFarLand(
+  reader: HeightReader,
+  { px, py, climates }: FarLandRequest,
+  rocks: readonly PressedRock[] = [],
+): FarLand {
   const heights = new CoarseHeights(reader, px, py);
   const vertices = new ArrayBuffer(BELTS * SIDE * SIDE * FAR_LAND_VERTEX_BYTES);
   const floats = new Float32Array(vertices);
@@ -91,6 +97,7 @@ export function buildFarLand(reader: HeightReader, { px, py, climates }: FarLand
         );
       }
     }
+    for (const rock of rocks) raise(grid, rock, px, py, step);
     if (belt < BELTS - 1) meetNextBelt(grid);
     const metres = step * MAP_PIXEL_METRES;
     for (let column = 0; column < SIDE; column++) {
@@ -116,6 +123,22 @@ export function buildFarLand(reader: HeightReader, { px, py, climates }: FarLand
   const starts = [0];
   for (const sector of sectors) starts.push(starts.at(-1)! + sector.length);
   return { px, py, vertices, indices: Uint16Array.from(sectors.flat()), sectors: starts };
+}
+
+function raise(grid: Float32Array, rock: PressedRock, px: number, py: number, step: number): void {
+  const west = (px + 0.5 - HALF * step) * MAP_PIXEL_METRES;
+  const south = (WORLD_HEIGHT - py - 0.5 - HALF * step) * MAP_PIXEL_METRES;
+  const metres = step * MAP_PIXEL_METRES;
+  const first = (from: number) => clamp(Math.ceil(from / metres), 0, SIDE);
+  for (let column = first(rock.worldX - rock.wide - west); column < SIDE; column++) {
+    const x = west + column * metres;
+    if (x > rock.worldX + rock.wide) break;
+    for (let row = first(rock.worldZ - rock.deep - south); row < SIDE; row++) {
+      const z = south + row * metres;
+      if (z > rock.worldZ + rock.deep) break;
+      grid[column * SIDE + row] = Math.max(grid[column * SIDE + row]!, rockHeight(rock, x, z));
+    }
+  }
 }
 
 /** Every other point of a belt's edge lies between two of the next belt's. */

@@ -6,6 +6,8 @@ import { HEIGHTS_PER_PIXEL, TILE_METRES, TILES_PER_PIXEL } from '../../core/unit
 import { gradeRoads, paintRoads, planRoads } from '../roads/layRoads';
 import type { RoadMasks } from '../roads/roadMasks';
 import type { SeaBed } from '../water/seaBed';
+import { isCleared, levelSite, pressRocks, type StandingSite, treadSite } from '../wilderness/press';
+import type { WildSite } from '../wilderness/sites';
 import { flattenLocationRect, type LocationRect } from './flatten';
 import { dredge, QUAY_METRES } from './harbour';
 import type { HeightReader } from './heightSampler';
@@ -26,6 +28,8 @@ export interface GroundRequest {
     readonly port: boolean;
   } | null;
   readonly roads: RoadMasks | null;
+  /** What stands in the wild here, and whatever may reach into this map pixel. */
+  readonly wilds?: readonly WildSite[];
 }
 
 /** The ground as the renderer takes it: goes to the graphics card as it is. */
@@ -56,6 +60,8 @@ export interface Ground {
   readonly tiles: Uint8Array;
   /** Level of the place on it, or null. */
   readonly placeLevel: number | null;
+  /** What stands in the wild on it. */
+  readonly wild: StandingSite | null;
   /** Wild plants and rocks, PLANT_NUMBERS each, metres from the pixel's south-west corner. */
   readonly plants: Float32Array;
   readonly picture: GroundPicture;
@@ -77,9 +83,12 @@ const ringed = new Float32Array(RING_SIDE * RING_SIDE);
 const surfacesOf = tileSurfaces();
 
 export function buildGround(reader: HeightReader, seaBed: SeaBed, request: GroundRequest): Ground {
-  const { px, py, climates, place, roads } = request;
+  const { px, py, climates, place, roads, wilds = [] } = request;
   naturalHeights(reader, px, py, ringed);
   seaBed.lower(ringed, px, py);
+  pressRocks(ringed, reader, px, py, wilds);
+  const site = wilds.find((wild) => wild.px === px && wild.py === py);
+  const wild = site ? levelSite(ringed, site) : null;
   const placeLevel = place ? levelPlace(place) : null;
   const ways = roads ? planRoads(roads, place, px, py) : [];
   if (ways.length > 0) gradeRoads(ringed, RING_SIDE, ways);
@@ -90,6 +99,7 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
       if (place.tiles[index] !== UNLAID) tiles[index] = place.tiles[index]!;
     }
   }
+  if (site) treadSite(tiles, site);
   const surfaces = quarterTiles(tiles);
   if (ways.length > 0) {
     paintRoads(surfaces, QUARTER_SIDE, ways, (column, row) => {
@@ -98,9 +108,16 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
     });
     treadTiles(tiles, surfaces);
   }
-  const plants = growPlants(heights, tiles, px, py, climates[4]!);
+  const plants = growPlants(
+    heights,
+    tiles,
+    px,
+    py,
+    climates[4]!,
+    (x, z) => site === undefined || !isCleared(site, x, z),
+  );
   const picture = paint(heights, surfaces, request);
-  return { px, py, heights, tiles, placeLevel, plants, picture };
+  return { px, py, heights, tiles, placeLevel, wild, plants, picture };
 }
 
 /** A tile is trodden when half of it is. */

@@ -2,6 +2,7 @@
 
 import type { WoodsWldReader } from '../../assets/classic/woodsFile';
 import { HEIGHTS_PER_PIXEL } from '../../core/units';
+import { baseElevation } from './elevation';
 
 export type HeightReader = Pick<
   WoodsWldReader,
@@ -60,4 +61,15 @@ export function mapPixelHeightSampler(
       );
     },
   };
+}
+
+/** Metres of the wide shape of the land at a point in map pixels, x eastwards and y southwards over the map. */
+export function wideHeight(reader: HeightReader, x: number, y: number): number {
+  // A pixel's byte holds at its south-eastern corner.
+  const column = Math.floor(x - 1);
+  const row = Math.floor(y - 1);
+  const bytes = reader.getHeightMapValuesRange1Dim(column - 1, row - 1, 4);
+  const along = (at: number) =>
+    cubic(bytes[at]!, bytes[at + 1]!, bytes[at + 2]!, bytes[at + 3]!, x - 1 - column);
+  return baseElevation(cubic(along(0), along(4), along(8), along(12), y - 1 - row));
 }

@@ -65,6 +65,7 @@ export function growPlants(
   px: number,
   py: number,
   climate: number,
+  isFree: (x: number, z: number) => boolean = () => true,
 ): Float32Array {
   const wilds = WILDS[climate] ?? WILDS[CLIMATE.Woodlands]!;
   const west = px * MAP_PIXEL_METRES;
@@ -82,7 +83,7 @@ export function growPlants(
     const x = (column + 0.12 + 0.76 * hashPoint(column, row, salt)) * spacing;
     const z = (row + 0.12 + 0.76 * hashPoint(column, row, salt + 7)) * spacing;
     const tile = tiles[tileIndex(tileOf(x), tileOf(z))]!;
-    if (!bears(tile & 0x3f)) continue;
+    if (!bears(tile & 0x3f) || !isFree(x, z)) continue;
     const y = groundHeightAt(heights, x, z);
     if (y < 0.5) continue;
     const east = (groundHeightAt(heights, x + 2, z) - groundHeightAt(heights, x - 2, z)) / 4;

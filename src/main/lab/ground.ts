@@ -28,6 +28,7 @@ import { FAR_CLIMATES_SIDE, FAR_LAND_REACH } from '../../land/ground/farLand';
 import { type Ground, UNLAID } from '../../land/ground/ground';
 import { roadMasksAt } from '../../land/roads/roadMasks';
 import { AIR, type Weather } from '../../land/weather/weather';
+import { landMapOf } from '../../land/wilderness/sites';
 import { PLAIN_LOOK, Renderer } from '../../render/renderer';
 import type { Camera, Environment, FlatPlacement, PlacedMesh } from '../../render/types';
 import { getBytes } from '../../systems/data/dataSource';
@@ -122,8 +123,9 @@ async function buildLand(
   land: number,
   season: Season,
 ): Promise<Map<string, Ground>> {
-  const terrain = await Terrain.start(await getBytes(WOODS_FILE));
   const maps = new MapsFile(await getBytes(MAPS_FILE));
+  const terrain = await Terrain.start(await getBytes(WOODS_FILE), landMapOf(maps));
+  const wilderness = pageWish('wild') !== 'off';
   const palette = new CORVPalette(await getBytes(PALETTE_FILE));
   renderer.setPalette(palette);
   const town = new Town(renderer, palette);
@@ -144,7 +146,7 @@ async function buildLand(
     ),
   );
   const begun = performance.now();
-  renderer.showFarLand(await terrain.farLand({ px, py, climates: farClimates }), [0, 0, 0]);
+  renderer.showFarLand(await terrain.farLand({ px, py, climates: farClimates, wilderness }), [0, 0, 0]);
   console.info('[lab] far land', performance.now() - begun);
   const spots = Array.from({ length: (2 * land + 1) ** 2 }, (_, index) => ({
     column: (index % (2 * land + 1)) - land,
@@ -163,6 +165,7 @@ async function buildLand(
         climates: climatesAround(maps, x, y),
         place: layout && { ...layout, port: place?.exterior.exteriorData.port ?? false },
         roads: roadMasksAt(maps.planes, x, y),
+        wilderness,
       });
       grounds.set(`${x},${y}`, ground);
       const origin = [column * MAP_PIXEL_METRES, 0, row * MAP_PIXEL_METRES] as const;

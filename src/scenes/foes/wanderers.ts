@@ -5,6 +5,7 @@ import type { MutableVec3 } from '../../core/units';
 import { createFoe } from '../../rules/foes/createFoe';
 import { drawFoe, type EncounterPlace } from '../../rules/foes/encounters';
 import { foeRow } from '../../rules/foes/foeTable';
+import { WILD_KEY } from '../exterior/wildStage';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
 import { SPAWN_EYE, SpawnSearch } from './spawnSearch';
@@ -43,6 +44,10 @@ function chanceOf(place: EncounterPlace): number {
   return place === 'night' ? 0.16 : place === 'water' ? 0.12 : 0.07;
 }
 
+/** Bandits in their camp and beasts in their den stay where they live. */
+const livesInTheWild = ({ key }: Foe) => key.startsWith(WILD_KEY);
+const abroad = ({ foes }: FightStage) => foes.filter((foe) => !foe.dead && !livesInTheWild(foe)).length;
+
 export class Wanderers {
   #left = EVERY * 2;
   #come = 0;
@@ -57,13 +62,14 @@ export class Wanderers {
     const { stage } = this;
     const at = where();
     const place = encounterPlace(at);
-    if (!place || stage.fighters.length >= MOST || stage.random() >= chanceOf(place)) return;
+    if (!place || abroad(stage) >= MOST || stage.random() >= chanceOf(place)) return;
     void this.come(place, at);
   }
 
   #sendAway(): void {
     const { feet } = this.stage.player;
     for (const foe of [...this.stage.foes]) {
+      if (livesInTheWild(foe)) continue;
       const away = Math.hypot(foe.feet[0] - feet[0], foe.feet[2] - feet[2]);
       if (away > GONE) this.stage.remove(foe);
     }

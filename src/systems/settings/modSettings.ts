@@ -35,8 +35,11 @@ export interface ModEntry {
 
 export type ModSettings = Readonly<Record<string, Json>>;
 
-/** The mod's switch is off until the player turns it on: the game is whole without mods. */
-const ENABLED: OptionSpec = { kind: 'switch', initial: false };
+/** The mod's switch. Most are off until the player turns them on: the game is whole without them. */
+const SWITCH = {
+  on: { kind: 'switch', initial: true },
+  off: { kind: 'switch', initial: false },
+} as const satisfies Record<string, OptionSpec>;
 
 function described(mod: string, setting: string, spec: OptionSpec | KeySpec): ModSettingSpec {
   return Object.freeze({
@@ -57,21 +60,24 @@ const settingRows = readTable('modSettings', settingTable, {
 /** Every mod by its id; never changes. */
 export const modCatalogue: Readonly<Record<string, ModEntry>> = Object.freeze(
   Object.fromEntries(
-    readTable('mods', modTable, { id: text, group: oneOf(FEATURE_GROUPS), title: text }).map(
-      ({ id, group, title }) => {
-        const own = settingRows
-          .filter(({ mod }) => mod === id)
-          .map((row) => [row.setting, described(id, row.setting, specFrom(row))]);
-        const keys = Object.freeze(
-          Object.fromEntries([['Enabled', described(id, 'Enabled', ENABLED)], ...own]),
-        );
-        const author = { get: () => t('credits.author.unnamed', { source: title }), enumerable: true };
-        return [
-          id,
-          Object.freeze(Object.defineProperty({ id, title, group, keys } as ModEntry, 'author', author)),
-        ];
-      },
-    ),
+    readTable('mods', modTable, {
+      id: text,
+      group: oneOf(FEATURE_GROUPS),
+      starts: oneOf(['on', 'off']),
+      title: text,
+    }).map(({ id, group, starts, title }) => {
+      const own = settingRows
+        .filter(({ mod }) => mod === id)
+        .map((row) => [row.setting, described(id, row.setting, specFrom(row))]);
+      const keys = Object.freeze(
+        Object.fromEntries([['Enabled', described(id, 'Enabled', SWITCH[starts])], ...own]),
+      );
+      const author = { get: () => t('credits.author.unnamed', { source: title }), enumerable: true };
+      return [
+        id,
+        Object.freeze(Object.defineProperty({ id, title, group, keys } as ModEntry, 'author', author)),
+      ];
+    }),
   ),
 );
 

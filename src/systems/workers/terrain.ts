@@ -1,9 +1,10 @@
 /** The page's way to the ground of the land. */
 
-import type { FarLand, FarLandRequest } from '../../land/ground/farLand';
-import type { Ground, GroundRequest } from '../../land/ground/ground';
+import type { FarLand } from '../../land/ground/farLand';
+import type { Ground } from '../../land/ground/ground';
+import type { LandMap } from '../../land/wilderness/sites';
 import { WorkerTeam } from './calls';
-import type { TerrainCalls } from './terrainGenWorker';
+import type { TerrainCalls, WantedFarLand, WantedGround } from './terrainGenWorker';
 
 const MOST_WORKERS = 3;
 
@@ -19,19 +20,20 @@ export class Terrain {
   }
 
   /** `woods` are the bytes of the height file. */
-  static async start(woods: Uint8Array): Promise<Terrain> {
+  static async start(woods: Uint8Array, map: LandMap): Promise<Terrain> {
     const terrain = new Terrain();
     // A blob is handed over without a copy for each worker.
-    await terrain.#team.askAll('load', new Blob([woods as Uint8Array<ArrayBuffer>]));
+    const heights = new Blob([woods as Uint8Array<ArrayBuffer>]);
+    await terrain.#team.askAll('load', { heights, map });
     return terrain;
   }
 
   /** Ask for the nearest map pixels first: they come in that order. */
-  ground(request: GroundRequest): Promise<Ground> {
+  ground(request: WantedGround): Promise<Ground> {
     return this.#team.ask('ground', request);
   }
 
-  farLand(request: FarLandRequest): Promise<FarLand> {
+  farLand(request: WantedFarLand): Promise<FarLand> {
     return this.#team.ask('farLand', request);
   }
 

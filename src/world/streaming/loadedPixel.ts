@@ -1,8 +1,8 @@
 /** A map pixel that stands: its ground, what grows on it, and the place on it when the player is near. */
 
-import type { Season } from '../../core/codes/textures';
+import { groundArchive, natureArchive, type Season } from '../../core/codes/textures';
 import type { PositionHolder } from '../../core/floatingOrigin';
-import { heightIndex } from '../../core/groundGrid';
+import { groundHeightAt, heightIndex } from '../../core/groundGrid';
 import type { Steps } from '../../core/steps';
 import { type MapPixel, type MutableVec3, TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../../core/units';
 import type { Ground } from '../../land/ground/ground';
@@ -10,6 +10,7 @@ import { HeightField } from '../../physics/heightField';
 import type { Standing } from '../../render/types';
 import type { TownPlan } from '../../scenes/exterior/townPlan';
 import { type TownHost, TownStage } from '../../scenes/exterior/townStage';
+import { WILD_KEY, WildStage } from '../../scenes/exterior/wildStage';
 import type { Stage } from '../../scenes/stage';
 import { Trunks } from './trunks';
 
@@ -36,19 +37,22 @@ const PLANTS_FAR = 3;
 /** One walks here, or may in a moment. */
 const SOLID_NEAR = 1;
 
+type Wanted = 'town' | 'wild' | 'plants';
 type Corner = (px: number, py: number) => MutableVec3;
 
 export class LoadedPixel implements PositionHolder {
   plan: TownPlan | null = null;
   ground: Ground | null = null;
   town: TownStage | null = null;
+  /** What stands in the wild here. */
+  wild: WildStage | null = null;
   #trunks: Trunks | null = null;
   #standing: Standing | null = null;
   #solid = false;
   #plants: Standing | null = null;
-  /** The town's steps still to do. */
+  /** The steps of the town or of what stands in the wild that are still to do. */
   #building: Generator<void> | null = null;
-  #asking: 'town' | 'plants' | null = null;
+  #asking: Wanted | null = null;
   /** The plants' steps still to do. */
   #planting: Steps<Standing> | null = null;
   /** The season that the plants stand in. */
@@ -68,7 +72,8 @@ export class LoadedPixel implements PositionHolder {
 
   /** The ground can be walked on, and the walls near a point are up; metres from the pixel's corner. */
   standsAround(x: number, z: number): boolean {
-    return this.#solid && (this.plan === null || (this.town?.standsAround(x, z) ?? false));
+    if (!this.#solid || (this.ground?.wild && !this.wild?.isWhole)) return false;
+    return this.plan === null || (this.town?.standsAround(x, z) ?? false);
   }
 
   get trunks(): Trunks | null {
@@ -88,15 +93,16 @@ export class LoadedPixel implements PositionHolder {
       this.#solid !== distance <= SOLID_NEAR ||
       this.#building !== null ||
       this.#planting !== null ||
-      (this.town !== null && distance > TOWN_FAR) ||
+      ((this.town !== null || this.wild !== null) && distance > TOWN_FAR) ||
       (this.#plants !== null && distance > PLANTS_FAR) ||
       this.#wants(distance) !== null
     );
   }
 
-  #wants(distance: number): 'town' | 'plants' | null {
+  #wants(distance: number): Wanted | null {
     if (this.#asking) return null;
     if (this.plan && !this.town && distance <= TOWN_NEAR) return 'town';
+    if (this.ground?.wild && !this.wild && distance <= TOWN_NEAR) return 'wild';
     const planted = this.#season === this.workshop.season() && (this.#plants || this.#planting);
     return !planted && distance <= PLANTS_NEAR ? 'plants' : null;
   }
@@ -125,6 +131,9 @@ export class LoadedPixel implements PositionHolder {
     } else if (this.town && distance > TOWN_FAR) {
       this.town.release();
       this.town = null;
+    } else if (this.wild && distance > TOWN_FAR) {
+      this.wild.release();
+      this.wild = null;
     } else if (this.#plants && distance > PLANTS_FAR) {
       art.renderer.release(this.#plants);
       this.#plants = null;
@@ -133,16 +142,13 @@ export class LoadedPixel implements PositionHolder {
     }
   }
 
-  #ask(ground: Ground, corner: Corner, what: 'town' | 'plants' | null): void {
+  #ask(ground: Ground, corner: Corner, what: Wanted | null): void {
     this.#asking = what;
-    const asked =
-      what === 'town'
-        ? this.#askTown(ground, corner)
-        : what === 'plants'
-          ? this.#askPlants(ground, corner)
-          : null;
-    asked
-      ?.catch((error: unknown) =>
+    if (what === null) return;
+    const ask = { town: this.#askTown, wild: this.#askWild, plants: this.#askPlants }[what];
+    ask
+      .call(this, ground, corner)
+      .catch((error: unknown) =>
         console.warn(`[world] the ${what} at ${this.px},${this.py} is missing:`, error),
       )
       .finally(() => {
@@ -162,6 +168,28 @@ export class LoadedPixel implements PositionHolder {
     });
   }
 
+  async #askWild(ground: Ground, corner: Corner): Promise<void> {
+    const { stage } = this.workshop;
+    const { px, py } = this;
+    const climate = ground.picture.climates[4]!;
+    const season = this.workshop.season();
+    const site = ground.wild!;
+    const [x, y, z] = site.position;
+    const [x0, y0, z0] = corner(px, py);
+    const wild = new WildStage(
+      stage,
+      `${WILD_KEY}${px},${py}`,
+      site,
+      { plants: natureArchive(climate, season), ground: groundArchive(climate, season) },
+      [x0 + x, y0 + y, z0 + z],
+      (east, north) => groundHeightAt(ground.heights, east + x, north + z) - y,
+    );
+    // From here on it moves with the land.
+    this.wild = wild;
+    await wild.prepare();
+    if (!this.#released) this.#building = wild.putUp();
+  }
+
   async #askPlants(ground: Ground, corner: Corner): Promise<void> {
     const season = this.workshop.season();
     const planting = await this.workshop.plant(ground, season);
@@ -173,12 +201,14 @@ export class LoadedPixel implements PositionHolder {
   /** The renderer and the collider move what they hold by themselves. */
   offsetOrigin(dx: number, dy: number, dz: number): void {
     this.town?.offsetOrigin(dx, dy, dz);
+    this.wild?.offsetOrigin(dx, dy, dz);
   }
 
   set visible(visible: boolean) {
     if (this.#standing) this.#standing.visible = visible;
     if (this.#plants) this.#plants.visible = visible;
     if (this.town) this.town.visible = visible;
+    if (this.wild) this.wild.visible = visible;
   }
 
   release(): void {
@@ -186,6 +216,7 @@ export class LoadedPixel implements PositionHolder {
     this.#released = true;
     const { art, collider } = this.workshop.stage;
     this.town?.release();
+    this.wild?.release();
     if (this.#standing) art.renderer.release(this.#standing);
     if (this.#plants) art.renderer.release(this.#plants);
     if (this.#solid) collider.removeGround(`ground:${this.px},${this.py}`);

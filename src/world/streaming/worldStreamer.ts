@@ -143,6 +143,12 @@ export class WorldStreamer implements PositionHolder {
     this.loaded.delete(key);
   }
 
+  /** For a change of the land everywhere. */
+  rebuildAll(): void {
+    for (const { px, py } of [...this.loaded.values()]) this.rebuild(px, py);
+    this.#farFrom = '';
+  }
+
   #ask(): void {
     while (this.#underWay < UNDER_WAY) {
       const next = this.#nearestMissing();

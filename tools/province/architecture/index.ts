@@ -7,6 +7,7 @@ import { planDungeon } from './dungeon/plan';
 import { ModelStore } from './stage';
 import { planTown } from './town/plan';
 import { buildTownBlocks as towns } from './town/streets';
+import { addWildModels } from './wilds';
 
 interface Built {
   readonly models: ReadonlyMap<number, CpuMesh>;
@@ -20,6 +21,7 @@ let built: Built | null = null;
 function build(): Built {
   if (!built) {
     const store = new ModelStore();
+    addWildModels(store);
     built = { townBlocks: towns(store), dungeonBlocks: dungeons(store), models: store.models };
   }
   return built;

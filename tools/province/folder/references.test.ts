@@ -3,6 +3,7 @@ import { texName } from '../../../src/assets/classic/textureFile';
 import type { ScenePart } from '../../../src/assets/records';
 import { CLIMATE, DUNGEON, LOCATION } from '../../../src/core/codes/places';
 import { SOUND } from '../../../src/core/codes/sounds';
+import { WILDERNESS_LAYOUT_NAMES, wildernessLayout } from '../../../src/land/wilderness/catalogue';
 import { architecture, art } from '../makers';
 import type { PlaceRequest } from '../parts';
 
@@ -40,6 +41,11 @@ it('nothing in the province asks for a picture, a model or a sound that it does 
     }
   }
   for (const [name, block] of dungeons) look(name, block.scene);
+  for (const name of WILDERNESS_LAYOUT_NAMES) {
+    for (const { modelId } of wildernessLayout(name).objects) {
+      if (modelId !== undefined && !models.has(modelId)) missing.add(`${name}: model ${modelId}`);
+    }
+  }
   expect([...missing]).toEqual([]);
 });
 

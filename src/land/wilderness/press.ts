@@ -1,0 +1,220 @@
+/** Presses the large rocks of layouts into the ground, and levels it under whatever else stands there. */
+
+import { GROUND } from '../../core/codes/ground';
+import { tileIndex } from '../../core/groundGrid';
+import { clamp, smoothstep } from '../../core/maths/scalar';
+import { MAP_PIXEL_METRES, TILE_METRES, TILES_PER_PIXEL, type Vec3, WORLD_HEIGHT } from '../../core/units';
+import { type HeightReader, wideHeight } from '../ground/heightSampler';
+import { RING_SIDE } from '../ground/heights';
+import { noiseAt } from '../ground/noise';
+import { isRockOrMountainLayout, wildernessLayout } from './catalogue';
+import { ceilingOf, isPressed, type RockEgg, rockEgg } from './rocks';
+import type { WildSite } from './sites';
+
+/** The highest rock of a field stands out of the ground by this share of the ceiling at least. */
+const LEAST_RISE = 0.55;
+/** Metres of loose stone at the foot of a rock, where it runs out into the land. */
+const SCREE = 5;
+
+export interface PressedRock extends RockEgg {
+  /** World metres of its middle; the egg's own height counts from the land there. */
+  readonly worldX: number;
+  readonly worldZ: number;
+  readonly ground: number;
+  readonly ceiling: number;
+}
+
+const rocks = new Map<string, readonly PressedRock[]>();
+
+/** The large rocks of a site, where they lie in the world. */
+export function pressedRocks(reader: HeightReader, site: WildSite): readonly PressedRock[] {
+  const { layoutName, px, py, x, z } = site;
+  const ceiling = ceilingOf(layoutName);
+  if (ceiling === 0) return [];
+  const key = `${px},${py}`;
+  let known = rocks.get(key);
+  if (known) return known;
+  const eggs = wildernessLayout(layoutName)
+    .objects.map(rockEgg)
+    .filter((egg): egg is RockEgg => egg !== null && isPressed(layoutName, egg));
+  const highest = Math.max(...eggs.map(({ y, tall }) => y + tall));
+  // A field that lies too deep is lifted as a whole.
+  const lift = isRockOrMountainLayout(layoutName) ? Math.max(0, ceiling * LEAST_RISE - highest) : 0;
+  const cornerX = px * MAP_PIXEL_METRES + x;
+  const cornerZ = (WORLD_HEIGHT - 1 - py) * MAP_PIXEL_METRES + z;
+  const groundAt = (east: number, north: number) =>
+    wideHeight(reader, east / MAP_PIXEL_METRES, WORLD_HEIGHT - north / MAP_PIXEL_METRES);
+  // A mountain is one body; the rocks of a field follow the land that they lie in.
+  const base = layoutName.startsWith('WOX_Mountain_') ? groundAt(cornerX, cornerZ) : null;
+  known = eggs
+    .filter(({ y, tall }) => y + tall + lift > 0)
+    .map((egg) => {
+      const worldX = cornerX + egg.x;
+      const worldZ = cornerZ + egg.z;
+      return { ...egg, y: egg.y + lift, worldX, worldZ, ground: base ?? groundAt(worldX, worldZ), ceiling };
+    });
+  rocks.set(key, known);
+  return known;
+}
+
+/** Height of a rock over a point of the world, or less than any ground where it is not. */
+export function rockHeight(rock: PressedRock, worldX: number, worldZ: number): number {
+  const dx = worldX - rock.worldX;
+  const dz = worldZ - rock.worldZ;
+  const reach = rock.xx * dx * dx + 2 * rock.xz * dx * dz + rock.zz * dz * dz;
+  if (reach >= 1) return -Infinity;
+  // Between an egg and a cone: flanks that one can look up to, and a top that is no needle.
+  const rise = rock.y + rock.east * dx + rock.north * dz + rock.high * (1 - reach) ** 0.8;
+  if (rise <= 0) return -Infinity;
+  const held = rock.ceiling * (1 - Math.exp(-rise / rock.ceiling));
+  const crags = noiseAt(worldX / 46, worldZ / 46, 721) + 0.5 * noiseAt(worldX / 17, worldZ / 17, 722) - 0.75;
+  return rock.ground + held * (1 + 0.3 * crags);
+}
+
+/** `ringed` are a map pixel's heights with the ring around them. */
+export function pressRocks(
+  ringed: Float32Array,
+  reader: HeightReader,
+  px: number,
+  py: number,
+  sites: readonly WildSite[],
+): void {
+  const west = px * MAP_PIXEL_METRES - TILE_METRES;
+  const south = (WORLD_HEIGHT - 1 - py) * MAP_PIXEL_METRES - TILE_METRES;
+  const first = (metres: number) => Math.max(0, Math.ceil(metres / TILE_METRES));
+  const last = (metres: number) => Math.min(RING_SIDE - 1, Math.floor(metres / TILE_METRES));
+  for (const site of sites) {
+    for (const rock of pressedRocks(reader, site)) {
+      const x = rock.worldX - west;
+      const z = rock.worldZ - south;
+      for (let column = first(x - rock.wide); column <= last(x + rock.wide); column++) {
+        for (let row = first(z - rock.deep); row <= last(z + rock.deep); row++) {
+          const index = column * RING_SIDE + row;
+          const top = rockHeight(rock, west + column * TILE_METRES, south + row * TILE_METRES);
+          ringed[index] = joined(ringed[index]!, top);
+        }
+      }
+    }
+  }
+}
+
+/** The higher of two surfaces, with scree where they meet. */
+function joined(a: number, b: number): number {
+  const apart = Math.abs(a - b);
+  if (apart >= SCREE) return Math.max(a, b);
+  return Math.max(a, b) + ((SCREE - apart) * (SCREE - apart)) / (4 * SCREE);
+}
+
+/** Tiles over which levelled ground runs out into the land. */
+const SLOPE = 7;
+const DRY = 1.2;
+
+/** Levels a rectangle of tiles; answers its height above the sea. */
+function levelTiles(
+  ringed: Float32Array,
+  west: number,
+  south: number,
+  east: number,
+  north: number,
+  wanted: number | null,
+): number {
+  let sum = 0;
+  let count = 0;
+  for (let column = west; column <= east; column++) {
+    for (let row = south; row <= north; row++) {
+      sum += ringed[(column + 1) * RING_SIDE + row + 1]!;
+      count++;
+    }
+  }
+  const level = wanted ?? Math.max(DRY, sum / count);
+  const limit = (at: number) => clamp(at, 1, TILES_PER_PIXEL - 1);
+  for (let column = limit(west - SLOPE); column <= limit(east + SLOPE); column++) {
+    const aside = Math.max(west - column, column - east, 0);
+    for (let row = limit(south - SLOPE); row <= limit(north + SLOPE); row++) {
+      const away = Math.hypot(aside, Math.max(south - row, row - north, 0));
+      const index = (column + 1) * RING_SIDE + row + 1;
+      ringed[index]! += (level - ringed[index]!) * smoothstep(SLOPE, 0.5, away);
+    }
+  }
+  return level;
+}
+
+/** Metres of docks: their quay stands on made ground, and ships lie beside the jetty that runs northwards. */
+const QUAY = { west: -42, east: 70, south: -50, north: -7, high: 3.7 } as const;
+const BASIN = { west: -26, east: 30, south: -3, north: 118, deep: -6 } as const;
+
+/** Where a layout stands. */
+export interface StandingSite {
+  readonly layoutName: string;
+  /** Its corner, in metres from the map pixel's and above the sea. */
+  readonly position: Vec3;
+  /** Each of its things stands on the ground where it is, and not at the layout's own height. */
+  readonly drapes: boolean;
+}
+
+/** Makes the ground ready for the site on its own map pixel. */
+export function levelSite(ringed: Float32Array, { layoutName, x, z }: WildSite): StandingSite | null {
+  if (layoutName.includes('_Docks_')) return levelDocks(ringed, layoutName, x);
+  if (isRockOrMountainLayout(layoutName)) return { layoutName, position: [x, 0, z], drapes: true };
+  const { width, height } = wildernessLayout(layoutName);
+  const west = Math.round(x / TILE_METRES);
+  const south = Math.round(z / TILE_METRES);
+  const level = levelTiles(ringed, west, south, west + width, south + height, null);
+  return { layoutName, position: [x, level, z], drapes: false };
+}
+
+function levelDocks(ringed: Float32Array, layoutName: string, x: number): StandingSite | null {
+  const column = Math.round(x / TILE_METRES);
+  let shore = TILES_PER_PIXEL;
+  while (shore > 0 && ringed[(column + 1) * RING_SIDE + shore + 1]! < 0) shore--;
+  const tiles = (metres: number) => Math.round(metres / TILE_METRES);
+  // Room for the quay behind the shore, and for the jetty before it.
+  if (shore + tiles(QUAY.south) < SLOPE || shore + tiles(BASIN.north) > TILES_PER_PIXEL - SLOPE) return null;
+  for (let at = column + tiles(BASIN.west); at <= column + tiles(BASIN.east); at++) {
+    for (let row = shore + tiles(BASIN.south); row <= shore + tiles(BASIN.north); row++) {
+      const index = (at + 1) * RING_SIDE + row + 1;
+      ringed[index] = Math.min(ringed[index]!, BASIN.deep);
+    }
+  }
+  const { west, east, south, north, high } = QUAY;
+  levelTiles(
+    ringed,
+    column + tiles(west),
+    shore + tiles(south),
+    column + tiles(east),
+    shore + tiles(north),
+    high,
+  );
+  return { layoutName, position: [column * TILE_METRES, 0, shore * TILE_METRES], drapes: false };
+}
+
+/** Sites that people live on: the ground between their things is trodden bare. */
+const LIVED_ON = /Bandit|Docks/;
+
+/** Treads the middle of a site, with an uneven edge. */
+export function treadSite(tiles: Uint8Array, site: WildSite): void {
+  if (!LIVED_ON.test(site.layoutName)) return;
+  const { width, height } = wildernessLayout(site.layoutName);
+  const [x, z] = [site.x / TILE_METRES + width / 2, site.z / TILE_METRES + height / 2];
+  for (let column = Math.floor(x - width); column <= x + width; column++) {
+    for (let row = Math.floor(z - height); row <= z + height; row++) {
+      const away = Math.hypot((column + 0.5 - x) / width, (row + 0.5 - z) / height) * 2;
+      const index = tileIndex(column, row);
+      const isDry = tiles[index] !== GROUND.Water;
+      if (isDry && away < 0.65 + 0.6 * noiseAt(column / 2.3, row / 2.3, 723)) tiles[index] = GROUND.Track;
+    }
+  }
+}
+
+/** Whether a plant taller than grass would stand among a site's things. */
+export function isCleared({ layoutName, x, z }: WildSite, plantX: number, plantZ: number): boolean {
+  if (isRockOrMountainLayout(layoutName)) return false;
+  const { width, height } = wildernessLayout(layoutName);
+  const edge = 10;
+  return (
+    plantX > x - edge &&
+    plantX < x + width * TILE_METRES + edge &&
+    plantZ > z - edge &&
+    plantZ < z + height * TILE_METRES + edge
+  );
+}

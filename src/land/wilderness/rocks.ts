@@ -1,0 +1,102 @@
+/**
+ * Rocks of wilderness layouts. Boulders stand as models; whatever is larger than a house is pressed into the ground,
+ * so that one walks on it and sees it from afar like any other hill.
+ */
+
+import type { LayoutObject } from './layout';
+
+/** Half of each rock model's size at scale 1, in metres: an egg around its pivot. */
+export const ROCK_SIZES: Readonly<Record<number, readonly [x: number, y: number, z: number]>> = {
+  21810: [12, 22, 12],
+  21811: [18, 26, 18],
+  21812: [42, 92, 42],
+  21813: [165, 450, 165],
+  41719: [5, 2, 5],
+  60610: [0.5, 0.5, 0.5],
+  60711: [0.32, 0.5, 0.32],
+  60712: [0.36, 0.42, 0.36],
+  60713: [0.42, 0.4, 0.42],
+  60714: [0.34, 0.46, 0.34],
+  60715: [0.36, 0.48, 0.36],
+  60716: [0.4, 0.44, 0.4],
+  60717: [0.42, 0.46, 0.42],
+  60718: [0.4, 0.45, 0.4],
+  60719: [0.4, 0.4, 0.4],
+  60720: [0.38, 0.5, 0.38],
+};
+
+/** A boulder's girth up to which it stands as a model: the ground's points lie too far apart for anything smaller. */
+const LARGEST_BOULDER = 17;
+/** Metres below which a piece is not of this world. */
+const BOTTOMLESS = 5000;
+
+export interface RockEgg {
+  readonly x: number;
+  readonly y: number;
+  readonly z: number;
+  /** Upper surface over a point beside the middle: y + east * dx + north * dz + high * sqrt(1 - reach(dx, dz)). */
+  readonly east: number;
+  readonly north: number;
+  readonly high: number;
+  readonly xx: number;
+  readonly xz: number;
+  readonly zz: number;
+  /** Half its size eastwards, northwards and upwards. */
+  readonly wide: number;
+  readonly deep: number;
+  readonly tall: number;
+}
+
+/** The egg of a rock as it stands in its layout; null for everything else. */
+export function rockEgg(object: LayoutObject): RockEgg | null {
+  const size = object.modelId === undefined ? undefined : ROCK_SIZES[object.modelId];
+  if (!size || object.posY < -BOTTOMLESS) return null;
+  const { rotW: w, rotX: x, rotY: y, rotZ: z } = object;
+  // Its own axes as the layout sees them.
+  const axes = [
+    [1 - 2 * (y * y + z * z), 2 * (x * y + w * z), 2 * (x * z - w * y)],
+    [2 * (x * y - w * z), 1 - 2 * (x * x + z * z), 2 * (y * z + w * x)],
+    [2 * (x * z + w * y), 2 * (y * z - w * x), 1 - 2 * (x * x + y * y)],
+  ] as const;
+  const radii = [size[0] * object.scaleX, size[1] * object.scaleY, size[2] * object.scaleZ];
+  // How far the egg spreads along each pair of directions.
+  const spread = (i: 0 | 1 | 2, j: 0 | 1 | 2) =>
+    axes.reduce((sum, axis, index) => sum + axis[i] * axis[j] * radii[index]! ** 2, 0);
+  const [sxx, sxz, szz] = [spread(0, 0), spread(0, 2), spread(2, 2)];
+  const [sxy, syz, syy] = [spread(0, 1), spread(1, 2), spread(1, 1)];
+  const area = sxx * szz - sxz * sxz;
+  const east = (sxy * szz - syz * sxz) / area;
+  const north = (syz * sxx - sxy * sxz) / area;
+  return {
+    x: object.posX,
+    y: object.posY,
+    z: object.posZ,
+    east,
+    north,
+    high: Math.sqrt(Math.max(0, syy - east * sxy - north * syz)),
+    xx: szz / area,
+    xz: -sxz / area,
+    zz: sxx / area,
+    wide: Math.sqrt(sxx),
+    deep: Math.sqrt(szz),
+    tall: Math.sqrt(syy),
+  };
+}
+
+/** Metres that the rocks of a kind may rise: higher ones are held down, so that each keeps its place in the land. */
+const CEILINGS = [
+  ['WOX_Mountain_', 900],
+  ['WOX_Rocks_Large_', 75],
+  ['WOX_Rocks_Medium_', 45],
+  ['WOX_Rocks_Small_', 26],
+  ['WOX_Rocks_Cave_', 34],
+] as const;
+
+/** 0 for layouts whose rocks all stand as models. */
+export function ceilingOf(layoutName: string): number {
+  return CEILINGS.find(([prefix]) => layoutName.startsWith(prefix))?.[1] ?? 0;
+}
+
+export function isPressed(layoutName: string, { wide, deep }: RockEgg): boolean {
+  return ceilingOf(layoutName) > 0 && Math.min(wide, deep) * 2 > LARGEST_BOULDER;
+}

@@ -1,0 +1,197 @@
+/** Which layout stands on which map pixel: the same for everyone who comes, whatever the day. */
+
+import type { MapPlanes, MapsFile } from '../../assets/classic/mapsFile';
+import { CLIMATE } from '../../core/codes/places';
+import { MAP_PIXEL_METRES, TILE_METRES, TILES_PER_PIXEL, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { baseElevation, SHORE_BYTE } from '../ground/elevation';
+import type { HeightSource } from '../ground/heightSource';
+import { hashPoint } from '../ground/noise';
+import { isRockOrMountainLayout, WILDERNESS_LAYOUT_NAMES, wildernessLayout } from './catalogue';
+
+export interface WildSite {
+  readonly layoutName: string;
+  readonly px: number;
+  readonly py: number;
+  /** The layout's corner, in metres from the map pixel's. */
+  readonly x: number;
+  readonly z: number;
+}
+
+/** What the map says: a byte for every map pixel, and a mark where a place stands. */
+export type LandMap = MapPlanes & { readonly places: Uint8Array };
+
+export function landMapOf({ planes, regions }: Pick<MapsFile, 'planes' | 'regions'>): LandMap {
+  const places = new Uint8Array(WORLD_WIDTH * WORLD_HEIGHT);
+  for (const { mapTable } of regions) for (const { mapId } of mapTable) places[mapId] = 1;
+  return { ...planes, places };
+}
+
+/** Chances of each kind on open land, and how steep that may be: metres between the corners of the map pixel. */
+const KINDS = [
+  { prefix: 'WOX_BanditCamp_', chance: 0.1, steep: 90 },
+  { prefix: 'WOX_Ruins_', chance: 0.09, steep: 80 },
+  { prefix: 'WOX_Nature_', chance: 0.045, steep: 110 },
+  { prefix: 'WOX_Shrine_', chance: 0.025, steep: 110 },
+  { prefix: 'WOX_BanditFort_', chance: 0.02, steep: 45 },
+  { prefix: 'WOX_Rocks_Cave_', chance: 0.03, steep: 90 },
+  { prefix: 'WOX_Rocks_Small_', chance: 0.08, steep: 400 },
+  { prefix: 'WOX_Rocks_Medium_', chance: 0.08, steep: 400 },
+  { prefix: 'WOX_Rocks_Large_', chance: 0.05, steep: 400 },
+] as const;
+const MOUNTAINS = 'WOX_Mountain_';
+const DOCKS = { everywhere: 'WOX_Poor_Docks_North_00', betony: 'WOX_Betony_Docks_North_00' } as const;
+const BETONY = 19;
+/** Share of the shores with open water in the north that have docks. */
+const DOCKS_CHANCE = 0.08;
+
+/** One mountain at most in a square of so many map pixels, and so far from every road and every door. */
+const MOUNTAIN_CELL = 14;
+const MOUNTAIN_PEACE = 3;
+/** Map pixels that the pieces of a large rock field and of a mountain may reach. */
+const FIELD_REACH = 1;
+const MOUNTAIN_REACH = 3;
+
+/** The fields between the ways of a map pixel, and the way that would cross each. */
+const FIELDS_BETWEEN = [
+  { east: 0.73, north: 0.73, way: 16 },
+  { east: 0.73, north: 0.27, way: 64 },
+  { east: 0.27, north: 0.27, way: 1 },
+  { east: 0.27, north: 0.73, way: 4 },
+] as const;
+
+const named = (prefix: string) => WILDERNESS_LAYOUT_NAMES.filter((name) => name.startsWith(prefix));
+
+function draw(names: readonly string[], dice: number): string {
+  return names[Math.min(names.length - 1, Math.floor(dice * names.length))]!;
+}
+
+export class WildSites {
+  readonly #known = new Map<number, WildSite | null>();
+  readonly #mountains = new Map<number, WildSite | null>();
+  readonly #kinds = KINDS.map((kind) => ({ ...kind, names: named(kind.prefix) }));
+  readonly #peaks = named(MOUNTAINS);
+
+  constructor(
+    private readonly heights: HeightSource,
+    private readonly map: LandMap,
+  ) {}
+
+  /** What stands on a map pixel; a mountain stands on the one that holds its corner. */
+  siteOn(px: number, py: number): WildSite | null {
+    if (px < 2 || py < 2 || px > WORLD_WIDTH - 3 || py > WORLD_HEIGHT - 3) return null;
+    const pixel = py * WORLD_WIDTH + px;
+    let site = this.#known.get(pixel);
+    if (site === undefined) {
+      site = this.#choose(px, py);
+      this.#known.set(pixel, site);
+    }
+    return site;
+  }
+
+  /** Whatever may reach into a map pixel, its own site among them. */
+  near(px: number, py: number): WildSite[] {
+    const sites: WildSite[] = [];
+    for (let dy = -FIELD_REACH; dy <= FIELD_REACH; dy++) {
+      for (let dx = -FIELD_REACH; dx <= FIELD_REACH; dx++) {
+        const site = this.siteOn(px + dx, py + dy);
+        const own = dx === 0 && dy === 0;
+        if (site && (own || site.layoutName.startsWith('WOX_Rocks_Large_'))) sites.push(site);
+      }
+    }
+    return sites.concat(this.mountainsNear(px, py, MOUNTAIN_REACH));
+  }
+
+  mountainsNear(px: number, py: number, reach: number): WildSite[] {
+    const found: WildSite[] = [];
+    const first = (at: number) => Math.floor((at - reach) / MOUNTAIN_CELL);
+    for (let row = first(py); row <= Math.floor((py + reach) / MOUNTAIN_CELL); row++) {
+      for (let column = first(px); column <= Math.floor((px + reach) / MOUNTAIN_CELL); column++) {
+        const site = this.#mountainOf(column, row);
+        if (site && Math.max(Math.abs(site.px - px), Math.abs(site.py - py)) <= reach) found.push(site);
+      }
+    }
+    return found;
+  }
+
+  #mountainOf(column: number, row: number): WildSite | null {
+    const key = row * WORLD_WIDTH + column;
+    let site = this.#mountains.get(key);
+    if (site !== undefined) return site;
+    const free = MOUNTAIN_CELL - 2;
+    const px = column * MOUNTAIN_CELL + 1 + Math.floor(hashPoint(column, row, 711) * free);
+    const py = row * MOUNTAIN_CELL + 1 + Math.floor(hashPoint(column, row, 712) * free);
+    site = null;
+    if (this.#isPeaceful(px, py, MOUNTAIN_PEACE) && this.#metres(px, py) > 30) {
+      const layoutName = draw(this.#peaks, hashPoint(column, row, 713));
+      site = { layoutName, px, py, x: MAP_PIXEL_METRES / 2, z: MAP_PIXEL_METRES / 2 };
+    }
+    this.#mountains.set(key, site);
+    return site;
+  }
+
+  /** No way, no place and no shore within some map pixels. */
+  #isPeaceful(px: number, py: number, reach: number): boolean {
+    const { roads, tracks, places, climates } = this.map;
+    for (let y = py - reach; y <= py + reach; y++) {
+      for (let x = px - reach; x <= px + reach; x++) {
+        if (x < 0 || y < 0 || x >= WORLD_WIDTH || y >= WORLD_HEIGHT) return false;
+        const at = y * WORLD_WIDTH + x;
+        if (roads[at] || tracks[at] || places[at] || climates[at] === CLIMATE.Sea) return false;
+      }
+    }
+    return true;
+  }
+
+  #metres(x: number, y: number): number {
+    return baseElevation(this.heights.getHeightMapValue(x, y));
+  }
+
+  #choose(px: number, py: number): WildSite | null {
+    const at = py * WORLD_WIDTH + px;
+    const { roads, tracks, places, climates, regions } = this.map;
+    if (places[at] || climates[at] === CLIMATE.Sea) return null;
+    if (this.mountainsNear(px, py, MOUNTAIN_REACH - 1).length > 0) return null;
+    // A pixel's byte holds at its south-eastern corner.
+    const corners = [
+      this.#metres(px - 1, py - 1),
+      this.#metres(px, py - 1),
+      this.#metres(px - 1, py),
+      this.#metres(px, py),
+    ] as const;
+    const dice = hashPoint(px, py, 701);
+    const ways = (roads[at] ?? 0) | (tracks[at] ?? 0);
+    if (Math.min(...corners) < 4) {
+      const open = corners[0] < 0 && corners[1] < 0 && corners[2] > 0 && corners[3] > 0;
+      const isHarbour = open && ways === 0 && this.heights.getHeightMapValue(px, py - 2) < SHORE_BYTE;
+      if (!isHarbour || dice > DOCKS_CHANCE) return null;
+      const layoutName = regions[at] === BETONY ? DOCKS.betony : DOCKS.everywhere;
+      return { layoutName, px, py, x: MAP_PIXEL_METRES / 2, z: MAP_PIXEL_METRES / 2 };
+    }
+    const steep = Math.max(...corners) - Math.min(...corners);
+    let sum = 0;
+    for (const kind of this.#kinds) {
+      sum += kind.chance;
+      if (dice >= sum) continue;
+      if (steep > kind.steep) return null;
+      return this.#stand(draw(kind.names, hashPoint(px, py, 702)), px, py, ways);
+    }
+    return null;
+  }
+
+  #stand(layoutName: string, px: number, py: number, ways: number): WildSite | null {
+    const isRock = isRockOrMountainLayout(layoutName);
+    const isLarge = layoutName.startsWith('WOX_Rocks_Large_') || layoutName.startsWith('WOX_Rocks_Cave_');
+    if ((isRock || isLarge) && !this.#isPeaceful(px, py, isLarge ? FIELD_REACH : 0)) return null;
+    const fields = FIELDS_BETWEEN.filter(({ way }) => !(ways & way));
+    const dice = hashPoint(px, py, 703);
+    const field =
+      ways === 0
+        ? { east: 0.4 + 0.2 * dice, north: 0.4 + 0.2 * hashPoint(px, py, 704) }
+        : fields[Math.floor(dice * fields.length)];
+    if (!field) return null;
+    const { width, height } = wildernessLayout(layoutName);
+    const place = (share: number, tiles: number) =>
+      (Math.round(share * TILES_PER_PIXEL) - Math.floor(tiles / 2)) * TILE_METRES;
+    return { layoutName, px, py, x: place(field.east, width), z: place(field.north, height) };
+  }
+}

@@ -1,0 +1,190 @@
+import { expect, test } from 'vitest';
+import { CLIMATE } from '../../core/codes/places';
+import { heightIndex } from '../../core/groundGrid';
+import { MAP_PIXEL_METRES, TILE_METRES, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { buildGround } from '../ground/ground';
+import { RangedHeights } from '../ground/heightSource';
+import { SeaBed } from '../water/seaBed';
+import {
+  isRockOrMountainLayout,
+  WILDERNESS_LAYOUT_NAMES,
+  wildernessLayout,
+  wildernessLayoutText,
+} from './catalogue';
+import { type LayoutObject, readWildernessLayout } from './layout';
+import { type WildSite, WildSites } from './sites';
+
+const FIELDS = {
+  type: '1',
+  objectID: '0',
+  name: '216.10',
+  posX: '-6.694596E-05',
+  posY: '-82932.24',
+  posZ: '0',
+  scaleX: '1171118',
+  scaleY: '1',
+  scaleZ: '1',
+  rotW: '0',
+  rotX: '0',
+  rotY: '0',
+  rotZ: '0',
+};
+function document(changed: Partial<typeof FIELDS> = {}, end = '\n'): string {
+  const fields = Object.entries({ ...FIELDS, ...changed }).map(
+    ([tag, value]) => `\t\t<${tag}>${value}</${tag}>`,
+  );
+  const lines = ['<locationPrefab>', '\t<height>3</height>', '\t<width>2</width>', '\t<object>', ...fields];
+  return [...lines, '\t</object>', '</locationPrefab>', ''].join(end);
+}
+
+test('a layout is read as it is written, whatever its line ends', () => {
+  const layout = readWildernessLayout('X', document());
+  expect(readWildernessLayout('X', document({}, '\r\n'))).toEqual(layout);
+  expect(layout).toMatchObject({ layoutName: 'X', height: 3, width: 2 });
+  expect(layout.objects).toHaveLength(1);
+  expect(layout.objects[0]).toMatchObject({
+    name: '216.10',
+    flat: { archive: 216, record: 10 },
+    posX: Math.fround(-0.00006694596),
+    posY: Math.fround(-82932.24),
+    scaleX: 1171118,
+  });
+});
+
+test.each([
+  ['a model named like a flat', document({ type: '0' }), 'line 18: "216.10" is of the other type'],
+  ['a number with a comma', document({ posZ: '1,5' }), 'line 10: posZ cannot be "1,5"'],
+  [
+    'an end that is missing',
+    document().replace('</locationPrefab>', ''),
+    '</locationPrefab> should stand here',
+  ],
+  [
+    'no objects',
+    '<locationPrefab><height>1</height><width>1</width></locationPrefab>',
+    '<object> should stand',
+  ],
+])('%s is refused by its place', (_, text, fault) => {
+  expect(() => readWildernessLayout('X', text)).toThrow(fault);
+});
+
+/** As the documents write a number: seven digits at most, small ones with an exponent. */
+function written(value: number): string {
+  if (value === 0) return '0';
+  if (Math.abs(value) >= 1e-4) return String(Number(value.toPrecision(7)));
+  return value
+    .toExponential(6)
+    .replace(/e-(\d)$/, 'E-0$1')
+    .replace('e', 'E');
+}
+
+test('all layouts come out of the reader as they went in', () => {
+  const objects: LayoutObject[] = [];
+  for (const name of WILDERNESS_LAYOUT_NAMES) {
+    const layout = wildernessLayout(name);
+    const end = /r\d$/.test(name) ? '\n' : '\r\n';
+    const lines = [
+      '<locationPrefab>',
+      `\t<height>${layout.height}</height>`,
+      `\t<width>${layout.width}</width>`,
+    ];
+    for (const object of layout.objects) {
+      lines.push('\t<object>');
+      for (const field of Object.keys(FIELDS) as (keyof typeof FIELDS)[]) {
+        const value = object[field];
+        lines.push(`\t\t<${field}>${typeof value === 'number' ? written(value) : value}</${field}>`);
+      }
+      lines.push('\t</object>');
+    }
+    expect([...lines, '</locationPrefab>', ''].join(end)).toBe(wildernessLayoutText(name));
+    if (isRockOrMountainLayout(name)) expect(layout.objects.every(({ type }) => type === 0)).toBe(true);
+    objects.push(...layout.objects);
+  }
+  const names = (type: number) =>
+    new Set(objects.filter((object) => object.type === type).map(({ name }) => name));
+  expect([WILDERNESS_LAYOUT_NAMES.length, objects.length, names(0).size, names(1).size]).toEqual([
+    65, 1739, 118, 62,
+  ]);
+  expect(WILDERNESS_LAYOUT_NAMES.filter(isRockOrMountainLayout)).toHaveLength(42);
+});
+
+test('a variant is its rock field with the rocks turned where they lie', () => {
+  for (const name of WILDERNESS_LAYOUT_NAMES.filter((one) => /Rocks.*r\d$/.test(one))) {
+    const base = wildernessLayout(name.replace(/r\d$/, '')).objects;
+    const { objects } = wildernessLayout(name);
+    expect(objects).toHaveLength(base.length);
+    for (const [index, object] of objects.entries()) {
+      const { rotW, rotX, rotY, rotZ, ...rest } = object;
+      expect(base[index]).toMatchObject(rest);
+      // How far it leans does not change.
+      const lean = ({ rotX: x, rotZ: z }: Pick<LayoutObject, 'rotX' | 'rotZ'>) => x * x + z * z;
+      expect(lean({ rotX, rotZ })).toBeCloseTo(lean(base[index]!), 4);
+      expect(Math.hypot(rotW, rotX, rotY, rotZ)).toBeCloseTo(1, 5);
+    }
+  }
+});
+
+class Plain extends RangedHeights {
+  getHeightMapValue(): number {
+    return 60;
+  }
+  getLargeMapData(): number[][] {
+    return Array.from({ length: 5 }, () => new Array<number>(5).fill(128));
+  }
+}
+const plain = new Plain();
+const groundWith = (px: number, py: number, wilds: readonly WildSite[]) =>
+  buildGround(plain, new SeaBed(plain), {
+    px,
+    py,
+    climates: new Array<number>(9).fill(CLIMATE.Woodlands),
+    place: null,
+    roads: null,
+    wilds,
+  });
+
+test('a mountain rises over the map pixels around it, and they agree where they meet', () => {
+  const middle = MAP_PIXEL_METRES / 2;
+  const site = { layoutName: 'WOX_Mountain_01r1', px: 40, py: 60, x: middle, z: middle };
+  const west = groundWith(39, 60, [site]);
+  const here = groundWith(40, 60, [site]);
+  const bare = groundWith(39, 60, []);
+  for (let row = 0; row <= 128; row++) {
+    expect(west.heights[heightIndex(128, row)]).toBeCloseTo(here.heights[heightIndex(0, row)]!, 2);
+  }
+  expect(Math.max(...west.heights) - Math.max(...bare.heights)).toBeGreaterThan(400);
+});
+
+test('a camp stands on level ground without trees', () => {
+  const site = { layoutName: 'WOX_BanditCamp_07', px: 40, py: 60, x: 60 * TILE_METRES, z: 60 * TILE_METRES };
+  const { heights, wild, plants } = groundWith(40, 60, [site]);
+  const level = wild!.position[1];
+  for (const tile of [60, 64, 68]) expect(heights[heightIndex(tile, 68)]).toBeCloseTo(level, 3);
+  for (let at = 0; at < plants.length; at += 7) {
+    const among = [plants[at]!, plants[at + 2]!].every((metres) => metres > 384 && metres < 435);
+    expect(among).toBe(false);
+  }
+});
+
+test('the wild keeps out of the way of places and roads, and is the same for everyone', () => {
+  const plane = () => new Uint8Array(WORLD_WIDTH * WORLD_HEIGHT);
+  const map = {
+    climates: plane().fill(CLIMATE.Woodlands),
+    regions: plane(),
+    roads: plane(),
+    tracks: plane(),
+    places: plane(),
+  };
+  for (let x = 0; x < WORLD_WIDTH; x++) {
+    map.roads[100 * WORLD_WIDTH + x] = 32 | 2;
+    map.places[110 * WORLD_WIDTH + x] = 1;
+  }
+  const sites = new WildSites(plain, map);
+  const row = (y: number) =>
+    Array.from({ length: 600 }, (_, x) => sites.siteOn(x + 100, y)).filter((site) => site !== null);
+  expect(row(110)).toEqual([]);
+  expect(row(100).some(({ layoutName }) => isRockOrMountainLayout(layoutName))).toBe(false);
+  expect(row(100).every(({ z }) => Math.abs(z - MAP_PIXEL_METRES / 2) > 100)).toBe(true);
+  expect(row(130).length).toBeGreaterThan(100);
+  expect(new WildSites(plain, map).siteOn(300, 130)).toEqual(sites.siteOn(300, 130));
+});

@@ -1,0 +1,220 @@
+/**
+ * What bandits, hermits and sailors put up in the wild, by the numbers that layouts call it by. Layouts tell the middle
+ * of most things, so these are drawn around theirs.
+ */
+
+import type { Vec3 } from '../../../../src/core/units';
+import type { Surface } from '../../catalogue';
+import { FURNITURE, type Furniture } from '../interiors/furniture';
+import type { MeshBuilder } from '../kit/mesh';
+import { drawGabledRoof } from '../kit/roofs';
+import { drawBox, drawColumn } from '../kit/shapes';
+import { SCENERY, type Scenery } from '../town/scenery';
+import { drawBoat, drawCog } from '../town/ships';
+
+export type Draw = (b: MeshBuilder) => void;
+
+/** A box around its middle. */
+export function block(surface: Surface, width: number, height: number, depth: number, top?: Surface): Draw {
+  const [x, y, z] = [width / 2, height / 2, depth / 2];
+  return (b) => drawBox(b, surface, [-x, -y, -z], [x, y, z], top ? { top } : {});
+}
+
+/** Something that stands on the ground, told by a point so far above its foot. */
+export function sunk(by: number, draw: Draw): Draw {
+  return (b) => b.within([0, -by, 0], 0, () => draw(b));
+}
+const furniture = (name: Furniture, middle: number) => sunk(middle, FURNITURE[name]);
+const scenery = (name: Scenery, middle = 0) => sunk(middle, SCENERY[name]);
+
+function barrel(height: number): Draw {
+  return (b) => {
+    const half = height / 2;
+    drawColumn(b, 'woodDark', [0, 0], -half, 0, height * 0.3, { topRadius: height * 0.38, sides: 9 });
+    drawColumn(b, 'woodDark', [0, 0], 0, half, height * 0.38, {
+      topRadius: height * 0.3,
+      sides: 9,
+      capped: true,
+    });
+    for (const y of [-0.28, 0.24]) {
+      drawColumn(b, 'rustyIron', [0, 0], y * height, (y + 0.05) * height, height * 0.375, { sides: 9 });
+    }
+  };
+}
+
+/** Posts and a floor that one can stand on; `floor` is told from the point that the layout names. */
+function lookout(
+  floor: number,
+  foot: number,
+  x: readonly [number, number],
+  z: readonly [number, number],
+): Draw {
+  return (b) => {
+    drawBox(b, 'boards', [x[0], floor - 0.14, z[0]], [x[1], floor, z[1]], { top: 'floorBoards' });
+    for (const px of x) {
+      for (const pz of z) {
+        drawBox(b, 'logs', [px - 0.12, foot, pz - 0.12], [px + 0.12, floor + 0.95, pz + 0.12], {
+          hidden: ['bottom'],
+        });
+      }
+    }
+    for (const pz of z)
+      drawBox(b, 'woodLight', [x[0], floor + 0.8, pz - 0.05], [x[1], floor + 0.9, pz + 0.05]);
+  };
+}
+
+/** The tower in the middle of a fort: a stone shaft with a floor of boards 13 m up, open to a ladder in the west. */
+function keepTower(west: number, east: number, south: number, north: number): Draw {
+  const floor = 12.95;
+  return (b) => {
+    drawBox(b, 'castleStone', [-3.4, -0.6, -3.4], [3.4, floor - 0.5, 3.4], { hidden: ['bottom'] });
+    drawBox(b, 'logs', [west, floor - 0.5, south], [east, floor - 0.14, north], { hidden: [] });
+    drawBox(b, 'boards', [west, floor - 0.14, south], [east, floor, north], { top: 'floorBoards' });
+    const rail = (min: Vec3, max: Vec3) => drawBox(b, 'logs', min, max, { hidden: ['bottom'] });
+    rail([west, floor, south], [east, floor + 1, south + 0.25]);
+    rail([west, floor, north - 0.25], [east, floor + 1, north]);
+    rail([east - 0.25, floor, south], [east, floor + 1, north]);
+    // The western rail leaves room for the ladder.
+    rail([west, floor, south], [west + 0.25, floor + 1, -3.6]);
+    rail([west, floor, 2.9], [west + 0.25, floor + 1, north]);
+  };
+}
+
+function ladder(b: MeshBuilder): void {
+  for (const x of [-0.34, 0.34]) drawBox(b, 'woodLight', [x - 0.05, -1.55, -0.05], [x + 0.05, 1.55, 0.05]);
+  for (let y = -1.3; y < 1.5; y += 0.37) drawBox(b, 'woodLight', [-0.32, y, -0.035], [0.32, y + 0.06, 0.035]);
+}
+
+/** The wall over a gateway, with a way through below it. */
+function gate(b: MeshBuilder): void {
+  drawBox(b, 'logs', [-2.15, -3.4, -0.16], [-1.15, 3.4, 0.16]);
+  drawBox(b, 'logs', [1.15, -3.4, -0.16], [2.15, 3.4, 0.16]);
+  drawBox(b, 'logs', [-1.15, -1.5, -0.16], [1.15, 3.4, 0.16]);
+}
+
+function hut(width: number, depth: number, foot: number): Draw {
+  return (b) => {
+    const [x, z] = [width / 2, depth / 2];
+    drawBox(b, 'logs', [-x, foot - 0.4, -z], [x, foot + 2.5, z], { hidden: ['bottom', 'top'] });
+    drawGabledRoof(
+      b,
+      {
+        surface: 'thatch',
+        x: [-x, x],
+        z: [-z, z],
+        eaves: foot + 2.5,
+        rise: width * 0.36,
+        ridge: 'z',
+        overhang: 0.45,
+      },
+      'boards',
+    );
+    b.picture('doorPlank', [
+      [0.5, foot, z + 0.03],
+      [-0.5, foot, z + 0.03],
+      [-0.5, foot + 2, z + 0.03],
+      [0.5, foot + 2, z + 0.03],
+    ]);
+  };
+}
+
+/** A log with pointed stakes, against riders. */
+function barricade(b: MeshBuilder): void {
+  drawBox(b, 'logs', [-1.6, 0.55, -0.14], [1.6, 0.83, 0.14]);
+  for (let x = -1.4; x < 1.5; x += 0.7) {
+    for (const lean of [-1, 1]) {
+      const foot: Vec3 = [x + lean * 0.12, 0, lean * 0.75];
+      const tip: Vec3 = [x + lean * 0.12, 1.45, -lean * 0.8];
+      const side: Vec3 = [x + lean * 0.12 + 0.11, 0, lean * 0.75];
+      b.face('woodLight', [foot, side, tip]);
+      b.face('woodLight', [side, foot, tip]);
+    }
+  }
+}
+
+function blade(length: number, surface: Surface): Draw {
+  return (b) => {
+    drawBox(b, surface, [-0.04, -0.02, -length / 2], [0.04, 0.02, length / 4]);
+    drawBox(b, 'leather', [-0.03, -0.03, length / 4], [0.03, 0.03, length / 2]);
+    drawBox(b, 'bronze', [-0.16, -0.03, length / 4 - 0.03], [0.16, 0.03, length / 4 + 0.03]);
+  };
+}
+
+export const CAMPS: readonly (readonly [id: number, draw: Draw])[] = [
+  // Towers, walls and gates
+  [852, keepTower(-5.9, 5.9, -5.9, 5.9)],
+  [853, keepTower(-5, 5.9, -4.4, 7.6)],
+  [41227, (b) => drawColumn(b, 'logs', [0, 0], -1.4, 5.6, 0.9, { sides: 8, capped: true })],
+  [41400, (b) => b.within([0, 0, 0], 0, () => drawBox(b, 'logs', [0, -0.28, -0.28], [9.6, 0.28, 0.28]))],
+  [41409, ladder],
+  [43001, block('logs', 1, 1.84, 0.05)],
+  [60706, gate],
+  [62112, barricade],
+  [62310, sunk(1.89, (b) => b.within([0, 3.4, 0], 0, () => gate(b)))],
+  [74019, block('logs', 5.65, 0.22, 5.65)],
+  [6804, (b) => drawBox(b, 'boards', [0, -0.012, -6.3], [3.06, 0.012, 6.3])],
+  [58055, block('logs', 4.2, 1.5, 0.3)],
+  [448, hut(5.2, 6.4, 0)],
+  [450, hut(4.4, 5.2, 0)],
+  [43502, lookout(0.36, -2.7, [-1.6, 1.6], [1.4, 4.6])],
+  // Laid down with its own X axis up: its floor and posts are drawn along that.
+  [
+    41738,
+    (b) => {
+      drawBox(b, 'boards', [-0.95, -1.5, -1.5], [-0.81, 1.5, 1.5]);
+      for (const y of [-1.4, 1.4]) {
+        for (const z of [-1.4, 1.4])
+          drawBox(b, 'logs', [-6, y - 0.11, z - 0.11], [-0.81, y + 0.11, z + 0.11]);
+      }
+    },
+  ],
+  // Tents and beds
+  [41734, scenery('tent')],
+  [41735, scenery('tent')],
+  [41609, scenery('tent', 0.7)],
+  [41606, furniture('bedPoor', 0.5)],
+  [41608, furniture('bedPoor', 0.5)],
+  [41212, furniture('bedPoor', 0.02)],
+  [41209, (b) => drawBox(b, 'leather', [-0.5, -0.03, -1], [0.5, 0.05, 1])],
+  [60113, (b) => drawBox(b, 'leather', [-0.5, -0.15, -1], [0.5, -0.03, 1])],
+  [60201, (b) => drawBox(b, 'clothGreen', [-0.5, -0.15, -1], [0.5, -0.03, 1])],
+  // Seats, tables, boxes
+  [41106, block('logs', 1.8, 0.56, 0.45)],
+  [41100, barrel(0.9)],
+  [41130, furniture('tableSmall', 0.42)],
+  [41122, furniture('tableSquare', 0.7)],
+  [41001, furniture('stool', 0.1)],
+  [41002, furniture('chair', 0.32)],
+  [41005, furniture('shelfGoods', 0.88)],
+  [41607, furniture('bookshelf', 1.05)],
+  [41403, furniture('wineRack', 1.6)],
+  [41700, barrel(1.1)],
+  [41818, block('woodLight', 0.75, 0.64, 0.6, 'boards')],
+  [41825, barrel(1)],
+  [41832, block('boards', 1.22, 1.22, 1.22)],
+  [41833, block('boards', 2.08, 2.08, 2.08)],
+  [41313, scenery('trough')],
+  [41504, scenery('cart', 0.8)],
+  [41325, scenery('cart', 0.8)],
+  [
+    41241,
+    (b) => drawColumn(b, 'woodDark', [0, 0], -0.08, 0.08, 0.62, { sides: 12, capped: true, footed: true }),
+  ],
+  [99800, blade(0.7, 'iron')],
+  [74224, blade(1.2, 'iron')],
+  [74225, blade(0.8, 'rustyIron')],
+  [74212, block('clothRed', 9, 6, 9)],
+  // The waterside
+  [58041, (b) => drawBox(b, 'boards', [-6.4, -0.3, -1.57], [6.4, 0.22, 1.57], { top: 'floorBoards' })],
+  // Its own Z axis points down where it lies.
+  [61027, (b) => drawBox(b, 'boards', [-0.86, -0.755, 0.02], [0.86, 0.755, 0.055])],
+  [123, hut(9, 8, -0.55)],
+  [322, hut(5, 6, -0.56)],
+  [909, (b) => b.within([0, 4.8, 0], 0, () => drawCog(b, true))],
+  [910, (b) => b.within([0, 1.3, 0], 0, () => drawBoat(b))],
+  [
+    43307,
+    sunk(0.95, (b) => drawColumn(b, 'rustyIron', [0, 0], 0, 1.1, 0.3, { topRadius: 0.42, capped: true })),
+  ],
+  [74009, (b) => drawBox(b, 'logs', [-0.12, -5, -0.12], [0.12, 0.6, 3.2])],
+];

@@ -1,0 +1,10 @@
+/** The models that wilderness layouts call by number. */
+
+import type { ModelStore } from '../stage';
+import { CAMPS } from './camps';
+import { ROCKS } from './rocks';
+import { RUINS } from './ruins';
+
+export function addWildModels(store: ModelStore): void {
+  for (const [id, draw] of [...CAMPS, ...RUINS, ...ROCKS]) store.named(`wild ${id}`, draw, id);
+}
