@@ -1,5 +1,6 @@
 /** The rule state of whoever lives and fights: the player, companions and foes alike. Plain data, saved as it is. */
 
+import type { Revenant } from './foes/revenants';
 import type { Membership, StandingTimers } from './guilds/membership';
 import type { ItemRecord } from './items/item';
 import type { LegalStanding } from './law/law';
@@ -204,6 +205,8 @@ export interface Entity {
   gold: number;
   /** What burns in the hand or at the belt, by its template, or was put out with something left of it. */
   light?: { kind: number; minutesLeft: number; burning: boolean } | undefined;
+  /** Foes who remember the player. */
+  revenants?: Revenant[];
   survival?: SurvivalRecord;
   standing?: StandingTimers;
   /** What the law of each region holds against one, by the region's number. */

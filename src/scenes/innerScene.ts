@@ -26,6 +26,8 @@ export interface InnerPlan {
   readonly key: string;
   readonly location: LocationRecord;
   readonly site: BuildingSite | null;
+  /** What a save of the player's place calls these rooms: a building's key, 0 for the dungeon. */
+  readonly savedAs: number;
   readonly parts: readonly PlacedPart[];
   readonly surroundings: Surroundings;
   readonly waterLevel: number | null;

@@ -114,7 +114,7 @@ export class SceneController implements PositionHolder {
 
   /** Goes through a building's door; `outside` is where that door leads back to. */
   enterInterior(site: BuildingSite, outside: Arrival, arrive: Arrive = throughTheDoor): Promise<boolean> {
-    return this.#enter(interiorPlan(site), outside, arrive);
+    return this.enter(interiorPlan(site), outside, arrive);
   }
 
   enterDungeon(
@@ -123,11 +123,11 @@ export class SceneController implements PositionHolder {
     arrive: Arrive = throughTheDoor,
   ): Promise<boolean> {
     const plan = dungeonPlan(location, (name) => this.deps.art.data.blocks.getDungeonBlock(name));
-    return this.#enter(plan, outside, arrive);
+    return this.enter(plan, outside, arrive);
   }
 
   /** False when another change is under way or the scene cannot be put up. */
-  async #enter(plan: InnerPlan, outside: Arrival, arrive: Arrive): Promise<boolean> {
+  async enter(plan: InnerPlan, outside: Arrival, arrive: Arrive): Promise<boolean> {
     const { art, body, host, origin } = this.deps;
     // Its textures come while the curtain falls; whoever puts it up hears of what is missing.
     art.prepare(plan.parts.map(({ part }) => part)).catch(() => {});

@@ -1,6 +1,7 @@
 /** Starts behind a door: loaded when the player comes into the world in rooms or in a dungeon, by its one export. */
 
 import type { MapPixel } from '../core/units';
+import { ARENA_BLOCK, ARENA_KEY, arenaPlan } from '../scenes/arena/arenaPlan';
 import type { Arrival, InnerScene } from '../scenes/innerScene';
 import type { WorldRuntime } from './worldRuntime';
 
@@ -22,6 +23,10 @@ export async function bootDungeon(world: WorldRuntime, start: InnerStart): Promi
     if (!town.plan.location.dungeon) return false;
     await world.until(() => town.dungeonWay !== null || town.isWhole);
     return controller.enterDungeon(town.plan.location, town.dungeonWay ?? here, start.arrive);
+  }
+  if (start.buildingKey === ARENA_KEY) {
+    const block = world.data.blocks.getDungeonBlock(ARENA_BLOCK);
+    return block !== null && controller.enter(arenaPlan(town.plan.location, block), here, start.arrive);
   }
   const site = town.sites.find(({ key }) => key === start.buildingKey);
   return site !== undefined && controller.enterInterior(site, here, start.arrive);

@@ -12,6 +12,7 @@ import type { Save } from '../systems/saves/saveSlots';
 import type { EnterWorld, WorldStart } from '../systems/worldStart';
 import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
+import { Arena } from './arena';
 import { Bank } from './bank';
 import { CarriedLight } from './carriedLight';
 import { comeBack } from './comeBack';
@@ -24,6 +25,7 @@ import { Holdings } from './holdings';
 import { Law } from './law';
 import { openLocks } from './locks';
 import { NamedPlaces, type Spot } from './namedPlaces';
+import { PlayerBody } from './playerBody';
 import { PlayerLife } from './playerLife';
 import { PlayerMaps } from './playerMaps';
 import { PlayerWindows } from './playerWindows';
@@ -31,6 +33,7 @@ import { WorldQuests } from './quests/worldQuests';
 import { readyCharacter } from './readyCharacter';
 import { Recall } from './recall';
 import { Resting } from './resting';
+import { Revenants } from './revenants';
 import type { SavedPlace } from './savedPlace';
 import { Soundscape } from './soundscape';
 import { Thieving } from './thieving';
@@ -77,6 +80,9 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const talk = new TownTalk(world, services);
   const holdings = new Holdings(world, fights);
   new Bank(world, holdings, talk, services);
+  const arena = new Arena(world, fights, services);
+  const revenants = new Revenants(world, fights);
+  const playerBody = new PlayerBody(world, fights);
   const maps = new PlayerMaps(world, fights, life, talk);
   const law = new Law(world, fights, life);
   const windows = new PlayerWindows(world, fights, new Resting(world, fights, life, ledger), {
@@ -100,6 +106,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     holdings.section,
     maps.section,
     recall.section,
+    arena.section,
     ...quests.sections,
   ]);
   const soundscape = new Soundscape(world);
@@ -130,6 +137,9 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     soundscape.end();
     light.end();
     recall.end();
+    arena.end();
+    revenants.end();
+    playerBody.end();
     stopHud();
     hud.end();
     flash.end();

@@ -14,6 +14,7 @@ import { TOWN_BLOCK_METRES } from '../core/units';
 import { hurt, isDead } from '../rules/character/vitals';
 import { enemyKnockbackApplies } from '../rules/combat/knockback';
 import type { Entity, SpellRecord } from '../rules/entity';
+import { createFoe } from '../rules/foes/createFoe';
 import { takeOffBroken } from '../rules/items/equip';
 import { type FightHost, FightStage } from '../scenes/foes/fightStage';
 import type { Foe } from '../scenes/foes/foe';
@@ -22,7 +23,7 @@ import type { Judgement } from '../scenes/foes/mercy';
 import { populate } from '../scenes/foes/populate';
 import { loadFoes, readKept, writeFoes } from '../scenes/foes/savedFoes';
 import { sendGuard, TownWatch } from '../scenes/foes/townWatch';
-import { ambush, encounterPlace, Wanderers, type Whereabouts } from '../scenes/foes/wanderers';
+import { ambush, encounterPlace, openSpot, Wanderers, type Whereabouts } from '../scenes/foes/wanderers';
 import type { InnerScene } from '../scenes/innerScene';
 import type { Scene } from '../scenes/scene';
 import { readSetting, watchSetting } from '../systems/settings/settings';
@@ -67,6 +68,7 @@ export class Fights implements FightHost {
   #foe: Fighter | null = null;
   #foeLeft = 0;
   #down = false;
+  #wounder: Fighter | null = null;
   readonly #navigation = new Navigation();
   readonly #undo: (() => void)[];
 
@@ -113,6 +115,11 @@ export class Fights implements FightHost {
     const foe = this.#foe;
     if (!foe || this.#foeLeft <= 0) return null;
     return { name: this.foeName(foe.entity), share: foe.entity.health / foe.entity.maxHealth };
+  }
+
+  /** Who wounded the player last. */
+  get lastStruckBy(): Foe | null {
+    return this.#stage?.foes.find(({ ai }) => ai === this.#wounder) ?? null;
   }
 
   /** Somebody who has noticed the player is near: no time to rest. */
@@ -188,6 +195,23 @@ export class Fights implements FightHost {
       if (this.#stage) await sendGuard(this.#stage, this.#whereabouts(), 'watchHunts');
   }
 
+  /** Somebody comes for the player alone: over the open land, or out of the depth of a dungeon. */
+  async challenge(id: number, level: number, inside: boolean): Promise<Foe | null> {
+    const stage = this.#stage;
+    if (!stage) return null;
+    await stage.prepare([id]);
+    const { inner } = this.world.controller;
+    const spot = inside
+      ? [...(inner?.markers() ?? [])].filter(({ what }) => what.kind === 'foe').at(-1)?.position
+      : openSpot(stage, this.#whereabouts(), 24, 44);
+    if (!spot || stage.closed) return null;
+    const [x, , z] = this.player.feet;
+    const yaw = Math.atan2(x - spot[0], z - spot[2]);
+    const foe = stage.add(createFoe(id, level, stage.random), spot, yaw, `revenant${stage.foes.length}`);
+    if (!inside) foe.ai.struckBy(this.player, 0, stage);
+    return foe;
+  }
+
   #keep(): void {
     if (!this.#stage) return;
     this.#memory.delete(this.#sceneKey);
@@ -243,7 +267,7 @@ export class Fights implements FightHost {
     this.#stage?.update(seconds);
     this.#wanderers?.update(seconds, this.#whereabouts);
     if (this.#watched) this.#watch?.update(seconds, this.#whereabouts);
-    if (isDead(world.player)) this.#fall();
+    if (isDead(world.player) && !world.hooks.savedFromDeath()) this.#fall();
   }
 
   #draw(): void {
@@ -291,6 +315,7 @@ export class Fights implements FightHost {
 
   playerStruck(lost: number, from: Fighter | null): void {
     if (lost > 0) {
+      this.#wounder = from;
       const { world } = this;
       world.playAt(SOUND.PlayerHurt, this.player.feet);
       if (from && readSetting('Audio', 'CombatVoices') && Math.random() < CRIES) {
@@ -333,7 +358,8 @@ export class Fights implements FightHost {
   }
 
   foeDied(foe: Foe, killer: Fighter | null): void {
-    this.world.hooks.foeDied.emit(foe, killer === this.player);
+    const slayer = this.#stage?.foes.find(({ ai }) => ai === killer) ?? null;
+    this.world.hooks.foeDied.emit(foe, killer === this.player, slayer);
   }
 
   foeYielded(foe: Foe): void {

@@ -53,6 +53,8 @@ export class PlayerWeapon {
   readonly rig: WeaponRig;
   /** Its pictures are there. */
   shown = false;
+  /** One looks at the player from outside. */
+  hidden = false;
   /** The shield is up for as long as the button is held. */
   guarding = false;
   readonly #hands = new ClimbHands();
@@ -325,7 +327,7 @@ export class PlayerWeapon {
 
   /** The hands, over the world. */
   draw(): void {
-    if (!this.shown) return;
+    if (!this.shown || this.hidden) return;
     const { renderer } = this.world;
     this.rig.draw(this.#shield, this.#view, (picture) => renderer.drawOverlay(picture));
   }

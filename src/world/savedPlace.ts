@@ -12,7 +12,7 @@ export interface SavedPlace {
   readonly yaw: number;
   readonly pitch: number;
   readonly inside: {
-    /** 0 for the dungeon under the place. */
+    /** What its plan calls them: 0 for the dungeon under the place. */
     readonly buildingKey: number;
     /** In the rooms' own frame. */
     readonly position: Vec3;
@@ -34,7 +34,7 @@ export function placeOf(world: WorldRuntime): SavedPlace {
     yaw: control.camera.yaw,
     pitch: control.camera.pitch,
     inside: inner && {
-      buildingKey: inner.site?.key ?? 0,
+      buildingKey: inner.plan.savedAs,
       position: inner.fromScene(body.pos),
       outsideYaw: controller.outsideYaw,
     },

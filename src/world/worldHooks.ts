@@ -57,6 +57,10 @@ export class WorldHooks {
   showText: (id: number) => void = (id) => {
     void worldText(id).then((text) => text !== null && hudText(text));
   };
+  /** Null lets the player out of where he is; else a line that says why not. */
+  mayLeave: () => string | null = () => null;
+  /** At the last moment: whether somebody keeps the player alive, and has seen to what comes of it. */
+  savedFromDeath: () => boolean = () => false;
   /** A choice before a dungeon is entered; null stays outside. */
   mayEnterDungeon: (location: LocationRecord) => Promise<boolean> = async () => true;
 
@@ -67,7 +71,7 @@ export class WorldHooks {
   /** The player has hit somebody. */
   readonly foeStruck = new Emitter<[foe: Fighter]>();
   /** A foe has died, by the player's hand or another's. */
-  readonly foeDied = new Emitter<[foe: Foe, byPlayer: boolean]>();
+  readonly foeDied = new Emitter<[foe: Foe, byPlayer: boolean, killer: Foe | null]>();
   /** A spell of the player's has reached somebody, or nobody: for effects that only the world can carry out. */
   readonly spellCast = new Emitter<[spell: SpellRecord, target: Entity | null]>();
 

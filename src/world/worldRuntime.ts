@@ -414,7 +414,9 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   leaveScene(): void {
-    void this.controller.leave();
+    const barred = this.hooks.mayLeave();
+    if (barred !== null) hudText(barred);
+    else void this.controller.leave();
   }
 
   peopleOf: SceneHost['peopleOf'] = (location) => this.living.of(location);

@@ -85,6 +85,8 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
 
   /** A champion of its kind strikes sooner, and each rank a little sooner still. */
   elite = false;
+  /** How one strikes who has come back for the player. */
+  revenant: NonNullable<TellingFoe['revenant']> = {};
   rank = 0;
   readonly _tac: TacticalState = { blow: null, dash: null, state: '' };
   _blowN = 0;

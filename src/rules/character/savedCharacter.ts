@@ -2,6 +2,7 @@
 
 import type { Json } from '../../core/saveSection';
 import { ATTRIBUTES, type Attributes, type Career, type Entity, SKILLS, type SpellRecord } from '../entity';
+import { readRevenants } from '../foes/revenants';
 import { loadStandingTimers } from '../guilds/guilds';
 import { migrateItemConditions } from '../items/condition';
 import { restoreEquipment } from '../items/equip';
@@ -27,6 +28,9 @@ export const CHARACTER_TIME_STAMPS: readonly string[] = [
   'survival.lastAte',
   'survival.awakeSince',
   'guilds.*.joinedAt',
+  'revenants.*.dueAt',
+  'revenants.*.felledAt',
+  'revenants.*.broodedTo',
   'standing.challengeAt.*',
   'standing.graceUntil.*',
   'standing.penance.*',
@@ -110,6 +114,7 @@ export function loadCharacter(raw: unknown): Entity | null {
     ),
     spells: loadSpells(saved.spells),
     light: readLight(saved.light),
+    ...(saved.revenants ? { revenants: readRevenants(saved.revenants) } : {}),
     items: loadItems(saved.items),
     wagonItems: loadItems(saved.wagonItems),
     equip: { slots: new Array<null>(SLOT_COUNT).fill(null) },

@@ -42,6 +42,7 @@ export function dungeonPlan(
     key: `dungeon:${mapTableData.mapId}`,
     location,
     site: null,
+    savedAs: 0,
     parts,
     surroundings: {
       kind: 'indoors',

@@ -12,6 +12,7 @@ export function interiorPlan(site: BuildingSite): InnerPlan {
     key: `in:${location.mapTableData.mapId}:${key}`,
     location,
     site,
+    savedAs: key,
     parts: [{ name: 'rooms', part: building.interior, place: AT_ORIGIN }],
     // Windows let the hour in.
     surroundings: { kind: 'indoors', ambient: null, visibility: 120 },

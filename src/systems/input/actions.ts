@@ -42,6 +42,8 @@ export const ACTION_GROUPS = {
     useMagicItem: keys('KeyU'),
     rest: keys('KeyR'),
     transport: keys('KeyT'),
+    viewFarther: keys('WheelDown'),
+    viewNearer: keys('WheelUp'),
   },
   modes: {
     stealMode: keys('F1'),

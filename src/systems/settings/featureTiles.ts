@@ -74,6 +74,7 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   tile('questHerald', 'interface', 'enhanced', option('Gameplay', 'QuestHerald')),
   tile('questMarks', 'interface', 'enhanced', option('Gameplay', 'QuestMarks')),
   tile('questTracker', 'interface', 'enhanced', option('Gameplay', 'QuestTracker')),
+  modFeatureTile('eyeOfTheBeholder', () => t('features.effect.atOnce'), 'sight'),
   tile('nearDeathWarning', 'interface', 'classic', option('Gameplay', 'NearDeathWarning')),
   tile('calmHud', 'interface', 'enhanced', pref('calmHud')),
 ]);

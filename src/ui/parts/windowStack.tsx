@@ -40,6 +40,11 @@ export function showWindow(content: OpenWindow['content'], onClose?: () => void)
   return close;
 }
 
+/** The player is taken elsewhere: whatever was said or chosen here is over. */
+export function closeAllWindows(): void {
+  for (const { close } of [...open.value].reverse()) close();
+}
+
 export const anyWindowOpen = (): boolean => open.value.length > 0;
 
 /** Keeps the focus out of a page's element while windows lie over it, until the answer is called. */

@@ -5,6 +5,7 @@ import type { DungeonType } from '../../../../src/core/codes/places';
 import type { Vec3 } from '../../../../src/core/units';
 import { placed } from '../kit/mesh';
 import type { ModelStore } from '../stage';
+import { buildArena } from './arena';
 import { builtBend, builtDeeps, builtEnd, builtHalls, builtStart } from './built';
 import { builtChasm, hollowedChasm } from './chasm';
 import { Delver, MIDDLE } from './delver';
@@ -63,7 +64,7 @@ function turnedPart(part: ScenePart, turns: number): ScenePart {
 }
 
 export function buildDungeonBlocks(store: ModelStore): DungeonBlock[] {
-  const blocks: DungeonBlock[] = [buildFirstSteps(store)];
+  const blocks: DungeonBlock[] = [buildFirstSteps(store), buildArena(store)];
   for (const theme of Object.values(THEMES)) {
     const plans = PLANS[theme.made];
     const draw = (piece: keyof typeof plans): ScenePart => {

@@ -17,9 +17,9 @@ import type { ItemTemplate } from '../../../../src/rules/items/item';
 import { ITEM_TEMPLATES } from '../../../../src/rules/items/templates';
 import { weaponHands } from '../../../../src/rules/items/weapons';
 import { BLADE_FLAT } from '../figures/arms';
-import { cloth, fur, glowing, LEATHER, LINEN, skin as skinOf } from '../figures/stuff';
+import { cloth, fur, glowing, LEATHER, LINEN, STEEL, skin as skinOf } from '../figures/stuff';
 import { RAMP, type Ramp } from '../palette';
-import { Frame, unit } from '../solids/frame';
+import { between, Frame, unit } from '../solids/frame';
 import { carried, scaled } from '../solids/placing';
 import { type Model, shoot } from '../solids/shoot';
 import { ball, blend, KIND, limb, type Material, type Part } from '../solids/solid';
@@ -171,19 +171,29 @@ function weaponFrames(arms: (at: Frame) => Part[], both: boolean): Part[][] {
   });
 }
 
-/** The left hand holds the bow upright, the right one draws the string back towards the eye. */
+/** The left hand holds the bow out, the right one draws the string back; the arrow points where one looks. */
 function bowFrames(arms: (at: Frame) => Part[]): Part[][] {
   return Array.from({ length: DRAW_FRAMES + 1 }, (_, step) => {
     const drawn = step / DRAW_FRAMES;
-    const at = new Frame([-0.08 - drawn * 0.02, -0.3 + drawn * 0.22, 0]).roll(0.5 - drawn * 0.38).yaw(2.2);
-    const hand: Vec3 = [0.22 - drawn * 0.02, -0.42 + drawn * 0.28, 0.1];
-    const arrow =
-      step === 0 ? [] : [limb(hand, at.point(0, 0.02, 0.05), 0.007, 0.007, { ramp: RAMP.tan, tone: 8 })];
+    const at = new Frame([-0.14 + drawn * 0.2, -0.3 + drawn * 0.12, 0]).roll(0.5 - drawn * 0.3).yaw(2.2);
+    const hand: Vec3 = [0.2 + drawn * 0.1, -0.38 - drawn * 0.06, 0.12];
+    const bow = held(arms, at);
+    if (step === 0) return [...bow, ...fist(new Frame(at.origin), elbowOf(at.origin, -1), HUMAN)];
+    // The string is the last part of a bow.
+    const string = bow.pop();
+    const ends = string && 'reach' in string ? [string.reach.from, string.reach.to] : [];
+    const nock: Vec3 = [hand[0] - 0.03, hand[1] + 0.03, hand[2] - 0.02];
+    const rest = at.point(0.02, 0.04, 0.05);
+    const tip: Vec3 = [rest[0] * 0.35, rest[1] * 0.35, -0.3];
+    const flight = between(nock, rest, 0.16);
     return [
-      ...held(arms, at),
+      ...bow,
+      ...ends.map((end) => limb(end, nock, 0.006, 0.006, LINEN)),
+      limb(nock, tip, 0.011, 0.004, { ramp: RAMP.tan, tone: 8 }),
+      limb(nock, flight, 0.024, 0.017, cloth(RAMP.red, 7), { flat: 0.4 }),
+      limb(between(rest, tip, 0.86), tip, 0.011, 0.002, STEEL),
       ...fist(new Frame(at.origin), elbowOf(at.origin, -1), HUMAN),
-      ...(step === 0 ? [] : fist(new Frame(hand), elbowOf(hand, 1), HUMAN)),
-      ...arrow,
+      ...fist(new Frame(hand), elbowOf(hand, 1), HUMAN),
     ];
   });
 }
@@ -193,9 +203,9 @@ const LIGHTS = ['Torch', 'Lantern', 'Candle'];
 function lightFrames(name: string): Part[][] {
   return [0, 0.25, 0.5, 0.75].map((time) => {
     const at = new Frame([-0.34, -0.3, 0]).roll(-0.12);
-    const small = GOODS[name]!(0).map((part) => scaled(part, name === 'Torch' ? 0.9 : 0.5));
-    const top = name === 'Torch' ? 0.4 : 0.3;
-    const burning = name === 'Lantern' ? [] : flame(at.move(0, top, 0), name === 'Torch' ? 0.24 : 0.08, time);
+    const small = GOODS[name]!(0).map((part) => scaled(part, name === 'Torch' ? 0.78 : 0.5));
+    const top = name === 'Torch' ? 0.345 : 0.3;
+    const burning = name === 'Lantern' ? [] : flame(at.move(0, top, 0), name === 'Torch' ? 0.2 : 0.08, time);
     // Thing and hand share one place: the thing is built around the origin.
     const placed = small.map((part) => carried(part, at));
     return [...placed, ...burning, ...fist(at, elbowOf(at.origin, -1), HUMAN)];
@@ -291,11 +301,11 @@ export function paintHands(record: number): TextureRecord {
   );
 }
 
-/** Both hands rise, and what they call up grows between them. */
+/** Both hands rise, and what they call up grows between them: a core, and tongues that lick around it. */
 function castingFrames([edge, core]: readonly [Ramp, Ramp]): Part[][] {
   return [0, 1, 2, 3].map((step) => {
     const rise = [0.1, 0.2, 0.28, 0.2][step]!;
-    const size = [0.045, 0.085, 0.13, 0.07][step]!;
+    const size = [0.035, 0.06, 0.09, 0.05][step]!;
     const hands = [1, -1].flatMap((side) => {
       const at = new Frame([side * (0.2 - step * 0.02), -0.42 + rise, 0])
         .roll(side * -0.35)
@@ -303,17 +313,34 @@ function castingFrames([edge, core]: readonly [Ramp, Ramp]): Part[][] {
       return fist(at, elbowOf(at.origin, side as 1 | -1), { ...HUMAN, sleeve: LINEN });
     });
     const middle = new Frame([0, -0.26 + rise, 0.02]);
-    const sparks = [0, 1, 2, 3, 4, 5].map((n) =>
-      ball(
-        middle.move(Math.sin(n * 1.05 + step) * size * 1.7, Math.cos(n * 1.05 + step) * size * 1.7, 0),
-        size * 0.2,
+    /** Tongues that lick around a core; whatever burns strives upwards. */
+    const tongues = (count: number, far: number, wide: number, near: number, ramp: Ramp, tone: number) =>
+      Array.from({ length: count }, (_, n) => {
+        const turn = (n / count) * Math.PI * 2 + step * 0.5 + far;
+        const rising = Math.max(0, Math.cos(turn));
+        const long = size * far * (1 + ((n * 5 + step * 3) % 4) * 0.16 + rising * 0.7);
+        const root = middle.move(0, 0, size * near);
+        const bend = root.point(Math.sin(turn) * long * 0.55, Math.cos(turn) * long * 0.55, 0);
+        const reach = root.point(Math.sin(turn) * long * 0.7, Math.cos(turn) * long + size * 0.3, 0);
+        const fire = glowing(ramp, tone + (n % 3) * 0.6);
+        return [
+          limb(root.origin, bend, size * wide, size * wide * 0.7, fire),
+          limb(bend, reach, size * wide * 0.7, size * 0.05, fire),
+        ];
+      }).flat();
+    const sparks = [0, 1, 2, 3, 4].map((n) => {
+      const away = size * (2 + ((n + step) % 3) * 0.5);
+      return ball(
+        middle.move(Math.sin(n * 2.4 + step) * away, Math.cos(n * 1.7 + step) * away + size, 0),
+        size * 0.1,
         glowing(core, 12),
-      ),
-    );
+      );
+    });
     return [
       ...hands,
-      ball(middle, size, glowing(edge, 9)),
-      ball(middle.move(0, 0, size * 0.7), size * 0.6, glowing(core, 11)),
+      ...tongues(11, 1.5, 0.6, 0, edge, 7),
+      ...tongues(8, 0.95, 0.5, 0.8, core, 9.5),
+      ball(middle.move(0, 0, size * 1.7), size * 0.5, glowing(RAMP.cream, 13.5)),
       ...sparks,
     ];
   });

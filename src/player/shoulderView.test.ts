@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import type { MutableVec3, Vec3 } from '../core/units';
+import { ShoulderView, type ShoulderWishes } from './shoulderView';
+
+const wishes: ShoulderWishes = {
+  distance: 3,
+  aside: 0.5,
+  up: 0.2,
+  speed: 0,
+  nearest: 0.1,
+  switches: true,
+  comesBack: 2,
+};
+
+/** Looks along z with a wall so far away in each direction. */
+function look(view: ShoulderView, walls: { right?: number; left?: number; behind?: number }, seconds = 0.1) {
+  const at: MutableVec3 = [0, 1.7, 0];
+  const raycast = (_: Vec3, [x, , z]: Vec3, reach: number) => {
+    const wall = x > 0.5 ? walls.right : x < -0.5 ? walls.left : z < -0.5 ? walls.behind : undefined;
+    return wall !== undefined && wall <= reach ? wall : Infinity;
+  };
+  view.place(at, 0, 0, seconds, wishes, { raycast });
+  return at.map((value) => Math.round(value * 100) / 100);
+}
+
+test('the eye stands behind the right shoulder, and never in a wall', () => {
+  expect(look(new ShoulderView(), {})).toEqual([0.5, 1.9, -3]);
+  expect(look(new ShoulderView(), { behind: 1.25 })).toEqual([0.5, 1.9, -1]);
+});
+
+test('it changes shoulders where there is no room, and comes back after a while', () => {
+  const view = new ShoulderView();
+  expect(look(view, { right: 0.3 })[0]).toBe(-0.5);
+  expect(look(view, {}, 1)[0]).toBe(-0.5);
+  expect(look(view, {}, 1.5)[0]).toBe(0.5);
+});

@@ -1,0 +1,95 @@
+/** Stands the eye behind the player's shoulder, as far off as walls allow. */
+
+import { clamp } from '../core/maths/scalar';
+import type { MutableVec3, Vec3 } from '../core/units';
+import type { ColliderQueries } from '../physics/collider';
+
+export interface ShoulderWishes {
+  /** Metres behind the player, to the side and up. */
+  readonly distance: number;
+  readonly aside: number;
+  readonly up: number;
+  /** Metres a second at which it follows; 0 is at once. */
+  readonly speed: number;
+  /** The nearest that it comes, as a share of the distance. */
+  readonly nearest: number;
+  /** Changes shoulders where there is no room on its own; seconds after which it comes back, 0 for never. */
+  readonly switches: boolean;
+  readonly comesBack: number;
+}
+
+/** Kept from walls, so that one does not look into them. */
+const CLEAR = 0.25;
+/** Share of its way aside that has to be free before it changes shoulders. */
+const CROWDED = 0.5;
+
+export class ShoulderView {
+  /** 1 is the right one. */
+  side: 1 | -1 = 1;
+  #back = 0;
+  #aside = 0;
+  #since = 0;
+  #home: 1 | -1 = 1;
+  readonly #way: MutableVec3 = [0, 0, 0];
+
+  /** The player changes shoulders by hand. */
+  mirror(): void {
+    this.side = this.side === 1 ? -1 : 1;
+    this.#home = this.side;
+  }
+
+  /** Begins at the eye. */
+  begin(): void {
+    this.#back = 0;
+    this.#aside = 0;
+  }
+
+  /** Moves the camera from the player's eye to its place. */
+  place(
+    at: MutableVec3,
+    yaw: number,
+    pitch: number,
+    seconds: number,
+    wishes: ShoulderWishes,
+    collider: Pick<ColliderQueries, 'raycast'>,
+  ): void {
+    const right: Vec3 = [Math.cos(yaw), 0, -Math.sin(yaw)];
+    const level = Math.cos(pitch);
+    const behind: Vec3 = [-Math.sin(yaw) * level, -Math.sin(pitch), -Math.cos(yaw) * level];
+    const free = (way: Vec3, most: number) => Math.min(most, collider.raycast(at, way, most + CLEAR) - CLEAR);
+    this.#choose(free, right, seconds, wishes);
+    const sideways = this.#sided(right);
+    const aside = Math.max(0, free(sideways, wishes.aside)) * this.side;
+    const share = wishes.speed === 0 ? 1 : 1 - Math.exp(-seconds * wishes.speed);
+    this.#aside += (aside - this.#aside) * share;
+    for (const axis of [0, 1, 2] as const) at[axis] += right[axis] * this.#aside;
+    at[1] += Math.max(0, free([0, 1, 0], wishes.up));
+    const room = Math.max(wishes.distance * wishes.nearest, free(behind, wishes.distance));
+    const back = clamp(room, 0, wishes.distance);
+    // It never lags behind a wall.
+    this.#back = Math.min(back, this.#back + (back - this.#back) * share);
+    for (const axis of [0, 1, 2] as const) at[axis] += behind[axis] * this.#back;
+  }
+
+  #sided(right: Vec3): Vec3 {
+    this.#way[0] = right[0] * this.side;
+    this.#way[2] = right[2] * this.side;
+    return this.#way;
+  }
+
+  #choose(
+    free: (way: Vec3, most: number) => number,
+    right: Vec3,
+    seconds: number,
+    { switches, comesBack, aside }: ShoulderWishes,
+  ): void {
+    if (!switches || aside === 0) return;
+    this.#since += seconds;
+    const here = free(this.#sided(right), aside);
+    if (here < aside * CROWDED) {
+      const there = free([-this.#way[0], 0, -this.#way[2]], aside);
+      if (there > here) this.side = this.side === 1 ? -1 : 1;
+      this.#since = 0;
+    } else if (this.side !== this.#home && comesBack > 0 && this.#since > comesBack) this.side = this.#home;
+  }
+}

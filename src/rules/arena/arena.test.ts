@@ -1,0 +1,88 @@
+import { describe, expect, it, test } from 'vitest';
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { SLOT } from '../items/equipSlots';
+import { makeByName } from '../items/makeItem';
+import { testCharacter } from '../testCharacter';
+import { crowdReaction } from './crowd';
+import {
+  BOUTS,
+  endBout,
+  freshArenaProgress,
+  nextBout,
+  payBout,
+  sanitizeArenaProgress,
+  TIERS,
+} from './ladder';
+import { lendPitArms, takeBackLent } from './lentGear';
+import { beginTerm, callLeft, endTerm, isServed, missCall, readTerm } from './pit';
+
+test.each([
+  { crowd: { mood: 0 }, side: ['you'], flowers: 2, refuse: 0 },
+  { crowd: { mood: 1 }, side: ['you'], flowers: 6, refuse: 0 },
+  { crowd: { favour: { you: -1 } }, side: ['you'], flowers: 0, refuse: 5 },
+  { crowd: { mood: 9, favour: { you: 5 } }, side: ['you'], flowers: 16, refuse: 0 },
+  { crowd: { mood: 9 }, side: [], flowers: 0, refuse: 0 },
+])('the house throws $flowers flowers and $refuse worse things', ({ crowd, side, flowers, refuse }) => {
+  expect(crowdReaction(crowd, side)).toEqual({ flowers, refuse });
+});
+
+describe('the ladder', () => {
+  it('is climbed tier by tier to the very top, and a lost bout is not paid for twice', () => {
+    const progress = freshArenaProgress();
+    for (let bout = nextBout(progress); bout; bout = nextBout(progress)) {
+      if (!bout.champion) {
+        expect(bout.fee).toBeGreaterThan(0);
+        payBout(progress);
+        endBout(progress, bout, false);
+        expect(nextBout(progress)).toEqual({ ...bout, fee: 0 });
+      }
+      endBout(progress, nextBout(progress)!, true);
+    }
+    const { grand, champs, record } = progress;
+    expect([grand, champs.every(Boolean)]).toEqual([true, true]);
+    expect([record.wins, record.losses]).toEqual([TIERS.length * (BOUTS + 1), TIERS.length * BOUTS]);
+    expect(sanitizeArenaProgress(JSON.parse(JSON.stringify(progress)))).toEqual(progress);
+  });
+
+  it.each([
+    { stored: { won: 5, paid: 1 }, read: { won: 3, paid: 3 } },
+    { stored: { won: 2 }, read: { won: 2, paid: 2 } },
+    { stored: { tier: 99, grand: 'yes', champs: [1, true] }, read: { tier: TIERS.length - 1, grand: false } },
+    { stored: 'nonsense', read: freshArenaProgress() },
+  ])('mends what a save tells: $stored', ({ stored, read }) => {
+    expect(sanitizeArenaProgress(stored)).toMatchObject(read);
+  });
+});
+
+describe('a term in the pit', () => {
+  const noon = MINUTES_PER_DAY * 10 + 12 * 60;
+
+  it('holds all that one had, and gives it back', () => {
+    const ada = testCharacter();
+    const own = makeByName('Steel:Longsword');
+    ada.items = [own];
+    const term = beginTerm(ada, 3, noon);
+    lendPitArms(ada);
+    expect(ada.equip.slots[SLOT.RightHand]).toMatchObject({ lent: 'arms', value: 0 });
+    takeBackLent(ada, 'arms');
+    expect(ada.items.every(({ lent }) => lent === true)).toBe(true);
+    const again = readTerm(JSON.parse(JSON.stringify(term)));
+    expect(endTerm(ada, again!)).toBe(false);
+    expect(ada.items).toMatchObject([{ name: own.name }]);
+  });
+
+  it('calls at noon, and is longer for whoever does not come', () => {
+    const term = beginTerm(testCharacter(), 2, noon - 60);
+    expect([callLeft(term, noon - 1), callLeft(term, noon + 20)]).toEqual([null, 40]);
+    expect([missCall(term, noon + 30), missCall(term, noon + 61), missCall(term, noon + 90)]).toEqual([
+      false,
+      true,
+      false,
+    ]);
+    expect(term.days).toBe(4);
+    expect([isServed(term, noon + 3 * MINUTES_PER_DAY), isServed(term, noon + 4 * MINUTES_PER_DAY)]).toEqual([
+      false,
+      true,
+    ]);
+  });
+});

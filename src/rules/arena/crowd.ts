@@ -1,0 +1,25 @@
+/** What the house thinks of whoever stands on the sand, and throws at them. */
+
+export interface Crowd {
+  readonly mood?: number;
+  /** By the names that the house knows them by, from -1 to 1. */
+  readonly favour?: Readonly<Record<string, number>>;
+}
+
+const MOST = 16;
+
+function favourOf({ favour = {} }: Crowd, names: readonly string[]): number {
+  return names.reduce((sum, name) => sum + (favour[name] ?? 0), 0) / Math.max(1, names.length);
+}
+
+export function crowdReaction(
+  crowd: Crowd,
+  side: readonly string[] = [],
+  others: readonly string[] = [],
+): { readonly flowers: number; readonly refuse: number } {
+  const stir = 0.5 + Math.max(0, crowd.mood ?? 0);
+  const own = favourOf(crowd, side);
+  const flowers = side.length === 0 ? 0 : Math.round(Math.max(0, 0.4 + own) * 10 * stir);
+  const refuse = Math.round(Math.max(0, -own) * 10 * stir + Math.max(0, -favourOf(crowd, others)) * 6 * stir);
+  return { flowers: Math.min(MOST, flowers), refuse: Math.min(MOST, refuse) };
+}

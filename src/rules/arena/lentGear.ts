@@ -1,0 +1,40 @@
+/** What the arena lends to those whom a court has sent there: it is worth nothing, and goes back on the hook. */
+
+import { CLASSES } from '../character/classes';
+import { clothingNamed } from '../character/createCharacter';
+import type { Entity } from '../entity';
+import { equipItem, unequipItem } from '../items/equip';
+import type { ItemRecord } from '../items/item';
+import { makeByName, makeItem } from '../items/makeItem';
+
+const CLOTHES = { male: ['Linen Shirt', 'Breeches'], female: ['Peasant Blouse', 'Breeches'] } as const;
+const ARMOUR = ['Leather:Cuirass', 'Leather:Helm'] as const;
+const PLAIN = 'Shortsword';
+
+function lend(character: Entity, item: ItemRecord, lent: NonNullable<ItemRecord['lent']>): ItemRecord {
+  Object.assign(item, { lent, value: 0 });
+  character.items.push(item);
+  equipItem(character, item);
+  return item;
+}
+
+export function lendPitClothes(character: Entity): ItemRecord[] {
+  return CLOTHES[character.gender].map((name) =>
+    lend(character, { ...makeItem(clothingNamed(name, character.gender)), variant: 0 }, true),
+  );
+}
+
+/** For a bout: the weapon that one's class has learnt, and what keeps one alive a little longer. */
+export function lendPitArms(character: Entity): ItemRecord[] {
+  const weapon = CLASSES[character.careerIndex]?.startingWeapon ?? PLAIN;
+  return [weapon, ...ARMOUR].map((name) => lend(character, makeByName(name), 'arms'));
+}
+
+/** Takes back what was lent: the arms after a bout, everything at the end. */
+export function takeBackLent(character: Entity, what: 'arms' | 'all'): void {
+  const isLent = ({ lent }: ItemRecord) => (what === 'all' ? lent !== undefined : lent === 'arms');
+  for (const item of character.items.filter(isLent)) {
+    unequipItem(character, item);
+    character.items.splice(character.items.indexOf(item), 1);
+  }
+}

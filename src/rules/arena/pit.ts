@@ -1,0 +1,82 @@
+/** A term in the arena's pit: days that no bout shortens, a call to the sand each noon, and wins that set one free. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import type { Entity } from '../entity';
+import { unequipItem } from '../items/equip';
+import type { ItemRecord } from '../items/item';
+import { loadItems } from '../items/readItem';
+import { lendPitClothes, takeBackLent } from './lentGear';
+
+const NOON = 12 * 60;
+/** Game minutes in which one has to be on the sand. */
+export const CALL_LASTS = 60;
+/** Days that are added for not coming, and wins that a term asks for. */
+export const PENALTY_DAYS = 2;
+const DAYS_A_WIN = 3;
+
+export interface PitTerm {
+  /** Game minute of the sentence. */
+  since: number;
+  days: number;
+  wins: number;
+  need: number;
+  /** Day of the term whose call was answered, or was paid for. */
+  calledOn: number;
+  /** What the court holds. */
+  held: ItemRecord[];
+}
+
+const whole = (minutes: number) => Math.floor(minutes / MINUTES_PER_DAY);
+
+/** 1 on the day of the sentence. */
+export const dayOfTerm = ({ since }: PitTerm, now: number): number => whole(now) - whole(since) + 1;
+
+export const isServed = (term: PitTerm, now: number): boolean => dayOfTerm(term, now) > term.days;
+
+/** The court keeps everything that one has; the house lends a shirt. Gold stays: it buys nothing here. */
+export function beginTerm(character: Entity, days: number, now: number): PitTerm {
+  const held = [...character.items];
+  for (const item of held) unequipItem(character, item);
+  character.items = [];
+  lendPitClothes(character);
+  return { since: now, days, wins: 0, need: Math.max(1, Math.ceil(days / DAYS_A_WIN)), calledOn: 0, held };
+}
+
+/** Gives everything back; answers whether the house calls one free. */
+export function endTerm(character: Entity, term: PitTerm): boolean {
+  takeBackLent(character, 'all');
+  character.items.push(...term.held);
+  return term.wins >= term.need;
+}
+
+/** Minutes left to be on the sand today; null while nobody calls. */
+export function callLeft(term: PitTerm, now: number): number | null {
+  const day = dayOfTerm(term, now);
+  const since = (now % MINUTES_PER_DAY) - NOON;
+  return day > term.calledOn && since >= 0 && since < CALL_LASTS ? CALL_LASTS - since : null;
+}
+
+/** Whether a call has gone by unanswered; the term grows for it. */
+export function missCall(term: PitTerm, now: number): boolean {
+  const day = dayOfTerm(term, now);
+  if (day <= term.calledOn || (now % MINUTES_PER_DAY) - NOON < CALL_LASTS) return false;
+  term.calledOn = day;
+  term.days += PENALTY_DAYS;
+  return true;
+}
+
+export function readTerm(raw: unknown): PitTerm | null {
+  if (typeof raw !== 'object' || raw === null) return null;
+  const { since, days, wins, need, calledOn, held } = raw as Readonly<Record<string, unknown>>;
+  const sound = (value: unknown): value is number =>
+    typeof value === 'number' && Number.isFinite(value) && value >= 0;
+  if (!sound(since) || !sound(days)) return null;
+  return {
+    since,
+    days,
+    wins: sound(wins) ? wins : 0,
+    need: sound(need) ? need : 1,
+    calledOn: sound(calledOn) ? calledOn : 0,
+    held: loadItems(held),
+  };
+}

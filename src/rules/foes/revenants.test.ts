@@ -1,0 +1,70 @@
+import { expect, it, test } from 'vitest';
+import { FOE } from '../../core/codes/foes';
+import { seededRandom } from '../../core/random';
+import { testCharacter } from '../testCharacter';
+import { createFoe } from './createFoe';
+import {
+  nextRevenantOut,
+  type Revenant,
+  readRevenants,
+  recordRevenant,
+  revenantAtLair,
+  revenantNotice,
+} from './revenants';
+
+const friend = { name: 'Bryn' };
+const lair = { px: 3, py: 4 };
+const orc = () => ({
+  entity: createFoe(FOE.Orc, 3, seededRandom(1)),
+  dead: false,
+  yielded: false,
+});
+
+function haunted(...given: readonly Partial<Revenant>[]) {
+  const ada = testCharacter();
+  for (const changes of given) {
+    Object.assign(recordRevenant(ada, orc(), friend, lair, { now: 0 })!, { learned: [], ...changes });
+  }
+  return ada;
+}
+
+test.each([
+  { name: 'gave up', foe: { ...orc(), yielded: true }, ally: friend },
+  { name: 'fell too', foe: { ...orc(), dead: true }, ally: friend },
+  { name: 'felled nobody of ours', foe: orc(), ally: null },
+])('a foe that $name does not come back', ({ foe, ally }) => {
+  expect(recordRevenant(testCharacter(), foe, ally, null, { now: 0 })).toBeNull();
+});
+
+it('sends the worst of those who are due, one at a time, and the night stalkers by night', () => {
+  const due = haunted({ rank: 3, dueAt: 1 }, { rank: 5, dueAt: 9 }, { rank: 4, dueAt: 99 });
+  const call = (now: number, roll = 0, isDay = true) =>
+    nextRevenantOut(due, { now, isDay, rolls: () => roll })?.rank ?? null;
+  expect([call(10, 0.4), call(10, 0.39), call(10)]).toEqual([null, 5, null]);
+
+  const stalked = haunted({ rank: 2, dueAt: 1, learned: ['nightStalker'] });
+  const never = () => {
+    throw new Error('nobody is due');
+  };
+  expect(nextRevenantOut(stalked, { now: 10, isDay: true, rolls: never })).toBeNull();
+  expect(nextRevenantOut(stalked, { now: 10, isDay: false, rolls: () => 0 })?.rank).toBe(2);
+});
+
+it('waits at a lair that the player knows, due or not, and never after its defeat', () => {
+  const known = () => haunted({ dueAt: 99, lairKnown: true });
+  expect(revenantAtLair(known(), lair, { now: 10 })).not.toBeNull();
+  expect(revenantAtLair(known(), lair, { now: 10, dueOnly: true })).toBeNull();
+  expect(revenantAtLair(known(), { px: 3.5, py: 4 }, { now: 100 })).toBeNull();
+  expect(revenantAtLair(haunted({ defeated: true }), lair, { now: 1e6 })).toBeNull();
+});
+
+it('tells its news once, to the living; who was out when the game was saved is in again', () => {
+  const ada = haunted({ out: true });
+  const { health } = ada;
+  ada.health = 0;
+  expect(revenantNotice(ada, 0)).toBeNull();
+  ada.health = health;
+  expect([revenantNotice(ada, 0)?.notice, revenantNotice(ada, 0)]).toEqual(['slew', null]);
+  const [read] = readRevenants(JSON.parse(JSON.stringify([...ada.revenants!, null, { mobileType: 9999 }])));
+  expect(read).toEqual({ ...ada.revenants![0], out: false });
+});

@@ -1,0 +1,212 @@
+/** Foes who have felled somebody of the player's side and lived: they remember him, grow, and come back. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import type { RandomSource } from '../../core/random';
+import type { Entity } from '../entity';
+import { FOES } from './foeTable';
+
+export interface LairPixel {
+  readonly px: number;
+  readonly py: number;
+}
+
+export interface Revenant {
+  /** The kind of foe that it is. */
+  readonly mobileType: number;
+  readonly gender: Entity['gender'];
+  /** Whom it felled. */
+  readonly felled: string;
+  readonly felledAt: number;
+  /** The higher, the sooner it comes out, and the harder it strikes. */
+  rank: number;
+  /** Game minute from which it may come out. */
+  dueAt: number;
+  out: boolean;
+  /** Milliseconds of the wall clock at which it last came out. */
+  outAt: number;
+  learned: string[];
+  lair: LairPixel | null;
+  lairKnown: boolean;
+  notice: 'slew' | 'festered' | 'deserted' | null;
+  defeated: boolean;
+  /** Game minute up to which it has brooded. */
+  broodedTo: number;
+}
+
+/** What of a fight decides whether a foe may become one. */
+export interface FellingFoe {
+  readonly entity: Entity | null;
+  readonly dead: boolean;
+  readonly yielded: boolean;
+  readonly leaving?: boolean;
+}
+
+export interface RevenantClock {
+  /** Game minutes. */
+  readonly now: number;
+  readonly rolls?: RandomSource;
+  readonly wallClock?: () => number;
+}
+
+const OUT_CHANCE = 0.4;
+const FIRST_DUE = 2 * MINUTES_PER_DAY;
+const BROODS = 5 * MINUTES_PER_DAY;
+const GIVES_UP = 60 * MINUTES_PER_DAY;
+const HIGHEST_RANK = 5;
+const MOST = 12;
+const NIGHT_STALKER = 'nightStalker';
+const STALKS_BY_NIGHT = 0.4;
+
+/** The list of a character, which may be changed. */
+function revenantsOf(character: Entity): Revenant[] {
+  character.revenants ??= [];
+  return character.revenants;
+}
+
+/** Remembers a foe that has felled an ally and still stands; one that is known already grows. */
+export function recordRevenant(
+  character: Entity,
+  foe: FellingFoe,
+  ally: Pick<Entity, 'name'> | null,
+  lair: LairPixel | null,
+  { now, rolls = Math.random }: RevenantClock,
+  known: Revenant | null = null,
+): Revenant | null {
+  const { entity, dead, yielded, leaving } = foe;
+  if (!entity || !ally || dead || yielded || leaving || entity.health <= 0) return null;
+  if (known) {
+    known.rank = Math.min(HIGHEST_RANK, known.rank + 1);
+    return known;
+  }
+  const revenant: Revenant = {
+    mobileType: entity.careerIndex,
+    gender: entity.gender,
+    felled: ally.name,
+    felledAt: now,
+    rank: 1 + Math.floor(rolls() * 2),
+    dueAt: now + FIRST_DUE * (0.5 + rolls()),
+    out: false,
+    outAt: 0,
+    learned: rolls() < STALKS_BY_NIGHT ? [NIGHT_STALKER] : [],
+    lair,
+    lairKnown: false,
+    notice: 'slew',
+    defeated: false,
+    broodedTo: now,
+  };
+  const list = revenantsOf(character);
+  list.push(revenant);
+  if (list.length > MOST) list.shift();
+  return revenant;
+}
+
+const first = (revenants: readonly Revenant[]): Revenant | undefined =>
+  [...revenants].sort((a, b) => b.rank - a.rank || a.dueAt - b.dueAt)[0];
+
+function comeOut(revenant: Revenant, wallClock = Date.now): Revenant {
+  revenant.out = true;
+  revenant.outAt = wallClock();
+  return revenant;
+}
+
+/** The one that finds the player in the open; none while another is out. */
+export function nextRevenantOut(
+  character: Entity,
+  { now, rolls = Math.random, wallClock, isDay }: RevenantClock & { readonly isDay: boolean },
+): Revenant | null {
+  const all = revenantsOf(character).filter(({ defeated }) => !defeated);
+  if (all.some(({ out }) => out)) return null;
+  const due = all.filter(({ dueAt, learned }) => dueAt <= now && !(isDay && learned.includes(NIGHT_STALKER)));
+  const next = first(due);
+  return next && rolls() < OUT_CHANCE ? comeOut(next, wallClock) : null;
+}
+
+/** The one that waits where it lives; `dueOnly` for a place of which the player knows nothing. */
+export function revenantAtLair(
+  character: Entity,
+  pixel: LairPixel | null,
+  { now, wallClock, dueOnly = false }: RevenantClock & { readonly dueOnly?: boolean },
+): Revenant | null {
+  if (!pixel || !Number.isInteger(pixel.px) || !Number.isInteger(pixel.py)) return null;
+  const waiting = revenantsOf(character).filter(
+    ({ out, defeated, lair, dueAt, lairKnown }) =>
+      !out &&
+      !defeated &&
+      lair?.px === pixel.px &&
+      lair.py === pixel.py &&
+      (dueAt <= now || (!dueOnly && lairKnown)),
+  );
+  const next = first(waiting);
+  return next ? comeOut(next, wallClock) : null;
+}
+
+/** It got away, or the player did. */
+export function revenantWithdraws(revenant: Revenant, now: number): void {
+  revenant.out = false;
+  revenant.dueAt = now + FIRST_DUE;
+}
+
+/** What they do when nobody sees them: they fester, and at last they give up. */
+function brood(revenant: Revenant, now: number): void {
+  if (revenant.defeated || revenant.out || now - revenant.broodedTo < BROODS) return;
+  revenant.broodedTo = now;
+  if (now - revenant.felledAt > GIVES_UP) {
+    revenant.defeated = true;
+    revenant.notice = 'deserted';
+  } else if (revenant.rank < HIGHEST_RANK) {
+    revenant.rank += 1;
+    revenant.notice = 'festered';
+  }
+}
+
+/** One piece of news for whoever lives to hear it. */
+export function revenantNotice(
+  character: Entity | null,
+  now: number,
+): { readonly revenant: Revenant; readonly notice: NonNullable<Revenant['notice']> } | null {
+  if (!character || character.health <= 0) return null;
+  const list = revenantsOf(character);
+  for (const revenant of list) brood(revenant, now);
+  const revenant = list.find(
+    ({ notice, defeated }) => notice !== null && (!defeated || notice === 'deserted'),
+  );
+  const notice = revenant?.notice;
+  if (!revenant || !notice) return null;
+  revenant.notice = null;
+  return { revenant, notice };
+}
+
+const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** From a save: whoever was out is back where it came from, or no other would ever come. */
+export function readRevenants(raw: unknown): Revenant[] {
+  if (!Array.isArray(raw)) return [];
+  return raw.filter(isRecord).flatMap((saved) => {
+    const numberOf = (key: string) => (Number.isFinite(saved[key]) ? (saved[key] as number) : 0);
+    const mobileType = numberOf('mobileType');
+    if (!FOES.some(({ id }) => id === mobileType)) return [];
+    const { lair, learned, notice } = saved;
+    const at = isRecord(lair) && Number.isInteger(lair['px']) && Number.isInteger(lair['py']) ? lair : null;
+    return [
+      {
+        mobileType,
+        gender: saved['gender'] === 'female' ? 'female' : 'male',
+        felled: String(saved['felled'] ?? ''),
+        felledAt: numberOf('felledAt'),
+        rank: Math.min(HIGHEST_RANK, Math.max(1, Math.floor(numberOf('rank')))),
+        dueAt: numberOf('dueAt'),
+        out: false,
+        outAt: numberOf('outAt'),
+        learned: Array.isArray(learned)
+          ? learned.filter((trait): trait is string => typeof trait === 'string')
+          : [],
+        lair: at && { px: at['px'] as number, py: at['py'] as number },
+        lairKnown: saved['lairKnown'] === true,
+        notice: notice === 'slew' || notice === 'festered' || notice === 'deserted' ? notice : null,
+        defeated: saved['defeated'] === true,
+        broodedTo: numberOf('broodedTo'),
+      } satisfies Revenant,
+    ];
+  });
+}

@@ -1,0 +1,24 @@
+/** The arena as a scene; it lies under the town that one came from. */
+
+import type { DungeonBlock, LocationRecord } from '../../assets/records';
+import { t } from '../../text/textManager';
+import type { InnerPlan } from '../innerScene';
+import { AT_ORIGIN } from '../placing';
+
+/** The square of the data folder that it is built of; a folder without it has no arena. */
+export const ARENA_BLOCK = 'ARENAPIT.RDB';
+export const ARENA_KEY = -1;
+
+export function arenaPlan(location: LocationRecord, block: DungeonBlock): InnerPlan {
+  return {
+    mode: 'interior',
+    key: `arena:${location.mapTableData.mapId}`,
+    location,
+    site: null,
+    savedAs: ARENA_KEY,
+    parts: [{ name: 'arena', part: block.scene, place: AT_ORIGIN }],
+    surroundings: { kind: 'indoors', ambient: [0.3, 0.27, 0.24], visibility: 90 },
+    waterLevel: null,
+    exitName: t('world.look.wayOut'),
+  };
+}

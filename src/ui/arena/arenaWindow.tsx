@@ -1,0 +1,96 @@
+/** The arena's board: where one stands on the ladder, who holds its places, and the next bout. */
+
+import type { ArenaProgress, Bout } from '../../rules/arena/ladder';
+import { BOUTS } from '../../rules/arena/ladder';
+import { ActionRow, Section } from '../parts/rows';
+import { Window } from '../parts/window';
+import { closeAllWindows, showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import './arenaWindow.css';
+
+export interface HallCard {
+  readonly title: string;
+  readonly sub: string;
+  readonly rows: readonly { readonly name: string; readonly season: string; readonly you: boolean }[];
+  readonly empty: string | null;
+}
+
+export interface ArenaHost {
+  readonly progress: ArenaProgress;
+  readonly bout: Bout | null;
+  readonly foe: string;
+  /** Who has held each tier before the player came. */
+  readonly holders: readonly string[];
+  readonly you: string;
+  readonly gold: number;
+  fight(): void;
+}
+
+export function ArenaHallCard({ title, sub, rows, empty }: HallCard) {
+  return (
+    <section class="aw-card aw-hall">
+      <Section title={title} />
+      <p class="aw-boardsub">{sub}</p>
+      {rows.length > 0 && (
+        <ol class="aw-mini aw-hallrows">
+          {rows.map(({ name, season, you }) => (
+            <li key={season} class={you ? 'you' : ''}>
+              <span class="aw-n">{name}</span>
+              <span class="aw-pts">{season}</span>
+            </li>
+          ))}
+        </ol>
+      )}
+      {empty !== null && <p class="aw-empty">{empty}</p>}
+    </section>
+  );
+}
+
+/** The name of a tier, by its place in the ladder. */
+export const tierName = (tier: number): string => t(`arena.tier.${tier}`);
+
+export function showArenaWindow(host: ArenaHost): () => void {
+  const { progress, bout, foe, holders, you, gold } = host;
+  const { record } = progress;
+  const hall: HallCard = {
+    title: t('arena.ladder.hall'),
+    sub: t('arena.ladder.record', { wins: record.wins, losses: record.losses }),
+    rows: holders.map((holder, tier) => {
+      const beaten = progress.champs[tier] === true;
+      return { name: beaten ? you : holder, season: tierName(tier), you: beaten };
+    }),
+    empty: null,
+  };
+  return showWindow((close) => (
+    <Window
+      title={t('arena.ladder.title')}
+      size="small"
+      onClose={close}
+      footer={<b>{t('gear.gold', { gold })}</b>}
+    >
+      <p class="message">
+        {bout
+          ? t(bout.champion ? 'arena.ladder.callChampion' : 'arena.ladder.standing', {
+              tier: tierName(progress.tier),
+              won: progress.won,
+              bouts: BOUTS,
+              name: foe,
+            })
+          : t('arena.ladder.grand')}
+      </p>
+      {bout && (
+        <ActionRow
+          label={t('arena.ladder.fight', { name: foe })}
+          note={t('arena.ladder.purse', { gold: bout.purse })}
+          value={bout.fee > 0 ? t('trade.price', { gold: bout.fee }) : t('arena.ladder.paid')}
+          disabled={bout.fee > gold}
+          onPress={() => {
+            closeAllWindows();
+            host.fight();
+          }}
+        />
+      )}
+      <ArenaHallCard {...hall} />
+    </Window>
+  ));
+}
