@@ -20,8 +20,8 @@ const TELLS = new Set(['say', 'hudText', 'messageBox', 'addNext', 'alert', 'conf
 /** Calls whose texts are for engineers, and errors, which are shown only with the sentence around them. */
 const SILENT = /^(console|Error|warn|warnOnce|fail|fault|t|translate|hasText|engineText)$/;
 
-/** Braces belong to style sheets. */
-const isWord = (text) => /\p{L}{2,}/u.test(text) && !text.includes('{');
+/** Braces belong to style sheets, and a point without a blank to a file's name. */
+const isWord = (text) => /\p{L}{2,}/u.test(text) && !/\{|^\S+\.\w+$/.test(text);
 /** Three words in a row make a sentence, wherever it stands. */
 const isSentence = (text) =>
   /(^|[^\w.#-])[A-Za-z][a-z']*,? [a-z']+ [a-z']+/.test(text) &&

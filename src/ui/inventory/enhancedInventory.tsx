@@ -1,62 +1,29 @@
 /** The inventory: the figure and what it wears, what one carries, and what lies at the other side. */
 
-import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { entityMaxEncumbrance } from '../../rules/combat/formulas';
 import type { Entity } from '../../rules/entity';
-import { hasWagon, planCarryTransfer, planWagonTransfer, WAGON_CAPACITY } from '../../rules/items/carry';
-import { equipItem, slotsFor, unequipItem, wearRefusal } from '../../rules/items/equip';
+import { hasWagon, WAGON_CAPACITY } from '../../rules/items/carry';
+import { slotsFor, wearRefusal } from '../../rules/items/equip';
 import { wornArmour } from '../../rules/items/equipRules';
 import type { ItemRecord } from '../../rules/items/item';
-import { pickUp, putAway } from '../../rules/items/pack';
-import { countOf } from '../../rules/items/stacks';
-import { weaponKind } from '../../rules/items/weapons';
 import { carriedWeight, weightOf } from '../../rules/items/weight';
+import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
+import { ClassicInventory } from '../classic/classicInventory';
 import { Button } from '../parts/button';
 import { KeyButton } from '../parts/keyPrompt';
 import { Bar } from '../parts/pieces';
 import { type Tab, Tabs } from '../parts/tabs';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
-import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
-import { askAmount } from './askAmount';
 import { beginDrag, type DragWishes } from './dragGhost';
 import { ItemRow, itemId } from './itemRow';
-import { ITEM_TABS, type ItemTab, sorted, tabOf } from './itemTabs';
+import { ITEM_TABS, tabOf } from './itemTabs';
 import { itemLines, itemName, kilograms } from './itemWords';
 import { PaperDoll } from './paperDoll';
+import { type Filter, type InventoryHost, type Side, useInventory } from './useInventory';
 import './inventory.css';
-
-/** A list of things at the other side: remains, a chest, the ground before one's feet. */
-export interface OtherStore {
-  readonly title: string;
-  readonly items: ItemRecord[];
-  /** Nothing can be put in. */
-  readonly noStore?: boolean;
-}
-
-export interface InventoryHost {
-  readonly entity: Entity;
-  readonly other: OtherStore;
-  /** One came for what lies there, not for the pack. */
-  readonly looting?: boolean;
-  /** A wagon waits nearby. */
-  readonly wagonAtHand: boolean;
-  /** Drinks, reads, ties on or works a thing; answers what is to be told. */
-  use(item: ItemRecord): string | null;
-  /** Whether a thing can be used beside being worn. */
-  canUse(item: ItemRecord): boolean;
-  /** Something was taken from the other side or put there. */
-  changed(): void;
-  closed(): void;
-}
-
-const wearSound = (item: ItemRecord) =>
-  weaponKind(item) ? 'DrawWeapon' : item.group === 'Armor' ? 'EquipMaceOrHammer' : 'PickUp';
-
-type Side = 'own' | 'other';
-type Filter = ItemTab | 'all';
 
 function Details({ item, wearer }: { readonly item: ItemRecord | null; readonly wearer: Entity }) {
   if (!item) return <div class="details" />;
@@ -69,22 +36,26 @@ function Details({ item, wearer }: { readonly item: ItemRecord | null; readonly 
 }
 
 function Inventory({ host, close }: { readonly host: InventoryHost; readonly close: () => void }) {
-  const { entity } = host;
-  entity.wagonItems ??= [];
-  const redraw = useSignal(0);
-  const notice = useSignal('');
-  const filter = useSignal<Filter>('all');
-  const lit = useSignal<{ readonly item: ItemRecord; readonly side: Side; readonly place: number } | null>(
-    null,
-  );
-  const onWagon = useSignal(false);
+  const deeds = useInventory(host, close);
+  const {
+    entity,
+    notice,
+    filter,
+    lit,
+    onWagon,
+    wagon,
+    other,
+    own,
+    theirs,
+    did,
+    wear,
+    act,
+    take,
+    takeAll,
+    move,
+    some,
+  } = deeds;
   const lists = useRef<HTMLDivElement>(null);
-  void redraw.value;
-
-  const wagon = onWagon.value && host.wagonAtHand;
-  const other: OtherStore = wagon ? { title: t('gear.wagon'), items: entity.wagonItems ?? [] } : host.other;
-  const own = sorted(entity.items).filter((item) => filter.value === 'all' || tabOf(item) === filter.value);
-  const theirs = sorted(other.items);
 
   // The light stays with its thing wherever the list has moved it; if it is gone, whatever took its place gets it.
   useLayoutEffect(() => {
@@ -98,61 +69,6 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
       element.querySelector<HTMLElement>('.item');
     next?.focus({ preventScroll: true });
   });
-
-  const did = (line: string | null = null) => {
-    notice.value = line ?? '';
-    redraw.value++;
-  };
-  const wear = (item: ItemRecord) => {
-    if (typeof item.equipSlot === 'number') {
-      unequipItem(entity, item);
-      did();
-      return;
-    }
-    const refusal = wearRefusal(entity, item);
-    if (refusal) {
-      did(t(`gear.refuse.${refusal}`, { name: itemName(item) }));
-      return;
-    }
-    equipItem(entity, item);
-    playUiSound(wearSound(item));
-    did();
-  };
-  const act = (item: ItemRecord) => {
-    if (slotsFor(item).length > 0) wear(item);
-    else did(host.use(item));
-  };
-  const take = (item: ItemRecord, wished = countOf(item)) => {
-    const { amount, short } = planCarryTransfer(entity, item, wished);
-    if (amount > 0) pickUp(entity, item, other.items, amount);
-    if (!wagon) host.changed();
-    did(short ? t('gear.tooHeavy') : null);
-  };
-  const takeAll = () => {
-    for (const item of [...other.items]) take(item);
-    if (other.items.length === 0 && host.looting) close();
-  };
-  const give = (item: ItemRecord, wished = countOf(item)) => {
-    const { amount, short } = wagon
-      ? planWagonTransfer(other.items, item, wished)
-      : { amount: wished, short: false };
-    if (other.noStore) {
-      did(t('gear.noRoomThere'));
-      return;
-    }
-    const moved = amount > 0 && putAway(entity, item, other.items, amount);
-    if (!wagon) host.changed();
-    did(amount > 0 && !moved ? t('gear.keepIt') : short ? t('gear.wagonFull') : null);
-  };
-  const move = (item: ItemRecord, side: Side, wished?: number) =>
-    side === 'own' ? give(item, wished) : take(item, wished);
-  const some = () => {
-    const at = lit.value;
-    if (!at) return;
-    const count = countOf(at.item);
-    if (count === 1) move(at.item, at.side);
-    else askAmount(itemName(at.item), count, (wished) => move(at.item, at.side, wished));
-  };
 
   const dragOf = (item: ItemRecord, side: Side): DragWishes => ({
     actionAt: (zone) => {
@@ -264,5 +180,8 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
 }
 
 export function mountEnhancedInventory(host: InventoryHost): () => void {
-  return showWindow((close) => <Inventory host={host} close={close} />, host.closed);
+  return showWindow((close) => {
+    const Shown = enhancedSkinOn() ? Inventory : ClassicInventory;
+    return <Shown host={host} close={close} />;
+  }, host.closed);
 }

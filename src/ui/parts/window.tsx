@@ -29,24 +29,33 @@ export interface WindowProps<Id extends string> {
 
 const SIZES = { small: '30rem', middle: '48rem', large: '62rem' } as const;
 
-export function Window<Id extends string = string>(props: WindowProps<Id>) {
-  const { title, action, onClose, closeLabel, tabs, size = 'middle', footer, children } = props;
-  const body = useRef<HTMLDivElement>(null);
+/** Escape, B and the key that opened a window close it, as long as no other one lies over it. */
+export function useWindowKeys(
+  element: { readonly current: HTMLElement | null },
+  onClose: (() => void) | undefined,
+  action: Action | undefined,
+): void {
   const leave = useRef(onClose);
   leave.current = onClose;
   // Once, as it opens: the order of the windows is the order in which Escape closes them.
   const canLeave = onClose !== undefined;
   useLayoutEffect(() => (canLeave ? onBack(() => leave.current?.()) : undefined), [canLeave]);
   useLayoutEffect(() => {
-    if (!onClose || !action) return;
+    if (!canLeave || !action) return;
     const { primary, secondary, pad } = readBindings()[action];
-    const act = () => !body.current?.closest('[inert]') && onClose();
+    const act = () => !element.current?.closest('[inert]') && leave.current?.();
     const codes = [primary, secondary].filter((code) => code !== null);
     const stops = codes.map((code) => onShortcut({ code, pad: pad ?? '', act }));
     return () => {
       for (const stop of stops) stop();
     };
-  }, [onClose, action]);
+  }, [canLeave, action, element]);
+}
+
+export function Window<Id extends string = string>(props: WindowProps<Id>) {
+  const { title, action, onClose, closeLabel, tabs, size = 'middle', footer, children } = props;
+  const body = useRef<HTMLDivElement>(null);
+  useWindowKeys(body, onClose, action);
   // A window that opens, or turns to another tab, begins at its first control.
   // At once, not after the next picture: a quick key must not be lost.
   useLayoutEffect(() => focusFirst(body.current), [tabs?.active]);

@@ -1,6 +1,7 @@
 /** Brings the enhanced skin into a page: its style sheet, its materials and its fonts. */
 
 import { watchPref } from '../../systems/settings/uiPrefs';
+import { wearFolderArt } from '../classic/folderArt';
 import classic from './classic.css?inline';
 import menu from './menu.css?inline';
 import skin from './skin.css?inline';
@@ -25,6 +26,7 @@ export function ensureEnhancedStyle(doc: Document = document): void {
   for (const [name, value] of Object.entries(materials())) root.style.setProperty(name, value);
   watchPref('skin', (name) => {
     root.dataset['skin'] = name;
+    if (name === 'classic') void wearFolderArt();
   });
   watchPref('textSize', (size) => root.style.setProperty('--text-size', String(size)));
   watchPref('hudScale', (scale) => root.style.setProperty('--hud-scale', String(scale)));

@@ -1,70 +1,22 @@
 /** A conversation: whom one speaks to, what one may ask, and what was said. */
 
-import { useSignal } from '@preact/signals';
-import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
-import { PERSON_LOOKS, type PersonLook } from '../../core/codes/people';
+import { PERSON_LOOKS } from '../../core/codes/people';
 import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
+import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
+import { ClassicTalk } from '../classic/classicTalk';
 import { Button } from '../parts/button';
 import { Picture } from '../parts/picture';
 import { ActionRow, ChoiceRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { type TalkHost, TONES, useTalk } from './useTalk';
 import './talk.css';
 
-export const TONES = ['polite', 'normal', 'blunt'] as const;
-export type Tone = (typeof TONES)[number];
-
-export interface TalkTopic {
-  readonly label: string;
-  readonly note?: string;
-  /** What one may ask next. */
-  readonly topics?: () => readonly TalkTopic[];
-  /** What the other says; null when the topic speaks for itself. */
-  readonly answer?: (tone: Tone) => string | null;
-  /** Nothing more is said after this. */
-  readonly ends?: boolean;
-}
-
-export interface TalkHost {
-  readonly name: string;
-  /** The portrait shows whom one has before one's eyes: the same head in the same coat. */
-  readonly look: PersonLook;
-  readonly coat: number;
-  readonly about: string;
-  readonly greeting: string;
-  readonly topics: () => readonly TalkTopic[];
-}
-
-interface Said {
-  readonly question: string;
-  readonly answer: string;
-}
+export type { TalkTopic, Tone } from './useTalk';
 
 function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => void }) {
-  const path = useSignal<readonly TalkTopic[]>([]);
-  const said = useSignal<readonly Said[]>([]);
-  const tone = useSignal<Tone>('normal');
-  const log = useRef<HTMLDivElement>(null);
-  const list = useRef<HTMLDivElement>(null);
-  const open = path.value.at(-1);
-  const topics = open?.topics?.() ?? host.topics();
-  useEffect(() => {
-    log.current?.lastElementChild?.scrollIntoView({ block: 'end' });
-  }, [said.value.length]);
-  useLayoutEffect(() => {
-    list.current?.querySelector<HTMLElement>('button')?.focus({ preventScroll: true });
-  }, [path.value.length]);
-  const back = () => {
-    if (open) path.value = path.value.slice(0, -1);
-    else close();
-  };
-  const ask = (topic: TalkTopic) => {
-    if (topic.ends) close();
-    const answer = topic.answer?.(tone.value);
-    if (answer) said.value = [...said.value, { question: topic.label, answer }];
-    if (topic.topics) path.value = [...path.value, topic];
-  };
+  const { said, tone, topics, open, ask, back, log, list } = useTalk(host, close);
   return (
     <Window
       title={host.name}
@@ -108,7 +60,7 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
         </div>
         <div class="said" ref={log} aria-live="polite">
           <p>{host.greeting}</p>
-          {said.value.map(({ question, answer }, index) => (
+          {said.map(({ question, answer }, index) => (
             <div key={index}>
               <p class="asked">{question}</p>
               <p>{answer}</p>
@@ -121,4 +73,7 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
 }
 
 export const mountEnhancedTalk = (host: TalkHost, onClose?: () => void): (() => void) =>
-  showWindow((close) => <Talk host={host} close={close} />, onClose);
+  showWindow((close) => {
+    const Shown = enhancedSkinOn() ? Talk : ClassicTalk;
+    return <Shown host={host} close={close} />;
+  }, onClose);

@@ -1,0 +1,150 @@
+/**
+ * A window of the old game: one picture of the data folder, with what changes laid over it. Where everything lies
+ * stands in `data/layouts/windows.csv`, by which the picture was painted as well.
+ */
+
+import type { ComponentChildren } from 'preact';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import layout from '../../../data/layouts/windows.csv?raw';
+import { readTable, text, whole } from '../../core/table';
+import type { Action } from '../../systems/input/actions';
+import { vars } from '../parts/vars';
+import { useWindowKeys } from '../parts/window';
+import { folderPicture } from './folderArt';
+import './classicWindows.css';
+
+const PLACES = readTable('windows', layout, {
+  window: text,
+  part: text,
+  kind: text,
+  left: whole,
+  top: whole,
+  width: whole,
+  height: whole,
+});
+
+function placeOf(window: string, part: string) {
+  const place = PLACES.find((row) => row.window === window && row.part === part);
+  if (!place) throw new Error(`[layouts] the window ${window} has no ${part}`);
+  const { left, top, width, height } = place;
+  return { '--left': left, '--top': top, '--width': width, '--height': height } as const;
+}
+
+export function ArtWindow(props: {
+  readonly art: string;
+  readonly title: string;
+  /** The action whose key opened the window; the same key closes it. */
+  readonly action?: Action;
+  onClose(): void;
+  readonly children: ComponentChildren;
+}) {
+  const { art, title, onClose, children } = props;
+  const [picture, setPicture] = useState<string>();
+  const window = useRef<HTMLElement>(null);
+  useWindowKeys(window, onClose, props.action);
+  useLayoutEffect(() => {
+    void folderPicture(art).then((canvas) => canvas && setPicture(canvas.toDataURL()));
+    const { current } = window;
+    const first = current?.querySelector<HTMLElement>('[data-first]') ?? current?.querySelector('button');
+    first?.focus({ preventScroll: true });
+  }, [art]);
+  return (
+    <section
+      ref={window}
+      class="art-window"
+      role="dialog"
+      aria-label={title}
+      style={{ ...vars(placeOf(art, 'window')), ...(picture ? { backgroundImage: `url(${picture})` } : {}) }}
+    >
+      {children}
+    </section>
+  );
+}
+
+/** What lies in one of the window's places. */
+export function Place(props: {
+  readonly art: string;
+  readonly part: string;
+  readonly class?: string;
+  readonly children?: ComponentChildren;
+}) {
+  return (
+    <div class={`place ${props.class ?? ''}`} style={vars(placeOf(props.art, props.part))}>
+      {props.children}
+    </div>
+  );
+}
+
+/** A place whose content is longer than it: it turns by wheel, by keys, and by the thumb in the bar beside it. */
+export function ScrolledPlace(props: {
+  readonly art: string;
+  readonly part: string;
+  readonly class: string;
+  readonly children: ComponentChildren;
+}) {
+  const { art, part, children } = props;
+  const page = useRef<HTMLDivElement>(null);
+  const [thumb, setThumb] = useState({ top: 0, height: 1 });
+  const measure = () => {
+    const { scrollTop = 0, scrollHeight = 1, clientHeight = 1 } = page.current ?? {};
+    const now = { top: scrollTop / scrollHeight, height: Math.min(1, clientHeight / scrollHeight) };
+    if (now.top !== thumb.top || now.height !== thumb.height) setThumb(now);
+  };
+  useLayoutEffect(measure);
+  const drag = (event: PointerEvent & { readonly currentTarget: HTMLElement }) => {
+    const { current } = page;
+    if (!current || (event.type === 'pointermove' && event.buttons !== 1)) return;
+    event.currentTarget.setPointerCapture(event.pointerId);
+    const bar = event.currentTarget.getBoundingClientRect();
+    const share = (event.clientY - bar.top) / bar.height - thumb.height / 2;
+    current.scrollTop = share * current.scrollHeight;
+  };
+  return (
+    <>
+      <div
+        class={`place scrolled ${props.class}`}
+        style={vars(placeOf(art, part))}
+        ref={page}
+        onScroll={measure}
+      >
+        {children}
+      </div>
+      <div
+        class="place"
+        style={vars(placeOf(art, `${part}Scroll`))}
+        onPointerDown={drag}
+        onPointerMove={drag}
+        aria-hidden="true"
+      >
+        {thumb.height < 1 && (
+          <i class="thumb" style={{ top: `${thumb.top * 100}%`, height: `${thumb.height * 100}%` }} />
+        )}
+      </div>
+    </>
+  );
+}
+
+export function ArtButton(props: {
+  readonly art: string;
+  readonly part: string;
+  readonly label: string;
+  /** Pressed in: the one of several that counts. */
+  readonly chosen?: boolean;
+  readonly disabled?: boolean;
+  readonly first?: boolean;
+  onPress(): void;
+}) {
+  return (
+    <button
+      type="button"
+      data-first={props.first ? '' : undefined}
+      class="choosable place art-button"
+      style={vars(placeOf(props.art, props.part))}
+      aria-pressed={props.chosen}
+      disabled={props.disabled}
+      onClick={props.onPress}
+    >
+      {props.label}
+    </button>
+  );
+}

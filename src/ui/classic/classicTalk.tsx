@@ -1,0 +1,93 @@
+/** A conversation as the old game drew it: what one may ask at the left, what was said on the page at the right. */
+
+import { PERSON_LOOKS } from '../../core/codes/people';
+import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
+import { Picture } from '../parts/picture';
+import { type TalkHost, TONES, useTalk } from '../talk/useTalk';
+import { t } from '../words';
+import { ArtButton, ArtWindow, Place, ScrolledPlace } from './artWindow';
+
+const ART = 'TALK01I0';
+/** What one may ask at first stands on the buttons above the list. */
+const ROOTS = [
+  'tellMeAbout',
+  'whereIs',
+  'categoryLocation',
+  'categoryPeople',
+  'categoryThings',
+  'categoryWork',
+] as const;
+const TONE_PARTS = { polite: 'tonePolite', normal: 'toneNormal', blunt: 'toneBlunt' } as const;
+
+export function ClassicTalk({ host, close }: { readonly host: TalkHost; readonly close: () => void }) {
+  const { said, tone, topics, open, path, ask, home, back, log, list } = useTalk(host, close);
+  const roots = host.topics();
+  return (
+    <ArtWindow art={ART} title={host.name} onClose={back}>
+      <Place art={ART} part="portrait" class="figure">
+        <Picture
+          class="face"
+          layers={[{ archive: PORTRAITS_ARCHIVE, record: PERSON_LOOKS.indexOf(host.look), coat: host.coat }]}
+        />
+      </Place>
+      <Place art={ART} part="name" class="paper line">
+        {host.name}
+      </Place>
+      <Place art={ART} part="question" class="paper line">
+        {open?.label ?? host.about}
+      </Place>
+      {ROOTS.map((part, place) => {
+        const topic = roots[place];
+        if (!topic) return null;
+        const press = () => {
+          home();
+          ask(topic);
+        };
+        return (
+          <ArtButton
+            key={part}
+            art={ART}
+            part={part}
+            label={topic.label}
+            chosen={path[0] === topic}
+            first={place === 0}
+            onPress={press}
+          />
+        );
+      })}
+      <ScrolledPlace art={ART} part="topics" class="topic-list">
+        <div ref={list}>
+          {(open ? topics : roots.slice(ROOTS.length)).map((topic) => (
+            <button key={topic.label} type="button" class="choosable" onClick={() => ask(topic)}>
+              {topic.label}
+              {topic.topics && ' ›'}
+            </button>
+          ))}
+        </div>
+      </ScrolledPlace>
+      <ArtButton art={ART} part="ask" label={t('chargen.back')} disabled={!open} onPress={back} />
+      <ScrolledPlace art={ART} part="conversation" class="paper">
+        <div ref={log} aria-live="polite">
+          <p>{host.greeting}</p>
+          {said.map(({ question, answer }, index) => (
+            <div key={index}>
+              <p class="asked">{question}</p>
+              <p>{answer}</p>
+            </div>
+          ))}
+        </div>
+      </ScrolledPlace>
+      {TONES.map((one) => (
+        <ArtButton
+          key={one}
+          art={ART}
+          part={TONE_PARTS[one]}
+          label={t(`talk.tone.${one}`)}
+          chosen={tone.value === one}
+          onPress={() => (tone.value = one)}
+        />
+      ))}
+      <ArtButton art={ART} part="goodbye" label={t('talk.goodbye')} onPress={close} />
+    </ArtWindow>
+  );
+}

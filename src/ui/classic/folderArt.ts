@@ -1,0 +1,106 @@
+/** The classic skin wears what the data folder brings: its letters, its frames and its windows. */
+
+import { CORVPalette, PALETTE_FILE } from '../../assets/classic/corvPalette';
+import { FntFile } from '../../assets/classic/fntFile';
+import { ImgFile } from '../../assets/classic/imgFile';
+import { pixelFace } from '../../assets/classic/pixelFace';
+import { getBytes } from '../../systems/data/dataSource';
+import { layTogether } from '../../systems/data/pictures';
+
+/**
+ * The folder's fonts by the part they play. The large ones know more alphabets, and are written so that the size of
+ * common text on a common screen shows each of their pixels as one.
+ */
+const FACES = {
+  heading: { file: 'FONT0000.FNT', rows: 18 },
+  text: { file: 'FONT0001.FNT', rows: 18 },
+  small: { file: 'FONT0004.FNT', rows: 12 },
+} as const;
+
+const pictures = new Map<string, Promise<HTMLCanvasElement | null>>();
+
+/** A window's picture by the name of its file, without the ending; null, with one warning, when the folder lacks it. */
+export function folderPicture(name: string): Promise<HTMLCanvasElement | null> {
+  let reading = pictures.get(name);
+  if (!reading) {
+    reading = Promise.all([getBytes(`${name}.IMG`), getBytes(PALETTE_FILE)])
+      .then(([bytes, palette]) => {
+        const image = layTogether([new ImgFile(name, bytes, new CORVPalette(palette)).getBitmap()]);
+        return image && canvasOf(image.width, image.height, (context) => context.putImageData(image, 0, 0));
+      })
+      .catch((error: unknown) => {
+        console.warn(`[ui] ${name} is unavailable; the plain window stands in:`, error);
+        pictures.delete(name);
+        return null;
+      });
+    pictures.set(name, reading);
+  }
+  return reading;
+}
+
+function canvasOf(
+  width: number,
+  height: number,
+  draw: (context: CanvasRenderingContext2D) => void,
+): HTMLCanvasElement {
+  const canvas = document.createElement('canvas');
+  canvas.width = width;
+  canvas.height = height;
+  const context = canvas.getContext('2d');
+  if (context) draw(context);
+  return canvas;
+}
+
+async function wearFace(role: keyof typeof FACES): Promise<void> {
+  const { file, rows } = FACES[role];
+  try {
+    const font = new FntFile().load(await getBytes(file), file);
+    document.fonts.add(await new FontFace(`folder-${role}`, pixelFace(font, rows)).load());
+  } catch (error) {
+    console.warn(`[ui] the ${role} face did not load - the skin's own letters stand:`, error);
+  }
+}
+
+/** Pixels of the frame's border in the picture that it is cut from, and of the wood within that is repeated. */
+const BORDER = 12;
+const WOOD = { left: 14, top: 82, width: 60, height: 52 } as const;
+
+/** Cuts a frame that fits any window out of a small one: its corners, its sides, and a piece of its wood. */
+function cutFrame(picture: HTMLCanvasElement): string {
+  const { left, top, width, height } = WOOD;
+  const right = picture.width - BORDER;
+  const bottom = picture.height - BORDER;
+  const columns = [
+    [0, BORDER, 0],
+    [left, width, BORDER],
+    [right, BORDER, BORDER + width],
+  ] as const;
+  const rows = [
+    [0, BORDER, 0],
+    [top, height, BORDER],
+    [bottom, BORDER, BORDER + height],
+  ] as const;
+  const frame = canvasOf(width + BORDER * 2, height + BORDER * 2, (context) => {
+    for (const [fromX, wide, x] of columns)
+      for (const [fromY, high, y] of rows)
+        context.drawImage(picture, fromX, fromY, wide, high, x, y, wide, high);
+  });
+  return `url(${frame.toDataURL()})`;
+}
+
+let worn: Promise<void> | undefined;
+
+/** Puts on the folder's letters and frames; what it lacks, the skin has of its own. */
+export function wearFolderArt(): Promise<void> {
+  worn ??= (async () => {
+    const { style } = document.documentElement;
+    const [frame, button] = await Promise.all([
+      folderPicture('ITEM00I0'),
+      folderPicture('INVE01I0'),
+      ...Object.keys(FACES).map((role) => wearFace(role as keyof typeof FACES)),
+    ]);
+    if (frame) style.setProperty('--folder-frame', cutFrame(frame));
+    if (button) style.setProperty('--folder-button', `url(${button.toDataURL()})`);
+  })();
+  return worn;
+}

@@ -1,0 +1,64 @@
+/** What one does in a conversation, whatever it looks like. */
+
+import { useSignal } from '@preact/signals';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import type { PersonLook } from '../../core/codes/people';
+
+export const TONES = ['polite', 'normal', 'blunt'] as const;
+export type Tone = (typeof TONES)[number];
+
+export interface TalkTopic {
+  readonly label: string;
+  readonly note?: string;
+  /** What one may ask next. */
+  readonly topics?: () => readonly TalkTopic[];
+  /** What the other says; null when the topic speaks for itself. */
+  readonly answer?: (tone: Tone) => string | null;
+  /** Nothing more is said after this. */
+  readonly ends?: boolean;
+}
+
+export interface TalkHost {
+  readonly name: string;
+  /** The portrait shows whom one has before one's eyes: the same head in the same coat. */
+  readonly look: PersonLook;
+  readonly coat: number;
+  readonly about: string;
+  readonly greeting: string;
+  readonly topics: () => readonly TalkTopic[];
+}
+
+interface Said {
+  readonly question: string;
+  readonly answer: string;
+}
+
+export function useTalk(host: TalkHost, close: () => void) {
+  const path = useSignal<readonly TalkTopic[]>([]);
+  const said = useSignal<readonly Said[]>([]);
+  const tone = useSignal<Tone>('normal');
+  const log = useRef<HTMLDivElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const open = path.value.at(-1);
+  const topics = open?.topics?.() ?? host.topics();
+  useEffect(() => {
+    log.current?.lastElementChild?.scrollIntoView({ block: 'end' });
+  }, [said.value.length]);
+  useLayoutEffect(() => {
+    list.current?.querySelector<HTMLElement>('button')?.focus({ preventScroll: true });
+  }, [path.value.length]);
+  const back = () => {
+    if (open) path.value = path.value.slice(0, -1);
+    else close();
+  };
+  const ask = (topic: TalkTopic) => {
+    if (topic.ends) close();
+    const answer = topic.answer?.(tone.value);
+    if (answer) said.value = [...said.value, { question: topic.label, answer }];
+    if (topic.topics) path.value = [...path.value, topic];
+  };
+  const home = () => {
+    path.value = [];
+  };
+  return { said: said.value, tone, topics, open, path: path.value, ask, home, back, log, list };
+}
