@@ -9,3 +9,15 @@ export function atOnce<T>(steps: Steps<T>): T {
     if (step.done) return step.value;
   }
 }
+
+/** The whole work, a few milliseconds at a time: frames come in between. */
+export async function inSlices<T>(steps: Steps<T>, milliseconds = 2): Promise<T> {
+  for (;;) {
+    const begun = performance.now();
+    do {
+      const step = steps.next();
+      if (step.done) return step.value;
+    } while (performance.now() - begun < milliseconds);
+    await new Promise<void>((resolve) => setTimeout(resolve));
+  }
+}

@@ -1,5 +1,7 @@
 /** The ground as a grid of heights: two triangles a cell, split from its south-west to its north-east corner. */
 
+import type { TriangleList } from './triangles';
+
 export interface HeightFieldShape {
   /** Cells along one side. */
   readonly cells: number;
@@ -169,8 +171,17 @@ export class HeightField {
     return nearest;
   }
 
-  /** Hands out the ground's triangles over a rectangle, nine numbers each. */
-  eachNear(x0: number, z0: number, x1: number, z1: number, visit: (...corners: Corners) => void): void {
+  /** Hands over the ground's triangles in a rectangle, moved by (sx, sy, sz). */
+  gather(
+    x0: number,
+    z0: number,
+    x1: number,
+    z1: number,
+    sx: number,
+    sy: number,
+    sz: number,
+    into: TriangleList,
+  ): void {
     const size = this.#size;
     if (x1 < this.x || z1 < this.z || x0 > this.x + this.extent || z0 > this.z + this.extent) return;
     const column1 = clampCell((x1 - this.x) / size, this.#cells);
@@ -183,20 +194,28 @@ export class HeightField {
         const at = row * side + column;
         const west = this.x + column * size;
         const south = this.z + row * size;
-        const east = west + size;
-        const north = south + size;
-        const sw = h[at]! + this.y;
-        const se = h[at + 1]! + this.y;
-        const nw = h[at + side]! + this.y;
-        const ne = h[at + side + 1]! + this.y;
-        visit(west, sw, south, east, se, south, east, ne, north);
-        visit(west, sw, south, east, ne, north, west, nw, north);
+        const southWest = h[at]! + this.y;
+        const northEast = h[at + side + 1]! + this.y;
+        setCorner(0, west, southWest, south);
+        setCorner(1, west + size, h[at + 1]! + this.y, south);
+        setCorner(2, west + size, northEast, south + size);
+        into.add(corners, 0, sx, sy, sz, null);
+        setCorner(1, west + size, northEast, south + size);
+        setCorner(2, west, h[at + side]! + this.y, south + size);
+        into.add(corners, 0, sx, sy, sz, null);
       }
     }
   }
 }
 
-type Corners = [number, number, number, number, number, number, number, number, number];
+/** The triangle at hand. */
+const corners = new Float64Array(9);
+
+function setCorner(corner: number, x: number, y: number, z: number): void {
+  corners[corner * 3] = x;
+  corners[corner * 3 + 1] = y;
+  corners[corner * 3 + 2] = z;
+}
 
 function clampCell(value: number, cells: number): number {
   return Math.min(cells - 1, Math.max(0, Math.floor(value)));

@@ -51,15 +51,21 @@ test('a ray meets what a plain search of all triangles meets, also after the ori
   const random = seededRandom(7);
   const spread = (size: number) => (random() - 0.5) * size;
   const world = new SolidWorld();
-  for (let i = 0; i < 120; i++) {
-    const size = 0.3 + random() * 6;
-    const matrix = [size, 0, spread(2), 0, 0, size, 0, 0, spread(2), 0, size, 0, 0, 0, 0, 1];
-    world.addMesh(`box${i % 60}`, CUBE, CUBE_FACES, matrix, [spread(180), spread(30), spread(180)]);
-  }
+  const put = (first: number, last: number) => {
+    for (let i = first; i < last; i++) {
+      const size = 0.3 + random() * 6;
+      const matrix = [size, 0, spread(2), 0, 0, size, 0, 0, spread(2), 0, size, 0, 0, 0, 0, 1];
+      world.addMesh(`box${i % 50}`, CUBE, CUBE_FACES, matrix, [spread(180), spread(30), spread(180)]);
+    }
+  };
+  put(0, 40);
+  put(50, 90);
   world.addGround('hills', hills());
   const all = new TriangleList();
   for (let i = 0; i < 300; i++) {
     if (i === 100) world.offsetOrigin(-31.4, 2.5, 12.25);
+    // Some come later, as new things and as parts of known ones.
+    if (i === 200) put(40, 60);
     if (i % 100 === 0) world.gather(-500, -500, -500, 500, 500, 500, all);
     const origin: Vec3 = [spread(200), spread(40), spread(200)];
     const aim: Vec3 = [spread(2), i % 5 ? spread(1) : 0, i % 7 ? spread(2) : 0];

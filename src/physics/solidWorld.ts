@@ -6,10 +6,12 @@ import type { RayHit, SceneCollider, SphereOverlap } from './collider';
 import { type BucketGrid, type ColliderBox, colliderBuckets, type EmptyBucketGrid } from './colliderBuckets';
 import type { HeightField } from './heightField';
 import { TriangleGrid } from './triangleGrid';
-import { faceNormal, nearestOnTriangle, type TriangleList } from './triangles';
+import { faceNormal, nearestOnTriangle, TriangleList } from './triangles';
 
 /** Room left around a moving thing, so that its next step does not change the grid of buckets. */
 const MARGIN = 0.75;
+/** So many buckets may lie beside the grid before it is made anew: a town comes house by house. */
+const MOST_LATE = 64;
 
 /** All positions here are in the collider's own frame, which stands still when the origin moves. */
 class Bucket implements ColliderBox {
@@ -25,6 +27,8 @@ class Bucket implements ColliderBox {
   pending: Float32Array[] = [];
   grid: TriangleGrid | null = null;
   stamp = 0;
+  /** It came, or grew, after the grid of buckets was made. */
+  late = false;
 
   constructor(readonly key: string) {}
 
@@ -53,6 +57,9 @@ export class SolidWorld implements SceneCollider, PositionHolder {
   readonly #buckets = new Map<string, Bucket>();
   readonly #fields = new Map<string, HeightField>();
   #grid: BucketGrid<Bucket> | EmptyBucketGrid | null = null;
+  /** What the grid does not know yet. */
+  #late: Bucket[] = [];
+  readonly #near = new TriangleList();
   #stamp = 0;
   /** How far the origin has moved this frame's positions from the collider's own. */
   #sx = 0;
@@ -122,7 +129,9 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     bucket.x1 = Math.max(bucket.x1, x1 + MARGIN);
     bucket.z0 = Math.min(bucket.z0, z0 - MARGIN);
     bucket.z1 = Math.max(bucket.z1, z1 + MARGIN);
-    this.#grid = null;
+    if (bucket.late) return;
+    bucket.late = true;
+    this.#late.push(bucket);
   }
 
   /**
@@ -167,10 +176,11 @@ export class SolidWorld implements SceneCollider, PositionHolder {
   }
 
   #bucketGrid(): BucketGrid<Bucket> | EmptyBucketGrid {
-    if (!this.#grid) {
-      for (const [key, bucket] of this.#buckets) if (bucket.empty) this.#buckets.delete(key);
-      this.#grid = colliderBuckets([...this.#buckets.values()]);
-    }
+    if (this.#grid && this.#late.length <= MOST_LATE) return this.#grid;
+    for (const [key, bucket] of this.#buckets) if (bucket.empty) this.#buckets.delete(key);
+    for (const bucket of this.#late) bucket.late = false;
+    this.#late = [];
+    this.#grid = colliderBuckets([...this.#buckets.values()]);
     return this.#grid;
   }
 
@@ -186,6 +196,11 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     this.#hitBucket = null;
     this.#hitField = null;
     let nearest = this.#rayThroughBuckets(ox, oy, oz, dx, dy, dz, maxDistance);
+    for (const bucket of this.#late) {
+      if (bucket.stamp !== this.#stamp && isOnWay(bucket, ox, oz, dx, dz, nearest)) {
+        nearest = this.#meet(bucket, ox, oy, oz, dx, dy, dz, nearest);
+      }
+    }
     for (const field of this.#fields.values()) {
       const distance = field.raycast(ox, oy, oz, dx, dy, dz, nearest);
       if (distance >= nearest) continue;
@@ -207,6 +222,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     limit: number,
   ): number {
     const grid = this.#bucketGrid();
+    const stamp = ++this.#stamp;
     if (!grid.buckets) return limit;
     const { x0, z0, b, bx, bz } = grid;
     let enter = 0;
@@ -231,30 +247,12 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     let tz = dz === 0 ? Infinity : (z0 + (row + (dz > 0 ? 1 : 0)) * b - oz) / dz;
     const deltaX = Math.abs(b / dx);
     const deltaZ = Math.abs(b / dz);
-    const stamp = ++this.#stamp;
     let nearest = limit;
     for (;;) {
       const bucketsHere = grid.buckets[row * bx + column];
       if (bucketsHere) {
         for (const bucket of bucketsHere) {
-          if (bucket.stamp === stamp) continue;
-          bucket.stamp = stamp;
-          const triangles = bucket.ready();
-          if (!triangles) continue;
-          const distance = triangles.raycast(
-            ox - bucket.x,
-            oy - bucket.y,
-            oz - bucket.z,
-            dx,
-            dy,
-            dz,
-            nearest,
-          );
-          if (distance >= nearest) continue;
-          nearest = distance;
-          this.#hitBucket = bucket;
-          this.#hitTriangle = triangles.hitTriangle;
-          this.#hitBack = triangles.hitBack;
+          if (bucket.stamp !== stamp) nearest = this.#meet(bucket, ox, oy, oz, dx, dy, dz, nearest);
         }
       }
       if (Math.min(tx, tz) > nearest) return nearest;
@@ -268,6 +266,28 @@ export class SolidWorld implements SceneCollider, PositionHolder {
         tz += deltaZ;
       }
     }
+  }
+
+  /** Sends the ray through one bucket; answers how far it gets. */
+  #meet(
+    bucket: Bucket,
+    ox: number,
+    oy: number,
+    oz: number,
+    dx: number,
+    dy: number,
+    dz: number,
+    limit: number,
+  ): number {
+    bucket.stamp = this.#stamp;
+    const triangles = bucket.ready();
+    if (!triangles) return limit;
+    const distance = triangles.raycast(ox - bucket.x, oy - bucket.y, oz - bucket.z, dx, dy, dz, limit);
+    if (distance >= limit) return limit;
+    this.#hitBucket = bucket;
+    this.#hitTriangle = triangles.hitTriangle;
+    this.#hitBack = triangles.hitBack;
+    return distance;
   }
 
   raycastHit(origin: Vec3, direction: Vec3, maxDistance: number): RayHit {
@@ -291,85 +311,94 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     return Number.isFinite(dist) ? { dist } : null;
   }
 
-  sphereOverlaps(centre: Vec3, radius: number): readonly SphereOverlap[] {
-    const [x, y, z] = centre;
+  sphereOverlaps([x, y, z]: Vec3, radius: number): readonly SphereOverlap[] {
+    const near = this.#near;
+    this.gather(x - radius, y - radius, z - radius, x + radius, y + radius, z + radius, near);
     const found: SphereOverlap[] = [];
-    const meet = (
-      t: ArrayLike<number>,
-      at: number,
-      sx: number,
-      sy: number,
-      sz: number,
-      key: string | null,
-    ) => {
-      const near = nearestOnTriangle(x - sx, y - sy, z - sz, t, at);
-      const dx = x - sx - near[0];
-      const dy = y - sy - near[1];
-      const dz = z - sz - near[2];
+    for (let i = 0; i < near.count; i++) {
+      const point = nearestOnTriangle(x, y, z, near.corners, i * 9);
+      const dx = x - point[0];
+      const dy = y - point[1];
+      const dz = z - point[2];
       const distance = Math.hypot(dx, dy, dz);
-      if (distance >= radius) return;
+      if (distance >= radius) continue;
       const normal: Vec3 =
-        distance > 1e-6 ? [dx / distance, dy / distance, dz / distance] : faceNormal(t, at);
-      found.push({ normal, depth: radius - distance, key });
-    };
-    this.#eachNear(x - radius, y - radius, z - radius, x + radius, y + radius, z + radius, meet);
+        distance > 1e-6 ? [dx / distance, dy / distance, dz / distance] : faceNormal(near.corners, i * 9);
+      found.push({ normal, depth: radius - distance, key: near.keys[i]! });
+    }
     return found;
   }
 
-  /** Collects every triangle near a box, for whoever moves a body through it; answers how many. */
+  /** Collects every triangle that touches a box, for whoever moves a body through it; answers how many. */
   gather(x0: number, y0: number, z0: number, x1: number, y1: number, z1: number, into: TriangleList): number {
-    into.count = 0;
-    this.#eachNear(x0, y0, z0, x1, y1, z1, (t, at, sx, sy, sz, key) => {
-      if (outside(t[at]! + sx, t[at + 3]! + sx, t[at + 6]! + sx, x0, x1)) return;
-      if (outside(t[at + 1]! + sy, t[at + 4]! + sy, t[at + 7]! + sy, y0, y1)) return;
-      if (outside(t[at + 2]! + sz, t[at + 5]! + sz, t[at + 8]! + sz, z0, z1)) return;
-      into.add(t, at, sx, sy, sz, key);
-    });
+    into.begin(x0, y0, z0, x1, y1, z1);
+    const grid = this.#bucketGrid();
+    const stamp = ++this.#stamp;
+    const west = x0 - this.#sx;
+    const east = x1 - this.#sx;
+    const south = z0 - this.#sz;
+    const north = z1 - this.#sz;
+    if (grid.buckets) {
+      const column0 = Math.max(0, Math.floor((west - grid.x0) / grid.b));
+      const column1 = Math.min(grid.bx - 1, Math.floor((east - grid.x0) / grid.b));
+      const row0 = Math.max(0, Math.floor((south - grid.z0) / grid.b));
+      const row1 = Math.min(grid.bz - 1, Math.floor((north - grid.z0) / grid.b));
+      for (let row = row0; row <= row1; row++) {
+        for (let column = column0; column <= column1; column++) {
+          const here = grid.buckets[row * grid.bx + column];
+          if (!here) continue;
+          for (const bucket of here) {
+            if (bucket.stamp !== stamp) this.#gatherFrom(bucket, x0, y0, z0, x1, y1, z1, into);
+          }
+        }
+      }
+    }
+    for (const bucket of this.#late) {
+      if (bucket.stamp === stamp || bucket.x0 > east || bucket.x1 < west) continue;
+      if (bucket.z0 > north || bucket.z1 < south) continue;
+      this.#gatherFrom(bucket, x0, y0, z0, x1, y1, z1, into);
+    }
+    for (const field of this.#fields.values()) {
+      field.gather(west, south, east, north, this.#sx, this.#sy, this.#sz, into);
+    }
     return into.count;
   }
 
-  /** Visits triangles in their holder's frame, with what to add for the scene's. */
-  #eachNear(
+  #gatherFrom(
+    bucket: Bucket,
     x0: number,
     y0: number,
     z0: number,
     x1: number,
     y1: number,
     z1: number,
-    visit: (t: ArrayLike<number>, at: number, sx: number, sy: number, sz: number, key: string | null) => void,
+    into: TriangleList,
   ): void {
-    const grid = this.#bucketGrid();
-    if (grid.buckets) {
-      const stamp = ++this.#stamp;
-      const column0 = Math.max(0, Math.floor((x0 - this.#sx - grid.x0) / grid.b));
-      const column1 = Math.min(grid.bx - 1, Math.floor((x1 - this.#sx - grid.x0) / grid.b));
-      const row0 = Math.max(0, Math.floor((z0 - this.#sz - grid.z0) / grid.b));
-      const row1 = Math.min(grid.bz - 1, Math.floor((z1 - this.#sz - grid.z0) / grid.b));
-      for (let row = row0; row <= row1; row++) {
-        for (let column = column0; column <= column1; column++) {
-          for (const bucket of grid.buckets[row * grid.bx + column] ?? []) {
-            if (bucket.stamp === stamp) continue;
-            bucket.stamp = stamp;
-            const triangles = bucket.ready();
-            if (!triangles) continue;
-            const sx = bucket.x + this.#sx;
-            const sy = bucket.y + this.#sy;
-            const sz = bucket.z + this.#sz;
-            triangles.eachNear(x0 - sx, y0 - sy, z0 - sz, x1 - sx, y1 - sy, z1 - sz, (triangle) =>
-              visit(triangles.triangles, triangle * 9, sx, sy, sz, bucket.key),
-            );
-          }
-        }
-      }
-    }
-    for (const field of this.#fields.values()) {
-      field.eachNear(x0 - this.#sx, z0 - this.#sz, x1 - this.#sx, z1 - this.#sz, (...corners) =>
-        visit(corners, 0, this.#sx, this.#sy, this.#sz, null),
-      );
-    }
+    bucket.stamp = this.#stamp;
+    const sx = bucket.x + this.#sx;
+    const sy = bucket.y + this.#sy;
+    const sz = bucket.z + this.#sz;
+    bucket
+      .ready()
+      ?.gather(x0 - sx, y0 - sy, z0 - sz, x1 - sx, y1 - sy, z1 - sz, sx, sy, sz, bucket.key, into);
   }
 }
 
-function outside(a: number, b: number, c: number, low: number, high: number): boolean {
-  return (a < low && b < low && c < low) || (a > high && b > high && c > high);
+/** Whether a ray passes over a box within a distance, seen from above. */
+function isOnWay(box: ColliderBox, ox: number, oz: number, dx: number, dz: number, limit: number): boolean {
+  let enter = 0;
+  let leave = limit;
+  if (dx !== 0) {
+    const a = (box.x0 - ox) / dx;
+    const b = (box.x1 - ox) / dx;
+    enter = Math.max(enter, Math.min(a, b));
+    leave = Math.min(leave, Math.max(a, b));
+  } else if (ox < box.x0 || ox > box.x1) return false;
+  if (dz !== 0) {
+    const a = (box.z0 - oz) / dz;
+    const b = (box.z1 - oz) / dz;
+    enter = Math.max(enter, Math.min(a, b));
+    leave = Math.min(leave, Math.max(a, b));
+  } else if (oz < box.z0 || oz > box.z1) return false;
+  return enter <= leave;
 }

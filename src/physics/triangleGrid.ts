@@ -1,5 +1,7 @@
 /** Triangles that do not move against each other, filed in small cubes so that a ray meets only its neighbours. */
 
+import type { TriangleList } from './triangles';
+
 /** Metres; no divisor of the building grid, so that walls do not lie on the seams between cells. */
 const CELL = 2.1;
 const MOST_CELLS = 1 << 20;
@@ -226,15 +228,19 @@ export class TriangleGrid {
     return distance;
   }
 
-  /** Calls for each triangle whose cells touch the box; some of them lie just outside it. */
-  eachNear(
+  /** Hands over the triangles in a box, moved by (sx, sy, sz); the box counts from the grid's holder. */
+  gather(
     x0: number,
     y0: number,
     z0: number,
     x1: number,
     y1: number,
     z1: number,
-    visit: (triangle: number) => void,
+    sx: number,
+    sy: number,
+    sz: number,
+    key: string,
+    into: TriangleList,
   ): void {
     const cell = this.#cell;
     const [minX, minY, minZ] = this.min;
@@ -254,7 +260,7 @@ export class TriangleGrid {
             const triangle = this.#items[i]!;
             if (this.#stamps[triangle] === stamp) continue;
             this.#stamps[triangle] = stamp;
-            visit(triangle);
+            into.add(this.triangles, triangle * 9, sx, sy, sz, key);
           }
         }
       }

@@ -2,13 +2,29 @@
 
 import type { MutableVec3, Vec3 } from '../core/units';
 
-/** A reused list of triangles: nine numbers each, with the key of what they belong to. */
+/** A reused list of the triangles that touch a box: nine numbers each, with the key of what they belong to. */
 export class TriangleList {
   count = 0;
   corners = new Float64Array(9 * 256);
   readonly keys: (string | null)[] = [];
+  readonly #box = new Float64Array(6);
 
+  /** Empties the list and sets the box that it collects from. */
+  begin(x0: number, y0: number, z0: number, x1: number, y1: number, z1: number): void {
+    this.count = 0;
+    const box = this.#box;
+    box[0] = x0;
+    box[1] = y0;
+    box[2] = z0;
+    box[3] = x1;
+    box[4] = y1;
+    box[5] = z1;
+  }
+
+  /** Takes a triangle, moved by (sx, sy, sz), when it touches the box. */
   add(from: ArrayLike<number>, at: number, sx: number, sy: number, sz: number, key: string | null): void {
+    if (this.#isOutside(from, at, 0, sx) || this.#isOutside(from, at, 1, sy)) return;
+    if (this.#isOutside(from, at, 2, sz)) return;
     const to = this.count * 9;
     if (to + 9 > this.corners.length) {
       const larger = new Float64Array(this.corners.length * 2);
@@ -22,6 +38,15 @@ export class TriangleList {
       c[to + i + 2] = from[at + i + 2]! + sz;
     }
     this.keys[this.count++] = key;
+  }
+
+  #isOutside(from: ArrayLike<number>, at: number, axis: number, shift: number): boolean {
+    const low = this.#box[axis]! - shift;
+    const high = this.#box[axis + 3]! - shift;
+    const a = from[at + axis]!;
+    const b = from[at + 3 + axis]!;
+    const c = from[at + 6 + axis]!;
+    return (a < low && b < low && c < low) || (a > high && b > high && c > high);
   }
 }
 

@@ -15,6 +15,7 @@
  */
 
 import type { CpuMesh, Palette, TextureArchive } from '../assets/records';
+import type { Season } from '../core/codes/textures';
 import type { PositionHolder } from '../core/floatingOrigin';
 import type { Steps } from '../core/steps';
 import { MAP_PIXEL_METRES, type Vec3 } from '../core/units';
@@ -198,8 +199,9 @@ export class Renderer implements PositionHolder {
     this.#archives.add(archive);
   }
 
-  createGround(picture: GroundPicture, origin: Vec3): Standing {
-    return this.#ground.create(picture, origin);
+  /** These four ask where the thing stands when it is done: the origin may move meanwhile. */
+  createGround(picture: GroundPicture, season: Season, origin: () => Vec3): Steps<Standing> {
+    return this.#ground.create(picture, season, origin);
   }
 
   /** The land up to the horizon; `origin` is the south-west corner of its middle map pixel. */
@@ -207,7 +209,6 @@ export class Renderer implements PositionHolder {
     this.#farLand.show(land, origin);
   }
 
-  /** These three ask where the thing stands when it is done: the origin may move meanwhile. */
   createStatics(
     meshes: readonly PlacedMesh[],
     origin: () => Vec3,

@@ -1,6 +1,7 @@
 /** Models and pictures on the graphics card, shared by all scenes. */
 
 import type { ScenePart } from '../assets/records';
+import { atOnce, inSlices, type Steps } from '../core/steps';
 import { CoatedArchive, uncoated } from '../life/towns/coats';
 import type { Renderer } from '../render/renderer';
 import type { GpuMesh } from '../render/types';
@@ -44,13 +45,23 @@ export class SceneArt {
 
   /** Textures must be known before anything that wears them is put up. */
   async prepare(parts: Iterable<ScenePart>): Promise<void> {
+    await this.showArchives(atOnce(this.#archivesOf(parts)));
+  }
+
+  /** As `prepare`, for what is far off: reading its models holds up no frame. */
+  async prepareAhead(parts: Iterable<ScenePart>): Promise<void> {
+    await this.showArchives(await inSlices(this.#archivesOf(parts)));
+  }
+
+  *#archivesOf(parts: Iterable<ScenePart>): Steps<Set<number>> {
     const wanted = new Set<number>();
     for (const part of parts) {
       for (const { archive } of part.flats) wanted.add(archive);
       for (const { modelId } of [...part.models, ...part.doors]) {
         for (const { textureArchive } of this.data.mesh(modelId).subMeshes) wanted.add(textureArchive);
+        yield;
       }
     }
-    await this.showArchives(wanted);
+    return wanted;
   }
 }

@@ -128,11 +128,14 @@ export class SceneController implements PositionHolder {
 
   /** False when another change is under way or the scene cannot be put up. */
   async enter(plan: InnerPlan, outside: Arrival, arrive: Arrive): Promise<boolean> {
+    if (this.#moving) return false;
     const { art, body, host, origin } = this.deps;
-    // Its textures come while the curtain falls; whoever puts it up hears of what is missing.
-    art.prepare(plan.parts.map(({ part }) => part)).catch(() => {});
+    // It is put up while the curtain falls, deep under the land where nobody sees it.
+    const opening = InnerScene.open(plan, art, body, host, origin);
+    // Whoever waits for it below hears of what is missing.
+    opening.catch(() => {});
     return this.#change(async () => {
-      const scene = await InnerScene.open(plan, art, body, host, origin);
+      const scene = await opening;
       try {
         scene.restore(this.#memory.recall(plan.key));
         const arrival = arrive(scene);

@@ -206,7 +206,8 @@ async function stand(
 }
 
 /** Trials walk by themselves before the place counts as loaded: `?place=walk`, `?place=square&play=10000`,
- * `?place=crypt&foes=40`, `?place=square&trial=quest`; `?place=crypt&duel=Orc` sets up a fight to look at. */
+ * `?place=crypt&foes=40`, `?place=square&trial=quest`, `?place=square&trial=doors`, `?place=hills&cross=200`;
+ * `?place=crypt&duel=Orc` sets up a fight to look at. */
 async function runTrial(
   world: WorldRuntime,
   fights: Fights,
@@ -232,6 +233,10 @@ async function runTrial(
   if (pageWish('trial') === 'quest') {
     const { questTrial } = await import('./trials/questTrial');
     return questTrial(world, quests);
+  }
+  if (pageWish('trial') === 'doors') {
+    const { doorTrial } = await import('./trials/doorTrial');
+    return doorTrial(world);
   }
   const pixels = Number(pageWish('cross') ?? 0);
   if (pixels > 0) {

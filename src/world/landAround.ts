@@ -1,8 +1,9 @@
 /** Builds map pixels for the streamer: their ground by the workers, their places from the data folder. */
 
+import type { TownBlock } from '../assets/records';
 import { CLIMATE } from '../core/codes/places';
 import { groundArchive, natureArchive, type Season } from '../core/codes/textures';
-import type { Steps } from '../core/steps';
+import { inSlices, type Steps } from '../core/steps';
 import type { MapPixel, Vec3 } from '../core/units';
 import { FAR_CLIMATES_SIDE, FAR_LAND_REACH } from '../land/ground/farLand';
 import type { Ground } from '../land/ground/ground';
@@ -29,11 +30,23 @@ export class LandWorkshop implements PixelWorkshop {
     return this.stage.art.data;
   }
 
-  planAt(px: number, py: number): TownPlan | null {
-    const { maps, blocks } = this.#data;
+  async planAt(px: number, py: number): Promise<TownPlan | null> {
+    const { maps } = this.#data;
     const at = maps.locationAt(px, py);
     const location = at && maps.getLocation(at.region, at.location);
-    return location && planTown(location, (name) => blocks.getTownBlock(name));
+    if (!location) return null;
+    const blocks = await inSlices(this.#readBlocks(location.exterior.exteriorData.blockNames));
+    return planTown(location, (name) => blocks.get(name) ?? null);
+  }
+
+  *#readBlocks(names: readonly string[]): Steps<Map<string, TownBlock | null>> {
+    const blocks = new Map<string, TownBlock | null>();
+    for (const name of names) {
+      if (blocks.has(name)) continue;
+      blocks.set(name, this.#data.blocks.getTownBlock(name));
+      yield;
+    }
+    return blocks;
   }
 
   async buildGround(px: number, py: number, plan: TownPlan | null): Promise<Ground> {

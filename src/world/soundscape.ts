@@ -13,7 +13,7 @@ import { BUILDING, CLIMATE, LOCATION } from '../core/codes/places';
 import { SONG_MOODS } from '../core/codes/songs';
 import { SOUND } from '../core/codes/sounds';
 import { tileIndex } from '../core/groundGrid';
-import { pixelKey, TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../core/units';
+import { TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../core/units';
 import { getPref } from '../systems/settings/uiPrefs';
 import type { WorldRuntime } from './worldRuntime';
 
@@ -123,7 +123,7 @@ export class Soundscape {
     const corner = streamer.pixelTranslation(x, y);
     const tile = (metres: number) =>
       Math.min(TILES_PER_PIXEL - 1, Math.max(0, Math.floor(metres / TILE_METRES)));
-    const tiles = streamer.loaded.get(pixelKey(x, y))?.ground?.tiles;
+    const tiles = streamer.here?.ground?.tiles;
     const code =
       tiles?.[tileIndex(tile(body.pos[0] - corner[0]), tile(body.pos[2] - corner[2]))] ?? GROUND.Grass;
     return STEPS[code & TILE_INDEX_BITS] ?? SOUND.StepGrass;

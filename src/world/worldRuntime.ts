@@ -9,7 +9,7 @@ import { natureArchive } from '../core/codes/textures';
 import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
 import { clamp, smoothstep } from '../core/maths/scalar';
-import { MAP_PIXEL_METRES, type MapPixel, pixelKey, type Vec3 } from '../core/units';
+import { MAP_PIXEL_METRES, type MapPixel, type Vec3 } from '../core/units';
 import { seasonAt } from '../land/weather/season';
 import type { Weather } from '../land/weather/weather';
 import { landMapOf } from '../land/wilderness/sites';
@@ -254,13 +254,13 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     yield* controller.scene.stage.creatures.all;
     if (controller.mode !== 'exterior') return;
     const { x, y } = streamer.current;
-    const trunks = streamer.loaded.get(pixelKey(x, y))?.trunks;
+    const trunks = streamer.here?.trunks;
     if (trunks) yield* trunks.near(body.pos[0], body.pos[2], streamer.pixelTranslation(x, y));
   }
 
   /** The town on a map pixel, once it stands. */
   townOn({ x, y }: MapPixel): TownStage | null {
-    return this.streamer.loaded.get(pixelKey(x, y))?.town ?? null;
+    return this.streamer.at(x, y)?.town ?? null;
   }
 
   /** Waits, frame by frame, until something is so. */
@@ -290,8 +290,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     for (let left = this.haste; left > 0; left--) playing = this.#play(QUICK_MOMENT);
     const share = clamp(seconds * 1000 * BUILD_SHARE, LEAST_BUILDING, MOST_BUILDING);
     streamer.update(controller.outsidePosition, this.waiting || !this.#spawned ? WAITING_BUDGET : share);
-    // Nothing is shown of a world that is not there yet.
-    if (!this.#spawned || this.unseen) return;
+    // Nothing is shown of a world that is not there yet; the last picture stays while the curtain falls over it.
+    if (!this.#spawned || this.unseen || controller.changing) return;
     const { scene } = controller;
     const { position } = control.camera;
     const water = scene.waterAt(position[0], position[2]);
@@ -356,8 +356,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   // --- What the land is asked
 
   location(): LocationRecord | null {
-    const { x, y } = this.streamer.current;
-    return this.streamer.loaded.get(pixelKey(x, y))?.plan?.location ?? null;
+    return this.streamer.here?.plan?.location ?? null;
   }
 
   *towns(): Iterable<TownStage> {
@@ -365,7 +364,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   townHere(): TownStage | null {
-    return this.townOn(this.streamer.current);
+    return this.streamer.here?.town ?? null;
   }
 
   climateHere(): Climate {

@@ -56,6 +56,10 @@ export interface Commands {
   'Page.bringToFront': [Nothing, Nothing];
   'Page.handleJavaScriptDialog': [{ accept: boolean }, Nothing];
   'Page.captureScreenshot': [{ format: 'png' }, { data: string }];
+  'HeapProfiler.collectGarbage': [Nothing, Nothing];
+  'Runtime.getHeapUsage': [Nothing, { usedSize: number }];
+  'Tracing.start': [{ transferMode: 'ReportEvents'; traceConfig: { includedCategories: string[] } }, Nothing];
+  'Tracing.end': [Nothing, Nothing];
   'Runtime.enable': [Nothing, Nothing];
   'Runtime.runIfWaitingForDebugger': [Nothing, Nothing];
   'Runtime.addBinding': [{ name: string; executionContextName?: string }, Nothing];
@@ -97,7 +101,18 @@ export interface Commands {
   ];
 }
 
+/** Something that took time in the page; microseconds. */
+export interface TraceEvent {
+  readonly name: string;
+  readonly ts: number;
+  readonly dur?: number;
+  /** What its thread worked of that: the rest went to other programs. */
+  readonly tdur?: number;
+}
+
 export interface Events {
+  'Tracing.dataCollected': { value: TraceEvent[] };
+  'Tracing.tracingComplete': { dataLossOccurred: boolean };
   'Target.attachedToTarget': { sessionId: string; targetInfo: TargetInfo; waitingForDebugger: boolean };
   'Target.detachedFromTarget': { sessionId: string };
   'Page.frameRequestedNavigation': { frameId: string; url: string };

@@ -169,7 +169,7 @@ async function buildLand(
       });
       grounds.set(`${x},${y}`, ground);
       const origin = [column * MAP_PIXEL_METRES, 0, row * MAP_PIXEL_METRES] as const;
-      renderer.createGround(ground.picture, origin);
+      atOnce(renderer.createGround(ground.picture, season, () => origin));
       if (Math.max(Math.abs(row), Math.abs(column)) <= wishNumber('plants', 2)) {
         const nature = natureArchive(maps.getClimateIndex(x, y), season);
         await town.addArchives([nature, natureArchive(CLIMATE.Sea, season)]);

@@ -22,6 +22,8 @@ class StandingFigure implements Figure {
   opacity = 1;
   readonly tint: MutableVec3 = [1, 1, 1];
   visible = true;
+  /** What it showed last, until a new side or pose is painted. */
+  shown: AtlasRecord | null = null;
   /** Keeps a crowd from moving in step. */
   readonly phase: number;
 
@@ -132,7 +134,10 @@ export class Figures {
     if (!view.seesBox(x - reach, y, z - reach, x + reach, y + reach * 2, z + reach)) return;
     const towardsEye = Math.atan2(view.eye[0]! - x, view.eye[2]! - z);
     const pose = FIGURE_POSES[figure.pose];
-    const record = this.#atlas.record(figure.archive, pose.first + figureSide(figure.yaw, towardsEye));
+    const side = pose.first + figureSide(figure.yaw, towardsEye);
+    const record = this.#atlas.recordSoon(figure.archive, side) ?? figure.shown;
+    if (!record) return;
+    figure.shown = record;
     const count = record.frames.length;
     const played = figure.poseTime ?? seconds + figure.phase * 7;
     const frame = Math.floor(played * pose.perSecond);

@@ -1,10 +1,11 @@
 /** Draws the land: one call for each map pixel in sight, with as much detail as its distance deserves. */
 
 import { GROUND, GROUND_SURFACES } from '../../core/codes/ground';
-import { CLIMATE_COUNT, FIRST_CLIMATE } from '../../core/codes/places';
+import { CLIMATE_COUNT, type Climate, FIRST_CLIMATE } from '../../core/codes/places';
 import { groundArchive, type Season } from '../../core/codes/textures';
 import { heightIndex } from '../../core/groundGrid';
 import { clamp } from '../../core/maths/scalar';
+import type { Steps } from '../../core/steps';
 import { MAP_PIXEL_METRES, type MutableVec3, TILE_METRES, type Vec3 } from '../../core/units';
 import { GROUND_VERTEX_BYTES, type GroundPicture, SURFACE_MASK } from '../../land/ground/ground';
 import type { Gpu } from '../gl/gpu';
@@ -35,9 +36,8 @@ export class GroundPatch implements Standing {
   distance = 0;
   vao: WebGLVertexArrayObject | null = null;
   buffer: WebGLBuffer | null = null;
-  /** First texture layer of each climate around, in the season that they were looked up for. */
+  /** First texture layer of each climate around. */
   readonly layers = new Float32Array(9);
-  season: Season | null = null;
 
   constructor(picture: GroundPicture, origin: Vec3, page: number) {
     this.picture = picture;
@@ -71,6 +71,9 @@ export class GroundPass {
   readonly #freePages = Array.from({ length: PAGES }, (_, index) => PAGES - 1 - index);
   /** Pictures by layer; filled when a climate first comes into sight. */
   #painted = new Map<number, Pixels>();
+  /** What the land wears; null before any is up. */
+  #season: Season | null = null;
+  #turning: { readonly season: Season; readonly steps: Steps<void> } | null = null;
   /** First layers of climates whose grass lies under snow. */
   readonly #snowy = new Set<number>();
   #size: readonly [number, number] = [64, 64];
@@ -104,10 +107,14 @@ export class GroundPass {
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MAG_FILTER, gl.NEAREST);
   }
 
-  create(picture: GroundPicture, origin: Vec3): GroundPatch {
+  *create(picture: GroundPicture, season: Season, origin: () => Vec3): Steps<GroundPatch> {
+    yield* this.#paint(picture.climates, season);
+    if (this.#season && this.#season !== season) yield* this.#paint(picture.climates, this.#season);
     const page = this.#freePages.pop();
     if (page === undefined) throw new Error(`[renderer] more than ${PAGES} map pixels are up at once`);
-    const patch = new GroundPatch(picture, origin, page);
+    const patch = new GroundPatch(picture, origin(), page);
+    this.#season ??= season;
+    findLayers(patch, this.#season);
     this.#upload(patch);
     this.#patches.add(patch);
     return patch;
@@ -198,6 +205,7 @@ export class GroundPass {
 
   draw(view: View, season: Season, prints: Footprints): void {
     const { gl } = this.#gpu;
+    if (season !== this.#season) this.#turnTo(season);
     this.#findInSight(view);
     if (this.inSight.length === 0) return;
     const program = this.#program;
@@ -207,7 +215,6 @@ export class GroundPass {
     gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.surfaces);
     gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.#surfaces);
     for (const patch of this.inSight) {
-      if (patch.season !== season) this.#findLayers(patch, season);
       const { px, py } = patch.picture;
       gl.uniform1i(program.place('page'), patch.page);
       gl.uniform2f(program.place('corner'), px % 8, 7 - (py % 8));
@@ -274,24 +281,30 @@ export class GroundPass {
     this.inSight.sort(byDistance);
   }
 
-  #findLayers(patch: GroundPatch, season: Season): void {
-    patch.season = season;
-    for (let i = 0; i < 9; i++) patch.layers[i] = this.#climateLayer(patch.picture.climates[i]!, season);
-    this.bindColours();
+  /** Paints a layer in each frame; the land changes its looks when all are there. */
+  #turnTo(season: Season): void {
+    if (this.#turning?.season !== season) {
+      const climates = new Set([...this.#patches].flatMap(({ picture }) => [...picture.climates]));
+      this.#turning = { season, steps: this.#paint(climates, season) };
+    }
+    if (!this.#turning.steps.next().done) return;
+    this.#turning = null;
+    this.#season = season;
+    for (const patch of this.#patches) findLayers(patch, season);
   }
 
-  /** The first of a climate's layers in the season; painted when first asked for. */
-  #climateLayer(climate: number, season: Season): number {
-    const known = Math.min(Math.max(climate - FIRST_CLIMATE, 0), CLIMATE_COUNT - 1);
-    const first = (known * SEASONS.length + SEASONS.indexOf(season)) * SURFACES;
-    if (!this.#painted.has(first)) {
-      const archive = groundArchive(known + FIRST_CLIMATE, season);
+  /** Pictures of the climates that were not painted before, one with each step. */
+  *#paint(climates: Iterable<number>, season: Season): Steps<void> {
+    for (const climate of climates) {
+      const first = firstLayer(climate, season);
+      const archive = groundArchive(knownClimate(climate), season);
       for (let record = 0; record < SURFACES; record++) {
+        if (this.#painted.has(first + record)) continue;
         const [bitmap] = this.#archives.record(archive, record).frames;
         this.#paintLayer(first + record, colourPixels(bitmap!));
+        yield;
       }
     }
-    return first;
   }
 
   #paintLayer(layer: number, pixels: Pixels): void {
@@ -321,6 +334,19 @@ export class GroundPass {
     }
     for (const patch of this.#patches) this.#upload(patch);
   }
+}
+
+function knownClimate(climate: number): Climate {
+  return clamp(climate, FIRST_CLIMATE, FIRST_CLIMATE + CLIMATE_COUNT - 1) as Climate;
+}
+
+/** The first of a climate's texture layers in a season. */
+function firstLayer(climate: number, season: Season): number {
+  return ((knownClimate(climate) - FIRST_CLIMATE) * SEASONS.length + SEASONS.indexOf(season)) * SURFACES;
+}
+
+function findLayers({ layers, picture }: GroundPatch, season: Season): void {
+  for (let i = 0; i < 9; i++) layers[i] = firstLayer(picture.climates[i]!, season);
 }
 
 function isWhite({ data }: Pixels): boolean {

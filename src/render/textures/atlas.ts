@@ -3,6 +3,7 @@
  * on a few large layers, so that a crowd is one draw.
  */
 
+import { DYES } from '../../rules/items/dyes';
 import type { Gpu } from '../gl/gpu';
 import { TEXTURE_UNIT } from '../gl/program';
 import type { Archives } from './archives';
@@ -44,7 +45,7 @@ interface AtlasLayer {
   shelves: { y: number; height: number; x: number }[];
   bottom: number;
   /** Keys of the records that lie here. */
-  readonly keys: Set<string>;
+  readonly keys: Set<number>;
   lastUsed: number;
   readonly painted: Painted[];
 }
@@ -59,10 +60,12 @@ export class Atlas {
   readonly pages: AtlasPage[] = [];
   readonly #gpu: Gpu;
   readonly #archives: Archives;
-  readonly #records = new Map<string, AtlasRecord>();
+  readonly #records = new Map<number, AtlasRecord>();
   readonly #maxPages: number;
   readonly #layers: number;
   #frame = 0;
+  /** The frame in which a picture was last painted. */
+  #paintedIn = -1;
 
   /** With a limit of pages, what was not seen for longest makes room: only for pictures asked for every frame. */
   constructor(gpu: Gpu, archives: Archives, maxPages: number, layers = 4) {
@@ -76,11 +79,18 @@ export class Atlas {
     this.#frame++;
   }
 
-  record(archive: number, record: number, dye?: number): AtlasRecord {
-    const key = dye === undefined ? `${archive}_${record}` : `${archive}_${record}_${dye}`;
+  /** `dye` puts other colours in place of its own. */
+  record(archive: number, record: number, dye: number = DYES.Unchanged): AtlasRecord {
+    const key = keyOf(archive, record, dye);
     const known = this.#records.get(key) ?? this.#paint(key, archive, record, dye);
     for (const frame of known.frames) frame.page.layers[frame.layer]!.lastUsed = this.#frame;
     return known;
+  }
+
+  /** As `record`, for whoever can wait: in each frame only one picture is painted, for the others there is null. */
+  recordSoon(archive: number, record: number): AtlasRecord | null {
+    const waits = this.#paintedIn === this.#frame && !this.#records.has(keyOf(archive, record));
+    return waits ? null : this.record(archive, record);
   }
 
   bind(page: AtlasPage): void {
@@ -98,7 +108,8 @@ export class Atlas {
     }
   }
 
-  #paint(key: string, archive: number, record: number, dye?: number): AtlasRecord {
+  #paint(key: number, archive: number, record: number, dye: number): AtlasRecord {
+    this.#paintedIn = this.#frame;
     const texture = this.#archives.record(archive, record);
     const pictures = texture.frames.map((frame) => colourPixels(frame, dye));
     const stride = Math.ceil((pictures[0]!.width + 1) / GRID) * GRID;
@@ -167,7 +178,7 @@ export class Atlas {
   #allocate(
     width: number,
     height: number,
-    key: string,
+    key: number,
   ): { page: AtlasPage; layer: number; x: number; y: number } {
     const w = Math.min(SIDE, Math.ceil((width + 1) / GRID) * GRID);
     const h = Math.min(SIDE, Math.ceil((height + 1) / GRID) * GRID);
@@ -216,6 +227,11 @@ export class Atlas {
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
     return texture;
   }
+}
+
+/** Small enough to be no garbage. */
+function keyOf(archive: number, record: number, dye: number = DYES.Unchanged): number {
+  return (archive * 0x400 + record) * 0x80 + dye;
 }
 
 function findSpot(layer: AtlasLayer, width: number, height: number): { x: number; y: number } | null {

@@ -66,7 +66,7 @@ export class TownStage {
   /** Textures first; then each step puts up a block. `corner` is asked anew: the origin may move in between. */
   async prepare(): Promise<void> {
     await this.stage.art.showArchives([this.#plants]);
-    await this.stage.art.prepare(
+    await this.stage.art.prepareAhead(
       this.plan.blocks.flatMap(({ block }) => [
         block.scenery,
         ...block.buildings.map(({ exterior }) => exterior),

@@ -19,7 +19,7 @@ export interface PixelWorkshop {
   readonly stage: Stage;
   readonly townHost: TownHost;
   /** The place on a map pixel, or null. */
-  planAt(px: number, py: number): TownPlan | null;
+  planAt(px: number, py: number): Promise<TownPlan | null>;
   /** Asks a worker; the textures of the ground are known when it answers. */
   buildGround(px: number, py: number, plan: TownPlan | null): Promise<Ground>;
   /** Puts up the land beyond all pixels that stand; `corner` tells where it lies by then. */
@@ -48,6 +48,8 @@ export class LoadedPixel implements PositionHolder {
   wild: WildStage | null = null;
   #trunks: Trunks | null = null;
   #standing: Standing | null = null;
+  /** The ground's steps still to do. */
+  #laying: Steps<Standing> | null = null;
   #solid = false;
   #plants: Standing | null = null;
   /** The steps of the town or of what stands in the wild that are still to do. */
@@ -66,7 +68,7 @@ export class LoadedPixel implements PositionHolder {
   ) {}
 
   async fetch(): Promise<void> {
-    this.plan = this.workshop.planAt(this.px, this.py);
+    this.plan = await this.workshop.planAt(this.px, this.py);
     this.ground = await this.workshop.buildGround(this.px, this.py, this.plan);
   }
 
@@ -115,7 +117,13 @@ export class LoadedPixel implements PositionHolder {
     const key = `ground:${this.px},${this.py}`;
     const at = corner(this.px, this.py);
     if (!this.#standing) {
-      this.#standing = art.renderer.createGround(ground.picture, at);
+      this.#laying ??= art.renderer.createGround(ground.picture, this.workshop.season(), () =>
+        corner(this.px, this.py),
+      );
+      const step = this.#laying.next();
+      if (!step.done) return;
+      this.#standing = step.value;
+      this.#laying = null;
     } else if (this.#solid !== distance <= SOLID_NEAR) {
       this.#solid = !this.#solid;
       if (this.#solid) collider.addGround(key, solidGround(ground, at));

@@ -29,13 +29,21 @@ export class WorldStreamer implements PositionHolder {
   readonly compensation: MutableVec3 = [0, 0, 0];
   /** Map pixels that are kept standing around the player's own. */
   distance = 4;
+  /** Those of `loaded`, nearest first. */
+  #order: LoadedPixel[] = [];
+  /** What the order was made for; a change of either brings and drops land. */
+  #orderedAround: MapPixel | null = null;
+  #orderedDistance = 0;
+  /** Some land in reach may not be asked for yet. */
+  #missing = true;
   #underWay = 0;
   /** The map pixel around which the far land was last asked for. */
-  #farFrom = '';
+  #farFrom: MapPixel | null = null;
   #generation = 0;
   /** World metres of the scene's origin. */
   #originX = 0;
   #originZ = 0;
+  readonly #corner: MutableVec3 = [0, 0, 0];
 
   constructor(
     private readonly origin: FloatingOrigin,
@@ -50,7 +58,7 @@ export class WorldStreamer implements PositionHolder {
     this.#originX = metresFromUnits(corner.x);
     this.#originZ = metresFromUnits(corner.z);
     this.compensation.fill(0);
-    this.#farFrom = '';
+    this.#farFrom = null;
   }
 
   clear(): void {
@@ -58,6 +66,18 @@ export class WorldStreamer implements PositionHolder {
     this.#underWay = 0;
     for (const pixel of this.loaded.values()) pixel.release();
     this.loaded.clear();
+    this.#order = [];
+    this.#missing = true;
+  }
+
+  /** The map pixel as far as it stands. */
+  at(px: number, py: number): LoadedPixel | null {
+    for (const pixel of this.#order) if (pixel.px === px && pixel.py === py) return pixel;
+    return null;
+  }
+
+  get here(): LoadedPixel | null {
+    return this.at(this.current.x, this.current.y);
   }
 
   /** Scene position of a map pixel's south-west corner. */
@@ -76,11 +96,17 @@ export class WorldStreamer implements PositionHolder {
 
   /** The map pixel under a scene position. */
   pixelAt(x: number, z: number): MapPixel {
-    const corner = this.pixelTranslation(this.current.x, this.current.y);
-    return {
-      x: this.current.x + Math.floor((x - corner[0]) / MAP_PIXEL_METRES),
-      y: this.current.y - Math.floor((z - corner[2]) / MAP_PIXEL_METRES),
-    };
+    return { x: this.#columnAt(x), y: this.#rowAt(z) };
+  }
+
+  #columnAt(x: number): number {
+    const corner = this.pixelTranslation(this.current.x, this.current.y, this.#corner);
+    return this.current.x + Math.floor((x - corner[0]) / MAP_PIXEL_METRES);
+  }
+
+  #rowAt(z: number): number {
+    const corner = this.pixelTranslation(this.current.x, this.current.y, this.#corner);
+    return this.current.y - Math.floor((z - corner[2]) / MAP_PIXEL_METRES);
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
@@ -94,9 +120,10 @@ export class WorldStreamer implements PositionHolder {
 
   /** Whether the land around a scene position stands: nobody may walk where it does not. */
   standsAt(x: number, z: number): boolean {
-    const pixel = this.pixelAt(x, z);
-    const corner = this.pixelTranslation(pixel.x, pixel.y);
-    return this.loaded.get(pixelKey(pixel.x, pixel.y))?.standsAround(x - corner[0], z - corner[2]) ?? false;
+    const pixel = this.at(this.#columnAt(x), this.#rowAt(z));
+    if (!pixel) return false;
+    const corner = this.pixelTranslation(pixel.px, pixel.py, this.#corner);
+    return pixel.standsAround(x - corner[0], z - corner[2]);
   }
 
   /** True when everything in sight stands. */
@@ -112,15 +139,32 @@ export class WorldStreamer implements PositionHolder {
   /** Once a frame, between frames: follows the player and spends up to `budget` milliseconds on building. */
   update(player: Vec3, budget: number): void {
     const reach = FARTHEST * MAP_PIXEL_METRES;
-    this.current = this.pixelAt(player[0], player[2]);
+    const x = this.#columnAt(player[0]);
+    const y = this.#rowAt(player[2]);
+    if (x !== this.current.x || y !== this.current.y) this.current = { x, y };
     if (Math.abs(player[0]) > reach || Math.abs(player[2]) > reach) {
-      const corner = this.pixelTranslation(this.current.x, this.current.y);
+      const corner = this.pixelTranslation(x, y);
       this.origin.shift(-corner[0], 0, -corner[2]);
     }
-    this.#drop();
-    this.#ask();
-    this.#lookFar();
+    if (this.current !== this.#orderedAround || this.distance !== this.#orderedDistance) this.#follow();
+    if (this.#missing) this.#ask();
+    if (this.#farFrom !== this.current) this.#lookFar();
     this.#build(budget);
+  }
+
+  /** The player is in another map pixel, or sees farther. */
+  #follow(): void {
+    this.#orderedAround = this.current;
+    this.#orderedDistance = this.distance;
+    this.#missing = true;
+    this.#drop();
+    this.#sort();
+  }
+
+  #sort(): void {
+    this.#order = [...this.loaded.values()].sort(
+      (a, b) => this.#distanceTo(a.px, a.py) - this.#distanceTo(b.px, b.py),
+    );
   }
 
   #distanceTo(x: number, y: number): number {
@@ -141,20 +185,26 @@ export class WorldStreamer implements PositionHolder {
     const key = pixelKey(px, py);
     this.loaded.get(key)?.release();
     this.loaded.delete(key);
+    this.#sort();
+    this.#missing = true;
   }
 
   /** For a change of the land everywhere. */
   rebuildAll(): void {
     for (const { px, py } of [...this.loaded.values()]) this.rebuild(px, py);
-    this.#farFrom = '';
+    this.#farFrom = null;
   }
 
   #ask(): void {
     while (this.#underWay < UNDER_WAY) {
       const next = this.#nearestMissing();
-      if (!next) return;
+      if (!next) {
+        this.#missing = false;
+        return;
+      }
       const pixel = new LoadedPixel(this.workshop, next.x, next.y);
       this.loaded.set(pixelKey(next.x, next.y), pixel);
+      this.#sort();
       const generation = this.#generation;
       this.#underWay++;
       void pixel
@@ -168,10 +218,8 @@ export class WorldStreamer implements PositionHolder {
 
   /** Once the way one stands on is there. */
   #lookFar(): void {
-    const { x, y } = this.current;
-    const key = pixelKey(x, y);
-    if (key === this.#farFrom || !this.loaded.get(key)?.ground) return;
-    this.#farFrom = key;
+    if (!this.here?.ground) return;
+    this.#farFrom = this.current;
     void this.workshop
       .showFarLand(this.current, (px, py) => this.pixelTranslation(px, py))
       .catch((error: unknown) => console.warn('[world] there is no land on the horizon:', error));
@@ -192,15 +240,14 @@ export class WorldStreamer implements PositionHolder {
 
   #build(budget: number): void {
     const start = performance.now();
-    const corner = (px: number, py: number) => this.pixelTranslation(px, py);
-    for (let ring = 0; ring <= this.distance + 1; ring++) {
-      for (const pixel of this.loaded.values()) {
-        if (this.#distanceTo(pixel.px, pixel.py) !== ring) continue;
-        while (pixel.hasWork(ring)) {
-          if (performance.now() - start >= budget) return;
-          pixel.work(corner, ring);
-        }
+    for (const pixel of this.#order) {
+      const distance = this.#distanceTo(pixel.px, pixel.py);
+      while (pixel.hasWork(distance)) {
+        if (performance.now() - start >= budget) return;
+        pixel.work(this.#cornerOf, distance);
       }
     }
   }
+
+  readonly #cornerOf = (px: number, py: number) => this.pixelTranslation(px, py);
 }

@@ -1,5 +1,6 @@
 /** Walks a fixed way by itself, from the market through the gate into the hills, and tells how the frames were. */
 
+import { HEIGHT_COUNT } from '../../core/groundGrid';
 import { atOnce } from '../../core/steps';
 import { facing } from '../../core/units';
 import type { PathPoint } from '../../life/towns/walkingPath';
@@ -31,7 +32,7 @@ export async function walkTrial(world: WorldRuntime, gate: PathPoint): Promise<R
   });
   let stuck = 0;
   let heldUp = 0;
-  // Whoever records the page finds the walk by it.
+  // Whoever records the page finds the walk between these two.
   performance.mark('walk');
   world.control.pilot = (wish, camera, seconds) => {
     const corner = town.corner ?? [0, 0, 0];
@@ -67,6 +68,7 @@ export async function walkTrial(world: WorldRuntime, gate: PathPoint): Promise<R
   };
   await world.until(() => way.length === 0 || performance.now() - begun > LONGEST * 1000);
   world.control.pilot = null;
+  performance.mark('walked');
   stop();
   scripts.sort((a, b) => a - b);
   const at = (share: number) =>
@@ -79,6 +81,7 @@ export async function walkTrial(world: WorldRuntime, gate: PathPoint): Promise<R
     script99Ms: at(0.99),
     script999Ms: at(0.999),
     mostDraws: draws,
+    sortMs: sortMs(),
     ...bodySteps(world.body),
   };
 }
@@ -96,4 +99,15 @@ function bodySteps(body: PlayerMotor): Record<string, number> {
     return (performance.now() - begun) / 10;
   }).sort((a, b) => a - b);
   return { bodyStepMs: steps[steps.length >> 1]!, bodyStep99Ms: steps[Math.floor(steps.length * 0.99)]! };
+}
+
+/** Something plain beside which the figures of a busy machine can be read. */
+function sortMs(): number {
+  const heights = Float32Array.from({ length: HEIGHT_COUNT }, () => Math.random());
+  const times = Array.from({ length: 15 }, () => {
+    const begun = performance.now();
+    heights.slice().sort();
+    return performance.now() - begun;
+  });
+  return times.sort((a, b) => a - b)[times.length >> 1]!;
 }

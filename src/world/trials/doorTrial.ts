@@ -1,0 +1,38 @@
+/** Goes into the nearest houses and out again, and tells how long one waits at a door for the room behind it. */
+
+import type { WorldRuntime } from '../worldRuntime';
+
+const HOUSES = 12;
+
+export async function doorTrial(world: WorldRuntime): Promise<Record<string, number>> {
+  const { controller, body } = world;
+  const away = ({ position }: { position: readonly number[] }) =>
+    Math.hypot(position[0]! - body.pos[0], position[2]! - body.pos[2]);
+  const doors = [...controller.scene.stage.things]
+    .filter(({ kind }) => kind === 'portal')
+    .sort((a, b) => away(a) - away(b));
+  const waits: number[] = [];
+  for (const door of doors) {
+    if (waits.length === HOUSES) break;
+    const begun = performance.now();
+    door.use();
+    // Some are locked at this hour.
+    if (!controller.changing) continue;
+    await nextPicture(world);
+    waits.push(performance.now() - begun);
+    await world.until(() => !controller.changing);
+    await controller.leave();
+    await nextPicture(world);
+  }
+  waits.sort((a, b) => a - b);
+  return { rooms: waits.length, roomMs: waits[waits.length >> 1] ?? 0, roomMostMs: waits.at(-1) ?? 0 };
+}
+
+function nextPicture(world: WorldRuntime): Promise<void> {
+  return new Promise((resolve) => {
+    const stop = world.drawn.on(() => {
+      stop();
+      resolve();
+    });
+  });
+}
