@@ -13,6 +13,13 @@ export function seededRandom(seed: number): RandomSource {
   };
 }
 
+/** One draw that always follows from its number: for thousands of small decisions that nobody keeps. */
+export function chanceOf(seed: number): number {
+  let t = Math.imul(seed ^ (seed >>> 16), 0x45d9f3b);
+  t = Math.imul(t ^ (t >>> 15), 0x2c1b3c6d);
+  return ((t ^ (t >>> 13)) >>> 0) / 4294967296;
+}
+
 /** A whole number from min to max, both included. */
 export function rollBetween(random: RandomSource, min: number, max: number): number {
   return min + Math.floor(random() * (max - min + 1));

@@ -2,6 +2,7 @@
 
 import type { LocationRecord, Marker, TownBuilding } from '../assets/records';
 import type { Climate } from '../core/codes/places';
+import type { Steps } from '../core/steps';
 import type { Vec3 } from '../core/units';
 import type { Weather } from '../land/weather/weather';
 import type { LivingTown } from '../life/towns/livingTown';
@@ -45,4 +46,6 @@ export interface SceneHost extends SceneServices {
   weather(): Weather;
   /** The people of a place, the same at every visit. */
   peopleOf(location: LocationRecord): LivingTown;
+  /** The same in steps, for a town that one walks into. */
+  settleTown(location: LocationRecord): Steps<LivingTown>;
 }

@@ -1,10 +1,13 @@
 /** The people of every town that the player comes to, and who of them is no more. */
 
 import type { LocationRecord } from '../assets/records';
-import type { GameClock } from '../core/clock';
+import { type GameClock, MINUTES_PER_DAY } from '../core/clock';
 import type { Json, SaveSection } from '../core/saveSection';
+import type { Steps } from '../core/steps';
+import { Acquaintances } from '../life/towns/acquaintances';
 import { LivingTown } from '../life/towns/livingTown';
-import { settle } from '../life/towns/residents';
+import type { PersonCard } from '../life/towns/personCard';
+import { type Resident, settle } from '../life/towns/residents';
 import { housesOf, placesOf } from '../scenes/exterior/townPlaces';
 import { planTown } from '../scenes/exterior/townPlan';
 import type { WorldData } from '../scenes/worldData';
@@ -15,6 +18,7 @@ const KEPT = 4;
 export class LivingTowns {
   readonly #towns = new Map<number, LivingTown>();
   /** By the town's map number. */
+  readonly #acquaintances = new Acquaintances();
   readonly #dead = new Map<number, Set<string>>();
 
   constructor(
@@ -22,14 +26,17 @@ export class LivingTowns {
     private readonly clock: GameClock,
   ) {}
 
-  of(location: LocationRecord): LivingTown {
+  *settle(location: LocationRecord): Steps<LivingTown> {
     const { mapId } = location.mapTableData;
     let town = this.#towns.get(mapId);
     if (!town) {
       const plan = planTown(location, (name) => this.data.blocks.getTownBlock(name));
       const { x, y } = location.mapPixel;
-      const residents = settle(housesOf(plan), mapId, this.data.maps.getClimateIndex(x, y));
-      town = new LivingTown(placesOf(plan), residents, { slay: ({ id }) => this.#dies(mapId, id) });
+      const residents = yield* settle(housesOf(plan), mapId, this.data.maps.getClimateIndex(x, y));
+      town = new LivingTown(placesOf(plan), residents, {
+        slay: ({ id }) => this.#dies(mapId, id),
+        relations: { note: (id, event, day) => this.#acquaintances.note(`${mapId}/${id}`, event, day) },
+      });
       town.bury(this.#dead.get(mapId) ?? []);
       this.#towns.set(mapId, town);
       for (const oldest of this.#towns.keys()) {
@@ -41,6 +48,12 @@ export class LivingTowns {
     return town;
   }
 
+  /** The player speaks to somebody: answers what was between them until now, or null for a stranger. */
+  meet(location: LocationRecord, { id }: Resident): PersonCard | null {
+    const day = Math.floor(this.clock.minutes / MINUTES_PER_DAY);
+    return this.#acquaintances.meet(`${location.mapTableData.mapId}/${id}`, day);
+  }
+
   #dies(mapId: number, id: string): void {
     const dead = this.#dead.get(mapId) ?? new Set();
     this.#dead.set(mapId, dead.add(id));
@@ -50,12 +63,17 @@ export class LivingTowns {
     return {
       key: 'townspeople',
       write: (): Json => ({
+        known: this.#acquaintances.write(),
         dead: Object.fromEntries([...this.#dead].map(([town, ids]) => [town, [...ids]])),
       }),
       load: (raw) => {
         this.#towns.clear();
         this.#dead.clear();
-        const { dead } = (typeof raw === 'object' && raw !== null ? raw : {}) as { dead?: unknown };
+        const { dead, known } = (typeof raw === 'object' && raw !== null ? raw : {}) as {
+          dead?: unknown;
+          known?: unknown;
+        };
+        this.#acquaintances.load(known);
         if (typeof dead !== 'object' || dead === null) return;
         for (const [town, ids] of Object.entries(dead)) {
           if (Array.isArray(ids))

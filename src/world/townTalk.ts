@@ -5,6 +5,7 @@ import { seededRandom } from '../core/random';
 import type { Vec3 } from '../core/units';
 import { splitBuildingKey } from '../land/places/buildingKey';
 import { isOpen, openingHours } from '../life/towns/openingHours';
+import { type PersonCard, personCardText } from '../life/towns/personCard';
 import { type Person, residentOf } from '../life/towns/resident';
 import { signOf } from '../life/towns/signs';
 import { skillOf } from '../rules/character/attributes';
@@ -18,6 +19,7 @@ import type { StandingPerson } from '../scenes/people/standingPeople';
 import type { BuildingSite } from '../scenes/scene';
 import { t } from '../text/textManager';
 import type { CompassMark } from '../ui/hud/compass';
+import { hudText } from '../ui/notify';
 import { mountEnhancedTalk, type TalkTopic, type Tone } from '../ui/talk/enhancedTalk';
 import type { TownServices } from './townServices';
 import type { WorldRuntime } from './worldRuntime';
@@ -79,7 +81,13 @@ export class TownTalk {
     const faction = person.factionId || (person.scene.site?.building.data.factionId ?? 0);
     const liking = attitudeOf(faction, world.player);
     const mood = Math.max(0, Math.min(MOODS - 1, Math.round((liking + 40) / 20)));
-    const about = person.scene.site ? this.buildingName(person.scene.site) : world.placeName();
+    const place = person.scene.site ? this.buildingName(person.scene.site) : world.placeName();
+    const card = this.#cardOf(person);
+    if (card?.standing === 'enemy') {
+      hudText(personCardText(card));
+      return;
+    }
+    const about = card ? `${place}. ${personCardText(card)}` : place;
     const services = this.services.topics(person, who);
     const asking = this.#questions(person, liking, random);
     mountEnhancedTalk({
@@ -93,7 +101,33 @@ export class TownTalk {
     });
   }
 
+  #cardOf({ who, scene }: StandingPerson): PersonCard | null {
+    return who && scene.location ? this.world.living.meet(scene.location, who) : null;
+  }
+
   // --- What one may ask
+
+  /** Where somebody lives and works, for whoever would find them again. */
+  #aboutThem({ who }: StandingPerson, liking: number): readonly TalkTopic[] {
+    const sites = this.world.townHere()?.sites;
+    const at = (key: number | undefined) => sites?.find((site) => site.key === key);
+    const home = at(who?.home);
+    if (!who || !home) return [];
+    const work = at(who.work);
+    const answer = () => {
+      const way = this.#way(home.key);
+      if (work && work !== home) return t('talk.self.worksAt', { work: this.buildingName(work), way });
+      return work
+        ? t('talk.self.livesAbove', { work: this.buildingName(work) })
+        : t(`talk.self.${who.job}`, { way });
+    };
+    return [
+      {
+        label: t('talk.self'),
+        answer: (tone) => (this.#tells(tone, liking) ? answer() : t('talk.nothingToSay')),
+      },
+    ];
+  }
 
   #questions(person: StandingPerson, liking: number, random: () => number): readonly TalkTopic[] {
     const { world } = this;
@@ -117,6 +151,7 @@ export class TownTalk {
             ? (rumours % 2 === 0 && world.hooks.rumour()) || t(`talk.rumour.${(heard + rumours++) % RUMOURS}`)
             : t('talk.nothingToSay'),
       },
+      ...this.#aboutThem(person, liking),
       ...world.hooks.talkTopics.flatMap((more) => more(person)),
     ];
   }

@@ -9,6 +9,7 @@ import { natureArchive } from '../core/codes/textures';
 import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
 import { clamp, smoothstep } from '../core/maths/scalar';
+import { atOnce } from '../core/steps';
 import { MAP_PIXEL_METRES, type MapPixel, type Vec3 } from '../core/units';
 import { seasonAt } from '../land/weather/season';
 import type { Weather } from '../land/weather/weather';
@@ -418,7 +419,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     else void this.controller.leave();
   }
 
-  peopleOf: SceneHost['peopleOf'] = (location) => this.living.of(location);
+  peopleOf: SceneHost['peopleOf'] = (location) => atOnce(this.living.settle(location));
+  settleTown: SceneHost['settleTown'] = (location) => this.living.settle(location);
   animalName: SceneHost['animalName'] = (kind) => t(`world.look.${kind}`);
   personName: SceneHost['personName'] = (person) => this.hooks.personName(person);
   talkTo: SceneHost['talkTo'] = (person) => this.hooks.talkTo(person);

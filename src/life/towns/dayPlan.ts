@@ -1,44 +1,13 @@
 /** Where somebody is at an hour: asleep, at work, in the streets, over a mug. Each has days of their own. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { seededRandom } from '../../core/random';
+import { chanceOf } from '../../core/random';
 import type { Resident } from './residents';
 
 export type Whereabouts = 'home' | 'work' | 'street' | 'tavern';
 
-/** Hours of the day from 0 to 24 that each thing is done in. */
-interface Day {
-  readonly rises: number;
-  readonly begins: number;
-  readonly noon: number;
-  readonly ends: number;
-  readonly returns: number;
-  /** The evening is spent in company. */
-  readonly drinks: boolean;
-  readonly strolls: boolean;
-  /** Rain keeps some at home. */
-  readonly hardy: boolean;
-}
-
-function dayOf({ seed, job }: Resident, day: number): Day {
-  const random = seededRandom(seed * 17 + day * 7919);
-  const early = random();
-  const keeper = job === 'keeper' || job === 'priest' || job === 'guildsman';
-  return {
-    rises: 5.5 + early * 2,
-    begins: keeper ? 6.5 : 7 + early * 1.5,
-    noon: 11.5 + random() * 1.5,
-    ends: keeper ? 20 + random() * 2 : 16.5 + random() * 2,
-    returns: (job === 'child' ? 18 : 19.5) + random() * 2.5,
-    drinks: job !== 'child' && random() < (job === 'guest' ? 0.9 : 0.28),
-    strolls: random() < 0.35,
-    hardy: random() < 0.3,
-  };
-}
-
-/** An outing of three hours or so, now and then. */
-const isOut = ({ seed }: Resident, minutes: number, often: number): boolean =>
-  seededRandom(seed * 31 + Math.floor(minutes / 150) * 104_729)() < often;
+/** Drawn anew each day; `what` tells one decision from the next. */
+const chance = (seed: number, day: number, what: number): number => chanceOf(seed * 8191 + day * 131 + what);
 
 /** How often whoever has no work is out and about by day. */
 const ABROAD: Readonly<Record<Resident['job'], number>> = {
@@ -53,20 +22,32 @@ const ABROAD: Readonly<Record<Resident['job'], number>> = {
   guest: 0.4,
 };
 
-export function whereabouts(resident: Resident, minutes: number, wet: boolean): Whereabouts {
-  const day = dayOf(resident, Math.floor(minutes / MINUTES_PER_DAY));
+/** An outing of some hours, now and then. */
+const OUTING = 150;
+
+export function whereabouts({ seed, job, work }: Resident, minutes: number, wet: boolean): Whereabouts {
+  const day = Math.floor(minutes / MINUTES_PER_DAY);
   const hour = (minutes % MINUTES_PER_DAY) / 60;
-  const { work, job } = resident;
-  if (hour < day.rises) return job === 'guest' && hour < 1 ? 'tavern' : 'home';
-  const outdoors = (place: Whereabouts): Whereabouts =>
-    place === 'street' && wet && !day.hardy ? (day.drinks && hour > 12 ? 'tavern' : 'home') : place;
-  if (work !== undefined && hour >= day.begins && hour < day.ends) {
-    // Those who serve stay where they are looked for; the others see to errands at noon.
-    const isFree = job === 'hand' && hour >= day.noon && hour < day.noon + 1;
-    const errand = ABROAD[job] > 0 && job !== 'hand' && isOut(resident, minutes, ABROAD[job]);
-    return isFree || errand ? outdoors('street') : 'work';
+  const of = (what: number) => chance(seed, day, what);
+  if (hour < 5.5 + of(0) * 2) return job === 'guest' && hour < 1 ? 'tavern' : 'home';
+  const drinks = () => job !== 'child' && of(1) < (job === 'guest' ? 0.9 : 0.28);
+  // Rain keeps most under a roof.
+  const outdoors = (): Whereabouts =>
+    wet && of(2) > 0.3 ? (hour > 12 && drinks() ? 'tavern' : 'home') : 'street';
+  const isOut = () => chanceOf(seed * 31 + Math.floor(minutes / OUTING) * 104_729) < ABROAD[job];
+  if (work !== undefined) {
+    const keeps = job !== 'hand';
+    const begins = keeps ? 6.5 : 7 + of(3) * 1.5;
+    const ends = keeps ? 20 + of(4) * 2 : 16.5 + of(4) * 2;
+    const noon = 11.5 + of(5) * 1.5;
+    if (hour >= begins && hour < ends) {
+      // Those who serve stay where they are looked for; the others see to errands at noon.
+      const errand = keeps ? isOut() : hour >= noon && hour < noon + 1;
+      return errand ? outdoors() : 'work';
+    }
   }
-  if (hour >= day.returns) return day.drinks && hour < 23.5 ? 'tavern' : 'home';
-  if (hour >= 17) return day.drinks ? 'tavern' : day.strolls ? outdoors('street') : 'home';
-  return isOut(resident, minutes, ABROAD[job]) ? outdoors('street') : 'home';
+  const returns = (job === 'child' ? 18 : 19.5) + of(6) * 2.5;
+  if (hour >= returns) return hour < 23.5 && drinks() ? 'tavern' : 'home';
+  if (hour >= 17) return drinks() ? 'tavern' : of(7) < 0.35 ? outdoors() : 'home';
+  return isOut() ? outdoors() : 'home';
 }

@@ -1,6 +1,7 @@
 /** What those in the streets are about: at a stall, in a knot of neighbours, or on their way. */
 
-import { seededRandom } from '../../core/random';
+import { pick, type RandomSource, seededRandom } from '../../core/random';
+import type { Steps } from '../../core/steps';
 import type { TownDoor } from './livingTown';
 import type { Resident } from './residents';
 
@@ -27,38 +28,65 @@ export interface Outing {
 
 /** Game minutes after which everybody thinks of something else. */
 export const OUTING_MINUTES = 24;
-/** As far as one goes for a talk, but to market one comes from everywhere. */
-const NEIGHBOURHOOD = 120;
-const GATHERS = 0.72;
+/** As far as one goes for a talk. */
+const NEIGHBOURHOOD = 130;
+const GATHERS = 0.5;
 
 const apart = (a: { x: number; z: number }, b: { x: number; z: number }) => Math.hypot(a.x - b.x, a.z - b.z);
 
-export function planOutings(
+/** As many are thought of in a step. */
+const A_STEP = 150;
+
+export function* planOutings(
   abroad: readonly Resident[],
   meetings: readonly Meeting[],
   doors: ReadonlyMap<number, TownDoor>,
   minutes: number,
-): Outing[] {
+): Steps<Outing[]> {
   const slot = Math.floor(minutes / OUTING_MINUTES);
   const taken = meetings.map(() => 0);
-  const allDoors = [...doors.values()];
-  return abroad.flatMap((res): Outing[] => {
-    const home = (res.home === undefined ? undefined : doors.get(res.home)) ?? allDoors[0];
-    if (!home) return [];
+  const near = doorsByBlock(doors);
+  const outings: Outing[] = [];
+  for (const [index, res] of abroad.entries()) {
+    if (index % A_STEP === A_STEP - 1) yield;
+    const home = res.home === undefined ? undefined : doors.get(res.home);
+    if (!home) continue;
     const random = seededRandom(res.seed * 13 + slot * 7919);
-    const gathers = random() < GATHERS;
-    for (let tries = 0; gathers && tries < 6; tries++) {
-      const at = Math.floor(random() * meetings.length);
-      const { places } = meetings[at] ?? { places: [] };
-      const spot = places[taken[at]!];
-      if (!spot || (places.length < 4 && apart(spot, home) > NEIGHBOURHOOD)) continue;
+    const at = random() < GATHERS ? findMeeting(meetings, taken, home, random) : -1;
+    if (at >= 0) {
+      const spot = meetings[at]!.places[taken[at]!]!;
       taken[at]!++;
-      return [{ res, spot, group: `m${at}`, stays: true }];
+      outings.push({ res, spot, group: `m${at}`, stays: true });
+      continue;
     }
-    for (let tries = 0; tries < 8; tries++) {
-      const door = allDoors[Math.floor(random() * allDoors.length)]!;
-      if (apart(door, home) < NEIGHBOURHOOD) return [{ res, spot: door, group: null, stays: false }];
-    }
-    return [{ res, spot: home, group: null, stays: false }];
-  });
+    const neighbours = near.get(blockOf(home.building)) ?? [home];
+    outings.push({ res, spot: pick(random, neighbours), group: null, stays: false });
+  }
+  return outings;
 }
+
+function findMeeting(
+  meetings: readonly Meeting[],
+  taken: readonly number[],
+  home: TownDoor,
+  random: RandomSource,
+): number {
+  for (let tries = 0; tries < 12 && meetings.length > 0; tries++) {
+    const at = Math.floor(random() * meetings.length);
+    const spot = meetings[at]!.places[taken[at]!];
+    if (spot && apart(spot, home) < NEIGHBOURHOOD) return at;
+  }
+  return -1;
+}
+
+function doorsByBlock(doors: ReadonlyMap<number, TownDoor>): Map<number, TownDoor[]> {
+  const blocks = new Map<number, TownDoor[]>();
+  for (const door of doors.values()) {
+    const block = blocks.get(blockOf(door.building));
+    if (block) block.push(door);
+    else blocks.set(blockOf(door.building), [door]);
+  }
+  return blocks;
+}
+
+const blockOf = (building: number): number => building >> 8;

@@ -4,6 +4,7 @@ import type { PlacedFlat, TownBuilding } from '../../assets/records';
 import { figureArchive, type PersonLook, WALKERS } from '../../core/codes/people';
 import { BUILDING, type Climate } from '../../core/codes/places';
 import { pick, type RandomSource, seededRandom } from '../../core/random';
+import type { Steps } from '../../core/steps';
 import { factionOf } from '../../rules/guilds/factions';
 import { coatedArchive } from './coats';
 import { coatFor, isSouthern, type Person, residentOf } from './resident';
@@ -70,10 +71,14 @@ const HIRES: readonly number[] = [
   BUILDING.Library,
 ];
 
-export function settle(houses: readonly TownHouse[], mapId: number, climate: Climate): Resident[] {
+/** Houses that are settled in a step. */
+const A_STEP = 24;
+
+export function* settle(houses: readonly TownHouse[], mapId: number, climate: Climate): Steps<Resident[]> {
   const workplaces = houses.filter(({ building }) => HIRES.includes(building.data.buildingType));
   const residents: Resident[] = [];
-  for (const { key, building } of houses) {
+  for (const [index, { key, building }] of houses.entries()) {
+    if (index % A_STEP === A_STEP - 1) yield;
     const { buildingType } = building.data;
     const random = seededRandom(seedHere(building.data.nameSeed, mapId, key));
     for (const [flat, picture] of building.interior.flats.entries()) {

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { BUILDING } from '../../core/codes/places';
+import { Acquaintances } from './acquaintances';
 import { pickResidentsWithinBudget } from './bodyBudget';
 import { LivingTown, type TownOptions } from './livingTown';
+import { personCardText } from './personCard';
 import type { Resident } from './residents';
 import { pointAlongPath, walkingPath } from './walkingPath';
 
@@ -102,4 +104,24 @@ test('a town wakes, works, meets over a mug and sleeps', () => {
   expect(share('street', 10, true)).toBeLessThan(share('street', 10) / 2);
   expect(share('tavern', 20)).toBeGreaterThan(0.15);
   expect(share('street', 22)).toBeLessThan(0.05);
+});
+
+test('whom one knows remembers the day, becomes a friend, and forgives no killing', () => {
+  const people = new Acquaintances();
+  const told = (day: number) => {
+    const card = people.meet('anna', day);
+    return card && personCardText(card);
+  };
+  expect(told(1)).toBeNull();
+  expect(told(1)).toBe('Knows you. Seen today.');
+  expect(told(2)).toBe('Knows you. Last seen yesterday.');
+  expect([3, 4].map(told).at(-1)).toContain('Knows you.');
+  expect(told(6)).toBe('A friend. Last seen 2 days ago.');
+  people.note('anna', 'slain', 6);
+  people.note('anna', 'crime', 7);
+  const after = new Acquaintances();
+  after.load(JSON.parse(JSON.stringify({ ...(people.write() as object), bad: 'no', worse: [1] })));
+  expect(after.meet('anna', 7)?.standing).toBe('enemy');
+  expect(after.meet('bad', 7)).toBeNull();
+  expect(personCardText({ fate: 'died', standing: 'friend', days: 3 })).toBe('Fell fighting at your side.');
 });

@@ -27,6 +27,8 @@ export interface LandAround {
   seaLevel(): number;
 }
 
+/** Of learning who lives in a town and where one can walk there. */
+const STEPS_A_FRAME = 3;
 const [STALLS_OPEN, STALLS_CLOSE] = [7, 19];
 
 export class ExteriorScene implements Scene {
@@ -82,14 +84,16 @@ export class ExteriorScene implements Scene {
     for (const people of this.#standing.values()) people.update(seconds, stage.body.pos);
     this.#folk ??= {
       town,
-      steps: Townsfolk.settle(stage, this, host, town, this.#footprints, climate),
+      steps: Townsfolk.settle(stage, this, host, town, this.#footprints),
       people: null,
     };
     const { people, steps } = this.#folk;
     if (people) people.update(seconds, town.corner, stage.body.pos, land.minutes(), land.weather());
     else {
-      const step = steps.next();
-      if (step.done) this.#folk.people = step.value;
+      for (let left = STEPS_A_FRAME; left > 0 && !this.#folk.people; left--) {
+        const step = steps.next();
+        if (step.done) this.#folk.people = step.value;
+      }
     }
   }
 

@@ -11,7 +11,7 @@ import { placedIn, placedPoint } from '../placing';
 import type { PlannedBlock, TownPlan } from './townPlan';
 
 /** On the doorstep of somebody who comes out. */
-const STEP_OUT = 0.9;
+const STEP_OUT = 1.3;
 
 export function housesOf({ blocks }: TownPlan): TownHouse[] {
   return blocks.flatMap(({ block, column, row }) =>
@@ -51,7 +51,7 @@ export function meetingsOf({ blocks }: TownPlan, open: (x: number, z: number) =>
     const stalls = planned.block.scenery.flats.filter(
       ({ person }) => person?.factionId === FACTION.Merchants,
     );
-    const knots = 2 + Math.ceil(stalls.length * 1.6);
+    const knots = 5 + Math.ceil(stalls.length * 1.6);
     return [
       ...stalls.map((keeper) => customersOf(keeper, planned)),
       ...Array.from({ length: knots }, (_, number) => knotIn(planned, number, stalls, open)),

@@ -5,8 +5,8 @@ import { figureArchive, lookOfPicture, type PersonLook } from '../../core/codes/
 import type { Climate } from '../../core/codes/places';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { coatedArchive } from '../../life/towns/coats';
-import { coatFor, type Person } from '../../life/towns/resident';
-import { hasStory, seedHere } from '../../life/towns/residents';
+import { coatFor } from '../../life/towns/resident';
+import { hasStory, type Resident, seedHere } from '../../life/towns/residents';
 import type { Scene, SceneHost } from '../scene';
 import type { Stage } from '../stage';
 import type { StagedGroup } from '../stagedGroup';
@@ -19,7 +19,7 @@ export interface StandingPerson {
   readonly factionId: number;
   readonly nameSeed: number;
   /** Somebody of a town; of others one knows what their picture tells. */
-  readonly who?: Person;
+  readonly who?: Resident;
   readonly position: Vec3;
   readonly yaw: number;
   readonly scene: Scene;
@@ -31,7 +31,7 @@ export interface Part {
   readonly coat: number;
   readonly factionId: number;
   readonly nameSeed: number;
-  readonly who?: Person;
+  readonly who?: Resident;
   readonly sits: boolean;
   readonly yaw: number;
   /** Where that is in the scene as it lies now. */

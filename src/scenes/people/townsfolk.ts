@@ -4,7 +4,6 @@
  */
 
 import { figureArchive, type PersonLook } from '../../core/codes/people';
-import type { Climate } from '../../core/codes/places';
 import { PETS_ARCHIVE } from '../../core/codes/textures';
 import { pick, type RandomSource, seededRandom } from '../../core/random';
 import type { Steps } from '../../core/steps';
@@ -14,8 +13,8 @@ import { pickResidentsWithinBudget } from '../../life/towns/bodyBudget';
 import { coatedArchive } from '../../life/towns/coats';
 import type { LivingTown } from '../../life/towns/livingTown';
 import { type Meeting, OUTING_MINUTES, type Outing, planOutings } from '../../life/towns/outings';
-import { residentOf } from '../../life/towns/resident';
 import type { Resident } from '../../life/towns/residents';
+import type { PathPoint } from '../../life/towns/walkingPath';
 import { CrowdBodies } from '../exterior/crowdBodies';
 import { meetingsOf } from '../exterior/townPlaces';
 import type { TownStage } from '../exterior/townStage';
@@ -30,14 +29,20 @@ import { StreetWalker } from './streetWalker';
 const BUDGET = 40;
 const OTHERS = 8;
 const [SEEN_WITHIN, GONE] = [75, 95];
+/** Metres that those out of sight count as farther. */
+const HIDDEN = 45;
 /** Nobody appears before the player's eyes within this distance. */
 const OUT_OF_NOTHING = 58;
 /** Seconds between two looks at who should be there. */
 const EVERY = 0.6;
+/** Steps of the town's plans that are made in a frame when nobody has thought of the day yet. */
+const PLANS_AT_FIRST = 6;
 /** Ways found in a frame: the others wait for the next. */
-const WAYS_A_FRAME = 2;
+const WAYS_A_FRAME = 1;
 /** Game minutes that pass at once only when one rests or travels. */
 const JUMP = 15;
+/** Metres that nobody walks between two looks. */
+const LEAP = 35;
 
 const PACES: Partial<Record<PersonLook, number>> = { boy: 2, girl: 1.9, oldMan: 0.75, oldWoman: 0.75 };
 const PACE = 1.2;
@@ -61,11 +66,14 @@ export class Townsfolk {
   readonly #crowd = new CrowdBodies();
   #outings: readonly Outing[] = [];
   #planned = -1;
+  #planning: Steps<void> | null = null;
   #untilNext = 0;
   #released = false;
   /** The player has just come: whoever should be in the streets is there already. */
   #fresh = true;
   #now = 0;
+  /** Where the player was, in the town's own metres. */
+  #seenFrom: PathPoint = [0, 0];
   #ways = 0;
   #extras = 0;
 
@@ -77,7 +85,6 @@ export class Townsfolk {
     private readonly living: LivingTown,
     private readonly grid: StreetGrid,
     private readonly meetings: readonly Meeting[],
-    private readonly climate: Climate,
     private readonly random: RandomSource,
   ) {}
 
@@ -87,15 +94,13 @@ export class Townsfolk {
     host: SceneHost,
     town: TownStage,
     footprints: Footprints,
-    climate: Climate,
   ): Steps<Townsfolk> {
     const { plan } = town;
-    const living = host.peopleOf(plan.location);
-    yield;
+    const living = yield* host.settleTown(plan.location);
     const grid = yield* StreetGrid.build(plan, footprints);
-    const meetings = meetingsOf(plan, (x, z) => grid.isOpen(x, z));
+    const meetings = meetingsOf(plan, (x, z) => grid.isWay(x, z));
     const random = seededRandom(plan.location.mapTableData.mapId);
-    return new Townsfolk(stage, scene, host, town, living, grid, meetings, climate, random);
+    return new Townsfolk(stage, scene, host, town, living, grid, meetings, random);
   }
 
   /** `corner` is the scene position of the map pixel's corner, at the level of the town. */
@@ -106,27 +111,36 @@ export class Townsfolk {
     for (let at = this.#bodies.length - 1; at >= 0; at--) {
       this.#live(this.#bodies[at]!, seconds, crowd, player, corner);
     }
+    // Whoever has just come must not wait for the crowd.
+    for (let steps = this.#fresh ? PLANS_AT_FIRST : 1; steps > 0 && this.#planning; steps--) {
+      if (this.#planning.next().done) this.#planning = null;
+    }
     this.#untilNext -= seconds;
     if (this.#untilNext > 0) return;
     this.#untilNext = EVERY;
-    // After a night's rest the streets are another day's.
-    if (Math.abs(minutes - this.#now) > JUMP) this.#fresh = true;
+    // After a night's rest the streets are another day's, and out of a far door one comes into another street.
+    const [px, pz] = [player[0] - corner[0], player[2] - corner[2]];
+    const moved = Math.hypot(px - this.#seenFrom[0], pz - this.#seenFrom[1]);
+    if (Math.abs(minutes - this.#now) > JUMP || moved > LEAP) this.#fresh = true;
     this.#now = minutes;
+    this.#seenFrom = [px, pz];
     const wet = isWet(weather);
     const slot = Math.floor(minutes / OUTING_MINUTES) * 2 + Number(wet);
     if (slot !== this.#planned) {
       this.#planned = slot;
-      this.#plan(minutes, wet);
+      this.#planning = this.#plan(minutes, wet);
     }
+    if (this.#planning) return;
     this.#fill(corner, player, minutes);
     this.#fresh = false;
   }
 
-  #plan(minutes: number, wet: boolean): void {
+  *#plan(minutes: number, wet: boolean): Steps<void> {
     const { living } = this;
     living.now = minutes;
     const abroad = living.people().filter((res) => living.whereabouts(res, minutes, wet) === 'street');
-    this.#outings = planOutings(abroad, this.meetings, living.places.doors, minutes);
+    yield;
+    this.#outings = yield* planOutings(abroad, this.meetings, living.places.doors, minutes);
     const byId = new Map(this.#outings.map((outing) => [outing.res.id, outing]));
     for (const body of this.#bodies) {
       if (body.role.kind !== 'resident') continue;
@@ -142,7 +156,12 @@ export class Townsfolk {
     const [px, pz] = [player[0] - corner[0], player[2] - corner[2]];
     const near = this.#outings
       .map((outing) => ({ outing, res: outing.res, d: Math.hypot(outing.spot.x - px, outing.spot.z - pz) }))
-      .filter(({ d }) => d < SEEN_WITHIN);
+      .filter(({ d }) => d < SEEN_WITHIN)
+      // Behind a house nobody misses them.
+      .map((near) => ({
+        ...near,
+        d: this.grid.sees(near.outing.spot.x, near.outing.spot.z, px, pz) ? near.d : near.d + HIDDEN,
+      }));
     const groups = new Map(near.map(({ outing }) => [outing.res.id, outing.group]));
     const wanted = pickResidentsWithinBudget(near, (id) => groups.get(id), BUDGET);
     const present = new Set<Resident>();
@@ -240,10 +259,9 @@ export class Townsfolk {
   #personThing(archive: number, role: Role, creature: Creature): Thing {
     const nameSeed = role.kind === 'resident' ? role.res.seed : Math.floor(this.random() * 0x7fff);
     const flat = { archive, record: 0, position: creature.feet };
-    const who = role.kind === 'resident' ? role.res : residentOf(flat, nameSeed, this.climate);
     const person = {
       flat,
-      who,
+      ...(role.kind === 'resident' ? { who: role.res } : {}),
       factionId: 0,
       nameSeed,
       position: creature.feet,

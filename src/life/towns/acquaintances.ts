@@ -1,0 +1,68 @@
+/** Whom the player has spoken to, and what people hold against them. */
+
+import type { Json } from '../../core/saveSection';
+import type { PersonCard, Standing } from './personCard';
+
+interface Acquaintance {
+  lastSeen: number;
+  /** Days on which they spoke. */
+  meetings: number;
+  grudge: 'slain' | 'crime' | null;
+}
+
+/** Whoever one has spoken to on so many days is a friend. */
+const FRIEND_AFTER = 4;
+
+const isRecord = (raw: unknown): raw is Readonly<Record<string, unknown>> =>
+  typeof raw === 'object' && raw !== null && !Array.isArray(raw);
+
+export class Acquaintances {
+  readonly #known = new Map<string, Acquaintance>();
+
+  /** Answers what was between them until now; null for a stranger. */
+  meet(person: string, day: number): PersonCard | null {
+    const known = this.#known.get(person);
+    const card = known ? { standing: standingOf(known), days: Math.max(0, day - known.lastSeen) } : null;
+    const met = known ?? { lastSeen: day, meetings: 0, grudge: null };
+    if (met.meetings === 0 || day > met.lastSeen) met.meetings++;
+    met.lastSeen = day;
+    this.#known.set(person, met);
+    return card;
+  }
+
+  note(person: string, grudge: 'slain' | 'crime', day: number): void {
+    const known = this.#known.get(person) ?? { lastSeen: day, meetings: 0, grudge };
+    // Nobody forgets their dead over a lesser thing.
+    this.#known.set(person, { ...known, grudge: known.grudge === 'slain' ? 'slain' : grudge });
+  }
+
+  write(): Json {
+    return Object.fromEntries(
+      [...this.#known].map(([person, { lastSeen, meetings, grudge }]) => [
+        person,
+        [lastSeen, meetings, grudge],
+      ]),
+    );
+  }
+
+  load(raw: unknown): void {
+    this.#known.clear();
+    if (!isRecord(raw)) return;
+    for (const [person, entry] of Object.entries(raw)) {
+      if (!Array.isArray(entry)) continue;
+      const [lastSeen, meetings, grudge] = entry as readonly unknown[];
+      if (!Number.isFinite(lastSeen) || !Number.isFinite(meetings)) continue;
+      this.#known.set(person, {
+        lastSeen: lastSeen as number,
+        meetings: meetings as number,
+        grudge: grudge === 'slain' || grudge === 'crime' ? grudge : null,
+      });
+    }
+  }
+}
+
+function standingOf({ grudge, meetings }: Acquaintance): Standing {
+  if (grudge === 'slain') return 'enemy';
+  if (grudge === 'crime') return 'hostile';
+  return meetings >= FRIEND_AFTER ? 'friend' : 'known';
+}
