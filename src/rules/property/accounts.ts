@@ -74,6 +74,18 @@ export function depositLetters(customer: Entity, account: BankAccount): number {
   return gold;
 }
 
+/** Pays with gold, and with letters for what is missing; the change is gold. Takes nothing when both are too little. */
+export function payWithLetters(customer: Entity, gold: number): boolean {
+  const letters = [...lettersOf(customer)];
+  const worth = letters.reduce((sum, letter) => sum + letter.value * countOf(letter), 0);
+  if (!(gold >= 0) || customer.gold + worth < gold) return false;
+  for (let letter = letters.pop(); letter && customer.gold < gold; letter = letters.pop()) {
+    const taken = takeFromList(customer.items, letter);
+    if (taken) customer.gold += taken.value * countOf(taken);
+  }
+  return pay(customer, gold);
+}
+
 // --- Loans
 
 const LOAN_DAYS = 360;

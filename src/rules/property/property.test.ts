@@ -8,6 +8,7 @@ import {
   buyLetter,
   collectLoans,
   depositLetters,
+  payWithLetters,
   repay,
 } from './accounts';
 import { grantHouseDeed, type HomeRecord, houseWorth } from './homes';
@@ -27,6 +28,15 @@ describe('a bank', () => {
     ada.items.push({ ...makeByName('Letter of Credit'), value: 5, questItem: true });
     expect([depositLetters(ada, there), here.accountGold, there.accountGold]).toEqual([1000, 0, 1000]);
     expect(ada.items).toHaveLength(1);
+  });
+
+  it('has its letters taken like gold by whoever is paid with money', () => {
+    const ada = testCharacter({ gold: 40 });
+    const write = (value: number) => ada.items.push({ ...makeByName('Letter of Credit'), value });
+    write(100);
+    write(300);
+    expect([payWithLetters(ada, 441), ada.gold, ada.items.length]).toEqual([false, 40, 2]);
+    expect([payWithLetters(ada, 200), ada.gold, ada.items.length]).toEqual([true, 140, 1]);
   });
 
   it('lends once, wants a tenth more, and lends to nobody who did not pay', () => {

@@ -4,7 +4,7 @@ import { FACTION } from '../../core/codes/factions';
 import { BUILDING } from '../../core/codes/places';
 import type { Applicant, QuestGiver } from '../../quests/talk/offers';
 import type { Entity } from '../../rules/entity';
-import { factionOf, reputationWith } from '../../rules/guilds/factions';
+import { FACTIONS, factionOf, reputationWith } from '../../rules/guilds/factions';
 import { GUILDS, membershipIn } from '../../rules/guilds/guilds';
 import type { StandingPerson } from '../../scenes/people/standingPeople';
 
@@ -35,10 +35,18 @@ const NOBLES: readonly number[] = [
   FACTION.Seneschal,
 ];
 
-/** The group of the lists that somebody in a building speaks for; null for whoever has no work to give. */
+export const isWitch = ({ factionId }: Pick<StandingPerson, 'factionId'>): boolean =>
+  factionOf(factionId)?.kind === 'coven';
+
+/** All witches look alike to a town's plan; each circle has the name of its place. */
+export const covenOf = (person: StandingPerson): number =>
+  FACTIONS.find(({ kind, name }) => kind === 'coven' && name === person.scene.location?.name)?.id ??
+  person.factionId;
+
+/** The group of the lists that somebody speaks for; null for whoever has no work to give. */
 function groupOf({ factionId, scene }: StandingPerson): { group: string; temple?: string } | null {
   const building = scene.site?.building.data;
-  if (!building) return null;
+  if (!building) return isWitch({ factionId }) ? { group: 'Witches' } : null;
   const { buildingType, factionId: owner } = building;
   const isOwn = factionId === owner || QUESTERS.includes(factionId);
   if (buildingType === BUILDING.Temple) {

@@ -93,6 +93,11 @@ export class QuestSites {
     };
   }
 
+  /** A place itself, under the open sky. */
+  town(location: LocationRecord): QuestSite {
+    return this.#site(location, 'Town');
+  }
+
   /** Whether a place stands on the player's map: towns always do. */
   isOnMap({ mapId }: QuestSite): boolean {
     const { data, hooks } = this.world;

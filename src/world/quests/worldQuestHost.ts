@@ -19,6 +19,8 @@ import { templateOf } from '../../rules/items/templates';
 import { endEffects } from '../../rules/magic/activeEffects';
 import { cureInfections } from '../../rules/magic/afflictions';
 import { contractDisease } from '../../rules/magic/diseases';
+import { payWithLetters } from '../../rules/property/accounts';
+import { pay } from '../../rules/shops/services';
 import { ACTIONS, type Action } from '../../systems/input/actions';
 import { readBindings } from '../../systems/input/bindings';
 import { buttonText } from '../../systems/input/controlsConfig';
@@ -217,11 +219,7 @@ export function questHost(world: WorldRuntime, sites: QuestSites): Answered {
     },
 
     gold: () => player().gold,
-    pay: (amount) => {
-      if (player().gold < amount) return false;
-      player().gold -= amount;
-      return true;
-    },
+    pay: (amount, credit) => (credit ? payWithLetters(player(), amount) : pay(player(), amount)),
     earn: (amount) => {
       player().gold += amount;
     },

@@ -29,13 +29,14 @@ import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { Fights } from '../fights';
 import { questRespawn } from '../respawn';
 import type { WorldRuntime } from '../worldRuntime';
-import { applicantFor, giverFrom } from './questGivers';
+import { applicantFor, covenOf, giverFrom } from './questGivers';
 import { QuestJournalHost } from './questJournalHost';
 import { questMarks } from './questMarks';
 import { QuestMounts, questOfFoe } from './questMounts';
 import { openQuestLibrary } from './questPacks';
 import { QuestSites } from './questSites';
 import { StoryDeeds } from './storyDeeds';
+import { Summoning } from './summoning';
 import { questHost } from './worldQuestHost';
 
 /** Game minutes for which a quest counts as begun just now. */
@@ -51,6 +52,7 @@ export class WorldQuests {
   readonly #journal: QuestJournalHost;
   readonly #tracker: QuestTracker;
   readonly #story: StoryDeeds;
+  readonly #summoning: Summoning;
   readonly #undo: (() => void)[];
   #marks = true;
   #minute = 0;
@@ -105,6 +107,7 @@ export class WorldQuests {
     this.#journal = new QuestJournalHost(this.engine, (site) => this.sites.isOnMap(site));
     this.#tracker = new QuestTracker(world.canvas.parentElement ?? document.body);
     this.#story = new StoryDeeds(world, this.engine);
+    this.#summoning = new Summoning(world, this.engine);
     const { talkTo, personName, compassMarks, buildingName, closedDoor } = hooks;
     const isOfQuest = ({ location, key }: BuildingSite) =>
       this.engine.usesSite(location.mapTableData.mapId, key);
@@ -318,16 +321,14 @@ export class WorldQuests {
   }
 
   giverOf(person: StandingPerson): QuestGiver | null {
-    const { site } = person.scene;
-    if (!site || this.#mounts.people.roleOf(person)) return null;
-    const name = this.world.personName(person);
-    const { factionId } = site.building.data;
+    const { site, location } = person.scene;
+    if (!location || this.#mounts.people.roleOf(person)) return null;
     return giverFrom(person, {
       npc: this.#npcOf(person),
-      name,
+      name: this.world.personName(person),
       sex: residentOf(person.flat, person.nameSeed, this.world.climateHere()).gender,
-      faction: factionId || person.factionId,
-      site: this.sites.of(site),
+      faction: site?.building.data.factionId || covenOf(person),
+      site: site ? this.sites.of(site) : this.sites.town(location),
     });
   }
 
@@ -340,12 +341,15 @@ export class WorldQuests {
   }
 
   #topics(person: StandingPerson): readonly TalkTopic[] {
-    const topics = questTopics(this.engine).map(
-      (topic): TalkTopic => ({
-        label: t('quest.topic.about', { name: topic.name }),
-        answer: () => worded(answerTopic(this.engine, topic)),
-      }),
-    );
+    const topics = [
+      ...this.#summoning.topics(person),
+      ...questTopics(this.engine).map(
+        (topic): TalkTopic => ({
+          label: t('quest.topic.about', { name: topic.name }),
+          answer: () => worded(answerTopic(this.engine, topic)),
+        }),
+      ),
+    ];
     const giver = this.giverOf(person);
     if (!giver) return topics;
     const work: TalkTopic = givesWork(this.engine, giver)
