@@ -46,6 +46,8 @@ export function usePlayerItem(world: WorldRuntime, item: ItemRecord): string | n
     return t('gear.bandaged', { points: healed });
   }
   if (givesLight(item)) return useLight(player, item);
+  const work = world.hooks.workWith(item);
+  if (work !== null) return work;
   const used = useItem(player, item);
   if (!used) return t('gear.noUse');
   for (const spell of used.spells) applySpell(player, player, spell);

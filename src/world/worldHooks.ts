@@ -81,6 +81,9 @@ export class WorldHooks {
   /** The player uses a thing of a quest; true when that was all there is to it: a letter that was read. */
   useQuestItem: (ref: NonNullable<ItemRecord['quest']>) => boolean = () => false;
 
+  /** The player sets to work with a tool: a line on what came of it, or why not; null for what is no such tool. */
+  workWith: (tool: ItemRecord) => string | null = () => null;
+
   /** Places that the player has been told of, by their map number: they stand on the map of the land. */
   readonly knownPlaces = new Set<number>();
 

@@ -41,7 +41,8 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     if (row?.membership === 'P') host.joinGuild(row.group);
   }
   host.onQuestEnded(quest.uid, hasOutcome ? won : null);
-  if (!hasOutcome) return null;
+  // A find or an event that no journal tells of is no quest to look back on.
+  if (!hasOutcome || (row?.group === 'None' && quest.log.size === 0)) return null;
   return {
     uid: quest.uid,
     key: quest.definition.key,

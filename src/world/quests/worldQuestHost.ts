@@ -15,7 +15,7 @@ import { membershipIn } from '../../rules/guilds/guilds';
 import { unequipItem } from '../../rules/items/equip';
 import { ITEM_GROUPS, type ItemRecord } from '../../rules/items/item';
 import { countOf, takeFromList } from '../../rules/items/stacks';
-import { templateOf } from '../../rules/items/templates';
+import { templateNamed, templateOf } from '../../rules/items/templates';
 import { endEffects } from '../../rules/magic/activeEffects';
 import { cureInfections } from '../../rules/magic/afflictions';
 import { contractDisease } from '../../rules/magic/diseases';
@@ -38,6 +38,9 @@ const JOINED_BY_LETTER: Readonly<Record<string, string>> = {
   GeneralPopulace: 'ThievesGuild',
   DarkBrotherHood: 'DarkBrotherhood',
 };
+/** What errands call a bundle of wood is firewood here. */
+const WOOD_BUNDLE = 1604;
+const FIREWOOD = templateNamed('Firewood').index;
 const OATHS = 6;
 const JOKES = 6;
 const SOUTHERN: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle, CLIMATE.Steppe];
@@ -133,8 +136,10 @@ export function questHost(world: WorldRuntime, sites: QuestSites): Answered {
       quest?.uid === uid && quest.symbol === symbol;
   const itemOf = (ref: QuestRef) => player().items.find(isIt(ref));
   const isKind = (item: ItemRecord, group: number, place: number) =>
-    item.group === ITEM_GROUPS[group] &&
-    (item.templateIndex === place || templateOf(item.templateIndex)?.place === place);
+    place === WOOD_BUNDLE
+      ? item.templateIndex === FIREWOOD
+      : item.group === ITEM_GROUPS[group] &&
+        (item.templateIndex === place || templateOf(item.templateIndex)?.place === place);
   const regionFaction = () => {
     const { x, y } = world.streamer.current;
     const region = world.data.maps.getRegionIndex(x, y);

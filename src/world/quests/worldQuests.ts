@@ -29,6 +29,7 @@ import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { Fights } from '../fights';
 import { questRespawn } from '../respawn';
 import type { WorldRuntime } from '../worldRuntime';
+import { workWith } from './foraging';
 import { applicantFor, covenOf, giverFrom } from './questGivers';
 import { QuestJournalHost } from './questJournalHost';
 import { questMarks } from './questMarks';
@@ -128,6 +129,8 @@ export class WorldQuests {
       const hasText = this.engine.use(ref);
       return this.#story.used(ref) || hasText;
     };
+    hooks.workWith = (tool) =>
+      workWith(world, tool, fights.enemiesNearby, (quest) => this.engine.startQuest(quest));
     hooks.greeting = (person) => this.#greeting(person);
     hooks.rumour = () => this.#rumour();
     hooks.talkTopics.push((person) => this.#topics(person));

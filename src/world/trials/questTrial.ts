@@ -1,6 +1,7 @@
 /** A quest played through in the real world: taken in a guild hall, done in a dungeon, paid for in the hall. */
 
 import { FACTION } from '../../core/codes/factions';
+import type { Quest } from '../../quests/machine/quest';
 import { GUILDS } from '../../rules/guilds/guilds';
 import { t } from '../../text/textManager';
 import { registerPresenter } from '../../ui/notify';
@@ -8,6 +9,9 @@ import type { WorldQuests } from '../quests/worldQuests';
 import type { WorldRuntime } from '../worldRuntime';
 
 const LONGEST = 40_000;
+/** Of all that the hall has to offer, the errand that leads to a foe and back, and no further. */
+const THERE_AND_BACK = 'M0B00Y00';
+const MOST_ASKED = 80;
 const GIVER = { npc: 'trial', name: 'Orla Fenn', sex: 'female', faction: 0, site: null } as const;
 
 /** What one says is there in the next moments. */
@@ -59,9 +63,13 @@ export async function questTrial(
       }
     };
     await quests.moveTo(site, null);
-    await talkToQuester();
-    await until('an offer that is accepted', () => engine.quests.size > 0);
-    const [quest] = engine.quests.values();
+    let quest: Quest | undefined;
+    for (let asked = 0; asked < MOST_ASKED && quest?.definition.key !== THERE_AND_BACK; asked++) {
+      if (quest) engine.tearDown(quest, false);
+      await talkToQuester();
+      await until('an offer that is accepted', () => engine.quests.size > 0);
+      [quest] = engine.quests.values();
+    }
     const key = quest?.definition.key ?? '';
     const foe = [...(quest?.resources.values() ?? [])].find(
       (resource) => resource.kind === 'Foe' && (resource.waiting ?? 0) > 0,
