@@ -33,6 +33,7 @@ import {
 import { createFoe } from '../rules/foes/createFoe';
 import { foeRow } from '../rules/foes/foeTable';
 import { makeByName } from '../rules/items/makeItem';
+import { arrive } from '../rules/survival/needs';
 import { ARENA_BLOCK, arenaPlan } from '../scenes/arena/arenaPlan';
 import { PitEscort } from '../scenes/arena/pitEscort';
 import type { Foe } from '../scenes/foes/foe';
@@ -272,6 +273,7 @@ export class Arena {
     }
     if (!(await this.#enter((scene) => scene.marked('start') ?? scene.arrival(0)))) return;
     this.#term = beginTerm(world.player, days, world.clock.minutes);
+    this.#feed();
     hudText(t('arena.pit.sentenced', { days }));
     hudText(t('arena.pit.rule', { need: this.#term.need }));
   }
@@ -402,16 +404,23 @@ export class Arena {
     if (open === this.#open || !this.#escort) return;
     this.#open = open;
     hudText(t(open ? 'arena.pit.dayOpen' : 'arena.pit.nightShut'));
+    this.#feed();
     this.#escort.openDoors();
     if (open) return;
     this.#escort.walkUntil = this.#milliseconds + WALK_MS;
     this.#escort.enterCell();
   }
 
+  /** The house wants its fighters fed and rested. */
+  #feed(): void {
+    arrive(this.world.player, this.world.clock.minutes);
+  }
+
   async #fightForFreedom(scene: InnerScene, term: PitTerm): Promise<void> {
     const { world } = this;
     const day = dayOfTerm(term, world.clock.minutes);
     term.calledOn = day;
+    this.#feed();
     lendPitArms(world.player);
     hudText(t('arena.pit.armed'));
     world.body.place([...this.#mark(scene, OWN_SIDE).position]);

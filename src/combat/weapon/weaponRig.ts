@@ -39,7 +39,7 @@ const RAISING = 0.3;
 const FLICKERS = 9;
 const LIGHT_FRAMES = 4;
 /** Held a little low, so that one sees past the flame. */
-const TORCH_LOW = 0.13;
+const TORCH_LOW = 0.2;
 
 const smooth = (share: number) => share * share * (3 - 2 * share);
 

@@ -14,6 +14,7 @@ interface Landmark {
 const TURN = Math.PI * 2;
 /** Metres from the middle at which small things lie. */
 const AROUND = 2;
+const LIT_FROM = 2.9;
 
 /** Draws the same thing so many times in a ring. */
 function inRing(b: MeshBuilder, count: number, radius: number, draw: (index: number) => void): void {
@@ -308,6 +309,9 @@ export function standLandmark(d: Delver, ground: Ground, [x, z]: Spot): void {
   if (landmark.lamp) {
     const [name, dx, dy, dz] = landmark.lamp;
     d.stage.lamp(name, [x + dx, y + dy, z + dz]);
+  } else {
+    // One sees it from the door, whatever else burns here.
+    d.stage.light([x, y + LIT_FROM, z - 1.2], 8, [1, 0.72, 0.45], true);
   }
   for (const [index, thing] of (landmark.around ?? []).entries()) {
     const angle = 0.9 + index * 1.9;
