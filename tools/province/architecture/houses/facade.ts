@@ -71,14 +71,18 @@ function roofRise(shape: HouseShape): number {
 
 /**
  * Windows at even distances along a wall, leaving out the stretch that something else fills. Only the front's
- * are set deep into the wall: the others are seen from afar.
+ * lower floors are set deep into the wall: the others are seen from afar.
  */
 function windows(
   length: number,
   look: HouseLook,
-  options: { readonly avoid?: readonly [from: number, to: number]; readonly most?: number } = {},
+  options: {
+    readonly avoid?: readonly [from: number, to: number];
+    readonly most?: number;
+    readonly flat?: boolean;
+  } = {},
 ): Opening[] {
-  const { avoid, most } = options;
+  const { avoid, most, flat = most !== undefined } = options;
   const count = Math.min(most ?? 99, Math.max(1, Math.floor((length - 0.6) / BAY)));
   const bay = length / count;
   const result: Opening[] = [];
@@ -91,7 +95,7 @@ function windows(
       width: WINDOW.width,
       height: WINDOW.height,
       fill: look.window,
-      depth: most ? 0 : RECESS,
+      depth: flat ? 0 : RECESS,
       frame: look.trim,
     });
   }
@@ -126,7 +130,7 @@ export function drawHouse(b: MeshBuilder, shape: HouseShape, look: HouseLook): v
     const openings = windows(
       width,
       look,
-      storey === 0 ? { avoid: [doorLeft - 0.25, doorLeft + DOOR.width + 0.25] } : {},
+      storey === 0 ? { avoid: [doorLeft - 0.25, doorLeft + DOOR.width + 0.25] } : { flat: storey > 1 },
     );
     if (storey === 0) {
       openings.push({

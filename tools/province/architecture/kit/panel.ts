@@ -57,8 +57,12 @@ interface Strip {
   readonly corners: readonly number[];
 }
 
+/** What is set flat into a wall hangs before it: the wall behind it stays whole, at a tenth of the triangles. */
+const isFlat = ({ fill, depth = 0 }: Opening): boolean => fill !== undefined && depth === 0;
+const BEFORE_WALL = 0.04;
+
 function strips(panel: Panel): Strip[] {
-  const openings = panel.openings ?? [];
+  const openings = (panel.openings ?? []).filter((opening) => !isFlat(opening));
   const cuts = new Set([0, panel.width]);
   for (const { left, width, arched } of openings) {
     cuts.add(left).add(left + width);
@@ -174,9 +178,8 @@ function drawOpening(
   draw: (corners: readonly (readonly [number, number])[]) => void,
 ): void {
   const { left, bottom, width, height, fill } = opening;
-  const depth = opening.depth ?? 0;
-  if (opening.arched && fill && depth === 0)
-    throw new Error('[panel] an arch needs depth before what fills it');
+  const depth = isFlat(opening) ? -BEFORE_WALL : (opening.depth ?? 0);
+  if (opening.arched && isFlat(opening)) throw new Error('[panel] an arch needs depth before what fills it');
   const { arched } = opening;
   const frame = opening.frame ?? surface;
   const top = bottom + height;

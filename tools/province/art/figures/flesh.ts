@@ -111,3 +111,122 @@ function leg({ root, middle, end }: LimbBones, covering: Covering, g: number, mu
     ),
   ];
 }
+
+/**
+ * A body without clothes, seen from near by: one skin from neck to toe, with the muscles that a sleeve would hide. It
+ * fills the same room as `flesh`, so that whatever is worn over one fits the other.
+ */
+export function bare(
+  body: Body,
+  covering: Covering,
+  shape: Pick<Shape, 'female' | 'muscle' | 'thick'>,
+): Part[] {
+  const { scale: s, build, chest, waist, pelvis, neck } = body;
+  // Cloth lies around the same bones.
+  const r = s * (shape.thick ?? 1);
+  const g = r * build.girth;
+  const female = shape.female ?? false;
+  const muscle = (shape.muscle ?? 0.5) * s;
+  const wide = build.shoulders * r;
+  const skin = covering.upperArms;
+  const arms = [body.leftArm, body.rightArm];
+  const trunk: Solid[] = [
+    ball(chest.move(0, 0.045 * s, -0.005), [0.145 * wide, 0.14 * r, 0.1 * g], covering.chest),
+    ball(chest.move(0, -0.06 * s, 0), [0.126 * wide, 0.12 * r, 0.092 * g], covering.belly),
+    ball(waist.move(0, 0.02 * s, 0), [(female ? 0.096 : 0.112) * g, 0.13 * r, 0.086 * g], covering.belly),
+    ball(pelvis.move(0, 0.005, -0.005), [0.142 * r * build.hips, 0.105 * r, 0.105 * g], covering.hips),
+    ...arms.flatMap(({ root, side }): Solid[] => [
+      // From the neck down to the shoulder, over it, and from the breastbone to the arm.
+      limb(
+        neck.point(side * 0.02, 0.035 * s, -0.012),
+        root.point(0, 0.03 * s, -0.01),
+        0.034 * r,
+        0.036 * r,
+        skin,
+      ),
+      ball(root.move(side * 0.004, -0.012 * s, 0), [0.054 * g, 0.07 * r, 0.056 * g], skin),
+      ball(
+        chest.move(side * 0.062 * s, female ? -0.012 * s : 0.035 * s, (female ? 0.072 : 0.062) * s),
+        female ? [0.058 * r, 0.058 * r, 0.054 * r] : [0.068 * r, 0.05 * r, 0.036 * r],
+        covering.chest,
+      ),
+    ]),
+  ];
+  return [
+    blend(
+      0.042 * s,
+      ...trunk,
+      ...arms.flatMap((bones) => bareArm(bones, covering, s, g, muscle)),
+      ...[body.leftLeg, body.rightLeg].flatMap((bones) => bareLeg(bones, covering, s, g, muscle)),
+    ),
+  ];
+}
+
+function bareArm(
+  { root, middle, end, side }: LimbBones,
+  covering: Covering,
+  s: number,
+  g: number,
+  muscle: number,
+): Solid[] {
+  const palm = end.move(0, -0.035 * s, 0.004);
+  return [
+    limb(root.origin, middle.origin, 0.045 * g, 0.036 * g, covering.upperArms, {
+      swell: muscle * 0.022,
+      at: 0.5,
+    }),
+    limb(middle.origin, end.origin, 0.037 * g, 0.024 * g, covering.forearms, {
+      swell: muscle * 0.02,
+      at: 0.25,
+    }),
+    ball(palm, [0.022 * g, 0.04 * g, 0.034 * g], covering.hands),
+    limb(
+      palm.point(0, -0.02 * s, 0),
+      palm.point(0, -0.078 * s, 0.012),
+      0.025 * g,
+      0.013 * g,
+      covering.hands,
+      {
+        flat: 0.55,
+        front: end.x,
+      },
+    ),
+    limb(
+      palm.point(side * -0.01, 0.012 * s, 0.024),
+      palm.point(side * -0.014, -0.036 * s, 0.044),
+      0.012 * g,
+      0.009 * g,
+      covering.hands,
+    ),
+  ];
+}
+
+function bareLeg(
+  { root, middle, end, side }: LimbBones,
+  covering: Covering,
+  s: number,
+  g: number,
+  muscle: number,
+): Solid[] {
+  return [
+    limb(root.point(side * -0.008, -0.02, 0), middle.origin, 0.076 * g, 0.044 * g, covering.thighs, {
+      swell: muscle * 0.012,
+      at: 0.25,
+    }),
+    ball(middle.move(0, 0, 0.014), 0.04 * g, covering.shins),
+    limb(middle.origin, end.origin, 0.039 * g, 0.027 * g, covering.shins),
+    ball(middle.move(side * 0.007, -0.125 * s, -0.02), [0.044 * g, 0.1 * g, 0.046 * g], covering.shins),
+    ball(end.move(0, -0.025 * s, -0.016), [0.032 * g, 0.036 * g, 0.042 * g], covering.feet),
+    limb(
+      end.point(0, -0.04 * s, 0),
+      end.point(0, -0.052 * s, 0.13 * s),
+      0.034 * g,
+      0.024 * g,
+      covering.feet,
+      {
+        flat: 0.75,
+        front: [0, 1, 0],
+      },
+    ),
+  ];
+}

@@ -3,7 +3,7 @@
 import type { TextureRecord } from '../../../../src/assets/records';
 import { type Gender, RACE_KEYS } from '../../../../src/core/codes/races';
 import { type Body, type Build, strikePose } from '../figures/body';
-import { flesh } from '../figures/flesh';
+import { bare } from '../figures/flesh';
 import { headOf, PEOPLES } from '../figures/peoples';
 import { LINEN } from '../figures/stuff';
 import { type Model, shoot } from '../solids/shoot';
@@ -48,6 +48,6 @@ export function paintDollBody(record: number, gender: Gender): TextureRecord {
     feet: skin,
   };
   return shootDoll([
-    { parts: [...flesh(body, covering, { female, muscle: 0.7 }), ...face.parts], marks: face.marks },
+    { parts: [...bare(body, covering, { female, muscle: 0.7 }), ...face.parts], marks: face.marks },
   ]);
 }

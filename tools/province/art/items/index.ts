@@ -4,6 +4,7 @@ import type { TextureRecord } from '../../../../src/assets/records';
 import type { Gender } from '../../../../src/core/codes/races';
 import type { ItemTemplate } from '../../../../src/rules/items/item';
 import { ITEM_TEMPLATES } from '../../../../src/rules/items/templates';
+import { flesh } from '../figures/flesh';
 import { Frame } from '../solids/frame';
 import { fitted } from '../solids/placing';
 import { shoot } from '../solids/shoot';
@@ -44,7 +45,7 @@ function modelOf(
   if (wearable) {
     const body = dollBody(female ? 'female' : 'male');
     return {
-      parts: [...withoutBody(onBody(wearable, body, female)), ...openings(wearable, body)],
+      parts: [...withoutBody(onBody(wearable, body, female, flesh)), ...openings(wearable, body)],
       view: { yaw: 0.2, pitch: 0.08 },
       metres: 0.6,
     };

@@ -1,7 +1,7 @@
 /** Everything that can be put on: what it covers of the body, and what form of its own it has. */
 
 import { type Body, headUnit } from '../figures/body';
-import { type Covering, flesh } from '../figures/flesh';
+import { bare, type Covering } from '../figures/flesh';
 import {
   cloth,
   DARK_LEATHER,
@@ -311,18 +311,23 @@ const NAKED: Covering = {
   feet: HIDDEN,
 };
 
-/** The thing on a body that is there but not seen. */
-export function onBody({ covers, thick = 1, more }: Wearable, body: Body, female: boolean): Part[] {
+/** The thing on a body that is there but not seen; laid down by itself it keeps a simpler cut. */
+export function onBody(
+  { covers, thick = 1, more }: Wearable,
+  body: Body,
+  female: boolean,
+  cut: typeof bare = bare,
+): Part[] {
   const { girth, shoulders, hips } = body.build;
   const wide = 1 + (thick - 1) * 0.5;
   const thicker: Body = {
     ...body,
     build: { ...body.build, girth: girth * thick, shoulders: shoulders * wide, hips: hips * wide },
   };
-  const under = [...flesh(body, NAKED, { female }), ...skull(body, HIDDEN)];
+  const under = [...cut(body, NAKED, { female }), ...skull(body, HIDDEN)];
   return [
     ...under,
-    ...(covers ? flesh(thicker, { ...NAKED, ...covers }, { female, thick: thick * 1.04 }) : []),
+    ...(covers ? cut(thicker, { ...NAKED, ...covers }, { female, thick: thick * 1.03 }) : []),
     ...(more?.(body) ?? []),
   ];
 }
