@@ -17,10 +17,13 @@ import { type SheetPage, showCharacterSheet } from '../../ui/character/character
 import { mountEnhancedLevelUp } from '../../ui/character/enhancedLevelUp';
 import { showRestWindow } from '../../ui/character/restWindow';
 import { mountEnhancedInventory } from '../../ui/inventory/enhancedInventory';
+import { showQuestJournal } from '../../ui/journal/questJournal';
+import { showToldScene } from '../../ui/journal/toldScene';
 import { attachMessageBoxes } from '../../ui/parts/messageBox';
 import { mountEnhancedTalk } from '../../ui/talk/enhancedTalk';
 import { mountEnhancedTrade } from '../../ui/trade/enhancedTrade';
 import { showServices } from '../../ui/trade/serviceList';
+import { lookOf } from '../../world/quests/questPeople';
 
 /** Somebody with a day's work behind them. */
 function someone(): Entity {
@@ -84,6 +87,42 @@ const rest = (entity: Entity) =>
     () => {},
   );
 
+const lines = (text: string) => ({ lines: text.split('\n').map((row) => ({ text: row, centred: false })) });
+
+const journal = () => {
+  const entry = {
+    id: 1,
+    name: 'It Got In Through the Kitchen',
+    entries: [lines('There is a bear in a kitchen in Ashford. I have a day to persuade it to leave.')],
+    isMainStory: false,
+    companions: ['Wilard Woodham'],
+    timeLeft: 1300,
+    places: [{ where: 'The Woodham House, Ashford', note: null, find: null, town: 'Ashford' }],
+  };
+  const finished = [
+    { id: 2, name: 'Not a House Cat', won: true, endedAt: 9000, beginsAgain: false },
+    { id: 3, name: 'The Letter', won: false, endedAt: 12000, beginsAgain: true },
+  ];
+  const nothing = () => '';
+  showQuestJournal(
+    {
+      model: () => ({ active: [entry], finished, hidden: [] }),
+      notes: () => [{ at: 8000, rows: ['The third stone from the left is loose.'] }],
+      strike: nothing,
+      pinned: null,
+      pin: nothing,
+      shelved: () => [],
+      hide: nothing,
+      show: nothing,
+      restart: nothing,
+      reclaim: nothing,
+      repair: nothing,
+    },
+    pageWish('page') === 'ended' ? 'ended' : 'lasting',
+    () => {},
+  );
+};
+
 const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   stats: sheet('stats'),
   skills: sheet('skills'),
@@ -123,6 +162,17 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
       title: 'Crooked Lantern Goods',
       customer: entity,
       shop: { building: 9, quality: 8, shelves: stockShop(9, 8, seededRandom(2)) },
+    }),
+  journal,
+  told: () =>
+    showToldScene({
+      title: 'Clavicus Vile',
+      rows: [
+        '"Congratulations!" There is a small, cheerful gentleman in the room, and a large dog, and both of them look at you as if you were dinner.',
+        '"You are our thousandth customer! You may have a wish."',
+      ],
+      picture: lookOf({ faction: 1, sex: 'male' }),
+      choices: ['Yes', 'No'],
     }),
   inventory: (entity) =>
     mountEnhancedInventory({

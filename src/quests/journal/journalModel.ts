@@ -4,6 +4,7 @@ import type { EndedQuest } from '../machine/ending';
 import type { Quest } from '../machine/quest';
 import type { QuestText } from '../questHost';
 import type { NotebookLine } from './notebook';
+import { isStory } from './restart';
 
 export interface ActiveEntry {
   readonly id: number;
@@ -24,6 +25,8 @@ export interface FinishedEntry {
   readonly name: string;
   readonly won: boolean;
   readonly endedAt: number;
+  /** The great story must go on: its quests can be begun again after a failure. */
+  readonly beginsAgain: boolean;
 }
 
 export interface JournalInput {
@@ -48,7 +51,8 @@ export function journalModel(
   { active, finished, hidden }: JournalInput,
   { timeLeft, places }: JournalOptions = {},
 ): JournalModel {
-  const entries = [...active]
+  const quests = [...active];
+  const entries = quests
     .map((quest) => ({
       id: quest.uid,
       name: quest.title,
@@ -62,12 +66,19 @@ export function journalModel(
     }))
     .filter((entry) => entry.entries.length > 0);
   const hiddenIds = new Set(hidden.map(String));
+  const running = new Set(quests.map(({ definition }) => definition.key));
   const isHidden = ({ id }: ActiveEntry) => hiddenIds.has(String(id));
   return {
     active: entries.filter((entry) => !isHidden(entry)),
     finished: finished
       .filter(({ title }) => title !== '')
-      .map(({ uid, title, won, endedAt }) => ({ id: uid, name: title, won, endedAt })),
+      .map(({ uid, key, title, won, endedAt }) => ({
+        id: uid,
+        name: title,
+        won,
+        endedAt,
+        beginsAgain: !won && isStory(key) && !running.has(key),
+      })),
     hidden: entries.filter(isHidden),
   };
 }

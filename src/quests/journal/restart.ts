@@ -11,7 +11,7 @@ export interface Restarted {
   readonly quest?: Quest;
 }
 
-const STORY = /^S\d{7}$/;
+export const isStory = (key: string): boolean => /^S\d{7}$/.test(key);
 
 /** Running quests, and ended ones of the main story, which one refusal must not close for good. */
 export function restartQuest(
@@ -21,7 +21,7 @@ export function restartQuest(
 ): Restarted {
   const running = engine.getQuest(uid);
   const ended = engine.ended.find((quest) => quest.uid === uid);
-  const key = running?.definition.key ?? (ended && STORY.test(ended.key) ? ended.key : undefined);
+  const key = running?.definition.key ?? (ended && isStory(ended.key) ? ended.key : undefined);
   if (!key) return { ok: false, reason: t('quest.refused.unknown') };
   const refusal = refuse?.(key);
   if (refusal) return { ok: false, reason: refusal };

@@ -82,7 +82,7 @@ export function drawOffer(engine: QuestEngine, giver: QuestGiver, player: Applic
   return null;
 }
 
-/** Puts the offer to the player; the quest begins with a yes and is forgotten with a no. */
+/** Puts the offer to the player. */
 export function offerQuest(engine: QuestEngine, quest: Quest): void {
   const offer = quest.wording(1000);
   if (!offer) {
@@ -92,12 +92,13 @@ export function offerQuest(engine: QuestEngine, quest: Quest): void {
   engine.host.ask({
     ...offer,
     choices: ['yes', 'no'],
-    answer(choice) {
-      if (choice === 0) engine.startQuestImmediate(quest, true);
-      else {
-        const refusal = quest.wording(1001);
-        if (refusal) engine.host.tell(refusal);
-      }
-    },
+    answer: (choice) => answerOffer(engine, quest, choice === 0),
   });
+}
+
+/** The quest begins with a yes and is forgotten with a no. */
+export function answerOffer(engine: QuestEngine, quest: Quest, isAccepted: boolean): void {
+  const refusal = quest.wording(1001);
+  if (isAccepted) engine.startQuestImmediate(quest, true);
+  else if (refusal) engine.host.tell(refusal);
 }

@@ -83,13 +83,20 @@ function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost
   );
 }
 
-function Finished({ name, won, endedAt }: FinishedEntry) {
+function Finished(props: { readonly entry: FinishedEntry; readonly host: JournalHost; readonly act: Act }) {
+  const { entry, host, act } = props;
+  const { id, name, won, endedAt, beginsAgain } = entry;
   return (
     <section class="quest">
       <h3>{name}</h3>
       <p class="author">
         {t(won ? 'quest.journal.won' : 'quest.journal.lost')}, {dateText(endedAt)}
       </p>
+      {beginsAgain && (
+        <div class="buttons">
+          <Button onPress={act(() => host.restart(id))}>{t('quest.journal.restart')}</Button>
+        </div>
+      )}
     </section>
   );
 }
@@ -163,7 +170,7 @@ function Journal(props: { readonly host: JournalHost; readonly first: JournalPag
               <Button onPress={act(() => host.reclaim(id))}>{t('quest.journal.reclaim')}</Button>
             </p>
           ))}
-        {isEnded && finished.map((entry) => <Finished key={entry.id} {...entry} />)}
+        {isEnded && finished.map((entry) => <Finished key={entry.id} entry={entry} host={host} act={act} />)}
         {page.value === 'notes' && <Notes notes={host.notes()} host={host} act={act} />}
       </article>
     </Window>

@@ -12,10 +12,13 @@ export interface Told {
   readonly title: string;
   readonly rows: readonly string[];
   readonly picture: PictureLayer;
+  /** What the player may answer; the last one commits to nothing. */
+  readonly choices?: readonly string[];
 }
 
-function Scene({ title, rows, picture, close }: Told & { close(): void }) {
-  useLayoutEffect(() => onBack(close), [close]);
+function Scene(props: Told & { choose(choice: number): void }) {
+  const { title, rows, picture, choices = [t('quest.film.on')], choose } = props;
+  useLayoutEffect(() => onBack(() => choose(choices.length - 1)));
   return (
     <section class="told" role="dialog" aria-label={title}>
       <Picture layers={[picture]} />
@@ -25,16 +28,28 @@ function Scene({ title, rows, picture, close }: Told & { close(): void }) {
           {row}
         </p>
       ))}
-      <Button main onPress={close}>
-        {t('quest.film.on')}
-      </Button>
+      <div class="buttons">
+        {choices.map((label, choice) => (
+          <Button key={label} main={choice === 0} onPress={() => choose(choice)}>
+            {label}
+          </Button>
+        ))}
+      </div>
     </section>
   );
 }
 
-/** Settles when the player goes on. */
-export function showToldScene(told: Told): Promise<void> {
+/** Settles with the answer when the player goes on. */
+export function showToldScene(told: Told): Promise<number> {
+  let chosen = (told.choices?.length ?? 1) - 1;
   return new Promise((done) => {
-    showWindow((close) => <Scene {...told} close={close} />, done);
+    const content = (close: () => void) => {
+      const choose = (choice: number) => {
+        chosen = choice;
+        close();
+      };
+      return <Scene {...told} choose={choose} />;
+    };
+    showWindow(content, () => done(chosen));
   });
 }

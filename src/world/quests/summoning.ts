@@ -1,17 +1,22 @@
 /** Daedra princes come to whoever can pay for the call, and want something done. */
 
 import { SOUND } from '../../core/codes/sounds';
+import { individualOf } from '../../quests/individuals';
 import type { QuestEngine } from '../../quests/machine/engine';
-import { offerQuest } from '../../quests/talk/offers';
+import type { Quest } from '../../quests/machine/quest';
+import { answerOffer } from '../../quests/talk/offers';
+import { paragraphsOf } from '../../quests/talk/paragraphs';
 import { factionOf } from '../../rules/guilds/factions';
 import { GUILDS, guildOf, guildServiceAllowed, membershipIn } from '../../rules/guilds/guilds';
 import { pay } from '../../rules/shops/services';
 import type { StandingPerson } from '../../scenes/people/standingPeople';
 import { t } from '../../text/textManager';
+import { showToldScene } from '../../ui/journal/toldScene';
 import { messageBox } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { WorldRuntime } from '../worldRuntime';
 import { isWitch } from './questGivers';
+import { lookOf } from './questPeople';
 
 const PRICE = 10_000;
 /** What each prince wants, by the number of its faction. */
@@ -73,11 +78,22 @@ export class Summoning {
     const isMixedUp = engine.host.random() * MIX_UPS < 1;
     const quest = (isMixedUp ? this.#answered(MAD_PRINCE) : null) ?? this.#answered(wish);
     if (!quest) void messageBox(t('summon.noQuest', { prince }), { title: prince });
-    else if (pay(world.player, PRICE)) {
-      world.playAt(SOUND.Thunder1, world.body.eye);
-      offerQuest(engine, quest);
-    }
+    else if (pay(world.player, PRICE)) void this.#appear(quest);
     return null;
+  }
+
+  async #appear(quest: Quest): Promise<void> {
+    const { engine, world } = this;
+    const [faction = 0] = WISHES.find(([, key]) => key === quest.definition.key) ?? [];
+    const offer = quest.wording(1000);
+    world.playAt(SOUND.Thunder1, world.body.eye);
+    const choice = await showToldScene({
+      title: factionOf(faction)?.name ?? '',
+      rows: offer ? paragraphsOf(offer) : [],
+      picture: lookOf({ faction, sex: individualOf(faction)?.sex ?? 'male' }),
+      choices: [t('quest.answer.yes'), t('quest.answer.no')],
+    });
+    answerOffer(engine, quest, choice === 0);
   }
 
   /** Nobody is asked twice at the same time, nor for what is done: there is only one of each artifact. */
