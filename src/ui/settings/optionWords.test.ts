@@ -7,6 +7,11 @@ import { OPTIONS, type OptionSpec } from '../../systems/settings/options';
 import { hasText } from '../../text/textManager';
 import { choiceWords, modChoiceKey, optionTexts, optionWords } from './optionWords';
 
+it('no option waits for later that has a tile by now', () => {
+  const tiles = FEATURE_TILES.map(({ id }) => `features.${id}`);
+  expect(LATER_OPTIONS.filter(({ texts }) => tiles.includes(texts)).map(({ key }) => key)).toEqual([]);
+});
+
 /** These keys are put together from names in the code, so nothing else notices a missing text. */
 it('every option, feature and action has its words', () => {
   const wanted: string[] = FEATURE_TILES.filter(({ control }) => control.store !== 'mods').flatMap(
