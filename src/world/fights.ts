@@ -10,7 +10,7 @@ import { Emitter } from '../core/emitter';
 import { clamp } from '../core/maths/scalar';
 import { seededRandom } from '../core/random';
 import type { Json, SaveSection } from '../core/saveSection';
-import { TOWN_BLOCK_METRES } from '../core/units';
+import { type MapPixel, TOWN_BLOCK_METRES } from '../core/units';
 import { hurt, isDead } from '../rules/character/vitals';
 import { enemyKnockbackApplies } from '../rules/combat/knockback';
 import type { Entity, SpellRecord } from '../rules/entity';
@@ -101,6 +101,7 @@ export class Fights implements FightHost {
       }),
       controller.entered.on((scene) => this.#begin(scene)),
       controller.left.on(() => this.#leave()),
+      world.departing.on(() => this.#leave()),
       world.played.on((seconds) => this.#update(seconds)),
       world.drawing.on(() => this.#draw()),
     ];
@@ -149,7 +150,7 @@ export class Fights implements FightHost {
       world.hooks.keptForGood(this.#sceneKey) ? -Infinity : this.minutes() - FORGOTTEN_DAYS * MINUTES_PER_DAY,
     );
     const coming = kept
-      ? loadFoes(stage, kept, world.sceneAnchor())
+      ? loadFoes(stage, kept, world.sceneAnchor(pixelOf(kept)))
       : populate(stage, scene, world.player.level, this.minutes());
     void coming.catch((error: unknown) => console.warn('[foes] nobody came:', error));
     if (inner?.mode === 'dungeon') void this.#learnWays(stage, inner);
@@ -215,7 +216,9 @@ export class Fights implements FightHost {
   #keep(): void {
     if (!this.#stage) return;
     this.#memory.delete(this.#sceneKey);
-    this.#memory.set(this.#sceneKey, writeFoes(this.#stage, this.world.sceneAnchor(), this.minutes()));
+    const { x, y } = this.world.streamer.current;
+    const foes = writeFoes(this.#stage, this.world.sceneAnchor(), this.minutes());
+    this.#memory.set(this.#sceneKey, { ...foes, pixel: [x, y] });
     const passing = [...this.#memory.keys()].filter((key) => !this.world.hooks.keptForGood(key));
     for (const oldest of passing.slice(0, Math.max(0, passing.length - KEPT))) this.#memory.delete(oldest);
   }
@@ -398,6 +401,12 @@ export class Fights implements FightHost {
     this.weapon.end();
     this.#leave();
   }
+}
+
+/** The map pixel that the places of a kept scene count from; the player may come back by another way. */
+function pixelOf({ pixel }: { readonly [key: string]: Json }): MapPixel | undefined {
+  const [x, y] = Array.isArray(pixel) ? (pixel as readonly Json[]) : [];
+  return typeof x === 'number' && typeof y === 'number' ? { x, y } : undefined;
 }
 
 /** Metres around its houses that still belong to a place. */

@@ -5,7 +5,7 @@ import { pick, seededRandom } from '../core/random';
 import { isRecord, type SaveSection } from '../core/saveSection';
 import { createFoe } from '../rules/foes/createFoe';
 import { rollLoot } from '../rules/loot/lootTables';
-import type { WildStage } from '../scenes/exterior/wildStage';
+import { WILD_KEY, type WildStage } from '../scenes/exterior/wildStage';
 import type { FightStage } from '../scenes/foes/fightStage';
 import { t } from '../text/textManager';
 import type { Fights } from './fights';
@@ -58,12 +58,27 @@ export class WildLife {
     const { controller, streamer, body } = this.world;
     if (this.#left > 0 || !stage || controller.mode !== 'exterior') return;
     this.#left = EVERY;
+    this.#forget(stage);
     for (const { wild } of streamer.loaded.values()) {
       if (!wild?.isWhole || wild.posts.length === 0) continue;
       const [x, , z] = wild.toScene(wild.posts[0]!.position);
       const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
       if (away < NEAR) void this.#settle(wild, stage);
       else if (away > FAR) this.#leave(wild.key, stage);
+    }
+  }
+
+  /** The player has gone where nothing of a site stands any more: by ship, by magic, or on foot. */
+  #forget(stage: FightStage): void {
+    const { loaded } = this.world.streamer;
+    const keys = new Set([
+      ...stage.foes.map(({ key }) => key),
+      ...[...stage.piles.all].map(({ key }) => key),
+    ]);
+    for (const key of keys) {
+      if (!key.startsWith(WILD_KEY)) continue;
+      const [site = ''] = key.split('/');
+      if (!loaded.has(site.slice(WILD_KEY.length))) this.#leave(site, stage);
     }
   }
 

@@ -70,6 +70,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   readonly streamer: WorldStreamer;
   readonly controller: SceneController;
   readonly sky: SkyAbove;
+  /** Told before the player is taken to another place: whoever stands about stays behind. */
+  readonly departing = new Emitter();
   /** Told in each frame that is played, after the player has moved. */
   readonly played = new Emitter<[seconds: number]>();
   /** Told while a picture is put together, for whoever adds to it. */
@@ -189,7 +191,10 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
 
   /** As `arrive`, from one place to another and behind the curtain. */
   travelTo(pixel: MapPixel, spot: (corner: Vec3) => Vec3, yaw: number): Promise<void> {
-    return this.#curtain.change(() => this.arrive(pixel, spot, yaw));
+    return this.#curtain.change(() => {
+      this.departing.emit();
+      return this.arrive(pixel, spot, yaw);
+    });
   }
 
   /** The nearest place around a point where the body has room under the open sky. */
@@ -213,10 +218,9 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   /** A point that stays where it is in the present scene, for places that are saved. */
-  sceneAnchor(): Vec3 {
+  sceneAnchor({ x, y }: MapPixel = this.streamer.current): Vec3 {
     const { inner } = this.controller;
     if (inner) return inner.toScene([0, 0, 0]);
-    const { x, y } = this.streamer.current;
     return this.streamer.pixelTranslation(x, y);
   }
 

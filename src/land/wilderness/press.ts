@@ -21,7 +21,8 @@ export interface PressedRock extends RockEgg {
   readonly worldX: number;
   readonly worldZ: number;
   readonly ground: number;
-  readonly ceiling: number;
+  /** Shrinks what would rise too high. */
+  readonly share: number;
 }
 
 const rocks = new Map<string, readonly PressedRock[]>();
@@ -51,7 +52,9 @@ export function pressedRocks(reader: HeightReader, site: WildSite): readonly Pre
     .map((egg) => {
       const worldX = cornerX + egg.x;
       const worldZ = cornerZ + egg.z;
-      return { ...egg, y: egg.y + lift, worldX, worldZ, ground: base ?? groundAt(worldX, worldZ), ceiling };
+      const top = egg.y + egg.tall + lift;
+      const share = (ceiling * (1 - Math.exp(-top / ceiling))) / top;
+      return { ...egg, y: egg.y + lift, worldX, worldZ, ground: base ?? groundAt(worldX, worldZ), share };
     });
   rocks.set(key, known);
   return known;
@@ -63,12 +66,11 @@ export function rockHeight(rock: PressedRock, worldX: number, worldZ: number): n
   const dz = worldZ - rock.worldZ;
   const reach = rock.xx * dx * dx + 2 * rock.xz * dx * dz + rock.zz * dz * dz;
   if (reach >= 1) return -Infinity;
-  // Between an egg and a cone: flanks that one can look up to, and a top that is no needle.
-  const rise = rock.y + rock.east * dx + rock.north * dz + rock.high * (1 - reach) ** 0.8;
+  // Between an egg and a cone: flanks that lean, and a top that is no needle.
+  const rise = rock.y + rock.east * dx + rock.north * dz + rock.high * (1 - reach ** 0.65);
   if (rise <= 0) return -Infinity;
-  const held = rock.ceiling * (1 - Math.exp(-rise / rock.ceiling));
   const crags = noiseAt(worldX / 46, worldZ / 46, 721) + 0.5 * noiseAt(worldX / 17, worldZ / 17, 722) - 0.75;
-  return rock.ground + held * (1 + 0.3 * crags);
+  return rock.ground + rise * rock.share * (1 + 0.3 * crags);
 }
 
 /** `ringed` are a map pixel's heights with the ring around them. */
@@ -168,10 +170,11 @@ function levelDocks(ringed: Float32Array, layoutName: string, x: number): Standi
   let shore = TILES_PER_PIXEL;
   while (shore > 0 && ringed[(column + 1) * RING_SIDE + shore + 1]! < 0) shore--;
   const tiles = (metres: number) => Math.round(metres / TILE_METRES);
-  // Room for the quay behind the shore, and for the jetty before it.
-  if (shore + tiles(QUAY.south) < SLOPE || shore + tiles(BASIN.north) > TILES_PER_PIXEL - SLOPE) return null;
+  // Room for the quay behind the shore; the jetty may run out over the next map pixel's water.
+  if (shore + tiles(QUAY.south) < SLOPE || shore > TILES_PER_PIXEL - SLOPE) return null;
+  const end = Math.min(shore + tiles(BASIN.north), TILES_PER_PIXEL - 1);
   for (let at = column + tiles(BASIN.west); at <= column + tiles(BASIN.east); at++) {
-    for (let row = shore + tiles(BASIN.south); row <= shore + tiles(BASIN.north); row++) {
+    for (let row = shore + tiles(BASIN.south); row <= end; row++) {
       const index = (at + 1) * RING_SIDE + row + 1;
       ringed[index] = Math.min(ringed[index]!, BASIN.deep);
     }

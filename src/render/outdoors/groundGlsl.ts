@@ -69,6 +69,7 @@ in vec4 air;
 in vec3 wide;
 out vec4 shownColour;
 
+const float TEXTURE_METRES = ${(TILE_METRES / 2).toFixed(4)};
 const float SIDE = ${MAP_PIXEL_METRES.toFixed(1)};
 ${ECOTONE_GLSL}
 
@@ -107,9 +108,11 @@ vec3 meeting(vec2 wavering, vec2 texel, float first, vec2 along, vec2 across, ve
 }
 
 void main() {
-  vec2 uv = place / ${(TILE_METRES / 2).toFixed(4)};
+  vec2 uv = place / TEXTURE_METRES;
   vec2 along = dFdx(uv);
   vec2 across = dFdy(uv);
+  float upAlong = dFdx(elevation) / TEXTURE_METRES;
+  float upAcross = dFdy(elevation) / TEXTURE_METRES;
   vec2 region = place / SIDE;
   vec4 fine = texture(noiseMap, region * 37.0);
   float patches = wide.r;
@@ -122,6 +125,21 @@ void main() {
   surface &= ${SURFACE_MASK}u;
   vec2 texel = fract(uv);
   vec3 albedo = textureGrad(colourMap, vec3(texel, first + recordOf(surface)), along, across).rgb;
+  vec3 normal = normalize(facing);
+  // A wall of rock shows its texture from the side: from above it would be drawn out into stripes.
+  float wall = smoothstep(0.78, 0.6, normal.y);
+  if (wall > 0.0) {
+    bool looksEast = abs(normal.x) > abs(normal.z);
+    vec2 side = vec2(looksEast ? place.y : place.x, elevation);
+    vec2 sideAlong = vec2(looksEast ? along.y : along.x, upAlong);
+    vec2 sideAcross = vec2(looksEast ? across.y : across.x, upAcross);
+    vec2 sideTexel = fract(side / TEXTURE_METRES);
+    albedo = mix(
+      albedo,
+      textureGrad(colourMap, vec3(sideTexel, first + recordOf(surface)), sideAlong, sideAcross).rgb,
+      wall
+    );
+  }
   // Far off, a pixel holds more than one tile: there is no line to draw.
   if (!even && dot(at, at) < 160000.0) albedo = meeting(wavering, texel, first, along, across, albedo);
   albedo *= albedo;
@@ -145,7 +163,6 @@ void main() {
     }
   }
 
-  vec3 normal = normalize(facing);
   float snow = smoothstep(0.0, 45.0, elevation - 520.0 - 170.0 * patches) * smoothstep(0.62, 0.78, normal.y);
   albedo = mix(albedo, vec3(0.78, 0.82, 0.9), snow);
   float wet = smoothstep(0.9, 0.1, elevation);

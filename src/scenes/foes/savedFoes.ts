@@ -41,7 +41,7 @@ const unplaced = (value: unknown, anchor: Vec3): MutableVec3 | null => {
 export const QUEST_FOE = 'quest:';
 const belongsHere = ({ key, dead, ai }: Foe) => dead || (!ai.ourSide && !key.startsWith(QUEST_FOE));
 
-export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): Json {
+export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): JsonRecord {
   const keyOf = (fighter: Fighter) =>
     fighter === stage.player ? 'player' : (stage.foes.find(({ ai }) => ai === fighter)?.key ?? '');
   return {

@@ -145,7 +145,7 @@ export const CAMPS: readonly (readonly [id: number, draw: Draw])[] = [
   [852, keepTower(-5.9, 5.9, -5.9, 5.9)],
   [853, keepTower(-5, 5.9, -4.4, 7.6)],
   [41227, (b) => drawColumn(b, 'logs', [0, 0], -1.4, 5.6, 0.9, { sides: 8, capped: true })],
-  [41400, (b) => b.within([0, 0, 0], 0, () => drawBox(b, 'logs', [0, -0.28, -0.28], [9.6, 0.28, 0.28]))],
+  [41400, (b) => drawBox(b, 'logs', [-1.2, -0.28, -0.28], [9.6, 0.28, 0.28])],
   [41409, ladder],
   [43001, block('logs', 1, 1.84, 0.05)],
   [60706, gate],
@@ -193,7 +193,7 @@ export const CAMPS: readonly (readonly [id: number, draw: Draw])[] = [
   [41825, barrel(1)],
   [41832, block('boards', 1.22, 1.22, 1.22)],
   [41833, block('boards', 2.08, 2.08, 2.08)],
-  [41313, scenery('trough')],
+  [41313, (b) => b.within([0, 0, 1.3], 0, () => SCENERY.trough(b))],
   [41504, scenery('cart', 0.8)],
   [41325, scenery('cart', 0.8)],
   [

@@ -16,7 +16,7 @@ function drawRock(b: MeshBuilder, size: Vec3, seed: number): void {
     const around = pole ? 0 : side % SIDES;
     const angle = ((around + (ring % 2) * 0.5) / SIDES) * 2 * Math.PI;
     const tilt = (ring / RINGS - 0.5) * Math.PI;
-    const bulge = 1 + rough(around, ring, seed) * (pole ? 0.05 : 0.2);
+    const bulge = 1 + rough(around, ring, seed) * (pole ? 0.05 : 0.13);
     const flat = Math.cos(tilt) * bulge;
     return [
       Math.cos(angle) * flat * size[0],

@@ -82,7 +82,7 @@ export const RUINS: readonly (readonly [id: number, draw: Draw])[] = [
   [43304, column(1.4, 'marble')],
   [43306, column(0.9, 'marble')],
   [43413, drum(0.84)],
-  [43504, drum(1.42)],
+  [43504, slab(0.8, 1.42, 0.8)],
   [43516, drum(0.62)],
   [62315, drum(3.2)],
   [62318, drum(1.8)],
