@@ -1,7 +1,7 @@
 /** What a fight asks of the place that it is in, and what everybody in it is to the others. */
 
 import type { RandomSource } from '../core/random';
-import type { Vec3 } from '../core/units';
+import type { MutableVec3, Vec3 } from '../core/units';
 import type { NearbyTriangles } from '../physics/bodySpace';
 import type { ColliderQueries } from '../physics/collider';
 import type { Entity, SpellRecord } from '../rules/entity';
@@ -78,3 +78,10 @@ export interface Battlefield {
 }
 
 export const isDown = ({ entity }: Fighter): boolean => entity.health <= 0;
+
+/** Where blows land. */
+export const middleOf = ({ feet, height }: Fighter): MutableVec3 => [
+  feet[0],
+  feet[1] + height * 0.55,
+  feet[2],
+];

@@ -18,7 +18,7 @@ import {
   sanitizeArenaProgress,
   TIERS,
 } from '../rules/arena/ladder';
-import { lendPitArms, takeBackLent } from '../rules/arena/lentGear';
+import { lendPitArms, lendPitClothes, takeBackLent } from '../rules/arena/lentGear';
 import {
   beginTerm,
   callLeft,
@@ -373,6 +373,8 @@ export class Arena {
     if (!scene || this.#led.under) return;
     if (!this.#posted) {
       this.#posted = true;
+      // What is lent is in no save.
+      if (!world.player.items.some(({ lent }) => lent)) lendPitClothes(world.player);
       void this.#postKeepers();
     }
     if (isServed(term, now)) {

@@ -11,7 +11,7 @@ export interface DeathOptions {
   /** Shows the end; `begin` is to be called when there is something to see. */
   readonly play: (begin: () => void) => Promise<void>;
   /** What is done while it is seen; answers how to undo it. */
-  readonly begin: () => () => void;
+  readonly begin?: () => () => void;
   readonly after: () => void;
   readonly watchdogMs?: number;
   readonly setTimer?: (callback: () => void, ms: number) => unknown;
@@ -28,7 +28,7 @@ export async function playDeath({
   let over = false;
   let undo: (() => void) | null = null;
   const started = () => {
-    if (!over) undo ??= begin();
+    if (!over) undo ??= begin?.() ?? null;
   };
   try {
     await Promise.race([

@@ -63,13 +63,6 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     );
     void playDeath({
       play: fallDown(world, stage),
-      // Nobody strikes whoever lies there, and nothing is in his hands.
-      begin: () => {
-        fights.weapon.shown = false;
-        return () => {
-          fights.weapon.shown = true;
-        };
-      },
       after: () => page.fallen(),
     });
   });

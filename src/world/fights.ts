@@ -15,6 +15,7 @@ import { hurt, isDead } from '../rules/character/vitals';
 import { enemyKnockbackApplies } from '../rules/combat/knockback';
 import type { Entity, SpellRecord } from '../rules/entity';
 import { createFoe } from '../rules/foes/createFoe';
+import { isArrow, keepsCondition } from '../rules/items/condition';
 import { takeOffBroken } from '../rules/items/equip';
 import { type FightHost, FightStage } from '../scenes/foes/fightStage';
 import type { Foe } from '../scenes/foes/foe';
@@ -361,6 +362,8 @@ export class Fights implements FightHost {
   }
 
   foeDied(foe: Foe, killer: Fighter | null): void {
+    const origin = { from: this.foeName(foe.entity), place: this.world.placeName() };
+    for (const item of foe.loot) if (keepsCondition(item) && !isArrow(item)) item.provenance ??= origin;
     const slayer = this.#stage?.foes.find(({ ai }) => ai === killer) ?? null;
     this.world.hooks.foeDied.emit(foe, killer === this.player, slayer);
   }

@@ -327,7 +327,7 @@ export class PlayerWeapon {
 
   /** The hands, over the world. */
   draw(): void {
-    if (!this.shown || this.hidden) return;
+    if (!this.shown || this.hidden || this.world.control.fallen !== null) return;
     const { renderer } = this.world;
     this.rig.draw(this.#shield, this.#view, (picture) => renderer.drawOverlay(picture));
   }

@@ -57,12 +57,13 @@ void main() {
       }
     }
     if (near <= 0.0) discard;
-    shownColour = vec4(shown(gleam.rgb), near * near * gleam.a * play);
+    shownColour = vec4(shown(gleam.rgb * 1.8), near * min(1.0, gleam.a * play * 1.5));
     return;
   }
   vec3 lit = colour.rgb * colour.rgb * shade;
   float metal = step(0.95, colour.a) * step(colour.a, 0.99);
-  lit += gleam.rgb * (gleam.a * metal * play * 0.35);
+  // Bright waves run over the metal, and between them it keeps its own colour.
+  lit += gleam.rgb * (gleam.a * metal * pow(max(play, 0.0), 4.0) * 0.9);
   shownColour = vec4(shown(lit), 1.0);
 }`;
 

@@ -68,6 +68,8 @@ export interface ItemRecord {
   /** Gold for one of them. */
   value: number;
   lent?: true | 'arms';
+  /** Who had it, and where. */
+  provenance?: { readonly from: string; readonly place: string };
   /** Capacity of its own, in place of its kind's. */
   enchantmentPoints?: number;
   enchantments?: readonly Enchantment[];

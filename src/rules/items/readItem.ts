@@ -50,6 +50,10 @@ const isLine: Check = (value) => {
     isRecord(value) && affixRow(String(line?.id)) !== undefined && (gem == null || wholeWithin(0, 99)(gem))
   );
 };
+const isOrigin: Check = (value) => {
+  const origin = value as { from?: unknown; place?: unknown } | null;
+  return isRecord(value) && textUpTo(80)(origin?.from) && textUpTo(120)(origin?.place);
+};
 const RARITIES: readonly Rarity[] = ['magic', 'rare', 'legendary', 'aetheric', 'gilded'];
 
 /** Every field that may cross the door, with what it must be. What is not named here stays outside. */
@@ -81,6 +85,7 @@ const FIELDS: Readonly<Partial<Record<keyof ItemRecord, Check>>> = {
   message: (value) => textUpTo(200)(value) || wholeWithin(0, 1_000_000)(value),
   unidentified: flag,
   poison: wholeWithin(0, 20),
+  provenance: isOrigin,
 };
 
 /** A thing from a peer, a market or an imported file: a fresh record of known fields, or nothing. */

@@ -16,9 +16,9 @@ export interface WeaponGleam {
 
 const STRIKES = powerType('CastWhenStrikes');
 const MAGIC = 4;
-const FAINT = 0.3;
+const FAINT = 0.45;
 /** Points of harm at which it cannot gleam brighter. */
-const BRIGHTEST = 40;
+const BRIGHTEST = 28;
 
 /** Nothing for a plain weapon, or one that nobody has looked into yet. */
 export function weaponGleam(item: ItemRecord): WeaponGleam | null {

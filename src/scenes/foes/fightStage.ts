@@ -8,11 +8,10 @@ import type {
   Noticeable,
   WayFinder,
 } from '../../combat/battlefield';
-import { isDown } from '../../combat/battlefield';
+import { middleOf } from '../../combat/battlefield';
 import { EnemyAI, openDoorsStep } from '../../combat/foes/enemyAI';
 import { ARROW_SPEED } from '../../combat/foes/enemyAttack';
 import { enemyBasics } from '../../combat/foes/enemyBasics';
-import { SPELL_SPEED } from '../../combat/foes/enemyCasting';
 import { settleBody } from '../../combat/foes/enemyMotor';
 import { isBackFacing } from '../../combat/foes/enemySenses';
 import { mayHarm, mobileTeamOf } from '../../combat/foes/enemyTargets';
@@ -22,7 +21,7 @@ import { foeVoice, SOUND } from '../../core/codes/sounds';
 import { EFFECTS_ARCHIVE, foeArchive, LOOT_ARCHIVE, MISSILES_ARCHIVE } from '../../core/codes/textures';
 import type { PositionHolder } from '../../core/floatingOrigin';
 import type { RandomSource } from '../../core/random';
-import type { MutableVec3, Vec3 } from '../../core/units';
+import type { Vec3 } from '../../core/units';
 import type { SolidWorld } from '../../physics/solidWorld';
 import type { FoeTelegraph } from '../../render/passes/foeTelegraph';
 import { specialisationKillRestore } from '../../rules/character/specialisations';
@@ -37,7 +36,6 @@ import type { ItemRecord } from '../../rules/items/item';
 import { makeArrows } from '../../rules/items/makeItem';
 import { lootOfFoe } from '../../rules/loot/lootTables';
 import { passMinutes } from '../../rules/magic/activeEffects';
-import { applySpell, payForSpell } from '../../rules/magic/cast';
 import { inflictPoison } from '../../rules/magic/poisons';
 import { catchSoul } from '../../rules/magic/soulVessels';
 import { t } from '../../text/textManager';
@@ -47,6 +45,7 @@ import { Foe } from './foe';
 import { type ItemPile, ItemPiles } from './itemPiles';
 import { Mercy, type MercyHost } from './mercy';
 import { MissilePictures } from './missilePictures';
+import { SpellWork } from './spellWork';
 import { Stains } from './stains';
 import { stuckMissilePile } from './stuckMissilePile';
 
@@ -73,14 +72,10 @@ export interface FightHost extends MercyHost {
 
 /** Foes farther off than this sleep unless they have noticed somebody. */
 const ASLEEP_BEYOND = 45;
-const BLAST_RADIUS = 3.2;
 const DOOR_AHEAD = 1.4;
-const IN_THE_FACE = 0.7;
 /** Seconds between two voices from the dark, at least, and how near they are. */
 const MURMUR = 9;
 const HEARD_FROM = 28;
-const TOUCH_REACH = 2.6;
-const AREA_REACH = 5;
 
 export class FightStage implements Battlefield, PositionHolder {
   readonly collider: FightCollider;
@@ -97,6 +92,7 @@ export class FightStage implements Battlefield, PositionHolder {
   ways: WayFinder | null = null;
   /** Game minute up to which everybody's spells and poisons have worked. */
   #lived: number;
+  readonly #spells: SpellWork;
   readonly #pictures: MissilePictures;
   readonly #marks: FoeTelegraph[] = [];
   readonly #stains: Stains;
@@ -117,6 +113,7 @@ export class FightStage implements Battlefield, PositionHolder {
     this.#solid = stage.collider;
     this.bursts = new Bursts(stage.art.renderer);
     this.mercy = new Mercy(this, host);
+    this.#spells = new SpellWork(this, host, (target, caster, lost) => this.#afterHarm(target, caster, lost));
     this.#stains = new Stains(stage.collider, random);
     this.#pictures = new MissilePictures(stage.art.renderer);
     this.piles = new ItemPiles(stage, {
@@ -198,7 +195,7 @@ export class FightStage implements Battlefield, PositionHolder {
         const away = Math.abs(ai.feet[0] - feet[0]) + Math.abs(ai.feet[2] - feet[2]);
         if (away > ASLEEP_BEYOND && !ai.detected && !foe.leader) continue;
         passMinutes(ai.entity, from, this.#lived);
-        ai.update(seconds, this, foe.leader, false, foe.yielded);
+        ai.update(seconds, this, foe.leader, this.mercy.isWaiting(foe), foe.yielded);
         // Burnt or poisoned to death: whoever hurt it last has killed it.
         if (isDead(ai.entity)) this.#die(foe, foe.hurtBy);
         else if (ai.target) this.#openDoorBefore(ai);
@@ -257,8 +254,9 @@ export class FightStage implements Battlefield, PositionHolder {
     if (this.#marks.length > 0) this.stage.art.renderer.drawFoeTelegraphs(this.#marks);
   }
 
-  readonly #everybody = (): Iterable<Fighter> => this.#all();
-  *#all(): Generator<Fighter> {
+  readonly #everybody = (): Iterable<Fighter> => this.everybody();
+  /** Whoever lives here, the player first. */
+  *everybody(): Generator<Fighter> {
     yield this.player;
     yield* this.fighters;
   }
@@ -372,82 +370,14 @@ export class FightStage implements Battlefield, PositionHolder {
 
   /** Casts for whoever pays: answers whether the spell came about. */
   cast(attacker: Fighter, target: Fighter | null, spell: SpellRecord, from: Vec3, direction: Vec3): boolean {
-    if (payForSpell(attacker.entity, spell, this.host.minutes()) !== null) return false;
-    const element = Math.min(4, Math.max(0, spell.element));
-    if (spell.rangeType === 3) {
-      this.playAt(SPELL_SOUNDS[element] ?? SOUND.SpellBlast, from, 0.9);
-      this.missiles.add({
-        position: [...from],
-        velocity: [direction[0] * SPELL_SPEED, direction[1] * SPELL_SPEED, direction[2] * SPELL_SPEED],
-        owner: attacker,
-        load: { kind: 'spell', spell },
-        age: 0,
-        spent: false,
-      });
-      return true;
-    }
-    this.playAt(SPELL_SOUNDS[element] ?? SOUND.SpellBlast, from, 0.8);
-    if (spell.rangeType === 4) {
-      this.#burst(attacker, spell, middleOf(attacker), AREA_REACH, attacker);
-      this.host.spellForWorld(spell, attacker, null);
-    } else if (spell.rangeType === 1) this.#reach(attacker, attacker, spell);
-    else if (target && this.#near(attacker, target)) this.#reach(attacker, target, spell);
-    else this.host.spellForWorld(spell, attacker, null);
-    return true;
-  }
-
-  #near(attacker: Fighter, target: Fighter): boolean {
-    const distance = Math.hypot(
-      target.feet[0] - attacker.feet[0],
-      target.feet[1] - attacker.feet[1],
-      target.feet[2] - attacker.feet[2],
-    );
-    return distance <= TOUCH_REACH + target.radius;
-  }
-
-  /** A spell has reached somebody. */
-  #reach(caster: Fighter, target: Fighter, spell: SpellRecord): void {
-    const before = target.entity.health;
-    const own = caster.entity.health;
-    const outcome = applySpell(caster.entity, target.entity, spell, this.random);
-    if (target !== caster) this.#showBurst(spell, middleOf(target), 1.1);
-    if (outcome.hits.length > 0) this.host.spellForWorld(spell, caster, target);
-    const lost = before - target.entity.health;
-    if (target !== caster) this.#afterHarm(target, caster, Math.max(0, lost));
-    // Thrown back at whoever cast it.
-    if (outcome.kept === 'reflected' && caster.entity.health < own) {
-      this.#afterHarm(caster, target, own - caster.entity.health);
-    }
-  }
-
-  /** Flames before one's very eyes would be nothing but large squares: the hurt tells enough. */
-  #showBurst(spell: SpellRecord, at: Vec3, size: number): void {
-    const [x, y, z] = middleOf(this.player);
-    if (Math.hypot(at[0] - x, at[1] - y, at[2] - z) > size / 2 + IN_THE_FACE) {
-      this.bursts.show(burstOf(spell), at, size);
-    }
-  }
-
-  #burst(caster: Fighter, spell: SpellRecord, at: Vec3, radius: number, spared: Fighter | null): void {
-    this.#showBurst(spell, at, radius * 0.9);
-    for (const fighter of [...this.#all()]) {
-      if (fighter === spared || isDown(fighter) || !mayHarm(caster, fighter, this)) continue;
-      const middle = middleOf(fighter);
-      const away = Math.hypot(middle[0] - at[0], middle[1] - at[1], middle[2] - at[2]);
-      if (away <= radius + fighter.radius) this.#reach(caster, fighter, spell);
-    }
+    return this.#spells.cast(attacker, target, spell, from, direction);
   }
 
   readonly #missileHit = ({ missile, target, key }: MissileHit): void => {
     const { load, owner, position, velocity } = missile;
     if (key !== null) this.scene.strike?.(key);
     if (load.kind === 'spell') {
-      const { spell } = load;
-      this.playAt(SOUND.SpellBlast, position, 0.7);
-      // Flames fill the place that they strike; other spells work on the one whom they meet.
-      if (spell.element === 0) this.#burst(owner, spell, position, BLAST_RADIUS, null);
-      else if (target) this.#reach(owner, target, spell);
-      else this.#showBurst(spell, position, 1);
+      this.#spells.strike(owner, target, load.spell, position);
       return;
     }
     if (target) {
@@ -533,22 +463,6 @@ export class FightStage implements Battlefield, PositionHolder {
     this.#pictures.clear();
   }
 }
-
-const SPELL_SOUNDS = [
-  SOUND.SpellFirebolt,
-  SOUND.SpellIceBolt,
-  SOUND.SpellBlast,
-  SOUND.SpellLightning,
-  SOUND.SpellShock,
-] as const;
-
-const burstOf = ({ element }: SpellRecord): number => EFFECT.burst + Math.min(4, Math.max(0, element));
-
-export const middleOf = ({ feet, height }: Fighter): MutableVec3 => [
-  feet[0],
-  feet[1] + height * 0.55,
-  feet[2],
-];
 
 /** Where somebody looks. */
 const yawOf = (fighter: Fighter): number => (fighter as Fighter & { readonly yaw?: number }).yaw ?? 0;

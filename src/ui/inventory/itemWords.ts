@@ -5,6 +5,7 @@ import type { Entity } from '../../rules/entity';
 import { conditionWord } from '../../rules/items/condition';
 import type { ItemRecord } from '../../rules/items/item';
 import { armorMaterialValue, materialOf } from '../../rules/items/materials';
+import { isProvenanceIntact } from '../../rules/items/provenance';
 import { countOf } from '../../rules/items/stacks';
 import { templateOf } from '../../rules/items/templates';
 import { weaponKind } from '../../rules/items/weapons';
@@ -49,5 +50,6 @@ export function itemLines(item: ItemRecord, wearer: Entity): string[] {
   if (item.unidentified) lines.push(t('gear.unknownPower'));
   lines.push(...powersOf(item).map(powerWords), ...setBonusLines(item, wearer));
   if (item.poison !== undefined) lines.push(t('gear.poisoned'));
+  if (item.provenance && isProvenanceIntact(item)) lines.push(t('gear.provenance', item.provenance));
   return lines.filter((line) => line !== '');
 }

@@ -212,10 +212,29 @@ function lightFrames(name: string): Part[][] {
   });
 }
 
+/** One sees a shield from behind: boards in its rim, and the arm that it is strapped to. */
+function backOf(part: Part): Part {
+  if ('parts' in part) return { ...part, parts: part.parts.map((solid) => backOf(solid) as typeof solid) };
+  const { kind, material } = part;
+  const paint: Material['paint'] = (x, y, z) => {
+    // What comes from the lathe lies on its back.
+    if ((kind === KIND.turned ? y : z) > 0.002) return material.paint?.(x, y, z);
+    const board = (x + 1) / 0.055;
+    const joint = Math.abs(board - Math.round(board)) < 0.06;
+    return { ramp: RAMP.wood, tone: joint ? 3 : 6 + (Math.floor(board) % 3) * 0.7 };
+  };
+  return kind === KIND.ring ? part : { ...part, material: { ...material, paint } };
+}
+
 function shieldFrames(arms: (at: Frame) => Part[]): Part[][] {
-  return [-0.42, -0.2].map((x, raised) =>
-    held(arms, new Frame([x, raised ? -0.16 : -0.44, 0]).yaw(Math.PI - 0.35)),
-  );
+  return [-0.42, -0.2].map((x, raised) => {
+    const at = new Frame([x, raised ? -0.16 : -0.44, 0]).yaw(Math.PI - 0.35);
+    const hand = at.point(-0.05, 0.03, -0.09);
+    const arm = fist(new Frame(hand).roll(-0.5), [x - 0.1, Math.min(-0.8, hand[1] - 0.5), 0.2], HUMAN);
+    const strap = (y: number) =>
+      limb(at.point(-0.12, y, -0.03), at.point(0.12, y + 0.03, -0.03), 0.022, 0.022, LEATHER, { flat: 0.4 });
+    return [...held((frame) => arms(frame).map(backOf), at), strap(0.1), strap(-0.08), ...arm];
+  });
 }
 
 export function paintWeaponView(record: number): TextureRecord {

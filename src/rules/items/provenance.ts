@@ -1,0 +1,25 @@
+/** Where a thing comes from, and whether it is still what it was when it came from there. */
+
+import { powerType } from './artifacts';
+import type { Enchantment, ItemGroup, ItemRecord } from './item';
+
+const power = (key: string, param: number): Enchantment => ({ type: powerType(key), param });
+const JEWELS = [power('ExtraSpellPoints', 20), power('Luck', 6)];
+/** The one power that a rare thing is made with; any other was put there by somebody. */
+const STANDARD: Readonly<Partial<Record<ItemGroup, readonly Enchantment[]>>> = {
+  Weapons: [power('Sharp', 2)],
+  Armor: [power('Strengthens', 1)],
+  Jewellery: JEWELS,
+};
+
+export function isProvenanceIntact(item: ItemRecord): boolean {
+  const { provenance, legendary, customEnchantments, foodStage = 0, enchantments = [], rarity, group } = item;
+  if (!provenance || legendary || (customEnchantments?.length ?? 0) > 0 || foodStage > 0) return false;
+  if (rarity !== 'rare') return enchantments.length === 0;
+  const [only] = enchantments;
+  const standard = STANDARD[group] ?? JEWELS;
+  return (
+    enchantments.length === 1 &&
+    standard.some(({ type, param }) => type === only?.type && param === only.param)
+  );
+}

@@ -1,0 +1,114 @@
+/** Spells at work in a fight: who lets them go, whom they reach, and what is seen and heard of it. */
+
+import { type Fighter, isDown, middleOf } from '../../combat/battlefield';
+import { SPELL_SPEED } from '../../combat/foes/enemyCasting';
+import { mayHarm } from '../../combat/foes/enemyTargets';
+import { SOUND } from '../../core/codes/sounds';
+import type { Vec3 } from '../../core/units';
+import type { SpellRecord } from '../../rules/entity';
+import { applySpell, payForSpell } from '../../rules/magic/cast';
+import { EFFECT } from './bursts';
+import type { FightHost, FightStage } from './fightStage';
+
+const BLAST_RADIUS = 3.2;
+const TOUCH_REACH = 2.6;
+const AREA_REACH = 5;
+/** Metres from the player's middle within which a burst is not shown. */
+const IN_THE_FACE = 0.7;
+const SPELL_SOUNDS = [
+  SOUND.SpellFirebolt,
+  SOUND.SpellIceBolt,
+  SOUND.SpellBlast,
+  SOUND.SpellLightning,
+  SOUND.SpellShock,
+] as const;
+
+const elementOf = ({ element }: SpellRecord): number => Math.min(4, Math.max(0, element));
+
+export class SpellWork {
+  constructor(
+    private readonly fights: FightStage,
+    private readonly host: Pick<FightHost, 'minutes' | 'spellForWorld'>,
+    /** What follows when somebody has lost health. */
+    private readonly harmed: (target: Fighter, caster: Fighter, lost: number) => void,
+  ) {}
+
+  /** Casts for whoever pays: answers whether the spell came about. */
+  cast(attacker: Fighter, target: Fighter | null, spell: SpellRecord, from: Vec3, direction: Vec3): boolean {
+    if (payForSpell(attacker.entity, spell, this.host.minutes()) !== null) return false;
+    const { fights } = this;
+    const sound = SPELL_SOUNDS[elementOf(spell)] ?? SOUND.SpellBlast;
+    if (spell.rangeType === 3) {
+      fights.playAt(sound, from, 0.9);
+      fights.missiles.add({
+        position: [...from],
+        velocity: [direction[0] * SPELL_SPEED, direction[1] * SPELL_SPEED, direction[2] * SPELL_SPEED],
+        owner: attacker,
+        load: { kind: 'spell', spell },
+        age: 0,
+        spent: false,
+      });
+      return true;
+    }
+    fights.playAt(sound, from, 0.8);
+    if (spell.rangeType === 4) {
+      this.#burst(attacker, spell, middleOf(attacker), AREA_REACH, attacker);
+      this.host.spellForWorld(spell, attacker, null);
+    } else if (spell.rangeType === 1) this.#reach(attacker, attacker, spell);
+    else if (target && this.#near(attacker, target)) this.#reach(attacker, target, spell);
+    else this.host.spellForWorld(spell, attacker, null);
+    return true;
+  }
+
+  #near(attacker: Fighter, target: Fighter): boolean {
+    const distance = Math.hypot(
+      target.feet[0] - attacker.feet[0],
+      target.feet[1] - attacker.feet[1],
+      target.feet[2] - attacker.feet[2],
+    );
+    return distance <= TOUCH_REACH + target.radius;
+  }
+
+  /** A spell has reached somebody. */
+  #reach(caster: Fighter, target: Fighter, spell: SpellRecord): void {
+    const before = target.entity.health;
+    const own = caster.entity.health;
+    const outcome = applySpell(caster.entity, target.entity, spell, this.fights.random);
+    if (target !== caster) this.#showBurst(spell, middleOf(target), 1.1);
+    if (outcome.hits.length > 0) this.host.spellForWorld(spell, caster, target);
+    const lost = before - target.entity.health;
+    if (target !== caster) this.harmed(target, caster, Math.max(0, lost));
+    // Thrown back at whoever cast it.
+    if (outcome.kept === 'reflected' && caster.entity.health < own) {
+      this.harmed(caster, target, own - caster.entity.health);
+    }
+  }
+
+  /** Flames before one's very eyes would be nothing but large squares: the hurt tells enough. */
+  #showBurst(spell: SpellRecord, at: Vec3, size: number): void {
+    const [x, y, z] = middleOf(this.fights.player);
+    if (Math.hypot(at[0] - x, at[1] - y, at[2] - z) > size / 2 + IN_THE_FACE) {
+      this.fights.bursts.show(EFFECT.burst + elementOf(spell), at, size);
+    }
+  }
+
+  #burst(caster: Fighter, spell: SpellRecord, at: Vec3, radius: number, spared: Fighter | null): void {
+    const { fights } = this;
+    this.#showBurst(spell, at, radius * 0.9);
+    for (const fighter of [...fights.everybody()]) {
+      if (fighter === spared || isDown(fighter) || !mayHarm(caster, fighter, fights)) continue;
+      const middle = middleOf(fighter);
+      const away = Math.hypot(middle[0] - at[0], middle[1] - at[1], middle[2] - at[2]);
+      if (away <= radius + fighter.radius) this.#reach(caster, fighter, spell);
+    }
+  }
+
+  /** What flew has struck somebody, or the wall behind them. */
+  strike(caster: Fighter, target: Fighter | null, spell: SpellRecord, at: Vec3): void {
+    this.fights.playAt(SOUND.SpellBlast, at, 0.7);
+    // Flames fill the place that they strike; other spells work on the one whom they meet.
+    if (spell.element === 0) this.#burst(caster, spell, at, BLAST_RADIUS, null);
+    else if (target) this.#reach(caster, target, spell);
+    else this.#showBurst(spell, at, 1);
+  }
+}
