@@ -8,6 +8,7 @@ import { isWet } from '../land/weather/weather';
 import { SolidWorld } from '../physics/solidWorld';
 import type { PlayerMotor } from '../player/playerMotor';
 import type { Surroundings } from '../render/types';
+import { addFurniture } from './furniture';
 import { peopleOfRooms } from './interior/roomLife';
 import { addLadders } from './ladders';
 import { type Part, partsOf, StandingPeople } from './people/standingPeople';
@@ -69,7 +70,7 @@ export class InnerScene implements Scene {
     this.#group.light(true);
     this.#ways = [...this.#group.each('portals')].filter(({ what }) => what.to !== 'interior');
     for (const way of this.#ways) this.#undo.push(this.#addWayOut(way, host));
-    this.#undo.push(...addLadders(this.stage, this.markers()));
+    this.#undo.push(...addLadders(this.stage, this.markers()), ...addFurniture(this.stage, this.markers()));
     this.#people = new StandingPeople(this.stage, this, host);
   }
 

@@ -4,6 +4,7 @@ import type { FloatingOrigin, PositionHolder } from '../core/floatingOrigin';
 import type { Vec3 } from '../core/units';
 import type { SolidWorld } from '../physics/solidWorld';
 import type { PlayerMotor } from '../player/playerMotor';
+import type { Seat } from '../player/sitter';
 import { ActionRegistry, type DoorEntry } from './actions/actionRegistry';
 import { Creatures } from './people/creatures';
 import type { SceneArt } from './sceneArt';
@@ -20,6 +21,9 @@ export interface SceneServices {
   /** A locked door was tried: true when the player's key, spell or skill opens it. */
   tryLock(lock: number, position: Vec3): boolean;
   climbLadder(end: Vec3): void;
+  sitDown(seat: Seat): void;
+  /** Shows what hangs on the boards of the place at hand. */
+  readNotices(): void;
 }
 
 /** A door as those see it who come by themselves. */

@@ -5,7 +5,7 @@ import type { MutableVec3, Vec3 } from '../core/units';
 import type { ColliderQueries } from '../physics/collider';
 
 export type ThingKind =
-  'person' | 'creature' | 'door' | 'portal' | 'lever' | 'loot' | 'ladder' | 'sign' | 'bed' | 'thing';
+  'person' | 'creature' | 'door' | 'portal' | 'lever' | 'loot' | 'ladder' | 'sign' | 'bed' | 'seat' | 'thing';
 
 export interface Thing {
   readonly kind: ThingKind;

@@ -25,6 +25,7 @@ import { Holdings } from './holdings';
 import { Law } from './law';
 import { openLocks } from './locks';
 import { NamedPlaces, type Spot } from './namedPlaces';
+import { hangNotices } from './notices';
 import { PlayerBody } from './playerBody';
 import { PlayerLife } from './playerLife';
 import { PlayerMaps } from './playerMaps';
@@ -71,6 +72,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const ledger = new TownLedger();
   const services = new TownServices(world, life, ledger);
   const talk = new TownTalk(world, services);
+  hangNotices(world, talk);
   const holdings = new Holdings(world, fights);
   new Bank(world, holdings, talk, services);
   const arena = new Arena(world, fights, services);

@@ -5,6 +5,7 @@ import { facing, type Vec3 } from '../core/units';
 import { Climber } from '../player/climber';
 import { HeadBob } from '../player/headBob';
 import type { MotorWish, PlayerMotor } from '../player/playerMotor';
+import { Sitter } from '../player/sitter';
 import type { Camera } from '../render/types';
 import type { Input } from '../systems/input/input';
 import { watchSetting } from '../systems/settings/settings';
@@ -18,6 +19,7 @@ export class PlayerControl {
   readonly camera: Camera = { position: [0, 0, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1.2 };
   readonly bob = new HeadBob();
   readonly climber: Climber;
+  readonly sitter: Sitter;
   /** Moves the player in place of the keys: for journeys, and for trials that walk by themselves. */
   pilot: ((wish: MotorWish, camera: Camera, seconds: number) => void) | null = null;
   /** One keeps running, or crouching, until the key is pressed again. */
@@ -43,7 +45,8 @@ export class PlayerControl {
     private readonly input: Input,
   ) {
     this.climber = new Climber(body);
-    body.guide = this.climber;
+    this.sitter = new Sitter(body, this.climber);
+    body.guide = this.sitter;
     this.#undo = [
       watchSetting('Video', 'FieldOfView', (degrees) => {
         this.camera.fieldOfView = (degrees * Math.PI) / 180;
@@ -80,6 +83,7 @@ export class PlayerControl {
 
   face(yaw: number): void {
     this.#fallen = null;
+    this.sitter.leave();
     this.camera.yaw = yaw;
     this.camera.pitch = 0;
   }

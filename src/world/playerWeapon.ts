@@ -179,6 +179,11 @@ export class PlayerWeapon {
     this.#yaw = camera.yaw;
     this.#pitch = camera.pitch;
     const pressed = input.pressed('swingWeapon');
+    const { sitter } = this.world.control;
+    if (pressed && sitter.seat) {
+      sitter.standUp();
+      return null;
+    }
     if (pressed && !this.arm.drawn) {
       this.#toggle();
       return null;

@@ -38,6 +38,8 @@ export class WorldHooks {
   greeting: (person: StandingPerson) => string | null = () => null;
   /** News of the region that is more than idle talk; null when there is none. */
   rumour: () => string | null = () => null;
+  /** What hangs on the boards of the town at hand. */
+  readNotices: () => void = () => {};
   personName: (person: StandingPerson) => string = () => t('world.look.person');
   buildingName: (site: BuildingSite) => string = ({ building }) =>
     t(`world.building.${building.data.buildingType}`);

@@ -16,6 +16,7 @@ import type { Weather } from '../land/weather/weather';
 import { landMapOf } from '../land/wilderness/sites';
 import { SolidWorld } from '../physics/solidWorld';
 import { PlayerMotor, type SoftBody } from '../player/playerMotor';
+import type { Seat } from '../player/sitter';
 import { Renderer } from '../render/renderer';
 import type { FrameFigures } from '../render/types';
 import type { Entity } from '../rules/entity';
@@ -435,6 +436,12 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   climbLadder(end: Vec3): void {
     this.control.climber.climbLadder(end);
   }
+
+  sitDown(seat: Seat): void {
+    this.control.sitter.sit(seat);
+  }
+
+  readNotices: SceneHost['readNotices'] = () => this.hooks.readNotices();
 
   playAt(sound: number, position: Vec3, volume = 1, maxDistance = 24): void {
     audio.play3d(sound, position, volume, { maxDistance });

@@ -3,6 +3,7 @@
 import type { Portal } from '../../assets/records';
 import { type MapPixel, type MutableVec3, TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
 import { buildingKey } from '../../land/places/buildingKey';
+import { addFurniture } from '../furniture';
 import { AT_ORIGIN } from '../placing';
 import type { BuildingSite } from '../scene';
 import type { Stage } from '../stage';
@@ -105,6 +106,7 @@ export class TownStage {
       group.light(this.#lit);
       group.setDoors(SCENERY, this.#gatesOpen, true);
       for (const way of group.each('portals')) this.#open(way, sites.get(way.from));
+      this.#undo.push(...addFurniture(this.stage, group.each('markers')));
       this.#standing.add(planned);
       yield;
     }

@@ -1,0 +1,57 @@
+/** Children come to a wedded couple, some moons apart. */
+
+import type { RandomSource } from '../../core/random';
+import { drawName } from '../../rules/character/names';
+import { childrenOf, type Family, type FamilyMember, partnerOf } from './family';
+
+/** Game days between two chances. */
+const PERIOD = 30;
+const MOST = 6;
+const CHANCE = 0.25;
+
+export interface ChildRoll {
+  readonly day: number;
+  readonly rng: RandomSource;
+  /** Where a child would be at home. */
+  readonly at: FamilyMember['home'];
+  readonly settings: { readonly race: string };
+}
+
+/** One chance at most, however many moons have passed since the last. */
+export function rollChild(family: Family, person: FamilyMember, roll: ChildRoll): FamilyMember | null {
+  const { day, rng } = roll;
+  const partner = partnerOf(family, person);
+  if (!partner || person.minor) return null;
+  if (person.childDay === undefined) {
+    person.childDay = day;
+    return null;
+  }
+  const periods = Math.floor((day - person.childDay) / PERIOD);
+  if (periods < 1) return null;
+  person.childDay += periods * PERIOD;
+  if (childrenOf(family).length >= MOST || rng() >= CHANCE) return null;
+  const child = newChild(family, person, roll);
+  family.members.push(child);
+  return child;
+}
+
+function newChild(
+  family: Family,
+  { surname }: FamilyMember,
+  { day, rng, at, settings }: ChildRoll,
+): FamilyMember {
+  const gender = rng() < 0.5 ? 'male' : 'female';
+  const [given = ''] = drawName(settings.race, gender, rng).split(' ');
+  return {
+    id: `child${family.members.length}`,
+    kind: 'child',
+    given,
+    surname,
+    gender,
+    look: gender === 'male' ? 'boy' : 'girl',
+    coat: 0,
+    born: day,
+    home: at,
+    minor: true,
+  };
+}

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { rollChild } from './children';
+import { answerAsk, courtshipLine } from './courtship';
+import { type Bond, type Family, type FamilyMember, PLAYER_ID } from './family';
+import { familyTalk } from './familyTalk';
+
+const member = (id: string, kind: FamilyMember['kind']): FamilyMember => ({
+  id,
+  kind,
+  given: 'Anna',
+  surname: 'Millford',
+  gender: 'female',
+  look: 'northWomanA',
+  coat: 0,
+  born: 0,
+  home: null,
+});
+const bond = (stage: Bond['stage']): Bond => ({ with: '7.0', stage, favour: 0, asked: 0, wedding: null });
+const couple = (): Family => ({
+  members: [member(PLAYER_ID, 'player'), member('7.0', 'resident')],
+  bond: bond('wed'),
+});
+const at = (day: number, ...draws: number[]) => ({
+  day,
+  rng: () => draws.shift() ?? expect.fail('drawn once too often'),
+  at: null,
+  settings: { race: 'breton' },
+});
+
+test('children come by moons, one chance at a time, and no more than six', () => {
+  const family = couple();
+  const wife = family.members[1]!;
+  expect(rollChild(family, wife, at(100))).toBeNull();
+  expect(rollChild(family, wife, at(129))).toBeNull();
+  expect(wife.childDay).toBe(100);
+  expect(rollChild(family, wife, at(195, 0.25))).toBeNull();
+  expect(wife.childDay).toBe(190);
+  const child = rollChild(family, wife, at(220, 0.24, 0.1, 0.1, 0.1, 0.1, 0.1));
+  expect(child).toMatchObject({ minor: true, surname: 'Millford', born: 220 });
+  for (let more = 0; more < 5; more++) family.members.push(member(`c${more}`, 'child'));
+  expect(rollChild(family, wife, at(290))).toBeNull();
+  expect(wife.childDay).toBe(280);
+  expect(rollChild({ ...couple(), bond: bond('betrothed') }, wife, at(400))).toBeNull();
+});
+
+test.each([
+  { ask: 'court', tone: -3, says: 'Would you let me court you?' },
+  { ask: 'court', tone: 1.7, says: 'I would like to spend some time with you.' },
+  { ask: 'propose', tone: 9, says: 'Marry me.' },
+  { ask: 'propose', tone: Number.NaN, says: 'Will you do me the honour of marrying me?' },
+  { ask: 'wedding', tone: 0, says: 'When shall we be wed?' },
+  { ask: 'family', tone: 2, says: 'How is our family?' },
+] as const)('asks $ask in tone $tone', ({ ask, tone, says }) => {
+  expect(courtshipLine(ask, tone)).toBe(says);
+});
+
+test('a hand is won over days, and a wedding has its day', () => {
+  const ours = bond('courting');
+  const ask = (what: 'court' | 'propose' | 'wedding', tone: number, day: number) =>
+    answerAsk(ours, what, tone, 0, day).kind;
+  expect(ask('propose', 0, 1)).toBe('tooSoon');
+  expect(ask('court', 0, 1)).toBe('tomorrow');
+  expect(ask('court', 2, 2)).toBe('cooled');
+  expect([3, 4, 5].map((day) => ask('court', 0, day))).toEqual(['charmed', 'charmed', 'charmed']);
+  expect(ask('propose', 1, 6)).toBe('promised');
+  expect(answerAsk(ours, 'wedding', 1, 0, 10)).toEqual({ kind: 'wait', days: 3 });
+  expect(ask('wedding', 1, 13)).toBe('wed');
+});
+
+test('only the household speaks as family', () => {
+  const family = couple();
+  expect(familyTalk(family, 'stranger', 3)).toBeNull();
+  expect(familyTalk(family, PLAYER_ID, 3)).toBeNull();
+  expect(familyTalk(family, '7.0', 3)).toMatchObject({ name: 'Anna Millford', person: { kind: 'resident' } });
+});

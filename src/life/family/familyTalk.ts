@@ -1,0 +1,40 @@
+/** What members of the player's family say to them. */
+
+import { t } from '../../text/textManager';
+import { childrenOf, type Family, type FamilyMember, memberOf } from './family';
+
+export interface FamilyTalk {
+  readonly person: FamilyMember;
+  /** The greeting. */
+  readonly word: string;
+  /** What this member is to the player. */
+  readonly is: string;
+  readonly name: string;
+  readonly lines: readonly string[];
+  /** What they say when asked to come along. */
+  readonly refusal: string;
+}
+
+export const memberName = ({ given, surname }: Pick<FamilyMember, 'given' | 'surname'>): string =>
+  surname ? `${given} ${surname}` : given;
+
+/** Null for whoever is no member of the household. */
+export function familyTalk(family: Family, id: string, day: number): FamilyTalk | null {
+  const person = memberOf(family, id);
+  if (!person || person.kind === 'player') return null;
+  const kind = person.kind === 'resident' ? 'spouse' : person.gender === 'male' ? 'son' : 'daughter';
+  const role = kind === 'spouse' ? 'spouse' : 'child';
+  const children = childrenOf(family).length;
+  const turn = day % 3;
+  return {
+    person,
+    word: t(`family.word.${role}.${turn}`),
+    is: t(`family.is.${kind}`),
+    name: memberName(person),
+    lines: [
+      t(`family.line.${role}.${turn}`),
+      ...(role === 'spouse' ? [t('family.line.children', { n: children })] : []),
+    ],
+    refusal: t(`family.refusal.${role}`, { name: person.given }),
+  };
+}

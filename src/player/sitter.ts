@@ -1,0 +1,84 @@
+/** The body on a seat: it stays there and looks around until one wants to go on. */
+
+import type { MutableVec3, Vec3 } from '../core/units';
+import type { BodyGuide, MotorWish, PlayerMotor } from './playerMotor';
+
+export interface Seat {
+  /** On the floor before the seat. */
+  readonly feet: Vec3;
+  readonly yaw: number;
+  /** Metres from the floor to what one sits on. */
+  readonly top: number;
+}
+
+/** From the seat to the crown of whoever sits on it. */
+const ABOVE_SEAT = 0.92;
+const GLIDE = 9;
+/** Keys that are still held from the way here do not raise one again at once. */
+const SETTLES = 0.5;
+
+export class Sitter implements BodyGuide {
+  #seat: Seat | null = null;
+  readonly #feet: MutableVec3 = [0, 0, 0];
+  /** Before the table there is no room to stand: one gets up where one came from. */
+  readonly #from: MutableVec3 = [0, 0, 0];
+  #seconds = 0;
+
+  constructor(
+    private readonly body: PlayerMotor,
+    private readonly otherwise: BodyGuide,
+  ) {}
+
+  /** The seat as it stands now, or null for whoever is on their feet. */
+  get seat(): Seat | null {
+    return this.#seat && { ...this.#seat, feet: this.#feet };
+  }
+
+  sit(seat: Seat): void {
+    if (!this.#seat) copy(this.#from, this.body.pos);
+    copy(this.#feet, seat.feet);
+    this.#seat = seat;
+    this.#seconds = 0;
+  }
+
+  standUp(): void {
+    if (!this.#seat) return;
+    this.#seat = null;
+    this.body.place(this.#from);
+  }
+
+  /** Somebody else has put the body somewhere. */
+  leave(): void {
+    this.#seat = null;
+  }
+
+  guide(seconds: number, wish: MotorWish, jump: boolean): boolean {
+    const { body } = this;
+    if (!this.#seat) return this.otherwise.guide(seconds, wish, jump);
+    this.#seconds += seconds;
+    if (this.#seconds > SETTLES && (jump || Math.hypot(wish.x, wish.z) > 0.3)) {
+      this.standUp();
+      return true;
+    }
+    const share = 1 - Math.exp(-GLIDE * seconds);
+    for (const axis of [0, 1, 2] as const) body.pos[axis] += (this.#feet[axis] - body.pos[axis]) * share;
+    body.velocity.fill(0);
+    body.height = this.#seat.top + ABOVE_SEAT;
+    return true;
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (const point of [this.#feet, this.#from]) {
+      point[0] += dx;
+      point[1] += dy;
+      point[2] += dz;
+    }
+    this.otherwise.offsetOrigin(dx, dy, dz);
+  }
+}
+
+function copy(to: MutableVec3, [x, y, z]: Vec3): void {
+  to[0] = x;
+  to[1] = y;
+  to[2] = z;
+}

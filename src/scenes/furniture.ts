@@ -1,0 +1,52 @@
+/** What of a place's furniture the player can use by hand: seats to sit on, boards to read. */
+
+import type { Marker } from '../assets/records';
+import { SEAT_BEHIND_FEET } from '../core/codes/textures';
+import { facing, type Vec3 } from '../core/units';
+import { t } from '../text/textManager';
+import type { Stage } from './stage';
+import type { Found } from './stagedGroup';
+import { type Thing, USE_REACH } from './things';
+
+/** Somebody sits there already. */
+const TAKEN = 0.45;
+
+export function addFurniture(stage: Stage, markers: Iterable<Found<Marker>>): (() => void)[] {
+  return [...markers].flatMap(({ what, position, yaw }) => {
+    if (what.kind === 'notice') return stage.things.add(board(stage, position));
+    return what.kind === 'seat' ? stage.things.add(seat(stage, position, yaw, what.value / 100)) : [];
+  });
+}
+
+function seat(stage: Stage, position: Vec3, yaw: number, top: number): Thing {
+  const [sin, , cos] = facing(yaw);
+  const thing: Thing = {
+    kind: 'seat',
+    position: [...position],
+    radius: 0.28,
+    height: top + 0.15,
+    solid: null,
+    reach: USE_REACH,
+    name: () => (isTaken(stage, thing.position) ? null : t('world.look.seat')),
+    use: () => {
+      const [x, y, z] = thing.position;
+      const feet: Vec3 = [x + sin * SEAT_BEHIND_FEET, y, z + cos * SEAT_BEHIND_FEET];
+      if (!isTaken(stage, thing.position)) stage.services.sitDown({ feet, yaw, top });
+    },
+  };
+  return thing;
+}
+
+const isTaken = ({ creatures }: Stage, [x, , z]: Vec3): boolean =>
+  creatures.all.some(({ feet, dead }) => !dead && Math.hypot(feet[0] - x, feet[2] - z) < TAKEN);
+
+const board = (stage: Stage, position: Vec3): Thing => ({
+  kind: 'sign',
+  position: [...position],
+  radius: 0.85,
+  height: 2,
+  solid: null,
+  reach: USE_REACH,
+  name: () => t('world.look.noticeBoard'),
+  use: () => stage.services.readNotices(),
+});
