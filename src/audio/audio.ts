@@ -6,6 +6,7 @@
 import type { SoundClip } from '../assets/records';
 import { SOUND } from '../core/codes/sounds';
 import type { PositionHolder } from '../core/floatingOrigin';
+import { atOnce, inSlices, type Steps } from '../core/steps';
 import type { MutableVec3, Vec3 } from '../core/units';
 import { packChanged, recording, recordingNames } from '../systems/data/soundPacks';
 import { watchSetting } from '../systems/settings/settings';
@@ -26,6 +27,7 @@ export const QUIET_QUEST_SOUNDS: ReadonlySet<number> = new Set([
 const NEAR = 2;
 const DEFAULT_REACH = 32;
 const MOST_PLACED = 48;
+const SAMPLES_IN_A_STEP = 16_384;
 
 /** Seconds of the audio graph's own time. */
 export type AudioClock = () => number;
@@ -40,6 +42,10 @@ export function logarithmicRolloff(distance: number, reach: number, near = NEAR)
 
 export function pcm8ToFloat32(bytes: Uint8Array): Float32Array<ArrayBuffer> {
   return Float32Array.from(bytes, (value) => (value - 128) / 128);
+}
+
+function unpackSamples(from: Int16Array, to: Float32Array, first: number, end: number): void {
+  for (let i = first; i < end; i++) to[i] = from[i]! / 32768;
 }
 
 /** Decoding takes a buffer's memory away: the data folder's bytes are shared and stay. */
@@ -108,6 +114,7 @@ export class AudioEngine implements PositionHolder {
   far: FarSound[] = [];
   readonly #placed = new Set<Placed>();
   readonly #buffers = new Map<number, AudioBuffer | null>();
+  readonly #unpacking = new Set<number>();
   #getClip: (id: number) => SoundClip | null = () => null;
   readonly #ear: MutableVec3 = [0, 0, 0];
   #yaw = 0;
@@ -166,15 +173,31 @@ export class AudioEngine implements PositionHolder {
   }
 
   buffer(id: number): AudioBuffer | null {
-    const known = this.#buffers.get(id);
-    if (known !== undefined || !this.context) return known ?? null;
+    return this.#buffers.get(id) ?? atOnce(this.#unpack(id));
+  }
+
+  /** False while a long sound is still being unpacked, so that it begins without a pause in the picture. */
+  isReady(id: number): boolean {
+    if (this.#buffers.has(id)) return true;
+    if (!this.#unpacking.has(id)) {
+      this.#unpacking.add(id);
+      void inSlices(this.#unpack(id)).finally(() => this.#unpacking.delete(id));
+    }
+    return false;
+  }
+
+  *#unpack(id: number): Steps<AudioBuffer | null> {
+    if (!this.context || this.#buffers.has(id)) return this.#buffers.get(id) ?? null;
     let buffer: AudioBuffer | null = null;
     try {
       const clip = this.#getClip(id);
       if (clip && clip.samples.length > 0) {
         buffer = this.context.createBuffer(1, clip.samples.length, clip.samplesPerSecond);
         const samples = buffer.getChannelData(0);
-        for (let i = 0; i < samples.length; i++) samples[i] = clip.samples[i]! / 32768;
+        for (let first = 0; first < samples.length; first += SAMPLES_IN_A_STEP) {
+          yield;
+          unpackSamples(clip.samples, samples, first, Math.min(samples.length, first + SAMPLES_IN_A_STEP));
+        }
       } else if (id !== SOUND.Silence) console.warn(`[audio] the data folder has no sound ${id}`);
     } catch (error) {
       console.warn(`[audio] the sound ${id} cannot be read:`, error);

@@ -20,7 +20,7 @@ import { messageBox, say } from '../ui/notify';
 import { attachMessageBoxes } from '../ui/parts/messageBox';
 import { anyWindowOpen } from '../ui/parts/windowStack';
 
-/** Loaded when a game begins: the menu stands long before the world is here. */
+/** Loaded by itself: the menu stands long before the world is here. */
 const worlds = import.meta.glob<{ readonly enterWorld: EnterWorld }>('../world/enterWorld.ts');
 
 let world: RunningWorld | undefined;
@@ -146,6 +146,8 @@ export async function start(): Promise<{ readonly atMenu: Promise<void> }> {
   }
   const atMenu = showIntro(showMenu());
   await document.fonts.ready;
+  // The world's code comes while one reads the menu. Whoever begins a game hears of what is missing.
+  for (const open of Object.values(worlds)) requestIdleCallback(() => open().catch(() => {}));
   requestAnimationFrame(() => reportLoaded());
   return { atMenu };
 }

@@ -9,7 +9,7 @@ import { LivingTown } from '../life/towns/livingTown';
 import type { PersonCard } from '../life/towns/personCard';
 import { type Resident, settle } from '../life/towns/residents';
 import { housesOf, placesOf } from '../scenes/exterior/townPlaces';
-import { planTown } from '../scenes/exterior/townPlan';
+import { planTown, type TownPlan } from '../scenes/exterior/townPlan';
 import type { WorldData } from '../scenes/worldData';
 
 /** Towns whose people are kept at hand. */
@@ -24,13 +24,15 @@ export class LivingTowns {
   constructor(
     private readonly data: WorldData,
     private readonly clock: GameClock,
+    /** The plan of a place that stands, or null. */
+    private readonly planOf: (location: LocationRecord) => TownPlan | null,
   ) {}
 
   *settle(location: LocationRecord): Steps<LivingTown> {
     const { mapId } = location.mapTableData;
     let town = this.#towns.get(mapId);
     if (!town) {
-      const plan = planTown(location, (name) => this.data.blocks.getTownBlock(name));
+      const plan = this.planOf(location) ?? planTown(location, (name) => this.data.blocks.getTownBlock(name));
       const { x, y } = location.mapPixel;
       const residents = yield* settle(housesOf(plan), mapId, this.data.maps.getClimateIndex(x, y));
       town = new LivingTown(placesOf(plan), residents, {

@@ -141,6 +141,8 @@ export class Soundscape {
     );
     for (const tag of this.#layers.keys()) if (!wanted.has(tag)) audio.fadeFar(tag, LAYER_FADE);
     for (const [tag, { sound, volume }] of wanted) {
+      // The next look will find it.
+      if (!audio.isReady(sound)) continue;
       if (!this.#layers.has(tag) || !audio.far.some((far) => far.tag === tag)) {
         audio.playFar(tag, sound, volume, true, LAYER_FADE);
       }

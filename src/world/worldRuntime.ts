@@ -110,7 +110,11 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     this.body = new PlayerMotor(collider);
     this.control = new PlayerControl(this.body, input);
     this.sky = new SkyAbove(this.clock, data);
-    this.living = new LivingTowns(data, this.clock);
+    this.living = new LivingTowns(
+      data,
+      this.clock,
+      ({ mapPixel: { x, y } }) => this.streamer.at(x, y)?.plan ?? null,
+    );
     this.#curtain = new Curtain(canvas);
     this.origin.register(renderer);
     this.origin.register(this.body);

@@ -52,11 +52,14 @@ class FlatBatch implements Standing {
 /** Collects flats into a run for each page that they are drawn from. */
 class FlatMerger {
   readonly box = new Float32Array([Infinity, Infinity, Infinity, -Infinity, -Infinity, -Infinity]);
-  readonly #pages = new Map<AtlasPage, { readonly writer: SpriteWriter; tall: number }>();
-  readonly #room: number;
+  readonly #pages = new Map<AtlasPage, { room: number; writer: SpriteWriter | null; tall: number }>();
 
-  constructor(count: number) {
-    this.#room = Math.min(count, 4096);
+  /** Makes room for one flat of this picture: all are expected before the first is added. */
+  expect({ frames }: AtlasRecord): void {
+    const { page } = frames[0]!;
+    const known = this.#pages.get(page);
+    if (known) known.room++;
+    else this.#pages.set(page, { room: 1, writer: null, tall: 0 });
   }
 
   add(
@@ -70,11 +73,8 @@ class FlatMerger {
     leanNorth: number,
   ): void {
     const rect = record.frames[0]!;
-    let page = this.#pages.get(rect.page);
-    if (!page) {
-      page = { writer: new SpriteWriter(this.#room), tall: 0 };
-      this.#pages.set(rect.page, page);
-    }
+    const page = this.#pages.get(rect.page)!;
+    page.writer ??= new SpriteWriter(page.room);
     const width = record.worldWidth * scale;
     const height = record.worldHeight * scale;
     if (height > TALL_METRES) page.tall++;
@@ -85,10 +85,9 @@ class FlatMerger {
   }
 
   runs(): FlatRun[] {
-    return [...this.#pages].map(([page, { writer, tall }]) => {
-      const { bytes, count, used } = writer;
-      return { page, bytes: bytes.slice(0, used), count, tall, vao: null, buffer: null };
-    });
+    return [...this.#pages].flatMap(([page, { writer, tall }]) =>
+      writer ? [{ page, bytes: writer.bytes, count: writer.count, tall, vao: null, buffer: null }] : [],
+    );
   }
 }
 
@@ -108,20 +107,25 @@ export class Flats {
   /** The wild plants of a map pixel, as the ground brings them; thinned out with the distance. */
   *createPlants(plants: Float32Array, archive: number, origin: () => Vec3): Steps<Standing> {
     const records: AtlasRecord[] = [];
-    const merger = new FlatMerger(plants.length / PLANT_NUMBERS);
+    const merger = new FlatMerger();
+    for (let at = 3; at < plants.length; at += PLANT_NUMBERS) {
+      const number = plants[at]!;
+      // The first look at a picture paints it.
+      if (!records[number]) yield;
+      records[number] ??= this.#atlas.record(archive, number);
+      merger.expect(records[number]);
+    }
     for (const tall of TALL_FIRST) {
       for (let at = 0, index = 0; at < plants.length; at += PLANT_NUMBERS, index++) {
-        const number = plants[at + 3]!;
-        if (!records[number] || index % IN_A_STEP === 0) yield;
-        records[number] ??= this.#atlas.record(archive, number);
-        const record = records[number];
+        if (index % IN_A_STEP === 0) yield;
+        const record = records[plants[at + 3]!]!;
         const scale = plants[at + 4]!;
         if (isTall(record, scale) !== tall) continue;
         const [x, y, z] = [plants[at]!, plants[at + 1]!, plants[at + 2]!];
         merger.add(record, scale, x, y, z, PLANT_FLAGS, plants[at + 5]!, plants[at + 6]!);
       }
     }
-    return this.#stand(merger, origin());
+    return yield* this.#stand(merger, origin);
   }
 
   *create(flats: readonly FlatPlacement[], origin: () => Vec3): Steps<Standing> {
@@ -131,7 +135,8 @@ export class Flats {
       // The first look at a picture paints it.
       yield;
     }
-    const merger = new FlatMerger(flats.length);
+    const merger = new FlatMerger();
+    for (const record of records) merger.expect(record);
     for (const tall of TALL_FIRST) {
       for (const [index, { position, scale = 1, sways, floats, lean }] of flats.entries()) {
         const record = records[index]!;
@@ -140,13 +145,16 @@ export class Flats {
         merger.add(record, scale, ...position, flags, lean?.[0] ?? 0, lean?.[1] ?? 0);
       }
     }
-    return this.#stand(merger, origin());
+    return yield* this.#stand(merger, origin);
   }
 
-  #stand(merger: FlatMerger, origin: Vec3): Standing {
+  *#stand(merger: FlatMerger, origin: () => Vec3): Steps<Standing> {
     const runs = merger.runs();
-    for (const run of runs) this.#upload(run);
-    const batch = new FlatBatch(origin, runs, merger.box);
+    for (const run of runs) {
+      yield;
+      this.#upload(run);
+    }
+    const batch = new FlatBatch(origin(), runs, merger.box);
     this.#batches.add(batch);
     return batch;
   }

@@ -19,23 +19,29 @@ export const FRAME_BINDING = 0;
 export class Program {
   readonly handle: WebGLProgram;
   readonly #gl: WebGL2RenderingContext;
+  readonly #name: string;
   readonly #places = new Map<string, WebGLUniformLocation | null>();
+  /** Until the first use: drivers build many programs at once, as long as nobody asks how one came out. */
+  #shaders: readonly WebGLShader[] | null;
 
   constructor(gl: WebGL2RenderingContext, name: string, vertex: string, fragment: string) {
     this.#gl = gl;
+    this.#name = name;
     this.handle = gl.createProgram();
-    const shaders = [
-      compile(gl, gl.VERTEX_SHADER, vertex),
-      compile(gl, gl.FRAGMENT_SHADER, fragment),
-    ] as const;
-    for (const shader of shaders) gl.attachShader(this.handle, shader);
+    this.#shaders = [compile(gl, gl.VERTEX_SHADER, vertex), compile(gl, gl.FRAGMENT_SHADER, fragment)];
+    for (const shader of this.#shaders) gl.attachShader(this.handle, shader);
     gl.linkProgram(this.handle);
+  }
+
+  #finish(shaders: readonly WebGLShader[]): void {
+    this.#shaders = null;
+    const gl = this.#gl;
     if (!gl.getProgramParameter(this.handle, gl.LINK_STATUS) && !gl.isContextLost()) {
       const logs = [
         gl.getProgramInfoLog(this.handle),
         ...shaders.map((shader) => gl.getShaderInfoLog(shader)),
       ];
-      throw new Error(`[renderer] program "${name}": ${logs.filter(Boolean).join('\n')}`);
+      throw new Error(`[renderer] program "${this.#name}": ${logs.filter(Boolean).join('\n')}`);
     }
     for (const shader of shaders) gl.deleteShader(shader);
 
@@ -49,10 +55,11 @@ export class Program {
   }
 
   use(): void {
+    if (this.#shaders) this.#finish(this.#shaders);
     this.#gl.useProgram(this.handle);
   }
 
-  /** Null for a uniform that the program does not have; setting it then does nothing. */
+  /** Of a program in use; null for a uniform that it does not have: setting it then does nothing. */
   place(name: string): WebGLUniformLocation | null {
     let place = this.#places.get(name);
     if (place === undefined) {

@@ -53,7 +53,7 @@ export class Input {
   private readonly down = new Set<KeyCode>();
   /** Keys that went down since the last frame: one that is tapped within a frame still counts. */
   private fresh = new Set<KeyCode>();
-  private pressedNow: ReadonlySet<KeyCode> = new Set();
+  private pressedNow = new Set<KeyCode>();
   private readonly acts = new Set<{ readonly action: Action; readonly act: () => void }>();
   private readonly windows = new Set<symbol>();
   private currentDevice: Device = 'keys';
@@ -200,8 +200,9 @@ export class Input {
       } else if (!isDown) this.release(code);
     });
     this.settling = false;
-    this.pressedNow = this.fresh;
-    this.fresh = new Set();
+    [this.pressedNow, this.fresh] = [this.fresh, this.pressedNow];
+    this.fresh.clear();
+    if (this.pressedNow.size === 0) return;
     for (const { action, act } of [...this.acts]) if (this.pressed(action)) act();
   }
 
@@ -213,12 +214,12 @@ export class Input {
   }
 
   held(action: Action): boolean {
-    return this.playing && this.some(action, (code) => this.down.has(code));
+    return this.down.size > 0 && this.playing && this.some(action, (code) => this.down.has(code));
   }
 
   /** True in the one frame in which the action's key went down. */
   pressed(action: Action): boolean {
-    return this.playing && this.some(action, (code) => this.pressedNow.has(code));
+    return this.pressedNow.size > 0 && this.playing && this.some(action, (code) => this.pressedNow.has(code));
   }
 
   /** Where the player wants to go: keys or the left stick. */

@@ -162,8 +162,12 @@ export class Hud {
   }
 
   private showEffects({ activeEffects }: Entity): void {
+    if (activeEffects.length === 0 && this.iconsShown === '') return;
     const blinkState = Math.floor(performance.now() / BLINK_MS) % 2 === 0;
-    const shown = `${blinkState}${activeEffects.map(({ kind, by, minutesLeft }) => `${kind}${by}${(minutesLeft ?? 9) < 2}`)}`;
+    const shown =
+      activeEffects.length === 0
+        ? ''
+        : `${blinkState}${activeEffects.map(({ kind, by, minutesLeft }) => `${kind}${by}${(minutesLeft ?? 9) < 2}`)}`;
     if (shown === this.iconsShown) return;
     this.iconsShown = shown;
     this.icons.clearRect(0, 0, ICONS_WIDTH, 80);
