@@ -79,6 +79,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const revenants = new Revenants(world, fights);
   const playerBody = new PlayerBody(world, fights);
   const maps = new PlayerMaps(world, fights, life, talk);
+  services.openTeleportMap = () => maps.openTeleportMap();
   const law = new Law(world, fights, life);
   const windows = new PlayerWindows(world, fights, new Resting(world, fights, life, ledger), {
     felt: () => life.needs.felt(),

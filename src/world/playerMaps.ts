@@ -1,9 +1,11 @@
 /** The player's maps: the plan of a town, what was seen under the ground, and the land with the ways across it. */
 
 import { CLIMATE, DUNGEON, LOCATION, type LocationType } from '../core/codes/places';
+import { SOUND } from '../core/codes/sounds';
 import type { SaveSection } from '../core/saveSection';
 import {
   MAP_PIXEL_METRES,
+  type MapPixel,
   TILE_METRES,
   TILES_PER_BLOCK,
   TOWN_BLOCK_METRES,
@@ -23,7 +25,7 @@ import type { MapPlace } from '../ui/map/mapPlaces';
 import { showTownMap } from '../ui/map/townMap';
 import { showTravelMap } from '../ui/map/travelMap';
 import { hudText } from '../ui/notify';
-import { anyWindowOpen } from '../ui/parts/windowStack';
+import { anyWindowOpen, closeAllWindows } from '../ui/parts/windowStack';
 import { atlasOf } from './atlas';
 import { CELL, ExploredMap } from './exploredMap';
 import type { Fights } from './fights';
@@ -164,12 +166,29 @@ export class PlayerMaps {
     );
   }
 
-  async openTravelMap(): Promise<void> {
+  openTravelMap(): Promise<void> {
+    return this.#openLandMap();
+  }
+
+  /** A map on which every place is but a step away. */
+  openTeleportMap(): void {
+    if (this.fights.enemiesNearby) hudText(t('travel.enemies'));
+    else void this.#openLandMap((to) => void this.#teleport(to));
+  }
+
+  async #teleport({ name, pixel }: MapPlace): Promise<void> {
+    closeAllWindows();
+    await this.#standBefore(pixel);
+    this.world.playAt(SOUND.SpellBlast, this.world.body.eye, 0.6);
+    hudText(t('travel.teleported', { place: name }));
+  }
+
+  async #openLandMap(teleport?: (to: MapPlace) => void): Promise<void> {
     const { world } = this;
     this.#atlas ??= atlasOf(world.data);
     const atlas = await this.#atlas;
     // The first time takes a moment, in which the player may have opened something else.
-    if (anyWindowOpen()) return;
+    if (!teleport && anyWindowOpen()) return;
     const { maps } = world.data;
     const land: TravelLand = {
       climateAt: (x, y) => maps.getClimateIndex(x, y),
@@ -203,6 +222,7 @@ export class PlayerMaps {
       },
       plan: (to, options) => planJourney(here, to, land, options),
       travel: (to, plan) => void this.#travel(to, plan),
+      teleport,
     });
   }
 
@@ -222,12 +242,18 @@ export class PlayerMaps {
       for (let hour = 0; hour < Math.min(24, plan.minutes / 60); hour++)
         recoverHour(player, sleepModeInn ? 1 : 0.5);
     else player.fatigue = Math.min(player.fatigue, player.maxFatigue * WORN);
+    await this.#standBefore(pixel);
+    hudText(t('travel.arrived', { place: name, days: plan.days }));
+  }
+
+  /** Outside the southern edge of whatever stands there. */
+  async #standBefore(pixel: MapPixel): Promise<void> {
+    const { world } = this;
     const location = world.data.maps.locationAt(pixel.x, pixel.y);
     const record = location && world.data.maps.getLocation(location.region, location.location);
     const height = (record?.exterior.exteriorData.height ?? 1) * TILES_PER_BLOCK * TILE_METRES;
     const middle = MAP_PIXEL_METRES / 2;
     await world.travelTo(pixel, ([x, y, z]) => [x + middle, y, z + middle - height / 2 - BEFORE_TOWN], 0);
-    hudText(t('travel.arrived', { place: name, days: plan.days }));
   }
 
   get section(): SaveSection {

@@ -65,6 +65,8 @@ const BLESSING = 100;
 export class TownServices {
   /** What is done over other counters, by the type of the building. */
   readonly counters = new Map<number, (site: BuildingSite) => readonly TalkTopic[]>();
+  /** Lets the player choose a place and stand before it. */
+  openTeleportMap: () => void = () => {};
 
   constructor(
     private readonly world: WorldRuntime,
@@ -183,6 +185,7 @@ export class TownServices {
       ...(may('Identify') ? [this.#naming(quality)] : []),
       ...(may('Repair') ? [this.#repairs(quality)] : []),
       ...(may('Training') ? [this.#training(row.skills)] : []),
+      ...(may('Teleport') ? [this.#teleport()] : []),
       this.#membership(row),
     ];
   }
@@ -261,6 +264,16 @@ export class TownServices {
           },
         })),
     );
+  }
+
+  #teleport(): TalkTopic {
+    return {
+      label: t('serve.teleport'),
+      answer: () => {
+        this.openTeleportMap();
+        return null;
+      },
+    };
   }
 
   #membership(row: GuildRow): TalkTopic {

@@ -27,6 +27,8 @@ export interface TravelMapHost {
   spotAt(pixel: MapPixel): MapPlace | null;
   plan(to: MapPixel, options: TravelOptions): JourneyPlan;
   travel(to: MapPlace, plan: JourneyPlan): void;
+  /** In place of a journey, magic that leads there at once: there is nothing to choose but the place. */
+  readonly teleport?: ((to: MapPlace) => void) | undefined;
 }
 
 /** What this land has, and one may want to see less of. */
@@ -88,7 +90,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
     options.value = { ...options.value, ...by };
     host.options = options.value;
   };
-  const plan = chosen.value && host.plan(chosen.value.pixel, options.value);
+  const plan = chosen.value && !host.teleport && host.plan(chosen.value.pixel, options.value);
   const back = () => {
     if (chosen.value) chosen.value = null;
     else close();
@@ -124,7 +126,21 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
             if (apart(spot, here) > 0) chosen.value = place ?? host.spotAt(spot) ?? chosen.value;
           }}
         />
-        {chosen.value && plan ? (
+        {chosen.value && host.teleport ? (
+          <div class="journey">
+            <p class="from">{chosen.value.region}</p>
+            <Button
+              main
+              first
+              onPress={() => {
+                close();
+                host.teleport?.(chosen.value!);
+              }}
+            >
+              {t('travel.teleport')}
+            </Button>
+          </div>
+        ) : chosen.value && plan ? (
           <div class="journey">
             <p class="from">{chosen.value.region}</p>
             <SwitchRow
