@@ -9,9 +9,16 @@ import { checkScript, type Fault } from './checkScript';
 import { ALLOWED, NEVER_RAISED, RAISED_BY_THE_GAME, STARTED_OTHERWISE } from './exceptions';
 import type { ScriptFile } from './packs';
 
-/** Other rows are of quests that begin with a letter, or with a tool in hand. */
+/** Nobody is thought of more highly. */
+const BEST_REPUTATION = 100;
+
+/** Other rows are of quests that begin with a letter, with a tool in hand, or out of another quest. */
 const isOffered = (row?: PackRow): boolean =>
-  row !== undefined && row.membership !== 'P' && row.group !== 'Vampires' && row.group !== 'None';
+  row !== undefined &&
+  row.membership !== 'P' &&
+  row.group !== 'Vampires' &&
+  row.group !== 'None' &&
+  row.minReq <= BEST_REPUTATION;
 
 /** Prints what it finds; answers whether there was no error. */
 export function checkPacks(

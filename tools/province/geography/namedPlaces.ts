@@ -22,7 +22,7 @@ export interface NamedPlace {
   readonly known?: true;
 }
 
-const { City, Labyrinth, Keep, Ruin, Graveyard, Coven, WealthyHome, ReligionTemple } = LOCATION;
+const { City, Hamlet, Labyrinth, Keep, Ruin, Graveyard, Coven, WealthyHome, ReligionTemple } = LOCATION;
 
 export const NAMED_PLACES: readonly NamedPlace[] = [
   // Seats of the four courts
@@ -125,6 +125,21 @@ export const NAMED_PLACES: readonly NamedPlace[] = [
     size: 1,
     at: [132, 255],
   },
+
+  // A fort far from every road, the town to its west, and where one might settle after it
+  { id: 0xc386, name: 'Aldleigh', realm: 'R', type: City, under: null, size: 4, at: [826, 92] },
+  {
+    id: 0xc388,
+    name: 'Northrock Fort',
+    realm: 'R',
+    type: Keep,
+    under: DUNGEON.HumanStronghold,
+    size: 1,
+    at: [833, 91],
+  },
+  { id: 0xc38a, name: 'Pjiga', realm: 'r', type: Hamlet, under: null, size: 3 },
+  { id: 0xc38c, name: 'Penmore', realm: 'G', type: Hamlet, under: null, size: 3 },
+  { id: 0xc38e, name: 'Paponirea', realm: 'f', type: Hamlet, under: null, size: 3 },
 
   // Witches
   { id: 0xc356, name: 'The Beldama', realm: 'Y', type: Coven, under: DUNGEON.Coven, size: 1 },
