@@ -83,7 +83,8 @@ export class PlayerMotor implements PositionHolder {
   /** Weightless: jump and `rise` lift the body. */
   levitating = false;
   guide: BodyGuide | null = null;
-  others: () => Iterable<SoftBody> = () => [];
+  /** Who and what is near enough to be bumped into; whoever moves the body keeps the list. */
+  readonly others: SoftBody[] = [];
   /** Height of the water's surface over a point, or null. */
   waterAt: (x: number, z: number) => number | null = () => null;
 
@@ -96,6 +97,7 @@ export class PlayerMotor implements PositionHolder {
   readonly #before: MutableVec3 = [0, 0, 0];
   /** The last place where the feet stood well: the way back for a body that got wedged. */
   readonly #safe: MutableVec3 = [0, 0, 0];
+  readonly #aside: [x: number, z: number] = [0, 0];
   #left = 0;
   #highest = 0;
   #sinceGround = 0;
@@ -316,22 +318,23 @@ export class PlayerMotor implements PositionHolder {
   /** One cannot walk through people, but squeezes past them. */
   #giveWay(): readonly [x: number, z: number] {
     const { pos, velocity } = this;
-    let x = 0;
-    let z = 0;
-    for (const { feet, radius, height, dead } of this.others()) {
+    const aside = this.#aside;
+    aside[0] = 0;
+    aside[1] = 0;
+    for (const { feet, radius, height, dead } of this.others) {
       if (dead || Math.abs(feet[1] - pos[1]) > height) continue;
       const dx = pos[0] - feet[0];
       const dz = pos[2] - feet[2];
-      const away = Math.hypot(dx, dz);
+      const away = Math.sqrt(dx * dx + dz * dz);
       const overlap = radius + this.radius - away;
       if (overlap <= 0 || away < 0.001) continue;
       const into = Math.min(0, (velocity[0] * dx + velocity[2] * dz) / away);
       velocity[0] -= (dx / away) * into;
       velocity[2] -= (dz / away) * into;
-      x += (dx / away) * Math.min(overlap, SQUEEZE);
-      z += (dz / away) * Math.min(overlap, SQUEEZE);
+      aside[0] += (dx / away) * Math.min(overlap, SQUEEZE);
+      aside[1] += (dz / away) * Math.min(overlap, SQUEEZE);
     }
-    return [x, z];
+    return aside;
   }
 
   /** Finds the ground between so far above and so far below the feet. */

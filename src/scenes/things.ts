@@ -91,9 +91,12 @@ function meetsPost(eye: Vec3, look: Vec3, { position, radius, height }: Thing): 
   if (along + half < 0) return Infinity;
   const entry = Math.max(0, along - half);
   // Someone looks at the face or at the feet: any height within the post counts, at its front or its middle.
-  for (const distance of [entry, along]) {
-    const y = eye[1] + look[1] * distance - position[1];
-    if (distance >= 0 && y >= -0.1 && y <= height) return entry;
-  }
-  return Infinity;
+  const meets = isWithin(eye, look, entry, position, height) || isWithin(eye, look, along, position, height);
+  return meets ? entry : Infinity;
+}
+
+/** Whether the look is between a post's foot and its top after so many metres. */
+function isWithin(eye: Vec3, look: Vec3, distance: number, foot: Vec3, height: number): boolean {
+  const y = eye[1] + look[1] * distance - foot[1];
+  return distance >= 0 && y >= -0.1 && y <= height;
 }

@@ -10,12 +10,12 @@ import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
 import { clamp, smoothstep } from '../core/maths/scalar';
 import { atOnce } from '../core/steps';
-import { MAP_PIXEL_METRES, type MapPixel, type Vec3 } from '../core/units';
+import { MAP_PIXEL_METRES, type MapPixel, type MutableVec3, type Vec3 } from '../core/units';
 import { seasonAt } from '../land/weather/season';
 import type { Weather } from '../land/weather/weather';
 import { landMapOf } from '../land/wilderness/sites';
 import { SolidWorld } from '../physics/solidWorld';
-import { PlayerMotor, type SoftBody } from '../player/playerMotor';
+import { PlayerMotor } from '../player/playerMotor';
 import type { Seat } from '../player/sitter';
 import { Renderer } from '../render/renderer';
 import type { FrameFigures } from '../render/types';
@@ -43,6 +43,7 @@ import { LandWorkshop } from './landAround';
 import { LivingTowns } from './livingTowns';
 import { PlayerControl } from './playerControl';
 import { SkyAbove } from './skyAbove';
+import { Trunks } from './streaming/trunks';
 import { WorldStreamer } from './streaming/worldStreamer';
 import { WorldHooks } from './worldHooks';
 
@@ -55,6 +56,8 @@ const [LEAST_BUILDING, MOST_BUILDING] = [2, 5];
 /** The same while one waits for it. */
 const WAITING_BUDGET = 60;
 const LOOK_REACH = 12;
+/** Metres within which the player may bump into somebody before the next frame. */
+const BUMP_REACH = 5;
 
 /** The switch for what stands in the wild. */
 const WILDERNESS = 'worldOfCorvelline';
@@ -92,6 +95,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   unseen = false;
   /** A trial that plays by keys is quicker than the picture: so many even moments pass in a frame, and not its time. */
   haste = 0;
+  readonly #trunks = new Trunks();
+  readonly #corner: MutableVec3 = [0, 0, 0];
   #frame = 0;
   #last = 0;
   /** The player stands in the world; before that only the land is built. */
@@ -128,7 +133,6 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     );
     this.streamer = new WorldStreamer(this.origin, workshop);
     this.origin.register(this.streamer);
-    this.body.others = () => this.#inTheWay();
     this.controller = new SceneController({
       art,
       origin: this.origin,
@@ -259,13 +263,19 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   /** People, and outdoors the trunks of trees. */
-  *#inTheWay(): Iterable<SoftBody> {
+  #findObstacles(): void {
     const { controller, streamer, body } = this;
-    yield* controller.scene.stage.creatures.all;
-    if (controller.mode !== 'exterior') return;
-    const { x, y } = streamer.current;
-    const trunks = streamer.here?.trunks;
-    if (trunks) yield* trunks.near(body.pos[0], body.pos[2], streamer.pixelTranslation(x, y));
+    const { others, pos } = body;
+    others.length = 0;
+    for (const creature of controller.scene.stage.creatures.all) {
+      const { feet } = creature;
+      if (Math.abs(feet[0] - pos[0]) < BUMP_REACH && Math.abs(feet[2] - pos[2]) < BUMP_REACH)
+        others.push(creature);
+    }
+    const ground = controller.mode === 'exterior' ? streamer.here?.ground : null;
+    if (!ground) return;
+    const corner = streamer.pixelTranslation(streamer.current.x, streamer.current.y, this.#corner);
+    this.#trunks.addNear(ground.plants, corner, pos, BUMP_REACH, others);
   }
 
   /** The town on a map pixel, once it stands. */
@@ -336,7 +346,10 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     control.update(seconds);
     // Nobody walks on land that is not there yet.
     const { scene } = controller;
-    if (scene.mode !== 'exterior' || this.landStands) control.move(seconds);
+    if (scene.mode !== 'exterior' || this.landStands) {
+      this.#findObstacles();
+      control.move(seconds);
+    }
     scene.update(seconds);
   }
 

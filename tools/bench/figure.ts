@@ -15,10 +15,22 @@ export type Figures = Readonly<Record<string, () => Figure | Promise<Figure>>>;
 
 /** The middle one of many runs, in milliseconds: it forgets the warm-up and the hiccups. */
 export function medianMs(runs: number, work: () => void): number {
+  return median(runs, work, () => performance.now());
+}
+
+/** As `medianMs`, by what the processor did for it: on a busy machine other programs do not count. */
+export function processorMs(runs: number, work: () => void): number {
+  return median(runs, work, () => {
+    const { user, system } = process.cpuUsage();
+    return (user + system) / 1000;
+  });
+}
+
+function median(runs: number, work: () => void, clock: () => number): number {
   const times = Array.from({ length: runs }, () => {
-    const begun = performance.now();
+    const begun = clock();
     work();
-    return performance.now() - begun;
+    return clock() - begun;
   });
   return times.sort((a, b) => a - b)[runs >> 1] ?? 0;
 }

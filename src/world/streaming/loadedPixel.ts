@@ -12,7 +12,6 @@ import type { TownPlan } from '../../scenes/exterior/townPlan';
 import { type TownHost, TownStage } from '../../scenes/exterior/townStage';
 import { WILD_KEY, WildStage } from '../../scenes/exterior/wildStage';
 import type { Stage } from '../../scenes/stage';
-import { Trunks } from './trunks';
 
 /** Whatever a pixel needs to be built. */
 export interface PixelWorkshop {
@@ -46,7 +45,6 @@ export class LoadedPixel implements PositionHolder {
   town: TownStage | null = null;
   /** What stands in the wild here. */
   wild: WildStage | null = null;
-  #trunks: Trunks | null = null;
   #standing: Standing | null = null;
   /** The ground's steps still to do. */
   #laying: Steps<Standing> | null = null;
@@ -76,11 +74,6 @@ export class LoadedPixel implements PositionHolder {
   standsAround(x: number, z: number): boolean {
     if (!this.#solid || (this.ground?.wild && !this.wild?.isWhole)) return false;
     return this.plan === null || (this.town?.standsAround(x, z) ?? false);
-  }
-
-  get trunks(): Trunks | null {
-    if (this.ground) this.#trunks ??= new Trunks(this.ground.plants);
-    return this.#trunks;
   }
 
   /** Nothing is left to do for someone at this distance. */

@@ -8,7 +8,7 @@ import { blendOuterGround } from '../../../src/land/ground/outerGround';
 import { bakeWaterTile } from '../../../src/land/water/bakeWaterTile';
 import { SeaBed } from '../../../src/land/water/seaBed';
 import { WaterMask } from '../../../src/land/water/waterMask';
-import { type Figure, type Figures, medianMs } from '../figure';
+import { type Figure, type Figures, processorMs } from '../figure';
 
 const woods = new WoodsWldReader();
 woods.load(readFileSync(`build/province/${WOODS_FILE}`));
@@ -27,9 +27,9 @@ const build = (px: number, py: number, climate: Climate) =>
 function measure(work: () => void): Figure {
   const points = Float32Array.from({ length: 129 * 129 }, () => Math.random());
   return {
-    value: medianMs(60, work),
+    value: processorMs(60, work),
     unit: 'ms',
-    yardstick: medianMs(60, () => points.slice().sort()),
+    yardstick: processorMs(60, () => points.slice().sort()),
     yardstickIs: 'as many heights sorted',
   };
 }

@@ -10,7 +10,7 @@ import { DUNGEON_BLOCK_METRES, type Vec3 } from '../../../src/core/units';
 import { navmeshBuild } from '../../../src/physics/navmeshBuild';
 import { SolidWorld } from '../../../src/physics/solidWorld';
 import { TriangleList } from '../../../src/physics/triangles';
-import { type Figures, medianMs } from '../figure';
+import { type Figures, processorMs } from '../figure';
 
 const read = (name: string) => readFileSync(`build/province/${name}`);
 
@@ -66,10 +66,10 @@ export const figures: Figures = {
       const level = Math.sqrt(1 - up * up);
       return [[x, y + 1.4, z] as Vec3, [Math.sin(turn) * level, up, Math.cos(turn) * level] as Vec3] as const;
     });
-    const ms = medianMs(7, () => {
+    const ms = processorMs(15, () => {
       for (const [from, along] of rays) solid.raycast(from, along, 60);
     });
-    const plain = medianMs(7, () => {
+    const plain = processorMs(15, () => {
       let sum = 0;
       for (const [from, along] of rays)
         for (let i = 0; i < 100; i++) sum += Math.hypot(from[0] - i, along[2]);
