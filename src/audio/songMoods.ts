@@ -6,6 +6,7 @@ import type { SongMood } from '../core/codes/songs';
 import type { Weather } from '../land/weather/weather';
 
 export interface Surrounding {
+  readonly inBattle: boolean;
   readonly inDungeon: boolean;
   readonly dungeonType: number | null;
   readonly building: { readonly buildingType: number; readonly factionId: number } | null;
@@ -58,6 +59,7 @@ const WILDS: Readonly<Record<Climate, SongMood>> = {
 const CITIES: readonly (number | null)[] = [LOCATION.City];
 
 export function moodFor(around: Surrounding): SongMood {
+  if (around.inBattle) return 'battle';
   if (around.inDungeon) return DUNGEONS[around.dungeonType ?? -1] ?? 'cave';
   if (around.building?.factionId === FACTION.MagesGuild) return 'mages';
   if (around.building) return BUILDINGS[around.building.buildingType] ?? 'shop';

@@ -139,6 +139,8 @@ export interface RacialOverride {
   transformed?: boolean;
   immuneParalysis?: boolean;
   ended?: boolean;
+  /** Game minute at which it took hold. */
+  since?: number;
   /** Game minute of the last blood or kill. */
   fedAt: number;
   /** Game minute of the last change of shape. */

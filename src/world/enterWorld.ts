@@ -202,7 +202,8 @@ async function stand(
 }
 
 /** Trials walk by themselves before the place counts as loaded: `?place=walk`, `?place=square&play=10000`,
- * `?place=crypt&foes=40`, `?place=square&trial=quest`, `?place=square&trial=doors`, `?place=hills&cross=200`;
+ * `?place=crypt&foes=40`, `?place=square&trial=quest`, `?place=square&trial=doors`, `?place=hills&cross=200`,
+ * `?place=square&visit=M0B00Y00,A0C00Y11`;
  * `?place=crypt&duel=Orc` sets up a fight to look at. */
 async function runTrial(
   world: WorldRuntime,
@@ -229,6 +230,11 @@ async function runTrial(
   if (pageWish('trial') === 'quest') {
     const { questTrial } = await import('./trials/questTrial');
     return questTrial(world, quests);
+  }
+  const visited = pageWish('visit');
+  if (visited !== null) {
+    const { visitTrial } = await import('./trials/visitTrial');
+    return visitTrial(world, quests, visited.split(','));
   }
   if (pageWish('trial') === 'doors') {
     const { doorTrial } = await import('./trials/doorTrial');

@@ -82,6 +82,7 @@ export class Fights implements FightHost {
     );
     this.weapon = new PlayerWeapon(world, this);
     hooks.harmPlayer = (points) => this.harmPlayer(points);
+    hooks.inBattle = () => this.enemiesNearby;
     const { art } = controller.scene.stage;
     void art.showArchives([WEAPON_VIEW_ARCHIVE, HANDS_VIEW_ARCHIVE]).then(() => {
       this.weapon.shown = true;

@@ -43,12 +43,15 @@ const STONE_HALLS: ReadonlySet<number> = new Set([
 /** Seconds between two looks at place and weather. */
 const LOOK_EVERY = 1;
 const LAYER_FADE = 2.5;
+/** Seconds for which the drums go on when nobody is left to fight. */
+const BATTLE_LASTS = 9;
 
 export class Soundscape {
   readonly #undo: (() => void)[];
   #songs: SongFile | null = null;
   #player: SongPlayer | null = null;
   #songKey = '';
+  #battleUntil = 0;
   #layers = new Map<string, Layer>();
   #left = false;
   #sinceLook = LOOK_EVERY;
@@ -233,7 +236,9 @@ export class Soundscape {
     const location = scene.location;
     const row = location?.mapTableData ?? null;
     const inDungeon = scene.mode === 'dungeon';
+    if (this.world.hooks.inBattle()) this.#battleUntil = audio.context.currentTime + BATTLE_LASTS;
     const mood = moodFor({
+      inBattle: audio.context.currentTime < this.#battleUntil,
       dungeonType: inDungeon ? (row?.dungeonType ?? null) : null,
       inDungeon,
       building,

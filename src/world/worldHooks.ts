@@ -70,6 +70,8 @@ export class WorldHooks {
   touch: (thing: Thing) => void = (thing) => thing.use();
   /** The player opens remains, a heap or a chest; `changed` is called after something was taken or put in. */
   openPile: (pile: ItemPile, changed: () => void) => void = () => {};
+  /** Whether somebody is after the player. */
+  inBattle: () => boolean = () => false;
   /** The player has hit somebody. */
   readonly foeStruck = new Emitter<[foe: Fighter]>();
   /** A foe has died, by the player's hand or another's. */

@@ -15,3 +15,14 @@ test('a quest can be taken, done and paid for', async () => {
     await app.close();
   }
 }, 240_000);
+
+test('what quests put into houses, palaces, temples and dungeons is found there', async () => {
+  const query = 'place=square&visit=N0B21Y14,N0B30Y15,N0B00Y08,N0C00Y10';
+  const app = await App.start({ play: true, dataFolder: path.resolve('build/province'), query });
+  try {
+    const { figures } = await app.loaded(await app.window('game'), 200);
+    expect(figures['questThings']).toBeGreaterThan(7);
+  } finally {
+    await app.close();
+  }
+}, 240_000);

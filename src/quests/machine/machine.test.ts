@@ -112,6 +112,16 @@ end quest saying 1017
     expect(game.deeds).toEqual(['joined GeneralPopulace']);
   });
 
+  it('writes the article of a name small once a sentence has begun, also in the row before', () => {
+    const game = new TestGame();
+    const library = new QuestLibrary();
+    const said = '%vam hunt. Fear %vam. Never\n%vam!\n"%vam!"';
+    const script = `QRC:\nMessage:  1010\n${said}\nQBN:\n\tsay 1010\n`;
+    library.loadQuestPack({ scripts: { 'A.txt': script } });
+    new QuestEngine(game, library).startQuest('A');
+    expect(game.said).toEqual(['The Lyrezi hunt. Fear the Lyrezi. Never\nthe Lyrezi!\n"The Lyrezi!"']);
+  });
+
   it('keeps an open question before its end', () => {
     const play = start(`prompt 1020 yes _yes_ no _no_
 

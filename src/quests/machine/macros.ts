@@ -101,6 +101,10 @@ function siteName(site: QuestSite): string {
   return site.siteType === 'Building' ? site.buildingName : site.locationName;
 }
 
+/** "The Dust Witches" are called the Dust Witches once a sentence has begun. */
+const inSentence = (name: string, before: string): string =>
+  /[\p{L}\d,;]\s*$/u.test(before) ? name.replace(/^The /, 'the ') : name;
+
 const CODE = /%([A-Za-z]+\d?[a-z]*)|(={1,2}|_{1,4})([A-Za-z0-9][\w.-]*_)/g;
 
 /** The resource a reference names, and the letters that merely follow it: `_monster_s`. */
@@ -137,13 +141,15 @@ export function fillText(
     if (resource.kind === 'Person' && resource.isQuestor) context.sex = resource.sex;
   }
   const named = new Set<string>();
-  const lines = variant.map(({ text, centred }) => ({
+  const lines = variant.map(({ text, centred }, row) => ({
     centred,
-    text: text.replace(CODE, (whole, letters?: string, prefix?: string, run?: string) => {
+    text: text.replace(CODE, (whole, letters?: string, prefix?: string, run?: string, at = 0) => {
+      const before = text.slice(0, at).trim() || (variant[row - 1]?.text ?? '');
       if (letters) {
         const code = codeIn(letters);
         const word = code && codeText(code, quest, player, context);
-        return code === null || word === null ? whole : word + letters.slice(code.length);
+        if (code === null || word === null) return whole;
+        return inSentence(word, before) + letters.slice(code.length);
       }
       const found = run ? namedIn(run, (symbol) => quest.resources.get(symbol)) : null;
       if (!found || !prefix) return whole;
@@ -158,7 +164,8 @@ export function fillText(
         context.sex = resource.sex;
         context.clan = quest.host.factionName(resource.faction);
       }
-      return word + rest;
+      const isGroup = resource.kind === 'Person' && prefix.startsWith('=');
+      return (isGroup ? inSentence(word, before) : word) + rest;
     }),
   }));
   return { text: { lines }, named };

@@ -50,7 +50,7 @@ export class TestGame implements Partial<QuestHost> {
     race: 'Breton',
     level: this.level,
     title: 'good lady',
-    clan: 'the Lyrezi',
+    clan: 'The Lyrezi',
   });
   whereabouts = () => this.place;
   attribute = () => this.attributes;

@@ -19,6 +19,7 @@ import { refreshMaxima } from './vitals';
 export const CHARACTER_TIME_STAMPS: readonly string[] = [
   'activeEffects.*.since',
   'timeToBecomeVampireOrWerebeast',
+  'racialOverride.since',
   'racialOverride.fedAt',
   'racialOverride.changedAt',
   'conflux.confluxUntil',

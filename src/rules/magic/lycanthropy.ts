@@ -101,7 +101,7 @@ export function createLycanthropyCurse(
   now: number,
 ): RacialOverride {
   endOldLifeEffects(character);
-  const curse: RacialOverride = { kind, fedAt: now };
+  const curse: RacialOverride = { kind, since: now, fedAt: now };
   character.racialOverride = curse;
   delete character.racialOverridePending;
   grantLycanthropySpell(character);

@@ -3,6 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { hurt, refreshMaxima } from '../character/vitals';
 import type { Attribute, Entity, RacialOverride, Skill } from '../entity';
+import { FACTIONS, type Faction } from '../guilds/factions';
 import { endEffects } from './activeEffects';
 import { type CureOptions, createLycanthropyCurse, endOldLifeEffects } from './lycanthropy';
 
@@ -33,9 +34,17 @@ export function liveVampirism(character: Entity): RacialOverride | null {
   return override?.kind === 'vampire' && !override.ended ? override : null;
 }
 
+const CLANS = FACTIONS.filter(({ kind }) => kind === 'clan');
+
+/** The clan whose blood a vampire has; nobody chooses who bites them. */
+export function clanOf(character: Entity): Faction | null {
+  const curse = liveVampirism(character);
+  return (curse && CLANS[(curse.since ?? 0) % CLANS.length]) ?? null;
+}
+
 export function createVampirism(character: Entity, now: number): RacialOverride {
   endOldLifeEffects(character);
-  const curse: RacialOverride = { kind: 'vampire', immuneParalysis: true, fedAt: now };
+  const curse: RacialOverride = { kind: 'vampire', immuneParalysis: true, since: now, fedAt: now };
   character.racialOverride = curse;
   delete character.racialOverridePending;
   const common = { source: SOURCE, name: 'Vampirism', minutesLeft: null };

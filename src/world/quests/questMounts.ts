@@ -222,10 +222,14 @@ export class QuestMounts {
       const ground = collider.groundHeight(x + dx * away, z + dz * away);
       const isOpen = collider.raycast([x, y + 1, z], [dx, 0, dz], away) === Infinity;
       if (!isOpen || !(Math.abs(ground - y) < 2.5)) continue;
-      this.#bring(orders, count, (number) => ({
-        at: [x + dx * away + (number % 3), ground, z + dz * away + Math.floor(number / 3)],
-        yaw: angle + Math.PI,
-      }));
+      const yaw = angle + Math.PI;
+      this.#bring(orders, count, (number) => {
+        const [px, pz] = [x + dx * away + (number % 3), z + dz * away + Math.floor(number / 3)];
+        const own = collider.groundHeight(px, pz);
+        // On a deck or a bridge they come one after another.
+        const isBeside = Math.abs(own - ground) < 1;
+        return { at: isBeside ? [px, own, pz] : [x + dx * away, ground, z + dz * away], yaw };
+      });
       return true;
     }
     return false;

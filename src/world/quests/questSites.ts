@@ -142,8 +142,10 @@ export class QuestSites {
     const { mapId } = location.mapTableData;
     const suits = this.buildings(location).filter(({ building: { data }, key }) => {
       if (isTaken(mapId, key)) return false;
-      if (type === -1) return CLASSES[detail]?.includes(data.buildingType) ?? false;
-      return data.buildingType === type && (detail === 0 || data.factionId === detail);
+      // A guild's den looks like any other house, but no family lives there.
+      const isDen = data.factionId > 0 && HOUSES.includes(data.buildingType);
+      if (type === -1) return !isDen && (CLASSES[detail]?.includes(data.buildingType) ?? false);
+      return data.buildingType === type && (detail === 0 ? !isDen : data.factionId === detail);
     });
     return suits.length > 0 ? this.of(pick(random, suits)) : null;
   }

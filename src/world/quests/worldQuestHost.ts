@@ -19,6 +19,7 @@ import { templateNamed, templateOf } from '../../rules/items/templates';
 import { endEffects } from '../../rules/magic/activeEffects';
 import { cureInfections } from '../../rules/magic/afflictions';
 import { contractDisease } from '../../rules/magic/diseases';
+import { clanOf } from '../../rules/magic/vampirism';
 import { payWithLetters } from '../../rules/property/accounts';
 import { pay } from '../../rules/shops/services';
 import { ACTIONS, type Action } from '../../systems/input/actions';
@@ -157,7 +158,7 @@ export function questHost(world: WorldRuntime, sites: QuestSites): Answered {
         race: raceOf(player())?.name ?? race,
         level,
         title: t(`quest.you.${gender}`),
-        clan: '',
+        clan: clanOf(player())?.name ?? '',
       };
     },
     attribute: (name) => {
@@ -180,6 +181,8 @@ export function questHost(world: WorldRuntime, sites: QuestSites): Answered {
     drawName: (sex) => drawName(people(), sex, random),
     factionOfType: (type) => {
       const kind = KINDS[type];
+      const clan = kind === 'clan' && clanOf(player());
+      if (clan) return clan.id;
       const own = regionFaction();
       const here = FACTIONS.filter((row) =>
         kind ? row.kind === kind : row.kind === 'people' && row.parent === own,

@@ -32,6 +32,7 @@ import type { WorldRuntime } from '../worldRuntime';
 import { workWith } from './foraging';
 import { applicantFor, covenOf, giverFrom } from './questGivers';
 import { QuestJournalHost } from './questJournalHost';
+import { QuestLetters } from './questLetters';
 import { questMarks } from './questMarks';
 import { QuestMounts, questOfFoe } from './questMounts';
 import { openQuestLibrary } from './questPacks';
@@ -54,6 +55,7 @@ export class WorldQuests {
   readonly #tracker: QuestTracker;
   readonly #story: StoryDeeds;
   readonly #summoning: Summoning;
+  readonly #letters: QuestLetters;
   readonly #undo: (() => void)[];
   #marks = true;
   #minute = 0;
@@ -109,6 +111,7 @@ export class WorldQuests {
     this.#tracker = new QuestTracker(world.canvas.parentElement ?? document.body);
     this.#story = new StoryDeeds(world, this.engine);
     this.#summoning = new Summoning(world, this.engine);
+    this.#letters = new QuestLetters(world, this.engine);
     const { talkTo, personName, compassMarks, buildingName, closedDoor } = hooks;
     const isOfQuest = ({ location, key }: BuildingSite) =>
       this.engine.usesSite(location.mapTableData.mapId, key);
@@ -232,6 +235,7 @@ export class WorldQuests {
     this.#noticeThings();
     this.engine.passTime();
     this.#story.look();
+    this.#letters.look();
     for (const uid of this.#changed) this.#tellEntry(uid);
     this.#changed.clear();
     this.#tracker.show(this.#journal.tracked());

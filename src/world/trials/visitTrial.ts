@@ -1,0 +1,78 @@
+/** Whether all that quests put into the world is found there: begins each, goes to its places, and looks round. */
+
+import type { Quest } from '../../quests/machine/quest';
+import type { QuestSite } from '../../quests/questHost';
+import { registerPresenter } from '../../ui/notify';
+import { questOfFoe } from '../quests/questMounts';
+import type { WorldQuests } from '../quests/worldQuests';
+import type { WorldRuntime } from '../worldRuntime';
+
+const LONGEST = 12_000;
+const GIVER = { npc: 'trial', name: 'Orla Fenn', sex: 'female', faction: 0, site: null } as const;
+
+interface Expected {
+  readonly site: QuestSite;
+  readonly what: string;
+  isThere(): boolean;
+}
+
+function expectedOf(world: WorldRuntime, quests: WorldQuests, quest: Quest): readonly Expected[] {
+  const siteAt = (place: string | null) => (place === null ? undefined : quest.getPlace(place)?.siteDetails);
+  const isSeen = (name: string) => () =>
+    [...world.controller.scene.stage.things].some((thing) => thing.name()?.includes(name));
+  return [...quest.resources.values()].flatMap((resource): Expected[] => {
+    const { symbol } = resource;
+    if (resource.kind === 'Person' && !resource.hidden) {
+      const site = resource.at === 'home' ? resource.home : siteAt(resource.at);
+      return site ? [{ site, what: `${symbol} ${resource.name}`, isThere: isSeen(resource.name) }] : [];
+    }
+    if (resource.kind === 'Item' && resource.at?.startsWith('place ')) {
+      const site = siteAt(resource.at.slice('place '.length));
+      const { name } = resource.record;
+      return site ? [{ site, what: `${symbol} ${name}`, isThere: isSeen(name) }] : [];
+    }
+    const site = resource.kind === 'Foe' && (resource.waiting ?? 0) > 0 ? siteAt(resource.at) : undefined;
+    const isThere = () => quests.foesOfQuests().some(({ key }) => questOfFoe(key)?.symbol === symbol);
+    return site ? [{ site, what: symbol, isThere }] : [];
+  });
+}
+
+/** Answers how much was looked for, and throws with what was missing. */
+export async function visitTrial(
+  world: WorldRuntime,
+  quests: WorldQuests,
+  keys: readonly string[],
+): Promise<Readonly<Record<string, number>>> {
+  const { engine } = quests;
+  const town = world.townHere()?.plan.location;
+  const missing: string[] = [];
+  let found = 0;
+  const stop = registerPresenter(({ answer }) => {
+    setTimeout(() => answer(0));
+    return true;
+  });
+  try {
+    for (const key of keys) {
+      // What is wanted nearby is near the town in which one begins.
+      if (town) await quests.moveTo(quests.sites.town(town), null);
+      const quest = engine.setUp(key, GIVER);
+      if (!quest) {
+        missing.push(`${key} itself`);
+        continue;
+      }
+      engine.startQuestImmediate(quest);
+      for (const { site, what, isThere } of expectedOf(world, quests, quest)) {
+        await quests.moveTo(site, null);
+        const begun = performance.now();
+        await world.until(() => isThere() || performance.now() - begun > LONGEST);
+        if (isThere()) found++;
+        else missing.push(`${key} ${what} in ${site.buildingName || site.locationName}`);
+      }
+      engine.tearDown(quest, false);
+    }
+  } finally {
+    stop();
+  }
+  if (missing.length > 0) throw new Error(`[trial] missing: ${missing.join('; ')}`);
+  return { questThings: found };
+}
