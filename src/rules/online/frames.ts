@@ -1,0 +1,131 @@
+/**
+ * What the game and the relay say to each other: JSON objects, one a message, whose `t` names their kind. Frames of
+ * other players arrive with `from`, which the relay writes; a sender that a frame names itself is never believed.
+ */
+
+import { type PeerLook, readPeerLook } from './looks';
+import { isNumber, isObject, type Loose, plainText, wholeUpTo } from './read';
+import type { Roll } from './talk';
+
+/** Rises when client and relay would no longer understand each other. */
+export const PROTOCOL = 1;
+
+/** Where a player is: metres east and north, in the open from the corner of the map, indoors from that of the rooms. */
+export interface Pose {
+  readonly x: number;
+  readonly z: number;
+  /** How one moves, a whole number: a place in MOVES, and CARRIES_LIGHT on top. */
+  readonly mv: number;
+  /** Height in metres: over the sea, or over the rooms' own level. */
+  readonly y: number;
+  /** Where one looks. */
+  readonly a: number;
+  /** When it was so, in milliseconds of the sender's clock. */
+  readonly ts?: number;
+}
+
+export const MOVES = ['stand', 'walk', 'strike', 'hurt', 'dead', 'sit'] as const;
+export const CARRIES_LIGHT = 16;
+export const moveOf = (mv: number): (typeof MOVES)[number] => MOVES[mv % CARRIES_LIGHT] ?? 'stand';
+
+const WIDEST = 1e6;
+
+export function readPose(value: unknown): Pose | null {
+  if (!isObject(value)) return null;
+  const { x, z, y, a, mv, ts } = value;
+  if (![x, z, y, a].every((part) => isNumber(part) && Math.abs(part) <= WIDEST)) return null;
+  const move = wholeUpTo(mv, 255);
+  if (move === null) return null;
+  const pose = { x: x as number, z: z as number, y: y as number, a: a as number, mv: move };
+  return isNumber(ts) ? { ...pose, ts } : pose;
+}
+
+/** What a player may do in the room just now. */
+export const RIGHTS = ['guildOk', 'chanOk', 'emoteOk', 'rollOk', 'castOk'] as const;
+export type Rights = Record<(typeof RIGHTS)[number], boolean>;
+
+export const readRights = (value: unknown): Rights => {
+  const given = isObject(value) ? value : {};
+  return Object.fromEntries(RIGHTS.map((right) => [right, given[right] === true])) as Rights;
+};
+
+/** Somebody in the room, as the relay tells of them. */
+export interface PeerNews {
+  readonly id: string;
+  readonly name: string;
+  readonly look: PeerLook | null;
+  readonly renown: number | null;
+  readonly pose: Pose | null;
+}
+
+export const isPeerId = (value: unknown): value is string =>
+  typeof value === 'string' && /^[\w-]{1,40}$/.test(value);
+
+export function readPeer(value: unknown): PeerNews | null {
+  if (!isObject(value) || !isPeerId(value['id'])) return null;
+  return {
+    id: value['id'],
+    name: plainText(value['name'], 40).trim(),
+    look: readPeerLook(value['look']),
+    renown: wholeUpTo(value['renown'], 1000),
+    pose: readPose(value['pose']),
+  };
+}
+
+export interface Welcome {
+  readonly id: string;
+  readonly room: string;
+  readonly host: string;
+  readonly rights: Rights;
+  readonly peers: readonly PeerNews[];
+  /** The relay's wall clock in milliseconds: the world's time follows from it. */
+  readonly now: number;
+  readonly build: string;
+}
+
+export function readWelcome(frame: Loose): Welcome | null {
+  const { id, room, host, rights, peers, now, build } = frame;
+  if (!isPeerId(id) || typeof room !== 'string' || !isPeerId(host) || !isNumber(now)) return null;
+  return {
+    id,
+    room,
+    host,
+    rights: readRights(rights),
+    peers: Array.isArray(peers) ? peers.flatMap((peer) => readPeer(peer) ?? []) : [],
+    now,
+    build: plainText(build, 40),
+  };
+}
+
+/** A line as everybody hears it. */
+export interface HeardLine {
+  readonly from: string;
+  readonly name: string;
+  readonly text: string;
+  readonly channel: string | null;
+  readonly emote: boolean;
+}
+
+/** A throw, as the relay made it. */
+export interface HeardRoll extends Roll {
+  readonly from: string;
+  readonly name: string;
+  readonly dice: readonly number[];
+  readonly channel: string | null;
+}
+
+export const rollSum = ({ dice, k }: Pick<HeardRoll, 'dice' | 'k'>): number =>
+  dice.reduce((sum, face) => sum + face, k);
+
+const LONGEST_ACT = 4000;
+
+/** An act names its kind with `k`; whoever answers for that kind reads the rest. */
+export function validateAct(data: unknown): data is Loose & { readonly k: string } {
+  if (!isObject(data) || typeof data['k'] !== 'string' || !/^[a-z][\w-]{0,23}$/i.test(data['k']))
+    return false;
+  try {
+    return JSON.stringify(data).length <= LONGEST_ACT;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,72 @@
+/** What others need to draw a player and what they wear. */
+
+import { PERSON_LOOKS, type PersonLook } from '../../core/codes/people';
+import { ITEM_GROUPS, type ItemGroup } from '../items/item';
+import { isNumber, isObject, plainText, wholeUpTo } from './read';
+
+export interface Glow {
+  readonly colour: readonly [number, number, number];
+  readonly strength: number;
+}
+
+export interface ItemLook {
+  readonly templateIndex: number;
+  readonly group: ItemGroup;
+  readonly equipSlot: number;
+  material?: number;
+  dye?: number;
+  variant?: number;
+  glow?: Glow;
+}
+
+const SLOTS = 27;
+/** Only what is held or worn as jewellery can shine. */
+const GLOWING: readonly ItemGroup[] = ['Weapons', 'Armor', 'Artifacts', 'Jewellery', 'MagicItems'];
+const isShare = (value: unknown): value is number => isNumber(value) && value >= 0 && value <= 1;
+
+/** A copy of a glow that this thing may have, or null. */
+export function readGlow(glow: unknown, group: ItemGroup): Glow | null {
+  if (!GLOWING.includes(group) || !isObject(glow)) return null;
+  const { colour, strength } = glow;
+  if (!Array.isArray(colour) || colour.length !== 3 || !colour.every(isShare) || !isShare(strength))
+    return null;
+  const [red, green, blue] = colour as [number, number, number];
+  return { colour: [red, green, blue], strength };
+}
+
+export function validateItemLook(value: unknown): ItemLook | null {
+  if (!isObject(value)) return null;
+  const templateIndex = wholeUpTo(value['templateIndex'], 65_535);
+  const equipSlot = wholeUpTo(value['equipSlot'], SLOTS - 1);
+  const group = ITEM_GROUPS.find((name) => name === value['group']);
+  if (templateIndex === null || equipSlot === null || !group) return null;
+  const look: ItemLook = { templateIndex, group, equipSlot };
+  for (const field of ['material', 'dye', 'variant'] as const) {
+    const number = wholeUpTo(value[field], 4095);
+    if (number !== null) look[field] = number;
+  }
+  const glow = readGlow(value['glow'], group);
+  if (glow) look.glow = glow;
+  return look;
+}
+
+/** How a player looks to others, and what their card says of them. */
+export interface PeerLook {
+  readonly figure: PersonLook;
+  readonly level: number;
+  /** Names of people and class as the tables have them. */
+  readonly race: string;
+  readonly career: string;
+}
+
+export function readPeerLook(value: unknown): PeerLook | null {
+  if (!isObject(value)) return null;
+  const figure = PERSON_LOOKS.find((name) => name === value['figure']);
+  if (!figure) return null;
+  return {
+    figure,
+    level: wholeUpTo(value['level'], 999) ?? 1,
+    race: plainText(value['race'], 40),
+    career: plainText(value['career'], 60),
+  };
+}

@@ -1,0 +1,159 @@
+import { describe, expect, test } from 'vitest';
+import { type Bucket, FULL_BUCKET, takeChatToken } from './buckets';
+import { validateAct } from './frames';
+import { validateItemLook } from './looks';
+import { parseOwnershipKey } from './ownership';
+import { isValidRoom, parseRoom, roomName } from './rooms';
+import { parseSiegeLayout } from './siege';
+import { validateSpotRecord } from './spot';
+import { salvageSyncMessage, validateSyncMessage } from './sync';
+import { LONGEST_LINE, normalizeChatText, parseDiceExpression } from './talk';
+import { nextHourAt, worldMinutesAt } from './worldTime';
+
+test('dice are read as players write them', () => {
+  const cases: [unknown, number[] | null][] = [
+    [undefined, [1, 100, 0]],
+    ['  ', [1, 100, 0]],
+    ['20', [1, 20, 0]],
+    ['d%', [1, 100, 0]],
+    ['2D6 + 3', [2, 6, 3]],
+    ['3d6-2', [3, 6, -2]],
+    ['100d6', null],
+    ['d12345', null],
+    ['2d6+10000', null],
+    ['0d6', null],
+    ['d1', null],
+    ['abc', null],
+  ];
+  for (const [text, wanted] of cases) {
+    const roll = parseDiceExpression(text);
+    expect(roll && [roll.n, roll.m, roll.k], String(text)).toEqual(wanted);
+  }
+});
+
+test('what is owned is read from its key, and a number that is too large is none', () => {
+  const cases: [unknown, unknown][] = [
+    ['caravan:ann:c1', { caravan: { owner: 'ann', character: 'c1' } }],
+    ['boat:ann:c1:9007199254740991', { owner: 'ann', character: 'c1', boatUid: 2 ** 53 - 1 }],
+    ['boat:ann:c1:9007199254740992', null],
+    ['home:ann:c1:0:1', { owner: 'ann', character: 'c1', mapId: 0, buildingKey: 1 }],
+    ['home:ann:c1:4294967295:0', null],
+    ['home:ann:c1:4294967296:1', null],
+    [7, null],
+  ];
+  for (const [key, wanted] of cases) expect(parseOwnershipKey(key), String(key)).toEqual(wanted);
+});
+
+test('a siege has a point for each banner, the throne and two camps', () => {
+  const points = (count: number) => Array.from({ length: count }, (_, place) => [place, -1e9]);
+  const layout = parseSiegeLayout(points(5), { banners: 2 });
+  expect(layout?.throne).toEqual([2, -1e9]);
+  expect(layout?.camps).toEqual({ attack: [3, -1e9], defend: [4, -1e9] });
+  expect(parseSiegeLayout(points(4), { banners: 2 })).toBeNull();
+  expect(parseSiegeLayout(points(6), { banners: 2 })).toBeNull();
+  expect(parseSiegeLayout([...points(4), [1e9 + 1, 0]], { banners: 2 })).toBeNull();
+  expect(parseSiegeLayout([...points(4), [1, 2, 3]], { banners: 2 })).toBeNull();
+});
+
+test('an item look keeps what is sound of it and copies its glow', () => {
+  const glow = { colour: [1, 0.5, 0], strength: 0.4, hidden: 'x' };
+  const sword = {
+    templateIndex: 120,
+    group: 'Weapons',
+    equipSlot: 26,
+    material: 4096,
+    dye: 3,
+    glow,
+    more: 1,
+  };
+  const look = validateItemLook(sword);
+  expect(look).toEqual({
+    templateIndex: 120,
+    group: 'Weapons',
+    equipSlot: 26,
+    dye: 3,
+    glow: { colour: [1, 0.5, 0], strength: 0.4 },
+  });
+  glow.colour[0] = 0;
+  expect(look?.glow?.colour[0]).toBe(1);
+  expect(validateItemLook({ ...sword, equipSlot: 27 })).toBeNull();
+  expect(validateItemLook({ ...sword, glow: { colour: [1, 2, 0], strength: 1 } })?.glow).toBeUndefined();
+});
+
+describe('what a newcomer is told', () => {
+  const ids = (count: number) => Array.from({ length: count }, (_, place) => `chest.${place}`);
+
+  test('the strict form takes eight sound entries and says nothing twice', () => {
+    expect(validateSyncMessage({ k: 'sp', ids: ['a', 'a', 'b'] })).toEqual({ k: 'sp', ids: ['a', 'b'] });
+    expect(validateSyncMessage({ k: 'sp', ids: ids(9) })).toBeNull();
+    expect(validateSyncMessage({ k: 'sp', ids: ['a', 'b c'] })).toBeNull();
+    expect(validateSyncMessage({ k: 'dg', rows: [{ id: 'a', state: 1 }, {}] })).toBeNull();
+    expect(validateSyncMessage({ k: 'sp' })).toBeNull();
+  });
+
+  test('the lenient form keeps the first of many and drops what is bad', () => {
+    expect(salvageSyncMessage({ k: 'sp', ids: ids(100) })).toEqual({ k: 'sp', ids: ids(64) });
+    const rows = [{ id: 'a', state: 1 }, null, { id: 'b', state: 0, more: 2 }];
+    expect(salvageSyncMessage({ k: 'dg', rows })).toEqual({
+      k: 'dg',
+      rows: [
+        { id: 'a', state: 1 },
+        { id: 'b', state: 0 },
+      ],
+    });
+    expect(salvageSyncMessage({ k: 'dg', rows: [null] })).toBeNull();
+  });
+});
+
+test('a spot lies on the map, with both its edges', () => {
+  const spot = (x: unknown, y: unknown, z: unknown) =>
+    validateSpotRecord({ s: 'gate', p: 'r.3', c: [x, y, z], q: 1 });
+  expect(spot(0, -100_000, 33_554_432)).toEqual({ s: 'gate', p: 'r.3', c: [0, -100_000, 33_554_432] });
+  for (const wrong of [spot(-0.5, 0, 0), spot(0, 100_001, 0), spot(0, 0, 33_554_433), spot('1', 0, 0)])
+    expect(wrong).toBeNull();
+});
+
+test('rooms are read back from their names, and nothing else is a room', () => {
+  for (const room of [
+    { kind: 'land', region: 17 },
+    { kind: 'house', map: 4_294_967_295, building: 12 },
+    { kind: 'dungeon', map: 5 },
+    { kind: 'instance', map: 5, owner: 'ann-1' },
+  ] as const) {
+    expect(parseRoom(roomName(room))).toEqual(room);
+  }
+  for (const name of ['', 'land.', 'dungeon.4294967296', 'land.1/../2', null])
+    expect(isValidRoom(name)).toBe(false);
+});
+
+test('a line is one line, without signs that nobody sees, and is not cut within a letter', () => {
+  expect(normalizeChatText('  Hail,\n\u202e friend \u0007 ')).toBe('Hail, friend');
+  expect(normalizeChatText(' \u200b ')).toBe('');
+  const long = normalizeChatText(`${'a'.repeat(LONGEST_LINE - 1)}😀`);
+  expect(long).toBe('a'.repeat(LONGEST_LINE - 1));
+});
+
+test('whoever talks too fast waits, and no clock set back fills the bucket', () => {
+  let bucket: Bucket = FULL_BUCKET;
+  let said = 0;
+  for (let line = 0; line < 20; line++) {
+    const step = takeChatToken(bucket, 1000);
+    if (step.pass) said++;
+    bucket = step.bucket;
+  }
+  expect(said).toBe(5);
+  expect(takeChatToken(bucket, 0).pass).toBe(false);
+  expect(takeChatToken(bucket, 3000).pass).toBe(true);
+});
+
+test('an act names its kind and is no longer than a small letter', () => {
+  expect(validateAct({ k: 'door', id: 'a' })).toBe(true);
+  for (const wrong of [[], {}, { k: '' }, { k: 'x', text: 'y'.repeat(5000) }, { k: 'x', big: 1n }])
+    expect(validateAct(wrong)).toBe(false);
+});
+
+test("the world's midnight falls on the hour", () => {
+  const noon = Date.UTC(2026, 5, 3, 14, 30);
+  expect((worldMinutesAt(noon) / 60) % 24).toBeCloseTo(12);
+  expect((worldMinutesAt(nextHourAt(20, noon)) / 60) % 24).toBeCloseTo(20);
+});
