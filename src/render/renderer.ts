@@ -195,6 +195,11 @@ export class Renderer implements PositionHolder {
   // --- Things that stand
 
   /** Makes an archive's records known, before anything that shows them is made. */
+  /** Whether an archive was there to be added: a data folder may lack it. */
+  knows(archive: number): boolean {
+    return this.#archives.has(archive);
+  }
+
   addArchive(archive: TextureArchive): void {
     this.#archives.add(archive);
   }

@@ -33,6 +33,7 @@ import {
 import { createFoe } from '../rules/foes/createFoe';
 import { foeRow } from '../rules/foes/foeTable';
 import { makeByName } from '../rules/items/makeItem';
+import { hearCourt } from '../rules/law/law';
 import { arrive } from '../rules/survival/needs';
 import { ARENA_BLOCK, arenaPlan } from '../scenes/arena/arenaPlan';
 import { PitEscort } from '../scenes/arena/pitEscort';
@@ -100,6 +101,7 @@ export class Arena {
     const { hooks, controller, played } = world;
     hooks.mayLeave = () => (this.#term || this.#running ? t('arena.pit.exitBarred') : null);
     hooks.savedFromDeath = () => this.#savedFromDeath();
+    hooks.sendToPit = (days) => this.sentence(days);
     this.#undo = [
       played.on((seconds) => this.#pass(seconds)),
       controller.left.on(() => {
@@ -221,7 +223,7 @@ export class Arena {
     if (!beaten && !taken) return false;
     player.health = Math.max(1, Math.round(player.maxHealth * WAKES_WITH));
     if (taken) {
-      void this.sentence(TERM_DAYS);
+      void this.sentence(this.#daysForCrimes());
       return true;
     }
     hudText(t('arena.pit.beaten'));
@@ -265,17 +267,25 @@ export class Arena {
   // --- The condemned
 
   /** A court, or the watch, has its way: the player's things are held, and he wakes in a cell. */
-  async sentence(days: number): Promise<void> {
+  async sentence(days: number): Promise<boolean> {
     const { world } = this;
     if (this.#term) {
       this.#term.days += days;
-      return;
+      return true;
     }
-    if (!(await this.#enter((scene) => scene.marked('start') ?? scene.arrival(0)))) return;
+    if (!(await this.#enter((scene) => scene.marked('start') ?? scene.arrival(0)))) return false;
     this.#term = beginTerm(world.player, days, world.clock.minutes);
     this.#feed();
     hudText(t('arena.pit.sentenced', { days }));
     hudText(t('arena.pit.rule', { need: this.#term.need }));
+    return true;
+  }
+
+  /** Whom the watch has struck down is heard by no court: what is known against him is settled on the sand. */
+  #daysForCrimes(): number {
+    const { player, clock, data, streamer } = this.world;
+    const region = data.maps.getRegionIndex(streamer.current.x, streamer.current.y) ?? 0;
+    return Math.max(TERM_DAYS, hearCourt(player, region, 'guilty', clock.minutes, Math.random).days);
   }
 
   /** Two of the house's men stand in the fighters' hall. */

@@ -85,7 +85,10 @@ export class Fights implements FightHost {
     hooks.inBattle = () => this.enemiesNearby;
     const { art } = controller.scene.stage;
     void art.showArchives([WEAPON_VIEW_ARCHIVE, HANDS_VIEW_ARCHIVE]).then(() => {
-      this.weapon.shown = true;
+      // Without pictures one fights all the same, and sees the fight instead of a grey board.
+      this.weapon.shown = [WEAPON_VIEW_ARCHIVE, HANDS_VIEW_ARCHIVE].every((archive) =>
+        art.renderer.knows(archive),
+      );
     });
     this.#undo = [
       watchCombatRules(),

@@ -170,9 +170,11 @@ export class Law {
     const { player, clock } = this.world;
     const title = t('law.court');
     const inCell = t('law.cell', { days });
-    const buttons = player.gold >= gold ? [t('law.pay', { gold }), inCell] : [inCell];
-    const answer = await messageBox(t('law.sentence', { gold, days }), { title, buttons });
-    if (buttons[answer] !== inCell && pay(player, gold)) return;
+    const inPit = t('law.pit', { days });
+    const buttons = [...(player.gold >= gold ? [t('law.pay', { gold })] : []), inCell, inPit];
+    const answer = buttons[await messageBox(t('law.sentence', { gold, days }), { title, buttons })];
+    if (answer === inPit && (await this.world.hooks.sendToPit(days))) return;
+    if (answer !== inCell && answer !== inPit && pay(player, gold)) return;
     clock.advance(days * MINUTES_PER_DAY);
     // Bread, water, and a bench to sleep on.
     this.life.catchUp({ atInns: true });

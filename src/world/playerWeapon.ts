@@ -262,7 +262,7 @@ export class PlayerWeapon {
     const { reach } = weaponKind(weapon) ?? BARE_HANDS;
     const foe = this.#foeWithin(reach);
     if (foe) {
-      stage.hit(player, foe, { weapon, swing });
+      if (stage.hit(player, foe, { weapon, swing }) > 0) this.arm.bite();
       this.fights.struckFoe(foe);
       this.fights.tellBroken();
       return;

@@ -61,6 +61,8 @@ export class WorldHooks {
   };
   /** Null lets the player out of where he is; else a line that says why not. */
   mayLeave: () => string | null = () => null;
+  /** A court sends the player to fight for so many days; false where there is no arena. */
+  sendToPit: (days: number) => Promise<boolean> = async () => false;
   /** At the last moment: whether somebody keeps the player alive, and has seen to what comes of it. */
   savedFromDeath: () => boolean = () => false;
   /** A choice before a dungeon is entered; null stays outside. */

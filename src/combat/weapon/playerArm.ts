@@ -22,6 +22,8 @@ export const CAST_SECONDS = 0.7;
 /** Share of the gesture after which the spell leaves the hand. */
 const CAST_AT = 0.5;
 const SHOWING = 0.25;
+/** Seconds that a blow is held where it has landed: that is how one feels it. */
+const BITES = 0.07;
 
 /** What the arm does in this frame that the world has to answer. */
 export type ArmDeed =
@@ -79,7 +81,7 @@ export class PlayerArm {
     if (this.phase === 'lifting') return Math.min(1, this.time / (this.#length * LIFT));
     if (this.phase === 'striking') return Math.min(1, this.time / (this.#length * STRIKE));
     if (this.phase === 'returning') {
-      return Math.min(1, this.time / (this.#length * (1 - LIFT - STRIKE)));
+      return clamp(this.time / (this.#length * (1 - LIFT - STRIKE)), 0, 1);
     }
     if (this.phase === 'casting') return Math.min(1, this.time / CAST_SECONDS);
     return this.phase === 'drawing' ? this.draw : 0;
@@ -107,6 +109,11 @@ export class PlayerArm {
     this.casts = true;
     this.#turnTo('casting');
     return true;
+  }
+
+  /** The blow has bitten into somebody: the arm is held for a moment before it comes back. */
+  bite(): void {
+    if (this.phase === 'returning') this.time = -BITES;
   }
 
   #turnTo(phase: ArmPhase): void {

@@ -9,6 +9,7 @@ import { attitudeOf } from '../guilds/factions';
 import { powerType } from '../items/artifacts';
 import { equipItem, unequipItem } from '../items/equip';
 import { makeByName, makeItem } from '../items/makeItem';
+import { identify } from '../shops/services';
 import { testCharacter } from '../testCharacter';
 import { addEffect, passMinutes } from './activeEffects';
 import { cureInfections } from './afflictions';
@@ -150,6 +151,9 @@ describe('worn magic', () => {
     equipItem(ada, strange);
     equipItem(ada, unknown);
     expect([attributeOf(ada, 'luck'), attributeOf(ada, 'speed')]).toEqual([50, 50]);
+    // Whoever has its magic named while wearing it feels it at once.
+    ada.gold = 10_000;
+    expect([identify(ada, unknown, 10), attributeOf(ada, 'speed')]).toEqual([true, 55]);
   });
 
   it('never drains the spell points that one has', () => {

@@ -12,7 +12,7 @@ import { addEffect } from '../magic/activeEffects';
 import { cleanseBlood, hasBloodInfection } from '../magic/afflictions';
 import { cureDiseases, diseaseOf } from '../magic/diseases';
 import { copySpell, type KnownSpell } from '../magic/spells';
-import { changeCondition } from '../magic/wornEffects';
+import { changeCondition, reapplyHeldEnchantments } from '../magic/wornEffects';
 import { bargain } from './prices';
 
 const SERVICES = new Map(
@@ -63,6 +63,8 @@ export function identifyPrice(customer: Entity, quality: number): number {
 export function identify(customer: Entity, item: ItemRecord, quality: number): boolean {
   if (!item.unidentified || !pay(customer, identifyPrice(customer, quality))) return false;
   delete item.unidentified;
+  // What is worn begins to work now that its bearer knows how.
+  if (typeof item.equipSlot === 'number') reapplyHeldEnchantments(customer);
   return true;
 }
 

@@ -282,6 +282,8 @@ export class FightStage implements Battlefield, PositionHolder {
     const middle = middleOf(target);
     if (damage <= 0) {
       this.playAt(parrySound(random()), middle, 0.8);
+      // Sparks tell a blow that was turned away from one that hit nothing.
+      if (!target.entity.isPlayer) this.bursts.show(EFFECT.spark, middle, 0.35);
       if (target.entity.isPlayer) this.host.playerStruck(0, attacker);
       else (target as EnemyAI).struckBy(attacker, 0, this);
       return 0;
