@@ -202,6 +202,14 @@ export class Bank {
     return t('bank.houseBought');
   }
 
+  /** A house for nothing, from somebody who owes the player something; null where there is none to give. */
+  give({ location }: BuildingSite): string | null {
+    const town = this.world.townHere();
+    const [house] = town ? this.#forSale(town) : [];
+    if (!town || !house || homeIn(this.holdings.homes, location.regionIndex)) return null;
+    return this.#grant(town, house, 0);
+  }
+
   #forSale({ sites }: TownStage): readonly BuildingSite[] {
     return sites
       .filter(({ building }) => building.data.buildingType === BUILDING.HouseForSale)

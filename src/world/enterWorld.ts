@@ -74,7 +74,8 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const talk = new TownTalk(world, services);
   hangNotices(world, talk);
   const holdings = new Holdings(world, fights);
-  new Bank(world, holdings, talk, services);
+  const bank = new Bank(world, holdings, talk, services);
+  services.guilds.giveHouse = (site) => bank.give(site);
   const arena = new Arena(world, fights, services);
   const revenants = new Revenants(world, fights);
   const playerBody = new PlayerBody(world, fights);

@@ -58,6 +58,7 @@ export class Holdings {
   ) {
     const { hooks, controller } = world;
     const { buildingName, closedDoor } = hooks;
+    hooks.ownsShip = () => this.ship.kind !== NO_SHIP;
     hooks.ownsHouse = (site) => this.owns(site);
     hooks.keptForGood = (scene) =>
       this.homes.some(({ mapId, buildingKey }) => scene === `in:${mapId}:${buildingKey}`);

@@ -5,6 +5,7 @@ import type { Entity } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
 import { burningLight, givesLight, kindle, putOut } from '../rules/items/lights';
 import { templateNamed } from '../rules/items/templates';
+import { ingredientNames, recipeOn } from '../rules/magic/brewing';
 import { applySpell } from '../rules/magic/cast';
 import { drink, drinkable } from '../rules/magic/potions';
 import { useItem } from '../rules/magic/useItem';
@@ -12,6 +13,7 @@ import { bandage } from '../rules/survival/bandage';
 import { draughtsIn, drinkFromSkin, eat, isWaterskin } from '../rules/survival/eat';
 import { t } from '../text/textManager';
 import { readBookItem } from '../ui/journal/bookWindow';
+import { messageBox } from '../ui/notify';
 import type { WorldRuntime } from './worldRuntime';
 
 const BANDAGE = templateNamed('Bandage').index;
@@ -23,6 +25,11 @@ export function usePlayerItem(world: WorldRuntime, item: ItemRecord): string | n
   if (item.group === 'Books' || item.group === 'Maps') {
     world.playAt(SOUND.PageTurn, world.body.eye);
     readBookItem(item);
+    return null;
+  }
+  const recipe = recipeOn(item);
+  if (recipe) {
+    void messageBox(ingredientNames(recipe), { title: recipe.name });
     return null;
   }
   if (drinkable(item)) {

@@ -63,6 +63,7 @@ export class PlayerMaps {
     private readonly life: PlayerLife,
     private readonly talk: TownTalk,
   ) {
+    world.hooks.standBefore = (place) => this.#standBefore(place);
     this.#undo = [
       world.played.on((seconds) => this.#look(seconds)),
       input.onPressed('automap', () => this.openAutomap()),
@@ -220,7 +221,7 @@ export class PlayerMaps {
         const region = maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1)?.name ?? '';
         return { name: t('travel.spot', { ...pixel }), region, kind: 'spots', rank: 0, pixel };
       },
-      plan: (to, options) => planJourney(here, to, land, options),
+      plan: (to, options) => planJourney(here, to, land, options, world.hooks.ownsShip()),
       travel: (to, plan) => void this.#travel(to, plan),
       teleport,
     });

@@ -1,7 +1,7 @@
 /** What towns keep of the player: rented rooms, shelves as they were left, the last lesson. */
 
 import { MINUTES_PER_DAY } from '../core/clock';
-import { seededRandom } from '../core/random';
+import { type RandomSource, seededRandom } from '../core/random';
 import type { Json, SaveSection } from '../core/saveSection';
 import type { ItemRecord } from '../rules/items/item';
 import { loadItems } from '../rules/items/readItem';
@@ -10,6 +10,12 @@ import type { BuildingSite } from '../scenes/scene';
 
 /** Days after which a shop has new things. */
 const SHELF_DAYS = 3;
+
+/** Things that a guild sells beside what its building would. */
+export interface Ware {
+  readonly name: string;
+  fill(random: RandomSource): ItemRecord[];
+}
 
 interface Shelves {
   readonly filled: number;
@@ -35,13 +41,15 @@ export class TownLedger {
   }
 
   /** The shop's things: as they were left, or new ones after some days. */
-  shelves(site: BuildingSite, now: number): ItemRecord[] {
+  shelves(site: BuildingSite, now: number, ware?: Ware): ItemRecord[] {
     const period = Math.floor(now / MINUTES_PER_DAY / SHELF_DAYS);
-    const kept = this.#shelves.get(keyOf(site));
+    const key = ware ? `${keyOf(site)}/${ware.name}` : keyOf(site);
+    const kept = this.#shelves.get(key);
     if (kept?.filled === period) return kept.items;
     const { buildingType, quality, nameSeed } = site.building.data;
-    const items = stockShop(buildingType, quality, seededRandom(nameSeed * 131 + site.key + period * 7919));
-    this.#shelves.set(keyOf(site), { filled: period, items });
+    const random = seededRandom(nameSeed * 131 + site.key + period * 7919);
+    const items = ware ? ware.fill(random) : stockShop(buildingType, quality, random);
+    this.#shelves.set(key, { filled: period, items });
     return items;
   }
 

@@ -41,6 +41,7 @@ import { itemName } from '../ui/inventory/itemWords';
 import type { TalkTopic } from '../ui/talk/enhancedTalk';
 import { mountEnhancedTrade } from '../ui/trade/enhancedTrade';
 import { type Service, showServices } from '../ui/trade/serviceList';
+import { GuildServices } from './guildServices';
 import type { PlayerLife } from './playerLife';
 import type { TownLedger } from './townLedger';
 import type { WorldRuntime } from './worldRuntime';
@@ -68,11 +69,15 @@ export class TownServices {
   /** Lets the player choose a place and stand before it. */
   openTeleportMap: () => void = () => {};
 
+  readonly guilds: GuildServices;
+
   constructor(
     private readonly world: WorldRuntime,
     private readonly life: PlayerLife,
     private readonly ledger: TownLedger,
-  ) {}
+  ) {
+    this.guilds = new GuildServices(world, ledger);
+  }
 
   /** What this person does for the player; nothing for whoever is a guest here. */
   topics({ scene }: StandingPerson, { look }: Person): readonly TalkTopic[] {
@@ -186,6 +191,7 @@ export class TownServices {
       ...(may('Repair') ? [this.#repairs(quality)] : []),
       ...(may('Training') ? [this.#training(row.skills)] : []),
       ...(may('Teleport') ? [this.#teleport()] : []),
+      ...this.guilds.topics(site, row),
       this.#membership(row),
     ];
   }

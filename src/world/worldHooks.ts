@@ -6,7 +6,7 @@
 import type { LocationRecord } from '../assets/records';
 import type { Fighter } from '../combat/battlefield';
 import { Emitter } from '../core/emitter';
-import type { Vec3 } from '../core/units';
+import type { MapPixel, Vec3 } from '../core/units';
 import type { Entity, SpellRecord } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
 import type { Foe } from '../scenes/foes/foe';
@@ -68,6 +68,10 @@ export class WorldHooks {
   /** A choice before a dungeon is entered; null stays outside. */
   mayEnterDungeon: (location: LocationRecord) => Promise<boolean> = async () => true;
 
+  /** Takes the player to a place at once, before its southern gate. */
+  standBefore: (place: MapPixel) => Promise<void> = async () => {};
+  /** Whoever has a ship pays for no passage. */
+  ownsShip: () => boolean = () => false;
   /** The player's hand on a thing. */
   touch: (thing: Thing) => void = (thing) => thing.use();
   /** The player opens remains, a heap or a chest; `changed` is called after something was taken or put in. */

@@ -6,6 +6,8 @@ export interface Membership {
   /** 0 for a newcomer, up to 9. */
   rank: number;
   joinedAt: number;
+  /** What the guild has given already, and gives once. */
+  gifts?: readonly string[];
 }
 
 /** Game minutes of matters that hang over a character, each by the key of what it is about. */

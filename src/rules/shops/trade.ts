@@ -11,7 +11,12 @@ export interface Shop {
   /** 1 to 20. */
   readonly quality: number;
   readonly shelves: ItemRecord[];
+  /** What it takes over the counter, where that is not what its kind of building does. */
+  readonly buys?: (item: ItemRecord) => boolean;
 }
+
+export const takesOver = ({ buys, building }: Shop, item: ItemRecord): boolean =>
+  buys ? !item.questItem && !item.lent && item.group !== 'Currency' && buys(item) : shopBuys(building, item);
 
 export type TradeRefusal = 'empty' | 'tooPoor' | 'notTaken' | 'gone';
 
@@ -20,7 +25,7 @@ export function tradeRefusal(customer: Entity, shop: Shop, basket: Basket): Trad
   if (buy.length === 0 && sell.length === 0) return 'empty';
   if (buy.some((item) => !shop.shelves.includes(item))) return 'gone';
   if (sell.some((item) => !customer.items.includes(item))) return 'gone';
-  if (sell.some((item) => !shopBuys(shop.building, item))) return 'notTaken';
+  if (sell.some((item) => !takesOver(shop, item))) return 'notTaken';
   return basketPrice(customer, basket, shop.quality) > customer.gold ? 'tooPoor' : null;
 }
 

@@ -47,6 +47,7 @@ export function planJourney(
   to: MapPixel,
   land: TravelLand,
   { speedCautious, sleepModeInn, travelShip }: TravelOptions,
+  ownsShip = false,
 ): JourneyPlan {
   const steps = Math.max(Math.abs(to.x - from.x), Math.abs(to.y - from.y));
   let minutes = 0;
@@ -63,6 +64,6 @@ export function planJourney(
   minutes *= speedCautious ? CAUTION : 1;
   const days = Math.max(1, Math.ceil(minutes / MINUTES_PER_DAY));
   const nights = Math.floor(minutes / MINUTES_PER_DAY);
-  const gold = (sleepModeInn ? nights * INN_NIGHT : 0) + (travelShip ? bySea * PASSAGE : 0);
+  const gold = (sleepModeInn ? nights * INN_NIGHT : 0) + (travelShip && !ownsShip ? bySea * PASSAGE : 0);
   return { minutes: Math.round(minutes), days, gold, bySea };
 }

@@ -6,8 +6,7 @@ import { planCarryTransfer } from '../../rules/items/carry';
 import type { ItemRecord } from '../../rules/items/item';
 import { addItemToList, countOf, takeFromList } from '../../rules/items/stacks';
 import { basketPrice, buyingPrice, sellingPrice } from '../../rules/shops/prices';
-import { shopBuys } from '../../rules/shops/stock';
-import { type Shop, trade } from '../../rules/shops/trade';
+import { type Shop, takesOver, trade } from '../../rules/shops/trade';
 import { askAmount } from '../inventory/askAmount';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { sorted } from '../inventory/itemTabs';
@@ -47,7 +46,7 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
   const own = sorted(customer.items).filter(
     (item) =>
       typeof item.equipSlot !== 'number' &&
-      shopBuys(shop.building, item) &&
+      takesOver(shop, item) &&
       sellingPrice(customer, item, shop.quality) > 0,
   );
   const shelves = sorted(shop.shelves);
@@ -125,6 +124,17 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
             {t(sum > 0 ? 'trade.pay' : 'trade.get', { gold: Math.abs(sum) })}
           </Button>
           <KeyButton code="KeyF" pad="Pad3" label={t('gear.some')} onPress={some} />
+          <KeyButton
+            code="KeyE"
+            pad="Pad10"
+            label={t('trade.all')}
+            disabled={own.length === 0}
+            onPress={() => {
+              const all = own.every((item) => staged.value.has(item));
+              const bought = basket.buy;
+              staged.value = new Set(all ? bought : [...bought, ...own]);
+            }}
+          />
           <KeyButton
             code="KeyR"
             pad="Pad2"

@@ -3,7 +3,7 @@
 import { useSignal } from '@preact/signals';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
-import { showWindow } from '../parts/windowStack';
+import { closeAllWindows, showWindow } from '../parts/windowStack';
 import { t } from '../words';
 
 export interface Service {
@@ -11,6 +11,8 @@ export interface Service {
   readonly note?: string;
   readonly price: number;
   readonly disabled?: boolean;
+  /** Nobody is here any more once it is done. */
+  readonly leaves?: boolean;
   /** Does it; answers what is to be told. */
   buy(): string | null;
 }
@@ -39,7 +41,7 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
       }
     >
       {services.length === 0 && <p class="message">{host.nothing}</p>}
-      {services.map(({ label, note, price, disabled, buy }) => (
+      {services.map(({ label, note, price, disabled, leaves, buy }) => (
         <ActionRow
           key={label}
           label={label}
@@ -47,7 +49,9 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
           value={t('trade.price', { gold: price })}
           disabled={disabled === true}
           onPress={() => {
-            notice.value = price > host.gold() ? t('trade.refuse.tooPoor') : (buy() ?? '');
+            const canPay = price <= host.gold();
+            if (canPay && leaves) closeAllWindows();
+            notice.value = canPay ? (buy() ?? '') : t('trade.refuse.tooPoor');
             redraw.value++;
           }}
         />

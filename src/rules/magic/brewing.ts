@@ -1,0 +1,48 @@
+/** The cauldron: what lies in it, and what comes out. */
+
+import { t } from '../../text/textManager';
+import type { Entity } from '../entity';
+import type { ItemRecord } from '../items/item';
+import { makeItem } from '../items/makeItem';
+import { addItemToList, takeFromList } from '../items/stacks';
+import { templateNamed, templateOf } from '../items/templates';
+import { makePotion, matchIngredientRecipe, POTIONS, type Potion } from './potions';
+
+export const isIngredient = ({ templateIndex, questItem }: ItemRecord): boolean =>
+  !questItem && templateOf(templateIndex)?.isIngredient === true;
+
+const RECIPE = templateNamed('Potion Recipe').index;
+/** What a recipe costs, against the potion that it teaches. */
+const LESSON_PRICE = 3;
+
+export function makeRecipe({ key, name, price }: Potion): ItemRecord {
+  return { ...makeItem(RECIPE), name: t('brew.recipe', { name }), value: price * LESSON_PRICE, message: key };
+}
+
+/** The potion that a thing tells how to make. */
+export const recipeOn = ({ templateIndex, message }: ItemRecord): Potion | undefined =>
+  templateIndex === RECIPE ? POTIONS.find(({ key }) => key === message) : undefined;
+
+/** Recipes that one has in the pack; the rest is trial and error. */
+export const recipesOf = ({ items }: Entity): readonly Potion[] =>
+  POTIONS.filter((potion) => items.some((item) => recipeOn(item) === potion));
+
+export const ingredientNames = ({ recipe }: Potion): string =>
+  recipe.ingredients.map((index) => templateOf(index)?.name).join(', ');
+
+/**
+ * Brews what was offered, one of each stack named. The ingredients are gone whether it becomes a potion or not;
+ * nothing happens when one of them is not there.
+ */
+export function brew(entity: Entity, offered: readonly ItemRecord[]): ItemRecord | null {
+  const wanted = new Map<ItemRecord, number>();
+  for (const item of offered) wanted.set(item, (wanted.get(item) ?? 0) + 1);
+  const isThere = [...wanted].every(
+    ([item, n]) => entity.items.includes(item) && (item.stackCount ?? 1) >= n,
+  );
+  if (offered.length === 0 || !isThere) return null;
+  const keys = offered.map(({ templateIndex }) => String(templateIndex));
+  for (const [item, n] of wanted) takeFromList(entity.items, item, n);
+  const potion = POTIONS.find(({ recipe }) => matchIngredientRecipe(recipe, keys));
+  return potion ? addItemToList(entity.items, makePotion(potion.key)) : null;
+}

@@ -1,0 +1,75 @@
+import { describe, expect, it } from 'vitest';
+import type { SpellRecord } from '../entity';
+import { makeItem } from '../items/makeItem';
+import { testCharacter } from '../testCharacter';
+import { brew, makeRecipe, recipesOf } from './brewing';
+import { effectType } from './effects';
+import { POTIONS } from './potions';
+import { spellPointCost } from './spellCost';
+import { figuresOf, makeSpell, makingPrice, newEffect, withFigure } from './spellMaker';
+
+describe('the cauldron', () => {
+  const [potion] = POTIONS;
+  const offeredBy = (ada: ReturnType<typeof testCharacter>) =>
+    potion!.recipe.ingredients.map(
+      (index) => ada.items.find(({ templateIndex }) => templateIndex === index)!,
+    );
+
+  it('makes a potion of the right things, and takes the wrong ones all the same', () => {
+    const ada = testCharacter();
+    ada.items = potion!.recipe.ingredients.map((index) => makeItem(index, 2));
+    expect(brew(ada, offeredBy(ada))?.name).toBe(potion!.name);
+    expect(brew(ada, offeredBy(ada).slice(1))).toBeNull();
+    expect(
+      ada.items.filter(({ templateIndex }) => potion!.recipe.ingredients.includes(templateIndex)),
+    ).toHaveLength(1);
+  });
+
+  it('takes nothing that is not there, nor more than there is', () => {
+    const ada = testCharacter();
+    const [first] = (ada.items = [makeItem(potion!.recipe.ingredients[0]!)]);
+    expect([brew(ada, [first!, first!]), brew(ada, [makeItem(8)]), ada.items.length]).toEqual([
+      null,
+      null,
+      1,
+    ]);
+  });
+
+  it('knows the recipes that lie in the pack', () => {
+    const ada = testCharacter();
+    ada.items = [makeRecipe(potion!), makeItem(8)];
+    expect(recipesOf(ada)).toEqual([potion]);
+  });
+});
+
+describe('a spell of one’s own', () => {
+  const spell = (changes: Partial<SpellRecord> = {}): SpellRecord => ({
+    name: 'Warm Hands',
+    element: 0,
+    rangeType: 2,
+    icon: 0,
+    effects: [newEffect(effectType('damage'))],
+    ...changes,
+  });
+
+  it('costs more the more it does, and never leaves its range', () => {
+    const ada = testCharacter();
+    const [weak] = spell().effects;
+    const strong = spell({ effects: [withFigure(weak!, 'magnitude', 5000)] });
+    expect(strong.effects[0]).toMatchObject({ magnitudeMin: 50, magnitudeMax: 100 });
+    expect(makingPrice(ada, strong)).toBeGreaterThan(makingPrice(ada, spell()));
+    expect(spellPointCost(ada, spell({ rangeType: 4 }))).toBeGreaterThan(spellPointCost(ada, spell()));
+    expect(figuresOf(newEffect(effectType('light')))).toEqual(['duration']);
+  });
+
+  it('is written down once, under a name, for gold', () => {
+    const ada = testCharacter({ gold: 5000 });
+    expect([
+      makeSpell(ada, spell({ effects: [] })),
+      makeSpell(ada, spell({ name: ' ' })),
+      makeSpell(ada, spell()),
+      makeSpell(ada, spell()),
+      ada.gold,
+    ]).toEqual(['empty', 'nameless', null, 'known', 5000 - makingPrice(ada, spell())]);
+  });
+});

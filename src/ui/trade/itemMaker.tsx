@@ -1,0 +1,157 @@
+/** The enchanter's counter: a thing, what it shall be able to do, and what that takes. */
+
+import { useSignal } from '@preact/signals';
+import type { Entity } from '../../rules/entity';
+import { POWERS, powerType } from '../../rules/items/artifacts';
+import type { Enchantment, ItemRecord } from '../../rules/items/item';
+import { EFFECTS } from '../../rules/magic/effects';
+import { ItemMaker, itemEnchantmentPower, powerWords } from '../../rules/magic/enchanting';
+import { type KnownSpell, SPELLS } from '../../rules/magic/spells';
+import { ItemRow, itemId } from '../inventory/itemRow';
+import { sorted } from '../inventory/itemTabs';
+import { KeyButton } from '../parts/keyPrompt';
+import { pickFromList } from '../parts/pickFromList';
+import { ActionRow, StepRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import '../inventory/inventory.css';
+
+const PAGES = ['thing', 'powers', 'drawbacks'] as const;
+type Page = (typeof PAGES)[number];
+
+/** What only the great things of old can do is not for sale. */
+const LEGENDS = [powerType('Teaches')];
+const isForSale = (type: number) => POWERS[type]?.kind !== 'flag' && !LEGENDS.includes(type);
+const isCast = (type: number) => POWERS[type]?.kind === 'cast';
+const harms = ({ effects }: KnownSpell) => effects.every(({ type }) => !EFFECTS[type]?.helps);
+const MOST_STRENGTH = 100;
+const STRIKES = powerType('CastWhenStrikes');
+
+/** Spells of the customer's own book that suit a power. */
+const spellsFor = ({ spells }: Entity, type: number): readonly KnownSpell[] =>
+  SPELLS.filter(
+    (spell) =>
+      spells.some(({ name }) => name === spell.name) &&
+      harms(spell) === (type === STRIKES) &&
+      (type === STRIKES || spell.rangeType === 1),
+  );
+
+function Maker(props: { readonly entity: Entity; readonly discount: number; readonly close: () => void }) {
+  const { entity, discount, close } = props;
+  const maker = useSignal(new ItemMaker(entity, discount)).value;
+  const page = useSignal<Page>('thing');
+  const notice = useSignal('');
+  const redraw = useSignal(0);
+  void redraw.value;
+  const did = (told = '') => {
+    notice.value = told;
+    redraw.value++;
+  };
+  const things = sorted(entity.items).filter(
+    (item) => !item.questItem && !item.enchantments && !item.unidentified && itemEnchantmentPower(item) > 0,
+  );
+  const strengthOf = (type: number) => maker.powers.find((power) => power.type === type)?.param ?? 0;
+  const setPower = (power: Enchantment) => {
+    maker.powers = maker.powers.filter(({ type }) => type !== power.type);
+    if (power.param > 0) maker.powers.push(power);
+    did();
+  };
+  const chooseSpell = (type: number) => {
+    const spells = spellsFor(entity, type);
+    if (strengthOf(type) > 0) setPower({ type, param: 0 });
+    else if (spells.length === 0) did(t('enchant.noSpell'));
+    else {
+      pickFromList(
+        spells.map(({ name }) => name),
+        (index) => setPower({ type, param: spells[index]!.id }),
+      );
+    }
+  };
+  const make = () => {
+    const refusal = maker.refusal();
+    const made = maker.make();
+    did(made ? t('enchant.done', { name: made.name }) : (refusal ?? ''));
+    if (made) page.value = 'thing';
+  };
+  const labels = maker.labels();
+  const rows = (drawbacks: boolean) =>
+    POWERS.flatMap((power, type) => {
+      if ((power.side !== null) !== drawbacks || !isForSale(type)) return [];
+      const param = strengthOf(type);
+      if (isCast(type)) {
+        return (
+          <ActionRow
+            key={power.key}
+            label={param > 0 ? powerWords({ type, param }) : t(`enchant.cast.${power.key}`)}
+            value={param > 0 ? '✓' : '›'}
+            onPress={() => chooseSpell(type)}
+          />
+        );
+      }
+      const words = powerWords({ type, param: Math.max(1, param) });
+      return (
+        <StepRow
+          key={power.key}
+          label={words}
+          value={String(param)}
+          text={String(param)}
+          onStep={(by) => setPower({ type, param: Math.max(0, Math.min(MOST_STRENGTH, param + by)) })}
+        />
+      );
+    });
+  const choose = (item: ItemRecord) => {
+    maker.item = item;
+    maker.powers = [];
+    page.value = 'powers';
+    did();
+  };
+  return (
+    <Window
+      title={labels.itemName || t('enchant.title')}
+      onClose={close}
+      tabs={{
+        list: PAGES.map((id) => ({ id, label: t(`enchant.page.${id}`) })),
+        active: page.value,
+        onSelect: (id) => (page.value = id),
+      }}
+      footer={
+        <>
+          <span>{t('gear.gold', { gold: labels.availableGold })}</span>
+          {maker.item && (
+            <b>{t('enchant.costs', { gold: labels.goldCost, points: labels.enchantmentCost })}</b>
+          )}
+          <KeyButton
+            code="KeyR"
+            pad="Pad2"
+            label={t('enchant.make')}
+            disabled={maker.refusal() !== null}
+            onPress={make}
+          />
+          <span aria-live="polite">{notice.value}</span>
+        </>
+      }
+    >
+      {page.value === 'thing' && (
+        <>
+          {things.map((item, place) => (
+            <ItemRow
+              key={itemId(item)}
+              item={item}
+              first={place === 0}
+              staged={item === maker.item}
+              value={String(itemEnchantmentPower(item))}
+              onPress={() => choose(item)}
+            />
+          ))}
+          {things.length === 0 && <p class="message">{t('enchant.noThing')}</p>}
+        </>
+      )}
+      {page.value !== 'thing' &&
+        (maker.item ? rows(page.value === 'drawbacks') : <p class="message">{t('enchant.nothing')}</p>)}
+    </Window>
+  );
+}
+
+export const showItemMaker = (entity: Entity, discount: number): (() => void) =>
+  showWindow((close) => <Maker entity={entity} discount={discount} close={close} />);

@@ -1,0 +1,111 @@
+/** The cauldron: ingredients from one's pack, and the recipes that one carries. */
+
+import { useSignal } from '@preact/signals';
+import type { Entity } from '../../rules/entity';
+import type { ItemRecord } from '../../rules/items/item';
+import { countOf } from '../../rules/items/stacks';
+import { brew, ingredientNames, isIngredient, recipesOf } from '../../rules/magic/brewing';
+import { ItemRow, itemId } from '../inventory/itemRow';
+import { sorted } from '../inventory/itemTabs';
+import { itemName } from '../inventory/itemWords';
+import { Button } from '../parts/button';
+import { KeyButton } from '../parts/keyPrompt';
+import { ActionRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { playUiSound } from '../skin/uiSounds';
+import { t } from '../words';
+import '../inventory/inventory.css';
+import './trade.css';
+
+const MOST_INGREDIENTS = 8;
+
+function PotionMaker({ entity, close }: { readonly entity: Entity; readonly close: () => void }) {
+  const cauldron = useSignal<readonly ItemRecord[]>([]);
+  const notice = useSignal('');
+  const pack = sorted(entity.items).filter(isIngredient);
+  const inCauldron = (item: ItemRecord) => cauldron.value.filter((other) => other === item).length;
+  const add = (item: ItemRecord) => {
+    if (cauldron.value.length < MOST_INGREDIENTS && inCauldron(item) < countOf(item))
+      cauldron.value = [...cauldron.value, item];
+  };
+  const boil = () => {
+    const potion = brew(entity, cauldron.value);
+    cauldron.value = [];
+    notice.value = potion ? t('brew.done', { name: itemName(potion) }) : t('brew.nothing');
+    playUiSound(potion ? 'PickUp' : 'ButtonClick');
+  };
+  return (
+    <Window
+      title={t('brew.title')}
+      size="large"
+      onClose={close}
+      footer={
+        <>
+          <Button main disabled={cauldron.value.length === 0} onPress={boil}>
+            {t('brew.boil')}
+          </Button>
+          <KeyButton
+            code="KeyR"
+            pad="Pad2"
+            label={t('brew.boil')}
+            disabled={cauldron.value.length === 0}
+            onPress={boil}
+          />
+          <KeyButton code="KeyX" pad="Pad3" label={t('brew.empty')} onPress={() => (cauldron.value = [])} />
+          <span aria-live="polite">{notice.value}</span>
+        </>
+      }
+    >
+      <div class="trade">
+        <div class="list">
+          <header>
+            <h3>{t('brew.ingredients')}</h3>
+          </header>
+          <div class="rows">
+            {pack.map((item, place) => (
+              <ItemRow
+                key={itemId(item)}
+                item={item}
+                first={place === 0}
+                staged={inCauldron(item) > 0}
+                value={`${inCauldron(item)} / ${countOf(item)}`}
+                onPress={() => add(item)}
+              />
+            ))}
+            {pack.length === 0 && <p class="nothing">{t('brew.noIngredients')}</p>}
+          </div>
+        </div>
+        <div class="list">
+          <header>
+            <h3>{t('brew.recipes')}</h3>
+          </header>
+          <div class="rows">
+            {recipesOf(entity).map((potion) => {
+              const { key, name, recipe } = potion;
+              const things = recipe.ingredients.map((index) =>
+                entity.items.find(({ templateIndex }) => templateIndex === index),
+              );
+              return (
+                <ActionRow
+                  key={key}
+                  label={name}
+                  note={ingredientNames(potion)}
+                  disabled={things.includes(undefined)}
+                  onPress={() => {
+                    cauldron.value = things.filter((item) => item !== undefined);
+                  }}
+                />
+              );
+            })}
+            {recipesOf(entity).length === 0 && <p class="nothing">{t('brew.noRecipes')}</p>}
+          </div>
+        </div>
+        <p class="wares">{cauldron.value.map(itemName).join(', ') || t('brew.hint')}</p>
+      </div>
+    </Window>
+  );
+}
+
+export const showPotionMaker = (entity: Entity): (() => void) =>
+  showWindow((close) => <PotionMaker entity={entity} close={close} />);

@@ -1,0 +1,147 @@
+/** Where a spell of one's own is put together: up to three effects, how far it reaches, and what it is called. */
+
+import { useSignal } from '@preact/signals';
+import type { Entity, SpellEffect, SpellRecord } from '../../rules/entity';
+import { ELEMENTS, effectName } from '../../rules/magic/effects';
+import { spellPointCost } from '../../rules/magic/spellCost';
+import {
+  FIGURES,
+  figureOf,
+  figuresOf,
+  MOST_EFFECTS,
+  makeSpell,
+  makingPrice,
+  newEffect,
+  subjectsOf,
+  TEACHABLE,
+  withFigure,
+} from '../../rules/magic/spellMaker';
+import { KeyButton } from '../parts/keyPrompt';
+import { pickFromList } from '../parts/pickFromList';
+import { ActionRow, ChoiceRow, Section, SliderRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+
+const RANGES = [1, 2, 3, 4] as const;
+
+function EffectRows(props: {
+  readonly effect: SpellEffect;
+  onChange(effect: SpellEffect): void;
+  onRemove(): void;
+}) {
+  const { effect, onChange, onRemove } = props;
+  const subjects = subjectsOf(effect);
+  return (
+    <>
+      <Section title={effectName(effect)} />
+      {subjects.length > 0 && (
+        <ChoiceRow
+          label={t('make.subject')}
+          value={effect.subType ?? 0}
+          choices={subjects.map((_, subType) => ({
+            value: subType,
+            label: effectName({ ...effect, subType }),
+          }))}
+          onChange={(subType) => onChange({ ...effect, subType })}
+        />
+      )}
+      {figuresOf(effect).map((figure) => {
+        const { min, max } = FIGURES[figure];
+        const value = figureOf(effect, figure);
+        return (
+          <SliderRow
+            key={figure}
+            label={t(`make.figure.${figure}`)}
+            {...{ min, max, value }}
+            step={1}
+            text={String(value)}
+            onChange={(wished) => onChange(withFigure(effect, figure, wished))}
+          />
+        );
+      })}
+      <ActionRow label={t('make.remove')} onPress={onRemove} />
+    </>
+  );
+}
+
+function SpellMaker({ entity, close }: { readonly entity: Entity; readonly close: () => void }) {
+  const spell = useSignal<SpellRecord>({ name: '', element: 4, rangeType: 1, icon: 0, effects: [] });
+  const notice = useSignal('');
+  const change = (by: Partial<SpellRecord>) => {
+    spell.value = { ...spell.value, ...by };
+    notice.value = '';
+  };
+  const { effects, name, rangeType, element } = spell.value;
+  const make = () => {
+    const refusal = makeSpell(entity, spell.value);
+    notice.value = refusal ? t(`make.refuse.${refusal}`) : t('make.done', { name });
+    if (!refusal) spell.value = { ...spell.value, name: '', effects: [] };
+  };
+  const costs = { points: spellPointCost(entity, spell.value), gold: makingPrice(entity, spell.value) };
+  return (
+    <Window
+      title={t('make.title')}
+      size="middle"
+      onClose={close}
+      footer={
+        <>
+          <b>{effects.length > 0 ? t('make.costs', costs) : t('gear.gold', { gold: entity.gold })}</b>
+          <KeyButton
+            code="KeyR"
+            pad="Pad2"
+            label={t('make.make')}
+            disabled={effects.length === 0}
+            onPress={make}
+          />
+          <span aria-live="polite">{notice.value}</span>
+        </>
+      }
+    >
+      <input
+        class="choosable field"
+        maxLength={40}
+        placeholder={t('make.name')}
+        aria-label={t('make.name')}
+        value={name}
+        onInput={(event) => change({ name: event.currentTarget.value })}
+      />
+      {effects.map((effect, place) => (
+        <EffectRows
+          key={`${effect.type} ${place}`}
+          effect={effect}
+          onChange={(changed) => change({ effects: effects.with(place, changed) })}
+          onRemove={() => change({ effects: effects.toSpliced(place, 1) })}
+        />
+      ))}
+      {effects.length < MOST_EFFECTS && (
+        <ActionRow
+          label={t('make.add')}
+          value="›"
+          onPress={() =>
+            pickFromList(
+              TEACHABLE.map((type) => effectName({ type })),
+              (index) => change({ effects: [...effects, newEffect(TEACHABLE[index]!)] }),
+              t('make.add'),
+            )
+          }
+        />
+      )}
+      <ChoiceRow
+        label={t('make.range')}
+        value={rangeType}
+        choices={RANGES.map((value) => ({ value, label: t(`spells.range.${value}`) }))}
+        onChange={(value) => change({ rangeType: value })}
+      />
+      <ChoiceRow
+        label={t('make.element')}
+        value={element}
+        choices={ELEMENTS.map((key, value) => ({ value, label: t(`make.element.${key}`) }))}
+        onChange={(value) => change({ element: value })}
+      />
+    </Window>
+  );
+}
+
+export const showSpellMaker = (entity: Entity): (() => void) =>
+  showWindow((close) => <SpellMaker entity={entity} close={close} />);
