@@ -66,6 +66,8 @@ export class PlayerMotor implements PositionHolder {
   readonly pos: MutableVec3 = [0, 0, 0];
   readonly velocity: MutableVec3 = [0, 0, 0];
   readonly eye: MutableVec3 = [0, 0, 0];
+  /** Metres by which one sits higher than one would stand. */
+  saddle = 0;
   height = size.STAND_HEIGHT;
   standCapsule = size.STAND_HEIGHT;
   /** How far an overhang ahead lowers the standing height. */
@@ -184,7 +186,7 @@ export class PlayerMotor implements PositionHolder {
   }
 
   get #eyeAbove(): number {
-    return this.#eyeHeight - this.#eyeLag;
+    return this.#eyeHeight - this.#eyeLag + this.saddle;
   }
 
   /** One step of the simulation. */

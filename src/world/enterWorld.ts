@@ -14,6 +14,7 @@ import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
 import { Arena } from './arena';
 import { Bank } from './bank';
+import { offerPassages } from './carriages';
 import { CarriedLight } from './carriedLight';
 import { comeBack } from './comeBack';
 import { Curses } from './curses';
@@ -21,6 +22,7 @@ import { DeathCheckpoint } from './deathCheckpoint';
 import { fallDown, playDeath } from './deathScene';
 import { Fights } from './fights';
 import { sayFirstWords } from './firstWords';
+import { goForaging } from './foragingWork';
 import { Holdings } from './holdings';
 import { Law } from './law';
 import { openLocks } from './locks';
@@ -35,6 +37,7 @@ import { readyCharacter } from './readyCharacter';
 import { Recall } from './recall';
 import { Resting } from './resting';
 import { Revenants } from './revenants';
+import { Riding } from './riding';
 import type { SavedPlace } from './savedPlace';
 import { Soundscape } from './soundscape';
 import { Thieving } from './thieving';
@@ -79,13 +82,16 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const arena = new Arena(world, fights, services);
   const revenants = new Revenants(world, fights);
   const playerBody = new PlayerBody(world, fights);
+  const riding = new Riding(world, fights);
+  offerPassages(world, life);
+  goForaging(world, fights, life);
   const maps = new PlayerMaps(world, fights, life, talk);
   services.openTeleportMap = () => maps.openTeleportMap();
   const law = new Law(world, fights, life);
   const windows = new PlayerWindows(world, fights, new Resting(world, fights, life, ledger), {
     felt: () => life.needs.felt(),
     law: () => law.lines(),
-    holdings: () => holdings.lines(),
+    holdings: () => [...holdings.lines(), ...riding.lines()],
   });
   const flash = new HurtFlash(stage);
   fights.struck.on((lost) => {
@@ -101,6 +107,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     wildLife.section,
     ledger.section,
     holdings.section,
+    riding.section,
     maps.section,
     recall.section,
     arena.section,
@@ -124,6 +131,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     windows.end();
     maps.end();
     holdings.end();
+    riding.end();
     closeLocks();
     quests.end();
     curses.end();

@@ -20,8 +20,9 @@ import type { TalkTopic } from '../ui/talk/enhancedTalk';
 import { mountEnhancedTrade } from '../ui/trade/enhancedTrade';
 import { showItemMaker } from '../ui/trade/itemMaker';
 import { showPotionMaker } from '../ui/trade/potionMaker';
-import { showServices } from '../ui/trade/serviceList';
 import { showSpellMaker } from '../ui/trade/spellMaker';
+import { offerWays } from './fares';
+import type { PlayerLife } from './playerLife';
 import type { TownLedger, Ware } from './townLedger';
 import type { WorldRuntime } from './worldRuntime';
 
@@ -59,6 +60,7 @@ export class GuildServices {
   constructor(
     private readonly world: WorldRuntime,
     private readonly ledger: TownLedger,
+    private readonly life: PlayerLife,
   ) {}
 
   topics(site: BuildingSite, row: GuildRow): readonly TalkTopic[] {
@@ -143,36 +145,17 @@ export class GuildServices {
     const { world } = this;
     const { maps } = world.data;
     const here = world.streamer.current;
-    const cities = maps.regions.flatMap(({ index, name, mapTable }) =>
+    const cities = maps.regions.flatMap(({ index, name: region, mapTable }) =>
       mapTable.flatMap(({ locationType }, place) => {
         const location = locationType === LOCATION.City ? maps.getLocation(index, place) : null;
         if (!location) return [];
-        const { x, y } = location.mapPixel;
-        const far = Math.hypot(x - here.x, y - here.y);
-        return far > 0 ? [{ label: location.name, note: name, far, pixel: location.mapPixel }] : [];
+        const { name, mapPixel: pixel } = location;
+        const far = Math.hypot(pixel.x - here.x, pixel.y - here.y);
+        return far > 0 ? [{ name, region, pixel, price: Math.ceil(far * GUIDE_PRICE), minutes: 0 }] : [];
       }),
     );
-    const nearest = cities.sort((a, b) => a.far - b.far).slice(0, WAYS);
-    showServices({
-      title: t('guild.guide'),
-      nothing: '',
-      gold: () => world.player.gold,
-      services: () =>
-        nearest.map(({ label, note, far, pixel }) => {
-          const price = Math.ceil(far * GUIDE_PRICE);
-          return {
-            label,
-            note,
-            price,
-            leaves: true,
-            buy: () => {
-              if (!pay(world.player, price)) return null;
-              void world.hooks.standBefore(pixel);
-              return null;
-            },
-          };
-        }),
-    });
+    const nearest = cities.sort((a, b) => a.price - b.price).slice(0, WAYS);
+    offerWays(world, this.life, t('guild.guide'), nearest);
   }
 
   /** A place that stands on no map yet. */

@@ -55,6 +55,8 @@ export function usePlayerItem(world: WorldRuntime, item: ItemRecord): string | n
   if (givesLight(item)) return useLight(player, item);
   const work = world.hooks.workWith(item);
   if (work !== null) return work;
+  const worked = world.hooks.work(item);
+  if (worked) return worked;
   const used = useItem(player, item);
   if (!used) return t('gear.noUse');
   for (const spell of used.spells) applySpell(player, player, spell);

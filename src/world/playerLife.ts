@@ -74,8 +74,9 @@ export class PlayerLife {
     const { player, clock, body } = this.world;
     if (this.#lived === null || Math.floor(clock.minutes) !== Math.floor(this.#lived)) this.catchUp();
     const speed = Math.hypot(body.velocity[0], body.velocity[2]);
-    const runs = body.grounded && speed > RUNNING_SPEED;
-    body.pace = paceOf(player, body.isPlayerSwimming ? 'swim' : runs ? 'run' : 'walk');
+    const carried = this.world.hooks.pace();
+    const runs = body.grounded && speed > RUNNING_SPEED && carried === 1;
+    body.pace = carried * paceOf(player, body.isPlayerSwimming ? 'swim' : runs ? 'run' : 'walk');
     body.jumpPower = jumpPowerOf(player);
     body.levitating = isAffected(player, 'levitate');
     if (body.isPlayerSwimming && speed > 0.5) this.#move('Swimming', 'swim', seconds);

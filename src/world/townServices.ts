@@ -76,7 +76,7 @@ export class TownServices {
     private readonly life: PlayerLife,
     private readonly ledger: TownLedger,
   ) {
-    this.guilds = new GuildServices(world, ledger);
+    this.guilds = new GuildServices(world, ledger, life);
   }
 
   /** What this person does for the player; nothing for whoever is a guest here. */

@@ -68,6 +68,10 @@ export class WorldHooks {
   /** A choice before a dungeon is entered; null stays outside. */
   mayEnterDungeon: (location: LocationRecord) => Promise<boolean> = async () => true;
 
+  /** How much faster than on foot one goes, on whatever carries one. */
+  pace: () => number = () => 1;
+  /** An hour's work with a tool; answers what came of it, or null for what is no tool. */
+  work: (item: ItemRecord) => string | null = () => null;
   /** Takes the player to a place at once, before its southern gate. */
   standBefore: (place: MapPixel) => Promise<void> = async () => {};
   /** Whoever has a ship pays for no passage. */

@@ -35,4 +35,6 @@ export const FACTION = {
   FighterQuesters: 851,
   RandomRuler: 852,
   RandomKnight: 853,
+  CarriageDrivers: 1101,
+  Seafarers: 1102,
 } as const;

@@ -117,9 +117,9 @@ export function duringSwing(
 }
 
 /** Hands without a weapon, with the frames of one; those that cast have four frames, a record for each element.
- * `ledge` is the right hand on an edge above the eyes. */
+ * `ledge` is the right hand on an edge above the eyes, `saddle` what one sees of one's horse. */
 export const HANDS_VIEW_ARCHIVE = 1503;
-export const HANDS_VIEW = { fists: 0, werewolf: 1, wereboar: 2, casting: 3, ledge: 8 } as const;
+export const HANDS_VIEW = { fists: 0, werewolf: 1, wereboar: 2, casting: 3, ledge: 8, saddle: 9 } as const;
 
 /** Faces for choosing and talking: one record for each face of that people and sex. */
 export const FACES_PER_KIND = 10;

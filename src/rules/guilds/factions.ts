@@ -32,6 +32,13 @@ export type Faction = Row<typeof columns>;
 export const FACTIONS: readonly Faction[] = readTable('factions', factionsSource, columns);
 const byId = new Map(FACTIONS.map((faction) => [faction.id, faction]));
 
+/** Adds a faction that the table does not have; false when its number is taken. */
+export function registerFaction(faction: Faction): boolean {
+  if (byId.has(faction.id)) return false;
+  byId.set(faction.id, faction);
+  return true;
+}
+
 export const factionOf = (id: number): Faction | undefined => byId.get(id);
 
 const MOST = 100;

@@ -27,12 +27,9 @@ describe('the cauldron', () => {
 
   it('takes nothing that is not there, nor more than there is', () => {
     const ada = testCharacter();
-    const [first] = (ada.items = [makeItem(potion!.recipe.ingredients[0]!)]);
-    expect([brew(ada, [first!, first!]), brew(ada, [makeItem(8)]), ada.items.length]).toEqual([
-      null,
-      null,
-      1,
-    ]);
+    const first = makeItem(potion!.recipe.ingredients[0]!);
+    ada.items = [first];
+    expect([brew(ada, [first, first]), brew(ada, [makeItem(8)]), ada.items.length]).toEqual([null, null, 1]);
   });
 
   it('knows the recipes that lie in the pack', () => {

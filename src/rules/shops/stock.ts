@@ -1,6 +1,7 @@
 /** What stands on a shop's shelves, and what the shop takes in return. */
 
 import shopsSource from '../../../data/tables/shops.csv?raw';
+import { BUILDING } from '../../core/codes/places';
 import { pickWeighted, type RandomSource, rollBetween } from '../../core/random';
 import { type Cell, list, oneOf, readTable, span, text, whole } from '../../core/table';
 import { ITEM_GROUPS, type ItemGroup, type ItemRecord } from '../items/item';
@@ -79,6 +80,8 @@ function drawWare(kind: Ware, find: Find, random: RandomSource): ItemRecord {
 const levelOfQuality = (quality: number) => 1 + quality * 0.6;
 const ARROWS_ON_SALE = 40;
 const WEAPON_SHOPS = [9, 13];
+/** Stalled behind the house. */
+const TRANSPORT = ['Horse', 'Cart'];
 
 /** Fills a shop's shelves. Seed the source with the shop and the day, and the shelves keep till tomorrow. */
 export function stockShop(building: number, quality: number, random: RandomSource): ItemRecord[] {
@@ -92,6 +95,8 @@ export function stockShop(building: number, quality: number, random: RandomSourc
   }
   // An archer can always buy arrows, and everybody a bandage.
   if (WEAPON_SHOPS.includes(building)) addItemToList(items, makeArrows(ARROWS_ON_SALE));
+  if (building === BUILDING.GeneralStore)
+    for (const beast of TRANSPORT) addItemToList(items, makeByName(beast));
   for (const item of items) delete item.unidentified;
   return items;
 }

@@ -83,7 +83,7 @@ function harbour(land: Land, turns: Turns): TownBlock {
       if (sails) return;
       // Whoever owns a ship that lies here comes aboard beside the mast.
       stage.marker('start', [1.6, COG.deck, 1]);
-      stage.person(x < 50 ? 'sailorMan' : 'sailorWoman', [1.4, COG.deck, -2.6], 0.4, FACTION.None);
+      stage.person(x < 50 ? 'sailorMan' : 'sailorWoman', [1.4, COG.deck, -2.6], 0.4, FACTION.Seafarers);
     });
   }
   plank(block, 31.5, 22, 1.7, 0.34, 0);

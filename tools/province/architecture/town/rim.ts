@@ -93,6 +93,10 @@ function gateBlock(land: Land, turns: Turns): TownBlock {
   block.lamp(55.4, 22);
   block.piece('noticeBoard', 45, 35, 0.8);
   block.flat('decor', 'signpost', 56.4, 12);
+  // Outside the gate somebody waits for passengers.
+  block.piece('cart', 65.5, 13, 1.4);
+  block.flat('animal', 'horse', 69, 14.4);
+  block.at([62, 0, 12], -1.2, (stage) => stage.person('farmerMan', [0, 0, 0], 0, FACTION.CarriageDrivers));
   return block.finish();
 }
 

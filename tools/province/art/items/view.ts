@@ -262,7 +262,7 @@ const ELEMENTS: readonly (readonly [Ramp, Ramp])[] = [
   [RAMP.gold, RAMP.straw],
   [RAMP.plum, RAMP.teal],
 ];
-export const HANDS_RECORDS = HANDS_VIEW.ledge + 1;
+export const HANDS_RECORDS = HANDS_VIEW.saddle + 1;
 
 /** A hand on an edge above the eyes: its back, and the fingers that go over the edge. */
 function ledgeHand(): Part[] {
@@ -292,7 +292,49 @@ function ledgeHand(): Part[] {
   ];
 }
 
+/** Neck, mane and ears of one's horse from the saddle; the head nods from one frame to the next. */
+function horseAhead(nod: number): Part[] {
+  const coat: Material = fur(RAMP.wood, 6.2);
+  const dark: Material = fur(RAMP.dark, 4);
+  const poll: Vec3 = [0, -0.2 - nod, -0.3];
+  const ears = [-1, 1].flatMap((side) => {
+    const root: Vec3 = [side * 0.052, poll[1] + 0.05, -0.31];
+    const tip: Vec3 = [side * 0.078, poll[1] + 0.165, -0.32];
+    return [
+      limb(root, tip, 0.032, 0.008, coat),
+      limb([root[0], root[1] + 0.02, -0.285], [tip[0], tip[1] - 0.03, -0.3], 0.015, 0.005, dark),
+    ];
+  });
+  const mane = [0, 1, 2, 3, 4, 5, 6].map((lock) => {
+    const up = lock / 6;
+    const y = -0.8 + (poll[1] + 0.8) * up;
+    const z = 0.1 - 0.36 * up;
+    return limb(
+      [0.006, y + 0.03, z + 0.02],
+      [0.075 - up * 0.03, y - 0.07, z + 0.06],
+      0.04 - up * 0.012,
+      0.014,
+      dark,
+    );
+  });
+  const reins = [-1, 1].map((side) =>
+    limb([side * 0.24, -0.82, 0.2], [side * 0.085, poll[1] - 0.1, -0.2], 0.009, 0.007, LEATHER),
+  );
+  return [
+    blend(
+      0.05,
+      limb([0, -0.95, 0.12], [0, poll[1] - 0.07, -0.22], 0.2, 0.105, coat),
+      ball(new Frame(poll), [0.082, 0.085, 0.11], coat),
+    ),
+    ...ears,
+    ...mane,
+    limb([0, poll[1] + 0.05, -0.27], [0.012, poll[1] + 0.0, -0.2], 0.03, 0.022, dark),
+    ...reins,
+  ];
+}
+
 export function paintHands(record: number): TextureRecord {
+  if (record === HANDS_VIEW.saddle) return picture([horseAhead(0), horseAhead(0.014)]);
   if (record === HANDS_VIEW.ledge) return picture([ledgeHand()]);
   if (record >= HANDS_VIEW.casting) return picture(castingFrames(ELEMENTS[record - HANDS_VIEW.casting]!), 10);
   const skin =

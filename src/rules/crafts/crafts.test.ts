@@ -1,0 +1,65 @@
+import { describe, expect, it } from 'vitest';
+import { CLIMATE } from '../../core/codes/places';
+import { makeByName } from '../items/makeItem';
+import { testCharacter } from '../testCharacter';
+import { craftResultText, craftXpText } from './craftXp';
+import { fletchArrows } from './fletching';
+import { type ForageSite, findWith, forage } from './foraging';
+
+describe('a piece of wood', () => {
+  it('becomes arrows, one piece at a time, and only what is there and nobody needs', () => {
+    const wood = { ...makeByName('Firewood'), stackCount: 2 };
+    const [pack, wagon] = [[wood], [] as ReturnType<typeof makeByName>[]];
+    expect(fletchArrows(wood, pack, { localItems: wagon })?.text).toBe(
+      'You fletch 4 arrows from the Firewood.',
+    );
+    expect([pack.length, wood.stackCount, wagon[0]?.stackCount]).toEqual([1, 1, 4]);
+    expect(fletchArrows({ ...wood, questItem: true }, pack)).toBeNull();
+    expect(fletchArrows(makeByName('Firewood'), pack)).toBeNull();
+    expect(fletchArrows(makeByName('Bread'), pack)).toBeNull();
+    fletchArrows(wood, pack);
+    expect(pack.map(({ name }) => name)).toEqual(['Arrow']);
+  });
+});
+
+describe('work in the wild', () => {
+  const site: ForageSite = {
+    climate: CLIMATE.Woodlands,
+    winter: false,
+    hour: 12,
+    inTown: false,
+    inOpen: true,
+    foesNear: false,
+    byWater: false,
+  };
+  it.each<[Partial<ForageSite>, string, string]>([
+    [{ inOpen: false }, 'Spade', 'indoors'],
+    [{ inTown: true }, 'Spade', 'town'],
+    [{ foesNear: true }, 'Spade', 'foes'],
+    [{ hour: 22 }, 'Spade', 'night'],
+    [{}, 'Fishing-Net', 'noWater'],
+  ])('with %j a %s is refused: %s', (change, tool, why) => {
+    const ada = testCharacter();
+    const before = ada.fatigue;
+    expect([forage(ada, tool, { ...site, ...change }, () => 0), ada.fatigue]).toEqual([why, before]);
+  });
+
+  it('finds what the land and the season have, or nothing', () => {
+    const ada = testCharacter();
+    expect(forage(ada, 'Wood-Axe', site, () => 0)).toMatchObject({ name: 'Firewood' });
+    expect([ada.items.length, ada.fatigue < ada.maxFatigue]).toEqual([1, true]);
+    expect(findWith('Basket', site, () => 0)?.name).toBe('Apple');
+    expect(findWith('Basket', { ...site, winter: true }, () => 0)?.name).not.toBe('Apple');
+    expect(findWith('Wood-Axe', { ...site, climate: CLIMATE.Desert }, () => 0)).toBeNull();
+    expect(findWith('Wood-Axe', site, () => 0.999)).toBeNull();
+  });
+});
+
+it('says what a piece teaches, with and without the bonus for the first', () => {
+  expect(craftXpText({ tier: 2 }, 1, 'Tailor')).toContain('and 40 more');
+  expect(craftXpText({ tier: 2, shopClothOnly: true }, 1, 'Tailor')).toContain('no first-time bonus');
+  expect(craftResultText(null, { xp: 9, first: true }, 'Tailor')).toBe('(+9 Tailor XP)');
+  expect(craftResultText({ tier: 1 }, { first: true }, 'Tailor')).toBe(
+    '(+0 Tailor XP, with the first-time bonus)',
+  );
+});

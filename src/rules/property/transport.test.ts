@@ -1,0 +1,47 @@
+import { describe, expect, it } from 'vitest';
+import {
+  deploy,
+  freshTransport,
+  type HorseView,
+  horseWhereabouts,
+  leaveHorse,
+  loadTransport,
+} from './transport';
+
+describe('horse and wagon', () => {
+  it('stand where they were left: a hitched horse has no place of its own, a loose one keeps it', () => {
+    const record = { ...freshTransport(), Version: 3, WagonStabled: true, HorseStabled: true };
+    leaveHorse(record, 40, 50, Math.PI / 2);
+    expect([record.HorseWorldX, Math.round(record.HorseHeadingX), record.HorseStabled]).toEqual([
+      40,
+      1,
+      false,
+    ]);
+    deploy(record, 7, 8, Math.PI, 'LooseStationary');
+    expect([record.HorseWorldX, record.WagonStabled, Math.round(record.HeadingZ)]).toEqual([40, false, -1]);
+    deploy(record, 7, 8, 0, 'HitchedToWagon');
+    expect([record.HorseWorldX, record.HorseHeadingZ, record.Version]).toEqual([0, 1, 7]);
+    const stabled = { ...freshTransport(), HorseStabled: true };
+    deploy(stabled, 1, 1, 0, 'WithPlayer');
+    expect(stabled.HorseStabled).toBe(true);
+  });
+
+  it('come back from a damaged save beside their owner', () => {
+    expect(loadTransport({ WorldX: Number.NaN, HorseMode: 'Flying', WorldZ: 9 })).toEqual({
+      ...freshTransport(),
+      WorldZ: 9,
+    });
+  });
+
+  const at = { persistence: true, hasHorse: true, transport: 'Foot' } as const;
+  it.each<[HorseView | null, string]>([
+    [null, 'with'],
+    [{ ...at, horseMode: 'LooseStationary' }, 'waiting'],
+    [{ ...at, horseMode: 'LooseStationary', persistence: false }, 'with'],
+    [{ ...at, horseMode: 'LooseStationary', transport: 'Horse' }, 'with'],
+    [{ ...at, horseMode: 'FollowingPlayer', horseStabled: true }, 'with'],
+    [{ ...at, horseMode: 'WithPlayer', horseStabled: true }, 'stabled'],
+    [{ ...at, horseMode: 'HitchedToWagon', wagonMode: 'FollowingPlayer' }, 'with'],
+    [{ ...at, horseMode: 'HitchedToWagon', wagonMode: 'Deployed' }, 'waiting'],
+  ])('%j: the horse is %s', (view, where) => expect(horseWhereabouts(view)).toBe(where));
+});

@@ -1,0 +1,127 @@
+/** Horse and wagon: where they were left, and what the horse does there. */
+
+import { facing } from '../../core/units';
+import type { Entity } from '../entity';
+import { templateNamed } from '../items/templates';
+
+export type WagonMode = 'Deployed' | 'FollowingPlayer';
+export type HorseMode = 'WithPlayer' | 'LooseStationary' | 'FollowingPlayer' | 'HitchedToWagon';
+export type Transport = 'Foot' | 'Horse' | 'Cart';
+
+/** Saved as it is. */
+export interface HorseWagonRecord {
+  Version: number;
+  Mode: WagonMode;
+  /** World units on the ground plane, and the ways that they look. */
+  WorldX: number;
+  WorldZ: number;
+  HeadingX: number;
+  HeadingZ: number;
+  HorseMode: HorseMode;
+  /** 0 while the horse has no place of its own. */
+  HorseWorldX: number;
+  HorseWorldZ: number;
+  HorseHeadingX: number;
+  HorseHeadingZ: number;
+  WagonStabled: boolean;
+  HorseStabled: boolean;
+}
+
+const VERSION = 7;
+
+export const freshTransport = (): HorseWagonRecord => ({
+  Version: VERSION,
+  Mode: 'FollowingPlayer',
+  WorldX: 0,
+  WorldZ: 0,
+  HeadingX: 0,
+  HeadingZ: 1,
+  HorseMode: 'WithPlayer',
+  HorseWorldX: 0,
+  HorseWorldZ: 0,
+  HorseHeadingX: 0,
+  HorseHeadingZ: 1,
+  WagonStabled: false,
+  HorseStabled: false,
+});
+
+const STANDS_ALONE: readonly HorseMode[] = ['LooseStationary', 'FollowingPlayer'];
+
+/** Parks the wagon, and says what the horse does meanwhile. */
+export function deploy(
+  record: HorseWagonRecord,
+  worldX: number,
+  worldZ: number,
+  yaw: number,
+  horseMode: HorseMode,
+): void {
+  const [headingX, , headingZ] = facing(yaw);
+  Object.assign(record, {
+    Version: VERSION,
+    Mode: 'Deployed',
+    WorldX: worldX,
+    WorldZ: worldZ,
+    HeadingX: headingX,
+    HeadingZ: headingZ,
+    HorseMode: horseMode,
+    WagonStabled: false,
+  } satisfies Partial<HorseWagonRecord>);
+  if (!STANDS_ALONE.includes(horseMode))
+    Object.assign(record, { HorseWorldX: 0, HorseWorldZ: 0, HorseHeadingX: 0, HorseHeadingZ: 1 });
+  if (horseMode !== 'WithPlayer') record.HorseStabled = false;
+}
+
+/** Leaves the horse standing by itself. */
+export function leaveHorse(record: HorseWagonRecord, worldX: number, worldZ: number, yaw: number): void {
+  const [headingX, , headingZ] = facing(yaw);
+  record.HorseMode = 'LooseStationary';
+  record.HorseWorldX = worldX;
+  record.HorseWorldZ = worldZ;
+  record.HorseHeadingX = headingX;
+  record.HorseHeadingZ = headingZ;
+  record.HorseStabled = false;
+}
+
+/** What a save has of it; what is damaged begins anew, with the horse beside its owner. */
+export function loadTransport(raw: unknown): HorseWagonRecord {
+  const record = freshTransport();
+  if (typeof raw !== 'object' || raw === null) return record;
+  const saved = raw as Partial<Record<keyof HorseWagonRecord, unknown>>;
+  for (const [field, first] of Object.entries(record)) {
+    const value = saved[field as keyof HorseWagonRecord];
+    const isSound = typeof value === typeof first && (typeof value !== 'number' || Number.isFinite(value));
+    if (isSound) Object.assign(record, { [field]: value });
+  }
+  const modes: readonly HorseMode[] = ['WithPlayer', 'HitchedToWagon', ...STANDS_ALONE];
+  if (!modes.includes(record.HorseMode)) record.HorseMode = 'WithPlayer';
+  if (record.Mode !== 'Deployed') record.Mode = 'FollowingPlayer';
+  record.Version = VERSION;
+  return record;
+}
+
+const HORSE = templateNamed('Horse').index;
+const CART = templateNamed('Cart').index;
+const has = ({ items }: Entity, index: number) => items.some(({ templateIndex }) => templateIndex === index);
+export const hasHorse = (entity: Entity): boolean => has(entity, HORSE);
+export const hasCart = (entity: Entity): boolean => has(entity, CART);
+
+export interface HorseView {
+  /** Horse and wagon stay in the world where they are left. */
+  readonly persistence?: boolean;
+  readonly hasHorse?: boolean;
+  readonly transport?: Transport;
+  readonly horseMode?: HorseMode;
+  readonly wagonMode?: WagonMode;
+  readonly horseStabled?: boolean;
+}
+
+/** Where the horse is, as its owner would say it. */
+export function horseWhereabouts(view?: HorseView | null): 'with' | 'waiting' | 'stabled' {
+  if (!view?.persistence || !view.hasHorse || view.transport === 'Horse' || view.transport === 'Cart')
+    return 'with';
+  const { horseMode, wagonMode, horseStabled } = view;
+  if (horseMode === 'FollowingPlayer') return 'with';
+  if (horseMode === 'HitchedToWagon') return wagonMode === 'FollowingPlayer' ? 'with' : 'waiting';
+  if (horseMode === 'LooseStationary') return 'waiting';
+  return horseStabled ? 'stabled' : 'with';
+}

@@ -1,0 +1,53 @@
+/** Work in the wild with one's own tools, and arrows from what one brings home. */
+
+import { LOCATION, type LocationType } from '../core/codes/places';
+import { seasonAt } from '../land/weather/season';
+import { fletchArrows } from '../rules/crafts/fletching';
+import { FORAGE_HOURS, forage, forageTool } from '../rules/crafts/foraging';
+import { modEnabled } from '../systems/settings/modSettings';
+import { t } from '../text/textManager';
+import { itemLabel } from '../ui/inventory/itemWords';
+import type { Fights } from './fights';
+import type { PlayerLife } from './playerLife';
+import type { WorldRuntime } from './worldRuntime';
+
+const SETTLEMENTS: readonly LocationType[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
+/** Metres around one in which water is near enough for a net. */
+const BANK = 12;
+
+export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife): void {
+  const byWater = () => {
+    const { scene } = world.controller;
+    const [x, , z] = world.body.pos;
+    return [0, 1, 2, 3].some((quarter) => {
+      const [px, pz] = [
+        x + Math.sin((quarter * Math.PI) / 2) * BANK,
+        z + Math.cos((quarter * Math.PI) / 2) * BANK,
+      ];
+      const surface = scene.waterAt(px, pz);
+      return surface !== null && surface > world.groundHeight(px, pz);
+    });
+  };
+  world.hooks.work = (item) => {
+    const { player, clock, controller } = world;
+    const fletched = fletchArrows(item, player.items);
+    if (fletched) return fletched.text;
+    const tool = forageTool(item);
+    if (!tool || !modEnabled('foraging')) return null;
+    const type = world.townHere()?.plan.location.mapTableData.locationType;
+    const site = {
+      climate: world.climateHere(),
+      winter: seasonAt(clock.minutes) === 'winter',
+      hour: clock.hour,
+      inTown: type !== undefined && SETTLEMENTS.includes(type),
+      inOpen: controller.mode === 'exterior',
+      foesNear: fights.enemiesNearby,
+      byWater: byWater(),
+    };
+    const found = forage(player, tool, site, Math.random);
+    if (typeof found === 'string') return t(`forage.refuse.${found}`);
+    clock.advance(FORAGE_HOURS * 60);
+    life.catchUp();
+    return found ? t('forage.found', { thing: itemLabel(found) }) : t('forage.nothing');
+  };
+}
