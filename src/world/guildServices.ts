@@ -1,6 +1,6 @@
 /** What guilds, temples and orders do for their own: things made and sold, books, ways, secrets and gifts. */
 
-import { BUILDING, LOCATION } from '../core/codes/places';
+import { BUILDING } from '../core/codes/places';
 import { pick, type RandomSource } from '../core/random';
 import { type GuildRow, guildOf, guildServiceAllowed, membershipIn } from '../rules/guilds/guilds';
 import { drawBook } from '../rules/items/books';
@@ -21,8 +21,6 @@ import { mountEnhancedTrade } from '../ui/trade/enhancedTrade';
 import { showItemMaker } from '../ui/trade/itemMaker';
 import { showPotionMaker } from '../ui/trade/potionMaker';
 import { showSpellMaker } from '../ui/trade/spellMaker';
-import { offerWays } from './fares';
-import type { PlayerLife } from './playerLife';
 import type { TownLedger, Ware } from './townLedger';
 import type { WorldRuntime } from './worldRuntime';
 
@@ -33,10 +31,7 @@ const SOUL_TRAPS = 3;
 const BOOKS_TO_READ = 8;
 /** Percent that the enchanter takes off for each rank. */
 const DISCOUNT_A_RANK = 4;
-/** Gold for each map pixel of a guide's way, and for a secret. */
-const GUIDE_PRICE = 1.5;
 const SECRET_PRICE = 60;
-const WAYS = 24;
 /** What an order puts on its own, a piece a rank. */
 const ARMS = [
   'Helm',
@@ -60,7 +55,6 @@ export class GuildServices {
   constructor(
     private readonly world: WorldRuntime,
     private readonly ledger: TownLedger,
-    private readonly life: PlayerLife,
   ) {}
 
   topics(site: BuildingSite, row: GuildRow): readonly TalkTopic[] {
@@ -88,7 +82,6 @@ export class GuildServices {
       ['BuySoulTraps', () => this.#sells(site, t('guild.souls'), SOUL_WARES)],
       ['SellStolen', () => this.#sells(site, t('guild.fence'), null, () => true)],
       ['Library', () => opens(t('guild.library'), () => this.#library(site))],
-      ['Teleport', () => opens(t('guild.guide'), () => this.#guide())],
       ['Spymaster', () => this.#secret()],
       ['GiftOfArmour', () => this.#armour(row, rank)],
       ['GiftOfHouse', () => this.#house(site, row)],
@@ -138,24 +131,6 @@ export class GuildServices {
   #library(site: BuildingSite): void {
     const books = this.ledger.shelves(site, this.world.clock.minutes, LIBRARY);
     pickFromList(books.map(itemName), (index) => readBookItem(books[index]!), t('guild.library'));
-  }
-
-  /** A step through a wall, and one stands in another city. */
-  #guide(): void {
-    const { world } = this;
-    const { maps } = world.data;
-    const here = world.streamer.current;
-    const cities = maps.regions.flatMap(({ index, name: region, mapTable }) =>
-      mapTable.flatMap(({ locationType }, place) => {
-        const location = locationType === LOCATION.City ? maps.getLocation(index, place) : null;
-        if (!location) return [];
-        const { name, mapPixel: pixel } = location;
-        const far = Math.hypot(pixel.x - here.x, pixel.y - here.y);
-        return far > 0 ? [{ name, region, pixel, price: Math.ceil(far * GUIDE_PRICE), minutes: 0 }] : [];
-      }),
-    );
-    const nearest = cities.sort((a, b) => a.price - b.price).slice(0, WAYS);
-    offerWays(world, this.life, t('guild.guide'), nearest);
   }
 
   /** A place that stands on no map yet. */

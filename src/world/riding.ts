@@ -35,6 +35,8 @@ const AT_HAND = 40;
 const STRIDE = 2.6;
 const NOD = 0.022;
 const FRAMES = 2;
+/** Part of the view by which one looks over its ears. */
+const LOW = 0.1;
 
 export class Riding {
   transport: Transport = 'Foot';
@@ -214,8 +216,8 @@ export class Riding {
       archive: HANDS_VIEW_ARCHIVE,
       record: HANDS_VIEW.saddle,
       frame: Math.floor(this.#gone / STRIDE / 2) % FRAMES,
-      x: Math.sin(step / 2) * NOD * 0.5,
-      y: Math.sin(step) * NOD + down - Math.max(0, control.camera.pitch) * 0.6,
+      x: 0.5 + Math.sin(step / 2) * NOD * 0.4,
+      y: Math.sin(step) * NOD + down - Math.max(0, control.camera.pitch) * 0.6 - VIEW_BEYOND - LOW,
       height: 1 + VIEW_BEYOND * 2,
       mirrored: false,
     });

@@ -76,7 +76,7 @@ export class TownServices {
     private readonly life: PlayerLife,
     private readonly ledger: TownLedger,
   ) {
-    this.guilds = new GuildServices(world, ledger, life);
+    this.guilds = new GuildServices(world, ledger);
   }
 
   /** What this person does for the player; nothing for whoever is a guest here. */

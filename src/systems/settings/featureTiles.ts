@@ -59,9 +59,9 @@ const pref = (key: keyof UiPrefs) => ({ store: 'prefs', vendor: '', key }) as co
 /** The features that stand, in the order in which they are shown. */
 export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   modFeatureTile('immersive-travel', () => t('features.mod.immersiveTravel.effect'), 'world'),
-  modFeatureTile('foraging', () => t('features.mod.foraging.effect'), 'character'),
   modFeatureTile('climatesCalories', () => t('features.mod.climatesCalories.effect'), 'character'),
   tile('enhancedClimbing', 'character', 'enhanced', option('Gameplay', 'EnhancedClimbing')),
+  modFeatureTile('foraging', () => t('features.mod.foraging.effect'), 'character'),
   tile('enhancedAi', 'combat', 'enhanced', option('Gameplay', 'EnhancedAi'), 'own'),
   tile('enemyInfighting', 'combat', 'classic', option('Gameplay', 'EnemyInfighting')),
   tile('bowsLeftHand', 'combat', 'classic', option('Gameplay', 'BowsInLeftHand'), 'own'),

@@ -323,8 +323,8 @@ function horseAhead(nod: number): Part[] {
   return [
     blend(
       0.05,
-      limb([0, -0.95, 0.12], [0, poll[1] - 0.07, -0.22], 0.2, 0.105, coat),
-      ball(new Frame(poll), [0.082, 0.085, 0.11], coat),
+      limb([0, -0.95, 0.12], [0, poll[1] - 0.07, -0.22], 0.15, 0.08, coat),
+      ball(new Frame(poll), [0.066, 0.07, 0.1], coat),
     ),
     ...ears,
     ...mane,
