@@ -6,7 +6,7 @@ import { HEIGHTS_PER_PIXEL, TILE_METRES, TILES_PER_PIXEL } from '../../core/unit
 import { gradeRoads, paintRoads, planRoads } from '../roads/layRoads';
 import type { RoadMasks } from '../roads/roadMasks';
 import type { SeaBed } from '../water/seaBed';
-import { isCleared, levelSite, pressRocks, type StandingSite, treadSite } from '../wilderness/press';
+import { leavesRoom, levelSite, pressRocks, type StandingSite, treadSite } from '../wilderness/press';
 import type { WildSite } from '../wilderness/sites';
 import { flattenLocationRect, type LocationRect } from './flatten';
 import { dredge, QUAY_METRES } from './harbour';
@@ -99,7 +99,7 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
       if (place.tiles[index] !== UNLAID) tiles[index] = place.tiles[index]!;
     }
   }
-  if (site) treadSite(tiles, site);
+  if (wild) treadSite(tiles, wild);
   const surfaces = quarterTiles(tiles);
   if (ways.length > 0) {
     paintRoads(surfaces, QUARTER_SIDE, ways, (column, row) => {
@@ -108,14 +108,7 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
     });
     treadTiles(tiles, surfaces);
   }
-  const plants = growPlants(
-    heights,
-    tiles,
-    px,
-    py,
-    climates[4]!,
-    (x, z) => site === undefined || !isCleared(site, x, z),
-  );
+  const plants = growPlants(heights, tiles, px, py, climates[4]!, leavesRoom(wild));
   const picture = paint(heights, surfaces, request);
   return { px, py, heights, tiles, placeLevel, wild, plants, picture };
 }

@@ -30,15 +30,15 @@ interface Wilds {
 
 const WILDS: Readonly<Record<number, Wilds>> = {
   [CLIMATE.Sea]: { forest: 0.1, spacing: 14, tree: 0.02, bush: 0.06, rock: 0.03, treeLine: 300 },
-  [CLIMATE.Desert]: { forest: 0, spacing: 16, tree: 0.012, bush: 0.07, rock: 0.07, treeLine: 400 },
-  [CLIMATE.Badlands]: { forest: 0.04, spacing: 16, tree: 0.02, bush: 0.08, rock: 0.11, treeLine: 400 },
-  [CLIMATE.Mountains]: { forest: 0.38, spacing: 12, tree: 0.03, bush: 0.05, rock: 0.09, treeLine: 520 },
+  [CLIMATE.Desert]: { forest: 0, spacing: 16, tree: 0.012, bush: 0.09, rock: 0.07, treeLine: 400 },
+  [CLIMATE.Badlands]: { forest: 0.04, spacing: 16, tree: 0.02, bush: 0.12, rock: 0.11, treeLine: 400 },
+  [CLIMATE.Mountains]: { forest: 0.38, spacing: 12, tree: 0.03, bush: 0.1, rock: 0.09, treeLine: 520 },
   [CLIMATE.Jungle]: { forest: 0.7, spacing: 11, tree: 0.1, bush: 0.14, rock: 0.01, treeLine: 600 },
   [CLIMATE.Marsh]: { forest: 0.28, spacing: 13, tree: 0.05, bush: 0.12, rock: 0.01, treeLine: 400 },
-  [CLIMATE.Steppe]: { forest: 0.07, spacing: 15, tree: 0.02, bush: 0.06, rock: 0.03, treeLine: 400 },
-  [CLIMATE.Highlands]: { forest: 0.24, spacing: 13, tree: 0.025, bush: 0.08, rock: 0.07, treeLine: 440 },
-  [CLIMATE.Woodlands]: { forest: 0.46, spacing: 11.5, tree: 0.045, bush: 0.07, rock: 0.015, treeLine: 480 },
-  [CLIMATE.Moor]: { forest: 0.1, spacing: 14, tree: 0.015, bush: 0.1, rock: 0.06, treeLine: 400 },
+  [CLIMATE.Steppe]: { forest: 0.07, spacing: 15, tree: 0.02, bush: 0.13, rock: 0.03, treeLine: 400 },
+  [CLIMATE.Highlands]: { forest: 0.24, spacing: 13, tree: 0.025, bush: 0.14, rock: 0.07, treeLine: 440 },
+  [CLIMATE.Woodlands]: { forest: 0.46, spacing: 11.5, tree: 0.045, bush: 0.1, rock: 0.015, treeLine: 480 },
+  [CLIMATE.Moor]: { forest: 0.1, spacing: 14, tree: 0.015, bush: 0.17, rock: 0.06, treeLine: 400 },
 };
 
 /** How thick the forest stands at a point, from 0 to 1; coordinates in metres of the whole world. */

@@ -141,6 +141,13 @@ function levelTiles(
   return level;
 }
 
+interface Extent {
+  readonly west: number;
+  readonly east: number;
+  readonly south: number;
+  readonly north: number;
+}
+
 /** Metres of docks: their quay stands on made ground, and ships lie beside the jetty that runs northwards. */
 const QUAY = { west: -42, east: 70, south: -50, north: -7, high: 3.7 } as const;
 const BASIN = { west: -26, east: 30, south: -3, north: 118, deep: -6 } as const;
@@ -191,17 +198,27 @@ function levelDocks(ringed: Float32Array, layoutName: string, x: number): Standi
   return { layoutName, position: [column * TILE_METRES, 0, shore * TILE_METRES], drapes: false };
 }
 
-/** Sites that people live on: the ground between their things is trodden bare. */
-const LIVED_ON = /Bandit|Docks/;
+/** The ground that a site takes, in metres from the map pixel's corner; null for rocks, between which all grows. */
+function groundOf({ layoutName, position }: StandingSite): Extent | null {
+  if (isRockOrMountainLayout(layoutName)) return null;
+  const [x, , z] = position;
+  const { width, height } = wildernessLayout(layoutName);
+  const { west, east, south, north } = layoutName.includes('_Docks_')
+    ? QUAY
+    : { west: 0, east: width * TILE_METRES, south: 0, north: height * TILE_METRES };
+  return { west: x + west, east: x + east, south: z + south, north: z + north };
+}
 
-/** Treads the middle of a site, with an uneven edge. */
-export function treadSite(tiles: Uint8Array, site: WildSite): void {
-  if (!LIVED_ON.test(site.layoutName)) return;
-  const { width, height } = wildernessLayout(site.layoutName);
-  const [x, z] = [site.x / TILE_METRES + width / 2, site.z / TILE_METRES + height / 2];
+/** Bandits tread the ground between their things bare, with an uneven edge. */
+export function treadSite(tiles: Uint8Array, site: StandingSite): void {
+  const ground = site.layoutName.includes('_Bandit') ? groundOf(site) : null;
+  if (!ground) return;
+  const { west, east, south, north } = ground;
+  const [x, z] = [(west + east) / 2 / TILE_METRES, (south + north) / 2 / TILE_METRES];
+  const [width, depth] = [(east - west) / TILE_METRES, (north - south) / TILE_METRES];
   for (let column = Math.floor(x - width); column <= x + width; column++) {
-    for (let row = Math.floor(z - height); row <= z + height; row++) {
-      const away = Math.hypot((column + 0.5 - x) / width, (row + 0.5 - z) / height) * 2;
+    for (let row = Math.floor(z - depth); row <= z + depth; row++) {
+      const away = Math.hypot((column + 0.5 - x) / width, (row + 0.5 - z) / depth) * 2;
       const index = tileIndex(column, row);
       const isDry = tiles[index] !== GROUND.Water;
       if (isDry && away < 0.65 + 0.6 * noiseAt(column / 2.3, row / 2.3, 723)) tiles[index] = GROUND.Track;
@@ -209,15 +226,13 @@ export function treadSite(tiles: Uint8Array, site: WildSite): void {
   }
 }
 
-/** Whether a plant taller than grass would stand among a site's things. */
-export function isCleared({ layoutName, x, z }: WildSite, plantX: number, plantZ: number): boolean {
-  if (isRockOrMountainLayout(layoutName)) return false;
-  const { width, height } = wildernessLayout(layoutName);
-  const edge = 10;
-  return (
-    plantX > x - edge &&
-    plantX < x + width * TILE_METRES + edge &&
-    plantZ > z - edge &&
-    plantZ < z + height * TILE_METRES + edge
-  );
+/** Metres around a site that are kept free of trees and bushes. */
+const CLEARING = 10;
+
+/** Whether a plant may stand at a point without hiding a site's things. */
+export function leavesRoom(site: StandingSite | null): (x: number, z: number) => boolean {
+  const ground = site && groundOf(site);
+  if (!ground) return () => true;
+  const { west, east, south, north } = ground;
+  return (x, z) => x < west - CLEARING || x > east + CLEARING || z < south - CLEARING || z > north + CLEARING;
 }

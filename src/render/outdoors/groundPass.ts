@@ -62,6 +62,8 @@ export class GroundPass {
   readonly levels: readonly DetailLevel[];
   /** In the order of the last `draw`, nearest first. */
   readonly inSight: GroundPatch[] = [];
+  /** Map pixels that have gone so far: other land may lie where they lay. */
+  gone = 0;
   readonly #gpu: Gpu;
   readonly #archives: Archives;
   readonly #indices: Uint16Array;
@@ -122,6 +124,7 @@ export class GroundPass {
 
   release(standing: Standing): boolean {
     if (!(standing instanceof GroundPatch) || !this.#patches.delete(standing)) return false;
+    this.gone++;
     this.#gpu.gl.deleteVertexArray(standing.vao);
     this.#gpu.gl.deleteBuffer(standing.buffer);
     this.#freePages.push(standing.page);

@@ -67,6 +67,8 @@ export class GrassField {
   #buffer: WebGLBuffer | null = null;
   #season: Season = 'summer';
   #amount = 0;
+  /** Map pixels that had gone when the cells were last looked at. */
+  #gone = 0;
 
   constructor(gpu: Gpu, ground: GroundPass, archives: Archives, program: SpriteProgram) {
     this.#gpu = gpu;
@@ -91,7 +93,9 @@ export class GrassField {
 
   /** Sows what has come near; `amount` from 0 to 1. */
   update(view: View, season: Season, amount: number): void {
-    if (season !== this.#season || amount !== this.#amount) this.#sown.fill(0);
+    const { gone } = this.#ground;
+    if (season !== this.#season || amount !== this.#amount || gone !== this.#gone) this.#sown.fill(0);
+    this.#gone = gone;
     this.#season = season;
     this.#amount = amount;
     if (amount <= 0) return;

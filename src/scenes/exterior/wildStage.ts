@@ -34,6 +34,8 @@ const ARCHIVES = {
 
 /** Lamps and fires of the layouts shine alike. */
 const GLOW = { colour: [1, 0.58, 0.28], radius: 10, height: 0.9 } as const;
+/** Metres from the middle to the end of a thing that somebody can carry. */
+const SMALL = 1.7;
 /** A thing may be told to stand this far under the surface that it belongs on. */
 const SUNKEN = 0.9;
 
@@ -117,10 +119,11 @@ export class WildStage implements PositionHolder {
     const { art, collider } = this.stage;
     const objects = this.#objects();
     const statics: PlacedMesh[] = [];
-    for (const object of objects) {
+    // From the ground up, so that what lies on something finds it there.
+    for (const object of [...objects].sort((a, b) => a.posY - b.posY)) {
       if (object.modelId === undefined) continue;
       const mesh = art.data.mesh(object.modelId);
-      if (mesh.indices.length === 0) continue;
+      if (mesh.indices.length === 0 || this.#hangs(object, mesh)) continue;
       const matrix = this.#matrixOf(object);
       statics.push({ mesh: withEvenTexture(mesh, object), matrix });
       collider.addMesh(this.key, mesh.positions, mesh.indices, matrix, this.origin);
@@ -155,6 +158,14 @@ export class WildStage implements PositionHolder {
       }
     }
     return swaps;
+  }
+
+  /** A crate or a barrel in the air was meant for a deck or a shelf that is not there. */
+  #hangs({ posX, posY, posZ, scaleX, scaleY, scaleZ }: LayoutObject, { positions }: CpuMesh): boolean {
+    const size = Math.max(...positions.map(Math.abs)) * Math.max(Math.abs(scaleX), scaleY, scaleZ);
+    if (this.site.drapes || size > SMALL || posY - this.groundAt(posX, posZ) < size + 1) return false;
+    const below = this.stage.collider.raycast(this.toScene([posX, posY, posZ]), [0, -1, 0], size + 1);
+    return !Number.isFinite(below);
   }
 
   #putFlat({ kind, record, who }: FlatRow, position: Vec3, scale: number, flats: FlatPlacement[]): void {
