@@ -56,6 +56,8 @@ export class SceneController implements PositionHolder {
 
   constructor(private readonly deps: SceneDeps) {
     deps.origin.register(this);
+    // From the first step on: nobody has to come through a door before he can swim.
+    deps.body.waterAt = (x, z) => this.scene.waterAt(x, z);
   }
 
   get scene(): Scene {
@@ -179,7 +181,6 @@ export class SceneController implements PositionHolder {
   #stand(scene: Scene, { position, yaw }: Arrival): void {
     const { body, face } = this.deps;
     body.collider = scene.stage.collider;
-    body.waterAt = (x, z) => scene.waterAt(x, z);
     body.place([...position]);
     face(yaw);
     this.entered.emit(scene);
