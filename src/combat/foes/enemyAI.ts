@@ -53,6 +53,8 @@ export const MAX_RANGED_DISTANCE = 22;
 /** Foes that strike at one and the same target at a time; the others wait around it. */
 const AT_ONCE = 2;
 const WAITING_RING = 3.1;
+/** Metres from which a swimmer comes up to whoever it hunts. */
+const BREACHES_FROM = 9;
 /** Below this part of its health a foe that knows fear runs. */
 const AFRAID_BELOW = 0.22;
 const FLEE_SECONDS = 6;
@@ -368,6 +370,7 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
     }
     const { entity, attack } = this;
     const distance = this.distanceTo(target.feet);
+    this.breaches = this.swims && distance < BREACHES_FROM;
     const ranged = attack.bow !== null || hasRangedSpell(entity);
     if (ranged && field.enhanced && distance < MAX_RANGED_DISTANCE) {
       this.#keepDistance(seconds, target, distance, field);
@@ -501,7 +504,11 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
       this.stop(seconds);
       return;
     }
-    const rise = this.flies ? place[1] + 0.5 - this.feet[1] : this.swims ? place[1] - this.feet[1] + 0.4 : 0;
+    const rise = this.flies
+      ? place[1] + 0.5 - this.feet[1]
+      : this.swims
+        ? place[1] - this.feet[1] + (this.breaches ? 1.6 : 0.4)
+        : 0;
     this.drive(seconds, this.yaw, enemyMoveSpeed(this.entity) * share, rise, field);
   }
 

@@ -42,6 +42,7 @@ export class FoeBody implements Fighter, MovedBody {
   readonly radius: number;
   controllerHeight: number;
   collidedSides = false;
+  breaches = false;
   _resetHeight = false;
   _heightChangeTimer = 0;
   /** Height of the body's middle, where blows land. */

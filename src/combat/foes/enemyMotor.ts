@@ -9,6 +9,8 @@ export const FLYER_FLOOR_CLEARANCE = 0.7;
 export const FLYER_FLOOR_LIFT = 2.2;
 /** A swimmer's back stays this far below the surface. */
 export const WATER_HEAD_MARGIN = 0.15;
+/** Part of a body that stays under the water while it breaches. */
+const BREACHING = 0.45;
 
 /** Ledges up to this height are stepped onto. */
 const STEP = 0.45;
@@ -25,6 +27,8 @@ export interface MovedBody {
   readonly flies: boolean;
   readonly swims: boolean;
   readonly controllerHeight: number;
+  /** A swimmer shows its back: one has to see what bites. */
+  readonly breaches: boolean;
   velX: number;
   velY: number;
   velZ: number;
@@ -154,7 +158,7 @@ function float(body: MovedBody, seconds: number, moves: number, top: number, fie
   }
   const surface = field.waterAt(feet[0], feet[2]);
   if (surface === null) return;
-  const highest = surface - height - WATER_HEAD_MARGIN;
+  const highest = surface - (body.breaches ? height * BREACHING : height + WATER_HEAD_MARGIN);
   if (feet[1] > highest) {
     feet[1] = Math.max(highest, feet[1] - 2 * seconds);
     body.velY = Math.min(0, body.velY);
