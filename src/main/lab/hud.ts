@@ -1,6 +1,7 @@
 /** The HUD over light and dark ground, with everything on it. */
 
 import type { Entity } from '../../rules/entity';
+import { input } from '../../systems/input/input';
 import { pageWish, reportLoaded } from '../../systems/pageReport';
 import { Hud } from '../../ui/hud/hud';
 import { say } from '../../ui/notify';
@@ -12,6 +13,8 @@ const effect = (kind: string, minutesLeft: number | null, by?: string) =>
 
 export function show(stage: HTMLElement): void {
   stage.style.background = GROUND;
+  // As in the world, so that its pieces can be moved.
+  input.attach(stage);
   const hud = new Hud(stage);
   const vitals = { maxHealth: 100, maxFatigue: 100, maxMagicka: 100, fatigue: 83, magicka: 46 };
   const activeEffects = ['levitate', 'shield', 'light', 'heal', 'resist'].map((kind) => effect(kind, 20));

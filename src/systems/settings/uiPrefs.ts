@@ -14,6 +14,12 @@ const DEFAULTS = {
   fpsCounter: false,
   crosshair: true,
   calmHud: false,
+  /** While it is off, the pieces of the HUD can be moved in play. */
+  hudLocked: true,
+  /** How far each moved piece of the HUD lies from its usual place. */
+  hudPlaces: {} as Record<string, readonly number[]>,
+  splitBars: false,
+  foeBar: 'bar' as 'bar' | 'blade',
   skipStartVideo: false,
   techniqueMotion: 1,
   nightCrickets: true,

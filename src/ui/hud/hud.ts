@@ -12,6 +12,8 @@ import { t } from '../words';
 import { Compass, type CompassMark, type GroundPoint } from './compass';
 import { drawHudEffectIcons } from './effectIcons';
 import { HudLines } from './hudLines';
+import { HudPlaces } from './hudPlaces';
+import { watchHudLock } from './hudPlacing';
 import { attachTouch } from './touchControls';
 import './hud.css';
 
@@ -40,7 +42,7 @@ function setText(element: HTMLElement, text: string): void {
 }
 
 class Vial {
-  private readonly element: HTMLElement;
+  readonly element: HTMLElement;
   private readonly liquid: HTMLElement;
   private shown = -1;
 
@@ -112,7 +114,20 @@ export class Hud {
     this.icons = icons.getContext('2d')!;
     this.fps = part('fps', this.element);
     stage.append(this.element);
+    const places = new HudPlaces({
+      compass: this.compass.element,
+      foe: this.foe,
+      vials,
+      magic: this.vials.magic.element,
+      health: this.vials.health.element,
+      fatigue: this.vials.fatigue.element,
+      effects: icons,
+    });
     this.stops = [
+      () => places.end(),
+      watchHudLock(this.element, places),
+      watchPref('splitBars', (split) => this.element.classList.toggle('split', split)),
+      watchPref('foeBar', (bar) => this.foe.classList.toggle('blade', bar === 'blade')),
       attachTouch(stage, this.element),
       watchPref('crosshair', (on) => this.element.classList.toggle('no-crosshair', !on)),
       watchPref('calmHud', (on) => {

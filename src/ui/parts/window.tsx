@@ -90,7 +90,7 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
 }
 
 /** Focuses the control marked `data-first`, or else the first one. */
-function focusFirst(body: HTMLElement | null): void {
+export function focusFirst(body: HTMLElement | null): void {
   const controls = 'button:not(:disabled), input, [tabindex="0"]';
   const window = body?.closest('.window');
   const first =

@@ -19,7 +19,7 @@ interface Bound {
 }
 
 function BoundRow({ texts: base, spec, value, write }: Bound) {
-  const { label, note } = optionWords(base);
+  const { label, note } = optionWords(base, value);
   const texts = { label: t(label), note: note && t(note) };
   if (spec.kind === 'switch') return <SwitchRow {...texts} on={value === true} onChange={write} />;
   if (spec.kind === 'choice') {

@@ -3,6 +3,7 @@
  * and `menu.touch.stick` with `menu.touch.stickNote`; features have a `.title` for their name.
  */
 
+import type { Json } from '../../core/saveSection';
 import { hasText, type MessageArgs } from '../../text/textManager';
 
 const lowerFirst = (name: string) => name.charAt(0).toLowerCase() + name.slice(1);
@@ -13,10 +14,15 @@ export function optionTexts(section: string, option: string): string {
   return hasText(`menu.${name}`) ? `menu.${name}` : `options.${name}`;
 }
 
-/** The keys of an option's label, and of its note if it has one. */
-export function optionWords(texts: string): { readonly label: string; readonly note: string | undefined } {
+/** The keys of an option's label, and of its note if it has one. Some notes tell of the value that is set. */
+export function optionWords(
+  texts: string,
+  value?: Json,
+): { readonly label: string; readonly note: string | undefined } {
   const label = [`${texts}.name`, `${texts}.title`].find(hasText) ?? texts;
-  return { label, note: [`${texts}.note`, `${texts}Note`].find(hasText) };
+  const ofValue =
+    typeof value === 'boolean' ? texts + (value ? 'On' : 'Off') : `${texts}${upperFirst(String(value))}Note`;
+  return { label, note: [`${texts}.note`, `${texts}Note`, ofValue].find(hasText) };
 }
 
 /** The text of one of the values of a mod's setting. */

@@ -42,7 +42,19 @@ const TABS = {
   sound: { sections: ['Audio'], prefs: ['nightCrickets', 'distantHowl'] },
   interface: {
     sections: [],
-    prefs: ['skin', 'textSize', 'skipStartVideo', 'motion', 'hudScale', 'crosshair', 'fpsCounter'],
+    prefs: [
+      'skin',
+      'textSize',
+      'skipStartVideo',
+      'motion',
+      'hudScale',
+      'crosshair',
+      'fpsCounter',
+      'foeBar',
+      'hudLocked',
+      'hudPlaces',
+      'splitBars',
+    ],
   },
   controls: { sections: hasTouch ? ['Controls', 'Touch'] : ['Controls'], prefs: [] },
   later: { sections: [], prefs: [] },
@@ -109,6 +121,14 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
       <PrefRow pref="hudScale" spec={share(0.7, 1.6)} />
       <PrefRow pref="crosshair" spec={toggle} />
       <PrefRow pref="fpsCounter" spec={toggle} />
+      <PrefRow pref="foeBar" spec={among('bar', 'blade')} texts="menu.hud.foeBar" />
+      <PrefRow pref="hudLocked" spec={toggle} texts="menu.hud.lock" />
+      <PrefRow pref="splitBars" spec={toggle} texts="menu.hud.splitBars" />
+      <ActionRow
+        label={t('menu.hud.reset')}
+        note={t('menu.hud.resetNote')}
+        onPress={() => resetPrefs(['hudPlaces'])}
+      />
     </>
   ),
   controls: () => (

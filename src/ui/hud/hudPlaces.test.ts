@@ -1,0 +1,53 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { getPref, resetPrefs, setPref } from '../../systems/settings/uiPrefs';
+import { type HudPiece, HudPlaces } from './hudPlaces';
+
+const piece = (left = 0, top = 0, width = 0, height = 0) => {
+  const rect = { left, top, right: left + width, bottom: top + height };
+  return { style: { transform: '' }, getBoundingClientRect: () => rect } as unknown as HTMLElement;
+};
+
+function hud() {
+  vi.stubGlobal('innerWidth', 1000);
+  vi.stubGlobal('innerHeight', 500);
+  const pieces: Record<HudPiece, HTMLElement> = {
+    compass: piece(400, 10, 200, 20),
+    foe: piece(),
+    vials: piece(300, 450, 400, 20),
+    magic: piece(300, 450, 100, 20),
+    health: piece(400, 450, 200, 20),
+    fatigue: piece(600, 450, 100, 20),
+    effects: piece(900, 400, 90, 40),
+  };
+  return { pieces, places: new HudPlaces(pieces) };
+}
+
+afterEach(() => {
+  resetPrefs(['hudPlaces', 'splitBars']);
+  vi.unstubAllGlobals();
+});
+
+it('moves a piece, never off the page, and keeps where it was dropped', () => {
+  const { pieces, places } = hud();
+  const move = places.grab(places.at(500, 15)!);
+  move(100, 50);
+  expect(pieces.compass.style.transform).toBe('translate(10vw, 10vh)');
+  expect(getPref('hudPlaces')).toEqual({});
+  move(-5000, 5000, true);
+  expect(hud().pieces.compass.style.transform).toBe('translate(-40vw, 94vh)');
+  places.putBack('compass');
+  expect(pieces.compass.style.transform).toBe('');
+});
+
+it('takes the bars as one unless they move separately', () => {
+  const { places } = hud();
+  expect(places.at(320, 460)).toBe('vials');
+  setPref('splitBars', true);
+  expect(places.at(320, 460)).toBe('magic');
+});
+
+it('leaves a piece at home whose stored place makes no sense', () => {
+  setPref('hudPlaces', { compass: [Number.NaN, 1], foe: 'left' as unknown as number[] });
+  const { pieces } = hud();
+  expect(pieces.compass.style.transform + pieces.foe.style.transform).toBe('');
+});

@@ -1,0 +1,69 @@
+/** Where the player wants the pieces of the HUD: each keeps its way from its usual place, in shares of the page. */
+
+import { getPref, setPref, watchPref } from '../../systems/settings/uiPrefs';
+
+export type HudPiece = 'compass' | 'foe' | 'vials' | 'magic' | 'health' | 'fatigue' | 'effects';
+
+type Way = readonly [x: number, y: number];
+
+const HOME: Way = [0, 0];
+
+/** What is stored may be of an older build, or written by hand. */
+function wayOf(piece: string): Way {
+  const way = getPref('hudPlaces')[piece];
+  return Array.isArray(way) && way.length === 2 && way.every(Number.isFinite)
+    ? (way as unknown as Way)
+    : HOME;
+}
+
+export class HudPlaces {
+  private readonly pieces = new Map<HudPiece, HTMLElement>();
+  private readonly stop: () => void;
+
+  constructor(pieces: Readonly<Record<HudPiece, HTMLElement>>) {
+    for (const [piece, element] of Object.entries(pieces)) this.pieces.set(piece as HudPiece, element);
+    this.stop = watchPref('hudPlaces', () => {
+      for (const [piece, element] of this.pieces) put(element, wayOf(piece));
+    });
+  }
+
+  end(): void {
+    this.stop();
+  }
+
+  /** The piece at a point of the page; the bars are one piece unless they move separately. */
+  at(x: number, y: number): HudPiece | undefined {
+    const whole = getPref('splitBars') ? ['vials'] : ['magic', 'health', 'fatigue'];
+    for (const [piece, element] of this.pieces) {
+      const { left, right, top, bottom } = element.getBoundingClientRect();
+      const hit = x >= left && x <= right && y >= top && y <= bottom && right > left;
+      if (hit && !whole.includes(piece)) return piece;
+    }
+    return undefined;
+  }
+
+  /** Takes a piece along; the answer moves it by so many pixels, never off the page, and the last call stores it. */
+  grab(piece: HudPiece): (dx: number, dy: number, drop?: boolean) => void {
+    const element = this.pieces.get(piece)!;
+    const { left, right, top, bottom } = element.getBoundingClientRect();
+    const [fromX, fromY] = wayOf(piece);
+    return (dx, dy, drop = false) => {
+      const x = clamp(dx, -left, innerWidth - right);
+      const y = clamp(dy, -top, innerHeight - bottom);
+      const way: Way = [fromX + x / innerWidth, fromY + y / innerHeight];
+      put(element, way);
+      if (drop) setPref('hudPlaces', { ...getPref('hudPlaces'), [piece]: way });
+    };
+  }
+
+  putBack(piece: HudPiece): void {
+    const { [piece]: _, ...others } = getPref('hudPlaces');
+    setPref('hudPlaces', others);
+  }
+}
+
+const clamp = (value: number, min: number, max: number): number => Math.max(min, Math.min(max, value));
+
+function put(element: HTMLElement, [x, y]: Way): void {
+  element.style.transform = x === 0 && y === 0 ? '' : `translate(${x * 100}vw, ${y * 100}vh)`;
+}

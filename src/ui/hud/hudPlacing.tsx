@@ -1,0 +1,80 @@
+/** Moving the pieces of the HUD: with the interface unlocked, the pointer is free in play and takes them along. */
+
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { input } from '../../systems/input/input';
+import { getPref, resetPrefs, setPref, watchPref } from '../../systems/settings/uiPrefs';
+import { Button } from '../parts/button';
+import { focusFirst, useWindowKeys } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import type { HudPlaces } from './hudPlaces';
+
+function Placing({ places, close }: { readonly places: HudPlaces; close(): void }) {
+  const bar = useRef<HTMLDivElement>(null);
+  const [held, setHeld] = useState<{ x: number; y: number; move: ReturnType<HudPlaces['grab']> }>();
+  useWindowKeys(bar, close, undefined);
+  useLayoutEffect(() => focusFirst(bar.current), []);
+  const follow = (event: PointerEvent, drop: boolean) => {
+    held?.move(event.clientX - held.x, event.clientY - held.y, drop);
+    if (drop) setHeld(undefined);
+  };
+  return (
+    <div
+      class="hud-placing"
+      role="application"
+      aria-label={t('menu.hud.lock')}
+      onPointerDown={(event) => {
+        const piece = places.at(event.clientX, event.clientY);
+        if (!piece || (event.target as Element).closest('button')) return;
+        event.currentTarget.setPointerCapture(event.pointerId);
+        setHeld({ x: event.clientX, y: event.clientY, move: places.grab(piece) });
+      }}
+      onPointerMove={(event) => follow(event, false)}
+      onPointerUp={(event) => follow(event, true)}
+      onPointerCancel={(event) => follow(event, true)}
+      onDblClick={(event) => {
+        const piece = places.at(event.clientX, event.clientY);
+        if (piece) places.putBack(piece);
+      }}
+    >
+      <div class="hud-placing-bar" ref={bar}>
+        <p>{t('menu.hud.lockOff')}</p>
+        <Button onPress={close}>{t('menu.hud.resetDone')}</Button>
+        <Button onPress={() => resetPrefs(['hudPlaces'])}>{t('menu.hud.resetGo')}</Button>
+      </div>
+    </div>
+  );
+}
+
+/** Lets the player move the pieces whenever the interface is unlocked and no window lies over the game. */
+export function watchHudLock(hud: HTMLElement, places: HudPlaces): () => void {
+  let close: (() => void) | undefined;
+  const look = () => {
+    if (getPref('hudLocked')) close?.();
+    else if (!close && input.playing) {
+      hud.classList.add('placing');
+      close = showWindow(
+        (done) => <Placing places={places} close={done} />,
+        () => {
+          close = undefined;
+          hud.classList.remove('placing');
+          setPref('hudLocked', true);
+        },
+      );
+    }
+  };
+  const stop = new AbortController();
+  const turn = (event: KeyboardEvent) => {
+    if (!event.altKey || event.code !== 'KeyU' || event.repeat || !(input.playing || close)) return;
+    input.takeKey(event);
+    setPref('hudLocked', !getPref('hudLocked'));
+  };
+  // Before the world hears it, for which the key alone means something else.
+  window.addEventListener('keydown', turn, { capture: true, signal: stop.signal });
+  const stops = [watchPref('hudLocked', look), input.windowsChanged.on(look)];
+  return () => {
+    stop.abort();
+    for (const end of stops) end();
+    close?.();
+  };
+}
