@@ -4,6 +4,7 @@ import type { Revenant } from './foes/revenants';
 import type { Membership, StandingTimers } from './guilds/membership';
 import type { ItemRecord } from './items/item';
 import type { LegalStanding } from './law/law';
+import type { Upkeep } from './property/upkeep';
 import type { SurvivalRecord } from './survival/survivalRecord';
 
 export const ATTRIBUTES = [
@@ -213,6 +214,8 @@ export interface Entity {
   standing?: StandingTimers;
   /** What the law of each region holds against one, by the region's number. */
   legal?: Readonly<Record<number, LegalStanding>>;
+  /** The horse's and the wagon's condition. */
+  upkeep?: Upkeep;
   guilds?: Membership[];
   /** Totals of what worn enchanted things give, by power; the effects themselves stand in the list above. */
   _enchantMods?: Record<string, number>;

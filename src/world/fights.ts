@@ -311,10 +311,11 @@ export class Fights implements FightHost {
   }
 
   pileName(pile: ItemPile): string {
-    if (pile.label === null) return t('combat.heap');
-    return this.#stage?.foes.some(({ key }) => key === pile.key)
-      ? t('combat.remains', { name: pile.label })
-      : pile.label;
+    const { label } = pile;
+    const isBody = this.#stage?.foes.some(({ key }) => key === pile.key);
+    if (label !== null && isBody) return t('combat.remains', { name: label });
+    const name = label ?? t('combat.heap');
+    return pile.items.length === 0 ? t('combat.emptied', { name }) : name;
   }
 
   openPile(pile: ItemPile): void {

@@ -3,6 +3,7 @@
 import { SOUND } from '../core/codes/sounds';
 import type { Entity } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
+import { useRegistered } from '../rules/items/itemUses';
 import { burningLight, givesLight, kindle, putOut } from '../rules/items/lights';
 import { templateNamed } from '../rules/items/templates';
 import { ingredientNames, recipeOn } from '../rules/magic/brewing';
@@ -55,6 +56,8 @@ export function usePlayerItem(world: WorldRuntime, item: ItemRecord): string | n
   if (givesLight(item)) return useLight(player, item);
   const work = world.hooks.workWith(item);
   if (work !== null) return work;
+  const answer = useRegistered(item, player.items);
+  if (answer) return answer.text;
   const worked = world.hooks.work(item);
   if (worked) return worked;
   const used = useItem(player, item);

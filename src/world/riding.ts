@@ -15,10 +15,21 @@ import {
   loadTransport,
   type Transport,
 } from '../rules/property/transport';
+import {
+  horseFactor,
+  horseState,
+  registerUpkeepItems,
+  rollWagon,
+  upkeepEngine,
+  upkeepOf,
+  wagonFactor,
+  wagonState,
+} from '../rules/property/upkeep';
 import type { Creature } from '../scenes/people/creatures';
 import type { Stage } from '../scenes/stage';
 import { type Thing, USE_REACH } from '../scenes/things';
 import { input } from '../systems/input/input';
+import { readSetting } from '../systems/settings/settings';
 import { t } from '../text/textManager';
 import type { Holding } from '../ui/character/characterSheet';
 import { hudText } from '../ui/notify';
@@ -50,7 +61,18 @@ export class Riding {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    world.hooks.pace = () => PACES[this.transport];
+    world.hooks.pace = () => PACES[this.transport] * this.#care();
+    registerUpkeepItems(
+      upkeepEngine(
+        () => world.player,
+        () => world.clock.minutes,
+      ),
+      {
+        reach: () => ({ horse: hasHorse(world.player) && this.#isAtHand(), wagon: hasCart(world.player) }),
+        horseCare: () => readSetting('World', 'HorseCare') !== 'off',
+        wagonUpkeep: () => readSetting('World', 'WagonUpkeep') !== 'off',
+      },
+    );
     this.#undo = [
       input.onPressed('transport', () => this.choose()),
       world.controller.entered.on((scene) => {
@@ -59,6 +81,17 @@ export class Riding {
       world.played.on((seconds) => this.#ride(seconds)),
       world.drawing.on(() => this.#drawHead()),
     ];
+  }
+
+  /** What care and wear make of the beast's pace. */
+  #care(): number {
+    if (this.transport === 'Foot') return 1;
+    const { player, clock } = this.world;
+    const upkeep = upkeepOf(player, clock.minutes);
+    const horse = horseFactor(upkeep, clock.minutes, readSetting('World', 'HorseCare'));
+    return this.transport === 'Horse'
+      ? horse
+      : horse * wagonFactor(upkeep, readSetting('World', 'WagonUpkeep'));
   }
 
   choose(): void {
@@ -140,7 +173,9 @@ export class Riding {
       if (!hasHorse(world.player) || body.isPlayerSwimming) this.#getOff();
       const speed = Math.hypot(body.velocity[0], body.velocity[2]);
       const before = Math.floor(this.#gone / STRIDE);
-      this.#gone += body.grounded ? speed * seconds : 0;
+      const metres = body.grounded ? speed * seconds : 0;
+      this.#gone += metres;
+      if (this.transport === 'Cart') rollWagon(upkeepOf(world.player, world.clock.minutes), metres);
       if (Math.floor(this.#gone / STRIDE) !== before) world.playAt(SOUND.HoofsTrot, body.pos, 0.5);
     }
     if (controller.mode === 'exterior') this.#keepHorse();
@@ -225,12 +260,15 @@ export class Riding {
 
   /** For the character sheet. */
   lines(): readonly Holding[] {
-    const { player } = this.world;
+    const { player, clock } = this.world;
+    const upkeep = upkeepOf(player, clock.minutes);
+    const [care, wear] = [readSetting('World', 'HorseCare'), readSetting('World', 'WagonUpkeep')];
+    const where = t(`ride.where.${this.#whereabouts()}`);
+    const mood = care === 'off' ? '' : t(`holdings.horse.${care}.${horseState(upkeep, clock.minutes)}`);
+    const state = wear === 'off' ? '' : t(`holdings.wagon.${wear}.${wagonState(upkeep)}`);
     return [
-      ...(hasHorse(player)
-        ? [{ label: t('ride.yourHorse'), note: t(`ride.where.${this.#whereabouts()}`) }]
-        : []),
-      ...(hasCart(player) ? [{ label: t('gear.wagon') }] : []),
+      ...(hasHorse(player) ? [{ label: t('ride.yourHorse'), value: where, note: mood }] : []),
+      ...(hasCart(player) ? [{ label: t('gear.wagon'), note: state }] : []),
     ];
   }
 

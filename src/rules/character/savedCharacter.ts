@@ -28,6 +28,7 @@ export const CHARACTER_TIME_STAMPS: readonly string[] = [
   'wagonItems.*.timeEffectsLastRerolled',
   'survival.lastAte',
   'survival.awakeSince',
+  'upkeep.fedAt',
   'guilds.*.joinedAt',
   'revenants.*.dueAt',
   'revenants.*.felledAt',

@@ -95,7 +95,8 @@ export function modFeatureTile(vendor: string, effect: () => string, group: Feat
       return entry.title;
     },
     get note() {
-      const own = `features.mod.${vendor}.note`;
+      // Keys of texts have no hyphens.
+      const own = `features.mod.${vendor.replace(/-(\w)/g, (_, letter) => letter.toUpperCase())}.note`;
       return hasText(own) ? t(own) : entry.keys['Enabled']!.description;
     },
     get effect() {

@@ -69,6 +69,10 @@ export const OPTIONS = {
     QuestMarks: onOff(true),
     QuestTracker: onOff(true),
   },
+  World: {
+    HorseCare: choice('boons', ['off', 'boons', 'hard']),
+    WagonUpkeep: choice('boons', ['off', 'boons', 'hard']),
+  },
   Touch: {
     Analog: onOff(true),
     Look: { kind: 'slider', initial: 1, min: 0.2, max: 3, step: 0.1, unit: 'number' },

@@ -19,6 +19,7 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { ModRows } from './modRows';
+import { OptionRow } from './optionRows';
 
 function Feature({ tile, onChange }: { readonly tile: FeatureTile; onChange(): void }) {
   return (
@@ -33,6 +34,9 @@ function Feature({ tile, onChange }: { readonly tile: FeatureTile; onChange(): v
     />
   );
 }
+
+/** Features that are more than on or off. */
+const CARE = ['HorseCare', 'WagonUpkeep'] as const;
 
 function FeaturesWindow({ close }: { close(): void }) {
   const [, setEdits] = useState(0);
@@ -72,6 +76,8 @@ function FeaturesWindow({ close }: { close(): void }) {
               {tile.control.store === 'mods' && tileState(tile) && <ModRows mod={tile.control.vendor} />}
             </Fragment>
           ))}
+          {group === 'world' &&
+            CARE.map((option) => <OptionRow key={option} section="World" option={option} />)}
         </section>
       ))}
     </Window>

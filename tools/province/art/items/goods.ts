@@ -135,6 +135,8 @@ const table: Record<string, (look: number) => readonly Part[]> = {
   Decanter: () => bottle(FOOT, 0.7, RAMP.brick, 0.34),
   'Clay Jug': () => jug(FOOT, 0.6),
   'Small Sack': () => sack(FOOT, 0.45),
+  Oats: () => sack(FOOT, 0.5, { ...LINEN, ramp: RAMP.straw, tone: 8 }),
+  'Wagon Repair Kit': () => chest(FOOT),
   'Large Sack': () => sack(FOOT, 0.7, { ...LINEN, ramp: RAMP.olive, tone: 8 }),
   Quiver: () => [
     limb([0, -0.3, 0], [0, 0.16, 0], 0.1, 0.13, LEATHER),

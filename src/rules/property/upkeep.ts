@@ -1,0 +1,128 @@
+/** Horses eat and grow fond of whoever feeds them; wagons wear as they roll, and are mended. */
+
+import { t } from '../../text/textManager';
+import type { Entity } from '../entity';
+import type { ItemRecord } from '../items/item';
+import { registerItemUse } from '../items/itemUses';
+import { takeFromList } from '../items/stacks';
+import { templateNamed } from '../items/templates';
+
+/** Off is the old game's; boons cost nothing to neglect; hard does. */
+export type UpkeepRule = 'off' | 'boons' | 'hard';
+
+export interface Upkeep {
+  /** Game minute of the horse's last oats. */
+  fedAt: number;
+  /** From 0, a stranger, to 100. */
+  bond: number;
+  /** From 0, new, to 100, a heap of planks. */
+  wear: number;
+}
+
+export const upkeepOf = (entity: Entity, now: number): Upkeep => {
+  entity.upkeep ??= { fedAt: now, bond: 0, wear: 0 };
+  return entity.upkeep;
+};
+
+const HUNGRY_AFTER = 36 * 60;
+const STARVING_AFTER = 96 * 60;
+const BOND_A_MEAL = 4;
+const MEAL_EVERY = 6 * 60;
+
+export type HorseState = 'fed' | 'hungry' | 'starving';
+export function horseState({ fedAt }: Upkeep, now: number): HorseState {
+  const hours = now - fedAt;
+  if (hours < HUNGRY_AFTER) return 'fed';
+  return hours < STARVING_AFTER ? 'hungry' : 'starving';
+}
+
+export type WagonState = 'sound' | 'worn' | 'rickety' | 'failing';
+export function wagonState({ wear }: Upkeep): WagonState {
+  if (wear < 20) return 'sound';
+  if (wear < 55) return 'worn';
+  return wear < 85 ? 'rickety' : 'failing';
+}
+
+/** How much a horse's care makes of its pace. It is never slower than a horse that nobody cares for, unless life is hard. */
+export function horseFactor(upkeep: Upkeep, now: number, rule: UpkeepRule): number {
+  if (rule === 'off') return 1;
+  const state = horseState(upkeep, now);
+  const fond = 1 + (upkeep.bond / 100) * 0.25;
+  if (rule === 'boons') return state === 'fed' ? fond : 1;
+  return state === 'fed' ? fond : state === 'hungry' ? 0.85 : 0.6;
+}
+
+export function wagonFactor(upkeep: Upkeep, rule: UpkeepRule): number {
+  const state = wagonState(upkeep);
+  if (rule === 'off') return 1;
+  if (state === 'sound') return 1.1;
+  if (rule === 'boons') return 1;
+  return { worn: 1, rickety: 0.85, failing: 0.65 }[state];
+}
+
+/** Metres that wear out a new wagon. */
+const WAGON_LASTS = 400_000;
+export function rollWagon(upkeep: Upkeep, metres: number): void {
+  upkeep.wear = Math.min(100, upkeep.wear + (metres / WAGON_LASTS) * 100);
+}
+
+// --- Oats and the repair kit
+
+export type UpkeepDeed = 'feed' | 'kit';
+export interface UpkeepArguments {
+  readonly from: ItemRecord[];
+  readonly piece: ItemRecord;
+  readonly pass?: unknown;
+  /** Whichever horse or wagon is near enough. */
+  readonly horse?: boolean;
+  readonly wagon?: boolean;
+}
+/** Does it, and says what came of it. */
+export type UpkeepEngine = (
+  deed: UpkeepDeed,
+  amount: number,
+  given: UpkeepArguments,
+) => { readonly text: string };
+
+export interface UpkeepHooks {
+  reach(): Pick<UpkeepArguments, 'horse' | 'wagon'>;
+  readonly pass?: unknown;
+  horseCare(): boolean;
+  wagonUpkeep(): boolean;
+}
+
+export function registerUpkeepItems(engine: UpkeepEngine, hooks: UpkeepHooks): void {
+  const register = (name: string, deed: UpkeepDeed, isOn: () => boolean) =>
+    registerItemUse(templateNamed(name).index, {
+      isUsable: isOn,
+      use: (piece, from) =>
+        isOn()
+          ? {
+              kind: 'upkeep',
+              text: engine(deed, 0, { ...hooks.reach(), from, piece, pass: hooks.pass }).text,
+            }
+          : null,
+    });
+  register('Oats', 'feed', hooks.horseCare);
+  register('Wagon Repair Kit', 'kit', hooks.wagonUpkeep);
+}
+
+/** The engine of the game itself: feeds the owner's horse, mends the owner's wagon. */
+export function upkeepEngine(owner: () => Entity, now: () => number): UpkeepEngine {
+  return (deed, _, { horse, wagon, from, piece }) => {
+    const upkeep = upkeepOf(owner(), now());
+    if (deed === 'feed') {
+      if (!horse) return { text: t('upkeep.noHorse') };
+      if (now() - upkeep.fedAt < MEAL_EVERY) return { text: t('upkeep.full') };
+      takeFromList(from, piece, 1);
+      upkeep.fedAt = now();
+      upkeep.bond = Math.min(100, upkeep.bond + BOND_A_MEAL);
+      return { text: t('upkeep.fed') };
+    }
+    if (!wagon) return { text: t('upkeep.noWagon') };
+    if (wagonState(upkeep) === 'sound') return { text: t('upkeep.sound') };
+    takeFromList(from, piece, 1);
+    upkeep.wear = 0;
+    return { text: t('upkeep.mended') };
+  };
+}
