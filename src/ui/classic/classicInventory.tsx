@@ -5,57 +5,20 @@ import { entityMaxEncumbrance } from '../../rules/combat/formulas';
 import { hasWagon } from '../../rules/items/carry';
 import { slotsFor } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
-import { countOf } from '../../rules/items/stacks';
 import { carriedWeight } from '../../rules/items/weight';
-import { ItemPicture, itemId } from '../inventory/itemRow';
-import { type ItemTab, sorted, tabOf } from '../inventory/itemTabs';
+import { sorted } from '../inventory/itemTabs';
 import { itemLines, itemName, kilograms } from '../inventory/itemWords';
 import { PaperDoll } from '../inventory/paperDoll';
 import { type InventoryHost, useInventory } from '../inventory/useInventory';
 import { t } from '../words';
-import { ArtButton, ArtWindow, Place, ScrolledPlace } from './artWindow';
-
-const ART = 'INVE00I0';
-
-/** The four kinds by which the old window lists things. */
-const KINDS: Readonly<Record<string, readonly ItemTab[]>> = {
-  tabArms: ['weapons', 'armor'],
-  tabMagic: ['magic', 'potions'],
-  tabClothes: ['clothing', 'books', 'valuables', 'misc'],
-  tabIngredients: ['ingredients'],
-};
+import { ArtButton, ArtWindow, Place } from './artWindow';
+import { firstKind, KindButtons, ofKind, SHELVES_ART, Shelf } from './shelf';
 
 /** What a press on a thing does. */
 const MODES = ['equip', 'remove', 'use', 'info'] as const;
 type Mode = (typeof MODES)[number];
 
-function Shelf(props: {
-  readonly part: 'own' | 'other';
-  readonly items: readonly ItemRecord[];
-  readonly first: boolean;
-  onLight(item: ItemRecord, place: number): void;
-  onPress(item: ItemRecord): void;
-}) {
-  const { part, items, first, onLight, onPress } = props;
-  return (
-    <ScrolledPlace art={ART} part={part} class="shelf">
-      {items.map((item, place) => (
-        <button
-          key={itemId(item)}
-          type="button"
-          class={`choosable slot${typeof item.equipSlot === 'number' ? ' worn' : ''}`}
-          aria-label={itemName(item)}
-          data-first={first && place === 0 ? '' : undefined}
-          onFocus={() => onLight(item, place)}
-          onClick={() => onPress(item)}
-        >
-          <ItemPicture item={item} />
-          {countOf(item) > 1 && <b>{countOf(item)}</b>}
-        </button>
-      ))}
-    </ScrolledPlace>
-  );
-}
+const isWorn = (item: ItemRecord) => typeof item.equipSlot === 'number';
 
 export function ClassicInventory({
   host,
@@ -65,9 +28,9 @@ export function ClassicInventory({
   readonly close: () => void;
 }) {
   const { entity, notice, lit, onWagon, other, did, wear, take, give } = useInventory(host, close);
-  const kind = useSignal('tabArms');
+  const kind = useSignal(firstKind(host.looting ? other.items : entity.items));
   const mode = useSignal<Mode>('equip');
-  const own = sorted(entity.items).filter((item) => KINDS[kind.value]?.includes(tabOf(item)));
+  const own = ofKind(sorted(entity.items), kind.value);
   const shown = lit.value?.item;
   const press = (item: ItemRecord) => {
     if (mode.value === 'remove') give(item);
@@ -76,32 +39,24 @@ export function ClassicInventory({
     else if (mode.value === 'equip') did(host.use(item));
   };
   return (
-    <ArtWindow art={ART} title={t('keys.action.inventory')} action="inventory" onClose={close}>
-      {Object.keys(KINDS).map((part) => (
-        <ArtButton
-          key={part}
-          art={ART}
-          part={part}
-          label={t(`gear.classic.${part}`)}
-          chosen={kind.value === part}
-          onPress={() => (kind.value = part)}
-        />
-      ))}
+    <ArtWindow art={SHELVES_ART} title={t('keys.action.inventory')} action="inventory" onClose={close}>
+      <KindButtons kind={kind.value} onChoose={(chosen) => (kind.value = chosen)} />
       <Shelf
         part="own"
         items={own}
         first={!host.looting}
+        marked={isWorn}
         onLight={(item, place) => (lit.value = { item, side: 'own', place })}
         onPress={press}
       />
-      <Place art={ART} part="figure" class="figure">
+      <Place art={SHELVES_ART} part="figure" class="figure">
         <PaperDoll entity={entity} />
       </Place>
-      <Place art={ART} part="about" class="paper">
+      <Place art={SHELVES_ART} part="about" class="paper">
         {notice.value || (shown && [itemName(shown), ...itemLines(shown, entity)].join('\n'))}
       </Place>
       <ArtButton
-        art={ART}
+        art={SHELVES_ART}
         part="wagon"
         label={t('gear.wagon')}
         chosen={onWagon.value}
@@ -111,28 +66,29 @@ export function ClassicInventory({
       {MODES.map((part) => (
         <ArtButton
           key={part}
-          art={ART}
+          art={SHELVES_ART}
           part={part}
           label={t(`gear.classic.${part}`)}
           chosen={mode.value === part}
           onPress={() => (mode.value = part)}
         />
       ))}
-      <Place art={ART} part="gold" class="label">
+      <Place art={SHELVES_ART} part="gold" class="label">
         {t('gear.gold', { gold: entity.gold })}
       </Place>
-      <ArtButton art={ART} part="exit" label={t('menu.rail.exit')} onPress={close} />
+      <ArtButton art={SHELVES_ART} part="exit" label={t('menu.rail.exit')} onPress={close} />
       <Shelf
         part="other"
         items={sorted(other.items)}
         first={host.looting === true}
+        marked={isWorn}
         onLight={(item, place) => (lit.value = { item, side: 'other', place })}
         onPress={(item) => mode.value !== 'info' && take(item)}
       />
-      <Place art={ART} part="weight" class="paper line">
+      <Place art={SHELVES_ART} part="weight" class="paper line">
         {t('gear.burdenOf', { kg: kilograms(carriedWeight(entity)), most: entityMaxEncumbrance(entity) })}
       </Place>
-      <Place art={ART} part="otherName" class="paper line">
+      <Place art={SHELVES_ART} part="otherName" class="paper line">
         {other.title}
       </Place>
     </ArtWindow>

@@ -1,0 +1,73 @@
+/** A counter as the old game drew it: one's own things on the left shelf, the shop's on the right one. */
+
+import { useSignal } from '@preact/signals';
+import type { ItemRecord } from '../../rules/items/item';
+import { itemLines, itemName } from '../inventory/itemWords';
+import { PaperDoll } from '../inventory/paperDoll';
+import { type TradeHost, useTrade } from '../trade/useTrade';
+import { t } from '../words';
+import { ArtButton, ArtWindow, Place } from './artWindow';
+import { firstKind, KindButtons, ofKind, SHELVES_ART, Shelf } from './shelf';
+
+export function ClassicTrade({ host, close }: { readonly host: TradeHost; readonly close: () => void }) {
+  const { customer, title } = host;
+  const { notice, staged, lit, own, shelves, sum, priceOf, toggle, clear, some, all, deal, leave } = useTrade(
+    host,
+    close,
+  );
+  const kind = useSignal(firstKind(shelves));
+  const shown = lit.value;
+  const price = t(sum > 0 ? 'trade.pay' : 'trade.get', { gold: Math.abs(sum) });
+  const shelf = {
+    marked: (item: ItemRecord) => staged.value.has(item),
+    onLight: (item: ItemRecord) => (lit.value = item),
+    onPress: toggle,
+  };
+  const nothing = staged.value.size === 0;
+  return (
+    <ArtWindow art={SHELVES_ART} title={title} onClose={leave}>
+      <KindButtons kind={kind.value} onChoose={(chosen) => (kind.value = chosen)} />
+      <Shelf part="own" items={ofKind(own, kind.value)} first={false} {...shelf} />
+      <Place art={SHELVES_ART} part="figure" class="figure">
+        <PaperDoll entity={customer} />
+      </Place>
+      <Place art={SHELVES_ART} part="about" class="paper">
+        {notice.value ||
+          (shown &&
+            [itemName(shown), t('trade.price', { gold: priceOf(shown) }), ...itemLines(shown, customer)].join(
+              '\n',
+            ))}
+      </Place>
+      <ArtButton
+        art={SHELVES_ART}
+        part="wagon"
+        label={t('trade.all')}
+        disabled={own.length === 0}
+        onPress={all}
+      />
+      <ArtButton art={SHELVES_ART} part="info" label={t('gear.some')} disabled={!shown} onPress={some} />
+      <ArtButton art={SHELVES_ART} part="equip" label={t('trade.deal')} disabled={nothing} onPress={deal} />
+      <ArtButton
+        art={SHELVES_ART}
+        part="remove"
+        label={t('trade.clear')}
+        disabled={nothing}
+        onPress={clear}
+      />
+      <Place art={SHELVES_ART} part="use" class="label">
+        {!nothing && price}
+      </Place>
+      <Place art={SHELVES_ART} part="gold" class="label">
+        {t('gear.gold', { gold: customer.gold })}
+      </Place>
+      <ArtButton art={SHELVES_ART} part="exit" label={t('menu.rail.exit')} onPress={leave} />
+      <Shelf part="other" items={ofKind(shelves, kind.value)} first {...shelf} />
+      <Place art={SHELVES_ART} part="weight" class="paper line">
+        {t('trade.yours')}
+      </Place>
+      <Place art={SHELVES_ART} part="otherName" class="paper line">
+        {title}
+      </Place>
+    </ArtWindow>
+  );
+}

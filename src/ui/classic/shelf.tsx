@@ -1,0 +1,69 @@
+/** The old windows' shelves: two columns of pictures, of one of four kinds of things at a time. */
+
+import type { ItemRecord } from '../../rules/items/item';
+import { countOf } from '../../rules/items/stacks';
+import { ItemPicture, itemId } from '../inventory/itemRow';
+import { type ItemTab, tabOf } from '../inventory/itemTabs';
+import { itemName } from '../inventory/itemWords';
+import { t } from '../words';
+import { ArtButton, ScrolledPlace } from './artWindow';
+
+/** The window that has the shelves, whoever owns what lies on them. */
+export const SHELVES_ART = 'INVE00I0';
+
+/** The four kinds by which the old window lists things. */
+export type Kind = 'tabArms' | 'tabMagic' | 'tabClothes' | 'tabIngredients';
+const KINDS: Readonly<Record<Kind, readonly ItemTab[]>> = {
+  tabArms: ['weapons', 'armor'],
+  tabMagic: ['magic', 'potions'],
+  tabClothes: ['clothing', 'books', 'valuables', 'misc'],
+  tabIngredients: ['ingredients'],
+};
+
+export const ofKind = (items: readonly ItemRecord[], kind: Kind): readonly ItemRecord[] =>
+  items.filter((item) => KINDS[kind].includes(tabOf(item)));
+
+/** The kind that one sees first: one of which there is something. */
+export const firstKind = (items: readonly ItemRecord[]): Kind =>
+  (Object.keys(KINDS) as Kind[]).find((kind) => ofKind(items, kind).length > 0) ?? 'tabArms';
+
+export const KindButtons = (props: { readonly kind: Kind; onChoose(kind: Kind): void }) =>
+  (Object.keys(KINDS) as Kind[]).map((part) => (
+    <ArtButton
+      key={part}
+      art={SHELVES_ART}
+      part={part}
+      label={t(`gear.classic.${part}`)}
+      chosen={props.kind === part}
+      onPress={() => props.onChoose(part)}
+    />
+  ));
+
+export function Shelf(props: {
+  readonly part: 'own' | 'other';
+  readonly items: readonly ItemRecord[];
+  readonly first: boolean;
+  readonly marked: (item: ItemRecord) => boolean;
+  onLight(item: ItemRecord, place: number): void;
+  onPress(item: ItemRecord): void;
+}) {
+  const { part, items, first, marked, onLight, onPress } = props;
+  return (
+    <ScrolledPlace art={SHELVES_ART} part={part} class="shelf">
+      {items.map((item, place) => (
+        <button
+          key={itemId(item)}
+          type="button"
+          class={`choosable slot${marked(item) ? ' marked' : ''}`}
+          aria-label={itemName(item)}
+          data-first={first && place === 0 ? '' : undefined}
+          onFocus={() => onLight(item, place)}
+          onClick={() => onPress(item)}
+        >
+          <ItemPicture item={item} />
+          {countOf(item) > 1 && <b>{countOf(item)}</b>}
+        </button>
+      ))}
+    </ScrolledPlace>
+  );
+}

@@ -1,0 +1,107 @@
+/** What one does at a counter, whatever it looks like: lay things in the basket, part a stack, and strike the deal. */
+
+import { useSignal } from '@preact/signals';
+import type { Entity } from '../../rules/entity';
+import { planCarryTransfer } from '../../rules/items/carry';
+import type { ItemRecord } from '../../rules/items/item';
+import { addItemToList, countOf, takeFromList } from '../../rules/items/stacks';
+import { basketPrice, buyingPrice, sellingPrice } from '../../rules/shops/prices';
+import { type Shop, takesOver, trade } from '../../rules/shops/trade';
+import { askAmount } from '../inventory/askAmount';
+import { sorted } from '../inventory/itemTabs';
+import { itemName } from '../inventory/itemWords';
+import { playUiSound } from '../skin/uiSounds';
+import { t } from '../words';
+
+export interface TradeHost {
+  readonly title: string;
+  readonly customer: Entity;
+  readonly shop: Shop;
+}
+
+/** Stacks that were parted for the basket become one again when it is emptied. */
+function mergeStacks(items: ItemRecord[]): void {
+  for (const item of [...items]) {
+    if (typeof item.equipSlot === 'number') continue;
+    items.splice(items.indexOf(item), 1);
+    addItemToList(items, item);
+  }
+}
+
+export function useTrade(host: TradeHost, close: () => void) {
+  const { customer, shop } = host;
+  const redraw = useSignal(0);
+  const notice = useSignal('');
+  const staged = useSignal<ReadonlySet<ItemRecord>>(new Set());
+  const lit = useSignal<ItemRecord | null>(null);
+  void redraw.value;
+
+  const own = sorted(customer.items).filter(
+    (item) =>
+      typeof item.equipSlot !== 'number' &&
+      takesOver(shop, item) &&
+      sellingPrice(customer, item, shop.quality) > 0,
+  );
+  const shelves = sorted(shop.shelves);
+  const basket = {
+    buy: shop.shelves.filter((item) => staged.value.has(item)),
+    sell: customer.items.filter((item) => staged.value.has(item)),
+  };
+  const sum = basketPrice(customer, basket, shop.quality);
+
+  const toggle = (item: ItemRecord) => {
+    const next = new Set(staged.value);
+    if (!next.delete(item)) next.add(item);
+    staged.value = next;
+    notice.value = '';
+  };
+  const clear = () => {
+    staged.value = new Set();
+    mergeStacks(shop.shelves);
+    mergeStacks(customer.items);
+    redraw.value++;
+  };
+  const some = () => {
+    const item = lit.value;
+    if (!item) return;
+    const list = shop.shelves.includes(item) ? shop.shelves : customer.items;
+    if (staged.value.has(item) || countOf(item) === 1) {
+      toggle(item);
+      return;
+    }
+    askAmount(itemName(item), countOf(item), (wished) => {
+      const part = takeFromList(list, item, wished);
+      if (!part) return;
+      // A part that is the whole stack comes back as the stack itself.
+      if (!list.includes(part)) list.push(part);
+      toggle(part);
+    });
+  };
+  const deal = () => {
+    const tooHeavy = basket.buy.some((item) => planCarryTransfer(customer, item).short);
+    if (tooHeavy) {
+      notice.value = t('gear.tooHeavy');
+      return;
+    }
+    const refusal = trade(customer, shop, basket);
+    if (refusal) {
+      notice.value = t(`trade.refuse.${refusal}`);
+      return;
+    }
+    playUiSound('PickUp');
+    clear();
+    notice.value = t('trade.done');
+  };
+  const all = () => {
+    const every = own.every((item) => staged.value.has(item));
+    staged.value = new Set(every ? basket.buy : [...basket.buy, ...own]);
+  };
+  const leave = () => {
+    clear();
+    close();
+  };
+  const priceOf = (item: ItemRecord) =>
+    (shop.shelves.includes(item) ? buyingPrice : sellingPrice)(customer, item, shop.quality) * countOf(item);
+
+  return { notice, staged, lit, own, shelves, sum, priceOf, toggle, clear, some, all, deal, leave };
+}
