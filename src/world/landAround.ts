@@ -1,6 +1,5 @@
 /** Builds map pixels for the streamer: their ground by the workers, their places from the data folder. */
 
-import type { TownBlock } from '../assets/records';
 import { CLIMATE } from '../core/codes/places';
 import { groundArchive, natureArchive, type Season } from '../core/codes/textures';
 import { inSlices, type Steps } from '../core/steps';
@@ -9,7 +8,7 @@ import { FAR_CLIMATES_SIDE, FAR_LAND_REACH } from '../land/ground/farLand';
 import type { Ground } from '../land/ground/ground';
 import { roadMasksAt } from '../land/roads/roadMasks';
 import type { Standing } from '../render/types';
-import { planTown, type TownPlan } from '../scenes/exterior/townPlan';
+import { planTownInSteps, type TownPlan } from '../scenes/exterior/townPlan';
 import type { TownHost } from '../scenes/exterior/townStage';
 import type { Stage } from '../scenes/stage';
 import type { WorldData } from '../scenes/worldData';
@@ -31,22 +30,10 @@ export class LandWorkshop implements PixelWorkshop {
   }
 
   async planAt(px: number, py: number): Promise<TownPlan | null> {
-    const { maps } = this.#data;
+    const { maps, blocks } = this.#data;
     const at = maps.locationAt(px, py);
     const location = at && maps.getLocation(at.region, at.location);
-    if (!location) return null;
-    const blocks = await inSlices(this.#readBlocks(location.exterior.exteriorData.blockNames));
-    return planTown(location, (name) => blocks.get(name) ?? null);
-  }
-
-  *#readBlocks(names: readonly string[]): Steps<Map<string, TownBlock | null>> {
-    const blocks = new Map<string, TownBlock | null>();
-    for (const name of names) {
-      if (blocks.has(name)) continue;
-      blocks.set(name, this.#data.blocks.getTownBlock(name));
-      yield;
-    }
-    return blocks;
+    return location && inSlices(planTownInSteps(location, (name) => blocks.getTownBlock(name)));
   }
 
   async buildGround(px: number, py: number, plan: TownPlan | null): Promise<Ground> {

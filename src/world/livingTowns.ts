@@ -2,6 +2,7 @@
 
 import type { LocationRecord } from '../assets/records';
 import { type GameClock, MINUTES_PER_DAY } from '../core/clock';
+import { BUILDING } from '../core/codes/places';
 import type { Json, SaveSection } from '../core/saveSection';
 import type { Steps } from '../core/steps';
 import { Acquaintances } from '../life/towns/acquaintances';
@@ -11,6 +12,7 @@ import { type Resident, settle } from '../life/towns/residents';
 import { housesOf, placesOf } from '../scenes/exterior/townPlaces';
 import { planTown, type TownPlan } from '../scenes/exterior/townPlan';
 import type { WorldData } from '../scenes/worldData';
+import { LivingVisits } from './livingVisits';
 
 /** Towns whose people are kept at hand. */
 const KEPT = 4;
@@ -20,13 +22,16 @@ export class LivingTowns {
   /** By the town's map number. */
   readonly #acquaintances = new Acquaintances();
   readonly #dead = new Map<number, Set<string>>();
+  readonly #visits: LivingVisits;
 
   constructor(
     private readonly data: WorldData,
     private readonly clock: GameClock,
     /** The plan of a place that stands, or null. */
     private readonly planOf: (location: LocationRecord) => TownPlan | null,
-  ) {}
+  ) {
+    this.#visits = new LivingVisits(data);
+  }
 
   *settle(location: LocationRecord): Steps<LivingTown> {
     const { mapId } = location.mapTableData;
@@ -35,7 +40,10 @@ export class LivingTowns {
       const plan = this.planOf(location) ?? planTown(location, (name) => this.data.blocks.getTownBlock(name));
       const { x, y } = location.mapPixel;
       const residents = yield* settle(housesOf(plan), mapId, this.data.maps.getClimateIndex(x, y));
-      town = new LivingTown(placesOf(plan), residents, {
+      const places = placesOf(plan);
+      const inns = [...places.doors.keys()].filter((key) => places.types.get(key) === BUILDING.Tavern);
+      town = new LivingTown(places, residents, {
+        crews: (minutes) => this.#visits.to(location, inns, minutes),
         slay: ({ id }) => this.#dies(mapId, id),
         relations: { note: (id, event, day) => this.#acquaintances.note(`${mapId}/${id}`, event, day) },
       });

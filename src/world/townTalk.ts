@@ -116,6 +116,7 @@ export class TownTalk {
     const work = at(who.work);
     const answer = () => {
       const way = this.#way(home.key);
+      if (who.from) return t('talk.self.visitor', { from: who.from, inn: this.buildingName(home) });
       if (work && work !== home) return t('talk.self.worksAt', { work: this.buildingName(work), way });
       return work
         ? t('talk.self.livesAbove', { work: this.buildingName(work) })

@@ -52,6 +52,7 @@ export class LivingTown {
   now = 0;
   /** Residents who are away with the player or on somebody's errand. */
   readonly #lent = new Set<string>();
+  readonly #dead = new Set<string>();
   readonly #people: Map<string, Resident>;
 
   constructor(
@@ -62,13 +63,18 @@ export class LivingTown {
     this.#people = new Map(residents.map((resident) => [resident.id, resident]));
   }
 
-  /** Everyone who is not away. */
+  /** Everyone who is not away, and who has come from elsewhere. */
   people(): Resident[] {
-    return [...this.#people.values()].filter(({ id }) => !this.#lent.has(id));
+    return [...this.#people.values(), ...this.#visitors()].filter(({ id }) => !this.#lent.has(id));
   }
 
   find(id: string): Resident | null {
-    return this.#people.get(id) ?? null;
+    return this.#people.get(id) ?? this.#visitors().find((visitor) => visitor.id === id) ?? null;
+  }
+
+  #visitors(): Resident[] {
+    const crews = this.options.crews?.(this.now) ?? [];
+    return crews.flatMap(({ members }) => members.filter(({ id }) => !this.#dead.has(id)));
   }
 
   lend(id: string): void {
@@ -81,7 +87,12 @@ export class LivingTown {
 
   /** The dead of earlier days. */
   bury(ids: Iterable<string>): void {
-    for (const id of ids) this.#people.delete(id);
+    for (const id of ids) this.#bury(id);
+  }
+
+  #bury(id: string): void {
+    this.#people.delete(id);
+    this.#dead.add(id);
   }
 
   whereabouts(resident: Resident, minutes = this.now, wet = false): Whereabouts {
@@ -153,7 +164,7 @@ export class LivingTown {
     for (const { id } of this.kinOf(res)) relations?.note(id, 'slain', day);
     for (const { id } of witnesses) relations?.note(id, 'crime', day);
     this.#lent.delete(res.id);
-    this.#people.delete(res.id);
+    this.#bury(res.id);
     return res.id;
   }
 }

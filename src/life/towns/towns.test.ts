@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import { BUILDING } from '../../core/codes/places';
+import { atOnce } from '../../core/steps';
 import { Acquaintances } from './acquaintances';
 import { pickResidentsWithinBudget } from './bodyBudget';
 import { LivingTown, type TownOptions } from './livingTown';
 import { personCardText } from './personCard';
 import type { Resident } from './residents';
+import { STAY_DAYS, visitorsOf } from './visits';
 import { pointAlongPath, walkingPath } from './walkingPath';
 
 const NOON = 10 * 1440 + 12 * 60;
@@ -124,4 +126,30 @@ test('whom one knows remembers the day, becomes a friend, and forgives no killin
   expect(after.meet('anna', 7)?.standing).toBe('enemy');
   expect(after.meet('bad', 7)).toBeNull();
   expect(personCardText({ fate: 'died', standing: 'friend', days: 3 })).toBe('Fell fighting at your side.');
+});
+
+test('some of the people around come for a few days, sleep at an inn, and others come after them', () => {
+  const residents = ['a', 'b', 'c', 'd', 'e', 'f', 'g'].map((id) => somebody(id, { home: 5, work: 7 }));
+  const around = [1, 2, 3, 4].map((mapId) => ({
+    mapId,
+    name: `Town ${mapId}`,
+    *residents() {
+      yield;
+      return [...residents, somebody('keeper', { job: 'keeper' })];
+    },
+  }));
+  const on = (day: number) => atOnce(visitorsOf(9, [1], around, day)).flatMap(({ members }) => members);
+  const first = on(0);
+  expect(first.length).toBeGreaterThan(0);
+  expect(first.every(({ home, work, job }) => home === 1 && work === undefined && job === 'guest')).toBe(
+    true,
+  );
+  expect(new Set(first.map(({ id }) => id)).size).toBe(first.length);
+  expect(on(STAY_DAYS - 1)).toEqual(first);
+  expect(on(STAY_DAYS)).not.toEqual(first);
+
+  const here = town([somebody('smith')], { crews: () => [{ members: first, lodging: 1 }] });
+  expect(here.people()).toHaveLength(1 + first.length);
+  here.slain({ feet: [0, 0, 0], living: { res: first[0]!, town: here } });
+  expect(here.find(first[0]!.id)).toBeNull();
 });

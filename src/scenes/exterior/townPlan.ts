@@ -2,6 +2,7 @@
 
 import type { LocationRecord, TownBlock } from '../../assets/records';
 import { TILE_COUNT, tileIndex } from '../../core/groundGrid';
+import type { Steps } from '../../core/steps';
 import { TILE_METRES, TILES_PER_BLOCK, TILES_PER_PIXEL } from '../../core/units';
 import type { LocationRect } from '../../land/ground/flatten';
 import { UNLAID } from '../../land/ground/ground';
@@ -48,4 +49,18 @@ export function planTown(location: LocationRecord, getBlock: (name: string) => T
     blocks.push({ block, column, row, x: firstColumn * TILE_METRES, z: firstRow * TILE_METRES });
   }
   return { location, rect, tiles, blocks };
+}
+
+/** As `planTown`, a block at a time: reading them all would hold up a frame. */
+export function* planTownInSteps(
+  location: LocationRecord,
+  getBlock: (name: string) => TownBlock | null,
+): Steps<TownPlan> {
+  const blocks = new Map<string, TownBlock | null>();
+  for (const name of location.exterior.exteriorData.blockNames) {
+    if (blocks.has(name)) continue;
+    blocks.set(name, getBlock(name));
+    yield;
+  }
+  return planTown(location, (name) => blocks.get(name) ?? null);
 }

@@ -19,6 +19,8 @@ import { LoadedPixel, type PixelWorkshop } from './loadedPixel';
 const UNDER_WAY = 3;
 /** The origin moves when the player is this many map pixels away from it. */
 const FARTHEST = 1.5;
+/** Metres that one may walk before the next look at the land. */
+const AT_HAND = 3;
 
 export class WorldStreamer implements PositionHolder {
   /** The map pixel that the player is in. */
@@ -118,8 +120,20 @@ export class WorldStreamer implements PositionHolder {
     for (const pixel of this.loaded.values()) pixel.offsetOrigin(dx, dy, dz);
   }
 
-  /** Whether the land around a scene position stands: nobody may walk where it does not. */
+  /**
+   * Whether the land around a scene position stands: nobody may walk where it does not. That includes what lies
+   * beyond the edge of a map pixel, or a shore could rise over whoever swims across.
+   */
   standsAt(x: number, z: number): boolean {
+    return (
+      this.#stands(x - AT_HAND, z - AT_HAND) &&
+      this.#stands(x + AT_HAND, z - AT_HAND) &&
+      this.#stands(x - AT_HAND, z + AT_HAND) &&
+      this.#stands(x + AT_HAND, z + AT_HAND)
+    );
+  }
+
+  #stands(x: number, z: number): boolean {
     const pixel = this.at(this.#columnAt(x), this.#rowAt(z));
     if (!pixel) return false;
     const corner = this.pixelTranslation(pixel.px, pixel.py, this.#corner);
