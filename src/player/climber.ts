@@ -145,6 +145,15 @@ export class Climber implements BodyGuide {
     return !Number.isFinite(this.body.collider.raycast(from, [0, 1, 0], height - from[1]));
   }
 
+  /** No wall lies between two places of the feet, neither before the knees nor before the head. */
+  #isOpenBetween(from: Vec3, to: Vec3): boolean {
+    const { collider, height } = this.body;
+    const way: Vec3 = [to[0] - from[0], to[1] - from[1], to[2] - from[2]];
+    return [STEP, height - 0.1].every(
+      (above) => collider.raycast([from[0], from[1] + above, from[2]], way, Math.hypot(...way)) === Infinity,
+    );
+  }
+
   /** Catches a high ledge while in the air. */
   #tryCatch(facing: Vec3): boolean {
     const { body } = this;
@@ -189,6 +198,7 @@ export class Climber implements BodyGuide {
       ];
       const up: Vec3 = [(pos[0] + feet[0]) / 2, Math.max(pos[1], feet[1]) + LEAP_ARC, (pos[2] + feet[2]) / 2];
       if (!body.hasRoom(up, body.height) || !body.hasRoom(feet, body.height)) return false;
+      if (!this.#isOpenBetween(pos, up) || !this.#isOpenBetween(up, feet)) return false;
       const normal: Vec3 = [-facing[0], 0, -facing[2]];
       this.#move = leapMove(pos, { feet, normal, lipY: feet[1], key: null, up }, skill);
       return true;

@@ -156,6 +156,23 @@ test.each([
   expect(body.pos[1]).toBeCloseTo(0.4, 1);
 });
 
+test('no leap leads through a wall to the floor behind it', () => {
+  const world = new SolidWorld();
+  box(world, 'near', [-2, -6, -20], [2, 0, 0]);
+  box(world, 'far', [-2, -6, 1.8], [2, 0, 9]);
+  box(world, 'wall', [-2, 0, 0.1], [2, 3, 0.2]);
+  const body = bodyAt(world, [0, 0, -2]);
+  const climber = new Climber(body);
+  climber.skill = 80;
+  body.guide = climber;
+  for (let tries = 0; tries < 20; tries++) {
+    body.place([0, 0, -2.2]);
+    run(body, 0.3 + tries * 0.01, { z: 1, gait: 'run' });
+    run(body, 1.5, { z: 1, gait: 'run', jump: true });
+    expect(body.pos[2]).toBeLessThan(0.1);
+  }
+});
+
 test('nobody climbs through a ceiling onto its upper side', () => {
   const world = courtyard();
   // Drawn from below only, as the ceilings of rooms are.
