@@ -7,9 +7,11 @@ import { hasWagon, WAGON_CAPACITY } from '../../rules/items/carry';
 import { slotsFor, wearRefusal } from '../../rules/items/equip';
 import { wornArmour } from '../../rules/items/equipRules';
 import type { ItemRecord } from '../../rules/items/item';
+import { weaponKind } from '../../rules/items/weapons';
 import { carriedWeight, weightOf } from '../../rules/items/weight';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { ClassicInventory } from '../classic/classicInventory';
+import { say } from '../notify';
 import { Button } from '../parts/button';
 import { KeyButton } from '../parts/keyPrompt';
 import { Bar } from '../parts/pieces';
@@ -179,9 +181,20 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
   );
 }
 
+const drawnWeapons = ({ items }: Entity) =>
+  items.filter((item) => typeof item.equipSlot === 'number' && weaponKind(item));
+
 export function mountEnhancedInventory(host: InventoryHost): () => void {
-  return showWindow((close) => {
-    const Shown = enhancedSkinOn() ? Inventory : ClassicInventory;
-    return <Shown host={host} close={close} />;
-  }, host.closed);
+  const drawn = new Set(drawnWeapons(host.entity));
+  return showWindow(
+    (close) => {
+      const Shown = enhancedSkinOn() ? Inventory : ClassicInventory;
+      return <Shown host={host} close={close} />;
+    },
+    () => {
+      for (const item of drawnWeapons(host.entity))
+        if (!drawn.has(item)) say(t('gear.equipping', { name: itemName(item) }));
+      host.closed();
+    },
+  );
 }
