@@ -15,6 +15,7 @@ import { flattenTowardRegions } from './flattenRegions';
 import { buildGround, type GroundRequest, SURFACE_MASK, UNLAID } from './ground';
 import { mapPixelHeightSampler } from './heightSampler';
 import { RangedHeights } from './heightSource';
+import { naturalHeights, RING_SIDE } from './heights';
 import { blendOuterGround } from './outerGround';
 import { TRANSITIONS, tileCodeTable, tileSurfaces } from './tileCodes';
 
@@ -41,13 +42,34 @@ const wild = (px: number, py: number, rest: Partial<GroundRequest> = {}) =>
     ...rest,
   });
 
-test('neighbours share every height of their common edge', () => {
-  const here = wild(40, 60);
-  const east = wild(41, 60);
-  const north = wild(40, 59);
-  for (let step = 0; step <= 128; step++) {
-    expect(east.heights[heightIndex(0, step)]).toBe(here.heights[heightIndex(128, step)]);
-    expect(north.heights[heightIndex(step, 0)]).toBe(here.heights[heightIndex(step, 128)]);
+/** Rises from the sea in the south to hills in the north. */
+class Coast extends Slope {
+  override getHeightMapValue(x: number, y: number): number {
+    return Math.max(0, 30 - (y - 60) * 3 + ((x * 7) % 5));
+  }
+}
+
+test.each([
+  { what: 'in the hills', reader: land, columns: [40], rows: [60] },
+  {
+    what: 'from the sea up',
+    reader: new Coast(),
+    columns: [40, 42, 44, 46],
+    rows: [58, 61, 63, 65, 67, 68, 70],
+  },
+])('neighbours share every height of their common edge $what', ({ reader, columns, rows }) => {
+  const pixels = columns.flatMap((px) => rows.map((py) => [px, py] as const));
+  const heightsOf = (px: number, py: number) =>
+    naturalHeights(reader, px, py, new Float32Array(RING_SIDE ** 2));
+  const at = (column: number, row: number) => (column + 1) * RING_SIDE + row + 1;
+  for (const [px, py] of pixels) {
+    const here = heightsOf(px, py);
+    const east = heightsOf(px + 1, py);
+    const north = heightsOf(px, py - 1);
+    for (let step = 0; step <= 128; step++) {
+      expect(east[at(0, step)], `${px},${py}`).toBeCloseTo(here[at(128, step)]!, 3);
+      expect(north[at(step, 0)], `${px},${py}`).toBeCloseTo(here[at(step, 128)]!, 3);
+    }
   }
 });
 

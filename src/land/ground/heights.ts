@@ -44,14 +44,19 @@ function bank(height: number): number {
 
 /** Metres above the sea between which the wind heaps up dunes. */
 const DUNES = { from: 1.2, full: 2.6, to: 5.5, gone: 9, high: 2.6 } as const;
-/** Where the coast is bold, the land ends in a wall of rock this high, at the line where the file has this height. */
-const CLIFF = { high: 19, from: 0.9, to: 1.15 } as const;
+/**
+ * Where the coast is bold, the land ends in a wall of rock this high, at the line where the file has this height.
+ * Behind it the land runs on until the country has caught up with it.
+ */
+const CLIFF = { high: 19, from: 0.9, to: 1.15, behind: 9, gone: 60 } as const;
 
 /** Sand and dunes on one stretch of the coast, cliffs on the next, with ways down between them. */
 function shapeShore(heights: Float32Array, x0: number, z0: number): void {
-  if (!heights.some((height) => height < DUNES.gone)) return;
-  fillNoise(swell, RING_SIDE, x0, z0, 110, 15);
-  fillNoise(rolling, RING_SIDE, x0, z0, 7, 16);
+  // No map pixel may leave out what its neighbour has on their common edge.
+  if (heights.some((height) => height < CLIFF.gone)) {
+    fillNoise(swell, RING_SIDE, x0, z0, 110, 15);
+    fillNoise(rolling, RING_SIDE, x0, z0, 7, 16);
+  }
   for (let i = 0; i < RING_COUNT; i++) {
     const natural = heights[i]!;
     const height = bank(natural);
@@ -60,7 +65,10 @@ function shapeShore(heights: Float32Array, x0: number, z0: number): void {
     const crest = 1 - Math.abs(rolling[i]! * 2 - 1) * 1.4;
     heights[i] =
       height +
-      CLIFF.high * bold * smoothstep(CLIFF.from, CLIFF.to, natural) +
+      CLIFF.high *
+        bold *
+        smoothstep(CLIFF.from, CLIFF.to, natural) *
+        smoothstep(CLIFF.gone, CLIFF.behind, natural) +
       DUNES.high * (1 - bold) * sandy * crest;
   }
 }
