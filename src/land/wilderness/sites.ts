@@ -1,7 +1,7 @@
 /** Which layout stands on which map pixel: the same for everyone who comes, whatever the day. */
 
 import type { MapPlanes, MapsFile } from '../../assets/classic/mapsFile';
-import { CLIMATE } from '../../core/codes/places';
+import { CLIMATE, LOCATION } from '../../core/codes/places';
 import { MAP_PIXEL_METRES, TILE_METRES, TILES_PER_PIXEL, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { baseElevation, SHORE_BYTE } from '../ground/elevation';
 import type { HeightSource } from '../ground/heightSource';
@@ -18,12 +18,22 @@ export interface WildSite {
 }
 
 /** What the map says: a byte for every map pixel, and a mark where a place stands. */
-export type LandMap = MapPlanes & { readonly places: Uint8Array };
+export type LandMap = MapPlanes & {
+  readonly places: Uint8Array;
+  /** The map pixel beside the ruin that everyone knows: robbers wait there for whoever comes out. */
+  readonly ambush: number;
+};
 
 export function landMapOf({ planes, regions }: Pick<MapsFile, 'planes' | 'regions'>): LandMap {
   const places = new Uint8Array(WORLD_WIDTH * WORLD_HEIGHT);
-  for (const { mapTable } of regions) for (const { mapId } of mapTable) places[mapId] = 1;
-  return { ...planes, places };
+  let ambush = -1;
+  for (const { mapTable } of regions) {
+    for (const { mapId, discovered, dungeonType, locationType } of mapTable) {
+      places[mapId] = 1;
+      if (discovered && dungeonType !== null && locationType === LOCATION.Ruin) ambush = mapId + 1;
+    }
+  }
+  return { ...planes, places, ambush };
 }
 
 /** Chances of each kind on open land, and how steep that may be: metres between the corners of the map pixel. */
@@ -41,6 +51,7 @@ const KINDS = [
 const MOUNTAINS = 'WOX_Mountain_';
 const DOCKS = { everywhere: 'WOX_Poor_Docks_North_00', betony: 'WOX_Betony_Docks_North_00' } as const;
 const BETONY = 19;
+const AMBUSH = 'WOX_BanditCamp_02';
 /** Share of the shores with open water in the north that have docks. */
 const DOCKS_CHANCE = 0.08;
 
@@ -160,6 +171,7 @@ export class WildSites {
     ] as const;
     const dice = hashPoint(px, py, 701);
     const ways = (roads[at] ?? 0) | (tracks[at] ?? 0);
+    if (at === this.map.ambush) return this.#stand(AMBUSH, px, py, ways);
     if (Math.min(...corners) < 4) {
       const open = corners[0] < 0 && corners[1] < 0 && corners[2] > 0 && corners[3] > 0;
       const isHarbour = open && ways === 0 && this.heights.getHeightMapValue(px, py - 2) < SHORE_BYTE;

@@ -174,6 +174,7 @@ test('the wild keeps out of the way of places and roads, and is the same for eve
     roads: plane(),
     tracks: plane(),
     places: plane(),
+    ambush: 140 * WORLD_WIDTH + 300,
   };
   for (let x = 0; x < WORLD_WIDTH; x++) {
     map.roads[100 * WORLD_WIDTH + x] = 32 | 2;
@@ -186,5 +187,6 @@ test('the wild keeps out of the way of places and roads, and is the same for eve
   expect(row(100).some(({ layoutName }) => isRockOrMountainLayout(layoutName))).toBe(false);
   expect(row(100).every(({ z }) => Math.abs(z - MAP_PIXEL_METRES / 2) > 100)).toBe(true);
   expect(row(130).length).toBeGreaterThan(100);
+  expect(sites.siteOn(300, 140)?.layoutName).toBe('WOX_BanditCamp_02');
   expect(new WildSites(plain, map).siteOn(300, 130)).toEqual(sites.siteOn(300, 130));
 });
