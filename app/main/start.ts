@@ -42,6 +42,12 @@ async function runDirect(shell: Shell, dir: string, query: string): Promise<void
   if (shell.updates.checksEnabled) shell.updates.directStarted();
 }
 
+/** While one works on the game, its pages may trust the key of a service on the same machine, and no other. */
+function trustSwitches({ env, runtime }: Shell): readonly string[] {
+  const key = env['CORVEL_TRUSTED_KEY'];
+  return key && !runtime.facts.packaged ? [`ignore-certificate-errors-spki-list=${key}`] : [];
+}
+
 /** Null when another instance runs on the same storage root. */
 export async function startShell(runtime: DesktopRuntime, wishes: StartWishes): Promise<Shell | null> {
   const shell = createShell(runtime, wishes.env, (made) => createUpdates(made, wishes.patience));
@@ -49,6 +55,7 @@ export async function startShell(runtime: DesktopRuntime, wishes: StartWishes): 
     storageRoot: shell.storageRoot,
     engineSwitches: [
       ...shell.frameSwitches,
+      ...trustSwitches(shell),
       'force_high_performance_gpu',
       'js-flags=--max-semi-space-size=32',
     ],

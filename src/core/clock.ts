@@ -11,6 +11,11 @@ export interface GameClock {
 
 export class WorldClock implements GameClock {
   minutes: number;
+  /**
+   * Minutes that the sky is ahead of the player's own time. In the shared world everyone has the same sky, whenever
+   * they rest or hold still; alone there is no difference.
+   */
+  skyAhead = 0;
 
   constructor(minutes: number) {
     this.minutes = minutes;
@@ -25,8 +30,13 @@ export class WorldClock implements GameClock {
     this.minutes += minutes;
   }
 
+  /** What sun, weather and the people of the towns go by. */
+  get skyMinutes(): number {
+    return this.minutes + this.skyAhead;
+  }
+
   /** The time of day in hours, from 0 to 24. */
   get hour(): number {
-    return (this.minutes % MINUTES_PER_DAY) / 60;
+    return (this.skyMinutes % MINUTES_PER_DAY) / 60;
   }
 }

@@ -14,11 +14,12 @@ import { showDeathScreen } from '../ui/menu/deathScreen';
 import { mountEnhancedMenu } from '../ui/menu/enhancedMenu';
 import { showIntro } from '../ui/menu/introScreen';
 import { showLoading } from '../ui/menu/loadingScreen';
-import { type MenuAction, takePickedSave } from '../ui/menu/menuActions';
+import { type MenuAction, takePickedSave, takePickedStart } from '../ui/menu/menuActions';
 import { runEnhancedMenu } from '../ui/menu/pauseMenu';
 import { messageBox, say } from '../ui/notify';
 import { attachMessageBoxes } from '../ui/parts/messageBox';
 import { anyWindowOpen } from '../ui/parts/windowStack';
+import { newRealmStart, realmStart } from './realm';
 
 /** Loaded by itself: the menu stands long before the world is here. */
 const worlds = import.meta.glob<{ readonly enterWorld: EnterWorld }>('../world/enterWorld.ts');
@@ -40,8 +41,14 @@ export function showMenu(): HTMLElement {
   return root;
 }
 
+/** The realm's character that is played now. */
+let realmCharacter: string | undefined;
+
 async function act(action: MenuAction): Promise<void> {
-  if (action === 'new') await begin();
+  if (action === 'new') await begin(false);
+  else if (action === 'newOnline') await begin(true);
+  else if (action === 'online') await play(takePickedStart() ?? {});
+  else if (action === 'load' && realmCharacter !== undefined) await rejoin(realmCharacter);
   else if (action === 'load') await load(takePickedSave() ?? QUICK_SAVE_SLOT);
   else if (action === 'leave') {
     endWorld();
@@ -52,19 +59,29 @@ async function act(action: MenuAction): Promise<void> {
 /** Somebody is being made: a second press on New Game begins no second one. */
 let creating = false;
 
-/** A new character first, then the world that it wakes in. */
-async function begin(): Promise<void> {
+/** A new character first, then the world that it wakes in: one's own, or the shared one. */
+async function begin(online: boolean): Promise<void> {
   if (creating) return;
   creating = true;
   try {
     if (!(await ensureDataFolder())) return;
     const character = await mountEnhancedChargen();
     if (!character) return;
+    const start = online ? await newRealmStart(character) : {};
+    if (!start) return;
     chargenSession.leave(character);
+    await play(start);
   } finally {
     creating = false;
   }
-  await play({});
+}
+
+/** Back into the shared world, where the realm has the character. */
+async function rejoin(character: string): Promise<void> {
+  endWorld();
+  const start = await realmStart(character);
+  if (start) await play(start);
+  else showMenu();
 }
 
 async function load(slot: number): Promise<void> {
@@ -87,7 +104,9 @@ export async function play(start: WorldStart): Promise<void> {
     document.body.append(stage);
     world = await enterWorld(stage, start, {
       fallen: () => showDeathScreen({ onAction: (action) => void act(action) }),
+      leave: () => void act('leave'),
     });
+    realmCharacter = start.online?.character;
     // The menu gives the pointer back as it goes; after a load in the game nobody does.
     if (leaveMenu) leaveMenu();
     else input.takePointer();
@@ -109,6 +128,7 @@ function endWorld(): void {
   stopKeys = [];
   world?.end();
   world = undefined;
+  realmCharacter = undefined;
 }
 
 function gameKeys(): (() => void)[] {
@@ -124,7 +144,10 @@ function gameKeys(): (() => void)[] {
       say(t(result.ok ? 'menu.save.saved' : result.reason));
     }),
     input.onPressed('screenshot', () => takeScreenshot(() => say(t('menu.shots.taken')))),
-    input.onPressed('quickLoad', () => void load(QUICK_SAVE_SLOT)),
+    input.onPressed('quickLoad', () => {
+      if (saveGame.keptElsewhere) say(t('menu.load.rareziLockedWhy'));
+      else void load(QUICK_SAVE_SLOT);
+    }),
     holdUnsavedPlay(),
   ];
 }

@@ -7,12 +7,26 @@ export interface WorldStart {
   readonly save?: Save;
   /** Where to stand instead, for pictures and tests: `?place=NAME`. */
   readonly place?: string;
+  /** Played with others, as this character of the realm. */
+  readonly online?: OnlineStart;
+}
+
+export interface OnlineStart {
+  /** The character's id in the realm. */
+  readonly character: string;
+  readonly name: string;
+  /** Number of the save that the realm has; the next one follows it. */
+  readonly seq: number;
+  /** Goods that changed hands and may not be in the save yet, as the service tells of them. */
+  readonly deals: unknown;
 }
 
 /** What the world asks of the page around it. */
 export interface WorldPage {
   /** The player has died: the page shows the way back. */
   fallen(): void;
+  /** Back to the menu, as when somebody else plays the character now. */
+  leave(): void;
 }
 
 export interface RunningWorld {

@@ -3,13 +3,15 @@
 import { WOODS_FILE, WoodsWldReader } from '../assets/classic/woodsFile';
 import { MINUTES_PER_DAY } from '../core/clock';
 import { DAYS_PER_MONTH } from '../land/weather/season';
+import { convertSaveForJoin, convertSaveForLeaving } from '../net/convertSaveForJoin';
 import { chargenSession } from '../rules/character/chargenSession';
 import type { Thing } from '../scenes/things';
 import { getBytes } from '../systems/data/dataSource';
 import { pageWish, reportLoaded } from '../systems/pageReport';
 import { saveGame } from '../systems/saves/saveGame';
+import { saveSections } from '../systems/saves/saveSections';
 import type { Save } from '../systems/saves/saveSlots';
-import type { EnterWorld, WorldStart } from '../systems/worldStart';
+import type { EnterWorld, OnlineStart, WorldPage, WorldStart } from '../systems/worldStart';
 import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
 import { Arena } from './arena';
@@ -28,6 +30,7 @@ import { Law } from './law';
 import { openLocks } from './locks';
 import { NamedPlaces, type Spot } from './namedPlaces';
 import { hangNotices } from './notices';
+import type { OnlineWorld } from './online/onlineWorld';
 import { PlayerBody } from './playerBody';
 import { PlayerLife } from './playerLife';
 import { PlayerMaps } from './playerMaps';
@@ -102,7 +105,8 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const recall = new Recall(world);
   const thieving = new Thieving(world, fights);
   const wildLife = new WildLife(world, fights);
-  const saves = beginSaves(world, [
+  const online = start.online ? await playOnline(world, fights, start.online, page, stage) : null;
+  const sections = [
     fights.section,
     wildLife.section,
     ledger.section,
@@ -112,7 +116,10 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     recall.section,
     arena.section,
     ...quests.sections,
-  ]);
+  ];
+  const saves = online
+    ? beginSaves(world, [...sections, online.section], online.keeper.keep)
+    : beginSaves(world, sections);
   const soundscape = new Soundscape(world);
   const light = new CarriedLight(world);
   const stopHud = world.drawn.on(() => {
@@ -127,6 +134,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     });
   });
   const end = () => {
+    online?.end();
     saves.end();
     windows.end();
     maps.end();
@@ -156,13 +164,35 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     Object.assign(globalThis, { hands: new KeyHands(world, fights) });
   }
   try {
-    await stand(world, fights, start, saves.restore, quests);
+    const worldMinutes = online?.client.worldMinutes() ?? null;
+    await stand(world, fights, start, (save) => saves.restore(onOwnClock(save, worldMinutes)), quests);
+    online?.begin();
   } catch (error) {
     end();
     throw error;
   }
   return { end };
 };
+
+/** Loaded only for those who play with others. */
+async function playOnline(
+  world: WorldRuntime,
+  fights: Fights,
+  start: OnlineStart,
+  page: WorldPage,
+  stage: HTMLElement,
+): Promise<OnlineWorld> {
+  const { OnlineWorld } = await import('./online/onlineWorld');
+  return new OnlineWorld(world, fights, start, page, stage);
+}
+
+/** A save from the other side of the realm's border comes with another clock. */
+function onOwnClock(save: Save, worldMinutes: number | null): Save {
+  const stamps = saveSections.timeStamps();
+  return worldMinutes === null
+    ? convertSaveForLeaving(save, stamps)
+    : convertSaveForJoin(save, worldMinutes, stamps);
+}
 
 async function stand(
   world: WorldRuntime,

@@ -1,7 +1,7 @@
 /** The people of every town that the player comes to, and who of them is no more. */
 
 import type { LocationRecord } from '../assets/records';
-import { type GameClock, MINUTES_PER_DAY } from '../core/clock';
+import { MINUTES_PER_DAY, type WorldClock } from '../core/clock';
 import { BUILDING } from '../core/codes/places';
 import type { Json, SaveSection } from '../core/saveSection';
 import type { Steps } from '../core/steps';
@@ -26,7 +26,7 @@ export class LivingTowns {
 
   constructor(
     private readonly data: WorldData,
-    private readonly clock: GameClock,
+    private readonly clock: WorldClock,
     /** The plan of a place that stands, or null. */
     private readonly planOf: (location: LocationRecord) => TownPlan | null,
   ) {
@@ -54,13 +54,13 @@ export class LivingTowns {
         this.#towns.delete(oldest);
       }
     }
-    town.now = this.clock.minutes;
+    town.now = this.clock.skyMinutes;
     return town;
   }
 
   /** The player speaks to somebody: answers what was between them until now, or null for a stranger. */
   meet(location: LocationRecord, { id }: Resident): PersonCard | null {
-    const day = Math.floor(this.clock.minutes / MINUTES_PER_DAY);
+    const day = Math.floor(this.clock.skyMinutes / MINUTES_PER_DAY);
     return this.#acquaintances.meet(`${location.mapTableData.mapId}/${id}`, day);
   }
 

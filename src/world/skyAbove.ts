@@ -21,9 +21,9 @@ export class SkyAbove {
     private readonly data: WorldData,
   ) {
     this.environment = {
-      minutes: clock.minutes,
+      minutes: clock.skyMinutes,
       seconds: 0,
-      season: seasonAt(clock.minutes),
+      season: seasonAt(clock.skyMinutes),
       air: { ...AIR.sunny },
       surroundings: { kind: 'outdoors' },
       submerged: false,
@@ -42,21 +42,21 @@ export class SkyAbove {
   }
 
   #weatherOver(at: MapPixel): Weather {
-    const { minutes } = this.clock;
+    const { skyMinutes: minutes } = this.clock;
     return weatherAt(minutes, at, this.data.maps.getClimateIndex(at.x, at.y), seasonAt(minutes));
   }
 
   update(seconds: number, at: MapPixel, surroundings: Surroundings, submerged: boolean): void {
     const { environment, clock } = this;
-    const slot = Math.floor(clock.minutes / 30);
+    const slot = Math.floor(clock.skyMinutes / 30);
     if (slot !== this.#slot && !this.held) {
       this.#slot = slot;
       this.weather = this.#weatherOver(at);
     }
     driftAir(environment.air, this.weather, seconds);
-    environment.minutes = clock.minutes;
+    environment.minutes = clock.skyMinutes;
     environment.seconds += seconds;
-    environment.season = seasonAt(clock.minutes);
+    environment.season = seasonAt(clock.skyMinutes);
     environment.surroundings = surroundings;
     environment.submerged = submerged;
   }

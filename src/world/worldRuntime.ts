@@ -128,7 +128,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
       stage,
       this,
       terrain,
-      () => seasonAt(this.clock.minutes),
+      () => seasonAt(this.clock.skyMinutes),
       () => modEnabled(WILDERNESS),
     );
     this.streamer = new WorldStreamer(this.origin, workshop);
@@ -396,7 +396,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   minutes(): number {
-    return this.clock.minutes;
+    return this.clock.skyMinutes;
   }
 
   weather(): Weather {
@@ -416,7 +416,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   // --- What places and scenes ask
 
   plantsAt({ x, y }: MapPixel): number {
-    return natureArchive(this.data.maps.getClimateIndex(x, y), seasonAt(this.clock.minutes));
+    return natureArchive(this.data.maps.getClimateIndex(x, y), seasonAt(this.clock.skyMinutes));
   }
 
   buildingName(site: BuildingSite): string {

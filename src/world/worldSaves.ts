@@ -3,7 +3,7 @@
 import type { Json, SaveSection } from '../core/saveSection';
 import { CHARACTER_TIME_STAMPS, loadCharacter, writeCharacter } from '../rules/character/savedCharacter';
 import { pageStorage } from '../systems/pageStorage';
-import { saveGame } from '../systems/saves/saveGame';
+import { type SaveHost, saveGame } from '../systems/saves/saveGame';
 import { saveSections } from '../systems/saves/saveSections';
 import type { Save } from '../systems/saves/saveSlots';
 import { captureWantedScreenshot } from '../systems/saves/screenshots';
@@ -17,8 +17,15 @@ export interface WorldSaves {
   end(): void;
 }
 
-/** `others` are the sections of what else lives in the world; they are loaded before the player is put into it. */
-export function beginSaves(world: WorldRuntime, others: readonly SaveSection[] = []): WorldSaves {
+/**
+ * `others` are the sections of what else lives in the world; they are loaded before the player is put into it.
+ * `keep` takes the saves of a game that has no slot.
+ */
+export function beginSaves(
+  world: WorldRuntime,
+  others: readonly SaveSection[],
+  keep?: SaveHost['keep'],
+): WorldSaves {
   let place: SavedPlace | null = null;
   const sections: SaveSection[] = [
     {
@@ -61,6 +68,7 @@ export function beginSaves(world: WorldRuntime, others: readonly SaveSection[] =
         minutes: world.clock.minutes,
       }),
       refusal: () => (world.controller.changing ? 'menu.save.notHereWhy' : undefined),
+      ...(keep ? { keep } : {}),
     }),
     world.drawn.on(() => {
       capturePendingScreenshot(world.canvas, pageStorage);

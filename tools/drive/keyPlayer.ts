@@ -35,6 +35,15 @@ export class KeyPlayer {
     return press(this.page, key);
   }
 
+  /** Writes into the field that has the focus. */
+  async type(text: string): Promise<void> {
+    for (const letter of text) {
+      const key = { key: letter, code: '', windowsVirtualKeyCode: 0 };
+      await this.page.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key, text: letter });
+      await this.page.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+    }
+  }
+
   read<T>(expression: string): Promise<T> {
     return value<T>(this.page, expression);
   }
@@ -74,6 +83,16 @@ export class KeyPlayer {
       return undefined;
     });
     await this.press('Enter');
+  }
+
+  /** The same for an entry further down. */
+  async fromMenu(entry: string): Promise<void> {
+    await until('the menu', async () => {
+      if ((await this.read<string>(FOCUSED)) !== '') return true;
+      await this.press('Escape');
+      return undefined;
+    });
+    await this.choose(entry);
   }
 
   /** Walks over a window's controls to one that begins so, and presses it. */

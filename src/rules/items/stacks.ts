@@ -36,15 +36,13 @@ function alike(a: unknown, b: unknown): boolean {
   return true;
 }
 
+/** Alike in all but their number. */
+export const sameKind = (a: ItemRecord, b: ItemRecord): boolean =>
+  alike({ ...a, stackCount: null }, { ...b, stackCount: null });
+
 /** Two things are one stack only when they are alike in all but their number. */
-export function canMerge(a: ItemRecord, b: ItemRecord): boolean {
-  return (
-    a !== b &&
-    isStackable(a) &&
-    isStackable(b) &&
-    alike({ ...a, stackCount: null }, { ...b, stackCount: null })
-  );
-}
+export const canMerge = (a: ItemRecord, b: ItemRecord): boolean =>
+  a !== b && isStackable(a) && isStackable(b) && sameKind(a, b);
 
 /** Puts a thing into a list, on top of its like if there is one; answers the record that now stands for it. */
 export function addItemToList(items: ItemRecord[], item: ItemRecord): ItemRecord {

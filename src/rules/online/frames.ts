@@ -5,7 +5,7 @@
 
 import { type PeerLook, readPeerLook } from './looks';
 import { isNumber, isObject, type Loose, plainText, wholeUpTo } from './read';
-import type { Roll } from './talk';
+import type { ChatChannel, Roll } from './talk';
 
 /** Rises when client and relay would no longer understand each other. */
 export const PROTOCOL = 1;
@@ -102,7 +102,7 @@ export interface HeardLine {
   readonly from: string;
   readonly name: string;
   readonly text: string;
-  readonly channel: string | null;
+  readonly channel: ChatChannel | null;
   readonly emote: boolean;
 }
 
@@ -111,7 +111,7 @@ export interface HeardRoll extends Roll {
   readonly from: string;
   readonly name: string;
   readonly dice: readonly number[];
-  readonly channel: string | null;
+  readonly channel: ChatChannel | null;
 }
 
 export const rollSum = ({ dice, k }: Pick<HeardRoll, 'dice' | 'k'>): number =>

@@ -58,6 +58,7 @@ export const ACTION_GROUPS = {
     travelMap: keys('KeyV', null, 'Pad15'),
     logBook: keys('KeyL', null, 'Pad14'),
     notebook: keys('KeyN'),
+    chat: keys('Enter'),
     pause: keys('Escape', null, 'Pad9'),
   },
   game: {

@@ -1,7 +1,7 @@
 /** Saving and loading the game that is played on this page. */
 
 import { type PageStorage, pageStorage } from '../pageStorage';
-import { type SaveSections, saveSections } from './saveSections';
+import { type SaveBody, type SaveSections, saveSections } from './saveSections';
 import { QUICK_SAVE_SLOT, type Save, type SaveInfo, SaveSlots, type SaveSummary } from './saveSlots';
 import { requestScreenshot } from './thumbnail';
 
@@ -10,6 +10,8 @@ export interface SaveHost {
   summary(): SaveSummary;
   /** A text key that says why saving is not possible just now, or nothing. */
   refusal?(): string | undefined;
+  /** Keeps this game instead of the slots: a character of the shared world has its one save there. */
+  keep?(summary: SaveSummary, sections: SaveBody): SaveInfo;
 }
 
 export type SaveResult =
@@ -43,13 +45,21 @@ export class SaveGame {
     return this.host !== undefined;
   }
 
+  /** The game that runs is not kept in a slot, and no slot can be loaded into it. */
+  get keptElsewhere(): boolean {
+    return this.host?.keep !== undefined;
+  }
+
   save(slot: number): SaveResult {
     const refusal = this.host ? this.host.refusal?.() : 'menu.save.notHereWhy';
     if (!this.host || refusal !== undefined) return { ok: false, reason: refusal ?? 'menu.save.notHereWhy' };
     try {
-      const info = this.slots.write(slot, this.host.summary(), this.sections.write());
+      const { host, sections } = this;
+      const info = host.keep
+        ? host.keep(host.summary(), sections.write())
+        : this.slots.write(slot, host.summary(), sections.write());
       this.lastSave = info;
-      requestScreenshot(slot, info.stamp);
+      if (!host.keep) requestScreenshot(slot, info.stamp);
       return { ok: true, info };
     } catch (error) {
       console.error('[save] the save could not be written:', error);

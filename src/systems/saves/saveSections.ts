@@ -16,6 +16,11 @@ export class SaveSections {
     return () => this.sections.delete(section.key);
   }
 
+  /** Which fields of each section hold game minutes. */
+  timeStamps(): ReadonlyMap<string, readonly string[]> {
+    return new Map([...this.sections].map(([key, { timeStamps }]) => [key, timeStamps ?? []]));
+  }
+
   write(): SaveBody {
     const body: Record<string, Json> = { ...this.unknown };
     for (const section of this.sections.values()) body[section.key] = section.write();

@@ -41,6 +41,11 @@ export interface Save {
 /** Why a save cannot be played. It stays where it is. */
 export type SaveFault = 'missing' | 'cut' | 'later' | 'foreign';
 
+/** A save of now, by whatever keeps it. */
+export function newSave(summary: SaveSummary, sections: SaveBody, savedAt: number): Save {
+  return { format: SAVE_FORMAT, info: { ...summary, stamp: newStamp(savedAt), savedAt }, sections };
+}
+
 export type SaveAnswer =
   { readonly ok: true; readonly save: Save } | { readonly ok: false; readonly fault: SaveFault };
 
@@ -59,12 +64,15 @@ export class SaveSlots {
 
   /** Writes a save whole; throws what the storage throws when it does not fit, and the old save stays. */
   write(slot: number, summary: SaveSummary, sections: SaveBody): SaveInfo {
-    const savedAt = this.now();
-    const info: SaveInfo = { ...summary, stamp: newStamp(savedAt), savedAt };
-    const save: Save = { format: SAVE_FORMAT, info, sections };
+    const save = newSave(summary, sections, this.now());
+    this.put(slot, save);
+    return save.info;
+  }
+
+  /** Puts a save from elsewhere into a slot as it is. */
+  put(slot: number, save: Save): void {
     this.storage.setItem(SAVE_PREFIX + slot, JSON.stringify(save));
-    this.writeInfo(slot, info);
-    return info;
+    this.writeInfo(slot, save.info);
   }
 
   read(slot: number): SaveAnswer {

@@ -9,11 +9,16 @@ import { showLoadWindow } from './savesWindow';
 import './deathScreen.css';
 
 export function showDeathScreen({ onAction }: MenuHost): () => void {
-  const hasSaves = saveGame.slots.list().length > 0;
+  const { keptElsewhere } = saveGame;
+  const hasSaves = keptElsewhere || saveGame.slots.list().length > 0;
   return showWindow((close) => {
     const leave = () => {
       close();
       onAction('leave');
+    };
+    const rejoin = () => {
+      close();
+      onAction('load');
     };
     const load = () =>
       showLoadWindow(({ slot }) => {
@@ -26,7 +31,7 @@ export function showDeathScreen({ onAction }: MenuHost): () => void {
         <h1>{t('death.youDied')}</h1>
         <div class="buttons">
           {hasSaves && (
-            <Button main onPress={load}>
+            <Button main onPress={keptElsewhere ? rejoin : load}>
               {t('death.key.load')}
             </Button>
           )}

@@ -6,6 +6,7 @@ import { useEffect, useRef } from 'preact/hooks';
 import { input } from '../../systems/input/input';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
+import { showRealm } from '../online/realmWindow';
 import { attachMessageBoxes } from '../parts/messageBox';
 import { attachUiKeys } from '../parts/uiKeys';
 import { inertUnderWindows } from '../parts/windowStack';
@@ -16,7 +17,7 @@ import { t } from '../words';
 import { showAbout } from './aboutWindow';
 import { agoText } from './ago';
 import { createBrandMark } from './brandMark';
-import { type MenuHost, pickSave } from './menuActions';
+import { type MenuHost, pickSave, pickStart } from './menuActions';
 import { playMenuMusic } from './menuMusic';
 import { showNightScene } from './nightScene';
 import { showLoadWindow } from './savesWindow';
@@ -72,6 +73,18 @@ function Home({ onAction }: MenuHost) {
       {entry && <ContinueCard entry={entry} onPress={() => load(entry)} />}
       <Entry label={t('menu.rail.new')} first={!entry} onPress={() => onAction('new')} />
       <Entry label={t('menu.rail.load')} onPress={() => showLoadWindow(load)} />
+      <Entry
+        label={t('menu.rail.online')}
+        onPress={() =>
+          showRealm({
+            play(start) {
+              pickStart(start);
+              onAction('online');
+            },
+            create: () => onAction('newOnline'),
+          })
+        }
+      />
       <Entry label={t('menu.rail.settings')} onPress={() => showSettings()} />
       <Entry label={t('menu.rail.features')} onPress={() => showFeatures()} />
       <Entry label={t('menu.rail.about')} onPress={() => showAbout()} />

@@ -1,7 +1,12 @@
 /** What the menu reports to its host, and what the player picked on the way. */
 
-/** `begin` is the classic start; `load` comes with a picked save; `resume` and `leave` belong to a running game. */
-export type MenuAction = 'new' | 'load' | 'begin' | 'resume' | 'leave';
+import type { WorldStart } from '../../systems/worldStart';
+
+/**
+ * `begin` is the classic start; `load` comes with a picked save and `online` with a picked start; `newOnline` makes a
+ * character for the shared world; `resume` and `leave` belong to a running game.
+ */
+export type MenuAction = 'new' | 'load' | 'online' | 'newOnline' | 'begin' | 'resume' | 'leave';
 
 export interface MenuHost {
   onAction(action: MenuAction): void;
@@ -11,6 +16,19 @@ let pickedSlot: number | undefined;
 
 export function pickSave(slot: number): void {
   pickedSlot = slot;
+}
+
+let pickedStart: WorldStart | undefined;
+
+export function pickStart(start: WorldStart): void {
+  pickedStart = start;
+}
+
+/** Where and as whom the player enters the shared world; handed over once. */
+export function takePickedStart(): WorldStart | undefined {
+  const start = pickedStart;
+  pickedStart = undefined;
+  return start;
 }
 
 /** The slot that the player picked; handed over once. */

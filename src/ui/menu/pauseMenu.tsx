@@ -24,15 +24,23 @@ async function askToLeave(): Promise<boolean> {
   return (await messageBox(lossText(), { title: t('menu.exit.title'), buttons })) === 0;
 }
 
+/** A character of the shared world has one save, and nothing to choose. */
+function saveNow(): void {
+  const result = saveGame.quickSave();
+  void messageBox(t(result.ok ? 'menu.save.saved' : result.reason), { title: t('menu.rail.save') });
+}
+
 /** Opens the menu over the game; the answer closes it. */
 export function runEnhancedMenu({ onAction }: MenuHost): () => void {
   return showWindow(
     (close) => (
       <Window title={t('keys.action.pause')} size="small" onClose={close}>
         <ActionRow label={t('menu.rail.resume')} onPress={close} />
-        <ActionRow label={t('menu.rail.save')} onPress={showSaveWindow} />
+        <ActionRow label={t('menu.rail.save')} onPress={saveGame.keptElsewhere ? saveNow : showSaveWindow} />
         <ActionRow
           label={t('menu.rail.load')}
+          disabled={saveGame.keptElsewhere}
+          note={saveGame.keptElsewhere ? t('menu.load.rareziLockedWhy') : undefined}
           onPress={() =>
             showLoadWindow(({ slot }) => {
               pickSave(slot);

@@ -72,6 +72,12 @@ export class KeyHands {
     };
   }
 
+  /** Metres to the nearest thing of that kind and name. */
+  distance(kind: string, name: string): number {
+    const thing = this.#things().find((one) => one.kind === kind && one.name() === name);
+    return thing ? this.#away(thing.position) : Infinity;
+  }
+
   /** Goes to the nearest thing of that kind and name and uses it. False when none can be reached. */
   async use(kind: string, name = ''): Promise<boolean> {
     const wanted = new RegExp(name, 'i');

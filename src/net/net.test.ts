@@ -1,0 +1,224 @@
+import { describe, expect, test } from 'vitest';
+import type { Entity } from '../rules/entity';
+import type { ItemRecord } from '../rules/items/item';
+import { makeItem } from '../rules/items/makeItem';
+import { templateNamed } from '../rules/items/templates';
+import type { Pose } from '../rules/online/frames';
+import type { Loose } from '../rules/online/read';
+import { type Goods, hasGoods, readGoods, settleDeal } from '../rules/online/trade';
+import { testCharacter } from '../rules/testCharacter';
+import type { Save } from '../systems/saves/saveSlots';
+import { chatMatches, parseEventCommand, readChatLine } from './chatCommands';
+import { convertSaveForJoin, convertSaveForLeaving } from './convertSaveForJoin';
+import { type Settlement, TradeSession } from './tradeSession';
+import { PoseTrail } from './trail';
+
+describe('a save on its way into the shared world and back', () => {
+  const save = {
+    format: 1,
+    info: { stamp: 'a' },
+    sections: {
+      clock: { minutes: 1000.5 },
+      character: { effects: [{ since: 900 }, { since: 0 }], name: 'Ann' },
+      chests: { a: 400, b: 500 },
+    },
+  } as unknown as Save;
+  const stamps = new Map([
+    ['clock', ['minutes']],
+    ['character', ['effects.*.since']],
+    ['chests', ['*']],
+  ]);
+
+  test('every time keeps its distance from the present, and never stays never', () => {
+    const joined = convertSaveForJoin(save, 51_000.9, stamps);
+    expect(joined.sections).toMatchObject({
+      clock: { minutes: 51_000.5 },
+      character: { effects: [{ since: 50_900 }, { since: 0 }], name: 'Ann' },
+      chests: { a: 50_400, b: 50_500 },
+      online: { joinFresh: true, worldMinutes: 51_000 },
+    });
+    expect(save.sections['clock']).toEqual({ minutes: 1000.5 });
+    expect(convertSaveForJoin(joined, 60_000, stamps)).toEqual(joined);
+    expect(convertSaveForLeaving(joined, stamps)).toEqual(save);
+  });
+
+  test('without an hour to go by nothing moves', () => {
+    expect(convertSaveForJoin(save, Number.NaN, stamps)).toEqual(save);
+  });
+});
+
+describe('two players trade', () => {
+  const thing = (name: string) => makeItem(templateNamed(name).index);
+  const pack = (entity: Entity, ...items: ItemRecord[]) => Object.assign(entity, { items, gold: 100 });
+  const goods = (items: readonly ItemRecord[], gold = 0) => readGoods({ items, gold })!;
+
+  function pair() {
+    let now = 0;
+    let open = true;
+    const settled: [Goods, Goods][] = [];
+    const halves = new Map<string, string>();
+    let state: Settlement = 'waiting';
+    const sides: TradeSession[] = [];
+    const side = (own: number) =>
+      new TradeSession(
+        {
+          send: (data) => {
+            if (open) sides[1 - own]!.hear(JSON.parse(JSON.stringify(data)) as Loose);
+            return open;
+          },
+          commit: async (gives, gets) => {
+            if (state !== 'waiting') return state;
+            halves.set(String(own), JSON.stringify(own === 0 ? [gives, gets] : [gets, gives]));
+            if (halves.size === 2) state = halves.get('0') === halves.get('1') ? 'committed' : 'cancelled';
+            return state;
+          },
+          withdraw: async () => {
+            if (state === 'waiting') state = 'cancelled';
+            return state;
+          },
+          settled: (gives, gets) => void settled.push([gives, gets]),
+        },
+        () => now,
+      );
+    sides.push(side(0), side(1));
+    return {
+      ann: sides[0]!,
+      ben: sides[1]!,
+      settled,
+      link: (up: boolean) => {
+        open = up;
+      },
+      pass: async (ms: number) => {
+        now += ms;
+        for (const one of sides) one.update();
+        await Promise.resolve();
+        await Promise.resolve();
+        await Promise.resolve();
+      },
+    };
+  }
+
+  test('the goods change hands once both have confirmed the same ones', async () => {
+    const { ann, ben, settled, pass } = pair();
+    ann.offer(goods([thing('Torch')]));
+    ben.offer(goods([], 30));
+    await pass(10);
+    ann.confirm();
+    await pass(10);
+    // Other goods: what was confirmed counts no more.
+    ben.offer(goods([], 3));
+    await pass(10);
+    expect([ann.myConfirm, ben.theirConfirm]).toEqual([false, false]);
+    ann.confirm();
+    ben.confirm();
+    await pass(2000);
+    await pass(2000);
+    await pass(2000);
+    expect([ann.phase, ben.phase]).toEqual(['done', 'done']);
+    expect(settled.map(([gives, gets]) => [gives.gold, gets.gold])).toEqual(
+      expect.arrayContaining([
+        [0, 3],
+        [3, 0],
+      ]),
+    );
+  });
+
+  test('after the confirm went out only the service ends it, and both sides hear the same', async () => {
+    const { ann, ben, settled, pass, link } = pair();
+    ann.offer(goods([], 5));
+    await pass(10);
+    ann.confirm();
+    await pass(10);
+    ben.confirm();
+    // Ben's confirm never arrives: he waits for the goods, and Ann gives up.
+    link(false);
+    expect(ben.phase).toBe('committing');
+    expect(ben.cancel()).toEqual({ ok: false, why: 'exchange.changing' });
+    expect(ann.cancel()).toEqual({ ok: true, pending: true });
+    expect(ann.cancel()).toEqual({ ok: true, pending: true });
+    for (let second = 0; second < 10; second++) await pass(1000);
+    expect([ann.phase, ben.phase]).toEqual(['cancelled', 'cancelled']);
+    expect(settled).toEqual([]);
+    expect(ann.cancel()).toEqual({ ok: false });
+  });
+
+  test('a message waits six seconds for the link, and not one longer', async () => {
+    const { ann, pass, link } = pair();
+    link(false);
+    ann.offer(goods([], 5));
+    await pass(6000);
+    expect(ann.phase).toBe('open');
+    await pass(1);
+    expect([ann.phase, ann.reason]).toEqual(['cancelled', 'timeout']);
+  });
+
+  test('a deal takes from an older pack what is there, and gives the rest once', () => {
+    const arrows = { ...thing('Arrow'), stackCount: 20 };
+    const bearer = pack(testCharacter(), arrows, { ...thing('Dagger') });
+    const offered = goods([{ ...arrows, stackCount: 15 }], 40);
+    expect(hasGoods(bearer, offered)).toBe(true);
+    expect(hasGoods(bearer, goods([{ ...arrows, stackCount: 21 }]))).toBe(false);
+    settleDeal(bearer, { gives: offered, gets: goods([thing('Torch')], 7) });
+    expect(bearer.gold).toBe(67);
+    expect(bearer.items.map(({ name, stackCount }) => [name, stackCount ?? 1])).toEqual([
+      ['Arrow', 5],
+      ['Dagger', 1],
+      ['Torch', 1],
+    ]);
+    settleDeal(bearer, { gives: offered, gets: goods([]) });
+    expect(bearer.items.map(({ name }) => name)).toEqual(['Dagger', 'Torch']);
+  });
+});
+
+test('others glide between the places that were heard of them, and do not glide through a pause', () => {
+  const trail = new PoseTrail();
+  const out = { x: 0, y: 0, z: 0, a: 0, mv: 0 };
+  const pose = (x: number, ts: number): Pose => ({ x, y: 0, z: 0, a: 0, mv: 1, ts });
+  expect(trail.at(0, out)).toBe(false);
+  trail.add(pose(0, 1000), 5000);
+  trail.add(pose(1, 1100), 5100);
+  trail.at(5230, out);
+  expect(out.x).toBeCloseTo(0.5);
+  trail.at(9000, out);
+  expect(out.x).toBe(1);
+  // A delayed pose and an older one change nothing for the clock.
+  trail.add(pose(2, 5000), 9080);
+  trail.add(pose(7, 4000), 9090);
+  trail.at(8900, out);
+  expect(out.x).toBe(1);
+  trail.at(9180, out);
+  expect(out.x).toBe(2);
+});
+
+test('lines of the chat are words or commands', () => {
+  const cases: [string, unknown][] = [
+    ['  ', null],
+    ['hail', { do: 'say', text: 'hail', channel: null, emote: false }],
+    ['/tr a sword', { do: 'say', text: 'a sword', channel: 'trade', emote: false }],
+    ['/rp draws her blade', { do: 'say', text: 'draws her blade', channel: null, emote: true }],
+    ['/join guild', { do: 'tell', key: 'net.chat.badJoin', args: { cmd: 'join' } }],
+    ['/leave LFG', { do: 'channel', id: 'lfg', on: false }],
+    ['/roll 2d6', { do: 'roll', roll: { n: 2, m: 6, k: 0 } }],
+    ['/mute Old Ben 10080', { do: 'mute', name: 'Old Ben', minutes: 10_080 }],
+    ['/mute Ben 10081', { do: 'tell', key: 'net.mod.muteRange', args: { max: 10_080 } }],
+    ['/mute Ben 0', { do: 'tell', key: 'net.mod.muteRange', args: { max: 10_080 } }],
+    ['/mute', { do: 'tell', key: 'net.mod.usage', args: {} }],
+    ['/toString', { do: 'help' }],
+  ];
+  for (const [line, wish] of cases) expect(readChatLine(line, null), line).toEqual(wish);
+  expect(parseEventCommand('/eventful')).toBeNull();
+  expect(parseEventCommand('/EVENT Off')).toEqual({ kind: '' });
+  expect(parseEventCommand('/event raid off')).toEqual({ kind: '' });
+  for (const wrong of ['/event', '/event raid on now', '/event feast'])
+    expect(parseEventCommand(wrong)).toHaveProperty('error');
+});
+
+test('what is searched for is marked letter by letter, whatever lower case does to it', () => {
+  expect(chatMatches('aaaa', 'aa')).toEqual([
+    [0, 2],
+    [2, 4],
+  ]);
+  const text = 'İİ gold 😀 Gold';
+  expect(chatMatches(text, 'gold').map(([from, to]) => text.slice(from, to))).toEqual(['gold', 'Gold']);
+  expect(chatMatches('#trade', '#trade')).toEqual([]);
+});

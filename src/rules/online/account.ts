@@ -1,0 +1,114 @@
+/** What a username and a password are: the card checks it before anything is sent, and the service once more. */
+
+import { isObject, type Loose, plainText, wholeUpTo } from './read';
+
+export const PASSWORD_LEAST = 8;
+export const PASSWORD_MOST = 200;
+export const HANDLE_MOST = 24;
+
+/** One word of 3 to 24 characters that begins with a letter. An e-mail address passes: the service tells why it is none. */
+export const isHandle = (text: string): boolean =>
+  /^\p{L}\S{2,23}$/u.test(text) && (/^[\p{L}\p{N}_.-]+$/u.test(text) || isEmail(text));
+export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
+
+export const AURAS = ['ember', 'frost', 'storm', 'dusk', 'verdant'] as const;
+export type Aura = (typeof AURAS)[number];
+
+export const GLYPHS = [
+  'sprout',
+  'dev',
+  'mod',
+  'dm',
+  'laurel',
+  'tower',
+  'crownCORV',
+  'crownSN',
+  'crownWR',
+  'aegis',
+  'crystalfist',
+  'shadowfang',
+  'penitent',
+  'disciple',
+  'apostle',
+  'herald',
+  'hierophant',
+  'primarch',
+] as const;
+
+/** The account that is signed in on this device. */
+export interface AccountSession {
+  /** Opens the account: it goes to the service and the relay, and nowhere else. */
+  readonly token: string;
+  readonly name: string;
+  readonly guest: boolean;
+  /** Address of the relay that the service sends its players to. */
+  readonly relay: string;
+  readonly glyphs: readonly string[];
+  readonly aura: Aura | null;
+  readonly nameAsAt: number | null;
+}
+
+export function readSession(value: unknown): AccountSession | null {
+  if (!isObject(value)) return null;
+  const { token, relay, glyphs, aura, nameAsAt } = value;
+  if (typeof token !== 'string' || token === '' || typeof relay !== 'string') return null;
+  return {
+    token,
+    relay,
+    name: plainText(value['name'], 40),
+    guest: value['guest'] === true,
+    glyphs: Array.isArray(glyphs) ? glyphs.filter((glyph) => GLYPHS.some((known) => known === glyph)) : [],
+    aura: AURAS.find((known) => known === aura) ?? null,
+    nameAsAt: wholeUpTo(nameAsAt, Number.MAX_SAFE_INTEGER) || null,
+  };
+}
+
+/** What the card shows of an account. */
+export interface AccountRecord {
+  readonly name: string;
+  readonly guest: boolean;
+  readonly characters: number;
+  readonly minutesPlayed: number;
+  readonly codesLeft: number;
+  /** By name: silver, duels, duelsWon, gates, hours, raids, serpents. */
+  readonly deeds: Readonly<Record<string, number>>;
+}
+
+export const DEEDS = ['silver', 'duels', 'duelsWon', 'gates', 'hours', 'raids', 'serpents'] as const;
+
+export function readAccountRecord(value: Loose): AccountRecord {
+  const deeds = isObject(value['deeds']) ? value['deeds'] : {};
+  const count = (raw: unknown) => wholeUpTo(raw, Number.MAX_SAFE_INTEGER) ?? 0;
+  return {
+    name: plainText(value['name'], 40),
+    guest: value['guest'] === true,
+    characters: count(value['characters']),
+    minutesPlayed: count(value['minutesPlayed']),
+    codesLeft: count(value['codesLeft']),
+    deeds: Object.fromEntries(DEEDS.map((deed) => [deed, count(deeds[deed])])),
+  };
+}
+
+/** A character of the realm, as the list shows it. */
+export interface RealmCharacter {
+  readonly id: string;
+  readonly name: string;
+  readonly level: number;
+  readonly place: string;
+  /** Milliseconds of the wall clock; null for one whose first save never arrived. */
+  readonly savedAt: number | null;
+  /** Came in from an offline save, and not out of character creation. */
+  readonly brought: boolean;
+}
+
+export function readRealmCharacter(value: unknown): RealmCharacter | null {
+  if (!isObject(value) || typeof value['id'] !== 'string') return null;
+  return {
+    id: value['id'],
+    name: plainText(value['name'], 60),
+    level: wholeUpTo(value['level'], 999) ?? 1,
+    place: plainText(value['place'], 200),
+    savedAt: wholeUpTo(value['savedAt'], Number.MAX_SAFE_INTEGER),
+    brought: value['brought'] === true,
+  };
+}

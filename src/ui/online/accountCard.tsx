@@ -1,0 +1,489 @@
+/** The player's account: signing in, making one, its password and codes, and what it wears. */
+
+import { useSignal } from '@preact/signals';
+import type { ComponentChildren } from 'preact';
+import { useEffect } from 'preact/hooks';
+import { type AccountService, type Answer, refusalText } from '../../net/accountService';
+import {
+  type AccountRecord,
+  AURAS,
+  GLYPHS,
+  isEmail,
+  isHandle,
+  PASSWORD_LEAST,
+  readAccountRecord,
+} from '../../rules/online/account';
+import { isObject, type Loose } from '../../rules/online/read';
+import { Button } from '../parts/button';
+import { ActionRow, Section, SwitchRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import { useAlive } from './useAlive';
+import './realm.css';
+
+type Granted = Extract<Answer, { ok: true }>;
+
+type Screen = 'login' | 'register' | 'in' | 'password' | 'recover' | 'codes' | 'code';
+
+const FIELDS = ['handle', 'password', 'oldPassword', 'code', 'newPassword', 'confirm'] as const;
+type Field = (typeof FIELDS)[number];
+type Values = Readonly<Record<Field, string>> & { readonly terms: boolean; readonly privacy: boolean };
+
+const EMPTY: Values = {
+  ...(Object.fromEntries(FIELDS.map((field) => [field, ''])) as Record<Field, string>),
+  terms: false,
+  privacy: false,
+};
+
+interface Form {
+  readonly fields: readonly Field[];
+  readonly blurb?: string;
+  readonly act: string;
+  readonly request: string;
+  readonly body: (values: Values) => Loose;
+}
+
+const FORMS: Readonly<Record<Exclude<Screen, 'in' | 'code'>, Form>> = {
+  login: {
+    fields: ['handle', 'password'],
+    act: 'signIn',
+    request: 'signIn',
+    body: ({ handle, password }) => ({ name: handle, password }),
+  },
+  register: {
+    fields: ['handle', 'newPassword', 'confirm'],
+    act: 'createAccount',
+    request: 'register',
+    body: ({ handle, newPassword, terms, privacy }) => ({
+      name: handle,
+      password: newPassword,
+      terms,
+      privacy,
+    }),
+  },
+  password: {
+    fields: ['oldPassword', 'newPassword', 'confirm'],
+    blurb: 'password',
+    act: 'changePassword',
+    request: 'changePassword',
+    body: ({ oldPassword, newPassword }) => ({ old: oldPassword, password: newPassword }),
+  },
+  recover: {
+    fields: ['handle', 'code', 'newPassword', 'confirm'],
+    blurb: 'recover',
+    act: 'setPassword',
+    request: 'recover',
+    body: ({ handle, code, newPassword }) => ({ name: handle, code, password: newPassword }),
+  },
+  codes: {
+    fields: ['password', 'code'],
+    blurb: 'codes',
+    act: 'makeCodes',
+    request: 'newCodes',
+    body: ({ password, code }) => ({ password, code }),
+  },
+};
+
+/** What is wrong with what was typed, as a text; null when it may be sent. */
+export function formFault(screen: keyof typeof FORMS, values: Values): string | null {
+  const { fields } = FORMS[screen];
+  const asks = (field: Field) => fields.includes(field);
+  const { handle, newPassword } = values;
+  if (asks('handle') && handle.trim() === '') return t('account.local.handleEmpty');
+  // The service says itself why an e-mail address is no name.
+  if (screen === 'register' && !isHandle(handle.trim()) && !isEmail(handle.trim()))
+    return t('account.local.handleShape');
+  if ((asks('password') && values.password === '') || (asks('oldPassword') && values.oldPassword === ''))
+    return t('account.local.passwordEmpty');
+  if (asks('code') && values.code.trim() === '') return t('account.local.codeEmpty');
+  if (asks('newPassword') && newPassword === '') return t('account.local.passwordEmpty');
+  if (asks('newPassword') && newPassword.length < PASSWORD_LEAST)
+    return t('account.local.passwordShort', { min: PASSWORD_LEAST });
+  if (asks('confirm') && values.confirm !== newPassword) return t('account.local.confirmMismatch');
+  if (screen === 'register' && !values.terms) return t('account.local.termsUnticked');
+  if (screen === 'register' && !values.privacy) return t('account.local.privacyUnticked');
+  return null;
+}
+
+const isSecret = (field: Field) => field !== 'handle' && field !== 'code';
+const LABELS: Readonly<Record<Field, string>> = {
+  handle: 'handle',
+  password: 'password',
+  oldPassword: 'oldPassword',
+  code: 'code',
+  newPassword: 'password',
+  confirm: 'confirm',
+};
+const HINTS: Readonly<Partial<Record<Field, string>>> = { newPassword: 'passwordHint', code: 'codeHint' };
+
+function Input(props: {
+  readonly field: Field;
+  readonly first: boolean;
+  readonly value: string;
+  readonly hint: string | null;
+  onInput(value: string): void;
+}) {
+  const { field, first, value, hint, onInput } = props;
+  const common = {
+    id: `account-${field}`,
+    class: 'choosable field',
+    maxLength: 200,
+    autocomplete: 'off',
+    spellcheck: false,
+    'data-first': first ? '' : undefined,
+    value,
+    onInput: (event: { readonly currentTarget: HTMLInputElement }) => onInput(event.currentTarget.value),
+  } as const;
+  return (
+    <label class="entry-field" for={`account-${field}`}>
+      <span>{t(`account.field.${LABELS[field]}`)}</span>
+      {isSecret(field) ? <input {...common} type="password" /> : <input {...common} type="text" />}
+      {hint && <small>{hint}</small>}
+    </label>
+  );
+}
+
+function Codes({
+  codes,
+  name,
+  onNotice,
+}: {
+  readonly codes: readonly string[];
+  readonly name: string;
+  onNotice(text: string): void;
+}) {
+  const copy = () =>
+    navigator.clipboard.writeText(codes.join('\n')).then(
+      () => onNotice(t('account.codes.copied')),
+      () => onNotice(t('account.codes.copyRefused')),
+    );
+  const save = () => {
+    const file = `${name.replace(/[^\p{L}\p{N}_.-]/gu, '')}-codes.txt`;
+    try {
+      const text = [
+        t('account.codes.fileHead', { name }),
+        t('account.codes.fileNote'),
+        '',
+        ...codes,
+        '',
+      ].join('\n');
+      const link = document.createElement('a');
+      link.href = URL.createObjectURL(new Blob([text], { type: 'text/plain' }));
+      link.download = file;
+      link.click();
+      setTimeout(() => URL.revokeObjectURL(link.href), 10_000);
+      onNotice(t('account.codes.saved', { name: file }));
+    } catch {
+      onNotice(t('account.codes.saveRefused'));
+    }
+  };
+  return (
+    <>
+      <p class="message">{t('account.card.blurb.code')}</p>
+      <ul class="codes">
+        {codes.map((code) => (
+          <li key={code}>{code}</li>
+        ))}
+      </ul>
+      <div class="prompt">
+        <Button onPress={() => void copy()}>{t('account.card.act.copyCodes')}</Button>
+        <Button onPress={save}>{t('account.card.act.saveCodes')}</Button>
+      </div>
+    </>
+  );
+}
+
+const playedText = (minutes: number): string =>
+  minutes < 60
+    ? t('account.card.playedMinutes', { m: minutes })
+    : t('account.card.playedHours', { h: Math.floor(minutes / 60), m: minutes % 60 });
+
+/** The share of duels won stands beside their number. */
+const ROWS = ['silver', 'gates', 'hours', 'raids', 'serpents'] as const;
+
+function Record({ record }: { readonly record: AccountRecord }) {
+  const { name, guest, deeds } = record;
+  const duels = deeds['duels'] ?? 0;
+  const rows: [string, ComponentChildren][] = [
+    [t('account.card.name'), guest ? t('account.card.guestName', { name }) : name],
+    [t('account.card.kind'), t(guest ? 'account.card.kindGuest' : 'account.card.kindRegistered')],
+    [t('account.card.characters'), record.characters],
+    [t('account.card.played'), playedText(record.minutesPlayed)],
+    ...ROWS.map((deed): [string, ComponentChildren] => [t(`account.card.${deed}`), deeds[deed] ?? 0]),
+    [t('account.card.duels'), duels],
+  ];
+  if (duels > 0) {
+    const percent = Math.round((100 * (deeds['duelsWon'] ?? 0)) / duels);
+    rows.push(['', t('account.card.duelsWon', { percent })]);
+  }
+  if (!guest)
+    rows.push([t('account.card.recoveryCodes'), t('account.card.codesLeft', { n: record.codesLeft })]);
+  return (
+    <dl class="record">
+      {rows.map(([label, value]) => (
+        <div key={label}>
+          <dt>{label}</dt>
+          <dd>{value}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+function AccountCard({ service, close }: { readonly service: AccountService; close(): void }) {
+  const screen = useSignal<Screen>(service.session ? 'in' : 'login');
+  const values = useSignal(EMPTY);
+  const notice = useSignal('');
+  const busy = useSignal('');
+  const codes = useSignal<readonly string[]>([]);
+  const record = useSignal<AccountRecord | null>(null);
+  const held = useSignal<Loose>({});
+  const alive = useAlive();
+
+  const turn = (to: Screen) => {
+    // No secret outlives the screen that it was typed on.
+    values.value = { ...EMPTY, handle: values.value.handle };
+    notice.value = '';
+    screen.value = to;
+  };
+  const ask = async (button: string, request: string, body: Loose = {}): Promise<Granted | null> => {
+    if (busy.value !== '') return null;
+    busy.value = button;
+    const answer = await service.ask(request, body);
+    if (!alive.current) return null;
+    busy.value = '';
+    if (answer.ok) return answer;
+    notice.value = refusalText(answer);
+    if (answer.code === 'auth') screen.value = 'login';
+    return null;
+  };
+  const load = async () => {
+    const answer = await service.ask('record');
+    if (!alive.current) return;
+    if (answer.ok) {
+      record.value = readAccountRecord(answer);
+      held.value = isObject(answer['held']) ? answer['held'] : {};
+    } else {
+      notice.value = refusalText(answer);
+      if (!service.session) screen.value = 'login';
+    }
+  };
+  useEffect(() => {
+    if (screen.value === 'in') void load();
+  }, [screen.value]);
+
+  const send = async (from: keyof typeof FORMS) => {
+    const fault = formFault(from, values.value);
+    notice.value = fault ?? '';
+    if (fault !== null) return;
+    const { act, request, body } = FORMS[from];
+    const answer = await ask(act, request, body(values.value));
+    if (!answer) return;
+    if (Array.isArray(answer['codes'])) {
+      codes.value = answer['codes'].map(String);
+      turn('code');
+    } else if (from === 'login') close();
+    else {
+      turn(from === 'recover' ? 'login' : 'in');
+      notice.value =
+        from === 'recover'
+          ? t('account.flow.recoveredLeft', { n: Number(answer['left'] ?? 0) })
+          : t('account.flow.passwordChanged');
+      if (from === 'recover') service.forget();
+    }
+  };
+  const signOut = async (everywhere: boolean) => {
+    if (!(await ask('signingOut', 'signOut', { everywhere }))) return;
+    service.forget();
+    turn('login');
+    notice.value = t(everywhere ? 'account.flow.signedOutAll' : 'account.flow.signedOut');
+  };
+
+  const at = screen.value;
+  const guest = service.session?.guest === true;
+  const back = at === 'login' || at === 'in' ? close : () => turn(service.session ? 'in' : 'login');
+  const label = (act: string) =>
+    busy.value === act
+      ? t(act === 'signingOut' ? 'account.card.act.signingOut' : 'account.card.act.working')
+      : null;
+  const form = at === 'in' || at === 'code' ? null : FORMS[at];
+  return (
+    <Window
+      title={t(`account.card.title.${at}`)}
+      size="small"
+      {...(at === 'code' ? {} : { onClose: back })}
+      {...(back === close ? {} : { closeLabel: t('account.card.act.back') })}
+      footer={
+        at === 'code' ? (
+          <Button main first onPress={() => turn('in')}>
+            {t('account.card.act.wroteIt')}
+          </Button>
+        ) : undefined
+      }
+    >
+      {at !== 'code' && notice.value !== '' && (
+        <p class="trouble" role="status">
+          {notice.value}
+        </p>
+      )}
+      {at === 'code' && (
+        <>
+          <Codes
+            codes={codes.value}
+            name={service.session?.name ?? ''}
+            onNotice={(text) => (notice.value = text)}
+          />
+          <p role="status">{notice.value}</p>
+        </>
+      )}
+      {form && at !== 'in' && at !== 'code' && (
+        <form
+          class="account"
+          onSubmit={(event) => {
+            event.preventDefault();
+            void send(at);
+          }}
+        >
+          {form.blurb && <p>{t(`account.card.blurb.${form.blurb}`)}</p>}
+          {at === 'register' && guest && <p>{t('account.card.guestNote')}</p>}
+          {form.fields.map((field, place) => (
+            <Input
+              key={`${at}.${field}`}
+              field={field}
+              first={place === 0}
+              value={values.value[field]}
+              hint={
+                field === 'handle' && at === 'register'
+                  ? t('account.field.handleHint')
+                  : HINTS[field]
+                    ? t(`account.field.${HINTS[field]}`, { min: PASSWORD_LEAST })
+                    : null
+              }
+              onInput={(value) => {
+                values.value = { ...values.value, [field]: value };
+              }}
+            />
+          ))}
+          {at === 'register' &&
+            (['terms', 'privacy'] as const).map((doc) => (
+              <SwitchRow
+                key={doc}
+                label={t('account.card.agree', { doc: t(`account.agree.${doc}`) })}
+                on={values.value[doc]}
+                onChange={(on) => {
+                  values.value = { ...values.value, [doc]: on };
+                }}
+              />
+            ))}
+          <div class="prompt">
+            <button type="submit" class="choosable button main" disabled={busy.value !== ''}>
+              {label(form.act) ??
+                t(`account.card.act.${at === 'register' && guest ? 'giveUsername' : form.act}`)}
+            </button>
+            {at === 'login' && (
+              <>
+                <Button onPress={() => turn('register')}>{t('account.card.act.createAccount')}</Button>
+                <Button onPress={() => turn('recover')}>{t('account.card.act.lostPassword')}</Button>
+              </>
+            )}
+          </div>
+          {at === 'login' && (
+            <Button onPress={() => void ask('guest', 'guest').then((answer) => answer && close())}>
+              {label('guest') ?? t('realm.guest')}
+            </Button>
+          )}
+        </form>
+      )}
+      {at === 'in' && (
+        <>
+          {record.value ? <Record record={record.value} /> : <p>{t('account.card.title.loading')}</p>}
+          <Wear service={service} held={held.value} ask={ask} tell={(text) => (notice.value = text)} />
+          {guest ? (
+            <ActionRow
+              label={t('account.card.act.giveUsername')}
+              note={t('account.card.guestNote')}
+              onPress={() => turn('register')}
+            />
+          ) : (
+            <>
+              <ActionRow label={t('account.card.act.changePassword')} onPress={() => turn('password')} />
+              <ActionRow label={t('account.card.act.makeCodes')} onPress={() => turn('codes')} />
+            </>
+          )}
+          <ActionRow
+            label={label('signingOut') ?? t('account.card.act.signOut')}
+            onPress={() => void signOut(false)}
+          />
+          {!guest && (
+            <ActionRow label={t('account.card.act.signOutAll')} onPress={() => void signOut(true)} />
+          )}
+        </>
+      )}
+    </Window>
+  );
+}
+
+/** Glyphs and auras that the account holds. */
+function Wear(props: {
+  readonly service: AccountService;
+  readonly held: Loose;
+  ask(button: string, request: string, body: Loose): Promise<Granted | null>;
+  tell(text: string): void;
+}) {
+  const { service, held, ask, tell } = props;
+  const worn = useSignal(service.session);
+  const holds = (list: unknown, one: string) => Array.isArray(list) && list.includes(one);
+  const glyphs = GLYPHS.filter((glyph) => holds(held['glyphs'], glyph));
+  const auras = AURAS.filter((aura) => holds(held['auras'], aura));
+  const wear = async (what: 'glyph' | 'aura', one: string, on: boolean, told: string) => {
+    const answer = await ask('wear', 'wear', { [what]: one, on });
+    if (!answer) return;
+    service.dress(answer);
+    worn.value = service.session;
+    tell(told);
+  };
+  return (
+    <>
+      {glyphs.length > 0 && <Section title={t('account.wear.glyphs')} />}
+      {glyphs.map((glyph) => {
+        const on = worn.value?.glyphs.includes(glyph) === true;
+        return (
+          <SwitchRow
+            key={glyph}
+            label={t(`account.glyph.${glyph}`)}
+            note={t(on ? 'account.wear.glyphShown' : 'account.wear.glyphHidden')}
+            on={on}
+            onChange={(now) =>
+              void wear('glyph', glyph, now, t(now ? 'account.flow.glyphShown' : 'account.flow.glyphHidden'))
+            }
+          />
+        );
+      })}
+      {auras.length > 0 && <Section title={t('account.wear.aura')} />}
+      {auras.map((aura) => {
+        const on = worn.value?.aura === aura;
+        const name = t(`account.aura.${aura}`);
+        return (
+          <SwitchRow
+            key={aura}
+            label={on ? name : t('account.wear.wear', { name })}
+            note={on ? t('account.wear.worn') : undefined}
+            on={on}
+            onChange={(now) =>
+              void wear(
+                'aura',
+                aura,
+                now,
+                now ? t('account.flow.wearing', { what: name }) : t('account.flow.auraRemoved'),
+              )
+            }
+          />
+        );
+      })}
+    </>
+  );
+}
+
+export const showAccountCard = (service: AccountService, onClose?: () => void): (() => void) =>
+  showWindow((close) => <AccountCard service={service} close={close} />, onClose);

@@ -1,0 +1,203 @@
+/** What players say, at the left of the world. Enter opens it; the newest lines are read without opening anything. */
+
+import { chatMatches } from '../../net/chatCommands';
+import type { ChatChannel } from '../../rules/online/talk';
+import { input } from '../../systems/input/input';
+import { t } from '../../text/textManager';
+import { onBack } from '../parts/uiKeys';
+import { ensureEnhancedStyle } from '../skin/enhancedStyle';
+import './online.css';
+
+/** Lines are kept as long as somebody may want to look them up. */
+const KEPT = 200;
+const FADES_AFTER = 14_000;
+
+export type ChatTab = ChatChannel | 'local';
+
+export interface ChatEntry {
+  readonly tab: ChatTab | null;
+  /** Empty for what the game itself says. */
+  readonly name: string;
+  readonly text: string;
+  readonly emote?: boolean;
+  /** The player is spoken of. */
+  readonly named?: boolean;
+}
+
+interface Line {
+  readonly entry: ChatEntry;
+  readonly element: HTMLElement;
+  readonly words: HTMLElement;
+}
+
+/** Marks what was searched for in a line of text; without a match the element stays as it is. */
+export function highlightChatMatches(element: HTMLElement, text: string, query: string): HTMLElement {
+  const matches = chatMatches(text, query);
+  if (matches.length === 0) return element;
+  const pieces: HTMLElement[] = [];
+  const add = (tag: 'span' | 'mark', from: number, to: number) => {
+    if (from === to) return;
+    const piece = document.createElement(tag);
+    if (tag === 'mark') piece.className = 'corvchat-hit';
+    piece.textContent = text.slice(from, to);
+    pieces.push(piece);
+  };
+  let from = 0;
+  for (const [begin, end] of matches) {
+    add('span', from, begin);
+    add('mark', begin, end);
+    from = end;
+  }
+  add('span', from, text.length);
+  element.replaceChildren(...pieces);
+  return element;
+}
+
+export class ChatBox {
+  readonly #root = document.createElement('div');
+  readonly #log = document.createElement('div');
+  readonly #state = document.createElement('div');
+  readonly #form = document.createElement('form');
+  readonly #tabs = document.createElement('div');
+  readonly #search = document.createElement('input');
+  readonly #field = document.createElement('input');
+  readonly #lines: Line[] = [];
+  readonly #stops: (() => void)[];
+  #close: (() => void) | null = null;
+  #tab: ChatTab = 'local';
+  #shown: readonly ChatTab[] = ['local'];
+
+  constructor(
+    stage: HTMLElement,
+    /** The player has written a line on a tab. */
+    private readonly said: (line: string, tab: ChatTab) => void,
+  ) {
+    ensureEnhancedStyle();
+    this.#root.className = 'skin chat';
+    this.#log.className = 'chat-log';
+    this.#log.setAttribute('role', 'log');
+    this.#state.className = 'state';
+    this.#tabs.className = 'tabs';
+    this.#search.className = 'search';
+    this.#search.placeholder = t('chat.search');
+    this.#search.setAttribute('aria-label', t('chat.search'));
+    this.#field.maxLength = 400;
+    this.#field.setAttribute('aria-label', t('chat.say'));
+    this.#field.placeholder = t('chat.say');
+    this.#form.append(this.#tabs, this.#field);
+    this.#root.append(this.#search, this.#log, this.#state, this.#form);
+    this.#search.hidden = true;
+    stage.append(this.#root);
+    this.#form.addEventListener('submit', (event) => {
+      event.preventDefault();
+      const { value } = this.#field;
+      this.#field.value = '';
+      this.close();
+      if (value.trim() !== '') this.said(value, this.#tab);
+    });
+    this.#search.addEventListener('input', () => this.#filter());
+    this.#field.addEventListener('keydown', (event) => {
+      if (event.code !== 'Tab') return;
+      event.preventDefault();
+      const at = this.#shown.indexOf(this.#tab) + (event.shiftKey ? -1 : 1);
+      this.#choose(this.#shown.at(at % this.#shown.length) ?? 'local');
+    });
+    this.#stops = [input.onPressed('chat', () => this.open())];
+    this.showTabs(['local']);
+  }
+
+  open(): void {
+    if (this.#close) return;
+    const release = input.openWindow();
+    const forget = onBack(() => this.close());
+    this.#close = () => {
+      forget();
+      release();
+    };
+    this.#root.classList.add('open');
+    this.#search.hidden = false;
+    this.#log.scrollTop = this.#log.scrollHeight;
+    this.#field.focus({ preventScroll: true });
+  }
+
+  close(): void {
+    if (!this.#close) return;
+    this.#search.value = '';
+    this.#filter();
+    this.#search.hidden = true;
+    this.#root.classList.remove('open');
+    this.#field.blur();
+    this.#close();
+    this.#close = null;
+  }
+
+  /** The tabs that the player may speak on. */
+  showTabs(tabs: readonly ChatTab[]): void {
+    this.#shown = tabs;
+    this.#tabs.replaceChildren(
+      ...tabs.map((tab) => {
+        const button = document.createElement('button');
+        button.type = 'button';
+        button.textContent = t(`chat.tab.${tab}`);
+        button.dataset['channel'] = tab;
+        button.addEventListener('click', () => {
+          this.#choose(tab);
+          this.#field.focus();
+        });
+        return button;
+      }),
+    );
+    this.#choose(tabs.includes(this.#tab) ? this.#tab : 'local');
+  }
+
+  #choose(tab: ChatTab): void {
+    this.#tab = tab;
+    this.#field.dataset['channel'] = tab;
+    for (const button of this.#tabs.children)
+      button.setAttribute('aria-pressed', String((button as HTMLElement).dataset['channel'] === tab));
+  }
+
+  /** How the connection stands; empty when there is nothing to tell. */
+  showState(text: string): void {
+    this.#state.textContent = text;
+    this.#state.hidden = text === '';
+  }
+
+  add(entry: ChatEntry): void {
+    const { tab, name, text, emote, named } = entry;
+    const element = document.createElement('p');
+    if (tab) element.dataset['channel'] = tab;
+    element.classList.toggle('told', name === '');
+    element.classList.toggle('named', named === true);
+    const words = document.createElement(emote ? 'i' : 'span');
+    words.textContent = text;
+    if (name !== '') {
+      const speaker = document.createElement(emote ? 'i' : 'b');
+      speaker.textContent = emote ? `${name} ` : `${name}: `;
+      element.append(speaker);
+    }
+    element.append(words);
+    this.#log.append(element);
+    this.#lines.push({ entry, element, words });
+    if (this.#lines.length > KEPT) this.#lines.shift()?.element.remove();
+    this.#log.scrollTop = this.#log.scrollHeight;
+    setTimeout(() => element.classList.add('faded'), FADES_AFTER);
+  }
+
+  /** Words are marked; `#trade` leaves only the lines of that channel. */
+  #filter(): void {
+    const query = this.#search.value.trim().toLowerCase();
+    const channel = query.startsWith('#') ? query.slice(1) : '';
+    for (const { entry, element, words } of this.#lines) {
+      words.textContent = entry.text;
+      element.hidden = channel !== '' && !(entry.tab ?? '').startsWith(channel);
+      highlightChatMatches(words, entry.text, query);
+    }
+  }
+
+  end(): void {
+    this.close();
+    for (const stop of this.#stops) stop();
+    this.#root.remove();
+  }
+}

@@ -1,0 +1,140 @@
+/** Talk between players: what is said reaches the chat, and what is written there reaches the others. */
+
+import { type ChatWish, readChatLine } from '../../net/chatCommands';
+import type { RareziSessionClient } from '../../net/rareziSessionClient';
+import { rollSum } from '../../rules/online/frames';
+import type { Loose } from '../../rules/online/read';
+import { type ChatChannel, JOINED_CHANNELS, type JoinedChannel } from '../../rules/online/talk';
+import { hasText, t } from '../../text/textManager';
+import { ChatBox, type ChatTab } from '../../ui/online/chatBox';
+
+const HELP = ['joinHelp', 'tradeHelp', 'lfgHelp', 'rpHelp'] as const;
+
+type Say = Extract<ChatWish, { do: 'say' }>;
+
+export class Chat {
+  readonly #box: ChatBox;
+  readonly #joined = new Set<JoinedChannel>();
+  readonly #opening = new Set<JoinedChannel>();
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly client: RareziSessionClient,
+    stage: HTMLElement,
+    ownName: string,
+  ) {
+    this.#box = new ChatBox(stage, (line, tab) =>
+      this.#act(readChatLine(line, tab === 'local' ? null : tab), tab),
+    );
+    this.#undo = [
+      client.line.on(({ name, text, channel, emote, from }) => {
+        const named = from !== client.id && text.toLowerCase().includes(`@${ownName.toLowerCase()}`);
+        this.#box.add({ tab: channel ?? 'local', name, text, emote, named });
+      }),
+      client.rolled.on(({ name, channel, dice, n, m, k }) => {
+        const added = k === 0 ? '' : k > 0 ? `+${k}` : String(k);
+        const args = { name, dice: `${n}d${m}${added}`, faces: dice.join(' '), sum: rollSum({ dice, k }) };
+        this.#box.add({ tab: channel ?? 'local', name: '', text: t('chat.rolled', args) });
+      }),
+      client.notice.on((kind, args) => this.#hear(kind, args)),
+      // The relay has forgotten who is in which channel.
+      client.welcomed.on(() => {
+        for (const id of this.#joined) client.joinChannel(id, true);
+      }),
+    ];
+    this.#showTabs();
+  }
+
+  showState(text: string): void {
+    this.#box.showState(text);
+  }
+
+  tell(text: string): void {
+    this.#box.add({ tab: null, name: '', text });
+  }
+
+  #showTabs(): void {
+    this.#box.showTabs(['local', 'region', 'world', ...this.#joined]);
+  }
+
+  #act(wish: ChatWish | null, tab: ChatTab): void {
+    const { client } = this;
+    if (!wish) return;
+    switch (wish.do) {
+      case 'say':
+        this.#say(wish);
+        return;
+      case 'roll': {
+        const ch = tab === 'local' ? undefined : tab;
+        if (!client.sendRoll(wish.roll, { ch })) this.tell(t('chat.unsent'));
+        return;
+      }
+      case 'channel':
+        this.#turn(wish.id, wish.on);
+        return;
+      case 'mute':
+        if (!client.mute(wish.name, wish.minutes)) this.tell(t('chat.unsent'));
+        return;
+      case 'event':
+        this.tell(t('account.refusal.notDeveloper'));
+        return;
+      case 'journey':
+        this.tell(t('chat.noParty'));
+        return;
+      case 'help':
+        for (const line of HELP) this.tell(t(`net.chat.${line}`));
+        return;
+      case 'tell':
+        this.tell(t(wish.key, wish.args));
+        return;
+      case 'tellText':
+        this.tell(wish.text);
+    }
+  }
+
+  #say({ text, channel, emote }: Say): void {
+    const id = JOINED_CHANNELS.find((joined) => joined === channel);
+    if (id && !this.#joined.has(id)) {
+      const key = this.#opening.has(id) ? 'wait' : 'notJoined';
+      this.tell(t(`net.chat.${key}`, { name: t(`chat.tab.${id}`), id }));
+      return;
+    }
+    const ch: ChatChannel | undefined = channel ?? undefined;
+    if (!this.client.sendChat(text, { ch, me: emote })) this.tell(t('chat.unsent'));
+  }
+
+  #turn(id: JoinedChannel, on: boolean): void {
+    const name = t(`chat.tab.${id}`);
+    if (on === this.#joined.has(id)) this.tell(t(`net.chat.${on ? 'already' : 'notJoined'}`, { name, id }));
+    else if (!this.client.joinChannel(id, on)) this.tell(t('chat.unsent'));
+    else if (on) this.#opening.add(id);
+  }
+
+  /** What the relay tells by itself, and what it answers to commands. */
+  #hear(kind: string, args: Loose): void {
+    const { id } = args;
+    const channel = JOINED_CHANNELS.find((joined) => joined === id);
+    if ((kind === 'joined' || kind === 'left') && channel) {
+      this.#opening.delete(channel);
+      const known = this.#joined.has(channel);
+      if (kind === 'joined') this.#joined.add(channel);
+      else this.#joined.delete(channel);
+      // After a break in the line it is joined again without a word.
+      if (known && kind === 'joined') return;
+      this.#showTabs();
+      this.tell(t(`net.chat.${kind}`, { name: t(`chat.tab.${channel}`), id: channel }));
+      return;
+    }
+    const plain = Object.fromEntries(
+      Object.entries(args).map(([key, value]) => [key, typeof value === 'number' ? value : String(value)]),
+    );
+    for (const family of ['net.mod', 'net.update']) {
+      if (hasText(`${family}.${kind}`)) this.tell(t(`${family}.${kind}`, plain));
+    }
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+    this.#box.end();
+  }
+}

@@ -1,0 +1,45 @@
+/** The lights that other players carry. */
+
+import type { Vec3 } from '../../core/units';
+import type { PeerRecord } from '../../net/peer';
+import type { Renderer } from '../../render/renderer';
+import type { Light } from '../../render/types';
+import { CARRIES_LIGHT } from '../../rules/online/frames';
+
+const COLOUR: Vec3 = [1, 0.74, 0.46];
+const REACH = 9;
+/** Held out to the left, at the height of the chest. */
+const [AHEAD, ASIDE, UP] = [0.35, 0.35, 1.3];
+
+export class PeerCandles {
+  readonly #lights = new Map<string, Light>();
+  readonly #seen = new Set<string>();
+
+  constructor(private readonly renderer: Pick<Renderer, 'createLight' | 'releaseLight'>) {}
+
+  /** Once a frame, with everyone there is: whoever is missing, or has put theirs out, has no light any more. */
+  update(peers: Iterable<PeerRecord>): void {
+    this.#seen.clear();
+    for (const { id, feet, forward, pose } of peers) {
+      if (!feet || !pose || (pose.mv & CARRIES_LIGHT) === 0) continue;
+      this.#seen.add(id);
+      let light = this.#lights.get(id);
+      if (!light) {
+        light = this.renderer.createLight(feet, COLOUR, REACH, true);
+        this.#lights.set(id, light);
+      }
+      light.position[0] = feet[0] + forward[0] * AHEAD - forward[2] * ASIDE;
+      light.position[1] = feet[1] + UP;
+      light.position[2] = feet[2] + forward[2] * AHEAD + forward[0] * ASIDE;
+    }
+    if (this.#lights.size > this.#seen.size) this.#snuffOthers();
+  }
+
+  #snuffOthers(): void {
+    for (const [id, light] of this.#lights) {
+      if (this.#seen.has(id)) continue;
+      this.renderer.releaseLight(light);
+      this.#lights.delete(id);
+    }
+  }
+}

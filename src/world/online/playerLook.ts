@@ -1,0 +1,20 @@
+/** How the player looks to others: dressed for what their class does best. */
+
+import type { PersonLook } from '../../core/codes/people';
+import type { Entity, Skill } from '../../rules/entity';
+import type { PeerLook } from '../../rules/online/looks';
+
+/** The first of these that a class has among its chief skills decides. */
+const DRESSES: readonly (readonly [skills: readonly Skill[], man: PersonLook, woman: PersonLook])[] = [
+  [['Destruction', 'Mysticism', 'Thaumaturgy', 'Illusion', 'Alteration'], 'mageMan', 'mageWoman'],
+  [['Lockpicking', 'Pickpocket', 'Backstabbing', 'Stealth'], 'thiefMan', 'thiefWoman'],
+  [['Restoration', 'Medical'], 'priestMan', 'priestWoman'],
+  [['LongBlade', 'Axe', 'BluntWeapon'], 'knightMan', 'knightWoman'],
+  [['Streetwise', 'Etiquette', 'Mercantile'], 'bardMan', 'bardWoman'],
+];
+
+export function playerLook({ career, gender, level, race }: Entity): PeerLook {
+  const dress = DRESSES.find(([skills]) => skills.some((skill) => career.primarySkills.includes(skill)));
+  const [, man, woman] = dress ?? [[], 'fighterMan', 'fighterWoman'];
+  return { figure: gender === 'female' ? woman : man, level, race, career: career.name };
+}

@@ -1,0 +1,53 @@
+/** The room that the player is in, and places as everyone in it counts them: from the corner of the map or of the rooms. */
+
+import { type MutableVec3, mapPixelOrigin, metresFromUnits, type Vec3 } from '../../core/units';
+import { roomName } from '../../rules/online/rooms';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** The open sea belongs to no region. */
+const SEA = 999;
+
+function regionRoom(world: WorldRuntime, x: number, y: number): string {
+  return roomName({ kind: 'land', region: world.data.maps.getRegionIndex(x, y) ?? SEA });
+}
+
+/** Empty while one is between two places. */
+export function roomOf(world: WorldRuntime): string {
+  const { controller, streamer } = world;
+  const { mode, location, site } = controller.scene;
+  if (controller.changing) return '';
+  if (mode === 'exterior') return regionRoom(world, streamer.current.x, streamer.current.y);
+  const map = location?.mapTableData.mapId ?? 0;
+  return roomName(site ? { kind: 'house', map, building: site.key } : { kind: 'dungeon', map });
+}
+
+/** Regions across the borders of the map pixel that one is in. */
+export function neighboursOf(world: WorldRuntime): readonly string[] {
+  if (world.controller.mode !== 'exterior') return [];
+  const { x, y } = world.streamer.current;
+  const rooms = new Set<string>();
+  for (const dy of [-1, 0, 1]) for (const dx of [-1, 0, 1]) rooms.add(regionRoom(world, x + dx, y + dy));
+  rooms.delete(regionRoom(world, x, y));
+  return [...rooms];
+}
+
+/** The scene position of the point from which the room counts. */
+export function roomCorner(world: WorldRuntime, out: MutableVec3): MutableVec3 {
+  const { controller, streamer } = world;
+  const { inner } = controller;
+  if (inner) {
+    const [x, y, z] = inner.toScene(ORIGIN);
+    out[0] = x;
+    out[1] = y;
+    out[2] = z;
+    return out;
+  }
+  const { x, y } = streamer.current;
+  const corner = mapPixelOrigin(x, y);
+  streamer.pixelTranslation(x, y, out);
+  out[0] -= metresFromUnits(corner.x);
+  out[2] -= metresFromUnits(corner.z);
+  return out;
+}
+
+const ORIGIN: Vec3 = [0, 0, 0];
