@@ -41,6 +41,7 @@ import { Recall } from './recall';
 import { Resting } from './resting';
 import { Revenants } from './revenants';
 import { Riding } from './riding';
+import { RoadJourney } from './roadJourney';
 import type { SavedPlace } from './savedPlace';
 import { Soundscape } from './soundscape';
 import { Thieving } from './thieving';
@@ -89,6 +90,8 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   offerPassages(world, life);
   goForaging(world, fights, life);
   const maps = new PlayerMaps(world, fights, life, talk);
+  const journey = new RoadJourney(world, fights);
+  maps.walk = (place) => journey.begin(place);
   services.openTeleportMap = () => maps.openTeleportMap();
   const law = new Law(world, fights, life);
   const windows = new PlayerWindows(world, fights, new Resting(world, fights, life, ledger), {
@@ -138,6 +141,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     saves.end();
     windows.end();
     maps.end();
+    journey.end();
     holdings.end();
     riding.end();
     closeLocks();

@@ -420,7 +420,8 @@ function pixelOf({ pixel }: { readonly [key: string]: Json }): MapPixel | undefi
 /** Metres around its houses that still belong to a place. */
 const OUTSKIRTS = 25;
 
-function isNearTown(world: WorldRuntime): boolean {
+/** Whether the player is among the houses of a place, or just before them. */
+export function isNearTown(world: WorldRuntime): boolean {
   const town = world.townHere();
   const corner = town?.corner;
   if (!corner) return false;

@@ -57,6 +57,9 @@ export class PlayerMaps {
   #atlas: Promise<Atlas> | null = null;
   readonly #undo: (() => void)[];
 
+  /** Goes to a place through the land itself. */
+  walk: (place: MapPlace) => void = () => {};
+
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
@@ -223,6 +226,7 @@ export class PlayerMaps {
       },
       plan: (to, options) => planJourney(here, to, land, options, world.hooks.ownsShip()),
       travel: (to, plan) => void this.#travel(to, plan),
+      walk: (to) => this.walk(to),
       teleport,
     });
   }

@@ -27,6 +27,8 @@ export interface TravelMapHost {
   spotAt(pixel: MapPixel): MapPlace | null;
   plan(to: MapPixel, options: TravelOptions): JourneyPlan;
   travel(to: MapPlace, plan: JourneyPlan): void;
+  /** Goes there on one's own feet, or one's horse's. */
+  walk(to: MapPlace): void;
   /** In place of a journey, magic that leads there at once: there is nothing to choose but the place. */
   readonly teleport?: ((to: MapPlace) => void) | undefined;
 }
@@ -175,6 +177,14 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
               {t('travel.go')}
             </Button>
             {plan.gold > host.gold && <p class="trouble">{t('trade.refuse.tooPoor')}</p>}
+            <ActionRow
+              label={t('walk.go')}
+              note={t('walk.note')}
+              onPress={() => {
+                close();
+                host.walk(chosen.value!);
+              }}
+            />
           </div>
         ) : (
           <div class="journey">

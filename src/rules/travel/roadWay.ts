@@ -1,0 +1,62 @@
+/** The way by road from one map pixel to another, or straight over the land where no road leads. */
+
+import { CLIMATE, type Climate } from '../../core/codes/places';
+import { RoadDirectionBits } from '../../core/codes/roads';
+import { type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+
+export interface WayLand {
+  climateAt(x: number, y: number): Climate;
+  /** Directions in which roads and tracks leave a map pixel. */
+  roadsAt(x: number, y: number): number;
+}
+
+/** Nobody looks for a road farther off than this many pixels of road. */
+const MOST_SEARCHED = 60_000;
+/** A road that winds more than so much beside the straight way is not taken. */
+const WORTH_IT = 2.2;
+
+function byRoad(from: MapPixel, to: MapPixel, land: WayLand): readonly MapPixel[] | null {
+  const place = ({ x, y }: MapPixel) => y * WORLD_WIDTH + x;
+  const cameFrom = new Map<number, number>([[place(from), -1]]);
+  let front = [from];
+  while (front.length > 0 && cameFrom.size < MOST_SEARCHED) {
+    const next: MapPixel[] = [];
+    for (const at of front) {
+      if (at.x === to.x && at.y === to.y) return wayBack(place(to), cameFrom);
+      const mask = land.roadsAt(at.x, at.y);
+      for (const { bit, dx, dy } of RoadDirectionBits) {
+        const step = { x: at.x + dx, y: at.y + dy };
+        if (!(mask & bit) || cameFrom.has(place(step))) continue;
+        cameFrom.set(place(step), place(at));
+        next.push(step);
+      }
+    }
+    front = next;
+  }
+  return null;
+}
+
+function wayBack(end: number, cameFrom: ReadonlyMap<number, number>): readonly MapPixel[] {
+  const way: MapPixel[] = [];
+  for (let at = end; at >= 0; at = cameFrom.get(at) ?? -1)
+    way.push({ x: at % WORLD_WIDTH, y: Math.floor(at / WORLD_WIDTH) });
+  return way.reverse();
+}
+
+function straight(from: MapPixel, to: MapPixel): readonly MapPixel[] {
+  const steps = Math.max(Math.abs(to.x - from.x), Math.abs(to.y - from.y));
+  return Array.from({ length: steps + 1 }, (_, step) => ({
+    x: Math.round(from.x + ((to.x - from.x) * step) / Math.max(1, steps)),
+    y: Math.round(from.y + ((to.y - from.y) * step) / Math.max(1, steps)),
+  }));
+}
+
+/** The map pixels of the way, both ends included; null when the sea lies between. */
+export function roadWay(from: MapPixel, to: MapPixel, land: WayLand): readonly MapPixel[] | null {
+  if (to.x < 0 || to.y < 0 || to.x >= WORLD_WIDTH || to.y >= WORLD_HEIGHT) return null;
+  const direct = straight(from, to);
+  const road = byRoad(from, to, land);
+  const isDry = direct.every(({ x, y }) => land.climateAt(x, y) !== CLIMATE.Sea);
+  if (road && (!isDry || road.length < direct.length * WORTH_IT)) return road;
+  return isDry ? direct : null;
+}

@@ -1,0 +1,64 @@
+import { describe, expect, it } from 'vitest';
+import { CLIMATE } from '../../core/codes/places';
+import { testCharacter } from '../testCharacter';
+import { roadWay } from './roadWay';
+import { avoidChance, TravelOptions } from './travelOptions';
+
+function journey(roll: number, seconds = { now: 7.5 }) {
+  const told: unknown[] = [];
+  const travel = new TravelOptions<{ name: string }>(
+    {
+      worldTimeNow: () => 900,
+      setMouseLookEnabled: (on) => told.push(`look ${on}`),
+      setFacing: (yaw) => told.push(`facing ${yaw}`),
+      entity: () => testCharacter(),
+      roll100: () => roll,
+      setDestinationName: (name) => told.push(name),
+      showMessage: (message) => told.push(message),
+      seconds: () => seconds.now,
+      start: () => ({ yaw: 2, pitch: 0 }),
+    },
+    { maxAvoidChance: 40 },
+  );
+  return { travel, told, seconds };
+}
+
+describe('a way that one goes oneself', () => {
+  it('begins with a name, and ends with the eyes ahead', () => {
+    const { travel, told } = journey(1);
+    expect(() => travel.beginJourneyTo({ name: '' })).toThrow('TravelOptions: destination not found!');
+    travel.beginJourneyTo({ name: 'Oakvale' }, true, 0);
+    expect([travel.beginTime, travel.estimateMinutes, travel.destinationCautious]).toEqual([900, null, true]);
+    travel.endJourney();
+    travel.endJourney();
+    expect(told).toEqual(['Oakvale', 'look false', 'look true', 'facing 2', 'look true']);
+  });
+
+  it('goes past an encounter on a roll no higher than the chance, and is seen again later', () => {
+    const chance = avoidChance(50, testCharacter().skills.Stealth, 40);
+    const { travel, told, seconds } = journey(chance);
+    expect([travel.tryAvoidEncounter(), told.at(-1), travel.mindsEncounters()]).toEqual([
+      true,
+      'MsgAvoidSuccess',
+      false,
+    ]);
+    seconds.now = 22.5;
+    expect(travel.mindsEncounters()).toBe(true);
+    expect(journey(chance + 1).travel.tryAvoidEncounter()).toBe(false);
+  });
+});
+
+describe('the way', () => {
+  const land = (roads: Readonly<Record<string, number>>, sea: readonly number[] = []) => ({
+    climateAt: (x: number) => (sea.includes(x) ? CLIMATE.Sea : CLIMATE.Woodlands),
+    roadsAt: (x: number, y: number) => roads[`${x},${y}`] ?? 0,
+  });
+  const spots = (way: ReturnType<typeof roadWay>) => way?.map(({ x, y }) => `${x},${y}`).join(' ');
+  it('follows the road, or the crow, and never into the sea', () => {
+    // East, then south-east, then east again.
+    const road = land({ '1,1': 32, '2,1': 64, '3,2': 32 });
+    expect(spots(roadWay({ x: 1, y: 1 }, { x: 4, y: 2 }, road))).toBe('1,1 2,1 3,2 4,2');
+    expect(spots(roadWay({ x: 1, y: 1 }, { x: 3, y: 1 }, land({})))).toBe('1,1 2,1 3,1');
+    expect(roadWay({ x: 1, y: 1 }, { x: 3, y: 1 }, land({}, [2]))).toBeNull();
+  });
+});

@@ -1,0 +1,108 @@
+/** A way that one goes oneself: where to, how carefully, and what happens when somebody stands in it. */
+
+import { attributeOf, skillOf } from '../character/attributes';
+import type { Entity } from '../entity';
+
+export interface JourneyTarget {
+  readonly name: string;
+}
+
+/** What a journey asks of whoever runs the world. */
+export interface JourneyWorld<Target extends JourneyTarget> {
+  /** The name in the player's language, where it has another one. */
+  localizedLocationName?(target: Target): string | null;
+  worldTimeNow?(): number;
+  setMouseLookEnabled(on: boolean): void;
+  setFacing(yaw: number, pitch: number): void;
+  entity?(): Entity | null;
+  /** 1 to 100. */
+  roll100?(): number;
+  setDestinationName(name: string): void;
+  showMessage(message: 'MsgAvoidSuccess' | 'MsgAvoidFail'): void;
+  /** Real seconds that the journey's own clock has run. */
+  seconds(): number;
+  start(target: Target): Autopilot;
+  stopped?(): void;
+}
+
+export interface Autopilot {
+  /** Where it looks now. */
+  readonly yaw: number;
+  readonly pitch: number;
+}
+
+/** Seconds for which whoever was passed unseen stays behind. */
+const UNSEEN_FOR = 15;
+const AVERAGE_LUCK = 50;
+
+/** Chance in percent to slip past somebody on the road. */
+export function avoidChance(luck: number, stealth: number, most: number): number {
+  return Math.max(0, Math.min(most, Math.round(25 + stealth * 0.6 + (luck - AVERAGE_LUCK) / 2)));
+}
+
+export class TravelOptions<Target extends JourneyTarget> {
+  destinationName = '';
+  destinationSummary: Target | null = null;
+  destinationCautious = false;
+  beginTime = 0;
+  estimateMinutes: number | null = null;
+  autopilot: Autopilot | null = null;
+  ignoreEncounters = false;
+  ignoreEncountersTime = 0;
+
+  constructor(
+    private readonly world: JourneyWorld<Target>,
+    readonly settings: { readonly maxAvoidChance: number },
+  ) {}
+
+  beginJourneyTo(target: Target, cautious = false, estimate?: number): void {
+    const { world } = this;
+    const name = world.localizedLocationName?.(target) || target.name;
+    if (!name) throw new Error('TravelOptions: destination not found!');
+    this.destinationName = name;
+    world.setDestinationName(name);
+    this.destinationSummary = target;
+    this.destinationCautious = cautious;
+    this.#travel(target);
+    this.beginTime = world.worldTimeNow?.() ?? 0;
+    this.estimateMinutes = Number.isFinite(estimate) && estimate! > 0 ? estimate! : null;
+  }
+
+  #travel(target: Target): void {
+    this.world.setMouseLookEnabled(false);
+    this.autopilot = this.world.start(target);
+  }
+
+  endJourney(): void {
+    const { world, autopilot } = this;
+    world.setMouseLookEnabled(true);
+    if (!autopilot) return;
+    world.setFacing(autopilot.yaw, autopilot.pitch);
+    this.autopilot = null;
+    world.stopped?.();
+  }
+
+  /** Tries to get past somebody unseen, and goes on when that worked. */
+  tryAvoidEncounter(): boolean {
+    const { world } = this;
+    const entity = world.entity?.() ?? null;
+    const luck = entity ? attributeOf(entity, 'luck') : AVERAGE_LUCK;
+    const stealth = entity ? skillOf(entity, 'Stealth') : 0;
+    if ((world.roll100?.() ?? 100) > avoidChance(luck, stealth, this.settings.maxAvoidChance)) {
+      world.showMessage('MsgAvoidFail');
+      return false;
+    }
+    this.ignoreEncounters = true;
+    this.ignoreEncountersTime = Math.floor(world.seconds()) + UNSEEN_FOR;
+    if (this.destinationSummary) this.#travel(this.destinationSummary);
+    world.showMessage('MsgAvoidSuccess');
+    return true;
+  }
+
+  /** Whether somebody near ends the journey now. */
+  mindsEncounters(): boolean {
+    if (this.ignoreEncounters && this.world.seconds() > this.ignoreEncountersTime)
+      this.ignoreEncounters = false;
+    return !this.ignoreEncounters;
+  }
+}
