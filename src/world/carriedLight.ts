@@ -2,7 +2,7 @@
 
 import type { MutableVec3, Vec3 } from '../core/units';
 import type { Light } from '../render/types';
-import { burnDown, burningLight, kindleAny } from '../rules/items/lights';
+import { burnDown, burningLight, kindleAny, putOut } from '../rules/items/lights';
 import { switches } from '../rules/switches';
 import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
@@ -13,6 +13,8 @@ const COLOUR: Vec3 = [1, 0.74, 0.46];
 const REACH = 9;
 /** Whoever sleeps or travels for longer than this puts it out for the while. */
 const LONGEST_BURN = 5;
+/** Daylight by which nobody needs a torch. */
+const BRIGHT = 0.4;
 
 export class CarriedLight {
   #light: Light | null = null;
@@ -30,9 +32,10 @@ export class CarriedLight {
     ];
   }
 
-  /** Before the dark one lights what one has. */
+  /** Before the dark one lights what one has, and in lit rooms or by day one does not waste it. */
   #enter(mode: string): void {
     const { player } = this.world;
+    if (mode === 'interior' || (mode === 'exterior' && this.world.daylight() > BRIGHT)) putOut(player);
     if (mode !== 'dungeon' || !switches.torches || burningLight(player)) return;
     if (!kindleAny(player)) hudText(t('life.dark'));
   }

@@ -126,7 +126,7 @@ export class PlayerWeapon {
     view.aspect = world.canvas.width / world.canvas.height;
     const beast = world.player.racialOverride;
     this.rig.claws = HANDS_VIEW[beast?.transformed && beast.kind !== 'vampire' ? beast.kind : 'fists'];
-    this.rig.light = burningLight(world.player)?.index ?? null;
+    this.rig.light = beast?.transformed ? null : (burningLight(world.player)?.index ?? null);
     this.#look(seconds);
     this.#climb(seconds);
     this.rig.update(seconds, view, this.guarding, this.#shield);

@@ -209,8 +209,8 @@ export class WeaponRig {
       hand.frame = WEAPON_VIEW_FRAMES[swing] + step;
     }
     const jolt = Math.sin(this.#recoil * Math.PI) * 0.05 * this.#recoilSize;
-    // A spent arm comes back out of sight.
-    const sunk = at > 4 ? Math.sin((at - 4) * Math.PI) * 0.3 : 0;
+    // A spent arm comes back out of sight; of two fists one stays up.
+    const sunk = at > 4 && this.arm.weapon ? Math.sin((at - 4) * Math.PI) * 0.3 : 0;
     const places = SWING_HANDS[swing];
     const moved = (axis: number) =>
       duringSwing(READY_HAND, places, at, axis) - duringSwing(READY_HAND, places, shown, axis);

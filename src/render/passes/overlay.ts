@@ -48,6 +48,14 @@ void main() {
     + 0.2 * sin(pixel.x * 0.27 + seconds * 3.1);
   if (colour.a < 0.5) {
     if (gleam.a <= 0.0) discard;
+    // Most of the picture is empty: its small version says so at a glance.
+    float anything = 0.0;
+    for (int corner = 0; corner < 4; corner++) {
+      vec2 beside = vec2(corner & 1, corner >> 1) * 2.0 - 1.0;
+      vec2 at = clamp(texel.xy * 1024.0 + beside * ${GLEAM_REACH}.0, rect.xy + 0.5, rect.xy + rect.zw - 0.5);
+      anything += textureLod(colourMap, vec3(at / 1024.0, texel.z), 3.0).a;
+    }
+    if (anything <= 0.0) discard;
     float near = 0.0;
     for (int ring = 1; ring <= ${GLEAM_REACH}; ring++) {
       for (int side = 0; side < 8; side++) {

@@ -88,23 +88,34 @@ export function weapon(kind: Weapon, at: Frame, metal: Material = BLADE, second:
     case 'axe':
       return [
         shaft(at, -0.1, 0.5, 0.015),
-        plate(at.point(0, 0.46, 0), at.point(0, 0.55, 0.15), at.point(0, 0.31, 0.14), 0.012, metal),
-        limb(at.point(0, 0.55, 0.15), at.point(0, 0.31, 0.14), 0.012, 0.012, metal),
+        plate(at.point(0, 0.48, 0), at.point(0, 0.55, 0.13), at.point(0, 0.3, 0.13), 0.012, metal),
+        plate(at.point(0, 0.48, 0), at.point(0, 0.38, 0), at.point(0, 0.3, 0.13), 0.012, metal),
+        plate(at.point(0, 0.56, 0.125), at.point(0, 0.43, 0.165), at.point(0, 0.29, 0.125), 0.012, metal),
+        limb(at.point(0, 0.57, 0.12), at.point(0, 0.43, 0.165), 0.009, 0.013, metal),
+        limb(at.point(0, 0.43, 0.165), at.point(0, 0.28, 0.12), 0.013, 0.009, metal),
       ];
     case 'greatAxe':
       return [
         shaft(at, -0.35, 0.72, 0.018),
         ...[1, -1].flatMap((side) => [
+          // Two sheets make a blade that is broad at its edge and still stout at the shaft.
           plate(
-            at.point(0, 0.62, 0),
-            at.point(0, 0.78, side * 0.19),
-            at.point(0, 0.42, side * 0.18),
-            0.013,
+            at.point(0, 0.7, 0),
+            at.point(0, 0.8, side * 0.15),
+            at.point(0, 0.42, side * 0.16),
+            0.014,
             metal,
           ),
-          limb(at.point(0, 0.78, side * 0.19), at.point(0, 0.42, side * 0.18), 0.013, 0.013, metal, {
-            swell: 0.01,
-          }),
+          plate(at.point(0, 0.7, 0), at.point(0, 0.52, 0), at.point(0, 0.42, side * 0.16), 0.014, metal),
+          plate(
+            at.point(0, 0.81, side * 0.145),
+            at.point(0, 0.61, side * 0.2),
+            at.point(0, 0.41, side * 0.155),
+            0.014,
+            metal,
+          ),
+          limb(at.point(0, 0.82, side * 0.14), at.point(0, 0.61, side * 0.2), 0.011, 0.016, metal),
+          limb(at.point(0, 0.61, side * 0.2), at.point(0, 0.39, side * 0.15), 0.016, 0.011, metal),
         ]),
         limb(at.point(0, 0.7, 0), at.point(0, 0.84, 0), 0.02, 0.006, metal),
       ];

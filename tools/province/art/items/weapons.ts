@@ -58,7 +58,7 @@ function flail(at: Frame): Part[] {
   return [
     shaft(at, -0.4, 0.66, 0.017, DARK_WOOD),
     ...[0, 1, 2, 3, 4].map((n) =>
-      ring(at.move(0, 0.7 - n * 0.02, 0.04 + n * 0.055).pitch(n & 1 ? 1.2 : 0.2), 0.026, 0.009, STEEL),
+      ring(at.move(0, 0.68 - n * 0.02, 0.015 + n * 0.06).pitch(n & 1 ? 1.2 : 0.2), 0.026, 0.009, STEEL),
     ),
     ball(head, 0.075, STEEL),
     ...[0, 1, 2, 3, 4, 5, 6].map((n) =>
