@@ -51,7 +51,7 @@ export class InnerScene implements Scene {
   readonly #undo: (() => void)[] = [];
   readonly #ways: Found<Portal>[];
   readonly #people: StandingPeople;
-  #hour = -1;
+  #peopledAt = -1;
 
   private constructor(
     readonly plan: InnerPlan,
@@ -83,15 +83,21 @@ export class InnerScene implements Scene {
   ): Promise<InnerScene> {
     await art.prepare(plan.parts.map(({ part }) => part));
     const scene = new InnerScene(plan, art, body, host, origin);
-    await scene.#people.show(scene.#whoIsHere());
+    await scene.#people.show(scene.#whoIsHere(null));
     return scene;
   }
 
-  #whoIsHere(): ReadonlyMap<string, Part> {
+  /** Follows from the hour and the weather alone, so that a save comes back to the same company. */
+  get #hour(): number {
+    return Math.floor(this.host.minutes() / 60) * 2 + Number(isWet(this.host.weather()));
+  }
+
+  #whoIsHere(kept: Vec3 | null): ReadonlyMap<string, Part> {
     const { host, site, location } = this;
+    this.#peopledAt = this.#hour;
     const climate = host.climateHere();
     if (!site) return partsOf(this.#group, this, climate);
-    const hour = { minutes: host.minutes(), wet: isWet(host.weather()) };
+    const hour = { kept, minutes: Math.floor(this.#peopledAt / 2) * 60, wet: this.#peopledAt % 2 === 1 };
     return peopleOfRooms(this, site, this.#group, host.peopleOf(location), climate, hour);
   }
 
@@ -160,10 +166,7 @@ export class InnerScene implements Scene {
   update(seconds: number): void {
     this.#group.update(seconds);
     this.#people.update(seconds, this.stage.body.pos);
-    const hour = Math.floor(this.host.minutes() / 60);
-    if (hour === this.#hour) return;
-    if (this.#hour >= 0) void this.#people.show(this.#whoIsHere());
-    this.#hour = hour;
+    if (this.#hour !== this.#peopledAt) void this.#people.show(this.#whoIsHere(this.stage.body.pos));
   }
 
   draw(eye: Vec3): void {

@@ -26,6 +26,7 @@ import { Fights } from './fights';
 import { sayFirstWords } from './firstWords';
 import { goForaging } from './foragingWork';
 import { Holdings } from './holdings';
+import { Household } from './household';
 import { Law } from './law';
 import { openLocks } from './locks';
 import { NamedPlaces, type Spot } from './namedPlaces';
@@ -48,6 +49,7 @@ import { Thieving } from './thieving';
 import { TownLedger } from './townLedger';
 import { TownServices } from './townServices';
 import { TownTalk } from './townTalk';
+import { Violence } from './violence';
 import { WildLife } from './wildLife';
 import { WorldRuntime } from './worldRuntime';
 import { beginSaves } from './worldSaves';
@@ -98,12 +100,15 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     felt: () => life.needs.felt(),
     law: () => law.lines(),
     holdings: () => [...holdings.lines(), ...riding.lines()],
+    family: () => household.lines(),
   });
   const flash = new HurtFlash(stage);
   fights.struck.on((lost) => {
     if (lost > 0) flash.show(lost / world.player.maxHealth);
   });
   const quests = await WorldQuests.open(world, fights);
+  const household = new Household(world);
+  new Violence(world, fights);
   const curses = new Curses(world, fights);
   const recall = new Recall(world);
   const thieving = new Thieving(world, fights);
@@ -115,6 +120,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     ledger.section,
     holdings.section,
     riding.section,
+    household.section,
     maps.section,
     recall.section,
     arena.section,
@@ -144,6 +150,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     journey.end();
     holdings.end();
     riding.end();
+    household.end();
     closeLocks();
     quests.end();
     curses.end();

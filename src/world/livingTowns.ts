@@ -21,6 +21,8 @@ export class LivingTowns {
   readonly #towns = new Map<number, LivingTown>();
   /** By the town's map number. */
   readonly #acquaintances = new Acquaintances();
+  /** Who has come to live in a town since it was laid out: the player's children. */
+  newcomers: (town: number) => readonly Resident[] = () => [];
   readonly #dead = new Map<number, Set<string>>();
   readonly #visits: LivingVisits;
 
@@ -47,6 +49,7 @@ export class LivingTowns {
         slay: ({ id }) => this.#dies(mapId, id),
         relations: { note: (id, event, day) => this.#acquaintances.note(`${mapId}/${id}`, event, day) },
       });
+      for (const resident of this.newcomers(mapId)) town.join(resident);
       town.bury(this.#dead.get(mapId) ?? []);
       this.#towns.set(mapId, town);
       for (const oldest of this.#towns.keys()) {
@@ -62,6 +65,16 @@ export class LivingTowns {
   meet(location: LocationRecord, { id }: Resident): PersonCard | null {
     const day = Math.floor(this.clock.skyMinutes / MINUTES_PER_DAY);
     return this.#acquaintances.meet(`${location.mapTableData.mapId}/${id}`, day);
+  }
+
+  /** Days on which the player has spoken to somebody. */
+  daysSpoken(location: LocationRecord, { id }: Resident): number {
+    return this.#acquaintances.daysSpoken(`${location.mapTableData.mapId}/${id}`);
+  }
+
+  /** Somebody comes to live in a town that the player may be in. */
+  join(town: number, resident: Resident): void {
+    this.#towns.get(town)?.join(resident);
   }
 
   #dies(mapId: number, id: string): void {

@@ -29,6 +29,7 @@ import { castRefusal } from '../rules/magic/cast';
 import { weaponGleam } from '../rules/magic/weaponGleam';
 import { EFFECT } from '../scenes/foes/bursts';
 import { ELEMENT_COLOURS } from '../scenes/foes/missilePictures';
+import type { Creature } from '../scenes/people/creatures';
 import { input } from '../systems/input/input';
 import { readSetting } from '../systems/settings/settings';
 import { getPref } from '../systems/settings/uiPrefs';
@@ -40,6 +41,8 @@ import type { WorldRuntime } from './worldRuntime';
 /** Seconds that the button is held before the shield comes up. */
 const GUARD_AFTER = 0.22;
 /** Share of blows behind which one grunts. */
+/** From the eye to where a blow begins. */
+const ARM = 0.4;
 const GRUNTS = 0.2;
 /** Metres that the eyes of somebody who hangs are below the edge. */
 const HANGING_BELOW = 0.3;
@@ -267,7 +270,21 @@ export class PlayerWeapon {
       this.fights.tellBroken();
       return;
     }
-    this.envAttack(weapon, reach);
+    const bystander = this.#bystanderWithin(reach);
+    if (bystander) this.world.hooks.strikePerson(bystander, weapon);
+    else this.envAttack(weapon, reach);
+  }
+
+  /** Nobody is struck by accident: only whoever one looks at. */
+  #bystanderWithin(reach: number): Creature | null {
+    const { control, controller } = this.world;
+    const { things, creatures, collider } = controller.scene.stage;
+    const aim = things.aimedAt(control.camera.position, control.look, reach + ARM, collider);
+    if (aim?.thing.kind !== 'person') return null;
+    const [x, , z] = aim.thing.position;
+    const isIt = ({ struck, dead, feet }: Creature) =>
+      struck !== undefined && !dead && Math.hypot(feet[0] - x, feet[2] - z) < 0.1;
+    return creatures.all.find(isIt) ?? null;
   }
 
   /** A swing into the surroundings: stone rings, and what waits for a blow gets it. */

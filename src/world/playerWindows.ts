@@ -48,7 +48,7 @@ export class PlayerWindows {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
     private readonly resting: Resting,
-    private readonly facts: Pick<SheetHost, 'felt' | 'law' | 'holdings'>,
+    private readonly facts: Pick<SheetHost, 'felt' | 'law' | 'holdings' | 'family'>,
   ) {
     world.hooks.openPile = (pile, changed) => this.openPile(pile, changed);
     resting.risen = () => this.offerLevel();

@@ -11,6 +11,7 @@ import type { Entity, SpellRecord } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
 import type { Foe } from '../scenes/foes/foe';
 import type { ItemPile } from '../scenes/foes/itemPiles';
+import type { Creature } from '../scenes/people/creatures';
 import type { StandingPerson } from '../scenes/people/standingPeople';
 import type { BuildingSite } from '../scenes/scene';
 import type { Aim, Thing } from '../scenes/things';
@@ -82,6 +83,8 @@ export class WorldHooks {
   openPile: (pile: ItemPile, changed: () => void) => void = () => {};
   /** Whether somebody is after the player. */
   inBattle: () => boolean = () => false;
+  /** The player's blow lands on somebody who does not fight. */
+  strikePerson: (creature: Creature, weapon: ItemRecord | null) => void = () => {};
   /** The player has hit somebody. */
   readonly foeStruck = new Emitter<[foe: Fighter]>();
   /** A foe has died, by the player's hand or another's. */

@@ -15,7 +15,14 @@ const member = (id: string, kind: FamilyMember['kind']): FamilyMember => ({
   born: 0,
   home: null,
 });
-const bond = (stage: Bond['stage']): Bond => ({ with: '7.0', stage, favour: 0, asked: 0, wedding: null });
+const bond = (stage: Bond['stage']): Bond => ({
+  with: '7.0',
+  name: 'Anna',
+  stage,
+  favour: 0,
+  asked: 0,
+  wedding: null,
+});
 const couple = (): Family => ({
   members: [member(PLAYER_ID, 'player'), member('7.0', 'resident')],
   bond: bond('wed'),

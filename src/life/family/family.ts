@@ -24,6 +24,7 @@ export interface FamilyMember {
 export interface Bond {
   /** The member that it binds the player to, by the id that residents have in their town. */
   readonly with: string;
+  readonly name: string;
   stage: 'courting' | 'betrothed' | 'wed';
   favour: number;
   /** The last day on which one of them asked the other something that matters. */

@@ -30,6 +30,10 @@ export class Acquaintances {
     return card;
   }
 
+  daysSpoken(person: string): number {
+    return this.#known.get(person)?.meetings ?? 0;
+  }
+
   note(person: string, grudge: 'slain' | 'crime', day: number): void {
     const known = this.#known.get(person) ?? { lastSeen: day, meetings: 0, grudge };
     // Nobody forgets their dead over a lesser thing.

@@ -35,8 +35,6 @@ export interface TownOptions {
   readonly slay?: (resident: Resident, minutes: number, witnessed: boolean) => void;
   /** Crews that are in the town now. */
   readonly crews?: (minutes: number) => readonly Crew[];
-  /** Residents who stand or walk where they can see a point. */
-  readonly watching?: (position: Vec3) => readonly Resident[];
 }
 
 /** What a body in the world knows of whom it belongs to. */
@@ -54,6 +52,8 @@ export class LivingTown {
   readonly #lent = new Set<string>();
   readonly #dead = new Set<string>();
   readonly #people: Map<string, Resident>;
+  /** Residents who stand or walk where they can see a point; whoever puts them up says so. */
+  watching: (position: Vec3) => readonly Resident[] = () => [];
 
   constructor(
     readonly places: TownPlaces,
@@ -75,6 +75,10 @@ export class LivingTown {
   #visitors(): Resident[] {
     const crews = this.options.crews?.(this.now) ?? [];
     return crews.flatMap(({ members }) => members.filter(({ id }) => !this.#dead.has(id)));
+  }
+
+  join(resident: Resident): void {
+    this.#people.set(resident.id, resident);
   }
 
   lend(id: string): void {
@@ -150,7 +154,7 @@ export class LivingTown {
 
   /** Those who saw what was done at a place, besides the one whom it was done to. */
   witnesses(position: Vec3, victim: string): readonly Resident[] {
-    return (this.options.watching?.(position) ?? []).filter(({ id }) => id !== victim);
+    return this.watching(position).filter(({ id }) => id !== victim);
   }
 
   /** The player has killed somebody: the kin mourn, the witnesses remember. Answers who it was, or null for a stranger. */

@@ -5,6 +5,7 @@ import { Acquaintances } from './acquaintances';
 import { pickResidentsWithinBudget } from './bodyBudget';
 import { LivingTown, type TownOptions } from './livingTown';
 import { personCardText } from './personCard';
+import { reassignQuestBuilding } from './questBuilding';
 import type { Resident } from './residents';
 import { STAY_DAYS, visitorsOf } from './visits';
 import { pointAlongPath, walkingPath } from './walkingPath';
@@ -81,8 +82,8 @@ test('the kin of the slain mourn, and whoever saw it remembers a crime', () => {
   const here = town([victim, son, neighbour], {
     relations: { note: (person, event, day) => heard.push(`${person} ${event} ${day}`) },
     slay: ({ id }, _minutes, witnessed) => heard.push(`${id} ${witnessed ? 'seen' : 'unseen'}`),
-    watching: () => [victim, neighbour],
   });
+  here.watching = () => [victim, neighbour];
   here.now = NOON;
   const feet = [0, 0, 0] as const;
   expect(here.slain({ feet })).toBeNull();
@@ -152,4 +153,18 @@ test('some of the people around come for a few days, sleep at an inn, and others
   expect(here.people()).toHaveLength(1 + first.length);
   here.slain({ feet: [0, 0, 0], living: { res: first[0]!, town: here } });
   expect(here.find(first[0]!.id)).toBeNull();
+});
+
+test('a quest that has lost its house finds another like it, and always the same', () => {
+  const lost = { mapId: 500, oldKey: 9, oldType: BUILDING.House2 };
+  const houses = [5, 3, 4].map((buildingKey) => ({ buildingKey, buildingType: BUILDING.House2 }));
+  const inn = { buildingKey: 8, buildingType: BUILDING.Tavern };
+  const shop = { buildingKey: 7, buildingType: BUILDING.Bank };
+  const found = reassignQuestBuilding(lost, [...houses, inn, shop]);
+  expect(houses).toContain(found);
+  expect(reassignQuestBuilding(lost, [inn, ...[...houses].reverse()])).toBe(found);
+  expect(reassignQuestBuilding(lost, [...houses, inn, shop], { held: new Set([3, 4, 5]) })).toBe(inn);
+  expect(reassignQuestBuilding(lost, houses, { isActiveQuestBuilding: () => true })).toBeNull();
+  expect(reassignQuestBuilding(lost, [{ buildingKey: 0, buildingType: BUILDING.House2 }, shop])).toBeNull();
+  expect(reassignQuestBuilding(lost, null)).toBeNull();
 });

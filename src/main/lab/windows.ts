@@ -65,6 +65,7 @@ const sheet = (page: SheetPage) => (entity: Entity) => {
       felt: () => 'The air feels like 21 °C.',
       law: () => [{ region: 'Corvelline', word: 'Decent', notes: [] }],
       holdings: () => [{ label: 'Account in Corvelline', value: '1200 gold' }],
+      family: () => [{ label: 'Lysise Copperham', note: 'Wed to you' }],
       rest: () => {},
       useMagicItem: () => {},
     },

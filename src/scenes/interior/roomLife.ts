@@ -11,14 +11,19 @@ import type { BuildingSite, Scene } from '../scene';
 import type { StagedGroup } from '../stagedGroup';
 
 export interface Hour {
+  /** The player's place, for whoever might sit down on it; null while they are not here yet. */
+  readonly kept: Vec3 | null;
   readonly minutes: number;
   readonly wet: boolean;
 }
 
 interface Seat {
+  readonly spot: string;
   readonly yaw: number;
   locate(): Vec3;
 }
+
+const LAP = 0.5;
 
 /** Whoever has nothing to do here but to be here takes a seat. */
 const sitsDown = ({ job, look }: Resident): boolean =>
@@ -30,16 +35,19 @@ export function peopleOfRooms(
   group: StagedGroup,
   living: LivingTown,
   climate: Climate,
-  { minutes, wet }: Hour,
+  { minutes, wet, kept }: Hour,
 ): Map<string, Part> {
   const present = living.peopleIn(key, minutes, wet);
-  const seats = seatsOf(group, key + Math.floor(minutes / 240));
+  const isFree = ({ locate }: Seat) => {
+    const [x, , z] = locate();
+    return !kept || Math.hypot(kept[0] - x, kept[2] - z) > LAP;
+  };
+  const seats = seatsOf(group, key + Math.floor(minutes / 240)).filter(isFree);
   const parts = new Map<string, Part>();
   for (const [id, part] of partsOf(group, scene, climate)) {
     const res = present.find(({ place }) => place?.building === key && id.endsWith(`/${place.flat}`));
-    // Strangers to the town's books, as in a house that stands alone, are always at home.
-    const isStranger = living.find(`${key}.${id.slice(id.lastIndexOf('/') + 1)}`) === null;
-    if (!res && !isStranger) continue;
+    // Whoever is aboard a ship or in a house that no town counts is always there.
+    if (!res && living.places.types.has(key)) continue;
     const seat = res && sitsDown(res) ? seats.pop() : undefined;
     parts.set(id, { ...part, ...(res ? { who: res } : {}), ...(seat ? { ...seat, sits: true } : {}) });
   }
@@ -66,7 +74,7 @@ function seatsOf(group: StagedGroup, seed: number): Seat[] {
   const random = seededRandom(seed);
   return group.parts
     .flatMap(({ part, place }) =>
-      part.markers.flatMap(({ kind, position, yaw }) => {
+      part.markers.flatMap(({ kind, position, yaw }, index) => {
         if (kind !== 'seat') return [];
         const [sin, , cos] = facing(yaw);
         const feet: Vec3 = [
@@ -74,7 +82,11 @@ function seatsOf(group: StagedGroup, seed: number): Seat[] {
           position[1],
           position[2] + cos * SEAT_BEHIND_FEET,
         ];
-        const seat: Seat = { yaw: place.yaw + yaw, locate: () => group.toScene(feet, place) };
+        const seat: Seat = {
+          spot: `seat${index}`,
+          yaw: place.yaw + yaw,
+          locate: () => group.toScene(feet, place),
+        };
         return { seat, at: random() };
       }),
     )

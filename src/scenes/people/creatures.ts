@@ -14,11 +14,14 @@ export interface Creature {
   yaw: number;
   readonly radius: number;
   readonly height: number;
-  readonly figure: Figure | null;
+  /** Null until its picture has come. */
+  figure: Figure | null;
   readonly entity: Entity | null;
   dead: boolean;
   /** Somebody of a town. */
   readonly living?: Living;
+  /** A blow has landed on somebody who does not fight. */
+  readonly struck?: (fatal: boolean) => void;
   /** Where the picture stands, for those who move in steps of their own; else at the feet. */
   readonly shown?: Vec3;
   /** For whoever keeps more places than its feet: moves them all. */

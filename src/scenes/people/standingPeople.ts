@@ -33,6 +33,8 @@ export interface Part {
   readonly nameSeed: number;
   readonly who?: Resident;
   readonly sits: boolean;
+  /** Tells their place from any other of the scene. */
+  readonly spot: string;
   readonly yaw: number;
   /** Where that is in the scene as it lies now. */
   locate(): Vec3;
@@ -50,7 +52,6 @@ interface Actor {
 
 export class StandingPeople {
   readonly #actors = new Map<string, Actor>();
-  readonly #wanted = new Map<string, Part>();
 
   constructor(
     private readonly stage: Stage,
@@ -58,10 +59,8 @@ export class StandingPeople {
     private readonly host: SceneHost,
   ) {}
 
-  /** Whoever is here from now on, by a name that stays theirs. */
+  /** Whoever is here from now on, by a name that stays theirs. One can speak to them at once; their pictures follow. */
   async show(parts: ReadonlyMap<string, Part>): Promise<void> {
-    this.#wanted.clear();
-    for (const [id, part] of parts) this.#wanted.set(id, part);
     for (const [id, actor] of this.#actors) {
       if (isSamePart(actor.part, parts.get(id))) continue;
       actor.leave();
@@ -74,8 +73,6 @@ export class StandingPeople {
     if (this.#actors.has(id)) return;
     const archive = coatedArchive(figureArchive(part.look), part.coat);
     const { art, creatures, things } = this.stage;
-    await art.showArchives([archive]);
-    if (this.#wanted.get(id) !== part || this.#actors.has(id)) return;
     const { sits, yaw } = part;
     const feet: MutableVec3 = [...part.locate()];
     const person: StandingPerson = {
@@ -87,8 +84,6 @@ export class StandingPeople {
       yaw,
       scene: this.scene,
     };
-    const figure = art.renderer.createFigure(archive);
-    figure.pose = sits ? 'sit' : 'stand';
     const height = sits ? 1.35 : 1.8;
     const creature: Creature = {
       kind: 'walker',
@@ -96,7 +91,7 @@ export class StandingPeople {
       yaw,
       radius: 0.3,
       height,
-      figure,
+      figure: null,
       entity: null,
       dead: false,
     };
@@ -114,9 +109,14 @@ export class StandingPeople {
     const leave = () => {
       takeThing();
       creatures.remove(creature);
-      art.renderer.releaseFigure(figure);
+      if (creature.figure) art.renderer.releaseFigure(creature.figure);
     };
-    this.#actors.set(id, { part, creature, leave });
+    const actor: Actor = { part, creature, leave };
+    this.#actors.set(id, actor);
+    await art.showArchives([archive]);
+    if (this.#actors.get(id) !== actor) return;
+    creature.figure = art.renderer.createFigure(archive);
+    creature.figure.pose = sits ? 'sit' : 'stand';
   }
 
   /** Those who stand turn to whoever comes near, and back to what they were at. */
@@ -131,14 +131,13 @@ export class StandingPeople {
   }
 
   release(): void {
-    this.#wanted.clear();
     for (const { leave } of this.#actors.values()) leave();
     this.#actors.clear();
   }
 }
 
 const isSamePart = (a: Part, b: Part | undefined): boolean =>
-  b !== undefined && a.sits === b.sits && a.nameSeed === b.nameSeed && a.yaw === b.yaw;
+  b !== undefined && a.spot === b.spot && a.nameSeed === b.nameSeed;
 
 /** Whom the data put into the parts of a group, by their place in it. */
 export function partsOf(group: StagedGroup, scene: Scene, climate: Climate): Map<string, Part> {
@@ -148,7 +147,9 @@ export function partsOf(group: StagedGroup, scene: Scene, climate: Climate): Map
     for (const [flat, { archive, record, person, position }] of part.flats.entries()) {
       const look = person && lookOfPicture(archive, record);
       if (!person || !look || hasStory({ person })) continue;
-      parts.set(`${group.key}/${name}/${flat}`, {
+      const id = `${group.key}/${name}/${flat}`;
+      parts.set(id, {
+        spot: id,
         look,
         coat: coatFor(look, 0, climate),
         factionId: person.factionId,

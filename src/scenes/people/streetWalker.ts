@@ -27,6 +27,7 @@ export class StreetWalker {
   #walked = 0;
   #aside = 0;
   #polite = 0;
+  #flees = false;
   /** Where to look while standing; null stays as it is. */
   standingYaw: number | null = null;
   readonly #place: PathPlace = { x: 0, z: 0, yaw: 0 };
@@ -35,7 +36,7 @@ export class StreetWalker {
     readonly creature: Creature,
     readonly thing: Thing,
     at: { readonly x: number; readonly z: number },
-    readonly pace: number,
+    private pace: number,
   ) {
     this.x = at.x;
     this.z = at.z;
@@ -52,13 +53,26 @@ export class StreetWalker {
     this.standingYaw = null;
   }
 
+  /** Drops whatever one was about, and stops for nobody any more. */
+  flee(pace: number): void {
+    this.#path = null;
+    this.#flees = true;
+    this.pace = pace;
+  }
+
+  fall(): void {
+    this.#path = null;
+    this.creature.dead = true;
+    if (this.creature.figure) this.creature.figure.pose = 'dead';
+  }
+
   /** True in the moment of arriving. The player and the crowd are where the scene has them. */
   step(seconds: number, grid: StreetGrid, crowd: readonly CrowdBody[], player: Vec3): boolean {
     const { creature } = this;
     const [toX, toZ] = [player[0] - creature.feet[0], player[2] - creature.feet[2]];
     const away = Math.hypot(toX, toZ);
     this.#polite = away < POLITE ? this.#polite + seconds : Math.max(0, this.#polite - seconds * 0.5);
-    const looksUp = away < POLITE && this.#polite < PATIENCE;
+    const looksUp = !this.#flees && away < POLITE && this.#polite < PATIENCE;
     let arrived = false;
     let yaw = looksUp ? Math.atan2(toX, toZ) : (this.standingYaw ?? creature.yaw);
     let moves = false;

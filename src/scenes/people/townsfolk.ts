@@ -39,6 +39,8 @@ const EVERY = 0.6;
 const PLANS_AT_FIRST = 6;
 /** Ways found in a frame: the others wait for the next. */
 const WAYS_A_FRAME = 1;
+/** Metres across which a death is seen, and across which people run from it; metres a second at which they do. */
+const [EYESIGHT, ALARMED, FLIGHT] = [24, 16, 3.4];
 /** Game minutes that pass at once only when one rests or travels. */
 const JUMP = 15;
 /** Metres that nobody walks between two looks. */
@@ -100,7 +102,9 @@ export class Townsfolk {
     const grid = yield* StreetGrid.build(plan, footprints);
     const meetings = meetingsOf(plan, (x, z) => grid.isWay(x, z));
     const random = seededRandom(plan.location.mapTableData.mapId);
-    return new Townsfolk(stage, scene, host, town, living, grid, meetings, random);
+    const folk = new Townsfolk(stage, scene, host, town, living, grid, meetings, random);
+    living.watching = (position) => folk.#witnesses(position);
+    return folk;
   }
 
   /** `corner` is the scene position of the map pixel's corner, at the level of the town. */
@@ -156,7 +160,7 @@ export class Townsfolk {
     const [px, pz] = [player[0] - corner[0], player[2] - corner[2]];
     const near = this.#outings
       .map((outing) => ({ outing, res: outing.res, d: Math.hypot(outing.spot.x - px, outing.spot.z - pz) }))
-      .filter(({ d }) => d < SEEN_WITHIN)
+      .filter(({ res, d }) => d < SEEN_WITHIN && this.living.find(res.id) !== null)
       // Behind a house nobody misses them.
       .map((near) => ({
         ...near,
@@ -169,6 +173,10 @@ export class Townsfolk {
       const { walker, role } = body;
       const away = Math.hypot(walker.x - px, walker.z - pz);
       const seen = away < OUT_OF_NOTHING && this.grid.sees(walker.x, walker.z, px, pz);
+      if (walker.creature.dead) {
+        if (!seen) this.#remove(body);
+        continue;
+      }
       if (role.kind === 'resident') {
         present.add(role.res);
         if (!wanted.has(role.res) && (!seen || this.#fresh)) this.#remove(body);
@@ -244,6 +252,10 @@ export class Townsfolk {
         entity: null,
         dead: false,
         ...(role.kind === 'resident' ? { living: { res: role.res, town: this.living } } : {}),
+        // Nobody raises a hand against a child.
+        ...(role.kind === 'resident' && role.res.job !== 'child'
+          ? { struck: (fatal) => this.#struck(creature, fatal) }
+          : {}),
       };
       const thing =
         role.kind === 'pet' ? this.#petThing(archive) : this.#personThing(archive, role, creature);
@@ -298,6 +310,10 @@ export class Townsfolk {
 
   #live(body: Body, seconds: number, crowd: ReturnType<CrowdBodies['of']>, player: Vec3, corner: Vec3): void {
     const { walker } = body;
+    if (walker.creature.dead) {
+      walker.place(corner);
+      return;
+    }
     const arrived = walker.step(seconds, this.grid, crowd, player);
     walker.place(corner);
     if (arrived) {
@@ -319,6 +335,35 @@ export class Townsfolk {
     if (!outing?.stays || !this.#isAt(walker, outing)) return;
     walker.standingYaw = outing.spot.yaw;
     body.pause = Infinity;
+  }
+
+  /** Whoever is hurt runs home, and so does everybody who saw somebody die. */
+  #struck(creature: Creature, fatal: boolean): void {
+    const [x, , z] = creature.feet;
+    for (const body of this.#bodies) {
+      const { feet } = body.walker.creature;
+      const isVictim = body.walker.creature === creature;
+      if (!isVictim && !(fatal && Math.hypot(feet[0] - x, feet[2] - z) < ALARMED)) continue;
+      if (isVictim && fatal) body.walker.fall();
+      else if (body.role.kind === 'resident') this.#flee(body);
+    }
+  }
+
+  #flee(body: Body): void {
+    if (body.leaves && body.walker.walks) return;
+    body.leaves = true;
+    body.pause = 0;
+    body.walker.flee(FLIGHT);
+  }
+
+  #witnesses([x, , z]: Vec3): Resident[] {
+    const { corner } = this.town;
+    if (!corner) return [];
+    return this.#bodies.flatMap(({ role, walker }) => {
+      const near = Math.hypot(walker.creature.feet[0] - x, walker.creature.feet[2] - z) < EYESIGHT;
+      const sees = near && this.grid.sees(walker.x, walker.z, x - corner[0], z - corner[2]);
+      return sees && role.kind === 'resident' ? role.res : [];
+    });
   }
 
   #isAt = (walker: StreetWalker, { spot }: Outing): boolean =>

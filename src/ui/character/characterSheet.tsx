@@ -8,7 +8,7 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { CombatPage } from './combatPage';
-import { HoldingsPage } from './holdingsPage';
+import { FamilyPage, HoldingsPage } from './holdingsPage';
 import { SkillsPage } from './skillsPage';
 import { SpellsPage } from './spellsPage';
 import { StandingPage } from './standingPage';
@@ -40,6 +40,8 @@ export interface SheetHost {
   felt(): string | null;
   /** Gold, houses and beasts that one has in the land. */
   holdings(): readonly Holding[];
+  /** Who waits at home. */
+  family(): readonly Holding[];
   endEffect(effect: ActiveEffect): void;
   levelUp(): void;
   /** A pad has fewer buttons than there are things to do: these open from the sheet, too. */
@@ -59,6 +61,7 @@ const PAGES = {
   combat: CombatPage,
   standing: StandingPage,
   holdings: HoldingsPage,
+  family: FamilyPage,
 } as const;
 export type SheetPage = keyof typeof PAGES;
 

@@ -1,14 +1,26 @@
 import { ActionRow } from '../parts/rows';
 import { t } from '../words';
-import type { SheetPageProps } from './characterSheet';
+import type { Holding, SheetPageProps } from './characterSheet';
 
 /** What belongs to one in the land: gold at banks, a house, a ship, a horse. */
-export function HoldingsPage({ host, close }: SheetPageProps) {
-  const holdings = host.holdings();
+export const HoldingsPage = ({ host, close }: SheetPageProps) => (
+  <Lines lines={host.holdings()} none={t('holdings.none')} close={close} />
+);
+
+export const FamilyPage = ({ host, close }: SheetPageProps) => (
+  <Lines lines={host.family()} none={t('family.none')} close={close} />
+);
+
+function Lines(props: {
+  readonly lines: readonly Holding[];
+  readonly none: string;
+  readonly close: () => void;
+}) {
+  const { lines, none, close } = props;
   return (
     <div>
-      {holdings.length === 0 && <p class="message">{t('holdings.none')}</p>}
-      {holdings.map(({ label, note, value, act }) => (
+      {lines.length === 0 && <p class="message">{none}</p>}
+      {lines.map(({ label, note, value, act }) => (
         <ActionRow
           key={label}
           label={label}

@@ -12,6 +12,8 @@ export interface TalkTopic {
   readonly note?: string;
   /** What one may ask next. */
   readonly topics?: () => readonly TalkTopic[];
+  /** The player's own words, where they are more than the label. */
+  readonly asks?: (tone: Tone) => string;
   /** What the other says; null when the topic speaks for itself. */
   readonly answer?: (tone: Tone) => string | null;
   /** Nothing more is said after this. */
@@ -54,7 +56,7 @@ export function useTalk(host: TalkHost, close: () => void) {
   const ask = (topic: TalkTopic) => {
     if (topic.ends) close();
     const answer = topic.answer?.(tone.value);
-    if (answer) said.value = [...said.value, { question: topic.label, answer }];
+    if (answer) said.value = [...said.value, { question: topic.asks?.(tone.value) ?? topic.label, answer }];
     if (topic.topics) path.value = [...path.value, topic];
   };
   const home = () => {

@@ -5,7 +5,9 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING, LOCATION } from '../../core/codes/places';
 import { pick, type RandomSource, seededRandom } from '../../core/random';
 import { buildingKey } from '../../land/places/buildingKey';
+import { reassignQuestBuilding } from '../../life/towns/questBuilding';
 import { homeOf, type Individual, isBeneath } from '../../quests/individuals';
+import type { Quest } from '../../quests/machine/quest';
 import type { QuestSite, SiteQuery } from '../../quests/questHost';
 import { drawName } from '../../rules/character/names';
 import { planJourney } from '../../rules/travel/journey';
@@ -148,6 +150,32 @@ export class QuestSites {
       return data.buildingType === type && (detail === 0 ? !isDen : data.factionId === detail);
     });
     return suits.length > 0 ? this.of(pick(random, suits)) : null;
+  }
+
+  /** A save may be older than the town that it tells of: whoever waits in a house that is gone waits in another. */
+  rehouse(quests: Iterable<Quest>): void {
+    for (const { resources } of quests) {
+      for (const [symbol, resource] of resources) {
+        if (resource.kind !== 'Place' || resource.siteDetails.siteType !== 'Building') continue;
+        const { mapId, buildingKey: oldKey } = resource.siteDetails;
+        const location = this.#onPixel(mapId);
+        const sites = location ? this.buildings(location) : [];
+        if (sites.length === 0 || sites.some(({ key }) => key === oldKey)) continue;
+        const houses = sites.map(({ key, building }) => ({
+          buildingKey: key,
+          buildingType: building.data.buildingType,
+        }));
+        const other = reassignQuestBuilding({ mapId, oldKey, oldType: -1 }, houses);
+        const site = sites.find(({ key }) => key === other?.buildingKey);
+        if (site) resources.set(symbol, { ...resource, siteDetails: this.of(site) });
+      }
+    }
+  }
+
+  #onPixel(mapId: number): LocationRecord | null {
+    const { maps } = this.world.data;
+    const found = maps.locationAt(mapId % 1000, Math.floor(mapId / 1000));
+    return found && maps.getLocation(found.region, found.location);
   }
 
   buildings(location: LocationRecord): BuildingSite[] {

@@ -187,8 +187,15 @@ export class WorldQuests {
 
   get sections(): readonly SaveSection[] {
     const { knownPlaces } = this.world.hooks;
+    const running = questSection(this.engine);
     return [
-      questSection(this.engine),
+      {
+        ...running,
+        load: (raw) => {
+          running.load(raw);
+          this.sites.rehouse(this.engine.quests.values());
+        },
+      },
       this.#journal.section,
       {
         key: 'knownPlaces',

@@ -4,6 +4,7 @@ import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
 import { GROUND } from '../../../../src/core/codes/ground';
 import type { Land } from '../houses/designs';
+import { BlockBuilder, type Turns } from './blockBuilder';
 import { backYard, crossroads, HOMES, HOVELS, lanes, lineStreets, streetLamps } from './districts';
 
 /** Houses on three sides of a park where people meet in the evening. */
@@ -122,6 +123,64 @@ function oldQuarter(land: Land): TownBlock {
   return block.finish();
 }
 
+/**
+ * The street winds between the gardens, and no lane runs along the edge. Turned four ways it makes a city of which no
+ * two corners look alike.
+ */
+function crookedQuarter(land: Land, turns: Turns): TownBlock {
+  const block = new BlockBuilder(land, CROOKED[turns], turns);
+  block.pave(GROUND.Cobbles, [0, 15], [7, 8]);
+  block.pave(GROUND.Cobbles, [7, 8], [0, 5]);
+  block.pave(GROUND.Cobbles, [7, 11], [4, 5]);
+  block.pave(GROUND.Cobbles, [10, 11], [4, 12]);
+  block.pave(GROUND.Cobbles, [7, 11], [11, 12]);
+  block.pave(GROUND.Cobbles, [7, 8], [11, 15]);
+  block.pave(GROUND.Cobbles, [7, 10], [6, 6]);
+
+  block.row('east', 47, 0.5, 37, ['townHouse', 'narrowHouse', 'timberHouse']);
+  block.row('north', 47, 0.5, 46.5, ['brickHouse', 'cottageShed', 'narrowHouse', 'timberHouse']);
+  block.row('west', 55.4, 0.5, 27, ['timberHouse', 'townHouse']);
+  block.row('north', 27.8, 65.5, 86, ['narrowHouse', 'townHouse']);
+  block.row('west', 74.6, 29, 46, ['alehouse']);
+  block.row('north', 47, 85.5, 102, ['cottageShed']);
+  block.row('south', 55.4, 0.5, 46.5, ['townHouse', 'timberHouse', 'narrowHouse', 'pawnShop']);
+  block.row('south', 55.4, 84.5, 102, ['narrowHouse', 'cottage']);
+  block.row('west', 74.6, 56, 81, ['townHouse', 'narrowHouse']);
+  block.row('south', 81, 57, 78, ['timberHouse', 'narrowHouse']);
+  block.row('east', 47, 66, 101.5, ['narrowHouse', 'townHouse', 'timberHouse']);
+
+  // A little square where the street turns.
+  block.piece('well', 51.5, 41.5);
+  block.plant('tree', 4, 61, 41);
+  block.piece('bench', 57, 42, Math.PI);
+  block.piece('noticeBoard', 62.6, 58.6, 0.6);
+  for (const [x, z] of [
+    [58.5, 60.5],
+    [56, 66],
+  ] as const) {
+    block.plant('tree', 5, x, z);
+  }
+  for (const [x, z] of [
+    [47.8, 24],
+    [73.8, 50],
+    [65, 40],
+    [47.8, 74],
+    [22, 47.8],
+    [92, 54.6],
+  ] as const) {
+    block.lamp(x, z);
+  }
+  backYard(block, 8, 10, turns);
+  backYard(block, 8, 72, turns + 1);
+  backYard(block, 84, 72, turns + 2);
+  block.grow('tree', 7, [88, 101], [3, 34]);
+  block.grow('bush', 10, [66, 101], [2, 16]);
+  return block.finish();
+}
+
+const CROOKED = ['HOMES007.RMB', 'HOMES008.RMB', 'HOMES009.RMB', 'HOMES010.RMB'] as const;
+
 export function buildQuarters(land: Land): TownBlock[] {
-  return [parkQuarter(land), craftQuarter(land), oldQuarter(land)];
+  const crooked = ([0, 1, 2, 3] as const).map((turns) => crookedQuarter(land, turns));
+  return [parkQuarter(land), craftQuarter(land), oldQuarter(land), ...crooked];
 }
