@@ -80,9 +80,9 @@ export class TownServices {
   }
 
   /** What this person does for the player; nothing for whoever is a guest here. */
-  topics({ scene }: StandingPerson, { look }: Person): readonly TalkTopic[] {
+  topics({ scene, who }: StandingPerson, { look }: Person): readonly TalkTopic[] {
     const { site } = scene;
-    if (!site || GUESTS.test(look)) return [];
+    if (!site || GUESTS.test(look) || (who && who.work !== site.key)) return [];
     const { buildingType, factionId } = site.building.data;
     if (SHOPS.includes(buildingType)) return this.#shop(site);
     if (buildingType === BUILDING.Tavern) return this.#tavern(site);

@@ -14,7 +14,7 @@ const ABROAD: Readonly<Record<Resident['job'], number>> = {
   keeper: 0,
   guildsman: 0,
   courtier: 0,
-  priest: 0.12,
+  priest: 0.5,
   guard: 0,
   hand: 0.7,
   child: 0.75,
@@ -41,8 +41,8 @@ export function whereabouts({ seed, job, work }: Resident, minutes: number, wet:
     const ends = keeps ? 20 + of(4) * 2 : 16.5 + of(4) * 2;
     const noon = 11.5 + of(5) * 1.5;
     if (hour >= begins && hour < ends) {
-      // Those who serve stay where they are looked for; the others see to errands at noon.
-      const errand = keeps ? isOut() : hour >= noon && hour < noon + 1;
+      // Those who serve stay where they are looked for; priests and hired hands see to errands at noon.
+      const errand = hour >= noon && hour < noon + 1 && (!keeps || (job === 'priest' && isOut()));
       return errand ? outdoors() : 'work';
     }
   }

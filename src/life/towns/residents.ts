@@ -1,6 +1,6 @@
 /** Everyone who lives in a town, as its houses tell: whom one meets in a room is whom one meets in the street. */
 
-import type { PlacedFlat, TownBuilding } from '../../assets/records';
+import type { BuildingData, PlacedFlat, TownBuilding } from '../../assets/records';
 import { figureArchive, type PersonLook, WALKERS } from '../../core/codes/people';
 import { BUILDING, type Climate } from '../../core/codes/places';
 import { pick, type RandomSource, seededRandom } from '../../core/random';
@@ -37,19 +37,23 @@ export interface TownHouse {
 export const hasStory = ({ person }: Pick<PlacedFlat, 'person'>): boolean =>
   person !== undefined && factionOf(person.factionId)?.kind === 'person';
 
-const isHouse = (type: number): boolean => type >= BUILDING.House1 && type !== BUILDING.House7;
+/** A den of thieves looks like a house, and is a guild's hall. */
+const isHouse = ({ buildingType, factionId }: BuildingData): boolean =>
+  buildingType >= BUILDING.House1 && buildingType !== BUILDING.House7 && factionId === 0;
 /** Houses of one plan stand in many towns: who lives there follows from the place as well. */
 export const seedHere = (planned: number, mapId: number, building: number): number =>
   (planned + mapId * 7919 + building * 131 + building * 7919) >>> 0;
 
 const GUEST = /drinker|beggar|bard|dancer|sailor/;
 
-function jobIn(type: number, look: PersonLook): Job {
+function jobIn(data: BuildingData, look: PersonLook): Job {
   if (look === 'boy' || look === 'girl') return 'child';
   if (look.startsWith('old')) return 'elder';
   if (look.startsWith('guard')) return 'guard';
   if (GUEST.test(look)) return 'guest';
-  switch (type) {
+  if (isHouse(data)) return 'hand';
+  if (data.buildingType >= BUILDING.House1) return 'guildsman';
+  switch (data.buildingType) {
     case BUILDING.GuildHall:
       return 'guildsman';
     case BUILDING.Palace:
@@ -57,7 +61,7 @@ function jobIn(type: number, look: PersonLook): Job {
     case BUILDING.Temple:
       return 'priest';
     default:
-      return isHouse(type) ? 'hand' : 'keeper';
+      return 'keeper';
   }
 }
 
@@ -81,15 +85,15 @@ export function* settle(houses: readonly TownHouse[], mapId: number, climate: Cl
   const residents: Resident[] = [];
   for (const [index, { key, building }] of houses.entries()) {
     if (index % A_STEP === A_STEP - 1) yield;
-    const { buildingType } = building.data;
+    const { data } = building;
     const random = seededRandom(seedHere(building.data.nameSeed, mapId, key));
     for (const [flat, picture] of building.interior.flats.entries()) {
       if (!picture.person || hasStory(picture)) continue;
       const seed = seedHere(picture.person.nameSeed, mapId, key);
       const who = residentOf(picture, seed, climate);
-      const job = jobIn(buildingType, who.look);
+      const job = jobIn(data, who.look);
       // Whoever is at home in a house goes to work elsewhere; whoever serves in one lives above it.
-      const work = isHouse(buildingType)
+      const work = isHouse(data)
         ? job === 'hand' && random() < 0.6 && workplaces.length > 0
           ? pick(random, workplaces).key
           : undefined
@@ -106,7 +110,7 @@ export function* settle(houses: readonly TownHouse[], mapId: number, climate: Cl
         ...(work === undefined ? {} : { work }),
       });
     }
-    if (isHouse(buildingType)) residents.push(...family(key, random, climate, workplaces));
+    if (isHouse(data)) residents.push(...family(key, random, climate, workplaces));
   }
   return residents;
 }

@@ -7,6 +7,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import { coatedArchive } from '../../life/towns/coats';
 import { coatFor } from '../../life/towns/resident';
 import { hasStory, type Resident, seedHere } from '../../life/towns/residents';
+import type { Figure } from '../../render/types';
 import type { Scene, SceneHost } from '../scene';
 import type { Stage } from '../stage';
 import type { StagedGroup } from '../stagedGroup';
@@ -43,6 +44,8 @@ export interface Part {
 /** Whoever the player comes this near to looks up. */
 const LOOKS_UP = 2.6;
 const TURN_RATE = 5;
+/** Seconds in which somebody comes into the picture or leaves it. */
+const FADES = 0.8;
 
 interface Actor {
   readonly part: Part;
@@ -52,6 +55,10 @@ interface Actor {
 
 export class StandingPeople {
   readonly #actors = new Map<string, Actor>();
+  /** Pictures of those who are gone already. */
+  readonly #going: Figure[] = [];
+  /** Whoever comes from now on comes while the player looks on. */
+  #opened = false;
 
   constructor(
     private readonly stage: Stage,
@@ -66,10 +73,12 @@ export class StandingPeople {
       actor.leave();
       this.#actors.delete(id);
     }
-    await Promise.all([...parts].map(([id, part]) => this.#bring(id, part)));
+    const comes = this.#opened;
+    this.#opened = true;
+    await Promise.all([...parts].map(([id, part]) => this.#bring(id, part, comes)));
   }
 
-  async #bring(id: string, part: Part): Promise<void> {
+  async #bring(id: string, part: Part, comes: boolean): Promise<void> {
     if (this.#actors.has(id)) return;
     const archive = coatedArchive(figureArchive(part.look), part.coat);
     const { art, creatures, things } = this.stage;
@@ -109,7 +118,7 @@ export class StandingPeople {
     const leave = () => {
       takeThing();
       creatures.remove(creature);
-      if (creature.figure) art.renderer.releaseFigure(creature.figure);
+      if (creature.figure) this.#going.push(creature.figure);
     };
     const actor: Actor = { part, creature, leave };
     this.#actors.set(id, actor);
@@ -117,11 +126,21 @@ export class StandingPeople {
     if (this.#actors.get(id) !== actor) return;
     creature.figure = art.renderer.createFigure(archive);
     creature.figure.pose = sits ? 'sit' : 'stand';
+    if (comes) creature.figure.opacity = 0;
   }
 
   /** Those who stand turn to whoever comes near, and back to what they were at. */
   update(seconds: number, player: Vec3): void {
+    for (let at = this.#going.length - 1; at >= 0; at--) {
+      const figure = this.#going[at]!;
+      figure.opacity -= seconds / FADES;
+      if (figure.opacity > 0) continue;
+      this.stage.art.renderer.releaseFigure(figure);
+      this.#going.splice(at, 1);
+    }
     for (const { part, creature } of this.#actors.values()) {
+      const { figure } = creature;
+      if (figure && figure.opacity < 1) figure.opacity = Math.min(1, figure.opacity + seconds / FADES);
       if (part.sits) continue;
       const [dx, dz] = [player[0] - creature.feet[0], player[2] - creature.feet[2]];
       const yaw = Math.hypot(dx, dz) < LOOKS_UP ? Math.atan2(dx, dz) : part.yaw;
@@ -133,6 +152,8 @@ export class StandingPeople {
   release(): void {
     for (const { leave } of this.#actors.values()) leave();
     this.#actors.clear();
+    for (const figure of this.#going) this.stage.art.renderer.releaseFigure(figure);
+    this.#going.length = 0;
   }
 }
 

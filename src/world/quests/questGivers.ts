@@ -44,10 +44,12 @@ export const covenOf = (person: StandingPerson): number =>
   person.factionId;
 
 /** The group of the lists that somebody speaks for; null for whoever has no work to give. */
-function groupOf({ factionId, scene }: StandingPerson): { group: string; temple?: string } | null {
+function groupOf({ factionId, scene, who }: StandingPerson): { group: string; temple?: string } | null {
   const building = scene.site?.building.data;
   if (!building) return isWitch({ factionId }) ? { group: 'Witches' } : null;
   const { buildingType, factionId: owner } = building;
+  // Whoever is only a guest here speaks for nobody but themselves.
+  if (who && who.work !== scene.site?.key) return { group: 'Commoners' };
   const isOwn = factionId === owner || QUESTERS.includes(factionId);
   if (buildingType === BUILDING.Temple) {
     const temple = TEMPLES[owner];
