@@ -9,7 +9,8 @@ import { onSecond } from './lowFpsHint';
 import { start } from './play';
 
 /**
- * Scenes that can be looked at by themselves, before or beside the game: `npm run shot -- --query lab=NAME`.
+ * Scenes that can be looked at by themselves, before or beside the game: `npm run shot -- --query lab=NAME`,
+ * and `--query language=de` for one of the other languages.
  * Each module of `src/main/lab` exports `show(stage)` and calls `reportLoaded` when it stands.
  */
 const labs = import.meta.glob<{ show(stage: HTMLElement): void | Promise<void> }>('./lab/*.{ts,tsx}');
@@ -25,6 +26,7 @@ function tellUpdate(line: UpdateLine): void {
 async function boot(): Promise<void> {
   reportErrors();
   secondPassed.on(onSecond);
+  await startLanguage(pageWish('language') ?? undefined);
   const lab = pageWish('lab');
   if (lab !== null) {
     const load = labs[`./lab/${lab}.ts`] ?? labs[`./lab/${lab}.tsx`];
@@ -32,7 +34,6 @@ async function boot(): Promise<void> {
     await (await load()).show(document.body);
     return;
   }
-  await startLanguage();
   const { atMenu } = await start();
   // Tells the shell that the game came up: without it an update is taken back at the next start.
   window.corvelShell?.onUpdateReady(tellUpdate);

@@ -10,8 +10,9 @@ import { SKILL_TABLE } from './character/skills';
 /** Every such word with its English, for whoever translates and for the check of translations. */
 export const tableWords = (): ReadonlyMap<string, string> =>
   new Map([
-    ...SKILL_TABLE.flatMap(({ key, name, help }) => [
+    ...SKILL_TABLE.flatMap(({ key, name, use, help }) => [
       [`skill.${key}.name`, name] as const,
+      [`skill.${key}.use`, use] as const,
       [`skill.${key}.help`, help] as const,
     ]),
     ...RACES.filter(({ key }) => key !== 'giant').flatMap(({ key, name, homeland, about }) => [

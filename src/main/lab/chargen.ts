@@ -2,12 +2,10 @@
 
 import { seededRandom } from '../../core/random';
 import { CharacterCreation, STAGES } from '../../rules/character/chargen';
-import { startLanguage } from '../../systems/language/language';
 import { pageWish, reportLoaded } from '../../systems/pageReport';
 import { drawSomeone, mountEnhancedChargen } from '../../ui/character/enhancedChargen';
 
 export async function show(): Promise<void> {
-  await startLanguage();
   const creation = new CharacterCreation({ rolls: seededRandom(7), seedRandom: () => 7 });
   const stage = STAGES.find((name) => name === pageWish('stage'));
   if (stage) {

@@ -10,7 +10,6 @@ import { pickUp } from '../../rules/items/pack';
 import { rollLoot } from '../../rules/loot/lootTables';
 import { stockShop } from '../../rules/shops/stock';
 import { restPreview } from '../../rules/survival/rest';
-import { startLanguage } from '../../systems/language/language';
 import { pageWish, reportLoaded } from '../../systems/pageReport';
 import { setPref } from '../../systems/settings/uiPrefs';
 import { type SheetPage, showCharacterSheet } from '../../ui/character/characterSheet';
@@ -188,7 +187,6 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
 };
 
 export async function show(): Promise<void> {
-  await startLanguage();
   attachMessageBoxes();
   if (pageWish('skin') === 'classic') setPref('skin', 'classic');
   document.body.style.background = '#2b3a33';

@@ -26,6 +26,8 @@ export function skillRow(skill: Skill): SkillRow {
 }
 
 export const skillName = (skill: Skill): string => translate(`skill.${skill}.name`, skillRow(skill).name);
+/** What makes a skill grow. */
+export const skillUse = (skill: Skill): string => translate(`skill.${skill}.use`, skillRow(skill).use);
 export const skillHelp = (skill: Skill): string => translate(`skill.${skill}.help`, skillRow(skill).help);
 
 export const MAGIC_SCHOOLS = SKILL_TABLE.filter((row) => row.family === 'magic').map((row) => row.key);

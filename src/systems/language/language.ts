@@ -73,9 +73,8 @@ async function switchSoftly(code: string): Promise<void> {
 }
 
 /** At the start: the stored language becomes the current one. */
-export async function startLanguage(): Promise<void> {
-  const stored = getPref('language');
-  if (stored && stored !== 'en') await switchSoftly(stored);
+export async function startLanguage(code: string = getPref('language')): Promise<void> {
+  if (code && code !== 'en') await switchSoftly(code);
 }
 
 /** The language to offer once: what the platform says the player speaks, when there is a table for it. */

@@ -8,7 +8,7 @@ import { ATTRIBUTES } from '../../rules/entity';
 import { translate } from '../../text/textManager';
 import { bodyLayer, Face } from '../inventory/paperDoll';
 import { Picture } from '../parts/picture';
-import { Card } from '../parts/pieces';
+import { Card, CardTitle } from '../parts/pieces';
 import { t } from '../words';
 import { attributeName, careerTraits, signed, skillName, skillNames } from './characterWords';
 import { Chooser } from './chooser';
@@ -83,7 +83,7 @@ export function ClassStage({ creation, send }: StageProps) {
       onChoose={({ index }) => send({ setClass: index })}
       card={({ name, family }) => (
         <>
-          <h3>{className({ name })}</h3>
+          <CardTitle text={className({ name })} />
           <p>{t(`chargen.family.${family}`)}</p>
         </>
       )}

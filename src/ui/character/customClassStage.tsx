@@ -11,7 +11,7 @@ import {
   planFault,
   SKILLS_OF,
 } from '../../rules/character/customClass';
-import { SKILL_TABLE } from '../../rules/character/skills';
+import { SKILL_TABLE, skillHelp, skillName } from '../../rules/character/skills';
 import {
   ATTRIBUTES,
   type Attribute,
@@ -88,11 +88,11 @@ function SkillsPage({ plan, change }: PageProps) {
     change(Object.fromEntries(TIERS.map((tier) => [tier, toggled(plan[tier], skill, tier === into)])));
   return (
     <>
-      {SKILL_TABLE.map(({ key, name, help }) => (
+      {SKILL_TABLE.map(({ key }) => (
         <ChoiceRow
           key={key}
-          label={name}
-          note={help}
+          label={skillName(key)}
+          note={skillHelp(key)}
           value={tierOf(key)}
           choices={choices}
           onChange={(tier) => put(key, tier)}
@@ -154,7 +154,7 @@ function GiftsPage({ plan, change }: PageProps) {
       {ARMS.map((skill) => (
         <SwitchRow
           key={skill}
-          label={SKILL_TABLE.find(({ key }) => key === skill)!.name}
+          label={skillName(skill)}
           on={plan.expertIn.includes(skill)}
           onChange={(on) => change({ expertIn: toggled(plan.expertIn, skill, on) })}
         />

@@ -6,7 +6,14 @@ import {
   masteryConfirmLines,
   setMasterSkills,
 } from '../../rules/character/masterSkills';
-import { isMastered, skillHelp, skillRow, skillTier, usesNeeded } from '../../rules/character/skills';
+import {
+  isMastered,
+  skillHelp,
+  skillRow,
+  skillTier,
+  skillUse,
+  usesNeeded,
+} from '../../rules/character/skills';
 import {
   chooseSpecialisation,
   SPECIALISATION_IDS,
@@ -92,7 +99,11 @@ export function SkillsPage({ host }: SheetPageProps) {
       <div class="about-skill">
         <p>
           <b>{skillName(lit.value)}</b> ({attributeName(row.attribute)}). {skillHelp(lit.value)}{' '}
-          {t('sheet.uses', { done: Math.floor(entity.skillUses[lit.value] ?? 0), needed, use: row.use })}
+          {t('sheet.uses', {
+            done: Math.floor(entity.skillUses[lit.value] ?? 0),
+            needed,
+            use: skillUse(lit.value),
+          })}
           {isMastered(entity, lit.value) && ` ${t('pause.master.mastered')}`}
           {canMaster(entity, lit.value) && ` ${t('sheet.mayMaster')}`}
         </p>

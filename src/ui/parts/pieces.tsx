@@ -31,6 +31,15 @@ export function Bar(props: {
   );
 }
 
+/** Letters of a heading that have room beside each other on a small card. */
+const ROOM = 9;
+
+/** The heading of a small card: its letters are smaller where a long word would be cut in two. */
+export function CardTitle({ text }: { readonly text: string }) {
+  const longest = Math.max(...text.split(/[\s-]/).map((word) => word.length));
+  return <h3 style={longest > ROOM ? vars({ '--fit': ROOM / longest }) : undefined}>{text}</h3>;
+}
+
 /** A card that can be chosen; cards stand in a `<Cards>`. */
 export function Card(props: {
   readonly title: string;
