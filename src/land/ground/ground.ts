@@ -80,20 +80,22 @@ export const SURFACE_MASK = 0x7f;
 const QUARTER_SIDE = TILES_PER_PIXEL * 2;
 
 const ringed = new Float32Array(RING_SIDE * RING_SIDE);
+/** Where rocks come out of the ground; laid out as `ringed`. */
+const rocky = new Uint8Array(RING_SIDE * RING_SIDE);
 const surfacesOf = tileSurfaces();
 
 export function buildGround(reader: HeightReader, seaBed: SeaBed, request: GroundRequest): Ground {
   const { px, py, climates, place, roads, wilds = [] } = request;
   naturalHeights(reader, px, py, ringed);
   seaBed.lower(ringed, px, py);
-  pressRocks(ringed, reader, px, py, wilds);
+  pressRocks(ringed, rocky, reader, px, py, wilds);
   const site = wilds.find((wild) => wild.px === px && wild.py === py);
   const wild = site ? levelSite(ringed, site) : null;
   const placeLevel = place ? levelPlace(place) : null;
   const ways = roads ? planRoads(roads, place, px, py) : [];
   if (ways.length > 0) gradeRoads(ringed, RING_SIDE, ways);
   const heights = withoutRing();
-  const tiles = wildTiles(ringed, px, py, climates[4]!);
+  const tiles = wildTiles(ringed, rocky, px, py, climates[4]!);
   if (place) {
     for (let index = 0; index < TILE_COUNT; index++) {
       if (place.tiles[index] !== UNLAID) tiles[index] = place.tiles[index]!;

@@ -89,6 +89,8 @@ export function growPlants(
     const east = (groundHeightAt(heights, x + 2, z) - groundHeightAt(heights, x - 2, z)) / 4;
     const north = (groundHeightAt(heights, x, z + 2) - groundHeightAt(heights, x, z - 2)) / 4;
     const steep = Math.hypot(east, north);
+    // Nothing holds on a wall.
+    if (steep > 1.15) continue;
     const dice = hashPoint(column, row, salt + 13);
     const kind = hashPoint(column, row, salt + 17);
     const size = 0.78 + 0.45 * hashPoint(column, row, salt + 19);

@@ -37,6 +37,9 @@ const SHORE = 0.1;
 const BEACH = 2.4;
 const DUNES = 8;
 
+/** How much steeper rock counts than soil. */
+const SCANT_SOIL = 2.6;
+
 const CORNERS = HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL;
 const corners = new Uint8Array(CORNERS);
 const codes = tileCodeTable();
@@ -59,9 +62,10 @@ function patchAt(x: number, z: number): number {
   return clamp((wide * 0.6 + near * 0.4 - 0.5) * 1.7 + 0.5, 0, 1);
 }
 
-/** `ringed` are a map pixel's heights with the ring around them. */
+/** `ringed` are a map pixel's heights with the ring around them, `rocky` the points of it where rocks come out. */
 export function wildTiles(
   ringed: Float32Array,
+  rocky: Uint8Array,
   px: number,
   py: number,
   climate: number,
@@ -75,7 +79,9 @@ export function wildTiles(
       const index = heightIndex(column, row);
       const ring = (column + 1) * RING_SIDE + row + 1;
       const rise = ringed[ring + RING_SIDE]! - ringed[ring - RING_SIDE]!;
-      const slope = Math.hypot(rise, ringed[ring + 1]! - ringed[ring - 1]!) / (2 * TILE_METRES);
+      // Soil holds on rock only where it is nearly level.
+      const steep = (rocky[ring]! ? SCANT_SOIL : 1) / (2 * TILE_METRES);
+      const slope = Math.hypot(rise, ringed[ring + 1]! - ringed[ring - 1]!) * steep;
       const chance = patchAt(x0 + column, z0 + row);
       corners[index] = chooseBase(ringed[ring]!, slope, chance, growth);
     }

@@ -73,14 +73,16 @@ export function rockHeight(rock: PressedRock, worldX: number, worldZ: number): n
   return rock.ground + rise * rock.share * (1 + 0.3 * crags);
 }
 
-/** `ringed` are a map pixel's heights with the ring around them. */
+/** `ringed` are a map pixel's heights with the ring around them; `rocky` is marked wherever a rock comes out. */
 export function pressRocks(
   ringed: Float32Array,
+  rocky: Uint8Array,
   reader: HeightReader,
   px: number,
   py: number,
   sites: readonly WildSite[],
 ): void {
+  rocky.fill(0);
   const west = px * MAP_PIXEL_METRES - TILE_METRES;
   const south = (WORLD_HEIGHT - 1 - py) * MAP_PIXEL_METRES - TILE_METRES;
   const first = (metres: number) => Math.max(0, Math.ceil(metres / TILE_METRES));
@@ -93,6 +95,7 @@ export function pressRocks(
         for (let row = first(z - rock.deep); row <= last(z + rock.deep); row++) {
           const index = column * RING_SIDE + row;
           const top = rockHeight(rock, west + column * TILE_METRES, south + row * TILE_METRES);
+          if (top > ringed[index]!) rocky[index] = 1;
           ringed[index] = joined(ringed[index]!, top);
         }
       }
