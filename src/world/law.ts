@@ -33,9 +33,12 @@ const NOTICED_AFTER = 8;
 /** The watch gives up for this long after it was shaken off. */
 const LOST_FOR = 45;
 const HUNTERS = 2;
+/** Seconds between two looks down the street. */
+const LOOK_EVERY = 1;
 
 export class Law {
   #noticed = 0;
+  #sinceLook = 0;
   #busy = false;
   readonly #undo: (() => void)[];
 
@@ -75,7 +78,11 @@ export class Law {
     hudText(t('law.seen', { crime: name }));
   }
 
-  #patrol(seconds: number): void {
+  #patrol(passed: number): void {
+    this.#sinceLook += passed;
+    if (this.#sinceLook < LOOK_EVERY) return;
+    const seconds = this.#sinceLook;
+    this.#sinceLook = 0;
     const { world, fights } = this;
     const type = world.townHere()?.plan.location.mapTableData.locationType;
     const inStreet = world.controller.mode === 'exterior' && type !== undefined && SETTLEMENTS.includes(type);

@@ -46,6 +46,8 @@ const AT_HAND = 40;
 const STRIDE = 2.6;
 const NOD = 0.022;
 const FRAMES = 2;
+/** Seconds between two looks at whether the horse still stands there. */
+const LOOK_EVERY = 0.5;
 /** Part of the view by which one looks over its ears. */
 const LOW = 0.1;
 
@@ -55,6 +57,7 @@ export class Riding {
   #horse: { readonly stage: Stage; readonly creature: Creature; readonly thing: Thing } | null = null;
   #coming = false;
   #gone = 0;
+  #untilLook = 0;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -178,7 +181,10 @@ export class Riding {
       if (this.transport === 'Cart') rollWagon(upkeepOf(world.player, world.clock.minutes), metres);
       if (Math.floor(this.#gone / STRIDE) !== before) world.playAt(SOUND.HoofsTrot, body.pos, 0.5);
     }
-    if (controller.mode === 'exterior') this.#keepHorse();
+    this.#untilLook -= seconds;
+    if (this.#untilLook > 0 || controller.mode !== 'exterior') return;
+    this.#untilLook = LOOK_EVERY;
+    this.#keepHorse();
   }
 
   /** The horse stands where it was left for as long as one is near. */

@@ -5,9 +5,11 @@ import { CLASSES } from '../../rules/character/classes';
 import { createCharacter } from '../../rules/character/createCharacter';
 import { RACES } from '../../rules/character/races';
 import type { Entity } from '../../rules/entity';
-import { makeByName } from '../../rules/items/makeItem';
+import { makeByName, makeItem } from '../../rules/items/makeItem';
 import { pickUp } from '../../rules/items/pack';
 import { rollLoot } from '../../rules/loot/lootTables';
+import { makeRecipe } from '../../rules/magic/brewing';
+import { POTIONS } from '../../rules/magic/potions';
 import { stockShop } from '../../rules/shops/stock';
 import { restPreview } from '../../rules/survival/rest';
 import { pageWish, reportLoaded } from '../../systems/pageReport';
@@ -20,8 +22,12 @@ import { showQuestJournal } from '../../ui/journal/questJournal';
 import { showToldScene } from '../../ui/journal/toldScene';
 import { attachMessageBoxes } from '../../ui/parts/messageBox';
 import { mountEnhancedTalk } from '../../ui/talk/enhancedTalk';
+import { showBank } from '../../ui/trade/bankWindow';
 import { mountEnhancedTrade } from '../../ui/trade/enhancedTrade';
+import { showItemMaker } from '../../ui/trade/itemMaker';
+import { showPotionMaker } from '../../ui/trade/potionMaker';
 import { showServices } from '../../ui/trade/serviceList';
+import { showSpellMaker } from '../../ui/trade/spellMaker';
 import { lookOf } from '../../world/quests/questPeople';
 
 /** Somebody with a day's work behind them. */
@@ -173,6 +179,19 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
       ],
       picture: lookOf({ faction: 1, sex: 'male' }),
       choices: ['Yes', 'No'],
+    }),
+  enchant: (entity) => showItemMaker(entity, 12),
+  spell: showSpellMaker,
+  brew: (entity) => {
+    const [potion] = POTIONS;
+    entity.items.push(makeRecipe(potion!), ...potion!.recipe.ingredients.map((index) => makeItem(index, 2)));
+    showPotionMaker(entity);
+  },
+  bank: () =>
+    showBank({
+      title: 'The Old Bank',
+      figures: () => [['You carry', '120 gold']],
+      deals: () => [{ label: 'Pay in gold', note: 'It is safe here.', most: 120, deal: () => 'Done.' }],
     }),
   inventory: (entity) =>
     mountEnhancedInventory({

@@ -2,6 +2,15 @@ import { ActionRow } from '../parts/rows';
 import { t } from '../words';
 import type { Holding, SheetPageProps } from './characterSheet';
 
+/** Something that one has, and can do nothing with from afar. */
+const Known = ({ label, note, value }: Holding) => (
+  <div class="row">
+    <span class="label">{label}</span>
+    {note && <span class="note">{note}</span>}
+    {value && <span class="value">{value}</span>}
+  </div>
+);
+
 /** What belongs to one in the land: gold at banks, a house, a ship, a horse. */
 export const HoldingsPage = ({ host, close }: SheetPageProps) => (
   <Lines lines={host.holdings()} none={t('holdings.none')} close={close} />
@@ -20,19 +29,20 @@ function Lines(props: {
   return (
     <div>
       {lines.length === 0 && <p class="message">{none}</p>}
-      {lines.map(({ label, note, value, act }) => (
-        <ActionRow
-          key={label}
-          label={label}
-          note={note}
-          value={value}
-          disabled={!act}
-          onPress={() => {
-            close();
-            act?.();
-          }}
-        />
-      ))}
+      {lines.map((line) => {
+        const { act, ...known } = line;
+        if (!act) return <Known key={line.label} {...known} />;
+        return (
+          <ActionRow
+            key={line.label}
+            {...known}
+            onPress={() => {
+              close();
+              act();
+            }}
+          />
+        );
+      })}
     </div>
   );
 }

@@ -8,7 +8,6 @@ import { brew, ingredientNames, isIngredient, recipesOf } from '../../rules/magi
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { sorted } from '../inventory/itemTabs';
 import { itemName } from '../inventory/itemWords';
-import { Button } from '../parts/button';
 import { KeyButton } from '../parts/keyPrompt';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -42,9 +41,6 @@ function PotionMaker({ entity, close }: { readonly entity: Entity; readonly clos
       onClose={close}
       footer={
         <>
-          <Button main disabled={cauldron.value.length === 0} onPress={boil}>
-            {t('brew.boil')}
-          </Button>
           <KeyButton
             code="KeyR"
             pad="Pad2"
