@@ -167,7 +167,7 @@ export class TownTalk {
   }
 
   /** The houses of the town at hand that people speak of, the nearest first. */
-  namedSites(): readonly BuildingSite[] {
+  namedSites(askable = false): readonly BuildingSite[] {
     const town = this.world.townHere();
     if (!town) return [];
     const [x, , z] = this.world.controller.outsidePosition;
@@ -175,6 +175,7 @@ export class TownTalk {
       .filter(
         (site) =>
           this.world.hooks.ownsHouse(site) ||
+          this.#isSought(site, askable) ||
           (site.building.data.buildingType < BUILDING.House1 &&
             !UNSPOKEN.includes(site.building.data.buildingType)),
       )
@@ -186,6 +187,12 @@ export class TownTalk {
       .map(({ site }) => site);
   }
 
+  /** A house of a quest: one can ask for it, and once somebody has marked it, it is on the map. */
+  #isSought(site: BuildingSite, askable: boolean): boolean {
+    const told = this.world.hooks.questPlace(site)?.questPlaceResourceHintTypeReceived;
+    return told === 'LocationWasMarkedOnMap' || (askable && told !== undefined);
+  }
+
   mark(town: TownStage, site: BuildingSite): void {
     this.#marked = { site, town };
   }
@@ -195,7 +202,7 @@ export class TownTalk {
   }
 
   #buildings() {
-    return this.namedSites().map((site) => ({
+    return this.namedSites(true).map((site) => ({
       buildingKey: site.key,
       buildingType: site.building.data.buildingType,
       factionId: site.building.data.factionId,
@@ -229,6 +236,7 @@ export class TownTalk {
     const hints = new KeySubjectHints({
       isPlayerInside: () => this.world.controller.mode !== 'exterior',
       buildingCompassDirection: () => this.#directionTo(town, site),
+      questPlace: () => this.world.hooks.questPlace(site),
       markOnMap: () => this.mark(town, site),
     });
     hints.currentKeySubjectBuildingKey = buildingKey;

@@ -9,6 +9,7 @@ import { Emitter } from '../core/emitter';
 import type { MapPixel, Vec3 } from '../core/units';
 import type { Entity, SpellRecord } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
+import type { QuestPlace } from '../rules/talk/keySubjectHints';
 import type { Foe } from '../scenes/foes/foe';
 import type { ItemPile } from '../scenes/foes/itemPiles';
 import type { Creature } from '../scenes/people/creatures';
@@ -46,6 +47,8 @@ export class WorldHooks {
     t(`world.building.${building.data.buildingType}`);
   /** Null lets the player in; else a line that says why not. */
   closedDoor: (site: BuildingSite) => string | null = () => null;
+  /** What the player was told of a house that a quest sends them to; null for any other house. */
+  questPlace: (site: BuildingSite) => QuestPlace | null = () => null;
   /** Why the player can open no pack just now; null for whoever has hands. */
   noHands: () => string | null = () => null;
   /** Whether the player sleeps here as in their own bed. */

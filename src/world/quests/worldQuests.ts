@@ -16,6 +16,7 @@ import { answerTopic, questorGreeting, questRumour, questTopics } from '../../qu
 import type { ItemRecord } from '../../rules/items/item';
 import { changeLegalReputation } from '../../rules/law/law';
 import { SPELLS } from '../../rules/magic/spells';
+import type { QuestPlace } from '../../rules/talk/keySubjectHints';
 import type { StandingPerson } from '../../scenes/people/standingPeople';
 import type { BuildingSite, Scene } from '../../scenes/scene';
 import { input } from '../../systems/input/input';
@@ -48,6 +49,8 @@ const FIRST_STORIES = ['_BRISIEN', '_TUTOR__'];
 const worded = (text: QuestText | null): string | null => text && paragraphsOf(text).join('\n');
 
 export class WorldQuests {
+  /** What people have said of the way to each house that a quest names. */
+  readonly #toldOf = new Map<string, QuestPlace>();
   readonly engine: QuestEngine;
   readonly sites: QuestSites;
   readonly #mounts: QuestMounts;
@@ -118,6 +121,13 @@ export class WorldQuests {
     const isHouse = ({ building }: BuildingSite) => building.data.buildingType >= BUILDING.House1;
     hooks.buildingName = (site) =>
       isHouse(site) && isOfQuest(site) ? this.sites.nameOf(site) : buildingName(site);
+    hooks.questPlace = (site) => {
+      if (!isOfQuest(site)) return null;
+      const key = `${site.location.mapTableData.mapId}/${site.key}`;
+      const told = this.#toldOf.get(key) ?? { questPlaceResourceHintTypeReceived: 'None' };
+      this.#toldOf.set(key, told);
+      return told;
+    };
     // Whoever is expected is let in at any hour.
     hooks.closedDoor = (site) => (isOfQuest(site) ? null : closedDoor(site));
     hooks.compassMarks = () =>
