@@ -2,7 +2,7 @@
 
 import individualsSource from '../../data/tables/individuals.csv?raw';
 import { oneOf, optional, type Row, readTable, text, whole } from '../core/table';
-import { QuestTables } from './script/tables';
+import { numbersOf, QuestTables } from './script/tables';
 
 const columns = {
   id: whole,
@@ -34,6 +34,14 @@ const FIRST_BENEATH = 0xfa00;
 
 export const isBeneath = ([id, within = 0]: readonly number[], locationId: number): boolean =>
   id !== locationId || within >= FIRST_BENEATH;
+
+let known: ReadonlySet<number> | null = null;
+
+/** Whether quests know a place by its own number; what lies beneath it has the next one. */
+export function isStoryPlace(locationId: number): boolean {
+  known ??= numbersOf('places');
+  return known.has(locationId) || known.has(locationId + 1);
+}
 
 /** Everybody who lives in a place, or beneath it. */
 export function individualsAt(locationId: number, beneath: boolean): readonly Individual[] {

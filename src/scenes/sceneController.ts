@@ -6,7 +6,9 @@ import type { FloatingOrigin, PositionHolder } from '../core/floatingOrigin';
 import type { Json, SaveSection } from '../core/saveSection';
 import type { MutableVec3, Vec3 } from '../core/units';
 import type { PlayerMotor } from '../player/playerMotor';
+import { readSetting } from '../systems/settings/settings';
 import { dungeonPlan } from './dungeon/dungeonPlan';
+import { smallerDungeon } from './dungeon/smallerDungeon';
 import { type Arrival, type InnerPlan, InnerScene } from './innerScene';
 import { interiorPlan } from './interior/interiorPlan';
 import type { BuildingSite, Scene, SceneHost, SceneMode } from './scene';
@@ -124,8 +126,14 @@ export class SceneController implements PositionHolder {
     outside: Arrival,
     arrive: Arrive = throughTheDoor,
   ): Promise<boolean> {
-    const plan = dungeonPlan(location, (name) => this.deps.art.data.blocks.getDungeonBlock(name));
-    return this.enter(plan, outside, arrive);
+    const { blocks } = this.deps.art.data;
+    const getBlock = (name: string) => blocks.getDungeonBlock(name);
+    const isSmall = readSetting('Gameplay', 'SmallerDungeons');
+    const dungeon = isSmall ? smallerDungeon(location, (name) => getBlock(name) !== null) : location;
+    const plan = dungeonPlan(dungeon, getBlock);
+    // What was left in one size is not looked for in the other.
+    const key = dungeon === location ? plan.key : `${plan.key}:small`;
+    return this.enter({ ...plan, key }, outside, arrive);
   }
 
   /** False when another change is under way or the scene cannot be put up. */

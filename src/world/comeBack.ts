@@ -12,7 +12,12 @@ export async function comeBack(world: WorldRuntime, place: SavedPlace): Promise<
   await bootDungeon(world, {
     pixel: place.pixel,
     buildingKey: inside.buildingKey,
-    arrive: (scene) => ({ position: scene.toScene(inside.position), yaw: place.yaw }),
+    arrive: (scene) => {
+      const position = scene.toScene(inside.position);
+      // A dungeon may have changed its size since.
+      const isThere = Number.isFinite(scene.stage.collider.groundHeight(position[0], position[2]));
+      return isThere ? { position, yaw: place.yaw } : scene.arrival(0);
+    },
     outsideYaw: inside.outsideYaw,
   });
   world.control.camera.pitch = place.pitch;

@@ -88,3 +88,7 @@ export function messageId(text: string): number {
 export function isFlagName(name: string): boolean {
   return sharedNames('globalVars').has(name);
 }
+
+/** All numbers of the first column of a shared table. */
+export const numbersOf = (table: TableName): ReadonlySet<number> =>
+  new Set([...sharedNames(table).values()].map(([number = 0]) => number));

@@ -73,6 +73,7 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   tile('enhancedLighting', 'sight', 'enhanced', option('Video', 'EnhancedLighting')),
   tile('blood', 'sight', 'enhanced', option('Gameplay', 'Blood')),
   tile('combatVoices', 'sound', 'classic', option('Audio', 'CombatVoices')),
+  tile('smallerDungeons', 'world', 'enhanced', option('Gameplay', 'SmallerDungeons'), 'own'),
   tile('questHerald', 'interface', 'enhanced', option('Gameplay', 'QuestHerald')),
   tile('questMarks', 'interface', 'enhanced', option('Gameplay', 'QuestMarks')),
   tile('questTracker', 'interface', 'enhanced', option('Gameplay', 'QuestTracker')),

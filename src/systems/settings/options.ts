@@ -59,6 +59,7 @@ export const OPTIONS = {
     EnemyInfighting: onOff(true),
     TorchLight: onOff(true),
     WeaponGlow: onOff(true),
+    SmallerDungeons: onOff(false),
     BowsInLeftHand: onOff(false),
     NearDeathWarning: onOff(true),
     /** Stains stay where blood fell. */

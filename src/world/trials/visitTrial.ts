@@ -24,7 +24,9 @@ function expectedOf(world: WorldRuntime, quests: WorldQuests, quest: Quest): rea
     const { symbol } = resource;
     if (resource.kind === 'Person' && !resource.hidden) {
       const site = resource.at === 'home' ? resource.home : siteAt(resource.at);
-      return site ? [{ site, what: `${symbol} ${resource.name}`, isThere: isSeen(resource.name) }] : [];
+      // Some give way to a foe as soon as the player comes.
+      const isThere = () => resource.hidden || isSeen(resource.name)();
+      return site ? [{ site, what: `${symbol} ${resource.name}`, isThere }] : [];
     }
     if (resource.kind === 'Item' && resource.at?.startsWith('place ')) {
       const site = siteAt(resource.at.slice('place '.length));
