@@ -42,6 +42,13 @@ function pixelOf(raw: unknown): MapPixel | null {
   return Number.isInteger(x) && Number.isInteger(y) ? { x: x as number, y: y as number } : null;
 }
 
+/** A place on the deck of a ship that lies in the harbour, once its block stands. */
+export async function deckIn(world: WorldRuntime, pixel: MapPixel): Promise<Vec3 | null> {
+  await world.until(() => world.townOn(pixel)?.isWhole ?? true);
+  const decks = [...world.controller.scene.markers()].filter(({ what }) => what.kind === 'start');
+  return decks.length > 0 ? decks[Math.floor(Math.random() * decks.length)]!.position : null;
+}
+
 export class Holdings {
   readonly accounts: BankAccount[] = [];
   readonly homes: HomeRecord[] = [];
@@ -179,16 +186,8 @@ export class Holdings {
     const spot = restore?.at ?? [middle, middle];
     await world.travelTo(go, ([x, y, z]) => [x + spot[0], y, z + spot[1]], restore?.yaw ?? 0);
     if (restore) return;
-    const deck = await this.#deck(go);
+    const deck = await deckIn(world, go);
     if (deck) body.place(deck);
-  }
-
-  /** A place on the deck of the ship that lies in the harbour, once its block stands. */
-  async #deck(pixel: MapPixel): Promise<Vec3 | null> {
-    const { world } = this;
-    await world.until(() => world.townOn(pixel)?.isWhole ?? true);
-    const decks = [...world.controller.scene.markers()].filter(({ what }) => what.kind === 'start');
-    return decks.length > 0 ? decks[Math.floor(Math.random() * decks.length)]!.position : null;
   }
 
   get section(): SaveSection {

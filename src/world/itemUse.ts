@@ -54,8 +54,6 @@ export function usePlayerItem(world: WorldRuntime, item: ItemRecord): string | n
     return t('gear.bandaged', { points: healed });
   }
   if (givesLight(item)) return useLight(player, item);
-  const work = world.hooks.workWith(item);
-  if (work !== null) return work;
   const answer = useRegistered(item, player.items);
   if (answer) return answer.text;
   const worked = world.hooks.work(item);

@@ -247,6 +247,8 @@ export class PlayerMaps {
       for (let hour = 0; hour < Math.min(24, plan.minutes / 60); hour++)
         recoverHour(player, sleepModeInn ? 1 : 0.5);
     else player.fatigue = Math.min(player.fatigue, player.maxFatigue * WORN);
+    const isAboard = plan.bySea > 0 && travelMap.options.travelShip;
+    if (isAboard && (await world.hooks.atSea(pixel))) return;
     await this.#standBefore(pixel);
     hudText(t('travel.arrived', { place: name, days: plan.days }));
   }

@@ -78,6 +78,8 @@ export class WorldHooks {
   work: (item: ItemRecord) => string | null = () => null;
   /** Takes the player to a place at once, before its southern gate. */
   standBefore: (place: MapPixel) => Promise<void> = async () => {};
+  /** A ship is on its way; true when the player has been kept from arriving. */
+  atSea: (to: MapPixel) => Promise<boolean> = async () => false;
   /** Whoever has a ship pays for no passage. */
   ownsShip: () => boolean = () => false;
   /** The player's hand on a thing. */
@@ -101,8 +103,8 @@ export class WorldHooks {
   /** The player uses a thing of a quest; true when that was all there is to it: a letter that was read. */
   useQuestItem: (ref: NonNullable<ItemRecord['quest']>) => boolean = () => false;
 
-  /** The player sets to work with a tool: a line on what came of it, or why not; null for what is no such tool. */
-  workWith: (tool: ItemRecord) => string | null = () => null;
+  /** Begins the tale of work with a tool, which counts the hours and the sweat; false when there is none. */
+  tellWork: (tool: string) => boolean = () => false;
 
   /** Places that the player has been told of, by their map number: they stand on the map of the land. */
   readonly knownPlaces = new Set<number>();

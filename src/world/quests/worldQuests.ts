@@ -30,7 +30,7 @@ import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { Fights } from '../fights';
 import { questRespawn } from '../respawn';
 import type { WorldRuntime } from '../worldRuntime';
-import { workWith } from './foraging';
+import { taleOfWork } from './foraging';
 import { applicantFor, covenOf, giverFrom } from './questGivers';
 import { QuestJournalHost } from './questJournalHost';
 import { QuestLetters } from './questLetters';
@@ -40,6 +40,7 @@ import { openQuestLibrary } from './questPacks';
 import { QuestSites } from './questSites';
 import { StoryDeeds } from './storyDeeds';
 import { Summoning } from './summoning';
+import { Voyages } from './voyages';
 import { questHost } from './worldQuestHost';
 
 /** Game minutes for which a quest counts as begun just now. */
@@ -59,6 +60,7 @@ export class WorldQuests {
   readonly #story: StoryDeeds;
   readonly #summoning: Summoning;
   readonly #letters: QuestLetters;
+  readonly #voyages: Voyages;
   readonly #undo: (() => void)[];
   #marks = true;
   #minute = 0;
@@ -91,7 +93,11 @@ export class WorldQuests {
           this.#journal.touched(uid);
           this.#changed.add(uid);
         },
-        onQuestEnded: (uid, won) => won !== null && this.#tellNews(uid, won ? 'won' : 'lost'),
+        onQuestEnded: (uid, won) => {
+          if (won !== null) this.#tellNews(uid, won ? 'won' : 'lost');
+          this.#voyages.ended(this.engine.getQuest(uid)?.definition.key);
+        },
+        leaveShip: () => this.#voyages.goOn(),
         discoverLocation: ({ mapId }) => void hooks.knownPlaces.add(mapId),
         discoverByNumber: (mapId) => {
           if (world.data.maps.locationAt(mapId % WORLD_WIDTH, Math.floor(mapId / WORLD_WIDTH)))
@@ -115,6 +121,7 @@ export class WorldQuests {
     this.#story = new StoryDeeds(world, this.engine);
     this.#summoning = new Summoning(world, this.engine);
     this.#letters = new QuestLetters(world, this.engine);
+    this.#voyages = new Voyages(world, this.engine);
     const { talkTo, personName, compassMarks, buildingName, closedDoor } = hooks;
     const isOfQuest = ({ location, key }: BuildingSite) =>
       this.engine.usesSite(location.mapTableData.mapId, key);
@@ -142,8 +149,12 @@ export class WorldQuests {
       const hasText = this.engine.use(ref);
       return this.#story.used(ref) || hasText;
     };
-    hooks.workWith = (tool) =>
-      workWith(world, tool, fights.enemiesNearby, (quest) => this.engine.startQuest(quest));
+    hooks.tellWork = (tool) => {
+      const tale = taleOfWork(world, tool);
+      return tale !== null && this.engine.library.definition(tale) !== undefined
+        ? this.engine.startQuest(tale) !== null
+        : false;
+    };
     hooks.greeting = (person) => this.#greeting(person);
     hooks.rumour = () => this.#rumour();
     hooks.talkTopics.push((person) => this.#topics(person));
@@ -207,6 +218,7 @@ export class WorldQuests {
         },
       },
       this.#journal.section,
+      this.#voyages.section,
       {
         key: 'knownPlaces',
         write: () => [...knownPlaces],

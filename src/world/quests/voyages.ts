@@ -1,0 +1,78 @@
+/** One voyage in four is fought for on a deck, and ends where it was bound for all the same. */
+
+import type { LocationRecord } from '../../assets/records';
+import type { SaveSection } from '../../core/saveSection';
+import { MAP_PIXEL_METRES, type MapPixel, WORLD_WIDTH } from '../../core/units';
+import type { QuestEngine } from '../../quests/machine/engine';
+import { modEnabled } from '../../systems/settings/modSettings';
+import { deckIn } from '../holdings';
+import type { WorldRuntime } from '../worldRuntime';
+
+const ONE_IN = 4;
+const RAID = 'VUR_SHIP_SMALLRAID';
+const GREAT_RAID = 'VUR_SHIP_ATTACK_PIRATE';
+/** Level from which the great ones have heard of one. */
+const KNOWN = 10;
+
+export class Voyages {
+  /** The map number of the place that the ship goes on to when the deck is clear; 0 ashore. */
+  #boundFor = 0;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly engine: QuestEngine,
+  ) {
+    world.hooks.atSea = (to) => this.#raided(to);
+  }
+
+  /** Whether pirates came, and the player stands on deck. */
+  async #raided(to: MapPixel): Promise<boolean> {
+    const { engine, world } = this;
+    const { random } = engine.host;
+    if (!modEnabled('veroRudedShips') || random() * ONE_IN >= 1) return false;
+    const quest = world.player.level >= KNOWN && random() < 0.5 ? GREAT_RAID : RAID;
+    // The ship runs for the nearest roads, and is caught there.
+    const roads = this.#harbourNear(to);
+    if (!roads || !engine.library.definition(quest)) return false;
+    const middle = MAP_PIXEL_METRES / 2;
+    await world.travelTo(roads.mapPixel, ([x, y, z]) => [x + middle, y, z + middle], 0);
+    const deck = await deckIn(world, roads.mapPixel);
+    if (!deck) return false;
+    world.body.place(deck);
+    this.#boundFor = to.y * WORLD_WIDTH + to.x;
+    engine.startQuest(quest);
+    return true;
+  }
+
+  #harbourNear({ x, y }: MapPixel): LocationRecord | undefined {
+    const { maps } = this.world.data;
+    const region = maps.getRegionIndex(x, y) ?? -1;
+    const away = ({ mapPixel }: LocationRecord) => Math.hypot(mapPixel.x - x, mapPixel.y - y);
+    return (maps.getRegion(region)?.mapTable ?? [])
+      .flatMap((_, place) => {
+        const location = maps.getLocation(region, place);
+        return location?.exterior.exteriorData.port ? [location] : [];
+      })
+      .sort((a, b) => away(a) - away(b))[0];
+  }
+
+  /** The deck is clear, or nobody is left who would care. */
+  goOn(): void {
+    const place = this.#boundFor;
+    this.#boundFor = 0;
+    if (place === 0) return;
+    void this.world.hooks.standBefore({ x: place % WORLD_WIDTH, y: Math.floor(place / WORLD_WIDTH) });
+  }
+
+  ended(quest: string | undefined): void {
+    if (quest === RAID || quest === GREAT_RAID) this.goOn();
+  }
+
+  readonly section: SaveSection = {
+    key: 'voyage',
+    write: () => this.#boundFor,
+    load: (raw) => {
+      this.#boundFor = typeof raw === 'number' && Number.isInteger(raw) ? raw : 0;
+    },
+  };
+}
