@@ -3,6 +3,9 @@
 import type { SavedPlace } from './savedPlace';
 import type { WorldRuntime } from './worldRuntime';
 
+const DOWN = [0, -1, 0] as const;
+const DEEPEST = 300;
+
 export async function comeBack(world: WorldRuntime, place: SavedPlace): Promise<void> {
   const { bootExterior } = await import('./bootExterior');
   await bootExterior(world, place);
@@ -15,7 +18,8 @@ export async function comeBack(world: WorldRuntime, place: SavedPlace): Promise<
     arrive: (scene) => {
       const position = scene.toScene(inside.position);
       // A dungeon may have changed its size since.
-      const isThere = Number.isFinite(scene.stage.collider.groundHeight(position[0], position[2]));
+      const [x, y, z] = position;
+      const isThere = scene.stage.collider.raycast([x, y + 1, z], DOWN, DEEPEST) < Infinity;
       return isThere ? { position, yaw: place.yaw } : scene.arrival(0);
     },
     outsideYaw: inside.outsideYaw,

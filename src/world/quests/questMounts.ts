@@ -5,6 +5,7 @@ import { LOOT_ARCHIVE } from '../../core/codes/textures';
 import { seededRandom } from '../../core/random';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { hasStory } from '../../life/towns/residents';
+import type { ColliderQueries } from '../../physics/collider';
 import { individualOf, individualsAt, npcOfIndividual } from '../../quests/individuals';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
@@ -27,8 +28,17 @@ import { QuestPeople, type Spot } from './questPeople';
 /** Metres from the way in, for places without a spot of their own for quests. */
 const FROM_THE_DOOR = 2.5;
 const [SPAWN_NEAR, SPAWN_FAR] = [7, 14];
+const AT_HAND = [2.2, 6] as const;
 
+/** Metres that they may stand higher or lower than whom they are after. */
+const STEP = 1.8;
 const PLAYERS_TEAM = 1;
+
+/** The floor or the ground near a height; null over a pit, on a wall or in deep water. */
+function floorAt(collider: ColliderQueries, [x, y, z]: Vec3): number | null {
+  const below = collider.raycast([x, y + STEP, z], [0, -1, 0], STEP * 2);
+  return below < Infinity ? y + STEP - below : null;
+}
 
 export const foeKey = ({ uid, symbol }: QuestRef, number: number): string =>
   `${QUEST_FOE}${uid}:${symbol}:${number}`;
@@ -211,28 +221,42 @@ export class QuestMounts {
 
   /** Foes near the player; false when there is no free ground. */
   spawn(orders: FoeOrders, count: number): boolean {
+    const { collider } = this.world.controller.scene.stage;
+    const [open] = this.#groundAround(SPAWN_NEAR, SPAWN_FAR);
+    if (open) {
+      const [x, ground, z] = open.position;
+      this.#bring(orders, count, (number) => {
+        const [px, pz] = [x + (number % 3), z + Math.floor(number / 3)];
+        const own = floorAt(collider, [px, ground, pz]);
+        return { at: own === null ? open.position : [px, own, pz], yaw: open.yaw };
+      });
+      return true;
+    }
+    // On a deck or in a closet they stand where there is room.
+    const close = [...this.#groundAround(...AT_HAND)];
+    if (close.length === 0) return false;
+    this.#bring(orders, count, (number) => {
+      const { position, yaw } = close[number % close.length]!;
+      return { at: position, yaw };
+    });
+    return true;
+  }
+
+  /** Spots between two distances from the player that can be seen from there, in any order. */
+  *#groundAround(least: number, most: number): Generator<Spot> {
     const { body, controller } = this.world;
     const { collider } = controller.scene.stage;
     const [x, y, z] = body.pos;
     const begin = Math.random() * Math.PI * 2;
     for (let turn = 0; turn < 24; turn++) {
       const angle = begin + turn * 2.4;
-      const away = SPAWN_NEAR + ((SPAWN_FAR - SPAWN_NEAR) * (turn % 6)) / 5;
+      const away = least + ((most - least) * (turn % 6)) / 5;
       const [dx, dz] = [Math.sin(angle), Math.cos(angle)];
-      const ground = collider.groundHeight(x + dx * away, z + dz * away);
+      const [px, pz] = [x + dx * away, z + dz * away];
+      const floor = floorAt(collider, [px, y, pz]);
       const isOpen = collider.raycast([x, y + 1, z], [dx, 0, dz], away) === Infinity;
-      if (!isOpen || !(Math.abs(ground - y) < 2.5)) continue;
-      const yaw = angle + Math.PI;
-      this.#bring(orders, count, (number) => {
-        const [px, pz] = [x + dx * away + (number % 3), z + dz * away + Math.floor(number / 3)];
-        const own = collider.groundHeight(px, pz);
-        // On a deck or a bridge they come one after another.
-        const isBeside = Math.abs(own - ground) < 1;
-        return { at: isBeside ? [px, own, pz] : [x + dx * away, ground, z + dz * away], yaw };
-      });
-      return true;
+      if (isOpen && floor !== null) yield { position: [px, floor, pz], yaw: angle + Math.PI };
     }
-    return false;
   }
 
   #bring(

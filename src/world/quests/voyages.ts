@@ -39,6 +39,13 @@ export class Voyages {
     const deck = await deckIn(world, roads.mapPixel);
     if (!deck) return false;
     world.body.place(deck);
+    // One sees where one is before anybody speaks.
+    await new Promise<void>((done) => {
+      const stop = world.drawn.on(() => {
+        stop();
+        done();
+      });
+    });
     this.#boundFor = to.y * WORLD_WIDTH + to.x;
     engine.startQuest(quest);
     return true;
