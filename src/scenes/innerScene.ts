@@ -3,7 +3,7 @@
 import type { LocationRecord, Marker, PlacedFlat, Portal } from '../assets/records';
 import type { FloatingOrigin } from '../core/floatingOrigin';
 import type { Json } from '../core/saveSection';
-import type { MutableVec3, Vec3 } from '../core/units';
+import { DUNGEON_BLOCK_METRES, type MutableVec3, type Vec3 } from '../core/units';
 import { isWet } from '../land/weather/weather';
 import { SolidWorld } from '../physics/solidWorld';
 import type { PlayerMotor } from '../player/playerMotor';
@@ -68,6 +68,7 @@ export class InnerScene implements Scene {
     this.#group = new StagedGroup(this.stage, plan.key, [0, DEPTH, 0], plan.parts);
     for (const _step of this.#group.putUp());
     this.#group.light(true);
+    if (plan.waterLevel !== null) this.#undo.push(this.#flood(plan.waterLevel));
     this.#ways = [...this.#group.each('portals')].filter(({ what }) => what.to !== 'interior');
     for (const way of this.#ways) this.#undo.push(this.#addWayOut(way, host));
     this.#undo.push(...addLadders(this.stage, this.markers()), ...addFurniture(this.stage, this.markers()));
@@ -99,6 +100,18 @@ export class InnerScene implements Scene {
     if (!site) return partsOf(this.#group, this, climate);
     const hour = { kept, minutes: Math.floor(this.#peopledAt / 2) * 60, wet: this.#peopledAt % 2 === 1 };
     return peopleOfRooms(this, site, this.#group, host.peopleOf(location), climate, hour);
+  }
+
+  /** One surface under all blocks: it shows wherever a floor lies deeper. */
+  #flood(level: number): () => void {
+    const { renderer } = this.stage.art;
+    const corners = this.plan.parts.map(({ place }) => place.position);
+    const west = Math.min(...corners.map(([x]) => x));
+    const south = Math.min(...corners.map(([, , z]) => z));
+    const width = Math.max(...corners.map(([x]) => x)) - west + DUNGEON_BLOCK_METRES;
+    const depth = Math.max(...corners.map(([, , z]) => z)) - south + DUNGEON_BLOCK_METRES;
+    const pool = renderer.createPool(width, depth, this.#group.toScene([west, level, south]));
+    return () => renderer.release(pool);
   }
 
   #addWayOut(way: Found<Portal>, host: SceneHost): () => void {
