@@ -22,7 +22,8 @@ export async function recordFrames(page: Session): Promise<(from: string, to: st
     await complete;
     const timeOf = (mark: string) => events.find(({ name }) => name === mark)?.ts ?? Number.NaN;
     const [begun, ended] = [timeOf(from), timeOf(to)];
-    return frameTimes(events.filter(({ ts }) => ts >= begun && ts <= ended));
+    // What follows the second mark may run on in the same callback.
+    return frameTimes(events.filter(({ ts, dur = 0 }) => ts >= begun && ts + dur <= ended));
   };
 }
 
