@@ -19,6 +19,17 @@ export class ExploredMap {
     return Math.round(height / FLOOR);
   }
 
+  static heightOf(floor: number): number {
+    return floor * FLOOR;
+  }
+
+  cellsOf(floor: number): (readonly [column: number, row: number])[] {
+    return [...(this.floors.get(floor) ?? [])].map((cell) => {
+      const [column = 0, row = 0] = cell.split(',').map(Number);
+      return [column, row] as const;
+    });
+  }
+
   /** Looks all around from where one stands; `at` is the same point in the rooms' own frame. */
   look(eye: Vec3, at: Vec3, collider: ColliderQueries): void {
     const floor = ExploredMap.floorOf(at[1]);

@@ -16,6 +16,7 @@ import { recoverHour } from '../rules/survival/recovery';
 import { type JourneyPlan, planJourney, type TravelLand } from '../rules/travel/journey';
 import { applyTravelMapFilters, storedTravelSettings, travelMap } from '../rules/travel/mapFilters';
 import type { TownStage } from '../scenes/exterior/townStage';
+import type { InnerScene } from '../scenes/innerScene';
 import { input } from '../systems/input/input';
 import { getPref, setPref } from '../systems/settings/uiPrefs';
 import { t } from '../text/textManager';
@@ -132,13 +133,10 @@ export class PlayerMaps {
     const exit = inner.fromScene(inner.arrival(0).position);
     showDungeonMap({
       name: world.placeName(),
-      floors: levels.map((level) => ({
-        level,
-        cells: [...map.floors.get(level)!].map((cell) => {
-          const [column = 0, row = 0] = cell.split(',').map(Number);
-          return [column, row] as const;
-        }),
-      })),
+      floors: levels.map((level) => {
+        const cells = map.cellsOf(level);
+        return { level, cells, wet: cells.filter(([column, row]) => isWet(inner, level, column, row)) };
+      }),
       here: Math.max(0, levels.indexOf(ExploredMap.floorOf(height))),
       player: { x: x / CELL, z: z / CELL, yaw: world.control.camera.yaw },
       marks: [
@@ -278,4 +276,14 @@ export class PlayerMaps {
   end(): void {
     for (const undo of this.#undo) undo();
   }
+}
+
+/** Whether the floor under a seen cell lies deeper than the water. */
+function isWet(scene: InnerScene, level: number, column: number, row: number): boolean {
+  const water = scene.waterAt();
+  if (water === null) return false;
+  const [x, y, z] = scene.toScene([(column + 0.5) * CELL, ExploredMap.heightOf(level), (row + 0.5) * CELL]);
+  // From the height of somebody's belt, so that no ceiling below counts.
+  const drop = scene.stage.collider.raycast([x, y + 1, z], [0, -1, 0], 12);
+  return Number.isFinite(drop) && y + 1 - drop < water;
 }

@@ -13,6 +13,8 @@ export interface SeenFloor {
   readonly level: number;
   /** Seen cells by column and row. */
   readonly cells: readonly (readonly [column: number, row: number])[];
+  /** Those of them that lie under water. */
+  readonly wet: SeenFloor['cells'];
 }
 
 export interface DungeonMapHost {
@@ -73,6 +75,7 @@ function DungeonMap({ host, close }: { readonly host: DungeonMapHost; readonly c
     };
     for (const other of host.floors) if (other !== shown) paint(other.cells, 'rgb(120 84 48 / 0.13)', null);
     paint(shown.cells, 'rgb(160 110 60 / 0.42)', '#3a2418');
+    paint(shown.wet, 'rgb(52 120 140 / 0.55)', null);
     for (const mark of host.marks) {
       if (mark.floor !== floor.value) continue;
       const [x, y] = at(mark.x, mark.z);
