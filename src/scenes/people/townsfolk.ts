@@ -35,6 +35,8 @@ const HIDDEN = 45;
 const OUT_OF_NOTHING = 58;
 /** Seconds between two looks at who should be there. */
 const EVERY = 0.6;
+/** Ways that are thought of before one is taken. */
+const LOOKS = 4;
 /** Steps of the town's plans that are made in a frame when nobody has thought of the day yet. */
 const PLANS_AT_FIRST = 6;
 /** Ways found in a frame: the others wait for the next. */
@@ -196,6 +198,7 @@ export class Townsfolk {
     const hidden = ({ x, z }: { x: number; z: number }) =>
       Math.hypot(x - px, z - pz) > OUT_OF_NOTHING || !this.grid.sees(x, z, px, pz);
     let from: { readonly x: number; readonly z: number } = spot;
+    if (this.#fresh && !outing.stays) from = this.#wayInView(px, pz, 6, 50) ?? spot;
     if (!this.#fresh && !hidden(spot)) {
       // Out of their own door when it is not far, or from around a corner.
       const home = res.home === undefined ? undefined : this.living.places.doors.get(res.home);
@@ -383,10 +386,25 @@ export class Townsfolk {
     else body.pause = 1 + this.random() * 2;
   }
 
+  /** People keep to the busy streets, and the player is in one: of some ways the one in view is taken. */
   #somewhere({ role, walker }: Body): { readonly x: number; readonly z: number } | null {
     const [near, far] = role.kind === 'guard' ? [35, 90] : role.kind === 'pet' ? [3, 14] : [12, 55];
-    const at = this.grid.wayNear(walker.x, walker.z, near, far, this.random);
-    return at && { x: at[0], z: at[1] };
+    return this.#wayInView(walker.x, walker.z, near, far);
+  }
+
+  #wayInView(
+    x: number,
+    z: number,
+    near: number,
+    far: number,
+  ): { readonly x: number; readonly z: number } | null {
+    let found: PathPoint | null = null;
+    for (let tries = 0; tries < LOOKS; tries++) {
+      const at = this.grid.wayNear(x, z, near, far, this.random);
+      found = at ?? found;
+      if (at && this.grid.sees(...at, ...this.#seenFrom)) break;
+    }
+    return found && { x: found[0], z: found[1] };
   }
 
   /** Home, or in at the nearest door when that is far. */

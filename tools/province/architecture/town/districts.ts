@@ -3,8 +3,9 @@
 import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
 import { GROUND } from '../../../../src/core/codes/ground';
+import { TILE_METRES } from '../../../../src/core/units';
 import type { DesignName, Land } from '../houses/designs';
-import { BlockBuilder } from './blockBuilder';
+import { BlockBuilder, type Facing } from './blockBuilder';
 
 /** Line of the house fronts on both sides of the two streets. */
 export const SOUTH_SIDE = 47;
@@ -20,36 +21,57 @@ export function crossroads(land: Land, name: string): BlockBuilder {
   return block;
 }
 
-/** Narrow lanes along the block's four edges; two neighbours share each. One house of every corner looks at each. */
-export function lanes(block: BlockBuilder, names: readonly DesignName[], corners = [0, 1, 2, 3]): void {
+/** Which tiles run along each edge. */
+const EDGES: Readonly<Record<Facing, readonly [x: readonly [number, number], z: readonly [number, number]]>> =
+  {
+    south: [
+      [0, 15],
+      [0, 0],
+    ],
+    north: [
+      [0, 15],
+      [15, 15],
+    ],
+    west: [
+      [0, 0],
+      [0, 15],
+    ],
+    east: [
+      [15, 15],
+      [0, 15],
+    ],
+  };
+
+/**
+ * Narrow lanes along the block's edges; two neighbours share each. One house of every corner looks at each. Where a
+ * block has gardens in place of a lane, the town's plan is no chess board.
+ */
+export function lanes(
+  block: BlockBuilder,
+  names: readonly DesignName[],
+  corners = [0, 1, 2, 3],
+  gardens: readonly Facing[] = [],
+): void {
   const last = END - LANE;
-  for (const [x, z] of [
-    [
-      [0, 15],
-      [0, 0],
-    ],
-    [
-      [0, 15],
-      [15, 15],
-    ],
-    [
-      [0, 0],
-      [0, 15],
-    ],
-    [
-      [15, 15],
-      [0, 15],
-    ],
-  ] as const) {
-    block.pave(GROUND.Cobbles, x, z);
+  const hasLane = (side: Facing): boolean => !gardens.includes(side);
+  for (const side of ['south', 'north', 'west', 'east'] as const) {
+    const [x, z] = EDGES[side];
+    if (hasLane(side)) block.pave(GROUND.Cobbles, x, z);
+    else {
+      const strip = (tiles: readonly [number, number]): readonly [number, number] =>
+        tiles[0] === tiles[1] ? [tiles[0] * TILE_METRES + 0.8, tiles[0] * TILE_METRES + 5.6] : [6, 40];
+      block.grow('tree', 3, strip(x), strip(z));
+      block.grow('bush', 6, strip(x), strip(z));
+    }
   }
   const name = (index: number): DesignName => names[index % names.length]!;
   for (const corner of corners) {
     const [east, north] = [corner % 2 === 1, corner > 1];
     const x = east ? ([68, END - 4] as const) : ([4, 34] as const);
     const z = north ? ([68, 86] as const) : ([16, 34] as const);
-    block.row(north ? 'north' : 'south', north ? last : LANE, x[0], x[1], [name(corner), name(corner + 3)]);
-    block.row(east ? 'east' : 'west', east ? last : LANE, z[0], z[1], [name(corner + 5)]);
+    const [up, across] = [north ? 'north' : 'south', east ? 'east' : 'west'] as const;
+    if (hasLane(up)) block.row(up, north ? last : LANE, x[0], x[1], [name(corner), name(corner + 3)]);
+    if (hasLane(across)) block.row(across, east ? last : LANE, z[0], z[1], [name(corner + 5)]);
   }
 }
 
@@ -120,7 +142,7 @@ export const HOVELS: Fronts = ['cottage', 'logHouse', 'cottageShed'];
 
 function shopsStreet(land: Land): TownBlock {
   const block = crossroads(land, 'SHOPS001.RMB');
-  lanes(block, HOMES);
+  lanes(block, HOMES, [0, 1, 2, 3], ['south', 'east']);
   lineStreets(block, {
     southWestNorthwards: ['generalStore', 'townHouse', 'alchemist', 'tavern'],
     southWestEastwards: ['narrowHouse', 'timberHouse', 'pawnShop'],
@@ -212,7 +234,7 @@ function market(land: Land): TownBlock {
 
 function guilds(land: Land): TownBlock {
   const block = crossroads(land, 'GUILDS01.RMB');
-  lanes(block, HOMES);
+  lanes(block, HOMES, [0, 1, 2, 3], ['west', 'north']);
   lineStreets(block, {
     southWestNorthwards: ['magesGuild', 'library', 'townHouse'],
     southWestEastwards: ['brickHouse', 'timberHouse'],
@@ -306,7 +328,7 @@ export function graves(
 
 function homes(land: Land): TownBlock {
   const block = crossroads(land, 'HOMES001.RMB');
-  lanes(block, HOMES);
+  lanes(block, HOMES, [0, 1, 2, 3], ['north', 'west']);
   lineStreets(block, {
     southWestNorthwards: ['townHouse', 'narrowHouse', 'timberHouse', 'townHouse'],
     southWestEastwards: ['timberHouse', 'townHouse', 'narrowHouse'],
@@ -333,7 +355,7 @@ function homes(land: Land): TownBlock {
 
 function poorQuarter(land: Land): TownBlock {
   const block = crossroads(land, 'HOMES002.RMB');
-  lanes(block, HOVELS);
+  lanes(block, HOVELS, [0, 1, 2, 3], ['east']);
   lineStreets(block, {
     southWestNorthwards: ['logHouse', 'cottage', 'alehouse', 'cottage'],
     southWestEastwards: ['cottageShed', 'logHouse', 'cottage'],
@@ -362,7 +384,7 @@ function poorQuarter(land: Land): TownBlock {
 
 function richQuarter(land: Land): TownBlock {
   const block = crossroads(land, 'HOMES003.RMB');
-  lanes(block, [], []);
+  lanes(block, [], [], ['south', 'north', 'east', 'west']);
   lineStreets(block, {
     southWestNorthwards: ['manor', 'brickHouse', 'gemStore'],
     southEastNorthwards: ['brickHouse', 'manor', 'brickHouse'],

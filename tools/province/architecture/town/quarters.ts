@@ -64,7 +64,7 @@ function parkQuarter(land: Land): TownBlock {
 /** Smiths, joiners and storehouses: it smells of coal and sawdust here. */
 function craftQuarter(land: Land): TownBlock {
   const block = crossroads(land, 'HOMES005.RMB');
-  lanes(block, HOVELS);
+  lanes(block, HOVELS, [0, 1, 2, 3], ['south', 'west']);
   lineStreets(block, {
     southWestNorthwards: ['weaponSmith', 'warehouse', 'cottageShed'],
     southWestEastwards: ['logHouse', 'timberHouse', 'cottage'],
@@ -95,7 +95,7 @@ function craftQuarter(land: Land): TownBlock {
 /** Narrow fronts around a little square with a well. */
 function oldQuarter(land: Land): TownBlock {
   const block = crossroads(land, 'HOMES006.RMB');
-  lanes(block, HOMES, [1, 2, 3]);
+  lanes(block, HOMES, [1, 2, 3], ['north']);
   block.pave(GROUND.Cobbles, [2, 6], [2, 6]);
   lineStreets(block, {
     southEastNorthwards: ['narrowHouse', 'pawnShop', 'timberHouse', 'townHouse'],
