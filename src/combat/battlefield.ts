@@ -27,6 +27,9 @@ export interface Fighter {
   readonly feuds?: boolean;
 }
 
+/** Whoever leads, or where they lead to. */
+export type Leader = Pick<Fighter, 'feet'>;
+
 /** What of its usual distance a foe sees and hears the player from, by light, gait and skill. */
 export interface Noticeable extends Fighter {
   readonly seen: number;

@@ -22,6 +22,7 @@ import { comeBack } from './comeBack';
 import { Curses } from './curses';
 import { DeathCheckpoint } from './deathCheckpoint';
 import { fallDown, playDeath } from './deathScene';
+import { Wayfarers } from './events/wayfarers';
 import { Fights } from './fights';
 import { sayFirstWords } from './firstWords';
 import { goForaging } from './foragingWork';
@@ -113,10 +114,12 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const recall = new Recall(world);
   const thieving = new Thieving(world, fights);
   const wildLife = new WildLife(world, fights);
+  const wayfarers = new Wayfarers(world, fights, life);
   const online = start.online ? await playOnline(world, fights, start.online, page, stage) : null;
   const sections = [
     fights.section,
     wildLife.section,
+    wayfarers.section,
     ledger.section,
     holdings.section,
     riding.section,
@@ -156,6 +159,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     curses.end();
     law.end();
     thieving.end();
+    wayfarers.end();
     life.end();
     fights.end();
     soundscape.end();
@@ -253,7 +257,7 @@ async function stand(
 
 /** Trials walk by themselves before the place counts as loaded: `?place=walk`, `?place=square&play=10000`,
  * `?place=crypt&foes=40`, `?place=square&trial=quest`, `?place=square&trial=doors`, `?place=hills&cross=200`,
- * `?place=square&visit=M0B00Y00,A0C00Y11`;
+ * `?place=square&visit=M0B00Y00,A0C00Y11`, `?place=gate&meet=merchants`;
  * `?place=crypt&duel=Orc` sets up a fight to look at. */
 async function runTrial(
   world: WorldRuntime,
@@ -289,6 +293,11 @@ async function runTrial(
   if (pageWish('trial') === 'doors') {
     const { doorTrial } = await import('./trials/doorTrial');
     return doorTrial(world);
+  }
+  const met = pageWish('meet');
+  if (met !== null) {
+    const { meetTrial } = await import('./trials/meetTrial');
+    return meetTrial(world, met);
   }
   const pixels = Number(pageWish('cross') ?? 0);
   if (pixels > 0) {

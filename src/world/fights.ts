@@ -421,11 +421,14 @@ function pixelOf({ pixel }: { readonly [key: string]: Json }): MapPixel | undefi
 const OUTSKIRTS = 25;
 
 /** Whether the player is among the houses of a place, or just before them. */
-export function isNearTown(world: WorldRuntime): boolean {
-  const town = world.townHere();
+export const isNearTown = (world: WorldRuntime): boolean =>
+  isAmongHouses(world, world.body.pos[0], world.body.pos[2]);
+
+/** The same for any point of the scene. */
+export function isAmongHouses(world: WorldRuntime, x: number, z: number): boolean {
+  const town = world.townOn(world.streamer.pixelAt(x, z));
   const corner = town?.corner;
   if (!corner) return false;
-  const [x, , z] = world.body.pos;
   const half = TOWN_BLOCK_METRES / 2;
   return town.plan.blocks.some(
     (block) =>

@@ -12,7 +12,6 @@ import {
   WORLD_WIDTH,
 } from '../core/units';
 import { pay } from '../rules/shops/services';
-import { recoverHour } from '../rules/survival/recovery';
 import { type JourneyPlan, planJourney, type TravelLand } from '../rules/travel/journey';
 import { applyTravelMapFilters, storedTravelSettings, travelMap } from '../rules/travel/mapFilters';
 import type { TownStage } from '../scenes/exterior/townStage';
@@ -30,6 +29,7 @@ import { anyWindowOpen, closeAllWindows } from '../ui/parts/windowStack';
 import { atlasOf } from './atlas';
 import { CELL, ExploredMap } from './exploredMap';
 import type { Fights } from './fights';
+import { passJourney } from './journeyTime';
 import type { PlayerLife } from './playerLife';
 import type { TownTalk } from './townTalk';
 import type { WorldRuntime } from './worldRuntime';
@@ -49,8 +49,6 @@ const RANKS: Readonly<Partial<Record<LocationType, number>>> = {
 };
 /** Metres before a town's southern edge where a journey ends. */
 const BEFORE_TOWN = 14;
-/** A cautious night leaves one well; who hurries arrives worn out. */
-const WORN = 0.35;
 
 export class PlayerMaps {
   readonly #seen = new Map<string, ExploredMap>();
@@ -232,19 +230,13 @@ export class PlayerMaps {
   /** Goes there: the time passes, the bill is paid, and one stands before the place. */
   async #travel({ name, pixel }: MapPlace, plan: JourneyPlan): Promise<void> {
     const { world, fights, life } = this;
-    const { player, clock } = world;
     if (fights.enemiesNearby || world.controller.mode !== 'exterior') {
       hudText(t(fights.enemiesNearby ? 'travel.enemies' : 'travel.inside'));
       return;
     }
-    if (!pay(player, plan.gold)) return;
+    if (!pay(world.player, plan.gold)) return;
     const { speedCautious, sleepModeInn } = travelMap.options;
-    clock.advance(plan.minutes);
-    life.catchUp({ atInns: sleepModeInn });
-    if (speedCautious)
-      for (let hour = 0; hour < Math.min(24, plan.minutes / 60); hour++)
-        recoverHour(player, sleepModeInn ? 1 : 0.5);
-    else player.fatigue = Math.min(player.fatigue, player.maxFatigue * WORN);
+    passJourney(world, life, plan.minutes, { rests: speedCautious, atInns: sleepModeInn });
     const isAboard = plan.bySea > 0 && travelMap.options.travelShip;
     if (isAboard && (await world.hooks.atSea(pixel))) return;
     await this.#standBefore(pixel);

@@ -10,7 +10,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import { isAffected } from '../../rules/character/attributes';
 import type { TacticalState, TelegraphedBlow, TellingFoe } from '../../rules/combat/tells';
 import type { Entity } from '../../rules/entity';
-import { type Battlefield, type FightCollider, type Fighter, isDown } from '../battlefield';
+import { type Battlefield, type FightCollider, type Fighter, isDown, type Leader } from '../battlefield';
 import { ATTACK_YAW_DEG, BLOW_SWING_LATE, BOW_SHOT_CHANCE, EnemyAttack } from './enemyAttack';
 import { enemyBasics } from './enemyBasics';
 import { FoeBody } from './enemyBody';
@@ -163,7 +163,7 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
   update(
     seconds: number,
     field: Battlefield,
-    leader: Fighter | null = null,
+    leader: Leader | null = null,
     held = false,
     calm = false,
   ): void {
@@ -200,7 +200,7 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
     this._acc = 0;
   }
 
-  _step(seconds: number, field: Battlefield, leader: Fighter | null, held: boolean, calm: boolean): void {
+  _step(seconds: number, field: Battlefield, leader: Leader | null, held: boolean, calm: boolean): void {
     this.#before[0] = this.feet[0];
     this.#before[1] = this.feet[1];
     this.#before[2] = this.feet[2];
@@ -478,7 +478,7 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
     this.#known[2] += (field.random() - 0.5) * 10;
   }
 
-  #rest(seconds: number, leader: Fighter | null, field: Battlefield): void {
+  #rest(seconds: number, leader: Leader | null, field: Battlefield): void {
     this.attack.step(seconds, null, field);
     const place = leader ? leader.feet : this.#home;
     const slack = leader ? FOLLOW_SLACK : 0.6;

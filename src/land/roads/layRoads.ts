@@ -33,7 +33,7 @@ const WANDER = 5;
 type Point = readonly [x: number, z: number];
 
 /** Where a way in a direction leaves the pixel. Rows of the map run southwards, z northwards. */
-function exitOf({ dx, dy }: { readonly dx: number; readonly dy: number }): Point {
+export function exitOf({ dx, dy }: { readonly dx: number; readonly dy: number }): Point {
   return [MIDDLE + dx * MIDDLE, MIDDLE - dy * MIDDLE];
 }
 

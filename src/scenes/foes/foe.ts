@@ -1,6 +1,6 @@
 /** One foe on stage: its rules, its mind, and the picture that shows what it is up to. */
 
-import type { Fighter } from '../../combat/battlefield';
+import type { Fighter, Leader } from '../../combat/battlefield';
 import type { EnemyAI } from '../../combat/foes/enemyAI';
 import type { MutableVec3 } from '../../core/units';
 import type { Figure } from '../../render/types';
@@ -21,7 +21,7 @@ export class Foe implements Creature {
   pile: ItemPile | null = null;
   hurtBy: Fighter | null = null;
   /** Whom it follows while it has nobody to fight. */
-  leader: Fighter | null = null;
+  leader: Leader | null = null;
   /** Game minute of its death. */
   _diedAt: number | null = null;
   /** Names it in saves of its scene. */

@@ -12,6 +12,7 @@ import { loadItems } from '../../rules/items/readItem';
 import { normalizeSpellRecord } from '../../rules/magic/spellRecord';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
+import { isPassing } from './roadParty';
 
 type JsonRecord = { readonly [key: string]: Json };
 
@@ -37,9 +38,10 @@ const unplaced = (value: unknown, anchor: Vec3): MutableVec3 | null => {
   return point && [point[0] + anchor[0], point[1] + anchor[1], point[2] + anchor[2]];
 };
 
-/** Foes of quests come and go with their quest, guards with the need for them; only their remains stay. */
+/** Foes of quests come and go with their quest, guards with the need for them, travellers with the hour. */
 export const QUEST_FOE = 'quest:';
-const belongsHere = ({ key, dead, ai }: Foe) => dead || (!ai.ourSide && !key.startsWith(QUEST_FOE));
+const belongsHere = (foe: Foe) =>
+  foe.dead || (!foe.ai.ourSide && !foe.key.startsWith(QUEST_FOE) && !isPassing(foe));
 
 export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): JsonRecord {
   const keyOf = (fighter: Fighter) =>

@@ -8,6 +8,7 @@ import { foeRow } from '../../rules/foes/foeTable';
 import { WILD_KEY } from '../exterior/wildStage';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
+import { isPassing } from './roadParty';
 import { SPAWN_EYE, SpawnSearch } from './spawnSearch';
 
 export interface Whereabouts {
@@ -44,9 +45,9 @@ function chanceOf(place: EncounterPlace): number {
   return place === 'night' ? 0.16 : place === 'water' ? 0.12 : 0.07;
 }
 
-/** Bandits in their camp and beasts in their den stay where they live. */
-const livesInTheWild = ({ key }: Foe) => key.startsWith(WILD_KEY);
-const abroad = ({ foes }: FightStage) => foes.filter((foe) => !foe.dead && !livesInTheWild(foe)).length;
+/** Bandits in their camp, beasts in their den and travellers on their road are not here for the player. */
+const mindsItsOwn = (foe: Foe) => foe.key.startsWith(WILD_KEY) || isPassing(foe);
+const abroad = ({ foes }: FightStage) => foes.filter((foe) => !foe.dead && !mindsItsOwn(foe)).length;
 
 export class Wanderers {
   #left = EVERY * 2;
@@ -69,7 +70,7 @@ export class Wanderers {
   #sendAway(): void {
     const { feet } = this.stage.player;
     for (const foe of [...this.stage.foes]) {
-      if (livesInTheWild(foe)) continue;
+      if (mindsItsOwn(foe)) continue;
       const away = Math.hypot(foe.feet[0] - feet[0], foe.feet[2] - feet[2]);
       if (away > GONE) this.stage.remove(foe);
     }

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import { walkingPath } from '../towns/walkingPath';
+import {
+  arrivalOf,
+  clockTime,
+  keptUpUntil,
+  membersOf,
+  placeOf,
+  type Road,
+  type Trip,
+  tripsOn,
+  walkingTime,
+} from './wayfarers';
+
+const road: Road = {
+  key: '1>2',
+  from: 'Here',
+  to: 'There',
+  there: { x: 9, y: 0 },
+  path: walkingPath([
+    [0, 0],
+    [8000, 0],
+  ]),
+};
+const NOON = 100 * 1440 + 12 * 60;
+
+/** Somebody who is in the middle of the way at a time. */
+function someTrip(): Trip {
+  for (let minutes = NOON; ; minutes += 60) {
+    const trip = tripsOn(road, minutes)[0];
+    if (trip) return trip;
+  }
+}
+
+test('parties go their way by day, rest by night, and are the same for whoever asks', () => {
+  const met = new Set<string>();
+  let before = new Map<string, number>();
+  for (let minutes = NOON; minutes < NOON + 3 * 1440; minutes += 30) {
+    const trips = tripsOn(road, minutes);
+    expect(tripsOn(road, minutes)).toEqual(trips);
+    const now = new Map(trips.map((trip) => [trip.key, placeOf(trip, minutes).x]));
+    const night = walkingTime(minutes) === walkingTime(minutes - 30);
+    for (const [key, x] of now) {
+      met.add(key);
+      const was = before.get(key);
+      if (was === undefined) continue;
+      if (night) expect(x).toBe(was);
+      else expect(x).toBeGreaterThan(was);
+    }
+    before = now;
+  }
+  expect(met.size).toBeGreaterThan(5);
+});
+
+test('a party arrives when it has gone all of its way, and its people stay who they are', () => {
+  const trip = someTrip();
+  const there = arrivalOf(trip);
+  expect(placeOf(trip, there).x).toBeCloseTo(8000);
+  expect(placeOf(trip, there - 10).x).toBeLessThan(8000);
+  expect(walkingTime(clockTime(12345))).toBeCloseTo(12345);
+  const { least, most } = trip.row;
+  expect(membersOf(trip)).toEqual(membersOf(trip));
+  expect(membersOf(trip).length).toBeGreaterThanOrEqual(least);
+  expect(membersOf(trip).length).toBeLessThanOrEqual(most);
+});
+
+test('whoever stays behind has kept up until the party was out of reach', () => {
+  const trip: Trip = { ...someTrip(), setsOut: walkingTime(NOON) };
+  const until = keptUpUntil(trip, { x: 0, z: 0 }, NOON, NOON + 200);
+  expect(placeOf(trip, until).x).toBeLessThanOrEqual(300);
+  expect(placeOf(trip, until + 5).x).toBeGreaterThan(300);
+  expect(keptUpUntil(trip, null, NOON, NOON + 200)).toBe(NOON);
+  expect(keptUpUntil(trip, { x: 0, z: 0 }, NOON, Number.NaN)).toBe(NOON);
+});

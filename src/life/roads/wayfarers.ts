@@ -1,0 +1,128 @@
+/** Who travels between the towns. Where everybody is follows from the time, for whoever looks and however often. */
+
+import source from '../../../data/tables/wayfarers.csv?raw';
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { PERSON_LOOKS, type PersonLook } from '../../core/codes/people';
+import { clamp } from '../../core/maths/scalar';
+import { lwRng, pickOf, pickWeighted, rollInt } from '../../core/maths/seed';
+import { list, oneOf, readTable, whole } from '../../core/table';
+import type { MapPixel } from '../../core/units';
+import { type PathPlace, pointAlongPath, type WalkingPath } from '../towns/walkingPath';
+
+export const WAYFARERS = readTable('wayfarers', source, {
+  key: oneOf(['merchants', 'pilgrims', 'patrol', 'travellers', 'robbers']),
+  weight: whole,
+  least: whole,
+  most: whole,
+  wage: whole,
+  foe: whole,
+  head: list(oneOf(PERSON_LOOKS)),
+  others: list(oneOf(PERSON_LOOKS)),
+});
+export type WayfarerRow = (typeof WAYFARERS)[number];
+
+/** Between two towns, in metres of the land. */
+export interface Road {
+  readonly key: string;
+  readonly from: string;
+  readonly to: string;
+  readonly there: MapPixel;
+  readonly path: WalkingPath;
+}
+
+export interface Trip {
+  readonly key: string;
+  readonly row: WayfarerRow;
+  readonly road: Road;
+  /** When they left, by the time that people are on their feet. */
+  readonly setsOut: number;
+}
+
+export interface Wayfarer {
+  readonly look: PersonLook;
+  readonly seed: number;
+}
+
+/** Nobody walks by night: between these hours they rest beside the road. */
+const DAWN = 5 * 60;
+const AWAKE = 16 * 60;
+/** Metres in a game minute: a stroll to whoever looks on. */
+const PACE = 6.5;
+/** Every so many minutes of the day somebody may set out on a road. */
+const SETS_OUT_EVERY = 170;
+const SETS_OUT = 0.55;
+
+/** Minutes that people have been on their feet since the first morning of the calendar. */
+export function walkingTime(minutes: number): number {
+  const day = Math.floor(minutes / MINUTES_PER_DAY);
+  return day * AWAKE + clamp(minutes - day * MINUTES_PER_DAY - DAWN, 0, AWAKE);
+}
+
+/** The first game minute at which they have been on their feet for so long. */
+export function clockTime(walking: number): number {
+  const day = Math.floor(walking / AWAKE);
+  return day * MINUTES_PER_DAY + DAWN + (walking - day * AWAKE);
+}
+
+export function isResting(minutes: number): boolean {
+  const ofDay = minutes % MINUTES_PER_DAY;
+  return ofDay < DAWN || ofDay >= DAWN + AWAKE;
+}
+
+/** Everybody who is on a road at a time. */
+export function tripsOn(road: Road, minutes: number): Trip[] {
+  const now = walkingTime(minutes);
+  const lasts = road.path.len / PACE;
+  const trips: Trip[] = [];
+  for (let turn = Math.floor((now - lasts) / SETS_OUT_EVERY); turn * SETS_OUT_EVERY <= now; turn++) {
+    const key = `${road.key}@${turn}`;
+    const random = lwRng('trip', key);
+    if (random() >= SETS_OUT) continue;
+    const setsOut = (turn + random()) * SETS_OUT_EVERY;
+    if (setsOut > now || setsOut + lasts <= now) continue;
+    trips.push({ key, row: pickWeighted(random, WAYFARERS, ({ weight }) => weight), road, setsOut });
+  }
+  return trips;
+}
+
+/** Metres that they have gone. */
+export const walkedBy = ({ setsOut }: Trip, minutes: number): number =>
+  (walkingTime(minutes) - setsOut) * PACE;
+
+export const placeOf = (trip: Trip, minutes: number, into?: PathPlace): PathPlace =>
+  pointAlongPath(trip.road.path, walkedBy(trip, minutes), into);
+
+/** The game minute at which they are there. */
+export const arrivalOf = ({ setsOut, road }: Trip): number => clockTime(setsOut + road.path.len / PACE);
+
+/** Whoever leads comes first. */
+export function membersOf({ key, row }: Trip): Wayfarer[] {
+  const random = lwRng('party', key);
+  const count = rollInt(random, row.least, row.most);
+  return Array.from({ length: count }, (_, place) => ({
+    look: pickOf(random, place === 0 ? row.head : row.others),
+    seed: Math.floor(random() * 0x7fff),
+  }));
+}
+
+/** Metres within which one is with a party, how often one looks, and minutes after which one has lost it. */
+const TOGETHER = 300;
+const LOOKS_EVERY = 5;
+export const LOST_AFTER = 60;
+
+/** Until when the player, who stayed where he is, was with a party between two times. */
+export function keptUpUntil(
+  trip: Trip,
+  player: { readonly x: number; readonly z: number } | null,
+  start: number,
+  end: number,
+): number {
+  if (!player || !Number.isFinite(start) || !Number.isFinite(end)) return start;
+  let until = start;
+  for (let time = start; time - until <= LOST_AFTER; time = Math.min(end, time + LOOKS_EVERY)) {
+    const { x, z } = placeOf(trip, time);
+    if (Math.hypot(x - player.x, z - player.z) <= TOGETHER) until = time;
+    if (time >= end) break;
+  }
+  return until;
+}

@@ -1,0 +1,206 @@
+/** A party on the road: people who keep step with each other, stop for whoever stands before them, and can fight. */
+
+import type { Leader } from '../../combat/battlefield';
+import { figureArchive } from '../../core/codes/people';
+import type { Climate } from '../../core/codes/places';
+import { seededRandom } from '../../core/random';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import { membersOf, type Trip, walkedBy } from '../../life/roads/wayfarers';
+import { coatedArchive } from '../../life/towns/coats';
+import { coatFor } from '../../life/towns/resident';
+import { type PathPlace, pointAlongPath } from '../../life/towns/walkingPath';
+import { createFoe } from '../../rules/foes/createFoe';
+import type { StandingPerson } from '../people/standingPeople';
+import type { Scene } from '../scene';
+import { type Thing, USE_REACH } from '../things';
+import type { FightStage } from './fightStage';
+import type { Foe } from './foe';
+
+const ROAD_KEY = 'road:';
+
+/** They go where the hour has them, and nowhere else. */
+export const isPassing = ({ key, ai }: Foe): boolean => key.startsWith(ROAD_KEY) && (ai.ourSide || ai.calmed);
+
+/** Metres between one and the next, and how far before their feet they look for the way. */
+const APART = 2.2;
+const AHEAD = 5;
+/** They walk in pairs, a little to the right of the middle. */
+const ASIDE = [0.5, 1.7] as const;
+/** They stop for somebody who comes this near, for so many seconds. */
+const POLITE = 3.4;
+const PATIENCE = 14;
+const TURN_RATE = 5;
+
+/** How the land lies in the scene. */
+export interface RoadLand {
+  readonly scene: Scene;
+  readonly climate: Climate;
+  readonly level: number;
+  /** Scene position of the land's south-western corner. */
+  corner(): Vec3;
+  groundHeight(x: number, z: number): number;
+  nameOf(person: StandingPerson): string;
+  talkTo(person: StandingPerson): void;
+}
+
+interface Walker {
+  readonly foe: Foe;
+  readonly thing: Thing;
+  readonly person: StandingPerson;
+  readonly goal: Leader & { readonly feet: MutableVec3 };
+  readonly aside: number;
+  /** Metres of the road behind the place that they walk to. */
+  along: number;
+}
+
+export class RoadParty {
+  readonly #walkers: Walker[] = [];
+  readonly #place: PathPlace = { x: 0, z: 0, yaw: 0 };
+  #patience = PATIENCE;
+
+  private constructor(
+    readonly trip: Trip,
+    readonly stage: FightStage,
+    private readonly land: RoadLand,
+  ) {}
+
+  /** Null when the scene is gone before their pictures are there. */
+  static async meet(
+    trip: Trip,
+    stage: FightStage,
+    land: RoadLand,
+    minutes: () => number,
+  ): Promise<RoadParty | null> {
+    const members = membersOf(trip).map(({ look, seed }) => ({
+      seed,
+      archive: coatedArchive(figureArchive(look), coatFor(look, seed, land.climate)),
+    }));
+    await Promise.all([
+      stage.prepare([trip.row.foe]),
+      stage.stage.art.showArchives(members.map(({ archive }) => archive)),
+    ]);
+    if (stage.closed) return null;
+    const party = new RoadParty(trip, stage, land);
+    const walked = walkedBy(trip, minutes());
+    for (const [place, member] of members.entries()) party.#add(place, member, walked);
+    return party;
+  }
+
+  #add(place: number, { seed, archive }: { seed: number; archive: number }, walked: number): void {
+    const { stage, trip, land } = this;
+    const robs = trip.row.key === 'robbers';
+    const aside = ASIDE[place % 2]!;
+    const along = walked - Math.floor(place / 2) * APART;
+    const feet: MutableVec3 = [0, 0, 0];
+    this.#put(feet, along, aside);
+    const entity = createFoe(trip.row.foe, land.level, seededRandom(seed));
+    const foe = stage.add(entity, feet, this.#place.yaw, `${ROAD_KEY}${trip.key}/${place}`, [], archive);
+    foe.ai.ourSide = !robs;
+    foe.ai.calmed = robs;
+    const goal = { feet: [...feet] satisfies MutableVec3 as MutableVec3 };
+    foe.leader = goal;
+    const person: StandingPerson = {
+      flat: { archive, record: 0, position: foe.feet },
+      factionId: 0,
+      nameSeed: seed,
+      position: foe.feet,
+      yaw: 0,
+      scene: land.scene,
+    };
+    const thing: Thing = {
+      kind: 'person',
+      position: [...foe.feet],
+      radius: 0.4,
+      height: 1.8,
+      solid: null,
+      reach: USE_REACH,
+      name: () => land.nameOf(person),
+      use: () => land.talkTo(person),
+    };
+    stage.stage.things.add(thing);
+    this.#walkers.push({ foe, thing, person, goal, aside, along });
+  }
+
+  /** Writes a place beside the middle of the road into `feet`. */
+  #put(feet: MutableVec3, along: number, aside: number): void {
+    const { x, z, yaw } = pointAlongPath(this.trip.road.path, along, this.#place);
+    const corner = this.land.corner();
+    feet[0] = corner[0] + x + Math.cos(yaw) * aside;
+    feet[2] = corner[2] + z - Math.sin(yaw) * aside;
+    const height = this.land.groundHeight(feet[0], feet[2]);
+    if (Number.isFinite(height)) feet[1] = height;
+  }
+
+  update(seconds: number, player: Vec3, resting: boolean): void {
+    for (let at = this.#walkers.length - 1; at >= 0; at--) {
+      const { foe, thing } = this.#walkers[at]!;
+      if (!foe.dead) continue;
+      this.stage.stage.things.remove(thing);
+      this.#walkers.splice(at, 1);
+    }
+    const near = this.distanceTo(player) < POLITE;
+    this.#patience = near ? this.#patience - seconds : Math.min(PATIENCE, this.#patience + seconds);
+    const stops = resting || (near && this.#patience > 0);
+    const ahead = this.#walkers[0]?.along ?? 0;
+    for (const [place, walker] of this.#walkers.entries()) {
+      const { foe, thing, goal, aside } = walker;
+      const { feet } = foe;
+      for (const axis of [0, 1, 2] as const) thing.position[axis] = foe.shown[axis];
+      if (stops) {
+        for (const axis of [0, 1, 2] as const) goal.feet[axis] = feet[axis];
+        if (near && !foe.ai.target) this.#face(foe, player, seconds);
+        continue;
+      }
+      const left = Math.hypot(goal.feet[0] - feet[0], goal.feet[2] - feet[2]);
+      const behind = ahead - Math.floor(place / 2) * APART;
+      // Whoever has fallen behind catches up; nobody walks ahead of the first.
+      if (left < AHEAD && (place === 0 || walker.along <= behind)) walker.along += (AHEAD - left) * 0.5;
+      this.#put(goal.feet, walker.along, aside);
+    }
+  }
+
+  #face(foe: Foe, [x, , z]: Vec3, seconds: number): void {
+    const yaw = Math.atan2(x - foe.feet[0], z - foe.feet[2]);
+    const turn = Math.atan2(Math.sin(yaw - foe.yaw), Math.cos(yaw - foe.yaw));
+    foe.yaw += turn * Math.min(1, TURN_RATE * seconds);
+  }
+
+  distanceTo([x, , z]: Vec3): number {
+    return Math.min(...this.#walkers.map(({ foe }) => Math.hypot(foe.feet[0] - x, foe.feet[2] - z)));
+  }
+
+  get head(): Foe | null {
+    return this.#walkers[0]?.foe ?? null;
+  }
+
+  get fights(): boolean {
+    return this.#walkers.some(({ foe }) => foe.ai.target !== null);
+  }
+
+  has(person: StandingPerson): boolean {
+    return this.#walkers.some((walker) => walker.person === person);
+  }
+
+  includes(foe: Leader): boolean {
+    return this.#walkers.some((walker) => walker.foe.ai === foe);
+  }
+
+  /** Nobody of them is the player's friend any more. */
+  turnOnPlayer(): void {
+    for (const { foe, thing } of this.#walkers) {
+      foe.leader = null;
+      foe.ai.struckBy(this.stage.player, 0, this.stage);
+      this.stage.stage.things.remove(thing);
+    }
+    this.#walkers.length = 0;
+  }
+
+  /** They are out of sight, and their bodies with them. */
+  leave(): void {
+    for (const { foe, thing } of this.#walkers) {
+      this.stage.stage.things.remove(thing);
+      this.stage.remove(foe);
+    }
+    this.#walkers.length = 0;
+  }
+}

@@ -1,0 +1,113 @@
+/** The roads near the player on which people travel from town to town; they are worked out a town at a time. */
+
+import type { LocationRecord } from '../../assets/records';
+import { LOCATION } from '../../core/codes/places';
+import { type MapPixel, WORLD_WIDTH } from '../../core/units';
+import { roadLine } from '../../land/roads/roadLine';
+import type { Road } from '../../life/roads/wayfarers';
+import { type PathPoint, walkingPath } from '../../life/towns/walkingPath';
+import { roadWay } from '../../rules/travel/roadWay';
+import type { WorldData } from '../../scenes/worldData';
+
+const TOWNS: readonly number[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
+/** Map pixels that a town may be away from the player, and from the town that one travels to. */
+const REACH = 15;
+const TRIP = 14;
+const TOWNS_AROUND = 3;
+/** Nobody goes a way that is longer. */
+const LONGEST = 20;
+/** Map pixels from the player within which a road matters. */
+const PASSES = 2;
+
+/** A way between two towns, as people go it in one direction. */
+export interface LandRoad extends Road {
+  readonly pixels: readonly MapPixel[];
+}
+
+export class RoadsAround {
+  readonly #from = new Map<number, readonly LandRoad[]>();
+  #around: MapPixel | null = null;
+  #towns: LocationRecord[] = [];
+  #near: LandRoad[] = [];
+
+  constructor(private readonly data: WorldData) {}
+
+  /** Those near a map pixel, as far as they are known yet. */
+  near(pixel: MapPixel): readonly LandRoad[] {
+    if (this.#around?.x !== pixel.x || this.#around.y !== pixel.y) {
+      this.#around = { ...pixel };
+      this.#towns = this.#townsAround(pixel, REACH);
+      this.#near = [];
+      // What is known already is there at once.
+      this.#towns = this.#towns.filter((town) => !this.#take(this.#from.get(town.mapTableData.mapId)));
+    }
+    const next = this.#towns.shift();
+    if (next) {
+      const roads = this.#roadsFrom(next);
+      this.#from.set(next.mapTableData.mapId, roads);
+      this.#take(roads);
+    }
+    return this.#near;
+  }
+
+  #take(roads: readonly LandRoad[] | undefined): boolean {
+    const { x, y } = this.#around!;
+    for (const road of roads ?? []) {
+      const passes = road.pixels.some((at) => Math.max(Math.abs(at.x - x), Math.abs(at.y - y)) <= PASSES);
+      if (passes && !this.#near.some(({ key }) => key === road.key)) this.#near.push(road);
+    }
+    return roads !== undefined;
+  }
+
+  /** The nearest first. */
+  #townsAround({ x, y }: MapPixel, reach: number): LocationRecord[] {
+    const { maps } = this.data;
+    const found: { readonly away: number; readonly town: LocationRecord }[] = [];
+    for (let dy = -reach; dy <= reach; dy++) {
+      for (let dx = -reach; dx <= reach; dx++) {
+        const at = maps.locationAt(x + dx, y + dy);
+        const town = at && maps.getLocation(at.region, at.location);
+        if (!town || !TOWNS.includes(town.mapTableData.locationType)) continue;
+        found.push({ away: Math.hypot(dx, dy), town });
+      }
+    }
+    return found.sort((a, b) => a.away - b.away).map(({ town }) => town);
+  }
+
+  /** In both directions. */
+  #roadsFrom(town: LocationRecord): readonly LandRoad[] {
+    const { maps } = this.data;
+    const { roads, tracks } = maps.planes;
+    const land = {
+      climateAt: (x: number, y: number) => maps.getClimateIndex(x, y),
+      roadsAt: (x: number, y: number) =>
+        (roads[y * WORLD_WIDTH + x] ?? 0) | (tracks[y * WORLD_WIDTH + x] ?? 0),
+    };
+    return this.#townsAround(town.mapPixel, TRIP)
+      .slice(1, TOWNS_AROUND + 1)
+      .flatMap((other) => {
+        const way = roadWay(town.mapPixel, other.mapPixel, land);
+        const isRoad = way?.every(({ x, y }) => land.roadsAt(x, y) !== 0);
+        if (!way || !isRoad || way.length < 2 || way.length > LONGEST) return [];
+        const isPlace = (x: number, y: number) => maps.locationAt(x, y) !== null;
+        const line = roadLine(maps.planes, way, isPlace);
+        return [roadAlong(town, other, way, line), roadAlong(other, town, way, [...line].reverse())];
+      });
+  }
+}
+
+function roadAlong(
+  from: LocationRecord,
+  to: LocationRecord,
+  pixels: readonly MapPixel[],
+  line: readonly PathPoint[],
+): LandRoad {
+  return {
+    key: `${from.mapTableData.mapId}>${to.mapTableData.mapId}`,
+    from: from.name,
+    to: to.name,
+    there: to.mapPixel,
+    pixels,
+    path: walkingPath(line),
+  };
+}
