@@ -47,7 +47,7 @@ let realmCharacter: string | undefined;
 async function act(action: MenuAction): Promise<void> {
   if (action === 'new') await begin(false);
   else if (action === 'newOnline') await begin(true);
-  else if (action === 'online') await play(takePickedStart() ?? {});
+  else if (action === 'online' || action === 'test') await play(takePickedStart() ?? {});
   else if (action === 'load' && realmCharacter !== undefined) await rejoin(realmCharacter);
   else if (action === 'load') await load(takePickedSave() ?? QUICK_SAVE_SLOT);
   else if (action === 'leave') {

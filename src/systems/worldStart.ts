@@ -1,5 +1,6 @@
 /** How the page's entry and the world meet: `src/world/enterWorld.ts` exports `enterWorld` of this form. */
 
+import type { Weather } from '../land/weather/weather';
 import type { Save } from './saves/saveSlots';
 
 export interface WorldStart {
@@ -7,8 +8,18 @@ export interface WorldStart {
   readonly save?: Save;
   /** Where to stand instead, for pictures and tests: `?place=NAME`. */
   readonly place?: string;
+  /** To try things: nothing of it is stored. */
+  readonly test?: TestStart;
   /** Played with others, as this character of the realm. */
   readonly online?: OnlineStart;
+}
+
+export const TEST_SEASONS = ['spring', 'summer', 'fall', 'winter'] as const;
+export type TestSeason = (typeof TEST_SEASONS)[number];
+
+export interface TestStart {
+  /** In some town, in this season and weather; otherwise on the market of the largest one. */
+  readonly outdoors?: { readonly season: TestSeason; readonly weather: Weather };
 }
 
 export interface OnlineStart {

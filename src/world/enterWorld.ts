@@ -130,8 +130,8 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     ...quests.sections,
   ];
   const saves = online
-    ? beginSaves(world, [...sections, online.section], online.keeper.keep)
-    : beginSaves(world, sections);
+    ? beginSaves(world, [...sections, online.section], { keep: online.keeper.keep })
+    : beginSaves(world, sections, start.test ? { refusal: () => 'menu.save.notHereWhy' } : {});
   const soundscape = new Soundscape(world);
   const light = new CarriedLight(world);
   const stopHud = world.drawn.on(() => {
@@ -209,10 +209,12 @@ function onOwnClock(save: Save, worldMinutes: number | null): Save {
     : convertSaveForJoin(save, worldMinutes, stamps);
 }
 
+const clockAt = ({ month, hour }: Spot): number => (month * DAYS_PER_MONTH + 8) * MINUTES_PER_DAY + hour * 60;
+
 async function stand(
   world: WorldRuntime,
   fights: Fights,
-  { save, place }: WorldStart,
+  { save, place, test }: WorldStart,
   restore: (save: Save) => SavedPlace | null,
   quests: WorldQuests,
 ): Promise<void> {
@@ -226,6 +228,17 @@ async function stand(
   const heights = new WoodsWldReader();
   heights.load(await getBytes(WOODS_FILE));
   const places = new NamedPlaces(world.data, heights);
+  if (test) {
+    const { season, weather } = test.outdoors ?? {};
+    const spot = season && weather ? places.someTown(season, weather) : places.find('square')!;
+    world.clock.minutes = clockAt(spot);
+    await goTo(world, spot);
+    if (!test.outdoors) return;
+    world.sky.held = true;
+    world.sky.set(spot.weather);
+    console.info(`[world] the test is in ${world.placeName()}`);
+    return;
+  }
   if (place === undefined) {
     world.clock.minutes = save ? world.clock.minutes : FIRST_MORNING;
     await goTo(world, places.beginning());
@@ -237,7 +250,7 @@ async function stand(
   }
   const spot = places.find(place);
   if (!spot) throw new Error(`There is no place called ${place}.`);
-  world.clock.minutes = (spot.month * DAYS_PER_MONTH + 8) * MINUTES_PER_DAY + spot.hour * 60;
+  world.clock.minutes = clockAt(spot);
   world.sky.held = true;
   await goTo(world, spot);
   world.sky.set(spot.weather);

@@ -10,6 +10,7 @@ import { wildernessLayout } from '../land/wilderness/catalogue';
 import { landMapOf, WildSites } from '../land/wilderness/sites';
 import { planTown } from '../scenes/exterior/townPlan';
 import type { WorldData } from '../scenes/worldData';
+import type { TestSeason } from '../systems/worldStart';
 import { openView } from './openView';
 
 export interface Spot {
@@ -36,6 +37,10 @@ const AT_NOON: Omit<Spot, 'pixel'> = {
   weather: 'sunny',
   inside: null,
 };
+
+const TOWNS: readonly (number | null)[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
+/** The middle of each season. */
+const MONTH_OF: Readonly<Record<TestSeason, number>> = { winter: 0, spring: 3, summer: 6, fall: 9 };
 
 const isDungeon = (name: string): name is keyof typeof DUNGEON => name in DUNGEON;
 
@@ -113,6 +118,18 @@ export class NamedPlaces {
           ? { ...AT_NOON, pixel: city().mapPixel, inside: BUILDING[name as keyof typeof BUILDING] }
           : null;
     }
+  }
+
+  /** On the market of any town, in the middle of a season. */
+  someTown(season: TestSeason, weather: Weather, random: () => number = Math.random): Spot {
+    const towns = this.data.maps.regions.flatMap((region) =>
+      region.mapTable.flatMap(({ locationType }, index) =>
+        TOWNS.includes(locationType) ? [{ region, index }] : [],
+      ),
+    );
+    const at = towns[Math.floor(random() * towns.length)];
+    const town = (at && this.data.maps.getLocation(at.region.index, at.index)) ?? this.#city();
+    return { ...AT_NOON, ...this.#market(town), month: MONTH_OF[season], weather };
   }
 
   /** The largest walled city. */

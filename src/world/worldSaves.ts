@@ -19,12 +19,12 @@ export interface WorldSaves {
 
 /**
  * `others` are the sections of what else lives in the world; they are loaded before the player is put into it.
- * `keep` takes the saves of a game that has no slot.
+ * `keep` takes the saves of a game that has no slot; `refusal` says why there are none.
  */
 export function beginSaves(
   world: WorldRuntime,
   others: readonly SaveSection[],
-  keep?: SaveHost['keep'],
+  { keep, refusal }: Pick<SaveHost, 'keep' | 'refusal'> = {},
 ): WorldSaves {
   let place: SavedPlace | null = null;
   const sections: SaveSection[] = [
@@ -67,7 +67,7 @@ export function beginSaves(
         place: world.placeName(),
         minutes: world.clock.minutes,
       }),
-      refusal: () => (world.controller.changing ? 'menu.save.notHereWhy' : undefined),
+      refusal: () => refusal?.() ?? (world.controller.changing ? 'menu.save.notHereWhy' : undefined),
       ...(keep ? { keep } : {}),
     }),
     world.drawn.on(() => {

@@ -53,8 +53,7 @@ function textFaults(): string[] {
 }
 
 test('no text of a menu page is cut or covered, in English, 40 % longer and in Japanese letters', async () => {
-  const { page } = await start({ query: 'lab=menu' });
-  await value(page, 'keepSomeSaves()');
+  const { page } = await start({ query: 'lab=menu&saves' });
   // Only the places of the words count: nothing needs to be painted.
   await value(page, 'document.documentElement.style.visibility = "hidden"');
   const names = await value<string[]>(page, 'menuPages');

@@ -18,12 +18,12 @@ const { values: wishes } = parseArgs({
   },
 });
 
-const app = await App.start({ play: true, dataFolder: 'build/province', query: 'lab=menu' });
+const app = await App.start({ play: true, dataFolder: 'build/province', query: 'lab=menu&saves' });
 try {
   const window = await app.window('game');
   const { page } = window;
   await app.loaded(window);
-  await value(page, `wear(${JSON.stringify(wishes.skin)}), keepSomeSaves()`);
+  await value(page, `wear(${JSON.stringify(wishes.skin)})`);
   const names = wishes.page ?? (await value<string[]>(page, 'menuPages'));
   await mkdir(wishes.out, { recursive: true });
   for (const size of wishes.size) {

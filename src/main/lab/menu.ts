@@ -18,6 +18,7 @@ import { mountEnhancedMenu } from '../../ui/menu/enhancedMenu';
 import { showMoveSaves } from '../../ui/menu/moveSavesWindow';
 import { runEnhancedMenu } from '../../ui/menu/pauseMenu';
 import { showLoadWindow, showSaveWindow } from '../../ui/menu/savesWindow';
+import { showTestRoom } from '../../ui/menu/testRoomWindow';
 import { messageBox } from '../../ui/notify';
 import { showControls } from '../../ui/settings/enhancedControls';
 import { showFeatures } from '../../ui/settings/featuresWindow';
@@ -43,6 +44,7 @@ const PAGES: Readonly<Record<string, () => () => void>> = {
   keys: showControls,
   features: showFeatures,
   languages: showLanguages,
+  test: () => showTestRoom(() => {}),
   about: () => showAbout('about'),
   credits: () => showAbout('credits'),
   pause: () => runEnhancedMenu(host),
@@ -91,7 +93,7 @@ function speak(language: string): void {
 
 const wear = (skin: 'enhanced' | 'classic'): void => setPref('skin', skin);
 
-/** Two saves that can be played, and one of a later build. */
+/** `?saves` writes two saves that can be played, and one of a later build, over what is there. */
 function keepSomeSaves(): void {
   for (const slot of [0, 1, 2]) {
     const info = {
@@ -109,10 +111,11 @@ function keepSomeSaves(): void {
 }
 
 export async function show(stage: HTMLElement): Promise<void> {
+  if (pageWish('saves') !== null) keepSomeSaves();
   speak(pageWish('words') ?? '');
   mountEnhancedMenu(stage.appendChild(document.createElement('main')), host);
   turnTo(pageWish('page') || 'home');
-  Object.assign(globalThis, { speak, turnTo, wear, keepSomeSaves, menuPages: Object.keys(PAGES) });
+  Object.assign(globalThis, { speak, turnTo, wear, menuPages: Object.keys(PAGES) });
   await document.fonts.ready;
   reportLoaded();
 }

@@ -22,6 +22,7 @@ import { playMenuMusic } from './menuMusic';
 import { showNightScene } from './nightScene';
 import { showLoadWindow } from './savesWindow';
 import { SavePicture } from './saveTile';
+import { showTestRoom } from './testRoomWindow';
 
 /** The newest save that can be played, for Continue. */
 export const newestPortraitSave = (): SlotEntry | undefined => saveGame.slots.list().find(({ info }) => info);
@@ -29,12 +30,19 @@ export const newestPortraitSave = (): SlotEntry | undefined => saveGame.slots.li
 interface EntryProps {
   readonly label: string;
   readonly first?: boolean;
+  /** Not about the game at hand: smaller. */
+  readonly aside?: boolean;
   onPress(): void;
 }
 
-function Entry({ label, first, onPress }: EntryProps) {
+function Entry({ label, first, aside, onPress }: EntryProps) {
   return (
-    <button type="button" class="choosable entry" onClick={onPress} data-first={first ? '' : undefined}>
+    <button
+      type="button"
+      class={`choosable entry${aside ? ' aside' : ''}`}
+      onClick={onPress}
+      data-first={first ? '' : undefined}
+    >
       {label}
     </button>
   );
@@ -87,8 +95,18 @@ function Home({ onAction }: MenuHost) {
       />
       <Entry label={t('menu.rail.settings')} onPress={() => showSettings()} />
       <Entry label={t('menu.rail.features')} onPress={() => showFeatures()} />
-      <Entry label={t('menu.rail.about')} onPress={() => showAbout()} />
-      <Entry label={t('menu.rail.exit')} onPress={() => window.close()} />
+      <Entry
+        aside
+        label={t('menu.rail.test')}
+        onPress={() =>
+          showTestRoom((test) => {
+            pickStart({ test });
+            onAction('test');
+          })
+        }
+      />
+      <Entry aside label={t('menu.rail.about')} onPress={() => showAbout()} />
+      <Entry aside label={t('menu.rail.exit')} onPress={() => window.close()} />
     </nav>
   );
 }

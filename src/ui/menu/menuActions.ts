@@ -3,10 +3,10 @@
 import type { WorldStart } from '../../systems/worldStart';
 
 /**
- * `begin` is the classic start; `load` comes with a picked save and `online` with a picked start; `newOnline` makes a
+ * `begin` is the classic start; `load` comes with a picked save and `online` and `test` with a picked start; `newOnline` makes a
  * character for the shared world; `resume` and `leave` belong to a running game.
  */
-export type MenuAction = 'new' | 'load' | 'online' | 'newOnline' | 'begin' | 'resume' | 'leave';
+export type MenuAction = 'new' | 'load' | 'online' | 'test' | 'newOnline' | 'begin' | 'resume' | 'leave';
 
 export interface MenuHost {
   onAction(action: MenuAction): void;
@@ -24,7 +24,7 @@ export function pickStart(start: WorldStart): void {
   pickedStart = start;
 }
 
-/** Where and as whom the player enters the shared world; handed over once. */
+/** Where and as whom the player enters the shared world or the test room; handed over once. */
 export function takePickedStart(): WorldStart | undefined {
   const start = pickedStart;
   pickedStart = undefined;

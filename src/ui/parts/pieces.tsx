@@ -33,10 +33,15 @@ export function Bar(props: {
 
 /** Letters of a heading that have room beside each other on a small card. */
 const ROOM = 9;
+/** How much room a letter takes: signs of the East are square, and the display face has no Greek of its own. */
+const roomOf = (letter: string): number =>
+  letter >= '\u2e80' ? 2.25 : /[\u0370-\u03ff]/.test(letter) ? 1.15 : 1;
 
 /** The heading of a small card: its letters are smaller where a long word would be cut in two. */
 export function CardTitle({ text }: { readonly text: string }) {
-  const longest = Math.max(...text.split(/[\s-]/).map((word) => word.length));
+  const longest = Math.max(
+    ...text.split(/[\s-]/).map((word) => [...word].reduce((sum, letter) => sum + roomOf(letter), 0)),
+  );
   return <h3 style={longest > ROOM ? vars({ '--fit': ROOM / longest }) : undefined}>{text}</h3>;
 }
 

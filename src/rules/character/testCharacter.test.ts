@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest';
+import { ITEM_TEMPLATES } from '../items/templates';
+import { TEST_PRESETS, testCharacter } from './testCharacter';
+
+it.each(TEST_PRESETS)(
+  'the %s of the test room carries every weapon, every shield and many materials',
+  (preset) => {
+    const { items } = testCharacter(preset);
+    const kinds = new Set(items.map(({ templateIndex }) => templateIndex));
+    const missing = ITEM_TEMPLATES.filter(
+      ({ group, worn, index }) => worn && (group === 'Weapons' || group === 'Armor') && !kinds.has(index),
+    );
+    expect(missing).toEqual([]);
+    const materials = new Set(items.filter(({ group }) => group === 'Armor').map(({ material }) => material));
+    expect(materials.size).toBeGreaterThan(5);
+  },
+);

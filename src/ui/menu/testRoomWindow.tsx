@@ -1,0 +1,55 @@
+/** The test room: somebody ready in the ordinary world, of which nothing is stored. */
+
+import { useSignal } from '@preact/signals';
+import { WEATHERS, type Weather } from '../../land/weather/weather';
+import { chargenSession } from '../../rules/character/chargenSession';
+import { CLASSES, className } from '../../rules/character/classes';
+import { TEST_PRESETS, type TestPreset, testCharacter } from '../../rules/character/testCharacter';
+import { TEST_SEASONS, type TestSeason, type TestStart } from '../../systems/worldStart';
+import { ActionRow, ChoiceRow, Section } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+
+function TestRoom({ close, enter }: { close(): void; enter(start: TestStart): void }) {
+  const season = useSignal<TestSeason>('summer');
+  const weather = useSignal<Weather>('sunny');
+  const go = (preset: TestPreset, start: TestStart) => {
+    chargenSession.leave(testCharacter(preset));
+    close();
+    enter(start);
+  };
+  return (
+    <Window title={t('menu.test.title')} onClose={close}>
+      <p class="message">{t('menu.test.blurb')}</p>
+      {TEST_PRESETS.map((preset) => (
+        <ActionRow
+          key={preset}
+          label={t('menu.test.enterAs', { preset: className(CLASSES.find(({ name }) => name === preset)!) })}
+          onPress={() => go(preset, {})}
+        />
+      ))}
+      <Section title={t('menu.test.outdoorsName')} />
+      <ChoiceRow
+        label={t('menu.test.season')}
+        value={season.value}
+        choices={TEST_SEASONS.map((value) => ({ value, label: t(`menu.test.season.${value}`) }))}
+        onChange={(value) => (season.value = value)}
+      />
+      <ChoiceRow
+        label={t('menu.test.weather')}
+        value={weather.value}
+        choices={WEATHERS.map((value) => ({ value, label: t(`menu.test.weather.${value}`) }))}
+        onChange={(value) => (weather.value = value)}
+      />
+      <ActionRow
+        label={t('menu.test.outdoors')}
+        note={t('menu.test.outdoorsNote')}
+        onPress={() => go('Knight', { outdoors: { season: season.value, weather: weather.value } })}
+      />
+    </Window>
+  );
+}
+
+export const showTestRoom = (enter: (start: TestStart) => void): (() => void) =>
+  showWindow((close) => <TestRoom close={close} enter={enter} />);
