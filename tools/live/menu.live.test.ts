@@ -85,7 +85,12 @@ test('a setting changed by keys alone works at once and is there at the next sta
   // Past the title.
   await press(page, 'Escape');
   await until('the first entry', async () => ((await focused()) === 'New Game' ? true : undefined));
-  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await press(page, key);
+  await until('the way to the settings', async () => {
+    if ((await focused()) === 'Settings') return true;
+    await press(page, 'ArrowDown');
+    return undefined;
+  });
+  await press(page, 'Enter');
   await until('the settings', async () =>
     (await focused()).startsWith('Quality preset') ? true : undefined,
   );

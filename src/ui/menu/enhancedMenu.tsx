@@ -55,9 +55,7 @@ function ContinueCard({ entry, onPress }: { readonly entry: SlotEntry; onPress()
       <SavePicture entry={entry} />
       <span>
         {t('menu.rail.continue')}
-        <small>
-          {info.name}, {info.place}
-        </small>
+        <small>{`${info.name}, ${info.place}`}</small>
         <small>{agoText(info.savedAt, Date.now())}</small>
       </span>
     </button>
