@@ -39,6 +39,8 @@ const LOOK_EVERY = 1;
 export class Law {
   #noticed = 0;
   #sinceLook = 0;
+  /** Guards whom the player has struck: one blow or ten are one crime. */
+  readonly #struck = new Set<string>();
   #busy = false;
   readonly #undo: (() => void)[];
 
@@ -53,7 +55,9 @@ export class Law {
       hooks.foeStruck.on((fighter) => {
         const foe = fights.stage?.foes.find(({ ai }) => ai === fighter);
         // Whoever came to help, and not to arrest.
-        if (foe?.key.startsWith('watch') && fighter.ourSide) this.#charge('Assault', this.#region);
+        if (!foe?.key.startsWith('watch') || !fighter.ourSide || this.#struck.has(foe.key)) return;
+        this.#struck.add(foe.key);
+        this.#charge('Assault', this.#region);
       }),
       hooks.foeDied.on(({ key }, byPlayer) => {
         if (byPlayer && key.startsWith('watch')) this.#charge('Murder', this.#region);
