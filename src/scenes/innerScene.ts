@@ -52,6 +52,7 @@ export class InnerScene implements Scene {
   readonly #ways: Found<Portal>[];
   readonly #people: StandingPeople;
   #peopledAt = -1;
+  #released = false;
 
   private constructor(
     readonly plan: InnerPlan,
@@ -84,7 +85,7 @@ export class InnerScene implements Scene {
   ): Promise<InnerScene> {
     await art.prepare(plan.parts.map(({ part }) => part));
     const scene = new InnerScene(plan, art, body, host, origin);
-    await scene.#people.show(scene.#whoIsHere(null));
+    await scene.#fill();
     return scene;
   }
 
@@ -93,9 +94,14 @@ export class InnerScene implements Scene {
     return Math.floor(this.host.minutes() / 60) * 2 + Number(isWet(this.host.weather()));
   }
 
+  async #fill(kept: Vec3 | null = null): Promise<void> {
+    this.#peopledAt = this.#hour;
+    if (this.site) await this.host.peopleOf(this.location).visitorsKnown();
+    if (!this.#released) await this.#people.show(this.#whoIsHere(kept));
+  }
+
   #whoIsHere(kept: Vec3 | null): ReadonlyMap<string, Part> {
     const { host, site, location } = this;
-    this.#peopledAt = this.#hour;
     const climate = host.climateHere();
     if (!site) return partsOf(this.#group, this, climate);
     const hour = { kept, minutes: Math.floor(this.#peopledAt / 2) * 60, wet: this.#peopledAt % 2 === 1 };
@@ -179,7 +185,7 @@ export class InnerScene implements Scene {
   update(seconds: number): void {
     this.#group.update(seconds);
     this.#people.update(seconds, this.stage.body.pos);
-    if (this.#hour !== this.#peopledAt) void this.#people.show(this.#whoIsHere(this.stage.body.pos));
+    if (this.#hour !== this.#peopledAt) void this.#fill(this.stage.body.pos);
   }
 
   draw(eye: Vec3): void {
@@ -201,6 +207,7 @@ export class InnerScene implements Scene {
   }
 
   release(): void {
+    this.#released = true;
     for (const undo of this.#undo) undo();
     this.#people.release();
     this.#group.release();

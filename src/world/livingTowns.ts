@@ -45,7 +45,8 @@ export class LivingTowns {
       const places = placesOf(plan);
       const inns = [...places.doors.keys()].filter((key) => places.types.get(key) === BUILDING.Tavern);
       town = new LivingTown(places, residents, {
-        crews: (minutes) => this.#visits.to(location, inns, minutes),
+        crews: (minutes) => this.#visits.to(location, inns, minutes).crews,
+        crewsKnown: (minutes) => this.#visits.to(location, inns, minutes).known,
         slay: ({ id }) => this.#dies(mapId, id),
         relations: { note: (id, event, day) => this.#acquaintances.note(`${mapId}/${id}`, event, day) },
       });

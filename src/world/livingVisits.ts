@@ -16,29 +16,40 @@ const REACH = 14;
 const TOWNS_AROUND = 4;
 const TOWNS: readonly number[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
 
+interface Visits {
+  readonly stay: number;
+  crews: readonly Crew[];
+  /** Settles once the crews are worked out. */
+  known: Promise<void>;
+}
+
 export class LivingVisits {
   /** By the town's map number, with the stay that it was worked out for. */
-  readonly #visits = new Map<number, { readonly stay: number; crews: readonly Crew[] }>();
+  readonly #visits = new Map<number, Visits>();
 
   constructor(private readonly data: WorldData) {}
 
   /** Nobody until that is worked out; `inns` are the keys of the buildings that take guests. */
-  to({ mapTableData: { mapId }, mapPixel }: LocationRecord, inns: readonly number[], minutes: number) {
+  to(
+    { mapTableData: { mapId }, mapPixel }: LocationRecord,
+    inns: readonly number[],
+    minutes: number,
+  ): Visits {
     const day = Math.floor(minutes / MINUTES_PER_DAY);
     const stay = Math.floor(day / STAY_DAYS);
     let visits = this.#visits.get(mapId);
     if (visits?.stay !== stay) {
-      const begun = { stay, crews: [] as readonly Crew[] };
+      const begun: Visits = { stay, crews: [], known: Promise.resolve() };
       visits = begun;
       this.#visits.set(mapId, begun);
-      inSlices(visitorsOf(mapId, inns, this.#townsAround(mapPixel.x, mapPixel.y), day)).then(
+      begun.known = inSlices(visitorsOf(mapId, inns, this.#townsAround(mapPixel.x, mapPixel.y), day)).then(
         (crews) => {
           begun.crews = crews;
         },
         (error: unknown) => console.warn('[living] nobody comes to visit:', error),
       );
     }
-    return visits.crews;
+    return visits;
   }
 
   /** The nearest first. */

@@ -35,6 +35,8 @@ export interface TownOptions {
   readonly slay?: (resident: Resident, minutes: number, witnessed: boolean) => void;
   /** Crews that are in the town now. */
   readonly crews?: (minutes: number) => readonly Crew[];
+  /** Settles once it is known which crews these are; until then there are none. */
+  readonly crewsKnown?: (minutes: number) => Promise<void>;
 }
 
 /** What a body in the world knows of whom it belongs to. */
@@ -70,6 +72,11 @@ export class LivingTown {
 
   find(id: string): Resident | null {
     return this.#people.get(id) ?? this.#visitors().find((visitor) => visitor.id === id) ?? null;
+  }
+
+  /** For whoever fills a room once and not at every moment. */
+  async visitorsKnown(): Promise<void> {
+    await this.options.crewsKnown?.(this.now);
   }
 
   #visitors(): Resident[] {
