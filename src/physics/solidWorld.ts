@@ -153,6 +153,12 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     bucket.pending = [];
   }
 
+  /** Moves a bucket up or down as it is: what floats rises with every wave. */
+  liftBucket(key: string, by: number): void {
+    const bucket = this.#buckets.get(key);
+    if (bucket) bucket.y += by;
+  }
+
   /** Lays ground under the scene; its corner is given in the scene's present frame. */
   addGround(key: string, field: HeightField): void {
     field.x -= this.#sx;

@@ -187,6 +187,11 @@ export class Renderer implements PositionHolder {
     };
   }
 
+  /** The time by which waves run, in seconds. */
+  get waveSeconds(): number {
+    return this.#seconds;
+  }
+
   /** Of the last whole frame. */
   get figures(): FrameFigures {
     return this.#figures;

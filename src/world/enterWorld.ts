@@ -44,6 +44,7 @@ import { Resting } from './resting';
 import { Revenants } from './revenants';
 import { Riding } from './riding';
 import { RoadJourney } from './roadJourney';
+import { Sailing } from './sailing/sailing';
 import type { SavedPlace } from './savedPlace';
 import { Soundscape } from './soundscape';
 import { Thieving } from './thieving';
@@ -90,6 +91,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const revenants = new Revenants(world, fights);
   const playerBody = new PlayerBody(world, fights);
   const riding = new Riding(world, fights);
+  const sailing = new Sailing(world, stage);
   offerPassages(world, life);
   goForaging(world, fights, life);
   const maps = new PlayerMaps(world, fights, life, talk);
@@ -100,7 +102,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const windows = new PlayerWindows(world, fights, new Resting(world, fights, life, ledger), {
     felt: () => life.needs.felt(),
     law: () => law.lines(),
-    holdings: () => [...holdings.lines(), ...riding.lines()],
+    holdings: () => [...holdings.lines(), ...sailing.lines(), ...riding.lines()],
     family: () => household.lines(),
   });
   const flash = new HurtFlash(stage);
@@ -124,6 +126,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     holdings.section,
     riding.section,
     household.section,
+    sailing.section,
     maps.section,
     recall.section,
     arena.section,
@@ -154,6 +157,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     holdings.end();
     riding.end();
     household.end();
+    sailing.end();
     closeLocks();
     quests.end();
     curses.end();
@@ -180,7 +184,14 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   }
   try {
     const worldMinutes = online?.client.worldMinutes() ?? null;
-    await stand(world, fights, start, (save) => saves.restore(onOwnClock(save, worldMinutes)), quests);
+    await stand(
+      world,
+      fights,
+      start,
+      (save) => saves.restore(onOwnClock(save, worldMinutes)),
+      quests,
+      sailing,
+    );
     online?.begin();
   } catch (error) {
     end();
@@ -217,6 +228,7 @@ async function stand(
   { save, place, test }: WorldStart,
   restore: (save: Save) => SavedPlace | null,
   quests: WorldQuests,
+  sailing: Sailing,
 ): Promise<void> {
   const begun = performance.now();
   const saved = save ? restore(save) : null;
@@ -262,6 +274,11 @@ async function stand(
       world.waiting = false;
       const wholeMs = performance.now() - begun;
       useNearest(world, pageWish('use'));
+      const boat = pageWish('boat');
+      if (boat !== null) {
+        const { putToSea } = await import('./trials/voyage');
+        await putToSea(world, sailing, boat);
+      }
       const quest = pageWish('quest');
       if (quest) quests.engine.startQuest(quest);
       reportLoaded({ arrivedMs, wholeMs, ...(await runTrial(world, fights, place, places, quests)) });

@@ -98,7 +98,8 @@ export class Riding {
   }
 
   choose(): void {
-    const { player, controller, body } = this.world;
+    const { player, controller, body, hooks } = this.world;
+    if (hooks.leaveHelm()) return;
     if (controller.mode !== 'exterior' || body.isPlayerSwimming) {
       hudText(t('ride.notHere'));
       return;

@@ -74,6 +74,8 @@ export class WorldHooks {
 
   /** How much faster than on foot one goes, on whatever carries one. */
   pace: () => number = () => 1;
+  /** The player lets go of a helm; false for whoever holds none. */
+  leaveHelm: () => boolean = () => false;
   /** An hour's work with a tool; answers what came of it, or null for what is no tool. */
   work: (item: ItemRecord) => string | null = () => null;
   /** Takes the player to a place at once, before its southern gate. */

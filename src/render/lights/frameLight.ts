@@ -2,6 +2,7 @@
 
 import { MAP_PIXEL_METRES, type Vec3 } from '../../core/units';
 import { flashOf, lastStrike } from '../../land/weather/lightning';
+import { PREVAILING } from '../../land/weather/wind';
 import type { FrameBlock } from '../frameBlock';
 import { Daylight, litWindows } from '../outdoors/daylight';
 import type { Environment } from '../types';
@@ -40,7 +41,7 @@ export class FrameLight {
       this.#writeRoom(view, ambient, surroundings.visibility, seconds);
     }
     if (submerged) this.#dive(this.daylight.fromAbove);
-    block.set('weather', air.wind * 0.8, air.wind * 0.6, air.rain, air.snow);
+    block.set('weather', air.wind * PREVAILING.east, air.wind * PREVAILING.north, air.rain, air.snow);
     block.lightWindows(outdoors ? litWindows(minutes) : 0);
     this.#placeSun(view, outdoors && !submerged);
   }

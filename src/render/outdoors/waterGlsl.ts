@@ -1,9 +1,16 @@
 import { MAP_PIXEL_METRES } from '../../core/units';
+import { SWELL } from '../../land/water/swell';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { powChainGlsl } from '../lights/enhancedLighting';
 import { GROUND_POINT_GLSL } from './groundGlsl';
 
 const SIDE = MAP_PIXEL_METRES.toFixed(1);
+const float = (value: number) => value.toFixed(4);
+/** The same waves that lift boats. */
+const wave = (train: 'east' | 'north', place: string) => {
+  const { crests, pace, begins } = SWELL[train];
+  return `sin(eye.w * ${float(pace)} + ${place} * ${float(crests * Math.PI * 2)} + ${float(begins)})`;
+};
 
 /** The sea lies over the same points as the ground below it, which tells how deep it is. */
 export const SEA_VERTEX = `${LIGHT_GLSL}${GROUND_POINT_GLSL}
@@ -16,8 +23,9 @@ void main() {
   vec2 place;
   at = groundPoint(place);
   region = corner + place / ${SIDE};
-  float swell = 0.05 + length(weather.xy) * 0.02;
-  float level = swell * (sin(eye.w * 0.9 + region.x * 50.265) + sin(eye.w * 0.63 + region.y * 62.832 + 1.0)) * 0.5;
+  float open = smoothstep(${float(SWELL.shallow)}, ${float(SWELL.deep)}, -height) * ${float(SWELL.openByWind)};
+  float swell = ${float(SWELL.still)} + length(weather.xy) * (${float(SWELL.byWind)} + open);
+  float level = swell * (${wave('east', 'region.x')} + ${wave('north', 'region.y')}) * 0.5;
   at.y = offset.y + level;
   depth = level - height;
   gl_Position = matrix * vec4(at, 1.0);

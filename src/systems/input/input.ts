@@ -222,6 +222,15 @@ export class Input {
     return this.pressedNow.size > 0 && this.playing && this.some(action, (code) => this.pressedNow.has(code));
   }
 
+  /** As `held` and `pressed`, for a key that a mod's own settings name. */
+  heldKey(code: KeyCode): boolean {
+    return this.playing && this.down.has(code);
+  }
+
+  pressedKey(code: KeyCode): boolean {
+    return this.playing && this.pressedNow.has(code);
+  }
+
   /** Where the player wants to go: keys or the left stick. */
   move(): Lean {
     if (!this.playing) return STILL;

@@ -21,7 +21,7 @@ describe('the settings of a mod', () => {
   });
 
   it('are what the player chose over what they are at first', () => {
-    expect(modSettingsOf('comeSailAway')).toMatchObject({ Enabled: false, 'Waves.Speed': 100 });
+    expect(modSettingsOf('comeSailAway')).toMatchObject({ Enabled: true, 'Waves.Speed': 100 });
     writeModSetting('comeSailAway', 'Enabled', 'true');
     expect(modEnabled('comeSailAway')).toBe(false);
     writeModSetting('comeSailAway', 'Enabled', true);

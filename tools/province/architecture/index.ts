@@ -5,6 +5,7 @@ import type { PlacePlan, PlaceRequest } from '../parts';
 import { buildDungeonBlocks as dungeons } from './dungeon/blocks';
 import { planDungeon } from './dungeon/plan';
 import { ModelStore } from './stage';
+import { addBoatModels } from './town/boats';
 import { planTown } from './town/plan';
 import { buildTownBlocks as towns } from './town/streets';
 import { addWildModels } from './wilds';
@@ -22,6 +23,7 @@ function build(): Built {
   if (!built) {
     const store = new ModelStore();
     addWildModels(store);
+    addBoatModels(store);
     built = { townBlocks: towns(store), dungeonBlocks: dungeons(store), models: store.models };
   }
   return built;

@@ -1,4 +1,4 @@
-/** Ships and boats. Each floats around its middle with the waterline at 0, its bow to the north. */
+/** The ships that lie in harbours. Each floats around its middle with the waterline at 0, its bow to the north. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
@@ -32,7 +32,7 @@ function section(hull: Hull, share: number): { half: number; sheer: number } {
   return { half: Math.max(half, 0.02), sheer: (share - 0.45) ** 2 * hull.length * 0.09 };
 }
 
-function drawHull(b: MeshBuilder, hull: Hull, planks: Surface): void {
+export function drawHull(b: MeshBuilder, hull: Hull, planks: Surface): void {
   const z = (i: number): number => (i / STATIONS - 0.5) * hull.length;
   const ring = (i: number, open = false): Vec3[] => {
     const { half, sheer } = section(hull, i / STATIONS);
@@ -96,7 +96,7 @@ function drawHull(b: MeshBuilder, hull: Hull, planks: Surface): void {
 }
 
 /** A square sail that stands in the wind; seen from both sides. */
-function drawSail(b: MeshBuilder, half: number, low: number, high: number, z: number): void {
+export function drawSail(b: MeshBuilder, half: number, low: number, high: number, z: number): void {
   const rows = 4;
   const corner = (side: number, row: number): Vec3 => {
     const up = row / rows;
@@ -112,12 +112,21 @@ function drawSail(b: MeshBuilder, half: number, low: number, high: number, z: nu
 
 /** A trading ship with one great sail and a cabin behind the mast. */
 export function drawCog(b: MeshBuilder, sails: boolean): void {
+  drawCogHull(b);
+  b.within([0, 0, 1], 0, () => drawCogSail(b, sails));
+}
+
+/** Its yard and sail, around the mast; a sail that is not set lies rolled up under the yard. */
+export function drawCogSail(b: MeshBuilder, set: boolean): void {
+  drawBox(b, 'woodDark', [-5.4, 15.08, 0.18], [5.4, 15.32, 0.42]);
+  if (set) drawSail(b, 5, 6, 15.1, 0.3);
+  else drawBox(b, 'sailcloth', [-5, 14.4, 0.05], [5, 15.1, 0.6]);
+}
+
+export function drawCogHull(b: MeshBuilder): void {
   const { deck, length } = COG;
   drawHull(b, COG, 'logs');
   drawColumn(b, 'woodLight', [0, 1], deck, 17, 0.24, { topRadius: 0.12, sides: 7 });
-  b.within([0, 15.2, 1.3], 0, () => drawBox(b, 'woodDark', [-5.4, -0.12, -0.12], [5.4, 0.12, 0.12]));
-  if (sails) drawSail(b, 5, 6, 15.1, 1.3);
-  else drawBox(b, 'sailcloth', [-5, 14.4, 1.05], [5, 15.1, 1.6]);
   drawColumn(b, 'woodLight', [0, 1], 13.2, 14.2, 0.3, { topRadius: 0.85, sides: 8 });
   // The cabin, with a deck on its roof and stairs up to it.
   const back = -length / 2 + 0.5;

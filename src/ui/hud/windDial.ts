@@ -1,0 +1,67 @@
+/** At the helm: where the wind blows to, how the yard stands, and how fast she goes. */
+
+import { t } from '../words';
+import './windDial.css';
+
+export interface WindDialView {
+  /** Radians from the way ahead to where the wind blows. */
+  readonly wind: number;
+  /** Metres a second. */
+  readonly strength: number;
+  /** The yard's turn; null while no sail is set. */
+  readonly trim: number | null;
+  /** Metres a second. */
+  readonly speed: number;
+}
+
+const KNOTS = 1.944;
+const SVG = `<svg viewBox="-50 -50 100 100" aria-hidden="true">
+  <circle r="46"/>
+  <path class="boat" d="M0 -26 C10 -14 11 4 8 22 L-8 22 C-11 4 -10 -14 0 -26Z"/>
+  <path class="yard" d="M-17 -4 Q0 -11 17 -4"/>
+  <g class="wind"><path d="M0 44 L0 30 M-5 36 L0 29 L5 36"/></g>
+</svg>`;
+
+export class WindDial {
+  readonly #element = document.createElement('div');
+  readonly #yard: SVGElement;
+  readonly #wind: SVGElement;
+  readonly #speed = document.createElement('span');
+  #shown = '';
+
+  constructor(stage: HTMLElement) {
+    this.#element.className = 'skin wind-dial';
+    this.#element.hidden = true;
+    this.#element.innerHTML = SVG;
+    this.#yard = this.#element.querySelector('.yard')!;
+    this.#wind = this.#element.querySelector('.wind')!;
+    this.#element.append(this.#speed);
+    stage.append(this.#element);
+  }
+
+  show({ wind, strength, trim, speed }: WindDialView): void {
+    const degrees = (radians: number) => Math.round((radians * 180) / Math.PI);
+    const knots = Math.round(Math.abs(speed) * KNOTS);
+    const thick = Math.min(6, 1.5 + strength * 0.4).toFixed(1);
+    const shown = `${degrees(wind)} ${thick} ${trim === null ? '-' : degrees(trim)} ${knots}`;
+    if (shown === this.#shown) return;
+    this.#shown = shown;
+    this.#element.hidden = false;
+    this.#element.setAttribute('aria-label', t('sea.wind'));
+    this.#wind.setAttribute('transform', `rotate(${degrees(wind)})`);
+    this.#wind.style.strokeWidth = thick;
+    this.#yard.style.visibility = trim === null ? 'hidden' : 'visible';
+    if (trim !== null) this.#yard.setAttribute('transform', `rotate(${degrees(trim)})`);
+    this.#speed.textContent = t('sea.knots', { speed: knots });
+  }
+
+  hide(): void {
+    if (this.#shown === '') return;
+    this.#shown = '';
+    this.#element.hidden = true;
+  }
+
+  end(): void {
+    this.#element.remove();
+  }
+}

@@ -1,0 +1,346 @@
+/** The player's boats: where each lies, whether there is water under her, and how the sea lifts her. */
+
+import type { Json, SaveSection } from '../../core/saveSection';
+import { isRecord } from '../../core/saveSection';
+import {
+  MAP_PIXEL_METRES,
+  type MapPixel,
+  type MutableVec3,
+  mapPixelAt,
+  unitsFromMetres,
+  type Vec3,
+  WORLD_HEIGHT,
+  WORLD_WIDTH,
+} from '../../core/units';
+import { swellAt } from '../../land/water/swell';
+import { type Wind, windAt } from '../../land/weather/wind';
+import { atRest, lieStill, type Motion } from '../../life/sea/handling';
+import { HULLS, type Hull } from '../../life/sea/hulls';
+import { t } from '../../text/textManager';
+import type { WorldRuntime } from '../worldRuntime';
+import { Afloat } from './afloat';
+
+export interface Boat {
+  readonly uid: number;
+  readonly hull: Hull;
+  /** Metres of the world, eastwards and northwards. */
+  x: number;
+  z: number;
+  readonly motion: Motion;
+  /** The lantern at the helm burns. */
+  lit: boolean;
+  /** The minute at which a hired boat goes back; null for one's own. */
+  due: number | null;
+  /** Metres that the sea lifts her over its level, and how she lies on it. */
+  heave: number;
+  pitch: number;
+}
+
+/** Metres within which a boat is there at all, and within which one can walk on her. */
+const SEEN = 900;
+const AT_HAND = 70;
+/** Heights over the water at which something may be in the way: a post, another hull, the planks of a pier. */
+const OBSTACLES = [0.45, 1.45] as const;
+/** Water that she wants below her keel. */
+const UNDER_KEEL = 0.12;
+
+export const hullName = ({ name }: Hull): string => t(`sea.hull.${name.replaceAll(' ', '')}`);
+
+export class Fleet {
+  readonly boats: Boat[] = [];
+  readonly wind: Wind = { yaw: 0, speed: 0 };
+  /** Whoever steers a boat moves her; she is no solid thing meanwhile. */
+  steered: Boat | null = null;
+  /** The player uses a boat that lies there. */
+  board: (boat: Boat) => void = () => {};
+  readonly #afloat = new Map<Boat, Afloat>();
+  readonly #coming = new Set<Boat>();
+  /** Those of which the data folder has no picture. */
+  readonly #missing = new Set<Boat>();
+  /** Scene position of the world's south-western corner. */
+  readonly #base: MutableVec3 = [0, 0, 0];
+  readonly #at: MutableVec3 = [0, 0, 0];
+  readonly #from: MutableVec3 = [0, 0, 0];
+  readonly #along: MutableVec3 = [0, 0, 0];
+  readonly #undo: (() => void)[];
+
+  constructor(private readonly world: WorldRuntime) {
+    this.#undo = [
+      world.played.on((seconds) => this.#pass(seconds)),
+      world.drawing.on(() => this.#draw()),
+      world.departing.on(() => this.#takeAllDown()),
+    ];
+  }
+
+  // --- Where things are
+
+  /** Scene position of a boat's middle on the water as it now is; the answer is used again at the next call. */
+  at(boat: Boat): MutableVec3 {
+    this.world.streamer.pixelTranslation(0, WORLD_HEIGHT - 1, this.#base);
+    this.#at[0] = this.#base[0] + boat.x;
+    this.#at[1] = this.world.seaLevel() + boat.heave;
+    this.#at[2] = this.#base[2] + boat.z;
+    return this.#at;
+  }
+
+  /** A point of the boat in the scene; `into` takes it. */
+  pointOf(boat: Boat, [x, y, z]: Vec3, into: MutableVec3): MutableVec3 {
+    const at = this.at(boat);
+    const [sin, cos] = [Math.sin(boat.motion.yaw), Math.cos(boat.motion.yaw)];
+    into[0] = at[0] + x * cos + z * sin;
+    into[1] = at[1] + y + z * Math.sin(boat.pitch);
+    into[2] = at[2] - x * sin + z * cos;
+    return into;
+  }
+
+  pixelOf({ x, z }: Boat): MapPixel {
+    return mapPixelAt(unitsFromMetres(x), unitsFromMetres(z));
+  }
+
+  distanceTo(boat: Boat): number {
+    const at = this.at(boat);
+    const [x, , z] = this.world.body.pos;
+    return Math.hypot(at[0] - x, at[2] - z);
+  }
+
+  /** Why a boat cannot be somewhere: the ground is too near, or something stands there. */
+  obstacle({ draught, length, beam }: Hull, x: number, z: number, yaw: number): 'ground' | 'thing' | null {
+    const { world } = this;
+    const { collider } = world.controller.scene.stage;
+    const sea = world.seaLevel();
+    const base = world.streamer.pixelTranslation(0, WORLD_HEIGHT - 1, this.#base);
+    const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
+    const half = length / 2;
+    const [mx, mz] = [base[0] + x, base[2] + z];
+    for (let point = 0; point < 5; point++) {
+      const along = point === 0 ? half : point === 1 ? -half : 0;
+      const aside = point === 2 ? beam : point === 3 ? -beam : 0;
+      const ground = collider.groundHeight(mx + sin * along + cos * aside, mz + cos * along - sin * aside);
+      if (!(sea - ground > draught + UNDER_KEEL)) return 'ground';
+    }
+    this.#along[0] = sin;
+    this.#along[2] = cos;
+    for (let line = -2; line <= 2; line++) {
+      const aside = (line / 2) * beam;
+      // A bow is narrower than the middle.
+      const reach = half * (1 - 0.16 * Math.abs(line));
+      this.#from[0] = mx - sin * reach + cos * aside;
+      this.#from[2] = mz - cos * reach - sin * aside;
+      for (const height of OBSTACLES) {
+        this.#from[1] = sea + height;
+        if (collider.raycast(this.#from, this.#along, reach * 2) < reach * 2) return 'thing';
+      }
+    }
+    return null;
+  }
+
+  /** The nearest water around the player where a hull can lie; null where there is none. */
+  berth(hull: Hull, reach: number): { readonly x: number; readonly z: number; readonly yaw: number } | null {
+    const { body, streamer } = this.world;
+    const [px, , pz] = body.pos;
+    const base = streamer.pixelTranslation(0, WORLD_HEIGHT - 1);
+    for (let away = hull.beam + 1; away < reach; away += 1.5) {
+      const turns = Math.ceil(away * 1.6) + 6;
+      for (let turn = 0; turn < turns; turn++) {
+        const angle = (turn / turns) * Math.PI * 2;
+        const x = px + Math.sin(angle) * away - base[0];
+        const z = pz + Math.cos(angle) * away - base[2];
+        for (const yaw of [angle, angle + Math.PI / 2]) {
+          if (this.obstacle(hull, x, z, yaw) === null) return { x, z, yaw };
+        }
+      }
+    }
+    return null;
+  }
+
+  // --- Coming and going
+
+  add(
+    hull: Hull,
+    place: { readonly x: number; readonly z: number; readonly yaw: number },
+    due: number | null,
+  ): Boat {
+    const uid = 1 + this.boats.reduce((most, boat) => Math.max(most, boat.uid), 0);
+    const { x, z, yaw } = place;
+    const boat: Boat = { uid, hull, x, z, motion: atRest(yaw), lit: false, due, heave: 0, pitch: 0 };
+    this.boats.push(boat);
+    return boat;
+  }
+
+  remove(boat: Boat): void {
+    this.#takeDown(boat);
+    const at = this.boats.indexOf(boat);
+    if (at >= 0) this.boats.splice(at, 1);
+  }
+
+  /** Whether she can be seen and touched. */
+  isUp(boat: Boat): boolean {
+    return this.#afloat.has(boat);
+  }
+
+  /** She will never be seen: the data folder has no picture of her. */
+  isMissing(boat: Boat): boolean {
+    return this.#missing.has(boat);
+  }
+
+  /** The boat under the player's feet. */
+  underfoot(): Boat | null {
+    const { groundKey } = this.world.body;
+    for (const [boat, { key }] of this.#afloat) if (key === groundKey) return boat;
+    return null;
+  }
+
+  #takeDown(boat: Boat): void {
+    this.#afloat.get(boat)?.takeDown();
+    this.#afloat.delete(boat);
+  }
+
+  #takeAllDown(): void {
+    for (const boat of this.boats) this.#takeDown(boat);
+  }
+
+  async #putUp(boat: Boat): Promise<void> {
+    const { stage } = this.world.controller.scene;
+    this.#coming.add(boat);
+    const name = () => t(boat.due === null ? 'sea.yours' : 'sea.hired', { boat: hullName(boat.hull) });
+    const afloat = await Afloat.putUp(
+      stage,
+      boat,
+      () => this.at(boat),
+      name,
+      () => this.board(boat),
+    );
+    if (!afloat) {
+      this.#missing.add(boat);
+      console.warn(`[sea] the data folder has no picture of a ${boat.hull.name}; she stays unseen`);
+      return;
+    }
+    this.#coming.delete(boat);
+    if (!this.boats.includes(boat) || this.world.controller.mode !== 'exterior') afloat.takeDown();
+    else this.#afloat.set(boat, afloat);
+  }
+
+  // --- Time
+
+  #pass(seconds: number): void {
+    const { world, wind } = this;
+    if (world.controller.mode !== 'exterior' || this.boats.length === 0) return;
+    const { minutes, air } = world.sky.environment;
+    windAt(minutes, air.wind, world.renderer.waveSeconds, wind);
+    for (const boat of this.boats) {
+      const away = this.distanceTo(boat);
+      const afloat = this.#afloat.get(boat);
+      if (away > SEEN) {
+        if (afloat && boat !== this.steered) this.#takeDown(boat);
+        continue;
+      }
+      if (!afloat && !this.#coming.has(boat)) void this.#putUp(boat);
+      if (boat !== this.steered) {
+        lieStill(boat.motion, seconds);
+        this.float(boat, seconds);
+      }
+      afloat?.solidify(boat !== this.steered && away < AT_HAND, this.at(boat));
+    }
+  }
+
+  /** Lets the sea lift a boat; what stands on her deck keeps her a little steadier. */
+  float(boat: Boat, seconds: number): void {
+    const { air } = this.world.sky.environment;
+    const { x, z, hull, motion } = boat;
+    const time = this.world.renderer.waveSeconds;
+    const reach = hull.length * 0.35;
+    const [sin, cos] = [Math.sin(motion.yaw) * reach, Math.cos(motion.yaw) * reach];
+    const depth = this.#depthAt(boat);
+    const bow = swellAt(x + sin, z + cos, depth, air.wind, time);
+    const stern = swellAt(x - sin, z - cos, depth, air.wind, time);
+    const share = 1 - Math.exp(-6 * seconds);
+    boat.heave += ((bow + stern) / 2 - boat.heave) * share;
+    // Short waves that are too small to be drawn make her nod.
+    const nods = Math.sin(time * 1.7 + boat.uid) * (0.006 + air.wind * 0.0022) * Math.min(1, 9 / hull.length);
+    boat.pitch += (Math.atan2(bow - stern, reach * 2) + nods - boat.pitch) * share;
+  }
+
+  #depthAt(boat: Boat): number {
+    const at = this.at(boat);
+    const ground = this.world.controller.scene.stage.collider.groundHeight(at[0], at[2]);
+    return Number.isFinite(ground) ? this.world.seaLevel() - ground : MAP_PIXEL_METRES;
+  }
+
+  #draw(): void {
+    const { world } = this;
+    if (world.controller.mode !== 'exterior') return;
+    const { body } = world;
+    for (const [boat, afloat] of this.#afloat) {
+      const at = this.at(boat);
+      if (boat === this.steered) {
+        // The eye lies between two steps of the body: so does what it stands on.
+        at[0] += body.eye[0] - body.pos[0];
+        at[2] += body.eye[2] - body.pos[2];
+      }
+      // Whoever walks on her has level planks under their feet.
+      const still = body.groundKey === afloat.key;
+      const rolls = Math.sin(world.renderer.waveSeconds * 1.1 + boat.uid * 2) * 0.012;
+      afloat.draw(at, still ? 0 : boat.pitch, still ? 0 : boat.motion.heel + rolls);
+    }
+  }
+
+  // --- Saves
+
+  get section(): SaveSection {
+    return {
+      key: 'boats',
+      timeStamps: ['boats.*.due'],
+      write: () => ({
+        boats: this.boats.map(({ uid, hull, x, z, motion, lit, due }) => ({
+          uid,
+          hull: HULLS.indexOf(hull),
+          x,
+          z,
+          yaw: motion.yaw,
+          lit,
+          due,
+        })),
+      }),
+      load: (raw) => this.#load(raw),
+    };
+  }
+
+  #load(raw: Json | undefined): void {
+    this.#takeAllDown();
+    this.#coming.clear();
+    this.steered = null;
+    this.boats.length = 0;
+    const saved = isRecord(raw) && Array.isArray(raw['boats']) ? (raw['boats'] as readonly Json[]) : [];
+    for (const record of saved) {
+      const boat = readBoat(record);
+      if (boat && !this.boats.some(({ uid }) => uid === boat.uid)) this.boats.push(boat);
+    }
+  }
+
+  end(): void {
+    this.#takeAllDown();
+    for (const undo of this.#undo) undo();
+  }
+}
+
+/** Null for what is no boat, or lies off the map. */
+export function readBoat(raw: Json): Boat | null {
+  if (!isRecord(raw)) return null;
+  const { uid, hull, x, z, yaw, lit, due } = raw;
+  const kind = typeof hull === 'number' ? HULLS[hull] : undefined;
+  const isWithin = (value: Json | undefined, pixels: number): value is number =>
+    typeof value === 'number' && value >= 0 && value <= pixels * MAP_PIXEL_METRES;
+  if (!kind || typeof uid !== 'number' || !Number.isSafeInteger(uid) || uid < 1) return null;
+  if (!isWithin(x, WORLD_WIDTH) || !isWithin(z, WORLD_HEIGHT)) return null;
+  return {
+    uid,
+    hull: kind,
+    x,
+    z,
+    motion: atRest(typeof yaw === 'number' && Number.isFinite(yaw) ? yaw : 0),
+    lit: lit === true,
+    due: typeof due === 'number' && Number.isFinite(due) ? due : null,
+    heave: 0,
+    pitch: 0,
+  };
+}

@@ -1,0 +1,368 @@
+/** The player at the helm: keys become oars, sails and rudder, the body stays where one steers. */
+
+import { audio } from '../../audio/audio';
+import { SOUND } from '../../core/codes/sounds';
+import { clamp } from '../../core/maths/scalar';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import { bestTrim, type Handling, type HelmWish, MOST_TRIM, sail } from '../../life/sea/handling';
+import type { BodyGuide, MotorWish } from '../../player/playerMotor';
+import { carriedWeight } from '../../rules/items/weight';
+import type { Action } from '../../systems/input/actions';
+import { readBindings } from '../../systems/input/bindings';
+import { buttonText } from '../../systems/input/controlsConfig';
+import { input } from '../../systems/input/input';
+import { readModSetting } from '../../systems/settings/modSettings';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Boat, Fleet } from './fleet';
+
+export const MOD = 'comeSailAway';
+
+/** The keys of the helm, by the settings that name them. */
+const KEYS = {
+  disembark: ['Controls.Disembark', 'KeyX'],
+  toggleLight: ['Controls.ToggleLight', 'KeyK'],
+  toggleSail: ['Controls.ToggleSail', 'KeyF'],
+  trimRight: ['Controls.TrimRight', 'Period'],
+  trimLeft: ['Controls.TrimLeft', 'Comma'],
+  timeScaleUp: ['Controls.IncreaseTimeScale', 'Equal'],
+  timeScaleDown: ['Controls.DecreaseTimeScale', 'Minus'],
+  timeScaleReset: ['Controls.ResetTimeScale', 'Digit0'],
+} as const;
+type Key = keyof typeof KEYS;
+
+/** Moments of play in each frame, from one's own time upwards. */
+const HASTES: readonly number[] = [0, 1, 2, 4];
+const TRIM_SPEED = 0.6;
+/** Kilograms of whoever steers. */
+const OWN_WEIGHT = 75;
+/** From what one sits on to the crown of one's head. */
+const ABOVE_SEAT = 0.92;
+/** What is left of her speed after she has run into something. */
+const BUMPED = -0.15;
+/** Metres to either side by which she is pushed off in a step. */
+const FENDED = [0.04, -0.04, 0.12, -0.12] as const;
+/** Metres around her within which one steps ashore, and how far up or down. */
+const SHORE_REACH = 3.4;
+const [STEP_UP, STEP_DOWN] = [2.2, 4.6];
+/** Metres a second from which one hears the water run past. */
+const HEARD = 0.8;
+const WAKE = 'wake';
+
+export class Helm implements BodyGuide {
+  /** The player comes back to a boat that does not float yet: nobody moves until she does. */
+  waits = false;
+  #boat: Boat | null = null;
+  readonly #otherwise: BodyGuide | null;
+  readonly #place: MutableVec3 = [0, 0, 0];
+  readonly #wish: HelmWish = { ahead: 0, side: 0, sails: false, trim: null, cargo: 0 };
+  #handling!: Handling;
+  #autoTrim = true;
+  #haste = 0;
+  /** Her heading when the view was last turned with her. */
+  #seenYaw = 0;
+  #strokes = 0;
+  #wakeVolume = 0;
+  /** She touched something a moment ago: it is told once. */
+  #touched = false;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fleet: Fleet,
+  ) {
+    this.#otherwise = world.body.guide;
+    world.body.guide = this;
+    world.hooks.leaveHelm = () => {
+      if (!this.#boat) return false;
+      this.leave();
+      return true;
+    };
+    this.#undo = [
+      world.played.on((seconds) => this.#steer(seconds)),
+      // Whoever is taken elsewhere holds no helm any more.
+      world.departing.on(() => this.letGo()),
+      world.controller.entered.on(({ mode }) => mode !== 'exterior' && this.letGo()),
+      input.windowsChanged.on((open) => open && this.#setHaste(0)),
+    ];
+  }
+
+  /** The boat that the player steers. */
+  get boat(): Boat | null {
+    return this.#boat;
+  }
+
+  get wish(): Readonly<HelmWish> {
+    return this.#wish;
+  }
+
+  take(boat: Boat): void {
+    if (boat === this.#boat) {
+      this.leave();
+      return;
+    }
+    // The first boat is left as she ought to be, and not adrift.
+    this.letGo();
+    this.#boat = boat;
+    this.fleet.steered = boat;
+    this.#readSettings();
+    this.#wish.sails = false;
+    this.#wish.trim = null;
+    this.#wish.cargo = this.#cargo();
+    this.#seenYaw = boat.motion.yaw;
+    this.world.control.face(boat.motion.yaw);
+    this.world.body.place(this.fleet.pointOf(boat, boat.hull.helm, this.#place));
+    this.#sayKeys(boat);
+  }
+
+  #sayKeys({ hull }: Boat): void {
+    const keyOf = (action: Action) => buttonText(readBindings()[action].primary);
+    hudText(
+      t(hull.sailing > 0 ? 'sea.helm.sails' : 'sea.helm.oars', {
+        sail: buttonText(this.#code('toggleSail')),
+        leave: buttonText(this.#code('disembark')),
+        forwards: keyOf('moveForwards'),
+        backwards: keyOf('moveBackwards'),
+        left: keyOf('moveLeft'),
+        right: keyOf('moveRight'),
+      }),
+    );
+  }
+
+  #readSettings(): void {
+    const value = (key: string, fallback: number) => readModSetting(MOD, `Handling.${key}`, fallback);
+    this.#handling = {
+      oarSpeed: value('OarMoveSpeed', 5),
+      oarAcceleration: value('OarMoveAcceleration', 1),
+      oarTurning: value('OarTurnSpeed', 20),
+      oarTurnAcceleration: value('OarTurnAcceleration', 1),
+      sailSpeed: value('SailMoveSpeed', 15),
+      sailAcceleration: value('SailMoveAcceleration', 1),
+      sailTurning: value('SailTurnSpeed', 10),
+      sailTurnAcceleration: value('SailTurnAcceleration', 1),
+    };
+    this.#autoTrim = readModSetting(MOD, 'SailingAssist.AutoTrimming', true);
+  }
+
+  #cargo(): number {
+    const counts = (key: string) => readModSetting(MOD, `Cargo.${key}`, true);
+    return (
+      (counts('PlayerWeight') ? OWN_WEIGHT : 0) +
+      (counts('PlayerCarriedWeight') ? carriedWeight(this.world.player) : 0)
+    );
+  }
+
+  // --- The body, in steps of one length
+
+  guide(seconds: number, wish: MotorWish, jump: boolean): boolean {
+    const boat = this.#boat;
+    if (this.waits) return true;
+    if (!boat) return this.#otherwise?.guide(seconds, wish, jump) ?? false;
+    const [sin, cos] = [Math.sin(wish.yaw), Math.cos(wish.yaw)];
+    // What the feet want becomes what the hands do.
+    this.#wish.ahead = clamp(wish.x * sin + wish.z * cos, -1, 1);
+    this.#wish.side = clamp(wish.x * cos - wish.z * sin, -1, 1);
+    this.#move(boat, seconds);
+    this.fleet.float(boat, seconds);
+    const { body } = this.world;
+    this.fleet.pointOf(boat, boat.hull.helm, body.pos);
+    body.velocity.fill(0);
+    if (boat.hull.seat > 0) body.height = boat.hull.seat + ABOVE_SEAT;
+    return true;
+  }
+
+  #move(boat: Boat, seconds: number): void {
+    const { motion, hull } = boat;
+    const { fleet } = this;
+    const { yaw } = motion;
+    sail(motion, hull, this.#wish, fleet.wind, this.#handling, seconds);
+    if (motion.speed === 0 && motion.yaw === yaw) return;
+    const x = boat.x + Math.sin(motion.yaw) * motion.speed * seconds;
+    const z = boat.z + Math.cos(motion.yaw) * motion.speed * seconds;
+    const obstacle = fleet.obstacle(hull, x, z, motion.yaw);
+    // Whoever lies wedged already may move any way that leads out.
+    if (obstacle === null || fleet.obstacle(hull, boat.x, boat.z, yaw) !== null) {
+      boat.x = x;
+      boat.z = z;
+      if (obstacle === null) this.#touched = false;
+      else motion.speed = clamp(motion.speed, -1, 1);
+      return;
+    }
+    if (this.#fendOff(boat, x, z)) return;
+    motion.yaw = yaw;
+    motion.turning = 0;
+    if (!this.#touched && Math.abs(motion.speed) > 0.6) {
+      this.#touched = true;
+      audio.playOneShot(SOUND.Pounding, Math.min(0.8, Math.abs(motion.speed) * 0.12));
+      this.world.control.shake(Math.min(1, Math.abs(motion.speed) * 0.15));
+      if (obstacle === 'ground') hudText(t('sea.aground'));
+    }
+    motion.speed *= BUMPED;
+  }
+
+  /** Whoever turns beside a quay pushes off from it; she slides along instead of sticking. */
+  #fendOff(boat: Boat, x: number, z: number): boolean {
+    const { motion, hull } = boat;
+    const [sin, cos] = [Math.sin(motion.yaw), Math.cos(motion.yaw)];
+    for (const aside of FENDED) {
+      const [px, pz] = [x + cos * aside, z - sin * aside];
+      if (this.fleet.obstacle(hull, px, pz, motion.yaw) !== null) continue;
+      boat.x = px;
+      boat.z = pz;
+      motion.speed *= 0.97;
+      return true;
+    }
+    return false;
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    this.#otherwise?.offsetOrigin(dx, dy, dz);
+  }
+
+  // --- The player, once a moment
+
+  #code(key: Key): string {
+    const [setting, initial] = KEYS[key];
+    return readModSetting<string>(MOD, setting, initial);
+  }
+
+  #pressed(key: Key): boolean {
+    return input.pressedKey(this.#code(key));
+  }
+
+  #held(key: Key): boolean {
+    return input.heldKey(this.#code(key));
+  }
+
+  #steer(seconds: number): void {
+    const boat = this.#boat;
+    if (!boat) return;
+    const { camera } = this.world.control;
+    const { motion } = boat;
+    camera.yaw += motion.yaw - this.#seenYaw;
+    this.#seenYaw = motion.yaw;
+    // One sees her lean from where one looks: to the side her pitch is a roll.
+    const off = camera.yaw - motion.yaw;
+    camera.roll += motion.heel * Math.cos(off) * 0.7 + boat.pitch * Math.sin(off) * 0.7;
+    if (this.#pressed('toggleSail') && boat.hull.sailing > 0) {
+      this.#wish.sails = !this.#wish.sails;
+      hudText(t(this.#wish.sails ? 'sea.sailSet' : 'sea.sailStowed'));
+      audio.playOneShot(SOUND.RustlingRattle, 0.5);
+    }
+    this.#trim(boat, seconds);
+    if (this.#pressed('toggleLight')) boat.lit = !boat.lit;
+    if (this.#pressed('timeScaleUp')) this.#hurry(1);
+    if (this.#pressed('timeScaleDown')) this.#hurry(-1);
+    if (this.#pressed('timeScaleReset')) this.#setHaste(0);
+    this.#sound(boat);
+    if (this.#pressed('disembark')) this.leave();
+  }
+
+  #trim({ motion }: Boat, seconds: number): void {
+    const by = (Number(this.#held('trimRight')) - Number(this.#held('trimLeft'))) * TRIM_SPEED * seconds;
+    if (this.#autoTrim) this.#wish.trim = null;
+    else {
+      const from = this.#wish.trim ?? bestTrim(motion.yaw, this.fleet.wind);
+      this.#wish.trim = clamp(from + by, -MOST_TRIM, MOST_TRIM);
+    }
+  }
+
+  #hurry(by: 1 | -1): void {
+    const next = clamp(HASTES.indexOf(this.#haste) + by, 0, HASTES.length - 1);
+    this.#setHaste(HASTES[next]!);
+    hudText(t('sea.haste', { level: 1 + next }));
+  }
+
+  #setHaste(haste: number): void {
+    if (haste === this.#haste) return;
+    this.#haste = haste;
+    this.world.haste = haste;
+  }
+
+  #sound({ motion }: Boat): void {
+    const loud = readModSetting(MOD, 'Audio.SoundVolume', 1);
+    const stroke = Math.floor(motion.stroke / (Math.PI * 2));
+    if (stroke !== this.#strokes) audio.playOneShot(SOUND.Swim, 0.35 * loud, 0.9 + Math.random() * 0.2);
+    this.#strokes = stroke;
+    const runs = Math.abs(motion.speed) > HEARD ? 0.35 * loud : 0;
+    if (runs === this.#wakeVolume) return;
+    this.#wakeVolume = runs;
+    if (runs > 0) audio.playFar(WAKE, SOUND.WaterLoop, runs, true, 1.5);
+    else audio.fadeFar(WAKE, 1.5);
+  }
+
+  // --- Leaving
+
+  /** Steps ashore where there is a shore, or stays on deck at anchor. */
+  leave(): void {
+    const boat = this.#boat;
+    if (!boat) return;
+    const ashore = this.#ashore(boat);
+    const { body } = this.world;
+    this.letGo();
+    if (ashore) body.place(ashore);
+    else {
+      const deck = this.fleet.pointOf(boat, boat.hull.helm, this.#place);
+      deck[1] += 0.05;
+      body.place(deck);
+    }
+    hudText(t(ashore ? 'sea.ashore' : 'sea.anchored'));
+  }
+
+  /** The helm is free, wherever the player now is. */
+  letGo(): void {
+    if (!this.#boat) return;
+    this.#boat.motion.stroke = 0;
+    this.#boat = null;
+    this.fleet.steered = null;
+    this.#setHaste(0);
+    this.#wakeVolume = 0;
+    audio.fadeFar(WAKE, 1);
+  }
+
+  /** The nearest place beside her where one can stand with dry knees. */
+  #ashore(boat: Boat): Vec3 | null {
+    const { world, fleet } = this;
+    const { collider } = world.controller.scene.stage;
+    const { hull } = boat;
+    const sea = world.seaLevel();
+    const point: MutableVec3 = [0, 0, 0];
+    let best: Vec3 | null = null;
+    let nearest = Infinity;
+    for (let away = 0.8; away <= SHORE_REACH; away += 0.65) {
+      for (let turn = 0; turn < 24; turn++) {
+        const angle = (turn / 24) * Math.PI * 2;
+        fleet.pointOf(
+          boat,
+          [Math.sin(angle) * (hull.beam + away), 0, Math.cos(angle) * (hull.length / 2 + away)],
+          point,
+        );
+        const from: Vec3 = [point[0], sea + hull.helm[1] + STEP_UP, point[2]];
+        const fall = collider.raycast(from, [0, -1, 0], STEP_UP + STEP_DOWN);
+        const y = from[1] - fall;
+        if (
+          !Number.isFinite(fall) ||
+          y < sea - 0.5 ||
+          !world.body.hasRoom([from[0], y + 0.05, from[2]], 1.75)
+        )
+          continue;
+        const far = Math.hypot(
+          from[0] - world.body.pos[0],
+          y - world.body.pos[1],
+          from[2] - world.body.pos[2],
+        );
+        if (far >= nearest) continue;
+        nearest = far;
+        best = [from[0], y + 0.05, from[2]];
+      }
+    }
+    return best;
+  }
+
+  end(): void {
+    this.letGo();
+    this.world.body.guide = this.#otherwise;
+    for (const undo of this.#undo) undo();
+  }
+}

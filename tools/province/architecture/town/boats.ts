@@ -1,0 +1,83 @@
+/** The boats that one can sail oneself: hulls, and apart from them the sails and oars that move by themselves. */
+
+import type { Vec3 } from '../../../../src/core/units';
+import { HULLS } from '../../../../src/life/sea/hulls';
+import type { MeshBuilder } from '../kit/mesh';
+import { drawBox, drawColumn } from '../kit/shapes';
+import type { ModelStore } from '../stage';
+import { drawCogHull, drawCogSail, drawHull, drawSail, type Hull } from './ships';
+
+interface Drawn {
+  hull(b: MeshBuilder): void;
+  /** Around the foot of the mast. */
+  sail?(b: MeshBuilder, set: boolean): void;
+  /** Around the place where it lies on the rail, its blade to the east. */
+  oar?(b: MeshBuilder): void;
+}
+
+/** Their floors lie above the waterline, or the sea would stand in them. */
+const ROWBOAT: Hull = { length: 5.2, beam: 0.95, deck: 0.16, draught: 0.4, rail: 0.42 };
+const LARGE_BOAT: Hull = { length: 9.2, beam: 1.5, deck: 0.42, draught: 0.7, rail: 0.5 };
+
+function drawThwart(b: MeshBuilder, half: number, top: number, z: number): void {
+  drawBox(b, 'woodLight', [-half, top - 0.06, z - 0.14], [half, top, z + 0.14]);
+}
+
+/** A blade behind the stern, and the tiller that turns it. */
+function drawRudder(b: MeshBuilder, { length, deck, rail, draught }: Hull): void {
+  const stern = -length / 2;
+  const top = deck + rail + 0.35;
+  drawBox(b, 'woodDark', [-0.04, -draught * 0.8, stern - 0.42], [0.04, top, stern - 0.12]);
+  drawBox(b, 'woodLight', [-0.035, top - 0.1, stern - 0.2], [0.035, top - 0.03, stern + 0.95]);
+}
+
+function drawOar(b: MeshBuilder, inboard: number, length: number): void {
+  drawBox(b, 'woodLight', [-inboard, -0.03, -0.03], [length - 0.6, 0.03, 0.03]);
+  drawBox(b, 'woodLight', [length - 0.6, -0.09, -0.02], [length, 0.09, 0.02]);
+}
+
+const rope = (b: MeshBuilder, from: Vec3, to: Vec3): void => {
+  const strand: Vec3[] = [from, [from[0], from[1], from[2] + 0.035], [to[0], to[1], to[2] + 0.035], to];
+  b.face('rope', strand);
+  b.face('rope', strand.reverse());
+};
+
+/** By the names of the table. */
+const DRAWN: Readonly<Record<string, Drawn>> = {
+  Rowboat: {
+    hull: (b) => {
+      drawHull(b, ROWBOAT, 'woodLight');
+      for (const z of [-1.75, -0.35, 1.05]) drawThwart(b, 0.78, 0.46, z);
+    },
+    oar: (b) => drawOar(b, 0.75, 1.9),
+  },
+  'Large Boat': {
+    hull: (b) => {
+      drawHull(b, LARGE_BOAT, 'boards');
+      drawRudder(b, LARGE_BOAT);
+      for (const z of [-1.9, 2.6]) drawThwart(b, 1.2, 0.8, z);
+      drawColumn(b, 'woodLight', [0, 0.9], 0.42, 7.6, 0.1, { topRadius: 0.05, sides: 6 });
+      for (const side of [-1.42, 1.42]) {
+        for (const z of [0.3, 0.9]) rope(b, [side, 0.95, z], [0, 7.1, 0.9]);
+      }
+      rope(b, [0, 1.3, 4.5], [0, 7.2, 0.95]);
+    },
+    sail: (b, set) => {
+      drawBox(b, 'woodDark', [-2.35, 6.72, 0.08], [2.35, 6.84, 0.2]);
+      if (set) drawSail(b, 2.2, 2.6, 6.74, 0.12);
+      else drawBox(b, 'sailcloth', [-2.2, 6.42, 0.02], [2.2, 6.72, 0.28]);
+    },
+  },
+  'Small Ship': { hull: drawCogHull, sail: drawCogSail },
+};
+
+export function addBoatModels(store: ModelStore): void {
+  for (const { name, model, sail, furled, oar } of HULLS) {
+    const drawn = DRAWN[name];
+    if (!drawn) throw new Error(`[province] nobody has drawn a ${name}`);
+    store.named(`${name} hull`, drawn.hull, model);
+    if (sail !== null) store.named(`${name} sail`, (b) => drawn.sail?.(b, true), sail);
+    if (furled !== null) store.named(`${name} furled`, (b) => drawn.sail?.(b, false), furled);
+    if (oar !== null) store.named(`${name} oar`, (b) => drawn.oar?.(b), oar);
+  }
+}
