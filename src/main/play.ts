@@ -163,7 +163,9 @@ function holdUnsavedPlay(): () => void {
 export async function start(): Promise<{ readonly atMenu: Promise<void> }> {
   const place = pageWish('place');
   if (place !== null) {
-    await play({ place });
+    // `?place=square&character=ID` stands there as a character of the realm, for whoever is signed in already.
+    const character = pageWish('character');
+    await play({ ...(character === null ? {} : await realmStart(character)), place });
     // Nobody comes to the menu.
     return { atMenu: new Promise(() => {}) };
   }

@@ -3,6 +3,7 @@ import type { Entity } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
 import { makeItem } from '../rules/items/makeItem';
 import { templateNamed } from '../rules/items/templates';
+import { duelHindrance, duellist, sheetOf } from '../rules/online/duel';
 import type { Pose } from '../rules/online/frames';
 import type { Loose } from '../rules/online/read';
 import { type Goods, hasGoods, readGoods, settleDeal } from '../rules/online/trade';
@@ -10,6 +11,7 @@ import { testCharacter } from '../rules/testCharacter';
 import type { Save } from '../systems/saves/saveSlots';
 import { chatMatches, parseEventCommand, readChatLine } from './chatCommands';
 import { convertSaveForJoin, convertSaveForLeaving } from './convertSaveForJoin';
+import { type MarketState, marketRequest, searchListings } from './market';
 import { type Settlement, TradeSession } from './tradeSession';
 import { PoseTrail } from './trail';
 
@@ -190,6 +192,33 @@ test('others glide between the places that were heard of them, and do not glide 
   expect(out.x).toBe(2);
 });
 
+test('a board asks for no more than its page needs', () => {
+  const board = { region: '17', hubs: [5] };
+  const asked = (state: Partial<MarketState>) =>
+    Object.keys(marketRequest({ view: 'goods', family: '', currency: 'silver', ...state }, board)).slice(3);
+  expect(asked({ view: 'mine', pieces: ['a'] })).toEqual(['pieces']);
+  expect(asked({ view: 'orders', tier: 2 })).toEqual(['family']);
+  expect(asked({ view: 'materials', tier: null, materials: null })).toEqual(['family']);
+  expect(asked({ view: 'materials', tier: 0, currency: 'gold' })).toEqual(['family', 'tier', 'currency']);
+});
+
+test('listings are found by every word, wherever it stands', () => {
+  const row = (owner: string, map: number | null) => ({
+    item: makeItem(templateNamed('Dagger').index),
+    owner,
+    map,
+  });
+  const rows = [row('Ann', 1), row('Ben Iron', null)];
+  const words = { nameOf: ({ name }: ItemRecord) => name, townOf: () => 'Ironfield' };
+  expect(searchListings(rows, '  ', words)).toBe(rows);
+  expect(searchListings(rows, 'IRON dag', words)).toEqual(rows);
+  expect(searchListings(rows, 'field', words)).toEqual([rows[0]]);
+  const nameless = () => {
+    throw new Error('no name');
+  };
+  expect(searchListings(rows, 'ann', { nameOf: nameless })).toEqual([]);
+});
+
 test('lines of the chat are words or commands', () => {
   const cases: [string, unknown][] = [
     ['  ', null],
@@ -221,4 +250,31 @@ test('what is searched for is marked letter by letter, whatever lower case does 
   const text = 'İİ gold 😀 Gold';
   expect(chatMatches(text, 'gold').map(([from, to]) => text.slice(from, to))).toEqual(['gold', 'Gold']);
   expect(chatMatches('#trade', '#trade')).toEqual([]);
+});
+
+describe('a duel', () => {
+  test('is agreed on within ten metres, outdoors and by whoever has nothing else to fight', () => {
+    const at = (distance: number, outdoors = true, busy = false) =>
+      duelHindrance({ outdoors, distance, busy });
+    expect([at(10), at(10.1), at(5, false), at(5, true, true)]).toEqual([null, 'far', 'outdoors', 'notNow']);
+  });
+
+  test('reckons with what the other side tells of itself, as far as a player can have it', () => {
+    const strong = testCharacter({ level: 7 });
+    strong.skills.LongBlade = 90;
+    const told = JSON.parse(JSON.stringify(sheetOf(strong))) as Loose;
+    expect(duellist('Ann', told)).toMatchObject({
+      name: 'Ann',
+      level: 7,
+      isPlayer: false,
+      skills: { LongBlade: 90 },
+    });
+    const made = duellist('Ann', {
+      level: 1e9,
+      attributes: { strength: 1e9 },
+      skills: [],
+      career: '__proto__',
+    });
+    expect([made.level, made.attributes.strength, made.skills.LongBlade]).toEqual([1, 50, 20]);
+  });
 });

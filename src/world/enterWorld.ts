@@ -117,7 +117,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const thieving = new Thieving(world, fights);
   const wildLife = new WildLife(world, fights);
   const wayfarers = new Wayfarers(world, fights, life);
-  const online = start.online ? await playOnline(world, fights, start.online, page, stage) : null;
+  const online = start.online ? await playOnline(world, fights, holdings, start.online, page, stage) : null;
   const sections = [
     fights.section,
     wildLife.section,
@@ -204,12 +204,13 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
 async function playOnline(
   world: WorldRuntime,
   fights: Fights,
+  holdings: Holdings,
   start: OnlineStart,
   page: WorldPage,
   stage: HTMLElement,
 ): Promise<OnlineWorld> {
   const { OnlineWorld } = await import('./online/onlineWorld');
-  return new OnlineWorld(world, fights, start, page, stage);
+  return new OnlineWorld(world, fights, start, page, stage, holdings);
 }
 
 /** A save from the other side of the realm's border comes with another clock. */

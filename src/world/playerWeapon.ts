@@ -270,6 +270,7 @@ export class PlayerWeapon {
       this.fights.tellBroken();
       return;
     }
+    if (this.world.hooks.strikeOther(weapon, swing, reach)) return;
     const bystander = this.#bystanderWithin(reach);
     if (bystander) this.world.hooks.strikePerson(bystander, weapon);
     else this.envAttack(weapon, reach);

@@ -176,7 +176,7 @@ export class Resting {
         fatigue: player.fatigue / Math.max(1, player.maxFatigue),
         magicka: player.magicka / Math.max(1, player.maxMagicka),
       }),
-      clock: () => `${dateText(clock.minutes)}, ${hourText(clock.minutes)}`,
+      clock: () => `${dateText(clock.skyMinutes)}, ${hourText(clock.skyMinutes)}`,
     };
     showRestWindow(host, () => this.risen());
   }

@@ -7,6 +7,7 @@ import type { LocationRecord } from '../assets/records';
 import type { Fighter } from '../combat/battlefield';
 import { Emitter } from '../core/emitter';
 import type { MapPixel, Vec3 } from '../core/units';
+import type { Swing } from '../rules/combat/blow';
 import type { Entity, SpellRecord } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
 import type { QuestPlace } from '../rules/talk/keySubjectHints';
@@ -92,6 +93,8 @@ export class WorldHooks {
   inBattle: () => boolean = () => false;
   /** The player's blow lands on somebody who does not fight. */
   strikePerson: (creature: Creature, weapon: ItemRecord | null) => void = () => {};
+  /** A blow of the player's that meets no foe: true when it was for another player. */
+  strikeOther: (weapon: ItemRecord | null, swing: Swing, reach: number) => boolean = () => false;
   /** The player has hit somebody. */
   readonly foeStruck = new Emitter<[foe: Fighter]>();
   /** A foe has died, by the player's hand or another's. */

@@ -14,6 +14,8 @@ interface Surroundings {
   readonly health: number;
   readonly gold: number;
   readonly carried: readonly string[];
+  /** Alive in this scene. */
+  readonly foes: number;
   /** `person: Rosola Northton`, the nearest first. */
   readonly things: readonly string[];
 }

@@ -66,11 +66,17 @@ test('two players wake in the same cell, see each other walk and read what the o
     const [near, far] = [await distance(first, ben), await distance(second, ann)];
     return (near !== null && near > 0.5 && far !== null && far > 0.5) || undefined;
   });
-  const before = (await distance(first, ben)) ?? 0;
+  const apart = (await distance(first, ben)) ?? 0;
   await second.press('KeyS:1200');
   await until('the second to be seen walking', async () => {
-    const now = (await distance(first, ben)) ?? before;
-    return Math.abs(now - before) > 0.3 || undefined;
+    const now = (await distance(first, ben)) ?? apart;
+    return Math.abs(now - apart) > 0.3 || undefined;
+  });
+
+  // One dungeon, one pack of rats.
+  await until('both to see the same foes', async () => {
+    const [host, guest] = [await first.look(), await second.look()];
+    return (host.foes > 0 && host.foes === guest.foes) || undefined;
   });
 
   await first.press('Enter');
@@ -80,5 +86,29 @@ test('two players wake in the same cell, see each other walk and read what the o
     const log = await second.read<string>('document.querySelector(".chat-log").textContent');
     return log.includes(`${ann}: Hail, friend`) || undefined;
   });
+
+  // One looks the other over and gives them something.
+  const purses = async () => [(await first.look()).gold, (await second.look()).gold];
+  const [rich = 0, poor = 0] = await purses();
+  expect(await first.does('use', 'person', ben)).toBe(true);
+  await first.window(ben);
+  await first.choose('Offer a trade');
+  await second.hears('would like to trade');
+  await second.choose('Trade');
+  await first.window(`Trade with ${ben}`);
+  await second.window(`Trade with ${ann}`);
+  await first.choose('Gold');
+  await first.choose('Do it');
+  await first.choose('Agree');
+  await second.hears('agrees');
+  await second.choose('Agree');
+  await first.window('');
+  await second.window('');
+  const [left = 0, grown = 0] = await purses();
+  expect(left).toBeLessThan(rich);
+  expect(left + grown).toBe(rich + poor);
+  await until('the realm to have both saves', () =>
+    server.state.characters.every(({ deals }) => deals.length === 0) ? true : undefined,
+  );
   for (const { app } of players) expect(app.errors).toEqual([]);
 }, 300_000);

@@ -1,5 +1,6 @@
 /** The market: pieces lie with the service until somebody buys them or they are taken back; gold waits to be collected. */
 
+import { inItemSet, viewOf } from '../../src/rules/online/market';
 import { plainText, wholeUpTo } from '../../src/rules/online/read';
 import { NO_GOODS, readGoods } from '../../src/rules/online/trade';
 import { accountOf, type Call, type Handlers, played, Refusal, textOf } from './requests';
@@ -28,7 +29,9 @@ export const MARKET: Handlers = {
     );
     const rows = call.state.listings
       .filter((one) => one.region === region)
-      .filter((one) => (view === 'mine' ? own.has(one.character) : !family || one.family === family))
+      .filter(({ character, item }) =>
+        view === 'mine' ? own.has(character) : viewOf(item) === view && (!family || item.group === family),
+      )
       .map(({ id, item, owner, map, price, character }) => ({
         id,
         item,
@@ -47,7 +50,7 @@ export const MARKET: Handlers = {
     const goods = readGoods({ items: [call.body['item']], gold: 0 });
     const price = wholeUpTo(call.body['price'], DEAREST);
     const [item] = goods?.items ?? [];
-    if (!goods || !item) throw new Refusal('marketNotListable');
+    if (!goods || !item || inItemSet(item)) throw new Refusal('marketNotListable');
     if (!price) throw new Refusal('badPrice');
     if (call.state.listings.filter((one) => one.character === character.id).length >= MOST)
       throw new Refusal('marketListingsMax', { max: MOST });
@@ -59,7 +62,6 @@ export const MARKET: Handlers = {
       map: wholeUpTo(call.body['map'], 0xffffffff) ?? 0,
       item,
       price,
-      family: plainText(call.body['family'], 20),
       at: call.now,
     };
     call.state.listings.push(listing);

@@ -5,10 +5,16 @@ import os from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { AccountService, SERVICE_KEY } from '../../src/net/accountService';
+import { readListings } from '../../src/net/market';
 import { RareziSessionClient } from '../../src/net/rareziSessionClient';
+import { openCharacter, RealmKeeper } from '../../src/net/realm';
+import { makeItem } from '../../src/rules/items/makeItem';
+import { readItemRecord } from '../../src/rules/items/readItem';
+import { templateNamed } from '../../src/rules/items/templates';
 import type { HeardLine, HeardRoll, Pose } from '../../src/rules/online/frames';
 import type { PeerLook } from '../../src/rules/online/looks';
 import type { Loose } from '../../src/rules/online/read';
+import { readDeals } from '../../src/rules/online/trade';
 import { memoryStorage } from '../../src/systems/pageStorage';
 import { fetchOver, socketOver } from './connect';
 import { OnlineServer } from './server';
@@ -181,6 +187,103 @@ test('a save is kept only by the device that plays, on top of the one before it'
   expect(await service.ask('save', { id, save, seq: 0 })).toMatchObject({ ok: false, code: 'seq' });
   const other = await player('Ben');
   expect(await other.service.ask('save', { id, save, seq: 1 })).toMatchObject({ code: 'noRealmCharacter' });
+});
+
+test('no save is lost to a broken line, and none is put over one from another device', async () => {
+  const storage = memoryStorage([[SERVICE_KEY, address]]);
+  const service = new AccountService(storage, fetchOver(server.cert));
+  await service.ask('guest');
+  const made = (await service.ask('create', { name: 'Ann' })) as Loose;
+  const id = String((made['character'] as Loose)['id']);
+  const open = async () => {
+    const opened = await openCharacter(service, id, storage);
+    if ('ok' in opened) throw new Error(opened.code);
+    return opened;
+  };
+  const lost: string[] = [];
+  const keeper = async () =>
+    new RealmKeeper(service, (await open()).online, ({ code }) => lost.push(code), storage);
+  const summary = (level: number) => ({ name: 'Ann', level, place: 'Aldwick', gold: 0, minutes: 0 });
+
+  const first = await keeper();
+  // The service takes it, and the answer never comes back; neither does the one to the second try.
+  server.losesAnswers = 2;
+  first.keep(summary(2), {});
+  await first.settled();
+  first.keep(summary(3), {});
+  await first.settled();
+  expect((await open()).save?.info.level).toBe(3);
+
+  // The line breaks before the service hears of it: the next session begins with it all the same.
+  server.refuses = 'maintenance';
+  const second = first;
+  second.keep(summary(4), {});
+  await second.settled();
+  server.refuses = null;
+  expect((await open()).save?.info.level).toBe(4);
+
+  // Somebody has played on elsewhere: what lies here is older now.
+  const character = server.state.characters.find((one) => one.id === id);
+  if (character)
+    Object.assign(character, {
+      seq: character.seq + 5,
+      save: { ...character.save, info: { stamp: 'x', level: 9 } },
+    });
+  expect((await open()).save?.info.level).toBe(9);
+  second.keep(summary(5), {});
+  await second.settled();
+  expect(lost).toEqual(['seq']);
+});
+
+const thing = (name: string) => readItemRecord(makeItem(templateNamed(name).index));
+const dealsOf = async ({ service, character: id }: Player) =>
+  readDeals(((await service.ask('play', { id })) as Loose)['deals']);
+
+test('goods change hands in the service, and each side hears of it until its save says so', async () => {
+  const [ann, ben] = await meet();
+  const trade = 'trade-of-ann-and-ben';
+  const sword = { items: [thing('Dagger')], gold: 0 };
+  const gold = { items: [], gold: 50 };
+  const say = (who: Player, other: Player, gives: Loose, gets: Loose) =>
+    who.service.ask('commitTrade', { trade, character: who.character, with: other.character, gives, gets });
+  expect(await say(ann, ben, sword, gold)).toMatchObject({ state: 'waiting' });
+  server.losesAnswers = 2;
+  expect(await say(ben, ann, gold, sword)).toMatchObject({ ok: false, code: 'offline' });
+  expect(await say(ben, ann, gold, sword)).toMatchObject({ state: 'committed' });
+  const withdrawn = { trade, character: ann.character, with: ben.character };
+  expect(await ann.service.ask('cancelTrade', withdrawn)).toMatchObject({ state: 'committed' });
+  const cid = await player('Cid');
+  expect(
+    await cid.service.ask('askTrade', { trade, character: cid.character, with: ann.character }),
+  ).toMatchObject({ ok: false });
+
+  expect((await dealsOf(ann)).map(({ id, gets }) => [id, gets.gold])).toEqual([[trade, 50]]);
+  const save = { info: {}, sections: { online: { deals: [trade] } } };
+  expect(await ann.service.ask('save', { id: ann.character, save, seq: 0 })).toMatchObject({ ok: true });
+  expect(await dealsOf(ann)).toEqual([]);
+  expect(await dealsOf(ben)).toHaveLength(1);
+});
+
+test('a piece lies with the market until it is bought once, and its gold until it is collected once', async () => {
+  const [ann, ben, cid] = [await player('Ann'), await player('Ben'), await player('Cid')];
+  const region = '17';
+  const item = thing('Dagger');
+  const sold = await ann.service.ask('sell', { character: ann.character, region, item, price: 100, map: 5 });
+  expect(sold).toMatchObject({ ok: true });
+  const deed = { character: ann.character, region, item: thing('House Deed'), price: 5 };
+  expect(await ann.service.ask('sell', deed)).toMatchObject({ code: 'marketNotListable' });
+  const page = (await ben.service.ask('market', { region, view: 'crafted', family: '' })) as Loose;
+  const [row] = readListings(page['rows']);
+  expect(row).toMatchObject({ owner: 'Ann', price: 100, map: 5, mine: false });
+  const buy = (who: Player, price: number) =>
+    who.service.ask('buy', { character: who.character, region, listing: row?.id, price });
+  expect(await buy(ann, 100)).toMatchObject({ code: 'marketOwn' });
+  expect(await buy(ben, 90)).toMatchObject({ code: 'marketPriceMoved' });
+  expect(await buy(ben, 100)).toMatchObject({ ok: true });
+  expect(await buy(cid, 100)).toMatchObject({ code: 'marketGone' });
+  const collect = () => ann.service.ask('collectGold', { character: ann.character, region });
+  expect(await collect()).toMatchObject({ ok: true, gold: 95 });
+  expect(await collect()).toMatchObject({ code: 'marketGoldNone' });
 });
 
 test('an account is made, recovered once a code, and its password opens nothing afterwards', async () => {

@@ -67,7 +67,6 @@ export interface Listing {
   readonly map: number;
   readonly item: ItemRecord;
   readonly price: number;
-  readonly family: string;
   readonly at: number;
 }
 

@@ -5,6 +5,7 @@ import { faceArchive, paperBodyArchive, paperWornArchive } from '../../core/code
 import type { Entity } from '../../rules/entity';
 import { itemDyeColor } from '../../rules/items/equipRules';
 import { SLOT } from '../../rules/items/equipSlots';
+import type { ItemRecord } from '../../rules/items/item';
 import { Picture, type PictureLayer } from '../parts/picture';
 
 /** What lies over what, from the skin outwards. */
@@ -34,17 +35,24 @@ export const bodyLayer = (race: string, gender: Entity['gender']): PictureLayer 
   record: RACE_KEYS.indexOf(raceKeyOf(race)),
 });
 
-export function PaperDoll({ entity, label }: { readonly entity: Entity; readonly label?: string }) {
-  const worn = ORDER.flatMap((slot) => {
-    const item = entity.equip.slots[slot];
+/** What is worn, from the skin outwards. */
+export const wornLayers = (
+  gender: Entity['gender'],
+  wornOn: (slot: number) => ItemRecord | null | undefined,
+): readonly PictureLayer[] =>
+  ORDER.flatMap((slot) => {
+    const item = wornOn(slot);
     if (!item) return [];
     return {
-      archive: paperWornArchive(entity.gender),
+      archive: paperWornArchive(gender),
       record: item.templateIndex,
       frame: item.variant,
       dye: itemDyeColor(item),
     };
   });
+
+export function PaperDoll({ entity, label }: { readonly entity: Entity; readonly label?: string }) {
+  const worn = wornLayers(entity.gender, (slot) => entity.equip.slots[slot]);
   return (
     <Picture
       class="doll"

@@ -84,9 +84,11 @@ export class ChatBox {
     this.#field.maxLength = 400;
     this.#field.setAttribute('aria-label', t('chat.say'));
     this.#field.placeholder = t('chat.say');
-    this.#form.append(this.#tabs, this.#field);
-    this.#root.append(this.#search, this.#log, this.#state, this.#form);
-    this.#search.hidden = true;
+    const head = document.createElement('div');
+    head.className = 'head';
+    head.append(this.#tabs, this.#search);
+    this.#form.append(head, this.#field);
+    this.#root.append(this.#log, this.#state, this.#form);
     stage.append(this.#root);
     this.#form.addEventListener('submit', (event) => {
       event.preventDefault();
@@ -96,6 +98,12 @@ export class ChatBox {
       if (value.trim() !== '') this.said(value, this.#tab);
     });
     this.#search.addEventListener('input', () => this.#filter());
+    this.#search.addEventListener('keydown', (event) => {
+      if (event.code !== 'Enter') return;
+      // Enter belongs to the line that one writes.
+      event.preventDefault();
+      this.#field.focus();
+    });
     this.#field.addEventListener('keydown', (event) => {
       if (event.code !== 'Tab') return;
       event.preventDefault();
@@ -115,7 +123,6 @@ export class ChatBox {
       release();
     };
     this.#root.classList.add('open');
-    this.#search.hidden = false;
     this.#log.scrollTop = this.#log.scrollHeight;
     this.#field.focus({ preventScroll: true });
   }
@@ -124,7 +131,6 @@ export class ChatBox {
     if (!this.#close) return;
     this.#search.value = '';
     this.#filter();
-    this.#search.hidden = true;
     this.#root.classList.remove('open');
     this.#field.blur();
     this.#close();

@@ -11,7 +11,7 @@ interface Plate {
 }
 
 /** Metres over the crown, and from which a name grows fainter. */
-const OVER = 0.22;
+const OVER = 0.1;
 const FAINT_FROM = 28;
 const FAINT_OVER = 20;
 

@@ -16,11 +16,17 @@ import type { OnlineStart, WorldPage } from '../../systems/worldStart';
 import { t } from '../../text/textManager';
 import { messageBox } from '../../ui/notify';
 import type { Fights } from '../fights';
+import type { Holdings } from '../holdings';
 import type { WorldRuntime } from '../worldRuntime';
+import { hangMarket } from './boards';
 import { Chat } from './chat';
+import { Duelling } from './duelling';
+import { Meetings } from './meetings';
 import { playerLook } from './playerLook';
 import { RemotePlayers } from './remotePlayers';
+import { SharedDungeon } from './sharedDungeon';
 import { neighboursOf, roomCorner, roomOf } from './sharedPlace';
+import { Trading } from './trading';
 
 /** Seconds of play between two saves that nobody asks for. */
 const SAVES_EVERY = 120;
@@ -39,6 +45,11 @@ export class OnlineWorld {
   readonly keeper: RealmKeeper;
   readonly #players: RemotePlayers;
   readonly #chat: Chat;
+  readonly #meetings: Meetings;
+  readonly #trading: Trading;
+  readonly #duelling: Duelling;
+  readonly #dungeon: SharedDungeon;
+  #drawnAt = 0;
   /** Of the deals that are in the character's pack already. */
   #settled: string[] = [];
   /** What the section held beside them. */
@@ -56,11 +67,20 @@ export class OnlineWorld {
     private readonly start: OnlineStart,
     private readonly page: WorldPage,
     stage: HTMLElement,
+    holdings: Holdings,
   ) {
     const { client } = this;
     this.keeper = new RealmKeeper(accountService, start, (answer) => this.#lose(refusalText(answer)));
-    this.#players = new RemotePlayers(world, client, stage, () => {});
+    this.#trading = new Trading(world, client, start.character, (deal) => this.settle(deal));
+    this.#duelling = new Duelling(world, fights, client);
+    this.#dungeon = new SharedDungeon(world, fights, client);
+    this.#meetings = new Meetings(world, client, (peer) => [
+      ...this.#duelling.rows(peer),
+      { label: t('exchange.ask'), why: '', act: () => this.#trading.offer(peer) },
+    ]);
+    this.#players = new RemotePlayers(world, client, stage, (peer) => this.#meetings.meet(peer));
     this.#chat = new Chat(client, stage, start.name);
+    hangMarket(world, holdings, start.character, (deal, then) => this.settle(deal, then));
     this.#undo = [
       world.drawing.on(() => this.#frame()),
       world.played.on((seconds) => this.#pass(seconds)),
@@ -71,7 +91,7 @@ export class OnlineWorld {
       rarezi: true,
       spawned: this.#began,
       seatOut: client.trouble === 'seat',
-      duel: false,
+      duel: this.#duelling.live,
       walkWaiting: false,
     });
   }
@@ -102,9 +122,11 @@ export class OnlineWorld {
     return true;
   }
 
-  /** Goods have changed hands; saved at once. */
-  settle(deal: Deal): void {
-    if (this.#settle(deal)) this.save();
+  /** Goods have changed hands; saved at once, with what follows from it. */
+  settle(deal: Deal, then?: () => void): void {
+    if (!this.#settle(deal)) return;
+    then?.();
+    this.save();
   }
 
   save(): void {
@@ -124,6 +146,12 @@ export class OnlineWorld {
     }
     this.#move();
     this.#players.update(room !== '' && room === client.room);
+    this.#meetings.update();
+    this.#trading.update();
+    this.#duelling.update();
+    const now = performance.now();
+    this.#dungeon.update(Math.min(0.25, (now - this.#drawnAt) / 1000));
+    this.#drawnAt = now;
   }
 
   #move(): void {
@@ -195,6 +223,10 @@ export class OnlineWorld {
   }
 
   end(): void {
+    this.#trading.end();
+    this.#duelling.end();
+    this.#dungeon.end();
+    this.#meetings.end();
     if (this.#began) this.save();
     this.#began = false;
     for (const undo of this.#undo) undo();

@@ -1,0 +1,74 @@
+/** Duels between players: what each side tells of its strength, and when one may be fought. */
+
+import { CLASSES } from '../character/classes';
+import { createCharacter } from '../character/createCharacter';
+import { RACES, raceOf } from '../character/races';
+import { ATTRIBUTES, type Attributes, type Entity, SKILLS, type Skill } from '../entity';
+import { isObject, type Loose, plainText, wholeUpTo } from './read';
+
+/** As far apart as two may stand who agree on a duel, and as far as it carries them. */
+export const DUEL_REACH = 10;
+export const DUEL_GROUND = 60;
+
+/** What blows are reckoned by. */
+export interface DuelSheet {
+  readonly race: string;
+  readonly gender: Entity['gender'];
+  readonly career: string;
+  readonly level: number;
+  readonly attributes: Attributes;
+  readonly skills: Readonly<Record<Skill, number>>;
+}
+
+export function sheetOf({ race, gender, career, level, attributes, skills }: Entity): DuelSheet {
+  return { race, gender, career: career.name, level, attributes, skills };
+}
+
+const [BEST_ATTRIBUTE, BEST_SKILL, HIGHEST_LEVEL] = [200, 200, 100];
+
+function figures<Name extends string>(
+  names: readonly Name[],
+  raw: unknown,
+  most: number,
+  usual: number,
+): Record<Name, number> {
+  const given: Loose = isObject(raw) ? raw : {};
+  return Object.fromEntries(names.map((name) => [name, wholeUpTo(given[name], most) ?? usual])) as Record<
+    Name,
+    number
+  >;
+}
+
+/** The other side as somebody that the rules of combat can reckon with; usual figures stand in for those that no player has. */
+export function duellist(name: string, raw: unknown): Entity {
+  const sheet: Loose = isObject(raw) ? raw : {};
+  const attributes = figures(ATTRIBUTES, sheet['attributes'], BEST_ATTRIBUTE, 50);
+  const entity = createCharacter(
+    {
+      name,
+      gender: sheet['gender'] === 'female' ? 'female' : 'male',
+      race: raceOf({ race: plainText(sheet['race'], 40) }) ?? RACES[0]!,
+      career: CLASSES.find((known) => known.name === sheet['career']) ?? CLASSES[0]!,
+      face: 0,
+      attributes,
+    },
+    () => 0,
+  );
+  return Object.assign(entity, {
+    isPlayer: false,
+    level: Math.max(1, wholeUpTo(sheet['level'], HIGHEST_LEVEL) ?? 1),
+    attributes,
+    skills: figures(SKILLS, sheet['skills'], BEST_SKILL, 20),
+  });
+}
+
+/** Why no duel can be agreed on now, as the end of a text key; null when one can. */
+export function duelHindrance(place: {
+  readonly outdoors: boolean;
+  readonly distance: number;
+  readonly busy: boolean;
+}): 'outdoors' | 'far' | 'notNow' | null {
+  if (!place.outdoors) return 'outdoors';
+  if (place.distance > DUEL_REACH) return 'far';
+  return place.busy ? 'notNow' : null;
+}

@@ -1,0 +1,234 @@
+/** The market's pages on a notice board: what others sell, what one sells oneself, and the gold that waits. */
+
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import { type AccountService, refusalText } from '../../net/accountService';
+import { type Listing, marketRequest, readListings, searchListings } from '../../net/market';
+import type { Entity } from '../../rules/entity';
+import { planCarryTransfer } from '../../rules/items/carry';
+import { conditionWord } from '../../rules/items/condition';
+import type { ItemGroup, ItemRecord } from '../../rules/items/item';
+import { readItemRecord } from '../../rules/items/readItem';
+import { familiesOf, inItemSet, MARKET_VIEWS, type MarketView } from '../../rules/online/market';
+import type { Loose } from '../../rules/online/read';
+import { type Deal, readDeals } from '../../rules/online/trade';
+import { askAmount } from '../inventory/askAmount';
+import { ItemPicture, ItemRow, itemId } from '../inventory/itemRow';
+import { sorted } from '../inventory/itemTabs';
+import { itemLabel, itemName } from '../inventory/itemWords';
+import { messageBox } from '../notify';
+import { Button } from '../parts/button';
+import { ChoiceRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import { useAlive } from './useAlive';
+import '../inventory/inventory.css';
+import './market.css';
+
+export interface MarketHost {
+  readonly service: AccountService;
+  readonly character: string;
+  readonly trader: Entity;
+  readonly region: string;
+  readonly regionName: string;
+  /** The place whose board this is. */
+  readonly map: number;
+  townOf(map: number): string;
+  /** Goods have changed hands. */
+  settle(deal: Deal): void;
+  /** Gold of sales has come, and belongs into the bank. */
+  settleGold(deal: Deal): void;
+}
+
+const gold = (amount: number) => t('trade.price', { gold: amount });
+
+function Piece(props: { readonly row: Listing; readonly town: string; onPress(): void }) {
+  const { row, town, onPress } = props;
+  const condition = conditionWord(row.item);
+  return (
+    <button type="button" class="choosable item market-piece market-good" onClick={onPress}>
+      <ItemPicture item={row.item} />
+      <span class="name">{itemLabel(row.item)}</span>
+      <span class="market-quality">{condition ? t(`gear.condition.${condition}`) : t('market.whole')}</span>
+      <span class="market-price">{gold(row.price)}</span>
+      <span class="market-where">{town}</span>
+      {row.mine && <span class="market-mine">{t('market.yours')}</span>}
+      {row.reports !== null && <span class="market-mod">{t('market.reports', { n: row.reports })}</span>}
+    </button>
+  );
+}
+
+function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close(): void }) {
+  const { service, character, trader, region, regionName } = host;
+  const view = useSignal<MarketView>('goods');
+  const family = useSignal<ItemGroup | ''>('');
+  const rows = useSignal<readonly Listing[] | null>(null);
+  const held = useSignal(0);
+  const query = useSignal('');
+  const notice = useSignal('');
+  const busy = useSignal(false);
+  const alive = useAlive();
+
+  const look = async () => {
+    const state = { view: view.value, family: family.value, currency: 'gold' } as const;
+    const asked = marketRequest(state, { region, hubs: [host.map] });
+    const answer = await service.ask('market', { ...asked, character });
+    // Another page has been opened meanwhile.
+    if (!alive.current || state.view !== view.value || state.family !== family.value) return;
+    if (answer.ok) {
+      rows.value = readListings(answer['rows']);
+      held.value = Number(answer['goldHeld'] ?? 0);
+    } else notice.value = refusalText(answer);
+  };
+  useEffect(() => {
+    rows.value = null;
+    void look();
+  }, [view.value, family.value]);
+
+  /** Asks for something that moves goods; they move here once the service has said so. */
+  const deal = async (
+    request: string,
+    body: Loose,
+    told: (answer: Loose) => string,
+    settle = host.settle,
+  ) => {
+    if (busy.value) return;
+    busy.value = true;
+    const answer = await service.ask(request, { ...body, character, region });
+    const [settled] = answer.ok ? readDeals([answer['deal']]) : [];
+    // Also when the window has gone: the goods are the player's.
+    if (settled) settle(settled);
+    if (!alive.current) return;
+    busy.value = false;
+    notice.value = answer.ok ? told(answer) : refusalText(answer);
+    await look();
+  };
+
+  const take = async (row: Listing) => {
+    const name = itemName(row.item);
+    if (planCarryTransfer(trader, row.item).short) {
+      notice.value = t('gear.tooHeavy');
+      return;
+    }
+    if (!row.mine && trader.gold < row.price) {
+      notice.value = t('trade.refuse.tooPoor');
+      return;
+    }
+    const question = row.mine
+      ? t('market.askBack', { name })
+      : t('market.askBuy', { name, price: gold(row.price) });
+    const buttons = [t(row.mine ? 'market.takeBack' : 'market.buy'), t('keys.cancel')];
+    if ((await messageBox(question, { buttons })) !== 0) return;
+    await deal(row.mine ? 'withdraw' : 'buy', { listing: row.id, price: row.price }, () =>
+      t(row.mine ? 'market.tookBack' : 'market.bought', { name }),
+    );
+  };
+  const sell = (item: ItemRecord) => {
+    const plain = readItemRecord(item);
+    if (!plain) return;
+    const dearest = Math.max(100, plain.value * (plain.stackCount ?? 1) * 10);
+    askAmount(t('market.priceOf', { name: itemName(item) }), Math.ceil(dearest / 100) * 100, (price) => {
+      void deal('sell', { item: plain, price, map: host.map }, () =>
+        t('market.listed', { name: itemName(item) }),
+      );
+    });
+  };
+  const collect = () => {
+    const amount = held.value;
+    void deal(
+      'collectGold',
+      {},
+      (answer) => t('market.collected', { gold: gold(Number(answer['gold'] ?? amount)), region: regionName }),
+      host.settleGold,
+    );
+  };
+
+  const shown = searchListings(rows.value ?? [], query.value, { nameOf: itemName, townOf: host.townOf });
+  const families = familiesOf(view.value);
+  const own = sorted(trader.items).filter(
+    (item) => typeof item.equipSlot !== 'number' && !inItemSet(item) && readItemRecord(item),
+  );
+  return (
+    <Window
+      title={t('market.title', { region: regionName })}
+      size="large"
+      onClose={close}
+      tabs={{
+        list: MARKET_VIEWS.map((id) => ({ id, label: t(`market.view.${id}`) })),
+        active: view.value,
+        onSelect: (id) => {
+          view.value = id;
+          family.value = '';
+          notice.value = '';
+        },
+      }}
+      footer={
+        <span class="trouble" role="status">
+          {notice.value}
+        </span>
+      }
+    >
+      {held.value > 0 && (
+        <div class="market-goldheld">
+          <span class="market-ask">{t('market.held', { gold: gold(held.value) })}</span>
+          <Button main onPress={collect}>
+            <span class="market-collectgold">{t('market.collect')}</span>
+          </Button>
+        </div>
+      )}
+      {view.value !== 'mine' && (
+        <div class="market-filters">
+          {families.length > 1 && (
+            <ChoiceRow
+              label={t('market.family')}
+              value={family.value}
+              choices={(['', ...families] as const).map((value) => ({
+                value,
+                label: value === '' ? t('market.all') : t(`market.group.${value}`),
+              }))}
+              onChange={(value) => {
+                family.value = value;
+              }}
+            />
+          )}
+          <input
+            class="choosable field"
+            type="text"
+            maxLength={60}
+            aria-label={t('market.search')}
+            placeholder={t('market.search')}
+            value={query.value}
+            onInput={(event) => {
+              query.value = event.currentTarget.value;
+            }}
+          />
+        </div>
+      )}
+      <div class="market-rows">
+        {rows.value === null && notice.value === '' && <p>{t('menu.realm.asking')}</p>}
+        {rows.value !== null && shown.length === 0 && <p class="nothing">{t('market.empty')}</p>}
+        {shown.map((row) => (
+          <Piece
+            key={row.id}
+            row={row}
+            town={row.map === null ? '' : host.townOf(row.map)}
+            onPress={() => void take(row)}
+          />
+        ))}
+      </div>
+      {view.value === 'mine' && (
+        <>
+          <h3>{t('market.sell')}</h3>
+          {own.map((item) => (
+            <ItemRow key={itemId(item)} item={item} value={gold(item.value)} onPress={() => sell(item)} />
+          ))}
+          {own.length === 0 && <p class="nothing">{t('gear.nothing')}</p>}
+        </>
+      )}
+    </Window>
+  );
+}
+
+export const showMarket = (host: MarketHost): (() => void) =>
+  showWindow((close) => <MarketBoardWindow host={host} close={close} />);

@@ -1,0 +1,114 @@
+/** Somebody one turns to: who they are, what they wear, and what one can do together. */
+
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import type { Emitter } from '../../core/emitter';
+import { CLASSES, className } from '../../rules/character/classes';
+import { raceName, raceOf } from '../../rules/character/races';
+import type { Entity } from '../../rules/entity';
+import type { ItemRecord } from '../../rules/items/item';
+import type { ItemLook, PeerLook } from '../../rules/online/looks';
+import { bodyLayer, wornLayers } from '../inventory/paperDoll';
+import { Picture } from '../parts/picture';
+import { ActionRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import './exchange.css';
+
+/** What a player tells of themselves when they are asked. */
+export interface PeerCardFacts {
+  readonly gender: Entity['gender'];
+  readonly worn: readonly ItemLook[];
+}
+
+export interface PeerCardView {
+  readonly name: string;
+  readonly look: PeerLook | null;
+  readonly renown: number | null;
+  /** `asking` until the other side has answered, or has been silent for too long. */
+  readonly card: PeerCardFacts | 'asking' | 'silent';
+}
+
+export interface PeerRow {
+  readonly label: string;
+  /** Why it cannot be done; empty when it can. */
+  readonly why: string;
+  act(): void;
+}
+
+export interface PeerCardHost {
+  readonly changed: Emitter;
+  view(): PeerCardView;
+  rows(): readonly PeerRow[];
+}
+
+const wornItem = ({ templateIndex, group, material, dye, variant }: ItemLook): ItemRecord => ({
+  group,
+  templateIndex,
+  name: '',
+  value: 0,
+  ...(material === undefined ? {} : { material }),
+  ...(dye === undefined ? {} : { dye }),
+  ...(variant === undefined ? {} : { variant }),
+});
+
+function kindText({ race, career, level }: PeerLook): string {
+  const people = raceOf({ race });
+  const known = CLASSES.find(({ name }) => name === career);
+  return t('pause.stats.kindCareer', {
+    race: people ? raceName(people) : race,
+    career: known ? className(known) : career,
+    level,
+  });
+}
+
+function PeerCard({ host, close }: { readonly host: PeerCardHost; close(): void }) {
+  const redraw = useSignal(0);
+  void redraw.value;
+  useEffect(() => host.changed.on(() => redraw.value++), []);
+  const { name, look, renown, card } = host.view();
+  const facts = typeof card === 'string' ? null : card;
+  return (
+    <Window title={name} size="small" onClose={close}>
+      <div class="peer-card">
+        {look && facts ? (
+          <Picture
+            class="doll"
+            layers={[
+              bodyLayer(look.race.toLowerCase(), facts.gender),
+              ...wornLayers(facts.gender, (slot) => {
+                const worn = facts.worn.find(({ equipSlot }) => equipSlot === slot);
+                return worn ? wornItem(worn) : null;
+              }),
+            ]}
+            label={name}
+          />
+        ) : (
+          <span />
+        )}
+        <div>
+          {look && <p>{kindText(look)}</p>}
+          {renown !== null && <p>{t('account.card.renownLevel', { level: renown })}</p>}
+          {card === 'asking' && <p>{t('peer.asking')}</p>}
+          {card === 'silent' && <p>{t('peer.silent', { name })}</p>}
+          {host.rows().map(({ label, why, act }) => (
+            <ActionRow
+              key={label}
+              label={label}
+              note={why || undefined}
+              disabled={why !== ''}
+              onPress={() => {
+                close();
+                act();
+              }}
+            />
+          ))}
+        </div>
+      </div>
+    </Window>
+  );
+}
+
+export const showPeerCard = (host: PeerCardHost, onClose: () => void): (() => void) =>
+  showWindow((close) => <PeerCard host={host} close={close} />, onClose);

@@ -1,0 +1,208 @@
+/**
+ * Duels with other players. Whoever is struck reckons the blow by the other's strength, as with any foe, so nobody
+ * takes harm from a figure that somebody else has made up. Whoever would die has lost, and stands with one breath left.
+ */
+
+import { yawBetween, yawOf } from '../../combat/foes/enemySteering';
+import type { PeerRecord } from '../../net/peer';
+import type { RareziSessionClient } from '../../net/rareziSessionClient';
+import { SWINGS, type Swing } from '../../rules/combat/blow';
+import { meleeHitConnects } from '../../rules/combat/knockback';
+import type { ItemRecord } from '../../rules/items/item';
+import { readItemRecord } from '../../rules/items/readItem';
+import { DUEL_GROUND, duelHindrance, sheetOf } from '../../rules/online/duel';
+import type { Loose } from '../../rules/online/read';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { PeerRow } from '../../ui/online/peerCard';
+import type { Fights } from '../fights';
+import type { WorldRuntime } from '../worldRuntime';
+import { PEER_RADIUS, PeerFighter } from './peerFighter';
+
+type State = 'asked' | 'incoming' | 'live';
+
+interface Duel {
+  readonly peer: PeerRecord;
+  readonly at: number;
+  state: State;
+  opponent: PeerFighter | null;
+}
+
+/** Milliseconds that a challenge stands, and between two blows that count. */
+const STANDS = 60_000;
+const BLOW_EVERY = 250;
+const DEGREES = 180 / Math.PI;
+
+const isSwing = (value: unknown): value is Swing => typeof value === 'string' && Object.hasOwn(SWINGS, value);
+
+export class Duelling {
+  #duel: Duel | null = null;
+  #struckAt = 0;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    private readonly client: RareziSessionClient,
+  ) {
+    const { hooks } = world;
+    const { savedFromDeath } = hooks;
+    hooks.savedFromDeath = () => this.#spared() || savedFromDeath();
+    hooks.strikeOther = (weapon, swing, reach) => this.#strike(weapon, swing, reach);
+    this.#undo = [
+      client.duelled.on((from, data) => this.#hear(from, data)),
+      client.peerLeft.on(({ id }) => {
+        if (this.#duel?.peer.id === id) this.#end('drawn');
+      }),
+    ];
+  }
+
+  get live(): boolean {
+    return this.#duel?.state === 'live';
+  }
+
+  #distance({ feet }: PeerRecord): number {
+    const { pos } = this.world.body;
+    return feet ? Math.hypot(feet[0] - pos[0], feet[2] - pos[2]) : Infinity;
+  }
+
+  /** What can be done about a duel with somebody. */
+  rows(peer: PeerRecord): readonly PeerRow[] {
+    const duel = this.#duel;
+    const own = duel?.peer.id === peer.id ? duel.state : null;
+    if (own === 'live') return [{ label: t('duel.yield'), why: '', act: () => this.#yield() }];
+    if (own === 'asked') return [];
+    const hindrance = duelHindrance({
+      outdoors: this.world.controller.mode === 'exterior',
+      distance: this.#distance(peer),
+      busy: (duel !== null && own === null) || this.fights.enemiesNearby,
+    });
+    const why = hindrance ? t(`duel.${hindrance}`) : '';
+    if (own === null) return [{ label: t('duel.ask'), why, act: () => this.#ask(peer) }];
+    return [
+      { label: t('duel.accept'), why, act: () => this.#accept() },
+      { label: t('duel.decline'), why: '', act: () => this.#decline() },
+    ];
+  }
+
+  #send(peer: PeerRecord, k: string, more: Loose = {}): boolean {
+    return this.client.sendDuel(peer.id, { k, ...more });
+  }
+
+  #ask(peer: PeerRecord): void {
+    if (!this.#send(peer, 'ask', { sheet: sheetOf(this.world.player) })) return;
+    this.#duel = { peer, at: performance.now(), state: 'asked', opponent: null };
+    hudText(t('duel.sent', { name: peer.name }));
+  }
+
+  #accept(): void {
+    const duel = this.#duel;
+    if (duel?.state === 'incoming' && this.#send(duel.peer, 'accept', { sheet: sheetOf(this.world.player) }))
+      this.#begin(duel);
+  }
+
+  #decline(): void {
+    const duel = this.#duel;
+    if (duel?.state !== 'incoming') return;
+    this.#send(duel.peer, 'decline');
+    this.#duel = null;
+  }
+
+  #yield(): void {
+    if (!this.live || !this.#duel) return;
+    this.#send(this.#duel.peer, 'lost');
+    this.#end('lost');
+  }
+
+  #begin(duel: Duel): void {
+    duel.state = 'live';
+    // Blood and sparks: in a town nobody has needed them yet.
+    void this.fights.stage?.prepare([]);
+    hudText(t('duel.begins', { name: duel.peer.name }));
+  }
+
+  #end(how: 'won' | 'lost' | 'drawn' | 'declined'): void {
+    const duel = this.#duel;
+    this.#duel = null;
+    if (duel && (duel.state === 'live' || how === 'declined'))
+      hudText(t(`duel.${how}`, { name: duel.peer.name }));
+  }
+
+  /** Once a frame: a challenge lapses, and whoever runs away ends the duel. */
+  update(): void {
+    const duel = this.#duel;
+    if (!duel) return;
+    if (duel.state !== 'live') {
+      if (performance.now() - duel.at > STANDS) this.#duel = null;
+    } else if (this.#distance(duel.peer) > DUEL_GROUND || this.world.controller.mode !== 'exterior') {
+      this.#send(duel.peer, 'drawn');
+      this.#end('drawn');
+    }
+  }
+
+  #hear(from: string, data: Loose): void {
+    const peer = this.client.peers.get(from);
+    if (!peer) return;
+    const { k } = data;
+    const duel = this.#duel;
+    if (k === 'ask') {
+      if (duel) {
+        this.#send(peer, 'decline');
+        return;
+      }
+      const opponent = new PeerFighter(peer, data['sheet']);
+      this.#duel = { peer, at: performance.now(), state: 'incoming', opponent };
+      hudText(t('duel.asked', { name: peer.name }));
+      return;
+    }
+    if (duel?.peer.id !== from) return;
+    if (k === 'accept' && duel.state === 'asked') {
+      duel.opponent = new PeerFighter(peer, data['sheet']);
+      this.#begin(duel);
+    } else if (k === 'decline') this.#end('declined');
+    else if (k === 'drawn') this.#end('drawn');
+    else if (k === 'lost' && duel.state === 'live') this.#end('won');
+    else if (k === 'blow' && duel.state === 'live') this.#takeBlow(duel, data);
+  }
+
+  /** The other says that they strike; whether it reaches and what it does is ours to say. */
+  #takeBlow({ opponent, peer }: Duel, data: Loose): void {
+    const { stage, player } = this.fights;
+    const now = performance.now();
+    const weapon = readItemRecord(data['weapon']);
+    const swing = isSwing(data['swing']) ? data['swing'] : 'side';
+    if (!stage || !opponent || now - this.#struckAt < BLOW_EVERY || this.#distance(peer) > 5) return;
+    this.#struckAt = now;
+    stage.hit(opponent, player, { weapon, swing });
+  }
+
+  /** The player's own blow; true when it was for the other duellist. */
+  #strike(weapon: ItemRecord | null, swing: Swing, reach: number): boolean {
+    const duel = this.#duel;
+    if (duel?.state !== 'live' || !duel.peer.feet) return false;
+    const { camera } = this.world.control;
+    const { pos } = this.world.body;
+    const [dx, dz] = [duel.peer.feet[0] - pos[0], duel.peer.feet[2] - pos[2]];
+    const distance = Math.max(0, Math.hypot(dx, dz) - PEER_RADIUS);
+    const off = distance < 0.2 ? 0 : yawBetween(camera.yaw, yawOf(dx, dz)) * DEGREES;
+    if (!meleeHitConnects(off, distance, reach)) return false;
+    this.#send(duel.peer, 'blow', { weapon: weapon && readItemRecord(weapon), swing });
+    return true;
+  }
+
+  /** Nobody dies in a duel. */
+  #spared(): boolean {
+    const duel = this.#duel;
+    if (duel?.state !== 'live') return false;
+    this.world.player.health = 1;
+    this.#send(duel.peer, 'lost');
+    this.#end('lost');
+    return true;
+  }
+
+  end(): void {
+    if (this.#duel) this.#send(this.#duel.peer, 'drawn');
+    this.#duel = null;
+    for (const undo of this.#undo) undo();
+  }
+}

@@ -1,0 +1,107 @@
+/** Turning to another player: their card, and what one can do with them. */
+
+import { Emitter } from '../../core/emitter';
+import type { PeerRecord } from '../../net/peer';
+import type { RareziSessionClient } from '../../net/rareziSessionClient';
+import { type ItemLook, validateItemLook } from '../../rules/online/looks';
+import type { Loose } from '../../rules/online/read';
+import { t } from '../../text/textManager';
+import { type PeerCardFacts, type PeerCardView, type PeerRow, showPeerCard } from '../../ui/online/peerCard';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Milliseconds after which somebody counts as silent. */
+const SILENT_AFTER = 3000;
+const MOST_WORN = 27;
+
+interface Shown {
+  readonly peer: PeerRecord;
+  readonly changed: Emitter;
+  readonly askedAt: number;
+  sent: boolean;
+  card: PeerCardView['card'];
+  renown: number | null;
+}
+
+function readCard(card: Loose): PeerCardFacts {
+  const worn = Array.isArray(card['worn']) ? card['worn'].slice(0, MOST_WORN) : [];
+  return {
+    gender: card['gender'] === 'female' ? 'female' : 'male',
+    worn: worn.flatMap((look) => validateItemLook(look) ?? []),
+  };
+}
+
+export class Meetings {
+  #shown: Shown | null = null;
+  readonly #undo: () => void;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly client: RareziSessionClient,
+    /** What one can do with somebody. */
+    private readonly rowsFor: (peer: PeerRecord) => readonly PeerRow[],
+  ) {
+    this.#undo = client.carded.on((from, card) => {
+      if (card === null) client.sendCard({ to: from, card: this.#ownCard() });
+      else if (this.#shown?.peer.id === from) this.#fill(this.#shown, readCard(card));
+    });
+  }
+
+  meet(peer: PeerRecord): void {
+    const shown: Shown = {
+      peer,
+      changed: new Emitter(),
+      askedAt: performance.now(),
+      sent: false,
+      card: 'asking',
+      renown: this.client.renownOf(peer.id),
+    };
+    this.#shown = shown;
+    showPeerCard(
+      {
+        changed: shown.changed,
+        view: () => ({
+          name: peer.name || t('peer.someone'),
+          look: peer.look,
+          renown: shown.renown,
+          card: shown.card,
+        }),
+        rows: () => this.rowsFor(peer),
+      },
+      () => {
+        if (this.#shown === shown) this.#shown = null;
+      },
+    );
+  }
+
+  /** Once a frame, while a card is open. */
+  update(): void {
+    const shown = this.#shown;
+    if (!shown) return;
+    const renown = this.client.renownOf(shown.peer.id);
+    if (renown !== null && renown !== shown.renown) {
+      shown.renown = renown;
+      shown.changed.emit();
+    }
+    if (shown.card !== 'asking') return;
+    shown.sent ||= this.client.sendCard({ to: shown.peer.id, ask: true });
+    if (performance.now() - shown.askedAt >= SILENT_AFTER) this.#fill(shown, 'silent');
+  }
+
+  #fill(shown: Shown, card: PeerCardView['card']): void {
+    shown.card = card;
+    shown.changed.emit();
+  }
+
+  #ownCard(): Loose {
+    const { gender, equip } = this.world.player;
+    const worn = equip.slots.flatMap((item, equipSlot): ItemLook[] => {
+      const look = item && validateItemLook({ ...item, equipSlot });
+      return look ? [look] : [];
+    });
+    return { gender, worn };
+  }
+
+  end(): void {
+    this.#undo();
+  }
+}
