@@ -17,7 +17,7 @@ const ABROAD: Readonly<Record<Resident['job'], number>> = {
   priest: 0.5,
   guard: 0,
   hand: 0.7,
-  child: 0.75,
+  child: 0.5,
   elder: 0.45,
   guest: 0.4,
 };

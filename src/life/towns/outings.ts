@@ -14,6 +14,8 @@ export interface StreetSpot {
 
 /** Where several stand together: before a stall, or around what is to be told. */
 export interface Meeting {
+  /** A stall: to market one comes from everywhere. */
+  readonly market: boolean;
   readonly places: readonly StreetSpot[];
 }
 
@@ -31,6 +33,8 @@ export const OUTING_MINUTES = 24;
 /** As far as one goes for a talk. */
 const NEIGHBOURHOOD = 130;
 const GATHERS = 0.5;
+/** Of those, as many go to market. */
+const SHOPS = 0.35;
 
 const apart = (a: { x: number; z: number }, b: { x: number; z: number }) => Math.hypot(a.x - b.x, a.z - b.z);
 
@@ -45,6 +49,7 @@ export function* planOutings(
 ): Steps<Outing[]> {
   const slot = Math.floor(minutes / OUTING_MINUTES);
   const taken = meetings.map(() => 0);
+  const stalls = meetings.flatMap(({ market }, at) => (market ? at : []));
   const near = doorsByBlock(doors);
   const outings: Outing[] = [];
   for (const [index, res] of abroad.entries()) {
@@ -52,7 +57,7 @@ export function* planOutings(
     const home = res.home === undefined ? undefined : doors.get(res.home);
     if (!home) continue;
     const random = seededRandom(res.seed * 13 + slot * 7919);
-    const at = random() < GATHERS ? findMeeting(meetings, taken, home, random) : -1;
+    const at = random() < GATHERS ? findMeeting(meetings, taken, stalls, home, random) : -1;
     if (at >= 0) {
       const spot = meetings[at]!.places[taken[at]!]!;
       taken[at]!++;
@@ -68,13 +73,15 @@ export function* planOutings(
 function findMeeting(
   meetings: readonly Meeting[],
   taken: readonly number[],
+  stalls: readonly number[],
   home: TownDoor,
   random: RandomSource,
 ): number {
+  const shops = random() < SHOPS && stalls.length > 0;
   for (let tries = 0; tries < 12 && meetings.length > 0; tries++) {
-    const at = Math.floor(random() * meetings.length);
+    const at = shops ? pick(random, stalls) : Math.floor(random() * meetings.length);
     const spot = meetings[at]!.places[taken[at]!];
-    if (spot && apart(spot, home) < NEIGHBOURHOOD) return at;
+    if (spot && (shops || apart(spot, home) < NEIGHBOURHOOD)) return at;
   }
   return -1;
 }

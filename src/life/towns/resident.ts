@@ -24,8 +24,8 @@ const paintedDark = (look: PersonLook): boolean => look === 'dancerWoman' || loo
 
 /** Whoever has a look of their own wears it everywhere; the others are told apart by their colours. */
 export function coatFor(look: PersonLook, cloth: number, climate: Climate): number {
-  const isWalker = WALKERS.some((walker) => walker === look);
-  return coatOf(isWalker ? cloth : 0, isSouthern(climate) && !paintedDark(look));
+  const isOneOfMany = look === 'boy' || look === 'girl' || WALKERS.some((walker) => walker === look);
+  return coatOf(isOneOfMany ? cloth : 0, isSouthern(climate) && !paintedDark(look));
 }
 
 export function residentOf(

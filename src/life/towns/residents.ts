@@ -102,6 +102,7 @@ export function* settle(houses: readonly TownHouse[], mapId: number, climate: Cl
           : key;
       residents.push({
         ...who,
+        coat: coatFor(who.look, seed % 16, climate),
         id: `${key}.${flat}`,
         seed,
         job,

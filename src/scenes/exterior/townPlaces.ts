@@ -62,6 +62,7 @@ export function meetingsOf({ blocks }: TownPlan, open: (x: number, z: number) =>
 function customersOf({ position, person }: PlacedFlat, { x, z }: PlannedBlock): Meeting {
   const place = { position, yaw: person?.yaw ?? 0 };
   return {
+    market: true,
     places: [0, -1, 1].map((aside): StreetSpot => {
       const [px, , pz] = placedPoint([aside * ELBOW_ROOM, 0, BEFORE_STALL + Math.abs(aside) * 0.2], place);
       return { x: x + px, z: z + pz, yaw: place.yaw + Math.PI - aside * 0.3 };
@@ -92,7 +93,7 @@ function knotIn(
       const pz = middle.z + Math.cos(turn) * KNOT;
       return { x: px, z: pz, yaw: turn + Math.PI };
     });
-    if (places.every((place) => open(place.x, place.z))) return { places };
+    if (places.every((place) => open(place.x, place.z))) return { market: false, places };
   }
-  return { places: [] };
+  return { market: false, places: [] };
 }

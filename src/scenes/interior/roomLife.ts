@@ -49,7 +49,11 @@ export function peopleOfRooms(
     // Whoever is aboard a ship or in a house that no town counts is always there.
     if (!res && living.places.types.has(key)) continue;
     const seat = res && sitsDown(res) ? seats.pop() : undefined;
-    parts.set(id, { ...part, ...(res ? { who: res } : {}), ...(seat ? { ...seat, sits: true } : {}) });
+    parts.set(id, {
+      ...part,
+      ...(res ? { who: res, coat: res.coat } : {}),
+      ...(seat ? { ...seat, sits: true } : {}),
+    });
   }
   for (const res of present) {
     // Hired hands are busy at the back.

@@ -3,7 +3,7 @@
  * nothing. They come out of doors and around corners, and go home behind them.
  */
 
-import { figureArchive, type PersonLook } from '../../core/codes/people';
+import { figureArchive, type PersonLook, WALKERS } from '../../core/codes/people';
 import { PETS_ARCHIVE } from '../../core/codes/textures';
 import { pick, type RandomSource, seededRandom } from '../../core/random';
 import type { Steps } from '../../core/steps';
@@ -100,6 +100,8 @@ export class Townsfolk {
     footprints: Footprints,
   ): Steps<Townsfolk> {
     const { plan } = town;
+    // Their pictures come while their days are thought of.
+    void stage.art.showArchives(WALKERS.map(figureArchive));
     const living = yield* host.settleTown(plan.location);
     const grid = yield* StreetGrid.build(plan, footprints);
     const meetings = meetingsOf(plan, (x, z) => grid.isWay(x, z));
