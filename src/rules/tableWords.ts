@@ -3,6 +3,7 @@
  * in its string table.
  */
 
+import { pastWords } from './character/biography';
 import { CLASSES } from './character/classes';
 import { RACES } from './character/races';
 import { SKILL_TABLE } from './character/skills';
@@ -10,6 +11,7 @@ import { SKILL_TABLE } from './character/skills';
 /** Every such word with its English, for whoever translates and for the check of translations. */
 export const tableWords = (): ReadonlyMap<string, string> =>
   new Map([
+    ...pastWords,
     ...SKILL_TABLE.flatMap(({ key, name, use, help }) => [
       [`skill.${key}.name`, name] as const,
       [`skill.${key}.use`, use] as const,

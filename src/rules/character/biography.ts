@@ -2,7 +2,7 @@
 
 import source from '../../../data/tables/biographies.json';
 import { pick, seededRandom } from '../../core/random';
-import { t } from '../../text/textManager';
+import { t, translate } from '../../text/textManager';
 import {
   ATTRIBUTES,
   type Attribute,
@@ -51,7 +51,16 @@ type SourceEffect = Readonly<
 > &
   Readonly<Partial<Record<'by' | 'gold' | 'spell', number>>>;
 
-function readEffect(raw: SourceEffect): BiographyEffect {
+/** The English of every sentence of a past, by the key under which a language has its own. */
+export const pastWords = new Map<string, string>();
+
+/** The sentence under this key, in the language of whoever reads it. */
+function words(key: string, english: string): () => string {
+  pastWords.set(key, english);
+  return () => translate(key, english);
+}
+
+function readEffect(raw: SourceEffect, key: string): BiographyEffect {
   const fault = () => new Error(`[tables] biographies: no such effect: ${JSON.stringify(raw)}`);
   const named = <T extends string>(names: readonly T[], wanted: string): T => {
     const name = names.find((candidate) => candidate === wanted);
@@ -68,23 +77,44 @@ function readEffect(raw: SourceEffect): BiographyEffect {
     return { item: raw.item };
   }
   if (raw.spell && spellOf(raw.spell)) return { spell: raw.spell };
-  if (raw.story) return { story: raw.story };
+  if (raw.story) {
+    const story = words(`${key}.story`, raw.story);
+    return {
+      get story() {
+        return story();
+      },
+    };
+  }
   throw fault();
 }
 
 type SourceQuestion = { question: string; answers: { text: string; effects: SourceEffect[] }[] };
 
-const read = (questions: readonly SourceQuestion[]): readonly BiographyQuestion[] =>
-  questions.map(({ question, answers }) => ({
-    question,
-    answers: answers.map((answer) => ({ text: answer.text, effects: answer.effects.map(readEffect) })),
-  }));
+const read = (family: string, questions: readonly SourceQuestion[]): readonly BiographyQuestion[] =>
+  questions.map(({ question, answers }, asked) => {
+    const key = `past.${family}.${asked}`;
+    const asks = words(`${key}.question`, question);
+    return {
+      get question() {
+        return asks();
+      },
+      answers: answers.map(({ text, effects }, place) => {
+        const answers = words(`${key}.${place}.text`, text);
+        return {
+          get text() {
+            return answers();
+          },
+          effects: effects.map((effect) => readEffect(effect, `${key}.${place}`)),
+        };
+      }),
+    };
+  });
 
-const COMMON = read(source.common);
+const COMMON = read('common', source.common);
 const QUESTIONNAIRES: Readonly<Record<ClassFamily, Questionnaire>> = {
-  warrior: { questions: [...COMMON, ...read(source.warrior)], backstoryId: 'warrior' },
-  mage: { questions: [...COMMON, ...read(source.mage)], backstoryId: 'mage' },
-  thief: { questions: [...COMMON, ...read(source.thief)], backstoryId: 'thief' },
+  warrior: { questions: [...COMMON, ...read('warrior', source.warrior)], backstoryId: 'warrior' },
+  mage: { questions: [...COMMON, ...read('mage', source.mage)], backstoryId: 'mage' },
+  thief: { questions: [...COMMON, ...read('thief', source.thief)], backstoryId: 'thief' },
 };
 
 /** The questions of a class; a class of the player's own answers the warrior's. */
@@ -98,14 +128,20 @@ export interface Born {
   readonly seed: number;
 }
 
-const OPENINGS: Readonly<Record<string, readonly string[]>> = source.openings;
+const OPENINGS = new Map(
+  Object.entries(source.openings).map(([race, lines]) => [
+    race,
+    lines.map((line, place) => words(`past.opening.${race}.${place}`, line)),
+  ]),
+);
+const CLOSINGS = source.closings.map((line, place) => words(`past.closing.${place}`, line));
 
 /** The backstory: how one was born, what the answers left, and how it came to the cell one wakes in. */
 export function buildBackstory(_id: string, effects: readonly GatheredEffect[], born: Born): string[] {
   const random = seededRandom(born.seed);
-  const openings = OPENINGS[born.raceKey ?? ''];
+  const openings = OPENINGS.get(born.raceKey ?? '');
   const stories = effects.flatMap(({ effect }) => ('story' in effect ? [effect.story] : []));
-  return [...(openings ? [pick(random, openings)] : []), ...stories, pick(random, source.closings)];
+  return [...(openings ? [pick(random, openings)()] : []), ...stories, pick(random, CLOSINGS)()];
 }
 
 export type ReputationChanges = Partial<Record<SocialGroup, number>>;
