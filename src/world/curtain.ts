@@ -2,32 +2,40 @@
 
 const FALL_MS = 90;
 const RISE_MS = 160;
+/** Whoever waits longer is told for what. */
+const PATIENCE_MS = 700;
 
 export class Curtain {
   readonly #cloth = document.createElement('div');
+  readonly #caption = document.createElement('span');
 
   constructor(canvas: HTMLElement) {
     this.#cloth.style.cssText =
-      'position:absolute;inset:0;background:#000;opacity:0;pointer-events:none;will-change:opacity';
+      'position:absolute;inset:0;display:grid;place-content:end center;padding-bottom:22vh;background:#000;opacity:0;pointer-events:none;will-change:opacity';
+    this.#caption.style.cssText = 'font:600 1.5rem var(--display);color:var(--lamp);opacity:0';
+    this.#cloth.append(this.#caption);
     canvas.after(this.#cloth);
   }
 
-  async change(work: () => Promise<void>): Promise<void> {
-    this.#draw(1, FALL_MS);
+  async change(work: () => Promise<void>, caption = ''): Promise<void> {
+    this.#caption.textContent = caption;
+    fade(this.#caption, 1, FALL_MS, PATIENCE_MS);
+    fade(this.#cloth, 1, FALL_MS);
     await new Promise((resolve) => setTimeout(resolve, FALL_MS));
     try {
       await work();
     } finally {
-      this.#draw(0, RISE_MS);
+      fade(this.#caption, 0, RISE_MS);
+      fade(this.#cloth, 0, RISE_MS);
     }
-  }
-
-  #draw(opacity: number, milliseconds: number): void {
-    this.#cloth.style.transition = `opacity ${milliseconds}ms ease-out`;
-    this.#cloth.style.opacity = String(opacity);
   }
 
   close(): void {
     this.#cloth.remove();
   }
+}
+
+function fade({ style }: HTMLElement, opacity: number, milliseconds: number, after = 0): void {
+  style.transition = `opacity ${milliseconds}ms ease-out ${after}ms`;
+  style.opacity = String(opacity);
 }

@@ -203,7 +203,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     return this.#curtain.change(() => {
       this.departing.emit();
       return this.arrive(pixel, spot, yaw);
-    });
+    }, t('travel.raising'));
   }
 
   /** The nearest place around a point where the body has room under the open sky. */
