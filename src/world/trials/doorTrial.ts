@@ -3,6 +3,8 @@
 import type { WorldRuntime } from '../worldRuntime';
 
 const HOUSES = 12;
+/** Milliseconds that one looks around outside: pictures still under way would count for the next door. */
+const BETWEEN = 600;
 
 export async function doorTrial(world: WorldRuntime): Promise<Record<string, number>> {
   const { controller, body } = world;
@@ -22,7 +24,7 @@ export async function doorTrial(world: WorldRuntime): Promise<Record<string, num
     waits.push(performance.now() - begun);
     await world.until(() => !controller.changing);
     await controller.leave();
-    await nextPicture(world);
+    await new Promise((resolve) => setTimeout(resolve, BETWEEN));
   }
   waits.sort((a, b) => a - b);
   return { rooms: waits.length, roomMs: waits[waits.length >> 1] ?? 0, roomMostMs: waits.at(-1) ?? 0 };
