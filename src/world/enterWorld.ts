@@ -22,6 +22,10 @@ import { comeBack } from './comeBack';
 import { Curses } from './curses';
 import { DeathCheckpoint } from './deathCheckpoint';
 import { fallDown, playDeath } from './deathScene';
+import { Breach } from './events/breach';
+import { HideoutCamps } from './events/hideoutCamps';
+import { LandSites } from './events/landSites';
+import { Raids } from './events/raids';
 import { Wayfarers } from './events/wayfarers';
 import { Fights } from './fights';
 import { sayFirstWords } from './firstWords';
@@ -116,12 +120,19 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const recall = new Recall(world);
   const thieving = new Thieving(world, fights);
   const wildLife = new WildLife(world, fights);
-  const wayfarers = new Wayfarers(world, fights, life);
+  const landSites = new LandSites(world.data);
+  const camps = new HideoutCamps(world, fights, landSites);
+  const wayfarers = new Wayfarers(world, fights, life, camps);
+  const breach = new Breach(world, fights, landSites);
+  const raids = new Raids(world, fights);
   const online = start.online ? await playOnline(world, fights, holdings, start.online, page, stage) : null;
   const sections = [
     fights.section,
     wildLife.section,
+    camps.section,
     wayfarers.section,
+    breach.section,
+    raids.section,
     ledger.section,
     holdings.section,
     riding.section,
@@ -164,6 +175,9 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     law.end();
     thieving.end();
     wayfarers.end();
+    camps.end();
+    breach.end();
+    raids.end();
     life.end();
     fights.end();
     soundscape.end();

@@ -10,7 +10,7 @@ import { Emitter } from '../core/emitter';
 import { clamp } from '../core/maths/scalar';
 import { seededRandom } from '../core/random';
 import type { Json, SaveSection } from '../core/saveSection';
-import { type MapPixel, TOWN_BLOCK_METRES } from '../core/units';
+import { type MapPixel, type MutableVec3, TOWN_BLOCK_METRES } from '../core/units';
 import { hurt, isDead } from '../rules/character/vitals';
 import { enemyKnockbackApplies } from '../rules/combat/knockback';
 import type { Entity, SpellRecord } from '../rules/entity';
@@ -199,6 +199,16 @@ export class Fights implements FightHost {
   async hunt(guards: number): Promise<void> {
     for (let come = 0; come < guards; come++)
       if (this.#stage) await sendGuard(this.#stage, this.#whereabouts(), 'watchHunts');
+  }
+
+  /** Somewhere around a corner from which somebody can come to the player. */
+  cornerNear(): MutableVec3 | null {
+    return this.#stage && openSpot(this.#stage, this.#whereabouts(), 22, 42);
+  }
+
+  /** The watch stands by the player, whether or not anybody is at his throat. */
+  async rally(guards: number): Promise<void> {
+    await this.#watch?.rally(guards, this.#whereabouts());
   }
 
   /** Somebody comes for the player alone: over the open land, or out of the depth of a dungeon. */

@@ -199,7 +199,7 @@ export class PlayerMaps {
     showTravelMap({
       here,
       atlas,
-      places: this.#places(),
+      places: [...this.#places(), ...world.hooks.mapMarks.flatMap((marks) => marks())],
       gold: world.player.gold,
       get options() {
         return travelMap.options;

@@ -3,11 +3,13 @@
 import { MINUTES_PER_DAY } from '../core/clock';
 import { pick, seededRandom } from '../core/random';
 import { isRecord, type SaveSection } from '../core/saveSection';
+import { folkOf } from '../life/roads/hideouts';
 import { createFoe } from '../rules/foes/createFoe';
 import { rollLoot } from '../rules/loot/lootTables';
 import { WILD_KEY, type WildStage } from '../scenes/exterior/wildStage';
 import type { FightStage } from '../scenes/foes/fightStage';
 import { t } from '../text/textManager';
+import { bandOfCamp } from './events/hideoutCamps';
 import type { Fights } from './fights';
 import type { WorldRuntime } from './worldRuntime';
 
@@ -92,9 +94,15 @@ export class WildLife {
     this.#coming.add(key);
     const random = seededRandom(Math.floor(clock.minutes) + key.length);
     const band = SMALLEST_BAND + Math.floor(player.level / 2);
+    const holders = bandOfCamp(this.world, wild);
+    const folk = holders && folkOf(holders);
     const foes = posts
       .filter(({ kind }) => kind === 'foe')
-      .map((post) => ({ ...post, id: Number(pick(random, post.who)), dice: random() }))
+      .map((post) => ({
+        ...post,
+        id: Number(pick<string | number>(random, folk ?? post.who)),
+        dice: random(),
+      }))
       .sort((a, b) => a.dice - b.dice)
       .slice(0, band);
     await stage.prepare(foes.map(({ id }) => id));

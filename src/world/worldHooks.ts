@@ -20,6 +20,7 @@ import type { Aim, Thing } from '../scenes/things';
 import { worldText } from '../systems/data/worldTexts';
 import { t } from '../text/textManager';
 import type { CompassMark } from '../ui/hud/compass';
+import type { MapPlace } from '../ui/map/mapPlaces';
 import { hudText } from '../ui/notify';
 import type { TalkTopic } from '../ui/talk/enhancedTalk';
 import type { CheckpointGate } from './deathCheckpoint';
@@ -113,6 +114,9 @@ export class WorldHooks {
 
   /** Places that the player has been told of, by their map number: they stand on the map of the land. */
   readonly knownPlaces = new Set<number>();
+
+  /** What else the map of the land shows today. */
+  readonly mapMarks: (() => readonly MapPlace[])[] = [];
 
   /** What shows on the compass, in metres of the scene. */
   compassMarks: () => readonly CompassMark[] = () => NO_MARKS;

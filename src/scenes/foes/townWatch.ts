@@ -21,6 +21,7 @@ const OUT_OF_SIGHT = 16;
 export class TownWatch {
   #left = EVERY;
   #come = 0;
+  #calling = false;
   /** Nobody helps whoever has struck a guard. */
   #wanted = false;
 
@@ -47,8 +48,18 @@ export class TownWatch {
     }
   }
 
+  /** The town is set upon: up to so many guards come, one at a time. */
+  async rally(most: number, at: Whereabouts): Promise<void> {
+    const guards = this.stage.foes.filter(({ key, dead }) => !dead && key.startsWith('watch'));
+    if (!this.#wanted && guards.length < most) await this.#call(at);
+  }
+
   async #call(at: Whereabouts): Promise<void> {
-    const guard = await sendGuard(this.stage, at, `watch${this.#come++}`);
+    if (this.#calling) return;
+    this.#calling = true;
+    const guard = await sendGuard(this.stage, at, `watch${this.#come++}`).finally(() => {
+      this.#calling = false;
+    });
     if (!guard) return;
     guard.ai.ourSide = true;
     guard.leader = this.stage.player;

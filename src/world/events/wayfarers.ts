@@ -23,6 +23,7 @@ import { type Fights, isAmongHouses } from '../fights';
 import { passJourney } from '../journeyTime';
 import type { PlayerLife } from '../playerLife';
 import type { WorldRuntime } from '../worldRuntime';
+import type { HideoutCamps } from './hideoutCamps';
 import { RoadsAround } from './roadsAround';
 
 /** Real seconds between two looks along the roads. */
@@ -62,6 +63,7 @@ export class Wayfarers {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
     private readonly life: PlayerLife,
+    private readonly camps: HideoutCamps,
   ) {
     this.#roads = new RoadsAround(world.data);
     const { hooks, controller } = world;
@@ -193,7 +195,8 @@ export class Wayfarers {
     }
     const gold = Math.ceil(player.gold * TOLL);
     const buttons = [t('road.pay', { gold }), t('road.refuse')];
-    const answer = await messageBox(t('road.halt', { gold }), { title: t('road.robbers'), buttons });
+    const title = this.camps.bandOfRobbers(party.trip.key) ?? t('road.robbers');
+    const answer = await messageBox(t('road.halt', { gold }), { title, buttons });
     this.#isOver(party.trip);
     if (answer === 0 && pay(player, gold)) hudText(t('road.robbed'));
     else party.turnOnPlayer();

@@ -1,19 +1,60 @@
-/** Stands the player before a party that is on the road near by: `?place=gate&meet=merchants`. */
+/**
+ * Stands the player where something happens, and waits until it does: before a party on the road near by
+ * (`?place=gate&meet=merchants`), at the breach of the day (`meet=breach`), or in a town on a bad day (`meet=raid`).
+ */
 
-import { mapPixelAt, mapPixelOrigin, metresFromUnits, unitsFromMetres } from '../../core/units';
+import { MINUTES_PER_DAY } from '../../core/clock';
+import {
+  MAP_PIXEL_METRES,
+  mapPixelAt,
+  mapPixelOrigin,
+  metresFromUnits,
+  unitsFromMetres,
+} from '../../core/units';
+import { raidOn } from '../../life/events/raidingParties';
 import { placeOf, tripsOn } from '../../life/roads/wayfarers';
+import { t } from '../../text/textManager';
 import { RoadsAround } from '../events/roadsAround';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Towns around that are asked for their roads. */
 const TOWNS = 60;
-/** Minutes that they take to where the player stands. */
+/** Minutes that a party takes to where the player stands. */
 const AHEAD = 2.5;
+/** Nobody raids a town for a beginner. */
+const TRIED = 5;
 
 export async function meetTrial(
   world: WorldRuntime,
   kind: string,
 ): Promise<Readonly<Record<string, number>>> {
+  if (kind === 'raid') awaitRaid(world);
+  else if (kind === 'breach') await standAtBreach(world);
+  else await standOnRoad(world, kind);
+  await world.until(() => world.streamer.whole && !world.controller.changing);
+  return { metMinute: world.clock.minutes };
+}
+
+function awaitRaid(world: WorldRuntime): void {
+  const town = world.location()?.mapTableData.mapId ?? 0;
+  world.player.level = Math.max(world.player.level, TRIED);
+  for (let { minutes } = world.clock; ; minutes += MINUTES_PER_DAY) {
+    const raid = raidOn(town, minutes);
+    if (!raid) continue;
+    world.clock.minutes = raid.begins;
+    return;
+  }
+}
+
+async function standAtBreach(world: WorldRuntime): Promise<void> {
+  const find = () =>
+    world.hooks.mapMarks.flatMap((marks) => marks()).find(({ name }) => name === t('breach.title'));
+  await world.until(() => find() !== undefined);
+  const half = MAP_PIXEL_METRES / 2;
+  await world.travelTo(find()!.pixel, ([x, y, z]) => [x + half + 34, y, z + half - 30], -0.85);
+}
+
+async function standOnRoad(world: WorldRuntime, kind: string): Promise<void> {
   const roads = new RoadsAround(world.data);
   for (let town = 0; town < TOWNS; town++) roads.near(world.streamer.current);
   const { maps } = world.data;
@@ -26,8 +67,7 @@ export async function meetTrial(
       const origin = mapPixelOrigin(pixel.x, pixel.y);
       const [east, north] = [x - metresFromUnits(origin.x), z - metresFromUnits(origin.z)];
       await world.travelTo(pixel, ([cx, cy, cz]) => [cx + east, cy, cz + north], yaw + Math.PI);
-      await world.until(() => world.streamer.whole && !world.controller.changing);
-      return { tripMinute: minutes };
+      return;
     }
   }
 }

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import {
+  breachCountdown,
+  breachPhase,
+  breachSite,
+  formatCountdown,
+  portalSounds,
+  portalStands,
+} from './dailyGate';
+
+const land = {
+  isFree: (px: number, py: number) => (px + py) % 3 === 0,
+  townNear: (px: number) => (px % 16 < 8 ? 'Westwick' : null),
+};
+
+test('a part of the land has one breach a day, on free ground near a town', () => {
+  const sites = Array.from({ length: 30 }, (_, day) => breachSite({ x: 100, y: 200 }, day, land)!);
+  expect(new Set(sites.map(({ px, py }) => `${px},${py}`)).size).toBeGreaterThan(10);
+  for (const site of sites) {
+    expect(breachSite({ x: 97, y: 204 }, site.day, land)).toEqual(site);
+    expect(land.isFree(site.px, site.py)).toBe(true);
+    expect(site.place).toBe('Westwick');
+  }
+  expect(breachSite({ x: 1, y: 1 }, 1, { ...land, isFree: () => false })).toBeNull();
+});
+
+test.each([
+  [8 * 60 + 59, 'coming', 'open', '0:05'],
+  [9 * 60, 'open', 'seal', '45:00'],
+  [18 * 60, 'sealed', 'collapse', '15:00'],
+  [21 * 60, 'gone', undefined, undefined],
+])('minute %i of a day: the breach is %s', (ofDay, phase, to, left) => {
+  const minutes = 40 * 1440 + ofDay;
+  expect(breachPhase(minutes)).toBe(phase);
+  const countdown = breachCountdown(minutes);
+  expect(countdown?.to).toBe(to);
+  expect(countdown ? formatCountdown(countdown.ms) : undefined).toBe(left);
+});
+
+test('a portal stands once the lord has lain for a while, and is heard only by whoever was there', () => {
+  expect([2599, 2600, 5099, 5100].map(portalStands)).toEqual([false, true, true, true]);
+  expect([2599, 2600, 5099, 5100].map(portalSounds)).toEqual([false, true, true, false]);
+});

@@ -1,0 +1,112 @@
+/** The breach of the day: where it opens, who comes out of it, and how long it stays. */
+
+import { GAME_SECONDS_PER_SECOND, MINUTES_PER_DAY } from '../../core/clock';
+import { FOE } from '../../core/codes/foes';
+import { lwRng } from '../../core/maths/seed';
+import type { MapPixel } from '../../core/units';
+
+export interface DailyGateSite {
+  readonly key: string;
+  readonly day: number;
+  readonly px: number;
+  readonly py: number;
+  /** The place that it is near. */
+  readonly place: string;
+}
+
+/** What a breach asks of the land. */
+export interface BreachLand {
+  /** Open ground on which nothing stands and no way leads. */
+  isFree(px: number, py: number): boolean;
+  /** The town that people would name; null far from all of them. */
+  townNear(px: number, py: number): string | null;
+}
+
+/** Every part of the land has a breach of its own, in map pixels to a side: nobody has to cross the world for it. */
+const PART = 16;
+const TRIES = 60;
+
+/** The same for everybody who is in this part of the land on this day; null where no ground would do. */
+export function breachSite({ x, y }: MapPixel, day: number, land: BreachLand): DailyGateSite | null {
+  const west = Math.floor(x / PART);
+  const north = Math.floor(y / PART);
+  const random = lwRng('breach', west, north, day);
+  for (let tries = 0; tries < TRIES; tries++) {
+    const px = west * PART + Math.floor(random() * PART);
+    const py = north * PART + Math.floor(random() * PART);
+    const place = land.isFree(px, py) ? land.townNear(px, py) : null;
+    if (place !== null) return Object.freeze({ key: `${day}:${px},${py}`, day, px, py, place });
+  }
+  return null;
+}
+
+// --- The hours of its day
+
+const OPENS = 9 * 60;
+const SEALS = 18 * 60;
+const COLLAPSES = 21 * 60;
+const REAL_MS_PER_MINUTE = 60_000 / GAME_SECONDS_PER_SECOND;
+
+export type BreachPhase = 'coming' | 'open' | 'sealed' | 'gone';
+
+export function breachPhase(minutes: number): BreachPhase {
+  const ofDay = minutes % MINUTES_PER_DAY;
+  if (ofDay < OPENS) return 'coming';
+  return ofDay < SEALS ? 'open' : ofDay < COLLAPSES ? 'sealed' : 'gone';
+}
+
+export interface Countdown {
+  readonly to: 'open' | 'seal' | 'collapse';
+  /** Real milliseconds. */
+  readonly ms: number;
+}
+
+export function breachCountdown(minutes: number): Countdown | null {
+  const ofDay = minutes % MINUTES_PER_DAY;
+  const until = (to: Countdown['to'], at: number) => ({ to, ms: (at - ofDay) * REAL_MS_PER_MINUTE });
+  if (ofDay < OPENS) return until('open', OPENS);
+  if (ofDay < SEALS) return until('seal', SEALS);
+  return ofDay < COLLAPSES ? until('collapse', COLLAPSES) : null;
+}
+
+/** As `1:05:09` or `5:09`. */
+export function formatCountdown(ms: number): string {
+  const seconds = Math.max(0, Math.ceil(ms / 1000));
+  const [hours, minutes] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60];
+  const two = (part: number) => String(part).padStart(2, '0');
+  return `${hours > 0 ? `${hours}:${two(minutes)}` : minutes}:${two(seconds % 60)}`;
+}
+
+// --- Who comes out of it
+
+export const LORDS = 8;
+
+/** The place of the day's lord in the texts `breach.lord.…`. */
+export const breachLordOfDay = (day: number): number => Math.floor(lwRng('lord', day)() * LORDS);
+
+/** Bodies for a lord, weakest first, and the level from which somebody can stand up to each. */
+const BODIES = [
+  [1, FOE.FleshAtronach],
+  [11, FOE.FireAtronach],
+  [13, FOE.FrostDaedra],
+  [14, FOE.Daedroth],
+  [17, FOE.DaedraSeducer],
+  [20, FOE.DaedraLord],
+] as const;
+
+/** A lord takes the shape that it needs against whoever comes. */
+export function breachBody(level: number): number {
+  let body: number = BODIES[0][1];
+  for (const [from, foe] of BODIES) if (level >= from) body = foe;
+  return body;
+}
+
+// --- The way out after its fall
+
+/** Real milliseconds after the fall at which a portal stands there; later than the last one it comes without a sound. */
+export const PORTAL_AFTER = 2600;
+const HEARD_UNTIL = PORTAL_AFTER + 1500 + 1000;
+
+export const portalStands = (sinceFall: number): boolean => sinceFall >= PORTAL_AFTER;
+export const portalSounds = (sinceFall: number): boolean =>
+  portalStands(sinceFall) && sinceFall < HEARD_UNTIL;

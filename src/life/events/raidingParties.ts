@@ -1,0 +1,110 @@
+/** Raids on towns: which town is set upon on which day, by whom, and how many have to fall before they give up. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { FOE } from '../../core/codes/foes';
+import { lwRng, pickOf, rollInt } from '../../core/maths/seed';
+import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+
+export const RAIDERS = {
+  knights: [FOE.Knight, FOE.Warrior],
+  bandits: [FOE.Rogue, FOE.Archer, FOE.Barbarian],
+  orcs: [FOE.Orc, FOE.Orc, FOE.Orc, FOE.OrcSergeant],
+} as const satisfies Readonly<Record<string, readonly number[]>>;
+export type RaiderKind = keyof typeof RAIDERS;
+const KINDS = Object.keys(RAIDERS) as RaiderKind[];
+
+export interface Raid {
+  /** The town's map number and the day. */
+  readonly key: string;
+  readonly kind: RaiderKind;
+  /** Game minutes. */
+  readonly begins: number;
+  readonly ends: number;
+  /** So many have to be beaten until the town is free. */
+  readonly strength: number;
+}
+
+/** A town is raided about once in so many days, for two hours. */
+const DAYS_BETWEEN = 9;
+const LASTS = 120;
+/** Between these hours of the day. */
+const [EARLIEST, LATEST] = [8, 16];
+const [FEWEST, MOST] = [15, 25];
+
+/** The raid that a town has on the day of a minute, before, while and after it happens; null on a quiet day. */
+export function raidOn(town: number, minutes: number): Raid | null {
+  const day = Math.floor(minutes / MINUTES_PER_DAY);
+  const random = lwRng('raid', town, day);
+  if (random() >= 1 / DAYS_BETWEEN) return null;
+  const begins = day * MINUTES_PER_DAY + rollInt(random, EARLIEST * 60, LATEST * 60);
+  return {
+    key: `${town}.${day}`,
+    kind: pickOf(random, KINDS),
+    begins,
+    ends: begins + LASTS,
+    strength: rollInt(random, FEWEST, MOST),
+  };
+}
+
+// --- Raids that others tell of
+
+export interface RaidEntry {
+  readonly key: string;
+  /** How many have been beaten. */
+  readonly n: number;
+  /** Real milliseconds since it began; -1 before that. */
+  readonly age: number;
+}
+
+const MOST_RAIDS = 4;
+const MOST_BEATEN = 999;
+const LONGEST = 7_200_000;
+const KEY = /^\d{1,9}\.\d{1,7}$/;
+
+const isWithin = (value: unknown, min: number, max: number): value is number =>
+  typeof value === 'number' && Number.isInteger(value) && value >= min && value <= max;
+
+/** The raids under way as strangers send them; what makes no sense is left out. */
+export function sanitizeRaidList(value: unknown): RaidEntry[] {
+  const raids: RaidEntry[] = [];
+  for (const entry of Array.isArray(value) ? (value as unknown[]) : []) {
+    if (raids.length === MOST_RAIDS) break;
+    if (!Array.isArray(entry) || entry.length !== 3) continue;
+    const [key, n, age] = entry as unknown[];
+    if (typeof key !== 'string' || !KEY.test(key) || raids.some((raid) => raid.key === key)) continue;
+    if (isWithin(n, 0, MOST_BEATEN) && isWithin(age, -1, LONGEST)) raids.push({ key, n, age });
+  }
+  return raids;
+}
+
+// --- Where raiders can come from
+
+/** A number for every map pixel: the same for those that one can walk between, 0 for where nobody can. */
+export function labelMapRegions(blocked: (x: number, y: number) => boolean): Int32Array {
+  const labels = new Int32Array(WORLD_WIDTH * WORLD_HEIGHT);
+  const open = new Int32Array(labels.length);
+  let regions = 0;
+  const take = (x: number, y: number, count: number): number => {
+    if (x < 0 || y < 0 || x >= WORLD_WIDTH || y >= WORLD_HEIGHT) return count;
+    const at = y * WORLD_WIDTH + x;
+    if (labels[at] !== 0 || blocked(x, y)) return count;
+    labels[at] = regions;
+    open[count] = at;
+    return count + 1;
+  };
+  for (let at = 0; at < labels.length; at++) {
+    const [x, y] = [at % WORLD_WIDTH, Math.floor(at / WORLD_WIDTH)];
+    if (labels[at] !== 0 || blocked(x, y)) continue;
+    regions++;
+    let count = take(x, y, 0);
+    while (count > 0) {
+      const next = open[--count]!;
+      const [nx, ny] = [next % WORLD_WIDTH, Math.floor(next / WORLD_WIDTH)];
+      count = take(nx + 1, ny, count);
+      count = take(nx - 1, ny, count);
+      count = take(nx, ny + 1, count);
+      count = take(nx, ny - 1, count);
+    }
+  }
+  return labels;
+}

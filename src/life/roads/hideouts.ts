@@ -1,0 +1,79 @@
+/** The bands of the wild: who holds which camp for a while, where they were seen, and what is told of them. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { FOE } from '../../core/codes/foes';
+import { CLIMATE, type Climate } from '../../core/codes/places';
+import { lwRng } from '../../core/maths/seed';
+
+export interface Hideout {
+  readonly px: number;
+  readonly py: number;
+  readonly region: number;
+}
+
+export interface Band {
+  readonly key: string;
+  /** The place of its name in the texts `band.name.…`. */
+  readonly name: number;
+  readonly orcs: boolean;
+  readonly giants: boolean;
+  readonly hideout: Hideout;
+}
+
+export const BAND_NAMES = 16;
+/** Days for which a band holds a camp before others do. */
+const TERM = 60;
+/** Orcs and giants live where nobody else cares to. */
+const ROUGH: readonly Climate[] = [CLIMATE.Mountains, CLIMATE.Highlands, CLIMATE.Badlands];
+const ORCS = 0.4;
+const GIANTS = 0.55;
+
+/** Whoever holds a camp of the wild; null for what is none. */
+export function bandOf(layoutName: string, hideout: Hideout, climate: Climate, minutes: number): Band | null {
+  if (!/^WOX_Bandit(Camp|Fort)_/.test(layoutName)) return null;
+  const place = `${hideout.px},${hideout.py}`;
+  const moved = lwRng('term', place)() * TERM;
+  const key = `${place}:${Math.floor((minutes / MINUTES_PER_DAY + moved) / TERM)}`;
+  const random = lwRng('band', key);
+  const name = Math.floor(random() * BAND_NAMES);
+  const kind = ROUGH.includes(climate) ? random() : 1;
+  return { key, name, orcs: kind < ORCS, giants: kind >= ORCS && kind < GIANTS, hideout };
+}
+
+/** Those of whom an orc band or giants are made; null for people. */
+export function folkOf({ orcs, giants }: Band): readonly number[] | null {
+  if (giants) return [FOE.Giant];
+  return orcs ? [FOE.Orc, FOE.Orc, FOE.OrcSergeant] : null;
+}
+
+// --- Sightings
+
+export interface Sighting {
+  /** Game minute. */
+  readonly t: number;
+  /** Who told of it; empty for the player's own eyes. */
+  readonly who: string;
+}
+export type Sightings = ReadonlyMap<string, { readonly t: number; readonly who?: string }>;
+
+const FORGOTTEN = 30 * MINUTES_PER_DAY;
+/** Word of orcs takes half a day in their own region, and this long, three times over, from another one. */
+const OWN_ORCS = 720;
+export const ORC_SIGHTING_DELAY = 1440;
+
+export const bandSighting = ({ key }: Band, trip: string): string => `band:${key}@${trip}`;
+export const orcSighting = (region: number | null, trip: string): string =>
+  `orcs:${(region ?? -1) >>> 0}@${trip}`;
+
+export function lastBandSighting(band: Band, sightings: Sightings | null, now: number): Sighting | null {
+  let last: Sighting | null = null;
+  const own = band.orcs ? orcSighting(band.hideout.region, '') : bandSighting(band, '');
+  for (const [key, { t, who = '' }] of sightings ?? []) {
+    const isOwn = key.startsWith(own);
+    if (!isOwn && !(band.orcs && key.startsWith('orcs:'))) continue;
+    const known = t + (band.orcs ? (isOwn ? OWN_ORCS : ORC_SIGHTING_DELAY * 3) : 0);
+    if (known > now || now - t > FORGOTTEN || (last && last.t >= t)) continue;
+    last = { t, who };
+  }
+  return last;
+}

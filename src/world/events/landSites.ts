@@ -1,0 +1,79 @@
+/** What stands in the wild and where free ground is, for whoever would put something there. */
+
+import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
+import { CLIMATE, LOCATION } from '../../core/codes/places';
+import { type MapPixel, WORLD_WIDTH } from '../../core/units';
+import { baseElevation } from '../../land/ground/elevation';
+import { landMapOf, type WildSite, WildSites } from '../../land/wilderness/sites';
+import { labelMapRegions } from '../../life/events/raidingParties';
+import type { WorldData } from '../../scenes/worldData';
+import { getBytes } from '../../systems/data/dataSource';
+
+const TOWNS: readonly number[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
+/** Metres above the sea, and how steep ground may be on which one can put something up. */
+const DRY = 6;
+const STEEP = 60;
+
+export interface NearTown {
+  readonly name: string;
+  readonly pixel: MapPixel;
+}
+
+export class LandSites {
+  readonly #heights = new WoodsWldReader();
+  #sites: WildSites | null = null;
+  #lands: Int32Array | null = null;
+
+  constructor(private readonly data: WorldData) {
+    getBytes(WOODS_FILE).then(
+      (bytes) => {
+        this.#heights.load(bytes);
+        this.#sites = new WildSites(this.#heights, landMapOf(data.maps));
+      },
+      (error: unknown) => console.warn('[events] nobody knows what stands in the wild:', error),
+    );
+  }
+
+  /** Until then nothing is known to stand anywhere. */
+  get known(): boolean {
+    return this.#sites !== null;
+  }
+
+  siteOn(px: number, py: number): WildSite | null {
+    return this.#sites?.siteOn(px, py) ?? null;
+  }
+
+  isFree(px: number, py: number): boolean {
+    const { maps } = this.data;
+    const at = py * WORLD_WIDTH + px;
+    const { roads, tracks } = maps.planes;
+    if (!this.#sites || maps.locationAt(px, py) || roads[at] || tracks[at]) return false;
+    if (maps.getClimateIndex(px, py) === CLIMATE.Sea || this.#sites.near(px, py).length > 0) return false;
+    // A pixel's byte holds at its south-eastern corner.
+    const corners = [0, 1, 2, 3].map((corner) =>
+      baseElevation(this.#heights.getHeightMapValue(px - (corner % 2), py - (corner >> 1))),
+    );
+    return Math.min(...corners) > DRY && Math.max(...corners) - Math.min(...corners) < STEEP;
+  }
+
+  /** The nearest town within some map pixels, as far as one can walk there. */
+  townNear(px: number, py: number, reach: number): NearTown | null {
+    const { maps } = this.data;
+    this.#lands ??= labelMapRegions((x, y) => maps.getClimateIndex(x, y) === CLIMATE.Sea);
+    const lands = this.#lands;
+    let nearest: NearTown | null = null;
+    let least = reach + 1;
+    for (let y = py - reach; y <= py + reach; y++) {
+      for (let x = px - reach; x <= px + reach; x++) {
+        const away = Math.hypot(x - px, y - py);
+        const isWalk = lands[y * WORLD_WIDTH + x] === lands[py * WORLD_WIDTH + px];
+        const at = isWalk && away < least ? maps.locationAt(x, y) : null;
+        const town = at && maps.getLocation(at.region, at.location);
+        if (!town || !TOWNS.includes(town.mapTableData.locationType)) continue;
+        least = away;
+        nearest = { name: town.name, pixel: town.mapPixel };
+      }
+    }
+    return nearest;
+  }
+}
