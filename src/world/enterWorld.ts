@@ -95,7 +95,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const revenants = new Revenants(world, fights);
   const playerBody = new PlayerBody(world, fights);
   const riding = new Riding(world, fights);
-  const sailing = new Sailing(world, stage);
+  const sailing = new Sailing(world, holdings, stage);
   offerPassages(world, life);
   goForaging(world, fights, life);
   const maps = new PlayerMaps(world, fights, life, talk);

@@ -76,6 +76,9 @@ export class WorldHooks {
 
   /** How much faster than on foot one goes, on whatever carries one. */
   pace: () => number = () => 1;
+  /** Whether there are pirates on these waters, and the beginning of their raid on the deck that the player is on. */
+  raidsAtSea: () => boolean = () => false;
+  raidAtSea: () => void = () => {};
   /** The player lets go of a helm; false for whoever holds none. */
   leaveHelm: () => boolean = () => false;
   /** An hour's work with a tool; answers what came of it, or null for what is no tool. */

@@ -2,6 +2,7 @@
 
 import { clamp, smoothstep } from '../../core/maths/scalar';
 import type { Wind } from '../../land/weather/wind';
+import { crewFactor } from './crew';
 import type { Hull } from './hulls';
 
 export interface Motion {
@@ -30,6 +31,8 @@ export interface HelmWish {
   trim: number | null;
   /** Kilograms aboard. */
   cargo: number;
+  /** Sailors who work her, beside the player. */
+  crew: number;
 }
 
 /** Top speeds and how quickly they are reached; turning in degrees. */
@@ -105,7 +108,7 @@ export function sail(
   motion.trim = approach(motion.trim, wish.trim ?? bestTrim(motion.yaw, wind), seconds * 0.7);
 
   const drive = motion.set * sailDrive(hull, motion.yaw, wind, motion.trim);
-  const load = loadFactor(hull, wish.cargo);
+  const load = loadFactor(hull, wish.cargo) * crewFactor(hull, wish.crew);
   const underSail = drive * hull.sailing * handling.sailSpeed * load;
   // Nobody rows as fast backwards.
   const underOars = wish.ahead * hull.rowing * handling.oarSpeed * load * (wish.ahead < 0 ? 0.5 : 1);

@@ -25,8 +25,9 @@ const COLUMNS = {
   beam: number,
   draught: number,
   helm: point,
+  deck: point,
   seat: number,
-  mast: number,
+  masts: list(number),
   rowlock: optional(point),
   model: whole,
   sail: optional(whole),
@@ -37,3 +38,6 @@ export type Hull = Row<typeof COLUMNS>;
 
 /** A hull's number is its place here. */
 export const HULLS = readTable('boats', boatsSource, COLUMNS);
+
+/** The data folder's model of the foam behind a boat. */
+export const WAKE_MODEL = 41920;

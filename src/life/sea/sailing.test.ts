@@ -1,7 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import { windAt } from '../../land/weather/wind';
+import { takeAnotherHand } from './crew';
 import { atRest, type Handling, type HelmWish, sail } from './handling';
 import { HULLS } from './hulls';
+import { type Sailor, SEA_SHIPS, type ShipRecord, shipHostileTo } from './ships';
 
 const HANDLING: Handling = {
   oarSpeed: 5,
@@ -19,7 +21,7 @@ const NORTHWARDS = { yaw: 0, speed: 6 };
 /** Speed and heading after a minute and a half at the helm. */
 function voyage(name: string, yaw: number, wish: Partial<HelmWish>, wind = NORTHWARDS) {
   const motion = atRest(yaw);
-  const all: HelmWish = { ahead: 0, side: 0, sails: false, trim: null, cargo: 0, ...wish };
+  const all: HelmWish = { ahead: 0, side: 0, sails: false, trim: null, cargo: 0, crew: 40, ...wish };
   for (let step = 0; step < 90 * 60; step++) sail(motion, hullOf(name), all, wind, HANDLING, 1 / 60);
   return motion;
 }
@@ -39,9 +41,10 @@ describe('a boat', () => {
     expect(voyage('Large Boat', Math.PI, { sails: true, ahead: 1 }).speed).toBeGreaterThan(2);
   });
 
-  it('is slower with too much aboard, and with her yard braced the wrong way', () => {
+  it('is slower with too much aboard, without hands, and with her yard braced the wrong way', () => {
     const free = voyage('Small Ship', 0.7, { sails: true }).speed;
     expect(voyage('Small Ship', 0.7, { sails: true, cargo: 8000 }).speed).toBeLessThan(free * 0.6);
+    expect(voyage('Small Ship', 0.7, { sails: true, crew: 0 }).speed).toBeLessThan(free * 0.6);
     expect(voyage('Small Ship', 0.7, { sails: true, trim: 0.9 }).speed).toBeLessThan(free * 0.5);
   });
 
@@ -60,4 +63,34 @@ it('the wind blows as the weather has it, whatever the hour', () => {
     expect(Math.abs(yaw - 0.927)).toBeLessThan(0.6);
     expect(Math.abs(speed - 6)).toBeLessThan(1.5);
   }
+});
+
+describe('a ship that one meets', () => {
+  const [merchant, navy, bold, wary] = ['Grey Gull', 'Steadfast', 'Merry Noose', 'Late Regret'].map(
+    (name) => SEA_SHIPS.find((ship) => ship.name === name)!,
+  ) as [ShipRecord, ShipRecord, ShipRecord, ShipRecord];
+  const rower: Sailor = { capacity: 200, notoriety: 0, provokedAt: null };
+
+  it.each([
+    ['a merchant minds her own business', merchant, { capacity: 4000, notoriety: 90 }, false],
+    ['the navy lets small sinners go', navy, { notoriety: 49 }, false],
+    ['and hunts the others', navy, { notoriety: 50 }, true],
+    ['nobody robs a rowboat', bold, {}, false],
+    ['a bold pirate takes any other prize', bold, { capacity: 900 }, true],
+    ['a wary one wants a ship', wary, { capacity: 900 }, false],
+    ['a grudge is kept', merchant, { provokedAt: 701 }, true],
+    ['and then forgotten', merchant, { provokedAt: 700 }, false],
+  ])('%s', (_, ship, sailor, hostile) => {
+    expect(shipHostileTo(ship, { ...rower, ...sailor }, 1000)).toBe(hostile);
+  });
+});
+
+it.each([
+  ['a rowboat has no use for hands', 0, 0, 0, { ok: false, why: 'noCrew' }],
+  ['the third hand fills the ranks', 40, 2, 10, { ok: true, crew: 18, raise: 8 }],
+  ['mates who are there already cost nobody a place', 40, 2, 18, { ok: true, crew: 18, raise: 0 }],
+  ['a full ship takes nobody', 12, 2, 12, { ok: false, why: 'full' }],
+  ['too many mates leave no place', 40, 0, 17, { ok: false, why: 'noPlace' }],
+] as const)('%s', (_, maxCrew, hands, crew, answer) => {
+  expect(takeAnotherHand(maxCrew, hands, crew)).toEqual(answer);
 });

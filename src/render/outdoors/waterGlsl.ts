@@ -26,6 +26,8 @@ void main() {
   float open = smoothstep(${float(SWELL.shallow)}, ${float(SWELL.deep)}, -height) * ${float(SWELL.openByWind)};
   float swell = ${float(SWELL.still)} + length(weather.xy) * (${float(SWELL.byWind)} + open);
   float level = swell * (${wave('east', 'region.x')} + ${wave('north', 'region.y')}) * 0.5;
+  // Far off the sea lies flat: its patches have fewer points there, and waves would tear them apart.
+  level *= 1.0 - smoothstep(130.0, 380.0, length(at.xz));
   at.y = offset.y + level;
   depth = level - height;
   gl_Position = matrix * vec4(at, 1.0);

@@ -23,6 +23,12 @@ export class Voyages {
     private readonly engine: QuestEngine,
   ) {
     world.hooks.atSea = (to) => this.#raided(to);
+    world.hooks.raidsAtSea = () => modEnabled('veroRudedShips');
+    world.hooks.raidAtSea = () => engine.startQuest(this.#raid());
+  }
+
+  #raid(): string {
+    return this.world.player.level >= KNOWN && this.engine.host.random() < 0.5 ? GREAT_RAID : RAID;
   }
 
   /** Whether pirates came, and the player stands on deck. */
@@ -30,7 +36,7 @@ export class Voyages {
     const { engine, world } = this;
     const { random } = engine.host;
     if (!modEnabled('veroRudedShips') || random() * ONE_IN >= 1) return false;
-    const quest = world.player.level >= KNOWN && random() < 0.5 ? GREAT_RAID : RAID;
+    const quest = this.#raid();
     // The ship runs for the nearest roads, and is caught there.
     const roads = this.#harbourNear(to);
     if (!roads || !engine.library.definition(quest)) return false;

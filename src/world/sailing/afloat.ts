@@ -2,11 +2,12 @@
 
 import { mat4 } from 'gl-matrix';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import { WAKE_MODEL } from '../../life/sea/hulls';
 import type { GpuMesh, Light } from '../../render/types';
 import { placeMatrix } from '../../scenes/placing';
 import type { Stage } from '../../scenes/stage';
 import type { Thing } from '../../scenes/things';
-import type { Boat } from './fleet';
+import type { Boat, Manners } from './fleet';
 
 /** From how far one gets aboard. */
 export const BOARDING_REACH = 7;
@@ -17,7 +18,11 @@ const [SWEEP, AHEAD, DIP] = [0.5, 0.55, 0.16];
 /** An oar that rests lies along the rail, its blade over the water. */
 const RESTING = { turn: 1.1, rise: 0.06 } as const;
 
-type Parts = Readonly<Record<'model' | 'sail' | 'furled' | 'oar', GpuMesh | null>>;
+/** Metres over the water, so that no ripple hides it. */
+const FOAM_RISES = 0.07;
+const FOAM = { transparency: 0.62, tint: [1.6, 1.7, 1.75] } as const;
+
+type Parts = Readonly<Record<'model' | 'sail' | 'furled' | 'oar' | 'wake', GpuMesh | null>>;
 
 export class Afloat {
   readonly key: string;
@@ -32,8 +37,7 @@ export class Afloat {
     readonly boat: Boat,
     private readonly parts: Parts,
     at: Vec3,
-    name: () => string,
-    use: () => void,
+    manners: Manners,
   ) {
     this.key = `boat:${boat.uid}`;
     this.#thing = {
@@ -43,31 +47,30 @@ export class Afloat {
       height: 2,
       solid: this.key,
       reach: BOARDING_REACH,
-      name,
-      use,
+      ...manners,
     };
     stage.things.add(this.#thing);
   }
 
   /** Null when the data folder has no such boat. */
-  static async putUp(
-    stage: Stage,
-    boat: Boat,
-    at: () => Vec3,
-    name: () => string,
-    use: () => void,
-  ): Promise<Afloat | null> {
+  static async putUp(stage: Stage, boat: Boat, at: () => Vec3, manners: Manners): Promise<Afloat | null> {
     const { art } = stage;
     const { model, sail, furled, oar } = boat.hull;
-    const numbers = [model, sail, furled, oar].filter((id) => id !== null);
+    const numbers = [model, sail, furled, oar, WAKE_MODEL].filter((id) => id !== null);
     const archives = numbers.flatMap((id) =>
       art.data.mesh(id).subMeshes.map(({ textureArchive }) => textureArchive),
     );
     if (art.data.mesh(model).indices.length === 0) return null;
     await art.showArchives(new Set(archives));
     const mesh = (id: number | null) => (id === null ? null : art.gpuMesh(id));
-    const parts = { model: mesh(model), sail: mesh(sail), furled: mesh(furled), oar: mesh(oar) };
-    return new Afloat(stage, boat, parts, at(), name, use);
+    const parts = {
+      model: mesh(model),
+      sail: mesh(sail),
+      furled: mesh(furled),
+      oar: mesh(oar),
+      wake: mesh(WAKE_MODEL),
+    };
+    return new Afloat(stage, boat, parts, at(), manners);
   }
 
   /** Where things think that it lies; the floating origin moves it with them. */
@@ -107,16 +110,29 @@ export class Afloat {
     mat4.rotateZ(matrix, matrix, -roll);
     renderer.drawMesh(parts.model, matrix, null);
     const sail = motion.set > 0.02 ? parts.sail : parts.furled;
-    if (sail) {
-      mat4.translate(this.#part, matrix, [0, 0, hull.mast]);
+    for (const mast of sail ? hull.masts : []) {
+      mat4.translate(this.#part, matrix, [0, 0, mast]);
       mat4.rotateY(this.#part, this.#part, motion.trim);
       renderer.drawMesh(sail, this.#part, null);
     }
+    this.#drawWake(at);
     if (parts.oar && hull.rowlock) {
       this.#drawOar(hull.rowlock, 1, parts.oar);
       this.#drawOar(hull.rowlock, -1, parts.oar);
     }
     this.#shine();
+  }
+
+  /** It lies flat on the water, whatever she does. */
+  #drawWake(at: Vec3): void {
+    const { hull, motion } = this.boat;
+    const { wake } = this.parts;
+    if (!wake || motion.speed < 1) return;
+    mat4.fromTranslation(this.#part, at);
+    mat4.rotateY(this.#part, this.#part, motion.yaw);
+    mat4.translate(this.#part, this.#part, [0, FOAM_RISES, -hull.length * 0.46]);
+    mat4.scale(this.#part, this.#part, [hull.beam, 1, Math.min(3, motion.speed / 4)]);
+    this.stage.art.renderer.drawMesh(wake, this.#part, FOAM);
   }
 
   #drawOar([x, y, z]: Vec3, side: 1 | -1, oar: GpuMesh): void {

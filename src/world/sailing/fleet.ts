@@ -31,9 +31,27 @@ export interface Boat {
   lit: boolean;
   /** The minute at which a hired boat goes back; null for one's own. */
   due: number | null;
+  /** Sold by a bank, in whose books she stands. */
+  readonly banked: boolean;
+  /** Sailors aboard, and the hands whom the player took on with them. */
+  crew: number;
+  hands: number;
   /** Metres that the sea lifts her over its level, and how she lies on it. */
   heave: number;
   pitch: number;
+}
+
+/** Where a boat can lie: metres of the world, and her heading. */
+export interface Berth {
+  readonly x: number;
+  readonly z: number;
+  readonly yaw: number;
+}
+
+/** What a boat says of herself, and does when she is used. */
+export interface Manners {
+  name(): string;
+  use(): void;
 }
 
 /** Metres within which a boat is there at all, and within which one can walk on her. */
@@ -48,6 +66,8 @@ export const hullName = ({ name }: Hull): string => t(`sea.hull.${name.replaceAl
 
 export class Fleet {
   readonly boats: Boat[] = [];
+  /** Those of others, who are met at sea and move by themselves. */
+  readonly #strangers = new Map<Boat, Manners>();
   readonly wind: Wind = { yaw: 0, speed: 0 };
   /** Whoever steers a boat moves her; she is no solid thing meanwhile. */
   steered: Boat | null = null;
@@ -103,6 +123,19 @@ export class Fleet {
     return Math.hypot(at[0] - x, at[2] - z);
   }
 
+  /** World metres of a point so far east and north of the player. */
+  placeBeside(east: number, north: number): readonly [x: number, z: number] {
+    const base = this.world.streamer.pixelTranslation(0, WORLD_HEIGHT - 1, this.#base);
+    const [x, , z] = this.world.body.pos;
+    return [x + east - base[0], z + north - base[2]];
+  }
+
+  bearingToPlayer(boat: Boat): number {
+    const at = this.at(boat);
+    const [x, , z] = this.world.body.pos;
+    return Math.atan2(x - at[0], z - at[2]);
+  }
+
   /** Why a boat cannot be somewhere: the ground is too near, or something stands there. */
   obstacle({ draught, length, beam }: Hull, x: number, z: number, yaw: number): 'ground' | 'thing' | null {
     const { world } = this;
@@ -135,16 +168,12 @@ export class Fleet {
   }
 
   /** The nearest water around the player where a hull can lie; null where there is none. */
-  berth(hull: Hull, reach: number): { readonly x: number; readonly z: number; readonly yaw: number } | null {
-    const { body, streamer } = this.world;
-    const [px, , pz] = body.pos;
-    const base = streamer.pixelTranslation(0, WORLD_HEIGHT - 1);
-    for (let away = hull.beam + 1; away < reach; away += 1.5) {
-      const turns = Math.ceil(away * 1.6) + 6;
+  berth(hull: Hull, reach: number, step = 1.5): Berth | null {
+    for (let away = hull.beam + 1; away < reach; away += step) {
+      const turns = Math.ceil((away * 2.4) / step) + 6;
       for (let turn = 0; turn < turns; turn++) {
         const angle = (turn / turns) * Math.PI * 2;
-        const x = px + Math.sin(angle) * away - base[0];
-        const z = pz + Math.cos(angle) * away - base[2];
+        const [x, z] = this.placeBeside(Math.sin(angle) * away, Math.cos(angle) * away);
         for (const yaw of [angle, angle + Math.PI / 2]) {
           if (this.obstacle(hull, x, z, yaw) === null) return { x, z, yaw };
         }
@@ -155,14 +184,23 @@ export class Fleet {
 
   // --- Coming and going
 
-  add(
-    hull: Hull,
-    place: { readonly x: number; readonly z: number; readonly yaw: number },
-    due: number | null,
-  ): Boat {
+  add(hull: Hull, place: Berth, due: number | null, banked = false): Boat {
     const uid = 1 + this.boats.reduce((most, boat) => Math.max(most, boat.uid), 0);
     const { x, z, yaw } = place;
-    const boat: Boat = { uid, hull, x, z, motion: atRest(yaw), lit: false, due, heave: 0, pitch: 0 };
+    const boat: Boat = {
+      uid,
+      hull,
+      x,
+      z,
+      motion: atRest(yaw),
+      lit: false,
+      due,
+      banked,
+      crew: 0,
+      hands: 0,
+      heave: 0,
+      pitch: 0,
+    };
     this.boats.push(boat);
     return boat;
   }
@@ -171,6 +209,16 @@ export class Fleet {
     this.#takeDown(boat);
     const at = this.boats.indexOf(boat);
     if (at >= 0) this.boats.splice(at, 1);
+  }
+
+  /** Lets a stranger's boat come into sight; whoever sends her moves her. */
+  meet(boat: Boat, manners: Manners): void {
+    this.#strangers.set(boat, manners);
+  }
+
+  forget(boat: Boat): void {
+    this.#takeDown(boat);
+    this.#strangers.delete(boat);
   }
 
   /** Whether she can be seen and touched. */
@@ -196,27 +244,25 @@ export class Fleet {
   }
 
   #takeAllDown(): void {
-    for (const boat of this.boats) this.#takeDown(boat);
+    for (const boat of [...this.#afloat.keys()]) this.#takeDown(boat);
   }
 
   async #putUp(boat: Boat): Promise<void> {
     const { stage } = this.world.controller.scene;
     this.#coming.add(boat);
-    const name = () => t(boat.due === null ? 'sea.yours' : 'sea.hired', { boat: hullName(boat.hull) });
-    const afloat = await Afloat.putUp(
-      stage,
-      boat,
-      () => this.at(boat),
-      name,
-      () => this.board(boat),
-    );
+    const manners = this.#strangers.get(boat) ?? {
+      name: () => t(boat.due === null ? 'sea.yours' : 'sea.hired', { boat: hullName(boat.hull) }),
+      use: () => this.board(boat),
+    };
+    const afloat = await Afloat.putUp(stage, boat, () => this.at(boat), manners);
     if (!afloat) {
       this.#missing.add(boat);
       console.warn(`[sea] the data folder has no picture of a ${boat.hull.name}; she stays unseen`);
       return;
     }
     this.#coming.delete(boat);
-    if (!this.boats.includes(boat) || this.world.controller.mode !== 'exterior') afloat.takeDown();
+    const isWanted = this.boats.includes(boat) || this.#strangers.has(boat);
+    if (!isWanted || this.world.controller.mode !== 'exterior') afloat.takeDown();
     else this.#afloat.set(boat, afloat);
   }
 
@@ -224,23 +270,28 @@ export class Fleet {
 
   #pass(seconds: number): void {
     const { world, wind } = this;
-    if (world.controller.mode !== 'exterior' || this.boats.length === 0) return;
+    if (world.controller.mode !== 'exterior') return;
     const { minutes, air } = world.sky.environment;
     windAt(minutes, air.wind, world.renderer.waveSeconds, wind);
     for (const boat of this.boats) {
-      const away = this.distanceTo(boat);
-      const afloat = this.#afloat.get(boat);
-      if (away > SEEN) {
-        if (afloat && boat !== this.steered) this.#takeDown(boat);
-        continue;
-      }
-      if (!afloat && !this.#coming.has(boat)) void this.#putUp(boat);
-      if (boat !== this.steered) {
-        lieStill(boat.motion, seconds);
-        this.float(boat, seconds);
-      }
-      afloat?.solidify(boat !== this.steered && away < AT_HAND, this.at(boat));
+      if (boat !== this.steered) lieStill(boat.motion, seconds);
+      this.#keep(boat, seconds);
     }
+    for (const boat of this.#strangers.keys()) this.#keep(boat, seconds);
+  }
+
+  /** Has a boat stand while one is near, and be solid while she lies still. */
+  #keep(boat: Boat, seconds: number): void {
+    const away = this.distanceTo(boat);
+    const afloat = this.#afloat.get(boat);
+    if (away > SEEN) {
+      if (afloat && boat !== this.steered) this.#takeDown(boat);
+      return;
+    }
+    if (!afloat && !this.#coming.has(boat)) void this.#putUp(boat);
+    if (boat !== this.steered) this.float(boat, seconds);
+    const lies = boat !== this.steered && Math.abs(boat.motion.speed) < 0.05;
+    afloat?.solidify(lies && away < AT_HAND, this.at(boat));
   }
 
   /** Lets the sea lift a boat; what stands on her deck keeps her a little steadier. */
@@ -291,7 +342,7 @@ export class Fleet {
       key: 'boats',
       timeStamps: ['boats.*.due'],
       write: () => ({
-        boats: this.boats.map(({ uid, hull, x, z, motion, lit, due }) => ({
+        boats: this.boats.map(({ uid, hull, x, z, motion, lit, due, banked, crew, hands }) => ({
           uid,
           hull: HULLS.indexOf(hull),
           x,
@@ -299,6 +350,9 @@ export class Fleet {
           yaw: motion.yaw,
           lit,
           due,
+          banked,
+          crew,
+          hands,
         })),
       }),
       load: (raw) => this.#load(raw),
@@ -326,7 +380,7 @@ export class Fleet {
 /** Null for what is no boat, or lies off the map. */
 export function readBoat(raw: Json): Boat | null {
   if (!isRecord(raw)) return null;
-  const { uid, hull, x, z, yaw, lit, due } = raw;
+  const { uid, hull, x, z, yaw, lit, due, banked, crew, hands } = raw;
   const kind = typeof hull === 'number' ? HULLS[hull] : undefined;
   const isWithin = (value: Json | undefined, pixels: number): value is number =>
     typeof value === 'number' && value >= 0 && value <= pixels * MAP_PIXEL_METRES;
@@ -340,7 +394,13 @@ export function readBoat(raw: Json): Boat | null {
     motion: atRest(typeof yaw === 'number' && Number.isFinite(yaw) ? yaw : 0),
     lit: lit === true,
     due: typeof due === 'number' && Number.isFinite(due) ? due : null,
+    banked: banked === true,
+    crew: countOf(crew, kind.crew),
+    hands: countOf(hands, kind.crew),
     heave: 0,
     pitch: 0,
   };
 }
+
+const countOf = (raw: Json | undefined, most: number): number =>
+  typeof raw === 'number' && Number.isInteger(raw) ? Math.min(most, Math.max(0, raw)) : 0;

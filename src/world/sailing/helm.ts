@@ -41,6 +41,8 @@ const OWN_WEIGHT = 75;
 const ABOVE_SEAT = 0.92;
 /** What is left of her speed after she has run into something. */
 const BUMPED = -0.15;
+/** Metres that she may be moved while something is in her way. */
+const WEDGED_REACH = 9;
 /** Metres to either side by which she is pushed off in a step. */
 const FENDED = [0.04, -0.04, 0.12, -0.12] as const;
 /** Metres around her within which one steps ashore, and how far up or down. */
@@ -56,7 +58,9 @@ export class Helm implements BodyGuide {
   #boat: Boat | null = null;
   readonly #otherwise: BodyGuide | null;
   readonly #place: MutableVec3 = [0, 0, 0];
-  readonly #wish: HelmWish = { ahead: 0, side: 0, sails: false, trim: null, cargo: 0 };
+  /** Where she last had water all around her. */
+  readonly #free: [x: number, z: number] = [0, 0];
+  readonly #wish: HelmWish = { ahead: 0, side: 0, sails: false, trim: null, cargo: 0, crew: 0 };
   #handling!: Handling;
   #autoTrim = true;
   #haste = 0;
@@ -106,14 +110,18 @@ export class Helm implements BodyGuide {
     this.letGo();
     this.#boat = boat;
     this.fleet.steered = boat;
+    this.#free[0] = boat.x;
+    this.#free[1] = boat.z;
     this.#readSettings();
     this.#wish.sails = false;
     this.#wish.trim = null;
     this.#wish.cargo = this.#cargo();
+    this.#wish.crew = boat.crew;
     this.#seenYaw = boat.motion.yaw;
     this.world.control.face(boat.motion.yaw);
     this.world.body.place(this.fleet.pointOf(boat, boat.hull.helm, this.#place));
     this.#sayKeys(boat);
+    if (boat.crew < boat.hull.crew / 2) hudText(t('sea.shortHanded'));
   }
 
   #sayKeys({ hull }: Boat): void {
@@ -181,12 +189,20 @@ export class Helm implements BodyGuide {
     const x = boat.x + Math.sin(motion.yaw) * motion.speed * seconds;
     const z = boat.z + Math.cos(motion.yaw) * motion.speed * seconds;
     const obstacle = fleet.obstacle(hull, x, z, motion.yaw);
-    // Whoever lies wedged already may move any way that leads out.
-    if (obstacle === null || fleet.obstacle(hull, boat.x, boat.z, yaw) !== null) {
+    if (obstacle === null) {
       boat.x = x;
       boat.z = z;
-      if (obstacle === null) this.#touched = false;
-      else motion.speed = clamp(motion.speed, -1, 1);
+      this.#free[0] = x;
+      this.#free[1] = z;
+      this.#touched = false;
+      return;
+    }
+    // Whoever lies wedged already may try any way out, but not go on over land.
+    const isNear = Math.hypot(x - this.#free[0], z - this.#free[1]) < WEDGED_REACH;
+    if (isNear && fleet.obstacle(hull, boat.x, boat.z, yaw) !== null) {
+      boat.x = x;
+      boat.z = z;
+      motion.speed = clamp(motion.speed, -1, 1);
       return;
     }
     if (this.#fendOff(boat, x, z)) return;
@@ -302,12 +318,23 @@ export class Helm implements BodyGuide {
     const { body } = this.world;
     this.letGo();
     if (ashore) body.place(ashore);
-    else {
-      const deck = this.fleet.pointOf(boat, boat.hull.helm, this.#place);
-      deck[1] += 0.05;
-      body.place(deck);
-    }
+    else this.#standOn(boat, boat.hull.helm);
     hudText(t(ashore ? 'sea.ashore' : 'sea.anchored'));
+  }
+
+  /** Drops the anchor where she is; the player stands among the crew. */
+  anchor(): void {
+    const boat = this.#boat;
+    if (!boat) return;
+    this.letGo();
+    boat.motion.speed = 0;
+    this.#standOn(boat, boat.hull.deck);
+  }
+
+  #standOn(boat: Boat, place: Vec3): void {
+    const deck = this.fleet.pointOf(boat, place, this.#place);
+    deck[1] += 0.05;
+    this.world.body.place(deck);
   }
 
   /** The helm is free, wherever the player now is. */

@@ -7,10 +7,12 @@ import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/characterSheet';
 import { WindDial } from '../../ui/hud/windDial';
 import { dateText } from '../../ui/journal/dates';
+import type { Holdings } from '../holdings';
 import type { WorldRuntime } from '../worldRuntime';
 import { type Boat, Fleet, hullName } from './fleet';
 import { Helm, MOD } from './helm';
-import { returnHired, sellBoats } from './shipyard';
+import { keepBankShip, returnHired, sellBoats } from './shipyard';
+import { Traffic } from './traffic';
 
 /** Where the player was on a boat when the game was saved; without a point they held the helm. */
 interface Aboard {
@@ -24,6 +26,7 @@ const LOOKS_EVERY = 2;
 export class Sailing {
   readonly fleet: Fleet;
   readonly helm: Helm;
+  readonly #traffic: Traffic;
   readonly #dial: WindDial;
   /** Waits for the boat to be there. */
   #comesBack: Aboard | null = null;
@@ -32,10 +35,12 @@ export class Sailing {
 
   constructor(
     private readonly world: WorldRuntime,
+    private readonly holdings: Holdings,
     stage: HTMLElement,
   ) {
     this.fleet = new Fleet(world);
     this.helm = new Helm(world, this.fleet);
+    this.#traffic = new Traffic(world, this.fleet, this.helm);
     this.#dial = new WindDial(stage);
     this.fleet.board = (boat) => this.helm.take(boat);
     sellBoats(world, this.fleet);
@@ -48,6 +53,7 @@ export class Sailing {
     if (this.#sinceLook < LOOKS_EVERY) return;
     this.#sinceLook = 0;
     returnHired(this.world, this.fleet);
+    keepBankShip(this.world, this.fleet, this.holdings);
   }
 
   #showDial(): void {
@@ -71,7 +77,14 @@ export class Sailing {
 
   lines(): readonly Holding[] {
     if (!modEnabled(MOD)) return [];
-    return this.fleet.boats.map((boat) => ({
+    // A ship that lies in the harbour of the bank's books stands there already.
+    const { mapPixel } = this.holdings.ship;
+    const isKnown = (boat: Boat) => {
+      const { x, y } = this.fleet.pixelOf(boat);
+      return boat.banked && x === mapPixel?.x && y === mapPixel.y;
+    };
+    const boats = this.fleet.boats.filter((boat) => !isKnown(boat));
+    return boats.map((boat) => ({
       label: t(boat.due === null ? 'sea.yours' : 'sea.hired', { boat: hullName(boat.hull) }),
       value: this.#whereabouts(boat),
       ...(boat.due === null ? {} : { note: t('sea.hiredUntil', { when: dateText(boat.due) }) }),
@@ -101,6 +114,7 @@ export class Sailing {
       write: () => ({ ...(write() as { readonly [key: string]: Json }), aboard: this.#aboard() }),
       load: (raw) => {
         this.helm.letGo();
+        this.#traffic.clear();
         load(raw);
         this.#comesBack = isRecord(raw) ? readAboard(raw['aboard']) : null;
         this.helm.waits = this.#comesBack !== null;
@@ -138,6 +152,7 @@ export class Sailing {
   }
 
   end(): void {
+    this.#traffic.end();
     this.helm.end();
     this.fleet.end();
     this.#dial.end();

@@ -26,6 +26,8 @@ export async function putToSea(world: WorldRuntime, { fleet, helm }: Sailing, na
   boat.motion.yaw = yaw;
   boat.x += Math.sin(yaw) * out;
   boat.z += Math.cos(yaw) * out;
+  if (fleet.obstacle(hull, boat.x, boat.z, yaw) !== null)
+    throw new Error('There is no open water so far out.');
   await world.until(() => fleet.isUp(boat));
   if (pageWish('helm') !== 'no') helm.take(boat);
 }

@@ -1,11 +1,11 @@
 /** The boats that one can sail oneself: hulls, and apart from them the sails and oars that move by themselves. */
 
 import type { Vec3 } from '../../../../src/core/units';
-import { HULLS } from '../../../../src/life/sea/hulls';
+import { HULLS, WAKE_MODEL } from '../../../../src/life/sea/hulls';
 import type { MeshBuilder } from '../kit/mesh';
 import { drawBox, drawColumn } from '../kit/shapes';
 import type { ModelStore } from '../stage';
-import { drawCogHull, drawCogSail, drawHull, drawSail, type Hull } from './ships';
+import { COG, drawCogSail, drawHull, drawSail, drawShipHull, type Hull } from './ships';
 
 interface Drawn {
   hull(b: MeshBuilder): void;
@@ -18,6 +18,8 @@ interface Drawn {
 /** Their floors lie above the waterline, or the sea would stand in them. */
 const ROWBOAT: Hull = { length: 5.2, beam: 0.95, deck: 0.16, draught: 0.4, rail: 0.42 };
 const LARGE_BOAT: Hull = { length: 9.2, beam: 1.5, deck: 0.42, draught: 0.7, rail: 0.5 };
+const GALLEY: Hull = { length: 36, beam: 4.2, deck: 2, draught: 2.3, rail: 0.95, gap: 4 };
+const CARRACK: Hull = { length: 32, beam: 5, deck: 2.1, draught: 3, rail: 1.1, gap: 4 };
 
 function drawThwart(b: MeshBuilder, half: number, top: number, z: number): void {
   drawBox(b, 'woodLight', [-half, top - 0.06, z - 0.14], [half, top, z + 0.14]);
@@ -68,16 +70,41 @@ const DRAWN: Readonly<Record<string, Drawn>> = {
       else drawBox(b, 'sailcloth', [-2.2, 6.42, 0.02], [2.2, 6.72, 0.28]);
     },
   },
-  'Small Ship': { hull: drawCogHull, sail: drawCogSail },
+  'Small Ship': { hull: (b) => drawShipHull(b, COG, 'logs', [1]), sail: drawCogSail },
+  'Large Galley': { hull: (b) => drawShipHull(b, GALLEY, 'woodDark', [7.5, -3]), sail: drawCogSail },
+  Carrack: { hull: (b) => drawShipHull(b, CARRACK, 'boards', [9, -1]), sail: drawCogSail },
 };
 
+/** Foam behind a hull of a metre's half width, as long as four metres a second make it. */
+function drawWake(b: MeshBuilder): void {
+  const strip = (near: number, far: number, from: number, to: number, width: number): void => {
+    const face: Vec3[] = [
+      [near, 0, from],
+      [far, 0, to],
+      [far + width, 0, to],
+      [near + width * 0.4, 0, from],
+    ];
+    b.face('clothWhite', face);
+    b.face('clothWhite', face.reverse());
+  };
+  for (const side of [-1, 1]) {
+    strip(side * 0.75, side * 2.1, 0.6, -9, side * 0.16);
+    strip(side * 0.5, side * 1.2, -0.2, -6, side * 0.1);
+    strip(side * 0.06, side * 0.3, -0.1, -4.5, side * 0.22);
+  }
+}
+
 export function addBoatModels(store: ModelStore): void {
+  store.named('wake', drawWake, WAKE_MODEL);
   for (const { name, model, sail, furled, oar } of HULLS) {
     const drawn = DRAWN[name];
     if (!drawn) throw new Error(`[province] nobody has drawn a ${name}`);
-    store.named(`${name} hull`, drawn.hull, model);
-    if (sail !== null) store.named(`${name} sail`, (b) => drawn.sail?.(b, true), sail);
-    if (furled !== null) store.named(`${name} furled`, (b) => drawn.sail?.(b, false), furled);
-    if (oar !== null) store.named(`${name} oar`, (b) => drawn.oar?.(b), oar);
+    // Ships share their sails.
+    const part = (id: number | null, draw: (b: MeshBuilder) => void) =>
+      id !== null && store.named(`boat ${id}`, draw, id);
+    part(model, drawn.hull);
+    part(sail, (b) => drawn.sail?.(b, true));
+    part(furled, (b) => drawn.sail?.(b, false));
+    part(oar, (b) => drawn.oar?.(b));
   }
 }

@@ -112,7 +112,7 @@ export function drawSail(b: MeshBuilder, half: number, low: number, high: number
 
 /** A trading ship with one great sail and a cabin behind the mast. */
 export function drawCog(b: MeshBuilder, sails: boolean): void {
-  drawCogHull(b);
+  drawShipHull(b, COG, 'logs', [1]);
   b.within([0, 0, 1], 0, () => drawCogSail(b, sails));
 }
 
@@ -123,11 +123,11 @@ export function drawCogSail(b: MeshBuilder, set: boolean): void {
   else drawBox(b, 'sailcloth', [-5, 14.4, 0.05], [5, 15.1, 0.6]);
 }
 
-export function drawCogHull(b: MeshBuilder): void {
-  const { deck, length } = COG;
-  drawHull(b, COG, 'logs');
-  drawColumn(b, 'woodLight', [0, 1], deck, 17, 0.24, { topRadius: 0.12, sides: 7 });
-  drawColumn(b, 'woodLight', [0, 1], 13.2, 14.2, 0.3, { topRadius: 0.85, sides: 8 });
+/** A ship's hull with her cabin, and masts that wait for their sails. */
+export function drawShipHull(b: MeshBuilder, hull: Hull, planks: Surface, masts: readonly number[]): void {
+  const { deck, length, beam } = hull;
+  drawHull(b, hull, planks);
+  for (const mast of masts) drawMast(b, mast, deck, beam);
   // The cabin, with a deck on its roof and stairs up to it.
   const back = -length / 2 + 0.5;
   const front = back + 5.6;
@@ -155,22 +155,29 @@ export function drawCogHull(b: MeshBuilder): void {
     drawBox(b, 'woodDark', [side * 2.7 - 0.05, roof + 0.12, back], [side * 2.7 + 0.05, roof + 0.95, front], {
       hidden: ['bottom'],
     });
-    // Shrouds from the mast to the rail.
-    for (const z of [1.9, 2.7, 3.5]) {
-      const rope: Vec3[] = [
-        [side * 3.4, deck + 0.9, z],
-        [side * 3.4, deck + 0.9, z + 0.07],
-        [0, 13.6, 1.04],
-        [0, 13.6, 0.97],
-      ];
-      b.face('rope', rope);
-      b.face('rope', rope.reverse());
-    }
   }
   drawBox(b, 'woodDark', [-2.7, roof + 0.12, back - 0.05], [2.7, roof + 0.95, back + 0.05], {
     hidden: ['bottom'],
   });
   drawBox(b, 'woodDark', [-0.7, deck, 3.6], [0.7, deck + 0.35, 5], { hidden: ['bottom'] });
+}
+
+/** With the lookout's place near its top, and shrouds down to the rail. */
+function drawMast(b: MeshBuilder, mast: number, deck: number, beam: number): void {
+  drawColumn(b, 'woodLight', [0, mast], deck, 17, 0.24, { topRadius: 0.12, sides: 7 });
+  drawColumn(b, 'woodLight', [0, mast], 13.2, 14.2, 0.3, { topRadius: 0.85, sides: 8 });
+  for (const side of [-1, 1]) {
+    for (const z of [mast + 0.9, mast + 1.7, mast + 2.5]) {
+      const rope: Vec3[] = [
+        [side * (beam - 0.2), deck + 0.9, z],
+        [side * (beam - 0.2), deck + 0.9, z + 0.07],
+        [0, 13.6, mast + 0.04],
+        [0, 13.6, mast - 0.03],
+      ];
+      b.face('rope', rope);
+      b.face('rope', rope.reverse());
+    }
+  }
 }
 
 export function drawBoat(b: MeshBuilder): void {

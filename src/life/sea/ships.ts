@@ -1,0 +1,69 @@
+/** Ships that one meets at sea: who they are, whom they are after, and what one makes of them from afar. */
+
+import shipsSource from '../../../data/tables/seaShips.csv?raw';
+import { clamp } from '../../core/maths/scalar';
+import { oneOf, type Row, readTable, text } from '../../core/table';
+import type { Wind } from '../../land/weather/wind';
+import { bestTrim, type Motion } from './handling';
+
+const COLUMNS = {
+  name: text,
+  faction: oneOf(['merchant', 'pirate', 'navy']),
+  temper: oneOf(['bold', 'wary', 'steady']),
+  captain: text,
+};
+export type ShipRecord = Row<typeof COLUMNS>;
+
+export const SEA_SHIPS = readTable('seaShips', shipsSource, COLUMNS);
+
+/** Minutes for which a ship remembers who did her harm. */
+export const GRUDGE_MINUTES = 300;
+/** Notoriety from which a crown's navy hunts somebody. */
+const HUNTED = 50;
+/** Kilograms that a boat must carry to be worth a wary pirate's while, and a bold one's. */
+const PREY = { wary: 4000, bold: 900, steady: Infinity } as const;
+
+export interface Sailor {
+  /** What their boat carries. */
+  readonly capacity: number;
+  readonly notoriety: number;
+  /** The minute at which they did this ship harm. */
+  readonly provokedAt: number | null;
+}
+
+/** Whether a ship is after the player. */
+export function shipHostileTo({ faction, temper }: ShipRecord, sailor: Sailor, now: number): boolean {
+  if (sailor.provokedAt !== null && now - sailor.provokedAt < GRUDGE_MINUTES) return true;
+  if (faction === 'pirate') return sailor.capacity >= PREY[temper];
+  return faction === 'navy' && sailor.notoriety >= HUNTED;
+}
+
+export type Hail = 'boards' | 'hunts' | 'bold' | 'wary' | 'navy' | 'steady';
+
+/** What one sees of her; its words are the text `sea.hail.<hail>`. */
+export function shipHail({ faction, temper }: ShipRecord, hostile: boolean, boards: boolean): Hail {
+  if (hostile) return boards ? 'boards' : 'hunts';
+  if (faction === 'pirate') return temper === 'bold' ? 'bold' : 'wary';
+  return faction === 'navy' ? 'navy' : 'steady';
+}
+
+const TURN = 0.16;
+
+/** Takes a ship a moment on towards a heading; her crew knows its business, and needs no luck with the wind. */
+export function keepCourse(
+  motion: Motion,
+  heading: number,
+  speed: number,
+  wind: Wind,
+  seconds: number,
+): void {
+  const off = Math.atan2(Math.sin(heading - motion.yaw), Math.cos(heading - motion.yaw));
+  motion.turning = clamp(off, -TURN, TURN);
+  motion.yaw += motion.turning * seconds;
+  motion.speed += clamp(speed - motion.speed, -0.8 * seconds, 0.5 * seconds);
+  motion.set = clamp(motion.set + (speed > 0 ? 0.3 : -0.3) * seconds, 0, 1);
+  const brace = bestTrim(motion.yaw, wind) - motion.trim;
+  motion.trim += clamp(brace, -0.3 * seconds, 0.3 * seconds);
+  const heel = Math.sin(wind.yaw - motion.yaw) * motion.set * clamp(wind.speed / 60, 0, 0.14);
+  motion.heel += (heel - motion.heel) * (1 - Math.exp(-seconds));
+}

@@ -1,0 +1,53 @@
+/** A first voyage, as a player has it: rowed out of the harbour, saved on the water, and there again at the helm. */
+
+import path from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { App, pause, press, until, value } from '../drive/app';
+
+const PROVINCE = path.resolve('build/province');
+
+let app: App | undefined;
+afterEach(async () => {
+  await app?.close();
+  app = undefined;
+});
+
+interface SavedBoats {
+  readonly boats: readonly { readonly x: number; readonly z: number }[];
+  readonly aboard: { readonly at: unknown } | null;
+}
+
+test('a boat is rowed, saved on the water, and there again with the player at her oars', async () => {
+  const query = 'place=harbour&boat=Rowboat&out=60&heading=180';
+  app = await App.start({ play: true, dataFolder: PROVINCE, query });
+  const window = await app.window('game');
+  await app.loaded(window, 120);
+  const { page } = window;
+  const saved = async (): Promise<SavedBoats> => {
+    await press(page, 'F9');
+    await pause(300);
+    const save = await value<string>(page, `corvelShell.storage.getItem('corvel.save.0')`);
+    return JSON.parse(save).sections.boats as SavedBoats;
+  };
+  const before = (await saved()).boats[0]!;
+  const rowed = await until(
+    'a boat under way',
+    async () => {
+      await press(page, 'KeyW:2000');
+      const now = await saved();
+      return Math.hypot(now.boats[0]!.x - before.x, now.boats[0]!.z - before.z) > 3 ? now : undefined;
+    },
+    60,
+  );
+  expect(rowed.aboard).toMatchObject({ at: null });
+
+  await press(page, 'F12');
+  await pause(1000);
+  await app.loaded(window, 120);
+  await pause(3000);
+  const again = await saved();
+  expect(again.aboard).toMatchObject({ at: null });
+  const [was, is] = [rowed.boats[0]!, again.boats[0]!];
+  expect(Math.hypot(is.x - was.x, is.z - was.z)).toBeLessThan(1);
+  expect(app.errors).toEqual([]);
+}, 300_000);
