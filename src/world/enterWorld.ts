@@ -22,11 +22,7 @@ import { comeBack } from './comeBack';
 import { Curses } from './curses';
 import { DeathCheckpoint } from './deathCheckpoint';
 import { fallDown, playDeath } from './deathScene';
-import { Breach } from './events/breach';
-import { HideoutCamps } from './events/hideoutCamps';
-import { LandSites } from './events/landSites';
-import { Raids } from './events/raids';
-import { Wayfarers } from './events/wayfarers';
+import { beginWorldEvents } from './events/worldEvents';
 import { Fights } from './fights';
 import { sayFirstWords } from './firstWords';
 import { goForaging } from './foragingWork';
@@ -120,19 +116,12 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const recall = new Recall(world);
   const thieving = new Thieving(world, fights);
   const wildLife = new WildLife(world, fights);
-  const landSites = new LandSites(world.data);
-  const camps = new HideoutCamps(world, fights, landSites);
-  const wayfarers = new Wayfarers(world, fights, life, camps);
-  const breach = new Breach(world, fights, landSites);
-  const raids = new Raids(world, fights);
+  const events = beginWorldEvents(world, fights, life);
   const online = start.online ? await playOnline(world, fights, holdings, start.online, page, stage) : null;
   const sections = [
     fights.section,
     wildLife.section,
-    camps.section,
-    wayfarers.section,
-    breach.section,
-    raids.section,
+    ...events.sections,
     ledger.section,
     holdings.section,
     riding.section,
@@ -174,10 +163,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     curses.end();
     law.end();
     thieving.end();
-    wayfarers.end();
-    camps.end();
-    breach.end();
-    raids.end();
+    events.end();
     life.end();
     fights.end();
     soundscape.end();

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../../core/steps';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { labelMapRegions, raidOn, sanitizeRaidList } from './raidingParties';
 
@@ -58,7 +59,7 @@ test.each([
 
 test('land parted by water has its own number, and corners do not join it', () => {
   const isWater = (x: number, y: number) => x === 3 || (x < 3 && (x + y) % 2 === 0);
-  const labels = labelMapRegions(isWater);
+  const labels = atOnce(labelMapRegions(isWater));
   const at = (x: number, y: number) => labels[y * WORLD_WIDTH + x];
   expect(at(3, 5)).toBe(0);
   expect(at(1, 0)).not.toBe(at(2, 1));

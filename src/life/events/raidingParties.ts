@@ -3,6 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { lwRng, pickOf, rollInt } from '../../core/maths/seed';
+import type { Steps } from '../../core/steps';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 
 export const RAIDERS = {
@@ -79,31 +80,38 @@ export function sanitizeRaidList(value: unknown): RaidEntry[] {
 
 // --- Where raiders can come from
 
+/** Map pixels that are looked at in one go. */
+const A_STEP = 16_000;
+
 /** A number for every map pixel: the same for those that one can walk between, 0 for where nobody can. */
-export function labelMapRegions(blocked: (x: number, y: number) => boolean): Int32Array {
+export function* labelMapRegions(blocked: (x: number, y: number) => boolean): Steps<Int32Array> {
   const labels = new Int32Array(WORLD_WIDTH * WORLD_HEIGHT);
   const open = new Int32Array(labels.length);
+  let count = 0;
   let regions = 0;
-  const take = (x: number, y: number, count: number): number => {
-    if (x < 0 || y < 0 || x >= WORLD_WIDTH || y >= WORLD_HEIGHT) return count;
+  let looks = 0;
+  const take = (x: number, y: number): void => {
     const at = y * WORLD_WIDTH + x;
-    if (labels[at] !== 0 || blocked(x, y)) return count;
+    if (x < 0 || y < 0 || x >= WORLD_WIDTH || y >= WORLD_HEIGHT || labels[at] !== 0 || blocked(x, y)) return;
     labels[at] = regions;
-    open[count] = at;
-    return count + 1;
+    open[count++] = at;
   };
-  for (let at = 0; at < labels.length; at++) {
-    const [x, y] = [at % WORLD_WIDTH, Math.floor(at / WORLD_WIDTH)];
-    if (labels[at] !== 0 || blocked(x, y)) continue;
-    regions++;
-    let count = take(x, y, 0);
-    while (count > 0) {
-      const next = open[--count]!;
-      const [nx, ny] = [next % WORLD_WIDTH, Math.floor(next / WORLD_WIDTH)];
-      count = take(nx + 1, ny, count);
-      count = take(nx - 1, ny, count);
-      count = take(nx, ny + 1, count);
-      count = take(nx, ny - 1, count);
+  for (let y = 0; y < WORLD_HEIGHT; y++) {
+    for (let x = 0; x < WORLD_WIDTH; x++) {
+      if (++looks % A_STEP === 0) yield;
+      if (labels[y * WORLD_WIDTH + x] !== 0 || blocked(x, y)) continue;
+      regions++;
+      take(x, y);
+      while (count > 0) {
+        if (++looks % A_STEP === 0) yield;
+        const next = open[--count]!;
+        const nx = next % WORLD_WIDTH;
+        const ny = (next - nx) / WORLD_WIDTH;
+        take(nx + 1, ny);
+        take(nx - 1, ny);
+        take(nx, ny + 1);
+        take(nx, ny - 1);
+      }
     }
   }
   return labels;

@@ -26,6 +26,7 @@ const APART = 2.2;
 const AHEAD = 5;
 /** They walk in pairs, a little to the right of the middle. */
 const ASIDE = [0.5, 1.7] as const;
+const FIRE_ASIDE = 4.5;
 /** They stop for somebody who comes this near, for so many seconds. */
 const POLITE = 3.4;
 const PATIENCE = 14;
@@ -163,6 +164,13 @@ export class RoadParty {
     const yaw = Math.atan2(x - foe.feet[0], z - foe.feet[2]);
     const turn = Math.atan2(Math.sin(yaw - foe.yaw), Math.cos(yaw - foe.yaw));
     foe.yaw += turn * Math.min(1, TURN_RATE * seconds);
+  }
+
+  /** Beside the road, where they would sit down for the night. */
+  fireplace(): Vec3 {
+    const place: MutableVec3 = [0, 0, 0];
+    this.#put(place, this.#walkers[0]?.along ?? 0, FIRE_ASIDE);
+    return place;
   }
 
   distanceTo([x, , z]: Vec3): number {

@@ -3,7 +3,6 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { SOUND } from '../../core/codes/sounds';
-import { EFFECTS_ARCHIVE, LIGHTS_ARCHIVE } from '../../core/codes/textures';
 import { isRecord, type SaveSection } from '../../core/saveSection';
 import { MAP_PIXEL_METRES, type MutableVec3, type Vec3 } from '../../core/units';
 import {
@@ -17,11 +16,9 @@ import {
   portalSounds,
   portalStands,
 } from '../../life/events/dailyGate';
-import type { BillboardBatch, Light } from '../../render/types';
 import { createFoe } from '../../rules/foes/createFoe';
 import { foeRow } from '../../rules/foes/foeTable';
 import { rollLoot } from '../../rules/loot/lootTables';
-import { EFFECT } from '../../scenes/foes/bursts';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
 import { USE_REACH } from '../../scenes/things';
@@ -32,6 +29,7 @@ import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights';
 import type { WorldRuntime } from '../worldRuntime';
 import type { LandSites } from './landSites';
+import { CAMP_FIRE, type Flame, type OpenFires } from './openFires';
 
 const BREACH_KEY = 'breach:';
 const EVERY = 1;
@@ -43,12 +41,12 @@ const WARNED = 260;
 const MET = 110;
 const RING = 8;
 const FLAMES = 12;
-const FLAME = { w: 2.4, h: 5.2 } as const;
-/** The tear itself stands over the middle of the ring. */
-const TEAR = { w: 9, h: 15 } as const;
-const FIRE_RECORD = 7;
-const FLICKER = 10;
-const GLOW = [1, 0.2, 0.12] as const;
+const FLAME: Flame = { record: 7, w: 1.9, h: 3.6 };
+const BRAZIER: Flame = { record: 5, w: 0.8, h: 1.3 };
+/** The tear itself hangs over the middle of the ring, and what is left of it is a way out. */
+const TEAR: Flame = { record: 10, w: 4.6, h: 13, glow: { colour: [1, 0.25, 0.15], radius: 34 } };
+const TEAR_RAISED = 0.5;
+const PORTAL: Flame = { record: 10, w: 3.2, h: 3.2, glow: { colour: [0.5, 0.6, 1], radius: 16 } };
 /** The rite camp lies that far off, in a ring of its own. */
 const RITE_AWAY = 46;
 const RITE_RING = 5;
@@ -62,12 +60,10 @@ const LORD_HEALTH = 2;
 const MATCH = 4;
 const LORD_SIZE = 1.35;
 const CASKET_RAISED = 0.6;
-const PORTAL_SIZE = 4;
 
 interface Burning {
   readonly site: DailyGateSite;
-  readonly batches: readonly BillboardBatch[];
-  readonly lights: readonly Light[];
+  readonly out: readonly (() => void)[];
 }
 
 export class Breach {
@@ -84,7 +80,6 @@ export class Breach {
   #warned = '';
   #coming = false;
   #left = 0;
-  #time = 0;
   readonly #marks: CompassMark[] = [];
   readonly #undo: (() => void)[];
 
@@ -92,6 +87,7 @@ export class Breach {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
     private readonly sites: LandSites,
+    private readonly fires: OpenFires,
   ) {
     const { hooks, played, controller, departing } = world;
     const { rumour, compassMarks } = hooks;
@@ -182,10 +178,7 @@ export class Breach {
   }
 
   #update(seconds: number): void {
-    this.#time += seconds;
     this.#sinceFall += seconds;
-    const frame = Math.floor(this.#time * FLICKER);
-    for (const batch of this.#burning?.batches ?? []) batch.frame = frame;
     this.#left -= seconds;
     if (this.#left > 0) return;
     this.#left = EVERY;
@@ -213,7 +206,7 @@ export class Breach {
     if (away > BURNS || !world.streamer.standsAt(x + half, z + half)) return;
     const middle = this.#middle(site);
     this.#marks.push({ xz: [middle[0], middle[2]], mark: 'gate', a: 1 });
-    if (!this.#burning) void this.#light(site, middle);
+    if (!this.#burning) this.#light(site, middle);
     if (away < WARNED && this.#warned !== site.key) {
       this.#warned = site.key;
       hudText(t('breach.seen', { lord: this.#lordName }));
@@ -223,36 +216,20 @@ export class Breach {
     this.#tendPortal(site);
   }
 
-  async #light(site: DailyGateSite, middle: Vec3): Promise<void> {
-    const { renderer, controller } = this.world;
-    const burning: Burning = { site, batches: [], lights: [] };
-    this.#burning = burning;
-    await controller.scene.stage.art.showArchives([LIGHTS_ARCHIVE, EFFECTS_ARCHIVE]);
-    if (this.#burning !== burning) return;
+  #light(site: DailyGateSite, middle: Vec3): void {
     const ring = (centre: Vec3, radius: number, count: number) =>
       Array.from({ length: count }, (_, place) => {
         const angle = (place / count) * Math.PI * 2;
         return this.#onGround(centre[0] + Math.sin(angle) * radius, centre[2] + Math.cos(angle) * radius);
       });
     const rite = this.#rite(middle);
-    const flames = renderer.createBillboardBatch(
-      LIGHTS_ARCHIVE,
-      FIRE_RECORD,
-      FLAME,
-      ring(middle, RING, FLAMES),
-    );
-    const camp = renderer.createBillboardBatch(LIGHTS_ARCHIVE, FIRE_RECORD, { w: 0.9, h: 1.1 }, [
-      rite,
-      ...ring(rite, RITE_RING, 4),
-    ]);
-    const tear = renderer.createBillboardBatch(EFFECTS_ARCHIVE, EFFECT.burst, TEAR, [middle]);
-    const above = ([x, y, z]: Vec3): Vec3 => [x, y + 3, z];
     this.#burning = {
       site,
-      batches: [flames, camp, tear],
-      lights: [
-        renderer.createLight(above(middle), GLOW, 30, true),
-        renderer.createLight(above(rite), [1, 0.58, 0.28], 12, true),
+      out: [
+        this.fires.light(FLAME, ring(middle, RING, FLAMES)),
+        this.fires.light(TEAR, [[middle[0], middle[1] + TEAR_RAISED, middle[2]]]),
+        this.fires.light(CAMP_FIRE, [rite]),
+        this.fires.light(BRAZIER, ring(rite, RITE_RING, 4)),
       ],
     };
   }
@@ -262,12 +239,10 @@ export class Breach {
   }
 
   #putOut(): void {
-    const { renderer } = this.world;
     this.#portal?.();
     this.#portal = null;
     this.#fellAt = null;
-    for (const batch of this.#burning?.batches ?? []) renderer.destroyBillboardBatch(batch);
-    for (const light of this.#burning?.lights ?? []) renderer.releaseLight(light);
+    for (const putOut of this.#burning?.out ?? []) putOut();
     this.#burning = null;
   }
 
@@ -346,16 +321,15 @@ export class Breach {
     const at = this.#fellAt;
     const since = this.#sinceFall * 1000;
     if (this.#portal || !at || !portalStands(since)) return;
-    const { renderer, controller, hooks } = this.world;
+    const { controller, hooks } = this.world;
     if (portalSounds(since)) this.world.playAt(SOUND.SpellBlast, at);
-    const picture = renderer.createBillboardBatch(EFFECTS_ARCHIVE, EFFECT.burst, PORTAL_SIZE, [at]);
-    const light = renderer.createLight([at[0], at[1] + 2, at[2]], [0.5, 0.6, 1], 16, true);
+    const putOut = this.fires.light(PORTAL, [at]);
     const town = this.sites.townNear(px, py, TOWN_WITHIN);
     const close = controller.scene.stage.things.add({
       kind: 'portal',
       position: [...at],
       radius: 1.2,
-      height: PORTAL_SIZE,
+      height: PORTAL.h,
       solid: null,
       reach: USE_REACH,
       name: () => t('breach.portal', { place: town?.name ?? '' }),
@@ -363,14 +337,9 @@ export class Breach {
         if (town) void hooks.standBefore(town.pixel);
       },
     });
-    const stop = this.world.played.on(() => {
-      picture.frame = Math.floor(this.#time * FLICKER);
-    });
     this.#portal = () => {
-      stop();
       close();
-      renderer.destroyBillboardBatch(picture);
-      renderer.releaseLight(light);
+      putOut();
     };
   }
 

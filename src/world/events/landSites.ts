@@ -2,8 +2,10 @@
 
 import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
 import { CLIMATE, LOCATION } from '../../core/codes/places';
+import { inSlices, type Steps } from '../../core/steps';
 import { type MapPixel, WORLD_WIDTH } from '../../core/units';
 import { baseElevation } from '../../land/ground/elevation';
+import { WILDERNESS_LAYOUT_NAMES, wildernessLayout } from '../../land/wilderness/catalogue';
 import { landMapOf, type WildSite, WildSites } from '../../land/wilderness/sites';
 import { labelMapRegions } from '../../life/events/raidingParties';
 import type { WorldData } from '../../scenes/worldData';
@@ -22,16 +24,27 @@ export interface NearTown {
 export class LandSites {
   readonly #heights = new WoodsWldReader();
   #sites: WildSites | null = null;
-  #lands: Int32Array | null = null;
+  /** A number for each piece of land that the sea parts from the others. */
+  #lands: Int32Array = new Int32Array();
 
   constructor(private readonly data: WorldData) {
-    getBytes(WOODS_FILE).then(
-      (bytes) => {
+    getBytes(WOODS_FILE)
+      .then((bytes) => {
         this.#heights.load(bytes);
-        this.#sites = new WildSites(this.#heights, landMapOf(data.maps));
-      },
-      (error: unknown) => console.warn('[events] nobody knows what stands in the wild:', error),
-    );
+        return inSlices(this.#learn());
+      })
+      .catch((error: unknown) => console.warn('[events] nobody knows what stands in the wild:', error));
+  }
+
+  *#learn(): Steps<void> {
+    const { maps } = this.data;
+    // Read one at a time, because whoever asks for a site later cannot wait for all of them.
+    for (const name of WILDERNESS_LAYOUT_NAMES) {
+      wildernessLayout(name);
+      yield;
+    }
+    this.#lands = yield* labelMapRegions((x, y) => maps.getClimateIndex(x, y) === CLIMATE.Sea);
+    this.#sites = new WildSites(this.#heights, landMapOf(maps));
   }
 
   /** Until then nothing is known to stand anywhere. */
@@ -59,7 +72,6 @@ export class LandSites {
   /** The nearest town within some map pixels, as far as one can walk there. */
   townNear(px: number, py: number, reach: number): NearTown | null {
     const { maps } = this.data;
-    this.#lands ??= labelMapRegions((x, y) => maps.getClimateIndex(x, y) === CLIMATE.Sea);
     const lands = this.#lands;
     let nearest: NearTown | null = null;
     let least = reach + 1;

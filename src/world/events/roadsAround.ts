@@ -1,7 +1,8 @@
-/** The roads near the player on which people travel from town to town; they are worked out a town at a time. */
+/** The roads near the player on which people travel from town to town; they are worked out while one walks. */
 
 import type { LocationRecord } from '../../assets/records';
 import { LOCATION } from '../../core/codes/places';
+import { inSlices, type Steps } from '../../core/steps';
 import { type MapPixel, WORLD_WIDTH } from '../../core/units';
 import { roadLine } from '../../land/roads/roadLine';
 import type { Road } from '../../life/roads/wayfarers';
@@ -26,44 +27,50 @@ export interface LandRoad extends Road {
 
 export class RoadsAround {
   readonly #from = new Map<number, readonly LandRoad[]>();
-  #around: MapPixel | null = null;
-  #towns: LocationRecord[] = [];
+  #around: MapPixel = { x: -1, y: -1 };
   #near: LandRoad[] = [];
+  #learning = false;
 
   constructor(private readonly data: WorldData) {}
 
   /** Those near a map pixel, as far as they are known yet. */
-  near(pixel: MapPixel): readonly LandRoad[] {
-    if (this.#around?.x !== pixel.x || this.#around.y !== pixel.y) {
-      this.#around = { ...pixel };
-      this.#towns = this.#townsAround(pixel, REACH);
-      this.#near = [];
-      // What is known already is there at once.
-      this.#towns = this.#towns.filter((town) => !this.#take(this.#from.get(town.mapTableData.mapId)));
-    }
-    const next = this.#towns.shift();
-    if (next) {
-      const roads = this.#roadsFrom(next);
-      this.#from.set(next.mapTableData.mapId, roads);
+  near({ x, y }: MapPixel): readonly LandRoad[] {
+    if (this.#learning || (this.#around.x === x && this.#around.y === y)) return this.#near;
+    this.#learning = true;
+    inSlices(this.learn({ x, y }))
+      .catch((error: unknown) => console.warn('[roads] nobody is on them:', error))
+      .finally(() => {
+        this.#learning = false;
+      });
+    return this.#near;
+  }
+
+  *learn(pixel: MapPixel): Steps<readonly LandRoad[]> {
+    this.#around = pixel;
+    this.#near = [];
+    for (const town of yield* this.#townsAround(pixel, REACH)) {
+      const { mapId } = town.mapTableData;
+      const roads = this.#from.get(mapId) ?? (yield* this.#roadsFrom(town));
+      this.#from.set(mapId, roads);
       this.#take(roads);
     }
     return this.#near;
   }
 
-  #take(roads: readonly LandRoad[] | undefined): boolean {
-    const { x, y } = this.#around!;
-    for (const road of roads ?? []) {
+  #take(roads: readonly LandRoad[]): void {
+    const { x, y } = this.#around;
+    for (const road of roads) {
       const passes = road.pixels.some((at) => Math.max(Math.abs(at.x - x), Math.abs(at.y - y)) <= PASSES);
       if (passes && !this.#near.some(({ key }) => key === road.key)) this.#near.push(road);
     }
-    return roads !== undefined;
   }
 
   /** The nearest first. */
-  #townsAround({ x, y }: MapPixel, reach: number): LocationRecord[] {
+  *#townsAround({ x, y }: MapPixel, reach: number): Steps<readonly LocationRecord[]> {
     const { maps } = this.data;
     const found: { readonly away: number; readonly town: LocationRecord }[] = [];
     for (let dy = -reach; dy <= reach; dy++) {
+      yield;
       for (let dx = -reach; dx <= reach; dx++) {
         const at = maps.locationAt(x + dx, y + dy);
         const town = at && maps.getLocation(at.region, at.location);
@@ -75,7 +82,7 @@ export class RoadsAround {
   }
 
   /** In both directions. */
-  #roadsFrom(town: LocationRecord): readonly LandRoad[] {
+  *#roadsFrom(town: LocationRecord): Steps<readonly LandRoad[]> {
     const { maps } = this.data;
     const { roads, tracks } = maps.planes;
     const land = {
@@ -83,16 +90,18 @@ export class RoadsAround {
       roadsAt: (x: number, y: number) =>
         (roads[y * WORLD_WIDTH + x] ?? 0) | (tracks[y * WORLD_WIDTH + x] ?? 0),
     };
-    return this.#townsAround(town.mapPixel, TRIP)
-      .slice(1, TOWNS_AROUND + 1)
-      .flatMap((other) => {
-        const way = roadWay(town.mapPixel, other.mapPixel, land);
-        const isRoad = way?.every(({ x, y }) => land.roadsAt(x, y) !== 0);
-        if (!way || !isRoad || way.length < 2 || way.length > LONGEST) return [];
-        const isPlace = (x: number, y: number) => maps.locationAt(x, y) !== null;
-        const line = roadLine(maps.planes, way, isPlace);
-        return [roadAlong(town, other, way, line), roadAlong(other, town, way, [...line].reverse())];
-      });
+    const isPlace = (x: number, y: number) => maps.locationAt(x, y) !== null;
+    const found: LandRoad[] = [];
+    const around = yield* this.#townsAround(town.mapPixel, TRIP);
+    for (const other of around.slice(1, TOWNS_AROUND + 1)) {
+      yield;
+      const way = roadWay(town.mapPixel, other.mapPixel, land);
+      const isRoad = way?.every(({ x, y }) => land.roadsAt(x, y) !== 0);
+      if (!way || !isRoad || way.length < 2 || way.length > LONGEST) continue;
+      const line = roadLine(maps.planes, way, isPlace);
+      found.push(roadAlong(town, other, way, line), roadAlong(other, town, way, [...line].reverse()));
+    }
+    return found;
   }
 }
 

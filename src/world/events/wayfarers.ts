@@ -24,6 +24,7 @@ import { passJourney } from '../journeyTime';
 import type { PlayerLife } from '../playerLife';
 import type { WorldRuntime } from '../worldRuntime';
 import type { HideoutCamps } from './hideoutCamps';
+import { CAMP_FIRE, type OpenFires } from './openFires';
 import { RoadsAround } from './roadsAround';
 
 /** Real seconds between two looks along the roads. */
@@ -50,6 +51,8 @@ interface Escort {
 export class Wayfarers {
   readonly #roads: RoadsAround;
   readonly #parties = new Map<string, RoadParty>();
+  /** How to put out the fires beside which they spend the night. */
+  readonly #fires = new Map<string, () => void>();
   readonly #coming = new Set<string>();
   readonly #greeted = new Set<string>();
   /** Game minute at which the player was through with a party. */
@@ -64,6 +67,7 @@ export class Wayfarers {
     private readonly fights: Fights,
     private readonly life: PlayerLife,
     private readonly camps: HideoutCamps,
+    private readonly fires: OpenFires,
   ) {
     this.#roads = new RoadsAround(world.data);
     const { hooks, controller } = world;
@@ -107,6 +111,7 @@ export class Wayfarers {
     if (this.#left > 0) return;
     this.#left = EVERY;
     this.#follow(minutes);
+    for (const [key, party] of this.#parties) this.#keepFire(key, party, resting);
     for (const [key, party] of this.#parties) {
       if (!party.stage.closed && party.head && party.distanceTo(world.body.pos) < GONE) this.#meet(party);
       else this.#leave(key, party);
@@ -155,7 +160,16 @@ export class Wayfarers {
     }
   }
 
+  #keepFire(key: string, party: RoadParty, resting: boolean): void {
+    const putOut = this.#fires.get(key);
+    if (resting && !putOut) this.#fires.set(key, this.fires.light(CAMP_FIRE, [party.fireplace()]));
+    if (resting || !putOut) return;
+    putOut();
+    this.#fires.delete(key);
+  }
+
   #leave(key: string, party: RoadParty): void {
+    this.#keepFire(key, party, false);
     party.leave();
     this.#parties.delete(key);
     this.#greeted.delete(key);
@@ -208,7 +222,6 @@ export class Wayfarers {
     if (this.#escort?.trip.key === party.trip.key) this.#escort = null;
     this.#isOver(party.trip);
     party.turnOnPlayer();
-    this.#parties.delete(party.trip.key);
   }
 
   #partyOf(person: StandingPerson): RoadParty | null {

@@ -4,6 +4,7 @@
  */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { atOnce } from '../../core/steps';
 import {
   MAP_PIXEL_METRES,
   mapPixelAt,
@@ -17,8 +18,6 @@ import { t } from '../../text/textManager';
 import { RoadsAround } from '../events/roadsAround';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Towns around that are asked for their roads. */
-const TOWNS = 60;
 /** Minutes that a party takes to where the player stands. */
 const AHEAD = 2.5;
 /** Nobody raids a town for a beginner. */
@@ -55,11 +54,10 @@ async function standAtBreach(world: WorldRuntime): Promise<void> {
 }
 
 async function standOnRoad(world: WorldRuntime, kind: string): Promise<void> {
-  const roads = new RoadsAround(world.data);
-  for (let town = 0; town < TOWNS; town++) roads.near(world.streamer.current);
+  const roads = atOnce(new RoadsAround(world.data).learn({ ...world.streamer.current }));
   const { maps } = world.data;
   for (let { minutes } = world.clock; ; minutes += 20) {
-    for (const trip of roads.near(world.streamer.current).flatMap((road) => tripsOn(road, minutes))) {
+    for (const trip of roads.flatMap((road) => tripsOn(road, minutes))) {
       const { x, z, yaw } = placeOf(trip, minutes + AHEAD);
       const pixel = mapPixelAt(unitsFromMetres(x), unitsFromMetres(z));
       if (trip.row.key !== kind || maps.locationAt(pixel.x, pixel.y)) continue;

@@ -1,0 +1,63 @@
+/** Fires and lights that burn in the open for as long as somebody is there to see them. */
+
+import { LIGHTS_ARCHIVE } from '../../core/codes/textures';
+import type { Vec3 } from '../../core/units';
+import type { BillboardBatch, Light } from '../../render/types';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** A record of the lights archive, and the metres that its picture has. */
+export interface Flame {
+  readonly record: number;
+  readonly w: number;
+  readonly h: number;
+  /** What it throws on the ground, from the middle of its picture. */
+  readonly glow?: { readonly colour: Vec3; readonly radius: number };
+}
+
+export const CAMP_FIRE: Flame = {
+  record: 7,
+  w: 0.95,
+  h: 1.1,
+  glow: { colour: [1, 0.58, 0.28], radius: 12 },
+};
+
+const PER_SECOND = 10;
+
+export class OpenFires {
+  readonly #burning = new Set<BillboardBatch>();
+  #time = 0;
+  readonly end: () => void;
+
+  constructor(private readonly world: WorldRuntime) {
+    this.end = world.played.on((seconds) => {
+      this.#time += seconds;
+      const frame = Math.floor(this.#time * PER_SECOND);
+      for (const batch of this.#burning) batch.frame = frame;
+    });
+  }
+
+  /** They burn as soon as their picture is there. Answers how to put them out. */
+  light({ record, w, h, glow }: Flame, places: readonly Vec3[]): () => void {
+    const { renderer, controller } = this.world;
+    let batch: BillboardBatch | null = null;
+    let lights: readonly Light[] = [];
+    let isOut = false;
+    void controller.scene.stage.art.showArchives([LIGHTS_ARCHIVE]).then(() => {
+      if (isOut) return;
+      batch = renderer.createBillboardBatch(LIGHTS_ARCHIVE, record, { w, h }, places);
+      this.#burning.add(batch);
+      if (!glow) return;
+      lights = places.map(([x, y, z]) =>
+        renderer.createLight([x, y + h * 0.6, z], glow.colour, glow.radius, true),
+      );
+    });
+    return () => {
+      if (isOut) return;
+      isOut = true;
+      for (const light of lights) renderer.releaseLight(light);
+      if (!batch) return;
+      this.#burning.delete(batch);
+      renderer.destroyBillboardBatch(batch);
+    };
+  }
+}

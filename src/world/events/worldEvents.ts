@@ -1,0 +1,36 @@
+/** What moves and happens between the towns, created together because each knows of the others. */
+
+import type { SaveSection } from '../../core/saveSection';
+import type { Fights } from '../fights';
+import type { PlayerLife } from '../playerLife';
+import type { WorldRuntime } from '../worldRuntime';
+import { Breach } from './breach';
+import { HideoutCamps } from './hideoutCamps';
+import { LandSites } from './landSites';
+import { OpenFires } from './openFires';
+import { Raids } from './raids';
+import { Wayfarers } from './wayfarers';
+
+export interface WorldEvents {
+  readonly sections: readonly SaveSection[];
+  end(): void;
+}
+
+export function beginWorldEvents(world: WorldRuntime, fights: Fights, life: PlayerLife): WorldEvents {
+  const sites = new LandSites(world.data);
+  const fires = new OpenFires(world);
+  const camps = new HideoutCamps(world, fights, sites);
+  const all = [
+    camps,
+    new Wayfarers(world, fights, life, camps, fires),
+    new Breach(world, fights, sites, fires),
+    new Raids(world, fights),
+  ];
+  return {
+    sections: all.map(({ section }) => section),
+    end: () => {
+      for (const event of all) event.end();
+      fires.end();
+    },
+  };
+}
