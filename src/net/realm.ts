@@ -45,12 +45,16 @@ export async function listCharacters(service: AccountService): Promise<readonly 
   return Array.isArray(list) ? list.flatMap((one) => readRealmCharacter(one) ?? []) : [];
 }
 
+/** Saves on their way: whoever opens a character waits for them, or would begin with an older one. */
+const underWay = new Set<Promise<void>>();
+
 /** From now on this device plays the character; answers with what the world needs to begin. */
 export async function openCharacter(
   service: AccountService,
   id: string,
   storage: PageStorage = pageStorage,
 ): Promise<{ readonly save: Save | null; readonly online: OnlineStart } | Refused> {
+  await Promise.allSettled([...underWay]);
   const answer = await service.ask('play', { id });
   if (!answer.ok) return answer;
   const character = readRealmCharacter(answer['character']);
@@ -72,6 +76,7 @@ export class RealmKeeper {
   #sending: Promise<void> | null = null;
   #retry: ReturnType<typeof setTimeout> | undefined;
   #closed = false;
+  #ended = false;
 
   constructor(
     private readonly service: AccountService,
@@ -88,9 +93,17 @@ export class RealmKeeper {
     const save = newSave(summary, sections, Date.now());
     this.#store(save);
     this.#latest = save;
-    this.#sending ??= this.#send();
+    this.#begin();
     return save.info;
   };
+
+  #begin(): void {
+    if (this.#sending) return;
+    const sending = this.#send();
+    this.#sending = sending;
+    underWay.add(sending);
+    void sending.finally(() => underWay.delete(sending));
+  }
 
   #store(save: Save): void {
     const pending: PendingSave = { seq: this.#seq, sent: this.#sent, save };
@@ -114,11 +127,7 @@ export class RealmKeeper {
         if (answer.code === 'lease' || answer.code === 'seq' || answer.code === 'auth') {
           this.#closed = true;
           this.lost(answer);
-        } else {
-          this.#retry = setTimeout(() => {
-            this.#sending ??= this.#send();
-          }, RETRY_MS);
-        }
+        } else if (!this.#ended) this.#retry = setTimeout(() => this.#begin(), RETRY_MS);
         break;
       }
       this.#seq = wholeUpTo(answer['seq'], Number.MAX_SAFE_INTEGER) ?? this.#seq + 1;
@@ -129,6 +138,12 @@ export class RealmKeeper {
       } else this.#store(this.#latest);
     }
     this.#sending = null;
+  }
+
+  /** The game is over: what is on its way still arrives, and what does not lies here for the next one. */
+  end(): void {
+    this.#ended = true;
+    clearTimeout(this.#retry);
   }
 
   /** Settles when everything that was kept has reached the service, or has failed to. */

@@ -3,7 +3,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createFileStorage } from '../../app/lib/fileStorage';
 import { SERVICE_KEY } from '../../src/net/accountService';
 import { until } from '../drive/app';
@@ -14,15 +14,16 @@ const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-online-'));
 const server = new OnlineServer({ keys: folder });
 const players: KeyPlayer[] = [];
 
+beforeAll(() => server.listen());
 afterAll(async () => {
   for (const player of players) await player.app.close();
   server.close();
   rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
 });
 
-async function join(address: string, place: number): Promise<KeyPlayer> {
+async function start(place: number): Promise<KeyPlayer> {
   const storageRoot = path.join(folder, `player${place}`);
-  createFileStorage(storageRoot).setItem(SERVICE_KEY, address);
+  createFileStorage(storageRoot).setItem(SERVICE_KEY, server.origin);
   const player = await KeyPlayer.start({
     dataFolder: path.resolve('build/province'),
     storageRoot,
@@ -33,13 +34,19 @@ async function join(address: string, place: number): Promise<KeyPlayer> {
   const { page } = await player.app.window('game');
   const size = { width: 480, height: 300, deviceScaleFactor: 1, mobile: false };
   await page.send('Emulation.setDeviceMetricsOverride', size);
+  return player;
+}
+
+async function signIn(player: KeyPlayer): Promise<void> {
   await player.fromMenu('Zuvuvu');
   await player.window('Zuvuvu');
   await player.choose('Sign in or continue as guest');
   await player.window('Sign in');
   await player.choose('Continue as guest');
   await player.window('Zuvuvu');
-  await player.choose('New online character');
+}
+
+async function wake(player: KeyPlayer): Promise<void> {
   await player.window('Who are your people?');
   await player.choose('Surprise me');
   await player.window('This is you');
@@ -50,6 +57,13 @@ async function join(address: string, place: number): Promise<KeyPlayer> {
   await player.hears('a small voice');
   await player.choose('No');
   await player.window('');
+}
+
+async function join(place: number): Promise<KeyPlayer> {
+  const player = await start(place);
+  await signIn(player);
+  await player.choose('New online character');
+  await wake(player);
   return player;
 }
 
@@ -57,22 +71,14 @@ async function join(address: string, place: number): Promise<KeyPlayer> {
 const distance = (player: KeyPlayer, name: string) =>
   player.read<number | null>(`hands.distance('person', ${JSON.stringify(name)})`);
 
-test('two players wake in the same cell, see each other walk and read what the other says', async () => {
-  const address = await server.listen();
-  const first = await join(address, 1);
-  const second = await join(address, 2);
+test('two players wake in the same cell, read what the other says, trade, and see each other walk', async () => {
+  const first = await join(1);
+  const second = await join(2);
   const [ann = '', ben = ''] = server.state.characters.map(({ name }) => name);
   await until('the second to stand beside the first', async () => {
     const [near, far] = [await distance(first, ben), await distance(second, ann)];
     return (near !== null && near > 0.5 && far !== null && far > 0.5) || undefined;
   });
-  const apart = (await distance(first, ben)) ?? 0;
-  await second.press('KeyS:1200');
-  await until('the second to be seen walking', async () => {
-    const now = (await distance(first, ben)) ?? apart;
-    return Math.abs(now - apart) > 0.3 || undefined;
-  });
-
   // One dungeon, one pack of rats.
   await until('both to see the same foes', async () => {
     const [host, guest] = [await first.look(), await second.look()];
@@ -110,5 +116,38 @@ test('two players wake in the same cell, see each other walk and read what the o
   await until('the realm to have both saves', () =>
     server.state.characters.every(({ deals }) => deals.length === 0) ? true : undefined,
   );
+
+  const apart = (await distance(first, ben)) ?? 0;
+  await second.press('KeyS:1200');
+  await until('the second to be seen walking', async () => {
+    const now = (await distance(first, ben)) ?? apart;
+    return Math.abs(now - apart) > 0.3 || undefined;
+  });
   for (const { app } of players) expect(app.errors).toEqual([]);
+}, 300_000);
+
+test('an offline character comes into the realm as it is, and the one at home stays', async () => {
+  const player = await start(3);
+  await player.fromTitle('New Game');
+  await wake(player);
+  await player.press('F9');
+  const before = await player.look();
+  await player.press('Escape');
+  await player.window('Menu');
+  await player.choose('Leave this game');
+  await player.hears('Anything since');
+  await player.choose('Exit');
+
+  await signIn(player);
+  const { name } = JSON.parse(
+    createFileStorage(path.join(folder, 'player3')).getItem('corvel.saveinfo.0') ?? '',
+  ) as { name: string };
+  await player.choose(name);
+  await player.hears('is in the realm now');
+  await player.choose(`${name}, Level 1`);
+  await player.inWorld();
+  expect(await player.look()).toEqual(before);
+  const kept = () => server.state.characters.find((one) => one.name === name)?.seq;
+  await until('the realm to have a save', () => (kept() ? true : undefined));
+  expect(player.app.errors).toEqual([]);
 }, 300_000);

@@ -216,11 +216,18 @@ test('no save is lost to a broken line, and none is put over one from another de
 
   // The line breaks before the service hears of it: the next session begins with it all the same.
   server.refuses = 'maintenance';
-  const second = first;
-  second.keep(summary(4), {});
-  await second.settled();
+  first.keep(summary(4), {});
+  await first.settled();
+  first.end();
   server.refuses = null;
   expect((await open()).save?.info.level).toBe(4);
+
+  // One leaves and comes back at once: the last save is not overtaken.
+  const brief = await keeper();
+  brief.keep(summary(6), {});
+  brief.end();
+  const back = await open();
+  expect([back.save?.info.level, lost]).toEqual([6, []]);
 
   // Somebody has played on elsewhere: what lies here is older now.
   const character = server.state.characters.find((one) => one.id === id);
@@ -230,8 +237,9 @@ test('no save is lost to a broken line, and none is put over one from another de
       save: { ...character.save, info: { stamp: 'x', level: 9 } },
     });
   expect((await open()).save?.info.level).toBe(9);
-  second.keep(summary(5), {});
-  await second.settled();
+  const late = new RealmKeeper(service, back.online, ({ code }) => lost.push(code), storage);
+  late.keep(summary(5), {});
+  await late.settled();
   expect(lost).toEqual(['seq']);
 });
 

@@ -90,13 +90,7 @@ export class ChatBox {
     this.#form.append(head, this.#field);
     this.#root.append(this.#log, this.#state, this.#form);
     stage.append(this.#root);
-    this.#form.addEventListener('submit', (event) => {
-      event.preventDefault();
-      const { value } = this.#field;
-      this.#field.value = '';
-      this.close();
-      if (value.trim() !== '') this.said(value, this.#tab);
-    });
+    this.#form.addEventListener('submit', (event) => event.preventDefault());
     this.#search.addEventListener('input', () => this.#filter());
     this.#search.addEventListener('keydown', (event) => {
       if (event.code !== 'Enter') return;
@@ -105,6 +99,11 @@ export class ChatBox {
       this.#field.focus();
     });
     this.#field.addEventListener('keydown', (event) => {
+      // Enter also ends a word that is being put together from several keys.
+      if (event.key === 'Enter' && !event.isComposing) {
+        event.preventDefault();
+        this.#speak();
+      }
       if (event.code !== 'Tab') return;
       event.preventDefault();
       const at = this.#shown.indexOf(this.#tab) + (event.shiftKey ? -1 : 1);
@@ -112,6 +111,13 @@ export class ChatBox {
     });
     this.#stops = [input.onPressed('chat', () => this.open())];
     this.showTabs(['local']);
+  }
+
+  #speak(): void {
+    const { value } = this.#field;
+    this.#field.value = '';
+    this.close();
+    if (value.trim() !== '') this.said(value, this.#tab);
   }
 
   open(): void {

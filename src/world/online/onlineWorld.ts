@@ -14,7 +14,7 @@ import { type Deal, readDeals, settleDeal } from '../../rules/online/trade';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { OnlineStart, WorldPage } from '../../systems/worldStart';
 import { t } from '../../text/textManager';
-import { messageBox } from '../../ui/notify';
+import { hudText, messageBox } from '../../ui/notify';
 import type { Fights } from '../fights';
 import type { Holdings } from '../holdings';
 import type { WorldRuntime } from '../worldRuntime';
@@ -112,7 +112,21 @@ export class OnlineWorld {
   begin(): void {
     for (const deal of readDeals(this.start.deals)) this.#settle(deal);
     this.#began = true;
+    if (this.world.player.health <= 1) this.#comeTo();
     this.save();
+  }
+
+  /** The world has gone on where they fell: they wake at the way in, able to stand. */
+  #comeTo(): void {
+    const { player, body, controller, control } = this.world;
+    player.health = Math.ceil(player.maxHealth / 2);
+    player.fatigue = Math.max(player.fatigue, Math.ceil(player.maxFatigue / 2));
+    const way = controller.inner?.arrival(0);
+    if (way) {
+      body.place([...way.position]);
+      control.face(way.yaw);
+    }
+    hudText(t('realm.revived'));
   }
 
   #settle(deal: Deal): boolean {
@@ -131,7 +145,8 @@ export class OnlineWorld {
 
   save(): void {
     this.#untilSave = SAVES_EVERY;
-    saveGame.quickSave();
+    // Whoever has fallen was kept a moment before, with a breath left.
+    if (this.world.player.health > 0) saveGame.quickSave();
   }
 
   #frame(): void {
@@ -201,7 +216,7 @@ export class OnlineWorld {
 
   #pass(seconds: number): void {
     this.#untilSave -= seconds;
-    if (this.#untilSave <= 0 && this.world.player.health > 0) this.save();
+    if (this.#untilSave <= 0) this.save();
   }
 
   #tellState(): void {
@@ -228,6 +243,7 @@ export class OnlineWorld {
     this.#dungeon.end();
     this.#meetings.end();
     if (this.#began) this.save();
+    this.keeper.end();
     this.#began = false;
     for (const undo of this.#undo) undo();
     this.#players.end();
