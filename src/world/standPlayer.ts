@@ -1,0 +1,95 @@
+/** Where the player stands first: where a save has them, where all begin, or at a place that somebody wants to see. */
+
+import { WOODS_FILE, WoodsWldReader } from '../assets/classic/woodsFile';
+import { MINUTES_PER_DAY } from '../core/clock';
+import { DAYS_PER_MONTH } from '../land/weather/season';
+import { getBytes } from '../systems/data/dataSource';
+import { reportLoaded } from '../systems/pageReport';
+import type { Save } from '../systems/saves/saveSlots';
+import type { WorldStart } from '../systems/worldStart';
+import { comeBack } from './comeBack';
+import { sayFirstWords } from './firstWords';
+import { NamedPlaces, type Spot } from './namedPlaces';
+import type { SavedPlace } from './savedPlace';
+import type { WorldRuntime } from './worldRuntime';
+
+/** A new game begins on a summer morning. */
+const FIRST_MORNING = (5 * DAYS_PER_MONTH + 3) * MINUTES_PER_DAY + 9 * 60;
+
+export interface FirstStand {
+  /** Puts a save into the world; answers where it has the player. */
+  restore(save: Save): SavedPlace | null;
+  /** A new life begins. */
+  begin(): void;
+  /** A place to look at stands whole; answers what was measured there. */
+  trials(place: string, places: NamedPlaces): Promise<Readonly<Record<string, number>>>;
+}
+
+const clockAt = ({ month, hour }: Spot): number => (month * DAYS_PER_MONTH + 8) * MINUTES_PER_DAY + hour * 60;
+
+export async function standPlayer(
+  world: WorldRuntime,
+  { save, place, test }: WorldStart,
+  { restore, begin, trials }: FirstStand,
+): Promise<void> {
+  const begun = performance.now();
+  const saved = save ? restore(save) : null;
+  if (saved) {
+    await comeBack(world, saved);
+    return;
+  }
+  if (save) console.warn('[save] the save does not say where the player is; they wake where all begin');
+  const heights = new WoodsWldReader();
+  heights.load(await getBytes(WOODS_FILE));
+  const places = new NamedPlaces(world.data, heights);
+  if (test) {
+    const { season, weather } = test.outdoors ?? {};
+    const spot = season && weather ? places.someTown(season, weather) : places.find('square')!;
+    world.clock.minutes = clockAt(spot);
+    await goTo(world, spot);
+    if (!test.outdoors) return;
+    world.sky.held = true;
+    world.sky.set(spot.weather);
+    console.info(`[world] the test is in ${world.placeName()}`);
+    return;
+  }
+  if (place === undefined) {
+    world.clock.minutes = save ? world.clock.minutes : FIRST_MORNING;
+    await goTo(world, places.beginning());
+    if (!save) {
+      sayFirstWords();
+      begin();
+    }
+    return;
+  }
+  const spot = places.find(place);
+  if (!spot) throw new Error(`There is no place called ${place}.`);
+  world.clock.minutes = clockAt(spot);
+  world.sky.held = true;
+  await goTo(world, spot);
+  world.sky.set(spot.weather);
+  const arrivedMs = performance.now() - begun;
+  world.waiting = true;
+  void world
+    .until(() => world.streamer.whole && !world.controller.changing)
+    .then(async () => {
+      world.waiting = false;
+      const wholeMs = performance.now() - begun;
+      reportLoaded({ arrivedMs, wholeMs, ...(await trials(place, places)) });
+    });
+}
+
+async function goTo(world: WorldRuntime, spot: Spot): Promise<void> {
+  const { bootExterior } = await import('./bootExterior');
+  await bootExterior(world, spot);
+  if (spot.inside === null) return;
+  const town = world.townOn(spot.pixel);
+  const site = town?.sites.find(({ building }) => building.data.buildingType === spot.inside);
+  const { bootDungeon } = await import('./bootDungeon');
+  await bootDungeon(world, {
+    pixel: spot.pixel,
+    buildingKey: site?.key ?? 0,
+    arrive: (scene) => (spot.inside === 'wake' ? scene.marked('start') : null) ?? scene.arrival(0),
+    outsideYaw: spot.yaw,
+  });
+}

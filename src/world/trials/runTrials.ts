@@ -1,0 +1,95 @@
+/** What the page's address asks of a place before it counts as loaded: something to look at, or to measure. */
+
+import type { Thing } from '../../scenes/things';
+import { pageWish } from '../../systems/pageReport';
+import type { Fights } from '../fights';
+import type { NamedPlaces } from '../namedPlaces';
+import type { WorldQuests } from '../quests/worldQuests';
+import type { Sailing } from '../sailing/sailing';
+import type { WorldRuntime } from '../worldRuntime';
+
+export interface TrialGround {
+  readonly world: WorldRuntime;
+  readonly fights: Fights;
+  readonly quests: WorldQuests;
+  readonly sailing: Sailing;
+}
+
+type Figures = Readonly<Record<string, number>>;
+
+/** Sets up what is to be seen, then runs the trial. */
+export async function runTrials(ground: TrialGround, place: string, places: NamedPlaces): Promise<Figures> {
+  const { world, quests, sailing } = ground;
+  useNearest(world, pageWish('use'));
+  const boat = pageWish('boat');
+  if (boat !== null) {
+    const { putToSea } = await import('./voyage');
+    await putToSea(world, sailing, boat);
+  }
+  const quest = pageWish('quest');
+  if (quest) quests.engine.startQuest(quest);
+  return runTrial(ground, place, places);
+}
+
+/**
+ * `?place=walk`, `?place=square&play=10000`,
+ * `?place=crypt&foes=40`, `?place=square&trial=quest`, `?place=square&trial=doors`, `?place=hills&cross=200`,
+ * `?place=square&visit=M0B00Y00,A0C00Y11`, `?place=gate&meet=merchants`;
+ * `?place=crypt&duel=Orc` sets up a fight to look at. */
+async function runTrial(
+  { world, fights, quests }: TrialGround,
+  place: string,
+  places: NamedPlaces,
+): Promise<Figures> {
+  const seconds = Number(pageWish('play') ?? 0);
+  if (seconds > 0) {
+    const { randomPlay } = await import('./randomPlay');
+    return randomPlay(world, seconds, Number(pageWish('seed') ?? 1));
+  }
+  const foes = Number(pageWish('foes') ?? 0);
+  if (foes > 0) {
+    const { fightTrial } = await import('./fightTrial');
+    return fightTrial(world, fights, foes);
+  }
+  const foe = pageWish('duel');
+  if (foe !== null) {
+    const { duel } = await import('./duel');
+    await duel(world, fights, foe, pageWish('holds') ?? '');
+  }
+  if (pageWish('trial') === 'quest') {
+    const { questTrial } = await import('./questTrial');
+    return questTrial(world, quests);
+  }
+  const visited = pageWish('visit');
+  if (visited !== null) {
+    const { visitTrial } = await import('./visitTrial');
+    return visitTrial(world, quests, visited.split(','));
+  }
+  if (pageWish('trial') === 'doors') {
+    const { doorTrial } = await import('./doorTrial');
+    return doorTrial(world);
+  }
+  const met = pageWish('meet');
+  if (met !== null) {
+    const { meetTrial } = await import('./meetTrial');
+    return meetTrial(world, met);
+  }
+  const pixels = Number(pageWish('cross') ?? 0);
+  if (pixels > 0) {
+    const { crossTrial } = await import('./crossTrial');
+    return crossTrial(world, pixels);
+  }
+  if (place !== 'walk') return {};
+  const { walkTrial } = await import('./walkTrial');
+  return walkTrial(world, places.gateOfCity());
+}
+
+/** For pictures: uses the nearest thing of a kind, as `?use=person`, or one farther away: `?use=person.2`. */
+function useNearest({ body, controller }: WorldRuntime, wish: string | null): void {
+  if (wish === null) return;
+  const [kind, place = '0'] = wish.split('.');
+  const [x, , z] = body.pos;
+  const away = ({ position }: Thing) => Math.hypot(position[0] - x, position[2] - z);
+  const things = [...controller.scene.stage.things].filter((thing) => thing.kind === kind);
+  things.sort((a, b) => away(a) - away(b))[Number(place)]?.use();
+}
