@@ -101,7 +101,8 @@ export class ChatBox {
     this.#field.addEventListener('keydown', (event) => {
       // Enter also ends a word that is being put together from several keys.
       if (event.key === 'Enter' && !event.isComposing) {
-        event.preventDefault();
+        // Else the world, which has the keys again, would open the chat anew.
+        input.takeKey(event);
         this.#speak();
       }
       if (event.code !== 'Tab') return;
