@@ -101,13 +101,14 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   features.add(new CarriedLight(world));
 
   const online = start.online ? await playOnline(world, fights, holdings, start.online, page, stage) : null;
-  if (online) features.add(online);
   const saves = features.add(
-    beginSaves(world, features.sections, {
+    beginSaves(world, online ? [...features.sections, online.section] : features.sections, {
       ...(online ? { keep: online.keeper.keep } : {}),
       ...(start.test ? { refusal: () => 'menu.save.notHereWhy' } : {}),
     }),
   );
+  // After the saves, so that it ends before them: whoever leaves the realm is kept there first.
+  if (online) features.add(online);
   const end = () => {
     features.end();
     world.close();
