@@ -325,6 +325,11 @@ export class Renderer implements PositionHolder {
     this.#models.queue(mesh, matrix, extras);
   }
 
+  /** Foam behind a boat's stern, in each frame that she is under way; `speed` in metres a second. */
+  drawWake(stern: Vec3, yaw: number, halfWidth: number, speed: number): void {
+    this.#water.addWake(stern, yaw, halfWidth, speed);
+  }
+
   /** Marks on floors and walls, in each frame that shows them, with one picture for all. */
   drawDecals(marks: readonly DecalMark[], archive: number, record: number): void {
     this.#decals.add(marks, archive, record);

@@ -17,14 +17,23 @@ export const SWELL = {
   openByWind: 0.055,
   shallow: 2,
   deep: 9,
+  /** Metres from the edge of a map pixel within which the waves die down. */
+  calmBorder: 45,
 } as const;
 
 const wave = ({ crests, pace, begins }: (typeof SWELL)['east' | 'north'], metres: number, seconds: number) =>
   Math.sin(seconds * pace + (metres / MAP_PIXEL_METRES) * crests * Math.PI * 2 + begins);
 
+/** Metres to the nearer edge of the map pixel. */
+function inward(metres: number): number {
+  const within = ((metres % MAP_PIXEL_METRES) + MAP_PIXEL_METRES) % MAP_PIXEL_METRES;
+  return Math.min(within, MAP_PIXEL_METRES - within);
+}
+
 /** How far the sea has risen over its level; metres east and north count from any map pixel's corner. */
 export function swellAt(east: number, north: number, depth: number, wind: number, seconds: number): number {
   const open = smoothstep(SWELL.shallow, SWELL.deep, depth) * SWELL.openByWind;
-  const height = SWELL.still + wind * (SWELL.byWind + open);
+  const calm = smoothstep(0, SWELL.calmBorder, Math.min(inward(east), inward(north)));
+  const height = (SWELL.still + wind * (SWELL.byWind + open)) * calm;
   return (height * (wave(SWELL.east, east, seconds) + wave(SWELL.north, north, seconds))) / 2;
 }

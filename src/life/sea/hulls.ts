@@ -38,6 +38,3 @@ export type Hull = Row<typeof COLUMNS>;
 
 /** A hull's number is its place here. */
 export const HULLS = readTable('boats', boatsSource, COLUMNS);
-
-/** The data folder's model of the foam behind a boat. */
-export const WAKE_MODEL = 41920;

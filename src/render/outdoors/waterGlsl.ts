@@ -4,6 +4,8 @@ import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { powChainGlsl } from '../lights/enhancedLighting';
 import { GROUND_POINT_GLSL } from './groundGlsl';
 
+export const MOST_WAKES = 4;
+
 const SIDE = MAP_PIXEL_METRES.toFixed(1);
 const float = (value: number) => value.toFixed(4);
 /** The same waves that lift boats. */
@@ -26,8 +28,9 @@ void main() {
   float open = smoothstep(${float(SWELL.shallow)}, ${float(SWELL.deep)}, -height) * ${float(SWELL.openByWind)};
   float swell = ${float(SWELL.still)} + length(weather.xy) * (${float(SWELL.byWind)} + open);
   float level = swell * (${wave('east', 'region.x')} + ${wave('north', 'region.y')}) * 0.5;
-  // Far off the sea lies flat: its patches have fewer points there, and waves would tear them apart.
-  level *= 1.0 - smoothstep(130.0, 380.0, length(at.xz));
+  // Neighbours may have fewer points: they meet where the sea lies flat, or waves would tear them apart.
+  vec2 inward = min(place, ${SIDE} - place);
+  level *= smoothstep(0.0, ${float(SWELL.calmBorder)}, min(inward.x, inward.y));
   at.y = offset.y + level;
   depth = level - height;
   gl_Position = matrix * vec4(at, 1.0);
@@ -50,6 +53,9 @@ void main() {
 
 export const WATER_FRAGMENT = `${LIGHT_GLSL}
 uniform mediump sampler2D noiseMap;
+uniform int wakeCount;
+// Two for each: her stern from the eye and the way ahead; half her width, how far the foam reaches, how thick it is.
+uniform vec4 wakes[${MOST_WAKES * 2}];
 in vec3 at;
 in vec2 region;
 in float depth;
@@ -61,6 +67,26 @@ float waves(vec2 place) {
   vec2 drift = vec2(eye.w * 0.0016, eye.w * 0.0011);
   return texture(noiseMap, place * 23.0 + drift * 11.0).r * 0.62
     + texture(noiseMap, place.yx * 71.0 - drift * 27.0).r * 0.38;
+}
+
+/** Foam behind the boats that are under way: two arms that part, and the churned water between them. */
+float wakeAt(vec2 place) {
+  float foam = 0.0;
+  for (int i = 0; i < wakeCount; i++) {
+    vec4 boat = wakes[i * 2];
+    vec4 size = wakes[i * 2 + 1];
+    vec2 from = place - boat.xy;
+    float behind = -dot(from, boat.zw);
+    if (behind < -size.x || behind > size.y) continue;
+    float aside = abs(from.x * boat.w - from.y * boat.z);
+    float age = max(behind, 0.0) / size.y;
+    float arm = size.x * (0.75 + age * 3.0);
+    float width = size.x * (0.22 + age * 0.9);
+    float arms = smoothstep(width, 0.0, abs(aside - arm)) * 0.8;
+    float churned = smoothstep(size.x * (0.9 + age), 0.0, aside) * (1.0 - age);
+    foam = max(foam, max(arms, churned) * (1.0 - age) * size.z * smoothstep(-size.x, 0.0, behind));
+  }
+  return foam;
 }
 
 void main() {
@@ -90,6 +116,8 @@ void main() {
   float reach = 0.32 + 0.22 * sin(eye.w * 0.9 + region.x * 50.265);
   float foam = smoothstep(reach, reach * 0.35, depth) * smoothstep(0.35, 0.75, waves(region * 2.3));
   foam = max(foam, smoothstep(0.83, 0.95, here) * min(1.0, length(weather.xy) * 0.08));
+  float wake = wakeAt(at.xz);
+  if (wake > 0.0) foam = max(foam, 0.75 * smoothstep(1.0 - wake, 1.35 - wake * 0.7, waves(region * 3.1) + 0.12));
   colour = mix(colour, light * 0.8, foam);
   solid = max(solid, foam) * smoothstep(-0.05, 0.04, depth);
   if (under < 0.0) solid = 0.75;

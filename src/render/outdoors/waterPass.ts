@@ -6,7 +6,7 @@ import { Program } from '../gl/program';
 import type { Standing } from '../types';
 import type { View } from '../view';
 import type { GroundPass } from './groundPass';
-import { POOL_VERTEX, SEA_VERTEX, WATER_FRAGMENT } from './waterGlsl';
+import { MOST_WAKES, POOL_VERTEX, SEA_VERTEX, WATER_FRAGMENT } from './waterGlsl';
 
 class Pool implements Standing {
   readonly origin: MutableVec3;
@@ -25,6 +25,8 @@ export class WaterPass {
   readonly #gpu: Gpu;
   readonly #ground: GroundPass;
   readonly #pools = new Set<Pool>();
+  readonly #wakes = new Float32Array(MOST_WAKES * 8);
+  #wakeCount = 0;
   #sea!: Program;
   #pool!: Program;
   #empty!: WebGLVertexArrayObject;
@@ -60,6 +62,20 @@ export class WaterPass {
     }
   }
 
+  /** Foam behind a boat in the next picture; those after the fourth have none. */
+  addWake([x, , z]: Vec3, yaw: number, halfWidth: number, speed: number): void {
+    if (this.#wakeCount === MOST_WAKES) return;
+    const at = this.#wakeCount++ * 8;
+    const wakes = this.#wakes;
+    wakes[at] = x;
+    wakes[at + 1] = z;
+    wakes[at + 2] = Math.sin(yaw);
+    wakes[at + 3] = Math.cos(yaw);
+    wakes[at + 4] = halfWidth;
+    wakes[at + 5] = 4 + speed * 4 + halfWidth * 3;
+    wakes[at + 6] = Math.min(1, speed / 5);
+  }
+
   /** After everything solid and the sky. */
   draw(view: View, outdoors: boolean): void {
     const { gl } = this.#gpu;
@@ -67,6 +83,7 @@ export class WaterPass {
     gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
     gl.disable(gl.CULL_FACE);
     if (outdoors) this.#drawSea(view);
+    this.#wakeCount = 0;
     if (this.#pools.size > 0) this.#drawPools(view);
     gl.enable(gl.CULL_FACE);
     gl.disable(gl.BLEND);
@@ -78,7 +95,10 @@ export class WaterPass {
     let ready = false;
     for (const patch of inSight) {
       if (!patch.picture.hasWater) continue;
-      if (!ready) this.#sea.use();
+      if (!ready) {
+        this.#sea.use();
+        this.#layWakes(view);
+      }
       ready = true;
       // The water is smoother than its bed: a quarter of the points do.
       const level =
@@ -90,6 +110,16 @@ export class WaterPass {
       this.#ground.placePatch(this.#sea, patch, view);
       this.#gpu.drawIndexed(level.surface.count, level.surface.first);
     }
+  }
+
+  #layWakes({ eye }: View): void {
+    const { gl } = this.#gpu;
+    for (let wake = 0; wake < this.#wakeCount; wake++) {
+      this.#wakes[wake * 8]! -= eye[0]!;
+      this.#wakes[wake * 8 + 1]! -= eye[2]!;
+    }
+    gl.uniform1i(this.#sea.place('wakeCount'), this.#wakeCount);
+    gl.uniform4fv(this.#sea.place('wakes'), this.#wakes);
   }
 
   #drawPools(view: View): void {

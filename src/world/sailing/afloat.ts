@@ -2,7 +2,6 @@
 
 import { mat4 } from 'gl-matrix';
 import type { MutableVec3, Vec3 } from '../../core/units';
-import { WAKE_MODEL } from '../../life/sea/hulls';
 import type { GpuMesh, Light } from '../../render/types';
 import { placeMatrix } from '../../scenes/placing';
 import type { Stage } from '../../scenes/stage';
@@ -18,16 +17,16 @@ const [SWEEP, AHEAD, DIP] = [0.5, 0.55, 0.16];
 /** An oar that rests lies along the rail, its blade over the water. */
 const RESTING = { turn: 1.1, rise: 0.06 } as const;
 
-/** Metres over the water, so that no ripple hides it. */
-const FOAM_RISES = 0.07;
-const FOAM = { transparency: 0.62, tint: [1.6, 1.7, 1.75] } as const;
+/** Metres a second below which a boat leaves no foam. */
+const SLOW = 0.8;
 
-type Parts = Readonly<Record<'model' | 'sail' | 'furled' | 'oar' | 'wake', GpuMesh | null>>;
+type Parts = Readonly<Record<'model' | 'sail' | 'furled' | 'oar', GpuMesh | null>>;
 
 export class Afloat {
   readonly key: string;
   readonly matrix = new Float32Array(16);
   readonly #part = new Float32Array(16);
+  readonly #stern: MutableVec3 = [0, 0, 0];
   readonly #thing: Thing;
   #solid = false;
   #light: Light | null = null;
@@ -56,7 +55,7 @@ export class Afloat {
   static async putUp(stage: Stage, boat: Boat, at: () => Vec3, manners: Manners): Promise<Afloat | null> {
     const { art } = stage;
     const { model, sail, furled, oar } = boat.hull;
-    const numbers = [model, sail, furled, oar, WAKE_MODEL].filter((id) => id !== null);
+    const numbers = [model, sail, furled, oar].filter((id) => id !== null);
     const archives = numbers.flatMap((id) =>
       art.data.mesh(id).subMeshes.map(({ textureArchive }) => textureArchive),
     );
@@ -68,7 +67,6 @@ export class Afloat {
       sail: mesh(sail),
       furled: mesh(furled),
       oar: mesh(oar),
-      wake: mesh(WAKE_MODEL),
     };
     return new Afloat(stage, boat, parts, at(), manners);
   }
@@ -123,16 +121,14 @@ export class Afloat {
     this.#shine();
   }
 
-  /** It lies flat on the water, whatever she does. */
-  #drawWake(at: Vec3): void {
+  #drawWake([x, y, z]: Vec3): void {
     const { hull, motion } = this.boat;
-    const { wake } = this.parts;
-    if (!wake || motion.speed < 1) return;
-    mat4.fromTranslation(this.#part, at);
-    mat4.rotateY(this.#part, this.#part, motion.yaw);
-    mat4.translate(this.#part, this.#part, [0, FOAM_RISES, -hull.length * 0.46]);
-    mat4.scale(this.#part, this.#part, [hull.beam, 1, Math.min(3, motion.speed / 4)]);
-    this.stage.art.renderer.drawMesh(wake, this.#part, FOAM);
+    if (motion.speed < SLOW) return;
+    const astern = hull.length * 0.46;
+    this.#stern[0] = x - Math.sin(motion.yaw) * astern;
+    this.#stern[1] = y;
+    this.#stern[2] = z - Math.cos(motion.yaw) * astern;
+    this.stage.art.renderer.drawWake(this.#stern, motion.yaw, hull.beam, motion.speed);
   }
 
   #drawOar([x, y, z]: Vec3, side: 1 | -1, oar: GpuMesh): void {

@@ -4,7 +4,7 @@ import { audio } from '../../audio/audio';
 import { SOUND } from '../../core/codes/sounds';
 import { clamp } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
-import { bestTrim, type Handling, type HelmWish, MOST_TRIM, sail } from '../../life/sea/handling';
+import { bestTrim, type Handling, type HelmWish, MOST_TRIM, sail, sailDrive } from '../../life/sea/handling';
 import type { BodyGuide, MotorWish } from '../../player/playerMotor';
 import { carriedWeight } from '../../rules/items/weight';
 import type { Action } from '../../systems/input/actions';
@@ -34,6 +34,8 @@ type Key = keyof typeof KEYS;
 
 /** Moments of play in each frame, from one's own time upwards. */
 const HASTES: readonly number[] = [0, 1, 2, 4];
+/** Share of her speed below which sails only flap, and the seconds until that is told. */
+const [LEAST_DRIVE, IDLE_TOLD] = [0.06, 2.5];
 const TRIM_SPEED = 0.6;
 /** Kilograms of whoever steers. */
 const OWN_WEIGHT = 75;
@@ -67,6 +69,8 @@ export class Helm implements BodyGuide {
   /** Her heading when the view was last turned with her. */
   #seenYaw = 0;
   #strokes = 0;
+  /** Seconds for which her sails have hung in the wind's eye. */
+  #idle = 0;
   #wakeVolume = 0;
   /** She touched something a moment ago: it is told once. */
   #touched = false;
@@ -267,6 +271,7 @@ export class Helm implements BodyGuide {
       audio.playOneShot(SOUND.RustlingRattle, 0.5);
     }
     this.#trim(boat, seconds);
+    this.#feelWind(boat, seconds);
     if (this.#pressed('toggleLight')) boat.lit = !boat.lit;
     if (this.#pressed('timeScaleUp')) this.#hurry(1);
     if (this.#pressed('timeScaleDown')) this.#hurry(-1);
@@ -282,6 +287,14 @@ export class Helm implements BodyGuide {
       const from = this.#wish.trim ?? bestTrim(motion.yaw, this.fleet.wind);
       this.#wish.trim = clamp(from + by, -MOST_TRIM, MOST_TRIM);
     }
+  }
+
+  /** Whoever sets sails against the wind is told why nothing happens. */
+  #feelWind({ hull, motion }: Boat, seconds: number): void {
+    const draws = motion.set < 1 || sailDrive(hull, motion.yaw, this.fleet.wind, motion.trim) > LEAST_DRIVE;
+    this.#idle = draws ? 0 : this.#idle + seconds;
+    if (this.#idle < IDLE_TOLD || this.#idle - seconds >= IDLE_TOLD) return;
+    hudText(t('sea.inIrons'));
   }
 
   #hurry(by: 1 | -1): void {

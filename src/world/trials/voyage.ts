@@ -1,6 +1,6 @@
 /**
  * Puts the player to sea, to look at it: `?place=harbour&boat=Rowboat`. `&out=300` is so many metres off, `&heading=90`
- * eastwards, `&weather=thunder` and `&hour=19` as one likes, and `&helm=no` stays ashore.
+ * eastwards, `&course=45` looks north-east there, `&weather=thunder` and `&hour=19` as one likes, and `&helm=no` stays ashore.
  */
 
 import { WEATHERS } from '../../land/weather/weather';
@@ -26,6 +26,8 @@ export async function putToSea(world: WorldRuntime, { fleet, helm }: Sailing, na
   boat.motion.yaw = yaw;
   boat.x += Math.sin(yaw) * out;
   boat.z += Math.cos(yaw) * out;
+  const course = pageWish('course');
+  if (course !== null) boat.motion.yaw = Number(course) * (Math.PI / 180);
   if (fleet.obstacle(hull, boat.x, boat.z, yaw) !== null)
     throw new Error('There is no open water so far out.');
   await world.until(() => fleet.isUp(boat));

@@ -1,7 +1,7 @@
 /** The boats that one can sail oneself: hulls, and apart from them the sails and oars that move by themselves. */
 
 import type { Vec3 } from '../../../../src/core/units';
-import { HULLS, WAKE_MODEL } from '../../../../src/life/sea/hulls';
+import { HULLS } from '../../../../src/life/sea/hulls';
 import type { MeshBuilder } from '../kit/mesh';
 import { drawBox, drawColumn } from '../kit/shapes';
 import type { ModelStore } from '../stage';
@@ -75,27 +75,7 @@ const DRAWN: Readonly<Record<string, Drawn>> = {
   Carrack: { hull: (b) => drawShipHull(b, CARRACK, 'boards', [9, -1]), sail: drawCogSail },
 };
 
-/** Foam behind a hull of a metre's half width, as long as four metres a second make it. */
-function drawWake(b: MeshBuilder): void {
-  const strip = (near: number, far: number, from: number, to: number, width: number): void => {
-    const face: Vec3[] = [
-      [near, 0, from],
-      [far, 0, to],
-      [far + width, 0, to],
-      [near + width * 0.4, 0, from],
-    ];
-    b.face('clothWhite', face);
-    b.face('clothWhite', face.reverse());
-  };
-  for (const side of [-1, 1]) {
-    strip(side * 0.75, side * 2.1, 0.6, -9, side * 0.16);
-    strip(side * 0.5, side * 1.2, -0.2, -6, side * 0.1);
-    strip(side * 0.06, side * 0.3, -0.1, -4.5, side * 0.22);
-  }
-}
-
 export function addBoatModels(store: ModelStore): void {
-  store.named('wake', drawWake, WAKE_MODEL);
   for (const { name, model, sail, furled, oar } of HULLS) {
     const drawn = DRAWN[name];
     if (!drawn) throw new Error(`[province] nobody has drawn a ${name}`);
