@@ -119,7 +119,8 @@ export type MarkerKind =
   | 'ladderBottom'
   | 'ladderTop'
   | 'seat'
-  | 'notice';
+  | 'notice'
+  | 'cards';
 
 export interface Marker {
   readonly kind: MarkerKind;

@@ -14,6 +14,7 @@ const TAKEN = 0.45;
 export function addFurniture(stage: Stage, markers: Iterable<Found<Marker>>): (() => void)[] {
   return [...markers].flatMap(({ what, position, yaw }) => {
     if (what.kind === 'notice') return stage.things.add(board(stage, position));
+    if (what.kind === 'cards') return stage.things.add(cardTable(stage, position));
     return what.kind === 'seat' ? stage.things.add(seat(stage, position, yaw, what.value / 100)) : [];
   });
 }
@@ -39,6 +40,21 @@ function seat(stage: Stage, position: Vec3, yaw: number, top: number): Thing {
 
 const isTaken = ({ creatures }: Stage, [x, , z]: Vec3): boolean =>
   creatures.all.some(({ feet, dead }) => !dead && Math.hypot(feet[0] - x, feet[2] - z) < TAKEN);
+
+/** Its top alone: below lie the seats. */
+function cardTable(stage: Stage, [x, y, z]: Vec3): Thing {
+  const thing: Thing = {
+    kind: 'thing',
+    position: [x, y, z],
+    radius: 0.5,
+    height: 0.25,
+    solid: null,
+    reach: USE_REACH,
+    name: () => t('world.look.cardTable'),
+    use: () => stage.services.playCards(thing.position),
+  };
+  return thing;
+}
 
 const board = (stage: Stage, position: Vec3): Thing => ({
   kind: 'sign',

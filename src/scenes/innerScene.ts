@@ -11,7 +11,7 @@ import type { Surroundings } from '../render/types';
 import { addFurniture } from './furniture';
 import { peopleOfRooms } from './interior/roomLife';
 import { addLadders } from './ladders';
-import { type Part, partsOf, StandingPeople } from './people/standingPeople';
+import { type Part, partsOf, StandingPeople, type StandingPerson } from './people/standingPeople';
 import type { BuildingSite, Scene, SceneHost, SceneMode } from './scene';
 import type { SceneArt } from './sceneArt';
 import { Stage } from './stage';
@@ -131,6 +131,11 @@ export class InnerScene implements Scene {
       name: () => this.plan.exitName,
       use: () => host.leaveScene(this.#ways.indexOf(way)),
     });
+  }
+
+  /** Whoever is in these rooms now. */
+  get people(): Iterable<StandingPerson> {
+    return this.#people.present();
   }
 
   markers(): Iterable<Found<Marker>> {

@@ -24,6 +24,8 @@ export interface SceneServices {
   sitDown(seat: Seat): void;
   /** Shows what hangs on the boards of the place at hand. */
   readNotices(): void;
+  /** Deals at the card table that stands there. */
+  playCards(table: Vec3): void;
 }
 
 /** A door as those see it who come by themselves. */

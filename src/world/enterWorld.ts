@@ -13,6 +13,7 @@ import { HurtFlash } from '../ui/hud/hurtFlash';
 import { Arena } from './arena';
 import { Bank } from './bank';
 import { offerPassages } from './carriages';
+import { CardTables } from './cardTables';
 import { CarriedLight } from './carriedLight';
 import { Curses } from './curses';
 import { DeathCheckpoint } from './deathCheckpoint';
@@ -70,6 +71,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const bank = new Bank(world, holdings, talk, services);
   services.guilds.giveHouse = (site) => bank.give(site);
   features.add(new Arena(world, fights, services));
+  features.add(new CardTables(world, talk));
   features.add(new Revenants(world, fights));
   features.add(new PlayerBody(world, fights));
   const riding = features.add(new Riding(world, fights));

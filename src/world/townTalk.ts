@@ -41,7 +41,7 @@ export class TownTalk {
     private readonly services: TownServices,
   ) {
     const { hooks, controller } = world;
-    hooks.personName = (person) => this.#whoIs(person).name;
+    hooks.personName = (person) => this.whoIs(person).name;
     hooks.talkTo = (person) => this.talkTo(person);
     hooks.buildingName = (site) => this.buildingName(site);
     hooks.spellCast.on((spell, target) => {
@@ -70,13 +70,13 @@ export class TownTalk {
     return t(isHouse ? 'talk.doorLocked' : 'talk.closed', { opens: hours.opens, closes: hours.closes });
   }
 
-  #whoIs({ who, flat, nameSeed }: StandingPerson): Person {
+  whoIs({ who, flat, nameSeed }: StandingPerson): Person {
     return who ?? residentOf(flat, nameSeed, this.world.climateHere());
   }
 
   talkTo(person: StandingPerson): void {
     const { world } = this;
-    const who = this.#whoIs(person);
+    const who = this.whoIs(person);
     const random = seededRandom(person.nameSeed + Math.floor(world.clock.minutes / 720));
     const faction = person.factionId || (person.scene.site?.building.data.factionId ?? 0);
     const liking = attitudeOf(faction, world.player);

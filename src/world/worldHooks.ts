@@ -44,6 +44,8 @@ export class WorldHooks {
   rumour: () => string | null = () => null;
   /** What hangs on the boards of the town at hand. */
   readNotices: () => void = () => {};
+  /** A game with those who sit near a card table. */
+  playCards: (table: Vec3) => void = () => {};
   personName: (person: StandingPerson) => string = () => t('world.look.person');
   buildingName: (site: BuildingSite) => string = ({ building }) =>
     t(`world.building.${building.data.buildingType}`);

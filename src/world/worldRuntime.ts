@@ -459,6 +459,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   readNotices: SceneHost['readNotices'] = () => this.hooks.readNotices();
+  playCards: SceneHost['playCards'] = (table) => this.hooks.playCards(table);
 
   playAt(sound: number, position: Vec3, volume = 1, maxDistance = 24): void {
     audio.play3d(sound, position, volume, { maxDistance });

@@ -112,6 +112,7 @@ export const scenePartLayout = record<ScenePart>('ScenePart', {
         'ladderTop',
         'seat',
         'notice',
+        'cards',
       ]),
       position: vec3,
       yaw: f32,

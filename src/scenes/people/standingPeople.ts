@@ -48,6 +48,7 @@ const TURN_RATE = 5;
 const FADES = 0.8;
 
 interface Actor {
+  readonly person: StandingPerson;
   readonly part: Part;
   readonly creature: Creature;
   readonly leave: () => void;
@@ -76,6 +77,10 @@ export class StandingPeople {
     const comes = this.#opened;
     this.#opened = true;
     await Promise.all([...parts].map(([id, part]) => this.#bring(id, part, comes)));
+  }
+
+  *present(): Iterable<StandingPerson> {
+    for (const { person } of this.#actors.values()) yield person;
   }
 
   async #bring(id: string, part: Part, comes: boolean): Promise<void> {
@@ -120,7 +125,7 @@ export class StandingPeople {
       creatures.remove(creature);
       if (creature.figure) this.#going.push(creature.figure);
     };
-    const actor: Actor = { part, creature, leave };
+    const actor: Actor = { person, part, creature, leave };
     this.#actors.set(id, actor);
     await art.showArchives([archive]);
     if (this.#actors.get(id) !== actor) return;

@@ -202,6 +202,32 @@ export const FURNITURE = {
   bedRich: bed(1.7, 'clothRed', true),
   tableSmall: (b) => board(b, 'woodLight', [1.1, 0.8], 0.76),
   tableSquare: (b) => board(b, 'woodLight', [1.3, 1.3], 0.76),
+  /** A cloth with a hand of cards dealt on it, and what is played for. */
+  cardsOnTable: (b) => {
+    drawBox(b, 'clothGreen', [-0.52, 0, -0.52], [0.52, 0.012, 0.52], { hidden: ['bottom'] });
+    const card = (x: number, z: number, turn: number) =>
+      b.within([x, 0.012, z], turn, () =>
+        drawBox(b, 'clothWhite', [-0.035, 0, -0.05], [0.035, 0.006, 0.05], { hidden: ['bottom'] }),
+      );
+    for (let at = 0; at < 5; at++) card((at - 2) * 0.09, 0.02, 0.06 * (at % 3));
+    for (const [x, z, turn] of [
+      [0, -0.38, 0.1],
+      [0.05, 0.38, -0.2],
+      [-0.38, 0.05, 1.5],
+      [0.38, 0, 1.7],
+    ] as const) {
+      card(x, z, turn);
+      card(x + 0.03, z + 0.02, turn + 0.3);
+    }
+    for (const [x, z, height] of [
+      [0.03, 0.17, 0.03],
+      [0.08, 0.2, 0.02],
+      [-0.26, -0.2, 0.05],
+      [0.24, 0.26, 0.04],
+    ] as const) {
+      drawColumn(b, 'gold', [x, z], 0.012, height, 0.018, { sides: 6 });
+    }
+  },
   tableLong: (b) => board(b, 'woodDark', [2.4, 0.95], 0.76),
   tableFeast: (b) => {
     board(b, 'woodDark', [4.2, 1.2], 0.78);

@@ -30,7 +30,9 @@ export function tavern(store: ModelStore, name: string): ScenePart {
   hearthFire(d, common, 'north', 2.4);
   laidTable(d, common, 1.7, 4.6, 'tableSquare');
   laidTable(d, common, 7.2, 1.7, 'tableLong', { seat: 'bench' });
-  laidTable(d, common, 4.6, 3.9, 'tableSquare');
+  laidTable(d, common, 4.6, 3.9, 'tableSquare', { on: [] });
+  d.piece('cardsOnTable', [4.6, 0.76, 3.9]);
+  d.stage.marker('cards', [4.6, 0.72, 3.9]);
   d.lamp(common, 'chandelier', 3.2, 3, 2.5);
   d.lamp(common, 'chandelier', 7, 3, 2.5);
   d.stage.person('innkeeperMan', [7.3, 0, 7.2], Math.PI, FACTION.Merchants);

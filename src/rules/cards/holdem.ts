@@ -1,0 +1,177 @@
+/** A hand of Hold'em: two cards for everyone, five for all, and four rounds of betting between them. */
+
+import type { RandomSource } from '../../core/random';
+import { type Card, DECK, handValue, shuffled } from './deck';
+import { splitSidePots } from './sidePots';
+
+export interface HandSeat {
+  readonly cards: readonly Card[];
+  /** Gold before them that is not in the pot. */
+  stack: number;
+  /** What they have put in since the cards were dealt, and in this round. */
+  paid: number;
+  bet: number;
+  folded: boolean;
+  /** Has answered the last full raise: they may go along with more, not raise again. */
+  answered: boolean;
+}
+
+export interface Hand {
+  readonly seats: readonly HandSeat[];
+  readonly dealer: number;
+  readonly bigBlind: number;
+  readonly deck: Card[];
+  readonly board: Card[];
+  /** What it takes to stay in, and the least that a raise adds. */
+  bet: number;
+  raise: number;
+  /** Whose word it is; null once the hand is over. */
+  turn: number | null;
+  /** What each seat takes out of the pots at the end. */
+  won: readonly number[];
+}
+
+export type Move = 'fold' | 'call' | { readonly raiseTo: number };
+
+export interface Choices {
+  /** Gold that it takes to stay in, as far as one has it; 0 to check. */
+  readonly call: number;
+  /** Between these bets one may raise; null for whoever may not. */
+  readonly raise: { readonly least: number; readonly most: number } | null;
+}
+
+const BOARD = 5;
+
+/** Everybody with gold before them plays. */
+export function dealHand(
+  stacks: readonly number[],
+  dealer: number,
+  bigBlind: number,
+  random: RandomSource,
+): Hand {
+  const deck = shuffled(DECK, random);
+  const seats = stacks.map((stack) => ({
+    cards: stack > 0 ? deck.splice(0, 2) : [],
+    stack,
+    paid: 0,
+    bet: 0,
+    folded: stack <= 0,
+    answered: false,
+  }));
+  const hand: Hand = {
+    seats,
+    dealer,
+    bigBlind,
+    deck,
+    board: [],
+    bet: bigBlind,
+    raise: bigBlind,
+    turn: dealer,
+    won: [],
+  };
+  const playing = fromLeftOf(hand, dealer).filter((seat) => !seats[seat]!.folded);
+  if (playing.length < 2) throw new Error('[cards] a hand takes two');
+  // Of two alone the dealer pays the small blind.
+  const small = playing.length === 2 ? playing.at(-1)! : playing[0]!;
+  const big = playing[(playing.indexOf(small) + 1) % playing.length]!;
+  pay(seats[small]!, Math.ceil(bigBlind / 2));
+  pay(seats[big]!, bigBlind);
+  goOn(hand, big);
+  return hand;
+}
+
+export const potOf = ({ seats }: Hand): number => seats.reduce((sum, { paid }) => sum + paid, 0);
+
+export function choicesOf(hand: Hand, seat: number): Choices {
+  const { stack, bet, answered } = hand.seats[seat]!;
+  const call = Math.min(stack, Math.max(0, hand.bet - bet));
+  const most = bet + stack;
+  const may = !answered && most > hand.bet && hasRival(hand, seat);
+  return { call, raise: may ? { least: Math.min(most, hand.bet + hand.raise), most } : null };
+}
+
+/** The seat whose turn it is does something; what they may not do becomes the nearest thing that they may. */
+export function play(hand: Hand, move: Move): void {
+  const { turn } = hand;
+  if (turn === null) return;
+  const seat = hand.seats[turn]!;
+  const { call, raise } = choicesOf(hand, turn);
+  if (move === 'fold') seat.folded = true;
+  else if (move === 'call' || !raise) pay(seat, call);
+  else {
+    const to = Math.max(raise.least, Math.min(raise.most, Math.floor(move.raiseTo)));
+    const by = to - hand.bet;
+    pay(seat, to - seat.bet);
+    hand.bet = to;
+    if (by >= hand.raise) {
+      hand.raise = by;
+      for (const other of hand.seats) other.answered = false;
+    }
+  }
+  seat.answered = true;
+  goOn(hand, turn);
+}
+
+function pay(seat: HandSeat, gold: number): void {
+  const paid = Math.min(gold, seat.stack);
+  seat.stack -= paid;
+  seat.paid += paid;
+  seat.bet += paid;
+}
+
+function fromLeftOf({ seats }: Hand, seat: number): number[] {
+  return seats.map((_, at) => (seat + 1 + at) % seats.length);
+}
+
+/** Somebody else can still answer a bet. */
+const hasRival = ({ seats }: Hand, own: number): boolean =>
+  seats.some(({ folded, stack }, seat) => seat !== own && !folded && stack > 0);
+
+function mustSpeak(hand: Hand, seat: number): boolean {
+  const { folded, stack, bet, answered } = hand.seats[seat]!;
+  return !folded && stack > 0 && (bet < hand.bet || (!answered && hasRival(hand, seat)));
+}
+
+/** The word goes round; when everyone has answered, more cards are laid open, and after the last the pots are won. */
+function goOn(hand: Hand, after: number): void {
+  let from = after;
+  while (hand.seats.filter(({ folded }) => !folded).length > 1) {
+    const next = fromLeftOf(hand, from).find((seat) => mustSpeak(hand, seat));
+    if (next !== undefined) {
+      hand.turn = next;
+      return;
+    }
+    if (hand.board.length === BOARD) break;
+    hand.board.push(...hand.deck.splice(0, hand.board.length === 0 ? 3 : 1));
+    for (const seat of hand.seats) {
+      seat.bet = 0;
+      seat.answered = false;
+    }
+    hand.bet = 0;
+    hand.raise = hand.bigBlind;
+    from = hand.dealer;
+  }
+  hand.turn = null;
+  hand.won = winnings(hand);
+}
+
+function winnings(hand: Hand): number[] {
+  const { seats, board, dealer } = hand;
+  const won = seats.map(() => 0);
+  const worth = seats.map(({ cards, folded }) => (folded ? 0 : handValue([...cards, ...board])));
+  const pots = splitSidePots(
+    seats.map(({ paid }) => paid),
+    seats.map(({ folded }) => folded),
+  );
+  for (const { amount, eligible } of pots) {
+    const best = Math.max(...eligible.map((seat) => worth[seat]!));
+    const winners = fromLeftOf(hand, dealer).filter(
+      (seat) => eligible.includes(seat) && worth[seat] === best,
+    );
+    // Coins that cannot be shared go to those who spoke first.
+    const odd = amount % winners.length;
+    for (const [at, seat] of winners.entries())
+      won[seat]! += Math.floor(amount / winners.length) + Number(at < odd);
+  }
+  return won;
+}

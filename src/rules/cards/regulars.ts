@@ -1,0 +1,67 @@
+/** Those who play in taverns: how well, with how much gold, and what they do with their cards. */
+
+import playersCsv from '../../../data/tables/cardPlayers.csv?raw';
+import { pickWeighted, type RandomSource, seededRandom } from '../../core/random';
+import { number, oneOf, readTable, whole } from '../../core/table';
+import { DECK, handValue, shuffled } from './deck';
+import { choicesOf, type Hand, type Move, potOf } from './holdem';
+
+const TIERS = ['amateur', 'seasoned', 'veteran', 'grandmaster'] as const;
+
+const PLAYERS = readTable('cardPlayers', playersCsv, {
+  tier: oneOf(TIERS),
+  share: whole,
+  purse: whole,
+  slips: number,
+  bluff: number,
+});
+export type CardPlayer = (typeof PLAYERS)[number];
+
+/** One plays all one's life as one does. */
+export const cardPlayerOf = (person: number): CardPlayer =>
+  pickWeighted(seededRandom(person), PLAYERS, ({ share }) => share);
+
+/** What somebody has with them on an evening. */
+export function purseOn(person: number, evening: number): number {
+  const random = seededRandom(person * 31 + evening);
+  return Math.round(cardPlayerOf(person).purse * (0.67 + random() * 0.66));
+}
+
+const TRIES = 80;
+
+/** How often the seat wins when the rest of the cards fall as they like. */
+export function chanceToWin(hand: Hand, own: number, random: RandomSource): number {
+  const { cards } = hand.seats[own]!;
+  const others = hand.seats.filter(({ folded }, seat) => seat !== own && !folded).length;
+  const seen = new Set([...cards, ...hand.board]);
+  const unseen = DECK.filter((card) => !seen.has(card));
+  const missing = 5 - hand.board.length;
+  let wins = 0;
+  for (let tries = 0; tries < TRIES; tries++) {
+    const pile = shuffled(unseen, random);
+    const board = [...hand.board, ...pile.splice(0, missing)];
+    const worth = handValue([...cards, ...board]);
+    let shared = 1;
+    for (let other = 0; other < others && shared > 0; other++) {
+      const theirs = handValue([...pile.splice(0, 2), ...board]);
+      if (theirs > worth) shared = 0;
+      else if (theirs === worth) shared /= 2;
+    }
+    wins += shared;
+  }
+  return wins / TRIES;
+}
+
+export function regularsMove(hand: Hand, seat: number, player: CardPlayer, random: RandomSource): Move {
+  const { call, raise } = choicesOf(hand, seat);
+  const pot = potOf(hand);
+  const others = hand.seats.filter(({ folded }, at) => at !== seat && !folded).length;
+  const bluffs = random() < player.bluff;
+  const hope = chanceToWin(hand, seat, random) + (random() - 0.5) * player.slips + (bluffs ? 0.3 : 0);
+  // Whoever bets much seldom holds nothing.
+  const price = call / (pot + call) + 0.12 * Math.min(1, call / pot);
+  if (call > 0 && hope < price) return 'fold';
+  const strong = 1.5 / (others + 1);
+  const wants = hope > (call > 0 ? Math.max(0.62, strong) : strong) && random() < 0.7;
+  return raise && wants ? { raiseTo: hand.bet + Math.max(hand.raise, pot * (0.4 + random() * 0.5)) } : 'call';
+}
