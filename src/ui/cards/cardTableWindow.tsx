@@ -200,8 +200,8 @@ function Moves({ hand, play }: { readonly hand: Hand; play(move: Move): void }) 
   const waits = hand.turn !== YOU;
   const { call, raise } = choicesOf(hand, YOU);
   const { stack, bet } = hand.seats[YOU]!;
-  // Half the pot and the whole are what one raises by; more is everything one has.
-  const steps = [hand.bet + Math.ceil(potOf(hand) / 2), hand.bet + potOf(hand) + call];
+  // One raises a little, by the pot, or by everything one has.
+  const steps = [hand.bet + potOf(hand) + call];
   const raises = raise
     ? [...new Set([raise.least, ...steps])].filter((to) => to >= raise.least && to < raise.most)
     : [];
