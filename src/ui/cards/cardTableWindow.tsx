@@ -151,7 +151,7 @@ function Table({ table, faces, back }: Seating & { back(): void }) {
                   { archive: PORTRAITS_ARCHIVE, record: PERSON_LOOKS.indexOf(face.look), coat: face.coat },
                 ]}
               />
-              <Seat table={table} seat={at + 1} />
+              {placeOf(table, at + 1)}
             </li>
           ))}
         </ul>
@@ -166,7 +166,7 @@ function Table({ table, faces, back }: Seating & { back(): void }) {
           </p>
         </div>
         <div class={`own ${seatClass(hand, YOU)}`}>
-          <Seat table={table} seat={YOU} />
+          {placeOf(table, YOU)}
           {!own.folded && hand.board.length > 0 && (
             <p class="kind">{t(`cards.holdem.kind.${handKind(handValue([...own.cards, ...hand.board]))}`)}</p>
           )}
@@ -234,9 +234,8 @@ function seatClass({ seats, turn, won }: Hand, seat: number): string {
   return turn === seat ? 'turn' : '';
 }
 
-/** Cards, gold and the last word of a seat. */
-function Seat({ table, seat }: { readonly table: CardTable; readonly seat: number }) {
-  const { hand, players } = table;
+/** Cards, gold and the last word of a seat: no component, which would not notice that the table changes in itself. */
+function placeOf({ hand, players }: CardTable, seat: number) {
   const { cards, folded } = hand.seats[seat]!;
   const { said, stack } = players[seat]!;
   const shown = hand.turn === null && hand.seats.filter((other) => !other.folded).length > 1;
