@@ -7,6 +7,7 @@
  */
 
 import { Emitter } from '../core/emitter';
+import { type RaidEntry, sanitizeRaidList } from '../life/events/raidingParties';
 import {
   type Bucket,
   FULL_BUCKET,
@@ -147,6 +148,7 @@ export class RareziSessionClient {
   /** Somebody asks for one's card (null), or sends theirs. */
   readonly carded = new Emitter<[from: string, card: Loose | null]>();
   readonly synced = new Emitter<[from: string, data: Loose]>();
+  readonly raided = new Emitter<[from: string, raids: readonly RaidEntry[]]>();
   readonly arena = new Emitter<[from: string, data: Loose]>();
   /** `relayRestart`, `build`, and what the relay answers to commands. */
   readonly notice = new Emitter<[kind: string, args: Loose]>();
@@ -442,6 +444,11 @@ export class RareziSessionClient {
     return true;
   }
 
+  /** Tells those in the room how many one has beaten in the raids under way. */
+  sendRaids(raids: readonly RaidEntry[]): boolean {
+    return this.#send({ t: 'raids', data: { raids: raids.map(({ key, n, age }) => [key, n, age]) } });
+  }
+
   /** Asks for a peer's card (`ask`), or hands over one's own (`card`). */
   sendCard(request: { readonly to: string; readonly ask?: true; readonly card?: Loose }): boolean {
     return this.#send({ t: 'card', ...request });
@@ -556,6 +563,9 @@ export class RareziSessionClient {
         return;
       case 'sync':
         this.synced.emit(from, data);
+        return;
+      case 'raids':
+        this.raided.emit(from, sanitizeRaidList(data['raids']));
         return;
       case 'arena':
         this.arena.emit(from, data);

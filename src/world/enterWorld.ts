@@ -98,11 +98,12 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   features.add(new Recall(world));
   features.add(new Thieving(world, fights));
   features.add(new WildLife(world, fights));
-  features.add(beginWorldEvents(world, fights, life));
+  const events = features.add(beginWorldEvents(world, fights, life));
   features.add(new Soundscape(world));
   features.add(new CarriedLight(world));
 
   const online = start.online ? await playOnline(world, fights, holdings, start.online, page, stage) : null;
+  online?.shareRaids(events.raids);
   const saves = features.add(
     beginSaves(world, online ? [...features.sections, online.section] : features.sections, {
       ...(online ? { keep: online.keeper.keep } : {}),

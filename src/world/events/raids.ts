@@ -1,11 +1,13 @@
 /** Raids on the town that the player is in: the watch fights, the people run, and every blow counts. */
 
+import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
 import { LOCATION } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
+import { Emitter } from '../../core/emitter';
 import { clamp } from '../../core/maths/scalar';
 import { pick } from '../../core/random';
 import { isRecord, type SaveSection } from '../../core/saveSection';
-import { RAIDERS, type Raid, raidOn } from '../../life/events/raidingParties';
+import { RAIDERS, type Raid, type RaidEntry, raidOn } from '../../life/events/raidingParties';
 import { createFoe } from '../../rules/foes/createFoe';
 import { changeLegalReputation } from '../../rules/law/law';
 import type { Foe } from '../../scenes/foes/foe';
@@ -36,6 +38,10 @@ const THANKS = 6;
 export class Raids {
   /** How many have been beaten in each raid; null once the town is free. */
   readonly #beaten = new Map<string, number | null>();
+  /** How many others say that they have beaten, by their name in the session. */
+  readonly #byOthers = new Map<string, RaidEntry>();
+  /** Told after each one that falls to the player's side. */
+  readonly counted = new Emitter<[raid: RaidEntry]>();
   /** The raid that the player is in. */
   #raid: Raid | null = null;
   #come = 0;
@@ -78,7 +84,7 @@ export class Raids {
     const { world } = this;
     const town = world.location()?.mapTableData;
     if (!town || !TOWNS.includes(town.locationType) || world.player.level < LEAST_LEVEL) return null;
-    const { minutes } = world.clock;
+    const minutes = world.clock.skyMinutes;
     const raid = raidOn(town.mapId, minutes);
     if (!raid || minutes < raid.begins || minutes >= raid.ends) return null;
     return this.#beaten.get(raid.key) === null ? null : raid;
@@ -98,13 +104,14 @@ export class Raids {
     const raiders = this.#raiders();
     this.#frighten(raiders);
     const most = clamp(FEWEST + Math.floor(this.world.player.level / 3), FEWEST, MOST);
-    const toCome = raid.strength - (this.#beaten.get(raid.key) ?? 0);
+    const toCome = this.#leftOf(raid);
     if (raiders.length < Math.min(most, toCome)) void this.#send(raid);
     void this.fights.rally(GUARDS);
   }
 
   #begin(raid: Raid): void {
     this.#raid = raid;
+    this.#byOthers.clear();
     if (!this.#beaten.has(raid.key)) this.#beaten.set(raid.key, 0);
     this.world.playAt(SOUND.Halt, this.world.body.eye);
     hudText(t(`raid.begins.${raid.kind}`, { town: this.world.location()?.name ?? '' }));
@@ -114,7 +121,7 @@ export class Raids {
   #end(): void {
     const raid = this.#raid;
     this.#raid = null;
-    if (!raid || this.world.clock.minutes < raid.ends || this.#beaten.get(raid.key) === null) return;
+    if (!raid || this.world.clock.skyMinutes < raid.ends || this.#beaten.get(raid.key) === null) return;
     hudText(t('raid.over'));
     this.#withdraw();
   }
@@ -159,10 +166,32 @@ export class Raids {
 
   #fallen({ key }: Foe): void {
     const raid = this.#raid;
-    if (!raid || !key.startsWith(RAIDER_KEY)) return;
-    const beaten = (this.#beaten.get(raid.key) ?? 0) + 1;
-    this.#beaten.set(raid.key, beaten);
-    const left = raid.strength - beaten;
+    if (!raid || !key.startsWith(RAIDER_KEY) || this.#beaten.get(raid.key) === null) return;
+    const n = (this.#beaten.get(raid.key) ?? 0) + 1;
+    this.#beaten.set(raid.key, n);
+    const minutes = this.world.clock.skyMinutes - raid.begins;
+    this.counted.emit({ key: raid.key, n, age: Math.round((minutes * 60_000) / GAME_SECONDS_PER_SECOND) });
+    this.#count(raid);
+  }
+
+  /** Others fight the same raiders elsewhere in the town, and theirs count for all. */
+  hear(from: string, raids: readonly RaidEntry[]): void {
+    for (const entry of raids) {
+      if (entry.key !== this.#raid?.key || entry.n <= (this.#byOthers.get(from)?.n ?? 0)) continue;
+      this.#byOthers.set(from, entry);
+      this.#count(this.#raid);
+    }
+  }
+
+  #leftOf({ key, strength }: Raid): number {
+    let left = strength - (this.#beaten.get(key) ?? 0);
+    for (const entry of this.#byOthers.values()) if (entry.key === key) left -= entry.n;
+    return left;
+  }
+
+  #count(raid: Raid): void {
+    if (this.#beaten.get(raid.key) === null) return;
+    const left = this.#leftOf(raid);
     if (left <= 0) this.#free(raid);
     else if (left % 5 === 0) hudText(t('raid.left', { left }));
   }
@@ -190,10 +219,10 @@ export class Raids {
         const at = data.maps.locationAt(px, py);
         const town = at && data.maps.getLocation(at.region, at.location);
         if (!town || !TOWNS.includes(town.mapTableData.locationType)) continue;
-        const raid = raidOn(town.mapTableData.mapId, clock.minutes);
-        if (!raid || clock.minutes >= raid.ends || this.#beaten.get(raid.key) === null) continue;
+        const raid = raidOn(town.mapTableData.mapId, clock.skyMinutes);
+        if (!raid || clock.skyMinutes >= raid.ends || this.#beaten.get(raid.key) === null) continue;
         const hour = Math.floor((raid.begins % 1440) / 60);
-        return clock.minutes < raid.begins
+        return clock.skyMinutes < raid.begins
           ? t('raid.rumour', { town: town.name, hour })
           : t('raid.rumourNow', { town: town.name });
       }

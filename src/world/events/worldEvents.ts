@@ -13,6 +13,7 @@ import { Wayfarers } from './wayfarers';
 
 export interface WorldEvents {
   readonly sections: readonly SaveSection[];
+  readonly raids: Raids;
   end(): void;
 }
 
@@ -20,13 +21,15 @@ export function beginWorldEvents(world: WorldRuntime, fights: Fights, life: Play
   const sites = new LandSites(world.data);
   const fires = new OpenFires(world);
   const camps = new HideoutCamps(world, fights, sites);
+  const raids = new Raids(world, fights);
   const all = [
     camps,
     new Wayfarers(world, fights, life, camps, fires),
     new Breach(world, fights, sites, fires),
-    new Raids(world, fights),
+    raids,
   ];
   return {
+    raids,
     sections: all.map(({ section }) => section),
     end: () => {
       for (const event of all) event.end();

@@ -15,6 +15,7 @@ import { saveGame } from '../../systems/saves/saveGame';
 import type { OnlineStart, WorldPage } from '../../systems/worldStart';
 import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
+import type { Raids } from '../events/raids';
 import type { Fights } from '../fights';
 import type { Holdings } from '../holdings';
 import type { WorldRuntime } from '../worldRuntime';
@@ -94,6 +95,15 @@ export class OnlineWorld {
       duel: this.#duelling.live,
       walkWaiting: false,
     });
+  }
+
+  /** Everybody in a town fights the same raiders. */
+  shareRaids(raids: Raids): void {
+    const { client } = this;
+    this.#undo.push(
+      raids.counted.on((raid) => client.sendRaids([raid])),
+      client.raided.on((from, told) => raids.hear(from, told)),
+    );
   }
 
   get section(): SaveSection {
