@@ -144,7 +144,7 @@ void main() {
   if (!even && dot(at, at) < 160000.0) albedo = meeting(wavering, texel, first, along, across, albedo);
   albedo *= albedo;
   // What the sea has ground down is sand, whatever soil the country has.
-  float sandy = surface == 1u ? smoothstep(9.0, 4.0, elevation + patches * 3.0) * smoothstep(0.5, 0.3, albedo.b) : 0.0;
+  float sandy = surface <= 1u ? smoothstep(9.0, 4.0, elevation + patches * 3.0) * smoothstep(0.5, 0.3, albedo.b) : 0.0;
   albedo = mix(albedo, vec3(0.34, 0.27, 0.165) * (0.55 + 3.2 * albedo.g), sandy);
   // Wide patches of drier and lusher ground: no eye finds the repeat of the texture.
   float lush = wide.g * 0.6 + patches * 0.4;
