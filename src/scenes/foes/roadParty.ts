@@ -58,6 +58,8 @@ export class RoadParty {
   readonly #walkers: Walker[] = [];
   readonly #place: PathPlace = { x: 0, z: 0, yaw: 0 };
   #patience = PATIENCE;
+  /** They have settled for the night. */
+  rests = false;
 
   private constructor(
     readonly trip: Trip,
@@ -139,9 +141,10 @@ export class RoadParty {
       this.stage.stage.things.remove(thing);
       this.#walkers.splice(at, 1);
     }
+    this.rests = resting && !this.#wades();
     const near = this.distanceTo(player) < POLITE;
     this.#patience = near ? this.#patience - seconds : Math.min(PATIENCE, this.#patience + seconds);
-    const stops = resting || (near && this.#patience > 0);
+    const stops = this.rests || (near && this.#patience > 0);
     const ahead = this.#walkers[0]?.along ?? 0;
     for (const [place, walker] of this.#walkers.entries()) {
       const { foe, thing, goal, aside } = walker;
@@ -158,6 +161,14 @@ export class RoadParty {
       if (left < AHEAD && (place === 0 || walker.along <= behind)) walker.along += (AHEAD - left) * 0.5;
       this.#put(goal.feet, walker.along, aside);
     }
+  }
+
+  /** Nobody sits down for the night in a ford. */
+  #wades(): boolean {
+    return this.#walkers.some(({ foe: { feet } }) => {
+      const water = this.stage.waterAt(feet[0], feet[2]);
+      return water !== null && water > feet[1];
+    });
   }
 
   #face(foe: Foe, [x, , z]: Vec3, seconds: number): void {

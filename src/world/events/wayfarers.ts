@@ -111,7 +111,7 @@ export class Wayfarers {
     if (this.#left > 0) return;
     this.#left = EVERY;
     this.#follow(minutes);
-    for (const [key, party] of this.#parties) this.#keepFire(key, party, resting);
+    for (const [key, party] of this.#parties) this.#keepFire(key, party, party.rests);
     for (const [key, party] of this.#parties) {
       if (!party.stage.closed && party.head && party.distanceTo(world.body.pos) < GONE) this.#meet(party);
       else this.#leave(key, party);
