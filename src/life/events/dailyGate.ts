@@ -26,6 +26,10 @@ export interface BreachLand {
 const PART = 16;
 const TRIES = 60;
 
+/** Changes whenever another breach is the player's: with the day, and with the part of the land. */
+export const breachPart = ({ x, y }: MapPixel, day: number): string =>
+  `${day}:${Math.floor(x / PART)},${Math.floor(y / PART)}`;
+
 /** The same for everybody who is in this part of the land on this day; null where no ground would do. */
 export function breachSite({ x, y }: MapPixel, day: number, land: BreachLand): DailyGateSite | null {
   const west = Math.floor(x / PART);

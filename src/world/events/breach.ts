@@ -9,6 +9,7 @@ import {
   breachBody,
   breachCountdown,
   breachLordOfDay,
+  breachPart,
   breachPhase,
   breachSite,
   type DailyGateSite,
@@ -126,7 +127,7 @@ export class Breach {
   #find(): DailyGateSite | null {
     const { x, y } = this.world.streamer.current;
     const day = this.#today;
-    const part = `${day}:${Math.floor(x / 16)},${Math.floor(y / 16)}`;
+    const part = breachPart({ x, y }, day);
     if (part === this.#part || !this.sites.known) return this.#site;
     this.#part = part;
     this.#site = breachSite({ x, y }, day, {
