@@ -1,6 +1,6 @@
 /** Writes the whole data folder: every maker's work under the names that the game asks for. */
 
-import { mkdirSync, rmSync } from 'node:fs';
+import { mkdirSync, renameSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { writeWhole } from '../../../app/lib/wholeFile';
 import { Arch3dFile, MODELS_FILE } from '../../../src/assets/classic/arch3dFile';
@@ -31,12 +31,14 @@ export interface WrittenFile {
   readonly bytes: number;
 }
 
+/** The folder before it stays until the new one is whole: somebody may be playing from it. */
 export async function writeFolder(folder: string): Promise<readonly WrittenFile[]> {
-  rmSync(folder, { recursive: true, force: true });
-  mkdirSync(folder, { recursive: true });
+  const fresh = `${folder}.new`;
+  rmSync(fresh, { recursive: true, force: true });
+  mkdirSync(fresh, { recursive: true });
   const written: WrittenFile[] = [];
   const write = (name: string, bytes: Uint8Array) => {
-    writeWhole(path.join(folder, name), bytes, '~tmp');
+    writeWhole(path.join(fresh, name), bytes, '~tmp');
     written.push({ name, bytes: bytes.length });
   };
 
@@ -57,6 +59,8 @@ export async function writeFolder(folder: string): Promise<readonly WrittenFile[
   for (const [file, text] of Object.entries(books)) write(path.basename(file), Buffer.from(text));
 
   for (const [name, bytes] of await painting) write(name, bytes);
+  rmSync(folder, { recursive: true, force: true });
+  renameSync(fresh, folder);
   return written;
 }
 
