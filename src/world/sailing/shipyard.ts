@@ -2,6 +2,7 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FACTION } from '../../core/codes/factions';
+import { lookOfPicture } from '../../core/codes/people';
 import type { MapPixel } from '../../core/units';
 import { takeAnotherHand } from '../../life/sea/crew';
 import { HULLS, type Hull } from '../../life/sea/hulls';
@@ -25,8 +26,11 @@ const HAND_PRICE = 150;
 const [BANK_BERTHS, BERTH_STEP] = [260, 7];
 
 export function sellBoats(world: WorldRuntime, fleet: Fleet): void {
-  world.hooks.talkTopics.push(({ factionId }): readonly TalkTopic[] => {
-    if (factionId !== FACTION.Seafarers || !modEnabled(MOD)) return [];
+  world.hooks.talkTopics.push(({ factionId, flat }): readonly TalkTopic[] => {
+    // Those on the quay sell as well as those aboard.
+    const isSailor =
+      factionId === FACTION.Seafarers || lookOfPicture(flat.archive, flat.record)?.startsWith('sailor');
+    if (!isSailor || !modEnabled(MOD)) return [];
     const answer = () => {
       showServices({
         title: t('sea.boats.title'),
