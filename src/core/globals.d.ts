@@ -18,6 +18,7 @@ declare class URL {
 }
 declare const crypto: { getRandomValues<T extends ArrayBufferView>(array: T): T };
 declare const performance: { now(): number };
+declare function structuredClone<T>(value: T): T;
 declare function setTimeout(callback: () => void, milliseconds?: number): unknown;
 declare function clearTimeout(timer: unknown): void;
 /** A text file of `data`, taken in when the game is built. */

@@ -3,6 +3,7 @@
 import type { SaveSection } from '../core/saveSection';
 import type { Vec3 } from '../core/units';
 import { BLINDS, BUY_IN, CardTable } from '../rules/cards/cardTable';
+import { DECKS } from '../rules/cards/nimbrel/cardSet';
 import { Purses } from '../rules/cards/purses';
 import { cardPlayerOf } from '../rules/cards/regulars';
 import type { StandingPerson } from '../scenes/people/standingPeople';
@@ -45,7 +46,14 @@ export class CardTables {
     const willing = (bigBlind: number) =>
       company.filter((person) => !forGold || this.#purseOf(person) >= bigBlind * BUY_IN.least);
     return {
+      you: world.player.name,
       forGold,
+      company: company.map((person) => ({
+        ...this.talk.whoIs(person),
+        name: nameOf(person),
+        ...cardPlayerOf(person.nameSeed),
+        deck: DECKS[person.nameSeed % DECKS.length]!.cards,
+      })),
       gold: () => world.player.gold,
       offers: () =>
         (forGold ? BLINDS : BLINDS.slice(0, 1)).map((bigBlind) => ({

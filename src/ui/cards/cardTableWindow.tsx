@@ -10,11 +10,12 @@ import { choicesOf, type Hand, type Move, potOf } from '../../rules/cards/holdem
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { Picture } from '../parts/picture';
-import { ActionRow } from '../parts/rows';
+import { ActionRow, Section } from '../parts/rows';
 import { focusFirst, Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
+import { type Opponent, showNimbrel } from './nimbrelWindow';
 import { PlayingCard } from './playingCard';
 import './cardTable.css';
 
@@ -25,6 +26,7 @@ export interface Seating {
 }
 
 export interface CardsHost {
+  readonly you: string;
   /** Else the gold on the table is only counted. */
   readonly forGold: boolean;
   gold(): number;
@@ -36,6 +38,7 @@ export interface CardsHost {
     readonly cost: number;
   }[];
   sit(bigBlind: number): Seating;
+  readonly company: readonly Opponent[];
 }
 
 /** Milliseconds that a regular thinks. */
@@ -53,6 +56,7 @@ export function showCardTable(host: CardsHost): void {
 function Cards(props: { readonly host: CardsHost; sat(seating: Seating | null): void; close(): void }) {
   const { host, sat, close } = props;
   const [seating, setSeating] = useState<Seating | null>(null);
+  const [, draw] = useState({});
   const sit = (next: Seating | null) => {
     sat(next);
     setSeating(next);
@@ -79,7 +83,7 @@ function Cards(props: { readonly host: CardsHost; sat(seating: Seating | null): 
       footer={<b>{host.forGold ? t('gear.gold', { gold: host.gold() }) : t('cards.holdem.fun')}</b>}
     >
       {seating ? (
-        <Table {...seating} back={() => sit(null)} />
+        <Table {...seating} changed={() => draw({})} back={() => sit(null)} />
       ) : (
         <Offers host={host} choose={(bigBlind) => sit(host.sit(bigBlind))} />
       )}
@@ -114,19 +118,24 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
           />
         );
       })}
+      <Section title={t('cards.nimbrel.title')} />
+      <ActionRow
+        label={t('cards.nimbrel.play')}
+        note={t('cards.nimbrel.playWhy')}
+        onPress={() => showNimbrel(host.you, host.company)}
+      />
     </>
   );
 }
 
-function Table({ table, faces, back }: Seating & { back(): void }) {
-  const [, draw] = useState({});
+function Table({ table, faces, changed, back }: Seating & { changed(): void; back(): void }) {
   const body = useRef<HTMLDivElement>(null);
   const { hand, players } = table;
   const { turn } = hand;
   const own = hand.seats[YOU]!;
   const act = (does: () => void) => {
     does();
-    draw({});
+    changed();
   };
   useEffect(() => {
     if (turn === null || turn === YOU) {

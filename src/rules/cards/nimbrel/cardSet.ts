@@ -1,0 +1,95 @@
+/** The cards of Nimbrel Hand, and what each of them does. */
+
+import cardsCsv from '../../../../data/tables/nimbrelCards.csv?raw';
+import decksCsv from '../../../../data/tables/nimbrelDecks.csv?raw';
+import { type Cell, list, oneOf, optional, readTable, text, whole } from '../../../core/table';
+
+const BREEDS = ['undead', 'warrior', 'beast', 'atronach', 'knight', 'orc', 'thief', 'daedra'] as const;
+export type Breed = (typeof BREEDS)[number];
+
+const MOMENTS = ['reveal', 'ongoing', 'end', 'after'] as const;
+const DEEDS = [
+  'power',
+  'destroy',
+  'become',
+  'summon',
+  'draw',
+  'magicka',
+  'move',
+  'discount',
+  'bar',
+  'hide',
+  'room',
+] as const;
+const WHOSE = ['own', 'enemy', 'both', 'this'] as const;
+const PICKS = ['weakest', 'strongest'] as const;
+const COSTS = ['cheap', 'dear'] as const;
+
+export interface Effect {
+  readonly on: (typeof MOMENTS)[number];
+  readonly does: (typeof DEEDS)[number];
+  readonly n: number;
+  /** The card that comes to the table, or that another becomes. */
+  readonly card: string;
+  readonly whose: (typeof WHOSE)[number];
+  readonly pick: (typeof PICKS)[number] | null;
+  readonly everywhere: boolean;
+  readonly breed: Breed | null;
+  readonly cost: (typeof COSTS)[number] | null;
+}
+
+const effect: Cell<Effect> = (source) => {
+  const [on = '', deed = '', ...words] = source.trim().split(/\s+/);
+  const [does = '', value = ''] = deed.split(':');
+  const known: readonly string[] = [...WHOSE, ...PICKS, ...COSTS, ...BREEDS, 'all'];
+  const strange = words.find((word) => !known.includes(word));
+  if (strange !== undefined) throw new Error(`"${strange}" says nothing of whom`);
+  const said = <Word extends string>(choices: readonly Word[]) =>
+    choices.find((choice) => words.includes(choice)) ?? null;
+  return {
+    on: oneOf(MOMENTS)(on),
+    does: oneOf(DEEDS)(does),
+    n: Number(value) || 0,
+    card: value,
+    whose: said(WHOSE) ?? 'own',
+    pick: said(PICKS),
+    everywhere: words.includes('all'),
+    breed: said(BREEDS),
+    cost: said(COSTS),
+  };
+};
+
+const CARDS = readTable('nimbrelCards', cardsCsv, {
+  id: text,
+  kind: oneOf(['unit', 'spell', 'holding']),
+  breed: optional(oneOf(BREEDS)),
+  cost: whole,
+  power: whole,
+  does: (cell) => cell.split('|').map(effect),
+});
+export type NimbrelCard = (typeof CARDS)[number];
+
+const byId = new Map(CARDS.map((card) => [card.id, card]));
+
+export function nimbrelCard(id: string): NimbrelCard {
+  const card = byId.get(id);
+  if (!card) throw new Error(`[cards] there is no card called ${id}`);
+  return card;
+}
+
+export const HOLDINGS: readonly string[] = CARDS.flatMap(({ id, kind }) => (kind === 'holding' ? [id] : []));
+
+export const DECKS = readTable('nimbrelDecks', decksCsv, {
+  id: text,
+  cards: list((id) => nimbrelCard(id).id),
+});
+
+const SMALL = ['Of', 'The'];
+
+/** A card is called by the words of its id. */
+export const cardName = (id: string): string =>
+  id
+    .replace(/[A-Z]/g, ' $&')
+    .split(' ')
+    .map((word) => (SMALL.includes(word) ? word.toLowerCase() : word[0]!.toUpperCase() + word.slice(1)))
+    .join(' ');

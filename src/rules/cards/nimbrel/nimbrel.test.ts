@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest';
+import { seededRandom } from '../../../core/random';
+import { t } from '../../../text/textManager';
+import { DECKS, nimbrelCard } from './cardSet';
+import {
+  beginReveal,
+  dealNimbrel,
+  handCardCost,
+  lay,
+  type NimbrelGame,
+  type Piece,
+  powerOf,
+  revealNext,
+  takeBack,
+} from './game';
+import { regularLays } from './regular';
+import { cardGameResultText } from './resultText';
+
+const piece = (id: string, more: Partial<Piece> = {}): Piece => ({
+  id,
+  form: null,
+  down: false,
+  change: 0,
+  ...more,
+});
+
+/** A table of plain holdings on which the player has these cards in hand. */
+function table(hand: string[], own: Piece[], theirs: Piece[], holding = 'wayrest'): NimbrelGame {
+  return {
+    holdings: [
+      { id: holding, sides: [own, theirs] },
+      { id: 'wayrest', sides: [[], []] },
+    ],
+    players: [
+      { hand, deck: ['orc', 'orc', 'orc'], magicka: 9, extra: 0 },
+      { hand: [], deck: [], magicka: 0, extra: 0 },
+    ],
+    turn: 1,
+    laid: [],
+    revealing: false,
+    result: null,
+  };
+}
+
+function played(game: NimbrelGame): NimbrelGame {
+  lay(game, 0, 0, 0);
+  beginReveal(game);
+  revealNext(game);
+  return game;
+}
+
+test.each([
+  ['a unit', 'unit', 'magesGuildHall', [], 2],
+  ['a spell', 'spell', 'wayrest', [], 2],
+  ['a spell at its own hall', 'spell', 'magesGuildHall', [], 1],
+  ['a spell with help from afar', 'spell', 'magesGuildHall', [piece('clavicusVile')], 0],
+  ['never less than nothing', 'spell', 'magesGuildHall', [piece('clavicusVile'), piece('clavicusVile')], 0],
+  ['a card face down helps nobody', 'spell', 'wayrest', [piece('clavicusVile', { down: true })], 2],
+  ['what it has become counts', 'spell', 'wayrest', [piece('rat', { form: 'clavicusVile' })], 1],
+] as const)('what a card costs: %s', (_, kind, holding, own, cost) =>
+  expect(handCardCost(table([], [...own], [], holding), { kind, cost: 2 }, 0, 0)).toBe(cost),
+);
+
+test.each([
+  ['fireball', [], ['giant', 'rat'], ['giant 6', 'rat 1']],
+  ['mehrunesRazor', [], ['giant', 'rat'], ['rat 1']],
+  ['wabbajack', [], ['giant', 'zombie'], ['rat 1', 'zombie 5']],
+  ['turnUndead', [], ['rat', 'zombie', 'lich'], ['rat 1', 'lich 7']],
+  ['wraith', [], ['giant', 'rat'], ['giant 8', 'rat 0']],
+  ['spider', [], ['giant', 'rat'], ['giant 9', 'rat 0']],
+] as const)('%s does to others what it says', (card, own, theirs, left) => {
+  const game = played(
+    table(
+      [card],
+      own.map((id) => piece(id)),
+      theirs.map((id) => piece(id)),
+    ),
+  );
+  const pieces = game.holdings[0]!.sides[1];
+  expect(pieces.map((one) => `${one.form ?? one.id} ${powerOf(game, 0, 1, one)}`)).toEqual(left);
+});
+
+test('a card that was taken back is paid back, and one turned up is not', () => {
+  const game = table(['orc'], [], []);
+  lay(game, 0, 0, 0);
+  expect(game.players[0]).toMatchObject({ hand: [], magicka: 7 });
+  takeBack(game, 0);
+  expect(game.players[0]).toMatchObject({ hand: ['orc'], magicka: 9 });
+  played(game);
+  takeBack(game, 0);
+  expect(game.players[0]).toMatchObject({ hand: [], magicka: 7 });
+});
+
+test('regulars play every deck against every other to the end, and each of them wins at times', () => {
+  const wins = new Map<string, number>();
+  for (const [seed, mine] of DECKS.entries()) {
+    for (const theirs of DECKS) {
+      const random = seededRandom(seed * 10 + 3);
+      const game = dealNimbrel([mine.cards, theirs.cards], random);
+      for (let steps = 0; steps < 200 && !game.result; steps++) {
+        if (!game.revealing) {
+          for (const side of [0, 1] as const) regularLays(game, side, 0.1, random);
+          beginReveal(game);
+        } else revealNext(game);
+      }
+      expect(game.result).not.toBeNull();
+      const winner = game.result?.winner === 0 ? mine.id : theirs.id;
+      wins.set(winner, (wins.get(winner) ?? 0) + 1);
+    }
+  }
+  expect([...wins.keys()].sort()).toEqual(DECKS.map(({ id }) => id).sort());
+});
+
+test('the decks are whole, and each card tells what it does', () => {
+  for (const { id, cards } of DECKS) {
+    expect([id, cards.length]).toEqual([id, 14]);
+    for (const card of cards) {
+      expect(nimbrelCard(card).kind).not.toBe('holding');
+      expect(t(`cards.nimbrelSet.${card}.rules`)).not.toContain('nimbrelSet');
+    }
+  }
+});
+
+test.each([
+  [{ how: 'void', winner: 0, names: ['Ann', 'Bert'] }, 'No contest - the game was let go.'],
+  [{ how: 'power' }, 'The game is drawn.'],
+  [{ how: 'left', winner: 1, names: ['Ann', 'Bert'] }, 'Ann concedes - Bert wins.'],
+  [{ how: 'holdings', winner: 0, names: ['Ann', 'Bert'] }, 'Ann beats Bert on the holdings.'],
+  [{ how: 'otherwise', winner: 0 }, 'A player beats the other.'],
+] as const)('%j reads "%s"', (result, line) => expect(cardGameResultText(result)).toBe(line));

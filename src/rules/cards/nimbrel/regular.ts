@@ -1,0 +1,39 @@
+/** How a regular plays Nimbrel Hand: each card goes where it does most good, as far as they see it. */
+
+import type { RandomSource } from '../../../core/random';
+import { beginReveal, lay, mayLay, type NimbrelGame, revealNext, type Side, strengthAt } from './game';
+
+/** How the table would look to a side if the turn ended now and nobody else had laid a card. */
+function outlook(game: NimbrelGame, side: Side, cards: readonly (readonly [number, number])[]): number {
+  const ahead = structuredClone(game);
+  for (const [inHand, at] of cards) lay(ahead, side, inHand, at);
+  ahead.laid = ahead.laid.filter((laid) => laid.side === side);
+  beginReveal(ahead);
+  while (ahead.laid.length > 0) revealNext(ahead);
+  const { hand, extra } = ahead.players[side];
+  return ahead.holdings.reduce(
+    (sum, _, at) => {
+      const lead = strengthAt(ahead, at, side, true) - strengthAt(ahead, at, side === 0 ? 1 : 0);
+      return sum + Math.tanh(lead / 5) + lead * 0.03;
+    },
+    0.04 * hand.length + 0.08 * extra,
+  );
+}
+
+export function regularLays(game: NimbrelGame, side: Side, slips: number, random: RandomSource): void {
+  for (;;) {
+    let best = outlook(game, side, []);
+    let chosen: readonly [number, number] | null = null;
+    for (const inHand of game.players[side].hand.keys()) {
+      for (const at of game.holdings.keys()) {
+        if (!mayLay(game, side, inHand, at)) continue;
+        const good = outlook(game, side, [[inHand, at]]) + (random() - 0.5) * slips;
+        if (good <= best) continue;
+        best = good;
+        chosen = [inHand, at];
+      }
+    }
+    if (!chosen) return;
+    lay(game, side, ...chosen);
+  }
+}
