@@ -164,7 +164,8 @@ export class KeyPlayer {
     for (let life = 0; life < 5; life++) {
       if (await part()) return;
       const { health } = await this.look();
-      if (health > 0) throw new Error(`There is no way on: ${what}.`);
+      if (health > 0)
+        throw new Error(`There is no way on: ${what}. There is "${await this.read<string>(TITLE)}".`);
       await this.#until('the end', 'document.querySelector(".death") !== null', 20);
       await this.choose('Load');
       await this.window('Load Game');

@@ -38,6 +38,8 @@ const HALTS = 13;
 /** Robbers want a part of what one has, and laugh at less than this. */
 const TOLL = 0.35;
 const WORTH_IT = 10;
+/** Beginners have nothing that suits a robber, and could not say no. */
+const WORTH_IT_LEVEL = 2;
 /** Days for which a party that the player has dealt with stays away; longer than any way takes. */
 const FORGOTTEN_DAYS = 5;
 
@@ -203,7 +205,7 @@ export class Wayfarers {
   /** "Your purse or your life!" */
   async #halt(party: RoadParty): Promise<void> {
     const { player } = this.world;
-    if (player.gold < WORTH_IT) {
+    if (player.gold < WORTH_IT || player.level < WORTH_IT_LEVEL) {
       hudText(t('road.tooPoor'));
       return;
     }
