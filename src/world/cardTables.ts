@@ -53,6 +53,11 @@ export class CardTables {
         name: nameOf(person),
         ...cardPlayerOf(person.nameSeed),
         deck: DECKS[person.nameSeed % DECKS.length]!.cards,
+        purse: () => (forGold ? this.#purseOf(person) : 0),
+        settle: (gold: number) => {
+          world.player.gold += gold;
+          this.#purses.change(person.nameSeed, world.clock.minutes, -gold);
+        },
       })),
       gold: () => world.player.gold,
       offers: () =>

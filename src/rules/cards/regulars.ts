@@ -14,6 +14,10 @@ const PLAYERS = readTable('cardPlayers', playersCsv, {
   purse: whole,
   slips: number,
   bluff: number,
+  stake: whole,
+  points: whole,
+  potions: whole,
+  blunders: number,
 });
 export type CardPlayer = (typeof PLAYERS)[number];
 

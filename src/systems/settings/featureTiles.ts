@@ -60,6 +60,7 @@ const pref = (key: keyof UiPrefs) => ({ store: 'prefs', vendor: '', key }) as co
 export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   modFeatureTile('immersive-travel', () => t('features.mod.immersiveTravel.effect'), 'world'),
   modFeatureTile('comeSailAway', () => t('features.effect.atOnce'), 'world'),
+  modFeatureTile('kingsGambit', () => t('features.effect.atOnce'), 'world'),
   modFeatureTile('climatesCalories', () => t('features.mod.climatesCalories.effect'), 'character'),
   tile('enhancedClimbing', 'character', 'enhanced', option('Gameplay', 'EnhancedClimbing')),
   modFeatureTile('foraging', () => t('features.mod.foraging.effect'), 'character'),

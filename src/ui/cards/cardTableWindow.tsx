@@ -6,7 +6,9 @@ import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
 import type { Person } from '../../life/towns/resident';
 import { type CardTable, YOU } from '../../rules/cards/cardTable';
 import { handKind, handValue } from '../../rules/cards/deck';
+import { COLS, ROWS } from '../../rules/cards/gambit/battle';
 import { choicesOf, type Hand, type Move, potOf } from '../../rules/cards/holdem';
+import { modEnabled } from '../../systems/settings/modSettings';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { Picture } from '../parts/picture';
@@ -15,7 +17,9 @@ import { focusFirst, Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
-import { type Opponent, showNimbrel } from './nimbrelWindow';
+import { showGambit } from './gambitWindow';
+import { showNimbrel } from './nimbrelWindow';
+import type { Opponent } from './opponent';
 import { PlayingCard } from './playingCard';
 import './cardTable.css';
 
@@ -124,6 +128,16 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
         note={t('cards.nimbrel.playWhy')}
         onPress={() => showNimbrel(host.you, host.company)}
       />
+      {modEnabled('kingsGambit') && (
+        <>
+          <Section title={t('cards.kingsGambit.title.setup')} />
+          <ActionRow
+            label={t('cards.kingsGambit.press.play')}
+            note={t('cards.kingsGambit.what', { cols: COLS, rows: ROWS })}
+            onPress={() => showGambit(host.company, host.gold)}
+          />
+        </>
+      )}
     </>
   );
 }

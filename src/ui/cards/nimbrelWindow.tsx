@@ -3,7 +3,6 @@
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { PERSON_LOOKS } from '../../core/codes/people';
 import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
-import type { Person } from '../../life/towns/resident';
 import { cardName, DECKS, nimbrelCard } from '../../rules/cards/nimbrel/cardSet';
 import {
   beginReveal,
@@ -23,7 +22,6 @@ import {
 } from '../../rules/cards/nimbrel/game';
 import { regularLays } from '../../rules/cards/nimbrel/regular';
 import { cardGameResultText } from '../../rules/cards/nimbrel/resultText';
-import type { CardPlayer } from '../../rules/cards/regulars';
 import { Button } from '../parts/button';
 import { Picture } from '../parts/picture';
 import { ActionRow, ChoiceRow, Section } from '../parts/rows';
@@ -31,11 +29,8 @@ import { focusFirst, Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
+import type { Opponent } from './opponent';
 import './nimbrel.css';
-
-export interface Opponent extends Person, Pick<CardPlayer, 'tier' | 'slips'> {
-  readonly deck: readonly string[];
-}
 
 const [YOU, FOE]: readonly [Side, Side] = [0, 1];
 /** Milliseconds in which one can see what a card has done. */

@@ -1,0 +1,62 @@
+/** Units of the army game, what they cost, and armies made of them. */
+
+import unitsCsv from '../../../../data/tables/gambitUnits.csv?raw';
+import { pick, type RandomSource } from '../../../core/random';
+import { oneOf, readTable, text, whole } from '../../../core/table';
+
+const ROWS = readTable('gambitUnits', unitsCsv, {
+  id: text,
+  foe: whole,
+  level: whole,
+  health: whole,
+  attack: whole,
+  reach: oneOf(['melee', 'ranged']),
+});
+
+/** Whoever shoots costs so much more. */
+export const RANGED_MORE = 0.3;
+export const MOST_UNITS = 6;
+/** What the player's army may cost, and the potions that it has. */
+export const OWN_ARMY = { points: 30, potions: 2 } as const;
+
+export type Unit = (typeof ROWS)[number] & { readonly cost: number };
+
+const UNITS: readonly Unit[] = ROWS.map((row) => ({
+  ...row,
+  cost: Math.max(
+    1,
+    Math.round(((row.health + row.attack * 3) / 15) * (row.reach === 'ranged' ? 1 + RANGED_MORE : 1)),
+  ),
+}));
+
+export const KING = UNITS[0]!;
+export const RECRUITS = UNITS.slice(1);
+
+export function unitOf(id: string): Unit {
+  const unit = UNITS.find((one) => one.id === id);
+  if (!unit) throw new Error(`[cards] there is no unit called ${id}`);
+  return unit;
+}
+
+export const costOf = (army: readonly string[]): number => army.reduce((sum, id) => sum + unitOf(id).cost, 0);
+
+export type ArmyRefusal = 'empty' | 'units' | 'points';
+
+export function armyRefusal(army: readonly string[], points: number): ArmyRefusal | null {
+  if (army.length === 0) return 'empty';
+  if (army.length > MOST_UNITS) return 'units';
+  return costOf(army) > points ? 'points' : null;
+}
+
+/** Adds units until there is room for no other; whoever joins leaves points for the places that are left. */
+export function autoFill(army: readonly string[], points: number, random: RandomSource): string[] {
+  const full = [...army];
+  while (full.length < MOST_UNITS) {
+    const left = points - costOf(full);
+    const fair = Math.max(3, (left / (MOST_UNITS - full.length)) * 1.7);
+    const fitting = RECRUITS.filter(({ cost }) => cost <= Math.min(left, fair));
+    if (fitting.length === 0) break;
+    full.push(pick(random, fitting).id);
+  }
+  return full;
+}

@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest';
+import { seededRandom } from '../../../core/random';
+import { armyRefusal, autoFill, costOf, unitOf } from './army';
+import { type Battle, dealBattle, type Fighter, playAction, reachOf, strikesFrom } from './battle';
+import { regularActs } from './regular';
+
+const fighter = (id: number, side: 0 | 1, unit: string, col: number, row: number, health = 40): Fighter => ({
+  id,
+  side,
+  unit: unitOf(unit),
+  health,
+  col,
+  row,
+});
+
+const EMPTY = '...........';
+function battle(fighters: Fighter[], ground: readonly string[] = Array(7).fill(EMPTY)): Battle {
+  const dealt = dealBattle([['orc'], ['orc']], [1, 1], seededRandom(1));
+  return { ...dealt, fighters, ground, warnings: [], hazards: [] };
+}
+
+test('walls, pillars and water stop a piece; only water lets a shot pass', () => {
+  const archer = fighter(1, 0, 'archer', 0, 0);
+  for (const [ground, shoots] of [
+    ['#', false],
+    ['o', false],
+    ['~', true],
+    ['.', true],
+  ] as const) {
+    const rows = [`.${ground}.........`, `${ground}..........`, ...Array(5).fill(EMPTY)];
+    const open = battle([archer], rows);
+    expect([ground, strikesFrom(open, archer.unit, archer, { col: 3, row: 0 })]).toEqual([ground, shoots]);
+    expect(reachOf(open, archer).length > 0).toBe(ground === '.');
+  }
+});
+
+test('what may not be done is refused, and costs no action', () => {
+  const game = battle([
+    fighter(1, 0, 'orc', 0, 0, 30),
+    fighter(2, 1, 'orc', 5, 0),
+    fighter(3, 0, 'king', 0, 6),
+    fighter(4, 1, 'king', 10, 6),
+  ]);
+  const random = seededRandom(2);
+  expect(playAction(game, { type: 'move', piece: 1, col: 4, row: 0 }, random)).toBe('cell');
+  expect(playAction(game, { type: 'move', piece: 2, col: 4, row: 0 }, random)).toBe('piece');
+  expect(playAction(game, { type: 'attack', piece: 1, target: 2 }, random)).toBe('range');
+  expect(playAction(game, { type: 'attack', piece: 1, target: 3 }, random)).toBe('target');
+  expect(playAction(game, { type: 'potion', piece: 1 }, random)).toBe('full');
+  expect(game.actions).toBe(3);
+});
+
+test('a hazard bites whoever ends their own turn on it, and the king who falls by it has lost', () => {
+  const game = battle([
+    fighter(1, 0, 'king', 0, 0, 5),
+    fighter(2, 0, 'orc', 3, 3),
+    fighter(3, 1, 'orc', 5, 5),
+    fighter(4, 1, 'king', 9, 5),
+  ]);
+  game.hazards = [
+    { col: 0, row: 0, kind: 'fire' },
+    { col: 5, row: 5, kind: 'fire' },
+  ];
+  playAction(game, { type: 'end' }, seededRandom(1));
+  expect(game.winner).toBe(1);
+  expect(game.fighters.find(({ id }) => id === 3)?.health).toBe(40);
+});
+
+test('battles between regulars come to an end, and whoever never blunders wins more of them', () => {
+  const random = seededRandom(5);
+  const wins = [0, 0];
+  for (let game = 0; game < 40; game++) {
+    const armies = [autoFill([], 30, random), autoFill([], 30, random)] as const;
+    for (const army of armies) expect([armyRefusal(army, 30), costOf(army) <= 30]).toEqual([null, true]);
+    const fought = dealBattle(armies, [2, 2], random);
+    for (let acts = 0; acts < 900 && fought.winner === null; acts++)
+      expect(
+        playAction(fought, regularActs(fought, fought.turn === game % 2 ? 0.5 : 0, random), random),
+      ).toBeNull();
+    expect(fought.winner).not.toBeNull();
+    wins[fought.winner === game % 2 ? 1 : 0]! += 1;
+  }
+  expect(wins[0]).toBeGreaterThan(wins[1]!);
+});

@@ -1,0 +1,65 @@
+/** How a regular leads an army: the best single action, except where they blunder. */
+
+import { pick, type RandomSource } from '../../../core/random';
+import { KING } from './army';
+import {
+  type Action,
+  type Battle,
+  type Cell,
+  type Fighter,
+  HAZARDS,
+  HEALS,
+  reachOf,
+  strikesFrom,
+} from './battle';
+
+interface Thought {
+  readonly action: Action;
+  readonly worth: number;
+}
+
+const dearness = ({ unit }: Fighter): number => (unit === KING ? 3 : 1);
+const distance = (a: Cell, b: Cell): number => Math.abs(a.col - b.col) + Math.abs(a.row - b.row);
+
+/** What it is worth to stand on a cell: foes to strike, and a way towards their king; the own king stays back. */
+function worthOf(battle: Battle, fighter: Fighter, cell: Cell, foes: readonly Fighter[]): number {
+  const hazard = battle.hazards.find(({ col, row }) => col === cell.col && row === cell.row);
+  const danger = hazard ? HAZARDS[hazard.kind] * 0.6 : 0;
+  const threatened = foes.filter((foe) => strikesFrom(battle, foe.unit, foe, cell)).length;
+  if (fighter.unit === KING) return -danger - threatened * 4;
+  const struck = foes.some((foe) => strikesFrom(battle, fighter.unit, cell, foe));
+  const near = Math.min(...foes.map((foe) => distance(cell, foe) + (foe.unit === KING ? 0 : 1)));
+  return (struck ? 6 : 0) - near - danger - threatened * 0.4;
+}
+
+export function regularActs(battle: Battle, blunders: number, random: RandomSource): Action {
+  const side = battle.turn;
+  const foes = battle.fighters.filter((fighter) => fighter.side !== side);
+  const thoughts: Thought[] = [];
+  for (const fighter of battle.fighters) {
+    if (fighter.side !== side) continue;
+    const { id, unit, health } = fighter;
+    for (const foe of foes) {
+      if (!strikesFrom(battle, unit, fighter, foe)) continue;
+      const share = Math.min(1, unit.attack / foe.health);
+      thoughts.push({
+        action: { type: 'attack', piece: id, target: foe.id },
+        worth: 8 + share * 12 * dearness(foe),
+      });
+    }
+    if (battle.potions[side] > 0 && unit.health - health >= HEALS)
+      thoughts.push({
+        action: { type: 'potion', piece: id },
+        worth: (1 - health / unit.health) * 12 * dearness(fighter),
+      });
+    const here = worthOf(battle, fighter, fighter, foes);
+    for (const cell of reachOf(battle, fighter)) {
+      const worth = worthOf(battle, fighter, cell, foes) - here;
+      if (worth > 0)
+        thoughts.push({ action: { type: 'move', piece: id, col: cell.col, row: cell.row }, worth });
+    }
+  }
+  if (thoughts.length === 0) return { type: 'end' };
+  if (random() < blunders) return pick(random, thoughts).action;
+  return thoughts.reduce((best, thought) => (thought.worth > best.worth ? thought : best)).action;
+}
