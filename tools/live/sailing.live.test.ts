@@ -18,7 +18,7 @@ interface SavedBoats {
 }
 
 test('a boat is rowed, saved on the water, and there again with the player at her oars', async () => {
-  const query = 'place=harbour&boat=Rowboat&out=60&heading=180';
+  const query = 'place=harbour&boat=Rowboat&out=450&heading=180';
   app = await App.start({ play: true, dataFolder: PROVINCE, query });
   const window = await app.window('game');
   await app.loaded(window, 120);

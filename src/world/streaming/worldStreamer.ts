@@ -223,7 +223,11 @@ export class WorldStreamer implements PositionHolder {
       this.#underWay++;
       void pixel
         .fetch()
-        .catch((error: unknown) => console.warn(`[world] map pixel ${next.x},${next.y} stays empty:`, error))
+        .catch((error: unknown) => {
+          // Whoever has left the world does not miss it.
+          if (generation === this.#generation)
+            console.warn(`[world] map pixel ${next.x},${next.y} stays empty:`, error);
+        })
         .finally(() => {
           if (generation === this.#generation) this.#underWay--;
         });
