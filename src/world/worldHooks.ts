@@ -23,7 +23,7 @@ import type { CompassMark } from '../ui/hud/compass';
 import type { MapPlace } from '../ui/map/mapPlaces';
 import { hudText } from '../ui/notify';
 import type { TalkTopic } from '../ui/talk/enhancedTalk';
-import type { CheckpointGate } from './deathCheckpoint';
+import type { CheckpointGate } from './character/deathCheckpoint';
 
 const OFFLINE: CheckpointGate = {
   rarezi: false,

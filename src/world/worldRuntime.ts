@@ -40,11 +40,11 @@ import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
 import { Curtain } from './curtain';
 import { LandWorkshop } from './landAround';
-import { LivingTowns } from './livingTowns';
 import { PlayerControl } from './playerControl';
 import { SkyAbove } from './skyAbove';
 import { Trunks } from './streaming/trunks';
 import { WorldStreamer } from './streaming/worldStreamer';
+import { LivingTowns } from './towns/livingTowns';
 import { WorldHooks } from './worldHooks';
 
 /** A frame of ten seconds (a laptop that slept) lets a quarter of one pass. */

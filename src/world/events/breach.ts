@@ -27,7 +27,7 @@ import { t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText } from '../../ui/notify';
-import type { Fights } from '../fights';
+import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import type { LandSites } from './landSites';
 import { CAMP_FIRE, type Flame, type OpenFires } from './openFires';

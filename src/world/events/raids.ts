@@ -13,7 +13,7 @@ import { changeLegalReputation } from '../../rules/law/law';
 import type { Foe } from '../../scenes/foes/foe';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import type { Fights } from '../fights';
+import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
 const TOWNS: readonly number[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];

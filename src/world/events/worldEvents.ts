@@ -1,8 +1,8 @@
 /** What moves and happens between the towns, created together because each knows of the others. */
 
 import type { SaveSection } from '../../core/saveSection';
-import type { Fights } from '../fights';
-import type { PlayerLife } from '../playerLife';
+import type { PlayerLife } from '../character/playerLife';
+import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { Breach } from './breach';
 import { HideoutCamps } from './hideoutCamps';

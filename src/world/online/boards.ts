@@ -6,7 +6,7 @@ import { accountOf, deposit } from '../../rules/property/accounts';
 import { t } from '../../text/textManager';
 import { messageBox } from '../../ui/notify';
 import { showMarket } from '../../ui/online/marketBoard';
-import type { Holdings } from '../holdings';
+import type { Holdings } from '../towns/holdings';
 import type { WorldRuntime } from '../worldRuntime';
 
 export function hangMarket(

@@ -15,7 +15,7 @@ import type { Loose } from '../../rules/online/read';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { PeerRow } from '../../ui/online/peerCard';
-import type { Fights } from '../fights';
+import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { PEER_RADIUS, PeerFighter } from './peerFighter';
 

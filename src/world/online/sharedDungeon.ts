@@ -16,7 +16,7 @@ import type { ActionRegistry, SavedAction } from '../../scenes/actions/actionReg
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
 import { QUEST_FOE } from '../../scenes/foes/savedFoes';
-import type { Fights } from '../fights';
+import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { PeerFighter } from './peerFighter';
 

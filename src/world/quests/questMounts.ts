@@ -21,7 +21,7 @@ import { QUEST_FOE } from '../../scenes/foes/savedFoes';
 import type { InnerScene } from '../../scenes/innerScene';
 import type { Found } from '../../scenes/stagedGroup';
 import { USE_REACH } from '../../scenes/things';
-import type { Fights } from '../fights';
+import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { QuestPeople, type Spot } from './questPeople';
 

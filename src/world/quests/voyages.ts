@@ -5,7 +5,7 @@ import type { SaveSection } from '../../core/saveSection';
 import { MAP_PIXEL_METRES, type MapPixel, WORLD_WIDTH } from '../../core/units';
 import type { QuestEngine } from '../../quests/machine/engine';
 import { modEnabled } from '../../systems/settings/modSettings';
-import { deckIn } from '../holdings';
+import { deckIn } from '../towns/holdings';
 import type { WorldRuntime } from '../worldRuntime';
 
 const ONE_IN = 4;

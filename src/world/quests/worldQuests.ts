@@ -27,8 +27,8 @@ import { type JournalPage, showQuestJournal } from '../../ui/journal/questJourna
 import { QuestTracker } from '../../ui/journal/questTracker';
 import { hudText, messageBox } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
-import type { Fights } from '../fights';
-import { questRespawn } from '../respawn';
+import { questRespawn } from '../character/respawn';
+import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { taleOfWork } from './foraging';
 import { applicantFor, covenOf, giverFrom } from './questGivers';

@@ -7,7 +7,7 @@ import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/characterSheet';
 import { WindDial } from '../../ui/hud/windDial';
 import { dateText } from '../../ui/journal/dates';
-import type { Holdings } from '../holdings';
+import type { Holdings } from '../towns/holdings';
 import type { WorldRuntime } from '../worldRuntime';
 import { type Boat, Fleet, hullName } from './fleet';
 import { Helm, MOD } from './helm';

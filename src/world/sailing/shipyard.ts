@@ -13,7 +13,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import { type Service, showServices } from '../../ui/trade/serviceList';
-import type { Holdings } from '../holdings';
+import type { Holdings } from '../towns/holdings';
 import type { WorldRuntime } from '../worldRuntime';
 import { type Boat, type Fleet, hullName } from './fleet';
 import { MOD } from './helm';

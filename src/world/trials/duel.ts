@@ -4,7 +4,7 @@ import { createFoe } from '../../rules/foes/createFoe';
 import { FOES } from '../../rules/foes/foeTable';
 import { equipItem } from '../../rules/items/equip';
 import { makeByName } from '../../rules/items/makeItem';
-import type { Fights } from '../fights';
+import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
 const APART = 5;

@@ -4,7 +4,7 @@ import { FOE } from '../../core/codes/foes';
 import { createFoe } from '../../rules/foes/createFoe';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import { SPAWN_EYE, SpawnSearch } from '../../scenes/foes/spawnSearch';
-import type { Fights } from '../fights';
+import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
 const CROWD = [

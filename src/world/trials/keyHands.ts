@@ -10,7 +10,7 @@ import type { Foe } from '../../scenes/foes/foe';
 import { InnerScene } from '../../scenes/innerScene';
 import type { Thing } from '../../scenes/things';
 import { input } from '../../systems/input/input';
-import type { Fights } from '../fights';
+import type { Fights } from '../fights/fights';
 import { Navigation } from '../navigation';
 import type { WorldRuntime } from '../worldRuntime';
 

@@ -2,7 +2,7 @@
 
 import type { Thing } from '../../scenes/things';
 import { pageWish } from '../../systems/pageReport';
-import type { Fights } from '../fights';
+import type { Fights } from '../fights/fights';
 import type { NamedPlaces } from '../namedPlaces';
 import type { WorldQuests } from '../quests/worldQuests';
 import type { Sailing } from '../sailing/sailing';

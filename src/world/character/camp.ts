@@ -1,0 +1,60 @@
+/** The player's camp in the open: a fire that burns for as long as one rests beside it. */
+
+import { TextureFile } from '../../assets/classic/textureFile';
+import { facing } from '../../core/units';
+import type { BillboardBatch } from '../../render/types';
+import { CampFires } from '../../scenes/exterior/campFires';
+import type { WorldRuntime } from '../worldRuntime';
+
+const FRAMES_PER_SECOND = 10;
+/** Metres before the player's feet. */
+const AWAY = 2.2;
+
+export class Camp {
+  readonly #fires: CampFires<BillboardBatch>;
+  readonly #burning = new Set<BillboardBatch>();
+  #putOut: (() => void) | null = null;
+  #time = 0;
+
+  constructor(private readonly world: WorldRuntime) {
+    const { renderer, data, controller } = world;
+    this.#fires = new CampFires<BillboardBatch>(
+      {
+        createBillboards: (archive, record, size, positions) => {
+          const batch = renderer.createBillboardBatch(archive, record, size, positions);
+          this.#burning.add(batch);
+          return batch;
+        },
+        destroyBillboards: (batch) => {
+          this.#burning.delete(batch);
+          renderer.destroyBillboardBatch(batch);
+        },
+      },
+      async (archive) => {
+        await controller.scene.stage.art.showArchives([archive]);
+        const file = await data.archive(archive);
+        return file instanceof TextureFile ? file : null;
+      },
+    );
+    world.drawn.on((seconds) => this.#burn(seconds));
+  }
+
+  #burn(seconds: number): void {
+    this.#time += seconds;
+    const frame = Math.floor(this.#time * FRAMES_PER_SECOND);
+    for (const batch of this.#burning) batch.frame = frame % Math.max(1, this.#fires.frames);
+  }
+
+  open(): void {
+    if (this.#putOut) return;
+    const { body, control } = this.world;
+    const [east, , north] = facing(control.camera.yaw);
+    const [x, z] = [body.pos[0] + east * AWAY, body.pos[2] + north * AWAY];
+    this.#putOut = this.#fires.add([x, this.world.groundHeight(x, z), z]);
+  }
+
+  settle(): void {
+    this.#putOut?.();
+    this.#putOut = null;
+  }
+}

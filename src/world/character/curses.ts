@@ -1,0 +1,123 @@
+/** What it is like to be a beast by moonlight, or to be dead by day: the change, the hunger, the sun. */
+
+import { isFullMoon } from '../../land/weather/heavens';
+import { isDead } from '../../rules/character/vitals';
+import {
+  isTransformedLycanthrope,
+  isWearingHircineRing,
+  LYCANTHROPY_SPELL_TAG,
+  liveLycanthropy,
+  lycanthropeMoveSound,
+  morphSelf,
+  updateSatiation,
+} from '../../rules/magic/lycanthropy';
+import { feed, liveVampirism, standInSun } from '../../rules/magic/vampirism';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+
+const [NIGHT_FALLS, DAY_BREAKS] = [20, 5];
+/** Daylight from which it burns, and the cover of clouds that keeps it off. */
+const SUN_BURNS = 0.6;
+const CLOUDS_HIDE = 0.95;
+/** Real seconds between two warnings. */
+const WARNS_EVERY = 12;
+
+export class Curses {
+  readonly #undo: (() => void)[];
+  #growl = 0;
+  #warned = 0;
+  /** Game minutes under the sun that have not hurt yet. */
+  #inSun = 0;
+  #minutes: number | null = null;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+  ) {
+    const { hooks } = world;
+    const { talkTo } = hooks;
+    hooks.talkTo = (person) => {
+      if (isTransformedLycanthrope(world.player)) hudText(t('lycanthropy.noResponse'));
+      else talkTo(person);
+    };
+    hooks.noHands = () => (isTransformedLycanthrope(world.player) ? t('lycanthropy.noHands') : null);
+    this.#undo = [
+      hooks.spellCast.on(({ tag }) => {
+        if (tag === LYCANTHROPY_SPELL_TAG) this.#change();
+      }),
+      hooks.foeDied.on(({ entity }, byPlayer) => {
+        if (byPlayer && entity.affinity === 'Human') this.#sate();
+      }),
+      world.played.on((seconds) => this.#live(seconds)),
+    ];
+  }
+
+  #change(byMoon = false): void {
+    const { player, clock } = this.world;
+    if (!morphSelf(player, clock.minutes, byMoon)) {
+      hudText(t('life.beast.notYet'));
+      return;
+    }
+    hudText(t(isTransformedLycanthrope(player) ? 'life.beast.out' : 'life.beast.in'));
+  }
+
+  #sate(): void {
+    const { player, clock } = this.world;
+    if (isTransformedLycanthrope(player)) updateSatiation(player, clock.minutes);
+    if (liveVampirism(player)) {
+      feed(player, clock.minutes);
+      hudText(t('life.vampire.fed'));
+    }
+  }
+
+  #live(seconds: number): void {
+    const { player, clock } = this.world;
+    const minutes = clock.minutes - (this.#minutes ?? clock.minutes);
+    this.#minutes = clock.minutes;
+    if (!player.racialOverride || player.racialOverride.ended || isDead(player)) return;
+    if (liveLycanthropy(player)) this.#howl(seconds);
+    // A night that was slept through was slept in a cellar.
+    else if (minutes > 0 && minutes < 5) this.#burn(seconds, minutes);
+  }
+
+  #howl(seconds: number): void {
+    const { world } = this;
+    const { player, clock } = world;
+    const isNight = clock.hour >= NIGHT_FALLS || clock.hour < DAY_BREAKS;
+    if (
+      isNight &&
+      isFullMoon(clock.minutes) &&
+      !isTransformedLycanthrope(player) &&
+      !isWearingHircineRing(player)
+    )
+      this.#change(true);
+    this.#growl -= seconds;
+    if (this.#growl > 0) return;
+    const next = lycanthropeMoveSound(player, Math.random);
+    this.#growl = next?.seconds ?? 1;
+    if (next) world.playAt(next.sound, world.body.eye, 0.5);
+  }
+
+  #burn(seconds: number, minutes: number): void {
+    const { world, fights } = this;
+    const { player, controller, sky } = world;
+    this.#warned -= seconds;
+    const { cloudCover } = sky.environment.air;
+    if (controller.mode !== 'exterior' || world.daylight() < SUN_BURNS || cloudCover > CLOUDS_HIDE) return;
+    this.#inSun += minutes;
+    if (this.#inSun < 1) return;
+    const before = player.health;
+    standInSun(player, this.#inSun);
+    this.#inSun = 0;
+    fights.playerStruck(before - player.health, null);
+    if (this.#warned > 0) return;
+    this.#warned = WARNS_EVERY;
+    hudText(t('life.vampire.sun'));
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+  }
+}

@@ -1,0 +1,164 @@
+/** Opens the player's windows by their keys, and lends them the world. */
+
+import { isDead } from '../../rules/character/vitals';
+import type { Entity } from '../../rules/entity';
+import { isBroken } from '../../rules/items/condition';
+import type { ItemRecord } from '../../rules/items/item';
+import { givesLight } from '../../rules/items/lights';
+import { makeGold } from '../../rules/items/makeItem';
+import { countOf } from '../../rules/items/stacks';
+import { endEffects } from '../../rules/magic/activeEffects';
+import { hasUse } from '../../rules/magic/useItem';
+import { HEAP_RECORD, type ItemPile } from '../../scenes/foes/itemPiles';
+import { input } from '../../systems/input/input';
+import { t } from '../../text/textManager';
+import { type SheetHost, type SheetPage, showCharacterSheet } from '../../ui/character/characterSheet';
+import { mountEnhancedLevelUp } from '../../ui/character/enhancedLevelUp';
+import { showPickupFeedCards } from '../../ui/hud/pickupFeed';
+import { mountEnhancedInventory } from '../../ui/inventory/enhancedInventory';
+import { itemLabel, itemName } from '../../ui/inventory/itemWords';
+import { hudText } from '../../ui/notify';
+import { pickFromList } from '../../ui/parts/pickFromList';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+import { usePlayerItem } from './itemUse';
+import type { Resting } from './resting';
+
+/** Metres within which one still reaches what one has put down. */
+const AT_ONES_FEET = 2;
+const DROPPED = 'dropped';
+
+/** How many of each thing somebody has, gold among them. */
+function countsOf({
+  items,
+  gold,
+}: Entity): Map<string, { readonly haul: ItemRecord; readonly count: number }> {
+  const counts = new Map<string, { readonly haul: ItemRecord; readonly count: number }>();
+  for (const item of gold > 0 ? [...items, makeGold(gold)] : items) {
+    const key = `${item.templateIndex} ${item.name}`;
+    counts.set(key, { haul: item, count: (counts.get(key)?.count ?? 0) + countOf(item) });
+  }
+  return counts;
+}
+
+export class PlayerWindows {
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    private readonly resting: Resting,
+    private readonly facts: Pick<SheetHost, 'felt' | 'law' | 'holdings' | 'family'>,
+  ) {
+    world.hooks.openPile = (pile, changed) => this.openPile(pile, changed);
+    resting.risen = () => this.offerLevel();
+    this.#undo = [
+      resting.end,
+      input.onPressed('inventory', () => this.openInventory()),
+      input.onPressed('characterSheet', () => this.openSheet('stats')),
+      input.onPressed('castSpell', () => this.openSheet('spells')),
+      input.onPressed('useMagicItem', () => this.#pickMagicItem()),
+      input.onPressed('rest', () => this.rest()),
+    ];
+  }
+
+  openPile(pile: ItemPile, changed: () => void): void {
+    const title = pile.label === null ? t('combat.heap') : this.fights.pileName(pile);
+    this.#showInventory({ title, items: pile.items, noStore: pile.noStore }, true, changed);
+  }
+
+  openInventory(): void {
+    const [x, , z] = this.world.body.pos;
+    const piles = this.fights.stage?.piles;
+    let pile = piles
+      ?.ofOwner(DROPPED)
+      .find(({ position }) => Math.hypot(position[0] - x, position[2] - z) < AT_ONES_FEET);
+    const items: ItemRecord[] = pile?.items ?? [];
+    this.#showInventory({ title: t('gear.ground'), items }, false, () => {
+      // What is put down lies there from the first thing on.
+      if (!pile && items.length > 0)
+        pile = piles?.seedPile(items, [...this.world.body.pos], { owner: DROPPED, record: HEAP_RECORD });
+      else if (pile) {
+        piles?.refresh(pile);
+        if (items.length === 0) pile = undefined;
+      }
+    });
+  }
+
+  #showInventory(
+    other: { readonly title: string; readonly items: ItemRecord[]; readonly noStore?: boolean },
+    looting: boolean,
+    changed: () => void,
+  ): void {
+    const { world } = this;
+    const pawed = world.hooks.noHands();
+    if (pawed) {
+      hudText(pawed);
+      return;
+    }
+    const before = countsOf(world.player);
+    mountEnhancedInventory({
+      entity: world.player,
+      other,
+      looting,
+      wagonAtHand: world.controller.mode === 'exterior',
+      use: (item) => usePlayerItem(world, item),
+      canUse: (item) => hasUse(item) || givesLight(item),
+      changed,
+      closed: () => {
+        if (!looting) return;
+        const haul = [...countsOf(world.player)].map(([key, { haul: item, count }]) => ({
+          key,
+          haul: item,
+          count: count - (before.get(key)?.count ?? 0),
+        }));
+        const taken = haul.filter(({ count }) => count > 0);
+        if (taken.length > 0 && !showPickupFeedCards(taken)) {
+          hudText(t('combat.taken', { things: taken.map(({ haul: item }) => itemName(item)).join(', ') }));
+        }
+      },
+    });
+  }
+
+  openSheet(page: SheetPage): void {
+    const { world, fights } = this;
+    const host: SheetHost = {
+      entity: world.player,
+      cast: (spell) => fights.weapon.castSpell(spell),
+      ...this.facts,
+      endEffect: (effect) => endEffects(world.player, (other) => other === effect),
+      levelUp: () => mountEnhancedLevelUp(world.player),
+      rest: () => this.rest(),
+      useMagicItem: () => this.#pickMagicItem(),
+    };
+    showCharacterSheet(host, page);
+  }
+
+  rest(): void {
+    this.resting.open();
+  }
+
+  /** After a rest one has time to think about what one has learnt. */
+  offerLevel(): void {
+    if (this.world.player.readyToLevelUp && !isDead(this.world.player))
+      mountEnhancedLevelUp(this.world.player);
+  }
+
+  #pickMagicItem(): void {
+    const { player } = this.world;
+    const things = player.items.filter((item) => hasUse(item) && !isBroken(item));
+    if (things.length === 0) {
+      hudText(t('gear.noMagic'));
+      return;
+    }
+    const use = (index: number) => {
+      const line = usePlayerItem(this.world, things[index]!);
+      if (line) hudText(line);
+    };
+    pickFromList(things.map(itemLabel), use, t('keys.action.useMagicItem'));
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+  }
+}

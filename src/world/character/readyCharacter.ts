@@ -1,0 +1,23 @@
+/** Someone to play at once: for pictures and tests, and whenever no character was made. */
+
+import { seededRandom } from '../../core/random';
+import { CLASSES } from '../../rules/character/classes';
+import { createCharacter } from '../../rules/character/createCharacter';
+import { RACES } from '../../rules/character/races';
+import type { Entity } from '../../rules/entity';
+import { t } from '../../text/textManager';
+
+export function readyCharacter(): Entity {
+  const career = CLASSES[0]!;
+  return createCharacter(
+    {
+      name: t('world.readyName'),
+      gender: 'female',
+      race: RACES[0]!,
+      career,
+      face: 0,
+      attributes: career.attributes,
+    },
+    seededRandom(1),
+  );
+}

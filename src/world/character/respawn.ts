@@ -1,0 +1,64 @@
+/** Puts the player somewhere else in the world: into the dungeon of a quest, or back to a mark they left. */
+
+import { mapPixelOf } from '../../assets/classic/mapTable';
+import type { LocationRecord } from '../../assets/records';
+import type { MapPixel } from '../../core/units';
+
+/** A mark to return to, with the names that saves use. */
+export interface RecallBinding {
+  /** Negative for none. */
+  readonly TemplateMapX: number;
+  readonly TemplateMapY: number;
+  readonly TemplateRegionIndex: number;
+  readonly TemplateLocationIndex: number;
+}
+
+export interface RespawnWorld {
+  forceExitToExterior(): void;
+  /** Settles when the player stands there, under the weather of that land. */
+  moveTo(pixel: MapPixel): Promise<void>;
+  /** False when the place has no dungeon that one could enter. */
+  startInDungeon(): Promise<boolean>;
+  refreshPlayer(): void;
+}
+
+/** The way into a quest's dungeon. Without one the player stays outside, and the quest is told all the same. */
+export async function questRespawn(
+  world: RespawnWorld,
+  site: Pick<LocationRecord, 'mapTableData'>,
+  quests: { onRespawnerComplete(): void } | null,
+): Promise<void> {
+  world.forceExitToExterior();
+  await world.moveTo(mapPixelOf(site.mapTableData));
+  if (!(await world.startInDungeon())) {
+    console.warn('[quest] respawn: no dungeon entrance at site - exterior landing');
+  }
+  quests?.onRespawnerComplete();
+  world.refreshPlayer();
+}
+
+export interface RecallState<Anchor> {
+  isRespawning(): boolean;
+  loadInProgress(): boolean;
+  anchor(): Anchor;
+}
+
+/** Whether a return to a mark has arrived in the mark's own dungeon. */
+export function recallRespawnReady<Anchor>(
+  state: RecallState<Anchor>,
+  binding: RecallBinding | null,
+  matches: (binding: RecallBinding, anchor: Anchor) => boolean,
+  here: {
+    readonly pixel: MapPixel;
+    readonly dungeon: Pick<LocationRecord, 'regionIndex' | 'locationIndex'> | null;
+  },
+): boolean {
+  if (!state.isRespawning() || state.loadInProgress() || !binding || !here.dungeon) return false;
+  if (!matches(binding, state.anchor())) return false;
+  const { TemplateMapX: x, TemplateMapY: y } = binding;
+  if (x >= 0 && y >= 0 && (here.pixel.x !== x || here.pixel.y !== y)) return false;
+  return (
+    here.dungeon.regionIndex === binding.TemplateRegionIndex &&
+    here.dungeon.locationIndex === binding.TemplateLocationIndex
+  );
+}

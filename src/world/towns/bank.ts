@@ -1,0 +1,284 @@
+/** What the bank does for the player: gold kept and lent, letters that every bank takes, houses and ships. */
+
+import { BUILDING } from '../../core/codes/places';
+import type { MapPixel } from '../../core/units';
+import type { Entity } from '../../rules/entity';
+import { makeByName } from '../../rules/items/makeItem';
+import { addItemToList, takeFromList } from '../../rules/items/stacks';
+import {
+  accountOf,
+  type BankAccount,
+  borrow,
+  buyLetter,
+  deposit,
+  depositLetters,
+  letterPrice,
+  lettersOf,
+  mostLent,
+  repay,
+  withdraw,
+} from '../../rules/property/accounts';
+import { grantHouseDeed, homeIn, housePrice, houseWorth } from '../../rules/property/homes';
+import { NO_SHIP, type Purse, purchaseShip, SHIPS, shipWorth } from '../../rules/property/ships';
+import type { TownStage } from '../../scenes/exterior/townStage';
+import type { BuildingSite } from '../../scenes/scene';
+import { t } from '../../text/textManager';
+import { dateText } from '../../ui/journal/dates';
+import { type Deal, showBank } from '../../ui/trade/bankWindow';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Holdings } from './holdings';
+import type { TownServices } from './townServices';
+import type { TownTalk } from './townTalk';
+
+/** So many houses are offered at once. */
+const OFFERED = 5;
+const HOUSE_DEED = 'House Deed';
+const SHIP_DEED = 'Ship Deed';
+
+const gold = (amount: number) => t('trade.price', { gold: amount });
+
+/** The deed that one carries is a keepsake: what the bank has in its books is what counts. */
+function swapDeed({ items }: Entity, kind: string, name: string | null): void {
+  const old = items.find(
+    (item) => item.group === 'Deeds' && item.templateIndex === makeByName(kind).templateIndex,
+  );
+  if (old) takeFromList(items, old);
+  if (name) addItemToList(items, { ...makeByName(kind), name });
+}
+
+export class Bank {
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly holdings: Holdings,
+    private readonly talk: TownTalk,
+    services: TownServices,
+  ) {
+    services.counters.set(BUILDING.Bank, (site) => [
+      {
+        label: t('bank.business'),
+        answer: () => {
+          this.open(site);
+          return null;
+        },
+      },
+    ]);
+  }
+
+  open(site: BuildingSite): void {
+    const { world, holdings } = this;
+    const region = site.location.regionIndex;
+    const account = accountOf(holdings.accounts, region, world.hooks.checkpointGate().rarezi);
+    showBank({
+      title: world.buildingName(site),
+      figures: () => [
+        [t('bank.carried'), gold(world.player.gold)],
+        [t('bank.kept'), gold(account.accountGold)],
+        ...(account.loan > 0
+          ? [[t('bank.owed', { when: dateText(account.loanDue) }), gold(account.loan)] as const]
+          : []),
+      ],
+      deals: (page) =>
+        page === 'account' ? this.#accountDeals(account) : this.#propertyDeals(region, account),
+    });
+  }
+
+  #accountDeals(account: BankAccount): readonly Deal[] {
+    const { player, clock } = this.world;
+    const done = (worked: unknown) => t(worked ? 'bank.done' : 'trade.refuse.tooPoor');
+    // The fee has to be there as well.
+    const mostLetter = Math.floor(account.accountGold / (letterPrice(10_000) / 10_000));
+    const lent = mostLent(player, account);
+    return [
+      {
+        label: t('bank.deposit'),
+        most: player.gold,
+        deal: (amount) => done(deposit(player, account, amount)),
+      },
+      {
+        label: t('bank.withdraw'),
+        most: account.accountGold,
+        deal: (amount) => done(withdraw(player, account, amount)),
+      },
+      {
+        label: t('bank.letter'),
+        note: t('bank.letterNote'),
+        most: mostLetter < 100 ? 0 : mostLetter,
+        deal: (amount) => (buyLetter(player, account, amount) ? t('bank.done') : t('bank.letterSmall')),
+      },
+      ...(lettersOf(player).length > 0
+        ? [
+            {
+              label: t('bank.payIn'),
+              deal: () => t('bank.paidIn', { gold: depositLetters(player, account) }),
+            },
+          ]
+        : []),
+      account.loan > 0
+        ? {
+            label: t('bank.repay'),
+            most: Math.min(account.loan, player.gold + account.accountGold),
+            deal: (amount) => t('bank.repaid', { gold: repay(player, account, amount) }),
+          }
+        : {
+            label: t('bank.borrow'),
+            note: t(account.defaulted ? 'bank.noMoreLoans' : 'bank.borrowNote'),
+            most: lent,
+            deal: (amount) => done(borrow(player, account, amount, clock.minutes)),
+          },
+    ];
+  }
+
+  // --- Houses and ships
+
+  #purse(): Purse {
+    const { player } = this.world;
+    return {
+      gold: () => player.gold,
+      deductGold: (amount) => {
+        const paid = Math.min(amount, player.gold);
+        player.gold -= paid;
+        return amount - paid;
+      },
+    };
+  }
+
+  /** From the purse first, then from the account; false, and nothing taken, when both are not enough. */
+  #pay(account: BankAccount, price: number): boolean {
+    const purse = this.#purse();
+    if (price > purse.gold() + account.accountGold) return false;
+    account.accountGold -= purse.deductGold(price);
+    return true;
+  }
+
+  #propertyDeals(region: number, account: BankAccount): readonly Deal[] {
+    return [...this.#houseDeals(region, account), ...this.#shipDeals(region, account)];
+  }
+
+  #houseDeals(region: number, account: BankAccount): readonly Deal[] {
+    const { holdings, world } = this;
+    const home = homeIn(holdings.homes, region);
+    if (home) {
+      const worth = houseWorth(home);
+      return [
+        {
+          label: t('bank.sellHouse', { place: home.location }),
+          note: t(worth > 0 ? 'bank.sellHouseNote' : 'bank.noSale'),
+          value: gold(worth),
+          deal: () => {
+            if (worth === 0) return t('bank.noSale');
+            for (const item of holdings.emptyChests(home)) addItemToList(world.player.items, item);
+            holdings.homes.splice(holdings.homes.indexOf(home), 1);
+            account.accountGold += worth;
+            swapDeed(world.player, HOUSE_DEED, null);
+            return t('bank.sold', { gold: worth });
+          },
+        },
+      ];
+    }
+    const town = world.townHere();
+    if (!town) return [];
+    return this.#forSale(town).map((site): Deal => {
+      const price = housePrice(site.building.data.quality);
+      return {
+        label: t('bank.house', { place: this.#whereabouts(town, site) }),
+        value: gold(price),
+        deal: () => (this.#pay(account, price) ? this.#grant(town, site, price) : t('trade.refuse.tooPoor')),
+      };
+    });
+  }
+
+  #grant(town: TownStage, site: BuildingSite, price: number): string {
+    const { holdings, world, talk } = this;
+    const { regionIndex, name, mapTableData } = site.location;
+    const regionName = world.data.maps.getRegion(regionIndex)?.name ?? '';
+    const house = { buildingKey: site.key, mapId: mapTableData.mapId, location: name };
+    const home = grantHouseDeed(holdings.homes, regionIndex, house, {
+      playerName: world.player.name,
+      regionName,
+      addNote: (text) => swapDeed(world.player, HOUSE_DEED, text.replace(/\.$/, '')),
+    });
+    home.price = price;
+    talk.mark(town, site);
+    return t('bank.houseBought');
+  }
+
+  /** A house for nothing, from somebody who owes the player something; null where there is none to give. */
+  give({ location }: BuildingSite): string | null {
+    const town = this.world.townHere();
+    const [house] = town ? this.#forSale(town) : [];
+    if (!town || !house || homeIn(this.holdings.homes, location.regionIndex)) return null;
+    return this.#grant(town, house, 0);
+  }
+
+  #forSale({ sites }: TownStage): readonly BuildingSite[] {
+    return sites
+      .filter(({ building }) => building.data.buildingType === BUILDING.HouseForSale)
+      .slice(0, OFFERED);
+  }
+
+  /** A house has no sign: one names what stands next to it. */
+  #whereabouts(town: TownStage, site: BuildingSite): string {
+    const { talk, world } = this;
+    const [x, , z] = talk.positionOf(town, site);
+    const away = (other: BuildingSite) => {
+      const [ox, , oz] = talk.positionOf(town, other);
+      return Math.hypot(ox - x, oz - z);
+    };
+    const [nearest] = [...talk.namedSites()].sort((a, b) => away(a) - away(b));
+    return nearest ? world.buildingName(nearest) : site.location.name;
+  }
+
+  #shipDeals(region: number, account: BankAccount): readonly Deal[] {
+    const { holdings, world } = this;
+    const { ship, accounts } = holdings;
+    const harbour = this.#nearestHarbour(region);
+    if (ship.kind !== NO_SHIP) {
+      const worth = shipWorth(ship);
+      return [
+        {
+          label: t('bank.sellShip', { ship: SHIPS[ship.kind]?.name ?? '' }),
+          value: gold(worth),
+          deal: () => {
+            ship.kind = NO_SHIP;
+            ship.mapPixel = null;
+            account.accountGold += worth;
+            swapDeed(world.player, SHIP_DEED, null);
+            return t('bank.sold', { gold: worth });
+          },
+        },
+      ];
+    }
+    if (!harbour) return [];
+    return SHIPS.flatMap(({ name, price }, kind): Deal[] => {
+      if (kind === NO_SHIP) return [];
+      return [
+        {
+          label: name,
+          note: t('bank.shipNote', { place: harbour.name }),
+          value: gold(price),
+          deal: () => {
+            const { rarezi } = account;
+            const bought = purchaseShip(accounts, region, kind, ship, this.#purse(), { rarezi });
+            if (bought.kind !== 'purchased') return t('trade.refuse.tooPoor');
+            ship.mapPixel = harbour.pixel;
+            swapDeed(world.player, SHIP_DEED, t('bank.shipDeed', { ship: name }));
+            return t('bank.shipBought', { place: harbour.name });
+          },
+        },
+      ];
+    });
+  }
+
+  /** The region's harbour that lies nearest; ships are sold only where there is one. */
+  #nearestHarbour(region: number): { readonly name: string; readonly pixel: MapPixel } | null {
+    const { maps } = this.world.data;
+    const here = this.world.streamer.current;
+    const harbours = (maps.getRegion(region)?.mapTable ?? []).flatMap((_, place) => {
+      const location = maps.getLocation(region, place);
+      return location?.exterior.exteriorData.port ? [location] : [];
+    });
+    const away = ({ x, y }: MapPixel) => Math.hypot(x - here.x, y - here.y);
+    const [nearest] = harbours.sort((a, b) => away(a.mapPixel) - away(b.mapPixel));
+    return nearest ? { name: nearest.name, pixel: nearest.mapPixel } : null;
+  }
+}

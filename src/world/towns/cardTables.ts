@@ -1,0 +1,107 @@
+/** The card tables of taverns: whoever sits near one plays, as long as they have gold. */
+
+import type { SaveSection } from '../../core/saveSection';
+import type { Vec3 } from '../../core/units';
+import { BLINDS, BUY_IN, CardTable } from '../../rules/cards/cardTable';
+import { DECKS } from '../../rules/cards/nimbrel/cardSet';
+import { Purses } from '../../rules/cards/purses';
+import { cardPlayerOf } from '../../rules/cards/regulars';
+import type { StandingPerson } from '../../scenes/people/standingPeople';
+import { type CardsHost, type Seating, showCardTable } from '../../ui/cards/cardTableWindow';
+import type { WorldRuntime } from '../worldRuntime';
+import type { TownTalk } from './townTalk';
+
+/** Metres from which somebody comes over for a game, and how many have room beside the player. */
+const COMES_FROM = 4.5;
+const OTHERS = 4;
+/** One does not play cards at work. */
+const PLAYS: readonly string[] = ['guest', 'elder', 'hand', 'guildsman'];
+
+export class CardTables {
+  readonly #purses = new Purses();
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly talk: TownTalk,
+  ) {
+    world.hooks.playCards = (table) => showCardTable(this.#host(this.#companyAt(table)));
+  }
+
+  #companyAt([x, , z]: Vec3): StandingPerson[] {
+    const away = ({ position }: StandingPerson) => Math.hypot(position[0] - x, position[2] - z);
+    return [...(this.world.controller.inner?.people ?? [])]
+      .filter(
+        (person) =>
+          person.factionId === 0 && PLAYS.includes(person.who?.job ?? 'guest') && away(person) < COMES_FROM,
+      )
+      .sort((a, b) => away(a) - away(b))
+      .slice(0, OTHERS);
+  }
+
+  #host(company: readonly StandingPerson[]): CardsHost {
+    const { world } = this;
+    // Where many play, the regulars play for fun: the realm's gold is in its service's keeping.
+    const forGold = !world.hooks.checkpointGate().rarezi;
+    const nameOf = (person: StandingPerson) => world.hooks.personName(person);
+    const willing = (bigBlind: number) =>
+      company.filter((person) => !forGold || this.#purseOf(person) >= bigBlind * BUY_IN.least);
+    return {
+      you: world.player.name,
+      forGold,
+      company: company.map((person) => ({
+        ...this.talk.whoIs(person),
+        name: nameOf(person),
+        ...cardPlayerOf(person.nameSeed),
+        deck: DECKS[person.nameSeed % DECKS.length]!.cards,
+        purse: () => (forGold ? this.#purseOf(person) : 0),
+        settle: (gold: number) => {
+          world.player.gold += gold;
+          this.#purses.change(person.nameSeed, world.clock.minutes, -gold);
+        },
+      })),
+      gold: () => world.player.gold,
+      offers: () =>
+        (forGold ? BLINDS : BLINDS.slice(0, 1)).map((bigBlind) => ({
+          bigBlind,
+          with: willing(bigBlind).map(nameOf),
+          least: forGold ? bigBlind * BUY_IN.least : 0,
+          cost: forGold ? Math.min(world.player.gold, bigBlind * BUY_IN.usual) : 0,
+        })),
+      sit: (bigBlind) => this.#sit(willing(bigBlind), bigBlind, forGold),
+    };
+  }
+
+  #purseOf = ({ nameSeed }: StandingPerson): number => this.#purses.of(nameSeed, this.world.clock.minutes);
+
+  #sit(others: readonly StandingPerson[], bigBlind: number, forGold: boolean): Seating {
+    const { player, hooks, clock } = this.world;
+    const usual = bigBlind * BUY_IN.usual;
+    const players = [
+      { name: player.name, regular: null, stack: forGold ? Math.min(player.gold, usual) : usual, said: null },
+      ...others.map((person) => ({
+        name: hooks.personName(person),
+        regular: cardPlayerOf(person.nameSeed),
+        stack: forGold ? Math.min(this.#purseOf(person), bigBlind * BUY_IN.most) : usual,
+        said: null,
+      })),
+    ];
+    const settle = ([own = 0, ...gains]: readonly number[]) => {
+      if (!forGold) return;
+      player.gold += own;
+      for (const [at, person] of others.entries())
+        this.#purses.change(person.nameSeed, clock.minutes, gains[at] ?? 0);
+    };
+    return {
+      table: new CardTable(players, bigBlind, Math.random, settle),
+      faces: others.map((person) => this.talk.whoIs(person)),
+    };
+  }
+
+  get section(): SaveSection {
+    return {
+      key: 'cardTables',
+      write: () => this.#purses.write(),
+      load: (raw) => this.#purses.load(raw),
+    };
+  }
+}

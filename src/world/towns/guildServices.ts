@@ -1,0 +1,200 @@
+/** What guilds, temples and orders do for their own: things made and sold, books, ways, secrets and gifts. */
+
+import { BUILDING } from '../../core/codes/places';
+import { pick, type RandomSource } from '../../core/random';
+import { type GuildRow, guildOf, guildServiceAllowed, membershipIn } from '../../rules/guilds/guilds';
+import { drawBook } from '../../rules/items/books';
+import type { ItemRecord } from '../../rules/items/item';
+import { makeByName } from '../../rules/items/makeItem';
+import { addItemToList } from '../../rules/items/stacks';
+import { makeRecipe } from '../../rules/magic/brewing';
+import { makeMagicItem } from '../../rules/magic/magicItems';
+import { makePotion, POTIONS } from '../../rules/magic/potions';
+import { pay } from '../../rules/shops/services';
+import type { BuildingSite } from '../../scenes/scene';
+import { t } from '../../text/textManager';
+import { itemName } from '../../ui/inventory/itemWords';
+import { readBookItem } from '../../ui/journal/bookWindow';
+import { pickFromList } from '../../ui/parts/pickFromList';
+import type { TalkTopic } from '../../ui/talk/enhancedTalk';
+import { mountEnhancedTrade } from '../../ui/trade/enhancedTrade';
+import { showItemMaker } from '../../ui/trade/itemMaker';
+import { showPotionMaker } from '../../ui/trade/potionMaker';
+import { showSpellMaker } from '../../ui/trade/spellMaker';
+import type { WorldRuntime } from '../worldRuntime';
+import type { TownLedger, Ware } from './townLedger';
+
+const POTIONS_ON_SALE = 12;
+const RECIPES_ON_SALE = 3;
+const MAGIC_ON_SALE = 9;
+const SOUL_TRAPS = 3;
+const BOOKS_TO_READ = 8;
+/** Percent that the enchanter takes off for each rank. */
+const DISCOUNT_A_RANK = 4;
+const SECRET_PRICE = 60;
+/** What an order puts on its own, a piece a rank. */
+const ARMS = [
+  'Helm',
+  'Gauntlets',
+  'Boots',
+  'Greaves',
+  'Left Pauldron',
+  'Right Pauldron',
+  'Cuirass',
+  'Kite Shield',
+];
+const STUFF = ['Steel', 'Steel', 'Silver', 'Elven'];
+
+const isMagic = ({ enchantments, rarity }: ItemRecord) => enchantments !== undefined || rarity !== undefined;
+const times = <T>(count: number, make: () => T): T[] => Array.from({ length: count }, make);
+
+export class GuildServices {
+  /** Gives the member a house, if there is one to give. */
+  giveHouse: (site: BuildingSite) => string | null = () => null;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly ledger: TownLedger,
+  ) {}
+
+  topics(site: BuildingSite, row: GuildRow): readonly TalkTopic[] {
+    const { player } = this.world;
+    const may = (service: string) =>
+      guildServiceAllowed(guildOf(row), membershipIn(player, row.key), service);
+    const rank = membershipIn(player, row.key)?.rank ?? 0;
+    const opens = (label: string, show: () => unknown): TalkTopic => ({
+      label,
+      answer: () => {
+        show();
+        return null;
+      },
+    });
+    const all: readonly (readonly [service: string, topic: () => TalkTopic])[] = [
+      ['BuyPotions', () => this.#sells(site, t('guild.potions'), this.#potions)],
+      ['MakePotions', () => opens(t('brew.title'), () => showPotionMaker(player))],
+      ['MakeSpells', () => opens(t('make.title'), () => showSpellMaker(player))],
+      ['BuyMagicItems', () => this.#sells(site, t('guild.magic'), this.#magic(site))],
+      ['SellMagicItems', () => this.#sells(site, t('guild.sellMagic'), null, isMagic)],
+      [
+        'MakeMagicItems',
+        () => opens(t('enchant.title'), () => showItemMaker(player, rank * DISCOUNT_A_RANK)),
+      ],
+      ['BuySoulTraps', () => this.#sells(site, t('guild.souls'), SOUL_WARES)],
+      ['SellStolen', () => this.#sells(site, t('guild.fence'), null, () => true)],
+      ['Library', () => opens(t('guild.library'), () => this.#library(site))],
+      ['Spymaster', () => this.#secret()],
+      ['GiftOfArmour', () => this.#armour(row, rank)],
+      ['GiftOfHouse', () => this.#house(site, row)],
+    ];
+    return all.flatMap(([service, topic]) => (may(service) ? [topic()] : []));
+  }
+
+  #sells(
+    site: BuildingSite,
+    label: string,
+    ware: Ware | null,
+    buys: (item: ItemRecord) => boolean = () => false,
+  ): TalkTopic {
+    const { world, ledger } = this;
+    return {
+      label,
+      answer: () => {
+        const { quality } = site.building.data;
+        const shelves = ledger.shelves(site, world.clock.minutes, ware ?? NOTHING_YET);
+        const shop = { building: BUILDING.GuildHall, quality, shelves, buys };
+        mountEnhancedTrade({ title: label, customer: world.player, shop });
+        return null;
+      },
+    };
+  }
+
+  readonly #potions: Ware = {
+    name: 'potions',
+    fill: (random) => [
+      ...gathered(times(POTIONS_ON_SALE, () => makePotion(pick(random, POTIONS).key))),
+      ...gathered(times(RECIPES_ON_SALE, () => makeRecipe(pick(random, POTIONS)))),
+    ],
+  };
+
+  #magic({ building }: BuildingSite): Ware {
+    const level = 1 + building.data.quality * 0.6;
+    return {
+      name: 'magic',
+      fill: (random: RandomSource) =>
+        times(MAGIC_ON_SALE, () => {
+          const { unidentified: _, ...item } = makeMagicItem(level, random);
+          return item;
+        }),
+    };
+  }
+
+  #library(site: BuildingSite): void {
+    const books = this.ledger.shelves(site, this.world.clock.minutes, LIBRARY);
+    pickFromList(books.map(itemName), (index) => readBookItem(books[index]!), t('guild.library'));
+  }
+
+  /** A place that stands on no map yet. */
+  #secret(): TalkTopic {
+    const { world } = this;
+    const { maps } = world.data;
+    return {
+      label: t('guild.secret', { gold: SECRET_PRICE }),
+      answer: () => {
+        const { x, y } = world.streamer.current;
+        const region = maps.getRegionIndex(x, y) ?? -1;
+        const unknown = (maps.getRegion(region)?.mapTable ?? []).flatMap(
+          ({ mapId, dungeonType, discovered }, place) =>
+            dungeonType !== null && !discovered && !world.hooks.knownPlaces.has(mapId)
+              ? [{ mapId, place }]
+              : [],
+        );
+        if (unknown.length === 0) return t('guild.noSecret');
+        if (!pay(world.player, SECRET_PRICE)) return t('trade.refuse.tooPoor');
+        const { mapId, place } = pick(Math.random, unknown);
+        world.hooks.knownPlaces.add(mapId);
+        return t('guild.told', { place: maps.getLocation(region, place)?.name ?? '' });
+      },
+    };
+  }
+
+  // --- Gifts, each of them once
+
+  #gives(row: GuildRow, gift: string, give: () => string | null): string {
+    const membership = membershipIn(this.world.player, row.key);
+    if (!membership || membership.gifts?.includes(gift)) return t('guild.givenAlready');
+    const given = give();
+    if (!given) return t('guild.noGift');
+    membership.gifts = [...(membership.gifts ?? []), gift];
+    return given;
+  }
+
+  #armour(row: GuildRow, rank: number): TalkTopic {
+    const piece = ARMS[Math.min(ARMS.length, rank) - 1] ?? ARMS[0]!;
+    return {
+      label: t('guild.arms'),
+      answer: () =>
+        this.#gives(row, piece, () => {
+          const item = makeByName(`${STUFF[Math.floor(rank / 3)] ?? 'Steel'}:${piece}`);
+          addItemToList(this.world.player.items, item);
+          return t('guild.armed', { name: itemName(item) });
+        }),
+    };
+  }
+
+  #house(site: BuildingSite, row: GuildRow): TalkTopic {
+    return {
+      label: t('guild.house'),
+      answer: () => this.#gives(row, 'house', () => this.giveHouse(site)),
+    };
+  }
+}
+
+function gathered(items: readonly ItemRecord[]): ItemRecord[] {
+  const list: ItemRecord[] = [];
+  for (const item of items) addItemToList(list, item);
+  return list;
+}
+
+const NOTHING_YET: Ware = { name: 'bought', fill: () => [] };
+const SOUL_WARES: Ware = { name: 'souls', fill: () => times(SOUL_TRAPS, () => makeByName('Soul Trap')) };
+const LIBRARY: Ware = { name: 'library', fill: (random) => times(BOOKS_TO_READ, () => drawBook(random)) };

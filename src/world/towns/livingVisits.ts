@@ -1,0 +1,81 @@
+/** Who visits a town from the places around it; worked out while one looks around. */
+
+import type { LocationRecord } from '../../assets/records';
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { LOCATION } from '../../core/codes/places';
+import { inSlices, type Steps } from '../../core/steps';
+import type { Crew } from '../../life/towns/livingTown';
+import { type Resident, settle } from '../../life/towns/residents';
+import { type Neighbour, STAY_DAYS, visitorsOf } from '../../life/towns/visits';
+import { housesOf } from '../../scenes/exterior/townPlaces';
+import { planTownInSteps } from '../../scenes/exterior/townPlan';
+import type { WorldData } from '../../scenes/worldData';
+
+/** Map pixels that people travel for a visit, and towns that they come from. */
+const REACH = 14;
+const TOWNS_AROUND = 4;
+const TOWNS: readonly number[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
+
+interface Visits {
+  readonly stay: number;
+  crews: readonly Crew[];
+  /** Settles once the crews are worked out. */
+  known: Promise<void>;
+}
+
+export class LivingVisits {
+  /** By the town's map number, with the stay that it was worked out for. */
+  readonly #visits = new Map<number, Visits>();
+
+  constructor(private readonly data: WorldData) {}
+
+  /** Nobody until that is worked out; `inns` are the keys of the buildings that take guests. */
+  to(
+    { mapTableData: { mapId }, mapPixel }: LocationRecord,
+    inns: readonly number[],
+    minutes: number,
+  ): Visits {
+    const day = Math.floor(minutes / MINUTES_PER_DAY);
+    const stay = Math.floor(day / STAY_DAYS);
+    let visits = this.#visits.get(mapId);
+    if (visits?.stay !== stay) {
+      const begun: Visits = { stay, crews: [], known: Promise.resolve() };
+      visits = begun;
+      this.#visits.set(mapId, begun);
+      begun.known = inSlices(visitorsOf(mapId, inns, this.#townsAround(mapPixel.x, mapPixel.y), day)).then(
+        (crews) => {
+          begun.crews = crews;
+        },
+        (error: unknown) => console.warn('[living] nobody comes to visit:', error),
+      );
+    }
+    return visits;
+  }
+
+  /** The nearest first. */
+  #townsAround(x: number, y: number): Neighbour[] {
+    const { maps } = this.data;
+    const found: { readonly away: number; readonly town: LocationRecord }[] = [];
+    for (let dy = -REACH; dy <= REACH; dy++) {
+      for (let dx = -REACH; dx <= REACH; dx++) {
+        const at = dx === 0 && dy === 0 ? null : maps.locationAt(x + dx, y + dy);
+        const town = at && maps.getLocation(at.region, at.location);
+        if (town && TOWNS.includes(town.mapTableData.locationType)) {
+          found.push({ away: Math.hypot(dx, dy), town });
+        }
+      }
+    }
+    found.sort((a, b) => a.away - b.away);
+    return found.slice(0, TOWNS_AROUND).map(({ town }) => ({
+      mapId: town.mapTableData.mapId,
+      name: town.name,
+      residents: () => this.#residentsOf(town),
+    }));
+  }
+
+  *#residentsOf(town: LocationRecord): Steps<readonly Resident[]> {
+    const { x, y } = town.mapPixel;
+    const plan = yield* planTownInSteps(town, (name) => this.data.blocks.getTownBlock(name));
+    return yield* settle(housesOf(plan), town.mapTableData.mapId, this.data.maps.getClimateIndex(x, y));
+  }
+}

@@ -1,0 +1,57 @@
+/** What hangs on a town's boards: new sheets every few days, and what concerns the player on top. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { BUILDING } from '../../core/codes/places';
+import { pick, seededRandom } from '../../core/random';
+import { standingIn } from '../../rules/law/law';
+import { t } from '../../text/textManager';
+import { messageBox } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+import type { TownTalk } from './townTalk';
+
+/** Days that a sheet hangs. */
+const HANGS = 3;
+const SHEETS = 5;
+const IDLE_SHEETS = 8;
+/** Who pays for a sheet of their own. */
+const ADVERTISERS: readonly number[] = [
+  BUILDING.Alchemist,
+  BUILDING.Armorer,
+  BUILDING.Bookseller,
+  BUILDING.ClothingStore,
+  BUILDING.GemStore,
+  BUILDING.GeneralStore,
+  BUILDING.Tavern,
+  BUILDING.WeaponSmith,
+];
+
+export function hangNotices(world: WorldRuntime, talk: TownTalk): void {
+  world.hooks.readNotices = () => {
+    const location = world.location();
+    if (location) void messageBox(noticesAt(world, talk), { title: location.name });
+  };
+}
+
+function noticesAt(world: WorldRuntime, talk: TownTalk): string[] {
+  const { player, clock, streamer, hooks, data } = world;
+  const { x, y } = streamer.current;
+  const region = data.maps.getRegionIndex(x, y) ?? -1;
+  const day = Math.floor(clock.minutes / MINUTES_PER_DAY / HANGS);
+  const random = seededRandom(x * 7919 + y * 131 + day);
+  const sites = talk.namedSites();
+  const advertisers = sites.filter(({ building }) => ADVERTISERS.includes(building.data.buildingType));
+  const sheets: string[] = [];
+  if (standingIn(player, region).charges.length > 0) sheets.push(t('notice.wanted', { name: player.name }));
+  const news = hooks.rumour();
+  if (news) sheets.push(news);
+  for (let tries = 0; tries < 2 && advertisers.length > 0; tries++) {
+    const site = pick(random, advertisers);
+    const text = t(`notice.shop.${site.building.data.buildingType}`, { name: talk.buildingName(site) });
+    if (!sheets.includes(text)) sheets.push(text);
+  }
+  while (sheets.length < SHEETS) {
+    const text = t(`notice.idle.${Math.floor(random() * IDLE_SHEETS)}`);
+    if (!sheets.includes(text)) sheets.push(text);
+  }
+  return sheets;
+}

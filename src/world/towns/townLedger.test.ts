@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest';
+import { BUILDING } from '../../core/codes/places';
+import type { BuildingSite } from '../../scenes/scene';
+import { TownLedger } from './townLedger';
+
+const shop = (key: number): BuildingSite =>
+  ({
+    key,
+    building: { data: { buildingType: BUILDING.GeneralStore, quality: 8, nameSeed: 5 } },
+    location: { mapTableData: { mapId: 77 } },
+  }) as unknown as BuildingSite;
+
+it('a save keeps the room that was paid and the shelf that was emptied, and new goods come after some days', () => {
+  const before = new TownLedger();
+  before.rent(shop(1), 1000, 1440);
+  before.rent(shop(1), 1100, 1440);
+  const things = before.shelves(shop(2), 1000);
+  const full = things.length;
+  things.splice(1);
+
+  const after = new TownLedger();
+  after.section.load(JSON.parse(JSON.stringify(before.section.write())));
+  expect(after.rentedUntil(shop(1))).toBe(1000 + 2 * 1440);
+  expect(after.shelves(shop(2), 1200)).toEqual(things);
+  expect(full).toBeGreaterThan(3);
+  expect(after.shelves(shop(2), 1000 + 10 * 1440).length).toBeGreaterThan(3);
+});

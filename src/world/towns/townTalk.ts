@@ -1,0 +1,272 @@
+/** Talking to people: how they greet one, what they know of the town, what they have heard. */
+
+import { BUILDING } from '../../core/codes/places';
+import { seededRandom } from '../../core/random';
+import type { Vec3 } from '../../core/units';
+import { splitBuildingKey } from '../../land/places/buildingKey';
+import { isOpen, openingHours } from '../../life/towns/openingHours';
+import { type PersonCard, personCardText } from '../../life/towns/personCard';
+import { type Person, residentOf } from '../../life/towns/resident';
+import { signOf } from '../../life/towns/signs';
+import { skillOf } from '../../rules/character/attributes';
+import { practise } from '../../rules/character/practise';
+import { attitudeOf, factionOf } from '../../rules/guilds/factions';
+import { charmPeople } from '../../rules/magic/cast';
+import { KeySubjectHints } from '../../rules/talk/keySubjectHints';
+import { TalkTopics, type TopicEntry } from '../../rules/talk/talkTopics';
+import type { TownStage } from '../../scenes/exterior/townStage';
+import type { StandingPerson } from '../../scenes/people/standingPeople';
+import type { BuildingSite } from '../../scenes/scene';
+import { t } from '../../text/textManager';
+import type { CompassMark } from '../../ui/hud/compass';
+import { hudText } from '../../ui/notify';
+import { mountEnhancedTalk, type TalkTopic, type Tone } from '../../ui/talk/enhancedTalk';
+import type { WorldRuntime } from '../worldRuntime';
+import type { TownServices } from './townServices';
+
+const MOODS = 5;
+const GREETINGS = 3;
+const RUMOURS = 16;
+const DIRECTIONS = ['n', 'ne', 'e', 'se', 's', 'sw', 'w', 'nw'] as const;
+/** Nobody sends one to these. */
+const UNSPOKEN: readonly number[] = [BUILDING.Town4, BUILDING.HouseForSale];
+
+export class TownTalk {
+  readonly #marks: CompassMark[] = [];
+  /** The building that somebody has marked for the player. */
+  #marked: { readonly site: BuildingSite; readonly town: TownStage } | null = null;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly services: TownServices,
+  ) {
+    const { hooks, controller } = world;
+    hooks.personName = (person) => this.whoIs(person).name;
+    hooks.talkTo = (person) => this.talkTo(person);
+    hooks.buildingName = (site) => this.buildingName(site);
+    hooks.spellCast.on((spell, target) => {
+      if (!target) charmPeople(world.player, spell);
+    });
+    hooks.closedDoor = (site) => this.#closedDoor(site);
+    hooks.compassMarks = () => this.#compassMarks();
+    controller.entered.on(({ site }) => {
+      if (site && site.key === this.#marked?.site.key) this.#marked = null;
+    });
+  }
+
+  buildingName({ building, key }: BuildingSite): string {
+    const { buildingType, factionId } = building.data;
+    const house = buildingType === BUILDING.GuildHall || buildingType === BUILDING.Temple;
+    const owner = house ? factionOf(factionId)?.name : undefined;
+    return owner ?? signOf(building.data, key) ?? t(`world.building.${buildingType}`);
+  }
+
+  #closedDoor({ building }: BuildingSite): string | null {
+    const { buildingType } = building.data;
+    if (isOpen(buildingType, this.world.clock.hour)) return null;
+    const hours = openingHours(buildingType);
+    if (!hours) return null;
+    const isHouse = buildingType >= BUILDING.House1;
+    return t(isHouse ? 'talk.doorLocked' : 'talk.closed', { opens: hours.opens, closes: hours.closes });
+  }
+
+  whoIs({ who, flat, nameSeed }: StandingPerson): Person {
+    return who ?? residentOf(flat, nameSeed, this.world.climateHere());
+  }
+
+  talkTo(person: StandingPerson): void {
+    const { world } = this;
+    const who = this.whoIs(person);
+    const random = seededRandom(person.nameSeed + Math.floor(world.clock.minutes / 720));
+    const faction = person.factionId || (person.scene.site?.building.data.factionId ?? 0);
+    const liking = attitudeOf(faction, world.player);
+    const mood = Math.max(0, Math.min(MOODS - 1, Math.round((liking + 40) / 20)));
+    const place = person.scene.site ? this.buildingName(person.scene.site) : world.placeName();
+    const card = this.#cardOf(person);
+    if (card?.standing === 'enemy') {
+      hudText(personCardText(card));
+      return;
+    }
+    const about = card ? `${place}. ${personCardText(card)}` : place;
+    const services = this.services.topics(person, who);
+    const asking = this.#questions(person, liking, random);
+    mountEnhancedTalk({
+      ...who,
+      name: world.personName(person),
+      about,
+      greeting:
+        world.hooks.greeting(person) ??
+        t(`talk.greet.${mood}.${Math.floor(random() * GREETINGS)}`, { name: world.player.name }),
+      topics: () => [...services, ...asking],
+    });
+  }
+
+  #cardOf({ who, scene }: StandingPerson): PersonCard | null {
+    return who && scene.location ? this.world.living.meet(scene.location, who) : null;
+  }
+
+  // --- What one may ask
+
+  /** Where somebody lives and works, for whoever would find them again. */
+  #aboutThem({ who }: StandingPerson, liking: number): readonly TalkTopic[] {
+    const sites = this.world.townHere()?.sites;
+    const at = (key: number | undefined) => sites?.find((site) => site.key === key);
+    const home = at(who?.home);
+    if (!who || !home) return [];
+    const work = at(who.work);
+    const answer = () => {
+      const way = this.#way(home.key);
+      if (who.from) return t('talk.self.visitor', { from: who.from, inn: this.buildingName(home) });
+      if (work && work !== home) return t('talk.self.worksAt', { work: this.buildingName(work), way });
+      return work
+        ? t('talk.self.livesAbove', { work: this.buildingName(work) })
+        : t(`talk.self.${who.job}`, { way });
+    };
+    return [
+      {
+        label: t('talk.self'),
+        answer: (tone) => (this.#tells(tone, liking) ? answer() : t('talk.nothingToSay')),
+      },
+    ];
+  }
+
+  #questions(person: StandingPerson, liking: number, random: () => number): readonly TalkTopic[] {
+    const { world } = this;
+    const topics = new TalkTopics({
+      currentRegionIndex: () =>
+        world.data.maps.getRegionIndex(world.streamer.current.x, world.streamer.current.y) ?? -1,
+      buildings: () => this.#buildings(),
+      kindName: (type) => t(`world.building.${type}`),
+    });
+    const heard = Math.floor(random() * RUMOURS);
+    let rumours = 0;
+    const town = world.townHere();
+    return [
+      ...(town
+        ? [{ label: t('talk.whereIs'), topics: () => this.#places(topics.locations(), liking, random) }]
+        : []),
+      {
+        label: t('talk.news'),
+        answer: (tone) =>
+          this.#tells(tone, liking)
+            ? (rumours % 2 === 0 && world.hooks.rumour()) || t(`talk.rumour.${(heard + rumours++) % RUMOURS}`)
+            : t('talk.nothingToSay'),
+      },
+      ...this.#aboutThem(person, liking),
+      ...world.hooks.talkTopics.flatMap((more) => more(person)),
+    ];
+  }
+
+  /** A word in the right tone opens mouths, and teaches how to find it. */
+  #tells(tone: Tone, liking: number): boolean {
+    const { player } = this.world;
+    const skill = tone === 'polite' ? 'Etiquette' : tone === 'blunt' ? 'Streetwise' : null;
+    if (skill) practise(player, skill);
+    const manner = skill ? (skillOf(player, skill) - 15) / 2 : 0;
+    return liking + manner > -20;
+  }
+
+  /** The houses of the town at hand that people speak of, the nearest first. */
+  namedSites(askable = false): readonly BuildingSite[] {
+    const town = this.world.townHere();
+    if (!town) return [];
+    const [x, , z] = this.world.controller.outsidePosition;
+    return town.sites
+      .filter(
+        (site) =>
+          this.world.hooks.ownsHouse(site) ||
+          this.#isSought(site, askable) ||
+          (site.building.data.buildingType < BUILDING.House1 &&
+            !UNSPOKEN.includes(site.building.data.buildingType)),
+      )
+      .map((site) => {
+        const [sx, , sz] = this.positionOf(town, site);
+        return { site, away: Math.hypot(sx - x, sz - z) };
+      })
+      .sort((a, b) => a.away - b.away)
+      .map(({ site }) => site);
+  }
+
+  /** A house of a quest: one can ask for it, and once somebody has marked it, it is on the map. */
+  #isSought(site: BuildingSite, askable: boolean): boolean {
+    const told = this.world.hooks.questPlace(site)?.questPlaceResourceHintTypeReceived;
+    return told === 'LocationWasMarkedOnMap' || (askable && told !== undefined);
+  }
+
+  mark(town: TownStage, site: BuildingSite): void {
+    this.#marked = { site, town };
+  }
+
+  isMarked(site: BuildingSite): boolean {
+    return this.#marked?.site.key === site.key;
+  }
+
+  #buildings() {
+    return this.namedSites(true).map((site) => ({
+      buildingKey: site.key,
+      buildingType: site.building.data.buildingType,
+      factionId: site.building.data.factionId,
+      name: this.buildingName(site),
+    }));
+  }
+
+  #places(entries: readonly TopicEntry[], liking: number, random: () => number): readonly TalkTopic[] {
+    return entries.map((entry): TalkTopic => {
+      const { entries: within, label } = entry;
+      if (within) return { label, topics: () => this.#places(within, liking, random) };
+      return {
+        label,
+        answer: (tone) => {
+          entry.knows ??= random() < 0.9;
+          if (!this.#tells(tone, liking)) return t('talk.nothingToSay');
+          if (!entry.knows) return t('talk.doesNotKnow');
+          return entry.buildingKey === undefined
+            ? t('talk.notHere', { what: label })
+            : this.#way(entry.buildingKey);
+        },
+      };
+    });
+  }
+
+  #way(buildingKey: number): string {
+    const town = this.world.townHere();
+    const site = town?.sites.find(({ key }) => key === buildingKey);
+    if (!town || !site) return t('talk.doesNotKnow');
+    if (this.world.controller.scene.site?.key === buildingKey) return t('talk.youAreThere');
+    const hints = new KeySubjectHints({
+      isPlayerInside: () => this.world.controller.mode !== 'exterior',
+      buildingCompassDirection: () => this.#directionTo(town, site),
+      questPlace: () => this.world.hooks.questPlace(site),
+      markOnMap: () => this.mark(town, site),
+    });
+    hints.currentKeySubjectBuildingKey = buildingKey;
+    return hints.getKeySubjectBuildingHint();
+  }
+
+  // --- Where things lie
+
+  positionOf(town: TownStage, site: BuildingSite): Vec3 {
+    const { column, row } = splitBuildingKey(site.key);
+    const block = town.plan.blocks.find((planned) => planned.column === column && planned.row === row);
+    const { x, y } = site.location.mapPixel;
+    const corner = this.world.streamer.pixelTranslation(x, y);
+    const [px, py, pz] = site.building.position;
+    return [corner[0] + (block?.x ?? 0) + px, corner[1] + py, corner[2] + (block?.z ?? 0) + pz];
+  }
+
+  #directionTo(town: TownStage, site: BuildingSite): string {
+    const [x, , z] = this.positionOf(town, site);
+    const [fromX, , fromZ] = this.world.controller.outsidePosition;
+    const eighth = Math.round((Math.atan2(x - fromX, z - fromZ) / Math.PI) * 4);
+    return t(`talk.direction.${DIRECTIONS[(eighth + 8) % 8]}`);
+  }
+
+  #compassMarks(): readonly CompassMark[] {
+    this.#marks.length = 0;
+    if (this.#marked?.town === this.world.townHere() && this.world.controller.mode === 'exterior') {
+      const [x, , z] = this.positionOf(this.#marked.town, this.#marked.site);
+      this.#marks.push({ xz: [x, z], mark: 'quest', a: 1 });
+    }
+    return this.#marks;
+  }
+}

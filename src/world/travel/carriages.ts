@@ -1,0 +1,93 @@
+/** Carriages at the gates and masters in the harbours: a fare buys a way over land, or over water. */
+
+import type { LocationRecord } from '../../assets/records';
+import { FACTION } from '../../core/codes/factions';
+import { LOCATION, type LocationType } from '../../core/codes/places';
+import { planJourney } from '../../rules/travel/journey';
+import { registerTravelFactions } from '../../rules/travel/travelFactions';
+import { modEnabled } from '../../systems/settings/modSettings';
+import { t } from '../../text/textManager';
+import type { TalkTopic } from '../../ui/talk/enhancedTalk';
+import type { PlayerLife } from '../character/playerLife';
+import type { WorldRuntime } from '../worldRuntime';
+import { offerWays, type Way } from './fares';
+
+const MOD = 'immersive-travel';
+const TOWNS: readonly LocationType[] = [LOCATION.City, LOCATION.Hamlet];
+const DRIVES_TO = 16;
+/** Gold for an hour in a carriage, and for each map pixel of the sea; nobody drives for less. */
+const HOUR_PRICE = 3;
+const SEA_PRICE = 0.6;
+const LEAST_FARE = 5;
+/** A carriage changes its horses. */
+const FASTER = 0.6;
+const IN_A_HURRY = { speedCautious: false, sleepModeInn: true, travelShip: true };
+
+/** Adds what drivers and seafarers offer to what they say. */
+export function offerPassages(world: WorldRuntime, life: PlayerLife): void {
+  registerTravelFactions(modEnabled(MOD));
+  world.hooks.talkTopics.push(({ factionId }): readonly TalkTopic[] => {
+    if (!modEnabled(MOD)) return [];
+    const byLand = factionId === FACTION.CarriageDrivers;
+    if (!byLand && factionId !== FACTION.Seafarers) return [];
+    const title = t(byLand ? 'fares.drive' : 'fares.sail');
+    return [
+      {
+        label: title,
+        answer: () => {
+          offerWays(world, life, title, byLand ? overLand(world) : overSea(world));
+          return null;
+        },
+      },
+    ];
+  });
+}
+
+function nearest(
+  world: WorldRuntime,
+  suits: (location: LocationRecord) => boolean,
+): readonly LocationRecord[] {
+  const { maps } = world.data;
+  const here = world.streamer.current;
+  const away = ({ mapPixel: { x, y } }: LocationRecord) => Math.hypot(x - here.x, y - here.y);
+  return maps.regions
+    .flatMap(({ index, mapTable }) =>
+      mapTable.flatMap(({ locationType }, place) => {
+        const location = TOWNS.includes(locationType) ? maps.getLocation(index, place) : null;
+        return location && away(location) > 0 && suits(location) ? [location] : [];
+      }),
+    )
+    .sort((a, b) => away(a) - away(b));
+}
+
+function wayTo(world: WorldRuntime, location: LocationRecord): Way & { readonly bySea: number } {
+  const { maps } = world.data;
+  const land = {
+    climateAt: (x: number, y: number) => maps.getClimateIndex(x, y),
+    // Whoever drives knows every road.
+    hasRoad: () => true,
+  };
+  const plan = planJourney(world.streamer.current, location.mapPixel, land, IN_A_HURRY);
+  const { name, mapPixel: pixel, regionIndex } = location;
+  const region = maps.getRegion(regionIndex)?.name ?? '';
+  const minutes = plan.minutes * FASTER;
+  const price = Math.max(LEAST_FARE, Math.round((minutes / 60) * HOUR_PRICE));
+  return { name, region, pixel, minutes, price, bySea: plan.bySea };
+}
+
+const overLand = (world: WorldRuntime): readonly Way[] =>
+  nearest(world, () => true)
+    .slice(0, DRIVES_TO * 2)
+    .map((location) => wayTo(world, location))
+    .filter(({ bySea }) => bySea === 0)
+    .slice(0, DRIVES_TO);
+
+const overSea = (world: WorldRuntime): readonly Way[] =>
+  nearest(world, ({ exterior }) => exterior.exteriorData.port)
+    .slice(0, DRIVES_TO)
+    .map((location) => {
+      const way = wayTo(world, location);
+      const { x, y } = world.streamer.current;
+      const far = Math.hypot(location.mapPixel.x - x, location.mapPixel.y - y);
+      return { ...way, price: Math.max(LEAST_FARE, Math.round(far * SEA_PRICE)) };
+    });

@@ -1,0 +1,52 @@
+/** Ways that others take one: carriages, ships, and a mage's door. Each names where it goes, and what it asks. */
+
+import type { MapPixel } from '../../core/units';
+import { pay } from '../../rules/shops/services';
+import { recoverHour } from '../../rules/survival/recovery';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import { showServices } from '../../ui/trade/serviceList';
+import type { PlayerLife } from '../character/playerLife';
+import type { WorldRuntime } from '../worldRuntime';
+
+export interface Way {
+  readonly name: string;
+  readonly region: string;
+  readonly pixel: MapPixel;
+  readonly price: number;
+  readonly minutes: number;
+}
+
+/** Rest on the way counts for no more than a day's. */
+const MOST_RESTED = 24;
+
+/** Lists the ways; whoever pays is there. */
+export function offerWays(world: WorldRuntime, life: PlayerLife, title: string, ways: readonly Way[]): void {
+  const { player, clock } = world;
+  const go = async ({ name, pixel, minutes }: Way): Promise<void> => {
+    clock.advance(minutes);
+    life.catchUp({ atInns: true });
+    for (let hour = 0; hour < Math.min(MOST_RESTED, minutes / 60); hour++) recoverHour(player, 1);
+    await world.hooks.standBefore(pixel);
+    hudText(name);
+  };
+  showServices({
+    title,
+    nothing: t('fares.nowhere'),
+    gold: () => player.gold,
+    services: () =>
+      ways.map((way) => ({
+        label: way.name,
+        note:
+          way.minutes > 0
+            ? t('fares.note', { region: way.region, hours: Math.ceil(way.minutes / 60) })
+            : way.region,
+        price: way.price,
+        leaves: true,
+        buy: () => {
+          if (pay(player, way.price)) void go(way);
+          return null;
+        },
+      })),
+  });
+}

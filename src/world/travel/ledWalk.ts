@@ -1,0 +1,57 @@
+/** Somebody else decides where the player walks: along a few points, and no longer than it may take. */
+
+import type { Vec3 } from '../../core/units';
+import type { LedWalkWish } from '../../scenes/arena/pitEscort';
+import type { WorldRuntime } from '../worldRuntime';
+
+const ARRIVED = 0.5;
+
+export class LedWalk {
+  #stop: (() => void) | null = null;
+
+  constructor(private readonly world: WorldRuntime) {}
+
+  get under(): boolean {
+    return this.#stop !== null;
+  }
+
+  /** False while somebody leads already. Whoever is not there in time is put there. */
+  begin({ to, points, timeoutMs }: LedWalkWish): boolean {
+    const { control, body, played } = this.world;
+    if (this.#stop || control.pilot) return false;
+    let next = 0;
+    let left = timeoutMs / 1000;
+    const end = () => {
+      this.#stop?.();
+      this.#stop = null;
+      control.pilot = null;
+    };
+    control.pilot = (wish, camera, seconds) => {
+      const at: Vec3 = points[next] ?? to;
+      const [x, , z] = body.pos;
+      const yaw = Math.atan2(at[0] - x, at[2] - z);
+      const turn = Math.atan2(Math.sin(yaw - camera.yaw), Math.cos(yaw - camera.yaw));
+      camera.yaw += turn * Math.min(1, seconds * 5);
+      wish.x = Math.sin(yaw);
+      wish.z = Math.cos(yaw);
+      wish.gait = 'walk';
+      wish.jump = false;
+      wish.crouch = false;
+    };
+    this.#stop = played.on((seconds) => {
+      left -= seconds;
+      const at = points[next] ?? to;
+      if (Math.hypot(at[0] - body.pos[0], at[2] - body.pos[2]) < ARRIVED) next++;
+      if (next < points.length && left > 0) return;
+      if (left <= 0) body.place([...to]);
+      end();
+    });
+    return true;
+  }
+
+  end(): void {
+    this.#stop?.();
+    this.#stop = null;
+    this.world.control.pilot = null;
+  }
+}

@@ -1,0 +1,281 @@
+/** The player's maps: the plan of a town, what was seen under the ground, and the land with the ways across it. */
+
+import { CLIMATE, DUNGEON, LOCATION, type LocationType } from '../../core/codes/places';
+import { SOUND } from '../../core/codes/sounds';
+import type { SaveSection } from '../../core/saveSection';
+import {
+  MAP_PIXEL_METRES,
+  type MapPixel,
+  TILE_METRES,
+  TILES_PER_BLOCK,
+  TOWN_BLOCK_METRES,
+  WORLD_WIDTH,
+} from '../../core/units';
+import { pay } from '../../rules/shops/services';
+import { type JourneyPlan, planJourney, type TravelLand } from '../../rules/travel/journey';
+import { applyTravelMapFilters, storedTravelSettings, travelMap } from '../../rules/travel/mapFilters';
+import type { TownStage } from '../../scenes/exterior/townStage';
+import type { InnerScene } from '../../scenes/innerScene';
+import { input } from '../../systems/input/input';
+import { getPref, setPref } from '../../systems/settings/uiPrefs';
+import { t } from '../../text/textManager';
+import type { Atlas } from '../../ui/map/atlas';
+import { showDungeonMap } from '../../ui/map/dungeonMap';
+import type { MapPlace } from '../../ui/map/mapPlaces';
+import { showTownMap } from '../../ui/map/townMap';
+import { showTravelMap } from '../../ui/map/travelMap';
+import { hudText } from '../../ui/notify';
+import { anyWindowOpen, closeAllWindows } from '../../ui/parts/windowStack';
+import type { PlayerLife } from '../character/playerLife';
+import type { Fights } from '../fights/fights';
+import type { TownTalk } from '../towns/townTalk';
+import type { WorldRuntime } from '../worldRuntime';
+import { atlasOf } from './atlas';
+import { CELL, ExploredMap } from './exploredMap';
+import { passJourney } from './journeyTime';
+
+const LOOK_EVERY = 0.5;
+const KINDS: Readonly<Partial<Record<LocationType, MapPlace['kind']>>> = {
+  [LOCATION.City]: 'towns',
+  [LOCATION.Hamlet]: 'towns',
+  [LOCATION.Village]: 'towns',
+  [LOCATION.ReligionTemple]: 'temples',
+  [LOCATION.ReligionCult]: 'temples',
+};
+const RANKS: Readonly<Partial<Record<LocationType, number>>> = {
+  [LOCATION.City]: 3,
+  [LOCATION.Hamlet]: 2,
+  [LOCATION.Village]: 1,
+};
+/** Metres before a town's southern edge where a journey ends. */
+const BEFORE_TOWN = 14;
+
+export class PlayerMaps {
+  readonly #seen = new Map<string, ExploredMap>();
+  #untilLook = 0;
+  #atlas: Promise<Atlas> | null = null;
+  readonly #undo: (() => void)[];
+
+  /** Goes to a place through the land itself. */
+  walk: (place: MapPlace) => void = () => {};
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    private readonly life: PlayerLife,
+    private readonly talk: TownTalk,
+  ) {
+    world.hooks.standBefore = (place) => this.#standBefore(place);
+    this.#undo = [
+      world.played.on((seconds) => this.#look(seconds)),
+      input.onPressed('automap', () => this.openAutomap()),
+      input.onPressed('travelMap', () => void this.openTravelMap()),
+    ];
+  }
+
+  #look(seconds: number): void {
+    this.#untilLook -= seconds;
+    const { inner } = this.world.controller;
+    if (!inner || this.#untilLook > 0) return;
+    this.#untilLook = LOOK_EVERY;
+    const map = this.#seen.get(inner.plan.key) ?? new ExploredMap();
+    this.#seen.set(inner.plan.key, map);
+    const { body } = this.world;
+    map.look(body.eye, inner.fromScene(body.pos), inner.stage.collider);
+  }
+
+  openAutomap(): void {
+    const { controller } = this.world;
+    const town = this.world.townHere();
+    if (controller.inner) this.#openDungeonMap();
+    else if (town && town.plan.blocks.length > 0) this.#openTownMap(town);
+    else void this.openTravelMap();
+  }
+
+  #openTownMap(town: TownStage): void {
+    const { world, talk } = this;
+    const { width, height } = town.plan.location.exterior.exteriorData;
+    const [first] = town.plan.blocks;
+    const { x, y } = world.streamer.current;
+    const corner = world.streamer.pixelTranslation(x, y);
+    // Metres of the scene to blocks from the town's south-west corner.
+    const west = corner[0] + (first ? first.x - first.column * TOWN_BLOCK_METRES : 0);
+    const south = corner[2] + (first ? first.z - first.row * TOWN_BLOCK_METRES : 0);
+    const inBlocks = (px: number, pz: number) => ({
+      x: (px - west) / TOWN_BLOCK_METRES,
+      z: (pz - south) / TOWN_BLOCK_METRES,
+    });
+    const sites = talk.namedSites();
+    showTownMap({
+      name: town.plan.location.name,
+      width,
+      height,
+      blocks: town.plan.blocks,
+      player: { ...inBlocks(world.body.pos[0], world.body.pos[2]), yaw: world.control.camera.yaw },
+      places: sites.map((site) => {
+        const [px, , pz] = talk.positionOf(town, site);
+        const kind = t(`world.building.${site.building.data.buildingType}`);
+        return { name: world.buildingName(site), kind, ...inBlocks(px, pz), marked: talk.isMarked(site) };
+      }),
+      mark: (place) => sites[place] && talk.mark(town, sites[place]),
+    });
+  }
+
+  #openDungeonMap(): void {
+    const { world } = this;
+    const { inner } = world.controller;
+    const map = inner && this.#seen.get(inner.plan.key);
+    if (!inner || !map) return;
+    const levels = [...map.floors.keys()].sort((a, b) => a - b);
+    const [x, height, z] = inner.fromScene(world.body.pos);
+    const exit = inner.fromScene(inner.arrival(0).position);
+    showDungeonMap({
+      name: world.placeName(),
+      floors: levels.map((level) => {
+        const cells = map.cellsOf(level);
+        return { level, cells, wet: cells.filter(([column, row]) => isWet(inner, level, column, row)) };
+      }),
+      here: Math.max(0, levels.indexOf(ExploredMap.floorOf(height))),
+      player: { x: x / CELL, z: z / CELL, yaw: world.control.camera.yaw },
+      marks: [
+        {
+          x: exit[0] / CELL,
+          z: exit[2] / CELL,
+          floor: levels.indexOf(ExploredMap.floorOf(exit[1])),
+          exit: true,
+        },
+      ].filter((mark) =>
+        map.floors.get(levels[mark.floor] ?? Number.NaN)?.has(`${Math.floor(mark.x)},${Math.floor(mark.z)}`),
+      ),
+    });
+  }
+
+  // --- The land
+
+  #places(): readonly MapPlace[] {
+    return this.world.data.maps.regions.flatMap(({ index, name, mapTable }) =>
+      mapTable.flatMap(({ mapId, locationType, dungeonType, ...row }, place): MapPlace[] => {
+        const discovered = row.discovered || this.world.hooks.knownPlaces.has(mapId);
+        const isGraveyard = dungeonType === DUNGEON.Cemetery;
+        const kind = KINDS[locationType] ?? (dungeonType === null || isGraveyard ? 'homes' : 'dungeons');
+        if (!discovered && kind !== 'towns') return [];
+        const location = this.world.data.maps.getLocation(index, place);
+        const rank = RANKS[locationType] ?? 0;
+        return location ? [{ name: location.name, region: name, kind, rank, pixel: location.mapPixel }] : [];
+      }),
+    );
+  }
+
+  openTravelMap(): Promise<void> {
+    return this.#openLandMap();
+  }
+
+  /** A map on which every place is but a step away. */
+  openTeleportMap(): void {
+    if (this.fights.enemiesNearby) hudText(t('travel.enemies'));
+    else void this.#openLandMap((to) => void this.#teleport(to));
+  }
+
+  async #teleport({ name, pixel }: MapPlace): Promise<void> {
+    closeAllWindows();
+    await this.#standBefore(pixel);
+    this.world.playAt(SOUND.SpellBlast, this.world.body.eye, 0.6);
+    hudText(t('travel.teleported', { place: name }));
+  }
+
+  async #openLandMap(teleport?: (to: MapPlace) => void): Promise<void> {
+    const { world } = this;
+    this.#atlas ??= atlasOf(world.data);
+    const atlas = await this.#atlas;
+    // The first time takes a moment, in which the player may have opened something else.
+    if (!teleport && anyWindowOpen()) return;
+    const { maps } = world.data;
+    const land: TravelLand = {
+      climateAt: (x, y) => maps.getClimateIndex(x, y),
+      hasRoad: (x, y) => atlas.roads[y * WORLD_WIDTH + x]! > 0,
+    };
+    const here = { ...world.streamer.current };
+    applyTravelMapFilters(getPref('travel'));
+    showTravelMap({
+      here,
+      atlas,
+      places: [...this.#places(), ...world.hooks.mapMarks.flatMap((marks) => marks())],
+      gold: world.player.gold,
+      get options() {
+        return travelMap.options;
+      },
+      set options(options) {
+        travelMap.options = options;
+        setPref('travel', storedTravelSettings());
+      },
+      get filters() {
+        return travelMap.filters;
+      },
+      set filters(filters) {
+        travelMap.filters = { ...filters };
+        setPref('travel', storedTravelSettings());
+      },
+      spotAt: (pixel) => {
+        if (land.climateAt(pixel.x, pixel.y) === CLIMATE.Sea) return null;
+        const region = maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1)?.name ?? '';
+        return { name: t('travel.spot', { ...pixel }), region, kind: 'spots', rank: 0, pixel };
+      },
+      plan: (to, options) => planJourney(here, to, land, options, world.hooks.ownsShip()),
+      travel: (to, plan) => void this.#travel(to, plan),
+      walk: (to) => this.walk(to),
+      teleport,
+    });
+  }
+
+  /** Goes there: the time passes, the bill is paid, and one stands before the place. */
+  async #travel({ name, pixel }: MapPlace, plan: JourneyPlan): Promise<void> {
+    const { world, fights, life } = this;
+    if (fights.enemiesNearby || world.controller.mode !== 'exterior') {
+      hudText(t(fights.enemiesNearby ? 'travel.enemies' : 'travel.inside'));
+      return;
+    }
+    if (!pay(world.player, plan.gold)) return;
+    const { speedCautious, sleepModeInn } = travelMap.options;
+    passJourney(world, life, plan.minutes, { rests: speedCautious, atInns: sleepModeInn });
+    const isAboard = plan.bySea > 0 && travelMap.options.travelShip;
+    if (isAboard && (await world.hooks.atSea(pixel))) return;
+    await this.#standBefore(pixel);
+    hudText(t('travel.arrived', { place: name, days: plan.days }));
+  }
+
+  /** Outside the southern edge of whatever stands there. */
+  async #standBefore(pixel: MapPixel): Promise<void> {
+    const { world } = this;
+    const location = world.data.maps.locationAt(pixel.x, pixel.y);
+    const record = location && world.data.maps.getLocation(location.region, location.location);
+    const height = (record?.exterior.exteriorData.height ?? 1) * TILES_PER_BLOCK * TILE_METRES;
+    const middle = MAP_PIXEL_METRES / 2;
+    await world.travelTo(pixel, ([x, y, z]) => [x + middle, y, z + middle - height / 2 - BEFORE_TOWN], 0);
+  }
+
+  get section(): SaveSection {
+    return {
+      key: 'maps',
+      write: () => Object.fromEntries([...this.#seen].map(([key, map]) => [key, map.write()])),
+      load: (raw) => {
+        this.#seen.clear();
+        if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return;
+        for (const [key, map] of Object.entries(raw)) this.#seen.set(key, ExploredMap.read(map));
+      },
+    };
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+  }
+}
+
+/** Whether the floor under a seen cell lies deeper than the water. */
+function isWet(scene: InnerScene, level: number, column: number, row: number): boolean {
+  const water = scene.waterAt();
+  if (water === null) return false;
+  const [x, y, z] = scene.toScene([(column + 0.5) * CELL, ExploredMap.heightOf(level), (row + 0.5) * CELL]);
+  // From the height of somebody's belt, so that no ceiling below counts.
+  const drop = scene.stage.collider.raycast([x, y + 1, z], [0, -1, 0], 12);
+  return Number.isFinite(drop) && y + 1 - drop < water;
+}
