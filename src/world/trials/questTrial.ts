@@ -5,6 +5,7 @@ import type { Quest } from '../../quests/machine/quest';
 import { GUILDS } from '../../rules/guilds/guilds';
 import { t } from '../../text/textManager';
 import { registerPresenter } from '../../ui/notify';
+import type { Fights } from '../fights/fights';
 import type { WorldQuests } from '../quests/worldQuests';
 import type { WorldRuntime } from '../worldRuntime';
 
@@ -28,6 +29,7 @@ function press(label: string): boolean {
 /** Answers what came of it; throws with what went wrong. */
 export async function questTrial(
   world: WorldRuntime,
+  fights: Fights,
   quests: WorldQuests,
 ): Promise<Readonly<Record<string, number>>> {
   const { engine } = quests;
@@ -78,7 +80,8 @@ export async function questTrial(
     if (!quest || !lair) throw new Error(`[trial] ${key} sends nobody anywhere`);
     await quests.moveTo(lair, null);
     await until('the foe to stand in its lair', () => quests.foesOfQuests().length > 0);
-    for (const { entity } of quests.foesOfQuests()) entity.health = 0;
+    const { stage } = fights;
+    for (const foe of quests.foesOfQuests()) stage?.kill(foe, stage.player);
     await until(
       'its death to count',
       () => quest.resources.get(foe?.symbol ?? '') === foe && foe?.kind === 'Foe' && foe.killCount > 0,

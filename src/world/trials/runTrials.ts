@@ -58,7 +58,7 @@ async function runTrial(
   }
   if (pageWish('trial') === 'quest') {
     const { questTrial } = await import('./questTrial');
-    return questTrial(world, quests);
+    return questTrial(world, fights, quests);
   }
   const visited = pageWish('visit');
   if (visited !== null) {
