@@ -125,10 +125,11 @@ test('a player at the border is seen in the next region, and meets it when they 
 
 test('the session comes back after a restart of the relay, and not when the seat is taken', async () => {
   const [ann, ben] = await meet();
-  const notices: string[] = [];
-  ann.client.notice.on((kind) => notices.push(kind));
+  const heard: string[] = [];
+  ann.client.notice.on((kind) => heard.push(kind));
+  ann.client.changed.on(() => heard.push(ann.client.status));
   server.relay.restart();
-  await until(() => notices.includes('relayRestart') && ann.client.status !== 'open');
+  await until(() => heard.includes('relayRestart') && heard.includes('reconnecting'));
   await until(() => ann.client.reachesPeer(ben.character));
 
   const { session } = ann.service;
