@@ -20,6 +20,16 @@ export interface LatestRelease {
   readonly game: GameAssets | null;
 }
 
+/** A connection kept from the last question may have been closed since: the second try makes a new one. */
+async function reach(address: string, options: RequestInit): Promise<Response> {
+  try {
+    return await fetch(address, options);
+  } catch (error) {
+    if (!(error instanceof TypeError)) throw error;
+    return fetch(address, options);
+  }
+}
+
 export class Releases {
   /** Null for a copy that has nowhere to ask. */
   readonly service: ReleaseService | null;
@@ -33,7 +43,7 @@ export class Releases {
   }
 
   private async ask(address: string): Promise<unknown> {
-    const answer = await fetch(address, { headers: API_HEADERS, signal: AbortSignal.timeout(ANSWER_MS) });
+    const answer = await reach(address, { headers: API_HEADERS, signal: AbortSignal.timeout(ANSWER_MS) });
     if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
     return JSON.parse(Buffer.from(await readBody(answer, ANSWER_MAX)).toString('utf8'));
   }
@@ -76,6 +86,6 @@ export class Releases {
     if (!this.service || !isReleaseDownload(this.service, link)) {
       throw new Error("not one of this repository's release downloads");
     }
-    return fetch(link, { ...options, headers: { ...SERVICE_HEADERS, ...options.headers } });
+    return reach(link, { ...options, headers: { ...SERVICE_HEADERS, ...options.headers } });
   }
 }

@@ -19,7 +19,7 @@ function tellUpdate(line: UpdateLine): void {
   // The menu of the window says the same.
   import('../ui/updateLine').then(
     ({ showUpdateLine }) => showUpdateLine(line),
-    () => {},
+    (error: unknown) => console.warn('[update] the line about a new version is missing:', error),
   );
 }
 

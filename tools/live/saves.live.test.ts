@@ -9,6 +9,7 @@ import { createFileStorage } from '../../app/lib/fileStorage';
 import { buildTool } from '../../scripts/run.mjs';
 import { readSave, SaveSlots } from '../../src/systems/saves/saveSlots';
 import { readShotStamp } from '../../src/systems/saves/thumbnail';
+import { until } from '../drive/app';
 
 const SAVES = 100;
 
@@ -43,5 +44,13 @@ test('killed at any moment, the save is the old or the new one, and its title an
     const title = readFileSync(path.join(folder, 'Saves/SAVE1/SaveInfo.txt'), 'utf8');
     expect(JSON.parse(title).stamp).toBe(info.stamp);
   }
-  rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  // The last browser outlives its application for a moment, and still writes.
+  await until('the browser to let go of its folder', () => {
+    try {
+      rmSync(folder, { recursive: true, force: true });
+      return true;
+    } catch {
+      return undefined;
+    }
+  });
 }, 120_000);
