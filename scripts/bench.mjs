@@ -1,11 +1,14 @@
 // One JSON object of figures, each beside a yardstick taken in the same run: npm run bench [part of a name]
 import { buildAll } from './build.mjs';
+import { installService } from './install.mjs';
 import { buildTool } from './run.mjs';
 import { fail, run, writeProvince } from './steps.mjs';
 
 try {
   await buildAll();
   await writeProvince();
+  await installService();
+  await buildTool('service/main.ts');
   await run(process.execPath, [
     '--enable-source-maps',
     await buildTool('tools/bench/main.ts'),

@@ -25,56 +25,60 @@ const settings = (outDir, options) => ({
 });
 
 export function buildShell() {
-  return once('shell', stateOf([...COMMON, 'app', 'src/core', 'src/ui/menu']), async () => {
-    const { build } = await import('vite');
-    const modules = {
-      main: 'app/main/main.ts',
-      kelth2Probe: 'app/lib/kelth2Probe.ts',
-      useSample: 'app/main/useSample.ts',
-      findBrowser: 'app/runtime/browser/findBrowser.ts',
-      folderReader: 'app/runtime/browser/folderReader.ts',
-    };
-    await build({
-      ...settings(SHELL, {
-        ssr: true,
-        target: 'node20',
-        emptyOutDir: true,
-        sourcemap: true,
-        rolldownOptions: {
-          input: modules,
-          output: { entryFileNames: '[name].mjs', chunkFileNames: '[name]-[hash].mjs' },
-        },
-      }),
-      ssr: { noExternal: true },
-    });
-    // Scripts that are put into a page before its own: each is one file that runs by itself.
-    const scripts = {
-      game: 'app/bridge/game.ts',
-      launcher: 'app/bridge/launcher.ts',
-      overlay: 'app/runtime/browser/overlay/page.ts',
-    };
-    for (const [name, input] of Object.entries(scripts)) {
-      const output = { format: 'iife', entryFileNames: `${name}.js` };
-      await build(settings(path.join(SHELL, 'page'), { rolldownOptions: { input, output } }));
-    }
-    await build({
-      ...settings(path.join(SHELL, 'launcher'), {
-        // The page's policy takes fonts as files of its own, or as they stand in a style.
-        assetsInlineLimit: 0,
-        rolldownOptions: {
-          input: { launcher: 'app/launcher/index.html', menuPad: 'src/ui/menu/menuPad.ts' },
-          output: {
-            entryFileNames: '[name].js',
-            chunkFileNames: '[name].js',
-            assetFileNames: '[name][extname]',
+  return once(
+    'shell',
+    stateOf([...COMMON, 'app', 'data/shell', 'src/core', 'src/text', 'src/ui/menu', 'src/ui/parts/pad']),
+    async () => {
+      const { build } = await import('vite');
+      const modules = {
+        main: 'app/main/main.ts',
+        kelth2Probe: 'app/lib/kelth2Probe.ts',
+        useSample: 'app/main/useSample.ts',
+        findBrowser: 'app/runtime/browser/findBrowser.ts',
+        folderReader: 'app/runtime/browser/folderReader.ts',
+      };
+      await build({
+        ...settings(SHELL, {
+          ssr: true,
+          target: 'node20',
+          emptyOutDir: true,
+          sourcemap: true,
+          rolldownOptions: {
+            input: modules,
+            output: { entryFileNames: '[name].mjs', chunkFileNames: '[name]-[hash].mjs' },
           },
-        },
-      }),
-      root: path.join(root, 'app', 'launcher'),
-    });
-    copyFileSync(path.join(root, 'package.json'), path.join(SHELL, 'package.json'));
-    copyFileSync(path.join(root, 'app', 'news.json'), path.join(SHELL, 'news.json'));
-  });
+        }),
+        ssr: { noExternal: true },
+      });
+      // Scripts that are put into a page before its own: each is one file that runs by itself.
+      const scripts = {
+        game: 'app/bridge/game.ts',
+        launcher: 'app/bridge/launcher.ts',
+        overlay: 'app/runtime/browser/overlay/page.ts',
+      };
+      for (const [name, input] of Object.entries(scripts)) {
+        const output = { format: 'iife', entryFileNames: `${name}.js` };
+        await build(settings(path.join(SHELL, 'page'), { rolldownOptions: { input, output } }));
+      }
+      await build({
+        ...settings(path.join(SHELL, 'launcher'), {
+          // The page's policy takes fonts as files of its own, or as they stand in a style.
+          assetsInlineLimit: 0,
+          rolldownOptions: {
+            input: { launcher: 'app/launcher/index.html', menuPad: 'src/ui/parts/pad/menuPad.ts' },
+            output: {
+              entryFileNames: '[name].js',
+              chunkFileNames: '[name].js',
+              assetFileNames: '[name][extname]',
+            },
+          },
+        }),
+        root: path.join(root, 'app', 'launcher'),
+      });
+      copyFileSync(path.join(root, 'package.json'), path.join(SHELL, 'package.json'));
+      copyFileSync(path.join(root, 'app', 'news.json'), path.join(SHELL, 'news.json'));
+    },
+  );
 }
 
 export async function buildAll() {

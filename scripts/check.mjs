@@ -1,13 +1,21 @@
-// Form, types, the stack of folders and the player's words. The slow ones run side by side.
+// Form, types, the stack of folders, the player's words, and what nobody reads. The slow ones run side by side.
 import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+
+/** Its own packages come only with hosting; the machine that builds everything has them. */
+const service = existsSync('service/node_modules') ? [['tsc', '-p', 'service']] : [];
 
 const checks = [
   ['biome', 'check', '--error-on-warnings', '.'],
   ['tsc', '-p', 'tsconfig.pure.json'],
   ['tsc', '-p', 'tsconfig.page.json'],
   ['tsc', '-p', 'tsconfig.node.json'],
+  ...service,
   ['node', 'scripts/stack.mjs'],
   ['node', 'scripts/words.mjs'],
+  ['node', 'scripts/unread.mjs'],
+  ['node', 'scripts/effects.mjs'],
+  ['node', 'scripts/answers.mjs'],
 ];
 
 function run([command, ...args]) {
@@ -30,4 +38,4 @@ for (const { name, code, output } of await Promise.all(checks.map(run))) {
   console.error(`\n✘ ${name}\n${output}`);
 }
 if (failed) process.exit(1);
-console.log('Form, types, stack and words are sound.');
+console.log('Form, types, stack and words are sound, and everything has a reader.');

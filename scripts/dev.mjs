@@ -1,10 +1,9 @@
 // The application on a development server: a change to the game's pages shows at once.
-import { prepare, start } from './start.mjs';
-import { fail, root, writeProvince } from './steps.mjs';
+import { prepareWithProvince, start } from './start.mjs';
+import { fail, root } from './steps.mjs';
 
 try {
-  await prepare();
-  await writeProvince();
+  await prepareWithProvince();
   const { createServer } = await import('vite');
   const server = await createServer({
     root,

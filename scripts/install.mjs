@@ -15,9 +15,9 @@ function packagesOf(file) {
 }
 
 /** Whether what the lock file names is what lies there. Packages for other systems may be missing. */
-function isInstalled() {
-  const installed = packagesOf('node_modules/.package-lock.json');
-  return Object.entries(packagesOf('package-lock.json')).every(
+function isInstalled(folder = '.') {
+  const installed = packagesOf(path.join(folder, 'node_modules/.package-lock.json'));
+  return Object.entries(packagesOf(path.join(folder, 'package-lock.json'))).every(
     ([name, { version, optional }]) =>
       name === '' || installed[name]?.version === version || (optional && !installed[name]),
   );
@@ -32,18 +32,40 @@ export async function installPackages() {
     await run('npm', ['ci', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' });
 }
 
+/** What only those need who host the shared world: a database, above all. */
+export async function installService() {
+  if (isInstalled('service')) return;
+  const options = { cwd: path.join(root, 'service'), shell: process.platform === 'win32' };
+  await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], options);
+}
+
+const canInstall = () => process.getuid?.() === 0 && existsSync('/usr/bin/apt-get');
+
+function installFromDebian(packages) {
+  // Two at once would stand in each other's way.
+  execFileSync(
+    'flock',
+    ['/tmp/corvel-apt.lock', 'sh', '-c', `apt-get update && apt-get install -y ${packages}`],
+    {
+      stdio: 'inherit',
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    },
+  );
+}
+
+/** What packs a release for Windows and the Mac. */
+export function installPackers() {
+  if (existsSync('/usr/bin/makensis') && existsSync('/usr/bin/genisoimage')) return;
+  if (!canInstall())
+    throw new Error('A release needs makensis and genisoimage (or wish for it with --quick).');
+  installFromDebian('nsis genisoimage');
+}
+
 /** The browser engine that draws the windows. Where root asks on Debian, as a build machine does, it is installed. */
 export async function installBrowser() {
   const { findBrowser, NO_BROWSER } = await import('../build/shell/findBrowser.mjs');
   if (findBrowser()) return;
-  const canInstall =
-    process.getuid?.() === 0 && existsSync('/usr/bin/apt-get') && !process.env.CORVEL_BROWSER;
-  if (!canInstall) throw new Error(NO_BROWSER);
-  const install = 'apt-get update && apt-get install -y chromium fonts-liberation fonts-noto-cjk';
-  // Two at once would stand in each other's way.
-  execFileSync('flock', ['/tmp/corvel-apt.lock', 'sh', '-c', install], {
-    stdio: 'inherit',
-    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-  });
+  if (!canInstall() || process.env.CORVEL_BROWSER) throw new Error(NO_BROWSER);
+  installFromDebian('chromium fonts-liberation fonts-noto-cjk');
   if (!findBrowser()) throw new Error(NO_BROWSER);
 }

@@ -1,10 +1,9 @@
 // From a fresh clone into the game: npm run play
-import { prepare, start } from './start.mjs';
-import { fail, run, writeProvince } from './steps.mjs';
+import { prepareWithProvince, start } from './start.mjs';
+import { fail, run } from './steps.mjs';
 
 try {
-  await prepare();
-  await writeProvince();
+  await prepareWithProvince();
   // Only where no data folder is chosen yet.
   await run(process.execPath, ['build/shell/useSample.mjs', 'build/province']);
   await start(['--play', ...process.argv.slice(2)]);

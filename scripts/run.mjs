@@ -10,7 +10,11 @@ const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 export async function buildTool(entry) {
   const { build } = await import('vite');
   const folder = path.dirname(entry);
-  const name = path.relative('tools', folder).replaceAll(path.sep, '-') || 'tool';
+  const name =
+    path
+      .relative('tools', folder)
+      .replaceAll(path.sep, '-')
+      .replace(/^\.\.-/, '') || 'tool';
   const input = { main: path.join(root, entry) };
   for (const file of await readdir(path.join(root, folder), { recursive: true })) {
     if (file.endsWith('.worker.ts')) input[path.basename(file, '.ts')] = path.join(root, folder, file);

@@ -1,12 +1,18 @@
 // Starts the application as players do: the launcher first, and the game at once with --play.
 import { buildAll } from './build.mjs';
 import { installBrowser, installPackages } from './install.mjs';
-import { fail, run } from './steps.mjs';
+import { fail, run, writeProvince } from './steps.mjs';
 
 export async function prepare() {
   await installPackages();
   await buildAll();
   await installBrowser();
+}
+
+/** With a province to play in: it is painted while everything else is built. */
+export async function prepareWithProvince() {
+  await installPackages();
+  await Promise.all([writeProvince(), prepare()]);
 }
 
 export function start(args, env = {}) {

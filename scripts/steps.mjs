@@ -8,20 +8,25 @@ import { buildTool } from './run.mjs';
 
 export const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 
+const running = new Set();
+
 /** Runs a command in the project's folder; fails with its exit code. */
 export function run(program, args, options = {}) {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, { cwd: root, stdio: 'inherit', ...options });
+    running.add(child);
     child.on('error', reject);
     child.on('close', (code) => {
+      running.delete(child);
       if (code === 0) resolve();
       else reject(new Error(`${path.basename(program)} ${args.slice(0, 3).join(' ')} ended with ${code}`));
     });
   });
 }
 
-/** Ends with the one sentence that says what is the matter. */
+/** Ends with the one sentence that says what is the matter; what runs beside is for nobody any more. */
 export function fail(error) {
+  for (const child of running) child.kill();
   console.error(error.message);
   process.exitCode = 1;
 }

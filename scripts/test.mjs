@@ -1,15 +1,30 @@
 // Everything that must hold, from a fresh clone: npm test
 // Form, types and stack; the unit cases; then the real application in a real browser, without a screen.
 import { buildAll } from './build.mjs';
-import { installBrowser, installPackages } from './install.mjs';
+import { installBrowser, installPackages, installService } from './install.mjs';
+import { withOutsidePostgres } from './outsidePostgres.mjs';
+import { buildTool } from './run.mjs';
 import { fail, run, writeProvince } from './steps.mjs';
 
-const vitest = (...args) => run(process.execPath, ['node_modules/vitest/vitest.mjs', 'run', ...args]);
+const VITEST = 'node_modules/vitest/vitest.mjs';
+const vitest = (...args) => run(process.execPath, [VITEST, 'run', ...args]);
 
 try {
   await installPackages();
+  await installService();
   await run(process.execPath, ['scripts/check.mjs']);
   await vitest();
+  await buildTool('service/main.ts');
+  await vitest('--config', 'scripts/service.config.ts');
+  await withOutsidePostgres((CORVEL_DATABASE) =>
+    run(
+      process.execPath,
+      [VITEST, 'run', '--config', 'scripts/service.config.ts', 'service/service', 'service/crash'],
+      {
+        env: { ...process.env, CORVEL_DATABASE },
+      },
+    ),
+  );
   await buildAll();
   await installBrowser();
   await writeProvince();

@@ -25,6 +25,8 @@ function makeShell(port: PagePort): CorvelShell {
     versions: Object.freeze(start.versions),
     savesPath: start.savesPath,
     relockPointer: () => post('relock-pointer'),
+    toggleFullScreen: () => post('full-screen'),
+    startAnew: () => post('start-anew'),
     onUpdateReady(callback: (line: UpdateLine) => void) {
       listeners.push(callback);
       if (lastLine) callback(lastLine);

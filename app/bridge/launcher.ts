@@ -5,7 +5,7 @@ import { openPort } from '../runtime/browser/pagePort';
 import type { LauncherMessage, ToLauncher } from './messages';
 
 export interface CorvelLauncher {
-  onView(callback: (view: LauncherView) => void): void;
+  onView(callback: (view: LauncherView, words: ToLauncher['words'], language: string) => void): void;
   act(action: string, arg?: unknown): void;
 }
 
@@ -18,7 +18,10 @@ if (port) {
   const post = (message: LauncherMessage) => port.post(message);
   const bridge: CorvelLauncher = {
     onView(callback) {
-      port.hear((message) => callback((message as ToLauncher).view));
+      port.hear((message) => {
+        const { view, words, language } = message as ToLauncher;
+        callback(view, words, language);
+      });
       post('view');
     },
     act: (action, arg = null) => post({ action: String(action), arg }),

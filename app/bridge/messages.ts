@@ -13,7 +13,7 @@ export interface GameStart {
   readonly storage: StorageSnapshot;
 }
 
-export type GameMessage = 'came-up' | 'relock-pointer';
+export type GameMessage = 'came-up' | 'relock-pointer' | 'full-screen' | 'start-anew';
 
 export interface ToGame {
   readonly updateLine: UpdateLine;
@@ -24,4 +24,7 @@ export type LauncherMessage = 'view' | { readonly action: string; readonly arg: 
 
 export interface ToLauncher {
   readonly view: LauncherView;
+  /** What stands on the page whatever the view is, by its English words. */
+  readonly words: Readonly<Record<string, string>>;
+  readonly language: string;
 }

@@ -66,6 +66,11 @@ export function createPageStorage(
     else port.ask(question, key, value);
   }
 
+  function note(key: string, text: string): void {
+    if (!keys.includes(key)) keys.push(key);
+    if (!staysOnDisk(key)) texts.set(key, text);
+  }
+
   return {
     length() {
       if (now() - lookedAt >= scanTtlMs) takeAnswer(port.ask('snapshot', revision));
@@ -82,8 +87,15 @@ export function createPageStorage(
       const key = String(name);
       const text = String(value);
       write('set', key, text);
-      if (!keys.includes(key)) keys.push(key);
-      if (!staysOnDisk(key)) texts.set(key, text);
+      note(key, text);
+    },
+    async setItemLater(name, value) {
+      const key = String(name);
+      const text = String(value);
+      await port.askLater('set', key, text);
+      writes++;
+      revision = '';
+      note(key, text);
     },
     removeItem(name) {
       const key = String(name);

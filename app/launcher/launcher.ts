@@ -1,10 +1,10 @@
 /** Paints the view that the shell sends, and names the action of each button. It remembers only what it has painted. */
 
-import { attachMenuPad } from '../../src/ui/menu/menuPad';
 import { showNightScene } from '../../src/ui/menu/nightScene';
+import { attachMenuPad } from '../../src/ui/parts/pad/menuPad';
 import type { CorvelLauncher } from '../bridge/launcher';
 import type { Action, FoundEntry, LauncherView, SetupCard } from '../lib/launcherView';
-import { make } from './make';
+import { make } from '../runtime/browser/overlay/make';
 import { notesBlock } from './notes';
 import { showSheet } from './sheet';
 
@@ -36,6 +36,7 @@ function say(id: string, text: string): void {
 
 function actionButton({ id, arg, label, primary }: Action, look = ''): HTMLButtonElement {
   const button = make(
+    document,
     'button',
     { type: 'button', class: `${look} ${primary ? 'primary' : ''}`.trim() },
     label,
@@ -46,16 +47,21 @@ function actionButton({ id, arg, label, primary }: Action, look = ''): HTMLButto
 
 /** A path's end tells more than its start, which is cut; the marks keep its slashes in order. */
 function pathLine(path: string): HTMLElement {
-  return make('span', { class: 'path', title: path }, `\u200e${path}\u200e`);
+  return make(document, 'span', { class: 'path', title: path }, `\u200e${path}\u200e`);
 }
 
 function foundRow({ index, dir, from, primary }: FoundEntry): HTMLElement {
-  const label = 'Use these files';
+  const label = words['Use these files'] ?? '';
   const attributes = { type: 'button', class: primary ? 'small primary' : 'small' };
-  const button = make('button', { ...attributes, 'aria-label': `${label} - ${from}: ${dir}` }, label);
+  const button = make(
+    document,
+    'button',
+    { ...attributes, 'aria-label': `${label} - ${from}: ${dir}` },
+    label,
+  );
   button.addEventListener('click', () => corvelLauncher.act('use-found', index));
-  const where = make('div', { class: 'where' }, make('span', {}, from), pathLine(dir));
-  return make('li', {}, where, button);
+  const where = make(document, 'div', { class: 'where' }, make(document, 'span', {}, from), pathLine(dir));
+  return make(document, 'li', {}, where, button);
 }
 
 function paintSetup(card: SetupCard): void {
@@ -81,12 +87,23 @@ function placeFocus(view: LauncherView): void {
   if (view.play.enabled && idle) play.focus({ preventScroll: true });
 }
 
-function paint(view: LauncherView): void {
+let words: Readonly<Record<string, string>> = {};
+
+function paint(view: LauncherView, pageWords: typeof words, language: string): void {
+  words = pageWords;
+  document.documentElement.lang = language;
+  for (const element of document.querySelectorAll<HTMLElement>('[data-word]')) {
+    const word = element.dataset['word'] ?? '';
+    element.textContent = words[word] ?? word;
+  }
+  for (const element of document.querySelectorAll<HTMLElement>('[data-label]'))
+    element.ariaLabel = words[element.dataset['label'] ?? ''] ?? null;
   document.body.classList.toggle('busy', view.busy);
   document.body.dataset['panel'] = view.panel;
   say('version', view.version);
-  say('status', view.status);
-  say('detail', view.detail);
+  say('status', view.headline);
+  const told = view.headline === view.status ? '' : `${view.status}. `;
+  say('detail', (told + view.detail).trim());
 
   element('progress').hidden = view.progress === null;
   if (view.progress) {
@@ -107,7 +124,7 @@ function paint(view: LauncherView): void {
   element('setup').hidden = view.panel !== 'setup';
   if (view.setup && changed('setup', view.setup)) paintSetup(view.setup);
   if (changed('news', view.news)) {
-    element('feed').replaceChildren(...view.news.items.map(notesBlock));
+    element('feed').replaceChildren(...view.news.items.map((entry) => notesBlock(entry, words)));
     element('news-note').textContent = view.news.note;
     element('news-note').hidden = view.news.note === '';
   }
@@ -116,8 +133,9 @@ function paint(view: LauncherView): void {
     element('files').replaceChildren(files.path === '' ? files.note : pathLine(files.path));
     element('change-files').textContent = files.label;
   }
+  element('updates').hidden = checkOnLaunch === null;
   const check = element<HTMLInputElement>('check-on-launch');
-  if (check.checked !== checkOnLaunch) check.checked = checkOnLaunch;
+  if (checkOnLaunch !== null && check.checked !== checkOnLaunch) check.checked = checkOnLaunch;
   for (const link of document.querySelectorAll<HTMLElement>('[data-link]')) {
     link.hidden = !view.links.includes(link.dataset['link'] ?? '');
   }

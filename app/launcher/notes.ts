@@ -1,24 +1,26 @@
 /** Patch notes as a player reads them. They come from outside, and reach the page as text only. */
 
 import type { NewsEntry } from '../lib/launcherView';
-import { make } from './make';
+import { make } from '../runtime/browser/overlay/make';
 
-const BADGE: Readonly<Record<string, string>> = { new: 'New', update: 'Update' };
+const BADGE = { new: 'New', update: 'Update' };
 
 /** Marked pieces of a line: links by their labels, code without its ticks, and the starred words bold. */
 function inline(text: string): (Node | string)[] {
   const plain = text.replace(/\[([^\]]*)\]\([^)]*\)/g, '$1').replace(/`([^`]*)`/g, '$1');
   return plain
     .split('**')
-    .map((piece, place) => (place % 2 === 1 && piece !== '' ? make('strong', {}, piece) : piece))
+    .map((piece, place) => (place % 2 === 1 && piece !== '' ? make(document, 'strong', {}, piece) : piece))
     .filter((piece) => piece !== '');
 }
 
-export function notesBlock(entry: NewsEntry): HTMLElement {
-  const head = make('h3', {}, entry.update ? `Update ${entry.update}` : `v${entry.version}`);
-  if (entry.date !== '') head.append(make('time', {}, entry.date));
-  if (entry.badge) head.append(make('span', { class: `badge ${entry.badge}` }, BADGE[entry.badge] ?? ''));
-  const block = make('article', {}, head);
+export function notesBlock(entry: NewsEntry, words: Readonly<Record<string, string>>): HTMLElement {
+  const update = entry.update && words['Update {version}']?.replace('{version}', entry.update);
+  const head = make(document, 'h3', {}, update || `v${entry.version}`);
+  if (entry.date !== '') head.append(make(document, 'time', {}, entry.date));
+  if (entry.badge)
+    head.append(make(document, 'span', { class: `badge ${entry.badge}` }, words[BADGE[entry.badge]] ?? ''));
+  const block = make(document, 'article', {}, head);
 
   /** Open lists, the innermost last. */
   const lists: { indent: number; list: HTMLElement }[] = [];
@@ -33,24 +35,24 @@ export function notesBlock(entry: NewsEntry): HTMLElement {
       paragraph = null;
       if (!heading) continue;
       const title = (heading[2] ?? '').replace(/^Patch Notes:\s*/i, '');
-      block.append(make(heading[1] === '#' ? 'h4' : 'h5', {}, title));
+      block.append(make(document, heading[1] === '#' ? 'h4' : 'h5', {}, title));
     } else if (bullet) {
       paragraph = null;
       const indent = (bullet[1] ?? '').length;
       while ((lists.at(-1)?.indent ?? -1) > indent) lists.pop();
       let open = lists.at(-1);
       if (!open || open.indent < indent) {
-        const list = make('ul');
+        const list = make(document, 'ul');
         (open?.list.lastElementChild ?? block).append(list);
         open = { indent, list };
         lists.push(open);
       }
-      open.list.append(make('li', {}, ...inline(bullet[2] ?? '')));
+      open.list.append(make(document, 'li', {}, ...inline(bullet[2] ?? '')));
     } else {
       lists.length = 0;
       if (paragraph) paragraph.append(' ', ...inline(trimmed));
       else {
-        paragraph = make('p', {}, ...inline(trimmed));
+        paragraph = make(document, 'p', {}, ...inline(trimmed));
         block.append(paragraph);
       }
     }

@@ -2,12 +2,12 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { REQUIRED_KELTH2 } from '../../src/core/shell';
 import {
   cvuCorvellinePath,
   detectKelth2,
   judgeKelth2,
   pickKelth2,
-  REQUIRED_KELTH2,
   regFileValues,
   vdfValues,
 } from './kelth2Detect';

@@ -16,7 +16,6 @@ import {
 } from './kelth2Judge';
 import { type SearchContext, type SearchPlace, searchContext, searchPlaces } from './kelth2Places';
 
-export { REQUIRED_KELTH2 } from '../../src/core/shell';
 export * from './kelth2Answers';
 export * from './kelth2Judge';
 export * from './kelth2Places';

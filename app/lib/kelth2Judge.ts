@@ -68,11 +68,6 @@ export function resolveKelth2(folder: string): string | null {
   return isWhole(judgement) ? judgement.dir : null;
 }
 
-export function diagnoseKelth2(folder: string): readonly string[] | null {
-  const judgement = judgeKelth2(folder);
-  return isWhole(judgement) ? [] : judgement.missing;
-}
-
 export function realPath(folder: string): string {
   try {
     return realpathSync(folder);

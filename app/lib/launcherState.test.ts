@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { newsFrom } from '../updates/patchNotes';
 import {
   canPlay,
   directPlay,
@@ -11,7 +12,6 @@ import {
   reduce,
 } from './launcherState';
 import { newsView, notKelth2Detail, viewOf } from './launcherView';
-import { newsFrom } from './releaseNews';
 
 const FOLDER = '/games/KELTH2';
 const FIND = { dir: FOLDER, source: 'steam' } as const;

@@ -3,18 +3,9 @@
  * made of its state and asks it what to do next. It never changes a record it is given.
  */
 
+import type { NewsItem } from '../updates/patchNotes';
+import { compareVersions, parseVersion } from '../updates/versions';
 import type { Find } from './kelth2Answers';
-import type { NewsItem } from './releaseNews';
-import { compareVersions, parseVersion } from './updateCheck';
-
-export {
-  cachedNews,
-  type NewsItem,
-  newsFrom,
-  playerNotes,
-  UPDATE_NAME_RE,
-  updateOfName,
-} from './releaseNews';
 
 /** Silence of the launch check after which Play is free. */
 export const CHECK_TIMEOUT_MS = 8000;
@@ -33,6 +24,8 @@ export const DOWNLOAD_STALL_MS = 45_000;
 export const PLAY_SWITCH = '--play';
 
 export type UpdateStatus =
+  /** This copy knows nobody to ask. */
+  | 'alone'
   | 'skipped'
   | 'checking'
   | 'current'
@@ -86,6 +79,8 @@ export interface SetupState {
   readonly cut: boolean;
   /** The player chose the game's own picker on an earlier launch. */
   readonly inGamePicker: boolean;
+  /** A province comes with the game. */
+  readonly province: boolean;
   /** The search goes on past its deadline. */
   readonly searching: boolean;
   readonly judging: boolean;
@@ -153,12 +148,15 @@ export interface InitialOptions {
   readonly current?: string;
   readonly transport?: Transport;
   readonly platform?: string;
+  /** Whether there is anyone to ask for newer versions. */
+  readonly hasService?: boolean;
   readonly checkEnabled?: boolean;
   readonly checkOnLaunch?: boolean;
   /** A folder already known to be whole. */
   readonly kelth2Dir?: string | null;
   /** The folder kept, not yet looked at. */
   readonly savedDir?: string | null;
+  readonly province?: boolean;
   readonly inGamePicker?: boolean;
   /** The folder kept, already known not to be whole. */
   readonly savedKelth2?: SavedFolder | null;
@@ -187,7 +185,13 @@ const NO_UPDATE: UpdateState = {
 };
 
 export function initialState(options: InitialOptions = {}): LauncherState {
-  const { checkEnabled = false, inGamePicker = false, savedKelth2 = null, news = [] } = options;
+  const {
+    hasService = true,
+    checkEnabled = false,
+    inGamePicker = false,
+    savedKelth2 = null,
+    news = [],
+  } = options;
   const kelth2Dir = options.kelth2Dir || null;
   const checked = kelth2Dir === null ? options.savedDir || null : null;
   const status = kelth2Dir ? 'ready' : checked ? 'checking' : inGamePicker ? 'skipped' : 'looking';
@@ -199,7 +203,7 @@ export function initialState(options: InitialOptions = {}): LauncherState {
     installFailedFor: versionText(options.installFailedFor),
     lastPlayed: versionText(options.lastPlayed),
     returning: options.returning ?? false,
-    update: { ...NO_UPDATE, status: checkEnabled ? 'checking' : 'skipped' },
+    update: { ...NO_UPDATE, status: checkEnabled ? 'checking' : hasService ? 'skipped' : 'alone' },
     setup: {
       status,
       dir: kelth2Dir ?? checked,
@@ -209,6 +213,7 @@ export function initialState(options: InitialOptions = {}): LauncherState {
       late: false,
       cut: false,
       inGamePicker,
+      province: options.province ?? false,
       searching: false,
       judging: false,
       saved: kelth2Dir || checked ? null : savedKelth2,

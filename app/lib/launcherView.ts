@@ -1,5 +1,6 @@
 /** Everything that the launcher shows, made anew from its state: the page itself remembers nothing. */
 
+import { compareVersions, parseVersion, type Version } from '../updates/versions';
 import type { Find } from './kelth2Answers';
 import {
   canPlay,
@@ -11,7 +12,7 @@ import {
   SETUP_DONE,
   type SetupState,
 } from './launcherState';
-import { compareVersions, parseVersion, type Version } from './updateCheck';
+import { KEPT } from './shellDialogs';
 
 export interface Action {
   readonly id: string;
@@ -51,6 +52,8 @@ export interface NewsView {
 export interface LauncherView {
   readonly version: string;
   readonly busy: boolean;
+  /** The largest line: what the player came for, unless an update has something to say. */
+  readonly headline: string;
   readonly status: string;
   readonly detail: string;
   readonly progress: { readonly percent: number; readonly label: string } | null;
@@ -61,11 +64,32 @@ export interface LauncherView {
   readonly news: NewsView;
   readonly options: {
     readonly files: { readonly path: string; readonly note: string; readonly label: string };
-    readonly checkOnLaunch: boolean;
+    /** Null where there is nobody to ask. */
+    readonly checkOnLaunch: boolean | null;
   };
   /** Keys of the links that have an address; the shell knows them. */
   readonly links: readonly string[];
 }
+
+/** The launcher page's own words, by themselves. */
+export const PAGE_WORDS: Readonly<Record<string, string>> = Object.fromEntries(
+  [
+    'Patch notes',
+    'Game files',
+    'Saves',
+    'Open saves folder',
+    'Updates',
+    'Check automatically',
+    'Reinstall...',
+    'Use these files',
+    'Website',
+    'New',
+    'Update',
+    'Update {version}',
+    'Links',
+    'Options',
+  ].map((word) => [word, word]),
+);
 
 export const SOURCE_LABEL: Readonly<Record<string, string>> = {
   cvu: 'from Corvelline CVU',
@@ -82,7 +106,6 @@ export const NEWS_NOTE: Readonly<Record<NewsState['status'], string>> = {
 };
 
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
-const KEPT = 'your saves, settings and game files stay where they are.';
 
 export function dateLabel(iso: string): string {
   const date = new Date(iso);
@@ -113,6 +136,7 @@ export function notKelth2Detail(
   return `${opening()} ${where}`;
 }
 
+const PROVINCE: Action = { id: 'use-province', label: 'Play the province that comes with the game' };
 const SKIP: Action = { id: 'skip-setup', label: 'Choose in the game instead' };
 const ARCHIVE: Action = { id: 'open', arg: 'zip', label: 'Get CorvellineGameFiles.zip' };
 const STORES: readonly Action[] = [
@@ -140,14 +164,16 @@ export function setupView(setup: SetupState, platform: string): SetupCard {
     from: SOURCE_LABEL[source] ?? '',
     primary,
   }));
+  /** Whoever has no files of their own can play at once. */
+  const province = setup.province ? [{ ...PROVINCE, ...(any || saved ? {} : { primary: true }) }] : [];
   const choose = (marked: boolean): Action => ({
     id: 'choose-folder',
     label: any ? 'Choose a different folder' : 'Choose the KELTH2 folder',
-    ...(marked ? { primary: true } : {}),
+    ...(marked && (!setup.province || saved) ? { primary: true } : {}),
   });
 
   if (status === 'looking') {
-    return { title: 'Looking for your Corvelline files', detail: '', found: [], actions: [] };
+    return { title: 'Looking for your Corvelline files', detail: '', found: [], actions: province };
   }
   if (saved && status !== 'bad') {
     const retry: Action = { id: 'retry-saved', label: 'Try again', ...(any ? {} : { primary: true }) };
@@ -157,7 +183,7 @@ export function setupView(setup: SetupState, platform: string): SetupCard {
         : 'Your Corvelline folder is not whole',
       detail: savedDetail(saved, any),
       found,
-      actions: [retry, choose(false), SKIP],
+      actions: [retry, choose(false), ...province, SKIP],
     };
   }
   if (status === 'found') {
@@ -166,7 +192,7 @@ export function setupView(setup: SetupState, platform: string): SetupCard {
       detail:
         "CVO Zuvuvu plays from the original game's KELTH2 folder. Nothing is copied or uploaded - it is read where it is.",
       found,
-      actions: [choose(!any), SKIP],
+      actions: [...province, choose(!any), SKIP],
     };
   }
   const mac = platform === 'darwin';
@@ -181,14 +207,14 @@ export function setupView(setup: SetupState, platform: string): SetupCard {
       title: 'Where is Corvelline?',
       detail: `${still}CVO Zuvuvu plays from the original game's KELTH2 folder. The Osselwyn II: Corvelline is free to download - ${how}`,
       found,
-      actions: mac ? [choose(!any), ARCHIVE, SKIP] : [choose(!any), ...STORES, SKIP],
+      actions: [...province, choose(!any), ...(mac ? [ARCHIVE] : STORES), SKIP],
     };
   }
   return {
     title: setup.unreadable ? 'That folder cannot be read' : 'That folder is not a whole KELTH2',
     detail: notKelth2Detail(setup.missing, { ...setup, platform }),
     found,
-    actions: mac ? [choose(true), ARCHIVE, SKIP] : [choose(true), SKIP],
+    actions: [choose(true), ...(mac ? [ARCHIVE] : []), ...province, SKIP],
   };
 }
 
@@ -294,6 +320,8 @@ function statusBar(state: LauncherState): StatusBar {
         status: 'Could not check for updates',
         detail: 'GitHub did not answer. This version plays as it is, and the next launch asks again.',
       };
+    case 'alone':
+      return { status: '', detail: '' };
     case 'skipped':
       return {
         status: 'Update checks are off',
@@ -317,18 +345,23 @@ export function viewOf(state: LauncherState): LauncherView {
   const { setup } = state;
   const bar = statusBar(state);
   const working = ['looking', 'checking'].includes(setup.status) || setup.searching || setup.judging;
+  const isQuiet = ['alone', 'skipped', 'current'].includes(state.update.status) && !justUpdated(state);
   const front = SETUP_DONE.includes(setup.status) || setup.status === 'checking';
   return {
     version: state.current && `v${state.current}`,
     progress: null,
     statusActions: [],
     ...bar,
+    headline: isQuiet && canPlay(state) ? 'Ready to play' : bar.status,
     busy: bar.busy === true || working,
     play: { enabled: canPlay(state), label: 'Play' },
     panel: front ? 'news' : 'setup',
     setup: front ? null : setupView(setup, state.platform),
     news: newsView(state),
-    options: { files: filesOption(setup), checkOnLaunch: state.checkOnLaunch },
+    options: {
+      files: filesOption(setup),
+      checkOnLaunch: state.update.status === 'alone' ? null : state.checkOnLaunch,
+    },
     links: [],
   };
 }

@@ -1,8 +1,10 @@
 /** What the shell asks before something that the player cannot take back. Escape never does the thing asked. */
 
 import type { MessageBox } from '../runtime/runtime';
+import { spokenTime } from '../words';
 
-const KEPT = 'your saves, settings and game files stay where they are.';
+/** Said wherever something is installed over this copy. */
+export const KEPT = 'your saves, settings and game files stay where they are.';
 
 /** Enter stays, too: it must not throw an evening's progress away. */
 export const UNLOAD_ASK: MessageBox = Object.freeze({
@@ -38,6 +40,13 @@ export function reinstallAsk(): MessageBox {
 export function installFailedAsk(): MessageBox {
   const detail = `CVO Zuvuvu stays open on this version. Get the installer and run it yourself - ${KEPT}`;
   return ask('warning', 'The update could not be installed', detail, ['Get the installer', 'Not now']);
+}
+
+export function crashedAsk(saved: Date | null): MessageBox {
+  const since = saved
+    ? `Your last save is of ${spokenTime(saved)}. What came after it is lost.`
+    : 'There is no save yet.';
+  return ask('error', 'The game has stopped', since, ['Start again', 'Quit']);
 }
 
 export function leaves(choice: number): boolean {

@@ -13,16 +13,21 @@ export interface Config {
   installAttempt?: unknown;
   lastPlayed?: unknown;
   launcherSeen?: unknown;
+  /** Where the player left the game's window. */
+  gameWindow?: unknown;
   [unknown: string]: unknown;
 }
 
-const TMP_MARK = '.~';
+/** Stands for the province that comes with the game: its folder is another one in each copy. */
+const OWN_PROVINCE = 'province';
 
 export class ConfigFile {
   readonly file: string;
+  private readonly province: string | null;
 
-  constructor(storageRoot: string) {
+  constructor(storageRoot: string, province: string | null = null) {
     this.file = path.join(storageRoot, 'config.json');
+    this.province = province;
   }
 
   /** An absent, unreadable or damaged file reads as empty. */
@@ -57,7 +62,7 @@ export class ConfigFile {
       if (state === 'damaged') copyFileSync(this.file, `${this.file}.bad`);
       const next = { ...config, ...changes };
       for (const key of Object.keys(next)) if (next[key] === undefined) delete next[key];
-      writeWhole(this.file, JSON.stringify(next, null, 2), TMP_MARK);
+      writeWhole(this.file, JSON.stringify(next, null, 2));
     } catch (error) {
       console.warn(`[shell] config write failed: ${error instanceof Error ? error.message : error}`);
     }
@@ -65,11 +70,13 @@ export class ConfigFile {
 
   /** The player's choice. The copy of the old folder's data that the page may hold is owed a clearing from now on. */
   keepKelth2Path(folder: string): void {
-    this.change({ kelth2Path: folder, kelth2IngestClear: true, kelth2InGame: undefined });
+    const kelth2Path = folder === this.province ? OWN_PROVINCE : folder;
+    this.change({ kelth2Path, kelth2IngestClear: true, kelth2InGame: undefined });
   }
 
   get kelth2Path(): string | null {
     const folder = this.load().kelth2Path;
+    if (folder === OWN_PROVINCE) return this.province;
     return typeof folder === 'string' && folder !== '' ? folder : null;
   }
 }

@@ -3,13 +3,15 @@
 import { existsSync } from 'node:fs';
 import path from 'node:path';
 import type { GameMessage } from '../bridge/messages';
-import { GAME_ENTRY } from '../lib/gameChannel';
-import { leaves, UNLOAD_ASK } from '../lib/shellDialogs';
+import { crashedAsk, goesAhead, leaves, UNLOAD_ASK } from '../lib/shellDialogs';
 import type { ShellWindow, Verdict } from '../runtime/runtime';
+import { GAME_ENTRY } from '../updates/gameFormat';
+import { lastSavedAt } from './lastSave';
 import { isLeaving, markLeaving } from './leaving';
 import { buildMenu } from './menu';
 import { pageQuestions } from './pageQuestions';
-import { GAME_URL } from './scheme';
+import { readPlace } from './place';
+import { GAME_ORIGIN, GAME_URL } from './scheme';
 import { bridgeOf, type Shell } from './shell';
 import { clearIngestIfPending } from './storedData';
 
@@ -18,7 +20,7 @@ export const GAME_REVEAL_MS = 8000;
 
 /** The bridge reads and writes the player's saves: it must never face a page that the game did not ship. */
 export function gameFence(address: string): Verdict {
-  if (address.startsWith('corvel://')) return 'go';
+  if (address.startsWith(GAME_ORIGIN)) return 'go';
   return /^https?:/i.test(address) ? 'browser' : 'stop';
 }
 
@@ -44,15 +46,24 @@ async function noBuild(shell: Shell): Promise<void> {
 function hear(shell: Shell, window: ShellWindow, message: GameMessage): void {
   if (message === 'came-up') shell.updates.bootDone();
   // After Escape the browser wants a sign of the player's will before it locks the pointer again.
+  if (message === 'full-screen') void window.toggleFullScreen().catch(() => {});
   if (message === 'relock-pointer') window.run('globalThis.__corvelRelock?.()').catch(() => {});
 }
 
-function givenUp(shell: Shell, window: ShellWindow, reason: 'load' | 'process'): void {
+/** The page is gone, and all that was not saved with it. */
+async function startAgain(shell: Shell): Promise<void> {
+  const choice = await shell.runtime.messageBox(null, crashedAsk(lastSavedAt(shell.storageRoot)));
+  if (goesAhead(choice)) await createGameWindow(shell);
+}
+
+/** True when a version on trial has given way to the one before it. */
+function givenUp(shell: Shell, window: ShellWindow, reason: 'load' | 'process'): boolean {
   const version = shell.updates.bootFailed();
-  if (version === null) return;
+  if (version === null) return false;
   const what = reason === 'load' ? 'did not load' : 'stopped before it came up';
   console.warn(`[game] v${version} ${what} - the version before it plays again`);
   if (!window.isClosed) void window.load(GAME_URL).catch(() => {});
+  return true;
 }
 
 /** Settles after the page's first load. Fails only when there is no window to play in. */
@@ -71,6 +82,9 @@ export async function createGameWindow(
   }
 
   let shown = false;
+  let startsAnew = false;
+  let asking = false;
+  let crashed = false;
   const reveal = () => {
     if (shown || !window || window.isClosed) return;
     shown = true;
@@ -87,26 +101,49 @@ export async function createGameWindow(
     width: 1280,
     height: 800,
     background: '#111111',
+    place: readPlace(shell.config.load().gameWindow),
     bridge: bridgeOf(shell, 'game'),
     fence: gameFence,
     events: {
       documentStarts() {
-        shell.served.invalidateNames();
+        shell.served.documentStarts();
         updates.documentStarts();
       },
       firstPaint: reveal,
-      loaded: () => updates.pageLoaded(),
-      failed: (reason) => withWindow((game) => givenUp(shell, game, reason)),
+      loaded() {
+        updates.pageLoaded();
+        if (shell.served.dir !== null) withWindow((game) => void clearIngestIfPending(shell, game));
+      },
+      placed: (place) => shell.config.change({ gameWindow: place }),
+      failed: (reason) =>
+        withWindow((game) => {
+          if (givenUp(shell, game, reason) || reason === 'load') return;
+          // Nothing can be laid over what is left of the page.
+          crashed = true;
+          game.destroy();
+        }),
       closing: () => withWindow(markLeaving),
       async unloadHeld() {
         if (updates.installerTookOver) return true;
-        if (!window || !isLeaving(window)) return false;
-        return leaves(await shell.runtime.messageBox(window, UNLOAD_ASK));
+        // One question is enough, however often the window's cross is pressed.
+        if (!window || !isLeaving(window) || asking) return false;
+        asking = true;
+        const choice = await shell.runtime.messageBox(window, UNLOAD_ASK);
+        asking = false;
+        return leaves(choice);
       },
       closed() {
         if (shell.gameWindow === window) shell.gameWindow = null;
+        // Before anybody notices that no window is open.
+        if (startsAnew) void createGameWindow(shell, query ? { query } : {});
+        else if (crashed) void startAgain(shell).catch(() => {});
       },
-      message: (message) => withWindow((game) => hear(shell, game, message as GameMessage)),
+      message: (message) =>
+        withWindow((game) => {
+          startsAnew ||= message === 'start-anew';
+          if (startsAnew) game.destroy();
+          else hear(shell, game, message as GameMessage);
+        }),
       ask: pageQuestions(shell),
     },
   });
@@ -114,5 +151,4 @@ export async function createGameWindow(
   buildMenu(shell);
   updates.bootStarts();
   await window.load(query ? `${GAME_URL}?${query}` : GAME_URL);
-  if (shell.served.dir !== null && !window.isClosed) await clearIngestIfPending(shell, window);
 }

@@ -16,13 +16,14 @@ import {
   reduce,
   SETUP_DONE,
 } from '../lib/launcherState';
-import { viewOf } from '../lib/launcherView';
+import { PAGE_WORDS, viewOf } from '../lib/launcherView';
 import type { MessageBox, ShellWindow } from '../runtime/runtime';
+import { loadNews } from '../updates/keptNotes';
+import { currentLanguage, translated } from '../words';
 import { createGameWindow } from './gameWindow';
 import { launcherAction } from './launcherActions';
 import { withLinks } from './links';
 import { buildMenu } from './menu';
-import { loadNews } from './news';
 import { askFolder, type FolderAnswer, folderAnswer, refuseFolder } from './probes';
 import { LAUNCHER_ORIGIN, LAUNCHER_URL } from './scheme';
 import { bridgeOf, type OpenLauncher, type Shell } from './shell';
@@ -41,9 +42,11 @@ function firstState(shell: Shell): LauncherState {
     current: updates.gameVersion,
     transport: updates.transport,
     platform: runtime.facts.platform,
+    hasService: updates.hasService,
     checkEnabled: updates.checksEnabled,
     checkOnLaunch: updates.hasService && config.updateCheck !== false,
     savedDir: file.kelth2Path,
+    province: shell.province !== null,
     inGamePicker: config.kelth2InGame === true || Boolean(env['CORVEL_SKIP_KELTH2_PROMPT']),
     // Until the first list has come, this copy tells of itself.
     news: heard.length > 0 ? heard : loadNews(runtime.facts.appFolder),
@@ -146,7 +149,8 @@ export class Launcher implements OpenLauncher {
   }
 
   render(): void {
-    const message: ToLauncher = { view: withLinks(this.shell.env, viewOf(this.state)) };
+    const view = withLinks(this.shell.env, viewOf(this.state));
+    const message: ToLauncher = { ...translated({ view, words: PAGE_WORDS }), language: currentLanguage() };
     this.window?.send(message);
   }
 

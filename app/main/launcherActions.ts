@@ -5,7 +5,6 @@ import { goesAhead, reinstallAsk } from '../lib/shellDialogs';
 import { linkOf } from './links';
 import { openSavesFolder } from './menu';
 import type { OpenLauncher } from './shell';
-import { sayNoService } from './updateBoxes';
 
 /** Looks once more at a folder that is offered: a drive can go away while the window sits open. */
 async function takeFolder(
@@ -32,10 +31,7 @@ function skipSetup(launcher: OpenLauncher): void {
 async function reinstall(launcher: OpenLauncher): Promise<void> {
   const { runtime, updates } = launcher.shell;
   const address = updates.ownDownloadUrl();
-  if (address === null) {
-    await launcher.dialog(() => sayNoService(launcher.shell));
-    return;
-  }
+  if (address === null) return;
   const choice = await launcher.dialog(() => runtime.messageBox(launcher.window, reinstallAsk()));
   if (goesAhead(choice)) runtime.openAddress(address);
 }
@@ -62,6 +58,11 @@ export async function launcherAction(launcher: OpenLauncher, action: string, arg
       if (find) await takeFolder(launcher, find.dir, 'picked-bad');
       return;
     }
+    case 'use-province':
+      if (shell.province === null) return;
+      await takeFolder(launcher, shell.province, 'picked-bad');
+      launcher.dispatch({ type: 'play' });
+      return;
     case 'retry-saved': {
       const saved = config.kelth2Path;
       if (saved !== null) await takeFolder(launcher, saved, 'saved-bad');

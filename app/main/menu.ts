@@ -7,7 +7,6 @@ import type { MenuItem, ShellWindow } from '../runtime/runtime';
 import { markLeaving } from './leaving';
 import { locateKelth2 } from './probes';
 import type { Shell } from './shell';
-import { reloadOntoFolder } from './storedData';
 
 export function openSavesFolder(shell: Shell): void {
   const folder = path.join(shell.storageRoot, SAVES_DIR);
@@ -24,9 +23,11 @@ async function locate(shell: Shell): Promise<void> {
   const window = shell.runtime.windows[0] ?? null;
   const folder = await locateKelth2(shell.runtime, shell.probes, window);
   if (folder === null) return;
-  shell.served.serve(folder);
   shell.config.keepKelth2Path(folder);
-  if (window && !window.isClosed) await reloadOntoFolder(shell, window);
+  shell.served.serveNext(folder);
+  if (!window || window.isClosed) return;
+  markLeaving(window);
+  await window.reload();
 }
 
 function reload(shell: Shell, clicked: ShellWindow | null): void {

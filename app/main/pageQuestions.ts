@@ -2,9 +2,11 @@
 
 import { createHash } from 'node:crypto';
 import path from 'node:path';
+import { UI_PREFS_KEY } from '../../src/core/shell';
 import type { GameStart } from '../bridge/messages';
 import { type StorageSnapshot, staysOnDisk } from '../bridge/snapshot';
 import { createFileStorage, type FileStorage, SAVES_DIR } from '../lib/fileStorage';
+import { speakAsPlayed } from './language';
 import type { Shell } from './shell';
 
 export function takeSnapshot(storage: FileStorage): StorageSnapshot {
@@ -30,7 +32,7 @@ export function pageQuestions(shell: Shell): (question: string, key: string, val
       case 'start': {
         const start: GameStart = {
           platform: facts.platform,
-          versions: { app: facts.appVersion, [facts.engine.name]: facts.engine.version },
+          versions: { app: shell.updates.gameVersion, [facts.engine.name]: facts.engine.version },
           savesPath: path.join(shell.storageRoot, SAVES_DIR),
           framesLifted: shell.frameSwitches.length > 0,
           storage: takeSnapshot(storage),
@@ -45,6 +47,7 @@ export function pageQuestions(shell: Shell): (question: string, key: string, val
         return storage.getItem(key);
       case 'set':
         storage.setItem(key, value);
+        if (key === UI_PREFS_KEY) speakAsPlayed(shell.storageRoot, facts.locale);
         return null;
       case 'remove':
         storage.removeItem(key);

@@ -2,14 +2,15 @@
 
 import { statSync } from 'node:fs';
 import path from 'node:path';
-import { GAME_ENTRY } from '../lib/gameChannel';
 import type { SchemeAnswer } from '../runtime/runtime';
+import { GAME_ENTRY } from '../updates/gameFormat';
 import type { Shell } from './shell';
 
 export const LAUNCHER_ORIGIN = 'corvel://launcher/';
 export const LAUNCHER_URL = `${LAUNCHER_ORIGIN}index.html`;
 
-export const GAME_URL = `corvel://game/${GAME_ENTRY}`;
+export const GAME_ORIGIN = 'corvel://game/';
+export const GAME_URL = `${GAME_ORIGIN}${GAME_ENTRY}`;
 
 const BYTES = 'application/octet-stream';
 
@@ -81,6 +82,11 @@ export function handleCorvel(shell: Shell, address: string): SchemeAnswer {
     if (!/^[A-Za-z0-9._-]+$/.test(name)) return refusal(400, 'bad name');
     const file = shell.served.file(name);
     return file === null ? NOT_FOUND : { file, type: BYTES };
+  }
+
+  // Pictures that the player's folder may lack stand in the province that comes with the game.
+  if (segments.length === 2 && segments[0] === 'own') {
+    return shell.province === null ? NOT_FOUND : fileBelow(shell.province, segments.slice(1), false);
   }
 
   const devUrl = shell.env['CORVEL_DEV_URL'];

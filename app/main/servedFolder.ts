@@ -8,6 +8,8 @@ const BOOK_FILE = /^BOK\d+\.TXT$/i;
 
 export class ServedFolder {
   private folder: string | null = null;
+  /** Chosen while a page plays: a page never reads two folders. */
+  private next: string | null = null;
   /** Upper-case name to the name on the disk; one listing for each load of the game page, never one for a request. */
   private names: Map<string, string> | null = null;
 
@@ -18,11 +20,17 @@ export class ServedFolder {
   /** Only a folder that was judged whole comes in here; null lets the game ask by itself. */
   serve(folder: string | null): void {
     this.folder = folder;
+    this.next = null;
     this.names = null;
   }
 
-  invalidateNames(): void {
-    this.names = null;
+  /** The same, from the page's next document on. */
+  serveNext(folder: string): void {
+    this.next = folder;
+  }
+
+  documentStarts(): void {
+    this.serve(this.next ?? this.folder);
   }
 
   /** The path behind a name, or null. */

@@ -1,6 +1,6 @@
 /** What the parts of the shell share, and as what they know each other. */
 
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { frameRateSwitches } from '../lib/frameRate';
 import type { Question } from '../lib/kelth2Answers';
@@ -66,41 +66,46 @@ export interface Updates {
   menuItems(): readonly MenuItem[];
 }
 
-export interface Shell {
+/** All but the update side, which itself works on these. */
+export interface ShellParts {
   readonly runtime: DesktopRuntime;
   readonly storageRoot: string;
   readonly config: ConfigFile;
   /** The data folder that the game reads now. */
   readonly served: ServedFolder;
   readonly probes: Probes;
-  updates: Updates;
   /** Switches of the page engine that this start runs with. */
   readonly frameSwitches: readonly string[];
   readonly env: Readonly<Record<string, string | undefined>>;
+  /** The data folder that comes with the game, or null. */
+  readonly province: string | null;
   /** The game's built pages. */
   readonly dist: string;
   gameWindow: ShellWindow | null;
   launcher: OpenLauncher | null;
 }
 
+export interface Shell extends ShellParts {
+  readonly updates: Updates;
+}
+
 /** The folder keeps its name whatever the game is called, so that earlier saves stay where they are. */
 const STORAGE_FOLDER = 'Corvelline Web';
 
-export function storageRootOf(applicationData: string, env: Shell['env']): string {
+export function storageRootOf(applicationData: string, env: ShellParts['env']): string {
   return env['CORVEL_USER_DATA'] || path.join(applicationData, STORAGE_FOLDER);
 }
 
-export function createShell(
-  runtime: DesktopRuntime,
-  env: Shell['env'],
-  updates: (shell: Shell) => Updates,
-): Shell {
+export function createParts(runtime: DesktopRuntime, env: ShellParts['env']): ShellParts {
   const storageRoot = storageRootOf(runtime.applicationData, env);
   const { appFolder, packaged } = runtime.facts;
-  const shell = {
+  const besideApp = path.join(appFolder, packaged ? 'province' : path.join('..', 'province'));
+  const province = existsSync(besideApp) ? path.resolve(besideApp) : null;
+  return {
     runtime,
     storageRoot,
-    config: new ConfigFile(storageRoot),
+    config: new ConfigFile(storageRoot, province),
+    province,
     served: new ServedFolder(),
     probes: new Probes(runtime, path.join(appFolder, 'kelth2Probe.mjs')),
     frameSwitches: frameRateSwitches(storageRoot),
@@ -109,8 +114,6 @@ export function createShell(
     gameWindow: null,
     launcher: null,
   };
-  // The update side itself works on the shell.
-  return Object.assign(shell, { updates: updates(shell as unknown as Shell) });
 }
 
 /** The script that makes the bridge object of a window's page. */

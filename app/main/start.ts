@@ -2,12 +2,15 @@
 
 import { directPlay, JUDGE_DEADLINE_MS } from '../lib/launcherState';
 import type { DesktopRuntime } from '../runtime/runtime';
+import { createUpdates, type UpdatePatience } from '../updates/updates';
 import { createGameWindow } from './gameWindow';
+import { speakAsPlayed } from './language';
 import { noGameWindow, runLauncher } from './launcher';
+import { buildMenu } from './menu';
 import { folderAnswer } from './probes';
 import { handleCorvel } from './scheme';
-import { createShell, type Shell } from './shell';
-import { createUpdates, type UpdatePatience } from './updates';
+import { createParts, type Shell } from './shell';
+import { trustSwitches } from './trust';
 
 export interface StartWishes {
   readonly env: Shell['env'];
@@ -42,20 +45,17 @@ async function runDirect(shell: Shell, dir: string, query: string): Promise<void
   if (shell.updates.checksEnabled) shell.updates.directStarted();
 }
 
-/** While one works on the game, its pages may trust the key of a service on the same machine, and no other. */
-function trustSwitches({ env, runtime }: Shell): readonly string[] {
-  const key = env['CORVEL_TRUSTED_KEY'];
-  return key && !runtime.facts.packaged ? [`ignore-certificate-errors-spki-list=${key}`] : [];
-}
-
 /** Null when another instance runs on the same storage root. */
 export async function startShell(runtime: DesktopRuntime, wishes: StartWishes): Promise<Shell | null> {
-  const shell = createShell(runtime, wishes.env, (made) => createUpdates(made, wishes.patience));
+  const parts = createParts(runtime, wishes.env);
+  speakAsPlayed(parts.storageRoot, runtime.facts.locale);
+  const menuChanged = () => buildMenu(shell);
+  const shell: Shell = Object.assign(parts, { updates: createUpdates(parts, menuChanged, wishes.patience) });
   const isFirst = await runtime.start({
     storageRoot: shell.storageRoot,
-    engineSwitches: [
+    engineSwitches: () => [
       ...shell.frameSwitches,
-      ...trustSwitches(shell),
+      ...trustSwitches(shell.storageRoot),
       'force_high_performance_gpu',
       'js-flags=--max-semi-space-size=32',
     ],
@@ -66,7 +66,10 @@ export async function startShell(runtime: DesktopRuntime, wishes: StartWishes): 
   if (!isFirst) return null;
   runtime.onQuit(() => shell.probes.stopAll());
   shell.updates.open();
-  const direct = directPlay(runtime.facts.arguments, shell.config.load());
+  const direct = directPlay(runtime.facts.arguments, {
+    ...shell.config.load(),
+    kelth2Path: shell.config.kelth2Path,
+  });
   if (direct === null) await runLauncher(shell);
   else await runDirect(shell, direct, wishes.query ?? '');
   return shell;

@@ -58,7 +58,7 @@ export async function clearStoredKelth2(page: ShellWindow): Promise<Outcome> {
   }
 }
 
-/** After the first load of a game window that serves a folder. */
+/** After each load of a game window that serves a folder. */
 export async function clearIngestIfPending(shell: Shell, page: ShellWindow): Promise<void> {
   if (shell.config.load().kelth2IngestClear !== true) return;
   const outcome = await clearStoredKelth2(page);
@@ -66,12 +66,4 @@ export async function clearIngestIfPending(shell: Shell, page: ShellWindow): Pro
   // A page that found its old copy plays from it, and may store more of it until it is gone.
   if (outcome === 'cleared' && !(await page.reload())) return;
   shell.config.change({ kelth2IngestClear: undefined });
-}
-
-/** The player has chosen another folder while the game runs. */
-export async function reloadOntoFolder(shell: Shell, page: ShellWindow): Promise<void> {
-  const outcome = await clearStoredKelth2(page);
-  if (page.isClosed) return;
-  const replaced = await page.reload();
-  if (replaced && outcome !== 'failed') shell.config.change({ kelth2IngestClear: undefined });
 }

@@ -43,6 +43,7 @@ export class FakeWindow implements ShellWindow {
   focus(): void {
     this.focused++;
   }
+  async toggleFullScreen(): Promise<void> {}
   close(): void {
     this.options.events.closing?.();
     this.destroy();
@@ -90,6 +91,7 @@ export class FakeRuntime implements DesktopRuntime {
       appFolder,
       appVersion: '0.3.0',
       packaged: true,
+      locale: 'en',
       arguments: args,
       engine: { name: 'fake', version: '1' },
     };

@@ -10,6 +10,8 @@ export interface Facts {
   readonly appFolder: string;
   readonly appVersion: string;
   readonly packaged: boolean;
+  /** The language of the player's system, such as "de-AT". */
+  readonly locale: string;
   readonly arguments: readonly string[];
   readonly engine: { readonly name: string; readonly version: string };
 }
@@ -30,12 +32,23 @@ export type Verdict = 'go' | 'stop' | 'browser';
 
 export type WindowKind = 'launcher' | 'game';
 
+/** Where a window stands on the screen, its frame included. A full one goes back to the place named. */
+export interface WindowPlace {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+  readonly state: 'normal' | 'maximized' | 'fullscreen';
+}
+
 export interface WindowOptions {
   readonly kind: WindowKind;
   readonly title: string;
   /** Of the page, not of the frame around it. */
   readonly width: number;
   readonly height: number;
+  /** Where the player left it; else it stands in the middle. */
+  readonly place?: WindowPlace | null;
   readonly background: string;
   /** The script that builds the page's bridge object; it runs before any script of the page. */
   readonly bridge: string;
@@ -53,6 +66,8 @@ export interface WindowEvents {
   loaded?(): void;
   /** The main frame could not load, or the page's process is gone; an aborted load is no failure. */
   failed?(reason: 'load' | 'process'): void;
+  /** The player has put the window elsewhere. */
+  placed?(place: WindowPlace): void;
   /** The player closes the window; the page's own unload handlers come after. */
   closing?(): void;
   /** The page holds its unload. True lets it go. */
@@ -73,6 +88,8 @@ export interface ShellWindow {
   reload(): Promise<boolean>;
   /** Brings the window to the front, also out of the task bar. */
   focus(): void;
+  /** Fills the screen, or goes back to its place on it. */
+  toggleFullScreen(): Promise<void>;
   /** As the player closes it: the page may hold its unload. */
   close(): void;
   /** At once, whatever the page says. */
@@ -162,7 +179,7 @@ export interface StartOptions {
   /** One instance runs for each storage root. */
   readonly storageRoot: string;
   /** Switches of the page engine, without their dashes. */
-  readonly engineSwitches: readonly string[];
+  readonly engineSwitches: () => readonly string[];
   readonly serve: SchemeHandler;
   /** Another start on the same storage root was refused in our favour. */
   secondStart(): void;
@@ -193,7 +210,8 @@ export interface DesktopRuntime {
   openAddress(address: string): void;
   startChild(module: string, events: ChildEvents): ChildTask;
 
-  /** Runs at the last moment, which nothing can hold up any more. */
+  /** Runs when the application ends, before any process or window is ended for it. */
   onQuit(listener: () => void): void;
+  /** Closes the windows as the player would; a page that is told to stay keeps the application. */
   quit(): void;
 }

@@ -127,7 +127,7 @@ export interface Marker {
   readonly position: Vec3;
   readonly yaw: number;
   /**
-   * Foe: its number, or -1 for one that suits the dungeon. Ladder: the pair's number. Seat: centimetres from the floor
+   * Foe: its number, or what `core/codes/foes` says of places. Ladder: the pair's number. Seat: centimetres from the floor
    * to its top. Others: running number.
    */
   readonly value: number;

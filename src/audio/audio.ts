@@ -4,12 +4,13 @@
  */
 
 import type { SoundClip } from '../assets/records';
-import { SOUND } from '../core/codes/sounds';
+import { isOfSurroundings, isVoice, SOUND } from '../core/codes/sounds';
 import type { PositionHolder } from '../core/floatingOrigin';
 import { atOnce, inSlices, type Steps } from '../core/steps';
 import type { MutableVec3, Vec3 } from '../core/units';
 import { packChanged, recording, recordingNames } from '../systems/data/soundPacks';
-import { watchSetting } from '../systems/settings/settings';
+import { readSetting, watchSetting } from '../systems/settings/settings';
+import { type Room, RoomSound, wallFilter } from './room';
 
 export const PANNING_MODEL: PanningModelType = 'equalpower';
 /** Seconds in which a voice or a far sound fades. */
@@ -40,17 +41,8 @@ export function logarithmicRolloff(distance: number, reach: number, near = NEAR)
   return 1 - Math.log(distance / near) / Math.log(reach / near);
 }
 
-export function pcm8ToFloat32(bytes: Uint8Array): Float32Array<ArrayBuffer> {
-  return Float32Array.from(bytes, (value) => (value - 128) / 128);
-}
-
 function unpackSamples(from: Int16Array, to: Float32Array, first: number, end: number): void {
   for (let i = first; i < end; i++) to[i] = from[i]! / 32768;
-}
-
-/** Decoding takes a buffer's memory away: the data folder's bytes are shared and stay. */
-export function decodableCopy(bytes: Uint8Array): ArrayBuffer {
-  return bytes.slice().buffer as ArrayBuffer;
 }
 
 export function releaseNodes(...nodes: readonly (AudioNode | null)[]): void {
@@ -69,18 +61,17 @@ export function placeAudio(panner: PannerNode, right: number, up: number, ahead:
   panner.positionZ.value = -ahead;
 }
 
-type OneShot = { readonly id: number; readonly volume: number; readonly position: Vec3 | null };
+/** A single sound that the player hears. */
+export interface OneShot {
+  readonly id: number;
+  /** How far to the right of the look it comes from, in radians; null for a sound without a place. */
+  readonly turn: number | null;
+}
 let observeOneShot: ((shot: OneShot) => void) | null = null;
-let oneShotPitch = 1;
 
-/** Told of every single sound: for captions, and for players who are to hear the same. */
+/** Told of every single sound, for whoever puts it into words. */
 export function setOneShotObserver(observer: typeof observeOneShot): void {
   observeOneShot = observer;
-}
-
-/** Speed of all sounds that begin from now on: time that runs slowly sounds deep. */
-export function setOneShotPitch(pitch: number): void {
-  oneShotPitch = pitch;
 }
 
 interface Placed {
@@ -110,8 +101,14 @@ export class AudioEngine implements PositionHolder {
   /** What every sound and every song passes. */
   sounds: GainNode | null = null;
   music: GainNode | null = null;
+  /** On their way there, voices and surroundings pass gains of their own. */
+  #voices: GainNode | null = null;
+  #surroundings: GainNode | null = null;
   /** Sounds without a place that can be faded by their tag. */
   far: FarSound[] = [];
+  #room: RoomSound | null = null;
+  /** Whether something solid lies between the ear and a point of the scene. */
+  isBehindWall: (position: Vec3) => boolean = () => false;
   readonly #placed = new Set<Placed>();
   readonly #buffers = new Map<number, AudioBuffer | null>();
   readonly #unpacking = new Set<number>();
@@ -138,12 +135,26 @@ export class AudioEngine implements PositionHolder {
     const guard = context.createDynamicsCompressor();
     guard.threshold.value = -9;
     guard.ratio.value = 8;
-    this.sounds.connect(guard);
+    const [voices, surroundings, master] = [context.createGain(), context.createGain(), context.createGain()];
+    this.#voices = voices;
+    this.#surroundings = surroundings;
+    voices.connect(this.sounds);
+    surroundings.connect(this.sounds);
+    this.#room = new RoomSound(context, this.sounds, guard);
     this.music.connect(guard);
-    guard.connect(context.destination);
+    guard.connect(master).connect(context.destination);
     // A slider's middle should sound half as loud.
     watchSetting('Audio', 'SoundVolume', (volume) => this.#turn(this.sounds, volume * volume));
     watchSetting('Audio', 'MusicVolume', (volume) => this.#turn(this.music, volume * volume * 0.7));
+    watchSetting('Audio', 'VoiceVolume', (volume) => this.#turn(voices, volume * volume));
+    watchSetting('Audio', 'SurroundingsVolume', (volume) => this.#turn(surroundings, volume * volume));
+    const turnMaster = () => {
+      const isSilent = readSetting('Audio', 'SilentInBackground') && !document.hasFocus();
+      this.#turn(master, isSilent ? 0 : readSetting('Audio', 'MasterVolume') ** 2);
+    };
+    for (const option of ['MasterVolume', 'SilentInBackground'] as const)
+      watchSetting('Audio', option, turnMaster);
+    for (const event of ['focus', 'blur']) addEventListener(event, turnMaster);
     const wake = () => {
       if (context.state === 'suspended') void context.resume().catch(() => {});
     };
@@ -166,6 +177,11 @@ export class AudioEngine implements PositionHolder {
         console.warn(`[audio] the recording of the sound ${id} cannot be played:`, error);
       }
     }
+  }
+
+  /** How the place sounds in which the player's ears are. */
+  enter(room: Room): void {
+    this.#room?.enter(room);
   }
 
   #turn(gain: GainNode | null, value: number): void {
@@ -214,18 +230,38 @@ export class AudioEngine implements PositionHolder {
     const source = this.context.createBufferSource();
     source.buffer = buffer;
     source.loop = loop;
-    source.playbackRate.value = pitch * oneShotPitch;
+    source.playbackRate.value = pitch;
     return source;
   }
 
-  /** Plays a sound once, without a place. */
-  playOneShot(id: number, volume = 1, pitch = 1): void {
-    observeOneShot?.({ id, volume, position: null });
+  #laneOf(id: number): GainNode | null {
+    if (isVoice(id)) return this.#voices;
+    return isOfSurroundings(id) ? this.#surroundings : this.sounds;
+  }
+
+  /** As an early sound card has it: few steps of loudness, and nothing high. */
+  #oldCard(context: AudioContext, lane: GainNode): AudioNode {
+    if (!this.#card) {
+      const steps = context.createWaveShaper();
+      steps.curve = Float32Array.from({ length: 512 }, (_, at) => Math.round((at / 256 - 1) * 24) / 24);
+      const dull = context.createBiquadFilter();
+      dull.frequency.value = 3600;
+      steps.connect(dull).connect(lane);
+      this.#card = steps;
+    }
+    return this.#card;
+  }
+  #card: WaveShaperNode | null = null;
+
+  /** Plays a sound once, without a place; `old` as on an early sound card. */
+  playOneShot(id: number, volume = 1, pitch = 1, old = false): void {
+    observeOneShot?.({ id, turn: null });
     const source = this.#source(id, false, pitch);
-    if (!source || !this.context || !this.sounds) return;
+    const lane = this.#laneOf(id);
+    if (!source || !this.context || !lane) return;
     const gain = this.context.createGain();
     gain.gain.value = plainSourceGain(volume);
-    source.connect(gain).connect(this.sounds);
+    source.connect(gain).connect(old ? this.#oldCard(this.context, lane) : lane);
     source.onended = () => releaseNodes(source, gain);
     source.start();
   }
@@ -238,26 +274,35 @@ export class AudioEngine implements PositionHolder {
   /** Plays a sound in the scene; the answer stops it softly. */
   play3d(id: number, position: Vec3, volume = 1, options: PlaceOptions = {}): () => void {
     const { maxDistance = DEFAULT_REACH, loop = false, pitch = 1 } = options;
-    if (!loop) observeOneShot?.({ id, volume, position });
     const away = Math.hypot(...([0, 1, 2] as const).map((axis) => position[axis] - this.#ear[axis]));
+    if (!loop && away < maxDistance) observeOneShot?.({ id, turn: this.#turnTo(position) });
     if (!loop && (away >= maxDistance || this.#placed.size >= MOST_PLACED)) return () => {};
     const source = this.#source(id, loop, pitch);
-    if (!source || !this.context || !this.sounds) return () => {};
+    const lane = this.#laneOf(id);
+    if (!source || !this.context || !lane) return () => {};
     const gain = this.context.createGain();
     const panner = this.context.createPanner();
     panner.panningModel = PANNING_MODEL;
     // Distance is the gain's affair.
     panner.rolloffFactor = 0;
     const placed: Placed = { source, gain, panner, position: [...position], volume, reach: maxDistance };
-    source.connect(gain).connect(panner).connect(this.sounds);
+    const wall = !loop && this.isBehindWall(position) ? wallFilter(this.context) : null;
+    if (wall) source.connect(wall).connect(gain);
+    else source.connect(gain);
+    gain.connect(panner).connect(lane);
     this.#place(placed, 0);
     this.#placed.add(placed);
     source.onended = () => {
       this.#placed.delete(placed);
-      releaseNodes(source, gain, panner);
+      releaseNodes(source, gain, panner, ...(wall ? [wall] : []));
     };
     source.start(0, loop ? Math.random() * (source.buffer?.duration ?? 0) : 0);
     return () => this.#fade(gain, source, VOICE_FADE_S);
+  }
+
+  #turnTo([x, , z]: Vec3): number {
+    const turn = Math.atan2(x - this.#ear[0], z - this.#ear[2]) - this.#yaw;
+    return Math.atan2(Math.sin(turn), Math.cos(turn));
   }
 
   #place({ gain, panner, position, volume, reach }: Placed, glide: number): void {
@@ -277,12 +322,13 @@ export class AudioEngine implements PositionHolder {
   /** Plays a sound from nowhere in particular, to be faded by its tag. */
   playFar(tag: string, id: number, volume = 1, loop = false, fadeIn = 0): void {
     const source = this.#source(id, loop, 1);
-    if (!source || !this.context || !this.sounds) return;
+    const lane = this.#laneOf(id);
+    if (!source || !this.context || !lane) return;
     const gain = this.context.createGain();
     const now = this.context.currentTime;
     gain.gain.setValueAtTime(fadeIn > 0 ? 0 : plainSourceGain(volume), now);
     if (fadeIn > 0) gain.gain.linearRampToValueAtTime(plainSourceGain(volume), now + fadeIn);
-    source.connect(gain).connect(this.sounds);
+    source.connect(gain).connect(lane);
     const entry: FarSound = { tag, gain, src: source };
     this.far.push(entry);
     source.onended = () => {

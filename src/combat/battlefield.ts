@@ -21,6 +21,8 @@ export interface Fighter {
   readonly velZ: number;
   /** Fights for the player. */
   readonly ourSide?: boolean;
+  /** Goes with the player, who cannot hurt them by accident; nobody lays a hand on the unarmed. */
+  readonly companion?: 'armed' | 'unarmed' | null;
   /** Stands by those of this number, and not by its kind. */
   readonly team?: number | null;
   /** Fights every other team, whatever the rules of the place. */
@@ -74,8 +76,8 @@ export interface Battlefield {
   cast(attacker: Fighter, target: Fighter, spell: SpellRecord, from: Vec3, direction: Vec3): void;
   /** A foe has just noticed the player: whether a word in its tongue calms it. */
   parley(foe: Fighter): boolean;
-  /** A foe is beaten and throws down its arms before the player. */
-  yields(foe: Fighter): void;
+  /** A foe is beaten and throws down its arms before the player; false where nobody hopes for mercy any more. */
+  yields(foe: Fighter): boolean;
   /** One of the three voices of a foe: from afar, near by, and when it strikes. */
   cry(foe: Fighter, voice: 0 | 1 | 2): void;
 }

@@ -26,7 +26,8 @@ export interface MissileHit {
   readonly key: string | null;
 }
 
-const ARROW_DROP = 3.5;
+/** Metres a second that an arrow sinks, each second. */
+export const ARROW_DROP = 3.5;
 /** Seconds after which whatever still flies is out of the world. */
 const LONGEST_FLIGHT = 8;
 

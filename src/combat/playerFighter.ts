@@ -17,10 +17,14 @@ export interface FightingBody {
 const STILL = 0.4;
 const SNEAKING = 2;
 const WALKING = 4.2;
+/** Part of a noise that is left after each look around. */
+const FADES = 0.98;
 
 export class PlayerFighter implements Noticeable {
   seen = 1;
   heard = 1;
+  /** A noise that everybody around hears, whoever creeps; it dies away within moments. */
+  #noise = 0;
 
   constructor(
     private readonly body: FightingBody,
@@ -63,6 +67,11 @@ export class PlayerFighter implements Noticeable {
       speed < STILL ? 'still' : speed < SNEAKING ? 'sneak' : speed < WALKING ? 'walk' : 'run';
     const showing = { gait, crouching: this.body.crouching, light };
     this.seen = seenFrom(this.entity, showing);
-    this.heard = heardFrom(this.entity, showing);
+    this.heard = Math.max(heardFrom(this.entity, showing), this.#noise);
+    this.#noise *= FADES;
+  }
+
+  makeNoise(loudness: number): void {
+    this.#noise = loudness;
   }
 }

@@ -12,6 +12,8 @@ export interface BridgeStorage {
   key(index: number): string | null;
   getItem(key: string): string | null;
   setItem(key: string, value: string): void;
+  /** The same without holding up the page. Shells of before have no such thing. */
+  setItemLater?(key: string, value: string): Promise<void>;
   removeItem(key: string): void;
 }
 
@@ -21,6 +23,10 @@ export interface CorvelShell {
   readonly versions: Readonly<Record<string, string>>;
   readonly savesPath: string;
   relockPointer(): void;
+  /** Fills the screen with the window, or gives it back. Shells of before have no such thing. */
+  toggleFullScreen?(): void;
+  /** Closes the window and opens the game again: it trusts the key under `ONLINE_KEY` then. */
+  startAnew(): void;
   /** Also tells the shell that the game came up. */
   onUpdateReady(callback: (line: UpdateLine) => void): void;
   readonly framesLifted: boolean;
@@ -43,7 +49,12 @@ export const SAVE_PREFIX = 'corvel.save.';
 export const SAVE_INFO_PREFIX = 'corvel.saveinfo.';
 export const SAVE_SHOT_PREFIX = 'corvel.saveshot.';
 
+/** The key of the shared world's service, as its address names it. */
+export const ONLINE_KEY = 'corvel.online.key';
+
 export const SETTINGS_KEY = 'corvel.settings.v1';
+/** Preferences of the interface, its language among them. */
+export const UI_PREFS_KEY = 'corvel.ui.v1';
 
 /** The page's database; the shell empties these stores when another data folder is chosen. */
 export const GAME_DATABASE = 'project-corvel';

@@ -39,6 +39,26 @@ export interface MapPixel {
   readonly y: number;
 }
 
+/** Map pixels beyond the edges of the map over which the open sea, with its islands, can be sailed. */
+const SEA_BEYOND = 320;
+
+export const isOnMap = (x: number, y: number): boolean =>
+  Number.isInteger(x) && Number.isInteger(y) && x >= 0 && y >= 0 && x < WORLD_WIDTH && y < WORLD_HEIGHT;
+
+/** On the open sea around the map, where nothing is charted. */
+export const isBeyondMap = (x: number, y: number): boolean =>
+  Number.isInteger(x) &&
+  Number.isInteger(y) &&
+  !isOnMap(x, y) &&
+  Math.max(-x, -y, x - (WORLD_WIDTH - 1), y - (WORLD_HEIGHT - 1)) <= SEA_BEYOND;
+
+/** The number that places go by in tables and saves: that of the map pixel on which they stand. */
+export const mapIdOf = ({ x, y }: MapPixel): number => y * WORLD_WIDTH + x;
+export const pixelOf = (mapId: number): MapPixel => ({
+  x: mapId % WORLD_WIDTH,
+  y: Math.floor(mapId / WORLD_WIDTH),
+});
+
 /** The map pixel that holds a position given in world units. */
 export function mapPixelAt(worldX: number, worldZ: number): MapPixel {
   return {
@@ -54,6 +74,16 @@ export function mapPixelOrigin(px: number, py: number): { x: number; z: number }
 
 export function pixelKey(px: number, py: number): string {
   return `${px},${py}`;
+}
+
+/** The eight directions, clockwise from north; texts have them as `talk.direction.ne`. */
+export const DIRECTIONS = ['n', 'ne', 'e', 'se', 's', 'sw', 'w', 'nw'] as const;
+export type Direction = (typeof DIRECTIONS)[number];
+
+/** In which of them something lies that is so far east and north of here. */
+export function directionOf(east: number, north: number): Direction {
+  const eighth = Math.round((Math.atan2(east, north) / Math.PI) * 4);
+  return DIRECTIONS[(eighth + 8) % 8]!;
 }
 
 /** The direction that a yaw faces: yaw 0 looks along +z, a quarter turn along +x. */

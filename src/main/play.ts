@@ -6,6 +6,7 @@ import { pageWish, reportLoaded } from '../systems/pageReport';
 import { saveGame } from '../systems/saves/saveGame';
 import { QUICK_SAVE_SLOT } from '../systems/saves/saveSlots';
 import { takeScreenshot } from '../systems/saves/screenshots';
+import { type BirthPlace, restartQueryForLegacy } from '../systems/startQuery';
 import type { EnterWorld, RunningWorld, WorldStart } from '../systems/worldStart';
 import { t } from '../text/textManager';
 import { mountEnhancedChargen } from '../ui/character/enhancedChargen';
@@ -16,10 +17,11 @@ import { showIntro } from '../ui/menu/introScreen';
 import { showLoading } from '../ui/menu/loadingScreen';
 import { type MenuAction, takePickedSave, takePickedStart } from '../ui/menu/menuActions';
 import { runEnhancedMenu } from '../ui/menu/pauseMenu';
+import { askToLoad, hasUnsavedPlay } from '../ui/menu/unsavedPlay';
 import { messageBox, say } from '../ui/notify';
 import { attachMessageBoxes } from '../ui/parts/messageBox';
 import { anyWindowOpen } from '../ui/parts/windowStack';
-import { newRealmStart, realmStart } from './realm';
+import { newOnlineStart, onlineStart } from './online';
 
 /** Loaded by itself: the menu stands long before the world is here. */
 const worlds = import.meta.glob<{ readonly enterWorld: EnterWorld }>('../world/enterWorld.ts');
@@ -41,14 +43,14 @@ export function showMenu(): HTMLElement {
   return root;
 }
 
-/** The realm's character that is played now. */
-let realmCharacter: string | undefined;
+/** The shared world's character that is played now. */
+let onlineCharacter: string | undefined;
 
 async function act(action: MenuAction): Promise<void> {
   if (action === 'new') await begin(false);
   else if (action === 'newOnline') await begin(true);
   else if (action === 'online' || action === 'test') await play(takePickedStart() ?? {});
-  else if (action === 'load' && realmCharacter !== undefined) await rejoin(realmCharacter);
+  else if (action === 'load' && onlineCharacter !== undefined) await rejoin(onlineCharacter);
   else if (action === 'load') await load(takePickedSave() ?? QUICK_SAVE_SLOT);
   else if (action === 'leave') {
     endWorld();
@@ -67,7 +69,7 @@ async function begin(online: boolean): Promise<void> {
     if (!(await ensureDataFolder())) return;
     const character = await mountEnhancedChargen();
     if (!character) return;
-    const start = online ? await newRealmStart(character) : {};
+    const start = online ? await newOnlineStart(character) : {};
     if (!start) return;
     chargenSession.leave(character);
     await play(start);
@@ -76,12 +78,19 @@ async function begin(online: boolean): Promise<void> {
   }
 }
 
-/** Back into the shared world, where the realm has the character. */
+/** Back into the shared world, where the service has the character. */
 async function rejoin(character: string): Promise<void> {
   endWorld();
-  const start = await realmStart(character);
+  const start = await onlineStart(character);
   if (start) await play(start);
   else showMenu();
+}
+
+/** Into an heir's life. Until it stands the address names it, so that a page that is loaded anew leads there as well. */
+async function inherit(slot: number, place?: BirthPlace): Promise<void> {
+  history.replaceState(null, '', restartQueryForLegacy(location.search, slot, place));
+  await load(slot);
+  history.replaceState(null, '', location.pathname);
 }
 
 async function load(slot: number): Promise<void> {
@@ -93,7 +102,7 @@ async function load(slot: number): Promise<void> {
 /** Enters the world; a world that cannot be built says why and leads back to the menu. */
 export async function play(start: WorldStart): Promise<void> {
   if (!(await ensureDataFolder())) return;
-  const lift = showLoading();
+  const cover = showLoading();
   const [open] = Object.values(worlds);
   const stage = document.createElement('main');
   stage.style.cssText = 'position:fixed;inset:0';
@@ -103,10 +112,12 @@ export async function play(start: WorldStart): Promise<void> {
     endWorld();
     document.body.append(stage);
     world = await enterWorld(stage, start, {
-      fallen: () => showDeathScreen({ onAction: (action) => void act(action) }),
+      loading: (name) => cover.tell(name),
+      fallen: (death) => showDeathScreen({ onAction: (action) => void act(action) }, death),
+      inherit: (slot, place) => void inherit(slot, place),
       leave: () => void act('leave'),
     });
-    realmCharacter = start.online?.character;
+    onlineCharacter = start.online?.character;
     // The menu gives the pointer back as it goes; after a load in the game nobody does.
     if (leaveMenu) leaveMenu();
     else input.takePointer();
@@ -115,11 +126,11 @@ export async function play(start: WorldStart): Promise<void> {
     stage.remove();
     if (pageWish('place') !== null) throw error;
     console.error('[game] the world could not be entered:', error);
-    lift();
+    cover.lift();
     if (!leaveMenu) showMenu();
     void messageBox(error instanceof Error ? error.message : String(error), { title: t('menu.rail.new') });
   } finally {
-    lift();
+    cover.lift();
   }
 }
 
@@ -128,7 +139,7 @@ function endWorld(): void {
   stopKeys = [];
   world?.end();
   world = undefined;
-  realmCharacter = undefined;
+  onlineCharacter = undefined;
 }
 
 function gameKeys(): (() => void)[] {
@@ -145,8 +156,9 @@ function gameKeys(): (() => void)[] {
     }),
     input.onPressed('screenshot', () => takeScreenshot(() => say(t('menu.shots.taken')))),
     input.onPressed('quickLoad', () => {
-      if (saveGame.keptElsewhere) say(t('menu.load.rareziLockedWhy'));
-      else void load(QUICK_SAVE_SLOT);
+      if (saveGame.keptElsewhere) say(t('pause.loadRareziLocked'));
+      else if (!anyWindowOpen())
+        void askToLoad().then((yes) => (yes ? load(saveGame.quickSlot()) : undefined));
     }),
     holdUnsavedPlay(),
   ];
@@ -154,7 +166,9 @@ function gameKeys(): (() => void)[] {
 
 /** Keeps the page while leaving it would lose play; the shell then asks the player. */
 function holdUnsavedPlay(): () => void {
-  const hold = (event: BeforeUnloadEvent) => event.preventDefault();
+  const hold = (event: BeforeUnloadEvent) => {
+    if (hasUnsavedPlay()) event.preventDefault();
+  };
   window.addEventListener('beforeunload', hold);
   return () => window.removeEventListener('beforeunload', hold);
 }
@@ -163,10 +177,16 @@ function holdUnsavedPlay(): () => void {
 export async function start(): Promise<{ readonly atMenu: Promise<void> }> {
   const place = pageWish('place');
   if (place !== null) {
-    // `?place=square&character=ID` stands there as a character of the realm, for whoever is signed in already.
+    // `?place=square&character=ID` stands there as a character of the shared world, for whoever is signed in already.
     const character = pageWish('character');
-    await play({ ...(character === null ? {} : await realmStart(character)), place });
+    await play({ ...(character === null ? {} : await onlineStart(character)), place });
     // Nobody comes to the menu.
+    return { atMenu: new Promise(() => {}) };
+  }
+  const heir = pageWish('legacyborn');
+  if (heir !== null) {
+    showMenu();
+    await inherit(Number(heir));
     return { atMenu: new Promise(() => {}) };
   }
   const atMenu = showIntro(showMenu());

@@ -1,19 +1,21 @@
 import { describe, expect, test } from 'vitest';
+import type { Loose } from '../core/loose';
+import type { Moments } from '../core/saveSection';
 import type { Entity } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
 import { makeItem } from '../rules/items/makeItem';
 import { templateNamed } from '../rules/items/templates';
+import { convertSaveForJoin, convertSaveForLeaving } from '../rules/online/convertSaveForJoin';
 import { duelHindrance, duellist, sheetOf } from '../rules/online/duel';
 import type { Pose } from '../rules/online/frames';
-import type { Loose } from '../rules/online/read';
 import { type Goods, hasGoods, readGoods, settleDeal } from '../rules/online/trade';
 import { testCharacter } from '../rules/testCharacter';
 import type { Save } from '../systems/saves/saveSlots';
-import { chatMatches, parseEventCommand, readChatLine } from './chatCommands';
-import { convertSaveForJoin, convertSaveForLeaving } from './convertSaveForJoin';
-import { type MarketState, marketRequest, searchListings } from './market';
-import { type Settlement, TradeSession } from './tradeSession';
-import { PoseTrail } from './trail';
+import { backupKey, matchBackups } from './account/backups';
+import { type MarketState, marketRequest, searchListings } from './account/market';
+import { chatMatches, parseEventCommand, readChatLine } from './relay/chatCommands';
+import { type Settlement, TradeSession } from './relay/tradeSession';
+import { PoseTrail } from './relay/trail';
 
 describe('a save on its way into the shared world and back', () => {
   const save = {
@@ -23,30 +25,105 @@ describe('a save on its way into the shared world and back', () => {
       clock: { minutes: 1000.5 },
       character: { effects: [{ since: 900 }, { since: 0 }], name: 'Ann' },
       chests: { a: 400, b: 500 },
+      family: { asked: 2, wedding: null },
+      roads: { market: 950 },
+      people: { bob: [1, 'known'], cat: [0, 'known'] },
     },
   } as unknown as Save;
-  const stamps = new Map([
-    ['clock', ['minutes']],
-    ['character', ['effects.*.since']],
-    ['chests', ['*']],
+  const moments = new Map<string, Moments>([
+    ['clock', { minutes: ['minutes'] }],
+    ['character', { minutes: ['effects.*.since'] }],
+    ['chests', { minutes: ['*'] }],
+    ['family', { days: ['asked', 'wedding'] }],
+    ['roads', { worldMinutes: ['*'] }],
+    ['people', { worldDays: ['*.0'] }],
   ]);
 
   test('every time keeps its distance from the present, and never stays never', () => {
-    const joined = convertSaveForJoin(save, 51_000.9, stamps);
+    const joined = convertSaveForJoin(save, 51_000.9, moments);
     expect(joined.sections).toMatchObject({
       clock: { minutes: 51_000.5 },
       character: { effects: [{ since: 50_900 }, { since: 0 }], name: 'Ann' },
       chests: { a: 50_400, b: 50_500 },
+      // From the first day to the thirty-sixth.
+      family: { asked: 37, wedding: null },
+      roads: { market: 50_950 },
+      people: { bob: [36, 'known'], cat: [0, 'known'] },
       online: { joinFresh: true, worldMinutes: 51_000 },
     });
     expect(save.sections['clock']).toEqual({ minutes: 1000.5 });
-    expect(convertSaveForJoin(joined, 60_000, stamps)).toEqual(joined);
-    expect(convertSaveForLeaving(joined, stamps)).toEqual(save);
+    expect(convertSaveForJoin(joined, 60_000, moments)).toEqual(joined);
+    expect(convertSaveForLeaving(joined, moments)).toEqual(save);
+  });
+
+  test('what goes by the world keeps its distance from the world, which has gone on meanwhile', () => {
+    const { sections, ...rest } = convertSaveForJoin(save, 51_000.9, moments);
+    // Three days and a night have passed there since, of which the player has lived one hour.
+    const lived = {
+      ...sections,
+      clock: { minutes: 51_060.5 },
+      chests: { a: 51_060 },
+      roads: { market: 55_380 },
+      people: { bob: [38, 'known'] },
+      online: { ...(sections['online'] as object), ahead: 4320 },
+    };
+    const { clock, chests, roads, people } = convertSaveForLeaving(
+      { ...rest, sections: lived },
+      moments,
+    ).sections;
+    expect({ clock, chests, roads, people }).toEqual({
+      clock: { minutes: 1060.5 },
+      chests: { a: 1060 },
+      roads: { market: 1060 },
+      people: { bob: [0, 'known'] },
+    });
+  });
+
+  test('it rises by the levels of all there, and the bank there buys back no house from elsewhere', () => {
+    const rich = {
+      ...save,
+      sections: {
+        ...save.sections,
+        character: {
+          levelingSystem: 'ulmenreach',
+          level: 4,
+          readyToLevelUp: true,
+          currentLevelUpSkillSum: 200,
+        },
+        holdings: { homes: [{ location: 'Ashford', price: 900 }] },
+      },
+    } as unknown as Save;
+    const joined = convertSaveForJoin(rich, 51_000, moments);
+    expect(joined.sections).toMatchObject({
+      // The next level is the fifth.
+      character: { levelingSystem: 'classic', levelProgress: 0, startingLevelUpSkillSum: 200 - 4 * 8 },
+      holdings: { homes: [{ crossed: true }] },
+    });
+    expect(convertSaveForLeaving(joined, moments).sections['holdings']).toMatchObject({
+      homes: [{ crossed: false }],
+    });
   });
 
   test('without an hour to go by nothing moves', () => {
-    expect(convertSaveForJoin(save, Number.NaN, stamps)).toEqual(save);
+    expect(convertSaveForJoin(save, Number.NaN, moments)).toEqual(save);
   });
+});
+
+test('saves find their backups by what they are, and else by whose slot they lie in', () => {
+  const save = (slot: number, stamp: string, savedAt: number, life = 'ann') => ({
+    slot,
+    info: { stamp, savedAt, life, name: 'Ann', level: 1, place: '', gold: 0, minutes: 0 },
+  });
+  const backup = (...of: Parameters<typeof save>) => {
+    const entry = save(...of);
+    return { key: backupKey(entry), info: entry.info, at: 0 };
+  };
+  const here = [save(1, 'a', 10), save(2, 'b', 10), save(3, 'c', 10), save(4, 'd', 10)];
+  // The first was fetched into another slot; the second is older there, the third newer.
+  const there = [backup(9, 'a', 10), backup(2, 'x', 5), backup(3, 'y', 20), backup(4, 'z', 9, 'ben')];
+  const rows = matchBackups(here, there);
+  expect(rows.here.map(({ state }) => state.kind)).toEqual(['saved', 'wait', 'newer', 'none']);
+  expect(rows.elsewhere).toEqual([there[3]]);
 });
 
 describe('two players trade', () => {
@@ -135,7 +212,7 @@ describe('two players trade', () => {
     // Ben's confirm never arrives: he waits for the goods, and Ann gives up.
     link(false);
     expect(ben.phase).toBe('committing');
-    expect(ben.cancel()).toEqual({ ok: false, why: 'exchange.changing' });
+    expect(ben.cancel()).toEqual({ ok: false, why: 'online.trade.changing' });
     expect(ann.cancel()).toEqual({ ok: true, pending: true });
     expect(ann.cancel()).toEqual({ ok: true, pending: true });
     for (let second = 0; second < 10; second++) await pass(1000);

@@ -24,6 +24,9 @@ const SHIMMY_SPEED = 0.9;
 /** Only someone who runs this fast runs up a wall. */
 const WALLRUN_SPEED = 3.6;
 const WALL_GAP = 0.06;
+/** Metres a second up a bare wall, for whoever sticks to it, and how squarely one has to face it. */
+const CRAWL_SPEED = 1.6;
+const SQUARELY = 0.6;
 /** A gap is leapt over at a run: how far one looks for the other side, how deep a gap is, and how high the other side. */
 const LEAPS: readonly number[] = [1.6, 2.1, 2.6, 3.1, 3.6];
 const GAP_DEPTH = 1.6;
@@ -37,6 +40,11 @@ export class Climber implements BodyGuide {
   /** The Climbing skill, 0 to 100. */
   skill = 30;
   burden = 0;
+  /** Hands that hold something else: they catch no ledge. */
+  handsFull = false;
+  /** Hands and feet stick to bare walls. */
+  clings = false;
+  #crawling = false;
 
   #move: TraversalMove | null = null;
   #ledge: Ledge | null = null;
@@ -104,12 +112,40 @@ export class Climber implements BodyGuide {
     const facing: Vec3 = [Math.sin(wish.yaw), 0, Math.cos(wish.yaw)];
     const forwards = length > 0.3 && (wish.x * facing[0] + wish.z * facing[2]) / length > 0.5;
     if (body.isPlayerSwimming) return forwards && this.#tryLedge(facing, STEP * 0.5, CHEST + 0.5);
-    if (!this.enabled || this.#idle > 0) return false;
+    this.#crawling = this.clings && this.#idle === 0 && this.#crawl(facing, wish, seconds, jump);
+    if (this.#crawling) return true;
+    if (!this.enabled || this.handsFull || this.#idle > 0) return false;
     if (body.grounded) {
       return jump && (this.#tryLedge(facing, STEP, HANG_REACH) || (forwards && this.#tryLeap(facing)));
     }
     if (!forwards) return false;
     return this.#tryLedge(facing, 0.3, CHEST) || this.#tryCatch(facing) || this.#tryWallrun(facing);
+  }
+
+  /** Along a bare wall as a spider goes: forwards is up, and whoever jumps lets go. */
+  #crawl(facing: Vec3, wish: MotorWish, seconds: number, jump: boolean): boolean {
+    const { body } = this;
+    const wall = nearestWall(body.collider, body.pos, facing, body.height, body.radius);
+    if (!wall || wall.normal[0] * facing[0] + wall.normal[2] * facing[2] > -SQUARELY) return false;
+    const [across, , along] = wall.normal;
+    const up = -(wish.x * across + wish.z * along);
+    if (!this.#crawling && up < 0.5) return false;
+    if (jump && this.#crawling) {
+      this.#idle = 0.6;
+      return false;
+    }
+    if (up > 0.5 && this.#tryLedge(facing, STEP, CHEST)) return true;
+    const aside = (wish.x * along - wish.z * across) * CRAWL_SPEED * seconds;
+    const next: Vec3 = [
+      body.pos[0] + along * aside,
+      body.pos[1] + up * CRAWL_SPEED * seconds,
+      body.pos[2] - across * aside,
+    ];
+    // At the foot of the wall one stands again; under a ceiling one stays.
+    if (!body.hasRoom(next, body.height)) return up > 0 && this.#crawling;
+    for (const axis of [0, 1, 2] as const) body.pos[axis] = next[axis];
+    body.velocity.fill(0);
+    return true;
   }
 
   /** Climbs onto a ledge between two heights above the feet, the lowest first. */

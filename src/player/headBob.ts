@@ -8,6 +8,8 @@ const SIDE = 0.016;
 
 export class HeadBob {
   enabled = true;
+  /** Somebody else says when a foot comes down. */
+  paced = false;
   readonly stepped = new Emitter<[speed: number]>();
   /** To be added to the eye: to the right and upwards. */
   right = 0;
@@ -19,7 +21,8 @@ export class HeadBob {
   update(seconds: number, speed: number): void {
     const before = Math.floor(this.#way / STRIDE_METRES);
     this.#way += speed * seconds;
-    if (speed > 0.3 && Math.floor(this.#way / STRIDE_METRES) !== before) this.stepped.emit(speed);
+    if (!this.paced && speed > 0.3 && Math.floor(this.#way / STRIDE_METRES) !== before)
+      this.stepped.emit(speed);
     const wanted = this.enabled ? Math.min(1, speed / 3) * (1 + Math.max(0, speed - 3) * 0.1) : 0;
     this.#strength += (wanted - this.#strength) * (1 - Math.exp(-8 * seconds));
     const phase = (this.#way / STRIDE_METRES) * Math.PI;

@@ -2,6 +2,7 @@
 
 import type { Vec3 } from '../core/units';
 import type { ColliderQueries } from '../physics/collider';
+import { STAND_HEIGHT } from './bodySizes';
 
 /** The probe for overhangs starts this far above the standing body. */
 export const HEAD_DIP_RAY_LIFT = 0.02;
@@ -36,4 +37,22 @@ export function headDip(body: DippingBody, x: number, z: number): void {
     dipsUnder(head.key) &&
     !Number.isFinite(collider.raycastHit(eye, ahead, HEAD_DIP_REACH).dist);
   body.standingHeightAdjustment = dips ? HEAD_DIP_DROP : 0;
+}
+
+/** Metres ahead at which a giant sees a lintel coming. */
+const BEND_REACH = 0.9;
+
+/** A giant walks bent to a man's height wherever a man would pass upright and he would not. */
+export function bendUnder(
+  body: DippingBody,
+  { x, z, crouch }: { readonly x: number; readonly z: number; readonly crouch: boolean },
+): void {
+  const length = Math.hypot(x, z);
+  const { collider, pos, standCapsule } = body;
+  if (crouch || length < 0.1 || !collider.raycastHit) return;
+  const ahead: Vec3 = [x / length, 0, z / length];
+  const isOpen = (height: number) =>
+    !Number.isFinite(collider.raycastHit?.([pos[0], pos[1] + height, pos[2]], ahead, BEND_REACH).dist);
+  const barred = !isOpen(standCapsule - 0.1) || !isOpen((standCapsule + STAND_HEIGHT) / 2);
+  body.standingHeightAdjustment = barred && isOpen(STAND_HEIGHT - 0.1) ? standCapsule - STAND_HEIGHT : 0;
 }

@@ -114,6 +114,44 @@ test('water carries the body, and a shore takes it out again', () => {
   expect(body.grounded).toBe(true);
 });
 
+test('whoever walks on water crosses it dry, and comes up when the spell begins below', () => {
+  const world = new SolidWorld();
+  box(world, 'bed', [-20, -5, -20], [20, -4, 20]);
+  const body = bodyAt(world, [0, -1.4, 0]);
+  body.waterAt = () => 0;
+  run(body, 1, {});
+  expect(body.isPlayerSwimming).toBe(true);
+  body.walksOnWater = true;
+  run(body, 2, { x: 1 });
+  expect(body.pos[1]).toBeCloseTo(0, 1);
+  expect([body.isPlayerSwimming, body.grounded]).toEqual([false, true]);
+  body.walksOnWater = false;
+  run(body, 2, { x: 1 });
+  expect(body.isPlayerSwimming).toBe(true);
+});
+
+test('a spider goes up a bare wall, hangs there, comes down, and lets go with a leap', () => {
+  const world = courtyard();
+  box(world, 'tower', [-20, 4, 10], [20, 12, 10.1]);
+  const body = bodyAt(world, [0, 0, 9]);
+  const climber = new Climber(body);
+  body.guide = climber;
+  run(body, 3, { z: 1 });
+  expect(body.pos[1]).toBeLessThan(0.1);
+  climber.clings = true;
+  run(body, 3, { z: 1 });
+  const high = body.pos[1];
+  expect(high).toBeGreaterThan(3);
+  run(body, 2, {});
+  expect(body.pos[1]).toBeCloseTo(high, 3);
+  run(body, 4, { z: -1 });
+  expect(body.pos[1]).toBeLessThan(0.1);
+  run(body, 3, { z: 1 });
+  run(body, 0.1, { jump: true });
+  run(body, 1.5, {});
+  expect(body.grounded).toBe(true);
+});
+
 test('hands catch a high ledge, move along it, and pull the body up', () => {
   const world = courtyard();
   box(world, 'ledge', [-15, 0, 4], [-9, 2.6, 8]);
@@ -186,6 +224,20 @@ test('nobody climbs through a ceiling onto its upper side', () => {
   }
 });
 
+test('a giant bends under a door, walks on, and stands up behind it', () => {
+  const world = courtyard();
+  box(world, 'lintel', [-10, 2.2, -8.2], [10, 4, -8]);
+  const body = bodyAt(world, [0, 0, -4]);
+  body.standCapsule = 2.8;
+  run(body, 0.5, {});
+  expect(body.eye[1]).toBeGreaterThan(2.3);
+  run(body, 1.3, { z: -1 });
+  expect([body.height < 2, body.crouching]).toEqual([true, false]);
+  run(body, 1.2, { z: -1 });
+  expect(body.pos[2]).toBeLessThan(-9);
+  expect(body.height).toBeGreaterThan(2.5);
+});
+
 test('crouching fits under a beam, and one stays down until there is room', () => {
   const world = courtyard();
   box(world, 'beam', [-10, 1.3, -10], [10, 1.6, -8]);
@@ -199,65 +251,70 @@ test('crouching fits under a beam, and one stays down until there is room', () =
   expect(body.crouching).toBe(false);
 });
 
-test('hours of stumbling about at any frame rate never lead out of a closed hall', () => {
-  const random = seededRandom(3);
-  const spread = (size: number) => (random() - 0.5) * size;
-  const world = new SolidWorld();
-  box(world, 'hall', [-9, -0.2, -9], [9, 0, 9]);
-  box(world, 'hall', [-9, 5, -9], [9, 5.2, 9]);
-  for (const side of [-1, 1]) {
-    box(world, 'hall', [side * 9 - 0.05, 0, -9], [side * 9 + 0.05, 5, 9]);
-    box(world, 'hall', [-9, 0, side * 9 - 0.05], [9, 5, side * 9 + 0.05]);
-  }
-  for (let i = 0; i < 60; i++) {
-    const turn = random() * Math.PI * 2;
-    const lean = spread(1.6);
-    const [sin, cos, up] = [Math.sin(turn), Math.cos(turn), Math.cos(lean)];
-    const matrix = [
-      cos,
-      0,
-      -sin,
-      0,
-      sin * Math.sin(lean),
-      up,
-      cos * Math.sin(lean),
-      0,
-      sin * up,
-      -Math.sin(lean),
-      cos * up,
-      0,
-      0,
-      0,
-      0,
-      1,
-    ];
-    const half: Vec3 = [0.1 + random(), 0.05 + random() * 0.8, 0.1 + random()];
-    const corners = [0, 1, 2, 3, 4, 5, 6, 7].flatMap((c) =>
-      [half[0], half[1], half[2]].map((h, axis) => (c & (1 << axis) ? h : -h)),
-    );
-    world.addMesh('junk', corners, BOX_FACES, matrix, [spread(17), random() * 2.5, spread(17)]);
-  }
-  const body = bodyAt(world, [0, 3.5, 0]);
-  body.guide = new Climber(body);
-  const wish = still();
-  let standing = 0;
-  for (let frame = 0; frame < 25_000; frame++) {
-    if (frame % 40 === 0) {
-      const angle = random() * Math.PI * 2;
-      wish.yaw = angle;
-      wish.x = Math.sin(angle);
-      wish.z = Math.cos(angle);
-      wish.gait = random() < 0.6 ? 'run' : 'walk';
-      wish.crouch = random() < 0.2;
+test.each([false, true])(
+  'hours of stumbling about never lead out of a closed hall (a spider: %s)',
+  (clings) => {
+    const random = seededRandom(3);
+    const spread = (size: number) => (random() - 0.5) * size;
+    const world = new SolidWorld();
+    box(world, 'hall', [-9, -0.2, -9], [9, 0, 9]);
+    box(world, 'hall', [-9, 5, -9], [9, 5.2, 9]);
+    for (const side of [-1, 1]) {
+      box(world, 'hall', [side * 9 - 0.05, 0, -9], [side * 9 + 0.05, 5, 9]);
+      box(world, 'hall', [-9, 0, side * 9 - 0.05], [9, 5, side * 9 + 0.05]);
     }
-    wish.jump = random() < 0.03;
-    body.advance(random() < 0.02 ? 10 : random() * 0.05, wish);
-    const [x, y, z] = body.pos;
-    expect(
-      Math.abs(x) < 8.9 && Math.abs(z) < 8.9 && y > -0.05 && y < 4,
-      `frame ${frame} at ${x},${y},${z}`,
-    ).toBe(true);
-    if (body.grounded) standing++;
-  }
-  expect(standing).toBeGreaterThan(8_000);
-});
+    for (let i = 0; i < 60; i++) {
+      const turn = random() * Math.PI * 2;
+      const lean = spread(1.6);
+      const [sin, cos, up] = [Math.sin(turn), Math.cos(turn), Math.cos(lean)];
+      const matrix = [
+        cos,
+        0,
+        -sin,
+        0,
+        sin * Math.sin(lean),
+        up,
+        cos * Math.sin(lean),
+        0,
+        sin * up,
+        -Math.sin(lean),
+        cos * up,
+        0,
+        0,
+        0,
+        0,
+        1,
+      ];
+      const half: Vec3 = [0.1 + random(), 0.05 + random() * 0.8, 0.1 + random()];
+      const corners = [0, 1, 2, 3, 4, 5, 6, 7].flatMap((c) =>
+        [half[0], half[1], half[2]].map((h, axis) => (c & (1 << axis) ? h : -h)),
+      );
+      world.addMesh('junk', corners, BOX_FACES, matrix, [spread(17), random() * 2.5, spread(17)]);
+    }
+    const body = bodyAt(world, [0, 3.5, 0]);
+    const climber = new Climber(body);
+    climber.clings = clings;
+    body.guide = climber;
+    const wish = still();
+    let standing = 0;
+    for (let frame = 0; frame < 25_000; frame++) {
+      if (frame % 40 === 0) {
+        const angle = random() * Math.PI * 2;
+        wish.yaw = angle;
+        wish.x = Math.sin(angle);
+        wish.z = Math.cos(angle);
+        wish.gait = random() < 0.6 ? 'run' : 'walk';
+        wish.crouch = random() < 0.2;
+      }
+      wish.jump = random() < 0.03;
+      body.advance(random() < 0.02 ? 10 : random() * 0.05, wish);
+      const [x, y, z] = body.pos;
+      expect(
+        Math.abs(x) < 8.9 && Math.abs(z) < 8.9 && y > -0.05 && y < 4,
+        `frame ${frame} at ${x},${y},${z}`,
+      ).toBe(true);
+      if (body.grounded) standing++;
+    }
+    expect(standing).toBeGreaterThan(8_000);
+  },
+);

@@ -5,12 +5,14 @@
 
 import { Emitter } from '../core/emitter';
 import type { PositionHolder } from '../core/floatingOrigin';
+import { copyPoint, shiftPoint } from '../core/maths/points';
 import { clamp, mix } from '../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../core/units';
 import { BodySpace, type NearbyTriangles } from '../physics/bodySpace';
 import type { ColliderQueries } from '../physics/collider';
 import * as size from './bodySizes';
-import { headDip } from './headDip';
+import { GlidingEye } from './glidingEye';
+import { bendUnder, headDip } from './headDip';
 
 export const MOTOR_STEP = 1 / 60;
 /** A frame of ten seconds (a laptop that slept) must not let the player run on. */
@@ -22,6 +24,10 @@ const LONGEST_MOVE = 0.16;
 
 /** Metres that someone in the way pushes one aside in a step. */
 const SQUEEZE = 0.02;
+
+/** Share of the way to the wished speed in one step. */
+const gripOf = ({ going, idle }: { readonly going: number; readonly idle: number }, isGoing = true): number =>
+  1 - Math.exp(-(isGoing ? going : idle) * MOTOR_STEP);
 
 export type BodyCollider = ColliderQueries & NearbyTriangles;
 
@@ -76,6 +82,8 @@ export class PlayerMotor implements PositionHolder {
   crouching = false;
   grounded = false;
   isPlayerSwimming = false;
+  /** Water bears the feet as ground does. */
+  walksOnWater = false;
   collider: BodyCollider;
   /** What one stands on: the key of a solid thing, or null for bare ground. */
   groundKey: string | null = null;
@@ -105,11 +113,8 @@ export class PlayerMotor implements PositionHolder {
   #sinceGround = 0;
   #sinceJumpWish = Infinity;
   #wedged = 0;
-  /** How far the eye lags behind the feet's rise on stairs, and how fast it follows. */
-  #eyeLag = 0;
-  #eyeRise = 0;
-  #eyeHeight = size.STAND_HEIGHT - size.EYE_BELOW_TOP;
-  #eyeAboveBefore = this.#eyeHeight;
+  readonly #gliding = new GlidingEye();
+  #eyeAboveBefore = this.#gliding.above;
 
   constructor(collider: BodyCollider) {
     this.collider = collider;
@@ -117,15 +122,10 @@ export class PlayerMotor implements PositionHolder {
 
   /** Puts the body somewhere at once, at rest. */
   place(position: Vec3): void {
-    for (const point of [this.pos, this.#before, this.#safe]) {
-      point[0] = position[0];
-      point[1] = position[1];
-      point[2] = position[2];
-    }
+    for (const point of [this.pos, this.#before, this.#safe]) copyPoint(point, position);
     this.velocity.fill(0);
     this.#highest = position[1];
-    this.#eyeLag = 0;
-    this.#eyeRise = 0;
+    this.#gliding.rest();
     this.#left = 0;
     this.#wedged = 0;
     this.grounded = false;
@@ -134,11 +134,7 @@ export class PlayerMotor implements PositionHolder {
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const point of [this.pos, this.#before, this.#safe, this.eye]) {
-      point[0] += dx;
-      point[1] += dy;
-      point[2] += dz;
-    }
+    for (const point of [this.pos, this.#before, this.#safe, this.eye]) shiftPoint(point, dx, dy, dz);
     this.#highest += dy;
     this.guide?.offsetOrigin(dx, dy, dz);
   }
@@ -186,7 +182,7 @@ export class PlayerMotor implements PositionHolder {
   }
 
   get #eyeAbove(): number {
-    return this.#eyeHeight - this.#eyeLag + this.saddle;
+    return this.#gliding.above + this.saddle;
   }
 
   /** One step of the simulation. */
@@ -194,9 +190,7 @@ export class PlayerMotor implements PositionHolder {
     const { pos, velocity } = this;
     const stood = this.grounded;
     this.#eyeAboveBefore = this.#eyeAbove;
-    this.#before[0] = pos[0];
-    this.#before[1] = pos[1];
-    this.#before[2] = pos[2];
+    copyPoint(this.#before, pos);
     this.#sinceJumpWish += MOTOR_STEP;
     this.#sinceGround = this.grounded ? 0 : this.#sinceGround + MOTOR_STEP;
 
@@ -208,7 +202,7 @@ export class PlayerMotor implements PositionHolder {
       pos[1] - size.FOLLOW_DOWN - speed - 0.1,
       pos[2] - side,
       pos[0] + side,
-      pos[1] + size.STAND_HEIGHT + size.STEP + speed,
+      pos[1] + Math.max(this.standCapsule, size.STAND_HEIGHT) + size.STEP + speed,
       pos[2] + side,
     );
     this.#chooseHeight(wish);
@@ -217,7 +211,7 @@ export class PlayerMotor implements PositionHolder {
       this.grounded = false;
       this.isPlayerSwimming = false;
       this.#highest = pos[1];
-      this.#easeEye(pos[1] - this.#before[1], false);
+      this.#gliding.follow(pos[1] - this.#before[1], false, this.height, MOTOR_STEP);
       return;
     }
 
@@ -225,7 +219,8 @@ export class PlayerMotor implements PositionHolder {
     const depth = water === null ? 0 : water - pos[1];
     const swam = this.isPlayerSwimming;
     // A little slack, or the body would change its mind on every ripple.
-    this.isPlayerSwimming = depth > size.SWIM_DEPTH - (swam ? 0.15 : 0);
+    const borne = this.walksOnWater && depth < size.BORNE_DEPTH;
+    this.isPlayerSwimming = !borne && depth > size.SWIM_DEPTH - (swam ? 0.15 : 0);
     if (this.isPlayerSwimming && !swam) {
       if (!this.grounded) this.#land(true);
       this.grounded = false;
@@ -234,7 +229,17 @@ export class PlayerMotor implements PositionHolder {
     if (this.isPlayerSwimming) this.#swim(wish, depth);
     else if (this.levitating) this.#hover(wish);
     else this.#walkOrFall(wish);
-    this.#easeEye(pos[1] - this.#before[1], stood && this.grounded);
+    if (borne && water !== null) this.#standOnWater(water);
+    this.#gliding.follow(pos[1] - this.#before[1], stood && this.grounded, this.height, MOTOR_STEP);
+  }
+
+  /** Whoever has gone under a little is lifted until the feet stand on the water. */
+  #standOnWater(surface: number): void {
+    const depth = surface - this.pos[1];
+    if (depth < 0 || this.velocity[1] > 0) return;
+    if (!this.grounded) this.#land(true);
+    this.pos[1] += Math.min(depth, size.BORNE_UP * MOTOR_STEP);
+    this.grounded = true;
   }
 
   #chooseHeight(wish: MotorWish): void {
@@ -242,11 +247,12 @@ export class PlayerMotor implements PositionHolder {
       const length = Math.hypot(wish.x, wish.z);
       if (length > 0.1) headDip(this, wish.x / length, wish.z / length);
     }
+    if (this.standCapsule > size.TALL) bendUnder(this, wish);
     const wanted = wish.crouch ? size.CROUCH_HEIGHT : this.standCapsule - this.standingHeightAdjustment;
     if (wanted <= this.height || this.#space.fits(this.pos, size.STEP, wanted, this.radius * 0.95)) {
       this.height = wanted;
     }
-    this.crouching = this.height < this.standCapsule - 0.4;
+    this.crouching = this.height < Math.min(this.standCapsule, size.STAND_HEIGHT) - 0.4;
   }
 
   #walkOrFall(wish: MotorWish): void {
@@ -255,13 +261,11 @@ export class PlayerMotor implements PositionHolder {
     const top = this.#topSpeed(wish) * length;
     const wishX = length > 0 ? (wish.x / length) * top : 0;
     const wishZ = length > 0 ? (wish.z / length) * top : 0;
-    // Quick to start, quicker to stop, and with little say in the air.
-    const grip = this.grounded ? (length > 0 ? 13 : 17) : length > 0 ? 4 : 0.3;
-    const share = 1 - Math.exp(-grip * MOTOR_STEP);
+    const share = gripOf(this.grounded ? size.GRIP.ground : size.GRIP.air, length > 0);
     velocity[0] += (wishX - velocity[0]) * share;
     velocity[2] += (wishZ - velocity[2]) * share;
 
-    const mayJump = this.grounded || this.#sinceGround < JUMP_GRACE || this.#wedged > 0.4;
+    const mayJump = this.grounded || this.#sinceGround < JUMP_GRACE || this.#wedged > size.WEDGED.mayJump;
     if (this.#sinceJumpWish < JUMP_GRACE && mayJump && velocity[1] <= 0.5) {
       this.#sinceJumpWish = Infinity;
       this.#sinceGround = Infinity;
@@ -312,9 +316,7 @@ export class PlayerMotor implements PositionHolder {
         return;
       }
     }
-    this.#safe[0] = pos[0];
-    this.#safe[1] = pos[1];
-    this.#safe[2] = pos[2];
+    copyPoint(this.#safe, pos);
   }
 
   /** One cannot walk through people, but squeezes past them. */
@@ -380,12 +382,12 @@ export class PlayerMotor implements PositionHolder {
     }
     // Between two steep faces the body hangs without ground under it.
     const moved = Math.hypot(pos[0] - startX, pos[1] - startY, pos[2] - startZ);
-    this.#wedged = moved < 0.004 && velocity[1] < 0 ? this.#wedged + MOTOR_STEP : 0;
+    this.#wedged = moved < size.WEDGED.moves && velocity[1] < 0 ? this.#wedged + MOTOR_STEP : 0;
     if (this.#wedged > 0) {
       velocity[1] = 0;
       this.#highest = pos[1];
     }
-    if (this.#wedged > 3) this.place([...this.#safe]);
+    if (this.#wedged > size.WEDGED.givesUp) this.place([...this.#safe]);
   }
 
   /** Moves by the present speed and slides along whatever is in the way; answers the number of moves. */
@@ -422,19 +424,19 @@ export class PlayerMotor implements PositionHolder {
   #swim(wish: MotorWish, depth: number): void {
     const { velocity } = this;
     const forwards = Math.hypot(wish.x, wish.z);
-    const speed = size.SWIM_SPEED * this.pace * (wish.gait === 'run' ? 1.35 : 1);
+    const speed = size.SWIM_SPEED * this.pace * (wish.gait === 'run' ? size.SWIM.hurry : 1);
     const level = Math.cos(wish.pitch);
     // Only a clear look up or down dives; else one keeps to the surface while looking around.
-    const dive = Math.abs(wish.pitch) > 0.35 ? Math.sin(wish.pitch) * forwards : 0;
-    const up = clamp(wish.rise + (this.#sinceJumpWish < 0.2 ? 1 : 0), -1, 1);
+    const dive = Math.abs(wish.pitch) > size.SWIM.divesFrom ? Math.sin(wish.pitch) * forwards : 0;
+    const up = clamp(wish.rise + (this.#sinceJumpWish < size.SWIM.kick ? 1 : 0), -1, 1);
     const idle = dive === 0 && up === 0;
-    const floating = clamp((depth - size.FLOAT_DEPTH) * 2.5, -1.5, 1.5);
+    const floating = clamp((depth - size.FLOAT_DEPTH) * size.SWIM.buoyancy, -size.SWIM.bobs, size.SWIM.bobs);
     let wishY = idle
-      ? Math.min(floating, depth < size.FLOAT_DEPTH + 0.9 ? floating : 0.35)
+      ? Math.min(floating, depth < size.FLOAT_DEPTH + size.SWIM.shallow ? floating : size.SWIM.drifts)
       : (dive + up) * speed;
     // Nobody swims out of the water into the air.
     if (wishY > 0 && depth < size.FLOAT_DEPTH) wishY = floating;
-    const share = 1 - Math.exp(-5 * MOTOR_STEP);
+    const share = gripOf(size.GRIP.water);
     velocity[0] += (wish.x * speed * level - velocity[0]) * share;
     velocity[1] += (wishY - velocity[1]) * share;
     velocity[2] += (wish.z * speed * level - velocity[2]) * share;
@@ -451,7 +453,7 @@ export class PlayerMotor implements PositionHolder {
   #hover(wish: MotorWish): void {
     const { velocity } = this;
     const speed = this.#topSpeed(wish);
-    const share = 1 - Math.exp(-6 * MOTOR_STEP);
+    const share = gripOf(size.GRIP.weightless);
     const up = clamp(wish.rise + Math.sin(wish.pitch) * Math.hypot(wish.x, wish.z), -1, 1);
     velocity[0] += (wish.x * speed - velocity[0]) * share;
     velocity[1] += (up * speed - velocity[1]) * share;
@@ -484,27 +486,6 @@ export class PlayerMotor implements PositionHolder {
     this.groundKey = this.#space.footing.key;
     this.grounded = true;
     this.#highest = pos[1];
-    for (const point of [this.#before, this.#safe]) {
-      point[0] = pos[0];
-      point[1] = pos[1];
-      point[2] = pos[2];
-    }
-  }
-
-  /**
-   * The eye glides over the edges of stairs. It learns how fast the way rises, so that it lies at its full
-   * height on a slope, and in the air it follows at once.
-   */
-  #easeEye(climbed: number, onFoot: boolean): void {
-    if (onFoot) {
-      const missed = climbed - this.#eyeRise + this.#eyeLag;
-      this.#eyeRise += missed * 0.03;
-      this.#eyeLag = clamp(missed * 0.78, -0.45, 0.45);
-    } else {
-      this.#eyeRise = climbed;
-      this.#eyeLag *= Math.exp(-15 * MOTOR_STEP);
-    }
-    const wanted = this.height - size.EYE_BELOW_TOP;
-    this.#eyeHeight += (wanted - this.#eyeHeight) * (1 - Math.exp(-12 * MOTOR_STEP));
+    for (const point of [this.#before, this.#safe]) copyPoint(point, pos);
   }
 }

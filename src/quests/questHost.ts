@@ -1,4 +1,4 @@
-/** All that the quest machine asks of the game. The game answers what it can; the rest stays without effect. */
+/** All that the quest machine asks of the game. */
 
 import type { RandomSource } from '../core/random';
 import type { ItemRecord } from '../rules/items/item';
@@ -69,6 +69,8 @@ export interface QuestRef {
 }
 
 export interface QuestText {
+  /** Which message of which script it is; nothing where nobody needs to know. */
+  readonly of?: { readonly quest: string; readonly message: number };
   readonly lines: readonly { readonly text: string; readonly centred: boolean }[];
 }
 
@@ -88,6 +90,9 @@ export interface FoeOrders {
   /** Standard spells that lie on them. */
   readonly spells: readonly number[];
 }
+
+/** `over`: the story went another way, and nobody would say that it was lost. */
+export type Outcome = 'won' | 'lost' | 'over';
 
 export interface QuestHost {
   /** Game minutes. */
@@ -118,8 +123,13 @@ export interface QuestHost {
   /** The journal, topics or companions of a quest changed. */
   questChanged(uid: number): void;
   onQuestStarted(uid: number): void;
-  /** `won` is null for a quest that left without an outcome. */
-  onQuestEnded(uid: number, won: boolean | null): void;
+  /** `outcome` is null for a quest that was put aside. */
+  onQuestEnded(uid: number, outcome: Outcome | null): void;
+
+  /** Whether a courier finds the player now: under the sky, and not in a fight. */
+  canBeReached(): boolean;
+  /** Whether somebody holds the player where they are, so that nothing takes them elsewhere. */
+  isHeld(): boolean;
 
   gold(): number;
   /** Takes gold, or for `credit` also letters of credit, gold first. Answers false and takes none when too little. */
@@ -178,99 +188,4 @@ export interface WorldChange {
   readonly location: number;
   readonly region: number;
   readonly variant: string;
-}
-
-const NOWHERE: Whereabouts = {
-  mapId: 0,
-  buildingKey: 0,
-  insideDungeon: false,
-  locationType: -1,
-  dungeonType: -1,
-  climate: 0,
-  regionName: '',
-  townName: '',
-};
-
-const nothing = () => {};
-
-/** A host that does nothing: what a game leaves out is filled from here. */
-const QUIET: QuestHost = {
-  now: () => 0,
-  random: Math.random,
-  player: () => ({ name: '', sex: 'male', race: '', level: 1, title: '', clan: '' }),
-  whereabouts: () => NOWHERE,
-  attribute: () => 0,
-  skill: () => 0,
-  findSite: () => null,
-  findPermanentSite: () => null,
-  findIndividual: () => null,
-  drawName: () => '',
-  factionOfType: () => 0,
-  factionName: () => '',
-  directionTo: () => '',
-  word: () => '',
-  tell: nothing,
-  ask: nothing,
-  note: nothing,
-  questChanged: nothing,
-  onQuestStarted: nothing,
-  onQuestEnded: nothing,
-  gold: () => 0,
-  pay: () => false,
-  earn: nothing,
-  countItems: () => 0,
-  takeItems: nothing,
-  addToPack: nothing,
-  removeFromPack: nothing,
-  carriesQuestItem: () => false,
-  releaseItem: nothing,
-  reputation: () => 0,
-  changeReputation: nothing,
-  changeLegalRep: nothing,
-  joinGuild: nothing,
-  makeIll: nothing,
-  cure: nothing,
-  reduceFatigue: nothing,
-  raiseTime: nothing,
-  moveTo: nothing,
-  leaveShip: nothing,
-  discoverLocation: nothing,
-  discoverByNumber: nothing,
-  mountCurrentSite: nothing,
-  spawnFoes: () => false,
-  removeFoes: nothing,
-  killFoes: nothing,
-  commandFoes: nothing,
-  foeCarries: nothing,
-  freeFoes: nothing,
-  playSound: nothing,
-  playSong: nothing,
-  playVideo: nothing,
-  updateWorld: nothing,
-};
-
-/** The seams without which no quest can be played. */
-const REQUIRED: readonly (keyof QuestHost)[] = ['now', 'tell', 'ask', 'whereabouts', 'findSite'];
-
-/** Tells which seams a host left out; answers their names. */
-export function checkQuestSeams(host: Partial<QuestHost>, name = 'host'): readonly (keyof QuestHost)[] {
-  const seams = Object.keys(QUIET) as (keyof QuestHost)[];
-  const missing = seams.filter((seam) => host[seam] === undefined);
-  const required = missing.filter((seam) => REQUIRED.includes(seam));
-  if (required.length > 0) {
-    console.error(
-      `[quest] ${name} wired NO ${required.join(', ')} - the bridge cannot read quest source without it`,
-    );
-  }
-  if (missing.length > 0) {
-    const wired = `${seams.length - missing.length}/${seams.length}`;
-    console.warn(
-      `[quest] ${name} wired ${wired} seams; absent (these quest verbs will idle): ${missing.join(', ')}`,
-    );
-  }
-  return missing;
-}
-
-export function completeHost(host: Partial<QuestHost>): QuestHost {
-  return { ...QUIET, ...host };
 }

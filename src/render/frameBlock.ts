@@ -25,8 +25,9 @@ const FIELD = {
   lightColours: 64 + MAX_POINT_LIGHTS * 4,
   shadow: 64 + MAX_POINT_LIGHTS * 8,
   shading: 64 + MAX_POINT_LIGHTS * 8 + 16,
+  grades: 64 + MAX_POINT_LIGHTS * 8 + 20,
 } as const;
-const FLOATS = FIELD.shading + 4;
+const FLOATS = FIELD.grades + 4;
 type Field = keyof typeof FIELD;
 
 export const FRAME_GLSL = `
@@ -48,6 +49,7 @@ layout(std140) uniform Frame {
   vec4 lightColours[${MAX_POINT_LIGHTS}];
   mat4 shadow;          // from metres around the eye to the shadow map
   vec4 shading;         // 1 with shadows; share of windows with a lamp behind them; snow on roofs
+  vec4 grades;          // what the player wants: plants that sway, detail of clouds (0 to 2), water that mirrors, a sky with more than a colour
 };
 `;
 

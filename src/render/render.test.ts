@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../core/steps';
-import { MAP_PIXEL_METRES } from '../core/units';
 import { AIR } from '../land/weather/weather';
 import { figureSide } from './figures/figures';
 import { powChainGlsl } from './lights/enhancedLighting';
@@ -8,7 +7,6 @@ import { buildBatch, pairKeyRemap } from './models/staticBatch';
 import { Daylight } from './outdoors/daylight';
 import { type CloudState, meteorTimes, smoothCloudState } from './outdoors/enhancedSky';
 import { buildGroundIndices, type IndexRange } from './outdoors/groundMesh';
-import { ecotoneEdgeBlend } from './passes/ecotoneGlsl';
 import type { SheetPlace } from './textures/sheets';
 import { chaseEye, quantise } from './travelView';
 import { View } from './view';
@@ -24,7 +22,7 @@ test('whoever faces north sees the east on the right, and only what is ahead', (
   const [x, y] = onScreen(1, 1, 10);
   expect(x).toBeGreaterThan(0);
   expect(y).toBeGreaterThan(0);
-  const sees = (x: number, z: number) => view.seesBox(x, 0, z, x + 1, 3, z + 1);
+  const sees = (x: number, z: number) => view.seesBox([0, 0, 0, 1, 3, 1], [x, 0, z]);
   expect([sees(10, 30), sees(10, -30), sees(60, 12), sees(10, 2000)]).toEqual([true, false, false, false]);
 });
 
@@ -35,21 +33,6 @@ test.each([
   { name: 'yaws run on past a whole turn', yaw: 20 * Math.PI, towardsEye: -Math.PI / 4, side: 7 },
 ])('a figure shows side $side when $name', ({ yaw, towardsEye, side }) => {
   expect(figureSide(yaw, towardsEye)).toBe(side);
-});
-
-test('climates share out every point of the ground, and neighbours agree at the edge', () => {
-  const noise = (x: number, z: number, cells: number, salt: number) =>
-    0.5 + 0.5 * Math.sin((x * cells + salt) * 2 * Math.PI) * Math.cos((z * cells + salt) * 2 * Math.PI);
-  const middle = MAP_PIXEL_METRES / 2;
-  expect(ecotoneEdgeBlend(noise, middle, middle)).toMatchObject({ own: 1, nx: 0, nz: 0, nd: 0 });
-  for (const z of [3, 60, 300, 800]) {
-    const west = ecotoneEdgeBlend(noise, MAP_PIXEL_METRES - 1e-6, z);
-    const east = ecotoneEdgeBlend(noise, 0, z);
-    expect(west.own + west.nx + west.nz + west.nd).toBeCloseTo(1);
-    expect(west.own).toBeCloseTo(east.nx, 4);
-    expect(west.nx).toBeCloseTo(east.own, 4);
-  }
-  expect(ecotoneEdgeBlend(noise, 1, middle, 2).own).toBe(1);
 });
 
 test('stars fall at the same moments for everyone, however the night is cut', () => {
@@ -117,13 +100,19 @@ test('every level of detail covers the whole map pixel, its face to the sky', ()
     }
     return area;
   };
-  for (const { whole, surface, squares, step } of levels) {
-    expect([whole, surface].map((range) => areaOf(range, step))).toEqual([128 * 128, 128 * 128]);
-    expect(squares.map((range) => areaOf(range, step))).toEqual(new Array(16).fill(32 * 32));
+  for (const { whole, surfaces, squares, step } of levels) {
+    expect(areaOf(whole, step)).toBe(128 * 128);
+    for (const parts of [surfaces, squares]) {
+      expect(parts.map((range) => areaOf(range, step))).toEqual(new Array(16).fill(32 * 32));
+      // Neighbours are drawn as one.
+      for (const [index, { first, count }] of parts.slice(0, -1).entries()) {
+        expect(parts[index + 1]!.first).toBe(first + count);
+      }
+    }
   }
 });
 
-test('a block is drawn once for each size of texture, and wears the swaps of its season', () => {
+test('a block is drawn once for each size of texture, what has holes last, in the swaps of its season', () => {
   const sheets = [0, 1].map((index) => ({ index, width: 64, height: 64, texture: {}, layers: [] }));
   const place = (key: string): SheetPlace => {
     const record = Number(key.split('_')[1]);
@@ -133,24 +122,28 @@ test('a block is drawn once for each size of texture, and wears the swaps of its
       frames: 1,
       framesPerSecond: 0,
       glows: false,
-      holes: false,
+      holes: record === 0,
     };
   };
-  const triangle = (textureRecord: number) => ({
-    positions: new Float32Array([0, 0, 0, 1, 0, 0, 0, 1, 0]),
-    normals: new Float32Array(9),
-    uvs: new Float32Array(6),
-    indices: new Uint32Array([0, 1, 2]),
-    subMeshes: [{ textureArchive: 20, textureRecord, startIndex: 0, primitiveCount: 1 }],
+  // A wall and a nail in it.
+  const wall = (textureRecord: number) => ({
+    positions: new Float32Array([0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 0, 0.1, 0, 0, 0, 0.1, 0]),
+    normals: new Float32Array(18),
+    uvs: new Float32Array(12),
+    indices: new Uint32Array([0, 1, 2, 3, 4, 5]),
+    subMeshes: [{ textureArchive: 20, textureRecord, startIndex: 0, primitiveCount: 2 }],
   });
   const moved = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 5, 6, 7, 1];
-  const meshes = [0, 1, 2, 4].map((record) => ({ mesh: triangle(record), matrix: moved }));
+  const meshes = [0, 1, 2, 4].map((record) => ({ mesh: wall(record), matrix: moved }));
   const keyOf = pairKeyRemap(new Map([['20_4', '20_9']]));
-  const { runs, box, vertices } = atOnce(buildBatch(meshes, place, keyOf));
+  const { runs, far, box, vertices } = atOnce(buildBatch(meshes, place, keyOf));
   expect(runs.map(({ sheet, firstIndex, count }) => [sheet.index, firstIndex, count])).toEqual([
-    [0, 0, 6],
-    [1, 6, 6],
+    [1, 0, 12],
+    [0, 12, 6],
+    [0, 18, 6],
   ]);
+  // Nobody sees the nails from afar.
+  expect(far).toEqual({ solid: { firstIndex: 24, count: 9 }, holed: { firstIndex: 33, count: 3 } });
   expect([...box]).toEqual([5, 6, 7, 6, 7, 7]);
-  expect(new Uint8Array(vertices)[9 * 28 + 24]).toBe(9);
+  expect(new Uint8Array(vertices)[6 * 28 + 24]).toBe(9);
 });

@@ -30,11 +30,11 @@ import { FrameLight } from './lights/frameLight';
 import { type ShadowLight, SunShadow } from './lights/sunShadow';
 import { Models } from './models/models';
 import { FarLandPass } from './outdoors/farLandPass';
-import { Footprints } from './outdoors/footprints';
+import { GrassField } from './outdoors/grassField';
 import { GroundPass } from './outdoors/groundPass';
-import { GrassField } from './outdoors/labGrass';
 import { Precipitation } from './outdoors/precipitation';
 import { SkyPass } from './outdoors/skyPass';
+import { SnowPrints } from './outdoors/snowPrints';
 import { WaterPass } from './outdoors/waterPass';
 import { Captures } from './passes/captures';
 import { type DecalMark, Decals } from './passes/decals';
@@ -74,6 +74,13 @@ export const PLAIN_LOOK: Look = {
   shadows: true,
   grass: 1,
   landDistance: 4,
+  brightness: 1,
+  groundSamples: 4,
+  litHands: true,
+  sways: true,
+  clouds: 1,
+  mirrors: true,
+  heavens: true,
 };
 
 const NO_SWAPS: ReadonlyMap<string, string> = new Map();
@@ -83,8 +90,13 @@ const FLAT_PAGES = 16;
 /** Clouds never wait for the clock: a night that passes in sleep does not race them across the sky. */
 const HOUR = 3600;
 
+/** What moves with the origin, and what comes back after the context was lost; most passes do both. */
+type Pass = Partial<PositionHolder & { restore(): void }>;
+
 export class Renderer implements PositionHolder {
   readonly canvas: HTMLCanvasElement;
+  /** In the order in which they are made, so that each finds restored what it draws with. */
+  readonly #passes: Pass[] = [];
   readonly #gpu: Gpu;
   readonly #archives = new Archives();
   readonly #block: FrameBlock;
@@ -100,7 +112,7 @@ export class Renderer implements PositionHolder {
   readonly #ground: GroundPass;
   readonly #farLand: FarLandPass;
   readonly #grass: GrassField;
-  readonly #footprints: Footprints;
+  readonly #prints: SnowPrints;
   readonly #sky: SkyPass;
   readonly #water: WaterPass;
   readonly #precipitation: Precipitation;
@@ -113,7 +125,7 @@ export class Renderer implements PositionHolder {
   readonly #captures = new Captures();
   readonly #noise = paintNoise();
   #nearest: Uint8Array | null = null;
-  #look: Look;
+  #look = PLAIN_LOOK;
   #figures: FrameFigures = { scriptMs: 0, draws: 0, triangles: 0 };
   #environment: Environment | null = null;
   #seconds = 0;
@@ -123,33 +135,40 @@ export class Renderer implements PositionHolder {
 
   constructor(canvas: HTMLCanvasElement) {
     this.canvas = canvas;
-    this.#gpu = new Gpu(canvas);
-    this.#look = { ...PLAIN_LOOK, bloom: !this.#gpu.isSoftware };
-    this.#block = new FrameBlock(this.#gpu);
+    const gpu = this.#own(new Gpu(canvas));
+    this.#gpu = gpu;
+    this.#block = this.#own(new FrameBlock(gpu));
     this.#light = new FrameLight(this.#block);
-    this.#frame = new WorldFrame(this.#gpu);
-    this.#sheets = new Sheets(this.#gpu, this.#archives);
-    this.#flatAtlas = new Atlas(this.#gpu, this.#archives, FLAT_PAGES);
-    this.#figureAtlas = new Atlas(this.#gpu, this.#archives, FIGURE_PAGES);
-    this.#sprites = new SpriteProgram(this.#gpu);
-    this.#models = new Models(this.#gpu, this.#sheets);
-    this.#flats = new Flats(this.#gpu, this.#flatAtlas, this.#sprites);
-    this.#people = new Figures(this.#gpu, this.#figureAtlas, this.#sprites);
-    this.#ground = new GroundPass(this.#gpu, this.#archives);
-    this.#farLand = new FarLandPass(this.#gpu);
-    this.#footprints = new Footprints(this.#gpu, this.#ground);
-    this.#grass = new GrassField(this.#gpu, this.#ground, this.#archives, this.#sprites);
-    this.#sky = new SkyPass(this.#gpu);
-    this.#shadow = new SunShadow(this.#gpu);
-    this.#water = new WaterPass(this.#gpu, this.#ground);
-    this.#precipitation = new Precipitation(this.#gpu);
-    this.#overlay = new Overlay(this.#gpu, this.#figureAtlas);
-    this.#decals = new Decals(this.#gpu, this.#flatAtlas, (count) => this.#sprites.indicesFor(count));
-    this.#telegraphs = new Telegraphs(this.#gpu);
-    this.#postFx = new PostFxPipeline(this.#gpu);
+    this.#own(this.#light.lamps);
+    this.#frame = this.#own(new WorldFrame(gpu));
+    this.#sheets = this.#own(new Sheets(gpu, this.#archives));
+    this.#flatAtlas = this.#own(new Atlas(gpu, this.#archives, FLAT_PAGES));
+    this.#figureAtlas = this.#own(new Atlas(gpu, this.#archives, FIGURE_PAGES));
+    this.#sprites = this.#own(new SpriteProgram(gpu));
+    this.#models = this.#own(new Models(gpu, this.#sheets));
+    this.#flats = this.#own(new Flats(gpu, this.#flatAtlas, this.#sprites));
+    this.#people = this.#own(new Figures(gpu, this.#figureAtlas, this.#sprites));
+    this.#ground = this.#own(new GroundPass(gpu, this.#archives));
+    this.#farLand = this.#own(new FarLandPass(gpu));
+    this.#prints = this.#own(new SnowPrints(gpu, this.#ground));
+    this.#grass = this.#own(new GrassField(gpu, this.#ground, this.#archives, this.#sprites));
+    this.#sky = this.#own(new SkyPass(gpu));
+    this.#shadow = this.#own(new SunShadow(gpu));
+    this.#water = this.#own(new WaterPass(gpu, this.#ground));
+    this.#precipitation = this.#own(new Precipitation(gpu));
+    this.#overlay = this.#own(new Overlay(gpu, this.#figureAtlas));
+    this.#decals = this.#own(new Decals(gpu, this.#flatAtlas, (count) => this.#sprites.indicesFor(count)));
+    this.#telegraphs = this.#own(new Telegraphs(gpu));
+    this.#postFx = this.#own(new PostFxPipeline(gpu));
+    this.setLook({ ...PLAIN_LOOK, bloom: true });
     createNoiseTexture(this.#gpu.gl, this.#noise);
     canvas.addEventListener('webglcontextlost', this.#onLost);
     canvas.addEventListener('webglcontextrestored', this.#onRestored);
+  }
+
+  #own<Kind extends Pass>(pass: Kind): Kind {
+    this.#passes.push(pass);
+    return pass;
   }
 
   // --- Settings
@@ -158,9 +177,10 @@ export class Renderer implements PositionHolder {
     return this.#look;
   }
 
-  /** Takes effect with the next frame. */
+  /** Takes effect with the next frame. Soft light costs too much where the processor draws. */
   setLook(look: Look): void {
-    this.#look = look;
+    this.#look = { ...look, bloom: look.bloom && !this.#gpu.isSoftware };
+    this.#ground.sharpen(look.groundSamples);
   }
 
   /** The colours that the classic look keeps to. */
@@ -199,12 +219,12 @@ export class Renderer implements PositionHolder {
 
   // --- Things that stand
 
-  /** Makes an archive's records known, before anything that shows them is made. */
   /** Whether an archive was there to be added: a data folder may lack it. */
   knows(archive: number): boolean {
     return this.#archives.has(archive);
   }
 
+  /** Makes an archive's records known, before anything that shows them is made. */
   addArchive(archive: TextureArchive): void {
     this.#archives.add(archive);
   }
@@ -289,19 +309,7 @@ export class Renderer implements PositionHolder {
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    const holders = [
-      this.#ground,
-      this.#farLand,
-      this.#models,
-      this.#flats,
-      this.#people,
-      this.#light.lamps,
-      this.#water,
-      this.#shadow,
-    ];
-    for (const holder of holders) {
-      holder.offsetOrigin(dx, dy, dz);
-    }
+    for (const pass of this.#passes) pass.offsetOrigin?.(dx, dy, dz);
   }
 
   // --- The frame
@@ -362,7 +370,7 @@ export class Renderer implements PositionHolder {
     this.#writeBlock(environment, outdoors);
     this.#people.prepare(view, this.#seconds);
     if (outdoors && environment.season === 'winter') {
-      this.#footprints.update(view, environment.air.snow, this.#step);
+      this.#prints.update(view, environment.air.snow, this.#step);
     }
     if (outdoors) this.#grass.update(view, environment.season, this.#look.grass);
     const [red, green, blue] = this.#block.emptiness;
@@ -370,8 +378,8 @@ export class Renderer implements PositionHolder {
     gl.enable(gl.DEPTH_TEST);
     gl.enable(gl.CULL_FACE);
     this.#sheets.forgetBinding();
-    this.#models.drawOpaque(view);
-    if (outdoors) this.#ground.draw(view, environment.season, this.#footprints);
+    this.#models.drawOpaque(view, this.#frame.height);
+    if (outdoors) this.#ground.draw(view, environment.season, this.#prints);
     this.#drawContacts(view);
     gl.disable(gl.CULL_FACE);
     this.#flats.draw(view);
@@ -385,7 +393,7 @@ export class Renderer implements PositionHolder {
     this.#sheets.forgetBinding();
     this.#models.drawTranslucent(view);
     if (outdoors) this.#precipitation.draw(environment.air);
-    this.#overlay.draw(this.#frame);
+    this.#overlay.draw(this.#frame, this.#look.litHands);
     this.#shine();
     this.#frame.present(this.canvas.width, this.canvas.height, this.#look.bloom);
     this.#captures.serve(this.canvas);
@@ -426,6 +434,8 @@ export class Renderer implements PositionHolder {
     const block = this.#block;
     const { eye } = this.#view;
     const { source, sunlight } = this.#light.daylight;
+    const { sways, clouds, mirrors, heavens } = this.#look;
+    block.set('grades', Number(sways), clouds, Number(mirrors), Number(heavens));
     this.#light.write(this.#view, environment, this.#seconds, this.#landReach);
     if (outdoors && this.#look.shadows && sunlight[1] > 0.01) {
       this.#shadow.update(block, eye, source, this.#step, this.#paintShadows);
@@ -450,27 +460,7 @@ export class Renderer implements PositionHolder {
   };
 
   readonly #onRestored = (): void => {
-    this.#block.restore();
-    this.#frame.restore();
-    this.#sheets.restore();
-    this.#flatAtlas.restore();
-    this.#figureAtlas.restore();
-    this.#sprites.restore();
-    this.#models.restore();
-    this.#flats.restore();
-    this.#people.restore();
-    this.#ground.restore();
-    this.#farLand.restore();
-    this.#sky.restore();
-    this.#water.restore();
-    this.#grass.restore();
-    this.#footprints.restore();
-    this.#shadow.restore();
-    this.#precipitation.restore();
-    this.#overlay.restore();
-    this.#decals.restore();
-    this.#telegraphs.restore();
-    this.#postFx.restore();
+    for (const pass of this.#passes) pass.restore?.();
     createNoiseTexture(this.#gpu.gl, this.#noise);
     if (this.#nearest) createLut3d(this.#gpu, this.#nearest);
     this.#lost = false;

@@ -53,6 +53,20 @@ export interface Look {
   readonly grass: number;
   /** Map pixels that land is drawn away from the one the eye is in. */
   readonly landDistance: number;
+  /** Lifts what is dark, or sinks it: 1 leaves the picture as it is. */
+  readonly brightness: number;
+  /** Samples that a slanted piece of ground is drawn from: the more, the sharper the distance. */
+  readonly groundSamples: number;
+  /** What is held in the hand takes the light of the place. */
+  readonly litHands: boolean;
+  /** Whether plants bend with the wind. */
+  readonly sways: boolean;
+  /** How finely clouds are drawn, from 0 to 2. */
+  readonly clouds: number;
+  /** Whether water shows the sky and its glitter. */
+  readonly mirrors: boolean;
+  /** Sun, moons, stars and clouds; else the sky is but a colour. */
+  readonly heavens: boolean;
 }
 
 export interface FrameInfo {
@@ -132,6 +146,10 @@ export interface Figure {
   scale: number;
   /** 1 solid, 0 unseen. */
   opacity: number;
+  /** Left and right change places. */
+  mirrored: boolean;
+  /** Only the patch of shade at its feet is drawn. */
+  unseen: boolean;
   readonly tint: MutableVec3;
   visible: boolean;
 }

@@ -1,5 +1,6 @@
 /** The camera as matrices and planes. The world is left-handed: x right, y up and z ahead of whoever faces north. */
 
+import type { Vec3 } from '../core/units';
 import type { Camera } from './types';
 
 export const NEAR = 0.12;
@@ -17,6 +18,8 @@ export class View {
   far = 1000;
   /** Inward normals of the left, right, lower and upper plane; all pass through the eye. */
   readonly #planes = new Float32Array(12);
+  readonly #around = new Float32Array(6);
+  readonly #offset = new Float32Array(3);
 
   set(camera: Camera, aspect: number, far: number): void {
     const { right: r, up: u, forward: f, matrix: m } = this;
@@ -72,26 +75,56 @@ export class View {
     }
   }
 
-  /** Whether any of a box may be seen; its corners are given in the world. */
-  seesBox(x0: number, y0: number, z0: number, x1: number, y1: number, z1: number): boolean {
-    const ex = this.eye[0]!;
-    const ey = this.eye[1]!;
-    const ez = this.eye[2]!;
+  /**
+   * Whether any of a box may be seen: its lowest and its highest corner, counted from a point of the world. Six
+   * numbers in place of the box would be garbage, for hundreds of things a frame.
+   */
+  seesBox(box: ArrayLike<number>, origin: Vec3): boolean {
+    const ex = this.eye[0]! - origin[0];
+    const ey = this.eye[1]! - origin[1];
+    const ez = this.eye[2]! - origin[2];
     for (let plane = 0; plane < 12; plane += 3) {
       const nx = this.#planes[plane]!;
       const ny = this.#planes[plane + 1]!;
       const nz = this.#planes[plane + 2]!;
       const reach =
-        ((nx > 0 ? x1 : x0) - ex) * nx + ((ny > 0 ? y1 : y0) - ey) * ny + ((nz > 0 ? z1 : z0) - ez) * nz;
+        (box[nx > 0 ? 3 : 0]! - ex) * nx +
+        (box[ny > 0 ? 4 : 1]! - ey) * ny +
+        (box[nz > 0 ? 5 : 2]! - ez) * nz;
       if (reach < 0) return false;
     }
-    return this.distanceToBox(x0, y0, z0, x1, y1, z1) < this.far;
+    return this.distanceToBox(box, origin) < this.far;
   }
 
-  distanceToBox(x0: number, y0: number, z0: number, x1: number, y1: number, z1: number): number {
-    const dx = Math.max(x0 - this.eye[0]!, this.eye[0]! - x1, 0);
-    const dy = Math.max(y0 - this.eye[1]!, this.eye[1]! - y1, 0);
-    const dz = Math.max(z0 - this.eye[2]!, this.eye[2]! - z1, 0);
-    return Math.sqrt(dx * dx + dy * dy + dz * dz);
+  distanceToBox(box: ArrayLike<number>, origin: Vec3): number {
+    const y = this.eye[1]! - origin[1];
+    const dy = Math.max(box[1]! - y, y - box[4]!, 0);
+    const level = this.levelDistanceToBox(box, origin);
+    return Math.sqrt(level * level + dy * dy);
+  }
+
+  /** As the map shows it, however high the eye is. */
+  levelDistanceToBox(box: ArrayLike<number>, origin: Vec3): number {
+    const x = this.eye[0]! - origin[0];
+    const z = this.eye[2]! - origin[2];
+    const dx = Math.max(box[0]! - x, x - box[3]!, 0);
+    const dz = Math.max(box[2]! - z, z - box[5]!, 0);
+    return Math.sqrt(dx * dx + dz * dz);
+  }
+
+  /** Where a point lies from the eye, as programs ask for it; the next question overwrites the answer. */
+  fromEye(point: Vec3): Float32Array {
+    for (let axis = 0; axis < 3; axis++) this.#offset[axis] = point[axis]! - this.eye[axis]!;
+    return this.#offset;
+  }
+
+  /** Whether anything may be seen of what reaches so far around a point, and from `below` it up to `above` it. */
+  seesAround(point: Vec3, reach: number, below: number, above: number): boolean {
+    const box = this.#around;
+    box[0] = box[2] = -reach;
+    box[1] = -below;
+    box[3] = box[5] = reach;
+    box[4] = above;
+    return this.seesBox(box, point);
   }
 }

@@ -1,11 +1,9 @@
 /** The rule state of whoever lives and fights: the player, companions and foes alike. Plain data, saved as it is. */
 
-import type { Revenant } from './foes/revenants';
 import type { Membership, StandingTimers } from './guilds/membership';
 import type { ItemRecord } from './items/item';
-import type { LegalStanding } from './law/law';
-import type { Upkeep } from './property/upkeep';
-import type { SurvivalRecord } from './survival/survivalRecord';
+import type { LegalStanding, Revenant, SurvivalRecord, Upkeep } from './lifeRecords';
+import type { EffectKind } from './magic/effectKeys';
 
 export const ATTRIBUTES = [
   'strength',
@@ -87,8 +85,7 @@ export interface Career {
 
 /** Something that works on an entity for a time: from a spell, a potion, a worn thing, an illness, a blessing. */
 export interface ActiveEffect {
-  /** Key of the effect in effects.csv, or `disease`, `poison`, `vampirism` and the like. */
-  kind: string;
+  kind: EffectKind;
   /** What it came from, so that taking off a ring or curing an illness ends just its own effects. */
   source: string;
   /** What the player reads for it. */
@@ -134,6 +131,16 @@ export interface Conflux {
   castAt: number;
 }
 
+/** What somebody has for the work on rare things. */
+export interface Forge {
+  /** Of things that were taken apart. */
+  essence: number;
+  /** Lines that were lifted off pieces, by their ids. */
+  patterns: string[];
+  /** The set of which the smoke has shown the next piece. */
+  kin?: string;
+}
+
 export interface RacialOverride {
   readonly kind: 'vampire' | 'werewolf' | 'wereboar';
   /** Shape changed at this moment. */
@@ -162,6 +169,10 @@ export interface Entity {
   /** "Human" marks people among the foes. */
   affinity?: string;
   level: number;
+  /** How far a foe stands above its kind: see `foes/captains`. */
+  rank?: number;
+  /** Share of its kind's strength, for a foe that is young or mighty; absent means 1. */
+  grown?: number;
   /** What the entity is born and trained with. Read `attributeOf` and `skillOf` for what it has now. */
   attributes: Attributes;
   skills: Record<Skill, number>;
@@ -208,6 +219,7 @@ export interface Entity {
   gold: number;
   /** What burns in the hand or at the belt, by its template, or was put out with something left of it. */
   light?: { kind: number; minutesLeft: number; burning: boolean } | undefined;
+  forge?: Forge;
   /** Foes who remember the player. */
   revenants?: Revenant[];
   survival?: SurvivalRecord;
@@ -221,11 +233,14 @@ export interface Entity {
   _enchantMods?: Record<string, number>;
 }
 
+/** Whom a spell reaches: its caster, somebody within arm's length, what it flies at, everybody around the caster. */
+export const RANGE = { self: 1, touch: 2, target: 3, around: 4 } as const;
+
 export interface SpellRecord {
   name: string;
   /** 0 fire, 1 cold, 2 poison, 3 shock, 4 magic. */
   element: number;
-  /** 1 the caster, 2 touch, 3 a target at range, 4 an area around the caster. */
+  /** One of `RANGE`. */
   rangeType: number;
   icon: number;
   effects: SpellEffect[];

@@ -1,6 +1,22 @@
 /** Which optional rules are on. Whoever reads the settings writes it, at the start and after every change. */
 
-import type { CombatModule } from './combat/overhaul';
+/** The modules of the second set of combat rules: see `combat/overhaul`. */
+export const COMBAT_MODULES = [
+  /** Armour takes from the damage of a blow instead of from its chance to land. */
+  'armorHitFormulaRedone',
+  /** Worn down weapons and armour do less. */
+  'conditionBasedEffectiveness',
+  'criticalStrikesIncreaseDamage',
+  /** Things wear by how and by what they are struck. */
+  'equipmentDamageEnhanced',
+  /** The powers of enchanted things fade as they wear. */
+  'fadingEnchantedItems',
+  /** Ten points of strength, not five, are a point of damage. */
+  'fixedStrengthDamageModifier',
+  /** A weapon too soft for its foe still does some harm. */
+  'softMaterialRequirements',
+] as const;
+export type CombatModule = (typeof COMBAT_MODULES)[number];
 
 export const NEEDS_RULES = ['off', 'boons', 'casual', 'hard'] as const;
 export type NeedsRule = (typeof NEEDS_RULES)[number];
@@ -12,6 +28,10 @@ export const switches = {
   bandaging: true,
   /** Speed, strength and weight decide how fast a swing is. */
   swingSpeed: true,
+  /** One's light goes out by itself where there is day enough. */
+  sparesLight: true,
+  /** One climbs with a weapon in hand, too. */
+  climbsArmed: true,
   /** What comes of hunger, thirst, sleep and weather. */
   needs: 'boons' as NeedsRule,
   /** The dark is lit by what one carries, and that burns down. */

@@ -7,11 +7,14 @@ import { pastWords } from './character/biography';
 import { CLASSES } from './character/classes';
 import { RACES } from './character/races';
 import { SKILL_TABLE } from './character/skills';
+import { SPECIALISATION_IDS, SPECIALISATIONS } from './character/specialisations';
+import { tableNames } from './tableNames';
 
 /** Every such word with its English, for whoever translates and for the check of translations. */
 export const tableWords = (): ReadonlyMap<string, string> =>
   new Map([
     ...pastWords,
+    ...tableNames,
     ...SKILL_TABLE.flatMap(({ key, name, use, help }) => [
       [`skill.${key}.name`, name] as const,
       [`skill.${key}.use`, use] as const,
@@ -22,6 +25,7 @@ export const tableWords = (): ReadonlyMap<string, string> =>
       [`race.${key}.homeland`, homeland] as const,
       [`race.${key}.about`, about] as const,
     ]),
+    ...SPECIALISATION_IDS.map((id) => [`specialisation.${id}.name`, SPECIALISATIONS[id].name] as const),
     ['race.giant.name', 'Giant'] as const,
     ...CLASSES.flatMap(({ name, about }) => [
       [`class.${name}.name`, name] as const,

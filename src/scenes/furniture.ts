@@ -19,7 +19,11 @@ export function addFurniture(stage: Stage, markers: Iterable<Found<Marker>>): ((
   });
 }
 
-function seat(stage: Stage, position: Vec3, yaw: number, top: number): Thing {
+/** What one sits on goes by how high its seat is. */
+const seatName = (top: number): string =>
+  t(top > 0.5 ? 'chair.throne' : Math.round(top * 100) === 46 ? 'chair.chair' : 'chair.bench');
+
+export function seat(stage: Stage, position: Vec3, yaw: number, top: number): Thing {
   const [sin, , cos] = facing(yaw);
   const thing: Thing = {
     kind: 'seat',
@@ -28,7 +32,7 @@ function seat(stage: Stage, position: Vec3, yaw: number, top: number): Thing {
     height: top + 0.15,
     solid: null,
     reach: USE_REACH,
-    name: () => (isTaken(stage, thing.position) ? null : t('world.look.seat')),
+    name: () => (isTaken(stage, thing.position) ? t('chair.taken') : seatName(top)),
     use: () => {
       const [x, y, z] = thing.position;
       const feet: Vec3 = [x + sin * SEAT_BEHIND_FEET, y, z + cos * SEAT_BEHIND_FEET];

@@ -11,8 +11,8 @@ import type { Surroundings } from '../render/types';
 import { addFurniture } from './furniture';
 import { peopleOfRooms } from './interior/roomLife';
 import { addLadders } from './ladders';
-import { type Part, partsOf, StandingPeople, type StandingPerson } from './people/standingPeople';
-import type { BuildingSite, Scene, SceneHost, SceneMode } from './scene';
+import { type Part, partsOf, StandingPeople } from './people/standingPeople';
+import type { BuildingSite, Scene, SceneHost, SceneMode, Spot, StandingPerson } from './scene';
 import type { SceneArt } from './sceneArt';
 import { Stage } from './stage';
 import { type Found, type PlacedPart, StagedGroup } from './stagedGroup';
@@ -34,6 +34,10 @@ export interface InnerPlan {
   readonly waterLevel: number | null;
   /** What the way out is called. */
   readonly exitName: string;
+  /** Textures worn in place of those that it was built with. */
+  readonly swaps?: ReadonlyMap<string, string>;
+  /** Seats that are no part of the house. */
+  readonly seats?: readonly Spot[];
 }
 
 export interface Arrival {
@@ -66,7 +70,13 @@ export class InnerScene implements Scene {
     this.site = plan.site;
     this.surroundings = plan.surroundings;
     this.stage = new Stage(art, new SolidWorld(), body, host, origin);
-    this.#group = new StagedGroup(this.stage, plan.key, [0, DEPTH, 0], plan.parts);
+    this.#group = new StagedGroup(
+      this.stage,
+      plan.key,
+      [0, DEPTH, 0],
+      plan.parts,
+      plan.swaps ? { swaps: plan.swaps } : {},
+    );
     for (const _step of this.#group.putUp());
     this.#group.light(true);
     if (plan.waterLevel !== null) this.#undo.push(this.#flood(plan.waterLevel));
@@ -84,6 +94,8 @@ export class InnerScene implements Scene {
     origin: FloatingOrigin,
   ): Promise<InnerScene> {
     await art.prepare(plan.parts.map(({ part }) => part));
+    if (plan.swaps)
+      await art.showArchives(new Set([...plan.swaps.values()].map((worn) => parseInt(worn, 10))));
     const scene = new InnerScene(plan, art, body, host, origin);
     await scene.#fill();
     return scene;
@@ -96,7 +108,11 @@ export class InnerScene implements Scene {
 
   async #fill(kept: Vec3 | null = null): Promise<void> {
     this.#peopledAt = this.#hour;
-    if (this.site) await this.host.peopleOf(this.location).visitorsKnown();
+    if (this.site) {
+      const town = this.host.peopleOf(this.location);
+      town.watching.add(this.#people.witnesses);
+      await town.visitorsKnown();
+    }
     if (!this.#released) await this.#people.show(this.#whoIsHere(kept));
   }
 
@@ -104,7 +120,12 @@ export class InnerScene implements Scene {
     const { host, site, location } = this;
     const climate = host.climateHere();
     if (!site) return partsOf(this.#group, this, climate);
-    const hour = { kept, minutes: Math.floor(this.#peopledAt / 2) * 60, wet: this.#peopledAt % 2 === 1 };
+    const hour = {
+      kept,
+      minutes: Math.floor(this.#peopledAt / 2) * 60,
+      wet: this.#peopledAt % 2 === 1,
+      seats: this.plan.seats ?? [],
+    };
     return peopleOfRooms(this, site, this.#group, host.peopleOf(location), climate, hour);
   }
 
@@ -183,6 +204,11 @@ export class InnerScene implements Scene {
     return null;
   }
 
+  /** What the floor under a foot is covered with, as `archive_record`. */
+  floorUnder(feet: Vec3): string | null {
+    return this.#group.surfaceUnder(feet);
+  }
+
   waterAt(): number | null {
     return this.plan.waterLevel === null ? null : this.plan.waterLevel + DEPTH;
   }
@@ -214,6 +240,7 @@ export class InnerScene implements Scene {
   release(): void {
     this.#released = true;
     for (const undo of this.#undo) undo();
+    if (this.site) this.host.peopleOf(this.location).watching.delete(this.#people.witnesses);
     this.#people.release();
     this.#group.release();
     this.stage.close();

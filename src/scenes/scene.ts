@@ -1,13 +1,13 @@
-/** What every scene offers to whoever adds to it, and what scenes ask of whoever runs the world. */
+/** What every scene offers to whoever adds to it, whom and what one meets there, and what scenes ask of whoever runs the world. */
 
-import type { LocationRecord, Marker, TownBuilding } from '../assets/records';
+import type { LocationRecord, Marker, PlacedFlat, TownBuilding } from '../assets/records';
 import type { Climate } from '../core/codes/places';
 import type { Steps } from '../core/steps';
 import type { Vec3 } from '../core/units';
 import type { Weather } from '../land/weather/weather';
 import type { LivingTown } from '../life/towns/livingTown';
+import type { Resident } from '../life/towns/residents';
 import type { Surroundings } from '../render/types';
-import type { StandingPerson } from './people/standingPeople';
 import type { SceneServices, Stage } from './stage';
 import type { Found } from './stagedGroup';
 
@@ -18,6 +18,21 @@ export interface BuildingSite {
   readonly key: number;
   readonly building: TownBuilding;
   readonly location: LocationRecord;
+}
+
+/** What the owner of a house has made of its rooms. */
+export interface HouseLook {
+  /** Walls, floors and ceilings that were changed. */
+  readonly swaps: ReadonlyMap<string, string> | null;
+  /** The furniture that the house came with was carried out. */
+  readonly bare: boolean;
+  /** What the household can sit on besides, in the rooms' own frame. */
+  readonly seats: readonly Spot[];
+}
+
+export interface Spot {
+  readonly position: Vec3;
+  readonly yaw: number;
 }
 
 export interface Scene {
@@ -35,12 +50,30 @@ export interface Scene {
   draw(eye: Vec3): void;
 }
 
+/** Someone one can speak to. */
+export interface StandingPerson {
+  readonly flat: PlacedFlat;
+  readonly factionId: number;
+  readonly nameSeed: number;
+  /** Somebody of a town; of others one knows what their picture tells. */
+  readonly who?: Resident;
+  readonly position: Vec3;
+  readonly yaw: number;
+  readonly scene: Scene;
+}
+
 export interface SceneHost extends SceneServices {
+  /** Others walk here too: what stands is no choice of one's own. */
+  readonly sharesLand: boolean;
   /** Goes out by the way of this number. */
   leaveScene(way: number): void;
+  /** What has been made of a house by its owner; null for any other. */
+  houseLook(site: BuildingSite): HouseLook | null;
   personName(person: StandingPerson): string;
   talkTo(person: StandingPerson): void;
   animalName(kind: 'dog' | 'cat'): string;
+  /** Something is about that keeps people indoors. */
+  streetsShunned(): boolean;
   climateHere(): Climate;
   minutes(): number;
   weather(): Weather;

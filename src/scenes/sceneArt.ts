@@ -53,6 +53,12 @@ export class SceneArt {
     await this.showArchives(await inSlices(this.#archivesOf(parts)));
   }
 
+  /** The same for models that are put up by themselves, in textures of their own or in others. */
+  async prepareModels(models: Iterable<number>, worn: Iterable<string> = []): Promise<void> {
+    const own = [...models].flatMap((id) => this.data.mesh(id).subMeshes.map((part) => part.textureArchive));
+    await this.showArchives(new Set([...own, ...[...worn].map((texture) => Number.parseInt(texture, 10))]));
+  }
+
   *#archivesOf(parts: Iterable<ScenePart>): Steps<Set<number>> {
     const wanted = new Set<number>();
     for (const part of parts) {

@@ -118,7 +118,7 @@ export class SceneController implements PositionHolder {
 
   /** Goes through a building's door; `outside` is where that door leads back to. */
   enterInterior(site: BuildingSite, outside: Arrival, arrive: Arrive = throughTheDoor): Promise<boolean> {
-    return this.enter(interiorPlan(site), outside, arrive);
+    return this.enter(interiorPlan(site, this.deps.host.houseLook(site)), outside, arrive);
   }
 
   enterDungeon(
@@ -128,7 +128,7 @@ export class SceneController implements PositionHolder {
   ): Promise<boolean> {
     const { blocks } = this.deps.art.data;
     const getBlock = (name: string) => blocks.getDungeonBlock(name);
-    const isSmall = readSetting('Gameplay', 'SmallerDungeons');
+    const isSmall = !this.deps.host.sharesLand && readSetting('Gameplay', 'SmallerDungeons');
     const dungeon = isSmall ? smallerDungeon(location, (name) => getBlock(name) !== null) : location;
     const plan = dungeonPlan(dungeon, getBlock);
     // What was left in one size is not looked for in the other.
@@ -165,16 +165,36 @@ export class SceneController implements PositionHolder {
     });
   }
 
-  leave(): Promise<boolean> {
-    if (!this.#inner) return Promise.resolve(false);
-    return this.#change(async () => this.forceExitToExterior());
+  /** Puts the rooms around the player up anew, as their owner wants them now. */
+  refurbish(at: Arrival): Promise<boolean> {
+    const { site } = this.scene;
+    if (!site || !this.#inner) return Promise.resolve(false);
+    const { position, yaw } = this.#outside;
+    const back = DOORSTEP;
+    const door: Arrival = {
+      position: [position[0] - Math.sin(yaw) * back, position[1] - 0.1, position[2] - Math.cos(yaw) * back],
+      yaw,
+    };
+    return this.enterInterior(site, door, (scene) => ({ position: scene.toScene(at.position), yaw: at.yaw }));
   }
 
-  /** Puts the player back into the open at once. */
-  forceExitToExterior(): void {
-    if (!this.#inner) return;
+  leave(): Promise<boolean> {
+    if (!this.#inner) return Promise.resolve(false);
+    return this.#change(async () => {
+      this.#takeDown();
+      this.#stand(this.deps.exterior, this.#outside);
+    });
+  }
+
+  /** Leaves whatever scene is on for a journey; nobody stands anywhere until `arrive`. */
+  depart(): void {
     this.#takeDown();
-    this.#stand(this.deps.exterior, this.#outside);
+    this.deps.body.collider = this.deps.exterior.stage.collider;
+  }
+
+  /** Stands the player in the open, on land that was just raised. */
+  arrive(at: Arrival): void {
+    this.#stand(this.deps.exterior, at);
   }
 
   #takeDown(): void {
@@ -212,6 +232,7 @@ export class SceneController implements PositionHolder {
   get memorySection(): SaveSection {
     return {
       key: 'scenes',
+      moments: {},
       write: (): Json => {
         if (this.#inner) this.#memory.keep(this.#inner.plan.key, this.#inner.save());
         return this.#memory.write();

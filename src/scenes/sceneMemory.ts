@@ -1,5 +1,6 @@
 /** How one left the scenes behind doors, the latest ones first to be remembered and last to be forgotten. */
 
+import { recordOf } from '../core/loose';
 import type { Json } from '../core/saveSection';
 
 const KEPT = 64;
@@ -26,7 +27,6 @@ export class SceneMemory {
 
   load(raw: Json | undefined): void {
     this.#scenes.clear();
-    if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return;
-    for (const [key, state] of Object.entries(raw)) this.keep(key, state as Json);
+    for (const [key, state] of Object.entries(recordOf(raw))) this.keep(key, state as Json);
   }
 }

@@ -1,29 +1,38 @@
 /** What a scene is built on: the picture, the solid world, and the lists of all that one meets there. */
 
 import type { FloatingOrigin, PositionHolder } from '../core/floatingOrigin';
-import type { Vec3 } from '../core/units';
+import type { MapPixel, Vec3 } from '../core/units';
 import type { SolidWorld } from '../physics/solidWorld';
 import type { PlayerMotor } from '../player/playerMotor';
 import type { Seat } from '../player/sitter';
+import type { DoorLock, LockWork } from '../rules/character/locks';
 import { ActionRegistry, type DoorEntry } from './actions/actionRegistry';
 import { Creatures } from './people/creatures';
 import type { SceneArt } from './sceneArt';
 import { Things } from './things';
 
+export type TrapKind = 'darts' | 'fire';
+
 /** What scenes ask of whoever runs the world; each feature answers for its own part. */
 export interface SceneServices {
   /** A sound in space, heard as far as `reach` metres. */
   playAt(sound: number, position: Vec3, volume?: number, reach?: number): void;
-  /** Takes health from the player. */
-  harmPlayer(points: number, cause: string): void;
+  /** Takes health from the player, and shows by what. */
+  harmPlayer(points: number, by: TrapKind): void;
   /** Shows the numbered text of the data folder. */
   showText(id: number): void;
-  /** A locked door was tried: true when the player's key, spell or skill opens it. */
-  tryLock(lock: number, position: Vec3): boolean;
+  /** The player goes at a locked door; answers whether it is open now. */
+  tryLock(lock: DoorLock, work: LockWork): boolean;
+  /** What the player reads on a locked door. */
+  lockName(lock: DoorLock): string;
   climbLadder(end: Vec3): void;
   sitDown(seat: Seat): void;
   /** Shows what hangs on the boards of the place at hand. */
   readNotices(): void;
+  /** Where the ways lead that meet on a map pixel. */
+  readSignpost(pixel: MapPixel): string;
+  /** At a shrine in the open. */
+  pray(): void;
   /** Deals at the card table that stands there. */
   playCards(table: Vec3): void;
 }

@@ -9,6 +9,7 @@ import type { MutableVec3, Vec3 } from '../core/units';
 import type { FlatPlacement, Light, PlacedMesh, Standing, StaticsOptions } from '../render/types';
 import { type Motion, MovingPart } from './actions/movingPart';
 import { PartActions } from './actions/partActions';
+import { floorOf } from './floorOf';
 import { type Place, placedIn, placedPoint, placeMatrix } from './placing';
 import type { Stage } from './stage';
 
@@ -41,6 +42,8 @@ export class StagedGroup implements PositionHolder {
   readonly #actions: PartActions[] = [];
   readonly #standing: Standing[] = [];
   #lights: Light[] = [];
+  /** Under which the collider files the walls of each part. */
+  readonly #buckets: readonly string[];
 
   constructor(
     private readonly stage: Stage,
@@ -50,6 +53,7 @@ export class StagedGroup implements PositionHolder {
     private readonly options: GroupOptions = {},
   ) {
     this.origin = [...origin];
+    this.#buckets = parts.map(({ name }) => `${key}/${name}`);
   }
 
   /** Puts everything up, a little with each step: whoever cannot wait takes all steps at once. */
@@ -121,9 +125,30 @@ export class StagedGroup implements PositionHolder {
     return part;
   }
 
+  /** The texture of the highest face right under a point, as `archive_record` and with all that was swapped. */
+  surfaceUnder([px, py, pz]: Vec3): string | null {
+    const x = px - this.origin[0];
+    const y = py - this.origin[1] + 0.15;
+    const z = pz - this.origin[2];
+    let [found, highest]: [string | null, number] = [null, y - 1];
+    for (const { part, place } of this.parts) {
+      for (const model of part.models) {
+        const stands = placedIn(model, place);
+        const [sin, cos] = [Math.sin(stands.yaw), Math.cos(stands.yaw)];
+        const [dx, dz] = [x - stands.position[0], z - stands.position[2]];
+        const mesh = this.stage.art.data.mesh(model.modelId);
+        const under = floorOf(mesh, dx * cos - dz * sin, dx * sin + dz * cos, y - stands.position[1]);
+        if (!under || under.height + stands.position[1] <= highest) continue;
+        highest = under.height + stands.position[1];
+        found = under.texture;
+      }
+    }
+    return found && (this.options.swaps?.get(found) ?? found);
+  }
+
   /** Files the walls of a part for whoever walks here soon; true when there was something to do. */
   prepareToTouch(): boolean {
-    return this.parts.some(({ name }) => this.stage.collider.prepare(`${this.key}/${name}`));
+    return this.#buckets.some((bucket) => this.stage.collider.prepare(bucket));
   }
 
   /** A point of the group, or of a part that stands in it, as the scene has it now. */
@@ -197,7 +222,7 @@ export class StagedGroup implements PositionHolder {
     this.light(false);
     for (const actions of this.#actions) actions.release();
     for (const { key } of this.#moving) collider.removeBucket(key);
-    for (const { name } of this.parts) collider.removeBucket(`${this.key}/${name}`);
+    for (const bucket of this.#buckets) collider.removeBucket(bucket);
     for (const standing of this.#standing) art.renderer.release(standing);
   }
 }

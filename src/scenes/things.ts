@@ -3,6 +3,7 @@
 import type { PositionHolder } from '../core/floatingOrigin';
 import type { MutableVec3, Vec3 } from '../core/units';
 import type { ColliderQueries } from '../physics/collider';
+import type { LockWork } from '../rules/character/locks';
 
 export type ThingKind =
   'person' | 'creature' | 'door' | 'portal' | 'lever' | 'loot' | 'ladder' | 'sign' | 'bed' | 'seat' | 'thing';
@@ -20,6 +21,8 @@ export interface Thing {
   /** What the player reads when looking at it; null for nothing. */
   name(): string | null;
   use(): void;
+  /** A blow or a spell goes at its lock. */
+  workLock?(work: LockWork): void;
 }
 
 export interface Aim {
@@ -29,6 +32,10 @@ export interface Aim {
 
 /** People and doors answer from here; farther things are seen but not used. */
 export const USE_REACH = 3.2;
+
+/** Metres by which a board and the frame of a doorway may lie in the wall itself. */
+const DEEP = 0.25;
+const IN_THE_WALL: Partial<Record<ThingKind, number>> = { portal: DEEP, sign: DEEP };
 
 export class Things implements PositionHolder {
   readonly #all = new Set<Thing>();
@@ -64,17 +71,21 @@ export class Things implements PositionHolder {
     const wall = Number.isFinite(hit.dist) ? hit.dist : distance;
     const solid = hit.key === null ? undefined : this.#solid.get(hit.key);
     let found: Thing | null = solid ?? null;
-    // A picture on a wall and the frame of a doorway lie in the wall itself.
-    let nearest = solid ? wall : wall + 0.25;
+    let nearest = wall;
     for (const thing of this.#all) {
       // A lever is thinner than a glance: what is next to it will do.
       if (thing.solid !== null && thing.kind !== 'lever') continue;
-      const met = meetsPost(eye, look, thing);
+      // Hundreds stand in a town, and few within reach.
+      const x = thing.position[0] - eye[0];
+      const z = thing.position[2] - eye[2];
+      const reach = nearest + thing.radius + DEEP;
+      if (x * x + z * z > reach * reach) continue;
+      const met = meetsPost(eye, look, thing) - (solid ? 0 : (IN_THE_WALL[thing.kind] ?? 0));
       if (met >= nearest) continue;
       nearest = met;
       found = thing;
     }
-    return found && { thing: found, distance: Math.min(nearest, wall) };
+    return found && { thing: found, distance: Math.max(0, nearest) };
   }
 }
 
@@ -83,20 +94,15 @@ function meetsPost(eye: Vec3, look: Vec3, { position, radius, height }: Thing): 
   const x = position[0] - eye[0];
   const z = position[2] - eye[2];
   const flat = look[0] * look[0] + look[2] * look[2];
-  if (flat < 1e-6) return Infinity;
-  const along = (x * look[0] + z * look[2]) / flat;
-  const aside = x * x + z * z - along * along * flat;
-  if (aside > radius * radius) return Infinity;
-  const half = Math.sqrt((radius * radius - aside) / flat);
-  if (along + half < 0) return Infinity;
-  const entry = Math.max(0, along - half);
-  // Someone looks at the face or at the feet: any height within the post counts, at its front or its middle.
-  const meets = isWithin(eye, look, entry, position, height) || isWithin(eye, look, along, position, height);
-  return meets ? entry : Infinity;
-}
-
-/** Whether the look is between a post's foot and its top after so many metres. */
-function isWithin(eye: Vec3, look: Vec3, distance: number, foot: Vec3, height: number): boolean {
-  const y = eye[1] + look[1] * distance - foot[1];
-  return distance >= 0 && y >= -0.1 && y <= height;
+  const middle = flat < 1e-6 ? 0 : (x * look[0] + z * look[2]) / flat;
+  const off = radius * radius - (x * x + z * z - middle * middle * flat);
+  if (off < 0) return Infinity;
+  const half = flat < 1e-6 ? Infinity : Math.sqrt(off / flat);
+  const [foot, top] = [position[1] - 0.1 - eye[1], position[1] + height - eye[1]];
+  const steep = Math.abs(look[1]) < 1e-6 ? 1e-6 : look[1];
+  const entry = Math.max(middle - half, Math.min(foot / steep, top / steep));
+  const exit = Math.min(middle + half, Math.max(foot / steep, top / steep));
+  if (exit < 0 || entry > exit) return Infinity;
+  // Whoever stands in a doorway sees what lies before them, and not the door.
+  return entry > 0 ? entry : middle > 0 ? 0 : Infinity;
 }

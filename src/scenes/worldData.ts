@@ -4,8 +4,10 @@ import { Arch3dFile, MODELS_FILE } from '../assets/classic/arch3dFile';
 import { BLOCKS_FILE, BlocksFile } from '../assets/classic/blocksFile';
 import { CORVPalette, PALETTE_FILE } from '../assets/classic/corvPalette';
 import { MAPS_FILE, MapsFile } from '../assets/classic/mapsFile';
-import { TextureFile, texName } from '../assets/classic/textureFile';
-import type { CpuMesh, Palette, TextureArchive } from '../assets/records';
+import type { CpuMesh, LocationRecord, Palette, TextureArchive, TownBlock } from '../assets/records';
+import { variedBlock } from '../land/blocks/variedBlocks';
+import { chartIslands } from '../land/places/offshore';
+import { readArchive } from '../systems/data/standInArt';
 
 /** A file of the data folder by name; fails when it is not there. */
 export type ReadFile = (name: string) => Promise<Uint8Array>;
@@ -35,13 +37,20 @@ export class WorldData {
     const [maps, blocks, models, palette] = await Promise.all(
       [MAPS_FILE, BLOCKS_FILE, MODELS_FILE, PALETTE_FILE].map(readFile),
     );
+    const land = new MapsFile(maps!);
+    chartIslands(land);
     return new WorldData(
       readFile,
-      new MapsFile(maps!),
+      land,
       new BlocksFile(blocks!),
       new Arch3dFile(models!),
       new CORVPalette(palette!),
     );
+  }
+
+  /** The blocks of a town as they stand there: quests may have changed some of their buildings. */
+  blocksOf(location: LocationRecord): (name: string) => TownBlock | null {
+    return (name) => variedBlock(location, name, this.blocks);
   }
 
   mesh(modelId: number): CpuMesh {
@@ -68,12 +77,10 @@ export class WorldData {
   archive(number: number): Promise<TextureArchive | null> {
     let archive = this.#archives.get(number);
     if (!archive) {
-      archive = this.readFile(texName(number))
-        .then((bytes) => new TextureFile(number, bytes, this.palette))
-        .catch((error: unknown) => {
-          console.warn(`[world] the textures ${number} cannot be read:`, error);
-          return null;
-        });
+      archive = readArchive(number, this.palette, this.readFile).catch((error: unknown) => {
+        console.warn(`[world] the textures ${number} cannot be read:`, error);
+        return null;
+      });
       this.#archives.set(number, archive);
     }
     return archive;

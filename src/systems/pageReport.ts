@@ -25,11 +25,6 @@ export function reportLoaded(figures: Readonly<Record<string, number>> = {}): vo
   report.figures = { ...report.figures, ...figures };
 }
 
-/** A place is being left: whoever takes a picture waits for the next `reportLoaded`. */
-export function reportLoading(): void {
-  report.loadedAt = null;
-}
-
 export interface SecondFigures {
   readonly frames: number;
   /** Script time of all frames of the second. */

@@ -2,6 +2,7 @@
 
 import type { Weather } from '../land/weather/weather';
 import type { Save } from './saves/saveSlots';
+import type { BirthPlace } from './startQuery';
 
 export interface WorldStart {
   /** The save to go on from; without one a new character begins. */
@@ -10,7 +11,7 @@ export interface WorldStart {
   readonly place?: string;
   /** To try things: nothing of it is stored. */
   readonly test?: TestStart;
-  /** Played with others, as this character of the realm. */
+  /** Played with others, as this character of the shared world. */
   readonly online?: OnlineStart;
 }
 
@@ -23,19 +24,36 @@ export interface TestStart {
 }
 
 export interface OnlineStart {
-  /** The character's id in the realm. */
+  /** The character's id in the shared world. */
   readonly character: string;
   readonly name: string;
-  /** Number of the save that the realm has; the next one follows it. */
+  /** Number of the save that the service has; the next one follows it. */
   readonly seq: number;
   /** Goods that changed hands and may not be in the save yet, as the service tells of them. */
   readonly deals: unknown;
 }
 
+/** Whoever can take up the player's tale where it ends. */
+export interface Heir {
+  readonly name: string;
+  /** False when there is no room for the save of a new life. */
+  rise(): boolean;
+}
+
+export interface Death {
+  readonly heir: Heir | null;
+  /** What it has taken out of the player's purse. */
+  readonly gold: number;
+}
+
 /** What the world asks of the page around it. */
 export interface WorldPage {
+  /** What is being done until the player stands in the world. */
+  loading(stage: string): void;
   /** The player has died: the page shows the way back. */
-  fallen(): void;
+  fallen(death: Death): void;
+  /** The player's life ends, and goes on as the heir whose save lies in this slot. */
+  inherit(slot: number, place: BirthPlace): void;
   /** Back to the menu, as when somebody else plays the character now. */
   leave(): void;
 }

@@ -21,9 +21,3 @@ export function readStringTable(csv: string): Map<string, string> {
   }
   return table;
 }
-
-export function writeStringTable(table: ReadonlyMap<string, string>): string {
-  // Plain comparison sorts by code unit, as the tables are.
-  const rows = [...table].sort(([a], [b]) => (a < b ? -1 : a > b ? 1 : 0));
-  return HEADER + rows.map(([key, value]) => `${key},"${value.replaceAll('"', '""')}"\n`).join('');
-}

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { tableWords } from '../rules/tableWords';
 import { argumentsOf, type Message, parseMessage } from './message';
-import { readStringTable, writeStringTable } from './stringTable';
+import { readStringTable } from './stringTable';
 
 const files = import.meta.glob<string>('../../data/strings/*.csv', {
   query: '?raw',
@@ -16,6 +16,13 @@ const english = new Map([
   ...readStringTable(tables.find(({ language }) => language === 'en')!.csv),
   ...tableWords(),
 ]);
+
+/** The one form in which a table is kept, so that changes show row by row. */
+function writeStringTable(table: ReadonlyMap<string, string>): string {
+  // Plain comparison sorts by code unit, as the tables are.
+  const rows = [...table].sort(([a], [b]) => (a < b ? -1 : a > b ? 1 : 0));
+  return `Key,Value\n${rows.map(([key, value]) => `${key},"${value.replaceAll('"', '""')}"\n`).join('')}`;
+}
 
 /** What is wrong with a table, one line for each fault. */
 function faults(language: string, csv: string): string[] {

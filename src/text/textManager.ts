@@ -20,10 +20,8 @@ const NO_ARGS: MessageArgs = Object.freeze({});
 /** What another language brings beside its table. */
 export interface LanguageTexts {
   readonly table: ReadonlyMap<string, string>;
-  /** The engine's own texts (undotted keys) and names, where a translation pack brings them. */
+  /** The engine's own texts (undotted keys), where a translation pack brings them. */
   readonly engine?: ReadonlyMap<string, string>;
-  readonly regions?: ReadonlyMap<number, string>;
-  readonly locations?: ReadonlyMap<number, string>;
 }
 
 interface Language {
@@ -42,8 +40,16 @@ function warnOnce(what: string): void {
   console.warn(`[text] ${what}`);
 }
 
+let asked = (): void => {};
+
+/** Calls back at each look-up: whoever draws a text learns that it hangs on the language. */
+export function onTextAsked(callback: () => void): void {
+  asked = callback;
+}
+
 /** The text of `key` in the player's language; English where the language has none. */
 export function t(key: string, args?: MessageArgs): string {
+  asked();
   const template = ENGLISH.get(key);
   if (template === undefined) warnOnce(`no text has the key ${key}`);
   return translate(key, template ?? '', args);
@@ -54,17 +60,44 @@ export function hasText(key: string): boolean {
   return ENGLISH.has(key);
 }
 
+/**
+ * What was last said in the other language, and how to say it in English: a sentence that is not translated yet takes
+ * its words back, so that none speaks two languages.
+ */
+const said = new Map<string, () => string>();
+const REMEMBERED = 500;
+
+function remember(text: string, inEnglish: () => string): void {
+  said.delete(text);
+  said.set(text, inEnglish);
+  if (said.size > REMEMBERED) said.delete(said.keys().next().value!);
+}
+
+function englishArgs(args: MessageArgs): MessageArgs {
+  if (args === NO_ARGS) return args;
+  const back = (value: MessageArgs[string]) =>
+    typeof value === 'string' ? (said.get(value)?.() ?? value) : value;
+  return Object.fromEntries(Object.entries(args).map(([name, value]) => [name, back(value)]));
+}
+
 /** As `t`, with the English wording given by the caller. */
 export function translate(key: string, template: string, args: MessageArgs = NO_ARGS): string {
-  const own = current?.texts.table.get(key);
-  const source = own ?? template;
+  if (!current) return fill(key, template, args, ENGLISH_GRAMMAR);
+  const inEnglish = () => fill(key, template, englishArgs(args), ENGLISH_GRAMMAR);
+  const own = current.texts.table.get(key);
+  if (own === undefined) return inEnglish();
+  const text = fill(key, own, args, current.grammar);
+  remember(text, inEnglish);
+  return text;
+}
+
+function fill(key: string, source: string, args: MessageArgs, grammar: Grammar): string {
   let message = parsed.get(source);
   if (!message) {
     message = parseSoftly(key, source);
     parsed.set(source, message);
   }
   if (message.length === 1 && typeof message[0] === 'string') return message[0];
-  const grammar = own === undefined || !current ? ENGLISH_GRAMMAR : current.grammar;
   return formatMessage(message, args, grammar, (name) => warnOnce(`${key} misses its argument ${name}`));
 }
 
@@ -82,6 +115,11 @@ export function engineText(key: string, template: string): string {
   return current?.texts.engine?.get(key) ?? template;
 }
 
+/** Which part of the game's texts, and of the words of its tables, the current language has: from 0 to 1. */
+export function translatedShare(tables: ReadonlyMap<string, string>): number {
+  return current ? Math.min(1, current.texts.table.size / (ENGLISH.size + tables.size)) : 1;
+}
+
 /** Puts values into `{0}`, `{1}` or, in order, into `%s` and `%d`. */
 export function fillPlaces(template: string, ...values: readonly (string | number)[]): string {
   let next = 0;
@@ -91,19 +129,12 @@ export function fillPlaces(template: string, ...values: readonly (string | numbe
   );
 }
 
-export function regionNameText(region: number, fallback: () => string): string {
-  return current?.texts.regions?.get(region) ?? fallback();
-}
-
-export function locationNameText(mapId: number, fallback: string): string {
-  return current?.texts.locations?.get(mapId) ?? fallback;
-}
-
 export function currentLanguage(): string {
   return current?.code ?? 'en';
 }
 
 /** Makes a language current in one step; without texts the game speaks English. */
 export function setLanguage(code: string, texts?: LanguageTexts): void {
+  said.clear();
   current = texts && { code, grammar: grammarOf(code), texts };
 }

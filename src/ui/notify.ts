@@ -6,6 +6,8 @@ export interface MessageBoxOptions {
   /** Labels of the buttons, in order; without any, the box closes with a press. */
   readonly buttons?: readonly string[];
   readonly title?: string;
+  /** The first button destroys something: the last one, which does nothing, has the light at first. */
+  readonly destroys?: boolean;
 }
 
 export interface MessageBoxRequest extends MessageBoxOptions {

@@ -1,16 +1,16 @@
-/** The game's words for what is drawn by components: they are drawn anew when the language changes. */
+/** Ties the game's words to what shows them: a component that asks for a text is drawn anew when the language changes. */
 
-import { signal } from '@preact/signals';
+import { effect, signal } from '@preact/signals';
 import { languageChanged } from '../systems/language/language';
-import { type MessageArgs, t as text } from '../text/textManager';
+import { onTextAsked } from '../text/textManager';
+
+export { t } from '../text/textManager';
 
 const language = signal({});
 languageChanged.on(() => {
   language.value = {};
 });
+onTextAsked(() => void language.value);
 
-export function t(key: string, args?: MessageArgs): string {
-  // Reading it makes the component that asks depend on it.
-  void language.value;
-  return text(key, args);
-}
+/** For what is written by hand: writes now and after every change of the language, until the answer is called. */
+export const inEveryLanguage = (write: () => void): (() => void) => effect(write);

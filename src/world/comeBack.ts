@@ -1,28 +1,44 @@
 /** Stands the player where a save, or a mark, has them: in the open, in rooms or in a dungeon. */
 
+import type { Vec3 } from '../core/units';
+import { isEnclosed } from '../physics/isEnclosed';
+import type { SolidWorld } from '../physics/solidWorld';
+import { beforeTown, movedTo } from './landings';
 import type { SavedPlace } from './savedPlace';
 import type { WorldRuntime } from './worldRuntime';
 
 const DOWN = [0, -1, 0] as const;
 const DEEPEST = 300;
 
-export async function comeBack(world: WorldRuntime, place: SavedPlace): Promise<void> {
-  const { bootExterior } = await import('./bootExterior');
-  await bootExterior(world, place);
+/** `name` is what `placeName` said there: by it a place is found that stands elsewhere since. */
+export async function comeBack(world: WorldRuntime, place: SavedPlace, name: string): Promise<void> {
   const { inside } = place;
-  if (!inside) return;
-  const { bootDungeon } = await import('./bootDungeon');
-  await bootDungeon(world, {
-    pixel: place.pixel,
-    buildingKey: inside.buildingKey,
-    arrive: (scene) => {
-      const position = scene.toScene(inside.position);
-      // A dungeon may have changed its size since.
-      const [x, y, z] = position;
-      const isThere = scene.stage.collider.raycast([x, y + 1, z], DOWN, DEEPEST) < Infinity;
-      return isThere ? { position, yaw: place.yaw } : scene.arrival(0);
-    },
-    outsideYaw: inside.outsideYaw,
-  });
-  world.control.camera.pitch = place.pitch;
+  const moved = inside && movedTo(world.data.maps, place.pixel, name.split(', ').at(-1)!);
+  if (moved) {
+    await world.moveTo(beforeTown(world.data, moved));
+    return;
+  }
+  const [{ bootExterior }, { bootDungeon }] = await Promise.all([
+    import('./bootExterior'),
+    import('./bootDungeon'),
+  ]);
+  const goInside = inside
+    ? () =>
+        bootDungeon(world, {
+          pixel: place.pixel,
+          buildingKey: inside.buildingKey,
+          arrive: (scene) => {
+            const position = scene.toScene(inside.position);
+            return isInRoom(scene.stage.collider, position) ? { position, yaw: place.yaw } : scene.arrival(0);
+          },
+          outsideYaw: inside.outsideYaw,
+        })
+    : undefined;
+  await bootExterior(world, place, goInside);
+}
+
+/** Rooms may have changed since: in the rock between them, what lies below is nothing, or the back of a ceiling. */
+function isInRoom(collider: SolidWorld, at: Vec3): boolean {
+  const { dist, back } = collider.raycastHit([at[0], at[1] + 1, at[2]], DOWN, DEEPEST);
+  return dist < Infinity && !back && !isEnclosed(collider, at);
 }

@@ -8,6 +8,7 @@ const PATIENCE_MS = 700;
 export class Curtain {
   readonly #cloth = document.createElement('div');
   readonly #caption = document.createElement('span');
+  #down = false;
 
   constructor(canvas: HTMLElement) {
     this.#cloth.style.cssText =
@@ -17,7 +18,10 @@ export class Curtain {
     canvas.after(this.#cloth);
   }
 
+  /** What changes while it is down already, as a door at the end of a journey, does so behind the same cloth. */
   async change(work: () => Promise<void>, caption = ''): Promise<void> {
+    if (this.#down) return work();
+    this.#down = true;
     this.#caption.textContent = caption;
     fade(this.#caption, 1, FALL_MS, PATIENCE_MS);
     fade(this.#cloth, 1, FALL_MS);
@@ -25,6 +29,7 @@ export class Curtain {
     try {
       await work();
     } finally {
+      this.#down = false;
       fade(this.#caption, 0, RISE_MS);
       fade(this.#cloth, 0, RISE_MS);
     }

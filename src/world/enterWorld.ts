@@ -1,35 +1,63 @@
 /** The page's way into the world: a new character, a save, or a named place to look at. */
 
-import { convertSaveForJoin, convertSaveForLeaving } from '../net/convertSaveForJoin';
 import { chargenSession } from '../rules/character/chargenSession';
+import { switchToRareziLeveling } from '../rules/character/levelling';
+import { bringModItems } from '../rules/items/modItems';
+import { convertSaveForJoin, convertSaveForLeaving } from '../rules/online/convertSaveForJoin';
 import { getBytes } from '../systems/data/dataSource';
 import { pageWish } from '../systems/pageReport';
 import { saveGame } from '../systems/saves/saveGame';
 import { saveSections } from '../systems/saves/saveSections';
 import type { Save } from '../systems/saves/saveSlots';
+import { modEnabled, readModSetting } from '../systems/settings/modSettings';
 import type { EnterWorld, OnlineStart, WorldPage } from '../systems/worldStart';
+import type { CompassMark } from '../ui/hud/compass';
 import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
+import type { PartyMember } from '../ui/hud/partyPanel';
 import { CarriedLight } from './character/carriedLight';
 import { Curses } from './character/curses';
-import { DeathCheckpoint } from './character/deathCheckpoint';
+import { allowsCheckpoint, DeathCheckpoint } from './character/deathCheckpoint';
 import { fallDown, playDeath } from './character/deathScene';
+import { GiantLife } from './character/giantLife';
+import { Hints } from './character/hints';
+import { listenForFoes } from './character/keenEars';
 import { PlayerBody } from './character/playerBody';
 import { PlayerLife } from './character/playerLife';
 import { PlayerWindows } from './character/playerWindows';
+import { QuickSlots } from './character/quickSlots';
 import { readyCharacter } from './character/readyCharacter';
 import { Recall } from './character/recall';
 import { Resting } from './character/resting';
+import { Sneaking } from './character/sneaking';
+import { Company } from './company/company';
+import { Friends } from './company/friends';
+import { postWork } from './crafts/boards';
+import { Fishing } from './crafts/fishing';
+import { Hunting } from './crafts/hunting';
+import { OwnFire } from './crafts/ownFire';
+import { Stations } from './crafts/stations';
+import { Work } from './crafts/work';
+import { Herds } from './events/herds';
+import { tellOfLawless } from './events/lawless';
 import { WildLife } from './events/wildLife';
+import { WildPlaces } from './events/wildPlaces';
 import { beginWorldEvents } from './events/worldEvents';
 import { Features } from './features';
-import { Arena } from './fights/arena';
+import { Arena } from './fights/arena/arena';
 import { Fights } from './fights/fights';
 import { Revenants } from './fights/revenants';
 import { Violence } from './fights/violence';
-import type { OnlineWorld } from './online/onlineWorld';
+import { Footsteps } from './footsteps';
+import { Decorating } from './home/decorating';
+import { FamilyLife } from './home/familyLife';
+import { Furnishing } from './home/furnishing';
+import { HomeLife } from './home/homeLife';
+import type { OnlineNeighbours, OnlineWorld } from './online/onlineWorld';
 import { WorldQuests } from './quests/worldQuests';
+import { Diving } from './sailing/diving';
 import { Sailing } from './sailing/sailing';
+import { SelfKeeping } from './selfKeeping';
 import { Soundscape } from './soundscape';
 import { standPlayer } from './standPlayer';
 import { Bank } from './towns/bank';
@@ -38,7 +66,9 @@ import { Holdings } from './towns/holdings';
 import { Household } from './towns/household';
 import { Law } from './towns/law';
 import { openLocks } from './towns/locks';
+import { NightWatch } from './towns/nightWatch';
 import { hangNotices } from './towns/notices';
+import { lightLamps } from './towns/talkingLamp';
 import { Thieving } from './towns/thieving';
 import { TownLedger } from './towns/townLedger';
 import { TownServices } from './towns/townServices';
@@ -48,6 +78,8 @@ import { goForaging } from './travel/foragingWork';
 import { PlayerMaps } from './travel/playerMaps';
 import { Riding } from './travel/riding';
 import { RoadJourney } from './travel/roadJourney';
+import { keepStables } from './travel/stables';
+import { markRoads } from './travel/wayside';
 import { WorldRuntime } from './worldRuntime';
 import { beginSaves } from './worldSaves';
 
@@ -55,54 +87,96 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const canvas = document.createElement('canvas');
   canvas.style.cssText = 'display:block;width:100%;height:100%';
   stage.append(canvas);
+  page.loading('loading data');
+  bringModItems((mod, setting) => modEnabled(mod) && readModSetting(mod, setting, true));
   const world = await WorldRuntime.open(canvas, getBytes, chargenSession.take() ?? readyCharacter());
+  world.sharesLand = Boolean(start.online);
+  if (start.online) switchToRareziLeveling(world.player);
+  page.loading('indexing locations');
   const features = new Features();
   const fights = features.add(new Fights(world));
   showHud(world, fights, stage, features);
   endAtDeath(world, fights, stage, page);
 
+  features.add(new Hints(world, fights, stage));
   const life = features.add(new PlayerLife(world, fights));
-  features.add({ end: openLocks(world) });
+  features.add({ end: openLocks(world, fights) });
   const ledger = features.add(new TownLedger());
   const services = new TownServices(world, life, ledger);
   const talk = new TownTalk(world, services);
   hangNotices(world, talk);
-  const holdings = features.add(new Holdings(world, fights));
-  const bank = new Bank(world, holdings, talk, services);
+  features.add({ end: lightLamps(world, services) });
+  // Before all who bring somebody along.
+  const company = features.add(new Company(world, fights));
+  // Before the holdings: older saves have a ship there, which joins the fleet.
+  const sailing = features.add(new Sailing(world, fights, company, stage));
+  features.add(new Diving(world, fights));
+  const holdings = features.add(new Holdings(world, fights, sailing.fleet));
+  const furnishing = features.add(new Furnishing(world, fights, holdings));
+  const decorating = features.add(new Decorating(world, furnishing, stage));
+  features.add(new HomeLife(world, furnishing, decorating, services));
+  const bank = new Bank(world, holdings, furnishing, talk, sailing.fleet, services);
   services.guilds.giveHouse = (site) => bank.give(site);
   features.add(new Arena(world, fights, services));
   features.add(new CardTables(world, talk));
   features.add(new Revenants(world, fights));
   features.add(new PlayerBody(world, fights));
-  const riding = features.add(new Riding(world, fights));
-  const sailing = features.add(new Sailing(world, holdings, stage));
+  const riding = features.add(new Riding(world, fights, stage));
+  keepStables(world, riding);
   offerPassages(world, life);
+  markRoads(world);
   goForaging(world, fights, life);
-  const maps = features.add(new PlayerMaps(world, fights, life, talk));
-  const journey = features.add(new RoadJourney(world, fights));
-  maps.walk = (place) => journey.begin(place);
+  const work = features.add(new Work(world, fights, stage));
+  features.add({ end: postWork(world, work) });
+  features.add(new Fishing(world, work));
+  features.add(new Hunting(world, fights, work));
+  features.add(new Stations(world, work, furnishing));
+  features.add(new OwnFire(world, (fuel) => work.burnFromBag(fuel)));
+  const journey = features.add(new RoadJourney(world, fights, stage));
+  const maps = features.add(new PlayerMaps(world, fights, life, talk, journey));
   services.openTeleportMap = () => maps.openTeleportMap();
   const law = features.add(new Law(world, fights, life));
-  const quests = features.add(await WorldQuests.open(world, fights));
+  features.add(new NightWatch(world, fights));
+  const quests = features.add(await WorldQuests.open(world, fights, company));
   const household = features.add(new Household(world));
-  features.add(
-    new PlayerWindows(world, fights, new Resting(world, fights, life, ledger), {
-      felt: () => life.needs.felt(),
-      law: () => law.lines(),
-      holdings: () => [...holdings.lines(), ...sailing.lines(), ...riding.lines()],
-      family: () => household.lines(),
+  features.add(new Friends(world, company, household));
+  const quick = features.add(new QuickSlots(world, fights, stage));
+  const family = features.add(
+    new FamilyLife(world, household, holdings, (slot) => {
+      const { location } = world.controller.scene;
+      const place = location ? { region: String(location.regionIndex), loc: location.name } : {};
+      page.inherit(slot, place);
     }),
   );
+  const resting = new Resting(world, fights, life, ledger);
+  const giants = features.add(new GiantLife(world, fights));
+  const windows = features.add(
+    new PlayerWindows(world, fights, stage, resting, quick, {
+      felt: () => life.needs.felt(),
+      law: () => law.lines(),
+      holdings: () => [...holdings.lines(), ...sailing.lines(), ...riding.lines(), ...giants.lines()],
+      family: () => [...household.lines(), ...family.heirs()],
+    }),
+  );
+  riding.openWagon = () => windows.openInventory();
   new Violence(world, fights);
   features.add(new Curses(world, fights));
+  listenForFoes(world, fights);
   features.add(new Recall(world));
+  features.add({ end: tellOfLawless(world) });
+  features.add(new Sneaking(world, fights, stage));
   features.add(new Thieving(world, fights));
   features.add(new WildLife(world, fights));
+  features.add(new WildPlaces(world));
+  features.add(new Herds(world));
   const events = features.add(beginWorldEvents(world, fights, life));
   features.add(new Soundscape(world));
+  features.add(new Footsteps(world));
   features.add(new CarriedLight(world));
 
-  const online = start.online ? await playOnline(world, fights, holdings, start.online, page, stage) : null;
+  const online = start.online
+    ? await playOnline(world, fights, { holdings, sailing, maps, resting }, start.online, page, stage)
+    : null;
   online?.shareRaids(events.raids);
   const saves = features.add(
     beginSaves(world, online ? [...features.sections, online.section] : features.sections, {
@@ -110,8 +184,9 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
       ...(start.test ? { refusal: () => 'menu.save.notHereWhy' } : {}),
     }),
   );
-  // After the saves, so that it ends before them: whoever leaves the realm is kept there first.
+  // After the saves, so that it ends before them: whoever leaves the shared world is kept there first.
   if (online) features.add(online);
+  const kept = online || start.test ? null : features.add(new SelfKeeping(world, quests));
   const end = () => {
     features.end();
     world.close();
@@ -119,19 +194,22 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   };
   if (pageWish('hands') !== null) {
     const { KeyHands } = await import('./trials/keyHands');
-    Object.assign(globalThis, { hands: new KeyHands(world, fights) });
+    const { SeaHands } = await import('./trials/seaHands');
+    Object.assign(globalThis, { hands: new KeyHands(world, fights), seaHands: new SeaHands(world, sailing) });
   }
   try {
     const worldMinutes = online?.client.worldMinutes() ?? null;
+    page.loading('streaming world');
     await standPlayer(world, start, {
       restore: (save) => saves.restore(onOwnClock(save, worldMinutes)),
       begin: () => quests.beginStory(),
       trials: async (place, places) => {
         const { runTrials } = await import('./trials/runTrials');
-        return runTrials({ world, fights, quests, sailing }, place, places);
+        return runTrials({ world, fights, quests, sailing, bank, furnishing }, place, places);
       },
     });
     online?.begin();
+    kept?.begin(!start.save);
   } catch (error) {
     end();
     throw error;
@@ -142,33 +220,48 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
 function showHud(world: WorldRuntime, fights: Fights, stage: HTMLElement, features: Features): void {
   const hud = features.add(new Hud(stage));
   const flash = features.add(new HurtFlash(stage));
-  fights.struck.on((lost) => {
-    if (lost > 0) flash.show(lost / world.player.maxHealth);
+  fights.struck.on((lost, from) => {
+    if (lost > 0) flash.show(lost / world.player.maxHealth, from && fights.turnTo(from));
   });
+  const marks: CompassMark[] = [];
+  const party: PartyMember[] = [];
   const stop = world.drawn.on(() => {
     const { camera } = world.control;
+    marks.length = 0;
+    for (const more of world.hooks.compassMarks) marks.push(...more());
+    party.length = 0;
+    for (const more of world.hooks.party) party.push(...more());
     hud.update({
       player: world.player,
       eye: [camera.position[0], camera.position[2]],
       yaw: camera.yaw,
-      marks: world.hooks.compassMarks(),
+      marks,
+      minutes: world.clock.worldMinutes,
       target: world.target,
       foe: fights.foe,
+      breath: world.hooks.breathLeft(),
+      party,
     });
   });
   features.add({ end: stop });
 }
 
+/** Part of the purse that stays behind with whoever rises again. */
+const DEATH_CLAIMS = 0.1;
+
 /** Whoever falls sees the world go dark, and then chooses what is next. */
 function endAtDeath(world: WorldRuntime, fights: Fights, stage: HTMLElement, page: WorldPage): void {
   const checkpoint = new DeathCheckpoint(() => world.player);
   fights.fallen.on(() => {
-    checkpoint.write(
-      world.hooks.checkpointGate(),
-      { lost: false, quickSave: () => saveGame.quickSave().ok },
-      () => false,
-    );
-    void playDeath({ play: fallDown(world, stage), after: () => page.fallen() });
+    const { player, hooks } = world;
+    const gate = hooks.checkpointGate();
+    const gold = allowsCheckpoint(gate) ? Math.floor(player.gold * DEATH_CLAIMS) : 0;
+    player.gold -= gold;
+    checkpoint.write(gate, { lost: false, quickSave: () => saveGame.quickSave().ok }, () => false);
+    void playDeath({
+      play: fallDown(world, stage),
+      after: () => page.fallen({ heir: hooks.nextOfKin(), gold }),
+    });
   });
 }
 
@@ -176,19 +269,19 @@ function endAtDeath(world: WorldRuntime, fights: Fights, stage: HTMLElement, pag
 async function playOnline(
   world: WorldRuntime,
   fights: Fights,
-  holdings: Holdings,
+  others: OnlineNeighbours,
   start: OnlineStart,
   page: WorldPage,
   stage: HTMLElement,
 ): Promise<OnlineWorld> {
   const { OnlineWorld } = await import('./online/onlineWorld');
-  return new OnlineWorld(world, fights, start, page, stage, holdings);
+  return new OnlineWorld(world, fights, start, page, stage, others);
 }
 
-/** A save from the other side of the realm's border comes with another clock. */
+/** A save from the other side of the shared world's border comes with another clock. */
 function onOwnClock(save: Save, worldMinutes: number | null): Save {
-  const stamps = saveSections.timeStamps();
+  const moments = saveSections.moments();
   return worldMinutes === null
-    ? convertSaveForLeaving(save, stamps)
-    : convertSaveForJoin(save, worldMinutes, stamps);
+    ? convertSaveForLeaving(save, moments)
+    : convertSaveForJoin(save, worldMinutes, moments);
 }

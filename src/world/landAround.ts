@@ -23,6 +23,8 @@ export class LandWorkshop implements PixelWorkshop {
     readonly season: () => Season,
     /** Whether camps, ruins and rocks stand in the wild. */
     private readonly wilderness: () => boolean,
+    /** Whether a breach has burned a map pixel. */
+    private readonly isBurnt: (px: number, py: number) => boolean,
   ) {}
 
   get #data(): WorldData {
@@ -30,10 +32,9 @@ export class LandWorkshop implements PixelWorkshop {
   }
 
   async planAt(px: number, py: number): Promise<TownPlan | null> {
-    const { maps, blocks } = this.#data;
-    const at = maps.locationAt(px, py);
-    const location = at && maps.getLocation(at.region, at.location);
-    return location && inSlices(planTownInSteps(location, (name) => blocks.getTownBlock(name)));
+    const data = this.#data;
+    const location = data.maps.placeOn(px, py);
+    return location && inSlices(planTownInSteps(location, data.blocksOf(location)));
   }
 
   async buildGround(px: number, py: number, plan: TownPlan | null): Promise<Ground> {
@@ -47,6 +48,7 @@ export class LandWorkshop implements PixelWorkshop {
         climates,
         place,
         roads: roadMasksAt(this.#data.maps.planes, px, py),
+        burnt: this.isBurnt(px, py),
         wilderness: this.wilderness(),
       }),
       this.#showGrounds(climates),
@@ -95,7 +97,7 @@ export class LandWorkshop implements PixelWorkshop {
     const { art } = this.stage;
     const archive = natureArchive(this.#data.maps.getClimateIndex(px, py), season);
     // Along the shore grow reeds of the sea's own.
-    const shore = picture.hasWater ? [natureArchive(CLIMATE.Sea, season)] : [];
+    const shore = picture.wetSquares ? [natureArchive(CLIMATE.Sea, season)] : [];
     await art.showArchives([archive, ...shore]);
     return (corner) => art.renderer.createPlants(plants, archive, corner);
   }

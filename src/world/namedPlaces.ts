@@ -2,7 +2,7 @@
 
 import type { WoodsWldReader } from '../assets/classic/woodsFile';
 import type { LocationRecord } from '../assets/records';
-import { BUILDING, DUNGEON, type DungeonType, LOCATION } from '../core/codes/places';
+import { BUILDING, CLIMATE, DUNGEON, type DungeonType, isTown, LOCATION } from '../core/codes/places';
 import { MAP_PIXEL_METRES, type MapPixel, TILE_METRES, TOWN_BLOCK_METRES } from '../core/units';
 import { baseElevation, SHORE_BYTE } from '../land/ground/elevation';
 import type { Weather } from '../land/weather/weather';
@@ -11,6 +11,7 @@ import { landMapOf, WildSites } from '../land/wilderness/sites';
 import { planTown } from '../scenes/exterior/townPlan';
 import type { WorldData } from '../scenes/worldData';
 import type { TestSeason } from '../systems/worldStart';
+import { beforeTown } from './landings';
 import { openView } from './openView';
 
 export interface Spot {
@@ -38,11 +39,11 @@ const AT_NOON: Omit<Spot, 'pixel'> = {
   inside: null,
 };
 
-const TOWNS: readonly (number | null)[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
 /** The middle of each season. */
 const MONTH_OF: Readonly<Record<TestSeason, number>> = { winter: 0, spring: 3, summer: 6, fall: 9 };
 
 const isDungeon = (name: string): name is keyof typeof DUNGEON => name in DUNGEON;
+const isClimate = (name: string): name is keyof typeof CLIMATE => name in CLIMATE;
 
 export class NamedPlaces {
   constructor(
@@ -70,7 +71,7 @@ export class NamedPlaces {
       case 'walk':
         return { ...AT_NOON, ...this.#market(city()), hour: 7.5 };
       case 'gate':
-        return { ...AT_NOON, pixel: city().mapPixel, ...this.#beforeGate(city()) };
+        return this.#gate(city().mapPixel);
       case 'harbour':
         return this.#harbour();
       case 'night':
@@ -111,6 +112,13 @@ export class NamedPlaces {
       default:
         // Any other kind of dungeon by its name: `Laboratory`.
         if (isDungeon(name)) return this.#under(DUNGEON[name]);
+        // `Marsh`: open land of that climate, with as much of it around.
+        if (isClimate(name)) return this.#wild((pixel) => this.#isDeepIn(CLIMATE[name], pixel));
+        // `423,183`: the middle of a map pixel; `423,183,20,-60,1.5` is 20 m east and 60 m south of it, looking east.
+        if (/^-?\d+,\d+(,-?[\d.]+)*$/.test(name)) {
+          const [x = 0, y = 0, east = 0, north = 0, yaw = AT_NOON.yaw] = name.split(',').map(Number);
+          return { ...AT_NOON, pixel: { x, y }, east, north, yaw };
+        }
         // `WOX_Ruins`, or any other beginning of a layout's name: before the nearest one in the wild.
         if (name.startsWith('WOX_')) return this.#site(name);
         // `Bank`, `Palace` or any other kind of building: behind the door of the city's first one.
@@ -123,9 +131,7 @@ export class NamedPlaces {
   /** On the market of any town, in the middle of a season. */
   someTown(season: TestSeason, weather: Weather, random: () => number = Math.random): Spot {
     const towns = this.data.maps.regions.flatMap((region) =>
-      region.mapTable.flatMap(({ locationType }, index) =>
-        TOWNS.includes(locationType) ? [{ region, index }] : [],
-      ),
+      region.mapTable.flatMap(({ locationType }, index) => (isTown(locationType) ? [{ region, index }] : [])),
     );
     const at = towns[Math.floor(random() * towns.length)];
     const town = (at && this.data.maps.getLocation(at.region.index, at.index)) ?? this.#city();
@@ -169,7 +175,7 @@ export class NamedPlaces {
 
   /** On the market square. */
   #market(location: LocationRecord): Pick<Spot, 'pixel' | 'east' | 'north' | 'yaw'> {
-    const { blocks } = planTown(location, (name) => this.data.blocks.getTownBlock(name));
+    const { blocks } = planTown(location, this.data.blocksOf(location));
     const market = blocks.find(({ block }) => block.name.startsWith('MARKET'));
     const half = MAP_PIXEL_METRES / 2;
     const view = market ? openView(market.block) : { x: 0, z: 0, yaw: 0 };
@@ -181,29 +187,16 @@ export class NamedPlaces {
     };
   }
 
-  /** Metres from the map pixel's corner. */
-  gateOfCity(): readonly [x: number, z: number] {
-    const { east, north } = this.#beforeGate(this.#city());
-    return [MAP_PIXEL_METRES / 2 + east, MAP_PIXEL_METRES / 2 + north + 26];
+  #gate(pixel: MapPixel): Spot {
+    const [x, , z] = beforeTown(this.data, pixel).outside;
+    const half = MAP_PIXEL_METRES / 2;
+    return { ...AT_NOON, pixel, east: x - half, north: z - half, yaw: 0 };
   }
 
-  /** Outside the southernmost gate, looking in. */
-  #beforeGate(location: LocationRecord): {
-    readonly east: number;
-    readonly north: number;
-    readonly yaw: number;
-  } {
-    const { blocks } = planTown(location, (name) => this.data.blocks.getTownBlock(name));
-    const gates = blocks.flatMap(({ block, x, z }) =>
-      block.scenery.doors.map(({ hinge }) => ({ x: x + hinge[0], z: z + hinge[2] })),
-    );
-    const south = Math.min(...gates.map(({ z }) => z));
-    const leaves = gates.filter(({ z }) => z < south + 1);
-    const middle = leaves.reduce((sum, { x }) => sum + x, 0) / (leaves.length || 1);
-    const half = MAP_PIXEL_METRES / 2;
-    return leaves.length === 0
-      ? { east: 0, north: -half / 2, yaw: 0 }
-      : { east: middle - half, north: south - half - 22, yaw: 0 };
+  /** Metres from the map pixel's corner, in the gateway. */
+  gateOfCity(): readonly [x: number, z: number] {
+    const [x, , z] = beforeTown(this.data, this.#city().mapPixel).outside;
+    return [x, z + 26];
   }
 
   /** The nearest empty map pixel to the city that suits. */
@@ -222,6 +215,17 @@ export class NamedPlaces {
       }
     }
     return null;
+  }
+
+  #isDeepIn(climate: number, { x, y }: MapPixel): boolean {
+    const { maps } = this.data;
+    return [-1, 0, 1].every((east) =>
+      [-1, 0, 1].every(
+        (south) =>
+          maps.getClimateIndex(x + east, y + south) === climate &&
+          this.heights.getHeightMapValue(x + east, y + south) > SHORE_BYTE,
+      ),
+    );
   }
 
   #site(prefix: string): Spot | null {

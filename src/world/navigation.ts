@@ -1,6 +1,8 @@
-/** Lets those who live in a dungeon know their way about: its mesh is built by a worker while the player looks around. */
+/** Lets those who live in a dungeon or a fort know their way about: a worker builds its mesh while the player looks around. */
 
+import type { Vec3 } from '../core/units';
 import { NavWays } from '../physics/navWays';
+import type { SolidWorld } from '../physics/solidWorld';
 import { TriangleList } from '../physics/triangles';
 import type { InnerScene } from '../scenes/innerScene';
 import { WorkerTeam } from '../systems/workers/calls';
@@ -9,6 +11,15 @@ import type { NavmeshCalls } from '../systems/workers/navmeshWorker';
 /** A layout that takes longer is worth a look. */
 const SLOW_MS = 4000;
 const FAR = 1e4;
+
+/** Two corners and points that one can surely reach, all measured from its origin. */
+export interface OpenPlace {
+  readonly name: string;
+  readonly origin: Vec3;
+  readonly low: Vec3;
+  readonly high: Vec3;
+  readonly anchors: readonly Vec3[];
+}
 
 export class Navigation {
   #team: WorkerTeam<NavmeshCalls> | null = null;
@@ -21,27 +32,40 @@ export class Navigation {
     const walls = new Set<string | null>(scene.plan.parts.map(({ name }) => `${scene.plan.key}/${name}`));
     const corners = new Float32Array(all.count * 9);
     let count = 0;
-    let lowest = Infinity;
     for (let i = 0; i < all.count; i++) {
       if (!walls.has(all.keys[i] ?? null)) continue;
       for (let at = i * 9; at < i * 9 + 9; at++) corners[count++] = all.corners[at]!;
-      lowest = Math.min(lowest, all.corners[i * 9 + 1]!);
     }
     const anchors = [...scene.markers()]
       .filter(({ what }) => what.kind !== 'seat')
       .map(({ position }) => [...position] as const);
-    if (count === 0 || anchors.length === 0) return null;
+    return this.#build(scene.plan.key, corners.subarray(0, count), anchors);
+  }
+
+  /** Around something that stands in the open, in a frame of its own: the origin moves while the worker is busy. */
+  async waysAround(solid: SolidWorld, place: OpenPlace): Promise<NavWays | null> {
+    const { name, origin, low, high, anchors } = place;
+    const all = new TriangleList();
+    const at = (corner: Vec3, axis: 0 | 1 | 2) => corner[axis] + origin[axis];
+    solid.gather(at(low, 0), at(low, 1), at(low, 2), at(high, 0), at(high, 1), at(high, 2), all);
+    const corners = Float32Array.from(
+      all.corners.subarray(0, all.count * 9),
+      (part, index) => part - origin[index % 3]!,
+    );
+    return this.#build(name, corners, anchors);
+  }
+
+  async #build(name: string, corners: Float32Array, anchors: readonly Vec3[]): Promise<NavWays | null> {
+    if (corners.length === 0 || anchors.length === 0) return null;
     this.#team ??= new WorkerTeam(
       1,
       () => new Worker(new URL('../systems/workers/navmeshWorker.ts', import.meta.url), { type: 'module' }),
     );
-    const built = await this.#team.ask('navmesh', {
-      corners: corners.slice(0, count),
-      anchors,
-      floor: lowest - 1,
-    });
+    let lowest = Infinity;
+    for (let at = 1; at < corners.length; at += 3) lowest = Math.min(lowest, corners[at]!);
+    const built = await this.#team.ask('navmesh', { corners: corners.slice(), anchors, floor: lowest - 1 });
     if (!built) return null;
-    if (built.ms > SLOW_MS) console.warn(`[navmesh] ${scene.plan.key} took ${built.ms} ms`);
+    if (built.ms > SLOW_MS) console.warn(`[navmesh] ${name} took ${built.ms} ms`);
     return built.mesh.polys.length > 0 ? new NavWays(built.mesh) : null;
   }
 

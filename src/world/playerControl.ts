@@ -8,10 +8,12 @@ import type { MotorWish, PlayerMotor } from '../player/playerMotor';
 import { Sitter } from '../player/sitter';
 import type { Camera } from '../render/types';
 import type { Input } from '../systems/input/input';
-import { watchSetting } from '../systems/settings/settings';
+import { readSetting, watchSetting } from '../systems/settings/settings';
 
 const STEEPEST_LOOK = 1.5;
 const FALL_SECONDS = 1.2;
+/** How far a stick leans that is pushed to its rim. */
+const RIM = 0.96;
 /** The eye of somebody who lies there. */
 const LYING_EYE = 0.25;
 
@@ -24,6 +26,7 @@ export class PlayerControl {
   pilot: ((wish: MotorWish, camera: Camera, seconds: number) => void) | null = null;
   /** One keeps running, or crouching, until the key is pressed again. */
   #running = false;
+  #stickRuns = false;
   #crouching = false;
   #fallen: number | null = null;
   #shaken = 0;
@@ -116,7 +119,7 @@ export class PlayerControl {
     const wish = this.#wish;
     wish.x = sin * ahead + cos * lean.x;
     wish.z = cos * ahead - sin * lean.x;
-    wish.gait = input.held('sneak') ? 'sneak' : input.held('run') || this.#running ? 'run' : 'walk';
+    wish.gait = input.held('sneak') ? 'sneak' : this.#runs(lean) || this.#running ? 'run' : 'walk';
     wish.crouch = this.#crouching;
     wish.jump = input.pressed('jump');
     wish.rise = Number(input.held('floatUp') || input.held('jump')) - Number(input.held('floatDown'));
@@ -127,6 +130,16 @@ export class PlayerControl {
       this.#crouching = false;
       wish.jump = false;
     }
+  }
+
+  /** Keys are held to run; with a pad the player chooses how. */
+  #runs({ x, y }: { readonly x: number; readonly y: number }): boolean {
+    const { input } = this;
+    const how = input.device === 'pad' ? readSetting('Pad', 'StickRun') : 'hold';
+    if (how === 'auto') return input.held('run') || Math.hypot(x, y) > RIM;
+    if (how === 'hold') return input.held('run');
+    if (input.pressed('run')) this.#stickRuns = !this.#stickRuns;
+    return this.#stickRuns;
   }
 
   /** Moves the body and stands the camera in its head. */

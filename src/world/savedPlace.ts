@@ -1,8 +1,8 @@
 /** Where the player is, as a save keeps it: on the map and not in the scene, whose origin moves. */
 
+import { numberOf, recordOf } from '../core/loose';
 import type { Json } from '../core/saveSection';
-import type { MapPixel, Vec3 } from '../core/units';
-import { WORLD_HEIGHT, WORLD_WIDTH } from '../core/units';
+import { isBeyondMap, isOnMap, type MapPixel, type Vec3 } from '../core/units';
 import type { WorldRuntime } from './worldRuntime';
 
 export interface SavedPlace {
@@ -50,11 +50,9 @@ export function readPlace(raw: Json | undefined): SavedPlace | null {
   const record = recordOf(raw);
   const pixel = recordOf(record['pixel']);
   const outside = vectorOf(record['outside']);
-  const x = numberOf(pixel['x'], -1);
-  const y = numberOf(pixel['y'], -1);
-  const onMap =
-    Number.isInteger(x) && Number.isInteger(y) && x >= 0 && y >= 0 && x < WORLD_WIDTH && y < WORLD_HEIGHT;
-  if (!onMap || !outside) return null;
+  const x = numberOf(pixel['x'], Number.NaN);
+  const y = numberOf(pixel['y'], Number.NaN);
+  if (!(isOnMap(x, y) || isBeyondMap(x, y)) || !outside) return null;
   const inside = recordOf(record['inside']);
   const position = vectorOf(inside['position']);
   return {
@@ -70,19 +68,9 @@ export function readPlace(raw: Json | undefined): SavedPlace | null {
   };
 }
 
-function recordOf(raw: Json | undefined): Readonly<Record<string, Json>> {
-  return typeof raw === 'object' && raw !== null && !Array.isArray(raw)
-    ? (raw as Readonly<Record<string, Json>>)
-    : {};
-}
-
-function numberOf(raw: Json | undefined, otherwise: number): number {
-  return typeof raw === 'number' && Number.isFinite(raw) ? raw : otherwise;
-}
-
-function vectorOf(raw: Json | undefined): Vec3 | null {
+function vectorOf(raw: unknown): Vec3 | null {
   if (!Array.isArray(raw) || raw.length !== 3) return null;
-  const [x, y, z] = raw as readonly Json[];
+  const [x, y, z] = raw as readonly unknown[];
   const sound = [x, y, z].every((part) => typeof part === 'number' && Math.abs(part) < 1e5);
   return sound ? [x as number, y as number, z as number] : null;
 }

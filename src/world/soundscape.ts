@@ -1,20 +1,21 @@
-/** What one hears: steps by the ground, weather and creatures by the place and hour, and the song that suits it all. */
+/** What one hears: weather and creatures by the place and hour, and the song that suits it all. */
 
 import { SONGS_FILE, SongFile } from '../assets/classic/songFile';
 import { SOUNDS_FILE, SoundFile } from '../assets/classic/soundFile';
 import { audio, audioFrame } from '../audio/audio';
 import { pickSong } from '../audio/music';
 import { musicKey } from '../audio/musicKey';
+import type { Room } from '../audio/room';
 import { moodFor } from '../audio/songMoods';
 import { SongPlayer } from '../audio/songPlayer';
 import { MINUTES_PER_DAY } from '../core/clock';
-import { GROUND } from '../core/codes/ground';
-import { BUILDING, CLIMATE, LOCATION } from '../core/codes/places';
+import { BUILDING, CLIMATE, DUNGEON, LOCATION } from '../core/codes/places';
 import { SONG_MOODS } from '../core/codes/songs';
 import { SOUND } from '../core/codes/sounds';
-import { tileIndex } from '../core/groundGrid';
-import { TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../core/units';
+import type { Vec3 } from '../core/units';
+import { thunderAt } from '../land/weather/lightning';
 import { getPref } from '../systems/settings/uiPrefs';
+import { STONE_HALLS } from './footsteps';
 import type { WorldRuntime } from './worldRuntime';
 
 interface Layer {
@@ -22,29 +23,30 @@ interface Layer {
   readonly volume: number;
 }
 
-const TILE_INDEX_BITS = 0x3f;
-const STEPS: Readonly<Record<number, number>> = {
-  [GROUND.Water]: SOUND.StepWater,
-  [GROUND.Earth]: SOUND.StepEarth,
-  [GROUND.Grass]: SOUND.StepGrass,
-  [GROUND.Stone]: SOUND.StepStone,
-  [GROUND.Cobbles]: SOUND.StepStone,
-  [GROUND.Track]: SOUND.StepEarth,
-  [GROUND.Planks]: SOUND.StepWood,
-  [GROUND.Field]: SOUND.StepEarth,
-};
-const STONE_HALLS: ReadonlySet<number> = new Set([
-  BUILDING.Palace,
-  BUILDING.Temple,
-  BUILDING.Bank,
-  BUILDING.Library,
-  BUILDING.GuildHall,
+/** Seconds of their echo, and how loud it is. */
+const ROOMS = {
+  none: { echo: 0, answer: 0 },
+  hall: { echo: 1.3, answer: 0.5 },
+  vault: { echo: 1.9, answer: 0.7 },
+  cave: { echo: 2.8, answer: 0.9 },
+} as const;
+const HOLLOWED: ReadonlySet<number> = new Set([
+  DUNGEON.Mine,
+  DUNGEON.NaturalCave,
+  DUNGEON.HarpyNest,
+  DUNGEON.SpiderNest,
+  DUNGEON.DragonsDen,
+  DUNGEON.VolcanicCaves,
+  DUNGEON.ScorpionNest,
 ]);
 /** Seconds between two looks at place and weather. */
 const LOOK_EVERY = 1;
 const LAYER_FADE = 2.5;
 /** Seconds for which the drums go on when nobody is left to fight. */
 const BATTLE_LASTS = 9;
+
+/** From the nearest to the farthest. */
+const THUNDER = [SOUND.Thunder1, SOUND.Thunder2, SOUND.Thunder3] as const;
 
 export class Soundscape {
   readonly #undo: (() => void)[];
@@ -53,19 +55,14 @@ export class Soundscape {
   #songKey = '';
   #battleUntil = 0;
   #layers = new Map<string, Layer>();
-  #left = false;
   #sinceLook = LOOK_EVERY;
   /** Seconds until the next bird, drip or roll of thunder. */
   #untilCall = 4;
 
   constructor(private readonly world: WorldRuntime) {
-    const { body, control, controller, origin, drawn } = world;
+    const { controller, hooks, origin, drawn } = world;
+    hooks.playSong = (name) => this.#playStory(name);
     this.#undo = [
-      control.bob.stepped.on((speed) => this.#step(speed)),
-      body.landed.on(({ fallen, intoWater }) => {
-        if (intoWater) audio.playOneShot(fallen > 1.5 ? SOUND.SplashLarge : SOUND.SplashSmall, 0.8);
-        else if (fallen > 0.7) audio.playOneShot(SOUND.Land, Math.min(1, 0.25 + fallen * 0.1));
-      }),
       controller.left.on(() => audio.silence()),
       controller.entered.on(() => {
         this.#sinceLook = LOOK_EVERY;
@@ -73,6 +70,7 @@ export class Soundscape {
       origin.register(audio),
       drawn.on((seconds) => this.#frame(seconds)),
     ];
+    audio.isBehindWall = (position) => this.#isBehindWall(position);
     void this.#open();
   }
 
@@ -89,47 +87,41 @@ export class Soundscape {
     }
   }
 
+  /** Walls that are thinner than a step from the ear or the sound do not count. */
+  #isBehindWall(position: Vec3): boolean {
+    const eye = this.world.control.camera.position;
+    const way = [position[0] - eye[0], position[1] + 1 - eye[1], position[2] - eye[2]] as const;
+    const away = Math.hypot(...way);
+    if (away < 3) return false;
+    const look: Vec3 = [way[0] / away, way[1] / away, way[2] / away];
+    return this.world.controller.scene.stage.collider.raycast(eye, look, away - 1.5) < away - 1.5;
+  }
+
+  #roomHere(): Room {
+    const { controller, sky } = this.world;
+    const { scene } = controller;
+    const underWater = sky.environment.submerged;
+    if (scene.mode === 'dungeon') return { ...(this.#isCave() ? ROOMS.cave : ROOMS.vault), underWater };
+    const isHall = scene.site && STONE_HALLS.has(scene.site.building.data.buildingType);
+    return { ...(isHall ? ROOMS.hall : ROOMS.none), underWater };
+  }
+
+  #isCave(): boolean {
+    return HOLLOWED.has(this.world.controller.scene.location?.mapTableData.dungeonType ?? -1);
+  }
+
   #frame(seconds: number): void {
     const { camera } = this.world.control;
     audioFrame(camera.position, camera.yaw);
+    this.#hearThunder(seconds);
     this.#sinceLook += seconds;
     if (this.#sinceLook < LOOK_EVERY) return;
     const passed = this.#sinceLook;
     this.#sinceLook = 0;
+    audio.enter(this.#roomHere());
     this.#hearPlace();
     this.#hearCalls(passed);
     this.#chooseSong();
-  }
-
-  #step(speed: number): void {
-    this.#left = !this.#left;
-    const sound = this.#groundSound() + Number(this.#left);
-    audio.playOneShot(
-      sound,
-      (this.world.body.crouching ? 0.06 : 0.14) + speed * 0.035,
-      0.94 + Math.random() * 0.12,
-    );
-  }
-
-  #groundSound(): number {
-    const { body, controller, streamer, sky } = this.world;
-    const { scene } = controller;
-    const water = scene.waterAt(body.pos[0], body.pos[2]);
-    if (water !== null && water > body.pos[1] + 0.08) return SOUND.StepWater;
-    if (scene.mode === 'dungeon') return SOUND.StepStone;
-    if (scene.site) {
-      return STONE_HALLS.has(scene.site.building.data.buildingType) ? SOUND.StepStone : SOUND.StepWood;
-    }
-    if (body.groundKey !== null) return SOUND.StepStone;
-    if (sky.environment.air.snow > 0.3) return SOUND.StepSnow;
-    const { x, y } = streamer.current;
-    const corner = streamer.pixelTranslation(x, y);
-    const tile = (metres: number) =>
-      Math.min(TILES_PER_PIXEL - 1, Math.max(0, Math.floor(metres / TILE_METRES)));
-    const tiles = streamer.here?.ground?.tiles;
-    const code =
-      tiles?.[tileIndex(tile(body.pos[0] - corner[0]), tile(body.pos[2] - corner[2]))] ?? GROUND.Grass;
-    return STEPS[code & TILE_INDEX_BITS] ?? SOUND.StepGrass;
   }
 
   get #isDay(): boolean {
@@ -194,7 +186,7 @@ export class Soundscape {
     if (this.#untilCall > 0) return;
     const { controller, sky, control } = this.world;
     this.#untilCall = 6 + Math.random() * 16;
-    const { lightning, rain } = sky.environment.air;
+    const { rain } = sky.environment.air;
     const dry = rain < 0.2;
     let calls: readonly number[] = [];
     if (controller.mode === 'dungeon') {
@@ -206,8 +198,7 @@ export class Soundscape {
         SOUND.DoorCreaking,
       ];
     } else if (controller.mode === 'exterior') {
-      if (lightning > 50) calls = [SOUND.Thunder1, SOUND.Thunder2, SOUND.Thunder3];
-      else if (this.#isDay && dry) calls = [SOUND.BirdSong, SOUND.BirdWarbler, SOUND.Raven];
+      if (this.#isDay && dry) calls = [SOUND.BirdSong, SOUND.BirdWarbler, SOUND.Raven];
       else if (dry) calls = this.#nightCalls();
     }
     const call = calls[Math.floor(Math.random() * calls.length)];
@@ -218,6 +209,19 @@ export class Soundscape {
     audio.play3d(call, [x + Math.sin(angle) * away, y + 3, z + Math.cos(angle) * away], 0.6, {
       maxDistance: 70,
     });
+  }
+
+  /** Each flash is followed by its thunder: near ones crack, far ones roll. */
+  #hearThunder(passed: number): void {
+    const { controller, sky } = this.world;
+    const { air, seconds } = sky.environment;
+    if (controller.mode !== 'exterior' || air.lightning <= 1) return;
+    // Long sounds: unpacked while the storm is still silent.
+    const isReady = THUNDER.map((sound) => audio.isReady(sound)).every(Boolean);
+    const strike = thunderAt(seconds, passed, air.lightning);
+    if (!strike || !isReady) return;
+    const farness = Math.min(1, strike.distance / 3500);
+    audio.playOneShot(THUNDER[Math.floor(farness * 2.99)]!, 1 - farness * 0.65);
   }
 
   /** Towns keep the wolves away; graveyards do not. */
@@ -248,7 +252,7 @@ export class Soundscape {
       climate: climate ?? CLIMATE.Woodlands,
       weather: sky.weather,
     });
-    const gameDays = Math.floor(clock.minutes / MINUTES_PER_DAY);
+    const gameDays = Math.floor(clock.ownMinutes / MINUTES_PER_DAY);
     const key = `${mood} ${gameDays} ${musicKey({
       insideDungeon: inDungeon,
       dungeonType: row?.dungeonType ?? null,
@@ -267,10 +271,19 @@ export class Soundscape {
     this.#player.play(picked && this.#songs.getSong(picked.name));
   }
 
+  /** Folders that do not have the song of a story have one for a fight. */
+  #playStory(name: string): void {
+    const number = Number(/\d+/.exec(name)?.[0] ?? 0);
+    const { battle } = SONG_MOODS;
+    const song = this.#songs?.getSong(name) ?? this.#songs?.getSong(battle[number % battle.length]!);
+    if (song) this.#player?.play(song);
+  }
+
   end(): void {
     for (const undo of this.#undo) undo();
     this.#player?.stop();
     for (const tag of this.#layers.keys()) audio.fadeFar(tag);
+    audio.isBehindWall = () => false;
     audio.silence();
   }
 }

@@ -7,7 +7,6 @@ import { getBytes } from '../systems/data/dataSource';
 import { reportLoaded } from '../systems/pageReport';
 import type { Save } from '../systems/saves/saveSlots';
 import type { WorldStart } from '../systems/worldStart';
-import { sayFirstWords } from './character/firstWords';
 import { comeBack } from './comeBack';
 import { NamedPlaces, type Spot } from './namedPlaces';
 import type { SavedPlace } from './savedPlace';
@@ -34,8 +33,8 @@ export async function standPlayer(
 ): Promise<void> {
   const begun = performance.now();
   const saved = save ? restore(save) : null;
-  if (saved) {
-    await comeBack(world, saved);
+  if (save && saved) {
+    await comeBack(world, saved, save.info.place);
     return;
   }
   if (save) console.warn('[save] the save does not say where the player is; they wake where all begin');
@@ -45,7 +44,7 @@ export async function standPlayer(
   if (test) {
     const { season, weather } = test.outdoors ?? {};
     const spot = season && weather ? places.someTown(season, weather) : places.find('square')!;
-    world.clock.minutes = clockAt(spot);
+    world.clock.ownMinutes = clockAt(spot);
     await goTo(world, spot);
     if (!test.outdoors) return;
     world.sky.held = true;
@@ -54,17 +53,14 @@ export async function standPlayer(
     return;
   }
   if (place === undefined) {
-    world.clock.minutes = save ? world.clock.minutes : FIRST_MORNING;
+    world.clock.ownMinutes = save ? world.clock.ownMinutes : FIRST_MORNING;
     await goTo(world, places.beginning());
-    if (!save) {
-      sayFirstWords();
-      begin();
-    }
+    if (!save) begin();
     return;
   }
   const spot = places.find(place);
   if (!spot) throw new Error(`There is no place called ${place}.`);
-  world.clock.minutes = clockAt(spot);
+  world.clock.ownMinutes = clockAt(spot);
   world.sky.held = true;
   await goTo(world, spot);
   world.sky.set(spot.weather);
@@ -81,15 +77,16 @@ export async function standPlayer(
 
 async function goTo(world: WorldRuntime, spot: Spot): Promise<void> {
   const { bootExterior } = await import('./bootExterior');
-  await bootExterior(world, spot);
-  if (spot.inside === null) return;
-  const town = world.townOn(spot.pixel);
-  const site = town?.sites.find(({ building }) => building.data.buildingType === spot.inside);
-  const { bootDungeon } = await import('./bootDungeon');
-  await bootDungeon(world, {
-    pixel: spot.pixel,
-    buildingKey: site?.key ?? 0,
-    arrive: (scene) => (spot.inside === 'wake' ? scene.marked('start') : null) ?? scene.arrival(0),
-    outsideYaw: spot.yaw,
+  await bootExterior(world, spot, async () => {
+    if (spot.inside === null) return;
+    const town = world.townOn(spot.pixel);
+    const site = town?.sites.find(({ building }) => building.data.buildingType === spot.inside);
+    const { bootDungeon } = await import('./bootDungeon');
+    await bootDungeon(world, {
+      pixel: spot.pixel,
+      buildingKey: site?.key ?? 0,
+      arrive: (scene) => (spot.inside === 'wake' ? scene.marked('start') : null) ?? scene.arrival(0),
+      outsideYaw: spot.yaw,
+    });
   });
 }

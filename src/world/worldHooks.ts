@@ -1,12 +1,16 @@
 /**
- * What features add to the world: each sets the members that it answers for. Until one does, the world says what it
- * can by itself.
+ * What features add to the world. Several may answer a question (`Answers`) or add to a list; a plain function belongs
+ * to the one feature that sets it. Until then the world says what it can by itself.
  */
 
 import type { LocationRecord } from '../assets/records';
 import type { Fighter } from '../combat/battlefield';
+import { Answers, answeredOnce } from '../core/answers';
 import { Emitter } from '../core/emitter';
 import type { MapPixel, Vec3 } from '../core/units';
+import type { SoftBody } from '../player/playerMotor';
+import type { TableGame } from '../rules/cards/online/game';
+import type { DoorLock, LockWork } from '../rules/character/locks';
 import type { Swing } from '../rules/combat/blow';
 import type { Entity, SpellRecord } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
@@ -14,12 +18,13 @@ import type { QuestPlace } from '../rules/talk/keySubjectHints';
 import type { Foe } from '../scenes/foes/foe';
 import type { ItemPile } from '../scenes/foes/itemPiles';
 import type { Creature } from '../scenes/people/creatures';
-import type { StandingPerson } from '../scenes/people/standingPeople';
-import type { BuildingSite } from '../scenes/scene';
+import type { BuildingSite, HouseLook, StandingPerson } from '../scenes/scene';
+import type { TrapKind } from '../scenes/stage';
 import type { Aim, Thing } from '../scenes/things';
 import { worldText } from '../systems/data/worldTexts';
-import { t } from '../text/textManager';
+import type { Heir } from '../systems/worldStart';
 import type { CompassMark } from '../ui/hud/compass';
+import type { PartyMember } from '../ui/hud/partyPanel';
 import type { MapPlace } from '../ui/map/mapPlaces';
 import { hudText } from '../ui/notify';
 import type { TalkTopic } from '../ui/talk/enhancedTalk';
@@ -32,79 +37,173 @@ const OFFLINE: CheckpointGate = {
   duel: false,
   walkWaiting: false,
 };
-const NO_MARKS: readonly CompassMark[] = [];
+
+/** `about` stands under the name while one fights them. */
+export interface FoeCall {
+  readonly name: string;
+  readonly about: string;
+}
+
+/** A line that tells the player why not. */
+export type Refusal = { readonly why: string };
 
 export class WorldHooks {
-  talkTo: (person: StandingPerson) => void = (person) => hudText(this.personName(person));
+  constructor() {
+    answeredOnce(this);
+  }
+
+  /** True from whoever has dealt with the person that the player speaks to. */
+  readonly talkTo = new Answers<[person: StandingPerson], true>();
   /** More that this person can be asked about: work, quests, family. */
   readonly talkTopics: ((person: StandingPerson) => readonly TalkTopic[])[] = [];
   /** How somebody greets the player who did them a service, or did not; null for the usual words. */
-  greeting: (person: StandingPerson) => string | null = () => null;
+  readonly greeting = new Answers<[person: StandingPerson], string>();
   /** News of the region that is more than idle talk; null when there is none. */
-  rumour: () => string | null = () => null;
+  readonly rumour = new Answers<[], string>();
+  /** A story calls for a song, which plays until another place or hour has one of its own. */
+  playSong: (name: string) => void = () => {};
   /** What hangs on the boards of the town at hand. */
   readNotices: () => void = () => {};
+  /** What else hangs there. */
+  readonly boardSheets: (() => string | null)[] = [];
+  /** Where the ways lead that meet on a map pixel. */
+  readSignpost: (pixel: MapPixel) => string = () => '';
+  /** The player kneels before a shrine in the open. */
+  pray: () => void = () => {};
+  /** What a town's board has beside its notices, for the player to choose from. */
+  readonly boardPages: { readonly label: () => string; readonly open: () => void }[] = [];
+  /** Sits down with other players at a card table; null where one plays alone. */
+  playWithOthers: ((table: Vec3, game: TableGame) => void) | null = null;
   /** A game with those who sit near a card table. */
   playCards: (table: Vec3) => void = () => {};
-  personName: (person: StandingPerson) => string = () => t('world.look.person');
-  buildingName: (site: BuildingSite) => string = ({ building }) =>
-    t(`world.building.${building.data.buildingType}`);
-  /** Null lets the player in; else a line that says why not. */
-  closedDoor: (site: BuildingSite) => string | null = () => null;
+  readonly personName = new Answers<[person: StandingPerson], string>();
+  readonly buildingName = new Answers<[site: BuildingSite], string>();
+  /** Whether the player is let in: a refusal says why not. A door of which nobody knows anything is open. */
+  readonly door = new Answers<[site: BuildingSite], 'open' | Refusal>();
+  /**
+   * The player before a closed door may have ways of their own, a blow or a spell at the lock among them: null once they
+   * are in, or what keeps them out.
+   */
+  breakIn: (site: BuildingSite, closed: Refusal, work?: LockWork) => Refusal | null = (_, closed) => closed;
   /** What the player was told of a house that a quest sends them to; null for any other house. */
   questPlace: (site: BuildingSite) => QuestPlace | null = () => null;
   /** Why the player can open no pack just now; null for whoever has hands. */
   noHands: () => string | null = () => null;
+  /** The player goes to sleep for so many hours, in a bed or by a fire. */
+  readonly liesDown = new Emitter<[hours: number]>();
+  /** The player lies down on a bed. */
+  lieDown: () => void = () => {};
   /** Whether the player sleeps here as in their own bed. */
-  ownsHouse: (site: BuildingSite) => boolean = () => false;
+  readonly ownsHouse = new Answers<[site: BuildingSite], true>();
+  /** What the player has made of the rooms of a house. */
+  houseLook: (site: BuildingSite) => HouseLook | null = () => null;
   /** Whether what lies about in a scene stays there whatever happens, as in one's own house. */
-  keptForGood: (sceneKey: string) => boolean = () => false;
+  readonly keptForGood = new Answers<[sceneKey: string], true>();
   /** The player has broken a law, here or in another region. */
   crime: (crime: string, region?: number) => void = () => {};
-  /** Whether the player opens a lock, by key, spell or skill. */
-  tryLock: (lock: number, position: Vec3) => boolean = () => false;
-  harmPlayer: (points: number, cause: string) => void = () => {};
+  /** The player goes at a lock, by hand, blow or spell: whether it is open now. */
+  readonly tryLock = new Answers<[lock: DoorLock, work: LockWork], true>();
+  /** What the player reads on a locked door, and on the door of a house of that name. */
+  lockName: (lock: DoorLock) => string = () => '';
+  doorName: (site: BuildingSite, name: string) => string = (_, name) => name;
+  harmPlayer: (points: number, by: TrapKind) => void = () => {};
   showText: (id: number) => void = (id) => {
     void worldText(id).then((text) => text !== null && hudText(text));
   };
-  /** Null lets the player out of where he is; else a line that says why not. */
-  mayLeave: () => string | null = () => null;
+  /** Why the player cannot leave the place that they are in. */
+  readonly barredIn = new Answers<[], string>();
+  /** The player goes at a way out that is barred: what comes of it, or null when it gives. */
+  tryBarredWay: (why: string) => string | null = (why) => why;
+  /** Minutes until the player is woken, by a call or a bell; 0 for whoever cannot lie down at all. */
+  readonly wakesIn = new Answers<[], number>();
   /** A court sends the player to fight for so many days; false where there is no arena. */
   sendToPit: (days: number) => Promise<boolean> = async () => false;
   /** At the last moment: whether somebody keeps the player alive, and has seen to what comes of it. */
-  savedFromDeath: () => boolean = () => false;
+  readonly savedFromDeath = new Answers<[], true>();
+  /** Who takes up the tale of a player who has died. */
+  nextOfKin: () => Heir | null = () => null;
   /** A choice before a dungeon is entered; null stays outside. */
   mayEnterDungeon: (location: LocationRecord) => Promise<boolean> = async () => true;
 
+  /** Share of the breath that a diver has left; null with the head above water. */
+  breathLeft: () => number | null = () => null;
   /** How much faster than on foot one goes, on whatever carries one. */
   pace: () => number = () => 1;
+  /** Whether the player sits on a horse, or behind one. */
+  rides: () => boolean = () => false;
+  /** The same for a long way over land, with the horse that comes along. */
+  journeyPace: () => number = () => 1;
+  /** Whether one can reach into one's wagon from here. */
+  wagonAtHand: () => boolean = () => false;
   /** Whether there are pirates on these waters, and the beginning of their raid on the deck that the player is on. */
   raidsAtSea: () => boolean = () => false;
   raidAtSea: () => void = () => {};
+  /** Where those stand who board the player's boat, the nearest to their own first; null ashore. */
+  raidSpots: () => readonly Vec3[] | null = () => null;
+  /** The player gets out of the saddle, if they sit in one. */
+  dismount: () => void = () => {};
+  /** Whether the player steers a boat. */
+  steers: () => boolean = () => false;
   /** The player lets go of a helm; false for whoever holds none. */
   leaveHelm: () => boolean = () => false;
-  /** An hour's work with a tool; answers what came of it, or null for what is no tool. */
-  work: (item: ItemRecord) => string | null = () => null;
-  /** Takes the player to a place at once, before its southern gate. */
-  standBefore: (place: MapPixel) => Promise<void> = async () => {};
+  /** An hour's work with a tool, and what came of it. */
+  readonly work = new Answers<[item: ItemRecord], string>();
+  /** The player is ready to set out on a journey: true once it is time, false when they stay after all. */
+  setsOut: (to: MapPlace) => Promise<boolean> = async () => true;
   /** A ship is on its way; true when the player has been kept from arriving. */
   atSea: (to: MapPixel) => Promise<boolean> = async () => false;
   /** Whoever has a ship pays for no passage. */
   ownsShip: () => boolean = () => false;
+  /** The player carries a piece about a house: buttons set it down, and nobody strikes or opens anything. */
+  handsFull: () => boolean = () => false;
+  /** The player's hands are at some work in the wild: the button that uses things belongs to it. */
+  atWork: () => boolean = () => false;
+  /** The player goes to work at a piece of their own house; false when it is none to work at. */
+  workAtPiece: (piece: string) => boolean = () => false;
+  /** Percent that whoever knows enchanting pays less for it. */
+  enchantersDiscount: () => number = () => 0;
+  /** Fires that burn in the open, where one can cook. */
+  readonly fires: (() => Iterable<Vec3>)[] = [];
+  /** More that one bumps into, beside people and the trees of the ground: adds what is near the player. */
+  readonly inTheWay: ((to: SoftBody[]) => void)[] = [];
+  /** The player lays a ship's guns: the weapon in hand strikes nobody meanwhile. */
+  atGuns: () => boolean = () => false;
+  /** Whether the button that uses things means a blow just now. */
+  strikesInstead: () => boolean = () => false;
+  /** Whether the wheel turns something else just now than the view. */
+  wheelTaken: () => boolean = () => false;
+  /** Whether the player's hand means to take things away rather than to use them. */
+  takesThings: () => boolean = () => false;
   /** The player's hand on a thing. */
   touch: (thing: Thing) => void = (thing) => thing.use();
-  /** The player opens remains, a heap or a chest; `changed` is called after something was taken or put in. */
+  /** Shows what lies in remains, a heap or a chest; `changed` is called after something was taken or put in. */
   openPile: (pile: ItemPile, changed: () => void) => void = () => {};
+  /** The same for what may belong to somebody: true from whoever watches over it, and has seen to its opening. */
+  readonly guardedPile = new Answers<[pile: ItemPile, changed: () => void], true>();
+  /** A newcomer says whether they want things explained. */
+  explain: (wanted: boolean) => void = () => {};
   /** Whether somebody is after the player. */
   inBattle: () => boolean = () => false;
   /** The player's blow lands on somebody who does not fight. */
   strikePerson: (creature: Creature, weapon: ItemRecord | null) => void = () => {};
   /** A blow of the player's that meets no foe: true when it was for another player. */
   strikeOther: (weapon: ItemRecord | null, swing: Swing, reach: number) => boolean = () => false;
+  /** The player speaks to a foe that was told to wait: true from whoever has something to say. */
+  readonly speakToFoe = new Answers<[foe: Foe], true>();
+  /** What a foe is called that has a name of its own, and whose it is. */
+  foeCall: (foe: Foe) => FoeCall | null = () => null;
   /** The player has hit somebody. */
   readonly foeStruck = new Emitter<[foe: Fighter]>();
   /** A foe has died, by the player's hand or another's. */
   readonly foeDied = new Emitter<[foe: Foe, byPlayer: boolean, killer: Foe | null]>();
+  /** A blow of the player's has met nothing but walls and doors, as near as this. */
+  readonly wallStruck = new Emitter<[reach: number]>();
+  /** The town at hand is free of raiders, and the player had a part in it. */
+  readonly townFreed = new Emitter();
+  /** Whether nobody comes out into the streets where the player is. */
+  streetsShunned: () => boolean = () => false;
+  /** The player has killed somebody who did not fight. */
+  readonly personSlain = new Emitter<[creature: Creature]>();
   /** A spell of the player's has reached somebody, or nobody: for effects that only the world can carry out. */
   readonly spellCast = new Emitter<[spell: SpellRecord, target: Entity | null]>();
 
@@ -112,7 +211,7 @@ export class WorldHooks {
   checkpointGate: () => CheckpointGate = () => OFFLINE;
 
   /** The player uses a thing of a quest; true when that was all there is to it: a letter that was read. */
-  useQuestItem: (ref: NonNullable<ItemRecord['quest']>) => boolean = () => false;
+  readonly useQuestItem = new Answers<[ref: NonNullable<ItemRecord['quest']>], true>();
 
   /** Begins the tale of work with a tool, which counts the hours and the sweat; false when there is none. */
   tellWork: (tool: string) => boolean = () => false;
@@ -124,7 +223,12 @@ export class WorldHooks {
   readonly mapMarks: (() => readonly MapPlace[])[] = [];
 
   /** What shows on the compass, in metres of the scene. */
-  compassMarks: () => readonly CompassMark[] = () => NO_MARKS;
+  readonly compassMarks: (() => readonly CompassMark[])[] = [];
+
+  /** Whether nobody comes along to where the player is, as onto the sand of an arena. */
+  alone: () => boolean = () => false;
+  /** Who goes with the player, asked every frame. */
+  readonly party: (() => readonly PartyMember[])[] = [];
 
   /** Told every frame, for the name on the HUD; null for nothing in view. */
   readonly aimed = new Emitter<[aim: Aim | null, inReach: boolean]>();

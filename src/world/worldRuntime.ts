@@ -10,20 +10,24 @@ import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
 import { clamp, smoothstep } from '../core/maths/scalar';
 import { atOnce } from '../core/steps';
-import { MAP_PIXEL_METRES, type MapPixel, type MutableVec3, type Vec3 } from '../core/units';
+import type { MapPixel, Vec3 } from '../core/units';
 import { seasonAt } from '../land/weather/season';
 import type { Weather } from '../land/weather/weather';
 import { landMapOf } from '../land/wilderness/sites';
+import { isEnclosed } from '../physics/isEnclosed';
 import { SolidWorld } from '../physics/solidWorld';
 import { PlayerMotor } from '../player/playerMotor';
 import type { Seat } from '../player/sitter';
 import { Renderer } from '../render/renderer';
 import type { FrameFigures } from '../render/types';
+import type { LockWork } from '../rules/character/locks';
 import type { Entity } from '../rules/entity';
+import { placeUnder, threatOf } from '../rules/foes/encounters';
 import { ExteriorScene, type LandAround } from '../scenes/exterior/exteriorScene';
 import type { TownPlan } from '../scenes/exterior/townPlan';
 import type { TownHost, TownStage } from '../scenes/exterior/townStage';
 import type { Arrival } from '../scenes/innerScene';
+import { WornFigures } from '../scenes/people/wornFigure';
 import type { BuildingSite, SceneHost } from '../scenes/scene';
 import { SceneArt } from '../scenes/sceneArt';
 import { SceneController } from '../scenes/sceneController';
@@ -33,16 +37,18 @@ import { type Aim, USE_REACH } from '../scenes/things';
 import { type ReadFile, WorldData } from '../scenes/worldData';
 import { input } from '../systems/input/input';
 import { reportFrame } from '../systems/pageReport';
-import { modEnabled, watchMod } from '../systems/settings/modSettings';
-import { watchSetting } from '../systems/settings/settings';
+import { modEnabled } from '../systems/settings/modSettings';
 import { Terrain } from '../systems/workers/terrain';
 import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
 import { Curtain } from './curtain';
 import { LandWorkshop } from './landAround';
+import type { Landing } from './landings';
+import { nameOfThing } from './lookedAt';
+import { Obstacles } from './obstacles';
+import { followPictureSettings, WILDERNESS } from './pictureSettings';
 import { PlayerControl } from './playerControl';
 import { SkyAbove } from './skyAbove';
-import { Trunks } from './streaming/trunks';
 import { WorldStreamer } from './streaming/worldStreamer';
 import { LivingTowns } from './towns/livingTowns';
 import { WorldHooks } from './worldHooks';
@@ -56,26 +62,28 @@ const [LEAST_BUILDING, MOST_BUILDING] = [2, 5];
 /** The same while one waits for it. */
 const WAITING_BUDGET = 60;
 const LOOK_REACH = 12;
-/** Metres within which the player may bump into somebody before the next frame. */
-const BUMP_REACH = 5;
-
-/** The switch for what stands in the wild. */
-const WILDERNESS = 'worldOfCorvelline';
-
-const GRASS = { off: 0, quarter: 0.25, half: 0.5, full: 1 } as const;
 
 export class WorldRuntime implements SceneHost, TownHost, LandAround {
   readonly clock = new WorldClock(0);
   readonly origin = new FloatingOrigin();
   readonly hooks = new WorldHooks();
   readonly living: LivingTowns;
+  /** Players in their own gear, as they see each other. */
+  readonly figures: WornFigures;
   readonly body: PlayerMotor;
   readonly control: PlayerControl;
   readonly streamer: WorldStreamer;
   readonly controller: SceneController;
   readonly sky: SkyAbove;
-  /** Told before the player is taken to another place: whoever stands about stays behind. */
+  /** An open window stops the world, unless there are others in it. */
+  waits = true;
+  /** Told when the player is taken to another place and the old one still stands: whoever is about stays behind. */
   readonly departing = new Emitter();
+  /** Told when the player stands wherever `moveTo` has taken them. */
+  readonly arrived = new Emitter();
+  sharesLand = false;
+  /** The map pixel that the day's breach has burned. */
+  burnt: MapPixel | null = null;
   /** Told in each frame that is played, after the player has moved. */
   readonly played = new Emitter<[seconds: number]>();
   /** Told while a picture is put together, for whoever adds to it. */
@@ -88,6 +96,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   /** Name of what the player looks at and could use. */
   target = '';
   readonly #curtain: Curtain;
+  #journey: Promise<void> = Promise.resolve();
   readonly #undo: (() => void)[] = [];
   /** Someone waits until all that is in sight stands. */
   waiting = false;
@@ -95,8 +104,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   unseen = false;
   /** A trial that plays by keys is quicker than the picture: so many even moments pass in a frame, and not its time. */
   haste = 0;
-  readonly #trunks = new Trunks();
-  readonly #corner: MutableVec3 = [0, 0, 0];
+  readonly #obstacles: Obstacles;
   #frame = 0;
   #last = 0;
   /** The player stands in the world; before that only the land is built. */
@@ -111,6 +119,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   ) {
     this.player = player;
     const art = new SceneArt(renderer, data);
+    this.figures = new WornFigures(art);
     const collider = new SolidWorld();
     this.body = new PlayerMotor(collider);
     this.control = new PlayerControl(this.body, input);
@@ -128,8 +137,9 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
       stage,
       this,
       terrain,
-      () => seasonAt(this.clock.skyMinutes),
-      () => modEnabled(WILDERNESS),
+      () => seasonAt(this.clock.worldMinutes),
+      () => this.sharesLand || modEnabled(WILDERNESS),
+      (px, py) => this.burnt?.x === px && this.burnt.y === py,
     );
     this.streamer = new WorldStreamer(this.origin, workshop);
     this.origin.register(this.streamer);
@@ -142,7 +152,10 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
       face: (yaw) => this.control.face(yaw),
       curtain: (work) => this.#curtain.change(work),
     });
-    this.#undo.push(input.attach(canvas), ...this.#followSettings(), () => this.control.close());
+    this.#obstacles = new Obstacles(this.body, this.controller, this.streamer);
+    this.#undo.push(input.attach(canvas), ...followPictureSettings(renderer, this.streamer), () =>
+      this.control.close(),
+    );
     const resize = () => renderer.resize(canvas.clientWidth, canvas.clientHeight);
     const watcher = new ResizeObserver(resize);
     watcher.observe(canvas);
@@ -158,56 +171,59 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     return new WorldRuntime(canvas, renderer, data, terrain, player);
   }
 
-  #followSettings(): (() => void)[] {
-    const { renderer, streamer } = this;
-    return [
-      watchMod(WILDERNESS, () => streamer.rebuildAll()),
-      watchSetting('Video', 'LandViewDistance', (landDistance) => {
-        streamer.distance = landDistance;
-        renderer.setLook({ ...renderer.look, landDistance });
-      }),
-      watchSetting('Video', 'RetroPicture', (retro) =>
-        renderer.setLook({ ...renderer.look, style: retro ? 'classic' : 'enhanced' }),
-      ),
-      watchSetting('Video', 'RenderScale', (scale) => renderer.setLook({ ...renderer.look, scale })),
-      watchSetting('Video', 'EnhancedLighting', (on) =>
-        renderer.setLook({ ...renderer.look, bloom: on, shadows: on }),
-      ),
-      watchSetting('Video', 'Grass', (amount) =>
-        renderer.setLook({ ...renderer.look, grass: GRASS[amount] }),
-      ),
-    ];
+  // --- Going places
+
+  /**
+   * The one way in which the player is taken elsewhere: the old scene is left, `departing` is told, the land there
+   * rises, the player enters it, `onward` leads on through a door or onto a deck, and `arrived` is told. Whoever comes
+   * during another journey waits for its end.
+   */
+  moveTo(there: Landing, onward?: () => Promise<unknown>): Promise<void> {
+    const moved = this.#journey.then(() => this.#move(there, onward));
+    this.#journey = moved.catch(() => {});
+    return moved;
   }
 
-  // --- Coming into the world
+  async #move(there: Landing, onward?: () => Promise<unknown>): Promise<void> {
+    await this.until(() => !this.controller.changing);
+    const go = async () => {
+      await this.#landOn(there);
+      try {
+        await onward?.();
+      } finally {
+        this.#spawned = true;
+      }
+    };
+    if (this.#spawned) {
+      await this.#curtain.change(async () => {
+        this.controller.depart();
+        this.departing.emit();
+        this.#spawned = false;
+        await go();
+      }, t('travel.raising'));
+    } else await go();
+    this.arrived.emit();
+  }
 
-  /** Stands the player somewhere in the open as soon as the ground there does. */
-  async arrive(pixel: MapPixel, spot: (corner: Vec3) => Vec3, yaw: number, exactly = false): Promise<void> {
-    this.controller.forceExitToExterior();
-    this.#spawned = false;
-    this.streamer.begin(pixel);
+  /** As soon as the ground there stands. */
+  async #landOn({ pixel, outside, yaw, exactly = false }: Landing): Promise<void> {
+    const { streamer, body, controller } = this;
+    streamer.begin(pixel);
     if (!this.sky.held) this.sky.settle(pixel);
     if (this.#frame === 0) this.#schedule();
-    const at = spot(this.streamer.pixelTranslation(pixel.x, pixel.y));
-    this.body.place(at);
-    await this.until(() => this.streamer.standsAt(at[0], at[2]));
-    this.body.place(
-      exactly && this.body.hasRoom([at[0], at[1] + 0.45, at[2]], 1) ? at : this.#freeGround(at[0], at[2]),
-    );
-    this.control.face(yaw);
-    this.#spawned = true;
-  }
-
-  /** As `arrive`, from one place to another and behind the curtain. */
-  travelTo(pixel: MapPixel, spot: (corner: Vec3) => Vec3, yaw: number): Promise<void> {
-    return this.#curtain.change(() => {
-      this.departing.emit();
-      return this.arrive(pixel, spot, yaw);
-    }, t('travel.raising'));
+    const corner = streamer.pixelTranslation(pixel.x, pixel.y);
+    const at: Vec3 = [corner[0] + outside[0], corner[1] + outside[1], corner[2] + outside[2]];
+    body.place(at);
+    await this.until(() => streamer.standsAt(at[0], at[2]));
+    // The land may have risen since a save was written, or a rock may stand there now.
+    const isUnderground = at[1] < this.groundHeight(at[0], at[2]) - 0.5;
+    const isBuried = isUnderground || isEnclosed(controller.scene.stage.collider, at);
+    const hasRoom = exactly && !isBuried && body.hasRoom([at[0], at[1] + 0.45, at[2]], 1);
+    controller.arrive({ position: hasRoom ? at : this.freeGround(at[0], at[2]), yaw });
   }
 
   /** The nearest place around a point where the body has room under the open sky. */
-  #freeGround(x: number, z: number): Vec3 {
+  freeGround(x: number, z: number): Vec3 {
     const { collider } = this.controller.scene.stage;
     for (let step = 0; step < 200; step++) {
       const angle = step * 2.4;
@@ -238,12 +254,6 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     return smoothstep(4.5, 7, this.clock.hour) * (1 - smoothstep(18, 20.5, this.clock.hour));
   }
 
-  /** Before the way down, or in the middle of the place when it has none. */
-  async moveTo(pixel: MapPixel): Promise<void> {
-    const middle = MAP_PIXEL_METRES / 2;
-    await this.arrive(pixel, ([x, y, z]) => [x + middle, y, z + middle], this.control.camera.yaw);
-  }
-
   /** Into the dungeon under the player's place, by its own way in; false when there is none. */
   async startInDungeon(): Promise<boolean> {
     const town = this.townHere();
@@ -259,23 +269,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const { x, y } = this.streamer.current;
     const region = this.data.maps.getRegionIndex(x, y);
     const land = location?.name ?? (region === null ? '' : (this.data.maps.getRegion(region)?.name ?? ''));
-    return site ? `${this.hooks.buildingName(site)}, ${land}` : land;
-  }
-
-  /** People, and outdoors the trunks of trees. */
-  #findObstacles(): void {
-    const { controller, streamer, body } = this;
-    const { others, pos } = body;
-    others.length = 0;
-    for (const creature of controller.scene.stage.creatures.all) {
-      const { feet } = creature;
-      if (Math.abs(feet[0] - pos[0]) < BUMP_REACH && Math.abs(feet[2] - pos[2]) < BUMP_REACH)
-        others.push(creature);
-    }
-    const ground = controller.mode === 'exterior' ? streamer.here?.ground : null;
-    if (!ground) return;
-    const corner = streamer.pixelTranslation(streamer.current.x, streamer.current.y, this.#corner);
-    this.#trunks.addNear(ground.plants, corner, pos, BUMP_REACH, others);
+    return site ? `${this.buildingName(site)}, ${land}` : land;
   }
 
   /** The town on a map pixel, once it stands. */
@@ -289,6 +283,11 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
       const look = () => (condition() ? resolve() : requestAnimationFrame(look));
       look();
     });
+  }
+
+  /** Between two places: nobody plays, and nothing can be saved. */
+  get changing(): boolean {
+    return !this.#spawned || this.controller.changing;
   }
 
   // --- The frame
@@ -311,7 +310,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const share = clamp(seconds * 1000 * BUILD_SHARE, LEAST_BUILDING, MOST_BUILDING);
     streamer.update(controller.outsidePosition, this.waiting || !this.#spawned ? WAITING_BUDGET : share);
     // Nothing is shown of a world that is not there yet; the last picture stays while the curtain falls over it.
-    if (!this.#spawned || this.unseen || controller.changing) return;
+    if (this.changing || this.unseen) return;
     const { scene } = controller;
     const { position } = control.camera;
     const water = scene.waterAt(position[0], position[2]);
@@ -328,13 +327,18 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     reportFrame(frame);
   }
 
+  /** A moment of a world that goes on although no picture of it is asked for. */
+  passUnseen(): void {
+    this.#step(performance.now());
+  }
+
   /** One moment of play: what the keys say, what comes of it, and what is looked at then. */
   #play(seconds: number): boolean {
     input.update();
-    if (!this.#spawned || this.controller.changing || (!input.playing && this.control.pilot === null))
-      return false;
+    const isHere = input.playing || this.control.pilot !== null;
+    if (this.changing || (!isHere && this.waits)) return false;
     this.live(seconds);
-    this.#aim();
+    if (isHere) this.#aim();
     this.played.emit(seconds);
     return true;
   }
@@ -347,7 +351,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     // Nobody walks on land that is not there yet.
     const { scene } = controller;
     if (scene.mode !== 'exterior' || this.landStands) {
-      this.#findObstacles();
+      this.#obstacles.find();
+      for (const add of this.hooks.inTheWay) add(this.body.others);
       control.move(seconds);
     }
     scene.update(seconds);
@@ -357,9 +362,10 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const { hooks } = this;
     const aim = this.lookedAt();
     const inReach = aim !== null && aim.distance <= Math.max(USE_REACH, aim.thing.reach);
-    this.target = (inReach && aim?.thing.name()) || '';
+    this.target = inReach ? nameOfThing(aim.thing) : '';
     hooks.aimed.emit(aim, inReach);
-    if (aim && inReach && input.pressed('activate')) hooks.touch(aim.thing);
+    if (!aim || !inReach || !input.pressed('activate') || hooks.handsFull() || hooks.atWork()) return;
+    if (!hooks.strikesInstead()) hooks.touch(aim.thing);
   }
 
   lookedAt(): Aim | null {
@@ -396,7 +402,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   minutes(): number {
-    return this.clock.skyMinutes;
+    return this.clock.worldMinutes;
   }
 
   weather(): Weather {
@@ -416,16 +422,35 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   // --- What places and scenes ask
 
   plantsAt({ x, y }: MapPixel): number {
-    return natureArchive(this.data.maps.getClimateIndex(x, y), seasonAt(this.clock.skyMinutes));
+    return natureArchive(this.data.maps.getClimateIndex(x, y), seasonAt(this.clock.worldMinutes));
   }
 
   buildingName(site: BuildingSite): string {
-    return this.hooks.buildingName(site);
+    return this.hooks.buildingName.ask(site) ?? t(`world.building.${site.building.data.buildingType}`);
   }
 
   enterBuilding(site: BuildingSite, way: Found<Portal>): void {
-    const closed = this.hooks.closedDoor(site);
-    if (closed !== null) hudText(closed);
+    const door = this.hooks.door.ask(site) ?? 'open';
+    const refusal = door === 'open' ? null : this.hooks.breakIn(site, door);
+    if (refusal) hudText(refusal.why);
+    else void this.controller.enterInterior(site, way);
+  }
+
+  dungeonName(location: LocationRecord): string {
+    const threat = threatOf(placeUnder(location), this.player.level);
+    return t(`world.danger.${threat}`, { name: location.name });
+  }
+
+  doorName(site: BuildingSite): string {
+    return this.hooks.doorName(site, this.buildingName(site));
+  }
+
+  /** Nobody forces a door that is open. */
+  forceBuilding(site: BuildingSite, way: Found<Portal>, work: LockWork): void {
+    const door = this.hooks.door.ask(site) ?? 'open';
+    if (door === 'open') return;
+    const refusal = this.hooks.breakIn(site, door, work);
+    if (refusal) hudText(refusal.why);
     else void this.controller.enterInterior(site, way);
   }
 
@@ -436,18 +461,25 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   leaveScene(): void {
-    const barred = this.hooks.mayLeave();
+    const why = this.hooks.barredIn.ask();
+    const barred = why === null ? null : this.hooks.tryBarredWay(why);
     if (barred !== null) hudText(barred);
     else void this.controller.leave();
   }
 
   peopleOf: SceneHost['peopleOf'] = (location) => atOnce(this.living.settle(location));
   settleTown: SceneHost['settleTown'] = (location) => this.living.settle(location);
+  houseLook: SceneHost['houseLook'] = (site) => this.hooks.houseLook(site);
+  streetsShunned: SceneHost['streetsShunned'] = () => this.hooks.streetsShunned();
   animalName: SceneHost['animalName'] = (kind) => t(`world.look.${kind}`);
-  personName: SceneHost['personName'] = (person) => this.hooks.personName(person);
-  talkTo: SceneHost['talkTo'] = (person) => this.hooks.talkTo(person);
-  tryLock: SceneHost['tryLock'] = (lock, position) => this.hooks.tryLock(lock, position);
-  harmPlayer: SceneHost['harmPlayer'] = (points, cause) => this.hooks.harmPlayer(points, cause);
+  personName: SceneHost['personName'] = (person) =>
+    this.hooks.personName.ask(person) ?? t('world.look.person');
+  talkTo: SceneHost['talkTo'] = (person) => {
+    if (!this.hooks.talkTo.ask(person)) hudText(this.personName(person));
+  };
+  tryLock: SceneHost['tryLock'] = (lock, work) => this.hooks.tryLock.ask(lock, work) ?? false;
+  lockName: SceneHost['lockName'] = (lock) => this.hooks.lockName(lock);
+  harmPlayer: SceneHost['harmPlayer'] = (points, by) => this.hooks.harmPlayer(points, by);
   showText: SceneHost['showText'] = (id) => this.hooks.showText(id);
 
   climbLadder(end: Vec3): void {
@@ -459,6 +491,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   readNotices: SceneHost['readNotices'] = () => this.hooks.readNotices();
+  readSignpost: SceneHost['readSignpost'] = (pixel) => this.hooks.readSignpost(pixel);
+  pray: SceneHost['pray'] = () => this.hooks.pray();
   playCards: SceneHost['playCards'] = (table) => this.hooks.playCards(table);
 
   playAt(sound: number, position: Vec3, volume = 1, maxDistance = 24): void {

@@ -1,11 +1,18 @@
 /** What the world itself writes into a save: the character, the hour, the weather, and where the player is. */
 
+import { textSeed } from '../core/maths/seed';
 import type { Json, SaveSection } from '../core/saveSection';
-import { CHARACTER_TIME_STAMPS, loadCharacter, writeCharacter } from '../rules/character/savedCharacter';
+import {
+  birthmarksOf,
+  CHARACTER_MOMENTS,
+  loadCharacter,
+  writeCharacter,
+} from '../rules/character/savedCharacter';
+import type { Entity } from '../rules/entity';
 import { pageStorage } from '../systems/pageStorage';
 import { type SaveHost, saveGame } from '../systems/saves/saveGame';
 import { saveSections } from '../systems/saves/saveSections';
-import type { Save } from '../systems/saves/saveSlots';
+import type { Save, SaveSummary } from '../systems/saves/saveSlots';
 import { captureWantedScreenshot } from '../systems/saves/screenshots';
 import { capturePendingScreenshot } from '../systems/saves/thumbnail';
 import { placeOf, readPlace, type SavedPlace, writePlace } from './savedPlace';
@@ -15,6 +22,15 @@ export interface WorldSaves {
   /** Puts a save into the running world; answers where it has the player. */
   restore(save: Save): SavedPlace | null;
   end(): void;
+}
+
+/** What the list of saves tells of a character; `life` is theirs alone. */
+export function summaryOf(
+  character: Entity,
+): Pick<SaveSummary, 'name' | 'level' | 'gold' | 'life' | 'looks'> {
+  const { name, level, gold, race, gender, face = 0 } = character;
+  const life = textSeed(birthmarksOf(character)).toString(36);
+  return { name, level, gold, life, looks: { race, gender, face } };
 }
 
 /**
@@ -27,10 +43,11 @@ export function beginSaves(
   { keep, refusal }: Pick<SaveHost, 'keep' | 'refusal'> = {},
 ): WorldSaves {
   let place: SavedPlace | null = null;
+  let played = 0;
   const sections: SaveSection[] = [
     {
       key: 'character',
-      timeStamps: CHARACTER_TIME_STAMPS,
+      moments: { minutes: CHARACTER_MOMENTS },
       write: () => writeCharacter(world.player),
       load: (raw) => {
         world.player = loadCharacter(raw) ?? world.player;
@@ -38,11 +55,11 @@ export function beginSaves(
     },
     {
       key: 'clock',
-      timeStamps: ['minutes'],
-      write: (): Json => ({ minutes: world.clock.minutes }),
+      moments: { minutes: ['minutes'] },
+      write: (): Json => ({ minutes: world.clock.ownMinutes }),
       load: (raw) => {
         const minutes = (raw as { readonly minutes?: unknown } | undefined)?.minutes;
-        if (typeof minutes === 'number' && minutes >= 0) world.clock.minutes = minutes;
+        if (typeof minutes === 'number' && minutes >= 0) world.clock.ownMinutes = minutes;
       },
     },
     world.sky.section,
@@ -51,6 +68,7 @@ export function beginSaves(
     ...others,
     {
       key: 'place',
+      moments: {},
       write: () => writePlace(placeOf(world)),
       load: (raw) => {
         place = readPlace(raw);
@@ -61,14 +79,16 @@ export function beginSaves(
     ...sections.map((section) => saveSections.register(section)),
     saveGame.begin({
       summary: () => ({
-        name: world.player.name,
-        level: world.player.level,
-        gold: world.player.gold,
+        ...summaryOf(world.player),
         place: world.placeName(),
-        minutes: world.clock.minutes,
+        minutes: world.clock.ownMinutes,
+        played: Math.round(played),
       }),
-      refusal: () => refusal?.() ?? (world.controller.changing ? 'menu.save.notHereWhy' : undefined),
+      refusal: () => refusal?.() ?? (world.changing ? 'menu.save.notHereWhy' : undefined),
       ...(keep ? { keep } : {}),
+    }),
+    world.played.on((seconds) => {
+      played += seconds;
     }),
     world.drawn.on(() => {
       capturePendingScreenshot(world.canvas, pageStorage);
@@ -79,6 +99,7 @@ export function beginSaves(
     restore(save) {
       place = null;
       saveGame.restore(save);
+      played = save.info.played ?? 0;
       return place;
     },
     end() {

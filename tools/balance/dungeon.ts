@@ -5,11 +5,10 @@ import { type RandomSource, rollBetween, seededRandom } from '../../src/core/ran
 import { practise } from '../../src/rules/character/practise';
 import { MAGIC_SCHOOLS } from '../../src/rules/character/skills';
 import { isDead } from '../../src/rules/character/vitals';
+import { maxEncumbrance } from '../../src/rules/combat/characterValues';
 import { isMaterialTooWeak } from '../../src/rules/combat/damageRules';
-import { maxEncumbrance } from '../../src/rules/combat/formulas';
 import type { Entity, Skill } from '../../src/rules/entity';
-import { createFoe } from '../../src/rules/foes/createFoe';
-import { drawFoe, type EncounterPlace } from '../../src/rules/foes/encounters';
+import { type EncounterPlace, meetFoe } from '../../src/rules/foes/encounters';
 import { isArrow } from '../../src/rules/items/condition';
 import { equipItem, slotsFor, wearRefusal } from '../../src/rules/items/equip';
 import { SLOT } from '../../src/rules/items/equipSlots';
@@ -142,7 +141,7 @@ export function exploreDungeon(person: Entity, place: EncounterPlace, seed: numb
   const run: Run = { deaths: 0, killers: [], avoided: 0, hoursRested: 0, fights: 0 };
   const rooms = rollBetween(random, FOES_FEWEST, FOES_MOST);
   for (let room = 0; room < rooms; room++) {
-    const foe = createFoe(drawFoe(place, person.level, random, room / rooms), person.level, random);
+    const foe = meetFoe(place, person.level, random, room / rooms);
     if (foe.level > person.level + TOO_STRONG || !canHurt(person, foe)) {
       run.avoided += 1;
       continue;

@@ -3,12 +3,11 @@
 import { type RandomSource, seededRandom } from '../../src/core/random';
 import { isAffected, skillOf } from '../../src/rules/character/attributes';
 import { isDead } from '../../src/rules/character/vitals';
-import { isMaterialTooWeak } from '../../src/rules/combat/damageRules';
-import { calculateAttackDamage } from '../../src/rules/combat/formulas';
+import { calculateAttackDamage, isMaterialTooWeak } from '../../src/rules/combat/damageRules';
 import { weaponSkillOf } from '../../src/rules/combat/hitRules';
 import { foeSecondsBetweenBlows, secondsBetweenBlows } from '../../src/rules/combat/tempo';
 import { wound } from '../../src/rules/combat/wound';
-import type { Entity, SpellRecord } from '../../src/rules/entity';
+import { type Entity, RANGE, type SpellRecord } from '../../src/rules/entity';
 import { foeRow } from '../../src/rules/foes/foeTable';
 import { isArrow } from '../../src/rules/items/condition';
 import { equipItem, unequipItem, wearRefusal } from '../../src/rules/items/equip';
@@ -94,7 +93,7 @@ function actPlayer(player: Entity, foe: Entity, distance: number, random: Random
     if (took > 0) return took;
   }
   const spell = prefersSpells(player, foe) ? knownSpell(player, 'damage') : undefined;
-  if (spell && (spell.rangeType >= 3 || distance <= 0)) {
+  if (spell && (spell.rangeType >= RANGE.target || distance <= 0)) {
     payForSpell(player, spell);
     applySpell(player, foe, spell, random);
     return SECONDS_TO_CAST;
@@ -111,7 +110,7 @@ function actPlayer(player: Entity, foe: Entity, distance: number, random: Random
 function actFoe(foe: Entity, player: Entity, distance: number, random: RandomSource): number {
   const spell =
     random() < 0.35 ? knownSpell(foe, foe.health < foe.maxHealth / 3 ? 'heal' : 'damage') : undefined;
-  if (spell && (spell.rangeType >= 3 || distance <= 0)) {
+  if (spell && (spell.rangeType >= RANGE.target || distance <= 0)) {
     payForSpell(foe, spell);
     applySpell(foe, does(spell, 'heal') ? foe : player, spell, random);
     return SECONDS_TO_CAST + 0.5;

@@ -1,9 +1,10 @@
 /**
- * Lets a hundred characters of every class fight, level and shop, prints where a class starves or runs away,
- * and fails when one of the promises of the balance is broken. With --overhaul by the second set of combat rules.
+ * Lets a hundred characters of every class fight, level and shop, prints where a class starves or runs away and which
+ * of the arena's foes are too strong, and fails when one of the promises of the balance is broken. With --overhaul by the second set of combat rules.
  */
 
 import { useCombatModules } from '../../src/rules/combat/overhaul';
+import { arena } from './arena';
 import { careers } from './careers';
 import { duels } from './duels';
 import { brokenPromises } from './promises';
@@ -13,6 +14,8 @@ useCombatModules(() => process.argv.includes('--overhaul'));
 for (const row of duels(300)) console.log(row);
 console.log('');
 for (const row of careers(100)) console.log(row);
+console.log('');
+for (const row of arena(20)) console.log(row);
 const broken = brokenPromises({ fights: 1000, lives: 100 });
 for (const promise of broken) console.error(`\n✘ ${promise}`);
 if (broken.length > 0) process.exitCode = 1;

@@ -34,6 +34,7 @@ export class App {
   shell: Shell | null = null;
   private readonly runtime: WatchedRuntime;
   private readonly throwAway: boolean;
+  private readonly ended: Promise<void>;
 
   private constructor(start: AppStart) {
     this.throwAway = start.storageRoot === undefined;
@@ -44,8 +45,13 @@ export class App {
     const { version } = JSON.parse(readFileSync(path.join(appFolder, 'package.json'), 'utf8')) as {
       version: string;
     };
+    let ended = () => {};
+    this.ended = new Promise((resolve) => {
+      ended = resolve;
+    });
     this.runtime = new WatchedRuntime(
       {
+        ended,
         program,
         headless: true,
         facts: {
@@ -53,6 +59,7 @@ export class App {
           appFolder,
           appVersion: version,
           packaged: start.copy !== undefined,
+          locale: 'en',
           arguments: start.play ? ['--play'] : [],
           engine: { name: 'node', version: process.versions.node },
         },
@@ -97,10 +104,8 @@ export class App {
   }
 
   async close(): Promise<void> {
-    const ended = new Promise<void>((resolve) => this.runtime.onQuit(resolve));
-    if (this.runtime.windows.length === 0) this.runtime.quit();
-    for (const window of this.runtime.windows) window.destroy();
-    await ended;
+    await this.runtime.end();
+    await this.ended;
     if (this.throwAway)
       rmSync(this.storageRoot, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
   }

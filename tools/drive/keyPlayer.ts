@@ -1,16 +1,24 @@
 /** Someone who plays the real application by keys alone, and reads what stands in its windows. */
 
+import type { AppWindow } from '../../app/runtime/browser/appWindow';
 import type { Session } from '../../app/runtime/browser/devtools';
 import { App, type AppStart, press, until, value } from './app';
 
 const TITLE = 'document.querySelector(".layer:not([inert]) .window h2")?.textContent ?? ""';
+/** Some window is open, with a title or without. */
+const IS_ASKED = 'document.querySelector(".layer:not([inert])") !== null';
+const WORDS = 'document.querySelector(".layer:not([inert])")?.textContent ?? ""';
 const FOCUSED = 'document.querySelector(":focus")?.textContent?.trim() ?? ""';
 const IN_WORLD = 'document.querySelector(".hud") !== null && document.querySelector(".loading") === null';
 const MOST_CONTROLS = 60;
 
+/** A name as the hands look for it. */
+export const quoted = (name: string): string => name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+
 /** What the hands in the page say of where they are. */
 interface Surroundings {
   readonly place: string;
+  readonly mode: string;
   readonly health: number;
   readonly gold: number;
   readonly carried: readonly string[];
@@ -23,14 +31,32 @@ interface Surroundings {
 export class KeyPlayer {
   private constructor(
     readonly app: App,
-    private readonly page: Session,
+    private shown: AppWindow,
   ) {}
 
-  static async start(start: AppStart): Promise<KeyPlayer> {
+  private get page(): Session {
+    return this.shown.page;
+  }
+
+  /** A place that is named needs its seconds until it stands. */
+  static async start(start: AppStart, seconds?: number): Promise<KeyPlayer> {
     const app = await App.start({ play: true, query: 'hands', ...start });
     const window = await app.window('game');
-    await app.loaded(window);
-    return new KeyPlayer(app, window.page);
+    await app.loaded(window, seconds);
+    return new KeyPlayer(app, window);
+  }
+
+  /** The game closes its window and opens another; one plays on there. */
+  async opensAnew(): Promise<void> {
+    await until('the window to close', () => this.shown.isClosed || undefined);
+    this.shown = await this.app.window('game');
+    await this.app.loaded(this.shown);
+  }
+
+  /** A small picture: large ones are much for a machine without a graphics card that has other things to do. */
+  async looksThroughKeyhole(): Promise<void> {
+    const size = { width: 480, height: 300, deviceScaleFactor: 1, mobile: false };
+    await this.page.send('Emulation.setDeviceMetricsOverride', size);
   }
 
   press(key: string): Promise<void> {
@@ -58,11 +84,16 @@ export class KeyPlayer {
     ) as Promise<true>;
   }
 
+  /** Of the window on top; '' is none. */
+  title(): Promise<string> {
+    return this.read(TITLE);
+  }
+
   /** Waits for a window by its title; '' is none. */
   async window(title: string): Promise<void> {
     let seen = '';
     const look = async () => {
-      seen = await this.read<string>(TITLE);
+      seen = await this.title();
       return seen === title ? true : undefined;
     };
     await until(`the window "${title}"`, look, 30).catch((error: Error) => {
@@ -72,8 +103,7 @@ export class KeyPlayer {
 
   /** Waits until the top window says so. */
   async hears(words: string): Promise<void> {
-    const text = 'document.querySelector(".layer:not([inert])")?.textContent';
-    await this.#until(`the words "${words}"`, `(${text} ?? "").includes(${JSON.stringify(words)})`, 30);
+    await this.#until(`the words "${words}"`, `(${WORDS}).includes(${JSON.stringify(words)})`, 30);
   }
 
   /** Goes on from the title until the light lies on an entry of the menu, and presses it. */
@@ -118,29 +148,66 @@ export class KeyPlayer {
     return this.read(`hands.${deed}(...${JSON.stringify(args)})`);
   }
 
+  /** Waits until there is such a thing around. */
+  async sees(kind: string, name: string): Promise<void> {
+    await this.#until(name, `hands.stands(${JSON.stringify(kind)}, ${JSON.stringify(name)})`, 60);
+  }
+
   look(): Promise<Surroundings> {
     return this.read('hands.look()');
   }
 
   /** Speaks to one after the other until somebody has an answer to that. */
   async askFor(topic: string): Promise<void> {
+    if (!(await this.speaksAround(() => this.asks(topic))))
+      throw new Error(`Nobody here knows of "${topic}".`);
+  }
+
+  /** Asks that, where whoever one speaks to may be asked it, and hears the answer. */
+  async asks(topic: string): Promise<boolean> {
+    const before = await this.read<string>(WORDS);
+    if (!before.includes(topic)) return false;
+    await this.choose(topic);
+    await this.#until('an answer', `!${JSON.stringify(['', before])}.includes(${WORDS})`, 10);
+    return true;
+  }
+
+  /** Speaks to one after the other until somebody has what one wants; false when nobody does. */
+  async speaksAround(hasIt: () => Promise<boolean>): Promise<boolean> {
     for (const thing of (await this.look()).things) {
       const [kind, name = ''] = thing.split(': ');
-      if (kind !== 'person' || !(await this.does('use', 'person', name))) continue;
-      await this.window(name);
-      if (await this.read<boolean>(`document.body.textContent.includes(${JSON.stringify(topic)})`)) {
-        await this.choose(topic);
-        return;
-      }
-      await this.press('Escape');
-      await this.window('');
+      if (kind !== 'person' || !(await this.does('use', 'person', quoted(name)))) continue;
+      // People walk about: another may have stepped in between, who can be asked as well.
+      await this.#until('somebody to speak', IS_ASKED, 30);
+      if (await hasIt()) return true;
+      await this.takesLeave();
     }
-    throw new Error(`Nobody here knows of "${topic}".`);
+    return false;
+  }
+
+  /** Closes whatever is open. A second Escape, while the first is still at work, would open the menu. */
+  async takesLeave(): Promise<void> {
+    while (await this.read<boolean>(IS_ASKED)) {
+      await this.press('Escape');
+      await this.#until('the window to close', `!(${IS_ASKED})`, 3).catch(() => {});
+    }
+  }
+
+  /** Sleeps where one may; false where there is no peace for it. */
+  async sleeps(): Promise<boolean> {
+    await this.press('KeyR:200');
+    if ((await this.title()) !== 'Rest') return false;
+    await this.#sleep();
+    return true;
   }
 
   async sleep(): Promise<void> {
     await this.press('KeyR');
     await this.window('Rest');
+    await this.#sleep();
+  }
+
+  async #sleep(): Promise<void> {
     await this.choose('Sleep until you are well');
     await this.#until(
       'the end of the sleep',
@@ -153,6 +220,7 @@ export class KeyPlayer {
 
   /** Goes to another place, through whatever leads there. */
   async goThrough(way: string, mode: string): Promise<boolean> {
+    await this.sees('portal', way);
     if (!(await this.does('use', 'portal', way))) return false;
     await this.#until(way, `hands.look().mode === '${mode}'`, 60);
     return true;
@@ -164,14 +232,16 @@ export class KeyPlayer {
     for (let life = 0; life < 5; life++) {
       if (await part()) return;
       const { health } = await this.look();
-      if (health > 0)
-        throw new Error(`There is no way on: ${what}. There is "${await this.read<string>(TITLE)}".`);
-      await this.#until('the end', 'document.querySelector(".death") !== null', 20);
-      await this.choose('Load');
-      await this.window('Load Game');
-      await this.press('Enter');
-      await this.#until('another life', `(${IN_WORLD}) && hands.look().health > 0`, 120);
+      if (health > 0) throw new Error(`There is no way on: ${what}. There is "${await this.title()}".`);
+      await this.riseAgain();
     }
     throw new Error(`It is too hard for anyone: ${what}.`);
+  }
+
+  /** From death back to the newest save. */
+  async riseAgain(): Promise<void> {
+    await this.#until('the end', 'document.querySelector(".death") !== null', 20);
+    await this.choose('Load');
+    await this.#until('another life', `(${IN_WORLD}) && hands.look().health > 0`, 120);
   }
 }

@@ -5,6 +5,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { KeyPlayer } from '../drive/keyPlayer';
+import { becomesAnybody, wakes } from '../drive/newCharacter';
 
 const dataFolder = path.resolve('build/province');
 const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-evening-'));
@@ -18,18 +19,8 @@ afterEach(async () => {
 test('from New Game out of the dungeon to a room at the inn, and back there after a night', async () => {
   player = await KeyPlayer.start({ dataFolder, storageRoot });
   await player.fromTitle('New Game');
-  await player.window('Who are your people?');
-  await player.choose('Surprise me');
-  await player.window('This is you');
-  await player.choose('Begin');
-  await player.inWorld();
-
-  // Somebody tells how one came here, and offers to explain the rest.
-  await player.hears('Cold stone');
-  await player.press('Escape');
-  await player.hears('a small voice');
-  await player.choose('No');
-  await player.window('');
+  await becomesAnybody(player);
+  await wakes(player, false);
 
   // What one wears comes off and goes on again.
   const worn = () => player!.read<number>('document.querySelectorAll(".item.worn").length');
@@ -53,12 +44,12 @@ test('from New Game out of the dungeon to a room at the inn, and back there afte
   expect((await player.look()).carried).toContain('Iron Shortsword');
 
   await player.dare('the rat', () => player!.does('fight', 'Giant Rat'));
-  await player.dare('the skeleton', () => player!.does('fight', 'Skeletal Warrior'));
-  await player.sleep();
   await player.dare(
-    'out through the grating',
-    async () => (await player!.does('use', 'lever')) && player!.goThrough('Way out', 'exterior'),
+    'the watchman behind the grating',
+    async () => (await player!.does('use', 'lever')) && player!.does('fight', 'Skeletal Warrior'),
   );
+  await player.sleep();
+  await player.dare('out into the day', () => player!.goThrough('Way out', 'exterior'));
   await player.dare('the road to the inn', () => player!.goThrough(' Inn$', 'interior'));
 
   const { gold } = await player.look();
@@ -79,6 +70,7 @@ test('from New Game out of the dungeon to a room at the inn, and back there afte
   player = await KeyPlayer.start({ dataFolder, storageRoot });
   await player.fromTitle('Continue');
   await player.inWorld();
-  expect(await player.look()).toEqual(evening);
+  // A messenger may come with a letter at any moment.
+  expect(await player.look()).toEqual({ ...evening, carried: expect.arrayContaining([...evening.carried]) });
   expect(player.app.errors).toEqual([]);
 }, 600_000);

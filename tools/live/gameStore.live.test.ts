@@ -13,8 +13,8 @@ import {
 import os from 'node:os';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { sha256 } from '../../app/lib/gameChannel';
-import { openGameStore } from '../../app/lib/gameStore';
+import { sha256 } from '../../app/updates/gameFormat';
+import { openGameStore } from '../../app/updates/gameStore';
 import { buildTool } from '../../scripts/run.mjs';
 import { filesIn } from '../release/pack';
 import { INSTALLED, installedSeed, pagesOf } from './storeLife/versions';

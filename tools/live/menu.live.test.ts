@@ -26,28 +26,40 @@ afterEach(async () => {
 
 /** Runs in the page: every text that is cut off, leaves the screen or lies over another one. */
 function textFaults(): string[] {
-  const top = document.querySelector('.layer:not([inert]) .window') ?? document.querySelector('.home');
+  const top =
+    document.querySelector('.layer:not([inert]) :is(.window, .art-window, .told)') ??
+    document.querySelector('.home');
+  if (!top) return ['nothing is there'];
   const found: string[] = [];
-  const texts: { text: string; box: DOMRect }[] = [];
-  const walker = document.createTreeWalker(top!, NodeFilter.SHOW_TEXT);
+  const texts: { text: string; box: DOMRect; paragraph: Element | null }[] = [];
+  const walker = document.createTreeWalker(top, NodeFilter.SHOW_TEXT);
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
     const text = node.textContent!.trim();
     const parent = node.parentElement!;
     const range = document.createRange();
     range.selectNodeContents(node);
     const box = range.getBoundingClientRect();
-    const list = parent.closest('.body')?.getBoundingClientRect();
-    if (!text || box.width === 0 || (list && (box.top < list.top || box.bottom > list.bottom))) continue;
-    const frame = parent.closest('button, label, .window, .home')!.getBoundingClientRect();
+    const lists = [parent.closest('.places, .scrolled, .columns'), parent.closest('.body')];
+    const isScrolledAway = lists.some((list) => {
+      const edge = list?.getBoundingClientRect();
+      return edge && (box.top < edge.top || box.bottom > edge.bottom);
+    });
+    if (!text || box.width === 0 || isScrolledAway) continue;
+    const frame = parent
+      .closest('button, label, .window, .art-window, .told, .home')!
+      .getBoundingClientRect();
     if (box.left < frame.left - 1 || box.right > frame.right + 1 || box.right > innerWidth)
       found.push(`cut: ${text}`);
+    // Words of one paragraph follow each other, and the boxes of several lines hold each other.
+    const paragraph = parent.closest('p');
     for (const other of texts) {
+      if (paragraph && paragraph === other.paragraph) continue;
       const wide = Math.min(box.right, other.box.right) - Math.max(box.left, other.box.left);
       const high = Math.min(box.bottom, other.box.bottom) - Math.max(box.top, other.box.top);
       // Lines stand close: their boxes may touch, their letters not.
       if (wide > 2 && high > box.height * 0.3) found.push(`over each other: ${text} | ${other.text}`);
     }
-    texts.push({ text, box });
+    texts.push({ text, box, paragraph });
   }
   return found;
 }
@@ -77,6 +89,38 @@ test('no text of a menu page is cut or covered, in English, 40 % longer and in J
   }
   expect(faults).toEqual([]);
 }, 120_000);
+
+test('the windows of the world are readable in both skins, from a small screen to a wall, and open at once', async () => {
+  const { page } = await start({ query: 'lab=windows' });
+  await value(page, 'document.documentElement.style.visibility = "hidden"');
+  const names = await value<string[]>(page, 'windowNames');
+  const faults: string[] = [];
+  const took = new Map<string, number>();
+  for (const skin of ['enhanced', 'classic']) {
+    await value(page, `wear('${skin}')`);
+    for (const [width, height] of [
+      [1024, 640],
+      [1280, 800],
+      [3840, 2160],
+    ] as const) {
+      const screen = { width, height, deviceScaleFactor: 1, mobile: false };
+      await page.send('Emulation.setDeviceMetricsOverride', screen);
+      for (const words of ['', 'long']) {
+        await value(page, `speak('${words}')`);
+        for (const name of names) {
+          const ms = await value<number>(page, `turnTo('${name}')`);
+          took.set(name, Math.min(ms, took.get(name) ?? Infinity));
+          const drawn = 'new Promise((done) => setTimeout(done, 20))';
+          const found = await value<string[]>(page, `${drawn}.then(${textFaults})`);
+          faults.push(...found.map((fault) => `${name}, ${skin}, ${width} (${words}): ${fault}`));
+        }
+      }
+    }
+  }
+  expect(faults).toEqual([]);
+  // The quickest of many: a busy machine is no fault of the window's.
+  expect([...took].filter(([, ms]) => ms > 50)).toEqual([]);
+}, 180_000);
 
 test('a setting changed by keys alone works at once and is there at the next start', async () => {
   const { app, page } = await start({});

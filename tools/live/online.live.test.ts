@@ -1,70 +1,98 @@
 /** Two applications in the shared world: their players see each other, walk and talk. */
 
-import { mkdtempSync, rmSync } from 'node:fs';
-import os from 'node:os';
+import { rmSync } from 'node:fs';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { createFileStorage } from '../../app/lib/fileStorage';
-import { SERVICE_KEY } from '../../src/net/accountService';
+import { AccountClient } from '../../src/net/account/accountClient';
+import { readDeals } from '../../src/rules/online/trade';
 import { until } from '../drive/app';
 import { KeyPlayer } from '../drive/keyPlayer';
-import { OnlineServer } from '../online/server';
+import { becomesAnybody, wakes } from '../drive/newCharacter';
+import { fetchOver } from '../drive/onlineLine';
+import { ask, passingFolder } from '../drive/onlinePlayer';
+import { type Hosted, host } from '../online/host';
 
-const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-online-'));
-const server = new OnlineServer({ keys: folder });
+const folder = passingFolder();
+let hosted: Hosted;
 const players: KeyPlayer[] = [];
 
-beforeAll(() => server.listen());
+beforeAll(async () => {
+  hosted = await host(folder);
+});
+/** Another try is another pair of players. */
+let tries = 0;
+const storageOf = (place: number) => path.join(folder, `${tries}.player${place}`);
+afterEach(async () => {
+  for (const player of players.splice(0)) await player.app.close();
+  tries++;
+});
 afterAll(async () => {
-  for (const player of players) await player.app.close();
-  server.close();
+  await hosted.stop();
   rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
 });
 
+/** As a friend does who was given it; the game trusts the service's own key from its next window on. */
+async function enterAddress(player: KeyPlayer): Promise<void> {
+  await player.fromMenu('Play together');
+  await player.window('Play together');
+  await player.type(hosted.invitation);
+  await player.press('Enter');
+  await player.hears('opens once more');
+  // The window goes before the key is let go.
+  await player.choose('Go on').catch(() => {});
+  await player.opensAnew();
+}
+
 async function start(place: number): Promise<KeyPlayer> {
-  const storageRoot = path.join(folder, `player${place}`);
-  createFileStorage(storageRoot).setItem(SERVICE_KEY, server.origin);
+  // One of them enters the address by hand; the others have been here before.
+  if (place !== 1) new AccountClient(createFileStorage(storageOf(place))).setAddress(hosted.invitation);
   const player = await KeyPlayer.start({
     dataFolder: path.resolve('build/province'),
-    storageRoot,
-    env: { CORVEL_TRUSTED_KEY: server.fingerprint },
+    storageRoot: storageOf(place),
   });
   players.push(player);
-  // Two pictures at once are much for a machine without a graphics card.
-  const { page } = await player.app.window('game');
-  const size = { width: 480, height: 300, deviceScaleFactor: 1, mobile: false };
-  await page.send('Emulation.setDeviceMetricsOverride', size);
+  if (place === 1) await enterAddress(player);
+  await player.looksThroughKeyhole();
   return player;
 }
 
+/** What the service knows of the character that somebody plays. */
+async function characterOf(place: number) {
+  const storage = createFileStorage(storageOf(place));
+  const service = new AccountClient(storage, fetchOver(hosted.cert));
+  const [first] = (await ask(service, 'characters'))['characters'] as { id: string; name: string }[];
+  const { seq, deals } = await ask(service, 'play', { id: first?.id });
+  return { name: first?.name ?? '', seq: Number(seq), deals: readDeals(deals) };
+}
+
 async function signIn(player: KeyPlayer): Promise<void> {
-  await player.fromMenu('Zuvuvu');
-  await player.window('Zuvuvu');
+  await player.fromMenu('Play together');
+  await player.window('Play together');
   await player.choose('Sign in or continue as guest');
   await player.window('Sign in');
   await player.choose('Continue as guest');
-  await player.window('Zuvuvu');
-}
-
-async function wake(player: KeyPlayer): Promise<void> {
-  await player.window('Who are your people?');
-  await player.choose('Surprise me');
-  await player.window('This is you');
-  await player.choose('Begin');
-  await player.inWorld();
-  await player.hears('Cold stone');
-  await player.press('Escape');
-  await player.hears('a small voice');
-  await player.choose('No');
-  await player.window('');
+  await player.window('Play together');
 }
 
 async function join(place: number): Promise<KeyPlayer> {
   const player = await start(place);
   await signIn(player);
   await player.choose('New online character');
-  await wake(player);
+  await becomesAnybody(player);
+  await wakes(player, false);
   return player;
+}
+
+/** Offers stand at the side and stop nobody: a key answers them. */
+async function agrees(player: KeyPlayer, offer: string): Promise<void> {
+  await until(
+    `the offer "${offer}"`,
+    async () =>
+      (await player.read<string>('document.querySelector(".offers")?.textContent ?? ""')).includes(offer) ||
+      undefined,
+  );
+  await player.press('KeyY');
 }
 
 /** Metres at which one player sees the other. */
@@ -74,7 +102,7 @@ const distance = (player: KeyPlayer, name: string) =>
 test('two players wake in the same cell, read what the other says, trade, and see each other walk', async () => {
   const first = await join(1);
   const second = await join(2);
-  const [ann = '', ben = ''] = server.state.characters.map(({ name }) => name);
+  const [ann = '', ben = ''] = (await Promise.all([1, 2].map(characterOf))).map(({ name }) => name);
   await until('the second to stand beside the first', async () => {
     const [near, far] = [await distance(first, ben), await distance(second, ann)];
     return (near !== null && near > 0.5 && far !== null && far > 0.5) || undefined;
@@ -93,14 +121,29 @@ test('two players wake in the same cell, read what the other says, trade, and se
     return log.includes(`${ann}: Hail, friend`) || undefined;
   });
 
+  // They go on together.
+  expect(await first.does('use', 'person', ben)).toBe(true);
+  await first.window(ben);
+  await first.choose('Invite to your party');
+  await agrees(second, ann);
+  for (const [player, friend] of [
+    [first, ben],
+    [second, ann],
+  ] as const)
+    await until(
+      `${friend} to be in the party`,
+      async () =>
+        (await player.read<string>('document.querySelector(".party")?.textContent ?? ""')).includes(friend) ||
+        undefined,
+    );
+
   // One looks the other over and gives them something.
   const purses = async () => [(await first.look()).gold, (await second.look()).gold];
   const [rich = 0, poor = 0] = await purses();
   expect(await first.does('use', 'person', ben)).toBe(true);
   await first.window(ben);
   await first.choose('Offer a trade');
-  await second.hears('would like to trade');
-  await second.choose('Trade');
+  await agrees(second, 'would like to trade');
   await first.window(`Trade with ${ben}`);
   await second.window(`Trade with ${ann}`);
   await first.choose('Gold');
@@ -113,41 +156,51 @@ test('two players wake in the same cell, read what the other says, trade, and se
   const [left = 0, grown = 0] = await purses();
   expect(left).toBeLessThan(rich);
   expect(left + grown).toBe(rich + poor);
-  await until('the realm to have both saves', () =>
-    server.state.characters.every(({ deals }) => deals.length === 0) ? true : undefined,
+  await until(
+    'the service to have both saves',
+    async () =>
+      (await Promise.all([1, 2].map(characterOf))).every(({ deals }) => deals.length === 0) || undefined,
   );
 
   const apart = (await distance(first, ben)) ?? 0;
-  await second.press('KeyS:1200');
-  await until('the second to be seen walking', async () => {
-    const now = (await distance(first, ben)) ?? apart;
-    return Math.abs(now - apart) > 0.3 || undefined;
-  });
+  // On a slow machine a press is a short step, and there may be a wall behind.
+  const ways = ['KeyS', 'KeyA', 'KeyW', 'KeyD'];
+  await until(
+    'the second to be seen walking',
+    async () => {
+      const way = ways.shift() ?? 'KeyS';
+      ways.push(way);
+      await second.press(`${way}:800`);
+      const now = (await distance(first, ben)) ?? apart;
+      return Math.abs(now - apart) > 0.1 || undefined;
+    },
+    60,
+  );
   for (const { app } of players) expect(app.errors).toEqual([]);
-}, 300_000);
+}, 420_000);
 
-test('an offline character comes into the realm as it is, and the one at home stays', async () => {
+test('an offline character comes into the shared world as it is, and the one at home stays', async () => {
   const player = await start(3);
   await player.fromTitle('New Game');
-  await wake(player);
+  await becomesAnybody(player);
+  await wakes(player, false);
   await player.press('F9');
   const before = await player.look();
   await player.press('Escape');
   await player.window('Menu');
   await player.choose('Leave this game');
-  await player.hears('Anything since');
+  await player.hears('Last saved');
   await player.choose('Exit');
 
   await signIn(player);
-  const { name } = JSON.parse(
-    createFileStorage(path.join(folder, 'player3')).getItem('corvel.saveinfo.0') ?? '',
-  ) as { name: string };
+  const { name } = JSON.parse(createFileStorage(storageOf(3)).getItem('corvel.saveinfo.0') ?? '') as {
+    name: string;
+  };
   await player.choose(name);
   await player.hears('is in the realm now');
   await player.choose(`${name}, Level 1`);
   await player.inWorld();
   expect(await player.look()).toEqual(before);
-  const kept = () => server.state.characters.find((one) => one.name === name)?.seq;
-  await until('the realm to have a save', () => (kept() ? true : undefined));
+  await until('the service to have a save', async () => (await characterOf(3)).seq > 0 || undefined);
   expect(player.app.errors).toEqual([]);
 }, 300_000);

@@ -1,7 +1,16 @@
 /** The application as a process of its own: started twice, and killed. */
 
-import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, lstatSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import {
+  cpSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, test } from 'vitest';
@@ -38,4 +47,34 @@ test('a second start ends by itself; after a kill the next start plays', async (
   await next.close();
   expect(existsSync(path.join(storageRoot, 'instance.sock'))).toBe(false);
   rmSync(storageRoot, { recursive: true, force: true, maxRetries: 5 });
+});
+
+test.each([
+  ['during a look at a drive that hangs', ['--play'], 'kelth2Probe'],
+  ['while the launcher is open', [], 'corvel-launcher-'],
+])('ended %s, it leaves no process and no folder behind', async (_, args, sign) => {
+  const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-process-'));
+  const [copy, temporary, storageRoot] = ['copy', 'temporary', 'root'].map((name) => path.join(folder, name));
+  cpSync('build/shell', copy!, { recursive: true });
+  writeFileSync(path.join(copy!, 'kelth2Probe.mjs'), 'setInterval(() => {}, 1000);');
+  for (const made of [temporary!, storageRoot!]) mkdirSync(made);
+  writeFileSync(path.join(storageRoot!, 'config.json'), JSON.stringify({ kelth2Path: PROVINCE }));
+  const child = spawn(process.execPath, [path.join(copy!, 'main.mjs'), ...args], {
+    env: { ...process.env, TMPDIR: temporary, CORVEL_USER_DATA: storageRoot, CORVEL_HEADLESS: '1' },
+    stdio: 'inherit',
+  });
+  const others = () => {
+    const running = execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' }).split('\n');
+    return running.filter((line) => line.includes(folder) && !line.includes(`${child.pid} `));
+  };
+  await until(sign, () => others().some((line) => line.includes(sign)) || undefined);
+  // A browser that is still starting cannot clean up after itself.
+  const standing = (name: string) => existsSync(path.join(temporary!, name, 'Default', 'Preferences'));
+  if (args.length === 0)
+    await until('the launcher', () => readdirSync(temporary!).some(standing) || undefined);
+  const gone = ended(child);
+  child.kill('SIGTERM');
+  expect(await gone).toBe(0);
+  expect([others(), readdirSync(temporary!)]).toEqual([[], []]);
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });

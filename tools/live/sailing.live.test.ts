@@ -24,9 +24,17 @@ test('a boat is rowed, saved on the water, and there again with the player at he
   await app.loaded(window, 120);
   const { page } = window;
   const saved = async (): Promise<SavedBoats> => {
+    const kept = () => value<string | null>(page, `corvelShell.storage.getItem('corvel.save.0')`);
+    const before = await kept();
     await press(page, 'F9');
-    await pause(300);
-    const save = await value<string>(page, `corvelShell.storage.getItem('corvel.save.0')`);
+    const save = await until(
+      'the save',
+      async () => {
+        const now = await kept();
+        return now !== null && now !== before ? now : undefined;
+      },
+      20,
+    );
     return JSON.parse(save).sections.boats as SavedBoats;
   };
   const before = (await saved()).boats[0]!;

@@ -28,7 +28,9 @@ const question = (window: AppWindow) =>
   until(
     'a question',
     async () =>
-      (await value<string>(window.page, `${QUESTION}?.querySelector('h1')?.textContent ?? ''`)) || undefined,
+      (await value<string>(window.page, `${QUESTION}?.querySelector('h1')?.textContent ?? ''`).catch(
+        () => '',
+      )) || undefined,
   );
 const buttonOf = (label: string) =>
   `[...(${QUESTION}?.querySelectorAll('button') ?? [])].find((one) => one.textContent === '${label}')`;
@@ -103,8 +105,9 @@ test('a folder that is gone brings the launcher, which says so and takes another
     async () =>
       (await value<boolean>(launcher.page, '!document.querySelector("#play").disabled')) || undefined,
   );
+  // The province beside the application is kept by its name, so that the choice outlives a move of the whole copy.
   expect(JSON.parse(readFileSync(path.join(app.storageRoot, 'config.json'), 'utf8'))).toMatchObject({
-    kelth2Path: PROVINCE,
+    kelth2Path: 'province',
     kelth2IngestClear: true,
   });
 });
@@ -154,4 +157,26 @@ test('the game page stays what the game shipped', async () => {
     '{ const tool = window.open("/play/index.html"); new Promise((done) => setTimeout(() => done(typeof tool.corvelShell), 700)) }',
   );
   expect(opened).toBe('undefined');
+});
+
+test('after a crash the player is told what is kept, and starts again', async () => {
+  const app = await start({ play: true, dataFolder: PROVINCE });
+  const game = await app.window('game');
+  await app.loaded(game);
+  await value(game.page, 'corvelShell.storage.setItem("corvel.saveinfo.3", `{"savedAt": 1767225600000}`)');
+  game.page.send('Page.crash', {}).catch(() => {});
+  const box = await app.window('launcher');
+  expect(await question(box)).toBe('The game has stopped');
+  expect(await value(box.page, `${QUESTION}.querySelector('p').textContent`)).toContain('2026');
+  await answer(box, 'Start again');
+  await app.loaded(await app.window('game'));
+});
+
+test('a page that hangs does not keep the application', async () => {
+  const app = await start({ play: true, dataFolder: PROVINCE });
+  const game = await app.window('game');
+  await app.loaded(game);
+  await value(game.page, 'setTimeout(() => { while (true); }, 50); 1');
+  app.shell?.runtime.quit();
+  await until('the end', () => game.isClosed || undefined, 30);
 });

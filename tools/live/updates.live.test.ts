@@ -4,7 +4,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { GAME_ENTRY, GAME_FILES } from '../../app/lib/gameChannel';
+import { GAME_ENTRY, GAME_FILES } from '../../app/updates/gameFormat';
 import { App, type AppStart, press, until, value } from '../drive/app';
 import { buildRelease } from '../release/build';
 import { filesIn, packPages } from '../release/pack';

@@ -116,6 +116,9 @@ export const SURFACES = [
   'webbedRock',
   'tallyWall',
   'graveWall',
+  // Shelves of one trade each
+  'shelfCloth',
+  'shelfArms',
 ] as const;
 export type Surface = (typeof SURFACES)[number];
 
@@ -182,6 +185,11 @@ export const DECOR = [
   'skeletonChained',
   'cage',
   'banner',
+  'forge',
+  'workbench',
+  'masonTable',
+  'jewellerTable',
+  'enchantingTable',
 ] as const;
 export const LIGHTS = [
   'candle',
@@ -235,5 +243,6 @@ export const EFFECTS = [
   'burstShock',
   'burstMagic',
   'smoke',
+  'mark',
 ] as const;
-export const MISSILES = ['fire', 'cold', 'poison', 'shock', 'magic', 'arrow'] as const;
+export const MISSILES = ['fire', 'cold', 'poison', 'shock', 'magic', 'arrow', 'ball'] as const;

@@ -7,5 +7,5 @@ export type Inscription = keyof typeof INSCRIPTIONS;
 
 export const INSCRIPTION_TEXTS: Readonly<Record<Inscription, string>> = {
   cell: 'Forty-one strokes in rows of five, and below them: "They never lock it. They do not need to."',
-  hall: 'Carved with care, a long time ago: "Up the steps, pull, and do not stand beneath."',
+  hall: 'Carved with care, a long time ago: "Pull, and do not stand beneath."',
 };

@@ -7,6 +7,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
+import { showProgress } from './folder/progress';
 import { writeFolder } from './folder/writeFolder';
 import { fillIn } from './formats/describe';
 import { LAYOUTS } from './formats/layouts';
@@ -22,10 +23,9 @@ if (!values.out && !values.sheet && !values.formats) {
 
 if (values.out) {
   const start = performance.now();
-  const files = await writeFolder(path.resolve(values.out));
-  const megabytes = files.reduce((sum, { bytes }) => sum + bytes, 0) / 1e6;
+  const bytes = await writeFolder(path.resolve(values.out), showProgress());
   const seconds = (performance.now() - start) / 1000;
-  console.log(`${files.length} files, ${megabytes.toFixed(1)} MB, in ${seconds.toFixed(1)} s: ${values.out}`);
+  console.log(`${(bytes / 1e6).toFixed(1)} MB in ${seconds.toFixed(1)} s: ${values.out}`);
 }
 if (values.sheet) writeSheets(path.resolve(values.out ?? 'build/province'), path.resolve(values.sheet));
 if (values.formats) {

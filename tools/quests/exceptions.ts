@@ -2,7 +2,7 @@
 
 /** Quests that begin without a list's row: by a letter, a moment of the game, another quest or the console. */
 export const STARTED_OTHERWISE =
-  /^(__DEMO\d\d|S\d{7}|_BRISIEN|_TUTOR__|_CUREVAM|_CUREWER|VUR_SHIP_(BASE|RAID)|[1-9T-Z]0C0[0X]Y00|K0C00Y06|R0C11Y27)$/;
+  /^(__DEMO\d\d|S\d{7}|_BRISIEN|_TUTOR__|_CUREVAM|_CUREWER|TWOSWIM1|VUR_SHIP_(BASE|RAID)|[1-9T-Z]0C0[0X]Y00|K0C00Y06|R0C11Y27)$/;
 
 /** Faults that a script is allowed, by their words. */
 export const ALLOWED: Readonly<Record<string, readonly RegExp[]>> = {

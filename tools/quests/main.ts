@@ -2,6 +2,7 @@
 
 import { questFileKey } from '../../src/quests/script/readScript';
 import { checkPacks } from './checkPacks';
+import { judge } from './judge';
 import { loadPacks } from './packs';
 import { playQuest, playToSuccess } from './playQuest';
 import { showQuest } from './showQuest';
@@ -23,20 +24,12 @@ function play(key: string): boolean {
   return true;
 }
 
-/** Every script, once to success and once left alone until it gives up. */
 function playAll(): boolean {
   let isSound = true;
   for (const key of library.keys) {
-    const eager = playToSuccess(library, key);
-    const idle = playQuest(library, key, { manner: 'idle', mostSteps: 1300 });
-    const unfilled = [...(eager?.unfilled ?? []), ...(idle?.unfilled ?? [])];
-    const won = eager?.outcome === 'won' ? `won (seed ${eager.seed})` : (eager?.outcome ?? 'no set-up');
-    console.log(`${key.padEnd(24)} ${won.padEnd(16)} left alone: ${idle?.outcome ?? 'no set-up'}`);
-    if (unfilled[0] && !key.startsWith('__DEMO')) {
-      isSound = false;
-      console.log(`  a code stays as written: ${unfilled[0]}`);
-    }
-    if (!eager || !idle) isSound = false;
+    const { tells, faults } = judge(library, key);
+    console.log([`${key.padEnd(24)} ${tells}`, ...faults].join('\n  '));
+    if (faults.length > 0) isSound = false;
   }
   return isSound;
 }

@@ -1,22 +1,24 @@
 /** Plays a quest on the real machine, with a player who tries whatever the quest might be waiting for. */
 
 import { individualOf } from '../../src/quests/individuals';
+import { nextStep, stepText } from '../../src/quests/journal/nextStep';
 import { QuestEngine } from '../../src/quests/machine/engine';
 import type { QuestEvent } from '../../src/quests/machine/events';
-import type { Quest } from '../../src/quests/machine/quest';
+import type { Quest, QuestTask } from '../../src/quests/machine/quest';
 import { questSection } from '../../src/quests/machine/questSaves';
-import type { QuestTask } from '../../src/quests/machine/task';
-import { insideOf, TestGame, townOf } from '../../src/quests/machine/testGame';
-import type { QuestSite } from '../../src/quests/questHost';
+import { completeHost, insideOf, TestGame, townOf } from '../../src/quests/machine/testGame';
+import type { Outcome, QuestSite } from '../../src/quests/questHost';
 import type { QuestLibrary } from '../../src/quests/script/library';
 import type { QuestAction } from '../../src/quests/statements/statement';
 
-export type Outcome = 'won' | 'lost' | 'endless';
+export type PlayedTo = Outcome | 'left' | 'endless';
 
 export interface Story {
-  readonly outcome: Outcome;
+  readonly outcome: PlayedTo;
   readonly lines: readonly string[];
   readonly days: number;
+  /** Whether there was anything to win. */
+  readonly canBeWon: boolean;
   /** Messages with a code that was left as written. */
   readonly unfilled: readonly string[];
 }
@@ -36,7 +38,8 @@ interface Deed {
   do(): void;
 }
 
-const QUESTOR = {
+/** Whoever offers the quests that are played. */
+export const QUESTOR = {
   npc: 'questor',
   name: 'Orla Fenn',
   sex: 'female',
@@ -54,22 +57,29 @@ const QUESTOR = {
 /** Stories that nobody offers: they begin with the game, or with one another. */
 const BY_ITSELF = /^(_|S\d)/;
 const LONGEST_DAYS = 1200;
+const HOME = 1000;
+
+/** A code of the scripts in a line that the player reads. */
+const UNFILLED = /^ {2}.*(%[a-zA-Z]|(^|\W)[_=]+[A-Za-z0-9][\w.-]*_)/;
 
 class Player {
   readonly game: TestGame;
   engine: QuestEngine;
   readonly story: string[] = [];
-  private told = 0;
+  private heard = 0;
+  private card = '';
+  readonly futile = new Set<string>();
 
   constructor(
     private readonly library: QuestLibrary,
     private readonly options: PlayOptions,
   ) {
     this.game = new TestGame(options.seed ?? 1);
-    this.game.purse = 20_000;
+    // One in five could buy off an assassin's guild.
+    this.game.purse = (options.seed ?? 1) % 5 === 0 ? 1_000_000 : 20_000;
     // Some wait for a friend, and some for nobody in particular.
     this.game.standing = (options.seed ?? 1) % 2 === 0 ? 40 : 0;
-    this.engine = new QuestEngine(this.game, library);
+    this.engine = new QuestEngine(completeHost(this.game), library);
   }
 
   get running(): readonly Quest[] {
@@ -77,8 +87,8 @@ class Player {
   }
 
   hear(): void {
-    for (; this.told < this.game.said.length; this.told++) {
-      this.story.push(`  | ${(this.game.said[this.told] ?? '').replaceAll('\n', '\n  | ')}`);
+    for (; this.heard < this.game.said.length; this.heard++) {
+      this.story.push(`  | ${(this.game.said[this.heard] ?? '').replaceAll('\n', '\n  | ')}`);
     }
   }
 
@@ -100,17 +110,33 @@ class Player {
     if (!this.options.saving) return;
     const saved = JSON.parse(JSON.stringify(questSection(this.engine).write()));
     this.game.questions.length = 0;
-    this.engine = new QuestEngine(this.game, this.library);
+    this.engine = new QuestEngine(completeHost(this.game), this.library);
     questSection(this.engine).load(saved);
   }
 
   act({ tells, times, do: deed }: Deed): void {
+    const before = this.story.length + 1;
     this.story.push(times > 1 ? `${tells}, ${times} times` : tells);
     for (let time = 0; time < times; time++) {
       deed();
       this.hear();
       this.reload();
       this.answerAll();
+    }
+    this.lookAtCard();
+    // Nobody does again what has just brought nothing, until something else happens or another hour comes.
+    if (this.story.length > before || tells.startsWith('Wait')) this.futile.clear();
+    if (!tells.startsWith('Kill')) this.futile.add(tells);
+  }
+
+  /** What the player reads on the screen. */
+  lookAtCard(): void {
+    for (const quest of this.running) {
+      const step = nextStep(quest);
+      const text = step ? stepText(step, this.engine.here) : '(nothing)';
+      if (this.card === text) continue;
+      this.card = text;
+      this.story.push(`  -> ${text}`);
     }
   }
 
@@ -119,13 +145,30 @@ class Player {
   }
 
   go(site: QuestSite | null): void {
-    this.game.place = site ? insideOf(site) : townOf(1000);
+    this.game.place = site ? insideOf(site) : townOf(HOME);
     this.engine.handle();
   }
 
   wait(hours: number): void {
     this.game.minutes += hours * 60;
     this.engine.passTime();
+  }
+
+  /** Half of the time one does what the quest card says, or waits until one can; else whatever comes to mind. */
+  choose(deeds: readonly Deed[]): Deed | undefined {
+    const { random } = this.game;
+    const steps = this.running.flatMap((quest) => nextStep(quest) ?? []);
+    if (steps.length > 0 && random() < 0.5) {
+      return deeds.find(({ tells }) => steps.some(({ symbol }) => tells.includes(symbol)));
+    }
+    return deeds[Math.floor(random() * (deeds.length + 1))];
+  }
+
+  /** Now and then somebody waits for the very hour in which a quest's day or night begins. */
+  hoursToNextEdge(): number | null {
+    const edges = this.running.flatMap(({ dailyEdges }) => dailyEdges);
+    const edge = edges[Math.floor(this.game.random() * edges.length * 2)];
+    return edge === undefined ? null : ((edge - (this.game.minutes % 1440) + 1440) % 1440 || 1440) / 60;
   }
 
   private siteOfPerson(quest: Quest, symbol: string): QuestSite | null {
@@ -244,11 +287,8 @@ class Player {
 
   /** Something that this quest waits for and that another one, or the game itself, brings about. */
   private elsewhere(quest: Quest, task: QuestTask): Deed | null {
-    const { flag, symbol, conditions } = task;
-    const isOwn = [...quest.tasks.values()].some(({ work }) =>
-      work.some(({ typeName, fields }) => typeName === 'StartTask' && fields['task'] === symbol),
-    );
-    if (flag < 0 || quest.taskIsSet(task) || conditions.length > 0 || isOwn) return null;
+    const { flag, symbol } = task;
+    if (flag < 0 || quest.taskIsSet(task) || quest.raisesFlag(task)) return null;
     return {
       tells: `Elsewhere: ${quest.definition.tasks.find((known) => known.symbol === symbol)?.flag}`,
       times: 1,
@@ -303,28 +343,29 @@ export function playQuest(library: QuestLibrary, key: string, options: PlayOptio
   player.hear();
   player.answerAll();
   player.reload();
-  let last = '';
+  player.lookAtCard();
   for (let step = 0; step < mostSteps && game.outcomes.length === 0; step++) {
-    // Nobody does the same thing twice in a row.
-    const deeds = manner === 'idle' ? [] : player.deeds().filter(({ tells }) => tells !== last);
-    const deed = deeds[Math.floor(game.random() * (deeds.length + 1))];
-    last = deed?.tells ?? '';
+    const deeds = manner === 'idle' ? [] : player.deeds().filter(({ tells }) => !player.futile.has(tells));
+    const deed = player.choose(deeds);
     if (deed) player.act(deed);
     else {
-      // Where there is nothing to do, the days go by quickly.
-      const spans = deeds.length === 0 ? [11, 24, 72, 120] : [1, 5, 11, 24];
-      const hours = manner === 'idle' ? 24 : (spans[Math.floor(game.random() * 4)] ?? 1);
+      // Where there is nothing to do, the days go by quickly; some things have their hour.
+      const spans = deeds.length === 0 ? [1, 1, 1, 11, 24, 72, 240] : [1, 1, 5, 5, 11, 11, 24, 240];
+      const hours =
+        manner === 'idle'
+          ? 24
+          : (player.hoursToNextEdge() ?? spans[Math.floor(game.random() * spans.length)] ?? 1);
       player.act({ tells: `Wait ${hours} hours`, times: 1, do: () => player.wait(hours) });
     }
     if (manner === 'idle' && game.minutes - begun > LONGEST_DAYS * 1440) break;
   }
-  const [won] = game.outcomes;
-  const outcome = won === undefined ? 'endless' : won ? 'won' : 'lost';
+  const [outcome = 'endless'] = game.outcomes;
   return {
-    outcome,
+    outcome: outcome ?? 'left',
+    canBeWon: quest.canBeWon,
     lines: player.story,
     days: (game.minutes - begun) / 1440,
-    unfilled: game.said.filter((text) => /%[a-zA-Z]|(^|\W)[_=]+[A-Za-z0-9][\w.-]*_/.test(text)),
+    unfilled: player.story.filter((text) => UNFILLED.test(text)),
   };
 }
 

@@ -1,7 +1,9 @@
 import { describe, expect, it, vi } from 'vitest';
+import { QuestLibrary } from '../../src/quests/script/library';
 import { QuestTables } from '../../src/quests/script/tables';
 import { checkPacks } from './checkPacks';
 import { checkScript } from './checkScript';
+import { judge } from './judge';
 import { loadPacks } from './packs';
 import { playQuest } from './playQuest';
 
@@ -70,6 +72,50 @@ describe('the checker', () => {
   });
 });
 
+describe('whoever plays a script', () => {
+  const ERRAND = `QRC:
+
+QuestorOffer:  [1000]
+Will you?
+
+QBN:
+Item _gold_ gold
+Clock _time_ 12.00:00
+Place _cave_ remote dungeon
+Foe _rat_ is Giant_rat
+
+	start timer _time_
+	place foe _rat_ at _cave_
+
+_time_ task:
+	end quest
+
+variable _blessed_
+
+_done_ task:
+	killed 1 _rat_
+	give pc _gold_
+	end quest
+`;
+
+  it.each([
+    ['a sound one', '', '', []],
+    ['one that waits for what never comes', 'killed 1 _rat_', 'when _blessed_', ['nobody has won it']],
+    ['one that gives too few days', '12.00:00', '9.00:00', ['its deadline ends before one could be back']],
+    [
+      'one that shows its codes',
+      'Will you?',
+      'Will you, %xyz?',
+      ['a code stays as written:   ? Will you, %xyz?'],
+    ],
+  ])('judges %s', (_, sound, damaged, faults) => {
+    const list = 'schema: *name, group, membership, minReq, flag, notes\n';
+    const errand = new QuestLibrary();
+    errand.loadQuestPack({ scripts: { 'T.txt': ERRAND.replace(sound, damaged) }, list });
+    expect(judge(errand, 'T').faults).toEqual(faults);
+  });
+});
+
 describe('the scripts', () => {
   it('are sound', () => {
     const said = vi.spyOn(console, 'log').mockImplementation(() => {});
@@ -78,6 +124,12 @@ describe('the scripts', () => {
     said.mockRestore();
     expect(isSound, lines).toBe(true);
   });
+
+  it('can be won, and in time, wherever there is something to win', () => {
+    expect(
+      library.keys.flatMap((key) => judge(library, key).faults.map((fault) => `${key}: ${fault}`)),
+    ).toEqual([]);
+  }, 120_000);
 
   it.each(library.keys)('%s goes on after every load as if nothing had been', (key) => {
     const played = playQuest(library, key, { mostSteps: 60 });

@@ -1,9 +1,9 @@
 /** Makes a release of what was built: a copy of the application to hand on, and what the game channel downloads. */
 
-import { createHash } from 'node:crypto';
+import { createHash, createPublicKey, type KeyObject, sign } from 'node:crypto';
 import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { GAME_FILES } from '../../app/lib/gameChannel';
+import { GAME_FILES } from '../../app/updates/gameFormat';
 import { filesIn, packPages, type ReleaseFacts, seedOf } from './pack';
 
 export interface ReleaseWishes {
@@ -11,6 +11,10 @@ export interface ReleaseWishes {
   readonly update?: string;
   /** Where the copies ask for releases; without one they never ask. */
   readonly service?: string;
+  /** Signs the release; its copies then take no other's. */
+  readonly key?: KeyObject;
+  /** A data folder for players who have none. */
+  readonly province?: string;
   /** The folder that the release is written to. */
   readonly out: string;
 }
@@ -30,8 +34,9 @@ export function digestOfShell(folder: string): string {
   return hash.digest('hex');
 }
 
-/** Writes `app`, which runs with `node app/main.mjs`, and the two files of the game channel beside it. */
-export function buildRelease(built: string, { version, update, service, out }: ReleaseWishes): void {
+/** Writes `app`, which runs with `node app/main.mjs`, and the game channel's files beside it. */
+export function buildRelease(built: string, wishes: ReleaseWishes): void {
+  const { version, update, service, key, province, out } = wishes;
   const shell = path.join(built, 'shell');
   const app = path.join(out, 'app');
   rmSync(out, { recursive: true, force: true });
@@ -39,10 +44,18 @@ export function buildRelease(built: string, { version, update, service, out }: R
   const filter = isShipped;
   cpSync(shell, app, { recursive: true, filter });
   cpSync(path.join(built, 'dist'), path.join(app, 'dist'), { recursive: true, filter });
+  if (province) cpSync(province, path.join(app, 'province'), { recursive: true });
 
   const facts = JSON.parse(readFileSync(path.join(shell, 'package.json'), 'utf8')) as Record<string, unknown>;
   const { name, productName, type } = facts;
-  const manifest = { name, productName, type, version, ...(service ? { releaseService: service } : {}) };
+  const manifest = {
+    name,
+    productName,
+    type,
+    version,
+    ...(service ? { releaseService: service } : {}),
+    ...(key ? { releaseKey: publicPart(key) } : {}),
+  };
   writeFileSync(path.join(app, 'package.json'), JSON.stringify(manifest, null, 2));
 
   const pages = filesIn(path.join(app, 'dist'));
@@ -51,4 +64,9 @@ export function buildRelease(built: string, { version, update, service, out }: R
   const channel = packPages(pages, release);
   writeFileSync(path.join(out, GAME_FILES.manifest), channel.manifest);
   writeFileSync(path.join(out, GAME_FILES.pack), channel.pack);
+  if (key) writeFileSync(path.join(out, GAME_FILES.signature), sign(null, channel.manifest, key));
+}
+
+function publicPart(key: KeyObject): string {
+  return createPublicKey(key).export({ format: 'der', type: 'spki' }).toString('base64');
 }

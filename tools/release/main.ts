@@ -1,11 +1,14 @@
 /** npm run release: makes a release of this state of the game, or serves one to copies on this machine. */
 
-import { existsSync, readFileSync } from 'node:fs';
+import { createHash, createPrivateKey, generateKeyPairSync, type KeyObject } from 'node:crypto';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
-import { deltaOf, GAME_FILES, parseManifestFile } from '../../app/lib/gameChannel';
-import { cachedNews } from '../../app/lib/releaseNews';
-import { releaseServiceAt } from '../../app/lib/updateCheck';
+import { GAME_FILES, parseManifestFile } from '../../app/updates/gameFormat';
+import { deltaOf } from '../../app/updates/gamePlan';
+import { cachedNews } from '../../app/updates/patchNotes';
+import { DOWNLOAD_FILES, releaseServiceAt } from '../../app/updates/releaseFiles';
+import { writeArchives } from './archives';
 import { buildRelease } from './build';
 import { ReleaseServer } from './service';
 
@@ -19,6 +22,8 @@ const { values, positionals } = parseArgs({
     previous: { type: 'string' },
     port: { type: 'string', default: '4180' },
     speed: { type: 'string' },
+    key: { type: 'string' },
+    quick: { type: 'boolean' },
   },
 });
 
@@ -26,15 +31,37 @@ const manifestIn = (folder: string) =>
   parseManifestFile(readFileSync(path.join(folder, GAME_FILES.manifest)));
 const megabytes = (bytes: number) => `${(bytes / 1e6).toFixed(2)} MB`;
 
-function make(): void {
+/** The key that releases are signed with; made when there is none yet. */
+function readKey(file: string): KeyObject {
+  if (!existsSync(file)) {
+    const { privateKey } = generateKeyPairSync('ed25519');
+    writeFileSync(file, privateKey.export({ format: 'pem', type: 'pkcs8' }), { mode: 0o600 });
+    console.log(`${file} is a new key. Keep it: only who has it can bring updates to these copies.`);
+  }
+  return createPrivateKey(readFileSync(file));
+}
+
+async function make(): Promise<void> {
   const { version: own } = JSON.parse(readFileSync('package.json', 'utf8')) as { version: string };
   const { version = own, update, service, out, previous } = values;
   if (service && !releaseServiceAt(service)) throw new Error(`"${service}" is no https address.`);
   // Read first: the new release may take its place.
   const before = previous ? manifestIn(previous) : null;
-  buildRelease('build', { version, out, ...(update ? { update } : {}), ...(service ? { service } : {}) });
+  buildRelease('build', {
+    version,
+    out,
+    province: path.join('build', 'province'),
+    ...(update ? { update } : {}),
+    ...(service ? { service } : {}),
+    ...(values.key ? { key: readKey(values.key) } : {}),
+  });
   const made = manifestIn(out);
   console.log(`v${version} lies in ${out}: ${made.files.length} files, ${megabytes(made.pack.size)} packed.`);
+  if (!values.quick) {
+    const build = createHash('sha256').update(readFileSync(path.join(out, GAME_FILES.manifest)));
+    const files = await writeArchives({ out, version, build: build.digest('hex').slice(0, 8) });
+    for (const [name, size] of files) console.log(`${megabytes(size).padStart(10)}  ${name}`);
+  }
   if (!before) return;
   const { files, bytes, share } = deltaOf(before, made);
   const percent = (share * 100).toFixed(1);
@@ -43,9 +70,9 @@ function make(): void {
 
 async function serve(): Promise<void> {
   const server = new ReleaseServer();
-  const files = new Map(
-    [GAME_FILES.manifest, GAME_FILES.pack].map((name) => [name, readFileSync(path.join(values.out, name))]),
-  );
+  const names = [...Object.values(GAME_FILES), ...Object.values(DOWNLOAD_FILES)];
+  const made = names.filter((name) => existsSync(path.join(values.out, name)));
+  const files = new Map(made.map((name) => [name, readFileSync(path.join(values.out, name))]));
   const { version, update } = manifestIn(values.out);
   const news = path.join('app', 'news.json');
   const notes = existsSync(news) ? cachedNews(JSON.parse(readFileSync(news, 'utf8'))) : [];
@@ -57,4 +84,4 @@ async function serve(): Promise<void> {
 }
 
 if (positionals[0] === 'serve') await serve();
-else make();
+else await make();

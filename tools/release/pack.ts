@@ -11,7 +11,7 @@ import {
   parseManifestFile,
   type Seed,
   sha256,
-} from '../../app/lib/gameChannel';
+} from '../../app/updates/gameFormat';
 
 /** The game's pages by their paths below the folder of the site. */
 export type Pages = ReadonlyMap<string, Uint8Array>;

@@ -127,7 +127,11 @@ export class ReleaseServer {
       yield chunk;
       if (bytesPerSecond) await pause((chunk.length / bytesPerSecond) * 1000);
     }
-    if (bytes.length > breaksAfter) throw new Error('the line breaks');
+    if (bytes.length > breaksAfter) {
+      // What was sent before gets through.
+      await pause(5);
+      throw new Error('the line breaks');
+    }
     if (bytes.length > stallsAfter) await new Promise(() => {});
   }
 }

@@ -4,8 +4,11 @@ import { rm } from 'node:fs/promises';
 import type { ShellWindow, WindowOptions } from '../runtime';
 import { BrowserProcess } from './browserProcess';
 import type { Session } from './devtools';
+import { Navigation } from './navigation';
 import { Overlay, type OverlayStart } from './overlay';
 import { BINDING, CLOSE, HEAR } from './pagePort';
+import { Placement } from './placement';
+import { freeProfile } from './profile';
 import type { TargetInfo } from './protocol';
 import { hostOf, type LoopbackServer, SECRET_COOKIE } from './server';
 
@@ -18,27 +21,20 @@ export interface AppWindowStart {
   readonly switches: readonly string[];
   readonly server: LoopbackServer;
   readonly port: number;
-  readonly overlay: Omit<OverlayStart, 'shellKey'>;
+  readonly overlay: Omit<OverlayStart, 'shellKey' | 'moved'>;
   readonly openAddress: (address: string) => void;
   /** A key that belongs to the shell, such as Ctrl+R, was pressed in the window. */
   readonly shellKey: (window: AppWindow, keys: string) => void;
   readonly closed: (window: AppWindow) => void;
 }
 
-/** What a game page may be allowed without asking; the browser refuses it all others. */
-const GAME_PERMISSIONS = [
-  'audioCapture',
-  'clipboardReadWrite',
-  'clipboardSanitizedWrite',
-  'durableStorage',
-  'localFonts',
-  'midi',
-  'notifications',
-  'videoCapture',
-  'wakeLockScreen',
-];
+/** What the game uses: texts on the clipboard, and a database that outlives a full disk. The browser refuses all else. */
+const GAME_PERMISSIONS = ['clipboardSanitizedWrite', 'durableStorage'];
 
+/** A browser that is asked to end and does not is killed. */
 const CLOSE_MS = 3000;
+/** A page that neither goes nor holds its unload within this time hangs. */
+const SILENCE_MS = 8000;
 
 export function toBrowser(address: string): string {
   return address.replace(/^corvel:\/\/([a-z]+)/, 'http://$1.localhost');
@@ -59,21 +55,12 @@ export class AppWindow implements ShellWindow {
   private readonly browser: BrowserProcess;
   private readonly leaveServer: () => void;
   private readonly secret: string;
+  private readonly navigation = new Navigation();
+  /** Settles when the browser has ended and has left nothing behind. */
+  readonly gone: Promise<void>;
   private targetId = '';
-  /** The address that the shell itself is loading: no fence stands before it. */
-  private wanted: string | null = null;
-  /** A navigation that the page began by itself; such a one may hold its own unload. */
-  private ownNavigation = false;
-  /** Where the main frame is going, until it is there. */
-  private navigating: { readonly url: string; readonly reload: boolean } | null = null;
-  /** The frame shows a page of ours, no longer the dark one that stands while the browser starts. */
-  private standing = false;
-  /** The player has said that the page may go. */
-  private letGo = false;
-  private painted = false;
-  private loading: { resolve(): void; reject(error: Error): void } | null = null;
-  private fullScreen = false;
-  private reloading: ((replaced: boolean) => void) | null = null;
+  private placement: Placement | null = null;
+  private silence: NodeJS.Timeout | undefined;
 
   constructor(options: WindowOptions, start: AppWindowStart) {
     this.kind = options.kind;
@@ -95,7 +82,7 @@ export class AppWindow implements ShellWindow {
         `--app=${dark}`,
       ],
     });
-    void this.browser.ended.then(() => this.ended());
+    this.gone = this.browser.ended.then(() => this.ended());
   }
 
   /** Everything that has to stand before the first document is asked for. */
@@ -129,6 +116,7 @@ export class AppWindow implements ShellWindow {
     this.overlay = new Overlay(page, this.targetId, {
       ...this.start.overlay,
       shellKey: (keys) => this.start.shellKey(this, keys),
+      moved: () => void this.notePlace(),
     });
     const cookie = { name: SECRET_COOKIE, value: this.secret, url: origin, httpOnly: true } as const;
     const permissions = this.kind === 'game' ? GAME_PERMISSIONS : [];
@@ -144,71 +132,53 @@ export class AppWindow implements ShellWindow {
       this.overlay.install(),
       page.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
     ]);
-    await this.fitContents();
+    const { width, height } = options;
+    if (this.start.headless) {
+      const metrics = { width, height, deviceScaleFactor: 1, mobile: false };
+      await page.send('Emulation.setDeviceMetricsOverride', metrics);
+    } else {
+      this.placement = new Placement(page, (expression) => this.run(expression));
+      await this.placement.put({ width, height }, options.place ?? null);
+    }
     this.hasOpened = true;
   }
 
-  /** The size asked for is the page's; the window's frame takes what it needs. */
-  private async fitContents(): Promise<void> {
-    const { width, height } = this.options;
-    if (this.start.headless) {
-      const metrics = { width, height, deviceScaleFactor: 1, mobile: false };
-      await this.page.send('Emulation.setDeviceMetricsOverride', metrics);
-      return;
-    }
-    const { windowId } = await this.page.send('Browser.getWindowForTarget', {});
-    // An older browser does not know the request; its page is a little smaller then.
-    await this.page.send('Browser.setContentsSize', { windowId, width, height }).catch(() => {});
-    const [left = 0, top = 0] = (await this.run(
-      '[(screen.availWidth - outerWidth) / 2, (screen.availHeight - outerHeight) / 2].map(Math.round)',
-    )) as number[];
-    const bounds = { left: Math.max(left, 0), top: Math.max(top, 0) };
-    await this.page.send('Browser.setWindowBounds', { windowId, bounds });
+  private async notePlace(): Promise<void> {
+    const place = await this.placement?.read().catch(() => null);
+    if (place) this.options.events.placed?.(place);
   }
 
   private listen(): void {
-    const { page, options } = this;
-    const { events } = options;
+    const { page, navigation } = this;
+    const { events } = this.options;
     page.on('Runtime.bindingCalled', ({ name, payload }) => {
       if (name !== BINDING) return;
       if (payload === CLOSE) this.close();
       else events.message?.(JSON.parse(payload));
     });
-    page.on('Page.frameRequestedNavigation', ({ frameId }) => {
-      if (frameId === this.targetId) this.ownNavigation = true;
+    page.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
+      if (frameId === this.targetId) navigation.pageAsked(url);
     });
     page.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
-      if (frameId === this.targetId) this.navigating = { url, reload: navigationType === 'reload' };
+      if (frameId === this.targetId) navigation.begun({ url, reload: navigationType === 'reload' });
     });
     page.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
-      const allowed = this.judge(toShell(request.url), frameId === this.targetId);
+      const allowed = this.allows(toShell(request.url), frameId === this.targetId);
       if (allowed) page.send('Fetch.continueRequest', { requestId }).catch(() => {});
       else page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => {});
     });
     page.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId !== undefined) return;
-      this.ownNavigation = false;
-      this.navigating = null;
-      this.letGo = false;
-      this.reloaded(true);
-      this.painted = false;
-      this.standing = frame.url.startsWith('http');
+      const failed = frame.unreachableUrl === undefined ? null : toShell(frame.unreachableUrl);
+      navigation.arrived(frame.url.startsWith('http'), failed);
       events.navigated?.(toShell(frame.url));
-      if (frame.unreachableUrl === undefined) return;
-      this.loading?.reject(new Error(`[shell] ${toShell(frame.unreachableUrl)} could not be loaded.`));
-      this.loading = null;
-      events.failed?.('load');
+      if (failed !== null) events.failed?.('load');
     });
     page.on('Page.lifecycleEvent', ({ frameId, name }) => {
-      if (frameId !== this.targetId || name !== 'firstPaint' || this.painted || !this.standing) return;
-      this.painted = true;
-      events.firstPaint?.();
+      if (frameId === this.targetId && name === 'firstPaint' && navigation.painted()) events.firstPaint?.();
     });
     page.on('Page.loadEventFired', () => {
-      if (!this.standing) return;
-      this.loading?.resolve();
-      this.loading = null;
-      events.loaded?.();
+      if (navigation.loaded()) events.loaded?.();
     });
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') void this.heldUnload();
@@ -216,14 +186,12 @@ export class AppWindow implements ShellWindow {
     page.on('Inspector.targetCrashed', () => events.failed?.('process'));
   }
 
-  /** Whether a document may be asked for. */
-  private judge(address: string, mainFrame: boolean): boolean {
-    const ownWish = mainFrame && address === this.wanted && !this.ownNavigation;
-    const verdict = ownWish ? 'go' : this.options.fence(address);
+  /** Whether a document may be asked for; an address for the player's own browser is opened there instead. */
+  private allows(address: string, mainFrame: boolean): boolean {
+    const verdict = mainFrame && this.navigation.isHome(address) ? 'go' : this.options.fence(address);
     if (verdict === 'browser' && mainFrame) this.start.openAddress(address);
     if (verdict !== 'go') {
-      this.ownNavigation = false;
-      this.navigating = null;
+      if (mainFrame) this.navigation.stopped();
       return false;
     }
     if (mainFrame) this.options.events.documentStarts?.();
@@ -259,51 +227,36 @@ export class AppWindow implements ShellWindow {
    * so it is answered "stay" at once; when the player wants to leave after all, the leaving starts again.
    */
   private async heldUnload(): Promise<void> {
-    const { page, options } = this;
-    if (this.letGo) {
+    const { page, options, navigation } = this;
+    clearTimeout(this.silence);
+    const leaving = navigation.held();
+    if (leaving.by === 'released') {
       await page.send('Page.handleJavaScriptDialog', { accept: true });
       return;
     }
-    const going = this.navigating;
-    const own = this.ownNavigation;
-    this.ownNavigation = false;
-    this.navigating = null;
-    // Neither the page nor the shell began to go anywhere: the player closes the window.
-    if (!going && !own) options.events.closing?.();
+    if (leaving.by === 'closing') options.events.closing?.();
     await page.send('Page.handleJavaScriptDialog', { accept: false });
     if (!(await options.events.unloadHeld?.()) || this.isClosed) {
-      this.reloaded(false);
+      navigation.stays();
       return;
     }
-    this.letGo = true;
-    if (!going) this.destroy();
-    else if (going.reload) await page.send('Page.reload', {});
-    else await page.send('Page.navigate', { url: going.url });
+    navigation.release();
+    if (leaving.by === 'closing') this.destroy();
+    else if (leaving.way.reload) await page.send('Page.reload', {});
+    else await page.send('Page.navigate', { url: leaving.way.url });
   }
 
   async load(address: string): Promise<void> {
-    this.wanted = address;
-    const loaded = new Promise<void>((resolve, reject) => {
-      this.loading = { resolve, reject };
-    });
-    // The failure may come through either answer; the other one then has no listener.
-    loaded.catch(() => {});
+    const loaded = this.navigation.load(address);
     const { errorText } = await this.page.send('Page.navigate', { url: toBrowser(address) });
     if (errorText !== undefined) throw new Error(`[shell] ${address} could not be loaded: ${errorText}`);
     await loaded;
   }
 
   async reload(): Promise<boolean> {
-    const replaced = new Promise<boolean>((resolve) => {
-      this.reloading = resolve;
-    });
+    const replaced = this.navigation.reload();
     await this.page.send('Page.reload', {});
     return replaced;
-  }
-
-  private reloaded(replaced: boolean): void {
-    this.reloading?.(replaced);
-    this.reloading = null;
   }
 
   focus(): void {
@@ -320,9 +273,9 @@ export class AppWindow implements ShellWindow {
 
   async toggleFullScreen(): Promise<void> {
     const { windowId, bounds } = await this.page.send('Browser.getWindowForTarget', {});
-    this.fullScreen = bounds.windowState !== 'fullscreen';
-    const windowState = this.fullScreen ? 'fullscreen' : 'normal';
+    const windowState = bounds.windowState === 'fullscreen' ? 'normal' : 'fullscreen';
     await this.page.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+    await this.notePlace();
   }
 
   async openDeveloperTools(): Promise<void> {
@@ -330,7 +283,13 @@ export class AppWindow implements ShellWindow {
   }
 
   close(): void {
+    if (!this.hasOpened) {
+      this.destroy();
+      return;
+    }
     this.page.send('Page.close', {}).catch(() => {});
+    clearTimeout(this.silence);
+    this.silence = setTimeout(() => this.destroy(), SILENCE_MS);
   }
 
   /** The browser ends by itself, so that what the page stored reaches the disk; one that hangs is ended. */
@@ -359,13 +318,16 @@ export class AppWindow implements ShellWindow {
   private async ended(): Promise<void> {
     if (this.isClosed) return;
     this.isClosed = true;
-    this.reloaded(false);
+    clearTimeout(this.silence);
+    // Before the next window may take the profile over.
+    freeProfile(this.start.profile);
     this.leaveServer();
-    this.loading?.reject(new Error('[shell] The window was closed while its page loaded.'));
+    this.navigation.ended();
     this.options.events.closed?.();
     this.start.closed(this);
     if (this.start.throwAway) {
-      await rm(this.start.profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+      // Its helpers write for a moment longer.
+      await rm(this.start.profile, { recursive: true, force: true, maxRetries: 10 }).catch(() => {});
     }
   }
 }

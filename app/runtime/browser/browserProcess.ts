@@ -21,6 +21,9 @@ const SWITCHES = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
+  // Others meet in a world that goes on while its window is covered.
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
   '--disable-quic',
   '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
   '--disable-session-crashed-bubble',

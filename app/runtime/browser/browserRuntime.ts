@@ -1,6 +1,5 @@
 /** The desktop runtime over Node.js and an installed Chromium, Chrome or Edge. */
 
-import { fork } from 'node:child_process';
 import { mkdtempSync, readFileSync } from 'node:fs';
 import type { Server } from 'node:net';
 import os from 'node:os';
@@ -19,10 +18,12 @@ import type {
   WindowOptions,
 } from '../runtime';
 import { AppWindow } from './appWindow';
-import { COMPUTER } from './folders';
+import { Children } from './children';
+import { askFolder, COMPUTER } from './folders';
 import { holdInstance } from './instanceLock';
 import { MENU_KEY } from './keys';
-import { applicationData, openWithSystem, placeOf } from './places';
+import type { Overlay } from './overlay';
+import { applicationData, folderNamed, openWithSystem } from './places';
 import { freeProfile } from './profile';
 import { BLANK_PAGE, LoopbackServer } from './server';
 
@@ -31,7 +32,22 @@ export interface BrowserRuntimeOptions {
   readonly program: string;
   /** Without a screen, for pictures and tests. */
   readonly headless: boolean;
+  /** The last thing that happens: nothing is left of the application but this process. */
+  readonly ended: () => void;
 }
+
+export const PICKER_WORDS = {
+  up: 'Up',
+  choose: 'Choose this folder',
+  cancel: 'Cancel',
+  none: 'No folders in here.',
+  folder: 'Folder',
+  folders: 'Folders',
+  places: 'Places',
+};
+
+/** What is not gone by then is left behind. */
+const END_MS = 10_000;
 
 export class BrowserRuntime implements DesktopRuntime {
   readonly facts: Facts;
@@ -39,13 +55,16 @@ export class BrowserRuntime implements DesktopRuntime {
   readonly updater = null;
   private readonly options: BrowserRuntimeOptions;
   private readonly open: AppWindow[] = [];
+  /** Windows that may still have a browser running, or a profile on the disk. */
+  private readonly leaving = new Set<Promise<void>>();
+  private readonly children = new Children();
   private readonly quitListeners: (() => void)[] = [];
   private menus: readonly Menu[] = [];
   private started: StartOptions | null = null;
   private lock: Server | null = null;
   private server: LoopbackServer | null = null;
   private port = 0;
-  private quitting = false;
+  private ending = false;
 
   constructor(options: BrowserRuntimeOptions) {
     this.options = options;
@@ -57,7 +76,7 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   place(name: PlaceName): string {
-    return placeOf(name);
+    return folderNamed(name);
   }
 
   async start(options: StartOptions): Promise<boolean> {
@@ -72,6 +91,8 @@ export class BrowserRuntime implements DesktopRuntime {
   async openWindow(options: WindowOptions): Promise<AppWindow> {
     const { started, server } = this;
     if (!started || !server) throw new Error('[shell] A window before the start.');
+    // Nobody waits for it any more.
+    if (this.ending) return new Promise(() => {});
     // The launcher's page keeps nothing; the game's database stays with the player's other files.
     const throwAway = options.kind === 'launcher';
     const profile = throwAway
@@ -83,29 +104,27 @@ export class BrowserRuntime implements DesktopRuntime {
       profile,
       throwAway,
       headless: this.options.headless,
-      switches: started.engineSwitches.map((name) => `--${name}`),
+      switches: started.engineSwitches().map((name) => `--${name}`),
       server,
       port: this.port,
       overlay: {
         script: readFileSync(path.join(this.facts.appFolder, 'page', 'overlay.js'), 'utf8'),
-        folderReader: path.join(this.facts.appFolder, 'folderReader.mjs'),
+        listFolder: (folder) =>
+          askFolder(this.children, path.join(this.facts.appFolder, 'folderReader.mjs'), folder),
       },
       openAddress: (address) => this.openAddress(address),
       shellKey: (from, keys) => void this.shellKey(from, keys),
       closed: (closed) => {
         this.open.splice(this.open.indexOf(closed), 1);
         // One that never opened fails where it was asked for, and there it is said.
-        if (this.open.length === 0 && closed.hasOpened) this.allClosed();
+        if (this.open.length === 0 && closed.hasOpened) started.allClosed();
       },
     });
     this.open.unshift(window);
+    this.leaving.add(window.gone);
+    void window.gone.then(() => this.leaving.delete(window.gone));
     await window.open();
     return window;
-  }
-
-  private allClosed(): void {
-    if (this.quitting) this.end();
-    else this.started?.allClosed();
   }
 
   setMenu(menus: readonly Menu[]): void {
@@ -139,9 +158,10 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   /** Asks over the window, or in one of its own when there is none. */
-  private async over<T>(parent: ShellWindow | null, ask: (window: AppWindow) => Promise<T>): Promise<T> {
-    const window = this.open.find((one) => one === parent) ?? this.open[0];
-    if (window) return ask(window);
+  private async over<T>(parent: ShellWindow | null, ask: (overlay: Overlay) => Promise<T>): Promise<T> {
+    const standing = this.open.filter((one) => !one.isClosed);
+    const window = standing.find((one) => one === parent) ?? standing[0];
+    if (window) return ask(window.overlay);
     const own = await this.openWindow({
       kind: 'launcher',
       title: 'CVO Zuvuvu',
@@ -153,13 +173,13 @@ export class BrowserRuntime implements DesktopRuntime {
       events: {},
     });
     await own.load(`corvel://launcher${BLANK_PAGE}`);
-    const answer = await ask(own);
+    const answer = await ask(own.overlay);
     own.destroy();
     return answer;
   }
 
   messageBox(parent: ShellWindow | null, box: MessageBox): Promise<number> {
-    return this.over(parent, (window) => window.overlay.messageBox(box));
+    return this.over(parent, (overlay) => overlay.messageBox(box));
   }
 
   pickFolder(parent: ShellWindow | null, title: string, message: string): Promise<string | null> {
@@ -171,7 +191,9 @@ export class BrowserRuntime implements DesktopRuntime {
       }),
       { name: 'Computer', path: COMPUTER },
     ];
-    return this.over(parent, (window) => window.overlay.pickFolder({ title, message, places }));
+    return this.over(parent, (overlay) =>
+      overlay.pickFolder({ title, message, places, words: PICKER_WORDS }),
+    );
   }
 
   openFolder(folder: string): void {
@@ -183,43 +205,32 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   startChild(module: string, events: ChildEvents): ChildTask {
-    const child = fork(module, [], { stdio: 'ignore', execArgv: [], env: process.env });
-    let ended = false;
-    const exit = () => {
-      if (ended) return;
-      ended = true;
-      events.exit();
-    };
-    child.on('message', (message) => events.message(message));
-    child.on('exit', exit);
-    child.on('error', exit);
-    return {
-      post: (message) => {
-        child.send(message as object);
-      },
-      kill: () => {
-        child.kill('SIGKILL');
-      },
-    };
+    return this.children.start(module, events);
   }
 
   onQuit(listener: () => void): void {
     this.quitListeners.push(listener);
   }
 
-  /** Closes the windows as the player would; a page that is told to stay keeps the application. */
   quit(): void {
-    if (this.open.length === 0) {
-      this.end();
-      return;
-    }
-    this.quitting = true;
+    if (this.open.length === 0) void this.end();
     for (const window of this.open) window.close();
   }
 
-  private end(): void {
+  /**
+   * The one way out, in one order: whoever waits for an answer lets go, then the processes end that look at disks, then
+   * the windows with all that was made for them. Only then may another start have the storage root.
+   */
+  async end(): Promise<void> {
+    if (this.ending) return;
+    this.ending = true;
+    for (const listener of this.quitListeners) listener();
+    this.children.end();
+    for (const window of this.open) window.destroy();
+    const late = new Promise((resolve) => setTimeout(resolve, END_MS).unref());
+    await Promise.race([Promise.all(this.leaving), late]);
     this.server?.close();
     this.lock?.close();
-    for (const listener of this.quitListeners.splice(0)) listener();
+    this.options.ended();
   }
 }

@@ -1,8 +1,8 @@
 /** Folders for the folder picker, read by a process of its own: a drive that hangs can then be let go. */
 
-import { fork } from 'node:child_process';
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import path from 'node:path';
+import type { Children } from './children';
 
 export interface Folder {
   readonly name: string;
@@ -29,13 +29,16 @@ function parentOf(folder: string): string | null {
 
 function foldersIn(folder: string): Folder[] {
   return readdirSync(folder, { withFileTypes: true })
-    .filter((entry) => !entry.name.startsWith('.'))
     .filter((entry) => {
       if (!entry.isSymbolicLink()) return entry.isDirectory();
       return statSync(path.join(folder, entry.name), { throwIfNoEntry: false })?.isDirectory() ?? false;
     })
     .map(({ name }) => ({ name, path: path.join(folder, name) }))
-    .sort((a, b) => a.name.localeCompare(b.name, 'en', { sensitivity: 'base', numeric: true }));
+    .sort((a, b) => {
+      // Other programs keep their files in folders with a point before the name: they are there, but last.
+      const hidden = Number(a.name.startsWith('.')) - Number(b.name.startsWith('.'));
+      return hidden || a.name.localeCompare(b.name, 'en', { sensitivity: 'base', numeric: true });
+    });
 }
 
 /** Drives by their letters, or the root and what is mounted in the usual folders. */
@@ -66,12 +69,11 @@ export function listFolder(folder: string): FolderListing {
 }
 
 /** Asks the reading process, and gives a folder up that does not answer. */
-export function askFolder(reader: string, folder: string): Promise<FolderListing> {
+export function askFolder(children: Children, reader: string, folder: string): Promise<FolderListing> {
   return new Promise((resolve) => {
-    const child = fork(reader, [], { stdio: 'ignore', execArgv: [] });
     const settle = (listing: FolderListing) => {
       clearTimeout(timer);
-      child.kill('SIGKILL');
+      child.kill();
       resolve(listing);
     };
     const silent = () => {
@@ -79,9 +81,10 @@ export function askFolder(reader: string, folder: string): Promise<FolderListing
       settle({ parent: parentOf(folder), folders: [], problem });
     };
     const timer = setTimeout(silent, DEADLINE_MS);
-    child.on('message', (listing) => settle(listing as FolderListing));
-    child.on('error', silent);
-    child.on('exit', silent);
-    child.send(folder);
+    const child = children.start(reader, {
+      message: (listing) => settle(listing as FolderListing),
+      exit: silent,
+    });
+    child.post(folder);
   });
 }

@@ -1,8 +1,9 @@
 /** The shell's half of the layer over a page: questions, the folder picker, the menu bar. */
 
+import { translated } from '../../words';
 import type { Menu, MessageBox } from '../runtime';
 import type { Session } from './devtools';
-import { askFolder } from './folders';
+import type { FolderListing } from './folders';
 import type { FolderPickerOptions } from './overlay/folderPicker';
 import type { MenuView } from './overlay/menuBar';
 import type { OverlayMessage, OverlayPage } from './overlay/page';
@@ -13,9 +14,10 @@ const BINDING = 'corvelOverlayPost';
 export interface OverlayStart {
   /** The script of the page's half. */
   readonly script: string;
-  /** The module that reads folders. */
-  readonly folderReader: string;
+  readonly listFolder: (folder: string) => Promise<FolderListing>;
   readonly shellKey: (keys: string) => void;
+  /** The window stands elsewhere, or has another size. */
+  readonly moved: () => void;
 }
 
 export function menuView(menus: readonly Menu[]): MenuView[] {
@@ -65,13 +67,15 @@ export class Overlay {
   }
 
   private hear(message: OverlayMessage): void {
-    if ('keys' in message) {
-      this.start.shellKey(message.keys);
-      return;
-    }
-    void askFolder(this.start.folderReader, message.list).then((listing) =>
-      this.call('listed', message.ticket, listing).catch(() => {}),
-    );
+    if ('keys' in message) this.start.shellKey(message.keys);
+    else if ('moved' in message) this.start.moved();
+    else void this.list(message.list, message.ticket).catch(() => {});
+  }
+
+  private async list(folder: string, ticket: number): Promise<void> {
+    const listing = await this.start.listFolder(folder);
+    // Folders keep the names that they have on the disk.
+    await this.call('listed', ticket, { ...listing, problem: translated(listing.problem) });
   }
 
   private async call<K extends keyof OverlayPage>(
@@ -99,14 +103,14 @@ export class Overlay {
   }
 
   messageBox(box: MessageBox): Promise<number> {
-    return this.queue(() => this.call('messageBox', box), box.cancelId);
+    return this.queue(() => this.call('messageBox', translated(box)), box.cancelId);
   }
 
   pickFolder(options: FolderPickerOptions): Promise<string | null> {
-    return this.queue(() => this.call('pickFolder', options), null);
+    return this.queue(() => this.call('pickFolder', translated(options)), null);
   }
 
   menuBar(menus: readonly Menu[]): Promise<readonly [number, number] | null> {
-    return this.queue(() => this.call('menuBar', menuView(menus)), null);
+    return this.queue(() => this.call('menuBar', translated(menuView(menus))), null);
   }
 }

@@ -30,7 +30,7 @@ function xdgFolder(name: PlaceName, home: string): string | null {
   }
 }
 
-export function placeOf(name: PlaceName): string {
+export function folderNamed(name: PlaceName): string {
   const home = os.homedir();
   return (process.platform === 'linux' ? xdgFolder(name, home) : null) ?? path.join(home, FOLDERS[name]);
 }

@@ -7,6 +7,9 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync, readlinkSync, rmSync } from 'node:fs';
 import path from 'node:path';
 
+/** As Chromium, Chrome and Edge name it. */
+const SOCKET_FOLDER = /^\.?(?:org\.chromium|com\.google|com\.microsoft)\.\w+\.\w+$/i;
+
 function commandOf(pid: number): string {
   try {
     if (process.platform === 'linux')
@@ -26,6 +29,13 @@ export function freeProfile(profile: string): void {
     if (pid > 0 && commandOf(pid).includes(`--user-data-dir=${profile}`)) process.kill(pid, 'SIGKILL');
   } catch {
     return;
+  }
+  try {
+    // One that was killed leaves its socket in a folder for temporary things.
+    const socket = path.dirname(readlinkSync(path.join(profile, 'SingletonSocket')));
+    if (SOCKET_FOLDER.test(path.basename(socket))) rmSync(socket, { recursive: true, force: true });
+  } catch {
+    // It has none.
   }
   for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
     rmSync(path.join(profile, name), { force: true });

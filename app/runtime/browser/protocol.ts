@@ -53,6 +53,7 @@ export interface Commands {
   'Page.navigate': [{ url: string }, { frameId: string; loaderId?: string; errorText?: string }];
   'Page.reload': [Nothing, Nothing];
   'Page.close': [Nothing, Nothing];
+  'Page.crash': [Nothing, Nothing];
   'Page.bringToFront': [Nothing, Nothing];
   'Page.handleJavaScriptDialog': [{ accept: boolean }, Nothing];
   'Page.captureScreenshot': [{ format: 'png' }, { data: string }];

@@ -12,6 +12,7 @@ const root = mkdtempSync(path.join(os.tmpdir(), 'corvel-server-'));
 const served = new ServedFolder();
 const shell = {
   served,
+  province: path.join(root, 'province'),
   dist: path.join(root, 'dist'),
   env: {},
   runtime: { facts: { appFolder: path.join(root, 'app') } },
@@ -32,6 +33,7 @@ beforeAll(async () => {
     ['app/launcher/index.html', 'the launcher'],
     ['data/Art_pal.col', 'colours'],
     ['data/Books/bok00010.txt', 'a book'],
+    ['province/TEXTURE.1500', 'own things'],
     ['secret.txt', 'secret'],
   ] as const) {
     mkdirSync(path.dirname(path.join(root, file)), { recursive: true });
@@ -68,6 +70,7 @@ test.each([
   ['a folder of the site', '/play/', 'the game'],
   ['a data file in any case', '/play/kelth2/ART_PAL.COL', 'colours'],
   ['a book from its folder', '/kelth2/BOK00010.TXT', 'a book'],
+  ["a picture of the game's own", '/own/TEXTURE.1500', 'own things'],
 ])('the game window gets %s', async (_, target, text) => {
   expect(await ask(target, OURS)).toEqual({ status: 200, text });
 });
@@ -87,6 +90,7 @@ test.each([
   '/%2e%2e/secret.txt',
   '/play/..%5c..%5c..%5csecret.txt',
   '/kelth2/..%2fsecret.txt',
+  '/own/..%2fsecret.txt',
   '/play/kelth2/%2e%2e%2fsecret.txt',
   '/kelth2/Books',
   '//secret.txt',

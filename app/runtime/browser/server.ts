@@ -5,7 +5,6 @@
  */
 
 import { randomBytes, timingSafeEqual } from 'node:crypto';
-import { createReadStream } from 'node:fs';
 import { open } from 'node:fs/promises';
 import {
   createServer,
@@ -17,6 +16,7 @@ import {
 import type { AddressInfo, Socket } from 'node:net';
 import { connect } from 'node:net';
 import type { Duplex } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
 import type { SchemeAnswer, SchemeHandler, WindowKind } from '../runtime';
 
 export const SECRET_COOKIE = 'corvel-start';
@@ -51,7 +51,11 @@ export class LoopbackServer {
   constructor(handler: SchemeHandler) {
     this.handler = handler;
     this.server = createServer((request, response) => {
-      this.answer(request, response).catch((error: Error) => {
+      // A data file is bytes, whatever a page would make of it.
+      response.setHeader('x-content-type-options', 'nosniff');
+      this.answer(request, response).catch((error: NodeJS.ErrnoException) => {
+        // The page has left, or wants the file no more.
+        if (error.code === 'ERR_STREAM_PREMATURE_CLOSE') return;
         // Most often a file that vanished between the look at it and its reading.
         console.warn(`[shell] ${request.url} could not be served: ${error.message}`);
         response.destroy();
@@ -180,14 +184,8 @@ async function send(answer: SchemeAnswer, request: IncomingMessage, response: Se
     response.writeHead(200, { ...headers, 'content-length': size });
     if (request.method === 'HEAD') response.end();
     else if (size <= WHOLE_FILE_BYTES) response.end(await file.readFile());
-    else {
-      await new Promise<void>((resolve, reject) => {
-        const stream = createReadStream('', { fd: file, autoClose: false, highWaterMark: STREAM_STEP_BYTES });
-        stream.on('error', reject);
-        response.on('close', resolve);
-        stream.pipe(response);
-      });
-    }
+    else
+      await pipeline(file.createReadStream({ autoClose: false, highWaterMark: STREAM_STEP_BYTES }), response);
   } finally {
     await file.close();
   }

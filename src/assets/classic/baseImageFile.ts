@@ -1,6 +1,6 @@
 /** Pictures of the data folder: what all their files share, and the operations on a decoded picture. */
 
-import { type Bitmap, MASK_INDEX, type Palette, type TextureRecord } from '../records';
+import type { Bitmap, Palette, TextureRecord } from '../records';
 import { ByteReader, DataFileError } from './bytes';
 import { bytes, f32, flag, type Layout, list, record, u16 } from './layout';
 import { encode, type FileKind, RecordFile, writeRecordFile } from './recordFile';
@@ -55,12 +55,6 @@ export const pictureLayout = record<StoredPicture>('Picture', { ...headFields, f
 
 export function emptyBitmap(): Bitmap {
   return { width: 0, height: 0, data: null, palette: null };
-}
-
-/** A copy of the picture in which see-through pixels have another colour. */
-export function changeMask<T extends Bitmap>(bitmap: T | null, replacement = 0): T | Bitmap {
-  if (!bitmap?.data) return emptyBitmap();
-  return { ...bitmap, data: bitmap.data.map((index) => (index === MASK_INDEX ? replacement : index)) };
 }
 
 /** A file of numbered pictures, each with one or more frames. */

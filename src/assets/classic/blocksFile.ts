@@ -15,7 +15,7 @@ import type {
   TownBlock,
   TownBuilding,
 } from '../records';
-import { ByteReader, DataFileError } from './bytes';
+import { DataFileError } from './bytes';
 import {
   f32,
   flag,
@@ -56,11 +56,6 @@ export const buildingDataLayout = record<BuildingData>('BuildingData', {
   buildingType: u8,
   quality: u8,
 });
-
-export function readBuildingDataRecord(view: DataView, offset: number): BuildingData {
-  const bytes = new Uint8Array(view.buffer, view.byteOffset + offset, buildingDataLayout.minBytes);
-  return buildingDataLayout.read(new ByteReader(bytes));
-}
 
 export const scenePartLayout = record<ScenePart>('ScenePart', {
   models: list(

@@ -1,7 +1,7 @@
 /** The world map: climates, regions and roads by map pixel, and every place of every region. */
 
 import { CLIMATE, type Climate, DUNGEON, LOCATION } from '../../core/codes/places';
-import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { isOnMap, mapIdOf, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import type { LocationRecord, MapTableData, RegionRecord } from '../records';
 import { DataFileError } from './bytes';
 import { codeOf, f32, flag, i16, type Layout, list, orNull, record, text, u8, u16, u32 } from './layout';
@@ -88,7 +88,14 @@ const PLANES_ID = 0;
 const regionId = (region: number) => 1 + region;
 const placeId = (region: number, location: number) => (region + 1) * 0x10000 + location;
 
+/** What lies beyond the charted map, for whoever knows. */
+export interface Offshore {
+  climateAt(x: number, y: number): Climate;
+  placeAt(x: number, y: number): LocationRecord | null;
+}
+
 export class MapsFile {
+  offshore: Offshore = { climateAt: () => CLIMATE.Sea, placeAt: () => null };
   readonly planes: MapPlanes;
   readonly regions: readonly RegionRecord[];
   readonly #file: RecordFile;
@@ -108,7 +115,7 @@ export class MapsFile {
       for (const [location, row] of record.mapTable.entries()) {
         const { x, y } = mapPixelOf(row);
         if (!isOnMap(x, y)) this.#file.fail(`region ${region} has a place outside the map`);
-        this.#places.set(y * WORLD_WIDTH + x, { region, location });
+        this.#places.set(mapIdOf({ x, y }), { region, location });
       }
     }
     this.regions = regions;
@@ -147,7 +154,11 @@ export class MapsFile {
 
   /** The place that stands on a map pixel: region and location index, or null. */
   locationAt(x: number, y: number): { readonly region: number; readonly location: number } | null {
-    return this.#places.get(y * WORLD_WIDTH + x) ?? null;
+    return isOnMap(x, y) ? this.atMapId(mapIdOf({ x, y })) : null;
+  }
+
+  atMapId(mapId: number): { readonly region: number; readonly location: number } | null {
+    return this.#places.get(mapId) ?? null;
   }
 
   /** The place that quests call by a number, or that lies over what they call so. */
@@ -161,9 +172,17 @@ export class MapsFile {
     return null;
   }
 
-  /** Outside the map lies the sea. */
+  /** The place that stands on a map pixel, whether or not the map has that pixel. */
+  placeOn(x: number, y: number): LocationRecord | null {
+    if (!isOnMap(x, y)) return this.offshore.placeAt(x, y);
+    const at = this.locationAt(x, y);
+    return at && this.getLocation(at.region, at.location);
+  }
+
   getClimateIndex(x: number, y: number): Climate {
-    return isOnMap(x, y) ? (this.planes.climates[y * WORLD_WIDTH + x] as Climate) : CLIMATE.Sea;
+    return isOnMap(x, y)
+      ? (this.planes.climates[y * WORLD_WIDTH + x] as Climate)
+      : this.offshore.climateAt(x, y);
   }
 
   /** Null on the open sea. */
@@ -190,8 +209,4 @@ function holdsOnly(bytes: Uint8Array, allowed: Iterable<number>): boolean {
   const known = new Uint8Array(256);
   for (const value of allowed) known[value] = 1;
   return bytes.every((value) => known[value] === 1);
-}
-
-function isOnMap(x: number, y: number): boolean {
-  return x >= 0 && y >= 0 && x < WORLD_WIDTH && y < WORLD_HEIGHT;
 }

@@ -1,9 +1,11 @@
 /**
- * The mind and the body of one foe: it notices, turns, comes, strikes, draws back and gives up, in steps of one
- * length whatever the frame rate.
+ * The mind of one foe, in steps of one length whatever the frame rate. Its one idea is the `Intent`: what it is about
+ * and all that it needs for that, so that nothing of it is left behind when it is about something else. `FightStage`
+ * lets it live; `FoeWalker` is its legs, `EnemyAttack` and `EnemyCaster` its arms, `enemyTargets` says whom it fights.
  */
 
 import type { PositionHolder } from '../../core/floatingOrigin';
+import { copyPoint, shiftPoint } from '../../core/maths/points';
 import { clamp, mix } from '../../core/maths/scalar';
 import type { RandomSource } from '../../core/random';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -13,7 +15,6 @@ import type { Entity } from '../../rules/entity';
 import { type Battlefield, type FightCollider, type Fighter, isDown, type Leader } from '../battlefield';
 import { ATTACK_YAW_DEG, BLOW_SWING_LATE, BOW_SHOT_CHANCE, EnemyAttack } from './enemyAttack';
 import { enemyBasics } from './enemyBasics';
-import { FoeBody } from './enemyBody';
 import { clearPathToShootSpell, EnemyCaster, hasRangedSpell } from './enemyCasting';
 import { moveBody } from './enemyMotor';
 import {
@@ -25,60 +26,64 @@ import {
   SENSES_INTERVAL_UNITS,
   SIGHT_RADIUS,
 } from './enemySenses';
-import {
-  CORV_WALK_BASE,
-  enemyMoveSpeed,
-  MOVE_YAW_GATE_DEG,
-  turnTowards,
-  WALK_ARRIVE_M,
-  withinYaw,
-} from './enemySteering';
+import { CORV_WALK_BASE, isFree, WALK_ARRIVE_M } from './enemySteering';
 import { attackersOf, bumpAtkCount, chooseTarget, isPlayerTarget, mayHarm } from './enemyTargets';
-import { FoeWay } from './enemyWay';
-
-export * from './enemyBody';
-export * from './enemyDoors';
-export * from './enemyMotor';
-export * from './enemySenses';
-export * from './enemySteering';
+import { FoeWalker, WAITING_RING } from './enemyWalk';
+import { LeaderTrack } from './leaderTrack';
 
 export const AI_TICK_SECONDS = 1 / 30;
 /** However long a frame took, no more than this is made up for. */
 export const AI_FRAME_CAP_SECONDS = 0.1;
 
 /** Archers and casters keep their distance between these. */
-export const MIN_RANGED_DISTANCE = 4.5;
-export const MAX_RANGED_DISTANCE = 22;
+const MIN_RANGED_DISTANCE = 4.5;
+const MAX_RANGED_DISTANCE = 22;
+/** They shoot from a little nearer and farther than they like to stand. */
+const SHOOTS = [MIN_RANGED_DISTANCE * 0.7, MAX_RANGED_DISTANCE * 1.3] as const;
+const AIMS_WITHIN_DEG = 20;
 
 /** Foes that strike at one and the same target at a time; the others wait around it. */
 const AT_ONCE = 2;
-const WAITING_RING = 3.1;
+/** Vermin below this height strikes from where it can be seen, and not between one's feet. */
+const VERMIN = 1;
+const VERMIN_ROOM = 1.5;
 /** Metres from which a swimmer comes up to whoever it hunts. */
 const BREACHES_FROM = 9;
-/** Below this part of its health a foe that knows fear runs. */
-const AFRAID_BELOW = 0.22;
-const FLEE_SECONDS = 6;
+/** Below this part of its health a foe that knows fear may run, for so long, unless it is cornered. */
+const AFRAID = { below: 0.22, chance: 0.6, seconds: 6, cornered: 2.5 } as const;
 /** Whoever has run already and is struck down to this part of its health may throw down its arms. */
-const BEATEN_BELOW = 0.16;
-const YIELDS = 0.5;
-/** Whoever follows somebody keeps this near, and runs when left farther behind. */
-export const FOLLOW_SLACK = 2.5;
-export const FOLLOW_RUN_M = 6;
-const HURT_SECONDS = 0.28;
-export type FoeMood = 'resting' | 'fighting' | 'searching' | 'fleeing';
+const BEATEN = { below: 0.16, chance: 0.5 } as const;
+/** A blow is hard that takes so much, or this part of one's health: it spoils what one was about to do. */
+const HARD = { points: 3, share: 0.14, seconds: 0.28 } as const;
+/** Whoever follows somebody keeps this near, and runs when left farther behind; at home one stands closer. */
+const FOLLOW = { slack: 2.5, runs: 6 } as const;
+const HOME_SLACK = 0.6;
+/** Shares of its full speed, and how far it looks about where it lost somebody. */
+const PACE = { closingIn: 0.8, searching: 0.75 } as const;
+const SEARCHES_WITHIN = 10;
+/** How much of the player's showing counts for whoever is not the player, and how much more the wary notice. */
+const SEEN = { others: 0.6, awake: 1.5 } as const;
+
+/** What it is about. */
+type Intent =
+  | { readonly kind: 'rest' }
+  /** `unseen` counts its looks since it last saw the target, which it then seeks where that was. */
+  | { readonly kind: 'fight'; readonly target: Fighter; readonly lastSeen: MutableVec3; unseen: number }
+  | { readonly kind: 'flee'; from: Fighter; secondsLeft: number }
+  /** It was let go, and wants nothing but to be away. */
+  | { readonly kind: 'leave'; readonly from: Fighter };
+
+const REST: Intent = { kind: 'rest' };
 
 export interface Seat {
   readonly feet: Vec3;
   readonly yaw: number;
 }
 
-export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
+export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   _acc = 0;
   /** Where it sits, while it is bound to a seat. */
   seat: (() => Seat | null) | null = null;
-
-  target: Fighter | null = null;
-  detected = false;
   sightRadius = SIGHT_RADIUS;
   /** The door that it stands at and would go through. */
   doorKey: string | null = null;
@@ -89,18 +94,18 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
   elite = false;
   /** How one strikes who has come back for the player. */
   revenant: NonNullable<TellingFoe['revenant']> = {};
-  rank = 0;
+  get rank(): number {
+    return this.entity.rank ?? 0;
+  }
   readonly _tac: TacticalState = { blow: null, dash: null, state: '' };
   _blowN = 0;
   _blowHold = false;
   _blowWind = false;
   publishedBlow: TelegraphedBlow | null = null;
 
-  /** Where its picture stands between two steps. */
-  readonly shown: MutableVec3;
-  mood: FoeMood = 'resting';
   /** It fights for the player: a guard, a companion. */
   ourSide = false;
+  companion: NonNullable<Fighter['companion']> | null = null;
   team: number | null = null;
   feuds = false;
   /** The player's words have calmed it, until he strikes. */
@@ -109,22 +114,15 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
   readonly caster: EnemyCaster;
   /** Seconds for which it still reels from a blow. */
   hurtTime = 0;
-  readonly #before: MutableVec3;
-  readonly #home: MutableVec3;
-  readonly #known: MutableVec3;
-  readonly #way: FoeWay;
+  #intent: Intent = REST;
   #grudge: Fighter | null = null;
-  /** Words are tried once. */
+  /** Words are tried once, and so is flight. */
   #met = false;
-  #looks: number;
-  #sinceSeen = Infinity;
-  #fleeing = 0;
   #fled = false;
-  /** It was let go, and wants nothing but to be away from this one. */
-  #leaves: Fighter | null = null;
+  #untilLook: number;
   /** The one whose attackers it is counted among. */
   #turnOn: Fighter | null = null;
-  #aside: number;
+  readonly #track = new LeaderTrack();
 
   constructor(
     entity: Entity,
@@ -134,27 +132,37 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
     readonly key: string,
     random: RandomSource = Math.random,
   ) {
-    super(entity, feet, yaw);
-    this.shown = [...feet];
-    this.#before = [...feet];
-    this.#home = [...feet];
-    this.#known = [...feet];
+    const untilLook = random() * SENSES_INTERVAL_UNITS * CLASSIC_UPDATE_INTERVAL;
+    super(entity, feet, yaw, random() < 0.5);
+    this.#untilLook = untilLook;
     this.attack = new EnemyAttack(this);
     this.caster = new EnemyCaster(this);
-    this.#way = new FoeWay(this);
-    this.#looks = random() * SENSES_INTERVAL_UNITS * CLASSIC_UPDATE_INTERVAL;
-    this.#aside = random() < 0.5 ? 1 : -1;
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    const points = [this.feet, this.shown, this.#before, this.#home, this.#known];
-    if (this._tac.blow) points.push(this._tac.blow.origin);
-    for (const point of points) {
-      point[0] += dx;
-      point[1] += dy;
-      point[2] += dz;
-    }
-    this.#way.offsetOrigin(dx, dy, dz);
+  /** Whom it is after, or runs from. */
+  get target(): Fighter | null {
+    const intent = this.#intent;
+    return intent.kind === 'fight' ? intent.target : intent.kind === 'flee' ? intent.from : null;
+  }
+
+  /** It has lost sight of whom it is after, and looks for them. */
+  get searches(): boolean {
+    return this.#intent.kind === 'fight' && this.#intent.unseen > LAST_HAD_LOS_TICKS;
+  }
+
+  get flees(): boolean {
+    return this.#intent.kind === 'flee';
+  }
+
+  get detected(): boolean {
+    return this.target !== null;
+  }
+
+  override offsetOrigin(dx: number, dy: number, dz: number): void {
+    super.offsetOrigin(dx, dy, dz);
+    this.#track.offsetOrigin(dx, dy, dz);
+    if (this._tac.blow) shiftPoint(this._tac.blow.origin, dx, dy, dz);
+    if (this.#intent.kind === 'fight') shiftPoint(this.#intent.lastSeen, dx, dy, dz);
   }
 
   /**
@@ -183,16 +191,12 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
     }
     const share = clamp(this._acc / AI_TICK_SECONDS, 0, 1);
     for (const axis of [0, 1, 2] as const) {
-      this.shown[axis] = mix(this.#before[axis], this.feet[axis], share);
+      this.shown[axis] = mix(this.before[axis], this.feet[axis], share);
     }
   }
 
   #sit({ feet, yaw }: Seat): void {
-    for (const point of [this.feet, this.shown, this.#before]) {
-      point[0] = feet[0];
-      point[1] = feet[1];
-      point[2] = feet[2];
-    }
+    for (const point of [this.feet, this.shown, this.before]) copyPoint(point, feet);
     this.yaw = yaw;
     this.velY = 0;
     this.moving = false;
@@ -201,81 +205,112 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
   }
 
   _step(seconds: number, field: Battlefield, leader: Leader | null, held: boolean, calm: boolean): void {
-    this.#before[0] = this.feet[0];
-    this.#before[1] = this.feet[1];
-    this.#before[2] = this.feet[2];
+    copyPoint(this.before, this.feet);
     this.hurtTime = Math.max(0, this.hurtTime - seconds);
     const bound = held || isAffected(this.entity, 'paralyze');
-    const peaceful =
-      calm || this.calmed || isAffected(this.entity, 'pacify') || isAffected(this.entity, 'charm');
-    this.#looks -= seconds;
-    if (this.#looks <= 0) {
-      this.#looks += SENSES_INTERVAL_UNITS * CLASSIC_UPDATE_INTERVAL;
-      if (peaceful) this.#forget();
+    this.#untilLook -= seconds;
+    if (this.#untilLook <= 0) {
+      this.#untilLook += SENSES_INTERVAL_UNITS * CLASSIC_UPDATE_INTERVAL;
+      if (calm || this.#isPeaceful) this.#forget();
       else if (!bound) this.#look(field);
     }
     this.moving = false;
-    if (this.reels(seconds)) {
-      moveBody(this, seconds, field);
-      return;
+    if (!this.reels(seconds)) {
+      if (bound) {
+        this.attack.cancel();
+        this.caster.cancel();
+        this.stop(seconds);
+      } else this.#act(seconds, leader, field);
     }
-    if (bound) {
-      this.attack.cancel();
-      this.caster.cancel();
-      this.stop(seconds);
-    } else if (this.#leaves) this.#runFrom(seconds, this.#leaves, field);
-    else if (this.target && this.mood !== 'resting') this.#fight(seconds, this.target, field);
-    else this.#rest(seconds, leader, field);
     moveBody(this, seconds, field);
     // Without wings it falls; with them it hangs where it is.
     if (this.moving && Math.hypot(this.velX, this.velZ) < 0.12 && !this.flies) this.moving = false;
+  }
+
+  get #isPeaceful(): boolean {
+    return this.calmed || isAffected(this.entity, 'pacify') || isAffected(this.entity, 'charm');
+  }
+
+  #act(seconds: number, leader: Leader | null, field: Battlefield): void {
+    const intent = this.#intent;
+    switch (intent.kind) {
+      case 'rest':
+        this.#rest(seconds, leader, field);
+        return;
+      case 'fight':
+        this.#fight(seconds, intent, field);
+        return;
+      case 'flee':
+        intent.secondsLeft -= seconds;
+        if (intent.secondsLeft > 0 && !this.#isCornered(intent.from)) {
+          this.runFrom(seconds, intent.from, field);
+        } else this.#goFor(intent.from);
+        return;
+      case 'leave':
+        this.runFrom(seconds, intent.from, field);
+    }
+  }
+
+  #isCornered({ feet }: Fighter): boolean {
+    return this.collidedSides && this.distanceTo(feet) < AFRAID.cornered;
   }
 
   // --- Noticing
 
   #notices(candidate: Fighter, field: Battlefield): boolean {
     const isPlayer = isPlayerTarget(candidate);
-    const seen = isPlayer ? field.player.seen : 0.6;
-    const awake = this.detected ? 1.5 : 1;
+    const seen = isPlayer ? field.player.seen : SEEN.others;
+    const awake = this.detected ? SEEN.awake : 1;
     if (canSeeTarget(field.collider, this, candidate, this.sightRadius * seen * awake)) return true;
     return isPlayer && canHearTarget(field.collider, this, candidate, field.player.heard * awake);
   }
 
   #look(field: Battlefield): void {
-    const { target } = this;
+    const intent = this.#intent;
+    if (intent.kind === 'leave') return;
     const found = this._armedTargeting
-      ? chooseTarget(this, target, this.#grudge, field, (candidate) => this.#notices(candidate, field))
+      ? chooseTarget(this, this.target, this.#grudge, field, (candidate) => this.#notices(candidate, field))
       : null;
-    if (found) {
-      if (!this.detected && isPlayerTarget(found)) {
-        field.cry(this, 1);
-        if (!this.#met) {
-          this.#met = true;
-          this.calmed = field.parley(this);
-          if (this.calmed) return;
-        }
-      }
-      if (found !== target) this.#dropTurn();
-      this.target = found;
-      this.detected = true;
-      this.#sinceSeen = 0;
-      this.#remember(found);
-      if (this.mood !== 'fleeing') this.mood = 'fighting';
-      if (this.#mayAct) this.#consider(found, field);
-      return;
-    }
-    if (!target) return;
-    this.#sinceSeen++;
-    if (isDown(target) || this.#sinceSeen > GIVE_UP_TICKS) this.#forget();
-    else if (this.#sinceSeen <= LAST_HAD_LOS_TICKS) this.#remember(target);
-    else if (this.mood === 'fighting') {
-      this.mood = 'searching';
-      this.#dropTurn();
-    }
+    if (found) this.#meet(found, field);
+    else if (intent.kind === 'fight') this.#lose(intent);
+    else if (intent.kind === 'flee' && isDown(intent.from)) this.#forget();
   }
 
-  get #mayAct(): boolean {
-    return !this.attack.busy && !this.caster.busy && this.hurtTime === 0 && this.mood === 'fighting';
+  #meet(found: Fighter, field: Battlefield): void {
+    if (!this.detected && isPlayerTarget(found)) {
+      field.cry(this, 1);
+      if (!this.#met) {
+        this.#met = true;
+        this.calmed = field.parley(this);
+        if (this.calmed) return;
+      }
+    }
+    if (this.#intent.kind === 'flee') {
+      this.#intent.from = found;
+      return;
+    }
+    this.#goFor(found);
+    if (!this.attack.busy && !this.caster.busy && this.hurtTime === 0) this.#consider(found, field);
+  }
+
+  /** It fights somebody, whom it has before its eyes. */
+  #goFor(target: Fighter): void {
+    const intent = this.#intent;
+    if (intent.kind === 'fight' && intent.target === target) {
+      copyPoint(intent.lastSeen, target.feet);
+      intent.unseen = 0;
+      return;
+    }
+    this.#dropTurn();
+    this.#intent = { kind: 'fight', target, lastSeen: [...target.feet], unseen: 0 };
+  }
+
+  /** Its target is out of sight: it knows for a moment where they must be, and searches then. */
+  #lose(fight: Intent & { kind: 'fight' }): void {
+    fight.unseen++;
+    if (isDown(fight.target) || fight.unseen > GIVE_UP_TICKS) this.#forget();
+    else if (fight.unseen <= LAST_HAD_LOS_TICKS) copyPoint(fight.lastSeen, fight.target.feet);
+    else this.#dropTurn();
   }
 
   /** Begins a shot or a spell when there is a chance for one. */
@@ -283,113 +318,114 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
     const distance = this.distanceTo(target.feet);
     this.caster.consider(target, distance, field);
     if (this.caster.busy || !this.attack.bow) return;
-    const inRange = distance > MIN_RANGED_DISTANCE * 0.7 && distance < MAX_RANGED_DISTANCE * 1.3;
-    if (!inRange || !this.faces(target.feet, 20) || field.random() >= BOW_SHOT_CHANCE) return;
+    const inRange = distance > SHOOTS[0] && distance < SHOOTS[1];
+    if (!inRange || !this.faces(target.feet, AIMS_WITHIN_DEG) || field.random() >= BOW_SHOT_CHANCE) return;
     if (clearPathToShootSpell(this, target, field)) this.attack.beginShot();
-  }
-
-  #remember({ feet }: Fighter): void {
-    this.#known[0] = feet[0];
-    this.#known[1] = feet[1];
-    this.#known[2] = feet[2];
   }
 
   #forget(): void {
     this.#dropTurn();
     this.attack.cancel();
     this.caster.cancel();
-    this.target = null;
     this.#grudge = null;
-    this.detected = false;
-    this.#sinceSeen = Infinity;
-    this.mood = 'resting';
+    if (this.#intent.kind !== 'leave') this.#intent = REST;
   }
 
   /** Somebody has hurt it: it turns on them, whoever they are. */
   struckBy(attacker: Fighter, lost: number, field: Battlefield): void {
+    if (this.#intent.kind === 'leave') return;
     if (!isDown(attacker) && attacker !== this && mayHarm(attacker, this, field)) {
       this.#grudge = attacker;
       if (isPlayerTarget(attacker)) this.ourSide = false;
       this.calmed = false;
       this.#met = true;
-      if (!this.target || this.target !== attacker) {
-        this.#dropTurn();
-        this.target = attacker;
-      }
-      this.detected = true;
-      this.#sinceSeen = 0;
-      this.#remember(attacker);
-      if (this.mood !== 'fleeing') this.mood = 'fighting';
+      if (this.#intent.kind === 'flee') this.#intent.from = attacker;
+      else this.#goFor(attacker);
     }
-    const { health, maxHealth } = this.entity;
-    const hard = lost >= Math.max(3, maxHealth * 0.14);
-    if (hard && this.attack.stagger()) {
-      this.#dropTurn();
-      this.caster.cancel();
-      this.hurtTime = HURT_SECONDS;
-    }
-    const { fearless, yields } = enemyBasics[this.entity.careerIndex]!;
-    const beaten = this.#fled && lost > 0 && health > 0 && health < maxHealth * BEATEN_BELOW;
-    if (beaten && yields && isPlayerTarget(attacker) && field.random() < YIELDS) {
+    this.#flinch(lost);
+    if (lost > 0) this.#loseHeart(attacker, field);
+  }
+
+  /** Spoils what it was about to do, unless nothing can stop that. */
+  reel(): void {
+    if (!this.attack.stagger()) return;
+    this.#dropTurn();
+    this.caster.cancel();
+    this.hurtTime = HARD.seconds;
+  }
+
+  #flinch(lost: number): void {
+    if (lost >= Math.max(HARD.points, this.entity.maxHealth * HARD.share)) this.reel();
+  }
+
+  /** It may run once, and then beg. */
+  #loseHeart(attacker: Fighter, field: Battlefield): void {
+    const { health, maxHealth, careerIndex } = this.entity;
+    const { fearless, yields } = enemyBasics[careerIndex]!;
+    const isBeaten = this.#fled && health > 0 && health < maxHealth * BEATEN.below;
+    const begs = isBeaten && yields && isPlayerTarget(attacker) && field.random() < BEATEN.chance;
+    if (begs && field.yields(this)) {
       this.#forget();
-      field.yields(this);
       return;
     }
-    const afraid = field.enhanced && !this.#fled && health < maxHealth * AFRAID_BELOW;
-    if (afraid && !fearless && field.random() < 0.6) {
-      this.#fled = true;
-      this.#fleeing = FLEE_SECONDS;
-      this.mood = 'fleeing';
-      this.#dropTurn();
-      this.attack.cancel();
-    }
+    const { target } = this;
+    const isAfraid = field.enhanced && !this.#fled && health < maxHealth * AFRAID.below;
+    if (!target || !isAfraid || fearless || field.random() >= AFRAID.chance) return;
+    this.panic(target);
+  }
+
+  /** It runs, and thinks of nothing else for a while. */
+  panic(from: Fighter): void {
+    this.#fled = true;
+    this.#dropTurn();
+    this.attack.cancel();
+    this.#intent = { kind: 'flee', from, secondsLeft: AFRAID.seconds };
   }
 
   // --- Fighting
 
-  #fight(seconds: number, target: Fighter, field: Battlefield): void {
-    if (this.mood === 'fleeing') {
-      this.#flee(seconds, target, field);
-      return;
-    }
-    const seen = this.#sinceSeen <= LAST_HAD_LOS_TICKS;
-    if (this.attack.busy || this.caster.busy) {
+  #fight(
+    seconds: number,
+    { target, lastSeen, unseen }: Intent & { kind: 'fight' },
+    field: Battlefield,
+  ): void {
+    const { attack, caster } = this;
+    if (attack.busy || caster.busy) {
       this.#holdAim(seconds, target, field);
-      if (this.attack.step(seconds, target, field)) this.#dropTurn();
-      this.caster.step(seconds, target, field);
+      if (attack.step(seconds, target, field)) this.#dropTurn();
+      caster.step(seconds, target, field);
       return;
     }
-    this.attack.step(seconds, target, field);
-    if (!seen) {
-      this.#search(seconds, field);
-      return;
-    }
-    if (this.hurtTime > 0) {
-      this.stop(seconds);
-      return;
-    }
-    const { entity, attack } = this;
+    attack.step(seconds, target, field);
+    if (unseen > LAST_HAD_LOS_TICKS) this.#search(seconds, lastSeen, field);
+    else if (this.hurtTime > 0) this.stop(seconds);
+    else this.#close(seconds, target, field);
+  }
+
+  /** Comes as near as it strikes from, and strikes when it is its turn. */
+  #close(seconds: number, target: Fighter, field: Battlefield): void {
     const distance = this.distanceTo(target.feet);
     this.breaches = this.swims && distance < BREACHES_FROM;
-    const ranged = attack.bow !== null || hasRangedSpell(entity);
+    const ranged = this.attack.bow !== null || hasRangedSpell(this.entity);
     if (ranged && field.enhanced && distance < MAX_RANGED_DISTANCE) {
       this.#keepDistance(seconds, target, distance, field);
       return;
     }
-    const within = attack.reaches(target);
-    if (
-      within &&
-      attack.meleeTimer <= 0 &&
-      this.faces(target.feet, ATTACK_YAW_DEG) &&
-      this.#takeTurn(target, field)
-    ) {
-      attack.begin(target, field);
-      return;
-    }
+    if (this.#strikes(target, field)) return;
     const waits = field.enhanced && this.#turnOn !== target && attackersOf(target) >= AT_ONCE;
-    if (waits && distance < WAITING_RING + 1.5) this.#circle(seconds, target, distance, field);
-    else if (within) this.#faceOnly(seconds, target.feet, field);
-    else this.#go(seconds, target.feet, 1, field);
+    if (waits && distance < WAITING_RING + 1.5) this.circle(seconds, target, field);
+    else if (!this.attack.reaches(target)) this.goTo(seconds, target.feet, 1, field);
+    else if (this.height < VERMIN && distance < VERMIN_ROOM) this.backOff(seconds, target, field);
+    else this.faceOnly(seconds, target.feet, field);
+  }
+
+  /** Begins a blow if it can. */
+  #strikes(target: Fighter, field: Battlefield): boolean {
+    const { attack } = this;
+    const isReady = attack.meleeTimer <= 0 && attack.reaches(target);
+    if (!isReady || !this.faces(target.feet, ATTACK_YAW_DEG) || !this.#takeTurn(target, field)) return false;
+    attack.begin(target, field);
+    return true;
   }
 
   #takeTurn(target: Fighter, field: Battlefield): boolean {
@@ -409,112 +445,57 @@ export class EnemyAI extends FoeBody implements TellingFoe, PositionHolder {
   /** It follows its target while the arm rises, and no more once the blow is on its way. */
   #holdAim(seconds: number, target: Fighter, field: Battlefield): void {
     const { attack } = this;
-    const late = attack.phase === 'after' || (attack.phase === 'windup' && attack.progress > BLOW_SWING_LATE);
-    if (!late && !this._tac.blow) {
-      this.yaw = turnTowards(this.yaw, this.yawTo(target.feet), seconds, 0.6);
-    }
+    const isLate =
+      attack.phase === 'after' || (attack.phase === 'windup' && attack.progress > BLOW_SWING_LATE);
+    if (!isLate && !this._blowHold) this.turnTo(target.feet, seconds, 0.6);
     this.stop(seconds, field);
   }
 
   #keepDistance(seconds: number, target: Fighter, distance: number, field: Battlefield): void {
-    const cornered = distance < MIN_RANGED_DISTANCE;
-    if (cornered && this.attack.reaches(target) && this.attack.meleeTimer <= 0) {
-      if (this.faces(target.feet, ATTACK_YAW_DEG) && this.#takeTurn(target, field)) {
-        this.attack.begin(target, field);
-        return;
-      }
-    }
-    if (cornered) this.#backOff(seconds, target, field);
-    else if (distance > MAX_RANGED_DISTANCE * 0.75) this.#go(seconds, target.feet, 0.8, field);
-    else this.#faceOnly(seconds, target.feet, field);
-  }
-
-  /** Steps back with the eyes on the target. */
-  #backOff(seconds: number, target: Fighter, field: Battlefield): void {
-    this.yaw = turnTowards(this.yaw, this.yawTo(target.feet), seconds);
-    const away = this.yawTo(target.feet) + Math.PI;
-    const free = this.#way.freeYaw(away, seconds, field);
-    this.drive(seconds, free, enemyMoveSpeed(this.entity) * 0.55, 0, field);
-  }
-
-  /** Waits for its turn, sidling around the target. */
-  #circle(seconds: number, target: Fighter, distance: number, field: Battlefield): void {
-    const towards = this.yawTo(target.feet);
-    this.yaw = turnTowards(this.yaw, towards, seconds);
-    if (this.collidedSides) this.#aside = -this.#aside;
-    const near = clamp((distance - WAITING_RING) / 1.2, -1, 1);
-    const yaw = towards + this.#aside * (Math.PI / 2) * (1 - near * 0.8);
-    this.drive(seconds, yaw, enemyMoveSpeed(this.entity) * 0.4, 0, field);
-  }
-
-  #flee(seconds: number, target: Fighter, field: Battlefield): void {
-    this.#fleeing -= seconds;
-    const cornered = this.collidedSides && this.distanceTo(target.feet) < 2.5;
-    if (this.#fleeing <= 0 || cornered) {
-      this.mood = 'fighting';
-      return;
-    }
-    this.#runFrom(seconds, target, field);
-  }
-
-  #runFrom(seconds: number, { feet }: Fighter, field: Battlefield): void {
-    const away = this.#way.freeYaw(this.yawTo(feet) + Math.PI, seconds, field);
-    this.yaw = turnTowards(this.yaw, away, seconds);
-    this.drive(seconds, this.yaw, enemyMoveSpeed(this.entity), 0, field);
+    if (distance < MIN_RANGED_DISTANCE) {
+      if (!this.#strikes(target, field)) this.backOff(seconds, target, field);
+    } else if (distance > MAX_RANGED_DISTANCE * 0.75) {
+      this.goTo(seconds, target.feet, PACE.closingIn, field);
+    } else this.faceOnly(seconds, target.feet, field);
   }
 
   /** It may go, and does. */
   leave(from: Fighter): void {
-    this.#leaves = from;
+    this.#forget();
+    this.#intent = { kind: 'leave', from };
   }
 
-  #search(seconds: number, field: Battlefield): void {
-    if (this.distanceTo(this.#known) > WALK_ARRIVE_M + this.radius) {
-      this.#go(seconds, this.#known, 0.75, field);
+  #search(seconds: number, lastSeen: MutableVec3, field: Battlefield): void {
+    if (this.distanceTo(lastSeen) > WALK_ARRIVE_M + this.radius) {
+      this.goTo(seconds, lastSeen, PACE.searching, field);
       return;
     }
     // Nobody here: it looks about and tries places near by.
-    this.#known[0] += (field.random() - 0.5) * 10;
-    this.#known[2] += (field.random() - 0.5) * 10;
+    lastSeen[0] += (field.random() - 0.5) * SEARCHES_WITHIN;
+    lastSeen[2] += (field.random() - 0.5) * SEARCHES_WITHIN;
   }
 
   #rest(seconds: number, leader: Leader | null, field: Battlefield): void {
     this.attack.step(seconds, null, field);
-    const place = leader ? leader.feet : this.#home;
-    const slack = leader ? FOLLOW_SLACK : 0.6;
+    const place = leader ? leader.feet : this.home;
     const away = this.distanceTo(place);
-    const pace = leader && away > FOLLOW_RUN_M ? 1 : CORV_WALK_BASE;
-    if (away > slack) this.#go(seconds, place, pace, field);
-    else this.stop(seconds);
+    const pace = leader && away > FOLLOW.runs ? 1 : CORV_WALK_BASE;
+    if (away <= (leader ? FOLLOW.slack : HOME_SLACK)) this.stop(seconds);
+    else this.goTo(seconds, leader ? this.#after(leader, field) : place, pace, field);
   }
 
-  // --- Moving
-
-  #faceOnly(seconds: number, place: Vec3, field: Battlefield): void {
-    this.yaw = turnTowards(this.yaw, this.yawTo(place), seconds);
-    this.stop(seconds, field);
-  }
-
-  /** Goes to a place by the way that it knows; `share` of its full speed. */
-  #go(seconds: number, place: Vec3, share: number, field: Battlefield): void {
-    const next = this.#way.next(place, seconds, field);
-    const yaw = this.#way.freeYaw(this.yawTo(next), seconds, field);
-    this.yaw = turnTowards(this.yaw, yaw, seconds);
-    if (!withinYaw(this.yaw, yaw, MOVE_YAW_GATE_DEG)) {
-      this.stop(seconds);
-      return;
-    }
-    const rise = this.flies
-      ? place[1] + 0.5 - this.feet[1]
-      : this.swims
-        ? place[1] - this.feet[1] + (this.breaches ? 1.6 : 0.4)
-        : 0;
-    this.drive(seconds, this.yaw, enemyMoveSpeed(this.entity) * share, rise, field);
+  /** Towards whoever leads: along the ways of the scene, straight, or in their footsteps. */
+  #after(leader: Leader, field: Battlefield): Vec3 {
+    const [x, , z] = leader.feet;
+    const isClear = () =>
+      isFree(this, this.yawTo(leader.feet), Math.hypot(x - this.feet[0], z - this.feet[2]) - 0.8, field);
+    return this.#track.next(leader, this.feet, field.ways !== null || isClear());
   }
 
   /** It has died, or leaves the scene. */
   end(): void {
     this.#forget();
+    this.#intent = REST;
     this.velX = 0;
     this.velZ = 0;
   }

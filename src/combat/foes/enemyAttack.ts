@@ -1,5 +1,6 @@
 /** A foe's blows and shots: it lifts its arm, holds its aim, strikes where it aimed, and needs a breath after. */
 
+import { yawBetween } from '../../core/maths/scalar';
 import type { RandomSource } from '../../core/random';
 import {
   BLOW_TUNING,
@@ -8,17 +9,20 @@ import {
   buildBlow,
   publishBlow,
   startRingBlow,
+  type TacticalState,
+  type TellingFoe,
   tellWindup,
 } from '../../rules/combat/tells';
 import { foeSecondsBetweenBlows } from '../../rules/combat/tempo';
 import type { Entity } from '../../rules/entity';
+import { isArrow } from '../../rules/items/condition';
 import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
+import { takeFromList } from '../../rules/items/stacks';
 import { isBow } from '../../rules/items/weapons';
 import type { Battlefield, Fighter } from '../battlefield';
-import type { EnemyAI } from './enemyAI';
+import { ARROW_DROP } from '../missiles';
 import { enemyBasics } from './enemyBasics';
-import { yawBetween } from './enemySteering';
 import { enemyArrowOrigin, missileAimDirection } from './enemyTargets';
 
 export const MELEE_TIMER_MIN_MS = 350;
@@ -46,6 +50,11 @@ const RING_FORCE = 1.4;
 /** Foes of this weight strike all around them when they are beset. */
 const RING_WEIGHT_LEVEL = 11;
 
+/** Whose arms these are: one who fights, and whose blows can be announced. */
+interface StrikingFoe extends Fighter, TellingFoe {
+  readonly _tac: TacticalState;
+}
+
 export type AttackPhase = 'ready' | 'windup' | 'after';
 
 /** Seconds until the next blow may begin. */
@@ -62,14 +71,14 @@ export class EnemyAttack {
   length = 0;
   /** Seconds until it may strike again. */
   meleeTimer = 0;
-  readonly bow: ItemRecord | null;
+  readonly #bow: ItemRecord | null;
   #shoots = false;
   #force = 1;
   #heavy = false;
 
-  constructor(private readonly foe: EnemyAI) {
+  constructor(private readonly foe: StrikingFoe) {
     const held = foe.entity.equip.slots[SLOT.RightHand] ?? null;
-    this.bow = isBow(held) ? held : null;
+    this.#bow = isBow(held) ? held : null;
   }
 
   get busy(): boolean {
@@ -78,11 +87,12 @@ export class EnemyAttack {
 
   /** What it strikes with at arm's length. */
   get weapon(): ItemRecord | null {
-    return this.bow ? null : (this.foe.entity.equip.slots[SLOT.RightHand] ?? null);
+    return this.#bow ? null : (this.foe.entity.equip.slots[SLOT.RightHand] ?? null);
   }
 
-  get hasArrows(): boolean {
-    return this.bow !== null;
+  /** What it shoots with, as long as it has an arrow: then it comes with bare hands. */
+  get bow(): ItemRecord | null {
+    return this.foe.entity.items.some(isArrow) ? this.#bow : null;
   }
 
   /** Share of the windup that has passed, for its mark on the ground. */
@@ -210,14 +220,17 @@ export class EnemyAttack {
 
   #loose(target: Fighter | null, field: Battlefield): void {
     const { foe, bow } = this;
-    if (!target || !bow) return;
+    const { items } = foe.entity;
+    const arrows = items.find(isArrow);
+    if (!target || !bow || !arrows) return;
+    takeFromList(items, arrows, 1);
     const from = enemyArrowOrigin(foe, foe.yaw);
     const lead = Math.min(0.9, 0.3 + foe.entity.level * 0.04);
-    const direction = missileAimDirection(from, target, ARROW_SPEED, lead);
+    const direction = missileAimDirection(from, target, ARROW_SPEED, lead, ARROW_DROP);
     // Nobody's hand is quite still.
     const spread = 0.05 / (1 + foe.entity.level * 0.1);
     direction[0] += (field.random() - 0.5) * spread;
-    direction[1] += (field.random() - 0.3) * spread;
+    direction[1] += (field.random() - 0.5) * spread;
     direction[2] += (field.random() - 0.5) * spread;
     field.shoot(foe, from, direction, bow);
   }

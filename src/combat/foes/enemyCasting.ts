@@ -1,11 +1,11 @@
 /** Which of its spells a foe casts, and when it can. */
 
 import type { RandomSource } from '../../core/random';
-import type { Entity, SpellRecord } from '../../rules/entity';
+import { type Entity, RANGE, type SpellRecord } from '../../rules/entity';
 import { castRefusal } from '../../rules/magic/cast';
 import { EFFECTS } from '../../rules/magic/effects';
 import type { Battlefield, Fighter } from '../battlefield';
-import type { EnemyAI } from './enemyAI';
+import type { FoeBody } from './enemyBody';
 import { hasLineOfSight } from './enemySenses';
 import { withinYaw, yawOf } from './enemySteering';
 import { enemyArrowOrigin, missileAimDirection } from './enemyTargets';
@@ -21,21 +21,19 @@ const HEAL_CHANCE = 0.1;
 /** Seconds of gathering before a spell leaves the hand. */
 const GATHER = 0.8;
 
-const RANGE = { self: 1, touch: 2, far: 3, around: 4 } as const;
-
 const spellsOf = (entity: Entity, range: number) =>
   entity.spells.filter((spell) => spell.rangeType === range && castRefusal(entity, spell) === null);
 
 export const hasMagickaToCast = (entity: Entity): boolean =>
   entity.spells.some((spell) => castRefusal(entity, spell) === null);
 
-export const hasRangedSpell = (entity: Entity): boolean => spellsOf(entity, RANGE.far).length > 0;
+export const hasRangedSpell = (entity: Entity): boolean => spellsOf(entity, RANGE.target).length > 0;
 
 const pickOne = (spells: readonly SpellRecord[], random: RandomSource): SpellRecord | null =>
   spells[Math.floor(random() * spells.length)] ?? null;
 
 export const pickRangedSpell = (entity: Entity, random: RandomSource): SpellRecord | null =>
-  pickOne(spellsOf(entity, RANGE.far), random);
+  pickOne(spellsOf(entity, RANGE.target), random);
 
 /** What it casts at whoever stands before it. */
 export const pickTouchSpell = (entity: Entity, random: RandomSource): SpellRecord | null =>
@@ -45,7 +43,7 @@ const helps = (spell: SpellRecord): boolean =>
   spell.effects.every((effect) => EFFECTS[effect.type]?.helps === true);
 
 /** Nobody throws fire into a wall or into a friend's back. */
-export function clearPathToShootSpell(foe: EnemyAI, target: Fighter, field: Battlefield): boolean {
+export function clearPathToShootSpell(foe: Fighter, target: Fighter, field: Battlefield): boolean {
   if (!hasLineOfSight(field.collider, foe, target)) return false;
   const dx = target.feet[0] - foe.feet[0];
   const dz = target.feet[2] - foe.feet[2];
@@ -61,7 +59,7 @@ export function clearPathToShootSpell(foe: EnemyAI, target: Fighter, field: Batt
 }
 
 /** Lets the spell go: pays for it is the place's to do, with everything that follows. */
-export function castEnemySpell(foe: EnemyAI, target: Fighter, spell: SpellRecord, field: Battlefield): void {
+export function castEnemySpell(foe: FoeBody, target: Fighter, spell: SpellRecord, field: Battlefield): void {
   const from = enemyArrowOrigin(foe, foe.yaw);
   const direction = missileAimDirection(from, target, SPELL_SPEED, 0.6);
   field.cast(foe, target, spell, from, direction);
@@ -72,7 +70,7 @@ export class EnemyCaster {
   spell: SpellRecord | null = null;
   time = 0;
 
-  constructor(private readonly foe: EnemyAI) {}
+  constructor(private readonly foe: FoeBody) {}
 
   get busy(): boolean {
     return this.spell !== null;

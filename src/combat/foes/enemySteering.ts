@@ -1,6 +1,6 @@
 /** How foes turn, how fast they go, and how they find their way around what stands before them. */
 
-import { clamp } from '../../core/maths/scalar';
+import { clamp, yawBetween } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { attributeOf } from '../../rules/character/attributes';
 import type { Entity } from '../../rules/entity';
@@ -37,12 +37,6 @@ const RADIANS = Math.PI / 180;
 
 export function yawOf(dx: number, dz: number): number {
   return Math.atan2(dx, dz);
-}
-
-/** The short way round from one yaw to another. */
-export function yawBetween(from: number, to: number): number {
-  const turn = (to - from) % (Math.PI * 2);
-  return turn > Math.PI ? turn - Math.PI * 2 : turn < -Math.PI ? turn + Math.PI * 2 : turn;
 }
 
 export function withinYaw(yaw: number, wanted: number, degrees: number): boolean {

@@ -46,9 +46,10 @@ export const fightsOurSide = ({ entity, ourSide }: Fighter): boolean => entity.i
 
 /** Whether one may hurt the other: foes only when they fight among themselves, the player whomever he strikes. */
 export const mayHarm = (a: Fighter, b: Fighter, { infighting }: Pick<Battlefield, 'infighting'>): boolean =>
-  a.entity.isPlayer ||
-  fightsOurSide(a) !== fightsOurSide(b) ||
-  ((infighting || a.feuds === true || b.feuds === true) && !fightsOurSide(a) && !areAllies(a, b));
+  !(b.companion === 'unarmed' || (a.entity.isPlayer && b.companion)) &&
+  (a.entity.isPlayer ||
+    fightsOurSide(a) !== fightsOurSide(b) ||
+    ((infighting || a.feuds === true || b.feuds === true) && !fightsOurSide(a) && !areAllies(a, b)));
 
 const away = (a: Fighter, b: Fighter): number =>
   Math.hypot(a.feet[0] - b.feet[0], (a.feet[1] - b.feet[1]) * 2, a.feet[2] - b.feet[2]);
@@ -111,18 +112,29 @@ export function enemyArrowOrigin({ feet, height, radius }: Fighter, yaw: number)
   ];
 }
 
-/** The middle of a body, where one aims. */
-export const targetAimPoint = ({ feet, height }: Fighter): MutableVec3 => [
+/** One aims at the chest: whoever ducks in time lets it pass overhead. */
+const CHEST = 0.74;
+const targetAimPoint = ({ feet, height }: Fighter): MutableVec3 => [
   feet[0],
-  feet[1] + height * 0.6,
+  feet[1] + height * CHEST,
   feet[2],
 ];
 
-/** Direction of a shot at somebody who may be moving: good archers lead their target, but never by all of it. */
-export function missileAimDirection(from: Vec3, target: Fighter, speed: number, lead: number): MutableVec3 {
+/**
+ * Direction of a shot at somebody who may be moving: good archers lead their target, but never by all of it. What
+ * `falls` on its way, in metres a second each second, is aimed higher.
+ */
+export function missileAimDirection(
+  from: Vec3,
+  target: Fighter,
+  speed: number,
+  lead: number,
+  falls = 0,
+): MutableVec3 {
   const at = targetAimPoint(target);
   const flight = Math.hypot(at[0] - from[0], at[1] - from[1], at[2] - from[2]) / speed;
   at[0] += target.velX * flight * lead;
+  at[1] += (falls * flight * flight) / 2;
   at[2] += target.velZ * flight * lead;
   const x = at[0] - from[0];
   const y = at[1] - from[1];

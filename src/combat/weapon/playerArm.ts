@@ -49,6 +49,8 @@ export class PlayerArm {
   usingRightHand = true;
   /** The hands show a spell, and not what they hold. */
   casts = false;
+  /** Metres to the right of the eyes and above them at which shots begin, for whoever looks over the shoulder. */
+  beside: readonly [right: number, up: number] = [0, 0];
   #length = 1;
   #asked: { swing: Swing; left: number } | null = null;
   #castDone = false;

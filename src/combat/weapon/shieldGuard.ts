@@ -1,6 +1,7 @@
 /** The raised shield: what comes from in front stops there, and costs breath. */
 
 import { SOUND } from '../../core/codes/sounds';
+import { yawBetween } from '../../core/maths/scalar';
 import { pick, type RandomSource } from '../../core/random';
 import { restoreFatigue } from '../../rules/character/vitals';
 import type { Blow } from '../../rules/combat/blow';
@@ -10,8 +11,9 @@ import type { Entity } from '../../rules/entity';
 import { usedAs } from '../../rules/items/artifacts';
 import { isBroken } from '../../rules/items/condition';
 import { SLOT } from '../../rules/items/equipSlots';
+import type { ItemRecord } from '../../rules/items/item';
 import { isShield } from '../../rules/items/weapons';
-import { yawBetween, yawOf } from '../foes/enemySteering';
+import { yawOf } from '../foes/enemySteering';
 
 const BLOCKS = [
   SOUND.Parry1,
@@ -31,6 +33,18 @@ const ARCS: Readonly<Record<number, number>> = { 109: 0.5, 110: 0.7, 111: 0.9, 1
 const FATIGUE = 0.9;
 const KNOCK_PER_POINT = 0.16;
 const MOST_KNOCK = 3;
+
+/** Kite and tower shields are heavy enough to strike with. */
+const BASHES: readonly number[] = [111, 112];
+export const BASH = {
+  /** Seconds between two, metres that one reaches, fatigue that it costs, and how hard it throws. */
+  every: 1.1,
+  reach: 1.9,
+  fatigue: 9,
+  push: 5,
+} as const;
+export const canBash = (shield: ItemRecord | null): boolean =>
+  isShield(shield) && BASHES.includes(usedAs(shield!)) && !isBroken(shield!);
 
 export interface GuardAnswer {
   readonly blocked: boolean;
@@ -52,7 +66,8 @@ export interface GuardHost {
   lookYaw(): number | null;
   feet(): readonly [number, number, number];
   attackerOf(entity: Entity): Knocked | null;
-  play(sound: number): void;
+  /** A blow has met the shield, with this sound. */
+  stopped(sound: number): void;
   readonly random: RandomSource;
 }
 
@@ -93,7 +108,7 @@ export class ShieldGuard implements PlayerGuard {
     if (!answer.blocked) return damage;
     from?.push(answer.knock, Math.sin(lookYaw), Math.cos(lookYaw));
     restoreFatigue(host.player, -answer.fatigue);
-    host.play(pick(host.random, BLOCKS));
+    host.stopped(pick(host.random, BLOCKS));
     return answer.through;
   }
 }

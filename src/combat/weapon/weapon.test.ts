@@ -71,7 +71,7 @@ it.each([
     lookYaw: () => 0,
     feet: () => [0, 0, 0],
     attackerOf: () => from && { feet: [...from], push: (speed) => pushed.push(speed) },
-    play: () => {},
+    stopped: () => {},
     random: () => 0,
   };
   const fatigue = player.fatigue;

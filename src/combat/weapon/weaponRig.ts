@@ -18,8 +18,10 @@ import type { OverlayPicture } from '../../render/types';
 import { DYES } from '../../rules/items/dyes';
 import { itemDyeColor } from '../../rules/items/equipRules';
 import type { ItemRecord } from '../../rules/items/item';
+import { drawnAs } from '../../rules/items/templates';
 import { isBow, isShield, isTwoHanded } from '../../rules/items/weapons';
 import type { HandOffset } from './climbHands';
+import { HandSway, type HandView } from './handSway';
 import type { PlayerArm } from './playerArm';
 
 /** A miss is shown this far before the wall that it struck, or it would be lost in it. */
@@ -34,6 +36,8 @@ export function missVfxPosition(point: Vec3, camera: Vec3 | null): MutableVec3 {
   return [point[0] + way[0] * share, point[1] + way[1] * share, point[2] + way[2] * share];
 }
 
+/** How far a stopped blow throws the shield back, in heights of the view. */
+const KNOCKED = 0.07;
 /** Seconds in which a light is taken up, and pictures a second of its flame. */
 const RAISING = 0.3;
 const FLICKERS = 9;
@@ -57,12 +61,10 @@ const picture = (): MutablePicture => ({
   mirrored: false,
 });
 
-export interface RigView {
-  /** Sway of the head, in metres. */
-  readonly bobRight: number;
-  readonly bobUp: number;
-  readonly yaw: number;
-  readonly pitch: number;
+/** What a blow of one's own met. */
+export type Met = 'foe' | 'parry' | 'wall' | 'nothing';
+
+export interface RigView extends HandView {
   /** Width of the view beside its height. */
   readonly aspect: number;
 }
@@ -72,15 +74,19 @@ export class WeaponRig {
   readonly #shield = picture();
   readonly #torch = picture();
   readonly #ledges = [picture(), picture()] as const;
-  /** How far the hands lag behind the look. */
-  #lagX = 0;
-  #lagY = 0;
-  #yaw = 0;
-  #pitch = 0;
+  /** The weapon's hand, whose style may be another; the left one with shield or light has the usual one. */
+  readonly sway = new HandSway();
+  readonly #leftSway = new HandSway();
+  /** What throws the weapon back. */
+  kicks: ReadonlySet<Met> = new Set(['wall']);
+  /** Whether a weapon is drawn in the left hand. */
+  isMirrored: (weapon: ItemRecord) => boolean = () => false;
   #shieldUp = 0;
   /** A jolt that fades: the blow has met something hard. */
   #recoil = 0;
   #recoilSize = 1;
+  /** The same for a blow that the shield has stopped. */
+  #knocked = 0;
 
   /** Both hands hold on to a ledge: how far each is from its place, in heights of the view. */
   climbing: { readonly right: HandOffset; readonly left: HandOffset } | null = null;
@@ -100,20 +106,23 @@ export class WeaponRig {
 
   constructor(private readonly arm: PlayerArm) {}
 
-  /** The blow rang on stone or on another blade; `size` is the player's share of the jolt. */
-  recoil(size: number): void {
+  /** One feels in one's arm what the blow met; `size` is the player's share of the jolt. */
+  feel(met: Met, size: number): void {
+    if (!this.kicks.has(met)) return;
     this.#recoil = 1;
     this.#recoilSize = size;
   }
 
+  /** A blow has met the shield. */
+  knock(): void {
+    this.#knocked = 1;
+  }
+
   update(seconds: number, view: RigView, guarding: boolean, shield: ItemRecord | null): void {
-    const fades = Math.exp(-seconds * 9);
-    const turned = Math.atan2(Math.sin(view.yaw - this.#yaw), Math.cos(view.yaw - this.#yaw));
-    this.#lagX = clamp((this.#lagX - turned * 0.28) * fades, -0.06, 0.06);
-    this.#lagY = clamp((this.#lagY - (view.pitch - this.#pitch) * 0.28) * fades, -0.06, 0.06);
-    this.#yaw = view.yaw;
-    this.#pitch = view.pitch;
+    this.sway.update(seconds, view, 0.7);
+    this.#leftSway.update(seconds, view, 0.6);
     this.#recoil *= Math.exp(-seconds * 12);
+    this.#knocked *= Math.exp(-seconds * 9);
     this.#shieldUp += (Number(guarding) - this.#shieldUp) * (1 - Math.exp(-seconds * 16));
     this.#seconds += seconds;
     const up = this.light !== null && !this.climbing && this.#leftIsFree(shield);
@@ -138,30 +147,29 @@ export class WeaponRig {
     if (this.#lightUp > 0) {
       const hand = this.#torch;
       hand.frame = Math.floor(this.#seconds * FLICKERS) % LIGHT_FRAMES;
-      hand.x =
-        0.5 - (0.5 - HALF_WIDTH / view.aspect) * 0.5 + (view.bobRight * 0.5 + this.#lagX) / view.aspect;
-      hand.y = view.bobUp * 0.5 + this.#lagY + (smooth(this.#lightUp) - 1) * 0.7 - TORCH_LOW - VIEW_BEYOND;
+      hand.x = 0.5 - (0.5 - HALF_WIDTH / view.aspect) * 0.5 + this.#leftSway.x / view.aspect;
+      hand.y = this.#leftSway.y + (smooth(this.#lightUp) - 1) * 0.7 - TORCH_LOW - VIEW_BEYOND;
       show(hand);
     }
     if (arm.raised <= 0) return;
     const down = (1 - smooth(arm.raised)) * -0.7;
-    const x = (view.bobRight * 0.7 + this.#lagX) / view.aspect;
-    const y = view.bobUp * 0.7 + this.#lagY + down - VIEW_BEYOND;
     const { weapon, casts } = arm;
     if (shield && isShield(shield) && !isBow(weapon) && !casts) {
       const hand = this.#shield;
-      hand.record = shield.templateIndex;
+      hand.record = drawnAs(shield);
       hand.dye = itemDyeColor(shield);
       hand.frame = this.#shieldUp > 0.5 ? 1 : 0;
-      hand.x = 0.5 - (0.5 - HALF_WIDTH / view.aspect) * 0.6 + x * 0.8;
-      hand.y = y + (this.#shieldUp - hand.frame) * 0.2;
+      hand.x = 0.5 - (0.5 - HALF_WIDTH / view.aspect) * 0.6 + (this.#leftSway.x * 0.8) / view.aspect;
+      hand.y =
+        this.#leftSway.y + down - VIEW_BEYOND + (this.#shieldUp - hand.frame) * 0.2 - this.#knocked * KNOCKED;
+      hand.x -= (Math.sin(this.#knocked * Math.PI * 2) * KNOCKED) / view.aspect;
       show(hand);
     }
     const hand = this.#main;
     hand.archive = weapon && !casts ? WEAPON_VIEW_ARCHIVE : HANDS_VIEW_ARCHIVE;
-    hand.record = casts ? HANDS_VIEW.casting + this.element : (weapon?.templateIndex ?? this.claws);
-    hand.x = 0.5 + x;
-    hand.y = y;
+    hand.record = casts ? HANDS_VIEW.casting + this.element : weapon ? drawnAs(weapon) : this.claws;
+    hand.x = 0.5 + this.sway.x / view.aspect;
+    hand.y = this.sway.y + down - VIEW_BEYOND;
     if (casts)
       hand.frame =
         arm.phase === 'casting' ? Math.min(DRAW_FRAMES - 1, Math.floor(arm.share * DRAW_FRAMES)) : 0;
@@ -173,6 +181,11 @@ export class WeaponRig {
     }
     hand.dye = casts ? DYES.Unchanged : itemDyeColor(weapon);
     hand.gleam = casts ? null : this.gleam;
+    const busy = arm.busy || arm.raised < 1;
+    hand.x = 0.5 + this.sway.snap((hand.x - 0.5) * view.aspect, busy) / view.aspect;
+    hand.y = this.sway.snap(hand.y, busy);
+    hand.mirrored = !casts && weapon !== null && this.isMirrored(weapon);
+    if (hand.mirrored) hand.x = 1 - hand.x;
     show(hand);
   }
 

@@ -65,10 +65,12 @@ export const FOE = {
   Knight: 145,
 } as const;
 
-export type FoeId = (typeof FOE)[keyof typeof FOE];
-
 export const FIRST_HUMAN_FOE = 128;
 
 export function isHumanFoe(id: number): boolean {
   return id >= FIRST_HUMAN_FOE;
 }
+
+/** What a dungeon's marker asks for when it names no foe: whoever suits the place, or the one who rules it. */
+export const FOE_OF_PLACE = -1;
+export const MASTER_OF_PLACE = -2;

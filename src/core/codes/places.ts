@@ -46,6 +46,10 @@ export const LOCATION = {
 } as const;
 export type LocationType = (typeof LOCATION)[keyof typeof LOCATION];
 
+/** Where people live together, with streets, a watch and shops; nothing else in the list is such a place. */
+export const isTown = (type: number | null | undefined): boolean =>
+  type === LOCATION.City || type === LOCATION.Hamlet || type === LOCATION.Village;
+
 export const DUNGEON = {
   Crypt: 0,
   OrcStronghold: 1,

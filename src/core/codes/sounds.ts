@@ -136,6 +136,34 @@ export const SOUND = {
   BodyFall: 415,
   Land: 416,
 
+  // What the ground and one's armour add to a step, two of each again
+  StepGravel: 500,
+  StepGravel2: 501,
+  StepSand: 502,
+  StepSand2: 503,
+  StepMud: 504,
+  StepMud2: 505,
+  StepTile: 506,
+  StepTile2: 507,
+  BootLeather: 508,
+  BootLeather2: 509,
+  BootChain: 510,
+  BootChain2: 511,
+  BootPlate: 512,
+  BootPlate2: 513,
+  SwayLeather: 514,
+  SwayLeather2: 515,
+  SwayChain: 516,
+  SwayChain2: 517,
+  SwayPlate: 518,
+  SwayPlate2: 519,
+  LandSoft: 520,
+  LandStone: 521,
+  LandWood: 522,
+  LandWater: 523,
+  WagonRoll: 524,
+  HorseWhinny: 525,
+
   // Things
   LeverPull: 420,
   StoneGrinding: 421,
@@ -181,7 +209,35 @@ export const SOUND = {
   SeaLoop: 469,
   UnderwaterLoop: 470,
 } as const;
-export type Sound = (typeof SOUND)[keyof typeof SOUND];
+/** Beasts, foes and whoever cries, talks or laughs. */
+export const isVoice = (sound: number): boolean =>
+  sound >= 10000 ||
+  (sound >= SOUND.Retch4 && sound <= SOUND.CryFemale) ||
+  (sound >= SOUND.TalkingSofter && sound <= SOUND.LaughterLoud) ||
+  (sound >= SOUND.WhinnyLoud && sound <= SOUND.Moo) ||
+  [SOUND.Hah, SOUND.PlayerHurt, SOUND.MeowSoft, SOUND.Vengeance].some((voice) => voice === sound);
+
+const SURROUNDINGS: ReadonlySet<number> = new Set([
+  SOUND.Thunder1,
+  SOUND.Thunder2,
+  SOUND.Thunder3,
+  SOUND.BirdWarbler,
+  SOUND.BirdSong,
+  SOUND.SurfShallow,
+  SOUND.SurfDeep,
+  SOUND.NoiseEerieSoft,
+  SOUND.NoiseEerieLoud,
+  SOUND.WaterDripHigh,
+  SOUND.WaterDripMedium,
+  SOUND.Raven,
+  SOUND.Crickets,
+  SOUND.BellTower,
+  SOUND.WolfHowl,
+]);
+
+/** Weather, water and whatever else belongs to the place and to nobody. */
+export const isOfSurroundings = (sound: number): boolean =>
+  SURROUNDINGS.has(sound) || (sound >= SOUND.RainLoop && sound <= SOUND.UnderwaterLoop);
 
 /** One of the three voices of a foe: from afar, near by, and when it strikes. */
 export function foeVoice(foe: number, voice: 0 | 1 | 2): number {

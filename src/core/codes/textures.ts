@@ -35,10 +35,14 @@ export const DECOR_ARCHIVE = 220;
 /** Lamps, candles, torches and fires; each record is a flame in motion. */
 export const LIGHTS_ARCHIVE = 221;
 export const ANIMALS_ARCHIVE = 222;
+/** Trees to fell, veins, boulders and herbs: a record for each of `WORK_NODES`. */
+export const WORK_NODES_ARCHIVE = 223;
 /** Blood, splashes, dust, spell bursts. */
 export const EFFECTS_ARCHIVE = 230;
 /** Missiles and spells in flight, a record for each element. */
 export const MISSILES_ARCHIVE = 231;
+/** An arrow in flight from eight sides, as a figure that stands. */
+export const FLYING_ARROW_ARCHIVE = 232;
 
 /** People who stand or sit at their place, a record for each trade and kind. */
 export const PEOPLE_ARCHIVE = 240;
@@ -48,6 +52,12 @@ export const WALKERS_ARCHIVE = 300;
 export const PEOPLE_FIGURES_ARCHIVE = 320;
 /** Dog and cat. */
 export const PETS_ARCHIVE = 380;
+/** A man and a woman in the saddle. */
+export const RIDERS_ARCHIVE = 382;
+/** Animals of the wild as figures that walk, one archive each. */
+export const WILD_ANIMALS = ['deer', 'hare', 'fox', 'ibex', 'gazelle'] as const;
+export type WildAnimal = (typeof WILD_ANIMALS)[number];
+export const wildAnimalArchive = (animal: WildAnimal): number => 384 + WILD_ANIMALS.indexOf(animal);
 export const GUARD_ARCHIVE = 399;
 
 /** The figure of a foe by its number. */
@@ -76,7 +86,7 @@ export const WEAPON_VIEW_FRAMES = { ready: 0, side: 1, down: 7, up: 13, thrust: 
 export const DRAW_FRAMES = 4;
 type Place = readonly [x: number, y: number];
 /** Where the hand is at each turning point (lifted, coming, landing, spent), in heights of the view from its middle. */
-export const READY_HAND: Place = [0.3, -0.34];
+export const READY_HAND: Place = [0.3, -0.38];
 export const SWING_HANDS: Readonly<Record<'side' | 'down' | 'up' | 'thrust', readonly Place[]>> = {
   side: [
     [0.44, -0.08],
@@ -155,13 +165,13 @@ export const MOONS_ARCHIVE = 2202;
  */
 export const FIGURE_SIDES = 8;
 export const FIGURE_POSES = {
-  stand: { first: 0, frames: 4, perSecond: 3 },
+  stand: { first: 0, frames: 3, perSecond: 2.25 },
   walk: { first: 8, frames: 8, perSecond: 10 },
   strike: { first: 16, frames: 5, perSecond: 10 },
   hurt: { first: 24, frames: 2, perSecond: 8 },
   dead: { first: 32, frames: 1, perSecond: 1 },
   /** People only. Between the feet of someone sitting lies a point that far before the middle of the seat. */
-  sit: { first: 40, frames: 4, perSecond: 0.7 },
+  sit: { first: 40, frames: 3, perSecond: 0.7 },
 } as const;
 export type FigurePose = keyof typeof FIGURE_POSES;
 export const SEAT_BEHIND_FEET = 0.22;

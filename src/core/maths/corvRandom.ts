@@ -9,28 +9,10 @@ export function setClassicSeed(seed: number): void {
   state = seed >>> 0;
 }
 
-export function getClassicSeed(): number {
-  return state;
-}
-
-export function advanceClassicSeed(steps: number): void {
-  state = (state + steps) >>> 0;
-}
-
 /** From 0 to 32767. */
 export function classicRand(): number {
   state = (Math.imul(state, 1103515245) + 12345) >>> 0;
   return (state >>> 16) & 0x7fff;
-}
-
-/** From min to max, both included. */
-export function classicRandRange(min: number, max: number): number {
-  return (classicRand() % (max - min + 1)) + min;
-}
-
-/** From min up to, but not including, max. */
-export function classicRandBelow(min: number, max: number): number {
-  return (classicRand() % (max - min)) + min;
 }
 
 /** Draws from a seed without disturbing whoever else is drawing. */

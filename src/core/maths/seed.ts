@@ -30,6 +30,3 @@ export function lwSeed(...subject: readonly (string | number)[]): number {
 /** For several draws about one subject. */
 export const lwRng = (...subject: readonly (string | number)[]): RandomSource =>
   seededRandom(lwSeed(...subject));
-
-/** One draw, from 0 up to 1. */
-export const lwRoll = (...subject: readonly (string | number)[]): number => lwRng(...subject)();

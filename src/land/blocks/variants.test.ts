@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
-import { blockVariant, getWorldDataVariants, locationVariant, setWorldDataVariants } from './variants';
+import { blockVariant, getWorldDataVariants, setWorldDataVariants } from './variants';
+
+const locationVariant = (id: number) => getWorldDataVariants().locationVariants?.[id];
 
 it('replaces the tables it is given and keeps the others', () => {
   setWorldDataVariants({ locationVariants: { '12': 'burnt' }, blockVariants: { '0/3/INN': 'closed' } });

@@ -56,8 +56,10 @@ export function buildingVariantKey(
   return `${blockVariantKey(region, location, block)}/${building}`;
 }
 
-export function locationVariant(locationId: number): string | null {
-  return tables.locations.get(locationId) ?? null;
+/** Changes one block or building and leaves all others; null brings back what stood there. */
+export function selectVariant(table: 'blocks' | 'buildings', key: string, variant: string | null): void {
+  if (variant === null) tables[table].delete(key);
+  else tables[table].set(key, variant);
 }
 
 export function blockVariant(key: string): string | null {

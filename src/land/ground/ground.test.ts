@@ -1,19 +1,17 @@
 import { expect, test } from 'vitest';
 import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
-import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
+import { groundHeightAt, heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
 import { MAP_PIXEL_METRES, TILE_METRES } from '../../core/units';
 import type { RoadPlanes } from '../roads/roadMasks';
 import { roadMasksAt } from '../roads/roadMasks';
 import { SeaBed } from '../water/seaBed';
-import { buildAuthoredGroundTiles } from './authoredTiles';
 import { carveDepth } from './carveDepth';
 import { DeformationRings } from './deformationRings';
 import { buildFarLand, FAR_CLIMATES_SIDE } from './farLand';
 import { flattenLocationRect } from './flatten';
 import { flattenTowardRegions } from './flattenRegions';
 import { buildGround, type GroundRequest, SURFACE_MASK, UNLAID } from './ground';
-import { mapPixelHeightSampler } from './heightSampler';
 import { RangedHeights } from './heightSource';
 import { naturalHeights, RING_SIDE } from './heights';
 import { blendOuterGround } from './outerGround';
@@ -92,17 +90,6 @@ test('the far land takes up the heights of the land that stands before it', () =
   expect(compared).toBeGreaterThan(20);
 });
 
-test('the sampler meets the bytes of the map at the corners of a pixel', () => {
-  const { base } = mapPixelHeightSampler(land, 40, 60);
-  const byte = (x: number, y: number) => land.getHeightMapValue(x, y);
-  expect([base(0, 0), base(128, 0), base(0, 128), base(128, 128)]).toEqual([
-    byte(39, 60),
-    byte(40, 60),
-    byte(39, 59),
-    byte(40, 59),
-  ]);
-});
-
 test('a place lies level, the pixel keeps its edge, and between them the ground runs straight', () => {
   const samples = Float32Array.from({ length: 129 * 129 }, (_, index) => Math.floor(index / 129));
   flattenLocationRect(samples, 10, { xMin: 32, xMax: 96, yMin: 16, yMax: 64 });
@@ -149,6 +136,35 @@ test('a road leaves a map pixel where it enters the next, past corners too', () 
   expect(isRoad(41, 61, 128, 128)).toBe(false);
 });
 
+test('a road leads dry through a lake, over a bridge and on across the edge of the map pixel', () => {
+  class Lake extends Slope {
+    override getHeightMapValue(): number {
+      return 6;
+    }
+  }
+  const lake = new Lake();
+  const roads = { roads: 32 | 2, roadCorners: 0, paths: 0, pathCorners: 0 };
+  const [west, east] = [40, 41].map((px) =>
+    buildGround(lake, new SeaBed(lake), {
+      px,
+      py: 60,
+      climates: new Array<number>(9).fill(CLIMATE.Woodlands),
+      place: null,
+      roads,
+    }),
+  );
+  for (let row = 0; row <= 128; row++) {
+    expect(east!.heights[heightIndex(0, row)]).toBeCloseTo(west!.heights[heightIndex(128, row)]!, 3);
+  }
+  expect(west!.heights[heightIndex(128, 64)]).toBeGreaterThan(1);
+  expect(west!.heights[heightIndex(128, 20)]).toBeLessThan(-1);
+  const spans = west!.wayside.filter(({ kind }) => kind === 'stoneBridge');
+  expect(spans.length).toBeGreaterThan(2);
+  // Under the deck the water runs through.
+  const [x, , z] = spans[Math.floor(spans.length / 2)]!.position;
+  expect(groundHeightAt(west!.heights, x, z)).toBeLessThan(-1);
+});
+
 test('nothing grows on what people laid, and their tiles stay as they laid them', () => {
   const tiles = new Uint8Array(TILE_COUNT).fill(UNLAID);
   for (let column = 32; column < 96; column++) {
@@ -168,19 +184,6 @@ test('nothing grows on what people laid, and their tiles stay as they laid them'
     const inside = [plants[at]!, plants[at + 2]!].every((metres) => metres > 32 * 6.4 && metres < 96 * 6.4);
     expect(inside).toBe(false);
   }
-});
-
-test('a place without one of its blocks fails by the name of the block', () => {
-  const blocks = {
-    checkName: (name: string) => name,
-    getBlockIndex: (name: string) => ['WELL'].indexOf(name),
-    getBlock: () => {
-      throw new Error('not asked');
-    },
-  };
-  const names = { getRmbBlockName: () => 'MILL' };
-  const place = { exterior: { exteriorData: { width: 1, height: 1 } } };
-  expect(() => buildAuthoredGroundTiles(place, names, blocks)).toThrow('Authored block unavailable: MILL');
 });
 
 const SOFT = {

@@ -3,8 +3,10 @@
 import { GROUND } from '../../core/codes/ground';
 import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
 import { HEIGHTS_PER_PIXEL, TILE_METRES, TILES_PER_PIXEL } from '../../core/units';
-import { gradeRoads, paintRoads, planRoads } from '../roads/layRoads';
+import { gradeRoads } from '../roads/gradeRoads';
+import { paintRoads, planRoads } from '../roads/layRoads';
 import type { RoadMasks } from '../roads/roadMasks';
+import { leavesSight, planWayside, tillFields, type WaysidePiece } from '../roads/wayside';
 import type { SeaBed } from '../water/seaBed';
 import { leavesRoom, levelSite, pressRocks, type StandingSite, treadSite } from '../wilderness/press';
 import type { WildSite } from '../wilderness/sites';
@@ -12,7 +14,9 @@ import { flattenLocationRect, type LocationRect } from './flatten';
 import { dredge, QUAY_METRES } from './harbour';
 import type { HeightReader } from './heightSampler';
 import { naturalHeights, RING_SIDE } from './heights';
+import { landmarksOn } from './landmarks';
 import { growPlants } from './plants';
+import { isUnburnt, scorch } from './scorch';
 import { tileSurfaces } from './tileCodes';
 import { wildTiles } from './tiles';
 
@@ -28,6 +32,10 @@ export interface GroundRequest {
     readonly port: boolean;
   } | null;
   readonly roads: RoadMasks | null;
+  /** People live near enough to till the land along the roads. */
+  readonly settled?: boolean;
+  /** A breach has opened in its middle. */
+  readonly burnt?: boolean;
   /** What stands in the wild here, and whatever may reach into this map pixel. */
   readonly wilds?: readonly WildSite[];
 }
@@ -48,7 +56,8 @@ export interface GroundPicture {
   readonly climates: readonly number[];
   readonly lowest: number;
   readonly highest: number;
-  readonly hasWater: boolean;
+  /** Squares that the sea reaches, a bit for each, by column and row; 0 for dry land. */
+  readonly wetSquares: number;
 }
 
 export interface Ground {
@@ -62,6 +71,8 @@ export interface Ground {
   readonly placeLevel: number | null;
   /** What stands in the wild on it. */
   readonly wild: StandingSite | null;
+  /** Bridges, and whatever else stands along the roads. */
+  readonly wayside: readonly WaysidePiece[];
   /** Wild plants and rocks, PLANT_NUMBERS each, metres from the pixel's south-west corner. */
   readonly plants: Float32Array;
   readonly picture: GroundPicture;
@@ -72,6 +83,8 @@ export const GROUND_VERTEX_BYTES = 8;
 /** Lines across the map pixel each way from which a skirt may hang: its edges and three between them. */
 export const SKIRT_LINES = 5;
 export const SKIRT_VERTICES = HEIGHTS_PER_PIXEL * SKIRT_LINES * 2;
+/** Metres above the sea that waves wash over in a storm. */
+const WAVES_REACH = 0.4;
 /** Places keep their feet dry. */
 const LOWEST_PLACE = 1.6;
 export const UNLAID = 255;
@@ -93,7 +106,7 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   const wild = site ? levelSite(ringed, site) : null;
   const placeLevel = place ? levelPlace(place) : null;
   const ways = roads ? planRoads(roads, place, px, py) : [];
-  if (ways.length > 0) gradeRoads(ringed, RING_SIDE, ways);
+  const wayside = ways.length > 0 ? gradeRoads(ringed, RING_SIDE, ways) : [];
   const heights = withoutRing();
   const tiles = wildTiles(ringed, rocky, px, py, climates[4]!);
   if (place) {
@@ -102,6 +115,13 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
     }
   }
   if (wild) treadSite(tiles, wild);
+  if (roads && !place) {
+    const ground = { px, py, climate: climates[4]!, heights, tiles };
+    wayside.push(...planWayside(roads, ways, ground));
+    if (request.settled && !wild) wayside.push(...tillFields(ways, ground));
+  }
+  if (!place && !roads && wilds.length === 0) wayside.push(...landmarksOn(heights, px, py, climates[4]!));
+  if (request.burnt) wayside.push(...scorch(tiles, heights, px, py));
   const surfaces = quarterTiles(tiles);
   if (ways.length > 0) {
     paintRoads(surfaces, QUARTER_SIDE, ways, (column, row) => {
@@ -110,9 +130,12 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
     });
     treadTiles(tiles, surfaces);
   }
-  const plants = growPlants(heights, tiles, px, py, climates[4]!, leavesRoom(wild));
+  const [besideSite, besideRoad] = [leavesRoom(wild), leavesSight(wayside)];
+  const isFree = (x: number, z: number) =>
+    besideSite(x, z) && besideRoad(x, z) && (!request.burnt || isUnburnt(x, z));
+  const plants = growPlants(heights, tiles, px, py, climates[4]!, isFree);
   const picture = paint(heights, surfaces, request);
-  return { px, py, heights, tiles, placeLevel, wild, plants, picture };
+  return { px, py, heights, tiles, placeLevel, wild, wayside, plants, picture };
 }
 
 /** A tile is trodden when half of it is. */
@@ -205,8 +228,26 @@ function paint(
     climates,
     lowest,
     highest,
-    hasWater: lowest < 0.3,
+    wetSquares: lowest < WAVES_REACH ? findWetSquares(heights) : 0,
   };
+}
+
+function findWetSquares(heights: Float32Array): number {
+  const squares = SKIRT_LINES - 1;
+  const side = TILES_PER_PIXEL / squares;
+  const isWet = (west: number, south: number) => {
+    for (let column = west; column <= west + side; column++) {
+      for (let row = south; row <= south + side; row++) {
+        if (heights[heightIndex(column, row)]! < WAVES_REACH) return true;
+      }
+    }
+    return false;
+  };
+  let wet = 0;
+  for (let square = 0; square < squares * squares; square++) {
+    if (isWet(Math.floor(square / squares) * side, (square % squares) * side)) wet |= 1 << square;
+  }
+  return wet;
 }
 
 function markEven(surfaces: Uint8Array): Uint8Array {

@@ -5,6 +5,7 @@ import { clamp } from '../../core/maths/scalar';
 import { MAP_PIXEL_METRES, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { DEEP_WATERS, type IslandRecord, islandForCell } from '../water/islands';
 import { LEVEL_NOISE_BYTE, SHORE_BYTE } from './elevation';
+import { flattenTowardRegions, type LevelRegion } from './flattenRegions';
 import { type HeightSource, RangedHeights } from './heightSource';
 import { hashPoint } from './noise';
 import { terrainStyleHeight } from './terrainStyles';
@@ -44,15 +45,30 @@ export function islandNear(x: number, y: number): IslandRecord | null {
 function generatedHeight(x: number, y: number): number {
   const island = islandNear(x, y);
   if (!island) return 0;
-  const far = Math.hypot(x - island.px, y - island.py) / (island.r + 0.5);
+  // Ships reach a port from the south: its land rises behind it.
+  const isPort = island.kind === 'port';
+  if (isPort && y >= island.py) return 0;
+  const far = Math.hypot(x - island.px, y - (isPort ? island.py - 1 : island.py)) / (island.r + 0.5);
   if (far >= 1) return 0;
   const shape = (1 - far) ** island.fall;
   const style = STYLES[island.climate] ?? '';
   const relief = terrainStyleHeight(style, x * MAP_PIXEL_METRES, y * MAP_PIXEL_METRES, 4, 0.4, shape, {
     rockFrom: 0.7,
   });
-  return clamp(SHORE_BYTE + 1 + island.peak * shape * (0.7 + 0.6 * relief), 0, 255);
+  const height = clamp(SHORE_BYTE + 1 + island.peak * shape * (0.7 + 0.6 * relief), 0, 255);
+  return isPort ? flattenTowardRegions([quayside(island)], x, y, height, left) : height;
 }
+
+const left = [1];
+/** People build on even ground, a little over the water. */
+const quayside = ({ px, py }: IslandRecord): LevelRegion => ({
+  x0: px,
+  x1: px,
+  y0: py - 1,
+  y1: py - 1,
+  reach: 1.5,
+  level: () => SHORE_BYTE + 3,
+});
 
 class OuterGround extends RangedHeights {
   readonly isQuorwenGround = true;

@@ -6,7 +6,6 @@
 import { GROUND } from '../../core/codes/ground';
 import { RoadDirectionBits } from '../../core/codes/roads';
 import { tileIndex } from '../../core/groundGrid';
-import { clamp } from '../../core/maths/scalar';
 import { TILES_PER_PIXEL } from '../../core/units';
 import type { LocationRect } from '../ground/flatten';
 import { noiseAt } from '../ground/noise';
@@ -120,53 +119,6 @@ export function planRoads(masks: RoadMasks, place: RoadPlace | null, px: number,
     ...strokesOf(masks.roads, masks.roadCorners, ROAD_RADIUS, place, salt),
     ...strokesOf(masks.paths, masks.pathCorners, PATH_RADIUS, place, salt + 0.5),
   ];
-}
-
-/** Tiles from a way's middle at which the ground is wild again. */
-const SHOULDER = 4.5;
-/** Tiles over which a way gives up its own level towards the pixel's edge, where the neighbour takes over. */
-const EDGE = 7;
-
-/**
- * Levels the ground across each way: along it the land still rises and falls. `heights` are column by column, `side`
- * of them, the first at (-1, -1).
- */
-export function gradeRoads(heights: Float32Array, side: number, strokes: readonly Stroke[]): void {
-  const nearest = new Float32Array(heights.length).fill(SHOULDER);
-  const levels = new Float32Array(heights.length);
-  const heightAt = (x: number, z: number) => {
-    const column = clamp(Math.round(x) + 1, 0, side - 1);
-    return heights[column * side + clamp(Math.round(z) + 1, 0, side - 1)]!;
-  };
-  for (const { points } of strokes) {
-    for (let at = 0; at < points.length; at += 2) {
-      const x = points[at]!;
-      const z = points[at + 1]!;
-      let level = 0;
-      for (let beside = -8; beside <= 8; beside += 4) {
-        const other = clamp(at + beside * 2, 0, points.length - 2);
-        level += heightAt(points[other]!, points[other + 1]!) / 5;
-      }
-      for (let column = Math.max(0, Math.ceil(x - SHOULDER)); column <= x + SHOULDER; column++) {
-        for (let row = Math.max(0, Math.ceil(z - SHOULDER)); row <= z + SHOULDER; row++) {
-          if (column > TILES_PER_PIXEL || row > TILES_PER_PIXEL) break;
-          const index = (column + 1) * side + row + 1;
-          const far = Math.hypot(column - x, row - z);
-          if (far >= nearest[index]!) continue;
-          nearest[index] = far;
-          levels[index] = level;
-        }
-      }
-    }
-  }
-  for (let index = 0; index < heights.length; index++) {
-    if (nearest[index]! >= SHOULDER) continue;
-    const column = Math.floor(index / side) - 1;
-    const row = (index % side) - 1;
-    const inside = Math.min(column, row, TILES_PER_PIXEL - column, TILES_PER_PIXEL - row) / EDGE;
-    const share = clamp((SHOULDER - nearest[index]!) / (SHOULDER - 1.5), 0, 1) * clamp(inside, 0, 1);
-    heights[index]! += (levels[index]! - heights[index]!) * share * share * (3 - 2 * share);
-  }
 }
 
 /**

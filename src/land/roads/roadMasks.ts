@@ -1,7 +1,7 @@
 /** Which ways cross a map pixel. */
 
 import { RoadDirectionBits } from '../../core/codes/roads';
-import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { isOnMap, WORLD_WIDTH } from '../../core/units';
 
 /** Each field is a mask of RoadDirectionBits. */
 export interface RoadMasks {
@@ -19,8 +19,15 @@ export interface RoadPlanes {
 }
 
 function at(plane: Uint8Array, x: number, y: number): number {
-  return x < 0 || y < 0 || x >= WORLD_WIDTH || y >= WORLD_HEIGHT ? 0 : plane[y * WORLD_WIDTH + x]!;
+  return isOnMap(x, y) ? plane[y * WORLD_WIDTH + x]! : 0;
 }
+
+/** Directions in which roads and tracks leave a map pixel. */
+export const waysAt = ({ roads, tracks }: RoadPlanes, x: number, y: number): number =>
+  at(roads, x, y) | at(tracks, x, y);
+
+/** The same for roads alone. */
+export const roadsAlone = ({ roads }: RoadPlanes, x: number, y: number): number => at(roads, x, y);
 
 /** A way from the eastern neighbour to the southern one runs through this pixel's south-eastern corner. */
 function cornersOf(plane: Uint8Array, x: number, y: number): number {

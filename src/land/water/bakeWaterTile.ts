@@ -4,10 +4,10 @@ import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
 import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
 import { clamp } from '../../core/maths/scalar';
-import { MAP_PIXEL_METRES, TILES_PER_PIXEL } from '../../core/units';
+import { isOnMap, MAP_PIXEL_METRES, TILES_PER_PIXEL } from '../../core/units';
 import { chamferDistanceField } from './chamfer';
 import { FLOOR_POINTS, FLOOR_QUADS, type WaterFloor } from './waterFloor';
-import { isCharted, OUTER_FRAME, WATER_CELLS, type WaterPlane } from './waterMask';
+import { OUTER_FRAME, WATER_CELLS, type WaterPlane } from './waterMask';
 
 export interface WaterBakeJob {
   readonly px: number;
@@ -183,7 +183,7 @@ function planeOf(
 ): WaterPlane {
   const cells = wet.map((quad) => (quad ? (carved ? 2 : 1) : 0));
   return {
-    ...(isCharted(px, py) ? {} : { f: OUTER_FRAME }),
+    ...(isOnMap(px, py) ? {} : { f: OUTER_FRAME }),
     px,
     py,
     cells,

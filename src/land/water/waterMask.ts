@@ -1,6 +1,6 @@
 /** Where water lies, coarse for the whole map and fine for the map pixels that were looked at. */
 
-import { MAP_PIXEL_METRES, pixelKey, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { MAP_PIXEL_METRES, pixelKey } from '../../core/units';
 import { SHORE_BYTE } from '../ground/elevation';
 import type { HeightSource } from '../ground/heightSource';
 
@@ -146,7 +146,3 @@ function cellAt(lx: number, lz: number): number {
 
 /** Frame of the waters beyond the charted land. */
 export const OUTER_FRAME = 'ether';
-
-export function isCharted(x: number, y: number): boolean {
-  return x >= 0 && y >= 0 && x < WORLD_WIDTH && y < WORLD_HEIGHT;
-}

@@ -1,6 +1,7 @@
 /** One water mask for the whole world: the charted land's own and that of the waters beyond. */
 
-import { isCharted, OUTER_FRAME, type WaterMask, type WaterPlane } from './waterMask';
+import { isOnMap } from '../../core/units';
+import { OUTER_FRAME, type WaterMask, type WaterPlane } from './waterMask';
 
 export class WaterMaskComposite {
   readonly loaded = true;
@@ -12,7 +13,7 @@ export class WaterMaskComposite {
   ) {}
 
   frameOf(x: number, y: number): 'bay' | 'ether' {
-    return isCharted(x, y) ? 'bay' : OUTER_FRAME;
+    return isOnMap(x, y) ? 'bay' : OUTER_FRAME;
   }
 
   /** The mask that answers for a map pixel. */

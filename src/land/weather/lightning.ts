@@ -5,21 +5,36 @@ import { hashPoint } from '../ground/noise';
 /** Seconds in which at most one strike falls. */
 const SLOT = 4;
 
+const SPEED_OF_SOUND = 340;
+/** Slots to look back: thunder from the farthest strike is under way for as long. */
+const SLOTS_BACK = 4;
+
 export interface Strike {
   /** Seconds since it fell. */
   readonly age: number;
-  /** Metres away; thunder takes a second for every 340. */
+  /** Metres away. */
   readonly distance: number;
 }
 
-/** The last strike before a moment, or null for a quiet one. `perHour` comes with the air. */
-export function lastStrike(seconds: number, perHour: number): Strike | null {
+/** The strikes whose light or thunder may still be under way, the latest first. `perHour` comes with the air. */
+function* strikesBefore(seconds: number, perHour: number): Generator<Strike> {
   const slot = Math.floor(seconds / SLOT);
-  for (let back = 0; back < 5; back++) {
-    const number = slot - back;
+  for (let number = slot; number >= slot - SLOTS_BACK; number--) {
     if (hashPoint(number, 0, 41) >= (perHour * SLOT) / 3600) continue;
     const age = seconds - (number + hashPoint(number, 1, 41)) * SLOT;
-    if (age >= 0) return { age, distance: 300 + hashPoint(number, 2, 41) * 3200 };
+    if (age >= 0) yield { age, distance: 300 + hashPoint(number, 2, 41) * 3200 };
+  }
+}
+
+/** The last strike before a moment, or null for a quiet one. */
+export const lastStrike = (seconds: number, perHour: number): Strike | null =>
+  strikesBefore(seconds, perHour).next().value ?? null;
+
+/** The strike whose thunder arrived within the last `passed` seconds. */
+export function thunderAt(seconds: number, passed: number, perHour: number): Strike | null {
+  for (const strike of strikesBefore(seconds, perHour)) {
+    const heardFor = strike.age - strike.distance / SPEED_OF_SOUND;
+    if (heardFor >= 0 && heardFor < passed) return strike;
   }
   return null;
 }

@@ -1,5 +1,7 @@
 /** Kinds of weather and what each does to sky, light and air. */
 
+import { CLIMATE } from '../../core/codes/places';
+
 export const WEATHERS = ['sunny', 'cloudy', 'overcast', 'fog', 'rain', 'thunder', 'snow'] as const;
 export type Weather = (typeof WEATHERS)[number];
 /** Whoever can stays under a roof. */
@@ -49,9 +51,23 @@ export const AIR: Readonly<Record<Weather, Readonly<Air>>> = {
   snow: { cloudCover: 1, cloudDarkness: 0.35, visibility: 1400, rain: 0, snow: 0.8, wind: 2.5, lightning: 0 },
 };
 
-/** Lets the air drift towards a weather; `seconds` of real time, settled for the eye after about a minute. */
-export function driftAir(air: Air, weather: Weather, seconds: number): void {
-  const target = AIR[weather];
+/** Metres that one sees over the fens on the clearest day, and in the light of a rift to another world. */
+const FEN_MIST = 1500;
+const OMEN_HAZE = 900;
+
+/** What the land makes of the weather. `omen` is 1 where something tears the sky open. */
+export function airOver(weather: Weather, climate: number, omen: number, into: Air): Air {
+  Object.assign(into, AIR[weather]);
+  if (climate === CLIMATE.Marsh) into.visibility = Math.min(into.visibility, FEN_MIST);
+  if (omen <= 0) return into;
+  into.cloudCover += (1 - into.cloudCover) * omen;
+  into.cloudDarkness += (1 - into.cloudDarkness) * omen;
+  into.visibility += (Math.min(into.visibility, OMEN_HAZE) - into.visibility) * omen;
+  return into;
+}
+
+/** Lets the air drift towards another; `seconds` of real time, settled for the eye after about a minute. */
+export function driftAir(air: Air, target: Readonly<Air>, seconds: number): void {
   const share = 1 - Math.exp(-Math.max(0, seconds) / 15);
   for (const key of Object.keys(target) as (keyof Air)[]) air[key] += (target[key] - air[key]) * share;
 }

@@ -1,7 +1,7 @@
 /** Which layout stands on which map pixel: the same for everyone who comes, whatever the day. */
 
 import type { MapPlanes, MapsFile } from '../../assets/classic/mapsFile';
-import { CLIMATE, LOCATION } from '../../core/codes/places';
+import { CLIMATE, isTown, LOCATION } from '../../core/codes/places';
 import { MAP_PIXEL_METRES, TILE_METRES, TILES_PER_PIXEL, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { baseElevation, SHORE_BYTE } from '../ground/elevation';
 import type { HeightSource } from '../ground/heightSource';
@@ -17,6 +17,10 @@ export interface WildSite {
   readonly z: number;
 }
 
+/** Marks of the map pixels on which places stand. */
+const PLACE = 1;
+const HOME = 2;
+
 /** What the map says: a byte for every map pixel, and a mark where a place stands. */
 export type LandMap = MapPlanes & {
   readonly places: Uint8Array;
@@ -29,7 +33,8 @@ export function landMapOf({ planes, regions }: Pick<MapsFile, 'planes' | 'region
   let ambush = -1;
   for (const { mapTable } of regions) {
     for (const { mapId, discovered, dungeonType, locationType } of mapTable) {
-      places[mapId] = 1;
+      const isHome = isTown(locationType) || locationType === LOCATION.Farm;
+      places[mapId] = isHome ? HOME : PLACE;
       if (discovered && dungeonType !== null && locationType === LOCATION.Ruin) ambush = mapId + 1;
     }
   }
@@ -97,6 +102,16 @@ export class WildSites {
       this.#known.set(pixel, site);
     }
     return site;
+  }
+
+  /** Whether people live on one of the map pixels around, and work the land. */
+  isSettled(px: number, py: number): boolean {
+    for (let y = py - 1; y <= py + 1; y++) {
+      for (let x = px - 1; x <= px + 1; x++) {
+        if (this.map.places[y * WORLD_WIDTH + x] === HOME) return true;
+      }
+    }
+    return false;
   }
 
   /** Whatever may reach into a map pixel, its own site among them. */

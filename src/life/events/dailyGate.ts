@@ -14,6 +14,9 @@ export interface DailyGateSite {
   readonly place: string;
 }
 
+/** The day of a breach, by its key. */
+export const dayOfBreach = (key: string): number => Number.parseInt(key, 10);
+
 /** What a breach asks of the land. */
 export interface BreachLand {
   /** Open ground on which nothing stands and no way leads. */

@@ -35,6 +35,23 @@ export function rollChild(family: Family, person: FamilyMember, roll: ChildRoll)
   return child;
 }
 
+/** Game days from a cradle to a life of one's own: a tale cannot wait for sixteen winters. */
+const GROWN_AFTER = 360;
+const GROWN_LOOKS = {
+  male: ['northManA', 'northManB'],
+  female: ['northWomanA', 'northWomanB'],
+} as const;
+
+/** Those who are children no longer, as of today. */
+export function growUp(family: Family, day: number): readonly FamilyMember[] {
+  const grown = childrenOf(family).filter(({ minor, born }) => minor && day - born >= GROWN_AFTER);
+  for (const child of grown) {
+    child.minor = false;
+    child.look = GROWN_LOOKS[child.gender][child.born % 2]!;
+  }
+  return grown;
+}
+
 function newChild(
   family: Family,
   { surname }: FamilyMember,

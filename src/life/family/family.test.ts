@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { rollChild } from './children';
 import { answerAsk, courtshipLine } from './courtship';
-import { type Bond, type Family, type FamilyMember, PLAYER_ID } from './family';
+import { type Bond, type Family, type FamilyMember, PLAYER_ID, turnTo } from './family';
 import { familyTalk } from './familyTalk';
 
 const member = (id: string, kind: FamilyMember['kind']): FamilyMember => ({
@@ -26,6 +26,7 @@ const bond = (stage: Bond['stage']): Bond => ({
 const couple = (): Family => ({
   members: [member(PLAYER_ID, 'player'), member('7.0', 'resident')],
   bond: bond('wed'),
+  others: [],
 });
 const at = (day: number, ...draws: number[]) => ({
   day,
@@ -79,4 +80,14 @@ test('only the household speaks as family', () => {
   expect(familyTalk(family, 'stranger', 3)).toBeNull();
   expect(familyTalk(family, PLAYER_ID, 3)).toBeNull();
   expect(familyTalk(family, '7.0', 3)).toMatchObject({ name: 'Anna Millford', person: { kind: 'resident' } });
+});
+
+test('whoever was courted first is as fond as before when the player comes back', () => {
+  const family: Family = { members: [], bond: null, others: [] };
+  const [anna, bea] = [
+    { ...bond('courting'), with: '7.0', favour: 4 },
+    { ...bond('courting'), with: '7.1', favour: 1 },
+  ];
+  for (const one of [anna, bea, anna, anna]) turnTo(family, one);
+  expect(family).toMatchObject({ bond: { with: '7.0', favour: 4 }, others: [{ with: '7.1', favour: 1 }] });
 });

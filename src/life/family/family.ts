@@ -10,12 +10,16 @@ export interface FamilyMember {
   readonly given: string;
   readonly surname: string;
   readonly gender: Gender;
-  readonly look: PersonLook;
+  look: PersonLook;
   readonly coat: number;
   /** Game day; 0 for those who were grown when they came into the family. */
   readonly born: number;
   /** The door they live behind, and the town's map number. */
-  readonly home: { readonly town: number; readonly door: number } | null;
+  home: { readonly town: number; readonly door: number } | null;
+  /** Has left the old home for the player's house. */
+  movedIn?: boolean;
+  /** The day on which the family heard that they were dead. */
+  died?: number;
   /** The day on which this person's present child period began. */
   childDay?: number;
   minor?: boolean;
@@ -36,6 +40,8 @@ export interface Bond {
 export interface Family {
   readonly members: FamilyMember[];
   bond: Bond | null;
+  /** Whom the player has courted besides: nobody forgets what they felt. */
+  readonly others: Bond[];
 }
 
 export const PLAYER_ID = 'player';
@@ -48,6 +54,23 @@ export function partnerOf(family: Family, { id }: Pick<FamilyMember, 'id'>): Fam
   if (bond?.stage !== 'wed') return null;
   if (id === PLAYER_ID) return memberOf(family, bond.with);
   return id === bond.with ? memberOf(family, PLAYER_ID) : null;
+}
+
+/** The player turns to somebody; whoever was courted until now keeps their favour. */
+export function turnTo(family: Family, bond: Bond): void {
+  const { others } = family;
+  const at = others.indexOf(bond);
+  if (at >= 0) others.splice(at, 1);
+  if (family.bond && family.bond !== bond) others.push(family.bond);
+  family.bond = bond;
+}
+
+/** Two who were wed go their own ways; the children stay the children of both. */
+export function partWays(family: Family): void {
+  const { bond, members } = family;
+  const at = members.findIndex(({ id }) => id === bond?.with);
+  if (at >= 0) members.splice(at, 1);
+  family.bond = null;
 }
 
 export const childrenOf = ({ members }: Family): FamilyMember[] =>

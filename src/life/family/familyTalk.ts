@@ -23,7 +23,7 @@ export function familyTalk(family: Family, id: string, day: number): FamilyTalk 
   const person = memberOf(family, id);
   if (!person || person.kind === 'player') return null;
   const kind = person.kind === 'resident' ? 'spouse' : person.gender === 'male' ? 'son' : 'daughter';
-  const role = kind === 'spouse' ? 'spouse' : 'child';
+  const role = kind === 'spouse' ? 'spouse' : person.minor ? 'child' : 'grown';
   const children = childrenOf(family).length;
   const turn = day % 3;
   return {

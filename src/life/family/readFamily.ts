@@ -1,15 +1,12 @@
 /** Reads a family back from a save, and leaves out whatever makes no sense. */
 
 import { PERSON_LOOKS } from '../../core/codes/people';
+import { numberOf, recordOf, textOf } from '../../core/loose';
 import type { Bond, FamilyMember } from './family';
 
-type Loose = Readonly<Record<string, unknown>>;
-const recordOf = (raw: unknown): Loose =>
-  typeof raw === 'object' && raw !== null && !Array.isArray(raw) ? (raw as Loose) : {};
-const numberOf = (raw: unknown): number => (typeof raw === 'number' && Number.isFinite(raw) ? raw : 0);
-
 export function readMember(raw: unknown): FamilyMember | null {
-  const { id, kind, given, surname, gender, look, coat, born, home, childDay, minor } = recordOf(raw);
+  const { id, kind, given, surname, gender, look, coat, born, home, ...later } = recordOf(raw);
+  const { childDay, minor, movedIn, died } = later;
   const known = PERSON_LOOKS.find((one) => one === look);
   if (typeof id !== 'string' || typeof given !== 'string' || !known) return null;
   if (kind !== 'player' && kind !== 'resident' && kind !== 'child') return null;
@@ -18,7 +15,7 @@ export function readMember(raw: unknown): FamilyMember | null {
     id,
     kind,
     given,
-    surname: typeof surname === 'string' ? surname : '',
+    surname: textOf(surname),
     gender: gender === 'female' ? 'female' : 'male',
     look: known,
     coat: numberOf(coat),
@@ -26,6 +23,8 @@ export function readMember(raw: unknown): FamilyMember | null {
     home: typeof town === 'number' && typeof door === 'number' ? { town, door } : null,
     ...(typeof childDay === 'number' ? { childDay } : {}),
     ...(minor === true ? { minor } : {}),
+    ...(movedIn === true ? { movedIn } : {}),
+    ...(typeof died === 'number' ? { died } : {}),
   };
 }
 
@@ -35,7 +34,7 @@ export function readBond(raw: unknown): Bond | null {
   if (stage !== 'courting' && stage !== 'betrothed' && stage !== 'wed') return null;
   return {
     with: other,
-    name: typeof name === 'string' ? name : '',
+    name: textOf(name),
     stage,
     favour: numberOf(favour),
     asked: numberOf(asked),

@@ -4,6 +4,8 @@ import {
   type Band,
   bandOf,
   bandSighting,
+  captivesOf,
+  diveOf,
   lastBandSighting,
   ORC_SIGHTING_DELAY,
   orcSighting,
@@ -46,4 +48,22 @@ test('the last of several sightings counts', () => {
   ]);
   expect(lastBandSighting(robbers, sightings, 50)).toEqual({ t: 30, who: '' });
   expect(lastBandSighting(robbers, null, 50)).toBeNull();
+});
+
+test('giants keep their captives for a week, and then there are only bones until the next ones', () => {
+  const days = Array.from({ length: 24 }, (_, day) => captivesOf({ ...robbers, giants: true }, day * DAY)!);
+  expect(days.filter(({ alive }) => alive).length).toBe(14);
+  for (const { alive, days: ago } of days) expect(alive).toBe(ago < 7);
+  expect(new Set(days.map(({ seed }) => seed)).size).toBeGreaterThan(1);
+  expect(captivesOf(robbers, 0)).toBeNull();
+});
+
+test('whoever goes down into a dungeon sets out in the morning and is home for the night', () => {
+  const days = Array.from({ length: 60 }, (_, day) =>
+    [6, 12, 20].map((hour) => diveOf(robbers, day * DAY + hour * 60)),
+  );
+  const dives = days.filter(([first]) => first !== null);
+  expect(dives.length).toBeGreaterThan(5);
+  expect(dives.length).toBeLessThan(30);
+  for (const day of dives) expect(day).toEqual(['out', 'inside', 'home']);
 });

@@ -3,7 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { CLIMATE, type Climate } from '../../core/codes/places';
-import { lwRng } from '../../core/maths/seed';
+import { lwRng, rollInt } from '../../core/maths/seed';
 
 export interface Hideout {
   readonly px: number;
@@ -40,10 +40,51 @@ export function bandOf(layoutName: string, hideout: Hideout, climate: Climate, m
   return { key, name, orcs: kind < ORCS, giants: kind >= ORCS && kind < GIANTS, hideout };
 }
 
-/** Those of whom an orc band or giants are made; null for people. */
+/** Those of whom an orc band or giants and their thralls are made; null for people. */
 export function folkOf({ orcs, giants }: Band): readonly number[] | null {
-  if (giants) return [FOE.Giant];
+  if (giants) return [FOE.Giant, FOE.Giant, FOE.Orc];
   return orcs ? [FOE.Orc, FOE.Orc, FOE.OrcSergeant] : null;
+}
+
+/** How often its riders keep a band from the road. */
+const RIDERS = 0.15;
+
+/** Whether the court's riders are out by a band's camp on a day: nobody is robbed then. */
+export const ridersAt = ({ key }: Band, minutes: number): boolean =>
+  lwRng('riders', `${key}@${Math.floor(minutes / MINUTES_PER_DAY)}`)() < RIDERS;
+
+/** How often people of a band go down into the dungeon beside their camp, and between which hours they are there. */
+const DIVES = 0.25;
+const DOWN_THERE = [8, 17] as const;
+
+/** Where those of a band are who went down into a dungeon today; null when nobody did. */
+export function diveOf({ key, orcs, giants }: Band, minutes: number): 'out' | 'inside' | 'home' | null {
+  const day = Math.floor(minutes / MINUTES_PER_DAY);
+  if (orcs || giants || lwRng('dive', `${key}@${day}`)() >= DIVES) return null;
+  const hour = (minutes % MINUTES_PER_DAY) / 60;
+  return hour < DOWN_THERE[0] ? 'out' : hour < DOWN_THERE[1] ? 'inside' : 'home';
+}
+
+/** Giants keep people for so many days, and take others after so many more. */
+const KEPT = 7;
+const TAKEN_EVERY = 12;
+
+export interface Captives {
+  readonly count: number;
+  /** Days since they were taken. */
+  readonly days: number;
+  readonly alive: boolean;
+  /** Names them. */
+  readonly seed: string;
+}
+
+/** Whom giants have in their cages, or had for supper; null for all other bands. */
+export function captivesOf({ key, giants }: Band, minutes: number): Captives | null {
+  if (!giants) return null;
+  const day = Math.floor(minutes / MINUTES_PER_DAY) + Math.floor(lwRng('taken', key)() * TAKEN_EVERY);
+  const days = day % TAKEN_EVERY;
+  const seed = `${key}@${Math.floor(day / TAKEN_EVERY)}`;
+  return { count: rollInt(lwRng('caged', seed), 1, 3), days, alive: days < KEPT, seed };
 }
 
 // --- Sightings

@@ -1,18 +1,23 @@
 /** Hands for a ship: each brings mates, and a ship that lacks them is slow to answer. */
 
+import { clamp } from '../../core/maths/scalar';
 import type { Hull } from './hulls';
 
 /** Sailors who come aboard with one hand. */
 export const CREW_A_HAND = 6;
 /** Share of her speed that a ship makes when only the player works her. */
 const ALONE = 0.45;
+/** Share of those aboard a boarded ship who must be down before the others yield. */
+export const crewYieldShare = 0.6;
+/** Gold that a sailor earns in a day. */
+const WAGE = 3;
 
 export type CrewAnswer =
   | { readonly ok: true; readonly crew: number; readonly raise: number }
   /** She takes no crew at all, has all that she has room for, or no place for a whole hand more. */
   | { readonly ok: false; readonly why: 'noCrew' | 'full' | 'noPlace' };
 
-const handsAmong = (crew: number): number => Math.floor(crew / CREW_A_HAND);
+export const handsAmong = (crew: number): number => Math.floor(crew / CREW_A_HAND);
 
 /** What comes of one more hand, for a ship with so many hands and so many aboard. */
 export function takeAnotherHand(maxCrew: number, hands: number, crew: number): CrewAnswer {
@@ -23,5 +28,10 @@ export function takeAnotherHand(maxCrew: number, hands: number, crew: number): C
   return { ok: true, crew: wanted, raise: wanted - crew };
 }
 
-export const crewFactor = ({ crew: most }: Hull, crew: number): number =>
-  most === 0 ? 1 : ALONE + (1 - ALONE) * Math.min(1, crew / most);
+/** Share of the sailors whom she needs that are aboard. */
+export const manned = ({ needs }: Hull, crew: number): number =>
+  needs === 0 ? 1 : clamp(crew / needs, 0, 1);
+
+export const crewFactor = (hull: Hull, crew: number): number => ALONE + (1 - ALONE) * manned(hull, crew);
+
+export const wagesFor = (crew: number, days: number): number => crew * WAGE * days;

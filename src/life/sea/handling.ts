@@ -1,6 +1,6 @@
 /** How a boat answers to oars, sails and helm. Speeds in metres a second, angles in radians. */
 
-import { clamp, smoothstep } from '../../core/maths/scalar';
+import { clamp, smoothstep, yawBetween } from '../../core/maths/scalar';
 import type { Wind } from '../../land/weather/wind';
 import { crewFactor } from './crew';
 import type { Hull } from './hulls';
@@ -19,6 +19,8 @@ export interface Motion {
   trim: number;
   /** Where the oars are in their stroke. */
   stroke: number;
+  /** The speed that she is on her way to. */
+  goal: number;
 }
 
 export interface HelmWish {
@@ -33,6 +35,8 @@ export interface HelmWish {
   cargo: number;
   /** Sailors who work her, beside the player. */
   crew: number;
+  /** Share of her speed that torn sails and leaks leave her. */
+  left: number;
 }
 
 /** Top speeds and how quickly they are reached; turning in degrees. */
@@ -55,6 +59,7 @@ export const atRest = (yaw: number): Motion => ({
   set: 0,
   trim: 0,
   stroke: 0,
+  goal: 0,
 });
 
 const DEGREE = Math.PI / 180;
@@ -69,16 +74,14 @@ const DEEPEST_HEEL = 0.2;
 /** Strokes a second. */
 const STROKES = 0.62;
 
-const turnBetween = (from: number, to: number) => Math.atan2(Math.sin(to - from), Math.cos(to - from));
-
 /** Where the yard stands best: half way between the wind and the way ahead. */
 export function bestTrim(yaw: number, wind: Wind): number {
-  return clamp(turnBetween(yaw, wind.yaw) / 2, -MOST_TRIM, MOST_TRIM);
+  return clamp(yawBetween(yaw, wind.yaw) / 2, -MOST_TRIM, MOST_TRIM);
 }
 
 /** Share of her full speed that a wind gives a boat on a course. */
 export function sailDrive(hull: Hull, yaw: number, wind: Wind, trim: number): number {
-  const fromAstern = Math.abs(turnBetween(yaw, wind.yaw));
+  const fromAstern = Math.abs(yawBetween(yaw, wind.yaw));
   const offEye = Math.PI - fromAstern;
   const closest = hull.closest * DEGREE;
   // Most with the wind on the quarter; a little less before it, nothing in its eye.
@@ -108,11 +111,12 @@ export function sail(
   motion.trim = approach(motion.trim, wish.trim ?? bestTrim(motion.yaw, wind), seconds * 0.7);
 
   const drive = motion.set * sailDrive(hull, motion.yaw, wind, motion.trim);
-  const load = loadFactor(hull, wish.cargo) * crewFactor(hull, wish.crew);
+  const load = loadFactor(hull, wish.cargo) * crewFactor(hull, wish.crew) * wish.left;
   const underSail = drive * hull.sailing * handling.sailSpeed * load;
   // Nobody rows as fast backwards.
   const underOars = wish.ahead * hull.rowing * handling.oarSpeed * load * (wish.ahead < 0 ? 0.5 : 1);
   const slowed = wish.ahead < 0 ? underSail * (1 + wish.ahead) + underOars : Math.max(underSail, underOars);
+  motion.goal = slowed;
   const gain = underSail > Math.abs(underOars) ? handling.sailAcceleration : handling.oarAcceleration;
   // The water takes the way off a boat more slowly than it was gained.
   const losesWay = Math.abs(slowed) < Math.abs(motion.speed) && wish.ahead >= 0;
@@ -128,7 +132,7 @@ export function sail(
   motion.turning = approach(motion.turning, turning, quickness * TURN_GAIN * DEGREE * seconds);
   motion.yaw += motion.turning * seconds;
 
-  const pressed = Math.sin(turnBetween(motion.yaw, wind.yaw)) * motion.set * clamp(wind.speed / 11, 0, 1.2);
+  const pressed = Math.sin(yawBetween(motion.yaw, wind.yaw)) * motion.set * clamp(wind.speed / 11, 0, 1.2);
   const leans = (pressed * DEEPEST_HEEL * 1.2 - motion.turning * motion.speed * 0.03) * (canSail ? 1 : 0.4);
   motion.heel += (clamp(leans, -DEEPEST_HEEL, DEEPEST_HEEL) - motion.heel) * (1 - Math.exp(-1.3 * seconds));
   if (wish.ahead !== 0 || (rows && wish.side !== 0))

@@ -1,7 +1,7 @@
 /** The boats that one can own, as the table has them. */
 
 import boatsSource from '../../../data/tables/boats.csv?raw';
-import { list, number, optional, type Row, readTable, text, whole } from '../../core/table';
+import { list, number, oneOf, optional, type Row, readTable, text, whole } from '../../core/table';
 import type { Vec3 } from '../../core/units';
 
 const point = (cell: string): Vec3 => {
@@ -13,10 +13,14 @@ const point = (cell: string): Vec3 => {
 
 const COLUMNS = {
   name: text,
+  seller: optional(oneOf(['harbour', 'bank', 'admiralty'])),
   price: optional(whole),
   hire: optional(whole),
   capacity: number,
   crew: whole,
+  needs: whole,
+  strength: whole,
+  guns: whole,
   sailing: number,
   rowing: number,
   turning: number,
@@ -29,12 +33,22 @@ const COLUMNS = {
   seat: number,
   masts: list(number),
   rowlock: optional(point),
+  yard: optional(number),
+  steers: optional(point),
+  hinge: optional(point),
   model: whole,
   sail: optional(whole),
   furled: optional(whole),
+  spar: optional(whole),
   oar: optional(whole),
+  rudder: optional(whole),
+  door: optional(whole),
+  rig: text,
 };
 export type Hull = Row<typeof COLUMNS>;
 
 /** A hull's number is its place here. */
 export const HULLS = readTable('boats', boatsSource, COLUMNS);
+
+/** A ship, and no boat: she lies in the roads, and books say whose she is. */
+export const hasDeed = ({ seller }: Hull): boolean => seller !== 'harbour';

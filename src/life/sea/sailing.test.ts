@@ -21,7 +21,7 @@ const NORTHWARDS = { yaw: 0, speed: 6 };
 /** Speed and heading after a minute and a half at the helm. */
 function voyage(name: string, yaw: number, wish: Partial<HelmWish>, wind = NORTHWARDS) {
   const motion = atRest(yaw);
-  const all: HelmWish = { ahead: 0, side: 0, sails: false, trim: null, cargo: 0, crew: 40, ...wish };
+  const all: HelmWish = { ahead: 0, side: 0, sails: false, trim: null, cargo: 0, crew: 40, left: 1, ...wish };
   for (let step = 0; step < 90 * 60; step++) sail(motion, hullOf(name), all, wind, HANDLING, 1 / 60);
   return motion;
 }

@@ -1,15 +1,26 @@
 /** Ships that one meets at sea: who they are, whom they are after, and what one makes of them from afar. */
 
 import shipsSource from '../../../data/tables/seaShips.csv?raw';
-import { clamp } from '../../core/maths/scalar';
+import { clamp, yawBetween } from '../../core/maths/scalar';
 import { oneOf, type Row, readTable, text } from '../../core/table';
 import type { Wind } from '../../land/weather/wind';
 import { bestTrim, type Motion } from './handling';
+import { HULLS, type Hull } from './hulls';
+
+const TEMPERS = ['bold', 'wary', 'steady'] as const;
+export type Temper = (typeof TEMPERS)[number];
+
+const hullNamed = (name: string): Hull => {
+  const hull = HULLS.find((one) => one.name === name);
+  if (!hull) throw new Error(`nobody builds a "${name}"`);
+  return hull;
+};
 
 const COLUMNS = {
   name: text,
   faction: oneOf(['merchant', 'pirate', 'navy']),
-  temper: oneOf(['bold', 'wary', 'steady']),
+  temper: oneOf(TEMPERS),
+  hull: hullNamed,
   captain: text,
 };
 export type ShipRecord = Row<typeof COLUMNS>;
@@ -38,13 +49,38 @@ export function shipHostileTo({ faction, temper }: ShipRecord, sailor: Sailor, n
   return faction === 'navy' && sailor.notoriety >= HUNTED;
 }
 
-export type Hail = 'boards' | 'hunts' | 'bold' | 'wary' | 'navy' | 'steady';
+/** Whether a ship is after another one: pirates hunt whoever pays, the navy hunts pirates. */
+export function huntsShip({ faction, temper }: ShipRecord, other: ShipRecord): boolean {
+  if (faction === 'navy') return other.faction === 'pirate';
+  return faction === 'pirate' && other.faction !== 'pirate' && other.hull.capacity >= PREY[temper];
+}
 
-/** What one sees of her; its words are the text `sea.hail.<hail>`. */
-export function shipHail({ faction, temper }: ShipRecord, hostile: boolean, boards: boolean): Hail {
+export type Hail = 'boards' | 'hunts' | 'bold' | 'wary' | 'bound' | 'navy' | 'steady';
+
+/** What one sees of her; its words are the text `sea.hail.<hail>`. `bound` tells where she goes, if one knows. */
+export function shipHail(
+  { faction, temper }: ShipRecord,
+  hostile: boolean,
+  boards: boolean,
+  bound: string,
+): Hail {
   if (hostile) return boards ? 'boards' : 'hunts';
   if (faction === 'pirate') return temper === 'bold' ? 'bold' : 'wary';
+  if (bound !== '') return 'bound';
   return faction === 'navy' ? 'navy' : 'steady';
+}
+
+/** Metres at which a fight is fought: nearer than that one sheers off, farther one closes in. */
+const FIGHTS_AT = [75, 150] as const;
+
+/** Where a ship steers that fights: she shows her side to her foe, or runs at her to board. */
+export function fightingHeading(yaw: number, bearing: number, away: number, boards: boolean): number {
+  const [near, far] = FIGHTS_AT;
+  if (boards || away > far * 1.6) return bearing;
+  // The broadside that needs the shorter turn.
+  const side = yawBetween(yaw, bearing) > 0 ? -1 : 1;
+  const sheers = away < near ? 0.35 : away > far ? -0.45 : 0;
+  return bearing + side * (Math.PI / 2 + sheers);
 }
 
 const TURN = 0.16;
@@ -57,7 +93,7 @@ export function keepCourse(
   wind: Wind,
   seconds: number,
 ): void {
-  const off = Math.atan2(Math.sin(heading - motion.yaw), Math.cos(heading - motion.yaw));
+  const off = yawBetween(motion.yaw, heading);
   motion.turning = clamp(off, -TURN, TURN);
   motion.yaw += motion.turning * seconds;
   motion.speed += clamp(speed - motion.speed, -0.8 * seconds, 0.5 * seconds);

@@ -1,5 +1,6 @@
 /** Whom the player has spoken to, and what people hold against them. */
 
+import { isRecord } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import type { PersonCard, Standing } from './personCard';
 
@@ -13,9 +14,6 @@ interface Acquaintance {
 /** Whoever one has spoken to on so many days is a friend. */
 const FRIEND_AFTER = 4;
 
-const isRecord = (raw: unknown): raw is Readonly<Record<string, unknown>> =>
-  typeof raw === 'object' && raw !== null && !Array.isArray(raw);
-
 export class Acquaintances {
   readonly #known = new Map<string, Acquaintance>();
 
@@ -28,6 +26,11 @@ export class Acquaintances {
     met.lastSeen = day;
     this.#known.set(person, met);
     return card;
+  }
+
+  standing(person: string): Standing | null {
+    const known = this.#known.get(person);
+    return known ? standingOf(known) : null;
   }
 
   daysSpoken(person: string): number {

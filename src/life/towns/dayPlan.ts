@@ -25,11 +25,19 @@ const ABROAD: Readonly<Record<Resident['job'], number>> = {
 /** An outing of some hours, now and then. */
 const OUTING = 150;
 
-export function whereabouts({ seed, job, work }: Resident, minutes: number, wet: boolean): Whereabouts {
+/** By then whoever is waited for has come home. */
+const HOMELY_FROM = 18;
+
+export function whereabouts(
+  { seed, job, work, homely }: Resident,
+  minutes: number,
+  wet: boolean,
+): Whereabouts {
   const day = Math.floor(minutes / MINUTES_PER_DAY);
   const hour = (minutes % MINUTES_PER_DAY) / 60;
   const of = (what: number) => chance(seed, day, what);
   if (hour < 5.5 + of(0) * 2) return job === 'guest' && hour < 1 ? 'tavern' : 'home';
+  if (homely && hour >= HOMELY_FROM) return 'home';
   const drinks = () => job !== 'child' && of(1) < (job === 'guest' ? 0.9 : 0.28);
   // Rain keeps most under a roof.
   const outdoors = (): Whereabouts =>

@@ -54,8 +54,8 @@ export class LivingTown {
   readonly #lent = new Set<string>();
   readonly #dead = new Set<string>();
   readonly #people: Map<string, Resident>;
-  /** Residents who stand or walk where they can see a point; whoever puts them up says so. */
-  watching: (position: Vec3) => readonly Resident[] = () => [];
+  /** Residents who stand or walk where they can see a point: told by whoever puts them up, in the streets or a room. */
+  readonly watching = new Set<(position: Vec3) => readonly Resident[]>();
 
   constructor(
     readonly places: TownPlaces,
@@ -70,7 +70,9 @@ export class LivingTown {
     return [...this.#people.values(), ...this.#visitors()].filter(({ id }) => !this.#lent.has(id));
   }
 
+  /** Null for the dead, and for those who are away. */
   find(id: string): Resident | null {
+    if (this.#lent.has(id)) return null;
     return this.#people.get(id) ?? this.#visitors().find((visitor) => visitor.id === id) ?? null;
   }
 
@@ -120,10 +122,11 @@ export class LivingTown {
 
   /** Who is in a building at that moment, as its rooms should show. */
   peopleIn(building: number, minutes: number, wet: boolean): Resident[] {
-    return this.people().filter((resident) => this.#buildingOf(resident, minutes, wet) === building);
+    return this.people().filter((resident) => this.buildingOf(resident, minutes, wet) === building);
   }
 
-  #buildingOf(resident: Resident, minutes: number, wet: boolean): number | null {
+  /** The building that somebody is in; null for whoever is out in the streets. */
+  buildingOf(resident: Resident, minutes: number, wet: boolean): number | null {
     switch (whereabouts(resident, minutes, wet)) {
       case 'home':
         return resident.home ?? null;
@@ -161,7 +164,15 @@ export class LivingTown {
 
   /** Those who saw what was done at a place, besides the one whom it was done to. */
   witnesses(position: Vec3, victim: string): readonly Resident[] {
-    return this.watching(position).filter(({ id }) => id !== victim);
+    return [...this.watching].flatMap((look) => look(position)).filter(({ id }) => id !== victim);
+  }
+
+  /** The player has struck somebody: they and whoever saw it remember. */
+  wronged({ feet, living }: { readonly feet: Vec3; readonly living?: Living }): void {
+    if (living?.town !== this) return;
+    const day = Math.floor(this.now / MINUTES_PER_DAY);
+    for (const { id } of [living.res, ...this.witnesses(feet, living.res.id)])
+      this.options.relations?.note(id, 'crime', day);
   }
 
   /** The player has killed somebody: the kin mourn, the witnesses remember. Answers who it was, or null for a stranger. */

@@ -22,6 +22,8 @@ export interface Resident extends Person {
   readonly work?: number;
   /** The key of their home's door. */
   readonly home?: number;
+  /** Spends the evenings at home: somebody of the player's own family. */
+  readonly homely?: true;
   /** The town that they are visiting from. */
   readonly from?: string;
   /** Their place in the rooms of a building, as its plan has it. */

@@ -83,7 +83,7 @@ test('the kin of the slain mourn, and whoever saw it remembers a crime', () => {
     relations: { note: (person, event, day) => heard.push(`${person} ${event} ${day}`) },
     slay: ({ id }, _minutes, witnessed) => heard.push(`${id} ${witnessed ? 'seen' : 'unseen'}`),
   });
-  here.watching = () => [victim, neighbour];
+  here.watching.add(() => [victim, neighbour]);
   here.now = NOON;
   const feet = [0, 0, 0] as const;
   expect(here.slain({ feet })).toBeNull();

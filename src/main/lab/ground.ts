@@ -11,26 +11,21 @@ import { CORVPalette, PALETTE_FILE } from '../../assets/classic/corvPalette';
 import { MAPS_FILE, MapsFile } from '../../assets/classic/mapsFile';
 import { TextureFile, texName } from '../../assets/classic/textureFile';
 import { WOODS_FILE } from '../../assets/classic/woodsFile';
-import type { PlacedFlat, PlacedLight, ScenePart } from '../../assets/records';
+import type { LocationRecord, PlacedFlat, PlacedLight, ScenePart } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { CLIMATE } from '../../core/codes/places';
 import { groundArchive, natureArchive, type Season } from '../../core/codes/textures';
-import { groundHeightAt, tileIndex } from '../../core/groundGrid';
+import { groundHeightAt } from '../../core/groundGrid';
 import { atOnce } from '../../core/steps';
-import {
-  facing,
-  MAP_PIXEL_METRES,
-  TILES_PER_BLOCK,
-  TILES_PER_PIXEL,
-  TOWN_BLOCK_METRES,
-} from '../../core/units';
+import { facing, MAP_PIXEL_METRES } from '../../core/units';
 import { FAR_CLIMATES_SIDE, FAR_LAND_REACH } from '../../land/ground/farLand';
-import { type Ground, UNLAID } from '../../land/ground/ground';
+import type { Ground } from '../../land/ground/ground';
 import { roadMasksAt } from '../../land/roads/roadMasks';
 import { AIR, type Weather } from '../../land/weather/weather';
 import { landMapOf } from '../../land/wilderness/sites';
 import { PLAIN_LOOK, Renderer } from '../../render/renderer';
 import type { Camera, Environment, FlatPlacement, PlacedMesh } from '../../render/types';
+import { planTown, type TownPlan } from '../../scenes/exterior/townPlan';
 import { getBytes } from '../../systems/data/dataSource';
 import { pageWish, reportFrame, reportLoaded } from '../../systems/pageReport';
 import { Terrain } from '../../systems/workers/terrain';
@@ -158,7 +153,7 @@ async function buildLand(
       const y = py - row;
       const at = maps.locationAt(x, y);
       const place = at && maps.getLocation(at.region, at.location);
-      const layout = place ? town.layOut(place.exterior.exteriorData) : null;
+      const layout = place ? town.layOut(place) : null;
       const ground = await terrain.ground({
         px: x,
         py: y,
@@ -185,12 +180,6 @@ function climatesAround(maps: MapsFile, x: number, y: number): number[] {
   return Array.from({ length: 9 }, (_, i) =>
     maps.getClimateIndex(x + (i % 3) - 1, y + 1 - Math.floor(i / 3)),
   );
-}
-
-interface Layout {
-  readonly rect: { xMin: number; xMax: number; yMin: number; yMax: number };
-  readonly tiles: Uint8Array;
-  readonly blocks: readonly { readonly name: string; readonly x: number; readonly z: number }[];
 }
 
 /** Just enough of a town to see the land with something on it. */
@@ -228,42 +217,12 @@ class Town {
     this.#renderer.addArchive(new TextureFile(archive, await getBytes(texName(archive)), this.#palette));
   }
 
-  layOut({
-    width,
-    height,
-    blockNames,
-  }: {
-    width: number;
-    height: number;
-    blockNames: readonly string[];
-  }): Layout {
-    const xMin = (TILES_PER_PIXEL - width * TILES_PER_BLOCK) / 2;
-    const yMin = (TILES_PER_PIXEL - height * TILES_PER_BLOCK) / 2;
-    const tiles = new Uint8Array(TILES_PER_PIXEL * TILES_PER_PIXEL).fill(UNLAID);
-    const blocks = blockNames.map((name, index) => {
-      const column = xMin + (index % width) * TILES_PER_BLOCK;
-      const row = yMin + Math.floor(index / width) * TILES_PER_BLOCK;
-      const data = this.#blocks.getTownBlock(name)?.fldHeader.groundData;
-      for (let tile = 0; data && tile < data.length; tile++) {
-        tiles[tileIndex(column + (tile % TILES_PER_BLOCK), row + Math.floor(tile / TILES_PER_BLOCK))] =
-          data[tile]!;
-      }
-      const metres = TOWN_BLOCK_METRES / TILES_PER_BLOCK;
-      return { name, x: column * metres, z: row * metres };
-    });
-    const rect = {
-      xMin,
-      xMax: xMin + width * TILES_PER_BLOCK,
-      yMin,
-      yMax: yMin + height * TILES_PER_BLOCK,
-    };
-    return { rect, tiles, blocks };
+  layOut(place: LocationRecord): TownPlan {
+    return planTown(place, (name) => this.#blocks.getTownBlock(name));
   }
 
-  async build(layout: Layout, corner: readonly [number, number, number]): Promise<void> {
-    for (const { name, x, z } of layout.blocks) {
-      const block = this.#blocks.getTownBlock(name);
-      if (!block) continue;
+  async build(layout: TownPlan, corner: readonly [number, number, number]): Promise<void> {
+    for (const { block, x, z } of layout.blocks) {
       const parts: { part: ScenePart; x: number; y: number; z: number; yaw: number }[] = [
         { part: block.scenery, x: 0, y: 0, z: 0, yaw: 0 },
         ...block.buildings.map(({ exterior, position, yaw }) => ({

@@ -5,6 +5,7 @@ import { input } from '../../systems/input/input';
 import { pageWish, reportLoaded } from '../../systems/pageReport';
 import { Hud } from '../../ui/hud/hud';
 import { say } from '../../ui/notify';
+import { t } from '../../ui/words';
 
 const GROUND = 'linear-gradient(100deg, #f4f6fa 25%, #c9b98a 25% 50%, #3d5c2e 50% 75%, #0c0b12 75%)';
 
@@ -25,6 +26,12 @@ export function show(stage: HTMLElement): void {
   say('You are now inside Corvelline.');
   say('The door is locked.');
   say('The door is locked.');
+  const friend = { kind: 'member', race: 'nord', gender: 'female', face: 2 } as const;
+  const guard = { kind: 'resident', race: 'breton', gender: 'male', face: 0, residentFace: 26 } as const;
+  const party = [
+    { ...friend, id: 'a', name: 'Ingrid', health: 0.8, leads: true },
+    { ...guard, id: 'b', name: 'Aldric Wynn', health: 0, note: t('company.down') },
+  ];
   const before = performance.now();
   const frames = 200;
   for (let frame = 0; frame <= frames; frame++) {
@@ -32,13 +39,15 @@ export function show(stage: HTMLElement): void {
       player,
       eye: [0, 0],
       yaw: 0.3 + (frames - frame) / 40,
+      minutes: 870,
       marks: [
         { xz: [40, 60], mark: 'quest', a: 1 },
         { xz: [-10, 60], mark: 'gate', a: 1 },
         { xz: [25, 30], mark: 'fire', a: 0.6 },
       ],
       target: 'Innkeeper',
-      foe: { name: 'Skeletal Warrior', share: 0.62 },
+      foe: { name: 'Aldrith Woodham', about: 'Outlaw chief - the Red Hands', share: 0.62 },
+      party,
     });
   }
   const updateMs = (performance.now() - before) / frames;

@@ -4,21 +4,20 @@
  * `speak(words)` changes the language on the way.
  */
 
-import english from '../../../data/strings/en.csv?raw';
 import { SAVE_PREFIX } from '../../core/shell';
-import { languageChanged } from '../../systems/language/language';
 import { pageWish, reportLoaded } from '../../systems/pageReport';
 import { pageStorage } from '../../systems/pageStorage';
 import { SAVE_FORMAT } from '../../systems/saves/saveSlots';
 import { setPref } from '../../systems/settings/uiPrefs';
-import { readStringTable } from '../../text/stringTable';
-import { setLanguage, t } from '../../text/textManager';
+import { t } from '../../text/textManager';
 import { showAbout } from '../../ui/menu/aboutWindow';
 import { mountEnhancedMenu } from '../../ui/menu/enhancedMenu';
 import { showMoveSaves } from '../../ui/menu/moveSavesWindow';
+import { showOverhauls } from '../../ui/menu/overhaulsWindow';
 import { runEnhancedMenu } from '../../ui/menu/pauseMenu';
 import { showLoadWindow, showSaveWindow } from '../../ui/menu/savesWindow';
 import { showTestRoom } from '../../ui/menu/testRoomWindow';
+import { showTutorials } from '../../ui/menu/tutorialsWindow';
 import { messageBox } from '../../ui/notify';
 import { showControls } from '../../ui/settings/enhancedControls';
 import { showFeatures } from '../../ui/settings/featuresWindow';
@@ -26,24 +25,26 @@ import { showLanguages } from '../../ui/settings/languages';
 import { showModSettings } from '../../ui/settings/modRows';
 import { showPacks } from '../../ui/settings/packsWindow';
 import { showSettings } from '../../ui/settings/settingsWindow';
+import { speak } from './madeUpWords';
 
 const host = { onAction: () => {} };
 /** Each opens a page and answers what closes it. */
 const PAGES: Readonly<Record<string, () => () => void>> = {
   home: () => () => {},
   load: () => showLoadWindow(() => {}),
-  save: showSaveWindow,
+  save: () => showSaveWindow(() => {}),
   move: () => showMoveSaves(() => {}),
   settings: () => showSettings('video'),
   sound: () => showSettings('sound'),
   packs: showPacks,
   interface: () => showSettings('interface'),
   controls: () => showSettings('controls'),
-  later: () => showSettings('later'),
-  modSettings: () => showModSettings('weaponWidget'),
+  modSettings: () => showModSettings('comeSailAway', 'Boats'),
   keys: showControls,
   features: showFeatures,
   languages: showLanguages,
+  tutorials: showTutorials,
+  overhauls: showOverhauls,
   test: () => showTestRoom(() => {}),
   about: () => showAbout('about'),
   credits: () => showAbout('credits'),
@@ -62,42 +63,16 @@ function turnTo(page: string): void {
   leavePage = PAGES[page]!();
 }
 
-const longer = (text: string) =>
-  text.replace(
-    /[A-Za-z]{3,}/g,
-    (word) => word + word.slice(0, Math.max(1, Math.round(word.length * 0.4))).toLowerCase(),
-  );
-
-const KANA = '設定を変更してくださいロードゲーム画面の明るさ保存された場所へ戻る地図武器';
-const japanese = (text: string) =>
-  text
-    .replace(/[A-Za-z’']+/g, (word) => {
-      const from = (word.length * 7 + word.charCodeAt(0)) % 20;
-      return KANA.slice(from, from + Math.ceil(word.length * 0.55));
-    })
-    .replaceAll(' ', '');
-
-/** Changes the words and leaves what stands in braces. */
-function rewrite(template: string, words: (text: string) => string): string {
-  return /, (plural|select), /.test(template) ? template : template.replace(/[^{}]+(?![^{]*\})/g, words);
-}
-
-function speak(language: string): void {
-  const words = { long: longer, ja: japanese }[language];
-  const table = [...readStringTable(english)].map(
-    ([key, text]) => [key, words ? rewrite(text, words) : text] as const,
-  );
-  setLanguage(language === 'ja' ? 'ja' : 'en', { table: new Map(table) });
-  languageChanged.emit(language);
-}
-
 const wear = (skin: 'enhanced' | 'classic'): void => setPref('skin', skin);
 
-/** `?saves` writes two saves that can be played, and one of a later build, over what is there. */
+/** `?saves` writes saves of two characters, and one of a later build, over what is there. */
 function keepSomeSaves(): void {
-  for (const slot of [0, 1, 2]) {
+  for (const slot of [0, 1, 2, 3]) {
     const info = {
-      name: 'Ysolde of Ravenfield',
+      name: slot === 3 ? 'Wilard Woodham' : 'Ysolde of Ravenfield',
+      looks: { race: 'breton', gender: slot === 3 ? 'male' : 'female', face: slot },
+      played: 9000 + slot * 700,
+      ...(slot === 1 ? { title: 'Before the breach' } : {}),
       level: 7,
       place: 'Tavern of the Crooked Lantern',
       gold: 1240,

@@ -12,9 +12,14 @@ const LENGTH = 400_000;
 export function show(stage: HTMLElement): void {
   const before = saveGame.slots.read(SLOT);
   let count = before.ok ? Number(before.save.sections['count']) : 0;
-  saveSections.register({ key: 'count', write: () => count, load: () => {} });
+  saveSections.register({ key: 'count', moments: {}, write: () => count, load: () => {} });
   // Every letter tells which save it belongs to.
-  saveSections.register({ key: 'long', write: () => String(count % 10).repeat(LENGTH), load: () => {} });
+  saveSections.register({
+    key: 'long',
+    moments: {},
+    write: () => String(count % 10).repeat(LENGTH),
+    load: () => {},
+  });
   saveGame.begin({
     summary: () => ({ name: `Save ${count}`, level: count, place: 'Here', gold: count, minutes: count }),
   });

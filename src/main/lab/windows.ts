@@ -1,26 +1,41 @@
-/** The player's windows without a world behind them: `?lab=windows&open=inventory`, `&skin=classic`. */
+/**
+ * The player's windows without a world behind them: `?lab=windows&open=inventory`, `&skin=classic`. `turnTo(name)` opens
+ * another one on the way and answers how many milliseconds that took; `speak` and `wear` change the words and the skin.
+ */
 
+import { BUILDING, CLIMATE } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
+import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { CLASSES } from '../../rules/character/classes';
 import { createCharacter } from '../../rules/character/createCharacter';
+import { setMasterSkills } from '../../rules/character/masterSkills';
 import { RACES } from '../../rules/character/races';
 import type { Entity } from '../../rules/entity';
 import { makeByName, makeItem } from '../../rules/items/makeItem';
 import { pickUp } from '../../rules/items/pack';
 import { rollLoot } from '../../rules/loot/lootTables';
+import { applyRarity } from '../../rules/loot/rarity';
 import { makeRecipe } from '../../rules/magic/brewing';
 import { POTIONS } from '../../rules/magic/potions';
 import { stockShop } from '../../rules/shops/stock';
 import { restPreview } from '../../rules/survival/rest';
+import { travelMap } from '../../rules/travel/mapFilters';
 import { pageWish, reportLoaded } from '../../systems/pageReport';
 import { setPref } from '../../systems/settings/uiPrefs';
 import { type SheetPage, showCharacterSheet } from '../../ui/character/characterSheet';
 import { mountEnhancedLevelUp } from '../../ui/character/enhancedLevelUp';
+import { showMasterSkills } from '../../ui/character/masterSkillsWindow';
 import { showRestWindow } from '../../ui/character/restWindow';
+import type { QuickShelf } from '../../ui/hud/quickKeys';
 import { mountEnhancedInventory } from '../../ui/inventory/enhancedInventory';
+import { mountReforgeWindow, REFORGE_SMITH_PAGES } from '../../ui/inventory/reforgeWindow';
 import { showQuestJournal } from '../../ui/journal/questJournal';
 import { showToldScene } from '../../ui/journal/toldScene';
+import { showDungeonMap } from '../../ui/map/dungeonMap';
+import { showTownMap } from '../../ui/map/townMap';
+import { showTravelMap } from '../../ui/map/travelMap';
 import { attachMessageBoxes } from '../../ui/parts/messageBox';
+import { closeAllWindows } from '../../ui/parts/windowStack';
 import { mountEnhancedTalk } from '../../ui/talk/enhancedTalk';
 import { showBank } from '../../ui/trade/bankWindow';
 import { mountEnhancedTrade } from '../../ui/trade/enhancedTrade';
@@ -29,6 +44,8 @@ import { showPotionMaker } from '../../ui/trade/potionMaker';
 import { showServices } from '../../ui/trade/serviceList';
 import { showSpellMaker } from '../../ui/trade/spellMaker';
 import { lookOf } from '../../world/quests/questPeople';
+import { speak } from './madeUpWords';
+import { WORK_WINDOWS } from './workWindows';
 
 /** Somebody with a day's work behind them. */
 function someone(): Entity {
@@ -48,6 +65,8 @@ function someone(): Entity {
   return entity;
 }
 
+const NO_QUICK_KEYS: QuickShelf = { names: () => [], put: () => {} };
+
 const sheet = (page: SheetPage) => (entity: Entity) => {
   entity.readyToLevelUp = true;
   entity.activeEffects.push(
@@ -64,6 +83,8 @@ const sheet = (page: SheetPage) => (entity: Entity) => {
   return showCharacterSheet(
     {
       entity,
+      quick: NO_QUICK_KEYS,
+      weapon: null,
       cast: () => {},
       endEffect: () => {},
       levelUp: () => {},
@@ -81,7 +102,9 @@ const sheet = (page: SheetPage) => (entity: Entity) => {
 const rest = (entity: Entity) =>
   showRestWindow(
     {
-      preview: restPreview(entity),
+      preview: () => restPreview(entity),
+      hoursUntilWell: () => 9,
+      hoursUntilMorning: () => 9,
       noSleep: null,
       begin: () => {},
       hour: () => null,
@@ -100,20 +123,22 @@ const journal = () => {
     id: 1,
     name: 'It Got In Through the Kitchen',
     entries: [lines('There is a bear in a kitchen in Ashford. I have a day to persuade it to leave.')],
+    next: 'Defeat the bear: House 4',
     isMainStory: false,
     companions: ['Wilard Woodham'],
     timeLeft: 1300,
     places: [{ where: 'The Woodham House, Ashford', note: null, find: null, town: 'Ashford' }],
   };
   const finished = [
-    { id: 2, name: 'Not a House Cat', won: true, endedAt: 9000, beginsAgain: false },
-    { id: 3, name: 'The Letter', won: false, endedAt: 12000, beginsAgain: true },
-  ];
+    { id: 2, name: 'Not a House Cat', outcome: 'won', endedAt: 9000, beginsAgain: false },
+    { id: 3, name: 'The Letter', outcome: 'lost', endedAt: 12000, beginsAgain: true },
+  ] as const;
   const nothing = () => '';
   showQuestJournal(
     {
       model: () => ({ active: [entry], finished, hidden: [] }),
       notes: () => [{ at: 8000, rows: ['The third stone from the left is loose.'] }],
+      advice: () => [['LEVERS', 'If a passage ends in nothing, look for what can be pulled.']],
       strike: nothing,
       pinned: null,
       pin: nothing,
@@ -122,7 +147,15 @@ const journal = () => {
       show: nothing,
       restart: nothing,
       reclaim: nothing,
-      repair: nothing,
+      abandon: nothing,
+      hunts: () => [
+        {
+          id: 'hunt:1',
+          name: 'Bounty: the Red Hands',
+          text: '240 gold for clearing their camp, north of Ashford.',
+        },
+      ],
+      clearArchive: nothing,
     },
     pageWish('page') === 'ended' ? 'ended' : 'lasting',
     () => {},
@@ -132,6 +165,11 @@ const journal = () => {
 const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   stats: sheet('stats'),
   skills: sheet('skills'),
+  masters: (entity) => {
+    setMasterSkills(entity, true);
+    entity.skills[entity.career.primarySkills[0]!] = 100;
+    showMasterSkills(entity);
+  },
   spells: sheet('spells'),
   combat: sheet('combat'),
   standing: sheet('standing'),
@@ -180,6 +218,77 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
       picture: lookOf({ faction: 1, sex: 'male' }),
       choices: ['Yes', 'No'],
     }),
+  town: () => {
+    const autoMapData = new Uint8Array(64 * 64);
+    const houses = [
+      BUILDING.Tavern,
+      BUILDING.Temple,
+      BUILDING.House1,
+      BUILDING.GeneralStore,
+      BUILDING.GuildHall,
+    ];
+    const places = houses.map((type, index) => {
+      const [column, row] = [6 + (index % 3) * 20, 8 + Math.floor(index / 3) * 26];
+      for (let cell = 0; cell < 80; cell++)
+        autoMapData[(row + Math.floor(cell / 10)) * 64 + column + (cell % 10)] = type + 1;
+      const [x, z] = [(column + 5) / 64, (row + 4) / 64];
+      return { name: `The Crooked House ${index}`, kind: 'House', type, x, z, marked: index === 1 };
+    });
+    showTownMap({
+      name: 'Ravenfield',
+      width: 1,
+      height: 1,
+      blocks: [{ block: { fldHeader: { autoMapData } }, column: 0, row: 0 }],
+      player: { x: 0.45, z: 0.5, yaw: 0.6 },
+      places,
+      goals: [{ x: 0.7, z: 0.6 }],
+      mark: () => {},
+    });
+  },
+  travel: () => {
+    const size = WORLD_WIDTH * WORLD_HEIGHT;
+    const [nothing, land] = [new Uint8Array(size), new Uint8Array(size).fill(CLIMATE.Woodlands)];
+    const atlas = {
+      climates: land,
+      heights: new Uint8Array(size).fill(30),
+      shore: new Float32Array(size).fill(20),
+      roads: nothing,
+      tracks: nothing,
+      light: new Float32Array(size),
+      wash: new Uint8Array(size * 3).fill(210),
+      regions: nothing,
+      regionNames: [],
+    };
+    const here = { x: 200, y: 200 };
+    const places = ['Ravenfield', 'Ashford', 'Nether Grenelmoor'].map((name, index) => {
+      const pixel = { x: 205 + index * 4, y: 196 + index * 5 };
+      return { name, region: 'Corvelline', kind: 'towns', rank: index + 1, pixel } as const;
+    });
+    showTravelMap({
+      here,
+      atlas,
+      places: [...places, { ...places[0]!, name: 'The bear', kind: 'spots', rank: 0, isGoal: true }],
+      gold: 90,
+      options: { speedCautious: true, travelShip: true, sleepModeInn: true },
+      filters: travelMap.filters,
+      spotAt: () => null,
+      plan: () => ({ days: 2, minutes: 2000, gold: 12, bySea: 0 }),
+      travel: () => {},
+      walk: () => {},
+      canWalk: () => true,
+    });
+  },
+  dungeon: () => {
+    const cells = Array.from({ length: 90 }, (_, cell) => [cell % 15, Math.floor(cell / 15)] as const);
+    showDungeonMap({
+      name: 'The Old Crypt',
+      floors: [{ level: 0, cells, wet: cells.slice(0, 9), stairs: cells.slice(40, 43) }],
+      here: 0,
+      player: { x: 4, z: 3, yaw: 1 },
+      marks: [{ x: 8, z: 2, floor: 0, sign: 'exit' }],
+    });
+  },
+  ...WORK_WINDOWS,
   enchant: (entity) => showItemMaker(entity, 12),
   spell: showSpellMaker,
   brew: (entity) => {
@@ -193,9 +302,21 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
       figures: () => [['You carry', '120 gold']],
       deals: () => [{ label: 'Pay in gold', note: 'It is safe here.', most: 120, deal: () => 'Done.' }],
     }),
+  reforge: (entity) => {
+    const random = seededRandom(4);
+    entity.forge = { essence: 24, patterns: ['owl'] };
+    for (const rarity of ['magic', 'rare'] as const)
+      for (const name of ['Steel:Helm', 'Iron:Dagger']) {
+        const { unidentified: _, ...item } = applyRarity(makeByName(name), rarity, random);
+        entity.items.push(item);
+      }
+    return mountReforgeWindow(entity, REFORGE_SMITH_PAGES);
+  },
   inventory: (entity) =>
     mountEnhancedInventory({
+      weapon: () => null,
       entity,
+      quick: NO_QUICK_KEYS,
       other: { title: 'Chest', items: rollLoot('chest', { level: 8 }, seededRandom(3)) },
       wagonAtHand: true,
       use: () => null,
@@ -205,11 +326,26 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
     }),
 };
 
+async function turnTo(name: string): Promise<number> {
+  closeAllWindows();
+  const entity = someone();
+  const before = performance.now();
+  WINDOWS[name]?.(entity);
+  // It is drawn as soon as the page has a moment.
+  await new Promise((drawn) => setTimeout(drawn));
+  // Reading a length makes the browser lay everything out.
+  void document.body.offsetHeight;
+  return performance.now() - before;
+}
+
+const wear = (skin: 'enhanced' | 'classic'): void => setPref('skin', skin);
+
 export async function show(): Promise<void> {
   attachMessageBoxes();
-  if (pageWish('skin') === 'classic') setPref('skin', 'classic');
+  if (pageWish('skin') === 'classic') wear('classic');
   document.body.style.background = '#2b3a33';
-  WINDOWS[pageWish('open') ?? 'inventory']?.(someone());
+  await turnTo(pageWish('open') ?? 'inventory');
+  Object.assign(globalThis, { turnTo, speak, wear, windowNames: Object.keys(WINDOWS) });
   await document.fonts.ready;
   setTimeout(() => reportLoaded(), 400);
 }

@@ -1,11 +1,12 @@
 import { describe, expect, it, vi } from 'vitest';
 import { QuestEngine } from '../machine/engine';
 import { questSection } from '../machine/questSaves';
-import { TestGame } from '../machine/testGame';
+import { completeHost, TestGame } from '../machine/testGame';
+import { start } from '../machine/testQuest';
 import { QuestLibrary } from '../script/library';
 import { openOffers } from '../talk/offers';
 import { answerTopic, questorGreeting, questRumour, questTopics } from '../talk/topics';
-import { abandonHunt, registerHuntJournal } from './hunts';
+import { abandonHunt, huntEntries, registerHuntJournal } from './hunts';
 import { journalActions } from './journalActions';
 import { journalModel } from './journalModel';
 import { notebookPlaceLine } from './notebook';
@@ -68,7 +69,7 @@ T, FightersGuild, M, 2, 1, once
 U, FightersGuild, N, 0, 0,
 V, FightersGuild, M, 40, 0,
 W, Commoner, F, 3, 0,
-X, Commoners, M, 0, 0,
+X, Commoners, M, 0, X,
 -Y, FightersGuild, N, 0, 0, off
 GONE, FightersGuild, M, 0, 0, not written
 `;
@@ -77,7 +78,7 @@ function begin(scripts: readonly string[] = ['T', 'U', 'V', 'W', 'X', 'Y']) {
   const game = new TestGame();
   const library = new QuestLibrary();
   library.loadQuestPack({ scripts: Object.fromEntries(scripts.map((key) => [key, SCRIPT])), list: LIST });
-  return { game, library, engine: new QuestEngine(game, library) };
+  return { game, library, engine: new QuestEngine(completeHost(game), library) };
 }
 
 function running() {
@@ -93,14 +94,14 @@ describe('a quest whose script is gone', () => {
     vi.spyOn(console, 'warn').mockImplementation(() => {});
     const { game, engine, quest } = running();
     const saved = questSection(engine).write();
-    const without = new QuestEngine(game, begin([]).library);
+    const without = new QuestEngine(completeHost(game), begin([]).library);
     questSection(without).load(saved);
     expect(without.getAllActiveQuestIds()).toEqual([]);
     expect(game.pack.size).toBe(0);
     game.minutes += 5000;
     without.passTime();
 
-    const back = new QuestEngine(game, begin().library);
+    const back = new QuestEngine(completeHost(game), begin().library);
     questSection(back).load(questSection(without).write());
     const store = { pinned: null, unhideQuest: vi.fn() };
     const { ok, text } = journalActions(back, store).reclaim(String(quest.uid));
@@ -111,7 +112,7 @@ describe('a quest whose script is gone', () => {
     back.passTime();
     expect(game.outcomes).toEqual([]);
     back.clickPerson(quest.getPerson('_friend')?.npc ?? '');
-    expect(game.outcomes).toEqual([true]);
+    expect(game.outcomes).toEqual(['won']);
   });
 });
 
@@ -140,6 +141,27 @@ describe('the journal', () => {
     );
   });
 
+  it('knows the deadline that another task waits for, until its deed is done', () => {
+    const logic = `Clock _limit_ 1.00:00
+
+start timer _limit_
+
+variable _limit_
+
+_late_ task:
+when _limit_ and not _done_
+change repute with _giver_ by -5
+end quest
+
+_done_ task:
+clicked npc _friend_
+`;
+    const { quest, click } = start(logic);
+    expect(timeLeftOf(quest)).toBe(1440);
+    click('_friend');
+    expect(timeLeftOf(quest)).toBeNull();
+  });
+
   it('shows what lasts, what ended and what is hidden, and knows the deadline', () => {
     const { engine, quest } = running();
     const shown = (hidden: readonly string[]) =>
@@ -158,7 +180,9 @@ describe('the journal', () => {
 
   it('hands hunts to whoever keeps them', () => {
     const abandon = vi.fn(() => true);
-    registerHuntJournal({ abandon });
+    const hunts = () => [{ id: '42', name: 'Bounty', text: '' }];
+    registerHuntJournal({ hunts, abandon });
+    expect(huntEntries().map(({ id }) => id)).toEqual(['hunt:42']);
     expect([abandonHunt('hunt:42'), abandonHunt('42'), abandonHunt(42)]).toEqual([true, false, false]);
     expect(abandon.mock.calls).toEqual([['42']]);
     registerHuntJournal(null);
@@ -195,6 +219,7 @@ describe('offers', () => {
     ['a member of renown', 'FightersGuild', { ...woman, rank: 2, reputation: 40 }, 'T V'],
     ['a woman', 'Commoners', woman, 'W'],
     ['a man', 'Commoners', { ...woman, sex: 'male' }, 'X'],
+    ['a child at the keys', 'Commoners', { ...woman, sex: 'male', wantsAdult: false }, ''],
     ['a girl', 'Commoners', { ...woman, level: 2 }, ''],
   ] as const)('for %s of the %s', (_, group, player, keys) => {
     const { engine } = begin();

@@ -2,9 +2,9 @@
 
 import type { EndedQuest } from '../machine/ending';
 import type { Quest } from '../machine/quest';
-import type { QuestText } from '../questHost';
+import type { Outcome, QuestText } from '../questHost';
+import { isStory } from '../script/definition';
 import type { NotebookLine } from './notebook';
-import { isStory } from './restart';
 
 export interface ActiveEntry {
   readonly id: number;
@@ -12,6 +12,8 @@ export interface ActiveEntry {
   /** Newest last. */
   readonly entries: readonly QuestText[];
   readonly isMainStory: boolean;
+  /** What to do now, in a line; null where the entries have to do. */
+  readonly next: string | null;
   /** Who goes with the player for this quest. */
   readonly companions: readonly string[];
   /** Game minutes until the quest's deadline; null without one. */
@@ -23,7 +25,7 @@ export interface ActiveEntry {
 export interface FinishedEntry {
   readonly id: number;
   readonly name: string;
-  readonly won: boolean;
+  readonly outcome: Outcome;
   readonly endedAt: number;
   /** The great story must go on: its quests can be begun again after a failure. */
   readonly beginsAgain: boolean;
@@ -43,13 +45,14 @@ export interface JournalModel {
 
 /** What only the game can tell of a quest. */
 export interface JournalOptions {
+  next?(quest: Quest): string | null;
   timeLeft?(quest: Quest): number | null;
   places?(quest: Quest): readonly NotebookLine[];
 }
 
 export function journalModel(
   { active, finished, hidden }: JournalInput,
-  { timeLeft, places }: JournalOptions = {},
+  { next, timeLeft, places }: JournalOptions = {},
 ): JournalModel {
   const quests = [...active];
   const entries = quests
@@ -58,6 +61,7 @@ export function journalModel(
       name: quest.title,
       entries: [...quest.log].sort(([a], [b]) => a - b).map(([, text]) => text),
       isMainStory: /^(S\d{7}|_BRISIEN)$/.test(quest.definition.key),
+      next: next?.(quest) ?? null,
       companions: [...quest.resources.values()].flatMap((resource) =>
         (resource.kind === 'Person' || resource.kind === 'Foe') && resource.companion ? [resource.name] : [],
       ),
@@ -72,12 +76,12 @@ export function journalModel(
     active: entries.filter((entry) => !isHidden(entry)),
     finished: finished
       .filter(({ title }) => title !== '')
-      .map(({ uid, key, title, won, endedAt }) => ({
+      .map(({ uid, key, title, outcome, endedAt }) => ({
         id: uid,
         name: title,
-        won,
+        outcome,
         endedAt,
-        beginsAgain: !won && isStory(key) && !running.has(key),
+        beginsAgain: outcome === 'lost' && isStory(key) && !running.has(key),
       })),
     hidden: entries.filter(isHidden),
   };

@@ -3,6 +3,7 @@
 import { t } from '../../text/textManager';
 import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
+import { isStory } from '../script/definition';
 
 export interface Restarted {
   readonly ok: boolean;
@@ -11,9 +12,7 @@ export interface Restarted {
   readonly quest?: Quest;
 }
 
-export const isStory = (key: string): boolean => /^S\d{7}$/.test(key);
-
-/** Running quests, and ended ones of the main story, which one refusal must not close for good. */
+/** Running quests, and lost ones of the main story, which one refusal must not close for good. */
 export function restartQuest(
   engine: QuestEngine,
   uid: number,
@@ -21,7 +20,8 @@ export function restartQuest(
 ): Restarted {
   const running = engine.getQuest(uid);
   const ended = engine.ended.find((quest) => quest.uid === uid);
-  const key = running?.definition.key ?? (ended && isStory(ended.key) ? ended.key : undefined);
+  const key =
+    running?.definition.key ?? (ended?.outcome === 'lost' && isStory(ended.key) ? ended.key : undefined);
   if (!key) return { ok: false, reason: t('quest.refused.unknown') };
   const refusal = refuse?.(key);
   if (refusal) return { ok: false, reason: refusal };

@@ -1,7 +1,7 @@
 /** What a quest's tasks amount to, for a journal that wants to name its deadline. */
 
-import type { Quest } from '../machine/quest';
-import type { QuestTask } from '../machine/task';
+import type { Quest, QuestTask } from '../machine/quest';
+import type { Evaluation } from '../statements/operands';
 
 export interface TaskSummary {
   /** Names of the statements that the task runs. */
@@ -49,20 +49,16 @@ export function taskSummary(quest: Quest, symbol: string, { alone = false } = {}
   return { types, lowers, settles: types.has('EndQuest') };
 }
 
-const refersTo = (task: QuestTask, symbol: string, positive = false) =>
-  task.conditions.some(({ fields }) => {
+const termsOf = (task: QuestTask): readonly Evaluation[] =>
+  task.conditions.flatMap(({ fields }) => {
     const terms = fields['expression'];
-    return (
-      Array.isArray(terms) &&
-      terms.some(
-        (term) =>
-          typeof term === 'object' &&
-          'op' in term &&
-          term.task === symbol &&
-          !(positive && term.op.endsWith('not')),
-      )
-    );
+    return Array.isArray(terms)
+      ? terms.filter((term): term is Evaluation => typeof term === 'object' && 'op' in term)
+      : [];
   });
+
+const refersTo = (task: QuestTask, symbol: string, positive = false) =>
+  termsOf(task).some(({ op, task: other }) => other === symbol && !(positive && op.endsWith('not')));
 
 /** Whether a resource's own task does something or is waited for. */
 export function taskIsUsed(quest: Quest, resource: { readonly symbol: string }): boolean {
@@ -96,11 +92,30 @@ export function clockIsDeadline(quest: Quest, clock: string): boolean {
   return types.has('EndQuest') && !lowers && [...types].every((type) => HARMLESS.has(type));
 }
 
-/** Game minutes until the quest's deadline; null when nothing presses. */
+/** Whether the player has done already what this clock was to hurry: nothing comes of its end any more. */
+function isInTime(quest: Quest, clock: string): boolean {
+  if (taskSummary(quest, clock).settles) return false;
+  const waiting = [...quest.tasks.values()].filter((task) => refersTo(task, clock, true));
+  return waiting.every((task) =>
+    termsOf(task).some(({ op, task: deed }) => /^(when|and) not$/.test(op) && quest.isSet(deed)),
+  );
+}
+
+/** Whether the quest is lost, or counts against the player, when this clock runs out. */
+function presses(quest: Quest, clock: { readonly symbol: string }): boolean {
+  const { symbol } = clock;
+  if (clockIsDeadline(quest, symbol)) return true;
+  // The end of something that goes on until then is no deadline.
+  if ([...quest.tasks.values()].some((task) => task.targetSymbol === symbol)) return false;
+  return taskIsUsed(quest, clock) && taskFailsQuest(quest, symbol) && !isInTime(quest, symbol);
+}
+
+/** Game minutes until the quest's next deadline; null when nothing presses. */
 export function timeLeftOf(quest: Quest): number | null {
-  for (const resource of quest.resources.values()) {
-    if (resource.kind !== 'Clock' || resource.endsAt === null) continue;
-    if (clockIsDeadline(quest, resource.symbol)) return resource.endsAt - quest.commons.time;
-  }
-  return null;
+  const ends = [...quest.resources.values()].flatMap((resource) =>
+    resource.kind === 'Clock' && resource.endsAt !== null && presses(quest, resource)
+      ? [resource.endsAt]
+      : [],
+  );
+  return ends.length > 0 ? Math.min(...ends) - quest.commons.time : null;
 }

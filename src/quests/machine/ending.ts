@@ -1,6 +1,7 @@
 /** What a quest leaves behind: its outcome, what people say of it, and a world in order. */
 
-import type { QuestText } from '../questHost';
+import { clockIsDeadline } from '../journal/taskAnalysis';
+import type { Outcome, QuestText } from '../questHost';
 import type { PackRow } from '../script/packList';
 import type { Quest } from './quest';
 
@@ -8,7 +9,7 @@ export interface EndedQuest {
   readonly uid: number;
   readonly key: string;
   readonly title: string;
-  readonly won: boolean;
+  readonly outcome: Outcome;
   readonly questor: string;
   readonly endedAt: number;
   readonly regionName: string;
@@ -21,9 +22,18 @@ export interface EndedQuest {
 /** A quest well done is remembered by those who gave it. */
 const THANKS = 5;
 
+/** A quest without a goal, or one that has moved the great story on without thanks, is neither won nor lost. */
+function outcomeOf(quest: Quest): Outcome {
+  if (quest.won) return 'won';
+  if (quest.movedTheStory) return 'over';
+  return quest.hasGoal || clockIsDeadline(quest, quest.endedBy) ? 'lost' : 'over';
+}
+
 /** Null for a quest that left without an outcome. */
 export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undefined): EndedQuest | null {
-  const { host, won } = quest;
+  const { host } = quest;
+  const outcome = outcomeOf(quest);
+  const won = outcome === 'won';
   quest.questComplete = true;
   for (const resource of quest.resources.values()) {
     if (resource.kind !== 'Item' || resource.at !== 'pack') continue;
@@ -40,18 +50,22 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     }
     if (row?.membership === 'P') host.joinGuild(row.group);
   }
-  host.onQuestEnded(quest.uid, hasOutcome ? won : null);
+  // Of what is merely over people speak well, if they have words for it.
+  const wellSpoken = (well: number, ill: number) =>
+    won || (outcome === 'over' && quest.hasText(well)) ? well : ill;
+  host.onQuestEnded(quest.uid, hasOutcome ? outcome : null);
   // A find or an event that no journal tells of is no quest to look back on.
   if (!hasOutcome || (row?.group === 'None' && quest.log.size === 0)) return null;
   return {
     uid: quest.uid,
     key: quest.definition.key,
-    title: quest.title,
-    won,
+    // What had neither a name nor a word in the journal has run unseen.
+    title: quest.log.size > 0 ? quest.title : quest.displayName,
+    outcome,
     questor: quest.questor,
     endedAt: quest.commons.time,
     regionName: quest.regionName,
-    greeting: quest.wording(won ? 1008 : 1009),
-    rumours: quest.wordings(won ? 1007 : 1006),
+    greeting: quest.wording(wellSpoken(1008, 1009)),
+    rumours: quest.wordings(wellSpoken(1007, 1006)),
   };
 }

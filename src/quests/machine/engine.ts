@@ -1,12 +1,13 @@
 /** All running quests: tells them what happens, lets their clocks run, and shows what they say. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { completeHost, type NpcFacts, type QuestHost, type QuestRef, type Whereabouts } from '../questHost';
+import type { NpcFacts, QuestHost, QuestRef, Whereabouts } from '../questHost';
+import { isStory } from '../script/definition';
 import type { QuestLibrary } from '../script/library';
 import { type EndedQuest, endQuest } from './ending';
 import type { QuestEvent } from './events';
 import type { Quest, QuestCommons, RaisedMessage } from './quest';
-import type { ShelvedQuest } from './questSaves';
+import type { ShelvedQuest } from './savedQuests';
 import { setUpQuest } from './setUp';
 import { runTasks } from './update';
 
@@ -14,7 +15,6 @@ import { runTasks } from './update';
 const MOST_RUN_OUTS = 50;
 
 export class QuestEngine implements QuestCommons {
-  readonly host: QuestHost;
   /** Running quests in the order they were set up. */
   readonly quests = new Map<number, Quest>();
   readonly ended: EndedQuest[] = [];
@@ -33,10 +33,9 @@ export class QuestEngine implements QuestCommons {
   private readonly later: (() => void)[] = [];
 
   constructor(
-    host: Partial<QuestHost>,
+    readonly host: QuestHost,
     readonly library: QuestLibrary,
   ) {
-    this.host = completeHost(host);
     this.time = this.host.now();
     this.here = this.host.whereabouts();
   }
@@ -147,8 +146,15 @@ export class QuestEngine implements QuestCommons {
 
   /** Without an offer, by key. */
   startQuest(key: string): Quest | null {
+    // The great story has one end: no link of it runs twice at a time.
+    if (isStory(key) && this.running(key)) return null;
     const quest = this.setUp(key);
     return quest && this.startQuestImmediate(quest);
+  }
+
+  running(key: string): Quest | undefined {
+    for (const quest of this.quests.values()) if (quest.definition.key === key) return quest;
+    return undefined;
   }
 
   // Happenings
@@ -169,6 +175,8 @@ export class QuestEngine implements QuestCommons {
   /** Whether a quest had something to say; if not, the person talks as ever. */
   clickPerson(npc: string): boolean {
     if (this.isMuted(npc)) return true;
+    // What has come due anyway is said first: it is nobody's answer.
+    this.handle();
     const click: QuestEvent = { kind: 'clickedPerson', npc, taken: false, answered: false };
     this.handle(click);
     if (!click.answered && !click.taken) this.answerUnheard(npc, click);
@@ -187,8 +195,18 @@ export class QuestEngine implements QuestCommons {
 
   /** Somebody begins to talk to the player; answers whether a quest has taken the word. */
   beginTalk(faction: number): boolean {
+    return this.answers({ kind: 'talk', faction });
+  }
+
+  /** The player speaks to a foe that holds still; answers whether its quest has something to say. */
+  clickFoe({ uid, symbol }: QuestRef): boolean {
+    return this.answers({ kind: 'clickedFoe', uid, symbol });
+  }
+
+  private answers(event: QuestEvent): boolean {
+    this.handle();
     const { told } = this;
-    this.handle({ kind: 'talk', faction });
+    this.handle(event);
     return this.told > told;
   }
 
@@ -315,7 +333,8 @@ export class QuestEngine implements QuestCommons {
       const text = quest.wording(raised.message);
       if (!text) continue;
       this.told++;
-      if (!raised.choices) this.host.tell(text);
+      const of = { quest: quest.definition.key, message: raised.message };
+      if (!raised.choices) this.host.tell({ ...text, of });
       else {
         const question = { ...raised, text };
         quest.questions.push(question);
@@ -328,6 +347,7 @@ export class QuestEngine implements QuestCommons {
     const { choices = [], text } = question;
     this.host.ask({
       lines: text?.lines ?? [],
+      of: { quest: quest.definition.key, message: question.message },
       choices: choices.map(({ label }) => label),
       answer: (choice) => this.answer(quest, question, choices[choice]?.task ?? ''),
     });

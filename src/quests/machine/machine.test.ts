@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { QuestLibrary } from '../script/library';
 import { QuestEngine } from './engine';
-import { TestGame } from './testGame';
+import { completeHost, TestGame } from './testGame';
 import { start } from './testQuest';
 
 const KILL = `place foe _beast_ at _cave_
@@ -23,6 +23,56 @@ give pc _gold_
 end quest
 `;
 
+const FLIGHT = `Clock _late_ 1.00:00
+
+start timer _late_
+
+_late_ task:
+end quest
+
+`;
+const THANKS = `_thanks_ task:
+clicked npc _giver_
+give pc nothing
+`;
+const STEP = 'MetLadyBrisienna _met_\nkilled _beast_\nend quest\n';
+const DEED = '_done_ task:\nkilled _beast_\nend quest\n';
+
+describe('a text', () => {
+  it.each([
+    ['a _stone_ in =days_ days', 'emerald', 1, 'an Emerald in 1 day'],
+    ['a _stone_ in =days_ days', 'ruby', 2, 'a Ruby in 2 days'],
+  ])('%s, %s, %i', (text, stone, days, told) => {
+    const people = `Item _stone_ ${stone}\nClock _days_ ${days}.00:00\n`;
+    const { quest } = start('say 1000\n', { people, says: text });
+    expect(quest.wording(1099)?.lines[0]?.text).toBe(told);
+  });
+});
+
+describe('an ending', () => {
+  it.each([
+    ['has no verdict where nobody had thanks to give', FLIGHT + DEED, 'kill', 'over'],
+    ['is a failure after the deadline', FLIGHT + DEED, 'wait', 'lost'],
+    ['is a failure where the thanks were not earned', FLIGHT + THANKS + DEED, 'kill', 'lost'],
+    ['has no verdict where the great story went on without thanks', FLIGHT + THANKS + STEP, 'kill', 'over'],
+    ['is a failure where the great story waits still', FLIGHT + STEP, 'wait', 'lost'],
+  ] as const)('%s', (_, logic, deed, outcome) => {
+    const play = start(logic);
+    if (deed === 'kill') play.kill();
+    else play.wait(25);
+    expect(play.game.outcomes).toEqual([outcome]);
+  });
+});
+
+it.each([
+  ['what ran unseen has no name in the journal', '', ''],
+  ['what was written down has one', 'log 1010 step 0\n', 'T'],
+])('%s', (_, log, title) => {
+  const { engine, wait } = start(`${log}${FLIGHT}`);
+  wait(25);
+  expect(engine.ended[0]?.title).toBe(title);
+});
+
 describe('a running quest', () => {
   it('pays for the deed only, however often it is asked before', () => {
     const play = start(KILL);
@@ -35,8 +85,19 @@ describe('a running quest', () => {
     play.click('_giver');
     expect(play.heard()).toBe('1004');
     expect(play.game.purse).toBeGreaterThan(purse);
-    expect(play.game.outcomes).toEqual([true]);
-    expect(play.engine.ended[0]?.won).toBe(true);
+    expect(play.game.outcomes).toEqual(['won']);
+    expect(play.engine.ended[0]?.outcome).toBe('won');
+  });
+
+  it('takes nobody out of a cell, and goes on once they are free', () => {
+    const { game, click, wait } = start('_call_ task:\nclicked npc _giver_\nteleport pc to _cave_\n');
+    game.held = true;
+    click('_giver');
+    wait(5);
+    expect(game.place.insideDungeon).toBe(false);
+    game.held = false;
+    wait(1);
+    expect(game.place.insideDungeon).toBe(true);
   });
 
   it('lets tasks that wait on its end still act, and shows 1004 once', () => {
@@ -91,7 +152,7 @@ end quest saying 1017
     play.wait(3);
     expect(play.heard()).toBe('1017');
     expect([...play.game.pack.keys()]).toEqual([`${play.quest.uid}:_thing`]);
-    expect(play.game.outcomes).toEqual([false]);
+    expect(play.game.outcomes).toEqual(['lost']);
   });
 
   it('starts another quest once, and joins the guild that sent the letter', () => {
@@ -105,7 +166,7 @@ end quest saying 1017
       },
       list: 'schema: *name, group, membership, minReq, flag, notes\nS0000007, GeneralPopulace, P, 0, 0,\n',
     });
-    const engine = new QuestEngine(game, library);
+    const engine = new QuestEngine(completeHost(game), library);
     engine.startQuest('A');
     engine.handle();
     expect(engine.ended.map(({ key }) => key)).toEqual(['S0000007']);
@@ -118,7 +179,7 @@ end quest saying 1017
     const said = '%vam hunt. Fear %vam. Never\n%vam!\n"%vam!"';
     const script = `QRC:\nMessage:  1010\n${said}\nQBN:\n\tsay 1010\n`;
     library.loadQuestPack({ scripts: { 'A.txt': script } });
-    new QuestEngine(game, library).startQuest('A');
+    new QuestEngine(completeHost(game), library).startQuest('A');
     expect(game.said).toEqual(['The Lyrezi hunt. Fear the Lyrezi. Never\nthe Lyrezi!\n"The Lyrezi!"']);
   });
 
@@ -143,7 +204,7 @@ clicked npc _friend_
     expect(play.game.questions).toHaveLength(1);
     play.answer(0);
     expect(play.heard()).toBe('1022 1004');
-    expect(play.game.outcomes).toEqual([true]);
+    expect(play.game.outcomes).toEqual(['won']);
   });
 
   it('gives a thing back after a refusal and takes it only for a click that finds it', () => {
@@ -194,6 +255,19 @@ clicked npc _friend_ say 1031
     expect(play.engine.clickPerson('stranger')).toBe(false);
   });
 
+  it('lets people talk although something else has come due', () => {
+    const play = start(`Clock _soon_ 01:00
+
+start timer _soon_
+
+_soon_ task:
+say 1030
+`);
+    play.game.minutes += 90;
+    expect(play.engine.clickPerson('stranger')).toBe(false);
+    expect(play.heard()).toBe('1030');
+  });
+
   it('takes a bribe once, and says so when the purse is light', () => {
     const play = start(`_bribe_ task:
 clicked _friend_ and at least 1000 gold otherwise do _poor_
@@ -227,7 +301,7 @@ end quest
     expect(play.game.outcomes).toEqual([]);
     play.wait(2);
     expect(play.heard()).toBe('1017');
-    expect(play.game.outcomes).toEqual([false]);
+    expect(play.game.outcomes).toEqual(['lost']);
     expect(play.game.pack.size).toBe(0);
   });
 

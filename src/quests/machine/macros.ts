@@ -1,10 +1,9 @@
 /** Fills the codes of a message: `%pcn` for the player's name, `_queen_` for what a quest's queen is called. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
-import type { PlayerFacts, QuestSite, QuestText } from '../questHost';
-import type { Variant } from '../script/definition';
-import type { Quest } from './quest';
-import type { QuestResource } from './resources';
+import type { PlayerFacts, QuestHost, QuestSite, QuestText, Whereabouts } from '../questHost';
+import type { QuestDefinition, Variant } from '../script/definition';
+import type { PlaceResource, QuestResource } from './resources';
 
 const PRONOUNS = {
   male: { g: 'he', g1: 'he', g2: 'him', g2self: 'himself', g3: 'his' },
@@ -15,6 +14,16 @@ type Pronoun = keyof (typeof PRONOUNS)['male'];
 const first = (name: string) => name.split(' ')[0] ?? name;
 const last = (name: string) => name.split(' ').at(-1) ?? name;
 
+/** What a message's words ask of the quest that they belong to. */
+interface Told {
+  readonly host: QuestHost;
+  readonly commons: { readonly here: Whereabouts };
+  readonly definition: Pick<QuestDefinition, 'isTranslated'>;
+  readonly resources: ReadonlyMap<string, QuestResource>;
+  readonly strangers: Record<string, string>;
+  getPlace(symbol: string): PlaceResource | undefined;
+}
+
 /** Whom and what the words before a code spoke of. */
 interface Context {
   sex: 'male' | 'female';
@@ -22,7 +31,7 @@ interface Context {
   site: QuestSite | null;
 }
 
-type Code = (quest: Quest, player: PlayerFacts, context: Context) => string;
+type Code = (quest: Told, player: PlayerFacts, context: Context) => string;
 
 const stranger =
   (code: string, sex: 'male' | 'female'): Code =>
@@ -62,21 +71,21 @@ export function isTextCode(code: string): boolean {
   return Object.hasOwn(CODES, code) || code.toLowerCase() in PRONOUNS.male;
 }
 
-function codeText(code: string, quest: Quest, player: PlayerFacts, context: Context): string | null {
+function codeText(code: string, quest: Told, player: PlayerFacts, context: Context): string | null {
   const pronoun = PRONOUNS[context.sex][code.toLowerCase() as Pronoun];
   if (pronoun) return code.startsWith('G') ? (pronoun[0] ?? '').toUpperCase() + pronoun.slice(1) : pronoun;
   return Object.hasOwn(CODES, code) ? (CODES[code]?.(quest, player, context) ?? null) : null;
 }
 
 /** Where a person or place is to be found. */
-function siteOf(resource: QuestResource, quest: Quest): QuestSite | null {
+function siteOf(resource: QuestResource, quest: Told): QuestSite | null {
   if (resource.kind === 'Place') return resource.siteDetails;
   if (resource.kind !== 'Person') return null;
   return (resource.at && quest.getPlace(resource.at)?.siteDetails) || resource.home;
 }
 
 /** What a prefix asks of a resource; null where it asks for what the resource does not have. */
-function resourceText(prefix: string, resource: QuestResource, quest: Quest): string | null {
+function resourceText(prefix: string, resource: QuestResource, quest: Told): string | null {
   const site = siteOf(resource, quest);
   if (site && prefix === '____') return site.regionName;
   if (site && prefix === '___') return site.locationName;
@@ -105,6 +114,18 @@ function siteName(site: QuestSite): string {
 const inSentence = (name: string, before: string): string =>
   /[\p{L}\d,;]\s*$/u.test(before) ? name.replace(/^The /, 'the ') : name;
 
+/** Stands around each word that was filled in, until its neighbours agree with it. */
+const SEAM = '\u0000';
+
+/** "a _gem_" may be an emerald, and "=limit_ days" one day; other languages see to it themselves. */
+function agree(text: string, { definition }: Told): string {
+  if (definition.isTranslated) return text.replaceAll(SEAM, '');
+  return text
+    .replace(/\b([Aa]) \0(?!uni|eu|one)(?=[aeiou])/gi, '$1n ')
+    .replace(/\b1\0 (day|night)s\b/g, '1 $1')
+    .replaceAll(SEAM, '');
+}
+
 const CODE = /%([A-Za-z]+\d?[a-z]*)|(={1,2}|_{1,4})([A-Za-z0-9][\w.-]*_)/g;
 
 /** The resource a reference names, and the letters that merely follow it: `_monster_s`. */
@@ -131,7 +152,7 @@ export function codeIn(letters: string): string | null {
 /** The text, and the symbols of the resources that it named. `about` is the resource that was asked about. */
 export function fillText(
   variant: Variant,
-  quest: Quest,
+  quest: Told,
   about = '',
 ): { text: QuestText; named: ReadonlySet<string> } {
   const player = quest.host.player();
@@ -165,8 +186,9 @@ export function fillText(
         context.clan = quest.host.factionName(resource.faction);
       }
       const isGroup = resource.kind === 'Person' && prefix.startsWith('=');
-      return (isGroup ? inSentence(word, before) : word) + rest;
+      return SEAM + (isGroup ? inSentence(word, before) : word) + SEAM + rest;
     }),
   }));
-  return { text: { lines }, named };
+  const agreed = lines.map(({ text, centred }) => ({ centred, text: agree(text, quest) }));
+  return { text: { lines: agreed }, named };
 }

@@ -4,6 +4,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import type { FoeOrders, QuestHost, QuestRef, QuestText, Whereabouts } from '../questHost';
 import type { Declaration, QuestDefinition, Variant } from '../script/definition';
 import type { QuestTables } from '../script/tables';
+import type { Line } from '../statements/line';
 import type { QuestEvent } from './events';
 import { fillText } from './macros';
 import { makeQuestItem } from './questItems';
@@ -16,7 +17,7 @@ import type {
   QuestResource,
   ResourceKind,
 } from './resources';
-import type { QuestTask } from './task';
+import type { Task } from './task';
 
 /** What all quests share. */
 export interface QuestCommons {
@@ -49,8 +50,13 @@ export interface RaisedMessage {
   readonly film?: number;
 }
 
+export type QuestTask = Task<Quest>;
+
 type ResourceOf<K extends ResourceKind> = Extract<QuestResource, { kind: K }>;
 
+/** Letters stand in the journal behind all steps that a script can name. */
+const FIRST_LETTER = 100;
+const WINNING = new Set(['GivePc', 'GivePcNothing']);
 const ONCE_AN_UPDATE = new Set([1002, 1003, 1004]);
 
 export class Quest {
@@ -67,6 +73,10 @@ export class Quest {
   ending = false;
   questComplete = false;
   won = false;
+  /** It has done what later parts of the story wait for. */
+  movedTheStory = false;
+  /** The task that ended it. */
+  endedBy = '';
   /** Questions that wait for an answer: until then the quest stands still. */
   questions: RaisedMessage[] = [];
   waitingEvents: QuestEvent[] = [];
@@ -147,7 +157,10 @@ export class Quest {
   }
 
   raiseTask(task: QuestTask): void {
-    if (task.flag >= 0) this.commons.flags.add(task.flag);
+    if (task.flag >= 0) {
+      this.commons.flags.add(task.flag);
+      this.movedTheStory = true;
+    }
     task.triggered = task.wasSet = true;
     this.taskChanged();
   }
@@ -191,6 +204,14 @@ export class Quest {
     return role !== 'event' && holds?.(condition.fields, this, condition) === true;
   }
 
+  /** Whether a line runs because a clock has run out, wherever the player may be. */
+  isByClock(action: Line<Quest>): boolean {
+    for (const { work, symbol } of this.tasks.values()) {
+      if (work.includes(action)) return this.getClock(symbol) !== undefined;
+    }
+    return false;
+  }
+
   // Resources
 
   private resource<K extends ResourceKind>(kind: K, symbol: string): ResourceOf<K> | undefined {
@@ -228,9 +249,7 @@ export class Quest {
 
   /** Nobody has offered it: its script names who asks. */
   get findsQuestors(): boolean {
-    return [...this.tasks.values()].some(({ work }) =>
-      work.some(({ typeName }) => typeName === 'AddAsQuestor'),
-    );
+    return this.hasLine((typeName) => typeName === 'AddAsQuestor');
   }
 
   dropQuestor(symbol: string): void {
@@ -288,8 +307,40 @@ export class Quest {
 
   // Messages
 
+  /** What a courier brings is read at once: its words stand in the journal, and who and what they name is known. */
+  writeDownLetter(symbol: string): void {
+    const declared = this.declarations.get(symbol);
+    if (declared?.kind !== 'Item' || declared.used === 0) return;
+    const text = this.wording(declared.used);
+    if (!text) return;
+    this.log.set(FIRST_LETTER + [...this.declarations.keys()].indexOf(symbol), text);
+    this.commons.journalChanged(this.uid);
+  }
+
   getMessage(id: number): readonly Variant[] | undefined {
     return this.definition.messages.get(id);
+  }
+
+  /** Whether there is something to reach: thanks for the player, or a step of the great story. */
+  get hasGoal(): boolean {
+    const isGoal = (task: QuestTask) => this.raisesFlag(task);
+    return this.canBeWon || [...this.tasks.values()].some(isGoal);
+  }
+
+  get canBeWon(): boolean {
+    return this.hasLine((typeName) => WINNING.has(typeName));
+  }
+
+  /** Whether the quest itself can bring about what a task's flag stands for, and does not just hear of it. */
+  raisesFlag({ flag, symbol, conditions }: QuestTask): boolean {
+    if (flag < 0) return false;
+    const sets = ({ typeName, fields }: Line<Quest>) => typeName === 'StartTask' && fields['task'] === symbol;
+    return conditions.length > 0 || [...this.tasks.values()].some(({ work }) => work.some(sets));
+  }
+
+  private hasLine(suits: (typeName: string) => boolean): boolean {
+    for (const { work } of this.tasks.values()) if (work.some(({ typeName }) => suits(typeName))) return true;
+    return false;
   }
 
   /** Whether any line of the script shows this message. */

@@ -1,37 +1,35 @@
 /** The quests' section of a save, and the shelf for those whose script is gone. */
 
 import type { Json, SaveSection } from '../../core/saveSection';
+import type { Outcome } from '../questHost';
 import type { EndedQuest } from './ending';
 import type { QuestEngine } from './engine';
 import type { Quest } from './quest';
-import { QUEST_TIME_STAMPS, readQuest, type SavedQuest, writeQuest } from './savedQuests';
-
-/** A quest that cannot run: its record stays as it is, and its clocks stand still. */
-export interface ShelvedQuest {
-  readonly key: string;
-  readonly since: number;
-  readonly quest: Json;
-}
+import { QUEST_MOMENTS, readQuest, type SavedQuest, type ShelvedQuest, writeQuest } from './savedQuests';
 
 interface SavedQuests {
   readonly nextUid: number;
   readonly flags: readonly number[];
   readonly quests: readonly Json[];
   readonly shelved: readonly ShelvedQuest[];
-  readonly ended: readonly EndedQuest[];
+  readonly ended: readonly SavedEnding[];
 }
+
+type SavedEnding = Omit<EndedQuest, 'outcome'> & { readonly outcome?: Outcome; readonly won?: boolean };
 
 const record = (raw: Json) => raw as unknown as SavedQuest;
 
 export function questSection(engine: QuestEngine): SaveSection {
   return {
     key: 'quest',
-    timeStamps: [
-      ...QUEST_TIME_STAMPS.map((path) => `quests.*.${path}`),
-      ...QUEST_TIME_STAMPS.map((path) => `shelved.*.quest.${path}`),
-      'shelved.*.since',
-      'ended.*.endedAt',
-    ],
+    moments: {
+      minutes: [
+        ...QUEST_MOMENTS.map((path) => `quests.*.${path}`),
+        ...QUEST_MOMENTS.map((path) => `shelved.*.quest.${path}`),
+        'shelved.*.since',
+        'ended.*.endedAt',
+      ],
+    },
     write: () => {
       const saved: SavedQuests = {
         nextUid: engine.nextUid,
@@ -49,17 +47,23 @@ export function questSection(engine: QuestEngine): SaveSection {
 function loadQuests(engine: QuestEngine, saved: Partial<SavedQuests>): void {
   engine.reset();
   for (const flag of saved.flags ?? []) engine.flags.add(flag);
-  engine.ended.push(...(saved.ended ?? []));
+  for (const ended of saved.ended ?? []) engine.ended.push({ ...ended, outcome: outcomeOf(ended) });
   for (const shelved of saved.shelved ?? []) engine.shelved.set(record(shelved.quest).uid, shelved);
   for (const raw of saved.quests ?? []) {
     const quest = revive(engine, raw);
     if (quest) engine.quests.set(quest.uid, quest);
-    else shelve(engine, raw);
+    else {
+      console.warn(`[quest] ${record(raw).key} waits until its script is back`);
+      shelve(engine, raw);
+    }
   }
   const uids = [...engine.quests.keys(), ...engine.shelved.keys(), ...engine.ended.map(({ uid }) => uid)];
   engine.nextUid = Math.max(saved.nextUid ?? 1, ...uids.map((uid) => uid + 1));
   for (const quest of engine.quests.values()) askAgain(engine, quest);
 }
+
+/** Older saves know only won and lost. */
+const outcomeOf = ({ outcome, won }: SavedEnding): Outcome => outcome ?? (won ? 'won' : 'lost');
 
 function revive(engine: QuestEngine, raw: Json): Quest | null {
   const { key } = record(raw);
@@ -77,11 +81,19 @@ function revive(engine: QuestEngine, raw: Json): Quest | null {
 
 function shelve(engine: QuestEngine, quest: Json): void {
   const { uid, key, resources } = record(quest);
-  console.warn(`[quest] ${key} waits until its script is back`);
   engine.shelved.set(uid, { key, since: engine.time, quest });
   for (const { kind, symbol } of resources ?? []) {
     if (kind === 'Item') engine.host.removeFromPack({ uid, symbol });
   }
+}
+
+/** The player gives a quest up for now: its clocks stand still, and what it gave waits with it. */
+export function putAside(engine: QuestEngine, quest: Quest): void {
+  engine.quests.delete(quest.uid);
+  engine.host.freeFoes(quest.uid);
+  shelve(engine, writeQuest(quest));
+  engine.host.onQuestEnded(quest.uid, null);
+  engine.host.mountCurrentSite();
 }
 
 function askAgain(engine: QuestEngine, quest: Quest): void {

@@ -25,7 +25,7 @@ function witness({ game, heard }: Play): () => string {
       ...[...new Set(foes)].map((kind) => `${foes.filter((foe) => foe === kind).length}x${kind}`),
       game.purse < purse ? `paid ${purse - game.purse}` : '',
       liked === repute ? '' : `repute ${liked - repute}`,
-      ...game.outcomes.splice(0).map((won) => (won ? 'won' : 'lost')),
+      ...game.outcomes.splice(0).map((outcome) => outcome ?? 'left'),
       ...game.deeds.splice(0),
     ];
     [had, purse, repute] = [has, game.purse, liked];
@@ -124,7 +124,7 @@ variable _nogoods_
 _nofind_ task:
 end quest
 `,
-    steps: [[begin, '1013 lost']],
+    steps: [[begin, '1013 over']],
   },
 
   'a click that delivers is no early click': {
@@ -403,7 +403,7 @@ variable _no_
     steps: [
       [begin, '+_thing'],
       [click('_friend'), '1020? -_thing'],
-      [yes, '1022 repute 10 lost'],
+      [yes, '1022 repute 10 over'],
     ],
   },
 

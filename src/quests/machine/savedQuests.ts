@@ -4,13 +4,13 @@ import type { Json } from '../../core/saveSection';
 import type { QuestText } from '../questHost';
 import type { QuestDefinition } from '../script/definition';
 import type { QuestTables } from '../script/tables';
+import { type AnyFields, Line } from '../statements/line';
 import { statementType } from '../statements/registry';
-import { type AnyFields, QuestAction } from '../statements/statement';
+import type { QuestAction } from '../statements/statement';
 import type { QuestEvent } from './events';
-import { Quest, type QuestCommons, type RaisedMessage } from './quest';
+import { Quest, type QuestCommons, type QuestTask, type RaisedMessage } from './quest';
 import type { QuestResource } from './resources';
 import { makeTasks } from './setUp';
-import type { QuestTask } from './task';
 
 interface SavedAction {
   readonly type: string;
@@ -28,12 +28,15 @@ interface SavedTask {
   readonly actions: readonly SavedAction[];
 }
 
+/** A quest that cannot run: its record stays as it is, and its clocks stand still. */
+export interface ShelvedQuest {
+  readonly key: string;
+  readonly since: number;
+  readonly quest: Json;
+}
+
 /** Where a written quest holds game minutes. */
-export const QUEST_TIME_STAMPS = [
-  'startedAt',
-  'resources.*.endsAt',
-  'tasks.*.actions.*.memory.next',
-] as const;
+export const QUEST_MOMENTS = ['startedAt', 'resources.*.endsAt', 'tasks.*.actions.*.memory.next'] as const;
 
 export interface SavedQuest {
   readonly uid: number;
@@ -42,7 +45,9 @@ export interface SavedQuest {
   readonly regionName: string;
   readonly startedAt: number;
   readonly won: boolean;
+  readonly movedTheStory?: boolean;
   readonly ending: boolean;
+  readonly endedBy?: string;
   readonly resources: readonly QuestResource[];
   readonly tasks: readonly SavedTask[];
   readonly log: readonly (readonly [number, QuestText])[];
@@ -76,7 +81,9 @@ export function writeQuest(quest: Quest): Json {
     regionName: quest.regionName,
     startedAt: quest.startedAt,
     won: quest.won,
+    movedTheStory: quest.movedTheStory,
     ending: quest.ending,
+    endedBy: quest.endedBy,
     resources: [...quest.resources.values()],
     tasks: [...quest.tasks.values()].map(writeTask),
     log: [...quest.log],
@@ -95,7 +102,7 @@ export function writeQuest(quest: Quest): Json {
 function readAction({ type: name, fields, done, memory }: SavedAction): QuestAction | null {
   const type = statementType(name);
   if (!type) return null;
-  const action = new QuestAction(type, { ...type.absent, ...fields });
+  const action = new Line(type, { ...type.absent, ...fields });
   action.isComplete = done === true;
   action.memory = { ...memory };
   return action;
@@ -114,7 +121,9 @@ export function readQuest(
   quest.regionName = saved.regionName;
   quest.startedAt = saved.startedAt;
   quest.won = saved.won;
+  quest.movedTheStory = saved.movedTheStory === true;
   quest.ending = saved.ending;
+  quest.endedBy = saved.endedBy ?? '';
   for (const resource of saved.resources) quest.resources.set(resource.symbol, resource);
   makeTasks(quest);
   for (const { symbol, set, wasSet, heldOff, begun, actions } of saved.tasks) {

@@ -24,7 +24,7 @@ import type { QuestAction } from '../statements/statement';
 import { Quest, type QuestCommons } from './quest';
 import { makeQuestItem } from './questItems';
 import type { ClockResource, FoeResource, PersonResource, PlaceResource } from './resources';
-import { QuestTask } from './task';
+import { Task } from './task';
 
 export interface SetUp {
   readonly uid: number;
@@ -74,11 +74,11 @@ export function makeTasks(quest: Quest): void {
     const flag = task.flag ? (quest.tables.id('globalVars', task.flag) ?? -1) : -1;
     // A `variable` may repeat the symbol of a task.
     if (task.head === 'variable' && quest.tasks.has(task.symbol)) continue;
-    quest.tasks.set(task.symbol, new QuestTask(task, flag, actions, pending));
+    quest.tasks.set(task.symbol, new Task(task, flag, actions, pending));
   }
   for (const { kind, symbol, line } of quest.definition.resources) {
     if (kind !== 'Clock' || quest.tasks.has(symbol)) continue;
-    quest.tasks.set(symbol, new QuestTask({ symbol, head: 'variable', line, lines: [] }, -1, [], []));
+    quest.tasks.set(symbol, new Task({ symbol, head: 'variable', line, lines: [] }, -1, [], []));
   }
 }
 
@@ -311,7 +311,7 @@ function journeyDays(quest: Quest): number {
 const MINDS_THE_WAY = [17, 18];
 
 function makeClock(
-  { symbol, least, most, exact, flag, range }: ClockDeclaration,
+  { symbol, least, most, flag, range }: ClockDeclaration,
   { host: { random } }: Quest,
   journey: number,
 ): ClockResource {
@@ -319,7 +319,7 @@ function makeClock(
   if (flag !== null) {
     const days = Math.ceil(journey) + rollBetween(random, Math.min(...range), Math.max(...range));
     if (most === 0) length = Math.max(days, 1) * MINUTES_PER_DAY;
-    else if (!exact && MINDS_THE_WAY.includes(flag)) length = Math.max(length, days * MINUTES_PER_DAY);
+    else if (MINDS_THE_WAY.includes(flag)) length = Math.max(length, days * MINUTES_PER_DAY);
   }
   return { kind: 'Clock', symbol, length, endsAt: null };
 }

@@ -1,9 +1,9 @@
 /** One task of a running quest: its state and its lines. */
 
 import type { TaskDefinition } from '../script/definition';
-import type { QuestAction } from '../statements/statement';
+import type { Line } from '../statements/line';
 
-export class QuestTask {
+export class Task<Q> {
   readonly symbol: string;
   readonly head: TaskDefinition['head'];
   /** The task that ends an `until` block. */
@@ -25,18 +25,18 @@ export class QuestTask {
   /** An `until` block's lines have run at least once. */
   begun = false;
 
-  conditions: QuestAction[] = [];
+  conditions: Line<Q>[] = [];
   /** All other lines. */
-  work: QuestAction[] = [];
+  work: Line<Q>[] = [];
   /** Conditions that the task follows as long as they hold. */
-  states: QuestAction[] = [];
+  states: Line<Q>[] = [];
   /** Lines of `work` that are not finished. */
   unfinished = 0;
 
   constructor(
     { symbol, head, target }: TaskDefinition,
     flag: number,
-    actions: readonly QuestAction[],
+    actions: readonly Line<Q>[],
     pendingLines: readonly string[],
   ) {
     this.symbol = symbol;
@@ -48,11 +48,11 @@ export class QuestTask {
   }
 
   /** Its statements in no particular order between conditions and others, as a save keeps them. */
-  get actions(): readonly QuestAction[] {
+  get actions(): readonly Line<Q>[] {
     return [...this.conditions, ...this.work];
   }
 
-  setActions(actions: readonly QuestAction[]): void {
+  setActions(actions: readonly Line<Q>[]): void {
     this.conditions = actions.filter((action) => action.isTriggerCondition);
     this.states = this.conditions.filter((action) => action.type.body.role === 'state');
     this.work = actions.filter((action) => !action.isTriggerCondition);
@@ -66,7 +66,7 @@ export class QuestTask {
   }
 }
 
-function hasMemory({ memory }: QuestAction): boolean {
+function hasMemory({ memory }: { readonly memory: object }): boolean {
   for (const _ in memory) return true;
   return false;
 }

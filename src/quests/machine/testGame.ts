@@ -5,6 +5,7 @@ import { drawName } from '../../rules/character/names';
 import type { ItemRecord } from '../../rules/items/item';
 import type {
   FoeOrders,
+  Outcome,
   QuestHost,
   QuestQuestion,
   QuestRef,
@@ -15,6 +16,79 @@ import type {
 } from '../questHost';
 
 const HOME_TOWN = 1000;
+
+const NOWHERE: Whereabouts = {
+  mapId: 0,
+  buildingKey: 0,
+  insideDungeon: false,
+  locationType: -1,
+  dungeonType: -1,
+  climate: 0,
+  regionName: '',
+  townName: '',
+};
+
+const nothing = () => {};
+
+/** What a game without a world leaves out stays without effect. */
+const QUIET: QuestHost = {
+  now: () => 0,
+  random: Math.random,
+  player: () => ({ name: '', sex: 'male', race: '', level: 1, title: '', clan: '' }),
+  whereabouts: () => NOWHERE,
+  attribute: () => 0,
+  skill: () => 0,
+  findSite: () => null,
+  findPermanentSite: () => null,
+  findIndividual: () => null,
+  drawName: () => '',
+  factionOfType: () => 0,
+  factionName: () => '',
+  directionTo: () => '',
+  word: () => '',
+  tell: nothing,
+  ask: nothing,
+  note: nothing,
+  questChanged: nothing,
+  onQuestStarted: nothing,
+  onQuestEnded: nothing,
+  canBeReached: () => true,
+  isHeld: () => false,
+  gold: () => 0,
+  pay: () => false,
+  earn: nothing,
+  countItems: () => 0,
+  takeItems: nothing,
+  addToPack: nothing,
+  removeFromPack: nothing,
+  carriesQuestItem: () => false,
+  releaseItem: nothing,
+  reputation: () => 0,
+  changeReputation: nothing,
+  changeLegalRep: nothing,
+  joinGuild: nothing,
+  makeIll: nothing,
+  cure: nothing,
+  reduceFatigue: nothing,
+  raiseTime: nothing,
+  moveTo: nothing,
+  leaveShip: nothing,
+  discoverLocation: nothing,
+  discoverByNumber: nothing,
+  mountCurrentSite: nothing,
+  spawnFoes: () => false,
+  removeFoes: nothing,
+  killFoes: nothing,
+  commandFoes: nothing,
+  foeCarries: nothing,
+  freeFoes: nothing,
+  playSound: nothing,
+  playSong: nothing,
+  playVideo: nothing,
+  updateWorld: nothing,
+};
+
+export const completeHost = (game: Partial<QuestHost>): QuestHost => ({ ...QUIET, ...game });
 
 export const textOf = ({ lines }: QuestText): string => lines.map(({ text }) => text).join('\n');
 export const refKey = ({ uid, symbol }: QuestRef): string => `${uid}:${symbol}`;
@@ -32,7 +106,7 @@ export class TestGame implements Partial<QuestHost> {
   /** What those think who remember nothing. */
   standing = 0;
   readonly spawns: { foe: string; count: number; at: number }[] = [];
-  readonly outcomes: (boolean | null)[] = [];
+  readonly outcomes: (Outcome | null)[] = [];
   readonly deeds: string[] = [];
   place: Whereabouts = townOf(HOME_TOWN);
   attributes = 50;
@@ -56,6 +130,8 @@ export class TestGame implements Partial<QuestHost> {
   attribute = () => this.attributes;
   skill = () => this.attributes;
 
+  /** Days to places in other towns; some are nearer than others where it is not set. */
+  journey: number | null = null;
   private sites = 0;
   findSite = ({ scope, kind, type }: SiteQuery): QuestSite => {
     const number = ++this.sites;
@@ -67,7 +143,7 @@ export class TestGame implements Partial<QuestHost> {
       buildingName: kind === 'building' ? `House ${number}` : '',
       locationName: mapId === HOME_TOWN ? 'Ashford' : `Place ${number} of kind ${type}`,
       regionName: 'Vidadadi',
-      daysAway: mapId === HOME_TOWN ? 0 : 1 + (number % 5),
+      daysAway: mapId === HOME_TOWN ? 0 : (this.journey ?? 1 + (number % 5)),
     };
   };
   findPermanentSite = (name: string, [id = 0, within = 1]: readonly number[]): QuestSite => {
@@ -99,7 +175,7 @@ export class TestGame implements Partial<QuestHost> {
   tell = (text: QuestText) => this.said.push(textOf(text));
   ask = (question: QuestQuestion) => this.questions.push(question);
   note = (text: QuestText) => this.notes.push(textOf(text));
-  onQuestEnded = (_: number, won: boolean | null) => this.outcomes.push(won);
+  onQuestEnded = (_: number, outcome: Outcome | null) => this.outcomes.push(outcome);
 
   gold = () => this.purse;
   pay = (amount: number) => {
@@ -127,6 +203,8 @@ export class TestGame implements Partial<QuestHost> {
   raiseTime = (minutes: number) => {
     this.minutes += minutes;
   };
+  held = false;
+  isHeld = () => this.held;
   moveTo = (site: QuestSite) => {
     this.place = insideOf(site);
   };

@@ -2,7 +2,7 @@
 
 import { QuestLibrary } from '../script/library';
 import { QuestEngine } from './engine';
-import { insideOf, TestGame, townOf } from './testGame';
+import { completeHost, insideOf, TestGame, townOf } from './testGame';
 
 const NPC = { npc: 'smith', name: 'Orla Fenn', sex: 'female', faction: 41, site: null } as const;
 const TEXTS = [...Array(100).keys()].map((at) => `Message:  ${1000 + at}\n${1000 + at}\n`).join('\n');
@@ -28,6 +28,8 @@ interface Circumstances {
   readonly people?: string;
   /** A message that the script does not have. */
   readonly without?: number;
+  /** The words of message 1099. */
+  readonly says?: string;
   /** Who gives out the quest `T`, as a line of a pack's list. */
   readonly row?: string;
 }
@@ -35,16 +37,24 @@ interface Circumstances {
 /** A quest from its logic alone: every message says its number. */
 export function start(
   logic: string,
-  { seed = 1, hour = 12, inside = '', people = PEOPLE, without = 0, row = '' }: Circumstances = {},
+  {
+    seed = 1,
+    hour = 12,
+    inside = '',
+    people = PEOPLE,
+    without = 0,
+    says = '1099',
+    row = '',
+  }: Circumstances = {},
 ) {
   const game = new TestGame(seed, hour);
   const library = new QuestLibrary();
-  const texts = TEXTS.replace(`Message:  ${without}\n${without}\n`, '');
+  const texts = TEXTS.replace(`Message:  ${without}\n${without}\n`, '').replace('\n1099\n', `\n${says}\n`);
   library.loadQuestPack({
     scripts: { 'T.txt': `QRC:\n${texts}\nQBN:\n${people}\n${logic}`, 'NEXT.txt': NEXT },
     list: `schema: *name, group, membership, minReq, flag, notes\n${row}\n`,
   });
-  const engine = new QuestEngine(game, library);
+  const engine = new QuestEngine(completeHost(game), library);
   const quest = engine.setUp('T', NPC);
   if (!quest) throw new Error('the quest was refused');
   const site = quest.getPlace(inside)?.siteDetails;

@@ -2,8 +2,7 @@
 
 import type { QuestAction } from '../statements/statement';
 import type { QuestEvent } from './events';
-import type { Quest } from './quest';
-import type { QuestTask } from './task';
+import type { Quest, QuestTask } from './quest';
 
 /** More passes than any sound script needs: whatever still turns goes on at the next update. */
 const MOST_PASSES = 50;

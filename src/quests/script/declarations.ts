@@ -140,13 +140,11 @@ function readPlace(words: Words, base: Base): PlaceDeclaration {
 
 function readClock(words: Words, base: Base): ClockDeclaration {
   const lengths: number[] = [];
-  let exact = false;
   while (words.peek !== undefined && words.peek !== 'flag') {
     const word = words.next('its length');
     const length = readDuration(word);
     if (length === null && word !== '0') throw new Error(`"${word}" is no length of time`);
-    if (length === null) exact = true;
-    else lengths.push(length);
+    if (length !== null) lengths.push(length);
   }
   const [first, second = first] = lengths;
   if (first === undefined || second === undefined || lengths.length > 2) {
@@ -161,7 +159,7 @@ function readClock(words: Words, base: Base): ClockDeclaration {
   }
   readOptions(words, {});
   const [least, most] = first < second ? [first, second] : [second, first];
-  return { kind: 'Clock', ...base, least, most, exact, flag, range, anyInfo: 0, rumors: 0 };
+  return { kind: 'Clock', ...base, least, most, flag, range, anyInfo: 0, rumors: 0 };
 }
 
 function readFoe(words: Words, base: Base): FoeDeclaration {

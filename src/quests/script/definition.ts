@@ -56,8 +56,6 @@ export interface ClockDeclaration extends Declared {
   readonly kind: 'Clock';
   readonly least: number;
   readonly most: number;
-  /** Written with a closing 0: the length counts as it stands. */
-  readonly exact: boolean;
   readonly flag: number | null;
   readonly range: readonly [number, number];
 }
@@ -96,4 +94,9 @@ export interface QuestDefinition {
   readonly messages: ReadonlyMap<number, readonly Variant[]>;
   readonly resources: readonly Declaration[];
   readonly tasks: readonly TaskDefinition[];
+  /** Its messages are in another language than English. */
+  readonly isTranslated?: true;
 }
+
+/** Whether a script is a link of the great story. */
+export const isStory = (key: string): boolean => /^S\d{7}$/.test(key);

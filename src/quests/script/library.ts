@@ -62,7 +62,12 @@ export class QuestLibrary {
     try {
       const { messages, displayName } = parseQuestScript(definition.key, text);
       const own = [...messages].filter(([id]) => definition.messages.has(id));
-      return { ...definition, displayName, messages: new Map([...definition.messages, ...own]) };
+      return {
+        ...definition,
+        displayName,
+        messages: new Map([...definition.messages, ...own]),
+        isTranslated: true,
+      };
     } catch (error) {
       console.warn(`[quests] the translation of ${definition.key} cannot be read:`, error);
       return definition;

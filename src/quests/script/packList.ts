@@ -12,6 +12,10 @@ export interface PackRow {
   readonly minReq: number;
   /** `1` once only, `X` for adults. */
   readonly flag: string;
+  /** The player's level from which it is offered: what would kill a beginner waits. Lists may do without. */
+  readonly level: number;
+  /** The last level at which one counts as new here: such errands come first and are always to be had; 0 for anybody. */
+  readonly until: number;
 }
 
 const COLUMNS = ['name', 'group', 'membership', 'minReq', 'flag'] as const;
@@ -23,9 +27,11 @@ export function readPackList(source: string): readonly PackRow[] {
     if (found < 0) throw new Error(`[quest] a list of quests lacks the column ${column}`);
     return found;
   });
+  const [from, until] = ['level', 'until'].map((column) => columns.indexOf(column));
   return rows.map((cells) => {
     const [name = '', group = '', membership = '', minReq = '', flag = ''] = at.map((place) => cells[place]);
     if (!/^\d+$/.test(minReq)) throw new Error(`[quest] the row of ${name} asks for "${minReq}"`);
-    return { name, group, membership, minReq: Number(minReq), flag };
+    const level = (at = -1) => Number(cells[at] ?? 0);
+    return { name, group, membership, minReq: Number(minReq), flag, level: level(from), until: level(until) };
   });
 }

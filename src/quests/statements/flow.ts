@@ -56,9 +56,10 @@ export const FLOW: readonly StatementType[] = [
   }),
   statement('EndQuest', ['end quest[ saying {message}]'], {
     role: 'action',
-    run({ message }, quest) {
+    run({ message }, quest, action) {
       quest.say(message);
       quest.ending = true;
+      quest.endedBy = [...quest.tasks.values()].find(({ work }) => work.includes(action))?.symbol ?? '';
     },
   }),
   statement(

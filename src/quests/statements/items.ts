@@ -37,10 +37,14 @@ export const ITEMS: readonly StatementType[] = [
   }),
   statement('GivePcQuietly', ['give pc {item} notify {message}', 'give pc {item} silently'], {
     role: 'action',
-    run({ item, message }, quest) {
+    run({ item, message }, quest, action) {
+      // Whoever brings it waits for the player.
+      if (message > 0 && quest.isByClock(action) && !quest.host.canBeReached()) return true;
       const thing = quest.getItem(item);
       if (thing) quest.moveItem(thing, 'pack');
+      if (message > 0) quest.writeDownLetter(item);
       quest.say(message);
+      return false;
     },
   }),
   statement('GivePc', ['give pc {item}'], {

@@ -1,51 +1,11 @@
 /** What a statement of a script is: a type with its forms, and the lines made from it. */
 
 import type { Quest } from '../machine/quest';
+import { type AnyFields, type Body, Line } from './line';
 import { type Fields, OPERANDS, type OperandName, type OperandValue } from './operands';
 
-export type AnyFields = Readonly<Record<string, OperandValue>>;
-
-/**
- * `event`: holds when something just happened. `when`: holds by the tasks' states.
- * `state`: its task is set exactly while it holds. `watch`: sets another task as long as its own is set.
- */
-export type Role = 'event' | 'when' | 'state' | 'watch' | 'action';
-
-interface Body<F> {
-  readonly role: Role;
-  /** Conditions: whether it holds now. */
-  holds?(fields: F, quest: Quest, action: QuestAction): boolean;
-  /** All others: its work; answers true while the line is not finished. */
-  run?(fields: F, quest: Quest, action: QuestAction): unknown;
-  /** Its task is no longer set. */
-  rest?(fields: F, quest: Quest, action: QuestAction): void;
-}
-
 /** A statement of a running quest. */
-export class QuestAction {
-  isComplete = false;
-  /** What a waiting line keeps: its next try, tries left, whether the player is there. */
-  memory: Record<string, number> = {};
-
-  constructor(
-    readonly type: StatementType,
-    readonly fields: AnyFields,
-  ) {}
-
-  get typeName(): string {
-    return this.type.typeName;
-  }
-
-  get isTriggerCondition(): boolean {
-    return this.type.isCondition;
-  }
-
-  /** Its work will be done again from the beginning. */
-  refresh(): void {
-    this.isComplete = false;
-    this.memory = {};
-  }
-}
+export type QuestAction = Line<Quest>;
 
 /** `{name}` stands for an operand, `[ ]` for what may lack, `(a|b)` for either word. */
 function compile(form: string): RegExp {
@@ -68,7 +28,7 @@ export class StatementType {
   constructor(
     readonly typeName: string,
     readonly forms: readonly string[],
-    readonly body: Body<AnyFields>,
+    readonly body: Body<AnyFields, Quest>,
   ) {
     this.patterns = forms.map(compile);
     const names = forms.flatMap((form) => [...form.matchAll(/\{(\w+)\}/g)].map(([, name]) => name));
@@ -94,14 +54,14 @@ export class StatementType {
     for (const [name, text] of Object.entries(groups)) {
       if (text !== undefined) fields[name] = OPERANDS[name as OperandName].read(text);
     }
-    return new QuestAction(this, fields);
+    return new Line(this, fields);
   }
 }
 
 export function statement<const Form extends string>(
   typeName: string,
   forms: readonly Form[],
-  body: Body<Fields<Form>>,
+  body: Body<Fields<Form>, Quest>,
 ): StatementType {
-  return new StatementType(typeName, forms, body as unknown as Body<AnyFields>);
+  return new StatementType(typeName, forms, body as unknown as Body<AnyFields, Quest>);
 }

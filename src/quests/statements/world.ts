@@ -68,7 +68,11 @@ export const WORLD: readonly StatementType[] = [
     role: 'action',
     run({ place, marker }, quest) {
       const site = quest.getPlace(place)?.siteDetails;
-      if (site) quest.commons.afterwards(() => quest.host.moveTo(site, marker < 0 ? null : marker));
+      if (!site) return false;
+      // No story frees a prisoner: it goes on when the term is over.
+      if (quest.host.isHeld()) return true;
+      quest.commons.afterwards(() => quest.host.moveTo(site, marker < 0 ? null : marker));
+      return false;
     },
   }),
   statement('ReduceFatigue', ['reduce player fatigue by {amount}'], {

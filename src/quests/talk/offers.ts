@@ -5,6 +5,7 @@ import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
 import type { NpcFacts } from '../questHost';
 import type { PackRow } from '../script/packList';
+import { isDeadly, termsOf } from './terms';
 
 export interface QuestGiver extends NpcFacts {
   /** The group of the lists that they speak for. */
@@ -21,6 +22,8 @@ export interface Applicant {
   readonly rank: number | null;
   /** With the giver's guild or faction. */
   readonly reputation: number;
+  /** False for whoever will have nothing to do with what is not for children. */
+  readonly wantsAdult?: boolean;
 }
 
 const SAME_GROUP: Readonly<Record<string, string>> = { Commoner: 'Commoners', Noble: 'Nobility' };
@@ -28,7 +31,9 @@ const SOCIAL_GROUPS = ['Commoners', 'Merchants', 'Nobility', 'Witches'];
 /** From here on a requirement is a reputation. */
 const FIRST_REPUTATION = 10;
 
-function suits({ membership, minReq }: PackRow, giver: QuestGiver, player: Applicant): boolean {
+function suits(row: PackRow, giver: QuestGiver, player: Applicant): boolean {
+  const { membership, minReq, level, until } = row;
+  if (player.level < level || (until > 0 && player.level > until)) return false;
   const isSocial = SOCIAL_GROUPS.includes(giver.group);
   if (isSocial) {
     if (membership === 'M' && player.sex !== 'male') return false;
@@ -41,16 +46,11 @@ function suits({ membership, minReq }: PackRow, giver: QuestGiver, player: Appli
 }
 
 /** The quests that somebody could offer this player now. */
-export function openOffers(
-  engine: QuestEngine,
-  giver: QuestGiver,
-  player: Applicant,
-  adultQuests = true,
-): readonly PackRow[] {
+export function openOffers(engine: QuestEngine, giver: QuestGiver, player: Applicant): readonly PackRow[] {
   const running = new Set([...engine.quests.values()].map(({ definition }) => definition.key));
   return engine.library.rows.filter((row) => {
     if ((SAME_GROUP[row.group] ?? row.group) !== giver.group || running.has(row.name)) return false;
-    if (row.flag === 'X' && !adultQuests) return false;
+    if (row.flag === 'X' && player.wantsAdult === false) return false;
     if (row.flag === '1' && engine.ended.some(({ key }) => key === row.name)) return false;
     return suits(row, giver, player) && engine.library.definition(row.name) !== undefined;
   });
@@ -63,34 +63,68 @@ function hasWorkToday(npc: string, day: number): boolean {
   return mixed % 3 === 0;
 }
 
-/** Guilds always have work, others one day in three; nobody gives a second task before the first is done. */
-export function givesWork(engine: QuestEngine, giver: QuestGiver): boolean {
+/** The errands that wait for whoever is new in the land. */
+export const firstErrands = (engine: QuestEngine, giver: QuestGiver, player: Applicant): readonly PackRow[] =>
+  openOffers(engine, giver, player).filter(({ until }) => until > 0);
+
+/**
+ * Guilds always have work, others one day in three, and for a newcomer at once; nobody gives a second task before the
+ * first is done.
+ */
+export function givesWork(engine: QuestEngine, giver: QuestGiver, player: Applicant): boolean {
   if ([...engine.quests.values()].some(({ questor }) => questor === giver.npc)) return false;
   const day = Math.floor(engine.host.now() / MINUTES_PER_DAY);
-  return !SOCIAL_GROUPS.includes(giver.group) || hasWorkToday(giver.npc, day);
+  return (
+    !SOCIAL_GROUPS.includes(giver.group) ||
+    hasWorkToday(giver.npc, day) ||
+    firstErrands(engine, giver, player).length > 0
+  );
 }
 
-/** One of the open quests, set up and ready to be offered; null when there is no work today. */
+/** What this giver, or a guild that has nothing else, wants to see done before there is more. */
+export function firstToDo(engine: QuestEngine, giver: QuestGiver, player: Applicant): Quest | null {
+  const running = [...engine.quests.values()];
+  const own = running.find(({ questor }) => questor === giver.npc);
+  if (own || SOCIAL_GROUPS.includes(giver.group) || openOffers(engine, giver, player).length > 0)
+    return own ?? null;
+  const isOfGuild = ({ definition }: Quest) =>
+    engine.library.rows.some(({ name, group }) => name === definition.key && group === giver.group);
+  return running.find(isOfGuild) ?? null;
+}
+
+/** One of the open quests, set up to be offered: a deadly one only where there is no other. Null without work today. */
 export function drawOffer(engine: QuestEngine, giver: QuestGiver, player: Applicant): Quest | null {
-  if (!givesWork(engine, giver)) return null;
-  const rows = [...openOffers(engine, giver, player)];
+  if (!givesWork(engine, giver, player)) return null;
+  const first = firstErrands(engine, giver, player);
+  const rows = [...(first.length > 0 ? first : openOffers(engine, giver, player))];
+  let deadly: Quest | null = null;
   while (rows.length > 0) {
     const [row] = rows.splice(Math.floor(engine.host.random() * rows.length), 1);
     const quest = row ? engine.setUp(row.name, giver) : null;
-    if (quest) return quest;
+    if (quest && !isDeadly(quest, player.level)) return quest;
+    deadly ??= quest;
   }
-  return null;
+  return deadly;
 }
 
-/** Puts the offer to the player. */
-export function offerQuest(engine: QuestEngine, quest: Quest): void {
+/** The jobs that a guild has for this player, for whoever would choose one; none from people, who want one thing done. */
+export const jobsOf = (engine: QuestEngine, giver: QuestGiver, player: Applicant): readonly PackRow[] =>
+  SOCIAL_GROUPS.includes(giver.group) || !givesWork(engine, giver, player)
+    ? []
+    : openOffers(engine, giver, player);
+
+/** Puts the offer to the player, with what it brings and asks for. */
+export function offerQuest(engine: QuestEngine, quest: Quest, { level }: Pick<Applicant, 'level'>): void {
   const offer = quest.wording(1000);
   if (!offer) {
     engine.startQuestImmediate(quest);
     return;
   }
   engine.host.ask({
-    ...offer,
+    lines: [
+      ...offer.lines,
+      ...['', termsOf(quest, level, engine.here.mapId)].map((text) => ({ text, centred: true })),
+    ],
     choices: ['yes', 'no'],
     answer: (choice) => answerOffer(engine, quest, choice === 0),
   });

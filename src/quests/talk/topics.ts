@@ -3,7 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
-import type { QuestText } from '../questHost';
+import type { QuestSite, QuestText } from '../questHost';
 
 export interface QuestTopic {
   readonly uid: number;
@@ -30,6 +30,26 @@ export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
     }
   }
   return topics;
+}
+
+/** People and places that quests have named, for whoever asks the way: those with words of their own are topics. */
+export function soughtAfter(
+  engine: QuestEngine,
+): readonly { readonly name: string; readonly site: QuestSite }[] {
+  return [...engine.quests.values()].flatMap((quest) =>
+    quest.definition.resources.flatMap(({ symbol, anyInfo }) => {
+      const resource = quest.resources.get(symbol);
+      if (quest.hasText(anyInfo) || !quest.known.has(symbol)) return [];
+      if (resource?.kind === 'Place') {
+        const site = resource.siteDetails;
+        return [{ name: site.buildingName || site.locationName, site }];
+      }
+      if (resource?.kind !== 'Person' || resource.hidden || resource.destroyed) return [];
+      const place = resource.at && quest.getPlace(resource.at)?.siteDetails;
+      const site = place || resource.home;
+      return site && !resource.isQuestor ? [{ name: resource.name, site }] : [];
+    }),
+  );
 }
 
 /** What somebody says about a topic; whatever the answer names may be asked about from now on. */

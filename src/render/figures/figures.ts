@@ -20,6 +20,8 @@ class StandingFigure implements Figure {
   poseTime: number | null = null;
   scale = 1;
   opacity = 1;
+  mirrored = false;
+  unseen = false;
   readonly tint: MutableVec3 = [1, 1, 1];
   visible = true;
   /** What it showed last, until a new side or pose is painted. */
@@ -131,10 +133,11 @@ export class Figures {
   #writeFigure(figure: StandingFigure, view: View, seconds: number): void {
     const [x, y, z] = figure.position;
     const reach = figure.scale * 2;
-    if (!view.seesBox(x - reach, y, z - reach, x + reach, y + reach * 2, z + reach)) return;
+    if (!view.seesAround(figure.position, reach, 0, reach * 2)) return;
     const towardsEye = Math.atan2(view.eye[0]! - x, view.eye[2]! - z);
     const pose = FIGURE_POSES[figure.pose];
-    const side = pose.first + figureSide(figure.yaw, towardsEye);
+    const turned = figureSide(figure.yaw, towardsEye);
+    const side = pose.first + (figure.mirrored ? (FIGURE_SIDES - turned) % FIGURE_SIDES : turned);
     const record = this.#atlas.recordSoon(figure.archive, side) ?? figure.shown;
     if (!record) return;
     figure.shown = record;
@@ -143,7 +146,8 @@ export class Figures {
     const frame = Math.floor(played * pose.perSecond);
     // A pose that the caller times runs once and holds its last picture.
     const shown = figure.poseTime === null ? frame % count : Math.min(frame, count - 1);
-    this.#write(record, shown, x, y, z, figure.scale, figure.tint, figure.opacity);
+    const flags = (figure.mirrored ? SPRITE_FLAGS.mirrored : 0) | (figure.unseen ? SPRITE_FLAGS.unseen : 0);
+    this.#write(record, shown, x, y, z, figure.scale, figure.tint, figure.opacity, flags);
   }
 
   #write(
@@ -155,9 +159,10 @@ export class Figures {
     scale: number,
     tint: ArrayLike<number>,
     opacity: number,
+    more: number,
   ): void {
     const rect = record.frames[frame] ?? record.frames[0]!;
-    const flags = SPRITE_FLAGS.stands | (record.glows ? SPRITE_FLAGS.glows : 0);
+    const flags = more | SPRITE_FLAGS.stands | (record.glows ? SPRITE_FLAGS.glows : 0);
     this.#crowd(rect.page.index).writer.add(
       x,
       y,
@@ -180,8 +185,9 @@ export class Figures {
     const flags = SPRITE_FLAGS.stands | (record.glows ? SPRITE_FLAGS.glows : 0);
     const { w, h } = batch.size;
     const { writer } = this.#crowd(rect.page.index);
-    for (const [x, y, z] of batch.positions) {
-      if (!view.seesBox(x - w, y, z - w, x + w, y + h, z + w)) continue;
+    for (const position of batch.positions) {
+      if (!view.seesAround(position, w, 0, h)) continue;
+      const [x, y, z] = position;
       writer.add(x, y, z, w, h, rect, null, flags, LEVEL, LEVEL, WHITE, 1);
     }
   }

@@ -189,14 +189,15 @@ export class Flats {
   }
 
   draw(view: View): void {
+    const { gl } = this.#gpu;
     this.#findInSight(view);
     if (this.#inSight.length === 0) return;
     const program = this.#program.use('picture');
     for (const batch of this.#inSight) {
-      this.#place(program.place('offset'), batch, view);
+      gl.uniform3fv(program.place('offset'), view.fromEye(batch.origin));
       for (const run of batch.runs) {
         this.#atlas.bind(run.page);
-        this.#gpu.gl.bindVertexArray(run.vao);
+        gl.bindVertexArray(run.vao);
         this.#gpu.drawIndexedWide(seenFrom(batch.distance, run) * 6, 0);
       }
     }
@@ -204,12 +205,13 @@ export class Flats {
 
   /** Before the flats themselves, over everything that they may stand on. */
   drawContacts(view: View): void {
+    const { gl } = this.#gpu;
     const program = this.#program.use('contact');
     for (const batch of this.#inSight) {
       if (batch.distance > CONTACT_METRES) break;
-      this.#place(program.place('offset'), batch, view);
+      gl.uniform3fv(program.place('offset'), view.fromEye(batch.origin));
       for (const run of batch.runs) {
-        this.#gpu.gl.bindVertexArray(run.vao);
+        gl.bindVertexArray(run.vao);
         this.#gpu.drawIndexedWide(run.count * 6, 0);
       }
     }
@@ -235,18 +237,11 @@ export class Flats {
     }
   }
 
-  #place(offset: WebGLUniformLocation | null, { origin }: FlatBatch, { eye }: View): void {
-    this.#gpu.gl.uniform3f(offset, origin[0] - eye[0]!, origin[1] - eye[1]!, origin[2] - eye[2]!);
-  }
-
   #findInSight(view: View): void {
     this.#inSight.length = 0;
     for (const batch of this.#batches) {
-      const [x, y, z] = batch.origin;
-      const b = batch.box;
-      if (!batch.visible) continue;
-      if (!view.seesBox(x + b[0]!, y + b[1]!, z + b[2]!, x + b[3]!, y + b[4]!, z + b[5]!)) continue;
-      batch.distance = view.distanceToBox(x + b[0]!, y + b[1]!, z + b[2]!, x + b[3]!, y + b[4]!, z + b[5]!);
+      if (!batch.visible || !view.seesBox(batch.box, batch.origin)) continue;
+      batch.distance = view.distanceToBox(batch.box, batch.origin);
       this.#inSight.push(batch);
     }
     this.#inSight.sort(byDistance);

@@ -27,7 +27,7 @@ void main() {
   vec3 at = base + across * ((right - 0.5) * size.x) + vec3(0.0, up * size.y, 0.0);
   if ((kind.y & ${SPRITE_FLAGS.sways}u) != 0u) {
     float gust = sin(eye.w * 1.7 + foot.x * 0.35 + foot.z * 0.21) + 0.5 * sin(eye.w * 4.1 + foot.z);
-    at.xz += weather.xy * (gust + 1.0) * up * size.y * 0.0045;
+    at.xz += grades.x * weather.xy * (gust + 1.0) * up * size.y * 0.0045;
   }
   float frame = playing.x > 1u ? mod(floor(eye.w * float(playing.y) + foot.x), float(playing.x)) : 0.0;
   bool mirrored = (kind.y & ${SPRITE_FLAGS.mirrored}u) != 0u;
@@ -48,6 +48,7 @@ void main() {
   glow = float((kind.y & ${SPRITE_FLAGS.glows}u) != 0u);
   float solid = tint.w;
   if ((kind.y & ${SPRITE_FLAGS.fades}u) != 0u) solid *= smoothstep(33.0, 22.0, length(base));
+  if ((kind.y & ${SPRITE_FLAGS.unseen}u) != 0u) solid = 0.0;
   shade = vec4(mix(light, vec3(1.0), glow) * tint.rgb, solid);
   air = airBefore(at);
   gl_Position = solid > 0.0 ? matrix * vec4(at, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);

@@ -14,6 +14,8 @@ export const SPRITE_FLAGS = {
   stands: 8,
   /** Too small to be seen from far off. */
   fades: 16,
+  /** Only its shade on the ground is seen. */
+  unseen: 32,
 } as const;
 
 /** Steepness of the ground under a foot as a byte: 64 to a metre a metre, level at 128. */

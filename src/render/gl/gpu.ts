@@ -7,7 +7,7 @@ export class Gpu {
   readonly maxAnisotropy: number;
   drawCalls = 0;
   triangles = 0;
-  readonly #anisotropy: EXT_texture_filter_anisotropic | null;
+  #anisotropy: EXT_texture_filter_anisotropic | null = null;
 
   constructor(canvas: HTMLCanvasElement) {
     const gl = canvas.getContext('webgl2', {
@@ -22,10 +22,15 @@ export class Gpu {
     this.gl = gl;
     const details = gl.getExtension('WEBGL_debug_renderer_info');
     this.name = String(gl.getParameter(details ? details.UNMASKED_RENDERER_WEBGL : gl.RENDERER));
-    this.#anisotropy = gl.getExtension('EXT_texture_filter_anisotropic');
+    this.restore();
     this.maxAnisotropy = this.#anisotropy
       ? Number(gl.getParameter(this.#anisotropy.MAX_TEXTURE_MAX_ANISOTROPY_EXT))
       : 1;
+  }
+
+  /** Extensions have to be asked for again after the context was lost. */
+  restore(): void {
+    this.#anisotropy = this.gl.getExtension('EXT_texture_filter_anisotropic');
   }
 
   /** Drawn by the processor: what needs many pixels is dear. */

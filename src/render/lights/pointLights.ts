@@ -27,6 +27,7 @@ class Lamp implements Light {
 
 /** Lamps further off than this share of the way to the first one left out are on their way out too. */
 const FADE_FROM = 0.75;
+const AMONG_EQUALS = 0.01;
 
 export class PointLights {
   readonly #lamps = new Set<Lamp>();
@@ -59,10 +60,10 @@ export class PointLights {
     for (const lamp of this.#lamps) {
       const [x, y, z] = lamp.position;
       const r = lamp.radius;
-      if (!view.seesBox(x - r, y - r, z - r, x + r, y + r, z + r)) continue;
-      lamp.distance = lamp.carried
-        ? -1
-        : Math.max(0, Math.hypot(x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!) - r);
+      if (!view.seesAround(lamp.position, r, r, r)) continue;
+      const away = Math.hypot(x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
+      // Among those that shine on the eye the nearest count, too.
+      lamp.distance = lamp.carried ? -1 : Math.max(0, away - r) + away * AMONG_EQUALS;
       near.push(lamp);
     }
     near.sort(byDistance);

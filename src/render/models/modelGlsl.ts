@@ -1,5 +1,5 @@
 import { LIGHT_GLSL } from '../gl/lightGlsl';
-import { MODEL_FLAGS } from './staticBatch';
+import { MODEL_FLAGS, SHEET_SHIFT } from './staticBatch';
 
 export const MODEL_VERTEX = `${LIGHT_GLSL}
 layout(location = 0) in vec3 position;
@@ -8,6 +8,7 @@ layout(location = 2) in vec2 uv;
 layout(location = 3) in uvec4 picture;
 uniform mat3 turn;
 uniform vec3 offset;
+uniform float sheetLayers; // from a sheet's first layer to the next one's, where all sheets lie in one texture; or 0
 out vec3 at;
 out vec3 facing;
 out vec2 texel;
@@ -23,6 +24,7 @@ void main() {
   layerAndGlow = vec2(float(picture.x) + frame, float(picture.w & ${MODEL_FLAGS.glows}u));
   // Behind some windows people are still up.
   if ((picture.w & ${MODEL_FLAGS.window}u) != 0u && normal.w < shading.y) layerAndGlow = vec2(float(picture.z), 1.0);
+  layerAndGlow.x += float(picture.w >> ${SHEET_SHIFT}u) * sheetLayers;
   height = position.y;
   air = airBefore(at);
   gl_Position = matrix * vec4(at, 1.0);

@@ -6,14 +6,17 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Gpu } from '../gl/gpu';
 import { Program } from '../gl/program';
 import { SHADOW_REACH, type ShadowLight } from '../lights/sunShadow';
-import type { Sheets } from '../textures/sheets';
+import { SHEET_LAYERS, type Sheets } from '../textures/sheets';
 import type { GpuMesh, MeshExtras, PlacedMesh, Standing } from '../types';
 import type { View } from '../view';
 import { MODEL_SHADOW_VERTEX, MODEL_VERTEX, modelFragment, SHADOW_FRAGMENT } from './modelGlsl';
-import { type BatchMesh, buildBatch, pairKeyRemap, VERTEX_BYTES } from './staticBatch';
+import { type BatchMesh, buildBatch, type IndexRange, pairKeyRemap, VERTEX_BYTES } from './staticBatch';
 
 const IDENTITY = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] as const;
 const UNTURNED = new Float32Array([1, 0, 0, 0, 1, 0, 0, 0, 1]);
+
+/** Metres that a pixel shows of what is drawn with small pictures, all kinds at once: nobody sees a difference. */
+const FAR_PIXEL = 0.25;
 
 class UploadedMesh implements GpuMesh {
   readonly name: string;
@@ -25,7 +28,7 @@ class UploadedMesh implements GpuMesh {
   constructor(name: string, batch: BatchMesh) {
     this.name = name;
     this.batch = batch;
-    this.triangles = batch.indices.length / 3;
+    this.triangles = batch.far.solid.firstIndex / 3;
   }
 
   upload({ gl }: Gpu): void {
@@ -58,13 +61,16 @@ class StaticBatch implements Standing {
   readonly mesh: UploadedMesh;
   /** Stands on open ground, which darkens the foot of its walls. */
   readonly grounded: boolean;
+  /** All its sheets are kept in the size for afar. */
+  readonly hasFarPictures: boolean;
   visible = true;
   distance = 0;
 
-  constructor(mesh: UploadedMesh, origin: Vec3, grounded: boolean) {
+  constructor(mesh: UploadedMesh, origin: Vec3, grounded: boolean, hasFarPictures: boolean) {
     this.mesh = mesh;
     this.origin = [...origin];
     this.grounded = grounded;
+    this.hasFarPictures = hasFarPictures;
   }
 }
 
@@ -111,7 +117,8 @@ export class Models {
     remap: ReadonlyMap<string, string>,
   ): Steps<Standing> {
     const mesh = yield* this.#upload('batch', meshes, remap);
-    const batch = new StaticBatch(mesh, origin(), grounded);
+    const hasFarPictures = mesh.batch.runs.every(({ sheet }) => this.#sheets.isKeptFar(sheet));
+    const batch = new StaticBatch(mesh, origin(), grounded, hasFarPictures);
     this.#batches.add(batch);
     return batch;
   }
@@ -180,18 +187,22 @@ export class Models {
     move.tint[3] = 1 - (extras?.transparency ?? 0);
   }
 
-  drawOpaque(view: View): void {
+  /** `height` of the picture in pixels. */
+  drawOpaque(view: View, height: number): void {
     const { gl } = this.#gpu;
     const inSight = this.#findInSight(view);
+    const far = (FAR_PIXEL * height) / (2 * view.tanY);
     for (const program of this.#programs) {
       program.use();
       gl.uniformMatrix3fv(program.place('turn'), false, UNTURNED);
       gl.uniform4f(program.place('tint'), 1, 1, 1, 1);
       for (const batch of inSight) {
-        const [x, y, z] = batch.origin;
+        // Few blocks have anything with holes.
+        if (this.#farRange(batch.mesh, program).count === 0) continue;
         gl.uniform1f(program.place('grounded'), Number(batch.grounded));
-        gl.uniform3f(program.place('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
-        this.#drawRuns(batch.mesh, program);
+        gl.uniform3fv(program.place('offset'), view.fromEye(batch.origin));
+        if (batch.distance > far && batch.hasFarPictures) this.#drawFar(batch.mesh, program);
+        else this.#drawRuns(batch.mesh, program);
       }
       gl.uniform1f(program.place('grounded'), 0);
       this.#drawMoves(view, program, false);
@@ -221,12 +232,7 @@ export class Models {
       const { mesh, turn, offset, tint } = this.#moves[index]!;
       if (tint[3] < 1 !== translucent) continue;
       gl.uniformMatrix3fv(program.place('turn'), false, turn);
-      gl.uniform3f(
-        program.place('offset'),
-        offset[0] - view.eye[0]!,
-        offset[1] - view.eye[1]!,
-        offset[2] - view.eye[2]!,
-      );
+      gl.uniform3fv(program.place('offset'), view.fromEye(offset));
       gl.uniform4f(program.place('tint'), tint[0], tint[1], tint[2], tint[3]);
       this.#drawRuns(mesh, program);
     }
@@ -243,6 +249,21 @@ export class Models {
     }
   }
 
+  /** As `drawRuns`, in one draw for all sheets and without small details. */
+  #drawFar(mesh: UploadedMesh, program: Program): void {
+    const { gl } = this.#gpu;
+    const { firstIndex, count } = this.#farRange(mesh, program);
+    this.#sheets.bindFar();
+    gl.bindVertexArray(mesh.vao);
+    gl.uniform1f(program.place('sheetLayers'), SHEET_LAYERS);
+    this.#gpu.drawIndexedWide(count, firstIndex);
+    gl.uniform1f(program.place('sheetLayers'), 0);
+  }
+
+  #farRange({ batch: { far } }: UploadedMesh, program: Program): IndexRange {
+    return program === this.#programs[1] ? far.holed : far.solid;
+  }
+
   drawShadows({ matrix, middle }: ShadowLight): void {
     const { gl } = this.#gpu;
     const program = this.#shadow;
@@ -255,7 +276,7 @@ export class Models {
       if (z + b[2]! > middle[2] + SHADOW_REACH || z + b[5]! < middle[2] - SHADOW_REACH) continue;
       gl.uniform3f(program.place('offset'), x - middle[0], y - middle[1], z - middle[2]);
       gl.bindVertexArray(mesh.vao);
-      this.#gpu.drawIndexedWide(mesh.batch.indices.length, 0);
+      this.#gpu.drawIndexedWide(mesh.batch.far.solid.firstIndex, 0);
     }
   }
 
@@ -264,17 +285,9 @@ export class Models {
     const found = this.#inSight;
     found.length = 0;
     for (const batch of this.#batches) {
-      if (!batch.visible) continue;
-      const [x, y, z] = batch.origin;
-      const box = batch.mesh.batch.box;
-      const x0 = x + box[0]!;
-      const y0 = y + box[1]!;
-      const z0 = z + box[2]!;
-      const x1 = x + box[3]!;
-      const y1 = y + box[4]!;
-      const z1 = z + box[5]!;
-      if (!view.seesBox(x0, y0, z0, x1, y1, z1)) continue;
-      batch.distance = view.distanceToBox(x0, y0, z0, x1, y1, z1);
+      const { box } = batch.mesh.batch;
+      if (!batch.visible || !view.seesBox(box, batch.origin)) continue;
+      batch.distance = view.distanceToBox(box, batch.origin);
       found.push(batch);
     }
     return found.sort(byDistance);

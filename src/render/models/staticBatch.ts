@@ -10,21 +10,28 @@ import type { PlacedMesh } from '../types';
 /**
  * Position (12 bytes), normal (3), a number that the corners of one pane share (1), place on the texture (8), then
  * layer, frames, frames a second and flags. A window has the layer of its lit twin in place of the frames a second.
+ * Above the flags stands the sheet's index.
  */
 export const VERTEX_BYTES = 28;
 export const MODEL_FLAGS = { glows: 1, window: 2 } as const;
+export const SHEET_SHIFT = 2;
 
-export interface BatchRun {
-  readonly sheet: Sheet;
-  readonly holes: boolean;
+export interface IndexRange {
   readonly firstIndex: number;
   readonly count: number;
 }
 
+export interface BatchRun extends IndexRange {
+  readonly sheet: Sheet;
+  readonly holes: boolean;
+}
+
 export interface BatchMesh {
   readonly vertices: ArrayBuffer;
+  /** Those of the runs, then once more all that can be made out from afar. */
   readonly indices: Uint32Array;
   readonly runs: readonly BatchRun[];
+  readonly far: { readonly solid: IndexRange; readonly holed: IndexRange };
   /** Lowest and highest corner. */
   readonly box: Float32Array;
 }
@@ -77,7 +84,9 @@ export function* buildBatch(
   const writer = new BatchWriter(corners);
   const runs: BatchRun[] = [];
   let rest = IN_A_STEP * 3;
-  for (const list of pieces.values()) {
+  let solidFar = 0;
+  const holed = (list: readonly Piece[]) => Number(list[0]!.place.holes);
+  for (const list of [...pieces.values()].sort((a, b) => holed(a) - holed(b))) {
     const { sheet, holes } = list[0]!.place;
     const firstIndex = writer.indexCount;
     for (const piece of list) {
@@ -87,18 +96,28 @@ export function* buildBatch(
       yield;
     }
     runs.push({ sheet, holes, firstIndex, count: writer.indexCount - firstIndex });
+    if (!holes) solidFar = writer.farCount;
   }
   yield;
-  return writer.finish(runs);
+  return writer.finish(runs, solidFar);
 }
+
+/**
+ * Square metres of a triangle that is left out from afar, where it is smaller than two pixels: the sides of beams and
+ * sills. Round things are made of such triangles; where they are more than this share of a surface, all stay.
+ */
+const DETAIL = 0.1;
+const DETAIL_SHARE = 0.12;
 
 /** Where each vertex of the piece at hand was written. */
 let written = new Int32Array(1024);
 
 class BatchWriter {
   indexCount = 0;
+  farCount = 0;
   #vertexCount = 0;
   readonly #indices: Uint32Array;
+  readonly #far: Uint32Array;
   readonly #bytes: ArrayBuffer;
   readonly #floats: Float32Array;
   readonly #signed: Int8Array;
@@ -107,6 +126,7 @@ class BatchWriter {
 
   constructor(corners: number) {
     this.#indices = new Uint32Array(corners);
+    this.#far = new Uint32Array(corners);
     this.#bytes = new ArrayBuffer(corners * VERTEX_BYTES);
     this.#floats = new Float32Array(this.#bytes);
     this.#signed = new Int8Array(this.#bytes);
@@ -120,6 +140,7 @@ class BatchWriter {
     const vertices = mesh.positions.length / 3;
     if (written.length < vertices) written = new Int32Array(vertices * 2);
     written.fill(-1, 0, vertices);
+    const detail = detailOf(mesh, subMesh);
     for (let corner = 0; corner < subMesh.primitiveCount * 3; corner++) {
       const vertex = mesh.indices[subMesh.startIndex + corner]!;
       let index = written[vertex]!;
@@ -129,6 +150,9 @@ class BatchWriter {
         this.#write(index, vertex, piece, Math.floor(corner / 6));
       }
       this.#indices[this.indexCount++] = index;
+      if (corner % 3 < 2 || areaAt(mesh, subMesh.startIndex + corner - 2) < detail) continue;
+      for (let back = 3; back > 0; back--)
+        this.#far[this.farCount++] = this.#indices[this.indexCount - back]!;
     }
   }
 
@@ -153,16 +177,50 @@ class BatchWriter {
     this.#unsigned[byte] = place.layer;
     this.#unsigned[byte + 1] = place.frames;
     this.#unsigned[byte + 2] = lit ? lit.layer : place.framesPerSecond;
-    this.#unsigned[byte + 3] = (place.glows ? MODEL_FLAGS.glows : 0) | (lit ? MODEL_FLAGS.window : 0);
+    const flags = (place.glows ? MODEL_FLAGS.glows : 0) | (lit ? MODEL_FLAGS.window : 0);
+    this.#unsigned[byte + 3] = flags | (place.sheet.index << SHEET_SHIFT);
     this.#signed[byte - 9] = hashPoint(Math.round(m[12]! * 8) + pane, Math.round(m[14]! * 8), 5) * 127;
   }
 
-  finish(runs: readonly BatchRun[]): BatchMesh {
+  finish(runs: readonly BatchRun[], solidFar: number): BatchMesh {
+    const indices = new Uint32Array(this.indexCount + this.farCount);
+    indices.set(this.#indices);
+    indices.set(this.#far.subarray(0, this.farCount), this.indexCount);
     return {
       vertices: this.#bytes.slice(0, this.#vertexCount * VERTEX_BYTES),
-      indices: this.#indices,
+      indices,
       runs,
+      far: {
+        solid: { firstIndex: this.indexCount, count: solidFar },
+        holed: { firstIndex: this.indexCount + solidFar, count: this.farCount - solidFar },
+      },
       box: this.#box,
     };
   }
+}
+
+/** Square metres below which a triangle of a surface is a detail. */
+function detailOf(mesh: CpuMesh, { startIndex, primitiveCount }: SubMesh): number {
+  let all = 0;
+  let small = 0;
+  for (let triangle = 0; triangle < primitiveCount; triangle++) {
+    const area = areaAt(mesh, startIndex + triangle * 3);
+    all += area;
+    if (area < DETAIL) small += area;
+  }
+  return small < all * DETAIL_SHARE ? DETAIL : 0;
+}
+
+/** Of the triangle whose corners' indices begin there. */
+function areaAt({ positions: p, indices }: CpuMesh, first: number): number {
+  const a = indices[first]! * 3;
+  const b = indices[first + 1]! * 3;
+  const c = indices[first + 2]! * 3;
+  const ux = p[b]! - p[a]!;
+  const uy = p[b + 1]! - p[a + 1]!;
+  const uz = p[b + 2]! - p[a + 2]!;
+  const vx = p[c]! - p[a]!;
+  const vy = p[c + 1]! - p[a + 1]!;
+  const vz = p[c + 2]! - p[a + 2]!;
+  return Math.hypot(uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx) / 2;
 }

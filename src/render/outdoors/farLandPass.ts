@@ -159,8 +159,7 @@ export class FarLandPass {
     const { gl } = this.#gpu;
     const program = this.#program;
     program.use();
-    const [x, y, z] = this.#origin;
-    gl.uniform3f(program.place('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
+    gl.uniform3fv(program.place('offset'), view.fromEye(this.#origin));
     gl.uniform2f(program.place('corner'), land.px % 8, 7 - (land.py % 8));
     gl.uniform1f(program.place('near'), (near + 0.4) * MAP_PIXEL_METRES);
     gl.uniform3fv(program.place('tints'), this.#tintsOf(season));

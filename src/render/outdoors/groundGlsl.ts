@@ -1,7 +1,7 @@
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../../core/units';
 import { SKIRT_LINES, SURFACE_MASK } from '../../land/ground/ground';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
-import { ECOTONE_GLSL } from '../passes/ecotoneGlsl';
+import { ECOTONE_GLSL } from '../passes/climateEdgeGlsl';
 
 /** Places a point of a map pixel by its number; points after the grid hang below its lines. */
 export const GROUND_POINT_GLSL = `

@@ -22,11 +22,11 @@ export interface DetailLevel {
   readonly step: number;
   /** Metres from the eye up to which it is used. */
   readonly upTo: number;
-  /** The whole map pixel, with its skirt and without. */
+  /** The whole map pixel with its skirt. */
   readonly whole: IndexRange;
-  readonly surface: IndexRange;
-  /** By column * SQUARES + row. */
+  /** Its squares by column * SQUARES + row, with skirts of their own and without: each begins where the last ends. */
   readonly squares: readonly IndexRange[];
+  readonly surfaces: readonly IndexRange[];
 }
 
 const LEVELS = [
@@ -48,20 +48,20 @@ export function buildGroundIndices(): { indices: Uint16Array; levels: DetailLeve
     return { first, count: indices.length - first };
   };
   const levels = LEVELS.map(({ step, upTo }): DetailLevel => {
-    let surface: IndexRange = { first: 0, count: 0 };
+    const inSquares = (add: (west: number, south: number) => void) =>
+      Array.from({ length: SQUARES * SQUARES }, (_, square) =>
+        range(() => add(Math.floor(square / SQUARES) * SQUARE_TILES, (square % SQUARES) * SQUARE_TILES)),
+      );
+    let surfaces: readonly IndexRange[] = [];
     const whole = range(() => {
-      surface = range(() => addSurface(indices, step, 0, 0, TILES_PER_PIXEL));
+      surfaces = inSquares((west, south) => addSurface(indices, step, west, south, SQUARE_TILES));
       addSkirt(indices, step, 0, 0, TILES_PER_PIXEL);
     });
-    const squares = Array.from({ length: SQUARES * SQUARES }, (_, square) =>
-      range(() => {
-        const column = Math.floor(square / SQUARES) * SQUARE_TILES;
-        const row = (square % SQUARES) * SQUARE_TILES;
-        addSurface(indices, step, column, row, SQUARE_TILES);
-        addSkirt(indices, step, column, row, SQUARE_TILES);
-      }),
-    );
-    return { step, upTo, whole, surface, squares };
+    const squares = inSquares((west, south) => {
+      addSurface(indices, step, west, south, SQUARE_TILES);
+      addSkirt(indices, step, west, south, SQUARE_TILES);
+    });
+    return { step, upTo, whole, squares, surfaces };
   });
   return { indices: Uint16Array.from(indices), levels };
 }

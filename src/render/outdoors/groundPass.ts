@@ -15,16 +15,15 @@ import { colourPixels, type Pixels, resized } from '../textures/pixels';
 import { createLayers, uploadLayer } from '../textures/sheets';
 import type { Standing } from '../types';
 import type { View } from '../view';
-import type { Footprints } from './footprints';
 import { GROUND_FRAGMENT, GROUND_VERTEX } from './groundGlsl';
-import { buildGroundIndices, type DetailLevel, SQUARES } from './groundMesh';
+import { buildGroundIndices, type DetailLevel, type IndexRange, SQUARES } from './groundMesh';
 
 /** Map pixels that may be up at a time: a view of 6 all around, and some that are on their way out. */
 const PAGES = 192;
 const SURFACE_SIDE = 256;
 const SQUARE_METRES = MAP_PIXEL_METRES / SQUARES;
 /** Metres from the eye up to which a map pixel is drawn in squares. */
-const SQUARES_UP_TO = 420;
+export const SQUARES_UP_TO = 420;
 const SURFACES = GROUND_SURFACES.length;
 const SEASONS: readonly Season[] = ['summer', 'winter'];
 
@@ -38,9 +37,12 @@ export class GroundPatch implements Standing {
   buffer: WebGLBuffer | null = null;
   /** First texture layer of each climate around. */
   readonly layers = new Float32Array(9);
+  /** With the skirts of its edges. */
+  readonly box: ArrayLike<number>;
 
   constructor(picture: GroundPicture, origin: Vec3, page: number) {
     this.picture = picture;
+    this.box = [0, picture.lowest - 80, 0, MAP_PIXEL_METRES, picture.highest, MAP_PIXEL_METRES];
     this.origin = [...origin];
     this.page = page;
   }
@@ -58,6 +60,11 @@ export interface GroundPoint {
   elevation: number;
 }
 
+/** What is pressed into the ground: it tells the program where it lies. */
+interface Prints {
+  place(program: Program, view: View, shown: boolean): void;
+}
+
 export class GroundPass {
   readonly levels: readonly DetailLevel[];
   /** In the order of the last `draw`, nearest first. */
@@ -70,6 +77,10 @@ export class GroundPass {
   /** Stretches the distances of all levels. */
   readonly #detail: number;
   readonly #patches = new Set<GroundPatch>();
+  /** Squares to draw at each level, a bit for each. */
+  readonly #shown: Uint32Array;
+  /** The square that is looked at. */
+  readonly #square = new Float32Array(6);
   readonly #freePages = Array.from({ length: PAGES }, (_, index) => PAGES - 1 - index);
   /** Pictures by layer; filled when a climate first comes into sight. */
   #painted = new Map<number, Pixels>();
@@ -83,6 +94,7 @@ export class GroundPass {
   #indexBuffer!: WebGLBuffer;
   #surfaces!: WebGLTexture;
   #colours: WebGLTexture | null = null;
+  #samples = 4;
 
   constructor(gpu: Gpu, archives: Archives) {
     this.#gpu = gpu;
@@ -90,6 +102,7 @@ export class GroundPass {
     const { indices, levels } = buildGroundIndices();
     this.#indices = indices;
     this.levels = levels;
+    this.#shown = new Uint32Array(levels.length);
     this.#detail = gpu.isSoftware ? 1 : 2;
     this.#setUp();
   }
@@ -206,7 +219,7 @@ export class GroundPass {
     return null;
   }
 
-  draw(view: View, season: Season, prints: Footprints): void {
+  draw(view: View, season: Season, prints: Prints): void {
     const { gl } = this.#gpu;
     if (season !== this.#season) this.#turnTo(season);
     this.#findInSight(view);
@@ -224,36 +237,60 @@ export class GroundPass {
       gl.uniform1fv(program.place('climates'), patch.layers);
       this.placePatch(program, patch, view);
       if (patch.distance < SQUARES_UP_TO) this.#drawSquares(program, patch, view);
-      else this.#drawLevel(program, this.levelAt(patch.distance, patch.picture), -1);
+      else {
+        const level = this.levelAt(patch.distance, patch.picture);
+        this.#setSkirt(program, level);
+        this.#gpu.drawIndexed(level.whole.count, level.whole.first);
+      }
     }
   }
 
   /** Near the eye: only the squares in sight, each with its own detail. */
   #drawSquares(program: Program, patch: GroundPatch, view: View): void {
-    const { lowest, highest } = patch.picture;
-    const low = patch.origin[1] + lowest - 10;
-    const high = patch.origin[1] + highest;
+    const box = this.#square;
+    box[1] = patch.picture.lowest - 10;
+    box[4] = patch.picture.highest;
+    const shown = this.#shown.fill(0);
     for (let square = 0; square < SQUARES * SQUARES; square++) {
-      const x = patch.origin[0] + Math.floor(square / SQUARES) * SQUARE_METRES;
-      const z = patch.origin[2] + (square % SQUARES) * SQUARE_METRES;
-      if (!view.seesBox(x, low, z, x + SQUARE_METRES, high, z + SQUARE_METRES)) continue;
-      const far = view.distanceToBox(x, -Infinity, z, x + SQUARE_METRES, Infinity, z + SQUARE_METRES);
-      this.#drawLevel(program, this.levelAt(far, patch.picture), square);
+      box[0] = Math.floor(square / SQUARES) * SQUARE_METRES;
+      box[2] = (square % SQUARES) * SQUARE_METRES;
+      box[3] = box[0] + SQUARE_METRES;
+      box[5] = box[2] + SQUARE_METRES;
+      if (!view.seesBox(box, patch.origin)) continue;
+      const far = view.levelDistanceToBox(box, patch.origin);
+      shown[this.levels.indexOf(this.levelAt(far, patch.picture))]! |= 1 << square;
+    }
+    for (let index = 0; index < shown.length; index++) {
+      if (shown[index] === 0) continue;
+      this.#setSkirt(program, this.levels[index]!);
+      this.drawRanges(this.levels[index]!.squares, shown[index]!);
     }
   }
 
-  /** The whole map pixel for square -1. */
-  #drawLevel(program: Program, level: DetailLevel, square: number): void {
-    const { first, count } = level.squares[square] ?? level.whole;
-    this.#gpu.gl.uniform1f(program.place('skirt'), 1 + level.step * 4);
-    this.#gpu.drawIndexed(count, first);
+  #setSkirt(program: Program, { step }: DetailLevel): void {
+    this.#gpu.gl.uniform1f(program.place('skirt'), 1 + step * 4);
+  }
+
+  /** Those whose bit is set; what lies side by side in the index buffer is one draw. */
+  drawRanges(ranges: readonly IndexRange[], chosen: number): void {
+    let first = 0;
+    let count = 0;
+    for (let index = 0; index < ranges.length; index++) {
+      if (chosen & (1 << index)) {
+        if (count === 0) first = ranges[index]!.first;
+        count += ranges[index]!.count;
+      } else if (count > 0) {
+        this.#gpu.drawIndexed(count, first);
+        count = 0;
+      }
+    }
+    if (count > 0) this.#gpu.drawIndexed(count, first);
   }
 
   /** Binds the patch's points and its place around the eye. */
   placePatch(program: Program, patch: GroundPatch, view: View): void {
     const { gl } = this.#gpu;
-    const [x, y, z] = patch.origin;
-    gl.uniform3f(program.place('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
+    gl.uniform3fv(program.place('offset'), view.fromEye(patch.origin));
     gl.bindVertexArray(patch.vao);
   }
 
@@ -273,12 +310,8 @@ export class GroundPass {
   #findInSight(view: View): void {
     this.inSight.length = 0;
     for (const patch of this.#patches) {
-      const [x, y, z] = patch.origin;
-      const { lowest, highest } = patch.picture;
-      const east = x + MAP_PIXEL_METRES;
-      const north = z + MAP_PIXEL_METRES;
-      if (!patch.visible || !view.seesBox(x, y + lowest - 80, z, east, y + highest, north)) continue;
-      patch.distance = view.distanceToBox(x, -Infinity, z, east, Infinity, north);
+      if (!patch.visible || !view.seesBox(patch.box, patch.origin)) continue;
+      patch.distance = view.levelDistanceToBox(patch.box, patch.origin);
       this.inSight.push(patch);
     }
     this.inSight.sort(byDistance);
@@ -324,9 +357,22 @@ export class GroundPass {
 
   #createColours(): WebGLTexture {
     const texture = createLayers(this.#gpu, ...this.#size, CLIMATE_COUNT * SEASONS.length * SURFACES);
-    // Costs a processor that draws by itself a third of its frames.
-    this.#gpu.setAnisotropy(this.#gpu.gl.TEXTURE_2D_ARRAY, this.#gpu.isSoftware ? 1 : 8);
+    this.#setSamples();
     return texture;
+  }
+
+  sharpen(samples: number): void {
+    if (samples === this.#samples) return;
+    this.#samples = samples;
+    if (!this.#colours) return;
+    this.bindColours();
+    this.#setSamples();
+  }
+
+  /** For the texture that is bound. */
+  #setSamples(): void {
+    // Costs a processor that draws by itself a third of its frames.
+    this.#gpu.setAnisotropy(this.#gpu.gl.TEXTURE_2D_ARRAY, this.#gpu.isSoftware ? 1 : this.#samples);
   }
 
   restore(): void {

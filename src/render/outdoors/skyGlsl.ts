@@ -37,13 +37,19 @@ vec4 moon(vec3 ray, vec3 direction, float size, vec3 colour) {
 }
 
 float cloudsAt(vec2 place) {
-  return texture(noiseMap, place).r * 0.58 + texture(noiseMap, place * 3.1 + 0.3).r * 0.28
-    + texture(noiseMap, place * 9.7 + 0.6).r * 0.14;
+  float thick = texture(noiseMap, place).r * 0.58 + texture(noiseMap, place * 3.1 + 0.3).r * 0.28;
+  if (grades.y < 0.5) return thick + 0.07;
+  thick += texture(noiseMap, place * 9.7 + 0.6).r * 0.14;
+  return grades.y < 1.5 ? thick : thick + (texture(noiseMap, place * 27.0 + 0.1).r - 0.5) * 0.07;
 }
 
 void main() {
   vec3 ray = normalize(towardsPoint);
   vec3 colour = skyColour(ray);
+  if (grades.w < 0.5) {
+    shownColour = vec4(shown(colour), 1.0);
+    return;
+  }
   float clear = 1.0;
   float above = max(ray.y, 0.0);
 
@@ -121,7 +127,7 @@ void main() {
   float size = dice.z * dice.z;
   size *= size * size;
   float twinkle = 0.8 + 0.2 * sin(eye.w * (2.0 + dice.w * 5.0) + dice.x * 40.0);
-  float light = (0.1 + 0.9 * size) * twinkle * zenith.w * smoothstep(0.02, 0.3, star.y);
+  float light = grades.w * (0.1 + 0.9 * size) * twinkle * zenith.w * smoothstep(0.02, 0.3, star.y);
   if (dot(star, masser) > 1.0 - MASSER_SIZE * MASSER_SIZE * 0.55) light = 0.0;
   if (dot(star, secunda) > 1.0 - SECUNDA_SIZE * SECUNDA_SIZE * 0.55) light = 0.0;
   starColour = mix(vec3(0.72, 0.82, 1.0), vec3(1.0, 0.88, 0.7), dice.w) * light;

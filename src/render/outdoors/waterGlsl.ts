@@ -104,8 +104,8 @@ void main() {
   float mirror = 0.03 + 0.97 * grazed(grazing);
   vec3 bounced = reflect(ray, normal);
   bounced.y = abs(bounced.y);
-  vec3 above = away.w > 0.5 ? mix(skyColour(bounced), fromAbove.rgb * 0.9, fromAbove.w * 0.4) : fromAbove.rgb * 0.5;
-  float glint = glitter(max(dot(bounced, source.xyz), 0.0));
+  vec3 above = away.w > 0.5 && grades.z > 0.5 ? mix(skyColour(bounced), fromAbove.rgb * 0.9, fromAbove.w * 0.4) : fromAbove.rgb * (away.w > 0.5 ? 0.8 : 0.5);
+  float glint = grades.z * glitter(max(dot(bounced, source.xyz), 0.0));
   vec3 light = fromAbove.rgb + sunlight.rgb * max(source.y, 0.0) * 0.8 + lampsOn(at, vec3(0.0, 1.0, 0.0), 0.3);
   float murk = 1.0 - exp2(-max(depth, 0.0) * 0.5);
   vec3 body = mix(vec3(0.11, 0.3, 0.29), vec3(0.014, 0.07, 0.11), murk) * light;
@@ -121,5 +121,8 @@ void main() {
   colour = mix(colour, light * 0.8, foam);
   solid = max(solid, foam) * smoothstep(-0.05, 0.04, depth);
   if (under < 0.0) solid = 0.75;
-  shownColour = vec4(shown(throughAir(colour, at)), solid);
+  // In clear air the open sea ends in a line against the sky.
+  float clear = 1.0 - airBefore(ray * 1200.0).a;
+  vec3 seen = throughAir(colour, at) * (1.0 - 0.34 * clear * smoothstep(600.0, 4000.0, far));
+  shownColour = vec4(shown(seen), solid);
 }`;

@@ -5,8 +5,10 @@ import type { Gpu } from '../gl/gpu';
 import { Program } from '../gl/program';
 import type { Standing } from '../types';
 import type { View } from '../view';
-import type { GroundPass } from './groundPass';
+import { type GroundPass, SQUARES_UP_TO } from './groundPass';
 import { MOST_WAKES, POOL_VERTEX, SEA_VERTEX, WATER_FRAGMENT } from './waterGlsl';
+
+const ALL_SQUARES = -1;
 
 class Pool implements Standing {
   readonly origin: MutableVec3;
@@ -94,21 +96,20 @@ export class WaterPass {
     const { levels, inSight } = this.#ground;
     let ready = false;
     for (const patch of inSight) {
-      if (!patch.picture.hasWater) continue;
+      const { px, py, wetSquares } = patch.picture;
+      if (wetSquares === 0) continue;
       if (!ready) {
         this.#sea.use();
         this.#layWakes(view);
       }
       ready = true;
-      // The water is smoother than its bed: a quarter of the points do.
-      const level =
-        levels[
-          Math.min(levels.indexOf(this.#ground.levelAt(patch.distance, patch.picture)) + 2, levels.length - 1)
-        ]!;
-      const { px, py } = patch.picture;
+      // The water is smoother than its bed: a quarter of the points do, or half near the eye, where banks are narrow.
+      const bed = levels.indexOf(this.#ground.levelAt(patch.distance, patch.picture));
+      const level = levels[Math.min(bed + (bed === 0 ? 1 : 2), levels.length - 1)]!;
       gl.uniform2f(this.#sea.place('corner'), px % 8, 7 - (py % 8));
       this.#ground.placePatch(this.#sea, patch, view);
-      this.#gpu.drawIndexed(level.surface.count, level.surface.first);
+      // Far off, a draw costs more than the water that the land hides.
+      this.#ground.drawRanges(level.surfaces, patch.distance < SQUARES_UP_TO ? wetSquares : ALL_SQUARES);
     }
   }
 
@@ -127,9 +128,8 @@ export class WaterPass {
     this.#pool.use();
     gl.bindVertexArray(this.#empty);
     for (const { origin, width, depth, visible } of this.#pools) {
-      const [x, y, z] = origin;
-      if (!visible || !view.seesBox(x, y, z, x + width, y, z + depth)) continue;
-      gl.uniform3f(this.#pool.place('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
+      if (!visible || !view.seesBox([0, 0, 0, width, 0, depth], origin)) continue;
+      gl.uniform3fv(this.#pool.place('offset'), view.fromEye(origin));
       gl.uniform2f(this.#pool.place('size'), width, depth);
       gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
       this.#gpu.drawCalls++;

@@ -14,11 +14,15 @@ export interface FoeTelegraph {
   readonly reach: number;
   /** Radians that it sweeps; a whole turn is a ring. */
   readonly sweep: number;
+  /** Metres to the next wall, in as many sectors from the yaw around: nothing is struck behind one. */
+  readonly reaches?: readonly number[];
   /** 0 when the foe begins, 1 when the blow falls. */
   readonly progress: number;
   /** Nothing can stop it: drawn red and hatched. */
   readonly iron?: boolean;
 }
+
+const SECTORS = 8;
 
 const VERTEX = `${LIGHT_GLSL}
 uniform vec3 offset;
@@ -33,6 +37,8 @@ void main() {
 }`;
 
 const FRAGMENT = `${LIGHT_GLSL}
+uniform float reach;
+uniform float reaches[${SECTORS}];
 uniform vec4 blow; // yaw, half the sweep, progress, 1 for what cannot be stopped
 in vec3 at;
 in vec2 within;
@@ -41,6 +47,8 @@ out vec4 shownColour;
 void main() {
   float far = length(within);
   float turn = atan(within.x, within.y) - blow.x;
+  int sector = int(mod(round(turn / 6.2831853 * ${SECTORS}.0), ${SECTORS}.0));
+  if (far * reach > reaches[sector]) discard;
   turn = abs(mod(turn + 3.14159265, 6.2831853) - 3.14159265);
   if (far > 1.0 || turn > blow.y) discard;
   // Fills from the foe outwards; its rim is there from the start.
@@ -58,6 +66,7 @@ export class FoeTelegraphPass {
   readonly #gpu: Gpu;
   readonly #program: Program;
   readonly #empty: WebGLVertexArrayObject;
+  readonly #reaches = new Float32Array(SECTORS);
 
   constructor(gpu: Gpu) {
     this.#gpu = gpu;
@@ -71,10 +80,12 @@ export class FoeTelegraphPass {
     const program = this.#program;
     program.use();
     gl.bindVertexArray(this.#empty);
-    for (const { position, yaw, reach, sweep, progress, iron } of telegraphs) {
+    for (const { position, yaw, reach, reaches, sweep, progress, iron } of telegraphs) {
       const [x, y, z] = position;
       gl.uniform3f(program.place('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
       gl.uniform1f(program.place('reach'), reach);
+      for (let sector = 0; sector < SECTORS; sector++) this.#reaches[sector] = reaches?.[sector] ?? reach;
+      gl.uniform1fv(program.place('reaches'), this.#reaches);
       gl.uniform4f(program.place('blow'), yaw, sweep / 2, progress, Number(iron === true));
       gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
       this.#gpu.drawCalls++;

@@ -11,6 +11,7 @@ const VERTEX = `${LIGHT_GLSL}
 uniform vec4 box;  // middle of the lower edge and half the width, height; in the screen's measure
 uniform vec4 rect; // on its layer
 uniform float layer;
+uniform float takesLight;
 out vec3 texel;
 out vec3 shade;
 
@@ -19,6 +20,7 @@ void main() {
   texel = vec3((rect.xy + vec2(corner.x, 1.0 - corner.y) * rect.zw) / 1024.0, layer);
   vec3 before = vec3(0.0, -0.3, 0.0);
   shade = skylightOn(vec3(0.0, 0.4, 0.0)) + sunlight.rgb * 0.55 + lampsOn(before, vec3(0.0, 1.0, 0.0), 0.8);
+  shade = mix(vec3(0.9), shade, takesLight);
   gl_Position = vec4(box.x + (corner.x * 2.0 - 1.0) * box.z, box.y + corner.y * box.w, 0.0, 1.0);
 }`;
 
@@ -97,11 +99,12 @@ export class Overlay {
     this.#pictures.push(picture);
   }
 
-  draw(frame: WorldFrame): void {
+  draw(frame: WorldFrame, takesLight: boolean): void {
     if (this.#pictures.length === 0) return;
     const { gl } = this.#gpu;
     const program = this.#program;
     program.use();
+    gl.uniform1f(program.place('takesLight'), Number(takesLight));
     gl.disable(gl.DEPTH_TEST);
     gl.disable(gl.CULL_FACE);
     gl.enable(gl.BLEND);

@@ -23,6 +23,7 @@ uniform mediump sampler2D glowMap;
 uniform mediump sampler2D shaftMap;
 uniform float classic;
 uniform float glowing;
+uniform float brightness;
 in vec2 place;
 out vec4 shownColour;
 
@@ -39,7 +40,7 @@ void main() {
     float step = (DITHER[pixel.x & 3][pixel.y & 3] - 7.5) / 16.0;
     colour = texture(lookupMap, clamp(colour + step * 0.03, 0.0, 1.0)).rgb;
   }
-  shownColour = vec4(colour, 1.0);
+  shownColour = vec4(pow(colour, vec3(1.0 / brightness)), 1.0);
 }`;
 
 export class WorldFrame {
@@ -52,6 +53,7 @@ export class WorldFrame {
   #depth: WebGLRenderbuffer | null = null;
   #empty!: WebGLVertexArrayObject;
   #classic = false;
+  #brightness = 1;
 
   constructor(gpu: Gpu) {
     this.#gpu = gpu;
@@ -69,6 +71,7 @@ export class WorldFrame {
   }
 
   fit(canvasWidth: number, canvasHeight: number, look: Look): void {
+    this.#brightness = look.brightness;
     const classic = look.style === 'classic';
     const scale = classic ? Math.min(1, CLASSIC_ROWS / canvasHeight) : look.scale;
     const width = Math.max(1, Math.round(canvasWidth * scale));
@@ -122,6 +125,7 @@ export class WorldFrame {
     this.#program.use();
     gl.uniform1f(this.#program.place('classic'), Number(this.#classic));
     gl.uniform1f(this.#program.place('glowing'), Number(glowing));
+    gl.uniform1f(this.#program.place('brightness'), this.#brightness);
     this.#gpu.drawTriangles(3);
     gl.enable(gl.DEPTH_TEST);
   }

@@ -1,14 +1,18 @@
 /**
  * Textures that repeat over walls, roofs and floors. Those of one size share an array texture, a layer each, so
- * that a whole street is drawn with a call for every size instead of one for every texture.
+ * that a whole street is drawn with a call for every size instead of one for every texture, and a distant one with
+ * a single call.
  */
 
 import type { Gpu } from '../gl/gpu';
 import { TEXTURE_UNIT } from '../gl/program';
 import type { Archives } from './archives';
-import { colourPixels, halved, hasHoles, type Pixels } from './pixels';
+import { colourPixels, halved, hasHoles, type Pixels, resized } from './pixels';
 
-const LAYERS = 128;
+export const SHEET_LAYERS = 128;
+/** Pixels along the side of a picture from afar, and sheets whose pictures are kept in that size. */
+const FAR_SIDE = 32;
+const FAR_SHEETS = 8;
 
 export interface Sheet {
   readonly index: number;
@@ -34,11 +38,16 @@ export class Sheets {
   readonly #archives: Archives;
   readonly #sheets: Sheet[] = [];
   readonly #places = new Map<string, SheetPlace>();
-  #bound = -1;
+  /** The layers of the first sheets once more, one sheet's after the other's: far away, one size does for all. */
+  #far: WebGLTexture | null = null;
+  readonly #farSheets: number;
+  #bound: Sheet | 'far' | null = null;
 
   constructor(gpu: Gpu, archives: Archives) {
     this.#gpu = gpu;
     this.#archives = archives;
+    const most = Number(gpu.gl.getParameter(gpu.gl.MAX_ARRAY_TEXTURE_LAYERS));
+    this.#farSheets = Math.min(FAR_SHEETS, Math.floor(most / SHEET_LAYERS));
   }
 
   /** By the texture's key: archive, underscore, record. */
@@ -66,31 +75,47 @@ export class Sheets {
 
   /** Once a frame, before the first `bind`: others may have used the texture unit. */
   forgetBinding(): void {
-    this.#bound = -1;
+    this.#bound = null;
   }
 
   bind(sheet: Sheet): void {
-    if (this.#bound === sheet.index) return;
+    if (this.#bound !== sheet) this.#bindTexture(sheet.texture);
+    this.#bound = sheet;
+  }
+
+  /** Whether a sheet's pictures are also there in the size for afar. */
+  isKeptFar({ index }: Sheet): boolean {
+    return index < this.#farSheets;
+  }
+
+  /** A sheet's first layer is there at its index times `SHEET_LAYERS`. */
+  bindFar(): void {
+    if (this.#bound !== 'far') this.#bindTexture(this.#far);
+    this.#bound = 'far';
+  }
+
+  #bindTexture(texture: WebGLTexture | null): void {
     const { gl } = this.#gpu;
     gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.colour);
-    gl.bindTexture(gl.TEXTURE_2D_ARRAY, sheet.texture);
-    this.#bound = sheet.index;
+    gl.bindTexture(gl.TEXTURE_2D_ARRAY, texture);
   }
 
   restore(): void {
+    this.#far = null;
     for (const sheet of this.#sheets) {
-      sheet.texture = createLayers(this.#gpu, sheet.width, sheet.height, LAYERS);
-      for (const [layer, pixels] of sheet.layers.entries()) uploadLayer(this.#gpu, layer, pixels);
+      sheet.texture = createLayers(this.#gpu, sheet.width, sheet.height, SHEET_LAYERS);
+      for (const [layer, pixels] of sheet.layers.entries()) this.#upload(sheet, layer, pixels);
     }
-    this.#bound = -1;
+    this.#bound = null;
   }
 
   #sheetFor(width: number, height: number, frames: number): Sheet {
     let sheet = this.#sheets.find(
-      (known) => known.width === width && known.height === height && known.layers.length + frames <= LAYERS,
+      (known) =>
+        known.width === width && known.height === height && known.layers.length + frames <= SHEET_LAYERS,
     );
     if (!sheet) {
-      const texture = createLayers(this.#gpu, width, height, LAYERS);
+      const texture = createLayers(this.#gpu, width, height, SHEET_LAYERS);
       sheet = { index: this.#sheets.length, width, height, texture, layers: [] };
       this.#sheets.push(sheet);
     }
@@ -98,12 +123,20 @@ export class Sheets {
   }
 
   #fill(sheet: Sheet, pixels: Pixels): void {
-    const { gl } = this.#gpu;
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.colour);
-    gl.bindTexture(gl.TEXTURE_2D_ARRAY, sheet.texture);
-    uploadLayer(this.#gpu, sheet.layers.length, pixels);
+    this.#upload(sheet, sheet.layers.length, pixels);
     sheet.layers.push(pixels);
-    this.#bound = -1;
+    this.#bound = null;
+  }
+
+  #upload(sheet: Sheet, layer: number, pixels: Pixels): void {
+    this.#bindTexture(sheet.texture);
+    uploadLayer(this.#gpu, layer, pixels);
+    if (!this.isKeptFar(sheet)) return;
+    if (this.#far) this.#bindTexture(this.#far);
+    else this.#far = createLayers(this.#gpu, FAR_SIDE, FAR_SIDE, this.#farSheets * SHEET_LAYERS);
+    let small = pixels;
+    while (Math.min(small.width, small.height) >= FAR_SIDE * 2) small = halved(small);
+    uploadLayer(this.#gpu, sheet.index * SHEET_LAYERS + layer, resized(small, FAR_SIDE, FAR_SIDE));
   }
 }
 

@@ -14,7 +14,7 @@ import {
   TIERS,
 } from './ladder';
 import { lendPitArms, takeBackLent } from './lentGear';
-import { beginTerm, callLeft, endTerm, isServed, missCall, readTerm } from './pit';
+import { beginTerm, CALL_LASTS, callLeft, endTerm, isServed, missCall, readTerm, untilCall } from './pit';
 
 test.each([
   { crowd: { mood: 0 }, side: ['you'], flowers: 2, refuse: 0 },
@@ -69,6 +69,16 @@ describe('a term in the pit', () => {
     const again = readTerm(JSON.parse(JSON.stringify(term)));
     expect(endTerm(ada, again!)).toBe(false);
     expect(ada.items).toMatchObject([{ name: own.name }]);
+  });
+
+  it.each([
+    { sentenced: 'in the morning', at: noon - 180, first: 180 },
+    { sentenced: 'as the call begins', at: noon, first: 0 },
+    { sentenced: 'in the afternoon', at: noon + 180, first: MINUTES_PER_DAY - 180 },
+  ])('whoever is sentenced $sentenced is called at the next noon, and woken for it', ({ at, first }) => {
+    const term = beginTerm(testCharacter(), 3, at);
+    expect([missCall(term, at), untilCall(term, at)]).toEqual([false, first]);
+    expect(callLeft(term, at + first)).toBe(CALL_LASTS);
   });
 
   it('calls at noon, and is longer for whoever does not come', () => {

@@ -1,6 +1,7 @@
 /** The arena's ladder: bouts that are paid for and won, tier by tier, a champion at the end of each. */
 
 import arenaSource from '../../../data/tables/arena.csv?raw';
+import { isRecord, recordOf } from '../../core/loose';
 import { clamp } from '../../core/maths/scalar';
 import { list, readTable, whole } from '../../core/table';
 
@@ -39,9 +40,6 @@ export const freshArenaProgress = (): ArenaProgress => ({
   record: { ...FRESH_RECORD },
 });
 
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 function within(value: unknown, most: number, otherwise = 0): number {
   return typeof value === 'number' && Number.isFinite(value) ? clamp(Math.floor(value), 0, most) : otherwise;
 }
@@ -52,7 +50,7 @@ export function sanitizeArenaProgress(stored: unknown): ArenaProgress {
   if (!isRecord(stored)) return fresh;
   const won = within(stored['won'], BOUTS);
   const { champs, record } = stored;
-  const counted = isRecord(record) ? record : {};
+  const counted = recordOf(record);
   return {
     tier: within(stored['tier'], TIERS.length - 1),
     won,

@@ -1,6 +1,7 @@
 /** A term in the arena's pit: days that no bout shortens, a call to the sand each noon, and wins that set one free. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { numberOf, recordOf } from '../../core/loose';
 import type { Entity } from '../entity';
 import { unequipItem } from '../items/equip';
 import type { ItemRecord } from '../items/item';
@@ -22,6 +23,10 @@ export interface PitTerm {
   need: number;
   /** Day of the term whose call was answered, or was paid for. */
   calledOn: number;
+  /** The region whose court has spoken. */
+  readonly region: number;
+  /** Gone before it was over: the court still has what it holds. */
+  fled: boolean;
   /** What the court holds. */
   held: ItemRecord[];
 }
@@ -34,12 +39,15 @@ export const dayOfTerm = ({ since }: PitTerm, now: number): number => whole(now)
 export const isServed = (term: PitTerm, now: number): boolean => dayOfTerm(term, now) > term.days;
 
 /** The court keeps everything that one has; the house lends a shirt. Gold stays: it buys nothing here. */
-export function beginTerm(character: Entity, days: number, now: number): PitTerm {
+export function beginTerm(character: Entity, days: number, now: number, region = -1): PitTerm {
   const held = [...character.items];
   for (const item of held) unequipItem(character, item);
   character.items = [];
   lendPitClothes(character);
-  return { since: now, days, wins: 0, need: Math.max(1, Math.ceil(days / DAYS_A_WIN)), calledOn: 0, held };
+  const need = Math.max(1, Math.ceil(days / DAYS_A_WIN));
+  // Nobody has missed a call that came before the sentence.
+  const calledOn = now % MINUTES_PER_DAY > NOON ? 1 : 0;
+  return { since: now, days, wins: 0, need, calledOn, region, fled: false, held };
 }
 
 /** Gives everything back; answers whether the house calls one free. */
@@ -56,6 +64,14 @@ export function callLeft(term: PitTerm, now: number): number | null {
   return day > term.calledOn && since >= 0 && since < CALL_LASTS ? CALL_LASTS - since : null;
 }
 
+/** Minutes until the next call begins, 0 while one is to be answered; null when the term is over before. */
+export function untilCall(term: PitTerm, now: number): number | null {
+  if (callLeft(term, now) !== null) return 0;
+  const next = whole(now - NOON) + 1;
+  const noon = next * MINUTES_PER_DAY + NOON;
+  return isServed(term, noon) ? null : noon - now;
+}
+
 /** Whether a call has gone by unanswered; the term grows for it. */
 export function missCall(term: PitTerm, now: number): boolean {
   const day = dayOfTerm(term, now);
@@ -66,8 +82,7 @@ export function missCall(term: PitTerm, now: number): boolean {
 }
 
 export function readTerm(raw: unknown): PitTerm | null {
-  if (typeof raw !== 'object' || raw === null) return null;
-  const { since, days, wins, need, calledOn, held } = raw as Readonly<Record<string, unknown>>;
+  const { since, days, wins, need, calledOn, region, fled, held } = recordOf(raw);
   const sound = (value: unknown): value is number =>
     typeof value === 'number' && Number.isFinite(value) && value >= 0;
   if (!sound(since) || !sound(days)) return null;
@@ -77,6 +92,8 @@ export function readTerm(raw: unknown): PitTerm | null {
     wins: sound(wins) ? wins : 0,
     need: sound(need) ? need : 1,
     calledOn: sound(calledOn) ? calledOn : 0,
+    region: numberOf(region, -1),
+    fled: fled === true,
     held: loadItems(held),
   };
 }

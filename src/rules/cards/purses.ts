@@ -1,7 +1,8 @@
 /** Gold that the regulars still have this evening: whoever has lost it plays again tomorrow. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { isRecord, type Json } from '../../core/saveSection';
+import { recordOf } from '../../core/loose';
+import type { Json } from '../../core/saveSection';
 import { purseOn } from './regulars';
 
 /** Those who play through the night play on with what they have. */
@@ -34,11 +35,11 @@ export class Purses {
   }
 
   load(raw: Json | undefined): void {
-    const { evening, changed } = isRecord(raw) ? raw : {};
+    const { evening, changed } = recordOf(raw);
     this.#evening = Number.isInteger(evening) ? Number(evening) : 0;
     this.#changed = new Map(
-      (Array.isArray(changed) ? (changed as readonly Json[]) : []).flatMap((entry) => {
-        const [person, gold] = Array.isArray(entry) ? (entry as readonly Json[]) : [];
+      (Array.isArray(changed) ? (changed as readonly unknown[]) : []).flatMap((entry) => {
+        const [person, gold] = Array.isArray(entry) ? (entry as readonly unknown[]) : [];
         return Number.isSafeInteger(person) && Number.isSafeInteger(gold) && Number(gold) >= 0
           ? [[Number(person), Number(gold)] as const]
           : [];

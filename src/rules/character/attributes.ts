@@ -1,6 +1,8 @@
 /** What an entity has at this moment: what it was born and trained with, and everything that works on it. */
 
 import type { Attribute, Entity, Skill } from '../entity';
+import type { EffectKind } from '../magic/effectKeys';
+import { SKILL_CEILING } from './skills';
 
 /** No attribute goes past this, whatever one drinks; giants are the exception that their race makes. */
 const ATTRIBUTE_CEILING = 100;
@@ -24,7 +26,9 @@ export function attributeOf(entity: Entity, attribute: Attribute): number {
 }
 
 export function skillOf(entity: Entity, skill: Skill): number {
-  let value = entity.skills[skill];
+  // What was learnt past 100 sleeps while Master Skills is off.
+  const ceiling = entity.isPlayer && !entity.masterSkills?.on ? SKILL_CEILING : Infinity;
+  let value = Math.min(ceiling, entity.skills[skill]);
   for (const effect of entity.activeEffects) {
     if (effect.kind === 'fortifySkill' && effect.target === skill && !effect.ended) value += effect.magnitude;
   }
@@ -32,14 +36,14 @@ export function skillOf(entity: Entity, skill: Skill): number {
 }
 
 /** Whether an effect of a kind works on an entity now: levitate, waterBreathing, silence, paralyze and so on. */
-export function isAffected(entity: Entity, kind: string, target?: string): boolean {
+export function isAffected(entity: Entity, kind: EffectKind, target?: string): boolean {
   return entity.activeEffects.some(
     (effect) => effect.kind === kind && !effect.ended && (target === undefined || effect.target === target),
   );
 }
 
 /** What all live effects of a kind add up to: a shield's points, extra spell points, protection. */
-export function totalOf(entity: Entity, kind: string, target?: string): number {
+export function totalOf(entity: Entity, kind: EffectKind, target?: string): number {
   let total = 0;
   for (const effect of entity.activeEffects) {
     if (effect.kind === kind && !effect.ended && (target === undefined || effect.target === target)) {

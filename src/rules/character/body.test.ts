@@ -1,12 +1,13 @@
 import { describe, expect, it } from 'vitest';
 import { makeByName } from '../items/makeItem';
 import { addEffect } from '../magic/activeEffects';
+import type { EffectKind } from '../magic/effectKeys';
 import { testCharacter } from '../testCharacter';
 import { breathSeconds, exert, land, paceOf } from './exertion';
 import { lockpickingChance } from './locks';
 import { seenFrom } from './stealth';
 
-const under = (kind: string, magnitude = 0) => {
+const under = (kind: EffectKind, magnitude = 0) => {
   const ada = testCharacter();
   addEffect(ada, { kind, source: 'x', name: '', magnitude, minutesLeft: 9 });
   return ada;

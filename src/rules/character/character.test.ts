@@ -89,6 +89,28 @@ describe('making a character', () => {
     expect([made.answerBiography(99), made.biogQuestionIndex, made.biographyEffects]).toEqual([false, 0, []]);
   });
 
+  it('goes one step back at a time, and forgets what the answer that is taken back has brought', () => {
+    const made = creation();
+    made.applyHit({ pastByHand: true });
+    made.applyHit({ answer: 0 });
+    const first = [...made.biographyEffects];
+    made.applyHit({ answer: 0 });
+    made.applyHit({ back: true });
+    expect([made.stage, made.biogQuestionIndex, made.biographyEffects]).toEqual(['biography', 1, first]);
+    while (made.biogQuestion()) made.applyHit({ answer: 0 });
+    const last = made.biogQuestionIndex;
+    made.applyHit({ customBox: true });
+    made.applyHit({ back: true });
+    expect([made.stage, made.biogQuestionIndex, made.biogRepBox]).toEqual(['biography', last, null]);
+    const peoples = new CharacterCreation();
+    peoples.applyHit({ otherPeoples: true });
+    expect([
+      peoples.applyHit({ back: true }),
+      peoples.otherPeoples,
+      peoples.applyHit({ back: true }),
+    ]).toEqual([true, false, false]);
+  });
+
   it('leaves out the past where there are no questions, and the box where there is nothing in it', () => {
     const without = creation({ biogFor: null });
     without.applyHit({ pastByHand: true });

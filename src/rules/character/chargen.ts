@@ -9,7 +9,7 @@ import {
   maxEncumbrance,
   spellPointsFor,
   toHitModifier,
-} from '../combat/formulas';
+} from '../combat/characterValues';
 import {
   ATTRIBUTES,
   type Attribute,
@@ -57,6 +57,7 @@ export type Stage = (typeof STAGES)[number];
 
 /** One choice of the player's. */
 export type Hit =
+  | { readonly otherPeoples: boolean }
   | { readonly setRace: string }
   | { readonly setGender: Entity['gender'] }
   | { readonly setClass: number }
@@ -111,6 +112,8 @@ const signed = (value: number): string => (value > 0 ? `+${value}` : String(valu
 
 export class CharacterCreation {
   stage: Stage = 'race';
+  /** The list of peoples shows those who are no humans. */
+  otherPeoples = false;
   race: Race | null = null;
   bodyRaceKey: string | null = null;
   gender: Entity['gender'] = 'male';
@@ -134,6 +137,8 @@ export class CharacterCreation {
   /** What the dice gave: points may be taken back down to here. */
   private rolled: Attributes | null = null;
   private finished = false;
+  /** The player has answered the questions, and chance has not. */
+  private toldByHand = false;
   private readonly hooks: Required<CreationHooks>;
 
   constructor(hooks: CreationHooks = {}) {
@@ -298,7 +303,28 @@ export class CharacterCreation {
     );
   }
 
+  /** Back to a question, as if it and what came after it had not been answered. */
+  private askAgain(question: number): void {
+    const before = this.biographyEffects.filter((effect) => effect.question < question);
+    this._resetBiography();
+    this.biographyEffects = before;
+    this.biogQuestionIndex = question;
+    this.stage = 'biography';
+  }
+
+  /** One step back; false where there is none. */
   private goBack(): boolean {
+    if (this.stage === 'race' && this.otherPeoples) {
+      this.otherPeoples = false;
+      return true;
+    }
+    if ((this.stage === 'biography' || this.stage === 'attributes') && this.toldByHand) {
+      const asked = this.finished ? (this.questionnaire()?.questions.length ?? 0) : this.biogQuestionIndex;
+      if (asked > 0) {
+        this.askAgain(asked - 1);
+        return true;
+      }
+    }
     const before: Partial<Record<Stage, Stage>> = {
       gender: 'race',
       class: 'gender',
@@ -320,7 +346,8 @@ export class CharacterCreation {
 
   /** Applies one choice; answers false, and changes nothing, for one that cannot be made now. */
   applyHit(hit: Hit): boolean {
-    if ('setRace' in hit) {
+    if ('otherPeoples' in hit) this.otherPeoples = hit.otherPeoples;
+    else if ('setRace' in hit) {
       const race = RACES.find(({ key }) => key === hit.setRace);
       if (!race) return false;
       this.race = race;
@@ -339,6 +366,7 @@ export class CharacterCreation {
       this.choose(careerOf(hit.setPlan), -1);
     } else if ('pastByHand' in hit) {
       this._resetBiography();
+      this.toldByHand = hit.pastByHand;
       this.stage = 'biography';
       if (!hit.pastByHand) this._autoBiography();
       else if (!this.biogQuestion()) this._leaveBiography();

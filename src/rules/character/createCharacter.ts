@@ -69,8 +69,8 @@ function firstWeapon(career: Career): string {
   return skills.map((skill) => PLAIN_WEAPON[skill]).find((name) => name !== undefined) ?? 'Dagger';
 }
 
-/** Spells for a class of one's own that practises magic: one to hurt and one to heal. */
-const PLAIN_SPELLS = { Destruction: 7, Restoration: 64 } as const;
+/** Spells for a class of one's own that practises magic: one to hurt, which flies, and one to heal. */
+const PLAIN_SPELLS = { Destruction: 101, Restoration: 64 } as const;
 
 function firstSpells(career: Career): readonly number[] {
   if (isPlayerClass(career)) return career.startingSpells;
@@ -91,9 +91,11 @@ function dress(entity: Entity, random: RandomSource): void {
   for (const name of isPlayerClass(career) ? career.startingArmour : ['Leather:Cuirass'])
     give(makeByName(name), true);
   const weapon = makeByName(firstWeapon(career));
-  if (isBow(weapon)) {
+  // Whoever lives by the bow owns one, and nobody is without a blade.
+  const shoots = isBow(weapon) || career.primarySkills.includes('Archery');
+  if (shoots) {
     give(makeArrows(START_ARROWS), false);
-    give(makeByName('Dagger'), false);
+    give(makeByName(isBow(weapon) ? 'Dagger' : 'Short Bow'), false);
   }
   give(weapon, true);
   give(makeItem(templateNamed('Bandage').index, MEDICAL_SUPPLIES), false);

@@ -1,5 +1,6 @@
 /** What a body can do, and what that costs it: pace, leaps, breath, falls. */
 
+import { formula } from '../combat/registry';
 import type { Entity } from '../entity';
 import { burden } from '../items/weight';
 import { attributeOf, isAffected, skillOf } from './attributes';
@@ -11,11 +12,19 @@ const AVERAGE = 50;
 const LIGHT_LOAD = 0.6;
 const SLOWEST_WITH_LOAD = 0.4;
 
+/** Part of one's pace that a load leaves which one can bear. */
+const loadedPace = formula(
+  'loadedPace',
+  (load: number) => 1 - (Math.max(0, load - LIGHT_LOAD) / (1 - LIGHT_LOAD)) * (1 - SLOWEST_WITH_LOAD),
+);
+
 function loadFactor(entity: Entity): number {
   const load = burden(entity);
-  if (load > 1) return 0;
-  return 1 - (Math.max(0, load - LIGHT_LOAD) / (1 - LIGHT_LOAD)) * (1 - SLOWEST_WITH_LOAD);
+  return load > 1 ? 0 : loadedPace(load);
 }
+
+/** How many times its breath a deed takes of whoever is laden. */
+const strain = formula('strain', (_entity: Entity): number => 1);
 
 /** Speed beside an average body's: 1 for speed 50 and a light pack, 0 for whoever carries too much. */
 export function paceOf(entity: Entity, gait: 'walk' | 'run' | 'swim' = 'walk'): number {
@@ -42,7 +51,7 @@ export type Exertion = keyof typeof COST;
 export function exert(entity: Entity, deed: Exertion, times = 1): boolean {
   const ease = hasAbility(entity.career, 'Athleticism') ? 0.6 : 1;
   const before = entity.fatigue;
-  restoreFatigue(entity, -COST[deed] * times * ease);
+  restoreFatigue(entity, -COST[deed] * times * ease * strain(entity));
   return before > 0 && entity.fatigue <= 0;
 }
 
@@ -58,6 +67,13 @@ export function land(entity: Entity, metres: number, intoWater = false): number 
   hurt(entity, harm);
   return harm;
 }
+
+/** What magic lets a body do that no body can. */
+export const marvelsOf = (entity: Entity) => ({
+  levitates: isAffected(entity, 'levitate'),
+  walksOnWater: isAffected(entity, 'waterWalking'),
+  clings: isAffected(entity, 'climbing'),
+});
 
 /** Seconds that one can hold one's breath. */
 export function breathSeconds(entity: Entity): number {

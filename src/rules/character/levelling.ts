@@ -42,16 +42,33 @@ export function levelUpSkillSum(entity: Entity): number {
 }
 
 /** The sum from which a character of this sum and level must have begun. */
-export function startingSkillSum(currentSum: number, level: number): number {
+function startingSkillSum(currentSum: number, level: number): number {
   return currentSum - (level - 1) * SKILLS_PER_LEVEL;
 }
 
 /** The system a character may use online: everybody's is the classic one. */
-export function rareziLevelingSystem(
+function rareziLevelingSystem(
   system: LevelingSystem | undefined,
   { online }: { readonly online: boolean },
 ): LevelingSystem {
   return online ? 'classic' : (system ?? 'classic');
+}
+
+type Levelling = Pick<Partial<Entity>, 'level' | 'readyToLevelUp' | 'levelingSystem' | 'levelProgress'> &
+  Pick<Partial<Entity>, 'levelRollUp' | 'currentLevelUpSkillSum' | 'startingLevelUpSkillSum'>;
+
+/** Gives a character the system that all use in the shared world; true when it had another. */
+export function switchToRareziLeveling(character: Levelling): boolean {
+  const system = rareziLevelingSystem(character.levelingSystem, { online: true });
+  if ((character.levelingSystem ?? 'classic') === system) return false;
+  character.levelingSystem = system;
+  character.levelProgress = 0;
+  character.levelRollUp = 0;
+  const level = Number.isFinite(character.level) ? character.level! : 1;
+  const next = level + Number(character.readyToLevelUp === true);
+  if (Number.isFinite(character.currentLevelUpSkillSum))
+    character.startingLevelUpSkillSum = startingSkillSum(character.currentLevelUpSkillSum!, next);
+  return true;
 }
 
 /** Counts a skill that has risen towards the next level. */

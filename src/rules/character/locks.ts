@@ -2,7 +2,8 @@
 
 import type { RandomSource } from '../../core/random';
 import { formula } from '../combat/registry';
-import type { Entity } from '../entity';
+import type { Entity, SpellEffect } from '../entity';
+import { chanceAt, effectType, magnitudeAt } from '../magic/effects';
 import { attributeOf, skillOf } from './attributes';
 import { practise } from './practise';
 
@@ -23,12 +24,65 @@ export const bashingChance = formula('bashingChance', (entity: Entity, lock: num
   lock > MAGICALLY_HELD ? 0 : within(attributeOf(entity, 'strength') / 2 - lock * 2),
 );
 
-/** Tries a lock once; answers whether it opened. */
-export function pickLock(entity: Entity, lock: number, random: RandomSource = Math.random): boolean {
-  practise(entity, 'Lockpicking');
-  return random() * 100 < lockpickingChance(entity, lock);
+/** Chance in percent that an opening spell of so many percent opens a lock. */
+const RESISTS = 3;
+export const openingChance = (spell: number, lock: number): number => Math.max(0, spell - lock * RESISTS);
+
+export interface DoorLock {
+  /** 0 is unlocked. */
+  currentLockValue: number;
+  /** The Lockpicking skill that has failed at it: only more skill gets another try. */
+  failedSkill?: number;
+  /** Somebody stands by it, who decides whether it is opened. */
+  watched?: boolean;
 }
 
-export function bashDoor(entity: Entity, lock: number, random: RandomSource = Math.random): boolean {
-  return random() * 100 < bashingChance(entity, lock);
+/** What goes at a lock: thin wire, a blow, a spell that may open it, or one that shuts it so hard. */
+export type LockWork =
+  | { readonly by: 'picks' | 'blow' }
+  | { readonly by: 'opening'; readonly chance: number }
+  | { readonly by: 'locking'; readonly strength: number };
+
+const OPENING = effectType('open');
+const LOCKING = effectType('lock');
+
+/** What an effect of a spell does to the lock before its caster; null for any that leaves locks alone. */
+export function lockWorkOf(effect: SpellEffect, level: number): LockWork | null {
+  if (effect.type === OPENING) return { by: 'opening', chance: chanceAt(effect, level) };
+  return effect.type === LOCKING ? { by: 'locking', strength: magnitudeAt(effect, level).max } : null;
+}
+
+/** Whether somebody's hands have failed at a lock and have learnt nothing since. */
+export const isBeyond = (entity: Entity, { failedSkill = -1 }: DoorLock): boolean =>
+  skillOf(entity, 'Lockpicking') <= failedSkill;
+
+/** Chance in percent that some work opens a lock now. */
+export function chanceAgainst(entity: Entity, lock: DoorLock, work: LockWork): number {
+  const { currentLockValue } = lock;
+  if (work.by === 'blow') return bashingChance(entity, currentLockValue);
+  if (work.by === 'opening') return openingChance(work.chance, currentLockValue);
+  return work.by === 'picks' && !isBeyond(entity, lock) ? lockpickingChance(entity, currentLockValue) : 0;
+}
+
+/** Goes at a lock once; answers whether it is open now. */
+export function workLock(
+  entity: Entity,
+  lock: DoorLock,
+  work: LockWork,
+  random: RandomSource = Math.random,
+): boolean {
+  if (work.by === 'locking') {
+    lock.currentLockValue = Math.max(lock.currentLockValue, Math.min(MAGICALLY_HELD, work.strength));
+    delete lock.failedSkill;
+    return false;
+  }
+  const chance = chanceAgainst(entity, lock, work);
+  const tries = work.by === 'picks' && chance > 0;
+  if (tries) practise(entity, 'Lockpicking');
+  const opens = random() * 100 < chance;
+  if (opens) {
+    lock.currentLockValue = 0;
+    delete lock.failedSkill;
+  } else if (tries) lock.failedSkill = skillOf(entity, 'Lockpicking');
+  return opens;
 }

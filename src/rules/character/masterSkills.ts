@@ -7,12 +7,25 @@ import { isMastered, SKILL_CEILING, skillName, skillTier } from './skills';
 /** How many skills of each group of the class may be mastered. */
 const MOST = { primary: 3, major: 2, minor: 2, misc: 1 } as const;
 
+/** How many masteries of a group of skills are taken, and how many there are. */
+export function masteriesOf(
+  character: Entity,
+  tier: keyof typeof MOST,
+): { readonly used: number; readonly max: number } {
+  const mastered = character.masterSkills?.mastered ?? [];
+  return { used: mastered.filter((skill) => skillTier(character, skill) === tier).length, max: MOST[tier] };
+}
+
+/** Levels by which each step of a place's danger makes its foes stronger for whoever goes past 100. */
+const STRONGER = 2;
+
+/** The level by which the foes of a place are drawn. */
+export const foesLevelFor = (character: Entity, danger: number): number =>
+  character.level + (character.masterSkills?.on ? danger * STRONGER : 0);
+
 export function masteriesLeft(character: Entity, skill: Skill): number {
-  const tier = skillTier(character, skill);
-  const used = (character.masterSkills?.mastered ?? []).filter(
-    (other) => skillTier(character, other) === tier,
-  );
-  return Math.max(0, MOST[tier] - used.length);
+  const { used, max } = masteriesOf(character, skillTier(character, skill));
+  return Math.max(0, max - used);
 }
 
 /** Turns the option on or off. What was mastered stays on record and counts again when it is back on. */

@@ -45,6 +45,9 @@ export const RACES: readonly Race[] = readTable('races', racesSource, columns).m
 
 export const raceName = ({ key, name }: Race): string => translate(`race.${key}.name`, name);
 
+/** How tall somebody is beside a man, and how far their arms reach. */
+export const statureOf = (entity: Pick<Entity, 'race'>): number => raceOf(entity)?.size ?? 1;
+
 /** The race by key or by name; none for creatures. */
 export function raceOf(entity: Pick<Entity, 'race'>): Race | undefined {
   const wanted = entity.race.toLowerCase();

@@ -2,7 +2,7 @@
 
 import specialisationsSource from '../../../data/tables/specialisations.csv?raw';
 import { oneOf, readTable, text } from '../../core/table';
-import { t } from '../../text/textManager';
+import { t, translate } from '../../text/textManager';
 import { type Entity, SKILLS, type Skill } from '../entity';
 import { foeKind } from '../foes/foeTable';
 import { SLOT } from '../items/equipSlots';
@@ -38,6 +38,10 @@ export const SPECIALISATIONS: Readonly<Record<SpecialisationId, Specialisation>>
   ) as unknown as Record<SpecialisationId, Specialisation>,
 );
 
+/** What the player reads for it. */
+export const specialisationName = (id: SpecialisationId): string =>
+  translate(`specialisation.${id}.name`, SPECIALISATIONS[id].name);
+
 /** Percentages. */
 export const SPECIALISATION_PERKS = Object.freeze({
   spellsteel: { pct: 20 },
@@ -62,7 +66,8 @@ export function gatherConflux(caster: Entity, element: number, now: number): voi
   caster.conflux = { conflux: stacks, confluxUntil: now + STACKS_LAST, element, castAt: now };
 }
 
-const holdsBlade = (caster: Entity) => weaponKind(caster.equip.slots[SLOT.RightHand]) !== undefined;
+const holdsBlade = ({ equip }: Entity) =>
+  [SLOT.RightHand, SLOT.LeftHand].some((hand) => weaponKind(equip.slots[hand]) !== undefined);
 const isUnseen = (caster: Entity) =>
   isAffected(caster, 'invisibility') || isAffected(caster, 'chameleon') || isAffected(caster, 'shadow');
 /** Percent of health that is missing. */
@@ -111,7 +116,7 @@ export function specialisationRefusal(character: Entity, id: string): string | n
   const chosen = character.specialisation;
   if (isSpecialisation(chosen)) {
     return t('schools.refuse.already', {
-      name: SPECIALISATIONS[chosen].name,
+      name: specialisationName(chosen),
     });
   }
   if (!character.masterSkills?.on) return t('schools.refuse.off');
@@ -129,7 +134,7 @@ export function chooseSpecialisation(character: Entity, id: string): string | nu
 }
 
 /** The notice that some specialisations are open. */
-export function specialisationOpenLines(open: readonly Specialisation[]): string[] {
+export function specialisationOpenLines(open: readonly Pick<Specialisation, 'name'>[]): string[] {
   return [
     t('schools.open.title'),
     '',

@@ -30,7 +30,5 @@ export function seenFrom(entity: Entity, { gait, crouching, light = 1 }: Showing
   return (0.25 + 0.75 * light) * shape * hidden * (crouching ? practised(entity) : 1);
 }
 
-/** Metres from which a character hears a foe that has not shown itself. */
-export function hearsFoesFrom(entity: Entity): number {
-  return hasAbility(entity.career, 'AcuteHearing') ? 25 : 10;
-}
+/** Metres from which a character tells where a foe is that has not shown itself; 0 for common ears. */
+export const hearsFoesFrom = (entity: Entity): number => (hasAbility(entity.career, 'AcuteHearing') ? 25 : 0);

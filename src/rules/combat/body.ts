@@ -4,6 +4,7 @@ import type { RandomSource } from '../../core/random';
 import { totalOf } from '../character/attributes';
 import type { Entity } from '../entity';
 import { foeRow } from '../foes/foeTable';
+import { armourValueOf } from '../items/armourValue';
 import { usedAs } from '../items/artifacts';
 import { isBroken, wearOut } from '../items/condition';
 import { BODY_SLOTS, SLOT } from '../items/equipSlots';
@@ -51,7 +52,7 @@ function covering(entity: Entity, part: number): ItemRecord[] {
 /** Armour value on one part of the body, of what is worn there. */
 export function armourValueAt(entity: Entity, part: number): number {
   const worn = covering(entity, part).reduce(
-    (sum, item) => sum + armorMaterialValue(item.material) * effectiveness(item),
+    (sum, item) => sum + armourValueOf(item) * effectiveness(item),
     0,
   );
   return worn + totalOf(entity, 'Strengthens');
@@ -99,7 +100,7 @@ function wearOf(weapon: ItemRecord | null, met: readonly ItemRecord[]): typeof B
   return { weapon: kind.weapon * Math.max(BARE_SKIN, hardness / USUAL_HARDNESS), armour: kind.armour };
 }
 
-const brittle = (entity: Entity) => Math.max(1, totalOf(entity, 'Brittle'));
+const brittle = (entity: Entity) => 1 + totalOf(entity, 'Brittle');
 
 /** Wears down what struck and what was struck; answers what broke by it. */
 export const damageEquipment = formula(

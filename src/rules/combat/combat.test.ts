@@ -9,30 +9,28 @@ import { createFoe } from '../foes/createFoe';
 import { foeRow } from '../foes/foeTable';
 import { powerType } from '../items/artifacts';
 import { equipItem } from '../items/equip';
+import { SLOT } from '../items/equipSlots';
 import { makeByName } from '../items/makeItem';
 import { addEffect } from '../magic/activeEffects';
 import { changeCondition } from '../magic/wornEffects';
-import { switches } from '../switches';
+import { COMBAT_MODULES, switches } from '../switches';
 import { testCharacter } from '../testCharacter';
 import { armourAt, armourTakes, struckBodyPartTable } from './body';
+import { maxEncumbrance } from './characterValues';
 import { combatCard } from './combatCard';
+import { calculateAttackDamage, materialIneffectiveText } from './damageRules';
+import { bonusOrPenaltyByEnemyType, calculateSuccessfulHit, dice100, hitChance } from './hitRules';
+import { shieldStops, useCombatModules } from './overhaul';
 import {
-  bonusOrPenaltyByEnemyType,
-  calculateAttackDamage,
-  calculateSuccessfulHit,
-  dice100,
-  materialIneffectiveText,
-  maxEncumbrance,
   registerFormulaOverride,
   registerPlayerStruckListener,
   registerSilverDoubleVeto,
+  resetCombatRegistry,
   setPlayerAttackHook,
   setPlayerGuard,
-} from './formulas';
-import { hitChance } from './hitRules';
-import { COMBAT_MODULES, shieldStops, useCombatModules } from './overhaul';
-import { resetCombatRegistry } from './registry';
+} from './registry';
 import { BLOW_TUNING, blowStrikes, startRingBlow, type TellingFoe, tellWindup } from './tells';
+import { secondsBetweenBlows } from './tempo';
 import { wound } from './wound';
 
 beforeEach(() => {
@@ -107,6 +105,31 @@ describe('a blow', () => {
     const silver = strike('Silver:Longsword');
     registerSilverDoubleVeto(() => true);
     expect(silver).toBe(strike('Silver:Longsword') * 2);
+  });
+
+  it('lands more often out of nowhere, and is as quick in the left hand as in the right', () => {
+    const [ada, rat] = [testCharacter(), foe(FOE.GiantRat)];
+    const dice = seededRandom(1);
+    const landed = (kind: 'invisibility' | 'light') => {
+      let hits = 0;
+      for (let blow = 0; blow < 2000; blow++) {
+        // One learns from blows; here every one is the first.
+        Object.assign(ada.skills, { HandToHand: 15, CriticalStrike: 0 });
+        addEffect(ada, { kind, source: 'x', name: '', magnitude: 0, minutesLeft: 9 });
+        if (calculateAttackDamage(ada, rat, { random: dice }) > 0) hits++;
+        ada.activeEffects = [];
+      }
+      return hits / 2000;
+    };
+    expect(landed('invisibility') - landed('light')).toBeGreaterThan(0.1);
+
+    const [mace, dagger] = [makeByName('Steel:Mace'), makeByName('Dagger')];
+    const paces = [SLOT.RightHand, SLOT.LeftHand].map((hand) => {
+      ada.equip.slots[SLOT.RightHand] = dagger;
+      ada.equip.slots[hand] = mace;
+      return secondsBetweenBlows(ada, mace);
+    });
+    expect(paces[0]).toBe(paces[1]);
   });
 
   it('poisons once, and gives away whoever was unseen', () => {

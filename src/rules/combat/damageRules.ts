@@ -87,7 +87,8 @@ const NEEDED = {
 export function isMaterialTooWeak(attacker: Entity, target: Entity, weapon: ItemRecord | null): boolean {
   if (target.isPlayer || target.race || (!attacker.race && !weapon)) return false;
   const needed = foeRow(target.careerIndex).material;
-  if (needed === null) return false;
+  // The young have not grown their hide yet.
+  if (needed === null || (target.grown ?? 1) < 1) return false;
   const code = weapon ? (materialOf(weapon)?.weapon ?? WEAPON_MATERIAL.Iron) : WEAPON_MATERIAL.Iron;
   return code < NEEDED[needed];
 }
@@ -116,6 +117,9 @@ function bonesMultiplier(target: Entity, weapon: ItemRecord): number {
   if (target.race || target.careerIndex !== SKELETAL_WARRIOR_INDEX) return 1;
   return AGAINST_BONES[weaponSkillOf(weapon)] ?? 1;
 }
+
+/** Part of its damage that an arrow keeps whose bow was drawn so far. */
+const drawnForce = formula('drawnForce', (draw: number): number => draw);
 
 const TWO_HANDED_STRENGTH = 1.5;
 
@@ -151,7 +155,7 @@ export const weaponAttackDamage = formula(
     random: RandomSource,
   ): number => {
     const { min, max } = damageSpan(attacker, blow);
-    const drawn = blow.draw ?? 1;
+    const drawn = drawnForce(blow.draw ?? 1);
     const rolled = rollDamage(random, min, max) * drawn * bonesMultiplier(target, blow.weapon);
     const damage = silverDoubles(attacker, target, blow.weapon) ? rolled * 2 : rolled;
     return adjustWeaponAttackDamage(attacker, target, Math.max(1, damage), blow.weapon);
@@ -206,13 +210,14 @@ export const calculateAttackDamage = formula(
     const part = given.part ?? calculateStruckBodyPart(random);
     let blow: Blow = { ...given, ...blowInfo, weapon, part };
     const settle = (damage: number): number => {
+      // Only now: the first blow out of nowhere is judged as one.
+      reveal(attacker);
       const attack: AttackResolution = { attacker, target, blow, damage };
       const settled = throughHooks(attack);
       learnFromBlow({ ...attack, damage: settled });
       reportAttack({ ...attack, damage: settled });
       return settled;
     };
-    reveal(attacker);
     const soft = isMaterialTooWeak(attacker, target, weapon);
     if (soft && !inForce('softMaterialRequirements')) {
       if (attacker.isPlayer) say?.(materialIneffectiveText());
@@ -229,7 +234,7 @@ export const calculateAttackDamage = formula(
     const times = backstabDamage(attacker, blow, random);
     if (times > 1 && attacker.isPlayer) say?.(successfulBackstabText());
     const force = times * (blow.critical ? criticalStrike(attacker).times : 1) * (soft ? SOFT_METAL : 1);
-    damage = onLycanthropeHit(attacker, Math.round(damage * force));
+    damage = onLycanthropeHit(attacker, Math.round(damage * force * (attacker.grown ?? 1)));
     damageEquipment(attacker, target, damage, part, weapon);
     if (weapon?.poison !== undefined) {
       onInflictPoison?.(attacker, target, weapon.poison);

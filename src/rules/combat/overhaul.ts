@@ -2,24 +2,7 @@
 
 import type { ItemRecord } from '../items/item';
 import { armorMaterialValue } from '../items/materials';
-import { switches } from '../switches';
-
-export const COMBAT_MODULES = [
-  /** Armour takes from the damage of a blow instead of from its chance to land. */
-  'armorHitFormulaRedone',
-  /** Worn down weapons and armour do less. */
-  'conditionBasedEffectiveness',
-  'criticalStrikesIncreaseDamage',
-  /** Things wear by how and by what they are struck. */
-  'equipmentDamageEnhanced',
-  /** The powers of enchanted things fade as they wear. */
-  'fadingEnchantedItems',
-  /** Ten points of strength, not five, are a point of damage. */
-  'fixedStrengthDamageModifier',
-  /** A weapon too soft for its foe still does some harm. */
-  'softMaterialRequirements',
-] as const;
-export type CombatModule = (typeof COMBAT_MODULES)[number];
+import { COMBAT_MODULES, type CombatModule, switches } from '../switches';
 
 const NEEDS: Readonly<Partial<Record<CombatModule, CombatModule>>> = {
   conditionBasedEffectiveness: 'armorHitFormulaRedone',

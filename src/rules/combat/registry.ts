@@ -3,7 +3,7 @@
 import type { Entity } from '../entity';
 import type { Blow } from './blow';
 
-type AnyFormula = (...args: never[]) => unknown;
+export type AnyFormula = (...args: never[]) => unknown;
 
 const overrides = new Map<string, AnyFormula>();
 
@@ -12,13 +12,16 @@ export function formula<A extends readonly unknown[], R>(
   name: string,
   body: (...args: A) => R,
 ): (...args: A) => R {
-  return (...args) => ((overrides.get(name) as ((...args: A) => R) | undefined) ?? body)(...args);
+  return (...args) => ((formulaOverride(name) as ((...args: A) => R) | undefined) ?? body)(...args);
 }
 
-export function registerFormulaOverride(name: string, replacement: AnyFormula): void {
-  overrides.set(name, replacement);
+/** Replaces a formula from now on; null gives the game's own back its place. */
+export function registerFormulaOverride(name: string, replacement: AnyFormula | null): void {
+  if (replacement) overrides.set(name, replacement);
+  else overrides.delete(name);
 }
 
+/** What stands in the place of a formula just now, if anything does. */
 export function formulaOverride(name: string): AnyFormula | undefined {
   return overrides.get(name);
 }
@@ -39,25 +42,27 @@ const resolutionListeners: AttackListener[] = [];
 const strikeListeners: AttackListener[] = [];
 const struckListeners: AttackListener[] = [];
 
-export function registerAttackResolutionListener(listener: AttackListener): void {
-  resolutionListeners.push(listener);
-}
+/** Adds a listener to its list; the answer takes it out again. */
+const addTo = (list: AttackListener[]) => (listener: AttackListener) => {
+  list.push(listener);
+  return (): void => {
+    const at = list.indexOf(listener);
+    if (at >= 0) list.splice(at, 1);
+  };
+};
 
-export function registerPlayerStrikeListener(listener: AttackListener): void {
-  strikeListeners.push(listener);
-}
+export const registerAttackResolutionListener = addTo(resolutionListeners);
+export const registerPlayerStrikeListener = addTo(strikeListeners);
+export const registerPlayerStruckListener = addTo(struckListeners);
 
-export function registerPlayerStruckListener(listener: AttackListener): void {
-  struckListeners.push(listener);
-}
-
-/** Tells whoever listens that the player has struck at something. */
-export function reportPlayerAttack(attack: AttackResolution): void {
+/** Tells whoever listens that the player has struck at somebody. */
+function reportPlayerAttack(attack: AttackResolution): void {
   for (const listener of strikeListeners) listener(attack);
 }
 
 export function reportAttack(attack: AttackResolution): void {
   for (const listener of resolutionListeners) listener(attack);
+  if (attack.attacker.isPlayer) reportPlayerAttack(attack);
   if (attack.target.isPlayer && attack.damage > 0) for (const listener of struckListeners) listener(attack);
 }
 
@@ -122,7 +127,7 @@ export function silverForbidden(attacker: Entity, target: Entity): boolean {
   return silverVetoes.some((veto) => veto(attacker, target));
 }
 
-/** Forgets everything registered: each test begins with a silent room. */
+/** Forgets everything registered: it goes with the world that registered it. */
 export function resetCombatRegistry(): void {
   overrides.clear();
   for (const list of [resolutionListeners, strikeListeners, struckListeners, silverVetoes]) list.length = 0;

@@ -62,7 +62,7 @@ export function secondsBetweenBlows(entity: Entity, weapon: ItemRecord | null): 
   const kind = weaponKind(weapon) ?? BARE_HANDS;
   const inputs = weaponSwingInputs(attributeOf(entity, 'speed'), {
     entity,
-    usingRightHand: true,
+    usingRightHand: entity.equip.slots[SLOT.LeftHand] !== weapon,
     weaponType: weapon ? 'Weapon' : 'Melee',
   });
   return kind.tempo / (inputs ? swingSpeed(inputs) : 1);

@@ -6,6 +6,8 @@ export interface CraftPiece {
   readonly tier: number;
   /** Made of nothing but cloth from the Weavers: the first of its kind teaches no more than the next. */
   readonly shopClothOnly?: boolean;
+  /** Only made ready for more work: sawn, smelted or tanned. */
+  readonly refined?: boolean;
 }
 
 export interface CraftResult {
@@ -16,11 +18,14 @@ export interface CraftResult {
 
 const XP_PER_TIER = 20;
 const FIRST_TIME = 2;
+const REFINED = 0.35;
 
 /** Experience for a piece; whoever is far above its tier learns less from it. */
-export function pieceXp({ tier }: CraftPiece, standing: number, first: boolean): number {
+export function pieceXp({ tier, refined }: CraftPiece, standing: number, first: boolean): number {
   const stale = Math.max(0.25, 1 - Math.max(0, standing - tier) * 0.15);
-  return Math.round(XP_PER_TIER * Math.max(1, tier) * stale * (first ? FIRST_TIME : 1));
+  return Math.round(
+    XP_PER_TIER * Math.max(1, tier) * stale * (first ? FIRST_TIME : 1) * (refined ? REFINED : 1),
+  );
 }
 
 /** Before it is made. */

@@ -4,6 +4,7 @@ import { FIRST_HUMAN_FOE, isHumanFoe } from '../../core/codes/foes';
 import { type RandomSource, rollBetween } from '../../core/random';
 import { CLASSES } from '../character/classes';
 import { noSkills } from '../character/skills';
+import { formula } from '../combat/registry';
 import { ATTRIBUTES, type Attributes, type Career, type Entity, SKILLS } from '../entity';
 import { drawMaterial } from '../items/drawMaterial';
 import { equipItem } from '../items/equip';
@@ -25,15 +26,17 @@ const PERSON_BASE_HEALTH = 12;
 const CASTER_MAGICKA = 30;
 const CASTER_MAGICKA_PER_LEVEL = 8;
 
-/** Weapons that armed creatures carry. */
-const CREATURE_WEAPONS: readonly string[] = ['Shortsword', 'Broadsword', 'Mace', 'Hand Axe', 'Battle Axe'];
+/** Below this share of its kind's strength nobody has learnt a spell yet. */
+const LEARNS_SPELLS = 0.6;
+
+/** The level by which the metal of a foe's weapon is drawn. */
+const foeMetalLevel = formula('foeMetalLevel', (level: number): number => level);
 
 /** The weapon a foe carries, or nothing for whoever fights with what nature gave. */
 export function chooseEnemyWeapon(id: number, level: number, random: RandomSource): ItemRecord | null {
   if (foeRow(id).hands !== 'weapon') return null;
-  const own = CLASSES[id - FIRST_HUMAN_FOE]?.startingWeapon;
-  const name = own ?? CREATURE_WEAPONS[Math.floor(random() * CREATURE_WEAPONS.length)] ?? 'Dagger';
-  return makeWeapon(templateNamed(name).index, drawMaterial('weapon', level, random));
+  const name = CLASSES[id - FIRST_HUMAN_FOE]?.startingWeapon ?? foeRow(id).wields ?? 'Dagger';
+  return makeWeapon(templateNamed(name).index, drawMaterial('weapon', foeMetalLevel(level), random));
 }
 
 function creatureCareer(foe: FoeRow, level: number): Career {
@@ -63,15 +66,26 @@ function skillsAt(career: Career, level: number, person: boolean): Entity['skill
   return skills;
 }
 
-/** A foe of its kind; people are about as strong as the player. */
-export function createFoe(id: number, playerLevel: number, random: RandomSource = Math.random): Entity {
+/**
+ * A foe of its kind; people are about as strong as the player. `grown` is its share of its kind's strength: below 1 for
+ * the young, above it for those whom the others follow.
+ */
+export function createFoe(
+  id: number,
+  playerLevel: number,
+  random: RandomSource = Math.random,
+  grown = 1,
+): Entity {
   const foe = foeRow(id);
   const person = isHumanFoe(id);
-  const level = person ? Math.max(1, playerLevel + rollBetween(random, -2, 1)) : foe.level;
+  const level = person
+    ? Math.max(1, playerLevel + rollBetween(random, -2, 1))
+    : Math.max(1, Math.round(foe.level * grown));
   const life = rollBetween(random, foe.health.min, foe.health.max);
-  const health = person ? PERSON_BASE_HEALTH + life * level : life;
+  const health = Math.max(1, Math.round((person ? PERSON_BASE_HEALTH + life * level : life) * grown));
   const career = (person && CLASSES[id - FIRST_HUMAN_FOE]) || creatureCareer(foe, level);
-  const spells = foe.spells.map(spellOf).filter((spell): spell is KnownSpell => spell !== undefined);
+  const known = grown < LEARNS_SPELLS ? [] : foe.spells;
+  const spells = known.map(spellOf).filter((spell): spell is KnownSpell => spell !== undefined);
   const magicka = spells.length > 0 ? CASTER_MAGICKA + CASTER_MAGICKA_PER_LEVEL * level : 0;
   const entity: Entity = {
     isPlayer: false,
@@ -82,6 +96,7 @@ export function createFoe(id: number, playerLevel: number, random: RandomSource 
     careerIndex: id,
     ...(person ? { affinity: 'Human' } : {}),
     level,
+    ...(grown === 1 ? {} : { grown }),
     attributes: { ...career.attributes },
     skills: skillsAt(career, level, person),
     skillUses: {},

@@ -1,6 +1,7 @@
 /** What every foe is: strength, speed, habits. Animals and monsters keep their level, people grow with the player. */
 
 import foesSource from '../../../data/tables/foes.csv?raw';
+import { foeVoice } from '../../core/codes/sounds';
 import {
   list,
   number,
@@ -29,6 +30,7 @@ const columns = {
   kind: oneOf(['undead', 'daedra', 'animal', 'humanoid', 'other']),
   moves: oneOf(['walks', 'flies', 'swims']),
   hands: oneOf(['none', 'doors', 'weapon']),
+  wields: optional(text),
   material: optional(oneOf(['steel', 'silver', 'mithril'])),
   takes: list(taken),
   spells: list(whole),
@@ -50,6 +52,12 @@ export function foeRow(id: number): FoeRow {
   if (!foe) throw new Error(`[foes] there is no foe ${id}`);
   return foe;
 }
+
+/** Whose voice a sound is; none for all other sounds. */
+export const foeOfVoice = (sound: number): FoeRow | undefined =>
+  sound >= foeVoice(0, 0) && sound % 10 <= 2
+    ? byId.get(Math.floor((sound - foeVoice(0, 0)) / 10))
+    : undefined;
 
 /** What an entity counts as: people are humanoid, the player a vampire undead. */
 export function foeKind(entity: Entity): FoeRow['kind'] {

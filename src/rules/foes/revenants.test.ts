@@ -1,16 +1,10 @@
 import { expect, it, test } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { seededRandom } from '../../core/random';
+import type { Revenant } from '../lifeRecords';
 import { testCharacter } from '../testCharacter';
 import { createFoe } from './createFoe';
-import {
-  nextRevenantOut,
-  type Revenant,
-  readRevenants,
-  recordRevenant,
-  revenantAtLair,
-  revenantNotice,
-} from './revenants';
+import { nextRevenantOut, readRevenants, recordRevenant, revenantAtLair, revenantNotice } from './revenants';
 
 const friend = { name: 'Bryn' };
 const lair = { px: 3, py: 4 };

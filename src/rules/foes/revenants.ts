@@ -1,37 +1,11 @@
 /** Foes who have felled somebody of the player's side and lived: they remember him, grow, and come back. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { numberOf, recordOf, recordsOf } from '../../core/loose';
 import type { RandomSource } from '../../core/random';
 import type { Entity } from '../entity';
+import type { LairPixel, Revenant } from '../lifeRecords';
 import { FOES } from './foeTable';
-
-export interface LairPixel {
-  readonly px: number;
-  readonly py: number;
-}
-
-export interface Revenant {
-  /** The kind of foe that it is. */
-  readonly mobileType: number;
-  readonly gender: Entity['gender'];
-  /** Whom it felled. */
-  readonly felled: string;
-  readonly felledAt: number;
-  /** The higher, the sooner it comes out, and the harder it strikes. */
-  rank: number;
-  /** Game minute from which it may come out. */
-  dueAt: number;
-  out: boolean;
-  /** Milliseconds of the wall clock at which it last came out. */
-  outAt: number;
-  learned: string[];
-  lair: LairPixel | null;
-  lairKnown: boolean;
-  notice: 'slew' | 'festered' | 'deserted' | null;
-  defeated: boolean;
-  /** Game minute up to which it has brooded. */
-  broodedTo: number;
-}
 
 /** What of a fight decides whether a foe may become one. */
 export interface FellingFoe {
@@ -176,36 +150,31 @@ export function revenantNotice(
   return { revenant, notice };
 }
 
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /** From a save: whoever was out is back where it came from, or no other would ever come. */
 export function readRevenants(raw: unknown): Revenant[] {
-  if (!Array.isArray(raw)) return [];
-  return raw.filter(isRecord).flatMap((saved) => {
-    const numberOf = (key: string) => (Number.isFinite(saved[key]) ? (saved[key] as number) : 0);
-    const mobileType = numberOf('mobileType');
+  return recordsOf(raw).flatMap((saved) => {
+    const mobileType = numberOf(saved['mobileType']);
     if (!FOES.some(({ id }) => id === mobileType)) return [];
-    const { lair, learned, notice } = saved;
-    const at = isRecord(lair) && Number.isInteger(lair['px']) && Number.isInteger(lair['py']) ? lair : null;
+    const { learned, notice } = saved;
+    const { px, py } = recordOf(saved['lair']);
     return [
       {
         mobileType,
         gender: saved['gender'] === 'female' ? 'female' : 'male',
         felled: String(saved['felled'] ?? ''),
-        felledAt: numberOf('felledAt'),
-        rank: Math.min(HIGHEST_RANK, Math.max(1, Math.floor(numberOf('rank')))),
-        dueAt: numberOf('dueAt'),
+        felledAt: numberOf(saved['felledAt']),
+        rank: Math.min(HIGHEST_RANK, Math.max(1, Math.floor(numberOf(saved['rank'])))),
+        dueAt: numberOf(saved['dueAt']),
         out: false,
-        outAt: numberOf('outAt'),
+        outAt: numberOf(saved['outAt']),
         learned: Array.isArray(learned)
           ? learned.filter((trait): trait is string => typeof trait === 'string')
           : [],
-        lair: at && { px: at['px'] as number, py: at['py'] as number },
+        lair: Number.isInteger(px) && Number.isInteger(py) ? { px: Number(px), py: Number(py) } : null,
         lairKnown: saved['lairKnown'] === true,
         notice: notice === 'slew' || notice === 'festered' || notice === 'deserted' ? notice : null,
         defeated: saved['defeated'] === true,
-        broodedTo: numberOf('broodedTo'),
+        broodedTo: numberOf(saved['broodedTo']),
       } satisfies Revenant,
     ];
   });

@@ -1,9 +1,10 @@
 /** Who holds together, and what they think of a character, from -100 to 100. */
 
 import factionsSource from '../../../data/tables/factions.csv?raw';
+import { clamp } from '../../core/maths/scalar';
 import { list, oneOf, optional, type Row, readTable, text, whole } from '../../core/table';
 import { attributeOf, totalOf } from '../character/attributes';
-import { type Entity, SOCIAL_GROUPS } from '../entity';
+import { type Entity, SOCIAL_GROUPS, type SocialGroup } from '../entity';
 
 const columns = {
   id: whole,
@@ -54,8 +55,18 @@ function shift(character: Pick<Entity, 'factionReputation'>, faction: number, by
   const moved = reputationWith(character, faction) + by;
   character.factionReputation = {
     ...character.factionReputation,
-    [faction]: Math.max(-MOST, Math.min(MOST, moved)),
+    [faction]: clamp(moved, -MOST, MOST),
   };
+}
+
+/** Changes what a social group thinks. */
+export function changeSocialReputation(
+  character: Pick<Entity, 'reputation'>,
+  group: SocialGroup,
+  by: number,
+): void {
+  const now = character.reputation?.[group] ?? 0;
+  character.reputation = { ...character.reputation, [group]: clamp(now + by, -MOST, MOST) };
 }
 
 /** Changes what a faction thinks, and with it those it belongs to and those who hate it. */

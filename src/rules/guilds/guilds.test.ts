@@ -8,7 +8,9 @@ import {
   GUILDS,
   guildOf,
   guildServiceAllowed,
+  isOwnHall,
   joinGuild,
+  lacksForRank,
   loadStandingTimers,
   promote,
 } from './guilds';
@@ -43,6 +45,11 @@ it('takes in who is able, raises who has earned it, and lists both', () => {
   expect(joinGuild(ada, row('MagesGuild'), 0)).toBeNull();
   joinGuild(ada, row('FightersGuild'), 0);
   expect([joinGuild(ada, row('FightersGuild'), 0), promote(ada, row('FightersGuild'))]).toEqual([null, null]);
+  expect(lacksForRank(ada, row('FightersGuild'), 1)).toEqual([{ what: 'reputation', need: 5, have: 0 }]);
+  expect(lacksForRank(ada, row('FightersGuild'), 10)).toBeNull();
+  expect(
+    ['FightersGuild', 'ThievesGuild'].map((guild) => isOwnHall(ada, { factionId: row(guild).faction })),
+  ).toEqual([true, false]);
   changeReputation(ada, row('FightersGuild').faction, 50);
   expect(promote(ada, row('FightersGuild'))).toBe('Guard');
   expect(affiliationRows(ada).map(({ cells }) => cells.map(({ text }) => text))).toEqual([

@@ -1,9 +1,10 @@
 /** Guilds, temples and orders: who belongs, who may rise, and what a member may use. */
 
 import guildsSource from '../../../data/tables/guilds.csv?raw';
+import { recordOf } from '../../core/loose';
 import { type Cell, list, oneOf, type Row, readTable, text, whole } from '../../core/table';
 import { engineText, fillPlaces } from '../../text/textManager';
-import { type Entity, SKILLS } from '../entity';
+import { type Entity, SKILLS, type Skill } from '../entity';
 import { reputationWith } from './factions';
 import type { Membership, StandingTimers } from './membership';
 
@@ -64,14 +65,41 @@ const SKILL_FOR_RANK = [20, 25, 32, 40, 48, 56, 65, 75, 85, 95] as const;
 const REPUTATION_FOR_RANK = [0, 5, 10, 20, 30, 40, 50, 60, 70, 80] as const;
 const SECOND_SKILLS_BELOW = 12;
 
-/** Whether skills and reputation are good enough for a rank; 0 is joining. */
-export function isFitForRank(character: Entity, guild: GuildRow, rank: number): boolean {
-  const needed = SKILL_FOR_RANK[rank];
-  if (needed === undefined || reputationWith(character, guild.faction) < (REPUTATION_FOR_RANK[rank] ?? 0))
-    return false;
-  const values = guild.skills.map((skill) => character.skills[skill]).sort((a, b) => b - a);
-  const [best = 0, , third = 0] = values;
-  return best >= needed && third >= needed - SECOND_SKILLS_BELOW;
+/** What somebody lacks for a rank: each with what is asked, and what there is. */
+export interface RankLack {
+  readonly what: 'best' | 'more' | 'reputation';
+  readonly need: number;
+  readonly have: number;
+  /** The skill that is nearest to it. */
+  readonly skill?: Skill;
+}
+
+/** What skills and reputation are short of for a rank, 0 being that of a newcomer; null when there is no such rank. */
+export function lacksForRank(character: Entity, guild: GuildRow, rank: number): readonly RankLack[] | null {
+  const need = SKILL_FOR_RANK[rank];
+  if (need === undefined) return null;
+  const byValue = [...guild.skills].sort((a, b) => character.skills[b] - character.skills[a]);
+  const lack = (what: 'best' | 'more', place: number, need: number): RankLack[] => {
+    const skill = byValue[place];
+    const have = skill ? character.skills[skill] : 0;
+    return have >= need ? [] : [{ what, need, have, ...(skill ? { skill } : {}) }];
+  };
+  const reputation = reputationWith(character, guild.faction);
+  const wanted = REPUTATION_FOR_RANK[rank] ?? 0;
+  return [
+    ...lack('best', 0, need),
+    ...lack('more', 2, need - SECOND_SKILLS_BELOW),
+    ...(reputation < wanted ? [{ what: 'reputation', need: wanted, have: reputation } as const] : []),
+  ];
+}
+
+const isFitForRank = (character: Entity, guild: GuildRow, rank: number): boolean =>
+  lacksForRank(character, guild, rank)?.length === 0;
+
+/** Halls and dens let their own in at any hour. */
+export function isOwnHall(character: Entity, { factionId }: { readonly factionId: number }): boolean {
+  const guild = GUILDS.find(({ faction }) => faction === factionId);
+  return guild !== undefined && membershipIn(character, guild.key) !== null;
 }
 
 /** Joins a guild; null when it will not have the character. */
@@ -133,11 +161,10 @@ const TIMERS = ['challengeAt', 'graceUntil', 'penance', 'pardons', 'warned'] as 
 
 /** Takes the standing of a save: finite numbers only. */
 export function loadStandingTimers(character: Pick<Entity, 'standing'>, saved: unknown): StandingTimers {
-  const source = (typeof saved === 'object' && saved !== null ? saved : {}) as Record<string, unknown>;
+  const source = recordOf(saved);
   const standing = Object.fromEntries(
     TIMERS.map((name) => {
-      const map = source[name];
-      const entries = typeof map === 'object' && map !== null ? Object.entries(map) : [];
+      const entries = Object.entries(recordOf(source[name]));
       return [name, Object.fromEntries(entries.filter(([, value]) => Number.isFinite(value)))];
     }),
   ) as unknown as StandingTimers;

@@ -38,3 +38,12 @@ export const planWagonTransfer = (
   item: ItemRecord,
   wished = countOf(item),
 ): CarryPlan => plan(item, wished, WAGON_CAPACITY - weightOf(wagon));
+
+/** Whether an entity can take all of this upon itself, once it has given that away. */
+export const canCarry = (
+  entity: Entity,
+  gets: readonly ItemRecord[],
+  gives: readonly ItemRecord[],
+): boolean =>
+  weightOf(gets) <=
+  Math.max(0, entityMaxEncumbrance(entity) - carriedWeight(entity)) + weightOf(gives) + 1e-6;

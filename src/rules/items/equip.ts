@@ -30,12 +30,14 @@ export function slotsFor(item: ItemRecord): readonly EquipSlot[] {
   return weaponKind(item)?.hands === 'Either' ? [...slots, SLOT.LeftHand] : slots;
 }
 
-export type WearRefusal = 'notWorn' | 'broken' | 'forbidden';
+export type WearRefusal = 'notWorn' | 'broken' | 'forbidden' | 'tooSmall';
 
 /** Why an entity may not wear a thing; nothing when it may. */
 export function wearRefusal(entity: Entity, item: ItemRecord): WearRefusal | null {
   if (slotsFor(item).length === 0) return 'notWorn';
   if (isBroken(item)) return 'broken';
+  // A giant's fingers do not close around a knife.
+  if (entity.race === 'giant' && weaponKind(item)?.skill === 'ShortBlade') return 'tooSmall';
   const names = [
     // A mage who shuns iron plate still carries an iron knife.
     item.group === 'Armor' ? materialOf(item)?.name : undefined,

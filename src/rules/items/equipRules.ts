@@ -7,9 +7,6 @@ import { DYES } from './dyes';
 import type { ItemRecord } from './item';
 import { armourMaterial, weaponMaterial } from './materials';
 
-export { armorMaterialValue } from './materials';
-export { SHIELDS, weaponHands } from './weapons';
-
 const isColour = (value: number | undefined): value is number => Number.isFinite(value);
 
 /** The colour in which a thing is drawn. */

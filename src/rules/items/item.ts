@@ -85,8 +85,16 @@ export interface ItemRecord {
   poison?: number;
   affixes?: readonly { readonly id: string; readonly gem?: number }[];
   exalted?: boolean;
+  /** How often a line was changed, the line that was pressed in, and how often it was honed. */
+  reforged?: number;
+  imprint?: string;
+  honed?: number;
   legendary?: string;
   foodStage?: number;
+  /** Potion: percent by which it is stronger than its recipe. */
+  potent?: number;
+  /** Made by hand: by whom, and how well, as a place in the qualities of crafts. */
+  made?: { readonly by: string; readonly quality: number };
   /** Potion: the key of its recipe. Book: its number. Recipe, letter, map: what it tells of. */
   message?: string | number;
 }
@@ -122,6 +130,10 @@ export interface ItemTemplate {
   readonly worldTexRecord?: number | undefined;
   /** Set on kinds that mods add. */
   readonly custom?: boolean;
+  /** The game's own kind as which one of a mod is drawn. */
+  readonly like?: number;
+  /** Points of armour more or less than its metal gives. */
+  readonly armour?: number;
   /** A mod kind's own rule for how much enchantment its items carry. */
   readonly enchantmentPower?: (item: ItemRecord, rule: EnchantmentRule) => number;
 }

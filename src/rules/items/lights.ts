@@ -1,5 +1,6 @@
 /** Torches, candles and lanterns: what burns in the hand or at the belt, and for how long. */
 
+import { isAffected } from '../character/attributes';
 import type { Entity } from '../entity';
 import type { ItemRecord } from './item';
 import { takeFromList } from './stacks';
@@ -40,6 +41,12 @@ export function burningLight(entity: Entity): LightKind | null {
   const { light } = entity;
   return (light?.burning && lightKind(light.kind)) || null;
 }
+
+/** Metres that a spell of light shines, brighter than any flame. */
+const SPELL_REACH = 13;
+
+/** Metres that a spell lights around whoever carries it; 0 without one. */
+export const spellLight = (entity: Entity): number => (isAffected(entity, 'light') ? SPELL_REACH : 0);
 
 export type KindleRefusal = 'noFuel';
 

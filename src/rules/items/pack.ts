@@ -35,8 +35,3 @@ export function pickUp(
   }
   return addItemToList(entity.items, taken);
 }
-
-/** Takes everything from a list. */
-export function pickUpAll(entity: Entity, from: ItemRecord[]): void {
-  for (const item of [...from]) pickUp(entity, item, from);
-}

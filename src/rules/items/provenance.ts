@@ -14,6 +14,7 @@ const STANDARD: Readonly<Partial<Record<ItemGroup, readonly Enchantment[]>>> = {
 
 export function isProvenanceIntact(item: ItemRecord): boolean {
   const { provenance, legendary, customEnchantments, foodStage = 0, enchantments = [], rarity, group } = item;
+  if (item.reforged || item.imprint || item.honed) return false;
   if (!provenance || legendary || (customEnchantments?.length ?? 0) > 0 || foodStage > 0) return false;
   if (rarity !== 'rare') return enchantments.length === 0;
   const [only] = enchantments;

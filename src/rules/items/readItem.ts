@@ -1,5 +1,6 @@
 /** Things that come from outside: strangers' offers are checked field by field, one's own saves are mended. */
 
+import { isRecord } from '../../core/loose';
 import { affixRow } from '../loot/affixes';
 import { POWERS } from './artifacts';
 import { initItemCondition } from './condition';
@@ -8,10 +9,6 @@ import { isStackable } from './stacks';
 import { templateOf } from './templates';
 
 type Check = (value: unknown) => boolean;
-type Loose = { readonly [field in keyof ItemRecord]?: unknown };
-
-const isRecord = (value: unknown): value is Loose =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const within =
   (min: number, max: number): Check =>
@@ -54,6 +51,10 @@ const isOrigin: Check = (value) => {
   const origin = value as { from?: unknown; place?: unknown } | null;
   return isRecord(value) && textUpTo(80)(origin?.from) && textUpTo(120)(origin?.place);
 };
+const isMade: Check = (value) => {
+  const made = value as { by?: unknown; quality?: unknown } | null;
+  return isRecord(value) && textUpTo(80)(made?.by) && wholeWithin(0, 3)(made?.quality);
+};
 const RARITIES: readonly Rarity[] = ['magic', 'rare', 'legendary', 'aetheric', 'gilded'];
 
 /** Every field that may cross the door, with what it must be. What is not named here stays outside. */
@@ -80,18 +81,23 @@ const FIELDS: Readonly<Partial<Record<keyof ItemRecord, Check>>> = {
   rarity: (value) => RARITIES.some((rarity) => rarity === value),
   affixes: listOf(MOST_LINES, isLine),
   exalted: flag,
+  reforged: wholeWithin(0, 10_000),
+  imprint: (value) => affixRow(String(value)) !== undefined,
+  honed: wholeWithin(0, 3),
   legendary: textUpTo(60),
   foodStage: wholeWithin(0, 10),
   message: (value) => textUpTo(200)(value) || wholeWithin(0, 1_000_000)(value),
   unidentified: flag,
   poison: wholeWithin(0, 20),
   provenance: isOrigin,
+  made: isMade,
+  potent: wholeWithin(0, 100),
 };
 
 /** A thing from a peer, a market or an imported file: a fresh record of known fields, or nothing. */
 export function readItemRecord(raw: unknown): ItemRecord | null {
   // Quest things and lent gear never leave their owner.
-  if (!isRecord(raw) || raw.questItem || raw.lent) return null;
+  if (!isRecord<ItemRecord>(raw) || raw.questItem || raw.lent) return null;
   const item: Record<string, unknown> = {};
   for (const [field, check] of Object.entries(FIELDS) as [keyof ItemRecord, Check][]) {
     const value = raw[field];
@@ -115,7 +121,7 @@ const structuredCopy = (value: unknown): unknown => JSON.parse(JSON.stringify(va
 export function loadItems(raw: unknown): ItemRecord[] {
   if (!Array.isArray(raw)) return [];
   return raw.flatMap((entry: unknown) => {
-    if (!isRecord(entry) || !Number.isSafeInteger(entry.templateIndex) || entry.lent) return [];
+    if (!isRecord<ItemRecord>(entry) || !Number.isSafeInteger(entry.templateIndex) || entry.lent) return [];
     const item = { ...entry } as unknown as ItemRecord;
     if (!Number.isFinite(item.value)) item.value = templateOf(item.templateIndex)?.value ?? 0;
     if (item.stackCount !== undefined && !(Number.isSafeInteger(item.stackCount) && item.stackCount > 0)) {

@@ -3,9 +3,10 @@
 import type { ItemRecord, ItemTemplate } from './item';
 import { ITEM_TEMPLATES } from './templates';
 
-/** A thing that is like all others of its kind: no metal, no magic, no story. */
+/** A thing that is like all others of its kind: no metal, no magic, no story. A deed names its house. */
 function isPlain(item: ItemRecord): boolean {
   return (
+    item.group !== 'Deeds' &&
     item.material === undefined &&
     item.rarity === undefined &&
     item.message === undefined &&

@@ -56,6 +56,10 @@ export function templateOf(index: number): ItemTemplate | undefined {
   return ITEM_TEMPLATES[index] ?? custom.get(index);
 }
 
+/** The record of the pictures that show a thing in the hand or on the body. */
+export const drawnAs = ({ templateIndex }: Pick<ItemRecord, 'templateIndex'>): number =>
+  custom.get(templateIndex)?.like ?? templateIndex;
+
 /** All kinds of a group, in the order of their places. */
 export function templatesOf(group: ItemGroup): readonly ItemTemplate[] {
   return byGroup.get(group) ?? [];
@@ -100,7 +104,12 @@ export function registerCustomTemplates(list?: readonly CustomTemplate[] | null)
       worldTexArchive: entry.worldTextureArchive,
       worldTexRecord: entry.worldTextureRecord,
     };
-    custom.set(entry.index, Object.freeze(template) as unknown as ItemTemplate);
+    const kind = Object.freeze(template) as unknown as ItemTemplate;
+    custom.set(entry.index, kind);
+    const group = byGroup.get(kind.group);
+    const known = group?.findIndex(({ index }) => index === kind.index) ?? -1;
+    if (known < 0) group?.push(kind);
+    else group![known] = kind;
   }
   return custom.size;
 }

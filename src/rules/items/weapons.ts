@@ -20,6 +20,11 @@ export type WeaponKind = Row<typeof columns>;
 
 export const WEAPONS: readonly WeaponKind[] = readTable('weapons', weaponsSource, columns);
 
+const ofMods = new Map<number, WeaponKind>();
+
+/** A mod's weapon; its template is registered as well. */
+export const registerWeapon = (kind: WeaponKind): unknown => ofMods.set(kind.index, kind);
+
 /** Bare hands, claws and teeth: what an entity without a weapon strikes with. */
 export const BARE_HANDS: WeaponKind = {
   index: -1,
@@ -35,7 +40,7 @@ export const BARE_HANDS: WeaponKind = {
 export function weaponKind(item: ItemRecord | null | undefined): WeaponKind | undefined {
   if (!item) return undefined;
   const index = usedAs(item);
-  return WEAPONS.find((weapon) => weapon.index === index);
+  return WEAPONS.find((weapon) => weapon.index === index) ?? ofMods.get(index);
 }
 
 /** Hands by template: "Both" is two-handed, everything else is not. */

@@ -8,6 +8,7 @@ import { attributeOf, skillOf } from '../character/attributes';
 import type { Entity } from '../entity';
 import { loadStandingTimers } from '../guilds/guilds';
 import type { StandingTimers } from '../guilds/membership';
+import type { LegalStanding } from '../lifeRecords';
 import { pay } from '../shops/services';
 
 export const CRIMES = readTable('crimes', crimesSource, {
@@ -18,14 +19,6 @@ export const CRIMES = readTable('crimes', crimesSource, {
   repute: whole,
 });
 const crimeRow = (key: string) => CRIMES.find(({ crime }) => crime === key);
-
-/** What a region remembers of a character. */
-export interface LegalStanding {
-  /** From -100, an outlaw, to 100, a pillar of the land. */
-  reputation: number;
-  /** Crimes that no court has heard of yet. */
-  charges: string[];
-}
 
 const MOST = 100;
 /** Nobody is let off for less than this, and nobody stays below it. */

@@ -3,7 +3,9 @@
 import affixesSource from '../../../data/tables/affixes.csv?raw';
 import { oneOf, type Row, readTable, text, whole } from '../../core/table';
 import { POWERS, powerType } from '../items/artifacts';
-import type { Enchantment, ItemRecord, Rarity } from '../items/item';
+import type { Enchantment, ItemRecord } from '../items/item';
+import { switches } from '../switches';
+import { gemPower } from './gems';
 
 const columns = {
   id: text,
@@ -19,13 +21,10 @@ export type AffixRow = Row<typeof columns>;
 export const AFFIXES: readonly AffixRow[] = readTable('affixes', affixesSource, columns);
 const byId = new Map(AFFIXES.map((row) => [row.id, row]));
 
-const TECHNIQUE = 'technique';
+export const TECHNIQUE = 'technique';
 
 export const LOOT_RARITIES = Object.freeze(['magic', 'rare', 'legendary'] as const);
 export type LootRarity = (typeof LOOT_RARITIES)[number];
-
-export const isLootRarity = (rarity: Rarity | undefined): rarity is LootRarity =>
-  LOOT_RARITIES.some((known) => known === rarity);
 
 export const affixRow = (id: string): AffixRow | undefined => byId.get(id);
 
@@ -51,11 +50,19 @@ export function affixTierValue(item: ItemRecord, index: number): number | null {
   return threshold !== null && index >= threshold ? row.legendary : null;
 }
 
+/** What a line of an item does: its gem's work if it holds one. Null for a line that sleeps. */
+export function linePower(item: ItemRecord, index: number): Enchantment | null {
+  const line = item.affixes?.[index];
+  const rarity = LOOT_RARITIES.find((one) => one === item.rarity);
+  const row = line && byId.get(line.id);
+  if (!row || !rarity) return null;
+  if (typeof line.gem === 'number') return gemPower(line.gem, rarity);
+  const value = affixTierValue(item, index) ?? (rarity === 'legendary' ? row.rare : 0);
+  return value > 0 ? { type: powerType(row.power), param: value } : null;
+}
+
 /** The lines of an item as the powers that they are. */
 export function affixPowers(item: ItemRecord): Enchantment[] {
-  return (item.affixes ?? []).flatMap((line, index) => {
-    const row = byId.get(line.id);
-    const value = affixTierValue(item, index) ?? (row && item.rarity === 'legendary' ? row.rare : 0);
-    return row && value > 0 ? [{ type: powerType(row.power), param: value }] : [];
-  });
+  if (!switches.lootRarity) return [];
+  return (item.affixes ?? []).flatMap((_, index) => linePower(item, index) ?? []);
 }

@@ -6,14 +6,19 @@ import { drawMaterial } from '../items/drawMaterial';
 import type { ItemGroup, ItemRecord, ItemTemplate } from '../items/item';
 import { makeArmour, makeArrows, makeClothing, makeItem, makeWeapon } from '../items/makeItem';
 import { templatesOf } from '../items/templates';
-import { WEAPONS } from '../items/weapons';
+import { weaponKind } from '../items/weapons';
 import { makeMagicItem } from '../magic/magicItems';
-import { makePotion, POTIONS } from '../magic/potions';
+import { makePotion, potionsAt } from '../magic/potions';
+import type { SetPiece } from './rarity';
 
 export interface Find {
   /** Level of the danger that guards it. */
   readonly level: number;
   readonly luck?: number;
+  /** How much worse than others the place is in which it lies: see encounters.csv. */
+  readonly danger?: number;
+  /** A piece of a set that the finder has seen in the smoke. */
+  readonly seen?: SetPiece | undefined;
 }
 
 /** Rarer kinds lie deeper: each level opens one more step of rarity, from this one on. */
@@ -30,9 +35,7 @@ const ARROW_CHANCE = 0.12;
 
 export function drawWeapon({ level, luck }: Find, random: RandomSource): ItemRecord {
   if (random() < ARROW_CHANCE) return makeArrows(rollBetween(random, 5, 25));
-  const kinds = templatesOf('Weapons').filter((kind) =>
-    WEAPONS.some((weapon) => weapon.index === kind.index),
-  );
+  const kinds = templatesOf('Weapons').filter(({ index }) => weaponKind(makeItem(index)));
   const kind = drawKind(kinds, level, random);
   return makeWeapon(kind.index, drawMaterial('weapon', level, random, luck));
 }
@@ -48,12 +51,7 @@ export function drawClothing(random: RandomSource): ItemRecord {
 }
 
 export function drawPotion({ level }: Find, random: RandomSource): ItemRecord {
-  return makePotion(
-    pick(
-      random,
-      POTIONS.filter((potion) => potion.level <= level),
-    ).key,
-  );
+  return makePotion(pick(random, potionsAt(level)));
 }
 
 export function drawOf(groups: readonly ItemGroup[], { level }: Find, random: RandomSource): ItemRecord {

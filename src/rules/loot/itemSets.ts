@@ -6,24 +6,9 @@ import { t } from '../../text/textManager';
 import type { Entity } from '../entity';
 import { powerType } from '../items/artifacts';
 import { isBroken } from '../items/condition';
-import { BODY_SLOTS } from '../items/equipSlots';
 import type { Enchantment, ItemRecord } from '../items/item';
 import { wornItems } from '../items/worn';
-
-/** The kinds of piece, from head to feet, then what one holds. */
-export const PIECE_KINDS = Object.freeze([
-  'head',
-  'right arm',
-  'left arm',
-  'chest',
-  'hands',
-  'legs',
-  'feet',
-  'shield',
-  'weapon',
-] as const);
-/** The armour slots of the first seven kinds. */
-export const PIECE_SLOTS = Object.freeze([...BODY_SLOTS]);
+import { switches } from '../switches';
 
 const power: Cell<Enchantment> = (cell) => {
   const [key = '', strength = ''] = cell.split(':');
@@ -129,14 +114,8 @@ function tierEnd({ at, awake }: SetState['tiers'][number], count: number): strin
   return ` (${count < at ? t('gear.set.more', { n: at - count }) : t('gear.set.sleeps')})`;
 }
 
-let presentWearer: Entity | null = null;
-/** Whose sets are meant where nobody is named: the player. */
-export function setPresentWearer(wearer: Entity | null): void {
-  presentWearer = wearer;
-}
-
 /** The set of a thing, tier by tier, as the inventory describes it. */
-export function setBonusLines(item: ItemRecord, wearer: Entity | null = presentWearer): string[] {
+export function setBonusLines(item: ItemRecord, wearer: Entity | null): string[] {
   const state = setState(item, wearer);
   if (!state) return [];
   const { name, count, of, stageName, sleep, tiers } = state;
@@ -154,6 +133,7 @@ export function setBonusLines(item: ItemRecord, wearer: Entity | null = presentW
 
 /** Powers of all awake tiers that an entity wears. */
 export function setPowers(entity: Entity): readonly Enchantment[] {
+  if (!switches.lootRarity) return [];
   return ITEM_SETS.flatMap((set) => {
     const worn = wornPieces(entity, set);
     if (worn.length === 0 || worn.some(isBroken)) return [];

@@ -22,6 +22,13 @@ const makeTreasure = (level: number, rolls: RandomSource): ItemRecord => {
 /** Worth picking up at all. */
 const isAcceptable = (item: ItemRecord, level: number) => item.value >= Math.min(20, level);
 
+/** Found things are not new: how worn they are depends on where they lay. */
+export function wearFound(item: ItemRecord, level: number): ItemRecord {
+  const full = Number(initItemCondition(item).maxCondition) || 0;
+  if (full > 0) item.currentCondition = Math.max(1, Math.round(full * lootProfileOf(level).condition));
+  return item;
+}
+
 export interface LootRollOptions {
   readonly rolls?: RandomSource;
   readonly rarityOn?: boolean;
@@ -29,15 +36,14 @@ export interface LootRollOptions {
 
 export function rollLootItem(level: number, options: LootRollOptions = {}): ItemRecord {
   const { rolls = Math.random, rarityOn = lootRarityOn() } = options;
-  const profile = lootProfileOf(level);
+  const { magicChance } = lootProfileOf(level);
   let item: ItemRecord | undefined;
   for (let tries = 0; tries < TRIES && !item; tries++) {
     const made = (rolls() < 0.5 ? makeArms : makeTreasure)(level, rolls);
     if (isAcceptable(made, level)) item = made;
   }
   item ??= makeArms(1, () => 0.4);
-  const full = Number(initItemCondition(item).maxCondition) || 0;
-  if (full > 0) item.currentCondition = Math.max(1, Math.round(full * profile.condition));
-  if (rarityOn && profile.magicChance > 0 && rolls() < profile.magicChance) applyRarity(item, 'magic', rolls);
+  wearFound(item, level);
+  if (rarityOn && magicChance > 0 && rolls() < magicChance) applyRarity(item, 'magic', rolls);
   return item;
 }

@@ -6,14 +6,14 @@ import { type Cell, number, readTable, span, text } from '../../core/table';
 import { attributeOf } from '../character/attributes';
 import type { Entity } from '../entity';
 import { foeRow } from '../foes/foeTable';
-import { initItemCondition } from '../items/condition';
 import type { ItemRecord } from '../items/item';
 import { makeGold, makeItem } from '../items/makeItem';
 import { addItemToList } from '../items/stacks';
 import { templateNamed } from '../items/templates';
 import { drawFind, type Find, type FindKind } from './drawItems';
-import { lootProfileOf } from './lootProfile';
-import { applyRarity, lootRarityOn, makeLegendary, rollRarity } from './rarity';
+import { rollLootItem, wearFound } from './lootRoll';
+import { applyRarity, exalt, lootRarityOn, makeLegendary, makeMarvel, rollRarity } from './rarity';
+import { seenPiece } from './reforge';
 
 interface OwnThing {
   readonly index: number;
@@ -58,6 +58,11 @@ const KINDS: readonly FindKind[] = [
 ];
 
 const AVERAGE_LUCK = 50;
+/** Percent that each step of a place's danger adds to the chance of one thing more. */
+const MORE_BY_DANGER = 12;
+/** Shares of the legends that are of no set, and of rare finds that are aetheric or gilded. */
+const ALONE = 0.25;
+const MARVELLOUS = 0.12;
 /** Kinds of finds that may be more than they seem. */
 const MAY_BE_RARE: readonly FindKind[] = ['weapon', 'armour', 'treasure'];
 
@@ -65,8 +70,13 @@ const MAY_BE_RARE: readonly FindKind[] = ['weapon', 'armour', 'treasure'];
 function drawOne(kind: FindKind, find: Find, random: RandomSource): ItemRecord {
   const item = wearFound(drawFind(kind, find, random), find.level);
   if (!lootRarityOn() || !MAY_BE_RARE.includes(kind)) return item;
-  const rarity = rollRarity(find.level, 0, find.luck ?? AVERAGE_LUCK, random);
-  if (rarity === 'legendary') return makeLegendary(random);
+  const rarity = rollRarity(find.level, find.danger ?? 0, find.luck ?? AVERAGE_LUCK, random);
+  if (rarity === 'legendary') {
+    // Most legends are of a set; a few stand alone, and whoever has looked into the smoke finds what they saw.
+    return !find.seen && random() < ALONE ? exalt(item, random) : makeLegendary(random, find.seen);
+  }
+  if (rarity === 'rare' && random() < MARVELLOUS)
+    return makeMarvel(item, random() < 0.5 ? 'aetheric' : 'gilded');
   return rarity ? applyRarity(item, rarity, random) : item;
 }
 
@@ -74,13 +84,6 @@ function drawOne(kind: FindKind, find: Find, random: RandomSource): ItemRecord {
 function countFor(chance: number, random: RandomSource): number {
   const sure = Math.floor(chance / 100);
   return sure + (random() * 100 < chance - sure * 100 ? 1 : 0);
-}
-
-/** Found things are not new: how worn they are depends on where they lay. */
-export function wearFound(item: ItemRecord, level: number): ItemRecord {
-  const full = Number(initItemCondition(item).maxCondition) || 0;
-  if (full > 0) item.currentCondition = Math.max(1, Math.round(full * lootProfileOf(level).condition));
-  return item;
 }
 
 /** Rolls everything that a row of the loot table gives at a level of danger, gold included as an item. */
@@ -95,6 +98,10 @@ export function rollLoot(key: string, find: Find, random: RandomSource = Math.ra
       addItemToList(items, drawOne(kind, find, random));
     }
   }
+  // A dangerous place hides one thing more, as good as its danger.
+  const { danger = 0, level } = find;
+  if (random() * 100 < danger * MORE_BY_DANGER)
+    addItemToList(items, rollLootItem(level + danger, { rolls: random }));
   for (const thing of row.things) {
     if (random() * 100 < thing.chance) addItemToList(items, makeItem(thing.index));
   }
@@ -102,8 +109,17 @@ export function rollLoot(key: string, find: Find, random: RandomSource = Math.ra
 }
 
 /** Everything that a slain foe leaves: what it wore and carried, and what its kind has on it. Rolled once, as it falls. */
-export function lootOfFoe(foe: Entity, finder: Entity, random: RandomSource = Math.random): ItemRecord[] {
-  const find: Find = { level: foe.level, luck: attributeOf(finder, 'luck') };
+export function lootOfFoe(
+  foe: Entity,
+  finder: Entity,
+  random: RandomSource = Math.random,
+  danger = 0,
+): ItemRecord[] {
+  const seen = seenPiece(finder, random);
+  const find: Find = { level: foe.level, luck: attributeOf(finder, 'luck'), danger, seen };
   const own = foe.items.map((item) => wearFound({ ...item, equipSlot: null }, foe.level));
-  return [...own, ...rollLoot(foeRow(foe.careerIndex).loot, find, random)];
+  const found = rollLoot(foeRow(foe.careerIndex).loot, find, random);
+  // What the smoke has shown has come true.
+  if (seen && found.some(({ legendary }) => legendary?.startsWith(`${seen.set}/`))) delete finder.forge?.kin;
+  return [...own, ...found];
 }

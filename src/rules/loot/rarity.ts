@@ -1,6 +1,7 @@
 /** Magic, rare and legendary things: how often they are found, and what makes them so. */
 
 import { pick, type RandomSource } from '../../core/random';
+import { t } from '../../text/textManager';
 import type { ItemRecord, Rarity } from '../items/item';
 import { makeByName } from '../items/makeItem';
 import { materialOf } from '../items/materials';
@@ -8,11 +9,19 @@ import { templateOf } from '../items/templates';
 import { switches } from '../switches';
 import { AFFIXES, type AffixRow, affixRow, type LootRarity } from './affixes';
 import { ITEM_SETS } from './itemSets';
+import type { Marvel } from './marvels';
+
+/** A piece of a set by its place among the set's pieces. */
+export interface SetPiece {
+  readonly set: string;
+  readonly place: number;
+}
 
 export const lootRarityOn = (): boolean => switches.lootRarity;
 
 /** Bonus lines of each rarity, and how much dearer it is. */
 const LINES: Readonly<Record<LootRarity, number>> = { magic: 1, rare: 2, legendary: 3 };
+const MARVEL_DEARER = 6;
 const DEARER: Readonly<Record<LootRarity, number>> = { magic: 2, rare: 4, legendary: 10 };
 
 type Bearer = AffixRow['on'];
@@ -42,11 +51,21 @@ export function namePrefix(item: ItemRecord): string {
   return material ? `${material.name} ` : '';
 }
 
+/** Its kind and its metal, whatever else it is called. */
+export const plainName = (item: ItemRecord): string =>
+  `${namePrefix(item)}${templateOf(item.templateIndex)?.name ?? item.name}`;
+
+/** The lines that a thing may have, as one of a rarity. */
+export function openLines(item: ItemRecord, rarity = item.rarity): readonly AffixRow[] {
+  const bearer = bearerOf(item);
+  if (!bearer || !rarity || rarity === 'aetheric' || rarity === 'gilded') return [];
+  return AFFIXES.filter((row) => (row.on === bearer || row.on === 'all') && row[rarity] > 0);
+}
+
 /** Makes a fresh thing magic, rare or legendary; one that cannot be stays what it is. */
 export function applyRarity(item: ItemRecord, rarity: LootRarity, random: RandomSource): ItemRecord {
-  const bearer = bearerOf(item);
-  if (!bearer) return item;
-  const open = AFFIXES.filter((row) => (row.on === bearer || row.on === 'all') && row[rarity] > 0);
+  const open = openLines(item, rarity);
+  if (open.length === 0) return item;
   const affixes: { id: string }[] = [];
   for (let left = LINES[rarity]; left > 0; left--) {
     const { id } = pick(
@@ -55,7 +74,7 @@ export function applyRarity(item: ItemRecord, rarity: LootRarity, random: Random
     );
     affixes.push({ id });
   }
-  const base = `${namePrefix(item)}${templateOf(item.templateIndex)?.name ?? item.name}`;
+  const base = plainName(item);
   Object.assign(item, {
     rarity,
     affixes,
@@ -67,10 +86,23 @@ export function applyRarity(item: ItemRecord, rarity: LootRarity, random: Random
   return item;
 }
 
-/** A piece of one of the sets. */
-export function makeLegendary(random: RandomSource): ItemRecord {
-  const set = pick(random, ITEM_SETS);
-  const place = Math.floor(random() * set.pieces.length);
+/** Makes a fresh thing aetheric or gilded; one that cannot be stays what it is. */
+export function makeMarvel(item: ItemRecord, rarity: Marvel): ItemRecord {
+  if (!bearerOf(item)) return item;
+  const name = t(`gear.rarity.${rarity}`, { name: plainName(item) });
+  return Object.assign(item, { rarity, name, value: item.value * MARVEL_DEARER, unidentified: true });
+}
+
+/** A legend of no set, awake in all its lines. */
+export function exalt(item: ItemRecord, random: RandomSource): ItemRecord {
+  if (applyRarity(item, 'legendary', random).rarity !== 'legendary') return item;
+  return Object.assign(item, { exalted: true, name: t('gear.rarity.exalted', { name: item.name }) });
+}
+
+/** A piece of one of the sets, or the one that somebody has seen in the smoke. */
+export function makeLegendary(random: RandomSource, seen?: SetPiece): ItemRecord {
+  const set = ITEM_SETS.find(({ key }) => key === seen?.set) ?? pick(random, ITEM_SETS);
+  const place = seen?.place ?? Math.floor(random() * set.pieces.length);
   const item = applyRarity(makeByName(set.pieces[place] ?? ''), 'legendary', random);
   item.legendary = `${set.key}/${place}`;
   item.name = `${templateOf(item.templateIndex)?.name} of ${set.name}`;

@@ -1,6 +1,8 @@
 /** Everything that holds an attribute down, as slots that a cure or a restoration reads and writes alike. */
 
-import type { Attribute, Entity } from '../entity';
+import { refreshMaxima } from '../character/vitals';
+import { ATTRIBUTES, type Attribute, type Entity } from '../entity';
+import { endEffects } from './activeEffects';
 
 export interface AttributeSlot {
   /** A signed modifier: below 0 it lowers the attribute. */
@@ -39,4 +41,25 @@ export function attributeModifierSlots(
       }),
     );
   return [...ill, ...drained];
+}
+
+/** What a cure can give back: hunger and drink take what only food and sleep return. */
+const curable = ({ activeEffects }: Entity): Pick<Entity, 'activeEffects'> => ({
+  activeEffects: activeEffects.filter(({ ended, source }) => !ended && !source.startsWith('needs:')),
+});
+
+const lowered = (entity: Entity): AttributeSlot[] =>
+  ATTRIBUTES.flatMap((attribute) => attributeModifierSlots(curable(entity), attribute)).filter(
+    (slot) => slot.read() < 0,
+  );
+
+export const hasLostAttributes = (entity: Entity): boolean => lowered(entity).length > 0;
+
+/** Gives back every point that magic, poison and illness have taken off the attributes; answers whether there were any. */
+export function restoreAttributes(entity: Entity): boolean {
+  const slots = lowered(entity);
+  for (const slot of slots) slot.write(0);
+  endEffects(entity, ({ kind, magnitude }) => kind === 'drainAttribute' && magnitude === 0);
+  refreshMaxima(entity);
+  return slots.length > 0;
 }

@@ -9,6 +9,8 @@ import { heal, hurt, isDead, restoreFatigue, restoreMagicka } from '../character
 import { ATTRIBUTES, type Attribute, type Entity, type SpellEffect, type SpellRecord } from '../entity';
 import { foeKind } from '../foes/foeTable';
 import { addEffect, endEffects, reveal, rouse } from './activeEffects';
+import { restoreAttributes } from './attributeSlots';
+import type { EffectKey } from './effectKeys';
 import {
   chanceAt,
   durationAt,
@@ -87,10 +89,11 @@ function give(entity: Entity, pool: string, points: number): void {
   else heal(entity, points);
 }
 
-function cure(target: Entity, ailment: string): number {
-  if (ailment === 'paralysis') return endEffects(target, (effect) => effect.kind === 'paralyze');
-  if (ailment === 'poison') return endEffects(target, (effect) => effect.source.startsWith('poison:'));
-  return endEffects(target, (effect) => effect.kind === 'disease');
+function cure(target: Entity, ailment: string): void {
+  if (ailment === 'weakness') restoreAttributes(target);
+  else if (ailment === 'paralysis') endEffects(target, ({ kind }) => kind === 'paralyze');
+  else if (ailment === 'poison') endEffects(target, ({ source }) => source.startsWith('poison:'));
+  else endEffects(target, ({ kind }) => kind === 'disease');
 }
 
 interface Reach {
@@ -136,7 +139,7 @@ function workAtOnce({ caster, target, row, subject, points }: Reach): boolean {
 function lay(reach: Reach): void {
   const { caster, target, effect, row, subject, points, minutes, source } = reach;
   const stat = ATTRIBUTES.find((attribute) => attribute === subject);
-  const laid = (bearer: Entity, kind: string, on: Attribute | undefined) =>
+  const laid = (bearer: Entity, kind: EffectKey, on: Attribute | undefined) =>
     addEffect(bearer, {
       kind,
       source,

@@ -61,9 +61,6 @@ export function contractDisease(entity: Entity, id: number, now: number, random:
   return true;
 }
 
-/** Whether an illness can be felt yet. */
-export const hasBrokenOut = (effect: ActiveEffect, now: number): boolean => now >= (effect.since ?? 0);
-
 /** Lets illnesses do their work between two moments: each day takes attributes, each hour strength and breath. */
 export function sickenOver(entity: Entity, from: number, to: number): void {
   for (const effect of entity.activeEffects) {

@@ -3,11 +3,12 @@
 import effectsSource from '../../../data/tables/effects.csv?raw';
 import { number, oneOf, type Row, readTable, text } from '../../core/table';
 import { ATTRIBUTES, SKILLS, type SpellEffect } from '../entity';
+import { EFFECT_KEYS, type EffectKey } from './effectKeys';
 
 const yes = (cell: string): boolean => cell === 'yes';
 
 const columns = {
-  key: text,
+  key: oneOf(EFFECT_KEYS),
   name: text,
   school: oneOf(SKILLS),
   on: oneOf(['attribute', 'pool', 'element', 'ailment', 'kind', '-']),
@@ -34,7 +35,7 @@ export const SUBJECTS = {
   attribute: ATTRIBUTES,
   pool: POOLS,
   element: ELEMENTS,
-  ailment: ['disease', 'poison', 'paralysis'],
+  ailment: ['disease', 'poison', 'paralysis', 'weakness'],
   kind: ['undead', 'daedra', 'animal', 'humanoid', 'other'],
   '-': [],
 } as const satisfies Record<EffectRow['on'], readonly string[]>;
@@ -45,7 +46,7 @@ export function subjectOf(effect: SpellEffect): string {
   return SUBJECTS[on][effect.subType ?? 0] ?? '';
 }
 
-export function effectType(key: string): number {
+export function effectType(key: EffectKey): number {
   const type = EFFECTS.findIndex((effect) => effect.key === key);
   if (type < 0) throw new Error(`there is no effect "${key}"`);
   return type;

@@ -8,6 +8,7 @@ import type { Enchantment, ItemRecord, ItemTemplate } from '../items/item';
 import { armourMaterial, weaponMaterial } from '../items/materials';
 import { countOf, takeFromList } from '../items/stacks';
 import { templateOf } from '../items/templates';
+import { consumeSoulVessel, type Soul, soulIn } from './soulVessels';
 import { spellOf } from './spells';
 
 type TemplateLookup = (index: number) => ItemTemplate | undefined;
@@ -53,6 +54,8 @@ export interface ItemMakerLabels {
 export class ItemMaker {
   item: ItemRecord | null = null;
   powers: Enchantment[] = [];
+  /** A caught soul that goes into the thing and makes it carry more. */
+  soul: Soul | null = null;
 
   constructor(
     readonly customer: Entity,
@@ -68,6 +71,17 @@ export class ItemMaker {
     return sum([...this.powers, ...(this.item?.enchantments ?? [])], powerPoints);
   }
 
+  /** Enchantment points that the thing can carry. */
+  get pointsOffered(): number {
+    return itemEnchantmentPower(this.item) + (this.soul?.points ?? 0);
+  }
+
+  /** The different souls that the customer has caught. */
+  get souls(): readonly Soul[] {
+    const caught = this.customer.items.flatMap((item) => soulIn(item) ?? []);
+    return caught.filter(({ kind }, place) => caught.findIndex((other) => other.kind === kind) === place);
+  }
+
   labels(): ItemMakerLabels {
     const availableGold = String(this.customer.gold);
     if (!this.item) return { itemName: '', availableGold, goldCost: '', enchantmentCost: '' };
@@ -75,16 +89,14 @@ export class ItemMaker {
       itemName: this.item.name,
       availableGold,
       goldCost: String(this.goldCost),
-      enchantmentCost: fillPlaces('{0}/{1}', this.pointsUsed, itemEnchantmentPower(this.item)),
+      enchantmentCost: fillPlaces('{0}/{1}', this.pointsUsed, this.pointsOffered),
     };
   }
 
   /** Why the thing cannot be made; null when it can. */
   refusal(): string | null {
     if (!this.item || this.powers.length === 0) return t('enchant.nothing');
-    if (this.pointsUsed > itemEnchantmentPower(this.item)) {
-      return t('enchant.tooMuch');
-    }
+    if (this.pointsUsed > this.pointsOffered) return t('enchant.tooMuch');
     return this.goldCost > this.customer.gold ? t('enchant.gold') : null;
   }
 
@@ -97,6 +109,7 @@ export class ItemMaker {
     const one = takeFromList(customer.items, item, Math.min(1, countOf(item)));
     if (!one) return null;
     customer.gold -= price;
+    if (this.soul) consumeSoulVessel(customer.items, this.soul.kind);
     const made: ItemRecord = {
       ...one,
       name: name?.trim() || one.name,
@@ -106,6 +119,7 @@ export class ItemMaker {
     customer.items.push(made);
     this.item = null;
     this.powers = [];
+    this.soul = null;
     return made;
   }
 }

@@ -4,10 +4,16 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { type RandomSource, rollBetween } from '../../core/random';
 import { t } from '../../text/textManager';
+import { isAffected } from '../character/attributes';
 import { heal, hurt, refreshMaxima } from '../character/vitals';
-import type { Attribute, Entity, RacialOverride, Skill, SpellRecord } from '../entity';
-import type { ItemRecord } from '../items/item';
-import { wornItems } from '../items/worn';
+import {
+  type Attribute,
+  type Entity,
+  RANGE,
+  type RacialOverride,
+  type Skill,
+  type SpellRecord,
+} from '../entity';
 import { endEffects } from './activeEffects';
 import { copySpell, spellOf } from './spells';
 
@@ -44,18 +50,6 @@ export const FRIGHTEN_MAX_CHANCE = 80;
 export const MOVE_SOUND_MIN_SECONDS = 4;
 export const MOVE_SOUND_MAX_SECONDS = 20;
 
-/** The artifact that lets the beast's bearer choose its hour. */
-export const HIRCINE_RING_SUBTYPE = 3;
-const HIRCINE_RING = 135;
-
-/** What a changed lycanthrope strikes with. */
-export const WERECLAWS_ITEM: ItemRecord = Object.freeze({
-  group: 'Weapons',
-  templateIndex: -1,
-  name: 'Claws',
-  value: 0,
-} as const);
-
 /** The curse, if it lives. */
 export function liveLycanthropy(character: Entity): RacialOverride | null {
   const override = character.racialOverride;
@@ -65,9 +59,8 @@ export function liveLycanthropy(character: Entity): RacialOverride | null {
 export const isTransformedLycanthrope = (character: Entity): boolean =>
   liveLycanthropy(character)?.transformed === true;
 
-export function isWearingHircineRing(character: Entity): boolean {
-  return wornItems(character).some(({ templateIndex }) => templateIndex === HIRCINE_RING);
-}
+/** The ring lets the beast's bearer choose its hour. */
+export const isWearingHircineRing = (character: Entity): boolean => isAffected(character, 'HuntersPeace');
 
 /** What the beast gives while it is out: claws, speed, strength. */
 export function lycanthropeAdvantages(character: Entity): void {
@@ -129,13 +122,11 @@ export function morphHeals(character: Entity): void {
   heal(character, character.maxHealth);
 }
 
+/** The beast is quiet again for a while. */
 export function updateSatiation(character: Entity, now: number): void {
   const curse = liveLycanthropy(character);
   if (curse) curse.fedAt = now;
 }
-
-/** The beast is quiet again for a while. */
-export const killedInnocent = updateSatiation;
 
 export const isHungry = (character: Entity, now: number): boolean => {
   const curse = liveLycanthropy(character);
@@ -181,10 +172,6 @@ export const racialSuppressInventory = isTransformedLycanthrope;
 export const racialSuppressTalk = isTransformedLycanthrope;
 export const racialSuppressPopulationSpawns = isTransformedLycanthrope;
 
-export function racialFpsWeapon(character: Entity): ItemRecord | null {
-  return isTransformedLycanthrope(character) ? WERECLAWS_ITEM : null;
-}
-
 const VOICES = 10_000;
 const voiceOf = (curse: RacialOverride, which: number) =>
   VOICES + (curse.kind === 'wereboar' ? FOE.Wereboar : FOE.Werewolf) * 10 + which;
@@ -224,7 +211,7 @@ export function grantLycanthropySpell(
     return false;
   }
   const name = (record.name ?? record.spellName ?? 'Lycanthropy').replace(/^!/, '');
-  const spell = { element: 4, rangeType: 1, icon: 0, effects: [], ...record, name };
+  const spell = { element: 4, rangeType: RANGE.self, icon: 0, effects: [], ...record, name };
   character.spells.push({
     ...copySpell(spell),
     tag: LYCANTHROPY_SPELL_TAG,

@@ -16,6 +16,7 @@ import { cureInfections } from './afflictions';
 import { attributeModifierSlots } from './attributeSlots';
 import { applySpell, charmPeople, payForSpell } from './cast';
 import { contractDisease, contractLineage, cureDiseases, sickenOver } from './diseases';
+import type { EffectKind } from './effectKeys';
 import { effectType } from './effects';
 import { ItemMaker, itemEnchantmentPower } from './enchanting';
 import { isDiseaseImmune, isParalysisImmune } from './immunities';
@@ -30,7 +31,7 @@ import {
 } from './potions';
 import { consumeSoulVessel } from './soulVessels';
 import { reducedSpellCost } from './spellCost';
-import { normalizeSpellRecord, readForeignSpell } from './spellRecord';
+import { normalizeSpellRecord } from './spellRecord';
 import { SPELLS, spellOf } from './spells';
 import { useItem } from './useItem';
 import { consumeRacialOverridePending } from './vampirism';
@@ -54,7 +55,7 @@ describe('a spell', () => {
   });
 
   it('is drunk, thrown back or shrugged off as a whole', () => {
-    const strike = (kind: string) => {
+    const strike = (kind: EffectKind) => {
       const ada = testCharacter({ level: 5 }, 'breton', 'Mage');
       const target = testCharacter({ magicka: 0 });
       addEffect(target, { kind, source: 'x', name: '', magnitude: 100, minutesLeft: 5 });
@@ -87,7 +88,7 @@ describe('a spell', () => {
       const before = ada.magicka;
       return [payForSpell(ada, spell('Fireball')), before - ada.magicka];
     };
-    const lay = (kind: string) => () =>
+    const lay = (kind: EffectKind) => () =>
       addEffect(ada, { kind, source: 'x', name: '', magnitude: 0, minutesLeft: 1 });
     expect(cost(lay('silence'))).toEqual(['silenced', 0]);
     expect(cost(lay('paralyze'))).toEqual(['held', 0]);
@@ -304,19 +305,9 @@ describe('a spell record', () => {
       effects: [heal],
     });
   });
-
-  it('of a stranger is refused for a figure that would poison the rules', () => {
-    const foreign = (effect: object) => readForeignSpell({ name: 'x', effects: [{ ...heal, ...effect }] });
-    expect(foreign({ magnitudeMin: 5, evil: 1 })?.effects).toEqual([{ ...heal, magnitudeMin: 5 }]);
-    expect([
-      foreign({ magnitudeMin: Number.NaN }),
-      foreign({ magnitudeMax: 1e9 }),
-      foreign({ chanceBase: '9' }),
-    ]).toEqual([null, null, null]);
-  });
 });
 
-const worn = (kind: string, magnitude: number) => ({
+const worn = (kind: EffectKind, magnitude: number) => ({
   kind,
   magnitude,
   source: 'worn:16',

@@ -1,6 +1,7 @@
 /** Enchanted things that one finds: a common thing, a power or a spell in it, and a name that promises it. */
 
 import { pick, type RandomSource, rollBetween } from '../../core/random';
+import { RANGE } from '../entity';
 import { POWERS, powerType } from '../items/artifacts';
 import { drawMaterial } from '../items/drawMaterial';
 import type { Enchantment, ItemRecord } from '../items/item';
@@ -23,7 +24,9 @@ function spellPower(level: number, key: 'CastWhenStrikes' | 'CastWhenUsed', rand
   const spells = SPELLS.filter(isForSale).filter(fits(level));
   const spell = pick(
     random,
-    spells.filter((candidate) => harms(candidate) === wanted && (wanted || candidate.rangeType === 1)),
+    spells.filter(
+      (candidate) => harms(candidate) === wanted && (wanted || candidate.rangeType === RANGE.self),
+    ),
   );
   return { power: { type: powerType(key), param: spell.id }, name: spell.name, worth: spell.price };
 }

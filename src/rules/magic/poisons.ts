@@ -25,14 +25,15 @@ export function inflictPoison(target: Entity, poison: number, random: RandomSour
   if (!spell || share === 0) return false;
   for (const effect of spell.effects) {
     const row = EFFECTS[effect.type];
+    if (!row) continue;
     const { min, max } = magnitudeAt(effect, 1);
-    const points = Math.max(1, Math.round((min + random() * (max - min)) * (row?.helps ? 1 : share)));
+    const points = Math.max(1, Math.round((min + random() * (max - min)) * (row.helps ? 1 : share)));
     const subject = subjectOf(effect);
     const stat = ATTRIBUTES.find((attribute) => attribute === subject);
-    if (row?.key === 'damage') restoreMagicka(target, -points);
+    if (row.key === 'damage') restoreMagicka(target, -points);
     else {
       addEffect(target, {
-        kind: row?.key ?? '',
+        kind: row.key,
         source: `poison:${poison}`,
         name: `${spell.name}: ${effectName(effect)}`,
         magnitude: points,

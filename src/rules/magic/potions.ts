@@ -3,12 +3,13 @@
 import potionsSource from '../../../data/tables/potions.csv?raw';
 import type { RandomSource } from '../../core/random';
 import { readTable, text, whole } from '../../core/table';
-import type { Entity, SpellEffect, SpellRecord } from '../entity';
+import { type Entity, RANGE, type SpellEffect, type SpellRecord } from '../entity';
 import type { ItemRecord } from '../items/item';
 import { makeItem } from '../items/makeItem';
 import { takeFromList } from '../items/stacks';
 import { templateNamed, templateOf } from '../items/templates';
 import { applySpell, type SpellOutcome } from './cast';
+import { normalizeSpellRecord } from './spellRecord';
 import { effectList, spellOf } from './spells';
 
 const rows = readTable('potions', potionsSource, {
@@ -44,25 +45,47 @@ export const POTIONS: readonly Potion[] = rows.map(({ ingredients, ...row }) => 
   recipe: { ingredients, key: recipeKey(ingredients) },
 }));
 
+const modPotions = new Map<string, ModPotion>();
+
 export const POTION_TEMPLATE = 83;
 const BOTTLES = 8;
+const PLAIN_PRICE = 50;
+
+/** Keys of the potions that a danger or a shop of a level may have, those of mods among them. */
+export const potionsAt = (level: number): readonly string[] => [
+  ...POTIONS.filter((potion) => potion.level <= level).map(({ key }) => key),
+  ...[...modPotions.values()].filter((potion) => (potion.level ?? 1) <= level).map(({ id }) => id),
+];
 
 export function makePotion(key: string): ItemRecord {
   const place = POTIONS.findIndex((potion) => potion.key === key);
-  const potion = POTIONS[place];
+  const ofMod = modPotions.get(key);
+  const potion = POTIONS[place] ?? (ofMod && { name: ofMod.displayName, price: ofMod.price ?? PLAIN_PRICE });
   if (!potion) throw new Error(`there is no potion "${key}"`);
   return {
     ...makeItem(POTION_TEMPLATE),
     name: potion.name,
     value: potion.price,
-    variant: place % BOTTLES,
+    variant: Math.max(0, place) % BOTTLES,
     message: key,
   };
 }
 
 /** A potion as the magic that it is. */
 function potionSpell(potion: Potion): SpellRecord {
-  return { name: potion.name, element: 4, rangeType: 1, icon: 0, effects: [...potion.effects] };
+  return { name: potion.name, element: 4, rangeType: RANGE.self, icon: 0, effects: [...potion.effects] };
+}
+
+/** A potent brew lasts longer and does more, by so many percent. */
+function stronger(spell: SpellRecord, percent: number): SpellRecord {
+  if (percent === 0) return spell;
+  const more = (effect: SpellEffect): SpellEffect => {
+    const raised = { ...effect };
+    for (const field of ['durationBase', 'magnitudeMin', 'magnitudeMax'] as const)
+      if (raised[field]) raised[field] = Math.round((raised[field] * (100 + percent)) / 100);
+    return raised;
+  };
+  return { ...spell, effects: spell.effects.map(more) };
 }
 
 const FIRST_DRUG_SPELL = 79;
@@ -70,8 +93,15 @@ const FIRST_DRUG_SPELL = 79;
 /** What drinking or swallowing a thing casts; nothing for what cannot be swallowed. */
 export function drinkable(item: ItemRecord): SpellRecord | undefined {
   if (item.group === 'Drugs') return spellOf(FIRST_DRUG_SPELL + (templateOf(item.templateIndex)?.place ?? 0));
+  if (item.templateIndex !== POTION_TEMPLATE) return undefined;
   const potion = POTIONS.find((candidate) => candidate.key === item.message);
-  return item.templateIndex === POTION_TEMPLATE && potion ? potionSpell(potion) : undefined;
+  return potion ? stronger(potionSpell(potion), item.potent ?? 0) : (ofMod(item.message) ?? undefined);
+}
+
+/** A mod's potion as the magic that it is; its effects pass the same reader as any foreign spell. */
+function ofMod(id: ItemRecord['message']): SpellRecord | null {
+  const spell = normalizeSpellRecord(modPotionBundle(String(id)));
+  return spell as SpellRecord | null;
 }
 
 /** Drinks one of a stack from the entity's pack; nothing happens with what is not there or no drink. */
@@ -115,6 +145,9 @@ export function matchIngredientRecipe(
 export interface ModPotion {
   readonly id: string;
   readonly displayName: string;
+  /** Level from which on it is found, and gold for it. */
+  readonly level?: number;
+  readonly price?: number;
   readonly effect: string;
   readonly secondary?: readonly string[];
   readonly settings?: Readonly<Record<string, number>>;
@@ -132,7 +165,6 @@ export interface PotionBundle {
   } & Readonly<Record<string, number | string>>)[];
 }
 
-const modPotions = new Map<string, ModPotion>();
 const DEFAULT_SETTINGS = { durationBase: 1, chanceBase: 100, magnitudeMin: 1, magnitudeMax: 1 };
 
 export function registerModPotion(potion: ModPotion): void {

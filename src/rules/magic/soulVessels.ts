@@ -2,12 +2,13 @@
 
 import type { Entity } from '../entity';
 import { foeRow } from '../foes/foeTable';
+import { artifactOf, powerType } from '../items/artifacts';
 import type { ItemRecord } from '../items/item';
 import { countOf } from '../items/stacks';
 
 const SOUL_TRAP = 274;
-const STAR = 141;
 const SOUL_KINDS = 43;
+const HOLDS_SOULS = powerType('HoldsSouls');
 
 export interface VesselTests {
   /** The star that is emptied and kept. */
@@ -16,9 +17,25 @@ export interface VesselTests {
 }
 
 const TESTS = {
-  isAzurasStar: (item: ItemRecord) => item.group === 'Artifacts' && item.templateIndex === STAR,
+  isAzurasStar: (item: ItemRecord) =>
+    artifactOf(item)?.powers.some(({ type }) => type === HOLDS_SOULS) === true,
   isSoulTrap: (item: ItemRecord) => item.group === 'MiscItems' && item.templateIndex === SOUL_TRAP,
 };
+
+export interface Soul {
+  /** The kind of foe that it was. */
+  readonly kind: number;
+  readonly name: string;
+  /** Enchantment points that it adds to a thing. */
+  readonly points: number;
+}
+
+/** The soul that a vessel holds. */
+export function soulIn({ trappedSoulType: kind }: ItemRecord): Soul | null {
+  if (typeof kind !== 'number') return null;
+  const { name, soul } = foeRow(kind);
+  return { kind, name, points: soul };
+}
 
 /** Spends a soul of a kind: one soul trap is used up, or else the star that holds it is emptied. */
 export function consumeSoulVessel(

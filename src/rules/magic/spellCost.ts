@@ -1,12 +1,12 @@
 /** What a spell costs its caster, and what a guild asks for it. */
 
 import { skillOf, totalOf } from '../character/attributes';
-import type { Entity, SpellEffect, SpellRecord } from '../entity';
+import { type Entity, RANGE, type SpellEffect, type SpellRecord } from '../entity';
 import { chanceAt, durationAt, EFFECTS, magnitudeAt } from './effects';
 import { spellPowersOf } from './spellPowers';
 
-/** Reaching farther costs more: by range type. */
-const RANGE_FACTOR: readonly number[] = [1, 1, 1, 1.5, 2];
+/** Reaching farther costs more. */
+const RANGE_FACTOR: Readonly<Record<number, number>> = { [RANGE.target]: 1.5, [RANGE.around]: 2 };
 /** What a spell costs a beginner, against its own figure; every point of skill takes one percent off. */
 const BEGINNER = 1.3;
 const MASTER = 0.3;

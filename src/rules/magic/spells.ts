@@ -1,8 +1,9 @@
 /** The spells that the game knows by number. */
 
 import spellsSource from '../../../data/tables/spells.csv?raw';
-import { type Cell, list, number, readTable, text, whole } from '../../core/table';
+import { type Cell, list, number, oneOf, readTable, text, whole } from '../../core/table';
 import type { SpellEffect, SpellRecord } from '../entity';
+import { EFFECT_KEYS } from './effectKeys';
 import { EFFECTS, effectType, SUBJECTS } from './effects';
 
 /** A figure and what it gains: 5-12+1-2/2 is 5 to 12, and 1 to 2 more for every two levels. */
@@ -16,7 +17,7 @@ function figure(source: string): { base: number[]; plus: number[]; per: number }
 const spellEffect: Cell<SpellEffect> = (cell) => {
   const [what = '', ...figures] = cell.split(':');
   const [key = '', subject] = what.split('.');
-  const effect: SpellEffect = { type: effectType(key) };
+  const effect: SpellEffect = { type: effectType(oneOf(EFFECT_KEYS)(key)) };
   if (subject !== undefined) {
     const subjects: readonly string[] = SUBJECTS[EFFECTS[effect.type]?.on ?? '-'];
     effect.subType = subjects.indexOf(subject);

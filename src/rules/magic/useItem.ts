@@ -28,6 +28,12 @@ function spellsIn(item: ItemRecord, when: number): KnownSpell[] {
 export const hasUse = (item: ItemRecord): boolean =>
   powersOf(item).some(({ type }) => type === WHEN_USED || type === TEACHES);
 
+/** How often a thing still lets its magic out before it breaks; null for one without any. */
+export function usesLeft(item: ItemRecord): number | null {
+  const wear = spellsIn(item, WHEN_USED).reduce((sum, spell) => sum + wearOf(spell), 0);
+  return wear > 0 ? Math.ceil((item.currentCondition ?? 0) / wear) : null;
+}
+
 export interface Used {
   /** Spells that the thing casts now, at no cost; the world finds whom they reach. */
   readonly spells: readonly SpellRecord[];

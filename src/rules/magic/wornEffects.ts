@@ -9,7 +9,9 @@ import type { Enchantment, ItemRecord } from '../items/item';
 import { wornItems } from '../items/worn';
 import { affixPowers } from '../loot/affixes';
 import { setPowers } from '../loot/itemSets';
+import { marvelPowers } from '../loot/marvels';
 import { addEffect, endEffects } from './activeEffects';
+import { WORN_KEYS } from './effectKeys';
 import { chanceAt, EFFECTS, effectName, magnitudeAt, subjectOf } from './effects';
 import { spellOf } from './spells';
 
@@ -23,7 +25,8 @@ export interface EnchantmentContext {
 /** Everything a thing can do: its enchantments and the lines of its rarity. Nothing while nobody has told what it is. */
 export function powersOf(item: ItemRecord): readonly Enchantment[] {
   if (item.unidentified) return [];
-  return [...(item.enchantments ?? []), ...(item.customEnchantments ?? []), ...affixPowers(item)];
+  const { enchantments = [], customEnchantments = [] } = item;
+  return [...enchantments, ...customEnchantments, ...affixPowers(item), ...marvelPowers(item)];
 }
 
 const pinnedTo = (item: ItemRecord) => `worn:${item.equipSlot ?? ''}`;
@@ -61,7 +64,7 @@ function layPower(entity: Entity, item: ItemRecord, { type, param }: Enchantment
     addPower(entity, { ...common, kind: 'fortify', stat });
   } else if (power.kind === 'skill') {
     addPower(entity, { ...common, kind: 'fortifySkill', target: oneOf(SKILLS)(power.key) });
-  } else addPower(entity, { ...common, kind: power.key });
+  } else addPower(entity, { ...common, kind: oneOf(WORN_KEYS)(power.key) });
 }
 
 /** Two lines of one thing that do the same add up. */

@@ -1,6 +1,6 @@
 /** What a username and a password are: the card checks it before anything is sent, and the service once more. */
 
-import { isObject, type Loose, plainText, wholeUpTo } from './read';
+import { isRecord, type Loose, plainText, wholeUpTo } from '../../core/loose';
 
 export const PASSWORD_LEAST = 8;
 export const PASSWORD_MOST = 200;
@@ -49,7 +49,7 @@ export interface AccountSession {
 }
 
 export function readSession(value: unknown): AccountSession | null {
-  if (!isObject(value)) return null;
+  if (!isRecord(value)) return null;
   const { token, relay, glyphs, aura, nameAsAt } = value;
   if (typeof token !== 'string' || token === '' || typeof relay !== 'string') return null;
   return {
@@ -77,7 +77,7 @@ export interface AccountRecord {
 export const DEEDS = ['silver', 'duels', 'duelsWon', 'gates', 'hours', 'raids', 'serpents'] as const;
 
 export function readAccountRecord(value: Loose): AccountRecord {
-  const deeds = isObject(value['deeds']) ? value['deeds'] : {};
+  const deeds = isRecord(value['deeds']) ? value['deeds'] : {};
   const count = (raw: unknown) => wholeUpTo(raw, Number.MAX_SAFE_INTEGER) ?? 0;
   return {
     name: plainText(value['name'], 40),
@@ -89,8 +89,8 @@ export function readAccountRecord(value: Loose): AccountRecord {
   };
 }
 
-/** A character of the realm, as the list shows it. */
-export interface RealmCharacter {
+/** A character of the shared world, as the list shows it. */
+export interface OnlineCharacter {
   readonly id: string;
   readonly name: string;
   readonly level: number;
@@ -101,8 +101,8 @@ export interface RealmCharacter {
   readonly brought: boolean;
 }
 
-export function readRealmCharacter(value: unknown): RealmCharacter | null {
-  if (!isObject(value) || typeof value['id'] !== 'string') return null;
+export function readOnlineCharacter(value: unknown): OnlineCharacter | null {
+  if (!isRecord(value) || typeof value['id'] !== 'string') return null;
   return {
     id: value['id'],
     name: plainText(value['name'], 60),

@@ -13,7 +13,8 @@ export interface BucketStep {
 
 export const FULL_BUCKET: Bucket = Object.freeze({ tokens: 0, at: null });
 
-const bucketOf =
+/** A rule of `capacity` at once and `perSecond` for long. */
+export const bucketOf =
   (capacity: number, perSecond: number) =>
   ({ tokens, at }: Bucket, now: number): BucketStep => {
     // A clock that was set back fills nothing.

@@ -1,10 +1,10 @@
 /** Duels between players: what each side tells of its strength, and when one may be fought. */
 
+import { isRecord, type Loose, plainText, wholeUpTo } from '../../core/loose';
 import { CLASSES } from '../character/classes';
 import { createCharacter } from '../character/createCharacter';
 import { RACES, raceOf } from '../character/races';
 import { ATTRIBUTES, type Attributes, type Entity, SKILLS, type Skill } from '../entity';
-import { isObject, type Loose, plainText, wholeUpTo } from './read';
 
 /** As far apart as two may stand who agree on a duel, and as far as it carries them. */
 export const DUEL_REACH = 10;
@@ -32,7 +32,7 @@ function figures<Name extends string>(
   most: number,
   usual: number,
 ): Record<Name, number> {
-  const given: Loose = isObject(raw) ? raw : {};
+  const given: Loose = isRecord(raw) ? raw : {};
   return Object.fromEntries(names.map((name) => [name, wholeUpTo(given[name], most) ?? usual])) as Record<
     Name,
     number
@@ -41,7 +41,7 @@ function figures<Name extends string>(
 
 /** The other side as somebody that the rules of combat can reckon with; usual figures stand in for those that no player has. */
 export function duellist(name: string, raw: unknown): Entity {
-  const sheet: Loose = isObject(raw) ? raw : {};
+  const sheet: Loose = isRecord(raw) ? raw : {};
   const attributes = figures(ATTRIBUTES, sheet['attributes'], BEST_ATTRIBUTE, 50);
   const entity = createCharacter(
     {

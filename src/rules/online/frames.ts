@@ -3,18 +3,18 @@
  * other players arrive with `from`, which the relay writes; a sender that a frame names itself is never believed.
  */
 
+import { isNumber, isRecord, type Loose, plainText, wholeUpTo } from '../../core/loose';
 import { type PeerLook, readPeerLook } from './looks';
-import { isNumber, isObject, type Loose, plainText, wholeUpTo } from './read';
 import type { ChatChannel, Roll } from './talk';
 
 /** Rises when client and relay would no longer understand each other. */
-export const PROTOCOL = 1;
+export const PROTOCOL = 2;
 
 /** Where a player is: metres east and north, in the open from the corner of the map, indoors from that of the rooms. */
 export interface Pose {
   readonly x: number;
   readonly z: number;
-  /** How one moves, a whole number: a place in MOVES, and CARRIES_LIGHT on top. */
+  /** How one moves, a whole number: a place in MOVES, and CARRIES_LIGHT and RIDES on top. */
   readonly mv: number;
   /** Height in metres: over the sea, or over the rooms' own level. */
   readonly y: number;
@@ -25,13 +25,13 @@ export interface Pose {
 }
 
 export const MOVES = ['stand', 'walk', 'strike', 'hurt', 'dead', 'sit'] as const;
-export const CARRIES_LIGHT = 16;
+export const [CARRIES_LIGHT, RIDES] = [16, 32] as const;
 export const moveOf = (mv: number): (typeof MOVES)[number] => MOVES[mv % CARRIES_LIGHT] ?? 'stand';
 
 const WIDEST = 1e6;
 
 export function readPose(value: unknown): Pose | null {
-  if (!isObject(value)) return null;
+  if (!isRecord(value)) return null;
   const { x, z, y, a, mv, ts } = value;
   if (![x, z, y, a].every((part) => isNumber(part) && Math.abs(part) <= WIDEST)) return null;
   const move = wholeUpTo(mv, 255);
@@ -40,12 +40,30 @@ export function readPose(value: unknown): Pose | null {
   return isNumber(ts) ? { ...pose, ts } : pose;
 }
 
+/** Poses travel in bundles, each as a row: who, the pose's fields in this order, and when it was so. */
+export const poseRow = (id: string, { x, y, z, a, mv, ts = 0 }: Pose): readonly (string | number)[] => [
+  id,
+  x,
+  y,
+  z,
+  a,
+  mv,
+  ts,
+];
+
+export function readPoseRow(row: unknown): { readonly id: string; readonly pose: Pose } | null {
+  if (!Array.isArray(row)) return null;
+  const [id, x, y, z, a, mv, ts] = row as readonly unknown[];
+  const pose = readPose({ x, y, z, a, mv, ts });
+  return isPeerId(id) && pose ? { id, pose } : null;
+}
+
 /** What a player may do in the room just now. */
 export const RIGHTS = ['guildOk', 'chanOk', 'emoteOk', 'rollOk', 'castOk'] as const;
 export type Rights = Record<(typeof RIGHTS)[number], boolean>;
 
 export const readRights = (value: unknown): Rights => {
-  const given = isObject(value) ? value : {};
+  const given = isRecord(value) ? value : {};
   return Object.fromEntries(RIGHTS.map((right) => [right, given[right] === true])) as Rights;
 };
 
@@ -62,7 +80,7 @@ export const isPeerId = (value: unknown): value is string =>
   typeof value === 'string' && /^[\w-]{1,40}$/.test(value);
 
 export function readPeer(value: unknown): PeerNews | null {
-  if (!isObject(value) || !isPeerId(value['id'])) return null;
+  if (!isRecord(value) || !isPeerId(value['id'])) return null;
   return {
     id: value['id'],
     name: plainText(value['name'], 40).trim(),
@@ -121,7 +139,7 @@ const LONGEST_ACT = 4000;
 
 /** An act names its kind with `k`; whoever answers for that kind reads the rest. */
 export function validateAct(data: unknown): data is Loose & { readonly k: string } {
-  if (!isObject(data) || typeof data['k'] !== 'string' || !/^[a-z][\w-]{0,23}$/i.test(data['k']))
+  if (!isRecord(data) || typeof data['k'] !== 'string' || !/^[a-z][\w-]{0,23}$/i.test(data['k']))
     return false;
   try {
     return JSON.stringify(data).length <= LONGEST_ACT;

@@ -1,8 +1,10 @@
 /** What others need to draw a player and what they wear. */
 
 import { PERSON_LOOKS, type PersonLook } from '../../core/codes/people';
+import { isNumber, isRecord, plainText, wholeUpTo } from '../../core/loose';
+import type { Entity } from '../entity';
 import { ITEM_GROUPS, type ItemGroup } from '../items/item';
-import { isNumber, isObject, plainText, wholeUpTo } from './read';
+import { packLayers, readLayers } from './wornLook';
 
 export interface Glow {
   readonly colour: readonly [number, number, number];
@@ -26,7 +28,7 @@ const isShare = (value: unknown): value is number => isNumber(value) && value >=
 
 /** A copy of a glow that this thing may have, or null. */
 export function readGlow(glow: unknown, group: ItemGroup): Glow | null {
-  if (!GLOWING.includes(group) || !isObject(glow)) return null;
+  if (!GLOWING.includes(group) || !isRecord(glow)) return null;
   const { colour, strength } = glow;
   if (!Array.isArray(colour) || colour.length !== 3 || !colour.every(isShare) || !isShare(strength))
     return null;
@@ -35,7 +37,7 @@ export function readGlow(glow: unknown, group: ItemGroup): Glow | null {
 }
 
 export function validateItemLook(value: unknown): ItemLook | null {
-  if (!isObject(value)) return null;
+  if (!isRecord(value)) return null;
   const templateIndex = wholeUpTo(value['templateIndex'], 65_535);
   const equipSlot = wholeUpTo(value['equipSlot'], SLOTS - 1);
   const group = ITEM_GROUPS.find((name) => name === value['group']);
@@ -57,10 +59,17 @@ export interface PeerLook {
   /** Names of people and class as the tables have them. */
   readonly race: string;
   readonly career: string;
+  readonly gender: Entity['gender'];
+  /** Place among the faces of their people and sex. */
+  readonly face: number;
+  /** What they wear and hold, as `packLayers` writes it. */
+  readonly worn: readonly number[];
+  /** Others in the region may see on their map where they are. */
+  readonly onMap: boolean;
 }
 
 export function readPeerLook(value: unknown): PeerLook | null {
-  if (!isObject(value)) return null;
+  if (!isRecord(value)) return null;
   const figure = PERSON_LOOKS.find((name) => name === value['figure']);
   if (!figure) return null;
   return {
@@ -68,5 +77,9 @@ export function readPeerLook(value: unknown): PeerLook | null {
     level: wholeUpTo(value['level'], 999) ?? 1,
     race: plainText(value['race'], 40),
     career: plainText(value['career'], 60),
+    gender: value['gender'] === 'female' ? 'female' : 'male',
+    face: wholeUpTo(value['face'], 99) ?? 0,
+    worn: packLayers(readLayers(value['worn'])),
+    onMap: value['onMap'] === true,
   };
 }

@@ -3,7 +3,7 @@
 import { ITEM_GROUPS, type ItemGroup, type ItemRecord } from '../items/item';
 import { templateNamed } from '../items/templates';
 
-export const MARKET_VIEWS = ['goods', 'crafted', 'materials', 'mine'] as const;
+export const MARKET_VIEWS = ['goods', 'crafted', 'materials', 'orders', 'auctions', 'mine'] as const;
 export type MarketView = (typeof MARKET_VIEWS)[number];
 
 const CRAFTED: readonly ItemGroup[] = [
@@ -26,7 +26,7 @@ const MATERIALS: readonly ItemGroup[] = [
   'Minerals',
 ];
 
-export function viewOf({ group }: Pick<ItemRecord, 'group'>): Exclude<MarketView, 'mine'> {
+export function viewOf({ group }: Pick<ItemRecord, 'group'>): 'goods' | 'crafted' | 'materials' {
   if (CRAFTED.includes(group)) return 'crafted';
   return MATERIALS.includes(group) ? 'materials' : 'goods';
 }

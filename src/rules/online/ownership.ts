@@ -25,6 +25,9 @@ export function parseCaravanKey(key: unknown): Caravan | null {
   return owner !== undefined && character !== undefined ? { owner, character } : null;
 }
 
+/** The boat of a character, whose account nobody else knows. */
+export const boatKey = (character: string, uid: number): string => `boat:${character}:${character}:${uid}`;
+
 export function parseOwnershipKey(key: unknown): Ownership | null {
   const caravan = parseCaravanKey(key);
   if (caravan) return { caravan };

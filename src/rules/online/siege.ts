@@ -1,6 +1,6 @@
 /** Where the banners, the throne and the two camps of a siege stand. */
 
-import { isNumber, isObject, wholeUpTo } from './read';
+import { isNumber, isRecord, wholeUpTo } from '../../core/loose';
 
 export type SiegePoint = readonly [x: number, z: number];
 
@@ -17,7 +17,7 @@ const ROYAL_BANNERS = 5;
 
 /** A siege says with `banners` how many there are, when it has not the usual three. */
 export function siegeBanners(siege: unknown): number {
-  return (isObject(siege) ? wholeUpTo(siege['banners'], MOST_BANNERS) : null) ?? USUAL_BANNERS;
+  return (isRecord(siege) ? wholeUpTo(siege['banners'], MOST_BANNERS) : null) ?? USUAL_BANNERS;
 }
 
 const isPoint = (value: unknown): value is SiegePoint =>

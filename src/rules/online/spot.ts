@@ -1,6 +1,6 @@
 /** One place in the world, as a player points it out to others. */
 
-import { isNumber, isObject } from './read';
+import { isNumber, isRecord } from '../../core/loose';
 
 export interface SpotRecord {
   /** What is pointed out. */
@@ -17,7 +17,7 @@ const HIGHEST = 100_000;
 const isTag = (value: unknown): value is string => typeof value === 'string' && /^[\w.:-]{1,60}$/.test(value);
 
 export function validateSpotRecord(value: unknown): SpotRecord | null {
-  if (!isObject(value)) return null;
+  if (!isRecord(value)) return null;
   const { s, c, p } = value;
   if (!isTag(s) || !isTag(p) || !Array.isArray(c) || c.length !== 3 || !c.every(isNumber)) return null;
   const [x, y, z] = c as [number, number, number];

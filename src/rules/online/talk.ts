@@ -1,6 +1,6 @@
 /** Lines and dice: what may be said, and where. */
 
-import { isObject, wholeUpTo } from './read';
+import { isRecord, plainText, wholeUpTo } from '../../core/loose';
 
 /** A line without a channel is heard by those around. */
 export const CHAT_CHANNELS = ['world', 'region', 'guild', 'party', 'lang', 'trade', 'lfg'] as const;
@@ -13,19 +13,12 @@ export const JOINED_CHANNELS = ['trade', 'lfg'] as const satisfies readonly Chat
 export type JoinedChannel = (typeof JOINED_CHANNELS)[number];
 
 export const LONGEST_LINE = 300;
-/** Signs that draw nothing, or turn the writing of whatever follows them. */
-const UNSEEN = /[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]+/gu;
 
 /** The line as it is sent: one line, single blanks, no hidden signs; empty when nothing is left. */
-export function normalizeChatText(text: unknown): string {
-  if (typeof text !== 'string') return '';
-  const line = text.replace(UNSEEN, ' ').replace(/\s+/g, ' ').trim();
-  // Cut between letters, never within one.
-  return line
-    .slice(0, LONGEST_LINE)
-    .replace(/[\ud800-\udbff]$/, '')
+export const normalizeChatText = (text: unknown): string =>
+  plainText(typeof text === 'string' ? text.replace(/\s+/g, ' ').trim() : '', LONGEST_LINE)
+    .replace(/\s+/g, ' ')
     .trim();
-}
 
 /** So many dice of so many faces, and what is added to their sum. */
 export interface Roll {
@@ -38,7 +31,7 @@ const DEFAULT_ROLL: Roll = { n: 1, m: 100, k: 0 };
 const [MOST_DICE, MOST_FACES, MOST_ADDED] = [20, 1000, 1000];
 
 export function validateRoll(roll: unknown): roll is Roll {
-  if (!isObject(roll)) return false;
+  if (!isRecord(roll)) return false;
   const { n, m, k } = roll;
   return (
     (wholeUpTo(n, MOST_DICE) ?? 0) >= 1 &&

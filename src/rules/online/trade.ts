@@ -1,11 +1,11 @@
 /** Goods that change hands between players. */
 
+import { isRecord, wholeUpTo } from '../../core/loose';
 import type { Entity } from '../entity';
 import { unequipItem } from '../items/equip';
 import type { ItemRecord } from '../items/item';
 import { readItemRecord } from '../items/readItem';
 import { addItemToList, countOf, sameKind, takeFromList } from '../items/stacks';
-import { isObject, wholeUpTo } from './read';
 
 export interface Goods {
   /** As `readItemRecord` gives them, so that both sides and the service write the same. */
@@ -26,7 +26,7 @@ const MOST_GOLD = 1_000_000_000;
 
 /** Goods as they come from the other side, or null when anything in them is wrong. */
 export function readGoods(value: unknown): Goods | null {
-  if (!isObject(value) || !Array.isArray(value['items']) || value['items'].length > MOST_GOODS) return null;
+  if (!isRecord(value) || !Array.isArray(value['items']) || value['items'].length > MOST_GOODS) return null;
   const items = value['items'].flatMap((item) => readItemRecord(item) ?? []);
   const gold = wholeUpTo(value['gold'], MOST_GOLD);
   return gold === null || items.length < value['items'].length ? null : { items, gold };
@@ -35,9 +35,9 @@ export function readGoods(value: unknown): Goods | null {
 export function readDeals(value: unknown): readonly Deal[] {
   if (!Array.isArray(value)) return [];
   return value.flatMap((deal: unknown) => {
-    const gives = isObject(deal) ? readGoods(deal['gives']) : null;
-    const gets = isObject(deal) ? readGoods(deal['gets']) : null;
-    return isObject(deal) && typeof deal['id'] === 'string' && gives && gets
+    const gives = isRecord(deal) ? readGoods(deal['gives']) : null;
+    const gets = isRecord(deal) ? readGoods(deal['gets']) : null;
+    return isRecord(deal) && typeof deal['id'] === 'string' && gives && gets
       ? [{ id: deal['id'], gives, gets }]
       : [];
   });

@@ -1,6 +1,7 @@
 /** Gold at a bank: one account for each region, and one more of each where one plays with others. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { formula } from '../combat/registry';
 import type { Entity } from '../entity';
 import type { ItemRecord } from '../items/item';
 import { makeByName } from '../items/makeItem';
@@ -89,10 +90,10 @@ export function payWithLetters(customer: Entity, gold: number): boolean {
 // --- Loans
 
 const LOAN_DAYS = 360;
-const LOAN_PER_LEVEL = 1000;
+const loanPerLevel = formula('loanPerLevel', (): number => 1000);
 
 export const mostLent = ({ level }: Entity, { defaulted, loan }: BankAccount): number =>
-  defaulted || loan > 0 ? 0 : level * LOAN_PER_LEVEL;
+  defaulted || loan > 0 ? 0 : level * loanPerLevel();
 
 export function borrow(customer: Entity, account: BankAccount, gold: number, now: number): boolean {
   if (!isAmount(gold) || gold > mostLent(customer, account)) return false;

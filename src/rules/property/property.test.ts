@@ -12,7 +12,7 @@ import {
   repay,
 } from './accounts';
 import { grantHouseDeed, type HomeRecord, houseWorth } from './homes';
-import { boardOrLeaveShip, NO_SHIP, purchaseShip, SHIPS, type ShipHoldings } from './ships';
+import { purchaseShip } from './ships';
 
 const YEAR = 360 * 1440;
 
@@ -50,8 +50,8 @@ describe('a bank', () => {
     expect([collectLoans([account], YEAR * 2), borrow(ada, account, 1, 0)]).toEqual([[], false]);
   });
 
-  it('sells a ship for all that one has, and for nothing less; and never a second one', () => {
-    const { price } = SHIPS[1]!;
+  it('sells a ship for all that one has, and for nothing less', () => {
+    const ship = { price: 25_000 };
     let carried = 100;
     const purse = {
       gold: () => carried,
@@ -61,21 +61,13 @@ describe('a bank', () => {
         return amount - paid;
       },
     };
-    const ship: ShipHoldings = { kind: NO_SHIP, mapPixel: null };
-    const accounts = [{ ...accountOf([], 1), accountGold: price - 101 }];
-    const buy = () => purchaseShip(accounts, 1, 1, ship, purse).result;
-    expect([purchaseShip(accounts, 1, NO_SHIP, ship, purse).kind, buy(), carried]).toEqual([
-      'none',
-      'NOT_ENOUGH_GOLD',
-      100,
-    ]);
+    const bought: unknown[] = [];
+    const holdings = { add: (one: unknown) => void bought.push(one) };
+    const accounts = [{ ...accountOf([], 1), accountGold: ship.price - 101 }];
+    const buy = (one: typeof ship | null) => purchaseShip(accounts, 1, one, holdings, purse).result;
+    expect([buy(null), buy(ship), carried, bought]).toEqual(['NONE', 'NOT_ENOUGH_GOLD', 100, []]);
     accounts[0]!.accountGold += 1;
-    expect([buy(), carried, accounts[0]!.accountGold, buy()]).toEqual([
-      'PURCHASED_SHIP',
-      0,
-      0,
-      'ALREADY_OWN_SHIP',
-    ]);
+    expect([buy(ship), carried, accounts[0]!.accountGold, bought]).toEqual(['PURCHASED_SHIP', 0, 0, [ship]]);
   });
 
   it('writes a deed that names the house, and takes no house back that came from elsewhere', () => {
@@ -94,20 +86,4 @@ describe('a bank', () => {
     expect(grantHouseDeed(homes, 3, { ...deed, buildingKey: 8 })).toBe(home);
     expect(homes).toHaveLength(1);
   });
-});
-
-it('a ship’s owner gets aboard from anywhere, and always ashore again', () => {
-  const harbour = { x: 5, y: 6 };
-  const ship: ShipHoldings = { kind: 1, mapPixel: harbour };
-  const position = { mapPixel: { x: 1, y: 2 } };
-  expect(boardOrLeaveShip(ship, { position, mapPixel: position.mapPixel })).toMatchObject({
-    go: harbour,
-    reposition: 'RandomStartMarker',
-    boardShipPosition: position,
-  });
-  const ashore = { go: position.mapPixel, restore: position, boardShipPosition: null };
-  const aboard = { boardShipPosition: position, mapPixel: harbour };
-  expect(boardOrLeaveShip(ship, aboard)).toMatchObject(ashore);
-  expect(boardOrLeaveShip({ kind: NO_SHIP, mapPixel: null }, aboard)).toMatchObject(ashore);
-  expect(boardOrLeaveShip({ kind: 1, mapPixel: null }, { position })).toBeNull();
 });

@@ -1,7 +1,9 @@
 /** Horse and wagon: where they were left, and what the horse does there. */
 
+import { recordOf } from '../../core/loose';
 import { facing } from '../../core/units';
 import type { Entity } from '../entity';
+import { countOf } from '../items/stacks';
 import { templateNamed } from '../items/templates';
 
 export type WagonMode = 'Deployed' | 'FollowingPlayer';
@@ -71,6 +73,26 @@ export function deploy(
   if (horseMode !== 'WithPlayer') record.HorseStabled = false;
 }
 
+/** Neither horse nor wagon has a place of its own: both are with their owner. */
+export function recall(record: HorseWagonRecord): void {
+  const { WagonStabled, HorseStabled } = record;
+  Object.assign(record, freshTransport(), { WagonStabled, HorseStabled });
+}
+
+/** Whoever stands in a stable waits there until it is fetched. */
+export function stable(record: HorseWagonRecord, stabled: boolean, withWagon: boolean): void {
+  Object.assign(record, freshTransport(), { HorseStabled: stabled, WagonStabled: stabled && withWagon });
+}
+
+/** Tells a horse, or a horse before its wagon, to come along or to wait. */
+export function command(record: HorseWagonRecord, follow: boolean): void {
+  if (record.HorseMode === 'HitchedToWagon') record.Mode = follow ? 'FollowingPlayer' : 'Deployed';
+  else record.HorseMode = follow ? 'FollowingPlayer' : 'LooseStationary';
+}
+
+export const follows = ({ HorseMode, Mode }: HorseWagonRecord): boolean =>
+  HorseMode === 'FollowingPlayer' || (HorseMode === 'HitchedToWagon' && Mode === 'FollowingPlayer');
+
 /** Leaves the horse standing by itself. */
 export function leaveHorse(record: HorseWagonRecord, worldX: number, worldZ: number, yaw: number): void {
   const [headingX, , headingZ] = facing(yaw);
@@ -85,10 +107,9 @@ export function leaveHorse(record: HorseWagonRecord, worldX: number, worldZ: num
 /** What a save has of it; what is damaged begins anew, with the horse beside its owner. */
 export function loadTransport(raw: unknown): HorseWagonRecord {
   const record = freshTransport();
-  if (typeof raw !== 'object' || raw === null) return record;
-  const saved = raw as Partial<Record<keyof HorseWagonRecord, unknown>>;
+  const saved = recordOf(raw);
   for (const [field, first] of Object.entries(record)) {
-    const value = saved[field as keyof HorseWagonRecord];
+    const value = saved[field];
     const isSound = typeof value === typeof first && (typeof value !== 'number' || Number.isFinite(value));
     if (isSound) Object.assign(record, { [field]: value });
   }
@@ -100,10 +121,9 @@ export function loadTransport(raw: unknown): HorseWagonRecord {
 }
 
 const HORSE = templateNamed('Horse').index;
-const CART = templateNamed('Cart').index;
-const has = ({ items }: Entity, index: number) => items.some(({ templateIndex }) => templateIndex === index);
-export const hasHorse = (entity: Entity): boolean => has(entity, HORSE);
-export const hasCart = (entity: Entity): boolean => has(entity, CART);
+export const horsesOf = ({ items }: Entity): number =>
+  items.reduce((sum, item) => sum + (item.templateIndex === HORSE ? countOf(item) : 0), 0);
+export const hasHorse = (entity: Entity): boolean => horsesOf(entity) > 0;
 
 export interface HorseView {
   /** Horse and wagon stay in the world where they are left. */

@@ -6,24 +6,17 @@ import type { ItemRecord } from '../items/item';
 import { registerItemUse } from '../items/itemUses';
 import { takeFromList } from '../items/stacks';
 import { templateNamed } from '../items/templates';
+import type { Upkeep } from '../lifeRecords';
 
 /** Off is the old game's; boons cost nothing to neglect; hard does. */
 export type UpkeepRule = 'off' | 'boons' | 'hard';
-
-export interface Upkeep {
-  /** Game minute of the horse's last oats. */
-  fedAt: number;
-  /** From 0, a stranger, to 100. */
-  bond: number;
-  /** From 0, new, to 100, a heap of planks. */
-  wear: number;
-}
 
 export const upkeepOf = (entity: Entity, now: number): Upkeep => {
   entity.upkeep ??= { fedAt: now, bond: 0, wear: 0 };
   return entity.upkeep;
 };
 
+/** Minutes without a meal. */
 const HUNGRY_AFTER = 36 * 60;
 const STARVING_AFTER = 96 * 60;
 const BOND_A_MEAL = 4;
@@ -31,16 +24,17 @@ const MEAL_EVERY = 6 * 60;
 
 export type HorseState = 'fed' | 'hungry' | 'starving';
 export function horseState({ fedAt }: Upkeep, now: number): HorseState {
-  const hours = now - fedAt;
-  if (hours < HUNGRY_AFTER) return 'fed';
-  return hours < STARVING_AFTER ? 'hungry' : 'starving';
+  const minutes = now - fedAt;
+  if (minutes < HUNGRY_AFTER) return 'fed';
+  return minutes < STARVING_AFTER ? 'hungry' : 'starving';
 }
 
-export type WagonState = 'sound' | 'worn' | 'rickety' | 'failing';
+export type WagonState = 'sound' | 'worn' | 'rickety' | 'failing' | 'broken';
 export function wagonState({ wear }: Upkeep): WagonState {
   if (wear < 20) return 'sound';
   if (wear < 55) return 'worn';
-  return wear < 85 ? 'rickety' : 'failing';
+  if (wear < 85) return 'rickety';
+  return wear < 100 ? 'failing' : 'broken';
 }
 
 /** How much a horse's care makes of its pace. It is never slower than a horse that nobody cares for, unless life is hard. */
@@ -57,7 +51,7 @@ export function wagonFactor(upkeep: Upkeep, rule: UpkeepRule): number {
   if (rule === 'off') return 1;
   if (state === 'sound') return 1.1;
   if (rule === 'boons') return 1;
-  return { worn: 1, rickety: 0.85, failing: 0.65 }[state];
+  return { worn: 1, rickety: 0.85, failing: 0.65, broken: 0 }[state];
 }
 
 /** Metres that wear out a new wagon. */

@@ -6,9 +6,9 @@ import { formula } from '../combat/registry';
 import type { Entity } from '../entity';
 import type { ItemRecord } from '../items/item';
 import { countOf } from '../items/stacks';
+import { soulIn } from '../magic/soulVessels';
 
 /** Shops are rated from 1, a stall, to 20, a purveyor to kings. */
-export const BEST_QUALITY = 20;
 const MERCHANT_SKILL_PER_QUALITY = 4;
 
 /** How the bargaining stands: 0 the merchant wins all of it, 1 the customer. */
@@ -25,10 +25,17 @@ const SELLING_GAIN = 0.45;
 /** A broken thing is still worth this part of a new one. */
 const SCRAP = 0.3;
 
+/** Gold that a caught soul is worth, for each enchantment point in it. */
+const GOLD_PER_SOUL_POINT = 3;
+
+/** Part of its worth that a thing keeps in its state: 1 is as good as new. */
+const wornWorth = formula('wornWorth', (state: number) => SCRAP + (1 - SCRAP) * state);
+
 function worthNow(item: ItemRecord): number {
+  const soul = (soulIn(item)?.points ?? 0) * GOLD_PER_SOUL_POINT;
   const full = item.maxCondition ?? 0;
   const share = full > 0 ? (item.currentCondition ?? 0) / full : 1;
-  return item.value * (SCRAP + (1 - SCRAP) * share);
+  return soul + item.value * wornWorth(share);
 }
 
 /** Gold that a customer pays for one of a thing. */

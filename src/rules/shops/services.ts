@@ -5,11 +5,13 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { number, readTable, text } from '../../core/table';
 import { raiseSkill } from '../character/practise';
 import { heal } from '../character/vitals';
+import { formula } from '../combat/registry';
 import type { Entity, Skill } from '../entity';
 import { repairFully } from '../items/condition';
 import type { ItemRecord } from '../items/item';
 import { addEffect } from '../magic/activeEffects';
 import { cleanseBlood, hasBloodInfection } from '../magic/afflictions';
+import { hasLostAttributes, restoreAttributes } from '../magic/attributeSlots';
 import { cureDiseases, diseaseOf } from '../magic/diseases';
 import { copySpell, type KnownSpell } from '../magic/spells';
 import { changeCondition, reapplyHeldEnchantments } from '../magic/wornEffects';
@@ -30,7 +32,7 @@ export function servicePrice(service: string): number {
 }
 
 /** What haggling leaves of a price: between 0.8 and 1.2 of it. */
-const haggled = (customer: Entity, price: number, quality: number) =>
+export const haggled = (customer: Entity, price: number, quality: number) =>
   Math.max(1, Math.round(price * (1.2 - 0.4 * bargain(customer, quality))));
 
 /** Takes gold for something; answers false, and takes nothing, when there is not enough. */
@@ -76,8 +78,11 @@ const REST_BETWEEN_LESSONS = 0.5 * MINUTES_PER_DAY;
 /** Points of fatigue that a lesson takes. */
 const LESSON_FATIGUE = 30;
 
+/** The more one knows, the more a lesson costs. */
+const lessonRate = formula('lessonRate', (known: number) => Math.max(1, known / 10));
+
 export function trainingPrice(customer: Entity, skill: Skill): number {
-  return Math.round(servicePrice('train') * TRAINING_HOURS * Math.max(1, customer.skills[skill] / 10));
+  return Math.round(servicePrice('train') * TRAINING_HOURS * lessonRate(customer.skills[skill]));
 }
 
 export type TrainingRefusal = 'tooGood' | 'tooSoon' | 'tooTired' | 'tooPoor';
@@ -125,28 +130,46 @@ export function curingPrice(customer: Entity): number {
       const disease = effect.ended ? undefined : diseaseOf(effect);
       return disease ? sum + (disease.price || servicePrice('cure')) * customer.level : sum;
     },
-    hasBloodInfection(customer) ? servicePrice('cleanse') * customer.level : 0,
+    (hasBloodInfection(customer) ? servicePrice('cleanse') * customer.level : 0) +
+      (hasLostAttributes(customer) ? servicePrice('cure') : 0),
   );
 }
 
 export function buyCure(customer: Entity): boolean {
   if (curingPrice(customer) === 0 || !pay(customer, curingPrice(customer))) return false;
-  return cleanseBlood(customer) + cureDiseases(customer) > 0;
+  const cured = cleanseBlood(customer) + cureDiseases(customer);
+  return restoreAttributes(customer) || cured > 0;
 }
 
-const BLESSING_LUCK = 10;
+export const BLESSING_LUCK = 10;
+
+export const blessingPrice = ({ level }: Entity): number => servicePrice('bless') * level;
 
 /** A day under a god's eye: one effect like any other, only its source is a temple. */
 export function buyBlessing(customer: Entity, god: string): boolean {
-  if (!pay(customer, servicePrice('bless') * customer.level)) return false;
-  addEffect(customer, {
+  if (!pay(customer, blessingPrice(customer))) return false;
+  bless(customer, god, BLESSING_LUCK, MINUTES_PER_DAY);
+  return true;
+}
+
+function bless(entity: Entity, god: string, luck: number, minutes: number): void {
+  addEffect(entity, {
     kind: 'fortify',
     source: 'blessing',
     name: `Blessing of ${god}`,
-    magnitude: BLESSING_LUCK,
-    minutesLeft: MINUTES_PER_DAY,
+    magnitude: luck,
+    minutesLeft: minutes,
     stat: 'luck',
   });
+}
+
+const PRAYER_LUCK = 4;
+const PRAYER_MINUTES = 8 * 60;
+
+/** A word at the roadside costs nothing and does a little; false for whoever is under a god's eye already. */
+export function prayAtShrine(entity: Entity, god: string): boolean {
+  if (entity.activeEffects.some(({ source, ended }) => source === 'blessing' && !ended)) return false;
+  bless(entity, god, PRAYER_LUCK, PRAYER_MINUTES);
   return true;
 }
 

@@ -82,6 +82,8 @@ const ARROWS_ON_SALE = 40;
 const WEAPON_SHOPS = [9, 13];
 /** Stalled behind the house. */
 const TRANSPORT = ['Horse', 'Cart'];
+/** Whoever wants to work in the land finds the tools for it on any day. */
+const TOOLS = ['Wood-Axe', 'Pick-Axe', 'Sickle', 'Skinning Knife', 'Fishing-Net', 'Tinderbox'];
 
 /** Fills a shop's shelves. Seed the source with the shop and the day, and the shelves keep till tomorrow. */
 export function stockShop(building: number, quality: number, random: RandomSource): ItemRecord[] {
@@ -96,7 +98,7 @@ export function stockShop(building: number, quality: number, random: RandomSourc
   // An archer can always buy arrows, and everybody a bandage.
   if (WEAPON_SHOPS.includes(building)) addItemToList(items, makeArrows(ARROWS_ON_SALE));
   if (building === BUILDING.GeneralStore)
-    for (const beast of TRANSPORT) addItemToList(items, makeByName(beast));
+    for (const name of [...TRANSPORT, ...TOOLS]) addItemToList(items, makeByName(name));
   for (const item of items) delete item.unidentified;
   return items;
 }

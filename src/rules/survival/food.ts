@@ -8,16 +8,19 @@ import { templateNamed } from '../items/templates';
 const columns = { name: text, fills: number, quenches: number, spirits: number, keeps: optional(whole) };
 export type Food = Row<typeof columns>;
 
+/** The rarity of things that nobody sells. */
+const OWN_WORK = 20;
+
 const FOODS = readTable('food', foodSource, columns);
 const byIndex = new Map(FOODS.map((food) => [templateNamed(food.name).index, food]));
 
-/** What a tavern's kitchen and cellar have. */
-export const FOOD: readonly string[] = FOODS.map(({ name }) => name);
+/** What a tavern's kitchen and cellar have: whatever is not only gathered or cooked by oneself. */
+export const FOOD: readonly string[] = FOODS.map(({ name }) => name).filter(
+  (name) => templateNamed(name).rarity < OWN_WORK,
+);
 
 export const foodOf = ({ templateIndex }: Pick<ItemRecord, 'templateIndex'>): Food | undefined =>
   byIndex.get(templateIndex);
-
-export const isFood = (item: ItemRecord): boolean => foodOf(item) !== undefined;
 
 /** Fresh, stale, spoilt. */
 export const SPOILT = 2;

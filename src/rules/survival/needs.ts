@@ -10,11 +10,12 @@ import type { RandomSource } from '../../core/random';
 import { type Cell, list, number, oneOf, optional, type Row, readTable } from '../../core/table';
 import { restoreFatigue, weaken } from '../character/vitals';
 import { ATTRIBUTES, type Attribute, type Entity } from '../entity';
+import type { SurvivalRecord } from '../lifeRecords';
 import { addEffect, endEffects } from '../magic/activeEffects';
 import { contractDisease, diseaseNamed } from '../magic/diseases';
 import { switches } from '../switches';
 import { spoil } from './food';
-import { ensureSurvival, type SurvivalRecord } from './survivalRecord';
+import { ensureSurvival } from './survivalRecord';
 import { type Airs, discomfort, feltTemperature } from './warmth';
 
 export const NEEDS = ['food', 'water', 'sleep', 'cold', 'heat'] as const;
@@ -83,9 +84,6 @@ export function stageOf(entity: Entity, need: Need, now: number): Stage {
   const row = ROWS.find((candidate) => candidate.need === need)!;
   return stageAt(row, wantOf(need, ensureSurvival(entity, now), now));
 }
-
-export const nameOfStage = (need: Need, stage: Stage): string =>
-  ROWS.find((candidate) => candidate.need === need)?.names[stage] ?? '';
 
 /** A need that has changed for the worse since it was last spoken of. */
 export interface Feeling {

@@ -22,9 +22,12 @@ export interface RestTerms {
 }
 
 /** Whether a rest gives back everything that it can, or half of it. */
-export function restsWell(place: RestPlace | null | undefined, terms: RestTerms | null | undefined): boolean {
-  return place?.bed === true || terms?.tent === true || (terms?.bedroll === true && terms.fire === true);
-}
+const restsWell = (place?: RestPlace | null, terms?: RestTerms | null): boolean =>
+  place?.bed === true || terms?.tent === true || (terms?.bedroll === true && terms.fire === true);
+
+const HALF_RATE = 0.5;
+export const restRate = (place?: RestPlace | null, terms?: RestTerms | null): number =>
+  restsWell(place, terms) ? 1 : HALF_RATE;
 
 /** Part of the whole that an hour gives back; a night of eight hours makes one new. */
 const PER_HOUR = 1 / 8;
@@ -62,3 +65,21 @@ export const isRested = (entity: Entity): boolean =>
   entity.health >= entity.maxHealth &&
   entity.fatigue >= entity.maxFatigue &&
   entity.magicka >= entity.maxMagicka;
+
+/** What an entity will be like after so many hours of rest, if nothing disturbs it. */
+export function restedFor(entity: Entity, hours: number, rate: number): Entity {
+  const later = structuredClone(entity);
+  for (let hour = 0; hour < hours; hour++) recoverHour(later, rate);
+  return later;
+}
+
+/** Nobody lies down for longer. */
+const LONGEST_REST = 96;
+
+/** Hours until a rest has made an entity well. */
+export function hoursUntilRested(entity: Entity, rate: number): number {
+  const later = structuredClone(entity);
+  let hours = 0;
+  for (; hours < LONGEST_REST && !isRested(later); hours++) recoverHour(later, rate);
+  return hours;
+}

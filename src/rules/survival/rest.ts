@@ -2,7 +2,7 @@
 
 import { t } from '../../text/textManager';
 import type { Entity } from '../entity';
-import { type RestPlace, type RestTerms, restsWell } from './recovery';
+import { type RestPlace, type RestTerms, restRate } from './recovery';
 
 export type RestVerdict =
   | { readonly kind: 'rest' }
@@ -37,7 +37,6 @@ export interface RestPreview {
   readonly magicka: Change | null;
 }
 
-const HALF_RATE = 0.5;
 const finite = (value: number | undefined) => (Number.isFinite(value) ? (value as number) : 0);
 
 /** What a rest will have restored, at the full rate or at half of it. */
@@ -45,19 +44,25 @@ export function restPreview(
   vitals: Partial<Vitals> | null | undefined,
   place?: RestPlace | null,
   terms?: RestTerms | null,
-  options: { readonly maxFatigueOf?: (vitals: Partial<Vitals>) => number } = {},
+  options: {
+    readonly maxFatigueOf?: (vitals: Partial<Vitals>) => number;
+    /** What is known of a rest of so many hours, in place of the estimate for a whole one. */
+    readonly after?: Partial<Vitals>;
+  } = {},
 ): RestPreview | null {
   if (!vitals) return null;
-  const rate = restsWell(place, terms) ? 1 : HALF_RATE;
-  const change = (value: number | undefined, most: number): Change => {
+  const rate = restRate(place, terms);
+  const change = (value: number | undefined, most: number, after?: number): Change => {
     const from = finite(value);
-    return { from, to: Math.round(Math.min(most, from + Math.max(0, most - from) * rate)) };
+    return { from, to: Math.round(Math.min(most, after ?? from + Math.max(0, most - from) * rate)) };
   };
   const maxFatigue = options.maxFatigueOf?.(vitals) ?? vitals.maxFatigue ?? 0;
   return {
-    health: change(vitals.health, vitals.maxHealth ?? 0),
-    fatigue: change(vitals.fatigue, maxFatigue),
-    magicka: Number.isFinite(vitals.maxMagicka) ? change(vitals.magicka, finite(vitals.maxMagicka)) : null,
+    health: change(vitals.health, vitals.maxHealth ?? 0, options.after?.health),
+    fatigue: change(vitals.fatigue, maxFatigue, options.after?.fatigue),
+    magicka: Number.isFinite(vitals.maxMagicka)
+      ? change(vitals.magicka, finite(vitals.maxMagicka), options.after?.magicka)
+      : null,
   };
 }
 
@@ -103,6 +108,8 @@ export class RestSession {
   mode: RestMode = 'rest';
   state: RestState = 'menu';
   session: { totalHours: number } | null = null;
+  /** One sits still with open eyes; the hours of it are no sleep. */
+  meditates = false;
   endLines: readonly string[] | null = null;
   _refusalLines: readonly string[] | null = null;
   _loiterOffer = false;
@@ -119,6 +126,7 @@ export class RestSession {
 
   /** Begins a meditation, or a rest at a camp. */
   startAct({ meditate = false, point = null, night = false }: ActRequest): void {
+    this.meditates = meditate;
     if (meditate) {
       this.mode = 'act';
       this.state = 'channel';
@@ -143,6 +151,11 @@ export class RestSession {
     this.state = 'refused';
   }
 
+  /** Hours slept so far. */
+  get sleptHours(): number {
+    return this.mode === 'loiter' ? 0 : (this.session?.totalHours ?? 0);
+  }
+
   /** Counts an hour that the world has let pass. */
   hourPassed(): void {
     if (this.session) this.session.totalHours += 1;
@@ -152,7 +165,7 @@ export class RestSession {
     const { deps } = this;
     deps.camp?.settle();
     if (report.rentExpired) deps.onRentExpired?.();
-    if (this.mode !== 'loiter' && (this.session?.totalHours ?? 0) >= NIGHT_HOURS) deps.onNightSlept?.();
+    if (this.sleptHours >= NIGHT_HOURS) deps.onNightSlept?.();
     this.endLines = this.linesFor(report);
     if (report.died || !this.endLines) this.close();
     else this.state = 'ended';

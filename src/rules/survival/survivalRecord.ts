@@ -1,22 +1,7 @@
 /** Hunger, thirst, sleep and weather: the record in which a character's needs are kept. */
 
 import type { Entity } from '../entity';
-
-export interface SurvivalRecord {
-  /** Game minute of the last meal. */
-  lastAte: number;
-  thirst: number;
-  wet: number;
-  sleepDebt: number;
-  /** Game minute of waking up. */
-  awakeSince: number;
-  exposure: number;
-  fed: number;
-  drunk: number;
-  rotMinutes: number;
-  rotDays: number;
-  notes: Record<string, unknown>;
-}
+import type { SurvivalRecord } from '../lifeRecords';
 
 type Numbers = Exclude<keyof SurvivalRecord, 'notes'>;
 

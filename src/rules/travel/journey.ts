@@ -15,7 +15,8 @@ const MINUTES = new Map(
 const ROAD = 0;
 const SHIP = 1;
 
-export interface TravelOptions {
+/** What one chooses for a long way. */
+export interface JourneyChoices {
   /** Rests every night and looks before it goes on; twice as long. */
   readonly speedCautious: boolean;
   readonly sleepModeInn: boolean;
@@ -42,12 +43,14 @@ const PASSAGE = 1;
 const WITHOUT_SHIP = 6;
 const CAUTION = 2;
 
+/** `landPace` is how much faster than on foot one goes over land. */
 export function planJourney(
   from: MapPixel,
   to: MapPixel,
   land: TravelLand,
-  { speedCautious, sleepModeInn, travelShip }: TravelOptions,
+  { speedCautious, sleepModeInn, travelShip }: JourneyChoices,
   ownsShip = false,
+  landPace = 1,
 ): JourneyPlan {
   const steps = Math.max(Math.abs(to.x - from.x), Math.abs(to.y - from.y));
   let minutes = 0;
@@ -59,7 +62,7 @@ export function planJourney(
     if (climate === CLIMATE.Sea) {
       bySea++;
       minutes += (MINUTES.get(SHIP) ?? 0) * (travelShip ? 1 : WITHOUT_SHIP);
-    } else minutes += MINUTES.get(land.hasRoad(x, y) ? ROAD : climate) ?? 0;
+    } else minutes += (MINUTES.get(land.hasRoad(x, y) ? ROAD : climate) ?? 0) / landPace;
   }
   minutes *= speedCautious ? CAUTION : 1;
   const days = Math.max(1, Math.ceil(minutes / MINUTES_PER_DAY));

@@ -1,6 +1,6 @@
 /** What the travel map hides, and how one likes to travel, as the player has set it. */
 
-import type { TravelOptions } from './journey';
+import type { JourneyChoices } from './journey';
 
 export const MAP_FILTERS = [
   'dungeons',
@@ -16,7 +16,7 @@ export type MapFilter = (typeof MAP_FILTERS)[number];
 
 export interface TravelMapState {
   filters: Record<MapFilter, boolean>;
-  options: TravelOptions;
+  options: JourneyChoices;
 }
 
 export const travelMap: TravelMapState = {

@@ -2,7 +2,7 @@
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
 import { RoadDirectionBits } from '../../core/codes/roads';
-import { type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { isOnMap, type MapPixel, WORLD_WIDTH } from '../../core/units';
 
 export interface WayLand {
   climateAt(x: number, y: number): Climate;
@@ -43,6 +43,21 @@ function wayBack(end: number, cameFrom: ReadonlyMap<number, number>): readonly M
   return way.reverse();
 }
 
+/** Map pixels within which one goes to a road, and not over the fields all the way. */
+const TO_ROAD = 3;
+
+function nearestRoad({ x, y }: MapPixel, land: WayLand): MapPixel | null {
+  for (let ring = 0; ring <= TO_ROAD; ring++) {
+    for (let dy = -ring; dy <= ring; dy++) {
+      for (let dx = -ring; dx <= ring; dx++) {
+        const isOnRing = Math.max(Math.abs(dx), Math.abs(dy)) === ring;
+        if (isOnRing && land.roadsAt(x + dx, y + dy) !== 0) return { x: x + dx, y: y + dy };
+      }
+    }
+  }
+  return null;
+}
+
 function straight(from: MapPixel, to: MapPixel): readonly MapPixel[] {
   const steps = Math.max(Math.abs(to.x - from.x), Math.abs(to.y - from.y));
   return Array.from({ length: steps + 1 }, (_, step) => ({
@@ -53,10 +68,16 @@ function straight(from: MapPixel, to: MapPixel): readonly MapPixel[] {
 
 /** The map pixels of the way, both ends included; null when the sea lies between. */
 export function roadWay(from: MapPixel, to: MapPixel, land: WayLand): readonly MapPixel[] | null {
-  if (to.x < 0 || to.y < 0 || to.x >= WORLD_WIDTH || to.y >= WORLD_HEIGHT) return null;
+  if (!isOnMap(to.x, to.y)) return null;
+  const isDry = (way: readonly MapPixel[]) => way.every(({ x, y }) => land.climateAt(x, y) !== CLIMATE.Sea);
   const direct = straight(from, to);
-  const road = byRoad(from, to, land);
-  const isDry = direct.every(({ x, y }) => land.climateAt(x, y) !== CLIMATE.Sea);
-  if (road && (!isDry || road.length < direct.length * WORTH_IT)) return road;
-  return isDry ? direct : null;
+  const [on, off] = [nearestRoad(from, land), nearestRoad(to, land)];
+  const road = on && off && byRoad(on, off, land);
+  if (road) {
+    const [there, onwards] = [straight(from, on).slice(0, -1), straight(off, to).slice(1)];
+    const way = [...there, ...road, ...onwards];
+    const isBest = !isDry(direct) || way.length < direct.length * WORTH_IT;
+    if (isBest && isDry(there) && isDry(onwards)) return way;
+  }
+  return isDry(direct) ? direct : null;
 }

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { CLIMATE } from '../../core/codes/places';
 import { planJourney, type TravelLand } from './journey';
+import { travelLoadingCaption } from './loadingCaption';
 import { applyTravelMapFilters, travelMap } from './mapFilters';
 
 const land = (sea: readonly number[], road: boolean): TravelLand => ({
@@ -37,4 +38,13 @@ it('hides nothing and travels well until the player says otherwise', () => {
   expect(travelMap.options).toEqual({ speedCautious: true, sleepModeInn: true, travelShip: true });
   expect(applyTravelMapFilters({ filterTowns: true, sleepInn: false, travelShip: 0 }).towns).toBe(true);
   expect(travelMap.options).toEqual({ speedCautious: true, sleepModeInn: false, travelShip: false });
+});
+
+it.each([
+  [undefined, 'Loading'],
+  [' loading data ', 'Reading the game data'],
+  ['streaming world 3 of 9', 'Raising the land'],
+  ['waking the dead', 'Waking the dead'],
+])('while the world comes to %s, the player reads "%s"', (stage, caption) => {
+  expect(travelLoadingCaption(stage)).toBe(caption);
 });

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { CLIMATE } from '../../core/codes/places';
 import { testCharacter } from '../testCharacter';
+import { aroundPlace } from './aroundPlace';
 import { roadWay } from './roadWay';
 import { avoidChance, TravelOptions } from './travelOptions';
 
@@ -48,6 +49,26 @@ describe('a way that one goes oneself', () => {
   });
 });
 
+describe('a walled town beside the way', () => {
+  const town = { west: 0, south: 0, east: 100, north: 100 };
+  it.each([
+    ['is passed by its nearer corner', [50, -20], [-20, 80], [[-12, -12]]],
+    [
+      'takes two to go round',
+      [50, -20],
+      [40, 200],
+      [
+        [-12, -12],
+        [-12, 112],
+      ],
+    ],
+    ['is not in the way', [50, -20], [300, -20], []],
+    ['holds whoever stands in it', [50, 50], [300, 50], []],
+  ] as const)('%s', (_, from, to, corners) => {
+    expect(aroundPlace(from, to, town)).toEqual(corners);
+  });
+});
+
 describe('the way', () => {
   const land = (roads: Readonly<Record<string, number>>, sea: readonly number[] = []) => ({
     climateAt: (x: number) => (sea.includes(x) ? CLIMATE.Sea : CLIMATE.Woodlands),
@@ -58,6 +79,8 @@ describe('the way', () => {
     // East, then south-east, then east again.
     const road = land({ '1,1': 32, '2,1': 64, '3,2': 32 });
     expect(spots(roadWay({ x: 1, y: 1 }, { x: 4, y: 2 }, road))).toBe('1,1 2,1 3,2 4,2');
+    // Whoever stands beside it goes to the road first.
+    expect(spots(roadWay({ x: 0, y: 0 }, { x: 4, y: 2 }, road))).toBe('0,0 1,1 2,1 3,2 4,2');
     expect(spots(roadWay({ x: 1, y: 1 }, { x: 3, y: 1 }, land({})))).toBe('1,1 2,1 3,1');
     expect(roadWay({ x: 1, y: 1 }, { x: 3, y: 1 }, land({}, [2]))).toBeNull();
   });

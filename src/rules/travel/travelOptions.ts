@@ -52,7 +52,7 @@ export class TravelOptions<Target extends JourneyTarget> {
 
   constructor(
     private readonly world: JourneyWorld<Target>,
-    readonly settings: { readonly maxAvoidChance: number },
+    public settings: { readonly maxAvoidChance: number },
   ) {}
 
   beginJourneyTo(target: Target, cautious = false, estimate?: number): void {

@@ -3,6 +3,7 @@
 import { Emitter } from '../../core/emitter';
 import type { Json } from '../../core/saveSection';
 import type { Vec3 } from '../../core/units';
+import type { DoorLock } from '../../rules/character/locks';
 
 export const ACTION_FLAG = {
   None: 0,
@@ -34,10 +35,8 @@ interface Entry {
   state: ActionState;
 }
 
-export interface DoorEntry extends Entry {
+export interface DoorEntry extends Entry, DoorLock {
   readonly kind: 'door';
-  /** 0 is unlocked. */
-  currentLockValue: number;
 }
 
 export interface RelayEntry extends Entry {
@@ -71,6 +70,7 @@ export type SavedAction = {
   readonly state: 'start' | 'end';
   readonly activationCount?: number;
   readonly currentLockValue?: number;
+  readonly failedSkill?: number;
 };
 
 export class ActionRegistry {
@@ -183,6 +183,8 @@ export class ActionRegistry {
       const lock = record['currentLockValue'];
       const count = record['activationCount'];
       if (entry.kind === 'door' && typeof lock === 'number' && lock >= 0) entry.currentLockValue = lock;
+      const failed = record['failedSkill'];
+      if (entry.kind === 'door' && typeof failed === 'number') entry.failedSkill = failed;
       if (entry.kind === 'relay' && typeof count === 'number' && count >= 0) entry.activationCount = count;
       this.restored.emit(entry);
     }
@@ -192,6 +194,11 @@ export class ActionRegistry {
 function saved(entry: ActionEntry): SavedAction {
   const state = entry.state === 'end' || entry.state === 'forwards' ? 'end' : 'start';
   return entry.kind === 'door'
-    ? { key: entry.key, state, currentLockValue: entry.currentLockValue }
+    ? {
+        key: entry.key,
+        state,
+        currentLockValue: entry.currentLockValue,
+        ...(entry.failedSkill === undefined ? {} : { failedSkill: entry.failedSkill }),
+      }
     : { key: entry.key, state, activationCount: entry.activationCount };
 }

@@ -3,8 +3,8 @@
 import type { SceneAction } from '../../assets/records';
 import { SOUND } from '../../core/codes/sounds';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import type { LockWork } from '../../rules/character/locks';
 import { t } from '../../text/textManager';
-import { hudText } from '../../ui/notify';
 import type { Stage } from '../stage';
 import { USE_REACH } from '../things';
 import {
@@ -108,8 +108,9 @@ export class PartActions {
         height: 2,
         solid: part.key,
         reach: USE_REACH,
-        name: () => t(entry.currentLockValue > 0 ? 'world.look.lockedDoor' : 'world.look.door'),
+        name: () => (entry.currentLockValue > 0 ? this.stage.services.lockName(entry) : t('world.look.door')),
         use: () => this.#useDoor(entry, part),
+        workLock: (work) => this.#workLock(entry, part, work),
       }),
     );
   }
@@ -122,18 +123,21 @@ export class PartActions {
   }
 
   #useDoor(entry: DoorEntry, part: MovingPart): void {
+    if (entry.currentLockValue > 0 && part.share === 0) this.#workLock(entry, part, { by: 'picks' });
+    else this.#swing(entry, part);
+  }
+
+  /** A door that is shut by magic closes first; one whose lock gives way swings open. */
+  #workLock(entry: DoorEntry, part: MovingPart, work: LockWork): void {
     const { services, registry } = this.stage;
-    if (entry.currentLockValue > 0 && part.share === 0) {
-      if (!services.tryLock(entry.currentLockValue, part.position)) {
-        services.playAt(SOUND.DoorLocked, part.position);
-        hudText(t('world.door.locked'));
-        return;
-      }
-      registry._changed(() => {
-        entry.currentLockValue = 0;
-      });
+    const locks = work.by === 'locking';
+    if (locks ? part.target > 0 : entry.currentLockValue === 0) {
+      if (locks) this.#swing(entry, part);
+      else return;
     }
-    this.#swing(entry, part);
+    const opens = registry._changed(() => services.tryLock(entry, work));
+    if (opens) this.#swing(entry, part);
+    else if (!locks) services.playAt(SOUND.DoorLocked, part.position);
   }
 
   #swing(entry: ActionEntry, part: MovingPart): void {
@@ -175,7 +179,8 @@ export class PartActions {
         body.place(this.toScene(action.by));
         break;
       case 'harm':
-        services.harmPlayer(action.value, 'trap');
+        // What hurts by itself burns; what something else sets off was built to shoot.
+        services.harmPlayer(action.value, action.trigger === 'step' ? 'fire' : 'darts');
         break;
       case 'text':
         services.showText(action.value);

@@ -9,6 +9,8 @@ import { AT_ORIGIN } from '../placing';
 export const ARENA_BLOCK = 'ARENAPIT.RDB';
 export const ARENA_KEY = -1;
 
+export const isArena = ({ savedAs }: InnerPlan): boolean => savedAs === ARENA_KEY;
+
 export function arenaPlan(location: LocationRecord, block: DungeonBlock): InnerPlan {
   return {
     mode: 'interior',

@@ -18,7 +18,7 @@ function leftOf(count: number, locationId = SOMEWHERE, first = 'CRSTART.RDB'): s
 }
 
 it('closes the first square of a great dungeon on all sides, and leaves all others as they are', () => {
-  const small = 'CRSTART.RDB@0,0 CRENDS3.RDB@-1,0 CRENDS0.RDB@0,1 CRENDS1.RDB@1,0';
+  const small = 'CRSTART.RDB@0,0 CRGREAT3.RDB@-1,0 CRENDS0.RDB@0,1 CRENDS1.RDB@1,0';
   expect(leftOf(6)).toBe(small);
   const whole = (text: string) => text.split(' ').length;
   expect([leftOf(5), leftOf(6, SCOURG_BARROW), leftOf(6, SOMEWHERE, 'XXSTART.RDB')].map(whole)).toEqual([

@@ -5,10 +5,10 @@ import { isStoryPlace } from '../../quests/individuals';
 
 /** Squares of a dungeon that is small enough as it is. */
 const MOST = 5;
-const FIRST = /START(\.\w+)$/;
-/** What closes the sides that do not lead out, each with its way back to the middle. */
+const FIRST = /(?:START|GATE)(\.\w+)$/;
+/** What closes the sides that do not lead out, among it the room that only its kind has. */
 const CLOSED = [
-  { x: -1, z: 0, end: 'ENDS3' },
+  { x: -1, z: 0, end: 'GREAT3' },
   { x: 0, z: 1, end: 'ENDS0' },
   { x: 1, z: 0, end: 'ENDS1' },
 ] as const;

@@ -1,8 +1,9 @@
 /** A place in the open: its houses, gates, lamps and ways in, put up block by block. */
 
-import type { Portal } from '../../assets/records';
+import type { LocationRecord, Portal } from '../../assets/records';
 import { type MapPixel, type MutableVec3, TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
 import { buildingKey } from '../../land/places/buildingKey';
+import type { LockWork } from '../../rules/character/locks';
 import { addFurniture } from '../furniture';
 import { AT_ORIGIN } from '../placing';
 import type { BuildingSite } from '../scene';
@@ -13,10 +14,15 @@ import type { PlannedBlock, TownPlan } from './townPlan';
 
 /** Who answers for what a place leads to. */
 export interface TownHost {
-  buildingName(site: BuildingSite): string;
+  /** What one reads on the door of a house. */
+  doorName(site: BuildingSite): string;
+  /** What one hears at the way down. */
+  dungeonName(location: LocationRecord): string;
   /** The texture archive of what grows on a map pixel in this season. */
   plantsAt(pixel: MapPixel): number;
   enterBuilding(site: BuildingSite, way: Found<Portal>): void;
+  /** A blow or a spell goes at a house's door. */
+  forceBuilding(site: BuildingSite, way: Found<Portal>, work: LockWork): void;
   enterDungeon(plan: TownPlan, way: Found<Portal>): void;
 }
 
@@ -33,6 +39,14 @@ function awayFrom({ x, z }: { readonly x: number; readonly z: number }, px: numb
   const dx = Math.max(x - px, px - x - TOWN_BLOCK_METRES, 0);
   const dz = Math.max(z - pz, pz - z - TOWN_BLOCK_METRES, 0);
   return Math.hypot(dx, dz);
+}
+
+/** Whether a block's walls are filed for whoever stands there; asked for every block in each frame. */
+function isNear(corner: Vec3, pos: Vec3): boolean {
+  const east = pos[0] - corner[0];
+  const north = pos[2] - corner[2];
+  const end = TOWN_BLOCK_METRES + FILED;
+  return east > -FILED && east < end && north > -FILED && north < end;
 }
 
 export class TownStage {
@@ -126,8 +140,9 @@ export class TownStage {
         height,
         solid: null,
         reach: USE_REACH,
-        name: () => (site && !leadsDown ? host.buildingName(site) : plan.location.name),
+        name: () => (site && !leadsDown ? host.doorName(site) : host.dungeonName(plan.location)),
         use: () => (site && !leadsDown ? host.enterBuilding(site, way) : host.enterDungeon(plan, way)),
+        ...(site && !leadsDown ? { workLock: (work: LockWork) => host.forceBuilding(site, way, work) } : {}),
       }),
     );
   }
@@ -175,10 +190,7 @@ export class TownStage {
   /** Walls are filed shortly before one can touch them, a block at a time. */
   #prepareNearest(): void {
     const { pos } = this.stage.body;
-    for (const group of this.groups) {
-      const [x, , z] = group.origin;
-      if (awayFrom({ x, z }, pos[0], pos[2]) < FILED && group.prepareToTouch()) return;
-    }
+    for (const group of this.groups) if (isNear(group.origin, pos) && group.prepareToTouch()) return;
   }
 
   draw(eye: Vec3): void {

@@ -6,12 +6,13 @@ import { GROUND } from '../../core/codes/ground';
 import { ANIMALS_ARCHIVE, DECOR_ARCHIVE, LIGHTS_ARCHIVE, LOOT_ARCHIVE } from '../../core/codes/textures';
 import type { PositionHolder } from '../../core/floatingOrigin';
 import { list, oneOf, readTable, text, whole } from '../../core/table';
-import type { MutableVec3, Vec3 } from '../../core/units';
+import { type MutableVec3, TILE_METRES, type Vec3 } from '../../core/units';
 import { wildernessLayout } from '../../land/wilderness/catalogue';
 import type { LayoutObject } from '../../land/wilderness/layout';
 import type { StandingSite } from '../../land/wilderness/press';
 import { isPressed, ROCK_SIZES, type RockEgg, rockEgg } from '../../land/wilderness/rocks';
 import type { FlatPlacement, Light, PlacedMesh, Standing } from '../../render/types';
+import { stationShown } from '../../rules/crafts/stations';
 import type { Stage } from '../stage';
 
 /** What each flat of the layouts is, by its name. */
@@ -60,6 +61,8 @@ export interface Country {
 export class WildStage implements PositionHolder {
   readonly origin: MutableVec3;
   readonly posts: WildPost[] = [];
+  /** Fires, in the frame of the site. */
+  readonly fires: Vec3[] = [];
   isWhole = false;
   readonly #standing: Standing[] = [];
   readonly #lights: Light[] = [];
@@ -174,6 +177,7 @@ export class WildStage implements PositionHolder {
     const archive = kind === 'plant' ? this.country.plants : ARCHIVES[kind];
     flats.push({ archive, record, position, scale, sways: kind === 'plant' });
     if (kind !== 'light') return;
+    if (stationShown(archive, record)) this.fires.push(position);
     const [x, y, z] = this.toScene(position);
     const { renderer } = this.stage.art;
     this.#lights.push(renderer.createLight([x, y + GLOW.height, z], GLOW.colour, GLOW.radius, true));
@@ -211,6 +215,18 @@ export class WildStage implements PositionHolder {
       posZ,
       1,
     );
+  }
+
+  /** Metres east and north that the layout takes. */
+  get size(): readonly [east: number, north: number] {
+    const { width, height } = wildernessLayout(this.site.layoutName);
+    return [width * TILE_METRES, height * TILE_METRES];
+  }
+
+  /** Of the ground that the layout takes. */
+  get middle(): Vec3 {
+    const [x, z] = [this.size[0] / 2, this.size[1] / 2];
+    return [x, this.groundAt(x, z), z];
   }
 
   toScene([x, y, z]: Vec3): MutableVec3 {

@@ -1,29 +1,28 @@
 /** The fights of one scene: who lives there, what flies, what lies about, and what follows from every blow. */
 
-import type {
-  Battlefield,
-  DealtBlow,
-  FightCollider,
-  Fighter,
-  Noticeable,
-  WayFinder,
-} from '../../combat/battlefield';
+import type { DealtBlow, FightCollider, Fighter, Noticeable, WayFinder } from '../../combat/battlefield';
 import { middleOf } from '../../combat/battlefield';
-import { EnemyAI, openDoorsStep } from '../../combat/foes/enemyAI';
+import { EnemyAI } from '../../combat/foes/enemyAI';
 import { ARROW_SPEED } from '../../combat/foes/enemyAttack';
 import { enemyBasics } from '../../combat/foes/enemyBasics';
+import { openDoorsStep } from '../../combat/foes/enemyDoors';
 import { settleBody } from '../../combat/foes/enemyMotor';
 import { isBackFacing } from '../../combat/foes/enemySenses';
 import { mayHarm, mobileTeamOf } from '../../combat/foes/enemyTargets';
 import { type MissileHit, Missiles } from '../../combat/missiles';
 import { hitSoundFor, parrySound, swingSoundFor } from '../../combat/weapon/weaponSounds';
 import { foeVoice, SOUND } from '../../core/codes/sounds';
-import { EFFECTS_ARCHIVE, foeArchive, LOOT_ARCHIVE, MISSILES_ARCHIVE } from '../../core/codes/textures';
+import {
+  EFFECTS_ARCHIVE,
+  FLYING_ARROW_ARCHIVE,
+  foeArchive,
+  LOOT_ARCHIVE,
+  MISSILES_ARCHIVE,
+} from '../../core/codes/textures';
 import type { PositionHolder } from '../../core/floatingOrigin';
 import type { RandomSource } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 import type { SolidWorld } from '../../physics/solidWorld';
-import type { FoeTelegraph } from '../../render/passes/foeTelegraph';
 import { specialisationKillRestore } from '../../rules/character/specialisations';
 import { hurt, isDead } from '../../rules/character/vitals';
 import type { Blow } from '../../rules/combat/blow';
@@ -41,23 +40,24 @@ import { catchSoul } from '../../rules/magic/soulVessels';
 import { t } from '../../text/textManager';
 import type { Stage } from '../stage';
 import { Bursts, EFFECT } from './bursts';
-import { Foe } from './foe';
+import type { FightGround } from './fightGround';
+import { Foe, type FoeEntry } from './foe';
+import { FoeSigns } from './foeSigns';
 import { type ItemPile, ItemPiles } from './itemPiles';
 import { Mercy, type MercyHost } from './mercy';
 import { MissilePictures } from './missilePictures';
-import { SpellWork } from './spellWork';
+import { rally } from './rally';
+import { type SpellHost, SpellWork } from './spellWork';
 import { Stains } from './stains';
 import { stuckMissilePile } from './stuckMissilePile';
 
 /** What fights ask of whoever runs the world. */
-export interface FightHost extends MercyHost {
+export interface FightHost extends MercyHost, SpellHost {
   readonly player: Noticeable;
   readonly enhanced: boolean;
   readonly infighting: boolean;
   /** Blood stays where it falls. */
   readonly stains: boolean;
-  /** Game minutes. */
-  minutes(): number;
   say(line: string): void;
   foeName(foe: Entity): string;
   openPile(pile: ItemPile): void;
@@ -66,18 +66,21 @@ export interface FightHost extends MercyHost {
   playerStruck(lost: number, attacker: Fighter | null): void;
   /** A foe has died by whoever it was. */
   foeDied(foe: Foe, killer: Fighter | null): void;
-  /** What of a spell only the world can do: to open, to recall. */
-  spellForWorld(spell: SpellRecord, caster: Fighter, target: Fighter | null): void;
 }
 
+/** Levels above the player from which a foe strikes as the best do. */
+const ELITE_ABOVE = 3;
+/** Part of the whole health that the last blow takes to be more than was needed. */
+const OVERKILL = 0.5;
 /** Foes farther off than this sleep unless they have noticed somebody. */
 const ASLEEP_BEYOND = 45;
+/** Nobody hunts farther than this: there may be no ground. */
+const HUNTS_WITHIN = 140;
 const DOOR_AHEAD = 1.4;
-/** Seconds between two voices from the dark, at least, and how near they are. */
-const MURMUR = 9;
-const HEARD_FROM = 28;
+/** Metres a second with which a foe steps out of a blow's way. */
+const DODGES = 3.4;
 
-export class FightStage implements Battlefield, PositionHolder {
+export class FightStage implements FightGround, PositionHolder {
   readonly collider: FightCollider;
   readonly piles: ItemPiles;
   readonly bursts: Bursts;
@@ -89,14 +92,16 @@ export class FightStage implements Battlefield, PositionHolder {
   seconds = 0;
   /** The scene is gone: whoever still waits for pictures stays away. */
   closed = false;
+  /** How much worse than others the place is: its finds are better for it. */
+  danger = 0;
   ways: WayFinder | null = null;
   /** Game minute up to which everybody's spells and poisons have worked. */
   #lived: number;
   readonly #spells: SpellWork;
   readonly #pictures: MissilePictures;
-  readonly #marks: FoeTelegraph[] = [];
+  readonly #signs = new FoeSigns(this);
   readonly #stains: Stains;
-  #untilCry = MURMUR;
+  #named = 0;
   readonly #solid: SolidWorld;
 
   constructor(
@@ -140,29 +145,32 @@ export class FightStage implements Battlefield, PositionHolder {
 
   /** Pictures that any fight may need. */
   prepare(foes: Iterable<number>): Promise<void> {
-    const archives = [EFFECTS_ARCHIVE, MISSILES_ARCHIVE, LOOT_ARCHIVE];
+    const archives = [EFFECTS_ARCHIVE, MISSILES_ARCHIVE, FLYING_ARROW_ARCHIVE, LOOT_ARCHIVE];
     for (const foe of foes) archives.push(foeArchive(foe));
     return this.stage.art.showArchives(archives);
   }
 
   /** Puts a foe on stage; its pictures are known already. */
-  add(
-    entity: Entity,
-    feet: Vec3,
-    yaw: number,
-    key: string,
-    loot: ItemRecord[] = [],
-    archive = foeArchive(entity.careerIndex),
-  ): Foe {
-    const ai = new EnemyAI(entity, feet, yaw, this.collider, key, this.random);
+  add(entity: Entity, entry: FoeEntry): Foe {
+    const { feet, yaw, owner, loot = [], archive = foeArchive(entity.careerIndex) } = entry;
+    const ai = new EnemyAI(entity, feet, yaw, this.collider, entry.key ?? this.#freeKey(owner), this.random);
+    ai.elite = ai.rank > 0 || entity.level >= this.player.entity.level + ELITE_ABOVE;
     settleBody(ai, this);
     const figure = this.stage.art.renderer.createFigure(archive);
-    const foe = new Foe(ai, figure, loot);
+    const foe = new Foe(ai, figure, loot, entry);
     this.foes.push(foe);
     this.stage.creatures.add(foe);
     if (isDead(entity)) this.#layDown(foe);
     else this.fighters.push(ai);
     return foe;
+  }
+
+  /** A name that nobody here has, not even whoever came back out of a save. */
+  #freeKey(owner: string): string {
+    for (;;) {
+      const key = `${owner}${this.#named++}`;
+      if (!this.foes.some((foe) => foe.key === key)) return key;
+    }
   }
 
   remove(foe: Foe): void {
@@ -193,17 +201,17 @@ export class FightStage implements Battlefield, PositionHolder {
       const { ai } = foe;
       if (!foe.dead) {
         const away = Math.abs(ai.feet[0] - feet[0]) + Math.abs(ai.feet[2] - feet[2]);
-        if (away > ASLEEP_BEYOND && !ai.detected && !foe.leader) continue;
+        if (away > (ai.detected || foe.leader ? HUNTS_WITHIN : ASLEEP_BEYOND)) continue;
         passMinutes(ai.entity, from, this.#lived);
-        ai.update(seconds, this, foe.leader, this.mercy.isWaiting(foe), foe.yielded);
+        ai.update(seconds, this, foe.leader, this.mercy.holds(foe), foe.stance !== 'free');
         // Burnt or poisoned to death: whoever hurt it last has killed it.
         if (isDead(ai.entity)) this.#die(foe, foe.hurtBy);
-        else if (ai.target) this.#openDoorBefore(ai);
+        else if (ai.target || ai.companion) this.#openDoorBefore(ai);
       }
       foe.show(seconds);
     }
     this.mercy.update(seconds);
-    this.#murmur(seconds);
+    this.#signs.update(seconds);
     this.missiles.step(seconds, this.#everybody, this.#surface, this.#missileHit);
     this.#pictures.show(this.missiles.flying);
     this.bursts.update(seconds);
@@ -221,37 +229,10 @@ export class FightStage implements Battlefield, PositionHolder {
     openDoorsStep(ai.feet, true, { state, currentLockValue, center: door.position }, door.toggle);
   }
 
-  /** Now and then one hears who lives here. */
-  #murmur(seconds: number): void {
-    this.#untilCry -= seconds;
-    if (this.#untilCry > 0) return;
-    this.#untilCry = MURMUR + this.random() * MURMUR;
-    const [x, , z] = this.player.feet;
-    const near = this.fighters.filter(
-      ({ feet, detected }) => !detected && Math.hypot(feet[0] - x, feet[2] - z) < HEARD_FROM,
-    );
-    const one = near[Math.floor(this.random() * near.length)];
-    if (one) this.cry(one, 0);
-  }
-
   /** Blood, and marks on the ground where blows will fall; within the renderer's frame. */
   draw(): void {
     this.#stains.draw(this.stage.art.renderer);
-    this.#marks.length = 0;
-    for (const { publishedBlow, attack } of this.fighters) {
-      if (!publishedBlow) continue;
-      const { origin, yaw, params, guard } = publishedBlow;
-      const sweep = params.sweep ?? Math.PI * 2;
-      this.#marks.push({
-        position: origin,
-        yaw,
-        reach: params.outer,
-        sweep,
-        progress: attack.progress,
-        iron: guard === 'iron',
-      });
-    }
-    if (this.#marks.length > 0) this.stage.art.renderer.drawFoeTelegraphs(this.#marks);
+    this.#signs.draw(this.stage.art.renderer);
   }
 
   readonly #everybody = (): Iterable<Fighter> => this.everybody();
@@ -269,6 +250,7 @@ export class FightStage implements Battlefield, PositionHolder {
   /** Settles a blow that has reached somebody; answers the health that it took. */
   hit(attacker: Fighter, target: Fighter, blow: Blow, force = 1): number {
     const { random } = this;
+    this.mercy.rouse(target);
     const behind = isBackFacing(yawOf(target), target.feet, attacker.feet);
     const full: Blow = { ...blow, behind };
     const damage = calculateAttackDamage(attacker.entity, target.entity, {
@@ -285,7 +267,10 @@ export class FightStage implements Battlefield, PositionHolder {
       // Sparks tell a blow that was turned away from one that hit nothing.
       if (!target.entity.isPlayer) this.bursts.show(EFFECT.spark, middle, 0.35);
       if (target.entity.isPlayer) this.host.playerStruck(0, attacker);
-      else (target as EnemyAI).struckBy(attacker, 0, this);
+      else {
+        (target as EnemyAI).struckBy(attacker, 0, this);
+        this.#dodge(target as EnemyAI, attacker);
+      }
       return 0;
     }
     const { lost } = wound(
@@ -309,12 +294,29 @@ export class FightStage implements Battlefield, PositionHolder {
     return lost;
   }
 
+  /** A shield in the face: it takes no health, but a blow that was on its way. */
+  bash(attacker: Fighter, target: EnemyAI, speed: number): void {
+    this.mercy.rouse(target);
+    target.struckBy(attacker, 0, this);
+    target.reel();
+    target.push(speed, target.feet[0] - attacker.feet[0], target.feet[2] - attacker.feet[2]);
+    this.playAt(SOUND.Parry3, middleOf(target));
+  }
+
+  /** Whom a blow has missed steps out of its way, to one side or the other. */
+  #dodge(foe: EnemyAI, { feet }: Fighter): void {
+    if (foe.attack.busy) return;
+    const side = this.random() < 0.5 ? 1 : -1;
+    foe.push(DODGES, side * (foe.feet[2] - feet[2]), -side * (foe.feet[0] - feet[0]));
+  }
+
   #bleed({ entity }: Fighter, middle: Vec3, lost: number): void {
     const bleeds = entity.isPlayer || enemyBasics[entity.careerIndex]?.bleeds;
     if (!entity.isPlayer) {
       this.bursts.show(bleeds ? EFFECT.blood : EFFECT.dust, middle, 0.5 + Math.min(0.5, lost * 0.03));
     }
-    if (bleeds && this.host.stains) this.#stains.spill(middle, lost);
+    if (!bleeds || !this.host.stains) return;
+    this.#stains.spill(middle, lost, isDead(entity) && lost > entity.maxHealth * OVERKILL);
   }
 
   /** Whatever took health from somebody: they answer it, or they die of it. */
@@ -342,13 +344,16 @@ export class FightStage implements Battlefield, PositionHolder {
     return calm;
   }
 
-  yields(fighter: Fighter): void {
+  yields(fighter: Fighter): boolean {
     const foe = this.foes.find(({ ai }) => ai === fighter);
-    if (foe) this.mercy.yield(foe);
+    if (!foe || this.mercy.denied) return false;
+    this.mercy.yield(foe);
+    return true;
   }
 
   cry(foe: Fighter, voice: 0 | 1 | 2): void {
     this.playAt(foeVoice(foe.entity.careerIndex, voice), middleOf(foe), voice === 2 ? 0.7 : 0.9);
+    if (voice === 1) rally(this, foe);
   }
 
   playAt(sound: number, at: Vec3, volume = 1): void {
@@ -374,6 +379,9 @@ export class FightStage implements Battlefield, PositionHolder {
   cast(attacker: Fighter, target: Fighter | null, spell: SpellRecord, from: Vec3, direction: Vec3): boolean {
     return this.#spells.cast(attacker, target, spell, from, direction);
   }
+
+  /** The same for a spell out of a thing, which costs nobody anything. */
+  readonly releaseSpell: SpellWork['release'] = (...spell) => this.#spells.release(...spell);
 
   readonly #missileHit = ({ missile, target, key }: MissileHit): void => {
     const { load, owner, position, velocity } = missile;
@@ -424,12 +432,16 @@ export class FightStage implements Battlefield, PositionHolder {
     foe._diedAt = this.host.minutes();
     const soul = killer === player ? catchSoul(player.entity, entity) : null;
     if (killer === player) specialisationKillRestore(player.entity, entity);
-    foe.loot.push(...lootOfFoe(entity, player.entity, this.random));
+    const better = this.danger + (entity.rank ?? 0) * 2;
+    foe.loot.push(...lootOfFoe(entity, player.entity, this.random, better));
     this.#leaveFight(foe);
     this.#layDown(foe);
     this.playAt(foeVoice(entity.careerIndex, 1), middleOf(foe.ai), 0.7);
     this.playAt(SOUND.BodyFall, foe.feet, 0.8);
-    if (soul) this.playAt(SOUND.SoulTrap, foe.feet);
+    if (soul) {
+      this.playAt(SOUND.SoulTrap, foe.feet);
+      this.host.say(t('combat.soulCaught', { name: this.host.foeName(entity) }));
+    }
     this.host.foeDied(foe, killer);
   }
 

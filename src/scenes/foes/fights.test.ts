@@ -1,11 +1,19 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, test, vi } from 'vitest';
 import { isDown } from '../../combat/battlefield';
-import { AI_FRAME_CAP_SECONDS, AI_TICK_SECONDS, DOOR_CROUCHING_HEIGHT } from '../../combat/foes/enemyAI';
+import { AI_FRAME_CAP_SECONDS, AI_TICK_SECONDS } from '../../combat/foes/enemyAI';
+import { DOOR_CROUCHING_HEIGHT } from '../../combat/foes/enemyBody';
 import { FOE } from '../../core/codes/foes';
+import { CLIMATE } from '../../core/codes/places';
 import type { Vec3 } from '../../core/units';
+import { CROUCH_HEIGHT, STAND_HEIGHT } from '../../player/bodySizes';
+import { createFoe } from '../../rules/foes/createFoe';
+import { isArrow } from '../../rules/items/condition';
 import { spellOf } from '../../rules/magic/spells';
+import type { Creature } from '../people/creatures';
 import { loadFoes, readKept, writeFoes } from './savedFoes';
+import { StreetHunt } from './streetHunt';
 import { testFight } from './testFights';
+import { Wanderers, type Whereabouts } from './wanderers';
 
 const apart = (a: Vec3, b: Vec3) => Math.hypot(a[0] - b[0], a[2] - b[2]);
 
@@ -42,6 +50,87 @@ describe('mercy', () => {
     expect(stage.statusLine()).toBe('foes 1  armed 1  vsFoe 0  teams orcs');
   });
 });
+
+describe('whoever was told to wait', () => {
+  it('stands there unharmed and can be spoken to, until it is struck', () => {
+    const { stage, add, pass, log, player } = testFight(3);
+    const orc = add(FOE.Orc, 0, 1.5);
+    stage.mercy.hold(orc);
+    pass(4);
+    expect([orc.yielded, log]).toEqual([false, []]);
+    const [thing] = stage.stage.things;
+    thing!.use();
+    expect(log).toEqual(['foe0 heard']);
+
+    stage.hit(player, orc.ai, { weapon: null });
+    pass(6, () => log.length > 1);
+    expect([orc.stance, [...stage.stage.things].length]).toEqual(['free', 0]);
+    expect(log[1]).toMatch(/^struck/);
+  });
+});
+
+describe('left far behind', () => {
+  const [FAR, TRAVELLED] = [200, 900];
+  const where = (groundHeight: () => number): Whereabouts => ({
+    inTown: false,
+    hour: 12,
+    climate: CLIMATE.Woodlands,
+    swimming: false,
+    level: 3,
+    groundHeight,
+  });
+
+  it.each([
+    { owner: 'wanderer', waits: false, saved: true },
+    { owner: 'quest', waits: true, saved: true },
+    { owner: 'breach', waits: true, saved: true },
+    { owner: 'camp', waits: true, saved: true },
+    { owner: 'traveller', waits: true, saved: false },
+    { owner: 'revenant', waits: false, saved: false },
+  ] as const)('a foe of the kind $owner waits: $waits, is saved: $saved', ({ owner, waits, saved }) => {
+    const { stage } = testFight();
+    const entry = { feet: [FAR, 0, 0], yaw: 0, owner } as const;
+    stage.add(createFoe(FOE.Orc, 3, stage.random), entry);
+    const { foes } = writeFoes(stage, [0, 0, 0], 0);
+    new Wanderers(stage).update(60, () => where(() => Number.NaN));
+    expect([stage.foes.length === 1, foes]).toEqual([
+      waits,
+      saved ? [expect.objectContaining({ owner })] : [],
+    ]);
+  });
+
+  it('only whom a quest has sent comes after the player', () => {
+    const { stage } = testFight();
+    for (const owner of ['quest', 'breach'] as const)
+      stage.add(createFoe(FOE.Orc, 3, stage.random), { feet: [TRAVELLED, 0, 0], yaw: 0, owner });
+    new Wanderers(stage).update(60, () => where(() => 0));
+    const away = stage.foes.map(({ feet }) => Math.round(apart(feet, stage.player.feet)));
+    expect(away[0]).toBeLessThan(60);
+    expect(away[1]).toBe(TRAVELLED);
+  });
+});
+
+test.each([
+  { owner: 'raid', foe: FOE.Orc, hunts: true },
+  { owner: 'wanderer', foe: FOE.Zombie, hunts: true },
+  { owner: 'wanderer', foe: FOE.Orc, hunts: false },
+  { owner: 'watch', foe: FOE.Zombie, hunts: false },
+] as const)(
+  'a foe of the kind $owner and number $foe goes for townspeople: $hunts',
+  ({ owner, foe, hunts }) => {
+    const { stage, pass } = testFight();
+    const struck = vi.fn();
+    const victim = { feet: [40, 0, 40], living: {}, dead: false, struck } as unknown as Creature;
+    stage.stage.creatures.add(victim);
+    stage.add(createFoe(foe, 3, stage.random), { feet: [40, 0, 50], yaw: 0, owner });
+    const hunt = new StreetHunt(stage);
+    for (let second = 0; second < 12; second++) {
+      hunt.update(1);
+      pass(1);
+    }
+    expect(struck.mock.calls.length > 0).toBe(hunts);
+  },
+);
 
 describe('a foe', () => {
   it('notices whoever stands before it, comes and strikes; a wall or a back turned keeps it quiet', () => {
@@ -204,6 +293,24 @@ describe('what flies', () => {
     fight.pass(2);
     expect(near.entity.health).toBeLessThan(near.entity.maxHealth);
     expect(hidden.entity.health).toBe(hidden.entity.maxHealth);
+  });
+
+  it('passes over whoever ducks; an archer without arrows comes with bare hands', () => {
+    const fight = testFight(3);
+    const archer = fight.add(FOE.Archer, 0, 12);
+    archer.ai.struckBy(fight.player, 0, fight.stage);
+    const arrows = () => archer.entity.items.find(isArrow);
+    arrows()!.stackCount = 2;
+    const met = [false, true].map((ducks) => {
+      const told = fight.log.length;
+      fight.pass(20, () => fight.stage.missiles.flying.length > 0);
+      Object.assign(fight.player, { height: ducks ? CROUCH_HEIGHT : STAND_HEIGHT });
+      fight.pass(2, () => fight.stage.missiles.flying.length === 0);
+      Object.assign(fight.player, { height: STAND_HEIGHT });
+      return fight.log.length > told;
+    });
+    expect([met, arrows()]).toEqual([[true, false], undefined]);
+    expect(fight.pass(20, () => apart(archer.feet, fight.player.feet) < 2)).toBeLessThan(20);
   });
 
   it('goes on from a save, with every foe where it was, as hurt and as angry', async () => {

@@ -2,22 +2,55 @@
 
 import type { Fighter, Leader } from '../../combat/battlefield';
 import type { EnemyAI } from '../../combat/foes/enemyAI';
-import type { MutableVec3 } from '../../core/units';
+import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Figure } from '../../render/types';
 import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import { concealedOpacity, concealmentVisual, PLAIN } from '../../rules/magic/concealment';
+import { readSetting } from '../../systems/settings/settings';
 import type { Creature } from '../people/creatures';
+import { type FoeOwner, OWNERS } from './foeOwner';
 import type { ItemPile } from './itemPiles';
 
 /** Seconds that a foe reddens under a blow. */
 const FLASH = 0.16;
 
+/** Whose quest a foe is part of, as things name it that belong to one. */
+export type FoeQuest = NonNullable<ItemRecord['quest']>;
+
+/** Where somebody comes onto the stage, and whose they are. */
+export interface FoeEntry {
+  readonly feet: Vec3;
+  readonly yaw: number;
+  readonly owner: FoeOwner;
+  readonly quest?: FoeQuest | null;
+  /** The camp or the breach that it is of, for owners of several. */
+  readonly site?: string;
+  /** For those who are looked for by name, or have to be called alike by several players. */
+  readonly key?: string;
+  readonly loot?: ItemRecord[];
+  /** Another picture than its kind has. */
+  readonly archive?: number;
+}
+
+/**
+ * What holds it back. `waits`: it was told to, until somebody strikes it. `yielded`: it has given up, and may be killed
+ * or spared. `leaves`: it was spared.
+ */
+export type Stance = 'free' | 'waits' | 'yielded' | 'leaves';
+
 export class Foe implements Creature {
   readonly kind = 'foe';
   dead = false;
-  /** It has given up and may be killed or spared. */
-  yielded = false;
+  /** A friend is never in the way. */
+  letsBy = false;
+  stance: Stance = 'free';
+  owner: FoeOwner;
+  readonly quest: FoeQuest | null;
+  readonly site: string;
+  /** Whether it is there when the player comes back from afar, and whether saves know it alive: see `OWNERS`. */
+  stays: (typeof OWNERS)[FoeOwner]['stays'];
+  saved: boolean;
   pile: ItemPile | null = null;
   hurtBy: Fighter | null = null;
   /** Whom it follows while it has nobody to fight. */
@@ -36,8 +69,38 @@ export class Foe implements Creature {
     readonly figure: Figure | null,
     /** What lies with its remains. */
     readonly loot: ItemRecord[],
+    { owner, quest = null, site = '' }: Pick<FoeEntry, 'owner' | 'quest' | 'site'>,
   ) {
     this.key = ai.key;
+    this.owner = owner;
+    this.quest = quest;
+    this.site = site;
+    this.stays = OWNERS[owner].stays;
+    this.saved = OWNERS[owner].saved;
+  }
+
+  /** It has given up, whatever came of it. */
+  get yielded(): boolean {
+    return this.stance === 'yielded' || this.stance === 'leaves';
+  }
+
+  /** It fights whomever it meets of the player's side. */
+  get isHostile(): boolean {
+    return !this.dead && this.stance === 'free' && !this.ai.ourSide && !this.ai.calmed;
+  }
+
+  /** Whoever it was with lets it go its own way: it is after the player, or after nobody. */
+  leaveOwner(): void {
+    this.owner = 'wanderer';
+    this.stays = OWNERS.wanderer.stays;
+    this.saved = OWNERS.wanderer.saved;
+  }
+
+  /** Whether the land may forget it while the player is far away. */
+  get isForgotten(): boolean {
+    // What a quest needs may lie with the dead.
+    if (this.dead && this.pile?.items.some(({ quest }) => quest !== undefined)) return false;
+    return this.stays === 'never' || (this.dead && this.stays === 'alive');
   }
 
   get entity(): Entity {
@@ -75,7 +138,7 @@ export class Foe implements Creature {
   /** It lives again, with all its health and nothing on its mind. */
   rise(): void {
     this.dead = false;
-    this.yielded = false;
+    this.stance = 'free';
     this.pile = null;
     this.hurtBy = null;
     this._diedAt = null;
@@ -101,7 +164,7 @@ export class Foe implements Creature {
       ? PLAIN
       : concealmentVisual(
           { entity: this.entity, hitAt: this.#hitAt, phase: this.#phase },
-          true,
+          readSetting('Video', 'EnhancedCombatVisuals'),
           this.#seconds,
         );
     figure.opacity = concealedOpacity(look);
@@ -114,7 +177,7 @@ export class Foe implements Creature {
     } else if (ai.caster.busy) {
       figure.pose = 'strike';
       figure.poseTime = ai.caster.pictureTime;
-    } else if (ai.hurtTime > 0 || (this.yielded && !ai.moving)) {
+    } else if (ai.hurtTime > 0 || this.stance === 'yielded') {
       figure.pose = 'hurt';
       figure.poseTime = 0;
     } else {

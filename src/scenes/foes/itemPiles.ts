@@ -1,9 +1,10 @@
 /** Things that lie in a scene: remains, dropped goods, chests, arrows that stuck. Each can be opened and emptied. */
 
-import { LOOT_ARCHIVE } from '../../core/codes/textures';
+import { ITEM_WORLD_ARCHIVE, LOOT_ARCHIVE } from '../../core/codes/textures';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { BillboardBatch } from '../../render/types';
 import type { ItemRecord } from '../../rules/items/item';
+import { itemWorldTexture } from '../../rules/items/templates';
 import type { Stage } from '../stage';
 import { type Thing, USE_REACH } from '../things';
 
@@ -49,11 +50,26 @@ interface Entry {
   readonly pile: ItemPile;
   readonly thing: Thing;
   readonly size: number;
-  batch: BillboardBatch | null;
+  batches: readonly BillboardBatch[];
+  /** What the pictures show, to draw them anew only when that has changed. */
+  shown: string;
 }
 
+interface Look {
+  readonly archive: number;
+  readonly record: number;
+  readonly size: number;
+  readonly position: Vec3;
+}
+
+/** What somebody puts down, by the owner of the pile: each thing is seen for itself. */
+export const DROPPED = 'dropped';
 export const HEAP_RECORD = 0;
 const HEAP_SIZE = 0.7;
+const THING_SIZE = 0.42;
+/** So many things lie side by side; more are a heap. */
+const MOST_SEEN = 7;
+const APART = 0.34;
 
 export class ItemPiles {
   readonly #entries = new Map<ItemPile, Entry>();
@@ -62,7 +78,11 @@ export class ItemPiles {
   constructor(
     private readonly stage: Stage,
     private readonly words: { name(pile: ItemPile): string; open(pile: ItemPile): void },
-  ) {}
+  ) {
+    void stage.art.showArchives([ITEM_WORLD_ARCHIVE]).then(() => {
+      for (const entry of this.#entries.values()) if (entry.pile.owner === DROPPED) this.#refresh(entry);
+    });
+  }
 
   get all(): IterableIterator<ItemPile> {
     return this.#entries.keys();
@@ -99,10 +119,16 @@ export class ItemPiles {
       use: () => this.words.open(pile),
     };
     this.stage.things.add(thing);
-    const entry: Entry = { pile, thing, size: wishes.size ?? HEAP_SIZE, batch: null };
+    const entry: Entry = { pile, thing, size: wishes.size ?? HEAP_SIZE, batches: [], shown: '' };
     this.#entries.set(pile, entry);
     this.#refresh(entry);
     return pile;
+  }
+
+  /** The pile that a thing of the scene is, if it is one. */
+  pileOf(thing: Thing): ItemPile | null {
+    for (const entry of this.#entries.values()) if (entry.thing === thing) return entry.pile;
+    return null;
   }
 
   removePile(pile: ItemPile): void {
@@ -110,7 +136,7 @@ export class ItemPiles {
     if (!entry) return;
     this.#entries.delete(pile);
     this.stage.things.remove(entry.thing);
-    if (entry.batch) this.stage.art.renderer.destroyBillboardBatch(entry.batch);
+    for (const batch of entry.batches) this.stage.art.renderer.destroyBillboardBatch(batch);
   }
 
   /** Its picture is there exactly as long as it holds something; a heap without anything is gone. */
@@ -122,16 +148,33 @@ export class ItemPiles {
     if (nothingLeft) this.removePile(pile);
   }
 
+  /** The pictures of a pile: one for itself, or one for each of a few things that were put down. */
+  #looksOf({ pile, size }: Entry): readonly Look[] {
+    const { items, archive, record, position, owner } = pile;
+    if (record === null || items.length === 0) return [];
+    const heap = [{ archive, record, size, position }];
+    if (owner !== DROPPED || items.length > MOST_SEEN) return heap;
+    const [x, y, z] = position;
+    const looks = items.flatMap((item, place): Look[] => {
+      const [of, own] = itemWorldTexture(item) ?? [];
+      if (of === undefined || own === undefined || !this.stage.art.renderer.knows(of)) return [];
+      const away = place === 0 ? 0 : APART;
+      const at: Vec3 = [x + Math.sin(place) * away, y, z + Math.cos(place) * away];
+      return [{ archive: of, record: own, size: THING_SIZE, position: at }];
+    });
+    return looks.length === items.length ? looks : heap;
+  }
+
   #refresh(entry: Entry): void {
-    const { pile, size } = entry;
-    const { renderer } = this.stage.art;
-    if (pile.record === null) return;
-    if (pile.items.length === 0 && entry.batch) {
-      renderer.destroyBillboardBatch(entry.batch);
-      entry.batch = null;
-    } else if (pile.items.length > 0 && !entry.batch) {
-      entry.batch = renderer.createBillboardBatch(pile.archive, pile.record, size, [pile.position]);
-    }
+    const { art } = this.stage;
+    const looks = this.#looksOf(entry);
+    const shown = looks.map(({ archive, record }) => `${archive}.${record}`).join(' ');
+    if (shown === entry.shown) return;
+    entry.shown = shown;
+    for (const batch of entry.batches) art.renderer.destroyBillboardBatch(batch);
+    entry.batches = looks.map(({ archive, record, size, position }) =>
+      art.renderer.createBillboardBatch(archive, record, size, [position]),
+    );
   }
 
   release(): void {

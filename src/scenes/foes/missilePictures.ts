@@ -1,14 +1,18 @@
-/** Shows what flies: a picture that follows each missile, and the light of a spell. */
+/** Shows what flies: an arrow along its flight, and a spell with the light that it sheds. */
 
 import type { Missile } from '../../combat/missiles';
-import { MISSILES_ARCHIVE } from '../../core/codes/textures';
+import { FLYING_ARROW_ARCHIVE, MISSILES_ARCHIVE } from '../../core/codes/textures';
+import { copyPoint } from '../../core/maths/points';
 import type { Vec3 } from '../../core/units';
 import type { Renderer } from '../../render/renderer';
-import type { BillboardBatch, Light } from '../../render/types';
 
 /** Record of the missiles archive after the five elements. */
 export const ARROW_RECORD = 5;
 const PER_SECOND = 12;
+/** Metres that a spell is wide, and that the picture of an arrow lies over its foot. */
+const SPELL_SIZE = 0.55;
+const ARROW_FOOT = 0.25;
+const GLOW_RADIUS = 7;
 /** The light of each element. */
 export const ELEMENT_COLOURS: readonly Vec3[] = [
   [1, 0.55, 0.2],
@@ -18,10 +22,10 @@ export const ELEMENT_COLOURS: readonly Vec3[] = [
   [0.8, 0.5, 1],
 ];
 
+/** How one missile is shown. */
 interface Shown {
-  readonly batch: BillboardBatch;
-  readonly light: Light | null;
-  readonly size: number;
+  follow(missile: Missile): void;
+  end(): void;
 }
 
 export class MissilePictures {
@@ -29,14 +33,43 @@ export class MissilePictures {
 
   constructor(private readonly renderer: Renderer) {}
 
-  #begin({ load, position }: Missile): Shown {
+  #arrow(): Shown {
     const { renderer } = this;
-    const isArrow = load.kind === 'arrow';
-    const element = isArrow ? ARROW_RECORD : Math.min(4, Math.max(0, load.spell.element));
-    const size = isArrow ? 0.5 : 0.55;
-    const batch = renderer.createBillboardBatch(MISSILES_ARCHIVE, element, size, [position]);
-    const light = isArrow ? null : renderer.createLight(position, ELEMENT_COLOURS[element]!, 7, false);
-    return { batch, light, size };
+    const figure = renderer.createFigure(FLYING_ARROW_ARCHIVE);
+    return {
+      follow({ position: [x, y, z], velocity }) {
+        copyPoint(figure.position, [x, y - ARROW_FOOT, z]);
+        figure.yaw = Math.atan2(velocity[0], velocity[2]);
+      },
+      end: () => renderer.releaseFigure(figure),
+    };
+  }
+
+  /** The record of a spell is its element, and it sheds light; anything else is seen from its side. */
+  #flat(record: number, from: Vec3): Shown {
+    const { renderer } = this;
+    const batch = renderer.createBillboardBatch(MISSILES_ARCHIVE, record, SPELL_SIZE, [from]);
+    const colour = ELEMENT_COLOURS[record];
+    const light = colour ? renderer.createLight(from, colour, GLOW_RADIUS, false) : null;
+    return {
+      follow({ position, age }) {
+        const [x, y, z] = position;
+        copyPoint(batch.positions[0]!, [x, y - SPELL_SIZE / 2, z]);
+        batch.frame = Math.floor(age * PER_SECOND);
+        if (light) copyPoint(light.position, position);
+      },
+      end() {
+        renderer.destroyBillboardBatch(batch);
+        if (light) renderer.releaseLight(light);
+      },
+    };
+  }
+
+  #begin({ load, position }: Missile): Shown {
+    if (load.kind === 'spell')
+      return this.#flat(Math.min(ELEMENT_COLOURS.length - 1, Math.max(0, load.spell.element)), position);
+    // Not every data folder has the sides of an arrow.
+    return this.renderer.knows(FLYING_ARROW_ARCHIVE) ? this.#arrow() : this.#flat(ARROW_RECORD, position);
   }
 
   show(flying: readonly Missile[]): void {
@@ -46,27 +79,15 @@ export class MissilePictures {
         shown = this.#begin(missile);
         this.#shown.set(missile, shown);
       }
-      const { batch, light, size } = shown;
-      const [x, y, z] = missile.position;
-      const place = batch.positions[0]!;
-      place[0] = x;
-      place[1] = y - size / 2;
-      place[2] = z;
-      batch.frame = Math.floor(missile.age * PER_SECOND);
-      if (light) {
-        light.position[0] = x;
-        light.position[1] = y;
-        light.position[2] = z;
-      }
+      shown.follow(missile);
     }
     if (this.#shown.size === flying.length) return;
     for (const [missile, shown] of this.#shown) if (missile.spent) this.#end(missile, shown);
   }
 
-  #end(missile: Missile, { batch, light }: Shown): void {
+  #end(missile: Missile, shown: Shown): void {
     this.#shown.delete(missile);
-    this.renderer.destroyBillboardBatch(batch);
-    if (light) this.renderer.releaseLight(light);
+    shown.end();
   }
 
   clear(): void {

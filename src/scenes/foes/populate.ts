@@ -1,15 +1,19 @@
 /** Who lives behind a scene's markers, and what lies in its chests. */
 
+import type { Marker, PlacedFlat } from '../../assets/records';
+import { MASTER_OF_PLACE } from '../../core/codes/foes';
 import { LOOT_ARCHIVE } from '../../core/codes/textures';
 import { seededRandom } from '../../core/random';
 import type { Vec3 } from '../../core/units';
+import { raise } from '../../rules/foes/captains';
 import { createFoe } from '../../rules/foes/createFoe';
-import { drawFoe, type EncounterPlace } from '../../rules/foes/encounters';
+import { dangerOf, meetFoe, meetMaster, placeUnder } from '../../rules/foes/encounters';
 import { makeByName } from '../../rules/items/makeItem';
 import { rollLoot } from '../../rules/loot/lootTables';
 import { t } from '../../text/textManager';
 import type { InnerScene } from '../innerScene';
 import type { Scene } from '../scene';
+import type { Found } from '../stagedGroup';
 import type { FightStage } from './fightStage';
 
 /** What lies in each record of the loot archive, by the rows of the loot table. */
@@ -29,17 +33,24 @@ const HOLDS: readonly string[] = [
 ];
 /** Somebody's last remains, and heaps on the floor; the others are chests and furniture. */
 const BODIES: readonly number[] = [4, 5];
+const CHESTS: readonly number[] = [1, 2];
 const HEAPS: readonly number[] = [0, 3, 4, 5, 6, 7];
+/** Metres around whoever rules a place in which the best chest stands, and the levels by which it is better. */
+const GUARDED = 14;
+const BETTER = 3;
 /** Days after which a place has filled again: another draw, other people. */
 const SEASON_DAYS = 30;
 
+/** From this level of the visitor, and this share of the way in, now and then somebody is above their kind. */
+const SEASONED_FROM = 4;
+const DEEP = 0.5;
+const SEASONED = 0.12;
+
 const isInner = (scene: Scene): scene is InnerScene => scene.mode !== 'exterior';
 
-/** Where a new life begins, its first foes are those that one can beat. */
-const placeOf = (scene: InnerScene): EncounterPlace =>
-  scene.marked('start') && scene.plan.parts.length === 1
-    ? 'start'
-    : (scene.location.mapTableData.dungeonType ?? 'start');
+/** How much worse than others a place is. */
+export const dangerIn = (scene: Scene): number =>
+  isInner(scene) && scene.mode === 'dungeon' ? dangerOf(placeUnder(scene.location)) : 0;
 
 const apart = (a: Vec3, b: Vec3) => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
 
@@ -55,37 +66,74 @@ export async function populate(
   const random = seededRandom(mapId + Math.floor(minutes / 1440 / SEASON_DAYS) * 7919);
   // What stands in houses belongs to somebody.
   if (scene.mode !== 'dungeon') return;
-  fillChests(stage, scene, level, random);
   const markers = [...scene.markers()].filter(({ what }) => what.kind === 'foe');
   const door = scene.arrival(0).position;
-  const farthest = Math.max(1, ...markers.map(({ position }) => apart(position, door)));
-  const place = placeOf(scene);
+  const fromDoor = ({ position }: { readonly position: Vec3 }) => apart(position, door);
+  const farthest = Math.max(1, ...markers.map(fromDoor));
+  const place = placeUnder(scene.location);
+  const rules = masterAmong(markers, fromDoor);
   const foes = markers.map((marker, index) => {
-    const depth = apart(marker.position, door) / farthest;
-    const id = marker.what.value >= 0 ? marker.what.value : drawFoe(place, level, random, depth);
-    return { ...marker, entity: createFoe(id, level, random), key: `foe${index}` };
+    const depth = fromDoor(marker) / farthest;
+    const entity =
+      (marker === rules ? meetMaster(place, level, random) : null) ??
+      (marker.what.value >= 0
+        ? createFoe(marker.what.value, level, random)
+        : meetFoe(place, level, random, depth));
+    const isSeasoned = level >= SEASONED_FROM && depth > DEEP && random() < SEASONED;
+    if (isSeasoned && !entity.rank && !entity.grown) raise(entity, 'seasoned');
+    return { ...marker, entity, key: `foe${index}` };
   });
+  fillChests(stage, scene, { level, random, guardedAt: rules?.position ?? null });
   await stage.prepare(foes.map(({ entity }) => entity.careerIndex));
   if (stage.closed) return;
-  for (const { entity, position, yaw, key } of foes) stage.add(entity, position, yaw, key);
+  for (const { entity, position, yaw, key } of foes)
+    stage.add(entity, { feet: position, yaw, key, owner: 'place' });
+}
+
+/** Who rules the place: the one whose seat is marked, or whoever lives farthest from the door. */
+function masterAmong<M extends Found<Marker>>(
+  markers: readonly M[],
+  fromDoor: (marker: M) => number,
+): M | null {
+  const free = markers.filter(({ what }) => what.value < 0);
+  const marked = free.find(({ what }) => what.value === MASTER_OF_PLACE);
+  return (
+    marked ?? free.reduce<M | null>((far, one) => (far && fromDoor(far) > fromDoor(one) ? far : one), null)
+  );
+}
+
+interface Filling {
+  readonly level: number;
+  readonly random: () => number;
+  readonly owner?: string;
+  /** Where somebody watches over the best of it. */
+  readonly guardedAt?: Vec3 | null;
 }
 
 /** Puts something into every chest, cupboard and heap of a scene. */
 export function fillChests(
   stage: FightStage,
   scene: InnerScene,
-  level: number,
-  random: () => number,
-  owner = 'chests',
+  { level, random, owner = 'chests', guardedAt = null }: Filling,
 ): void {
-  let index = 0;
-  for (const { what, position } of scene.flats()) {
-    if (what.archive !== LOOT_ARCHIVE) continue;
-    const key = `chest${index++}`;
+  const holders = [...scene.flats()].filter(({ what }) => what.archive === LOOT_ARCHIVE);
+  const near = ({ what, position }: Found<PlacedFlat>) =>
+    guardedAt && CHESTS.includes(what.record) ? apart(position, guardedAt) : Infinity;
+  const best = holders.reduce<Found<PlacedFlat> | null>(
+    (nearest, one) => (near(one) < (nearest ? near(nearest) : GUARDED) ? one : nearest),
+    null,
+  );
+  for (const [index, holder] of holders.entries()) {
+    const { what, position } = holder;
+    const key = `chest${index}`;
     const isBody = BODIES.includes(what.record);
-    const items = rollLoot(HOLDS[what.record] ?? 'chest', { level }, random);
+    const find = { level, danger: stage.danger };
+    const items =
+      holder === best
+        ? rollLoot('hoard', { ...find, level: level + BETTER }, random)
+        : rollLoot(HOLDS[what.record] ?? 'chest', find, random);
     // Whoever wakes with nothing finds the blade of the last one who tried.
-    if (isBody && placeOf(scene) === 'start') items.push(makeByName('Shortsword'));
+    if (isBody && placeUnder(scene.location) === 'start') items.push(makeByName('Shortsword'));
     stage.piles.seedPile(items, position, {
       key,
       owner,

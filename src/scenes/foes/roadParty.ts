@@ -3,6 +3,8 @@
 import type { Leader } from '../../combat/battlefield';
 import { figureArchive } from '../../core/codes/people';
 import type { Climate } from '../../core/codes/places';
+import { copyPoint } from '../../core/maths/points';
+import { yawBetween } from '../../core/maths/scalar';
 import { seededRandom } from '../../core/random';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { membersOf, type Trip, walkedBy } from '../../life/roads/wayfarers';
@@ -10,16 +12,10 @@ import { coatedArchive } from '../../life/towns/coats';
 import { coatFor } from '../../life/towns/resident';
 import { type PathPlace, pointAlongPath } from '../../life/towns/walkingPath';
 import { createFoe } from '../../rules/foes/createFoe';
-import type { StandingPerson } from '../people/standingPeople';
-import type { Scene } from '../scene';
+import type { Scene, StandingPerson } from '../scene';
 import { type Thing, USE_REACH } from '../things';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
-
-const ROAD_KEY = 'road:';
-
-/** They go where the hour has them, and nowhere else. */
-export const isPassing = ({ key, ai }: Foe): boolean => key.startsWith(ROAD_KEY) && (ai.ourSide || ai.calmed);
 
 /** Metres between one and the next, and how far before their feet they look for the way. */
 const APART = 2.2;
@@ -97,7 +93,7 @@ export class RoadParty {
     const feet: MutableVec3 = [0, 0, 0];
     this.#put(feet, along, aside);
     const entity = createFoe(trip.row.foe, land.level, seededRandom(seed));
-    const foe = stage.add(entity, feet, this.#place.yaw, `${ROAD_KEY}${trip.key}/${place}`, [], archive);
+    const foe = stage.add(entity, { feet, yaw: this.#place.yaw, owner: 'traveller', archive });
     foe.ai.ourSide = !robs;
     foe.ai.calmed = robs;
     const goal = { feet: [...feet] satisfies MutableVec3 as MutableVec3 };
@@ -149,9 +145,9 @@ export class RoadParty {
     for (const [place, walker] of this.#walkers.entries()) {
       const { foe, thing, goal, aside } = walker;
       const { feet } = foe;
-      for (const axis of [0, 1, 2] as const) thing.position[axis] = foe.shown[axis];
+      copyPoint(thing.position, foe.shown);
       if (stops) {
-        for (const axis of [0, 1, 2] as const) goal.feet[axis] = feet[axis];
+        copyPoint(goal.feet, feet);
         if (near && !foe.ai.target) this.#face(foe, player, seconds);
         continue;
       }
@@ -173,7 +169,7 @@ export class RoadParty {
 
   #face(foe: Foe, [x, , z]: Vec3, seconds: number): void {
     const yaw = Math.atan2(x - foe.feet[0], z - foe.feet[2]);
-    const turn = Math.atan2(Math.sin(yaw - foe.yaw), Math.cos(yaw - foe.yaw));
+    const turn = yawBetween(foe.yaw, yaw);
     foe.yaw += turn * Math.min(1, TURN_RATE * seconds);
   }
 
@@ -192,6 +188,10 @@ export class RoadParty {
     return this.#walkers[0]?.foe ?? null;
   }
 
+  get last(): Foe | null {
+    return this.#walkers.at(-1)?.foe ?? null;
+  }
+
   get fights(): boolean {
     return this.#walkers.some(({ foe }) => foe.ai.target !== null);
   }
@@ -208,6 +208,7 @@ export class RoadParty {
   turnOnPlayer(): void {
     for (const { foe, thing } of this.#walkers) {
       foe.leader = null;
+      foe.leaveOwner();
       foe.ai.struckBy(this.stage.player, 0, this.stage);
       this.stage.stage.things.remove(thing);
     }

@@ -2,6 +2,16 @@
 
 import type { Fighter } from '../../combat/battlefield';
 import type { Missile } from '../../combat/missiles';
+import {
+  boundedOf,
+  isNumber,
+  isRecord,
+  type Loose,
+  numberOf,
+  recordOf,
+  recordsOf,
+  textOf,
+} from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { loadCharacter, writeCharacter } from '../../rules/character/savedCharacter';
@@ -11,21 +21,14 @@ import { makeArrows } from '../../rules/items/makeItem';
 import { loadItems } from '../../rules/items/readItem';
 import { normalizeSpellRecord } from '../../rules/magic/spellRecord';
 import type { FightStage } from './fightStage';
-import type { Foe } from './foe';
-import { isPassing } from './roadParty';
+import type { Foe, FoeQuest } from './foe';
+import { isOwner } from './foeOwner';
 
 type JsonRecord = { readonly [key: string]: Json };
 
 const plain = (value: unknown): Json => JSON.parse(JSON.stringify(value)) as Json;
 const placed = (point: Vec3, anchor: Vec3): Json =>
   point.map((value, axis) => Math.round((value - anchor[axis]!) * 1000) / 1000);
-
-const isRecord = (value: unknown): value is JsonRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-const numberOf = (value: unknown, otherwise = 0): number =>
-  typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
-const listOf = (value: unknown): readonly JsonRecord[] =>
-  Array.isArray(value) ? (value as unknown[]).filter(isRecord) : [];
 
 function vector(value: unknown): MutableVec3 | null {
   if (!Array.isArray(value) || value.length !== 3) return null;
@@ -38,10 +41,8 @@ const unplaced = (value: unknown, anchor: Vec3): MutableVec3 | null => {
   return point && [point[0] + anchor[0], point[1] + anchor[1], point[2] + anchor[2]];
 };
 
-/** Foes of quests come and go with their quest, guards with the need for them, travellers with the hour. */
-export const QUEST_FOE = 'quest:';
-const belongsHere = (foe: Foe) =>
-  foe.dead || (!foe.ai.ourSide && !foe.key.startsWith(QUEST_FOE) && !isPassing(foe));
+/** Whoever lies wounded beside the player is no body of this place. */
+const belongsHere = (foe: Foe): boolean => foe.saved || (foe.dead && foe.owner !== 'companion');
 
 export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): JsonRecord {
   const keyOf = (fighter: Fighter) =>
@@ -50,13 +51,21 @@ export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): Jso
     at: minutes,
     foes: stage.foes.filter(belongsHere).map((foe) => ({
       key: foe.key,
+      owner: foe.owner,
+      quest: foe.quest && { ...foe.quest },
+      site: foe.site,
+      archive: foe.figure?.archive ?? null,
+      size: foe.figure?.scale ?? 1,
       entity: writeCharacter(foe.entity),
       feet: placed(foe.feet, anchor),
       yaw: foe.yaw,
       detected: foe.ai.detected,
       fights: foe.ai.target ? keyOf(foe.ai.target) : '',
-      yielded: foe.yielded,
+      stance: foe.stance,
       calmed: foe.ai.calmed,
+      ourSide: foe.ai.ourSide,
+      team: foe.ai.team,
+      feuds: foe.ai.feuds,
       diedAt: foe._diedAt,
       loot: plain(foe.loot),
     })),
@@ -81,13 +90,36 @@ export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): Jso
 }
 
 /** What is still known of a scene; null when nobody was there, or too long ago. */
-export function readKept(raw: Json | undefined, since: number): JsonRecord | null {
-  return isRecord(raw) && numberOf(raw['at'], -Infinity) >= since ? raw : null;
+export function readKept(raw: Json | undefined, since: number): Loose | null {
+  return isRecord(raw) && (numberOf(raw['at'], -Infinity) >= since || isAwaited(raw)) ? raw : null;
+}
+
+/** Whether a quest waits for somebody there: then nobody else moves in. */
+export const isAwaited = (kept: Json): boolean =>
+  recordsOf(recordOf(kept)['foes']).some((foe) => foe['owner'] === 'quest' && foe['diedAt'] === null);
+
+/** The quest that somebody in a save belongs to. */
+function questOf(raw: unknown): FoeQuest | null {
+  const { uid, symbol } = recordOf(raw);
+  return isNumber(uid) && typeof symbol === 'string' ? { uid, symbol } : null;
+}
+
+function takeUp(foe: Foe, saved: Loose, { mercy }: FightStage): void {
+  const { ai, figure } = foe;
+  foe.saved = true;
+  foe._diedAt = isNumber(saved['diedAt']) ? saved['diedAt'] : null;
+  ai.calmed = saved['calmed'] === true;
+  ai.ourSide = saved['ourSide'] === true;
+  ai.team = isNumber(saved['team']) ? saved['team'] : null;
+  ai.feuds = saved['feuds'] === true;
+  if (figure) figure.scale = boundedOf(saved['size'], 0.2, 5, 1);
+  if (saved['stance'] === 'yielded') mercy.yield(foe, false);
+  else if (saved['stance'] === 'waits') mercy.hold(foe);
 }
 
 /** Brings back what a save or an earlier visit has left; what cannot be read stays away. */
-export async function loadFoes(stage: FightStage, raw: JsonRecord, anchor: Vec3): Promise<void> {
-  for (const pile of listOf(raw['piles'])) {
+export async function loadFoes(stage: FightStage, raw: Loose, anchor: Vec3): Promise<void> {
+  for (const pile of recordsOf(raw['piles'])) {
     const at = unplaced(pile['at'], anchor);
     if (!at) continue;
     stage.piles.seedPile(loadItems(pile['items']), at, {
@@ -97,21 +129,31 @@ export async function loadFoes(stage: FightStage, raw: JsonRecord, anchor: Vec3)
       record: typeof pile['record'] === 'number' ? pile['record'] : null,
     });
   }
-  const foes = listOf(raw['foes']).flatMap((saved) => {
+  const foes = recordsOf(raw['foes']).flatMap((saved) => {
     const entity = loadCharacter(saved['entity']);
     const feet = unplaced(saved['feet'], anchor);
     const known = entity && FOES.some(({ id }) => id === entity.careerIndex);
-    return known && feet ? [{ saved, entity, feet }] : [];
+    const archive = isNumber(saved['archive']) ? saved['archive'] : undefined;
+    return known && feet ? [{ saved, entity, feet, archive }] : [];
   });
-  await stage.prepare(foes.map(({ entity }) => entity.careerIndex));
+  await Promise.all([
+    stage.prepare(foes.map(({ entity }) => entity.careerIndex)),
+    stage.stage.art.showArchives(foes.flatMap(({ archive }) => archive ?? [])),
+  ]);
   if (stage.closed) return;
   const fighters = new Map<string, Fighter>([['player', stage.player]]);
-  for (const { saved, entity, feet } of foes) {
-    const loot = loadItems(saved['loot']);
-    const foe = stage.add(entity, feet, numberOf(saved['yaw']), String(saved['key']), loot);
-    if (saved['yielded'] === true) stage.mercy.yield(foe, false);
-    foe.ai.calmed = saved['calmed'] === true;
-    foe._diedAt = typeof saved['diedAt'] === 'number' ? saved['diedAt'] : null;
+  for (const { saved, entity, feet, archive } of foes) {
+    const foe = stage.add(entity, {
+      feet,
+      yaw: numberOf(saved['yaw']),
+      key: String(saved['key']),
+      owner: isOwner(saved['owner']) ? saved['owner'] : 'wanderer',
+      quest: questOf(saved['quest']),
+      site: textOf(saved['site']),
+      loot: loadItems(saved['loot']),
+      ...(archive === undefined ? {} : { archive }),
+    });
+    takeUp(foe, saved, stage);
     fighters.set(foe.key, foe.ai);
   }
   for (const { saved } of foes) {
@@ -119,17 +161,13 @@ export async function loadFoes(stage: FightStage, raw: JsonRecord, anchor: Vec3)
     const foe = stage.foes.find(({ key }) => key === saved['key']);
     if (foe && !foe.dead && target && saved['detected'] === true) foe.ai.struckBy(target, 0, stage);
   }
-  for (const saved of listOf(raw['missiles'])) {
+  for (const saved of recordsOf(raw['missiles'])) {
     const missile = readMissile(saved, anchor, fighters);
     if (missile) stage.missiles.add(missile);
   }
 }
 
-function readMissile(
-  saved: JsonRecord,
-  anchor: Vec3,
-  fighters: ReadonlyMap<string, Fighter>,
-): Missile | null {
+function readMissile(saved: Loose, anchor: Vec3, fighters: ReadonlyMap<string, Fighter>): Missile | null {
   const position = unplaced(saved['at'], anchor);
   const velocity = vector(saved['velocity']);
   const owner = fighters.get(String(saved['owner']));

@@ -5,10 +5,10 @@ import { SPELL_SPEED } from '../../combat/foes/enemyCasting';
 import { mayHarm } from '../../combat/foes/enemyTargets';
 import { SOUND } from '../../core/codes/sounds';
 import type { Vec3 } from '../../core/units';
-import type { SpellRecord } from '../../rules/entity';
+import { RANGE, type SpellRecord } from '../../rules/entity';
 import { applySpell, payForSpell } from '../../rules/magic/cast';
 import { EFFECT } from './bursts';
-import type { FightHost, FightStage } from './fightStage';
+import type { FightGround } from './fightGround';
 
 const BLAST_RADIUS = 3.2;
 const TOUCH_REACH = 2.6;
@@ -25,10 +25,17 @@ const SPELL_SOUNDS = [
 
 const elementOf = ({ element }: SpellRecord): number => Math.min(4, Math.max(0, element));
 
+export interface SpellHost {
+  /** Game minutes. */
+  minutes(): number;
+  /** What of a spell only the world can do: to open, to recall. */
+  spellForWorld(spell: SpellRecord, caster: Fighter, target: Fighter | null): void;
+}
+
 export class SpellWork {
   constructor(
-    private readonly fights: FightStage,
-    private readonly host: Pick<FightHost, 'minutes' | 'spellForWorld'>,
+    private readonly fights: FightGround,
+    private readonly host: SpellHost,
     /** What follows when somebody has lost health. */
     private readonly harmed: (target: Fighter, caster: Fighter, lost: number) => void,
   ) {}
@@ -36,9 +43,15 @@ export class SpellWork {
   /** Casts for whoever pays: answers whether the spell came about. */
   cast(attacker: Fighter, target: Fighter | null, spell: SpellRecord, from: Vec3, direction: Vec3): boolean {
     if (payForSpell(attacker.entity, spell, this.host.minutes()) !== null) return false;
+    this.release(attacker, target, spell, from, direction);
+    return true;
+  }
+
+  /** Lets a spell go that nobody pays for any more: it was paid, or comes out of a thing. */
+  release(attacker: Fighter, target: Fighter | null, spell: SpellRecord, from: Vec3, direction: Vec3): void {
     const { fights } = this;
     const sound = SPELL_SOUNDS[elementOf(spell)] ?? SOUND.SpellBlast;
-    if (spell.rangeType === 3) {
+    if (spell.rangeType === RANGE.target) {
       fights.playAt(sound, from, 0.9);
       fights.missiles.add({
         position: [...from],
@@ -48,16 +61,15 @@ export class SpellWork {
         age: 0,
         spent: false,
       });
-      return true;
+      return;
     }
     fights.playAt(sound, from, 0.8);
-    if (spell.rangeType === 4) {
+    if (spell.rangeType === RANGE.around) {
       this.#burst(attacker, spell, middleOf(attacker), AREA_REACH, attacker);
       this.host.spellForWorld(spell, attacker, null);
-    } else if (spell.rangeType === 1) this.#reach(attacker, attacker, spell);
+    } else if (spell.rangeType === RANGE.self) this.#reach(attacker, attacker, spell);
     else if (target && this.#near(attacker, target)) this.#reach(attacker, target, spell);
     else this.host.spellForWorld(spell, attacker, null);
-    return true;
   }
 
   #near(attacker: Fighter, target: Fighter): boolean {
@@ -109,6 +121,9 @@ export class SpellWork {
     // Flames fill the place that they strike; other spells work on the one whom they meet.
     if (spell.element === 0) this.#burst(caster, spell, at, BLAST_RADIUS, null);
     else if (target) this.#reach(caster, target, spell);
-    else this.#showBurst(spell, at, 1);
+    else {
+      this.#showBurst(spell, at, 1);
+      this.host.spellForWorld(spell, caster, null);
+    }
   }
 }

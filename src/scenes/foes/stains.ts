@@ -6,9 +6,11 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
 import type { DecalMark } from '../../render/passes/decals';
 import type { Renderer } from '../../render/renderer';
+import { readSetting } from '../../systems/settings/settings';
 import { EFFECT } from './bursts';
 
-const MOST = 60;
+/** How much further a blow sprays that more than kills. */
+const SPRAY = 3;
 /** Blood falls this far before nobody looks for it. */
 const DEEPEST = 5;
 
@@ -24,10 +26,20 @@ export class Stains {
     private readonly random: RandomSource,
   ) {}
 
-  /** A wound drips, the worse the more it took. */
-  spill([x, y, z]: Vec3, lost: number): void {
+  /** A wound drips, the worse the more it took; a blow that more than kills sprays all around. */
+  spill(middle: Vec3, lost: number, isOverkill: boolean): void {
+    const amount = readSetting('Video', 'BloodAmount');
+    const sprays = isOverkill && readSetting('Video', 'BloodOverkill');
+    // Half the slider is one stain for a wound.
+    const drops = Math.ceil(amount * 2 * (sprays ? SPRAY * 2 : 1));
+    for (let drop = 0; drop < drops; drop++) this.#drip(middle, lost, sprays ? SPRAY : 1);
+    const most = readSetting('Video', 'BloodMarks');
+    if (this.#stains.length > most) this.#stains.splice(0, this.#stains.length - most);
+  }
+
+  #drip([x, y, z]: Vec3, lost: number, reach: number): void {
     const { random } = this;
-    const from: Vec3 = [x + (random() - 0.5) * 0.7, y, z + (random() - 0.5) * 0.7];
+    const from: Vec3 = [x + (random() - 0.5) * 0.7 * reach, y, z + (random() - 0.5) * 0.7 * reach];
     const hit = this.collider.raycastHit(from, [0, -1, 0], DEEPEST);
     if (!Number.isFinite(hit.dist)) return;
     const up = hit.normal[1] < 0 ? -1 : 1;
@@ -38,7 +50,6 @@ export class Stains {
       turn: random() * Math.PI * 2,
       opacity: 0.7,
     });
-    if (this.#stains.length > MOST) this.#stains.shift();
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {

@@ -67,10 +67,13 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     poseTime: null,
     scale: 1,
     opacity: 1,
+    mirrored: false,
+    unseen: false,
     tint: [1, 1, 1],
     visible: true,
   });
   const renderer = {
+    knows: () => true,
     createFigure: figure,
     releaseFigure: nothing,
     createBillboardBatch: (): BillboardBatch => ({
@@ -120,6 +123,7 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     foeYielded: (foe: Foe) => void log.push(`${foe.key} yielded`),
     askJudgement: nothing,
     foeJudged: nothing,
+    speakTo: (foe: Foe) => void log.push(`${foe.key} heard`),
   } satisfies FightHost;
   const random = seededRandom(seed);
   const stage = new FightStage(scene, { waterAt: () => null }, host, random);
@@ -129,7 +133,12 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     host,
     log,
     add(id, x, z, yaw = Math.atan2(-x, -z)) {
-      return stage.add(createFoe(id, 3, random), [x, 0, z], yaw, `foe${stage.foes.length}`);
+      return stage.add(createFoe(id, 3, random), {
+        feet: [x, 0, z],
+        yaw,
+        owner: 'place',
+        key: `foe${stage.foes.length}`,
+      });
     },
     pass(seconds, until = () => false) {
       let passed = 0;

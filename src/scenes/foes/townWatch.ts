@@ -3,7 +3,9 @@
 import { FOE } from '../../core/codes/foes';
 import { SOUND } from '../../core/codes/sounds';
 import { GUARD_ARCHIVE } from '../../core/codes/textures';
+import type { MutableVec3 } from '../../core/units';
 import { createFoe } from '../../rules/foes/createFoe';
+import type { Creature } from '../people/creatures';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
 import { openSpot, type Whereabouts } from './wanderers';
@@ -20,7 +22,6 @@ const OUT_OF_SIGHT = 16;
 
 export class TownWatch {
   #left = EVERY;
-  #come = 0;
   #calling = false;
   /** Nobody helps whoever has struck a guard. */
   #wanted = false;
@@ -33,8 +34,12 @@ export class TownWatch {
     this.#left = EVERY;
     const { stage } = this;
     const { player } = stage;
-    const guards = stage.foes.filter(({ key, dead }) => !dead && key.startsWith('watch'));
-    this.#wanted ||= guards.some(({ ai }) => !ai.ourSide);
+    const guards = this.#guards();
+    for (const guard of guards) {
+      // Whoever has turned on the player does not let go for a save.
+      guard.saved ||= !guard.ai.ourSide;
+      this.#wanted ||= !guard.ai.ourSide;
+    }
     const attacked = stage.fighters.some(({ ourSide, target }) => !ourSide && target === player);
     if (attacked) {
       const at = where();
@@ -48,33 +53,64 @@ export class TownWatch {
     }
   }
 
+  #guards(): readonly Foe[] {
+    return this.stage.foes.filter(({ owner, dead }) => !dead && owner === 'watch');
+  }
+
   /** The town is set upon: up to so many guards come, one at a time. */
   async rally(most: number, at: Whereabouts): Promise<void> {
-    const guards = this.stage.foes.filter(({ key, dead }) => !dead && key.startsWith('watch'));
-    if (!this.#wanted && guards.length < most) await this.#call(at);
+    if (!this.#wanted && this.#guards().length < most) await this.#call(at);
   }
 
   async #call(at: Whereabouts): Promise<void> {
     if (this.#calling) return;
     this.#calling = true;
-    const guard = await sendGuard(this.stage, at, `watch${this.#come++}`).finally(() => {
+    const guard = await sendGuard(this.stage, at).finally(() => {
       this.#calling = false;
     });
     if (!guard) return;
     guard.ai.ourSide = true;
+    guard.saved = false;
     guard.leader = this.stage.player;
   }
 }
 
+/** A guard who stands or walks there draws against the player; null for whoever carries no weapon. */
+export async function armGuard(stage: FightStage, guard: Creature, level: number): Promise<Foe | null> {
+  await stage.stage.art.showArchives([GUARD_ARCHIVE]);
+  if (stage.closed || guard.dead || !guard.takesArms) return null;
+  const { feet, yaw } = guard;
+  guard.takesArms();
+  const foe = comesFor(stage, [...feet], yaw, level);
+  foe.ai.struckBy(stage.player, 0, stage);
+  return foe;
+}
+
+/** The watch comes for the player: those near by at once, the others round a corner. */
+export async function huntPlayer(stage: FightStage, at: Whereabouts, most: number): Promise<void> {
+  const near = stage.stage.creatures.near(stage.player.feet, NEAR).filter(({ takesArms }) => takesArms);
+  let come = 0;
+  for (let tries = 0; tries < most * 3 && come < most && !stage.closed; tries++) {
+    const guard = near.shift();
+    const foe = guard ? await armGuard(stage, guard, at.level) : await sendGuard(stage, at);
+    if (!foe) continue;
+    foe.ai.struckBy(stage.player, 0, stage);
+    come++;
+  }
+}
+
+function comesFor(stage: FightStage, feet: MutableVec3, yaw: number, level: number): Foe {
+  const guard = createFoe(KNIGHT_CITYWATCH_ID, Math.max(3, level), stage.random);
+  const foe = stage.add(guard, { feet, yaw, owner: 'watch', archive: GUARD_ARCHIVE });
+  stage.playAt(SOUND.Halt, feet);
+  return foe;
+}
+
 /** A guard comes round a corner; null where there is none to come round. Whoever sends one says on whose side. */
-export async function sendGuard(stage: FightStage, at: Whereabouts, key: string): Promise<Foe | null> {
+export async function sendGuard(stage: FightStage, at: Whereabouts): Promise<Foe | null> {
   await stage.stage.art.showArchives([GUARD_ARCHIVE]);
   const spot = stage.closed ? null : openSpot(stage, at, NEAR, FAR);
   if (!spot) return null;
-  const guard = createFoe(KNIGHT_CITYWATCH_ID, Math.max(3, at.level), stage.random);
   const { feet } = stage.player;
-  const yaw = Math.atan2(feet[0] - spot[0], feet[2] - spot[2]);
-  const foe = stage.add(guard, spot, yaw, `${key}_${stage.foes.length}`, [], GUARD_ARCHIVE);
-  stage.playAt(SOUND.Halt, spot);
-  return foe;
+  return comesFor(stage, spot, Math.atan2(feet[0] - spot[0], feet[2] - spot[2]), at.level);
 }

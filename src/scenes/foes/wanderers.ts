@@ -1,14 +1,13 @@
 /** Foes of the open land: they come by climate and hour, alone or in small bands, and lose interest far away. */
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
+import { flatDistance } from '../../core/maths/points';
 import type { MutableVec3 } from '../../core/units';
+import { isEnclosed } from '../../physics/isEnclosed';
 import { createFoe } from '../../rules/foes/createFoe';
-import { drawFoe, type EncounterPlace } from '../../rules/foes/encounters';
-import { foeRow } from '../../rules/foes/foeTable';
-import { WILD_KEY } from '../exterior/wildStage';
+import { type EncounterPlace, meetFoe } from '../../rules/foes/encounters';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
-import { isPassing } from './roadParty';
 import { SPAWN_EYE, SpawnSearch } from './spawnSearch';
 
 export interface Whereabouts {
@@ -26,6 +25,8 @@ const EVERY = 15;
 const [NEAR, FAR] = [32, 52];
 /** Beyond this they are out of the story, unless they fight. */
 const GONE = 130;
+/** Beyond this the player has travelled on, and whoever is after him has to find him anew. */
+const LOST = 600;
 const MOST = 4;
 /** Beasts and robbers of a kind keep together this often. */
 const BAND_CHANCE = 0.25;
@@ -46,12 +47,10 @@ function chanceOf(place: EncounterPlace): number {
 }
 
 /** Bandits in their camp, beasts in their den and travellers on their road are not here for the player. */
-const mindsItsOwn = (foe: Foe) => foe.key.startsWith(WILD_KEY) || isPassing(foe);
-const abroad = ({ foes }: FightStage) => foes.filter((foe) => !foe.dead && !mindsItsOwn(foe)).length;
+const abroad = ({ foes }: FightStage) => foes.filter(({ dead, stays }) => !dead && stays === 'never').length;
 
 export class Wanderers {
   #left = EVERY * 2;
-  #come = 0;
 
   constructor(private readonly stage: FightStage) {}
 
@@ -59,20 +58,23 @@ export class Wanderers {
     this.#left -= seconds;
     if (this.#left > 0) return;
     this.#left = EVERY;
-    this.#sendAway();
     const { stage } = this;
     const at = where();
+    this.#lookAfter(at);
     const place = encounterPlace(at);
     if (!place || abroad(stage) >= MOST || stage.random() >= chanceOf(place)) return;
     void this.come(place, at);
   }
 
-  #sendAway(): void {
-    const { feet } = this.stage.player;
-    for (const foe of [...this.stage.foes]) {
-      if (mindsItsOwn(foe)) continue;
-      const away = Math.hypot(foe.feet[0] - feet[0], foe.feet[2] - feet[2]);
-      if (away > GONE) this.stage.remove(foe);
+  /** The land forgets whom the player has left behind; whom a quest sent after the player comes after him. */
+  #lookAfter(at: Whereabouts): void {
+    const { stage } = this;
+    for (const foe of [...stage.foes]) {
+      const away = flatDistance(foe.feet, stage.player.feet);
+      if (away > GONE && foe.isForgotten) stage.remove(foe);
+      if (away < LOST || foe.dead || foe.owner !== 'quest' || foe.stance !== 'free') continue;
+      const spot = openSpot(stage, at, NEAR, FAR);
+      if (spot) foe.ai.place(spot);
     }
   }
 
@@ -80,21 +82,18 @@ export class Wanderers {
   async come(place: EncounterPlace, at: Whereabouts): Promise<Foe | null> {
     const { stage } = this;
     const { random } = stage;
-    const id = drawFoe(place, at.level, random, random());
-    await stage.prepare([id]);
-    const count = random() < BAND_CHANCE && foeRow(id).level <= at.level ? 2 : 1;
+    const leader = meetFoe(place, at.level, random, random());
+    await stage.prepare([leader.careerIndex]);
+    const follows = random() < BAND_CHANCE && leader.level <= at.level;
+    const band = follows ? [leader, createFoe(leader.careerIndex, at.level, random, leader.grown)] : [leader];
     let first: Foe | null = null;
-    for (let n = 0; n < count && !stage.closed; n++) {
+    for (const entity of band) {
+      if (stage.closed) break;
       const spot = openSpot(stage, at, NEAR, FAR);
       if (!spot) continue;
       const { feet } = stage.player;
       const yaw = Math.atan2(feet[0] - spot[0], feet[2] - spot[2]) + (random() - 0.5) * 2;
-      const foe = stage.add(
-        createFoe(id, at.level, random),
-        spot,
-        yaw,
-        `wanderer${stage.foes.length}_${this.#come++}`,
-      );
+      const foe = stage.add(entity, { feet: spot, yaw, owner: 'wanderer' });
       first ??= foe;
     }
     return first;
@@ -124,21 +123,19 @@ export function openSpot(stage: FightStage, at: Whereabouts, near: number, far: 
 /** Somebody steps out of the dark beside a sleeper, and knows that he is there. */
 export async function ambush(stage: FightStage, place: EncounterPlace, level: number): Promise<Foe | null> {
   const { player, random, collider } = stage;
-  const id = drawFoe(place, level, random, random());
+  const entity = meetFoe(place, level, random, random());
   const [x, y, z] = player.feet;
+  // Thin walls have room behind them in which nobody can stand.
   const taken = (px: number, py: number, pz: number) =>
+    isEnclosed(collider, [px, py, pz]) ||
     stage.fighters.some(({ feet }) => Math.hypot(feet[0] - px, feet[1] - py, feet[2] - pz) < 1.2);
   const search = new SpawnSearch(collider, [x, y + SPAWN_EYE, z], random() * Math.PI * 2, 0, taken, random);
   const spot = search.find({ minDistance: 3, maxDistance: 9, lineOfSightCheck: false });
   if (!spot) return null;
-  await stage.prepare([id]);
+  await stage.prepare([entity.careerIndex]);
   if (stage.closed) return null;
-  const foe = stage.add(
-    createFoe(id, level, random),
-    spot,
-    Math.atan2(x - spot[0], z - spot[2]),
-    `ambush${stage.foes.length}`,
-  );
+  const yaw = Math.atan2(x - spot[0], z - spot[2]);
+  const foe = stage.add(entity, { feet: spot, yaw, owner: 'wanderer' });
   foe.ai.struckBy(player, 0, stage);
   return foe;
 }

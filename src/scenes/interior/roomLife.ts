@@ -7,7 +7,8 @@ import { facing, type Vec3 } from '../../core/units';
 import type { LivingTown } from '../../life/towns/livingTown';
 import type { Resident } from '../../life/towns/residents';
 import { type Part, partsOf } from '../people/standingPeople';
-import type { BuildingSite, Scene } from '../scene';
+import { AT_ORIGIN, type Place } from '../placing';
+import type { BuildingSite, Scene, Spot } from '../scene';
 import type { StagedGroup } from '../stagedGroup';
 
 export interface Hour {
@@ -15,11 +16,15 @@ export interface Hour {
   readonly kept: Vec3 | null;
   readonly minutes: number;
   readonly wet: boolean;
+  /** What the owner of the house has put there to sit on. */
+  readonly seats: readonly Spot[];
 }
 
 interface Seat {
   readonly spot: string;
   readonly yaw: number;
+  /** False for a place to stand. */
+  readonly sits: boolean;
   locate(): Vec3;
 }
 
@@ -35,14 +40,15 @@ export function peopleOfRooms(
   group: StagedGroup,
   living: LivingTown,
   climate: Climate,
-  { minutes, wet, kept }: Hour,
+  { minutes, wet, kept, seats: own }: Hour,
 ): Map<string, Part> {
   const present = living.peopleIn(key, minutes, wet);
   const isFree = ({ locate }: Seat) => {
     const [x, , z] = locate();
     return !kept || Math.hypot(kept[0] - x, kept[2] - z) > LAP;
   };
-  const seats = seatsOf(group, key + Math.floor(minutes / 240)).filter(isFree);
+  const seats = seatsOf(group, own, key + Math.floor(minutes / 240)).filter(isFree);
+  const floor = standsOf(group).filter(isFree);
   const parts = new Map<string, Part>();
   for (const [id, part] of partsOf(group, scene, climate)) {
     const res = present.find(({ place }) => place?.building === key && id.endsWith(`/${place.flat}`));
@@ -52,48 +58,59 @@ export function peopleOfRooms(
     parts.set(id, {
       ...part,
       ...(res ? { who: res, coat: res.coat } : {}),
-      ...(seat ? { ...seat, sits: true } : {}),
+      ...seat,
     });
   }
   for (const res of present) {
     // Hired hands are busy at the back.
     if (res.place?.building === key || (res.work === key && res.home !== key)) continue;
-    const seat = seats.pop();
-    if (!seat) break;
+    // Guests come when there is a chair for them; whoever lives here is here.
+    const seat = seats.pop() ?? (res.home === key ? floor.pop() : undefined);
+    if (!seat) continue;
     parts.set(res.id, {
       look: res.look,
       coat: res.coat,
       factionId: 0,
       nameSeed: res.seed,
       who: res,
-      sits: true,
       ...seat,
     });
   }
   return parts;
 }
 
+const placed = (group: StagedGroup, what: string, { position, yaw }: Spot, place: Place): Seat => ({
+  spot: what,
+  yaw: place.yaw + yaw,
+  sits: what.startsWith('seat'),
+  locate: () => group.toScene(position, place),
+});
+
+/** Where somebody stands who has nothing to sit on. */
+const standsOf = (group: StagedGroup): Seat[] =>
+  group.parts.flatMap(({ part, place }) =>
+    part.markers.flatMap((marker, index) =>
+      marker.kind === 'quest' ? placed(group, `floor${index}`, marker, place) : [],
+    ),
+  );
+
 /** In an order that changes every few hours: nobody owns a stool. */
-function seatsOf(group: StagedGroup, seed: number): Seat[] {
+function seatsOf(group: StagedGroup, own: readonly Spot[], seed: number): Seat[] {
   const random = seededRandom(seed);
-  return group.parts
-    .flatMap(({ part, place }) =>
-      part.markers.flatMap(({ kind, position, yaw }, index) => {
-        if (kind !== 'seat') return [];
-        const [sin, , cos] = facing(yaw);
-        const feet: Vec3 = [
-          position[0] + sin * SEAT_BEHIND_FEET,
-          position[1],
-          position[2] + cos * SEAT_BEHIND_FEET,
-        ];
-        const seat: Seat = {
-          spot: `seat${index}`,
-          yaw: place.yaw + yaw,
-          locate: () => group.toScene(feet, place),
-        };
-        return { seat, at: random() };
-      }),
-    )
+  const sit = ({ position: [x, y, z], yaw }: Spot): Spot => {
+    const [sin, , cos] = facing(yaw);
+    return { position: [x + sin * SEAT_BEHIND_FEET, y, z + cos * SEAT_BEHIND_FEET], yaw };
+  };
+  const seats = [
+    ...group.parts.flatMap(({ part, place }) =>
+      part.markers.flatMap((marker, index) =>
+        marker.kind === 'seat' ? placed(group, `seat${index}`, sit(marker), place) : [],
+      ),
+    ),
+    ...own.map((chair, index) => placed(group, `seatOwn${index}`, sit(chair), AT_ORIGIN)),
+  ];
+  return seats
+    .map((seat) => ({ seat, at: random() }))
     .sort((a, b) => a.at - b.at)
     .map(({ seat }) => seat);
 }

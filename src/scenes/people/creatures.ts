@@ -22,6 +22,12 @@ export interface Creature {
   readonly living?: Living;
   /** A blow has landed on somebody who does not fight. */
   readonly struck?: (fatal: boolean) => void;
+  /** Whoever is armed does not run: takes this body away, for the fighter who stands in its place from then on. */
+  readonly takesArms?: () => void;
+  /** Goes with the player from now on: takes this body away, for the one that walks beside them. */
+  readonly comesAlong?: () => void;
+  /** Has been pushed, and lets one by. */
+  letsBy?: boolean;
   /** Where the picture stands, for those who move in steps of their own; else at the feet. */
   readonly shown?: Vec3;
   /** For whoever keeps more places than its feet: moves them all. */

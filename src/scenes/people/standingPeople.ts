@@ -1,30 +1,19 @@
 /** People who keep to their place: behind a counter, at a table, on a throne, at a gate. */
 
-import type { PlacedFlat } from '../../assets/records';
 import { figureArchive, lookOfPicture, type PersonLook } from '../../core/codes/people';
 import type { Climate } from '../../core/codes/places';
+import { shiftPoint } from '../../core/maths/points';
+import { yawBetween } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { coatedArchive } from '../../life/towns/coats';
 import { coatFor } from '../../life/towns/resident';
 import { hasStory, type Resident, seedHere } from '../../life/towns/residents';
 import type { Figure } from '../../render/types';
-import type { Scene, SceneHost } from '../scene';
+import type { Scene, SceneHost, StandingPerson } from '../scene';
 import type { Stage } from '../stage';
 import type { StagedGroup } from '../stagedGroup';
 import { USE_REACH } from '../things';
 import type { Creature } from './creatures';
-
-/** Someone one can speak to. */
-export interface StandingPerson {
-  readonly flat: PlacedFlat;
-  readonly factionId: number;
-  readonly nameSeed: number;
-  /** Somebody of a town; of others one knows what their picture tells. */
-  readonly who?: Resident;
-  readonly position: Vec3;
-  readonly yaw: number;
-  readonly scene: Scene;
-}
 
 /** Somebody's place, and how they hold it. */
 export interface Part {
@@ -46,11 +35,26 @@ const LOOKS_UP = 2.6;
 const TURN_RATE = 5;
 /** Seconds in which somebody comes into the picture or leaves it. */
 const FADES = 0.8;
+/** Seconds for which a blow has everybody on their feet, and metres within which it does. */
+const [ALARM, ALARMED] = [25, 14];
+/** Whoever is pushed for so many seconds steps aside by so many metres, and back once one is so far away. */
+const [PUSHED, ASIDE, THROUGH] = [0.45, 0.55, 1.5];
+const STEP_RATE = 1.6;
+/** How far two bodies may be apart and still push. */
+const TOUCH = 0.08;
 
 interface Actor {
   readonly person: StandingPerson;
   readonly part: Part;
   readonly creature: Creature;
+  /** Where the picture stands: beside the place of whoever has made way. */
+  readonly shown: MutableVec3;
+  /** The way aside, and how far they are on it. */
+  side: readonly [x: number, z: number];
+  aside: number;
+  pushed: number;
+  /** Nobody can speak to them any more. */
+  readonly silence: () => void;
   readonly leave: () => void;
 }
 
@@ -60,6 +64,8 @@ export class StandingPeople {
   readonly #going: Figure[] = [];
   /** Whoever comes from now on comes while the player looks on. */
   #opened = false;
+  /** Seconds until everybody has calmed down again. */
+  #alarm = 0;
 
   constructor(
     private readonly stage: Stage,
@@ -70,7 +76,7 @@ export class StandingPeople {
   /** Whoever is here from now on, by a name that stays theirs. One can speak to them at once; their pictures follow. */
   async show(parts: ReadonlyMap<string, Part>): Promise<void> {
     for (const [id, actor] of this.#actors) {
-      if (isSamePart(actor.part, parts.get(id))) continue;
+      if (actor.creature.dead || isSamePart(actor.part, parts.get(id))) continue;
       actor.leave();
       this.#actors.delete(id);
     }
@@ -80,8 +86,14 @@ export class StandingPeople {
   }
 
   *present(): Iterable<StandingPerson> {
-    for (const { person } of this.#actors.values()) yield person;
+    for (const { person, creature } of this.#actors.values()) if (!creature.dead) yield person;
   }
+
+  /** Those of the town who are in the same room. */
+  readonly witnesses = ([x, y, z]: Vec3): Resident[] =>
+    [...this.present()].flatMap(({ who, position: [px, py, pz] }) =>
+      who && Math.abs(py - y) < 2 && Math.hypot(px - x, pz - z) < ALARMED ? who : [],
+    );
 
   async #bring(id: string, part: Part, comes: boolean): Promise<void> {
     if (this.#actors.has(id)) return;
@@ -99,8 +111,12 @@ export class StandingPeople {
       scene: this.scene,
     };
     const height = sits ? 1.35 : 1.8;
+    const isGuard = part.look.startsWith('guard');
+    const isChild = part.look === 'boy' || part.look === 'girl';
+    const { location } = this.scene;
+    const shown: MutableVec3 = [...feet];
     const creature: Creature = {
-      kind: 'walker',
+      kind: isGuard ? 'guard' : 'walker',
       feet,
       yaw,
       radius: 0.3,
@@ -108,9 +124,23 @@ export class StandingPeople {
       figure: null,
       entity: null,
       dead: false,
+      shown,
+      offsetOrigin: (dx, dy, dz) => {
+        shiftPoint(feet, dx, dy, dz);
+        shiftPoint(shown, dx, dy, dz);
+      },
+      ...(part.who && location
+        ? {
+            living: { res: part.who, town: this.host.peopleOf(location) },
+            comesAlong: () => this.#sendOff(id),
+          }
+        : {}),
+      ...(isGuard ? { takesArms: () => this.#sendOff(id) } : {}),
+      // Nobody raises a hand against a child.
+      ...(isGuard || isChild ? {} : { struck: (fatal) => this.#struck(actor, fatal) }),
     };
     creatures.add(creature);
-    const takeThing = things.add({
+    const silence = things.add({
       kind: 'person',
       position: [...feet],
       radius: 0.4,
@@ -121,17 +151,33 @@ export class StandingPeople {
       use: () => this.host.talkTo(person),
     });
     const leave = () => {
-      takeThing();
+      silence();
       creatures.remove(creature);
       if (creature.figure) this.#going.push(creature.figure);
     };
-    const actor: Actor = { person, part, creature, leave };
+    const actor: Actor = { person, part, creature, shown, side: [0, 0], aside: 0, pushed: 0, silence, leave };
     this.#actors.set(id, actor);
     await art.showArchives([archive]);
     if (this.#actors.get(id) !== actor) return;
     creature.figure = art.renderer.createFigure(archive);
     creature.figure.pose = sits ? 'sit' : 'stand';
     if (comes) creature.figure.opacity = 0;
+  }
+
+  /** In a room there is nowhere to run: everybody is on their feet, and has their eyes on the player. */
+  #struck({ creature, silence }: Actor, fatal: boolean): void {
+    this.#alarm = ALARM;
+    if (!fatal) return;
+    creature.dead = true;
+    if (creature.figure) creature.figure.pose = 'dead';
+    silence();
+  }
+
+  #sendOff(id: string): void {
+    const actor = this.#actors.get(id);
+    if (!actor) return;
+    actor.leave();
+    this.#actors.delete(id);
   }
 
   /** Those who stand turn to whoever comes near, and back to what they were at. */
@@ -143,15 +189,42 @@ export class StandingPeople {
       this.stage.art.renderer.releaseFigure(figure);
       this.#going.splice(at, 1);
     }
-    for (const { part, creature } of this.#actors.values()) {
+    this.#alarm = Math.max(0, this.#alarm - seconds);
+    for (const actor of this.#actors.values()) {
+      const { part, creature } = actor;
       const { figure } = creature;
       if (figure && figure.opacity < 1) figure.opacity = Math.min(1, figure.opacity + seconds / FADES);
-      if (part.sits) continue;
       const [dx, dz] = [player[0] - creature.feet[0], player[2] - creature.feet[2]];
-      const yaw = Math.hypot(dx, dz) < LOOKS_UP ? Math.atan2(dx, dz) : part.yaw;
-      const turn = Math.atan2(Math.sin(yaw - creature.yaw), Math.cos(yaw - creature.yaw));
+      const away = Math.hypot(dx, dz);
+      this.#makeWay(actor, seconds, dx, dz, away);
+      if (creature.dead) continue;
+      const isAlarmed = this.#alarm > 0 && away < ALARMED;
+      if (figure) figure.pose = part.sits && !isAlarmed ? 'sit' : 'stand';
+      if (part.sits && !isAlarmed) {
+        creature.yaw = part.yaw;
+        continue;
+      }
+      const yaw = isAlarmed || away < LOOKS_UP ? Math.atan2(dx, dz) : part.yaw;
+      const turn = yawBetween(creature.yaw, yaw);
       creature.yaw += turn * Math.min(1, TURN_RATE * seconds);
     }
+  }
+
+  /** Whoever stands in a narrow way lets one by, and steps back when one is through. */
+  #makeWay(actor: Actor, seconds: number, dx: number, dz: number, away: number): void {
+    const { creature, part, shown } = actor;
+    const { feet, radius } = creature;
+    const touches = away < radius + this.stage.body.radius + TOUCH;
+    actor.pushed = touches ? actor.pushed + seconds : 0;
+    if (!creature.letsBy && actor.pushed > PUSHED && !part.sits && away > 0.001) {
+      creature.letsBy = true;
+      actor.side = [-dz / away, dx / away];
+    } else if (creature.letsBy && away > THROUGH) creature.letsBy = false;
+    const step = STEP_RATE * seconds * (creature.letsBy ? 1 : -1);
+    actor.aside = Math.max(0, Math.min(ASIDE, actor.aside + step));
+    shown[0] = feet[0] + actor.side[0] * actor.aside;
+    shown[1] = feet[1];
+    shown[2] = feet[2] + actor.side[1] * actor.aside;
   }
 
   release(): void {

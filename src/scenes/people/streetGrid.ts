@@ -204,10 +204,10 @@ export class StreetGrid {
   }
 
   /** From one point to another around whatever stands between; null when there is no way, or only a very long one. */
-  findWay(from: PathPoint, to: PathPoint): WalkingPath | null {
+  findWay(from: PathPoint, to: PathPoint, patience = PATIENCE): WalkingPath | null {
     const start = this.#openNear(from[0], from[1]);
     const goal = this.#openNear(to[0], to[1]);
-    if (start < 0 || goal < 0 || !this.#reach(start, goal)) return null;
+    if (start < 0 || goal < 0 || !this.#reach(start, goal, patience)) return null;
     const cells = [goal];
     for (let cell = goal; cell !== start; ) {
       cell = this.#before[cell]!;
@@ -220,7 +220,7 @@ export class StreetGrid {
     return walkingPath([from, ...corners.map((cell) => this.#pointOf(cell)), to]);
   }
 
-  #reach(start: number, goal: number): boolean {
+  #reach(start: number, goal: number, patience: number): boolean {
     const width = this.#width;
     const goalX = goal % width;
     const goalZ = Math.floor(goal / width);
@@ -235,7 +235,7 @@ export class StreetGrid {
     open.push(start, left(start));
     this.#search[start] = search;
     this.#spent[start] = 0;
-    for (let looked = 0; looked < PATIENCE; looked++) {
+    for (let looked = 0; looked < patience; looked++) {
       const cell = open.pop();
       if (cell < 0) return false;
       if (cell === goal) return true;

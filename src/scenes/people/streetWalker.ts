@@ -1,5 +1,6 @@
 /** Somebody on their feet in the streets: along a way, around others, and to a stand where they are going. */
 
+import { yawBetween } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { type PathPlace, pointAlongPath, type WalkingPath } from '../../life/towns/walkingPath';
 import type { CrowdBody } from '../exterior/crowdBodies';
@@ -95,7 +96,7 @@ export class StreetWalker {
       this.z = room ? z : place.z;
       if (arrived) this.#path = null;
     }
-    const turn = Math.atan2(Math.sin(yaw - creature.yaw), Math.cos(yaw - creature.yaw));
+    const turn = yawBetween(creature.yaw, yaw);
     creature.yaw += turn * Math.min(1, TURN_RATE * seconds);
     if (creature.figure) creature.figure.pose = moves ? 'walk' : 'stand';
     return arrived;

@@ -41,8 +41,9 @@ const LOOKS = 4;
 const PLANS_AT_FIRST = 6;
 /** Ways found in a frame: the others wait for the next. */
 const WAYS_A_FRAME = 1;
-/** Metres across which a death is seen, and across which people run from it; metres a second at which they do. */
-const [EYESIGHT, ALARMED, FLIGHT] = [24, 16, 3.4];
+/** Metres across which a death is seen; metres across which people run from a blow and from a death, and how fast. */
+const EYESIGHT = 24;
+const [FROM_A_BLOW, FROM_A_DEATH, FLIGHT] = [7, 16, 3.4];
 /** Game minutes that pass at once only when one rests or travels. */
 const JUMP = 15;
 /** Metres that nobody walks between two looks. */
@@ -107,7 +108,7 @@ export class Townsfolk {
     const meetings = meetingsOf(plan, (x, z) => grid.isWay(x, z));
     const random = seededRandom(plan.location.mapTableData.mapId);
     const folk = new Townsfolk(stage, scene, host, town, living, grid, meetings, random);
-    living.watching = (position) => folk.#witnesses(position);
+    living.watching.add(folk.#witnesses);
     return folk;
   }
 
@@ -187,6 +188,7 @@ export class Townsfolk {
         else if (!wanted.has(role.res) && role.outing === null) body.leaves = true;
       } else if (away > GONE) this.#remove(body);
     }
+    if (this.host.streetsShunned()) return;
     for (const { outing, res } of near) {
       if (this.#bodies.length + this.#coming.size >= BUDGET + OTHERS) break;
       if (present.has(res) || this.#coming.has(res.id) || !wanted.has(res)) continue;
@@ -256,11 +258,14 @@ export class Townsfolk {
         figure: this.stage.art.renderer.createFigure(archive),
         entity: null,
         dead: false,
-        ...(role.kind === 'resident' ? { living: { res: role.res, town: this.living } } : {}),
+        ...(role.kind === 'resident'
+          ? { living: { res: role.res, town: this.living }, comesAlong: () => this.#remove(body) }
+          : {}),
         // Nobody raises a hand against a child.
         ...(role.kind === 'resident' && role.res.job !== 'child'
           ? { struck: (fatal) => this.#struck(creature, fatal) }
           : {}),
+        ...(role.kind === 'guard' ? { takesArms: () => this.#remove(body) } : {}),
       };
       const thing =
         role.kind === 'pet' ? this.#petThing(archive) : this.#personThing(archive, role, creature);
@@ -269,7 +274,8 @@ export class Townsfolk {
       if (corner) walker.place(corner);
       this.stage.things.add(thing);
       this.stage.creatures.add(creature);
-      this.#bodies.push({ role, walker, leaves: false, pause: 0 });
+      const body: Body = { role, walker, leaves: false, pause: 0 };
+      this.#bodies.push(body);
     });
   }
 
@@ -342,15 +348,18 @@ export class Townsfolk {
     body.pause = Infinity;
   }
 
-  /** Whoever is hurt runs home, and so does everybody who saw somebody die. */
+  /** Whoever is hurt runs home, and so does everybody near by. */
   #struck(creature: Creature, fatal: boolean): void {
     const [x, , z] = creature.feet;
+    const within = fatal ? FROM_A_DEATH : FROM_A_BLOW;
     for (const body of this.#bodies) {
       const { feet } = body.walker.creature;
       const isVictim = body.walker.creature === creature;
-      if (!isVictim && !(fatal && Math.hypot(feet[0] - x, feet[2] - z) < ALARMED)) continue;
-      if (isVictim && fatal) body.walker.fall();
-      else if (body.role.kind === 'resident') this.#flee(body);
+      if (!isVictim && Math.hypot(feet[0] - x, feet[2] - z) > within) continue;
+      if (isVictim && fatal) {
+        body.walker.fall();
+        this.stage.things.remove(body.walker.thing);
+      } else if (body.role.kind === 'resident') this.#flee(body);
     }
   }
 
@@ -361,7 +370,7 @@ export class Townsfolk {
     body.walker.flee(FLIGHT);
   }
 
-  #witnesses([x, , z]: Vec3): Resident[] {
+  #witnesses = ([x, , z]: Vec3): Resident[] => {
     const { corner } = this.town;
     if (!corner) return [];
     return this.#bodies.flatMap(({ role, walker }) => {
@@ -369,7 +378,7 @@ export class Townsfolk {
       const sees = near && this.grid.sees(walker.x, walker.z, x - corner[0], z - corner[2]);
       return sees && role.kind === 'resident' ? role.res : [];
     });
-  }
+  };
 
   #isAt = (walker: StreetWalker, { spot }: Outing): boolean =>
     Math.hypot(walker.x - spot.x, walker.z - spot.z) < 0.5;
@@ -423,7 +432,9 @@ export class Townsfolk {
 
   #remove(body: Body): void {
     const { creature, thing } = body.walker;
-    this.#bodies.splice(this.#bodies.indexOf(body), 1);
+    const at = this.#bodies.indexOf(body);
+    if (at < 0) return;
+    this.#bodies.splice(at, 1);
     this.stage.things.remove(thing);
     this.stage.creatures.remove(creature);
     if (creature.figure) this.stage.art.renderer.releaseFigure(creature.figure);
@@ -431,6 +442,7 @@ export class Townsfolk {
 
   release(): void {
     this.#released = true;
+    this.living.watching.delete(this.#witnesses);
     for (const body of [...this.#bodies]) this.#remove(body);
   }
 }

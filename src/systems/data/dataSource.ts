@@ -9,6 +9,7 @@ import { MONSTERS_KIND } from '../../assets/classic/monsterFile';
 import { type FileKind, hasKnownLayout } from '../../assets/classic/recordFile';
 import { TEXTS_KIND } from '../../assets/classic/textRsc';
 import { WoodsWldReader } from '../../assets/classic/woodsFile';
+import { Emitter } from '../../core/emitter';
 import { DERIVED_STORE, KELTH2_STORE, REQUIRED_KELTH2 } from '../../core/shell';
 import { t } from '../../text/textManager';
 import { appRoot } from './appRoot';
@@ -19,6 +20,9 @@ export { REQUIRED_KELTH2 };
 
 /** Bytes kept in memory for whoever asks next; the oldest go first. */
 const MEMORY_BYTES = 64e6;
+
+/** The player has given the page another folder. */
+export const folderChanged = new Emitter();
 
 const remembered = new Map<string, Uint8Array>();
 const underWay = new Map<string, Promise<Uint8Array>>();
@@ -127,6 +131,7 @@ export async function storeKelth2(files: LooseArchive): Promise<void> {
     transaction.done,
   ]);
   remembered.clear();
+  folderChanged.emit();
 }
 
 /** Forgets the taken-in folder and all that was worked out from it; the player's packs stay. */

@@ -1,12 +1,18 @@
 /** Pictures of the data folder for windows: faces, things, the figure that wears them. */
 
 import { CORVPalette, PALETTE_FILE } from '../../assets/classic/corvPalette';
-import { TextureFile, texName } from '../../assets/classic/textureFile';
+import type { TextureFile } from '../../assets/classic/textureFile';
 import { type Bitmap, MASK_INDEX } from '../../assets/records';
-import { getBytes } from './dataSource';
+import { folderChanged, getBytes } from './dataSource';
+import { readArchive } from './standInArt';
 
 const archives = new Map<number, TextureFile | null>();
 const underWay = new Map<number, Promise<TextureFile | null>>();
+// The menu shows faces before there is a folder.
+folderChanged.on(() => {
+  archives.clear();
+  underWay.clear();
+});
 
 /** The archive if it was read before; undefined until then, null when the folder lacks it. */
 export const knownArchive = (archive: number): TextureFile | null | undefined => archives.get(archive);
@@ -14,8 +20,8 @@ export const knownArchive = (archive: number): TextureFile | null | undefined =>
 export function pictureArchive(archive: number): Promise<TextureFile | null> {
   let reading = underWay.get(archive);
   if (!reading) {
-    reading = Promise.all([getBytes(texName(archive)), getBytes(PALETTE_FILE)])
-      .then(([bytes, palette]) => new TextureFile(archive, bytes, new CORVPalette(palette)))
+    reading = getBytes(PALETTE_FILE)
+      .then((palette) => readArchive(archive, new CORVPalette(palette), getBytes))
       .catch((error: unknown) => {
         console.warn(`[pictures] the pictures ${archive} cannot be read:`, error);
         return null;

@@ -2,11 +2,12 @@
 
 import { SONG_MOODS } from '../../core/codes/songs';
 import { SOUND } from '../../core/codes/sounds';
+import { soundOfStepClip } from '../../core/codes/stepClips';
 import { Emitter } from '../../core/emitter';
 import { normalizeName } from './looseArchive';
 import { PACK_STORES, pageDatabase } from './pageDatabase';
 
-/** Songs are files by the song's name (`nightfall.ogg`), sounds by the sound's number (`363.wav`). */
+/** Songs are files by the song's name (`nightfall.ogg`), sounds by the sound's number (`363.wav`) or by what one steps on (`HQ_Gravel_Footstep_1.ogg`). */
 export type SoundPack = 'music' | 'sounds';
 
 export const RECORDINGS = ['.ogg', '.mp3', '.wav', '.flac', '.m4a', '.opus'] as const;
@@ -19,7 +20,8 @@ export function replacedBy(pack: SoundPack, file: string): string | undefined {
   const [, name = '', ending = ''] = /^(.*)(\.\w+)$/.exec(normalizeName(file).toLowerCase()) ?? [];
   if (!(RECORDINGS as readonly string[]).includes(ending)) return undefined;
   if (pack === 'music') return SONGS.has(name) ? name : undefined;
-  return /^\d+$/.test(name) && SOUNDS.has(Number(name)) ? String(Number(name)) : undefined;
+  if (/^\d+$/.test(name)) return SOUNDS.has(Number(name)) ? String(Number(name)) : undefined;
+  return soundOfStepClip(file.replace(/^.*[\\/]|\.\w+$/g, ''))?.toString();
 }
 
 export const packChanged = new Emitter<[pack: SoundPack]>();

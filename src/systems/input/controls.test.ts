@@ -19,6 +19,12 @@ import {
   stageShare,
 } from './unsavedKeybinds';
 
+it('no two actions begin with the same key', () => {
+  const taken = Object.values(DEFAULT_KEYS).flatMap(({ primary, secondary }) => [primary, secondary]);
+  const codes = taken.filter((code) => code !== null);
+  expect(codes.filter((code, place) => codes.indexOf(code) !== place)).toEqual([]);
+});
+
 describe('the words of keys', () => {
   it.each([
     [null, 'NONE', 'NONE'],

@@ -23,6 +23,12 @@ const RELOCK_MS = 1300;
 /** A trigger counts as pressed from here. */
 const BUTTON_PRESSED = 0.4;
 
+/** While the wheel's button is held, these use the quick slots from the first one on: arrows, then faces, from the top. */
+export const CROSSBAR: readonly KeyCode[] = [
+  ...['Pad12', 'Pad15', 'Pad13', 'Pad14'],
+  ...['Pad3', 'Pad1', 'Pad0', 'Pad2'],
+];
+
 export type Device = 'keys' | 'pad' | 'touch';
 
 export interface Look {
@@ -49,6 +55,11 @@ export class Input {
   /** Prompts show the keys of the device last touched. */
   readonly deviceChanged = new Emitter<[device: Device]>();
 
+  /** The keys that turn the view turn something in hand instead. */
+  turnsPiece = false;
+  /** Keys that a helm has for itself: what they do on land waits. Keys that are held, as for steering, are shared. */
+  claimed: ReadonlySet<KeyCode> = new Set();
+
   private bindings: Bindings = readBindings();
   private readonly down = new Set<KeyCode>();
   /** Keys that went down since the last frame: one that is tapped within a frame still counts. */
@@ -57,6 +68,7 @@ export class Input {
   private readonly acts = new Set<{ readonly action: Action; readonly act: () => void }>();
   private readonly windows = new Set<symbol>();
   private currentDevice: Device = 'keys';
+  private tilted: readonly [right: number, up: number] = [0, 0];
   private thumb: readonly [x: number, y: number] = [0, 0];
   /** The browser would not give the pointer since the last window closed. */
   private refused = false;
@@ -178,6 +190,11 @@ export class Input {
     };
   }
 
+  /** The pad's arrows and faces are quick slots for as long as this holds. */
+  get crossbar(): boolean {
+    return this.device === 'pad' && readSetting('Pad', 'Crossbar') && this.held('quickWheel');
+  }
+
   /** Locks the pointer, through the shell when the page itself has no fresh gesture of the player's. */
   takePointer(): void {
     if (!this.playing || this.device === 'touch') return;
@@ -196,14 +213,22 @@ export class Input {
       this.padDown[index] = isDown;
       if (isDown && !wasDown && !this.settling) {
         this.use('pad');
-        this.press(code);
+        const slot = this.crossbar ? CROSSBAR.indexOf(code) : -1;
+        if (slot < 0) this.press(code);
+        else this.order(`quick${slot + 1}` as Action);
       } else if (!isDown) this.release(code);
     });
     this.settling = false;
     [this.pressedNow, this.fresh] = [this.fresh, this.pressedNow];
     this.fresh.clear();
     if (this.pressedNow.size === 0) return;
-    for (const { action, act } of [...this.acts]) if (this.pressed(action)) act();
+    let heard: Action | null = null;
+    for (const { action, act } of [...this.acts]) {
+      // The window that one listener opens keeps no other from hearing the same key.
+      if (action !== heard && !this.pressed(action)) continue;
+      heard = action;
+      act();
+    }
   }
 
   /** Does something whenever the action's key goes down in the world, until the answer is called. */
@@ -219,7 +244,8 @@ export class Input {
 
   /** True in the one frame in which the action's key went down. */
   pressed(action: Action): boolean {
-    return this.pressedNow.size > 0 && this.playing && this.some(action, (code) => this.pressedNow.has(code));
+    if (this.pressedNow.size === 0 || !this.playing) return false;
+    return this.some(action, (code) => this.pressedNow.has(code) && !this.claimed.has(code));
   }
 
   /** As `held` and `pressed`, for a key that a mod's own settings name. */
@@ -245,18 +271,26 @@ export class Input {
   /** How far the view turned since the last call, after the player's sensitivity. */
   takeLook(seconds: number): Look {
     const [mouseX, mouseY] = [this.mouseX, this.mouseY];
+    const [right, above] = this.tilted.map((degrees) => (degrees * Math.PI) / 180) as [number, number];
     this.mouseX = 0;
     this.mouseY = 0;
+    this.tilted = [0, 0];
     if (!this.playing) return NO_LOOK;
     const mouse = MOUSE_TURN * readSetting('Controls', 'LookSensitivity');
     const stick = STICK_TURN * readSetting('Controls', 'PadLookSensitivity') * seconds;
     const [stickX, stickY] = this.stick(2);
-    const keys = (Number(this.held('turnRight')) - Number(this.held('turnLeft'))) * KEY_TURN * seconds;
+    const turn = this.turnsPiece ? 0 : Number(this.held('turnRight')) - Number(this.held('turnLeft'));
+    const keys = turn * KEY_TURN * seconds;
     const up = -(mouseY * mouse + stickY * Math.abs(stickY) * stick);
     return {
-      yaw: mouseX * mouse + stickX * Math.abs(stickX) * stick + keys,
-      pitch: readSetting('Controls', 'InvertLook') ? -up : up,
+      yaw: mouseX * mouse + stickX * Math.abs(stickX) * stick + keys + right,
+      pitch: (readSetting('Controls', 'InvertLook') ? -up : up) + above,
     };
+  }
+
+  /** Chosen in a window that has just closed, instead of by its key. */
+  order(action: Action): void {
+    this.fresh.add(touchCode(action));
   }
 
   /** A finger on a button of the screen. */
@@ -270,6 +304,11 @@ export class Input {
   lean(x: number, y: number): void {
     this.use('touch');
     this.thumb = [x, y];
+  }
+
+  /** The device itself turns the view: to the right and up, in degrees. */
+  tilt(right: number, up: number): void {
+    this.tilted = [this.tilted[0] + right, this.tilted[1] + up];
   }
 
   /** A finger that drags the view, in pixels. */

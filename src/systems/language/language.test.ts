@@ -1,5 +1,10 @@
-import { describe, expect, it } from 'vitest';
-import { LANGUAGES, matchLanguage, splitGraphemes } from './language';
+import { describe, expect, it, vi } from 'vitest';
+import { matchLanguage } from '../../text/languages';
+import { currentLanguage } from '../../text/textManager';
+import { chooseLanguage, LANGUAGES } from './language';
+import { packFiles } from './translationStore';
+
+vi.mock('./translationStore', () => ({ packFiles: vi.fn(async () => []) }));
 
 describe('languages', () => {
   it.each([
@@ -12,16 +17,30 @@ describe('languages', () => {
     ['en-GB', 'en'],
     ['sr-Latn', undefined],
     ['not a language', undefined],
-  ])('a player who speaks %s is offered %s', (wished, code) => expect(matchLanguage(wished)).toBe(code));
+  ])('a player who speaks %s is offered %s', (wished, code) =>
+    expect(matchLanguage(wished, LANGUAGES)).toBe(code),
+  );
+
+  it('of two quick choices the later one stays, however long the texts of the first take', async () => {
+    const style = { setProperty: () => {}, removeProperty: () => {} };
+    vi.stubGlobal('document', { documentElement: { style, lang: '' } });
+    let arrive = () => {};
+    vi.mocked(packFiles).mockImplementationOnce(
+      () =>
+        new Promise((found) => {
+          arrive = () => found([]);
+        }),
+    );
+    const slow = chooseLanguage('de');
+    await chooseLanguage('fr');
+    arrive();
+    await slow;
+    expect([currentLanguage(), document.documentElement.lang]).toEqual(['fr', 'fr']);
+    vi.unstubAllGlobals();
+  });
 
   it('has a table for each, English first', () => {
     expect(LANGUAGES).toHaveLength(23);
     expect(LANGUAGES[0]).toBe('en');
   });
-
-  it.each([
-    [null, []],
-    ['e\u0301a', ['e\u0301', 'a']],
-    ['👨‍👩‍👧x', ['👨‍👩‍👧', 'x']],
-  ])('%j is read as %j', (text, letters) => expect(splitGraphemes(text)).toEqual(letters));
 });

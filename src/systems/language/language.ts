@@ -1,6 +1,7 @@
 /** The language of the game's texts: one at a time, loaded when it is chosen. */
 
 import { Emitter } from '../../core/emitter';
+import { matchLanguage } from '../../text/languages';
 import { readStringTable } from '../../text/stringTable';
 import { currentLanguage, setLanguage } from '../../text/textManager';
 import { classifyPackFile, type PackFile, packTables } from '../../text/translationPacks';
@@ -40,18 +41,24 @@ export function packText(name: string): Uint8Array<ArrayBuffer> | undefined {
 export const packQuests = (): readonly PackFile[] =>
   pack.filter(({ name }) => classifyPackFile(name) === 'quests');
 
+/** The language that was asked for last: one whose texts come later than that is not wanted any more. */
+let wished = 'en';
+
 /** Makes a language the current one; fails when its texts cannot be loaded, and the old one stays. */
 export async function switchLocale(code: string): Promise<void> {
+  wished = code;
   if (code === 'en') {
     pack = [];
     setLanguage('en');
   } else {
     const [table, files] = await Promise.all([loadTable(code), packFiles(code).catch(() => [])]);
+    if (wished !== code) return;
     const { table: own, engine } = packTables(files);
     pack = files;
     setLanguage(code, { table: own.size > 0 ? new Map([...table, ...own]) : table, engine });
   }
-  await wearPackFaces(code, pack);
+  await wearPackFaces(code, pack, () => wished === code);
+  if (wished !== code) return;
   document.documentElement.lang = code;
   languageChanged.emit(code);
 }
@@ -80,24 +87,8 @@ export async function startLanguage(code: string = getPref('language')): Promise
 /** The language to offer once: what the platform says the player speaks, when there is a table for it. */
 export function languageToOffer(wished: readonly string[] = navigator.languages): string | undefined {
   if (getPref('languageOffered') || currentLanguage() !== 'en') return undefined;
-  const code = wished[0] === undefined ? undefined : matchLanguage(wished[0]);
+  const code = wished[0] === undefined ? undefined : matchLanguage(wished[0], LANGUAGES);
   return code === 'en' ? undefined : code;
-}
-
-/** The table for a language as the platform writes it: a region's variant takes its language's table. */
-export function matchLanguage(wished: string): string | undefined {
-  let locale: Intl.Locale;
-  try {
-    locale = new Intl.Locale(wished).maximize();
-  } catch {
-    return undefined;
-  }
-  const { language, script } = locale;
-  const spoken = language === 'no' || language === 'nn' ? 'nb' : language;
-  return LANGUAGES.find((code) => {
-    const table = new Intl.Locale(code).maximize();
-    return table.language === spoken && table.script === script;
-  });
 }
 
 /** The four texts with which a language is offered, in that language. */
@@ -110,14 +101,4 @@ export async function offerTexts(code: string): Promise<(key: string) => string>
 export function languageName(code: string): string {
   const name = new Intl.DisplayNames([code], { type: 'language' }).of(code) ?? code;
   return name.charAt(0).toLocaleUpperCase(code) + name.slice(1);
-}
-
-let segmenter: Intl.Segmenter | undefined;
-
-/** The letters that a reader sees, whatever they are made of. */
-export function splitGraphemes(text: unknown): string[] {
-  const whole = text == null ? '' : String(text);
-  if (!('Segmenter' in Intl)) return [...whole];
-  segmenter ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' });
-  return Array.from(segmenter.segment(whole), ({ segment }) => segment);
 }

@@ -23,14 +23,22 @@ export async function loadPackFace(
 /** The roles that a pack's faces can take, each a property of the skin. */
 const ROLES = ['display', 'data'] as const;
 
-/** Puts a pack's faces before the skin's own, and takes away those of the language before. */
-export async function wearPackFaces(code: string, files: readonly PackFile[]): Promise<void> {
+/**
+ * Puts a pack's faces before the skin's own, and takes away those of the language before. Whoever has chosen another
+ * language meanwhile does not want them any more.
+ */
+export async function wearPackFaces(
+  code: string,
+  files: readonly PackFile[],
+  isWanted: () => boolean,
+): Promise<void> {
   const { style } = document.documentElement;
   for (const role of ROLES) {
     const file = files.find(
       ({ name }) => classifyPackFile(name) === 'face' && new RegExp(`(^|/)${role}\\.`, 'i').test(name),
     );
     const face = file && (await loadPackFace(code, role, file.bytes));
+    if (!isWanted()) return;
     if (face) style.setProperty(`--pack-${role}`, `"${face.family}"`);
     else style.removeProperty(`--pack-${role}`);
   }

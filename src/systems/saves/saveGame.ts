@@ -2,7 +2,14 @@
 
 import { type PageStorage, pageStorage } from '../pageStorage';
 import { type SaveBody, type SaveSections, saveSections } from './saveSections';
-import { QUICK_SAVE_SLOT, type Save, type SaveInfo, SaveSlots, type SaveSummary } from './saveSlots';
+import {
+  QUICK_SAVE_SLOT,
+  type Save,
+  type SaveInfo,
+  SaveSlots,
+  type SaveSummary,
+  type SlotEntry,
+} from './saveSlots';
 import { requestScreenshot } from './thumbnail';
 
 /** What the running game tells the saves. */
@@ -19,8 +26,15 @@ export type SaveResult =
   /** `reason` is a text key. */
   | { readonly ok: false; readonly reason: string };
 
+/** How many saves the game keeps by itself for each character, and the first slot that it takes for them. */
+const KEPT = 3;
+const FIRST_KEPT = 1001;
+
 export class SaveGame {
   readonly slots: SaveSlots;
+  /** Where the next save that nobody asks for goes: the oldest one's slot comes first. */
+  private own: number[] = [];
+  private keeping = false;
   /** What the player would lose by leaving now. */
   lastSave: SaveInfo | undefined;
   private host: SaveHost | undefined;
@@ -69,6 +83,56 @@ export class SaveGame {
 
   quickSave(): SaveResult {
     return this.save(QUICK_SAVE_SLOT);
+  }
+
+  /** Saves of the character that is played, the newest first. */
+  private ofThisLife(): readonly SlotEntry[] {
+    const { life, name } = this.host?.summary() ?? {};
+    return this.slots
+      .list()
+      .filter(({ info }) => info && (info.life === undefined ? info.name === name : info.life === life));
+  }
+
+  newestOwn(): SlotEntry | undefined {
+    return this.ofThisLife()[0];
+  }
+
+  /** What the quick-load key means: the character's quick save, or their newest one where another has that slot. */
+  quickSlot(): number {
+    const own = this.ofThisLife();
+    return (own.find(({ slot }) => slot === QUICK_SAVE_SLOT) ?? own[0])?.slot ?? QUICK_SAVE_SLOT;
+  }
+
+  /** Looks up where this character's own saves lie; while a world is built there is time for it. */
+  findKept(): void {
+    const kept = this.ofThisLife().flatMap(({ slot, info }) => (info?.byItself ? [slot] : []));
+    this.own = kept.slice(0, KEPT).reverse();
+    const free: number[] = [];
+    while (free.length + this.own.length < KEPT)
+      free.push(this.slots.freeSlot((free.at(-1) ?? FIRST_KEPT - 1) + 1));
+    this.own.unshift(...free);
+  }
+
+  /** Keeps the game without being asked. False where that cannot be, and while the last one is still on its way. */
+  async keepByItself(): Promise<boolean> {
+    const { host, sections } = this;
+    const [slot] = this.own;
+    if (!host || host.keep || slot === undefined || this.keeping || host.refusal?.() !== undefined)
+      return false;
+    this.keeping = true;
+    try {
+      const info = await this.slots.writeLater(slot, host.summary(), sections.write());
+      this.own = [...this.own.filter((other) => other !== slot), slot];
+      if (this.host !== host) return true;
+      if ((this.lastSave?.savedAt ?? 0) < info.savedAt) this.lastSave = info;
+      requestScreenshot(slot, info.stamp, { later: true });
+      return true;
+    } catch (error) {
+      console.warn('[save] the game could not be kept by itself:', error);
+      return false;
+    } finally {
+      this.keeping = false;
+    }
   }
 
   /** Puts a save that was read into the running game's sections. */

@@ -1,6 +1,6 @@
 /** The sections that make a save: each feature registers its own, and the save is what they write. */
 
-import type { Json, SaveSection } from '../../core/saveSection';
+import type { Json, Moments, SaveSection } from '../../core/saveSection';
 
 export type SaveBody = { readonly [section: string]: Json };
 
@@ -16,9 +16,9 @@ export class SaveSections {
     return () => this.sections.delete(section.key);
   }
 
-  /** Which fields of each section hold game minutes. */
-  timeStamps(): ReadonlyMap<string, readonly string[]> {
-    return new Map([...this.sections].map(([key, { timeStamps }]) => [key, timeStamps ?? []]));
+  /** Where each section keeps moments. */
+  moments(): ReadonlyMap<string, Moments> {
+    return new Map([...this.sections].map(([key, { moments }]) => [key, moments]));
   }
 
   write(): SaveBody {

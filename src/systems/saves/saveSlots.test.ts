@@ -1,11 +1,15 @@
-import { describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { memoryStorage, type PageStorage } from '../pageStorage';
+import { SaveGame } from './saveGame';
 import { SaveSections } from './saveSections';
 import { SaveSlots } from './saveSlots';
 import { readShotStamp, stampShot } from './thumbnail';
 
 const ada = { name: 'Ada', level: 3, place: 'The Old Gate', gold: 12, minutes: 600 };
 const picture = `data:image/jpeg;base64,${btoa('\xff\xd8\xff\xe0rest')}`;
+
+beforeAll(() => void vi.useFakeTimers({ toFake: ['Date'] }));
+afterAll(() => void vi.useRealTimers());
 
 /** A storage whose process dies after so many writes. */
 function dying(storage: PageStorage, writes: number): PageStorage {
@@ -42,6 +46,21 @@ describe('save slots', () => {
     expect(JSON.parse(storage.getItem('corvel.saveinfo.1')!).level).toBe(level);
   });
 
+  it('keep the name that the player gives a save, and all that is in it', () => {
+    const storage = memoryStorage();
+    const slots = new SaveSlots(storage);
+    slots.write(3, { ...ada, played: 90 }, { body: { health: 5 } });
+    expect(slots.rename(3, '  Before the breach ')).toBe(true);
+    // The summary is made again from the save.
+    storage.removeItem('corvel.saveinfo.3');
+    expect(slots.list()[0]?.info).toMatchObject({ title: 'Before the breach', name: 'Ada', played: 90 });
+    const answer = slots.read(3);
+    expect(answer.ok && answer.save.sections).toEqual({ body: { health: 5 } });
+    slots.rename(3, '');
+    expect(slots.list()[0]?.info?.title).toBeUndefined();
+    expect(slots.rename(4, 'Nobody')).toBe(false);
+  });
+
   it('say why a save cannot be played, and leave it where it is', () => {
     const whole = memoryStorage();
     new SaveSlots(whole).write(7, ada, {});
@@ -71,12 +90,74 @@ describe('save slots', () => {
   });
 });
 
+describe('the game keeps itself', () => {
+  /** A game of some character on a storage that answers later. */
+  function play(name: string, storage: PageStorage) {
+    const sections = new SaveSections();
+    let level = 0;
+    sections.register({ key: 'level', moments: {}, write: () => level, load: () => {} });
+    const game = new SaveGame(storage, sections);
+    game.begin({ summary: () => ({ ...ada, name, level, life: name }) });
+    game.findKept();
+    return { game, rise: () => void level++ };
+  }
+  const levels = (game: SaveGame, of: string) =>
+    game.slots.list().flatMap(({ info }) => (info?.name === of ? [info.level] : []));
+
+  it('in three slots for each character, the oldest making room, and never in a slot of the player', async () => {
+    const storage = memoryStorage();
+    for (const name of ['Ada', 'Ben', 'Ada']) {
+      const { game, rise } = play(name, storage);
+      game.save(1);
+      for (let times = 0; times < 4; times++) {
+        rise();
+        vi.setSystemTime(Date.now() + 1000);
+        expect(await game.keepByItself()).toBe(true);
+      }
+      expect(game.newestOwn()?.info).toMatchObject({ name, level: 4, byItself: true });
+    }
+    const { game } = play('Ada', storage);
+    expect([levels(game, 'Ada'), levels(game, 'Ben')]).toEqual([
+      [4, 3, 2, 0],
+      [4, 3, 2],
+    ]);
+  });
+
+  it('one save after the other: a slow disk never puts an old one over a new one', async () => {
+    const storage = memoryStorage();
+    const waiting: (() => void)[] = [];
+    const slow: PageStorage = {
+      ...storage,
+      setItemLater: (key, value) =>
+        new Promise((done) => {
+          waiting.push(() => {
+            storage.setItem(key, value);
+            done();
+          });
+        }),
+    };
+    const { game, rise } = play('Ada', slow);
+    const first = game.keepByItself();
+    rise();
+    expect(await game.keepByItself()).toBe(false);
+    vi.setSystemTime(Date.now() + 1000);
+    game.save(0);
+    while (waiting.length > 0) {
+      waiting.shift()!();
+      await Promise.resolve().then(() => {});
+    }
+    expect(await first).toBe(true);
+    expect([levels(game, 'Ada'), game.lastSave?.level]).toEqual([[1, 0], 1]);
+  });
+});
+
 describe('save sections', () => {
   it('keep what this build does not know, and start anew what they cannot read', () => {
     const sections = new SaveSections();
     let health = 0;
     sections.register({
       key: 'body',
+      moments: {},
       write: () => health,
       load: (raw) => {
         if (raw === 'broken') throw new Error('no number');

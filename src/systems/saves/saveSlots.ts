@@ -3,7 +3,7 @@
  * Only the save counts: summary and picture name the save they belong to and are put right when they do not.
  */
 
-import type { Json } from '../../core/saveSection';
+import { isRecord, numberOf, textOf } from '../../core/loose';
 import { SAVE_INFO_PREFIX, SAVE_PREFIX, SAVE_SHOT_PREFIX } from '../../core/shell';
 import type { PageStorage } from '../pageStorage';
 import type { SaveBody } from './saveSections';
@@ -23,6 +23,18 @@ export interface SaveSummary {
   readonly gold: number;
   /** Game minutes since the first midnight of the calendar. */
   readonly minutes: number;
+  /** Tells the character from others of the same name; saves of before have none. */
+  readonly life?: string;
+  /** Whose face the save shows; saves of before have none. */
+  readonly looks?: Looks;
+  /** Seconds that this character has been played. */
+  readonly played?: number;
+}
+
+export interface Looks {
+  readonly race: string;
+  readonly gender: 'female' | 'male';
+  readonly face: number;
 }
 
 export interface SaveInfo extends SaveSummary {
@@ -30,7 +42,14 @@ export interface SaveInfo extends SaveSummary {
   readonly stamp: string;
   /** When it was written, in milliseconds of the computer's clock. */
   readonly savedAt: number;
+  /** The game has written it without being asked. */
+  readonly byItself?: true;
+  /** What the player calls it. */
+  readonly title?: string;
 }
+
+/** The longest name of a save. */
+export const LONGEST_TITLE = 60;
 
 export interface Save {
   readonly format: number;
@@ -69,6 +88,17 @@ export class SaveSlots {
     return save.info;
   }
 
+  /** A save that nobody has asked for: no frame waits until it is on the disk. */
+  async writeLater(slot: number, summary: SaveSummary, sections: SaveBody): Promise<SaveInfo> {
+    const { info, ...save } = newSave(summary, sections, this.now());
+    const own = { ...info, byItself: true } as const;
+    // Into words at once: what the sections hold lives on.
+    const text = JSON.stringify({ format: save.format, info: own, sections: save.sections });
+    await setLater(this.storage, SAVE_PREFIX + slot, text);
+    await setLater(this.storage, SAVE_INFO_PREFIX + slot, JSON.stringify(own));
+    return own;
+  }
+
   /** Puts a save from elsewhere into a slot as it is. */
   put(slot: number, save: Save): void {
     this.storage.setItem(SAVE_PREFIX + slot, JSON.stringify(save));
@@ -98,7 +128,7 @@ export class SaveSlots {
    */
   private entry(slot: number): SlotEntry {
     const text = this.storage.getItem(SAVE_PREFIX + slot) ?? '';
-    const info = readInfo(parse(this.storage.getItem(SAVE_INFO_PREFIX + slot) ?? ''));
+    const info = readSaveInfo(parse(this.storage.getItem(SAVE_INFO_PREFIX + slot) ?? ''));
     // The stamp stands near the beginning of the save: a look there spares reading megabytes.
     if (info && text.endsWith('}') && text.slice(0, 2000).includes(`"stamp":${JSON.stringify(info.stamp)}`)) {
       return { slot, info };
@@ -118,15 +148,25 @@ export class SaveSlots {
     return stamp === undefined || stamp === entry.info?.stamp ? picture : undefined;
   }
 
+  /** Gives a save a name, or takes it away with an empty one; false when the save can no longer be read. */
+  rename(slot: number, title: string): boolean {
+    const answer = this.read(slot);
+    if (!answer.ok) return false;
+    const { title: _, ...info } = answer.save.info;
+    const name = title.trim().slice(0, LONGEST_TITLE);
+    this.put(slot, { ...answer.save, info: name ? { ...info, title: name } : info });
+    return true;
+  }
+
   remove(slot: number): void {
     for (const prefix of [SAVE_PREFIX, SAVE_INFO_PREFIX, SAVE_SHOT_PREFIX]) {
       this.storage.removeItem(prefix + slot);
     }
   }
 
-  /** The lowest number, above the quick save's, without a save. */
-  freeSlot(): number {
-    let slot = QUICK_SAVE_SLOT + 1;
+  /** The lowest number without a save; the quick save's is never free. */
+  freeSlot(from = QUICK_SAVE_SLOT + 1): number {
+    let slot = from;
     while (this.storage.getItem(SAVE_PREFIX + slot) !== null) slot++;
     return slot;
   }
@@ -139,6 +179,12 @@ export class SaveSlots {
       console.warn(`[save] the summary of slot ${slot} could not be written:`, error);
     }
   }
+}
+
+/** Where a storage can only be written at once, it is. */
+export async function setLater(storage: PageStorage, key: string, value: string): Promise<void> {
+  if (storage.setItemLater) await storage.setItemLater(key, value);
+  else storage.setItem(key, value);
 }
 
 function newStamp(savedAt: number): string {
@@ -154,32 +200,39 @@ function parse(text: string): unknown {
   }
 }
 
-const isRecord = (value: unknown): value is { readonly [key: string]: Json } =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /** The door through which every save comes in, whoever wrote it. */
 export function readSave(text: string): SaveAnswer {
   const save = parse(text);
   if (save === undefined) return { ok: false, fault: 'cut' };
   if (!isRecord(save) || typeof save['format'] !== 'number') return { ok: false, fault: 'foreign' };
   if (save['format'] > SAVE_FORMAT) return { ok: false, fault: 'later' };
-  const info = readInfo(save['info']);
+  const info = readSaveInfo(save['info']);
   const sections = save['sections'];
   if (!info || !isRecord(sections)) return { ok: false, fault: 'foreign' };
-  return { ok: true, save: { format: save['format'], info, sections } };
+  return { ok: true, save: { format: save['format'], info, sections: sections as SaveBody } };
 }
 
-function readInfo(raw: unknown): SaveInfo | undefined {
+export function readSaveInfo(raw: unknown): SaveInfo | undefined {
   if (!isRecord(raw) || typeof raw['stamp'] !== 'string') return undefined;
-  const text = (value: Json | undefined) => (typeof value === 'string' ? value.slice(0, 200) : '');
-  const number = (value: Json | undefined) => (typeof value === 'number' ? value : 0);
+  const text = (value: unknown) => textOf(value).slice(0, 200);
   return {
     stamp: raw['stamp'],
-    savedAt: number(raw['savedAt']),
+    savedAt: numberOf(raw['savedAt']),
     name: text(raw['name']),
-    level: number(raw['level']),
+    level: numberOf(raw['level']),
     place: text(raw['place']),
-    gold: number(raw['gold']),
-    minutes: number(raw['minutes']),
+    gold: numberOf(raw['gold']),
+    minutes: numberOf(raw['minutes']),
+    ...(typeof raw['life'] === 'string' ? { life: text(raw['life']) } : {}),
+    ...(raw['byItself'] === true ? { byItself: true } : {}),
+    ...(typeof raw['title'] === 'string' ? { title: textOf(raw['title']).slice(0, LONGEST_TITLE) } : {}),
+    ...(typeof raw['played'] === 'number' ? { played: Math.max(0, numberOf(raw['played'])) } : {}),
+    ...readLooks(raw['looks']),
   };
+}
+
+function readLooks(raw: unknown): { readonly looks?: Looks } {
+  if (!isRecord(raw) || typeof raw['race'] !== 'string') return {};
+  const face = Math.max(0, Math.trunc(numberOf(raw['face'])));
+  return { looks: { race: raw['race'], gender: raw['gender'] === 'male' ? 'male' : 'female', face } };
 }

@@ -12,13 +12,17 @@ interface Pending {
   readonly slot: number;
   readonly stamp: string;
   frames: number;
+  /** No frame waits until the picture is on the disk. */
+  readonly later: boolean;
 }
 
 let pending: Pending | undefined;
 
 /** Asks for a picture of the save after some more frames: the window that saved is gone by then. */
-export function requestScreenshot(slot: number, stamp: string, frames = 3): void {
-  pending = { slot, stamp, frames };
+export function requestScreenshot(slot: number, stamp: string, { frames = 3, later = false } = {}): void {
+  // The picture of a save that the player has asked for comes first.
+  if (later && pending) return;
+  pending = { slot, stamp, frames, later };
 }
 
 /**
@@ -30,7 +34,7 @@ export function capturePendingScreenshot(
   storage: PageStorage | null,
 ): boolean {
   if (!pending || !canvas || !storage || --pending.frames > 0) return false;
-  const { slot, stamp } = pending;
+  const { slot, stamp, later } = pending;
   pending = undefined;
   try {
     const small = document.createElement('canvas');
@@ -39,13 +43,17 @@ export function capturePendingScreenshot(
     small.getContext('2d')?.drawImage(canvas, ...middleOf(canvas), 0, 0, WIDTH, HEIGHT);
     const picture = small.toDataURL('image/jpeg', QUALITY);
     if (!picture.startsWith('data:image/')) return false;
-    storage.setItem(SAVE_SHOT_PREFIX + slot, stampShot(picture, stamp));
+    const [key, text] = [SAVE_SHOT_PREFIX + slot, stampShot(picture, stamp)];
+    if (later && storage.setItemLater) void storage.setItemLater(key, text).catch(warn);
+    else storage.setItem(key, text);
     return true;
   } catch (error) {
-    console.warn('[save] the picture of the save could not be stored:', error);
+    warn(error);
     return false;
   }
 }
+
+const warn = (error: unknown) => console.warn('[save] the picture of the save could not be stored:', error);
 
 /** The largest part of the canvas with the picture's proportions, so that nothing is squeezed. */
 function middleOf({ width, height }: HTMLCanvasElement): [number, number, number, number] {

@@ -60,26 +60,43 @@ const pref = (key: keyof UiPrefs) => ({ store: 'prefs', vendor: '', key }) as co
 export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   modFeatureTile('immersive-travel', () => t('features.mod.immersiveTravel.effect'), 'world'),
   modFeatureTile('comeSailAway', () => t('features.effect.atOnce'), 'world'),
+  tile('navalCombat', 'world', 'enhanced', option('Naval', 'NavalCombat'), 'own'),
+  modFeatureTile('horseCartAndCargo', () => t('features.effect.atOnce'), 'world'),
+  modFeatureTile('immersiveFootsteps', () => t('features.effect.atOnce'), 'sound'),
+  modFeatureTile('veroRudedShips', () => t('features.effect.worldLoads'), 'world'),
   modFeatureTile('kingsGambit', () => t('features.effect.atOnce'), 'world'),
-  modFeatureTile('climatesCalories', () => t('features.mod.climatesCalories.effect'), 'character'),
+  modFeatureTile('climatesCalories', () => t('features.effect.atOnce'), 'character'),
   tile('enhancedClimbing', 'character', 'enhanced', option('Gameplay', 'EnhancedClimbing')),
-  modFeatureTile('foraging', () => t('features.mod.foraging.effect'), 'character'),
-  tile('enhancedAi', 'combat', 'enhanced', option('Gameplay', 'EnhancedAi'), 'own'),
+  modFeatureTile('foraging', () => t('features.effect.atOnce'), 'character'),
+  tile('enhancedAi', 'combat', 'enhanced', option('Gameplay', 'EnhancedAi')),
   tile('enemyInfighting', 'combat', 'classic', option('Gameplay', 'EnemyInfighting')),
+  tile('shieldBlock', 'combat', 'enhanced', option('Gameplay', 'ShieldBlock')),
   tile('bowsLeftHand', 'combat', 'classic', option('Gameplay', 'BowsInLeftHand'), 'own'),
+  modFeatureTile('weaponWidget', () => t('features.effect.atOnce'), 'sight'),
   tile('weaponGlow', 'sight', 'enhanced', option('Gameplay', 'WeaponGlow')),
-  tile('torchesFromItems', 'sight', 'enhanced', option('Gameplay', 'TorchLight'), 'own'),
+  tile('gentleHands', 'world', 'enhanced', option('Gameplay', 'GentleHands')),
+  tile('torchesFromItems', 'sight', 'enhanced', option('Gameplay', 'TorchLight')),
   modFeatureTile('pcaao', () => t('features.effect.atOnce'), 'combat'),
   tile('townWatch', 'combat', 'enhanced', option('Gameplay', 'TownWatch')),
   tile('lootRarity', 'loot', 'enhanced', option('Gameplay', 'LootRarity')),
+  modFeatureTile('roleplayRealism', () => t('features.effect.worldLoads'), 'world'),
+  modFeatureTile('roleplayRealismItems', () => t('features.effect.worldLoads'), 'loot'),
+  tile('quickLoot', 'loot', 'enhanced', option('Gameplay', 'QuickLoot')),
   tile('enhancedLighting', 'sight', 'enhanced', option('Video', 'EnhancedLighting')),
+  tile('enhancedEnvironments', 'sight', 'enhanced', option('Video', 'EnhancedEnvironments')),
+  tile('enhancedCombatVisuals', 'sight', 'enhanced', option('Video', 'EnhancedCombatVisuals')),
   tile('blood', 'sight', 'enhanced', option('Gameplay', 'Blood')),
   tile('combatVoices', 'sound', 'classic', option('Audio', 'CombatVoices')),
   tile('smallerDungeons', 'world', 'enhanced', option('Gameplay', 'SmallerDungeons'), 'own'),
   tile('questHerald', 'interface', 'enhanced', option('Gameplay', 'QuestHerald')),
   tile('questMarks', 'interface', 'enhanced', option('Gameplay', 'QuestMarks')),
   tile('questTracker', 'interface', 'enhanced', option('Gameplay', 'QuestTracker')),
+  tile('enhancedMap', 'interface', 'enhanced', option('Interface', 'EnhancedMap'), 'nextMap'),
+  tile('dungeonMap3d', 'interface', 'enhanced', option('Interface', 'DungeonMap3d')),
+  tile('chooseGuildJobs', 'world', 'classic', option('World', 'ChooseGuildJobs'), 'own'),
+  tile('adultQuests', 'world', 'classic', option('World', 'AdultQuests')),
   modFeatureTile('eyeOfTheBeholder', () => t('features.effect.atOnce'), 'sight'),
+  modFeatureTile('worldTooltips', () => t('features.effect.atOnce'), 'interface'),
   tile('nearDeathWarning', 'interface', 'classic', option('Gameplay', 'NearDeathWarning')),
   tile('calmHud', 'interface', 'enhanced', pref('calmHud')),
 ]);
@@ -87,6 +104,8 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
 /** The tile of a mod. Whoever builds the mod adds it to the list above. */
 export function modFeatureTile(vendor: string, effect: () => string, group: FeatureGroup): FeatureTile {
   const entry = modCatalogue[vendor];
+  // Keys of texts have no hyphens.
+  const texts = `features.mod.${vendor.replace(/-(\w)/g, (_, letter) => letter.toUpperCase())}`;
   if (!entry) throw new Error(`[settings] there is no mod ${vendor}`);
   return Object.freeze({
     id: `mod-${vendor.toLowerCase()}`,
@@ -94,13 +113,10 @@ export function modFeatureTile(vendor: string, effect: () => string, group: Feat
     kinds: Object.freeze(['mod'] as const),
     control: Object.freeze({ store: 'mods', vendor, key: 'Enabled' } as const),
     get title() {
-      // The authors' names are not on record, and a sentence that says so is no title.
-      return entry.title;
+      return hasText(`${texts}.name`) ? t(`${texts}.name`) : entry.title;
     },
     get note() {
-      // Keys of texts have no hyphens.
-      const own = `features.mod.${vendor.replace(/-(\w)/g, (_, letter) => letter.toUpperCase())}.note`;
-      return hasText(own) ? t(own) : entry.keys['Enabled']!.description;
+      return hasText(`${texts}.note`) ? t(`${texts}.note`) : entry.keys['Enabled']!.description;
     },
     get effect() {
       return effect();

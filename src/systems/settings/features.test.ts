@@ -11,22 +11,22 @@ import { flattenModSettings, modEnabled, modSettingsOf, writeModSetting } from '
 
 describe('the settings of a mod', () => {
   it.each([
-    [{ Waves: { Speed: '250', Colour: 'red' } }, { 'Waves.Speed': 250 }],
-    [{ Waves: { Speed: 9000 } }, { 'Waves.Speed': 400 }],
-    [{ Waves: { Speed: ' TRUE ' } }, { 'Waves.Speed': true }],
-    [{ Enabled: true, Waves: null }, {}],
+    [{ Audio: { SoundVolume: '0.25', Colour: 'red' } }, { 'Audio.SoundVolume': 0.25 }],
+    [{ Audio: { SoundVolume: 9000 } }, { 'Audio.SoundVolume': 1 }],
+    [{ Audio: { SoundVolume: ' TRUE ' } }, { 'Audio.SoundVolume': true }],
+    [{ Enabled: true, Audio: null }, {}],
     [undefined, {}],
   ])('%j flattens to %j', (sections, flat) => {
     expect(flattenModSettings('comeSailAway', sections)).toEqual(flat);
   });
 
   it('are what the player chose over what they are at first', () => {
-    expect(modSettingsOf('comeSailAway')).toMatchObject({ Enabled: true, 'Waves.Speed': 100 });
+    expect(modSettingsOf('comeSailAway')).toMatchObject({ Enabled: true, 'Audio.SoundVolume': 1 });
     writeModSetting('comeSailAway', 'Enabled', 'true');
     expect(modEnabled('comeSailAway')).toBe(false);
     writeModSetting('comeSailAway', 'Enabled', true);
     expect(modEnabled('comeSailAway')).toBe(true);
-    expect(flattenModSettings('no such mod', { Waves: { Speed: 1 } })).toEqual({});
+    expect(flattenModSettings('no such mod', { Audio: { SoundVolume: 1 } })).toEqual({});
   });
 });
 
@@ -53,6 +53,6 @@ describe('the features', () => {
       { store: 'mods', vendor: 'comeSailAway', key: 'Enabled' },
       'now',
     ]);
-    expect(tile.title).toContain('Come Sail Away');
+    expect(tile.title).toBe('Boats of your own');
   });
 });

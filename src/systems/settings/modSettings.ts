@@ -2,6 +2,7 @@
 
 import settingTable from '../../../data/tables/modSettings.csv?raw';
 import modTable from '../../../data/tables/mods.csv?raw';
+import { isRecord } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { oneOf, readTable, text } from '../../core/table';
 import { hasText, t } from '../../text/textManager';
@@ -28,7 +29,6 @@ export type ModSettingSpec = (OptionSpec | KeySpec) & {
 export interface ModEntry {
   readonly id: string;
   readonly title: string;
-  readonly author: string;
   readonly group: FeatureGroup;
   readonly keys: Readonly<Record<string, ModSettingSpec>>;
 }
@@ -72,11 +72,7 @@ export const modCatalogue: Readonly<Record<string, ModEntry>> = Object.freeze(
       const keys = Object.freeze(
         Object.fromEntries([['Enabled', described(id, 'Enabled', SWITCH[starts])], ...own]),
       );
-      const author = { get: () => t('credits.author.unnamed', { source: title }), enumerable: true };
-      return [
-        id,
-        Object.freeze(Object.defineProperty({ id, title, group, keys } as ModEntry, 'author', author)),
-      ];
+      return [id, Object.freeze({ id, title, group, keys })];
     }),
   ),
 );
@@ -121,9 +117,6 @@ export function modSettingsOf(mod: string): ModSettings {
   );
 }
 
-const isRecord = (value: unknown): value is Readonly<Record<string, Json>> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /** Sections of keys as one table of whole names; names that the mod does not have are left out. */
 export function flattenModSettings(mod: string, sections: unknown): ModSettings {
   const keys = entryOf(mod)?.keys;
@@ -133,7 +126,7 @@ export function flattenModSettings(mod: string, sections: unknown): ModSettings 
       if (!isRecord(values)) continue;
       for (const [key, value] of Object.entries(values)) {
         const name = `${section}.${key}`;
-        if (Object.hasOwn(keys, name)) flat[name] = coerce(keys[name]!, normalise(value));
+        if (Object.hasOwn(keys, name)) flat[name] = coerce(keys[name]!, normalise(value as Json));
       }
     }
   }

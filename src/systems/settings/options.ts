@@ -20,14 +20,18 @@ export type OptionSpec =
   | { readonly kind: 'choice'; readonly initial: string; readonly values: readonly string[] };
 
 const onOff = (initial: boolean) => ({ kind: 'switch', initial }) as const;
-const volume = (initial: number) =>
+const part = (initial: number) =>
   ({ kind: 'slider', initial, min: 0, max: 1, step: 0.05, unit: 'percent' }) as const;
 const choice = <const Values extends readonly string[]>(initial: Values[number], values: Values) =>
   ({ kind: 'choice', initial, values }) as const;
 
+/** What the buttons at the lower right of a touched screen can do. */
+const TOUCH_ACTIONS = ['swingWeapon', 'jump', 'readyWeapon', 'castSpell', 'crouch'] as const;
+
 export const OPTIONS = {
   Video: {
     VSync: onOff(true),
+    Brightness: { kind: 'slider', initial: 1, min: 0.6, max: 1.6, step: 0.05, unit: 'percent' },
     FieldOfView: { kind: 'slider', initial: 70, min: 50, max: 100, step: 1, unit: 'degrees' },
     /** The classic look: palette, low resolution, hard pixels. */
     RetroPicture: onOff(false),
@@ -36,13 +40,40 @@ export const OPTIONS = {
     LandViewDistance: { kind: 'slider', initial: 4, min: 1, max: 6, step: 1, unit: 'number' },
     /** Shadows, and lamps that glow. */
     EnhancedLighting: onOff(true),
+    /** Sun, moons, stars and clouds; else the sky is but a colour. */
+    EnhancedEnvironments: onOff(true),
+    /** Whom magic hides is seen as a shimmer. */
+    EnhancedCombatVisuals: onOff(true),
     Grass: choice('full', ['off', 'quarter', 'half', 'full']),
+    /** How clear the ground stays towards the horizon. */
+    GroundSharpness: choice('default', ['off', 'default', 'max']),
+    /** The weapon in hand takes the light of the place. */
+    FirstPersonLighting: onOff(true),
+    BloodAmount: part(0.5),
+    BloodMarks: { kind: 'slider', initial: 60, min: 0, max: 200, step: 10, unit: 'number' },
+    /** A blow that more than kills sprays further. */
+    BloodOverkill: onOff(true),
+    BloodOnLens: onOff(true),
+    /** Whether trees and plants sway. */
+    Wind: choice('sway', ['off', 'sway']),
+    CloudQuality: choice('default', ['low', 'default', 'high']),
+    /** Simple water mirrors nothing. */
+    WaterQuality: choice('full', ['simple', 'full']),
     /** The small sway of the view with each step. */
     HeadBob: onOff(true),
   },
   Audio: {
-    SoundVolume: volume(0.8),
-    MusicVolume: volume(0.6),
+    MasterVolume: part(1),
+    SoundVolume: part(0.8),
+    /** People, beasts and the player's own cries. */
+    VoiceVolume: part(1),
+    /** Wind, water, birds, the murmur of towns. */
+    SurroundingsVolume: part(1),
+    MusicVolume: part(0.6),
+    /** Nothing sounds while another program has the keys. */
+    SilentInBackground: onOff(false),
+    /** Tells in words what one would hear. */
+    Captions: onOff(false),
     /** Grunts and cries in a fight. */
     CombatVoices: onOff(true),
   },
@@ -57,6 +88,8 @@ export const OPTIONS = {
     EnhancedClimbing: onOff(true),
     EnhancedAi: onOff(true),
     EnemyInfighting: onOff(true),
+    /** A shield is raised while the button that strikes is held. */
+    ShieldBlock: onOff(true),
     TorchLight: onOff(true),
     WeaponGlow: onOff(true),
     SmallerDungeons: onOff(false),
@@ -66,13 +99,70 @@ export const OPTIONS = {
     Blood: onOff(true),
     TownWatch: onOff(true),
     LootRarity: onOff(true),
+    QuickLoot: onOff(false),
     QuestHerald: onOff(true),
     QuestMarks: onOff(true),
     QuestTracker: onOff(true),
+    /** Work of the hands ends well without a trial of them. */
+    GentleHands: onOff(false),
   },
   World: {
+    /** Guilds name the jobs that they have, instead of giving one. */
+    ChooseGuildJobs: onOff(false),
+    /** Off: nobody offers quests that are not for children. */
+    AdultQuests: onOff(true),
     HorseCare: choice('boons', ['off', 'boons', 'hard']),
     WagonUpkeep: choice('boons', ['off', 'boons', 'hard']),
+    /** The horse's breath beside the rider's own. */
+    SaddlePanel: choice('saddleAuto', ['saddleAlways', 'saddleAuto']),
+  },
+  Naval: {
+    /** Ships fight, and can be fought with. */
+    NavalCombat: onOff(true),
+    /** How a helm answers. */
+    Handling: choice('classic', ['classic', 'responsive']),
+    /** How many ships one meets. */
+    Ships: choice('some', ['few', 'some', 'many']),
+    /** The view rises over the rail while one aims. */
+    AimCamera: onOff(true),
+    /** Sailors see to sails and leaks without being told. */
+    AutoRepair: onOff(true),
+    /** Pirates come aboard. */
+    Boarders: onOff(true),
+    /** Whoever is beaten on one's own deck leaves something behind. */
+    RaidPrize: onOff(true),
+  },
+  Interface: {
+    /** Off: the maps of the old game, whatever the other windows look like. */
+    EnhancedMap: onOff(true),
+    /** Every explored floor at its height, instead of one at a time. */
+    DungeonMap3d: onOff(true),
+  },
+  Pad: {
+    /** With the stick pushed to its rim, or with the button for running: held or pressed. */
+    StickRun: choice('auto', ['auto', 'hold', 'toggle']),
+    /** Held, the button of the wheel turns arrows and face buttons into quick slots. */
+    Crossbar: onOff(false),
+  },
+  /** Other players. */
+  Peers: {
+    /** Who of them is drawn. */
+    Range: choice('everyone', ['everyone', 'nearest50', 'nearest20', 'metres150']),
+    /** The others of the region see on their map where one is. */
+    Show: onOff(false),
+    /** One sleeps when somebody of the party does beside one. */
+    Rest: onOff(true),
+    Footsteps: onOff(true),
+    Attack: onOff(true),
+  },
+  Chat: {
+    /** Lines have the colour of their channel. */
+    Colours: onOff(true),
+    /** Channels that one is in from the start. */
+    Trade: onOff(false),
+    Lfg: onOff(false),
+    /** It chimes when somebody names one. */
+    Ping: onOff(true),
   },
   Touch: {
     Analog: onOff(true),
@@ -80,6 +170,12 @@ export const OPTIONS = {
     Stick: choice('float', ['fixed', 'float']),
     Haptics: onOff(true),
     Fullscreen: onOff(false),
+    /** Turning the device turns the view. */
+    Gyro: onOff(false),
+    GyroSensitivity: { kind: 'slider', initial: 1, min: 0.2, max: 3, step: 0.1, unit: 'number' },
+    CornerButton: choice('swingWeapon', TOUCH_ACTIONS),
+    SecondButton: choice('jump', TOUCH_ACTIONS),
+    ThirdButton: choice('readyWeapon', TOUCH_ACTIONS),
   },
 } as const satisfies Record<string, Record<string, OptionSpec>>;
 

@@ -3,7 +3,6 @@
 import type { Json } from '../../core/saveSection';
 import { SETTINGS_KEY } from '../../core/shell';
 import { pageStorage } from '../pageStorage';
-import { LATER_OPTIONS } from './laterOptions';
 import { OPTIONS, type OptionKey, type OptionSpec, type OptionValue, type Section } from './options';
 import { RecordStore } from './recordStore';
 
@@ -58,12 +57,11 @@ export function watchOption(section: string, key: string, use: (value: Json) => 
   });
 }
 
-const SPECS: ReadonlyMap<string, OptionSpec> = new Map([
-  ...Object.entries<Record<string, OptionSpec>>(OPTIONS).flatMap(([section, options]) =>
+const SPECS: ReadonlyMap<string, OptionSpec> = new Map(
+  Object.entries<Record<string, OptionSpec>>(OPTIONS).flatMap(([section, options]) =>
     Object.entries(options).map(([key, spec]) => [`${section}.${key}`, spec] as const),
   ),
-  ...LATER_OPTIONS.map(({ section, key, spec }) => [`${section}.${key}`, spec] as const),
-]);
+);
 
 export function specOf(section: string, key: string): OptionSpec {
   const spec = SPECS.get(`${section}.${key}`);
@@ -79,7 +77,7 @@ export const isChanged = (section: string, key: string): boolean =>
 
 export const resetOption = (section: string, key: string): void => store.set([section, key], undefined);
 
-/** Every option back to its default, those that nothing reads yet included. */
+/** Every option back to its default. */
 export function resetAllSettings(): void {
   for (const name of SPECS.keys()) store.set(name.split('.'), undefined);
 }

@@ -1,14 +1,22 @@
 /** Preferences of the interface: how the game shows itself, whatever is played. */
 
 import type { Json } from '../../core/saveSection';
+import { UI_PREFS_KEY } from '../../core/shell';
 import { pageStorage } from '../pageStorage';
 import { RecordStore } from './recordStore';
 
 const DEFAULTS = {
   /** The interface: page elements over the picture, or the windows of the data folder's own art. */
   skin: 'enhanced' as 'enhanced' | 'classic',
+  /** The ink of headings. */
+  uiColour: 'ember' as 'ember' | 'forest' | 'sea' | 'plum',
   /** A share of the usual size. */
   textSize: 1,
+  /** A face of the computer's, for all but headings; none means the game's own. */
+  font: '' as string,
+  cursor: 'system' as 'system' | 'gauntlet',
+  /** How much is left stands on the three bars in figures. */
+  barNumbers: false,
   hudScale: 1,
   motion: 'system' as 'system' | 'full' | 'reduced',
   fpsCounter: false,
@@ -19,6 +27,9 @@ const DEFAULTS = {
   /** How far each moved piece of the HUD lies from its usual place. */
   hudPlaces: {} as Record<string, readonly number[]>,
   splitBars: false,
+  /** A card beside the pointer tells of the thing under it. */
+  itemHover: true,
+  quickSlots: 'hotbar' as 'hotbar' | 'diamond' | 'off',
   foeBar: 'bar' as 'bar' | 'blade',
   skipStartVideo: false,
   techniqueMotion: 1,
@@ -37,7 +48,7 @@ const DEFAULTS = {
 export type UiPrefs = typeof DEFAULTS;
 export const prefKeys = Object.keys(DEFAULTS) as readonly (keyof UiPrefs)[];
 
-const store = new RecordStore(pageStorage, 'corvel.ui.v1');
+const store = new RecordStore(pageStorage, UI_PREFS_KEY);
 
 export function getPref<K extends keyof UiPrefs>(key: K): UiPrefs[K] {
   const value = store.get([key]);

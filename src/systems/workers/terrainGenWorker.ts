@@ -15,7 +15,7 @@ let seaBed: SeaBed;
 let wilds: WildSites;
 
 /** What stands in the wild is found out here, unless the player wants none of it. */
-export type WantedGround = Omit<GroundRequest, 'wilds'> & { readonly wilderness: boolean };
+export type WantedGround = Omit<GroundRequest, 'wilds' | 'settled'> & { readonly wilderness: boolean };
 export type WantedFarLand = FarLandRequest & { readonly wilderness: boolean };
 
 const calls = {
@@ -27,7 +27,8 @@ const calls = {
   },
   ground({ wilderness, ...request }: WantedGround): Ground {
     const { px, py } = request;
-    return buildGround(land, seaBed, { ...request, wilds: wilderness ? wilds.near(px, py) : [] });
+    const settled = wilds.isSettled(px, py);
+    return buildGround(land, seaBed, { ...request, settled, wilds: wilderness ? wilds.near(px, py) : [] });
   },
   farLand({ wilderness, px, py, climates }: WantedFarLand): FarLand {
     const mountains = wilderness ? wilds.mountainsNear(px, py, FAR_LAND_REACH) : [];

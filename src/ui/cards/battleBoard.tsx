@@ -16,23 +16,19 @@ import {
   HAZARD_ROUNDS,
   HAZARDS,
   HEALS,
-  playAction,
+  MOVE,
   RANGE,
+  type Refusal,
   ROWS,
   reachOf,
   strikesFrom,
 } from '../../rules/cards/gambit/battle';
-import { regularActs } from '../../rules/cards/gambit/regular';
 import { cardName } from '../../rules/cards/nimbrel/cardSet';
 import { Button } from '../parts/button';
 import { Picture } from '../parts/picture';
 import { focusFirst } from '../parts/window';
 import { t } from '../words';
-import type { Opponent } from './opponent';
 import './gambit.css';
-
-/** Milliseconds between the actions of a regular. */
-const ACTS = 800;
 
 const GROUND: Readonly<Record<string, string>> = { '.': 'floor', '#': 'wall', o: 'pillar', '~': 'water' };
 
@@ -40,12 +36,14 @@ const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.k
 
 export function BattleBoard(props: {
   readonly battle: Battle;
-  readonly foe: Opponent;
-  changed(): void;
+  /** Whom one plays against. */
+  readonly foe: string;
+  /** Does it, or says why not. */
+  play(action: Action): Refusal | null;
   /** What became of the stakes, once the battle is over. */
   readonly result: string | null;
 }) {
-  const { battle, foe, changed, result } = props;
+  const { battle, foe, play, result } = props;
   const [chosen, choose] = useState<number | null>(null);
   const [told, tell] = useState<string | null>(null);
   const board = useRef<HTMLDivElement>(null);
@@ -54,39 +52,48 @@ export function BattleBoard(props: {
   const piece = battle.fighters.find(({ id, side }) => id === chosen && side === 0) ?? null;
   const reach = mine && piece ? reachOf(battle, piece) : [];
   const act = (action: Action) => {
-    playAction(battle, action, Math.random);
-    changed();
+    const refusal = play(action);
+    if (refusal) {
+      const target = 'target' in action && battle.fighters.find(({ id }) => id === action.target);
+      const name = (fighter: Fighter | false | null | undefined) =>
+        fighter ? cardName(fighter.unit.id) : '';
+      tell(key(`refuse.${refusal}`, { piece: name(piece), target: name(target) }));
+    }
   };
-  useEffect(() => {
-    if (turn === 0 || winner !== null) return;
-    const timer = setTimeout(() => act(regularActs(battle, foe.blunders, Math.random)), ACTS);
-    return () => clearTimeout(timer);
-  });
   useEffect(() => focusFirst(board.current), [mine]);
   const press = (cell: Cell, fighter: Fighter | undefined) => {
-    if (!mine) return;
-    if (fighter?.side === 0) choose(fighter.id === chosen ? null : fighter.id);
-    else if (piece && fighter && strikesFrom(battle, piece.unit, piece, fighter))
-      act({ type: 'attack', piece: piece.id, target: fighter.id });
-    else if (piece && reach.some(({ col, row }) => col === cell.col && row === cell.row))
-      act({ type: 'move', piece: piece.id, ...cell });
+    if (!mine) tell(key(winner === null ? 'refuse.turn' : 'refuse.over'));
+    else if (fighter?.side === 0) choose(fighter.id === chosen ? null : fighter.id);
+    else if (!piece) tell(key('refuse.piece'));
+    else if (fighter) act({ type: 'attack', piece: piece.id, target: fighter.id });
+    else act({ type: 'move', piece: piece.id, ...cell });
   };
   const next = () => {
     if (winner !== null) return `${key(winner === 0 ? 'result.win' : 'result.lose')}. ${result ?? ''}`;
-    if (!mine) return key('next.theirTurn', { name: foe.name });
+    if (!mine) return key('next.theirTurn', { name: foe });
     if (piece) return key('next.piece');
     return key(round % HAZARD_ROUNDS === 0 ? 'next.warnings' : 'next.yourTurn', { n: actions });
   };
+  const fallen = [0, 1].map(
+    (side) => battle.log.filter((event) => fallenIn(event)?.side === side).length,
+  ) as [number, number];
   const healed = piece ? Math.min(HEALS, piece.unit.health - piece.health) : 0;
   return (
     <div class="gambit">
       <div class="now">
         <p class="next">
-          <b>{key(turn === 0 ? 'title.mine' : 'title.theirs', { round, name: foe.name })}</b> {next()}
+          <b>{key(turn === 0 ? 'title.mine' : 'title.theirs', { round, name: foe })}</b> {next()}
         </p>
         <div class="gambit-moves">
-          <span>{key('turn.actions', { n: mine ? actions : 0, max: ACTIONS })}</span>
+          <span>
+            {mine
+              ? key('turn.actions', { n: actions, max: ACTIONS })
+              : key('turn.actionsOf', { name: foe, n: actions, max: ACTIONS })}
+          </span>
           <span>{key('chip.potionsMine', { n: potions[0] })}</span>
+          <span>{key('chip.potionsTheirs', { n: potions[1], name: foe })}</span>
+          {fallen[0] > 0 && <span>{key('chip.fallenMine', { n: fallen[0] })}</span>}
+          {fallen[1] > 0 && <span>{key('chip.fallenTheirs', { n: fallen[1], name: foe })}</span>}
           {piece && (
             <Button
               disabled={!mine || healed === 0 || potions[0] === 0}
@@ -121,7 +128,7 @@ export function BattleBoard(props: {
             fighter?.id === chosen && 'chosen',
           ];
           const text = () => {
-            if (fighter) return fighterText(fighter, foe.name);
+            if (fighter) return fighterText(fighter, foe);
             if (hazard)
               return key('cell.hazard', { kind: key(`hazard.${hazard.kind}`), damage: HAZARDS[hazard.kind] });
             if (warning) {
@@ -150,10 +157,13 @@ export function BattleBoard(props: {
           );
         })}
       </div>
-      <p class="card-words">
-        {battle.last
-          ? eventText(battle.last, foe.name)
-          : key('log.game', { layout: key(`layout.${battle.layout}`) })}
+      <p class="card-words" aria-live="polite">
+        {battle.log.length === 0
+          ? key('log.game', { layout: key(`layout.${battle.layout}`) })
+          : battle.log
+              .slice(-TOLD)
+              .map((event) => eventText(event, foe))
+              .join(' ')}
       </p>
       <p class="card-words">{told}</p>
     </div>
@@ -164,28 +174,49 @@ function fighterText({ unit, side, health }: Fighter, regular: string): string {
   const name = cardName(unit.id);
   const whose = side === 0 ? key('info.mine', { name }) : key('info.theirs', { name, regular });
   const { level, attack, reach } = unit;
+  const moves = side === 0 ? ` ${key('info.moves', { move: MOVE })}` : '';
   const king =
     unit === KING ? ` ${key(side === 0 ? 'info.kingMine' : 'info.kingTheirs', { name: regular })}` : '';
-  return `${whose}. ${key('info.health', { hp: health, max: unit.health })}. ${key(`unit.${reach}`, { level, hp: unit.health, attack, range: RANGE })}.${king}`;
+  return `${whose}. ${key('info.health', { hp: health, max: unit.health })}. ${key(`unit.${reach}`, { level, hp: unit.health, attack, range: RANGE })}.${moves}${king}`;
 }
 
+/** The last things that happened, told under the board. */
+const TOLD = 3;
+
+/** What the player's side did, and what the regular's. */
+const LINES = {
+  end: ['log.endMine', 'log.endTheirs'],
+  move: ['log.moveMine', 'log.moveTheirs'],
+  potion: ['log.potionMine', 'log.potionTheirs'],
+  hazard: ['log.hazardMine', 'log.hazardTheirs'],
+  hazardKill: ['log.hazardKillMine', 'log.hazardKillTheirs'],
+  strike: ['log.strikeMine', 'log.strikeTheirs'],
+  shot: ['log.shotMine', 'log.shotTheirs'],
+  kill: ['log.killMine', 'log.killTheirs'],
+} as const;
+
+const fallenIn = (event: Event): Fighter | null => {
+  if (event.what === 'hazard' && event.falls) return event.by;
+  return event.what === 'strike' && event.falls ? event.target : null;
+};
+
 function eventText(event: Event, name: string): string {
+  if (event.what === 'end') return key(LINES.end[event.side], { name });
   const { by } = event;
-  const whose = by.side === 0 ? 'Mine' : 'Theirs';
   const piece = cardName(by.unit.id);
   switch (event.what) {
     case 'move':
-      return key(`log.move${whose}`, { piece, name });
+      return key(LINES.move[by.side], { piece, name });
     case 'potion':
-      return key(`log.potion${whose}`, { piece, name, healed: event.healed });
+      return key(LINES.potion[by.side], { piece, name, healed: event.healed });
     case 'hazard': {
       const { kind, damage, falls } = event;
-      return key(`log.hazard${falls ? 'Kill' : ''}${whose}`, { piece, name, kind, damage });
+      return key(LINES[falls ? 'hazardKill' : 'hazard'][by.side], { piece, name, kind, damage });
     }
     case 'strike': {
       const way = event.falls ? 'kill' : by.unit.reach === 'ranged' ? 'shot' : 'strike';
       const target = cardName(event.target.unit.id);
-      return key(`log.${way}${whose}`, { piece, name, target, damage: event.damage });
+      return key(LINES[way][by.side], { piece, name, target, damage: event.damage });
     }
   }
 }

@@ -1,27 +1,24 @@
 /** A game of cards: first what one plays for and with whom, then the table itself. */
 
-import { useEffect, useRef, useState } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 import { PERSON_LOOKS } from '../../core/codes/people';
 import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
 import type { Person } from '../../life/towns/resident';
 import { type CardTable, YOU } from '../../rules/cards/cardTable';
-import { handKind, handValue } from '../../rules/cards/deck';
 import { COLS, ROWS } from '../../rules/cards/gambit/battle';
-import { choicesOf, type Hand, type Move, potOf } from '../../rules/cards/holdem';
+import type { TableGame } from '../../rules/cards/online/game';
 import { modEnabled } from '../../systems/settings/modSettings';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { Picture } from '../parts/picture';
 import { ActionRow, Section } from '../parts/rows';
-import { focusFirst, Window } from '../parts/window';
+import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
-import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
+import { Felt, Moves } from './felt';
 import { showGambit } from './gambitWindow';
 import { showNimbrel } from './nimbrelWindow';
 import type { Opponent } from './opponent';
-import { PlayingCard } from './playingCard';
-import './cardTable.css';
 
 export interface Seating {
   readonly table: CardTable;
@@ -30,6 +27,8 @@ export interface Seating {
 }
 
 export interface CardsHost {
+  /** Sits down with other players; null where one plays alone. */
+  readonly withOthers: ((game: TableGame) => void) | null;
   readonly you: string;
   /** Else the gold on the table is only counted. */
   readonly forGold: boolean;
@@ -73,9 +72,9 @@ function Cards(props: { readonly host: CardsHost; sat(seating: Seating | null): 
       close();
       return;
     }
-    const buttons = [t('cards.holdem.press.stay'), t('cards.holdem.press.getUp')];
+    const buttons = [t('cards.holdem.press.getUp'), t('cards.holdem.press.stay')];
     void messageBox(t('cards.holdem.leaveSure', { gold: own.paid }), { buttons }).then((choice) => {
-      if (choice === 1) close();
+      if (choice === 0) close();
     });
   };
   return (
@@ -95,10 +94,31 @@ function Cards(props: { readonly host: CardsHost; sat(seating: Seating | null): 
   );
 }
 
+/** The games that one can play with others at this table. */
+const GAMES = [
+  ['holdem', 'cards.holdem.title'],
+  ['nimbrel', 'cards.nimbrel.title'],
+  ['gambit', 'cards.kingsGambit.title.setup'],
+] as const satisfies readonly (readonly [TableGame, string])[];
+
 function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: number): void }) {
   const offers = host.offers();
+  const { withOthers } = host;
+  const players = withOthers && (
+    <>
+      <Section title={t('cards.kingsGambit.rarezi.press.rarezi')} />
+      {GAMES.map(([game, title]) => (
+        <ActionRow key={game} label={t(title)} onPress={() => withOthers(game)} />
+      ))}
+    </>
+  );
   if (offers.every(({ with: others }) => others.length === 0)) {
-    return <p class="message">{t('cards.holdem.nobody')}</p>;
+    return (
+      <>
+        <p class="message">{t('cards.holdem.nobody')}</p>
+        {players}
+      </>
+    );
   }
   return (
     <>
@@ -138,12 +158,12 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
           />
         </>
       )}
+      {players}
     </>
   );
 }
 
 function Table({ table, faces, changed, back }: Seating & { changed(): void; back(): void }) {
-  const body = useRef<HTMLDivElement>(null);
   const { hand, players } = table;
   const { turn } = hand;
   const own = hand.seats[YOU]!;
@@ -152,144 +172,40 @@ function Table({ table, faces, changed, back }: Seating & { changed(): void; bac
     changed();
   };
   useEffect(() => {
-    if (turn === null || turn === YOU) {
-      focusFirst(body.current);
-      return;
-    }
+    if (turn === null || turn === YOU) return;
     const timer = setTimeout(() => act(() => table.regularPlays()), THINKS);
     return () => clearTimeout(timer);
   });
-  useEffect(() => playUiSound('CoinsDrop'), [potOf(hand)]);
-  const play = (move: Move) => act(() => table.move(move));
   return (
-    <div class="card-table" ref={body}>
-      <div class="felt">
-        <ul class="regulars">
-          {faces.map((face, at) => (
-            <li key={at} class={seatClass(hand, at + 1)}>
-              <h3>{players[at + 1]!.name}</h3>
-              <Picture
-                class="face"
-                layers={[
-                  { archive: PORTRAITS_ARCHIVE, record: PERSON_LOOKS.indexOf(face.look), coat: face.coat },
-                ]}
-              />
-              {placeOf(table, at + 1)}
-            </li>
-          ))}
-        </ul>
-        <div class="board">
-          <span class="hand">
-            {Array.from({ length: 5 }, (_, at) =>
-              hand.board[at] ? <PlayingCard key={at} card={hand.board[at]} /> : <i key={at} class="place" />,
-            )}
-          </span>
-          <p class="pot" aria-live="polite">
-            {turn === null ? resultText(table) : t('cards.holdem.pot', { gold: potOf(hand) })}
-          </p>
-        </div>
-        <div class={`own ${seatClass(hand, YOU)}`}>
-          {placeOf(table, YOU)}
-          {!own.folded && hand.board.length > 0 && (
-            <p class="kind">{t(`cards.holdem.kind.${handKind(handValue([...own.cards, ...hand.board]))}`)}</p>
-          )}
-        </div>
-      </div>
-      <div class="moves">
-        {turn === null ? (
-          <>
-            {table.goesOn && (
-              <Button main first onPress={() => act(() => table.next())}>
-                {t('cards.holdem.press.next')}
-              </Button>
-            )}
-            <Button first={!table.goesOn} onPress={back}>
-              {t('cards.holdem.press.stakes')}
-            </Button>
-          </>
-        ) : own.folded ? (
-          <Button first onPress={() => act(() => table.playOut())}>
-            {t('cards.holdem.press.skip')}
-          </Button>
-        ) : (
-          <Moves hand={hand} play={play} />
-        )}
-      </div>
-    </div>
-  );
-}
-
-function Moves({ hand, play }: { readonly hand: Hand; play(move: Move): void }) {
-  const waits = hand.turn !== YOU;
-  const { call, raise } = choicesOf(hand, YOU);
-  const { stack, bet } = hand.seats[YOU]!;
-  // One raises a little, by the pot, or by everything one has.
-  const steps = [hand.bet + potOf(hand) + call];
-  const raises = raise
-    ? [...new Set([raise.least, ...steps])].filter((to) => to >= raise.least && to < raise.most)
-    : [];
-  return (
-    <>
-      <Button disabled={waits} onPress={() => play('fold')}>
-        {t('cards.holdem.press.fold')}
-      </Button>
-      <Button main first disabled={waits} onPress={() => play('call')}>
-        {call === 0 ? t('cards.holdem.press.check') : t('cards.holdem.press.call', { gold: call })}
-      </Button>
-      {raises.map((to) => (
-        <Button key={to} disabled={waits} onPress={() => play({ raiseTo: to })}>
-          {t('cards.holdem.press.raise', { gold: to })}
-        </Button>
+    <Felt
+      hand={hand}
+      players={players}
+      faces={faces.map((face, at) => (
+        <Picture
+          key={at}
+          class="face"
+          layers={[{ archive: PORTRAITS_ARCHIVE, record: PERSON_LOOKS.indexOf(face.look), coat: face.coat }]}
+        />
       ))}
-      {raise && (
-        <Button disabled={waits} onPress={() => play({ raiseTo: raise.most })}>
-          {t('cards.holdem.press.allIn', { gold: stack + bet })}
+    >
+      {turn === null ? (
+        <>
+          {table.goesOn && (
+            <Button main first onPress={() => act(() => table.next())}>
+              {t('cards.holdem.press.next')}
+            </Button>
+          )}
+          <Button first={!table.goesOn} onPress={back}>
+            {t('cards.holdem.press.stakes')}
+          </Button>
+        </>
+      ) : own.folded ? (
+        <Button first onPress={() => act(() => table.playOut())}>
+          {t('cards.holdem.press.skip')}
         </Button>
+      ) : (
+        <Moves hand={hand} play={(move) => act(() => table.move(move))} />
       )}
-    </>
-  );
-}
-
-function seatClass({ seats, turn, won }: Hand, seat: number): string {
-  const { folded, paid } = seats[seat]!;
-  if (folded) return 'out';
-  if (turn === null) return (won[seat] ?? 0) > paid ? 'winner' : '';
-  return turn === seat ? 'turn' : '';
-}
-
-/** Cards, gold and the last word of a seat: no component, which would not notice that the table changes in itself. */
-function placeOf({ hand, players }: CardTable, seat: number) {
-  const { cards, folded } = hand.seats[seat]!;
-  const { said, stack } = players[seat]!;
-  const shown = hand.turn === null && hand.seats.filter((other) => !other.folded).length > 1;
-  const gold = hand.turn === null ? stack : hand.seats[seat]!.stack;
-  return (
-    <>
-      <span class="hand">
-        {cards.map((card, at) => (
-          <PlayingCard key={at} card={seat === YOU || (shown && !folded) ? card : null} />
-        ))}
-      </span>
-      <p class="stack">{t('trade.price', { gold })}</p>
-      <p class="word">{said && t(`cards.holdem.said.${said.word}`, { gold: said.bet })}</p>
-    </>
-  );
-}
-
-function resultText({ hand, players }: CardTable): string {
-  const { seats, won, board } = hand;
-  const shown = seats.filter(({ folded }) => !folded).length > 1;
-  return (
-    seats
-      .flatMap(({ paid, cards }, seat) => {
-        const gold = won[seat]! - paid;
-        if (gold <= 0) return [];
-        const who = seat === YOU ? 'you' : 'other';
-        const args = { name: players[seat]!.name, gold };
-        if (!shown) return [t(`cards.holdem.won.${who}`, args)];
-        const kind = t(`cards.holdem.kind.${handKind(handValue([...cards, ...board]))}`);
-        return [t(`cards.holdem.won.${who}With`, { ...args, kind })];
-      })
-      .join(' ') || t('cards.holdem.won.nobody')
+    </Felt>
   );
 }

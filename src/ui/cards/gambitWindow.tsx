@@ -1,29 +1,23 @@
 /** The army game: whom one challenges and for how much, the army, and the battle on the board. */
 
-import { useRef, useState } from 'preact/hooks';
-import {
-  type ArmyRefusal,
-  armyRefusal,
-  autoFill,
-  costOf,
-  MOST_UNITS,
-  OWN_ARMY,
-  RECRUITS,
-  type Unit,
-} from '../../rules/cards/gambit/army';
-import { type Battle, dealBattle, RANGE } from '../../rules/cards/gambit/battle';
-import { cardName } from '../../rules/cards/nimbrel/cardSet';
-import { messageBox } from '../notify';
+import { useEffect, useState } from 'preact/hooks';
+import { autoFill, OWN_ARMY } from '../../rules/cards/gambit/army';
+import { type Action, type Battle, dealBattle, playAction } from '../../rules/cards/gambit/battle';
+import { regularActs } from '../../rules/cards/gambit/regular';
+import { messageBox, say } from '../notify';
 import { Button } from '../parts/button';
-import { ActionRow, ChoiceRow, Section, StepRow } from '../parts/rows';
+import { ActionRow, ChoiceRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
+import { ArmyPicker } from './armyPicker';
 import { BattleBoard } from './battleBoard';
+import { STAKES, showGambitGuide } from './gambitGuide';
 import type { Opponent } from './opponent';
 
-const STAKES = [1, 2, 4] as const;
+/** Milliseconds between the actions of a regular. */
+const ACTS = 800;
 
 interface Game {
   readonly battle: Battle;
@@ -66,8 +60,22 @@ function Gambit(props: {
     plays(next);
     setGame(next);
   };
+  const act = (action: Action) => {
+    if (!game) return null;
+    const refusal = playAction(game.battle, action, Math.random);
+    if (game.battle.winner !== null) settle(game);
+    draw({});
+    return refusal;
+  };
+  useEffect(() => {
+    if (!game || game.battle.turn === 0 || game.battle.winner !== null) return;
+    const { battle, foe: regular } = game;
+    const timer = setTimeout(() => act(regularActs(battle, regular.blunders, Math.random)), ACTS);
+    return () => clearTimeout(timer);
+  });
   const start = (against: Opponent, stake: number) => {
     if (stake > 0) playUiSound('CoinsDrop');
+    say(key(stake > 0 ? 'say.deal' : 'say.dealFun', { stake, name: against.name }));
     const armies = [army, autoFill([], against.points, Math.random)] as const;
     const battle = dealBattle(armies, [OWN_ARMY.potions, against.potions], Math.random);
     play({ battle, foe: against, stake, settled: false });
@@ -81,11 +89,11 @@ function Gambit(props: {
     }
     const { stake } = game;
     const buttons = [
-      key('press.cancel'),
       stake > 0 ? key('press.standCost', { stake }) : key('press.forfeitFun'),
+      key('press.cancel'),
     ];
     void messageBox(key('words.forfeit.meaning'), { buttons }).then((choice) => {
-      if (choice !== 1) return;
+      if (choice !== 0) return;
       settle(game);
       play(null);
     });
@@ -96,16 +104,31 @@ function Gambit(props: {
       size="large"
       onClose={leave}
       closeLabel={game && !game.settled ? key('press.stand') : t('chargen.back')}
-      footer={<b>{t('gear.gold', { gold: gold() })}</b>}
+      footer={
+        <>
+          <Button onPress={showGambitGuide}>{key('guide.title')}</Button>
+          {game?.settled && (
+            <>
+              <Button onPress={() => play(null)}>{key('press.changeArmy')}</Button>
+              <Button
+                onPress={() => {
+                  play(null);
+                  challenge(null);
+                }}
+              >
+                {key('press.otherRegular')}
+              </Button>
+            </>
+          )}
+          <b>{t('gear.gold', { gold: gold() })}</b>
+        </>
+      }
     >
       {game ? (
         <BattleBoard
           battle={game.battle}
-          foe={game.foe}
-          changed={() => {
-            if (game.battle.winner !== null) settle(game);
-            draw({});
-          }}
+          foe={game.foe.name}
+          play={act}
           result={game.settled ? resultText(game) : null}
         />
       ) : foe ? (
@@ -113,6 +136,7 @@ function Gambit(props: {
       ) : (
         <>
           <Section title={key('head.regulars')} />
+          <p class="message">{key(company.length > 0 ? 'next.chooseRegular' : 'next.noRegular')}</p>
           {company.map((one) => (
             <ActionRow
               key={one.name}
@@ -128,11 +152,23 @@ function Gambit(props: {
   );
 }
 
+const BARKS = {
+  won: ['bark.won1', 'bark.won2', 'bark.won3'],
+  lost: ['bark.lost1', 'bark.lost2', 'bark.lost3'],
+} as const;
+
+/** What became of the gold, and what the regular has to say to it. */
 function resultText({ battle, foe, stake }: Game): string {
-  if (stake === 0) return key('result.fun');
-  return battle.winner === 0
-    ? key('result.collect', { stake, name: foe.name })
-    : key('result.keeps', { stake, name: foe.name });
+  const hasWon = battle.winner === 0;
+  const gold =
+    stake === 0
+      ? key('result.fun')
+      : key(hasWon ? 'result.collect' : 'result.keeps', { stake, name: foe.name });
+  // Of the three things to say, the one that belongs to this battle's end.
+  const bark = key(BARKS[hasWon ? 'lost' : 'won'][battle.round % 3]!);
+  const spent =
+    stake > 0 && foe.purse() < foe.stake ? ` ${key('result.nightSpent', { name: foe.name })}` : '';
+  return `${gold} “${bark}”${spent}`;
 }
 
 function regularText({ points, potions, blunders, stake, purse }: Opponent): string {
@@ -141,11 +177,9 @@ function regularText({ points, potions, blunders, stake, purse }: Opponent): str
     potions,
     pct: Math.round(blunders * 100),
   });
-  return `${fields}. ${purse() >= stake ? key('regular.least', { stake }) : key('regular.forFun')}.`;
-}
-
-function unitText({ level, health, attack, reach }: Unit): string {
-  return key(`unit.${reach}`, { level, hp: health, attack, range: RANGE });
+  const left = purse();
+  const pays = [key('regular.least', { stake }), key('regular.nightLeft', { left })].join('. ');
+  return `${fields}. ${left >= stake ? pays : key('regular.forFun')}.`;
 }
 
 function Army(props: {
@@ -158,38 +192,14 @@ function Army(props: {
   const { foe, gold, army, change, start } = props;
   const payable = STAKES.filter((times) => foe.stake * times <= Math.min(gold, foe.purse()));
   const [times, choose] = useState<number>(0);
-  const [said, say] = useState<string | null>(null);
-  const list = useRef<HTMLDivElement>(null);
-  const { points } = OWN_ARMY;
-  const left = points - costOf(army);
-  const refusal: ArmyRefusal | null = armyRefusal(army, points);
   const stake = foe.stake * times;
-  const step = ({ id, cost }: Unit, by: 1 | -1) => {
-    const name = cardName(id);
-    const at = army.indexOf(id);
-    if (by < 0) {
-      if (at < 0) return;
-      change(army.filter((_, index) => index !== at));
-      say(key('army.left', { name }));
-    } else if (army.length >= MOST_UNITS) say(key('army.full', { max: MOST_UNITS }));
-    else if (cost > left) say(key('army.tooDear', { name, cost, left }));
-    else {
-      change([...army, id]);
-      say(key('army.joined', { name }));
-    }
-  };
   return (
-    <div class="gambit-army" ref={list}>
-      <div class="gambit-moves">
-        <b>{key('army.units', { n: army.length, max: MOST_UNITS })}</b>
-        <b>{key('army.pointsLeft', { left, budget: points })}</b>
-        <Button onPress={() => change([])}>{key('press.clear')}</Button>
-        <Button onPress={() => change(autoFill(army, points, Math.random))}>{key('press.autofill')}</Button>
-        <Button main first disabled={refusal !== null} onPress={() => start(stake)}>
-          {stake > 0 ? key('press.start', { stake }) : key('press.startFun')}
-        </Button>
-      </div>
-      <p aria-live="polite">{said ?? key('next.start')}</p>
+    <ArmyPicker
+      army={army}
+      change={change}
+      begin={stake > 0 ? key('press.start', { stake }) : key('press.startFun')}
+      onBegin={() => start(stake)}
+    >
       {payable.length > 0 && (
         <ChoiceRow
           label={key('head.stake')}
@@ -205,20 +215,6 @@ function Army(props: {
           onChange={(value: number) => choose(value)}
         />
       )}
-      <Section title={key('head.grid')} />
-      {RECRUITS.map((unit) => {
-        const count = army.filter((id) => id === unit.id).length;
-        return (
-          <StepRow
-            key={unit.id}
-            label={`${cardName(unit.id)} - ${key('unit.cost', { cost: unit.cost })}`}
-            note={unitText(unit)}
-            value={count}
-            text={`${count}`}
-            onStep={(by) => step(unit, by)}
-          />
-        );
-      })}
-    </div>
+    </ArmyPicker>
   );
 }

@@ -5,7 +5,7 @@ import { Button } from '../parts/button';
 import { Picture } from '../parts/picture';
 import { ActionRow } from '../parts/rows';
 import { t } from '../words';
-import type { StageProps } from './enhancedChargen';
+import type { StageProps } from './stageProps';
 
 const GENDERS = ['male', 'female'] as const;
 

@@ -1,79 +1,41 @@
 /** The character sheet: who one is, what one can do, what works on one, and what people think. */
 
 import { useSignal } from '@preact/signals';
-import type { ActiveEffect, Entity, SpellRecord } from '../../rules/entity';
+import { PlayerWindow } from '../classic/playerWindow';
 import { KeyButton } from '../parts/keyPrompt';
 import type { Tab } from '../parts/tabs';
-import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { CombatPage } from './combatPage';
 import { FamilyPage, HoldingsPage } from './holdingsPage';
+import type { SheetHost, SheetPageProps } from './sheetHost';
 import { SkillsPage } from './skillsPage';
 import { SpellsPage } from './spellsPage';
 import { StandingPage } from './standingPage';
 import { StatsPage } from './statsPage';
 import './character.css';
 
-/** What the law of a region thinks of one. */
-export interface LawLine {
-  readonly region: string;
-  readonly word: string;
-  readonly notes: readonly string[];
-}
-
-export interface Holding {
-  readonly label: string;
-  readonly note?: string;
-  readonly value?: string;
-  /** What one can do with it from afar; the sheet is closed by then. */
-  readonly act?: () => void;
-}
-
-export interface SheetHost {
-  readonly entity: Entity;
-  /** Begins to cast; the window is closed by then. */
-  cast(spell: SpellRecord): void;
-  /** The regions that have an opinion, the present one first. */
-  law(): readonly LawLine[];
-  /** How the air feels, in words; nothing where nobody minds. */
-  felt(): string | null;
-  /** Gold, houses and beasts that one has in the land. */
-  holdings(): readonly Holding[];
-  /** Who waits at home. */
-  family(): readonly Holding[];
-  endEffect(effect: ActiveEffect): void;
-  levelUp(): void;
-  /** A pad has fewer buttons than there are things to do: these open from the sheet, too. */
-  rest(): void;
-  useMagicItem(): void;
-}
-
-export interface SheetPageProps {
-  readonly host: SheetHost;
-  readonly close: () => void;
-}
-
 const PAGES = {
-  stats: StatsPage,
-  skills: SkillsPage,
-  spells: SpellsPage,
-  combat: CombatPage,
-  standing: StandingPage,
-  holdings: HoldingsPage,
-  family: FamilyPage,
+  stats: { label: 'pause.tab.stats', Page: StatsPage },
+  skills: { label: 'stats.skills', Page: SkillsPage },
+  spells: { label: 'pause.door.spellbook', Page: SpellsPage },
+  combat: { label: 'stats.title', Page: CombatPage },
+  standing: { label: 'pause.stats.standing', Page: StandingPage },
+  holdings: { label: 'pause.tab.holdings', Page: HoldingsPage },
+  family: { label: 'pause.tab.family', Page: FamilyPage },
 } as const;
 export type SheetPage = keyof typeof PAGES;
 
 function Sheet({ host, first, close }: SheetPageProps & { readonly first: SheetPage }) {
   const page = useSignal(first);
   const list = (Object.keys(PAGES) as SheetPage[]).map(
-    (id): Tab<SheetPage> => ({ id, label: t(`sheet.page.${id}`) }),
+    (id): Tab<SheetPage> => ({ id, label: t(PAGES[id].label) }),
   );
-  const Page = PAGES[page.value];
+  const { Page } = PAGES[page.value];
   return (
-    <Window
-      title={host.entity.name}
+    <PlayerWindow
+      next="inventory"
+      title={host.entity.name || t('pause.stats.adventurer')}
       size="large"
       action={first === 'spells' ? 'castSpell' : 'characterSheet'}
       onClose={close}
@@ -102,7 +64,7 @@ function Sheet({ host, first, close }: SheetPageProps & { readonly first: SheetP
       tabs={{ list, active: page.value, onSelect: (id) => (page.value = id) }}
     >
       <Page host={host} close={close} />
-    </Window>
+    </PlayerWindow>
   );
 }
 

@@ -11,25 +11,35 @@ export const skillNames = (skills: readonly Skill[]): string => skills.map(skill
 
 export const signed = (value: number): string => (value > 0 ? `+${value}` : value < 0 ? `−${-value}` : '0');
 
-/** Gifts and burdens of a class, each in a few words. */
-export function careerTraits(career: Career): string[] {
+const BURDENS: readonly string[] = ['StuntedMagicka', 'LowTolerance', 'CriticalWeakness'];
+
+/** What comes with a class, each in a few words: its pools, its gifts and its burdens. */
+export function careerTraits(career: Career): Record<'pools' | 'gifts' | 'burdens', readonly string[]> {
   const multiplier = spellPointMultiplier(career.abilityFlagsAndSpellPointsBitfield);
-  return [
-    t('sheet.trait.magic', { factor: String(multiplier) }),
-    t('sheet.trait.life', { points: career.hitPointsPerLevel }),
-    ...ABILITIES.filter((ability) => hasAbility(career, ability)).map((ability) =>
-      t(`sheet.trait.${ability}`),
+  const traits = [
+    ...ABILITIES.filter((ability) => hasAbility(career, ability)).map(
+      (ability) => [ability, t(`sheet.trait.${ability}`)] as const,
     ),
     ...Object.entries(career.tolerances)
       .filter(([, how]) => how !== 'normal')
-      .map(([what, how]) => t(`sheet.tolerance.${how}`, { what: t(`sheet.against.${what}`) })),
-    ...(career.expertIn.length > 0 ? [t('sheet.trait.expert', { skills: skillNames(career.expertIn) })] : []),
-    ...(career.forbids.length > 0
-      ? [
-          t('sheet.trait.forbids', {
-            things: career.forbids.map((thing) => t(`sheet.thing.${thing}`)).join(', '),
-          }),
-        ]
-      : []),
+      .map(
+        ([what, how]) => [how, t(`sheet.tolerance.${how}`, { what: t(`sheet.against.${what}`) })] as const,
+      ),
   ];
+  const things = career.forbids.map((thing) => t(`sheet.thing.${thing}`)).join(', ');
+  const linesOf = (isBurden: boolean) =>
+    traits.filter(([kind]) => BURDENS.includes(kind) === isBurden).map(([, line]) => line);
+  return {
+    pools: [
+      t('sheet.trait.magic', { factor: String(multiplier) }),
+      t('sheet.trait.life', { points: career.hitPointsPerLevel }),
+    ],
+    gifts: [
+      ...linesOf(false),
+      ...(career.expertIn.length > 0
+        ? [t('sheet.trait.expert', { skills: skillNames(career.expertIn) })]
+        : []),
+    ],
+    burdens: [...linesOf(true), ...(things ? [t('sheet.trait.forbids', { things })] : [])],
+  };
 }

@@ -1,6 +1,5 @@
 /** Screens on which one thing is chosen from many: a people, a class, a face. */
 
-import { useSignal } from '@preact/signals';
 import { FACES } from '../../rules/character/chargen';
 import { CLASSES, classAbout, className } from '../../rules/character/classes';
 import { RACES, type Race, raceName } from '../../rules/character/races';
@@ -12,7 +11,7 @@ import { Card, CardTitle } from '../parts/pieces';
 import { t } from '../words';
 import { attributeName, careerTraits, signed, skillName, skillNames } from './characterWords';
 import { Chooser } from './chooser';
-import type { StageProps } from './enhancedChargen';
+import type { StageProps } from './stageProps';
 
 const GIANT_LINES = [1, 2, 3, 4, 5, 6] as const;
 
@@ -26,11 +25,11 @@ const homelandOf = ({ key, homeland }: Race): string =>
     : t('chargen.from', { homeland: translate(`race.${key}.homeland`, homeland) });
 
 export function RaceStage({ creation, send }: StageProps) {
-  const other = useSignal(creation.race?.kind === 'nonHumanoid');
-  const races = RACES.filter(({ kind }) => (kind === 'nonHumanoid') === other.value);
+  const { otherPeoples } = creation;
+  const races = RACES.filter(({ kind }) => (kind === 'nonHumanoid') === otherPeoples);
   return (
     <Chooser
-      key={String(other.value)}
+      key={String(otherPeoples)}
       entries={races}
       keyOf={({ key }) => key}
       chosen={races.find((race) => race === creation.race)}
@@ -65,8 +64,8 @@ export function RaceStage({ creation, send }: StageProps) {
       )}
     >
       <Card
-        title={t(other.value ? 'chargen.nonHumanoid.cancel' : 'chargen.nonHumanoid')}
-        onPress={() => (other.value = !other.value)}
+        title={t(otherPeoples ? 'chargen.nonHumanoid.cancel' : 'chargen.nonHumanoid')}
+        onPress={() => send({ otherPeoples: !otherPeoples })}
       />
     </Chooser>
   );
@@ -100,9 +99,11 @@ export function ClassStage({ creation, send }: StageProps) {
             <dd>{skillNames(career.minorSkills)}</dd>
           </dl>
           <ul class="lines">
-            {careerTraits(career).map((line) => (
-              <li key={line}>{line}</li>
-            ))}
+            {Object.values(careerTraits(career))
+              .flat()
+              .map((line) => (
+                <li key={line}>{line}</li>
+              ))}
           </ul>
           {race && <Picture class="doll behind" layers={[bodyLayer(race.key, gender)]} />}
         </>

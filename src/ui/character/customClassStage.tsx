@@ -25,7 +25,7 @@ import { ChoiceRow, Section, StepRow, SwitchRow } from '../parts/rows';
 import { Tabs } from '../parts/tabs';
 import { t } from '../words';
 import { attributeName } from './characterWords';
-import type { StageProps } from './enhancedChargen';
+import type { StageProps } from './stageProps';
 
 type Tier = keyof typeof SKILLS_OF;
 const TIERS = ['primary', 'major', 'minor'] as const;

@@ -15,13 +15,9 @@ import { BiographyStage, GenderStage, PastStage, ReputationBox } from './biograp
 import { ClassStage, FaceStage, RaceStage } from './choiceStages';
 import { CustomClassStage } from './customClassStage';
 import { AttributesStage, SkillsStage } from './pointStages';
+import type { StageProps } from './stageProps';
 import { NameStage, SummaryStage } from './summaryStage';
 import './character.css';
-
-export interface StageProps {
-  readonly creation: CharacterCreation;
-  readonly send: (...hits: Hit[]) => void;
-}
 
 /** Puts what is left of the points where they do the most good: on what the class lives by. */
 export function spendRest(creation: CharacterCreation): void {
@@ -83,7 +79,7 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
   };
   const { stage } = creation;
   const back = () => {
-    if (stage === 'race') onLeave();
+    if (stage === 'race' && !creation.otherPeoples) onLeave();
     else send({ back: true });
   };
   const begin = () => {
@@ -111,7 +107,7 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
               {t('chargen.surprise')}
             </Button>
           )}
-          {(stage === 'attributes' || stage === 'skills') && !creation.canGoOn() && (
+          {(stage === 'attributes' || stage === 'skills') && (
             <Button
               onPress={() => {
                 spendRest(creation);

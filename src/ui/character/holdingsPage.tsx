@@ -1,6 +1,6 @@
 import { ActionRow } from '../parts/rows';
 import { t } from '../words';
-import type { Holding, SheetPageProps } from './characterSheet';
+import type { Holding, SheetPageProps } from './sheetHost';
 
 /** Something that one has, and can do nothing with from afar. */
 const Known = ({ label, note, value }: Holding) => (

@@ -1,13 +1,12 @@
 /** Points to put on attributes and skills. */
 
-import { SKILL_POINTS } from '../../rules/character/chargen';
 import { skillHelp } from '../../rules/character/skills';
 import { ATTRIBUTES } from '../../rules/entity';
 import { Button } from '../parts/button';
 import { Section, StepRow } from '../parts/rows';
 import { t } from '../words';
 import { attributeName, skillName } from './characterWords';
-import type { StageProps } from './enhancedChargen';
+import type { StageProps } from './stageProps';
 
 export function AttributesStage({ creation, send }: StageProps) {
   const { stats, pool } = creation;
@@ -34,7 +33,10 @@ export function AttributesStage({ creation, send }: StageProps) {
         <dl class="figures">
           {Object.entries(derived).map(([key, value]) => (
             <>
-              <dt>{t(`chargen.derived.${key}`)}</dt>
+              <dt>
+                {t(`chargen.derived.${key}`)}
+                <small>{t(`chargen.derived.${key}.note`)}</small>
+              </dt>
               <dd>{value}</dd>
             </>
           ))}
@@ -54,7 +56,8 @@ export function SkillsStage({ creation, send }: StageProps) {
         <section key={tier}>
           <Section title={t(`sheet.tier.${tier}`)} />
           <p class="pool">
-            <b>{creation.skillPointsLeft(tier)}</b> / {SKILL_POINTS[tier]}
+            <b>{creation.skillPointsLeft(tier)}</b>{' '}
+            {t('chargen.pointsLeft', { n: creation.skillPointsLeft(tier) })}
           </p>
           {career[`${tier}Skills`].map((skill) => (
             <StepRow

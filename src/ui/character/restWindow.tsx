@@ -1,21 +1,25 @@
 /** Resting and waiting: what it will give, how long, and the hours as they pass. */
 
 import { useSignal } from '@preact/signals';
-import { useEffect } from 'preact/hooks';
+import { useEffect, useMemo } from 'preact/hooks';
 import type { RestPreview } from '../../rules/survival/rest';
+import { PlayerWindow } from '../classic/playerWindow';
 import { Bar } from '../parts/pieces';
 import { ActionRow, SliderRow } from '../parts/rows';
-import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import './character.css';
 
 export interface RestHost {
-  readonly preview: RestPreview | null;
+  /** What so many hours of sleep will give. */
+  preview(hours: number): RestPreview | null;
+  /** Hours of sleep until everything is restored. */
+  hoursUntilWell(): number;
+  hoursUntilMorning(): number;
   /** Why one cannot sleep here, though one may wait; null when one can. */
   readonly noSleep: string | null;
   /** Begins; false when it is refused. */
-  begin(mode: RestKind): void;
+  begin(mode: RestKind, hours: number): void;
   /** Lets an hour pass; answers the lines to read when the rest is over by itself, null while it goes on. */
   hour(): readonly string[] | null;
   healed(): boolean;
@@ -37,11 +41,13 @@ const kindOf = (pool: (typeof POOLS)[number]) => (pool === 'magicka' ? 'magic' :
 
 function Menu({ host, start }: { readonly host: RestHost; start(plan: Plan): void }) {
   const hours = useSignal(8);
-  const { preview, noSleep } = host;
+  const { noSleep } = host;
+  const preview = noSleep === null ? host.preview(hours.value) : null;
+  const [untilWell, untilMorning] = useMemo(() => [host.hoursUntilWell(), host.hoursUntilMorning()], [host]);
   return (
     <>
       {noSleep && <p class="message">{noSleep}</p>}
-      {!noSleep && preview && (
+      {preview && (
         <p class="plain">
           {POOLS.flatMap((pool) => {
             const change = preview[pool];
@@ -53,8 +59,15 @@ function Menu({ host, start }: { readonly host: RestHost; start(plan: Plan): voi
       )}
       <ActionRow
         label={t('rest.untilHealed')}
+        value={t('rest.takes', { n: untilWell })}
         disabled={noSleep !== null}
         onPress={() => start({ mode: 'rest', hours: MOST_HOURS * 4, untilHealed: true })}
+      />
+      <ActionRow
+        label={t('rest.untilMorning')}
+        value={t('rest.takes', { n: untilMorning })}
+        disabled={noSleep !== null}
+        onPress={() => start({ mode: 'rest', hours: untilMorning, untilHealed: false })}
       />
       <ActionRow
         label={t('rest.sleep', { n: hours.value })}
@@ -83,10 +96,22 @@ function Menu({ host, start }: { readonly host: RestHost; start(plan: Plan): voi
   );
 }
 
-function RestWindow({ host, close }: { readonly host: RestHost; readonly close: () => void }) {
+function RestWindow(props: {
+  readonly host: RestHost;
+  readonly close: () => void;
+  readonly asleep?: number | undefined;
+}) {
+  const { host, close, asleep } = props;
   const plan = useSignal<Plan | null>(null);
   const passed = useSignal(0);
   const end = useSignal<readonly string[] | null>(null);
+  const start = (chosen: Plan) => {
+    host.begin(chosen.mode, chosen.untilHealed ? host.hoursUntilWell() : chosen.hours);
+    plan.value = chosen;
+  };
+  useEffect(() => {
+    if (asleep !== undefined) start({ mode: 'rest', hours: asleep, untilHealed: false });
+  }, []);
   const { value: now } = plan;
   useEffect(() => {
     if (!now || end.value) return undefined;
@@ -104,23 +129,20 @@ function RestWindow({ host, close }: { readonly host: RestHost; readonly close: 
     close();
   };
   const vitals = host.vitals();
+  const bars = POOLS.map((pool) => (
+    <Bar key={pool} kind={kindOf(pool)} value={vitals[pool]} max={1} label={t(`hud.${kindOf(pool)}`)} />
+  ));
   return (
-    <Window
+    <PlayerWindow
+      next="characterSheet"
+      aside={<div class="resting">{bars}</div>}
       key={now ? (end.value ? 'end' : 'hours') : 'menu'}
       title={t('keys.action.rest')}
       size="small"
       action="rest"
       onClose={stop}
     >
-      {!now && (
-        <Menu
-          host={host}
-          start={(chosen) => {
-            host.begin(chosen.mode);
-            plan.value = chosen;
-          }}
-        />
-      )}
+      {!now && <Menu host={host} start={start} />}
       {now && (
         <div class="resting">
           <p class="question">{host.clock()}</p>
@@ -133,20 +155,13 @@ function RestWindow({ host, close }: { readonly host: RestHost; readonly close: 
           ) : (
             <p class="message">{t('rest.passed', { n: passed.value })}</p>
           )}
-          {POOLS.map((pool) => (
-            <Bar
-              key={pool}
-              kind={kindOf(pool)}
-              value={vitals[pool]}
-              max={1}
-              label={t(`hud.${kindOf(pool)}`)}
-            />
-          ))}
+          {bars}
         </div>
       )}
-    </Window>
+    </PlayerWindow>
   );
 }
 
-export const showRestWindow = (host: RestHost, onClose: () => void): (() => void) =>
-  showWindow((close) => <RestWindow host={host} close={close} />, onClose);
+/** With `asleep`, one lies down at once for so many hours. */
+export const showRestWindow = (host: RestHost, onClose: () => void, asleep?: number): (() => void) =>
+  showWindow((close) => <RestWindow host={host} close={close} asleep={asleep} />, onClose);

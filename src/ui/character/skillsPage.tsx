@@ -1,13 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { skillOf } from '../../rules/character/attributes';
 import {
-  canMaster,
-  masterSkill,
-  masteryConfirmLines,
-  setMasterSkills,
-} from '../../rules/character/masterSkills';
-import {
-  isMastered,
+  type SkillTier,
   skillHelp,
   skillRow,
   skillTier,
@@ -17,7 +11,7 @@ import {
 import {
   chooseSpecialisation,
   SPECIALISATION_IDS,
-  SPECIALISATIONS,
+  specialisationName,
   specialisationRefusal,
 } from '../../rules/character/specialisations';
 import { SKILLS, type Skill } from '../../rules/entity';
@@ -27,53 +21,38 @@ import { yesNo } from '../parts/messageBox';
 import { pickFromList } from '../parts/pickFromList';
 import { Section } from '../parts/rows';
 import { t } from '../words';
-import type { SheetPageProps } from './characterSheet';
 import { attributeName, skillName } from './characterWords';
-
-const TIERS = ['primary', 'major', 'minor', 'misc'] as const;
+import { masterSkillsLabel, masteryWord, SKILL_TIERS, showMasterSkills } from './masterSkillsWindow';
+import type { SheetPageProps } from './sheetHost';
 
 export function SkillsPage({ host }: SheetPageProps) {
   const { entity } = host;
   const redraw = useSignal(0);
   const lit = useSignal<Skill>(entity.career.primarySkills[0] ?? 'ShortBlade');
   void redraw.value;
-  const masters = entity.masterSkills?.on === true;
-  const toggleMasters = async () => {
-    const buttons = yesNo();
-    if (!masters) {
-      const title = t('pause.master.askTitle');
-      if ((await messageBox(t('pause.master.askBody'), { title, buttons })) !== 0) return;
-    }
-    setMasterSkills(entity, !masters);
-    redraw.value++;
-  };
-  const master = async (skill: Skill) => {
-    if (!canMaster(entity, skill)) return;
-    if ((await messageBox(masteryConfirmLines(entity, skill), { buttons: yesNo() })) !== 0) return;
-    masterSkill(entity, skill);
-    redraw.value++;
-  };
+  const showsMisc = useSignal(true);
   const open = SPECIALISATION_IDS.filter((id) => specialisationRefusal(entity, id) === null);
   const specialise = () =>
     pickFromList(
-      open.map((id) => SPECIALISATIONS[id].name),
+      open.map(specialisationName),
       async (index) => {
         const id = open[index]!;
-        const asked = t('schools.choose', { name: SPECIALISATIONS[id].name });
+        const asked = t('schools.choose', { name: specialisationName(id) });
         if ((await messageBox(asked, { buttons: yesNo() })) === 0) chooseSpecialisation(entity, id);
         redraw.value++;
       },
       t('schools.open.title'),
     );
+  const skillsOf = (tier: SkillTier) => SKILLS.filter((skill) => skillTier(entity, skill) === tier);
   const row = skillRow(lit.value);
   const needed = usesNeeded(entity, lit.value);
   return (
     <div class="skills">
       <div class="columns">
-        {TIERS.map((tier) => (
+        {SKILL_TIERS.map((tier) => (
           <section key={tier} class={tier}>
             <Section title={t(`sheet.tier.${tier}`)} />
-            {SKILLS.filter((skill) => skillTier(entity, skill) === tier).map((skill) => {
+            {(tier === 'misc' && !showsMisc.value ? [] : skillsOf(tier)).map((skill) => {
               const value = skillOf(entity, skill);
               return (
                 <button
@@ -81,7 +60,7 @@ export function SkillsPage({ host }: SheetPageProps) {
                   type="button"
                   class="choosable skill"
                   onFocus={() => (lit.value = skill)}
-                  onClick={() => void master(skill)}
+                  onClick={() => (lit.value = skill)}
                 >
                   <span>{skillName(skill)}</span>
                   <b class={value > entity.skills[skill] ? 'more' : ''}>{value}</b>
@@ -103,13 +82,17 @@ export function SkillsPage({ host }: SheetPageProps) {
             done: Math.floor(entity.skillUses[lit.value] ?? 0),
             needed,
             use: skillUse(lit.value),
-          })}
-          {isMastered(entity, lit.value) && ` ${t('pause.master.mastered')}`}
-          {canMaster(entity, lit.value) && ` ${t('sheet.mayMaster')}`}
+          })}{' '}
+          {masteryWord(entity, lit.value)}
         </p>
+        <Button onPress={() => (showsMisc.value = !showsMisc.value)}>
+          {t(showsMisc.value ? 'pause.skills.hideMisc' : 'pause.skills.showMisc', {
+            n: skillsOf('misc').length,
+          })}
+        </Button>
         {open.length > 0 && <Button onPress={specialise}>{t('schools.open.title')}</Button>}
-        <Button onPress={() => void toggleMasters()}>
-          {t(masters ? 'pause.master.turnOff' : 'pause.master.activate')}
+        <Button onPress={() => showMasterSkills(entity, () => redraw.value++)}>
+          {masterSkillsLabel(entity)}
         </Button>
       </div>
     </div>

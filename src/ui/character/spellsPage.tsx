@@ -1,30 +1,21 @@
 import { useSignal } from '@preact/signals';
-import type { Entity, SpellEffect, SpellRecord } from '../../rules/entity';
+import type { Entity, SpellRecord } from '../../rules/entity';
 import { castRefusal } from '../../rules/magic/cast';
-import { chanceAt, durationAt, EFFECTS, ELEMENTS, effectName, magnitudeAt } from '../../rules/magic/effects';
+import { EFFECTS, ELEMENTS } from '../../rules/magic/effects';
 import { spellPointCost } from '../../rules/magic/spellCost';
+import { nameOf } from '../../rules/tableNames';
+import { QuickKeyButton } from '../hud/quickKeys';
+import { ActionPrompt, KeyPrompt } from '../parts/keyPrompt';
 import { t } from '../words';
-import type { SheetPageProps } from './characterSheet';
 import { skillName } from './characterWords';
-
-/** What an effect does when this character casts it. */
-function effectLine(caster: Entity, effect: SpellEffect): string {
-  const row = EFFECTS[effect.type];
-  const { min, max } = magnitudeAt(effect, caster.level);
-  const minutes = durationAt(effect, caster.level);
-  const parts = [
-    ...(row?.figures.includes('m') && max > 0 ? [min === max ? String(min) : `${min}–${max}`] : []),
-    ...(row?.figures.includes('c') ? [`${chanceAt(effect, caster.level)} %`] : []),
-    ...(minutes > 0 ? [t('spells.minutes', { n: minutes })] : []),
-  ];
-  return `${effectName(effect)}${parts.length > 0 ? `: ${parts.join(', ')}` : ''}`;
-}
+import type { SheetPageProps } from './sheetHost';
+import { effectLine, growthLines } from './spellWords';
 
 export function SpellDetails({ caster, spell }: { readonly caster: Entity; readonly spell: SpellRecord }) {
   const school = EFFECTS[spell.effects[0]?.type ?? -1]?.school;
   return (
     <>
-      <h3>{spell.name}</h3>
+      <h3>{nameOf('spell', spell.name)}</h3>
       <p class="from">
         {[
           ...(school ? [skillName(school)] : []),
@@ -34,7 +25,12 @@ export function SpellDetails({ caster, spell }: { readonly caster: Entity; reado
       </p>
       <ul class="lines">
         {spell.effects.map((effect) => (
-          <li key={`${effect.type}.${effect.subType}`}>{effectLine(caster, effect)}</li>
+          <li key={`${effect.type}.${effect.subType}`}>
+            {effectLine(caster, effect)}
+            {growthLines(effect).map((line) => (
+              <small key={line}>{line}</small>
+            ))}
+          </li>
         ))}
       </ul>
       <p>{t('spells.cost', { points: spellPointCost(caster, spell) })}</p>
@@ -46,6 +42,7 @@ export function SpellsPage({ host, close }: SheetPageProps) {
   const { entity } = host;
   const { spells } = entity;
   const lit = useSignal(spells[0]);
+  const told = useSignal('');
   if (!lit.value) return <p class="message">{t('spells.none')}</p>;
   return (
     <div class="chooser">
@@ -56,11 +53,20 @@ export function SpellsPage({ host, close }: SheetPageProps) {
         <p class="plain">
           {t('spells.points', { now: Math.floor(entity.magicka), most: entity.maxMagicka })}
         </p>
+        <p class="plain">
+          <span class="prompt">
+            <KeyPrompt code="Enter" pad="Pad0" /> {t('spells.cast')}
+          </span>{' '}
+          <ActionPrompt action="recastSpell" label={t('spells.again')} />{' '}
+          <QuickKeyButton shelf={host.quick} thing={lit.value} told={(line) => (told.value = line)} />
+        </p>
+        {told.value && <p class="plain">{told.value}</p>}
         <div>
           {spells.map((spell) => (
             <button
               key={spell.name}
               type="button"
+              data-first={spell === spells[0] ? '' : undefined}
               class={`choosable row${castRefusal(entity, spell) ? ' faint' : ''}`}
               onFocus={() => (lit.value = spell)}
               onClick={() => {
@@ -68,7 +74,7 @@ export function SpellsPage({ host, close }: SheetPageProps) {
                 host.cast(spell);
               }}
             >
-              <span class="label">{spell.name}</span>
+              <span class="label">{nameOf('spell', spell.name)}</span>
               <span class="value">{spellPointCost(entity, spell)}</span>
             </button>
           ))}

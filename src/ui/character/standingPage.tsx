@@ -1,14 +1,13 @@
 import { SOCIAL_GROUPS } from '../../rules/entity';
-import { reputationWith } from '../../rules/guilds/factions';
-import { GUILDS } from '../../rules/guilds/guilds';
+import { affiliationRows } from '../../rules/guilds/guilds';
 import { Section } from '../parts/rows';
 import { t } from '../words';
-import type { SheetPageProps } from './characterSheet';
 import { signed } from './characterWords';
+import type { SheetPageProps } from './sheetHost';
 
 /** What people think of one, what one belongs to, and the story that led here. */
 export function StandingPage({ host }: SheetPageProps) {
-  const { guilds = [], reputation = {}, backStory = [], ...entity } = host.entity;
+  const { reputation = {}, backStory = [] } = host.entity;
   return (
     <div class="sheet">
       <div>
@@ -31,19 +30,13 @@ export function StandingPage({ host }: SheetPageProps) {
           ))}
         </dl>
         <Section title={t('pause.guilds.title')} />
-        {guilds.length === 0 && <p class="plain">{t('pause.guilds.none')}</p>}
         <dl class="figures">
-          {guilds.map(({ guild, rank }) => {
-            const row = GUILDS.find(({ key }) => key === guild);
-            return (
-              <>
-                <dt>{row?.name ?? guild}</dt>
-                <dd>
-                  {row?.titles[rank]} ({signed(row ? reputationWith(entity, row.faction) : 0)})
-                </dd>
-              </>
-            );
-          })}
+          {affiliationRows(host.entity).map(({ cells: [guild, rank] }) => (
+            <>
+              <dt>{guild?.text}</dt>
+              <dd>{rank?.text}</dd>
+            </>
+          ))}
         </dl>
       </div>
       <div>

@@ -3,7 +3,7 @@ import { attributeOf } from '../../rules/character/attributes';
 import { className } from '../../rules/character/classes';
 import { levelProgressOf } from '../../rules/character/levelling';
 import { raceName, raceOf } from '../../rules/character/races';
-import { entityMaxEncumbrance } from '../../rules/combat/formulas';
+import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import { ATTRIBUTES, type Entity, TOLERATED } from '../../rules/entity';
 import { carriedWeight } from '../../rules/items/weight';
 import { kilograms } from '../inventory/itemWords';
@@ -12,8 +12,8 @@ import { Button } from '../parts/button';
 import { Bar } from '../parts/pieces';
 import { ActionRow, Section } from '../parts/rows';
 import { t } from '../words';
-import type { SheetPageProps } from './characterSheet';
 import { attributeName, careerTraits } from './characterWords';
+import type { SheetPageProps } from './sheetHost';
 
 function Vital(props: { readonly entity: Entity; readonly pool: 'health' | 'fatigue' | 'magicka' }) {
   const { entity, pool } = props;
@@ -50,6 +50,19 @@ export function StatsPage({ host, close }: SheetPageProps) {
       (minutesLeft !== null ||
         all.findIndex((other) => other.source === source && other.name === name) === place),
   );
+  const traits = careerTraits(entity.career);
+  const immunities = TOLERATED.filter((what) => race?.immune.includes(what)).map((what) =>
+    t(what === 'Disease' || what === 'Paralysis' ? 'sheet.tolerance.Immune' : 'sheet.tolerance.Resistant', {
+      what: t(`sheet.against.${what}`),
+    }),
+  );
+  const special = [
+    ['pause.specials.race', immunities],
+    ['pause.specials.class', traits.pools],
+    ['pause.stats.advantages', traits.gifts],
+    ['pause.specials.disadvantages', traits.burdens],
+  ] as const;
+  const hasNone = immunities.length + traits.gifts.length + traits.burdens.length === 0;
   const mayRise = entity.readyToLevelUp === true || (entity.levelRollUp ?? 0) > 0;
   return (
     <div class="sheet">
@@ -117,6 +130,7 @@ export function StatsPage({ host, close }: SheetPageProps) {
           const own = !by && source.startsWith('spell:') && minutesLeft !== null;
           return (
             <ActionRow
+              title={own ? t('pause.effects.endTip') : undefined}
               key={`${kind}${source}${name}${effect.stat ?? ''}${effect.target ?? ''}`}
               label={name || t('pause.effects.aSpell')}
               value={own ? `${left} · ${t('pause.effects.end')}` : left}
@@ -128,29 +142,20 @@ export function StatsPage({ host, close }: SheetPageProps) {
             />
           );
         })}
-        <Section title={t('pause.specials.class')} />
-        <ul class="plain lines">
-          {careerTraits(entity.career).map((line) => (
-            <li key={line}>{line}</li>
-          ))}
-        </ul>
-        {race && race.immune.length > 0 && (
-          <>
-            <Section title={t('pause.specials.race')} />
-            <ul class="plain lines">
-              {TOLERATED.filter((what) => race.immune.includes(what)).map((what) => (
-                <li key={what}>
-                  {t(
-                    what === 'Disease' || what === 'Paralysis'
-                      ? 'sheet.tolerance.Immune'
-                      : 'sheet.tolerance.Resistant',
-                    { what: t(`sheet.against.${what}`) },
-                  )}
-                </li>
-              ))}
-            </ul>
-          </>
+        {special.map(
+          ([heading, lines]) =>
+            lines.length > 0 && (
+              <section key={heading}>
+                <Section title={t(heading)} />
+                <ul class="plain lines">
+                  {lines.map((line) => (
+                    <li key={line}>{line}</li>
+                  ))}
+                </ul>
+              </section>
+            ),
         )}
+        {hasNone && <p class="plain">{t('pause.specials.none')}</p>}
       </div>
     </div>
   );

@@ -9,7 +9,7 @@ import { Picture } from '../parts/picture';
 import { ChoiceRow } from '../parts/rows';
 import { t } from '../words';
 import { attributeName, skillNames } from './characterWords';
-import type { StageProps } from './enhancedChargen';
+import type { StageProps } from './stageProps';
 
 export function NameStage({ creation, send }: StageProps) {
   return (
@@ -44,7 +44,7 @@ export function SummaryStage({ creation, send }: StageProps) {
     <div class="summary">
       <div class="person">
         <Face race={race.key} gender={gender} face={creation.face} />
-        <Picture class="doll" layers={[bodyLayer(race.key, gender)]} />
+        <Picture class="doll" layers={[bodyLayer(race.key, gender, creation.face)]} />
       </div>
       <div class="story">
         <h3>{creation.name}</h3>

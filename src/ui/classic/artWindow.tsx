@@ -128,6 +128,8 @@ export function ArtButton(props: {
   readonly art: string;
   readonly part: string;
   readonly label: string;
+  /** Its picture says it all. */
+  readonly isDrawn?: boolean;
   /** Pressed in: the one of several that counts. */
   readonly chosen?: boolean;
   readonly disabled?: boolean;
@@ -142,9 +144,10 @@ export function ArtButton(props: {
       style={vars(placeOf(props.art, props.part))}
       aria-pressed={props.chosen}
       disabled={props.disabled}
+      aria-label={props.label}
       onClick={props.onPress}
     >
-      {props.label}
+      {!props.isDrawn && props.label}
     </button>
   );
 }

@@ -1,11 +1,13 @@
 /** The inventory as the old game drew it: two shelves of pictures, the figure between them, and what a press does. */
 
 import { useSignal } from '@preact/signals';
-import { entityMaxEncumbrance } from '../../rules/combat/formulas';
+import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import { hasWagon } from '../../rules/items/carry';
 import { slotsFor } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { carriedWeight } from '../../rules/items/weight';
+import { QuickKeys } from '../hud/quickKeys';
+import { Comparison } from '../inventory/comparison';
 import { sorted } from '../inventory/itemTabs';
 import { itemLines, itemName, kilograms } from '../inventory/itemWords';
 import { PaperDoll } from '../inventory/paperDoll';
@@ -54,6 +56,8 @@ export function ClassicInventory({
       </Place>
       <Place art={SHELVES_ART} part="about" class="paper">
         {notice.value || (shown && [itemName(shown), ...itemLines(shown, entity)].join('\n'))}
+        {!notice.value && shown && <Comparison item={shown} wearer={entity} />}
+        <QuickKeys shelf={host.quick} thing={lit.value?.side === 'own' ? lit.value.item : null} told={did} />
       </Place>
       <ArtButton
         art={SHELVES_ART}

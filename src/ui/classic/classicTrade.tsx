@@ -2,6 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import type { ItemRecord } from '../../rules/items/item';
+import { Comparison } from '../inventory/comparison';
 import { itemLines, itemName } from '../inventory/itemWords';
 import { PaperDoll } from '../inventory/paperDoll';
 import { type TradeHost, useTrade } from '../trade/useTrade';
@@ -37,6 +38,7 @@ export function ClassicTrade({ host, close }: { readonly host: TradeHost; readon
             [itemName(shown), t('trade.price', { gold: priceOf(shown) }), ...itemLines(shown, customer)].join(
               '\n',
             ))}
+        {!notice.value && shown && <Comparison item={shown} wearer={customer} />}
       </Place>
       <ArtButton
         art={SHELVES_ART}

@@ -1,5 +1,6 @@
 /** The compass strip: directions that slide by, and marks at the places that matter. */
 
+import { DIRECTIONS, type Vec3 } from '../../core/units';
 import { t } from '../words';
 
 /** A point on the ground in metres: east, north. */
@@ -7,14 +8,13 @@ export type GroundPoint = readonly [x: number, z: number];
 
 export interface CompassMark {
   readonly xz: GroundPoint;
-  readonly mark: 'gate' | 'quest' | 'fire' | 'sd';
+  readonly mark: 'gate' | 'quest' | 'goal' | 'fire' | 'sd' | 'foe' | 'spot' | 'mate';
   /** Opacity. */
   readonly a: number;
 }
 
 /** How much of the horizon the strip shows. */
 const SPAN = (Math.PI * 2) / 3;
-const DIRECTIONS = ['n', 'ne', 'e', 'se', 's', 'sw', 'w', 'nw'] as const;
 
 /** Where a target lies on the strip, from 0 at its left end to 1. */
 export function bearingShare(target: GroundPoint, eye: GroundPoint, yaw: number): number {
@@ -26,6 +26,7 @@ export function bearingShare(target: GroundPoint, eye: GroundPoint, yaw: number)
 export class Compass {
   readonly element = document.createElement('div');
   private readonly card = document.createElement('div');
+  private readonly letters: HTMLElement[] = [];
   private readonly marks: HTMLElement[] = [];
   private shownYaw = Number.NaN;
 
@@ -36,12 +37,18 @@ export class Compass {
     for (const turn of turns) {
       DIRECTIONS.forEach((direction, index) => {
         const letter = document.createElement(index % 2 === 0 ? 'b' : 'i');
-        letter.textContent = t(`hud.compass.${direction}`);
+        letter.dataset['direction'] = direction;
         letter.style.left = `${((turn + index / 8) * Math.PI * 2 * 100) / SPAN}%`;
+        this.letters.push(letter);
         this.card.append(letter);
       });
     }
     this.element.append(this.card);
+  }
+
+  /** Writes the directions in the player's language. */
+  spell(): void {
+    for (const letter of this.letters) letter.textContent = t(`hud.compass.${letter.dataset['direction']}`);
   }
 
   update(yaw: number, eye: GroundPoint, marks: readonly CompassMark[]): void {
@@ -89,14 +96,14 @@ const scratch: CompassMark[] = [];
 /** The marks with those of near fires ahead of them. The answer is used again by the next call. */
 export function addFireMarks(
   marks: readonly CompassMark[],
-  fires: readonly { readonly x: number; readonly z: number }[] | null,
+  fires: Iterable<Vec3> | null,
   eye: GroundPoint | null,
   radius = FIRE_RADIUS,
 ): readonly CompassMark[] {
   if (!fires || !eye) return marks;
   let used = 0;
   scratch.length = 0;
-  for (const { x, z } of fires) {
+  for (const [x, , z] of fires) {
     const distance = Math.hypot(x - eye[0], z - eye[1]);
     if (distance > radius) continue;
     firePool[used] ??= { xz: [0, 0], mark: 'fire', a: 0 };

@@ -1,9 +1,11 @@
 /** What works on the player just now, as small pictures that blink before they end. */
 
-import type { ActiveEffect } from '../../rules/entity';
+import type { ActiveEffect, SpellRecord } from '../../rules/entity';
+import type { EffectKind } from '../../rules/magic/effectKeys';
+import { EFFECTS } from '../../rules/magic/effects';
 import { type GlyphName, glyphPainters } from './glyphs';
 
-const GLYPHS: Readonly<Record<string, GlyphName>> = {
+const GLYPHS: Readonly<Partial<Record<EffectKind, GlyphName>>> = {
   heal: 'heart',
   regenerate: 'heart',
   cure: 'heart',
@@ -25,16 +27,25 @@ const GLYPHS: Readonly<Record<string, GlyphName>> = {
   drainAttribute: 'skull',
   disease: 'skull',
   need: 'drop',
-  poison: 'drop',
   waterBreathing: 'drop',
   waterWalking: 'drop',
-  light: 'bolt',
+  light: 'sun',
   invisibility: 'shadow',
   chameleon: 'shadow',
   shadow: 'shadow',
-  vampirism: 'daedra',
+  infection: 'daedra',
   shapechange: 'daedra',
 };
+
+/** What harms shows its element: fire, cold, poison, shock, magic. */
+const HARMS: readonly GlyphName[] = ['flame', 'frost', 'drop', 'bolt', 'skull'];
+
+/** The sign of a spell: that of its first effect. */
+export function spellGlyph({ effects, element }: SpellRecord): GlyphName {
+  const kind = EFFECTS[effects[0]?.type ?? -1]?.key;
+  if (kind === 'damage' || kind === 'continuousDamage') return HARMS[element] ?? 'skull';
+  return (kind && GLYPHS[kind]) ?? 'star';
+}
 
 /** Minutes of game time before its end from which an effect blinks. */
 const BLINKS_FROM = 2;

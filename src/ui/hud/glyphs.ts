@@ -177,6 +177,19 @@ export const glyphPainters = {
     ]);
     context.fill();
   },
+  sun(context) {
+    context.beginPath();
+    circle(context, 0, 0, 0.19);
+    for (let ray = 0; ray < 8; ray++) {
+      const angle = (ray * Math.PI) / 4;
+      const at = (turn: number, radius: number): Point => [
+        Math.sin(angle + turn) * radius,
+        -Math.cos(angle + turn) * radius,
+      ];
+      polygon(context, [at(-0.22, 0.27), at(0, 0.47), at(0.22, 0.27)]);
+    }
+    context.fill();
+  },
   star(context) {
     context.beginPath();
     polygon(

@@ -6,14 +6,17 @@
 import type { Entity } from '../../rules/entity';
 import { watchSetting } from '../../systems/settings/settings';
 import { watchPref } from '../../systems/settings/uiPrefs';
+import { hourText } from '../journal/dates';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
 import { type VialName, vialBarLayers, vialBarLayersUp } from '../skin/vials';
-import { t } from '../words';
+import { inEveryLanguage, t } from '../words';
+import { tellSounds } from './captions';
 import { Compass, type CompassMark, type GroundPoint } from './compass';
 import { drawHudEffectIcons } from './effectIcons';
 import { HudLines } from './hudLines';
 import { HudPlaces } from './hudPlaces';
 import { watchHudLock } from './hudPlacing';
+import { createPartyPanel, type PartyMember } from './partyPanel';
 import { attachTouch } from './touchControls';
 import './hud.css';
 
@@ -23,11 +26,19 @@ export interface HudView {
   /** Where the player looks: 0 is north, a quarter turn east. */
   readonly yaw: number;
   readonly marks: readonly CompassMark[];
+  /** Game minutes, for the clock. */
+  readonly minutes: number;
   /** The name of what the player looks at and could use, or an empty text. */
   readonly target: string;
   /** Whom the player fights. */
-  readonly foe?: { readonly name: string; readonly share: number } | null;
+  readonly foe?: { readonly name: string; readonly about: string; readonly share: number } | null;
+  /** Share of a diver's breath that is left. */
+  readonly breath?: number | null;
+  /** Who goes with the player. */
+  readonly party?: readonly PartyMember[];
 }
+
+const ALONE: readonly PartyMember[] = [];
 
 function part(className: string, parent: HTMLElement, tag = 'div'): HTMLElement {
   const element = document.createElement(tag);
@@ -44,19 +55,21 @@ function setText(element: HTMLElement, text: string): void {
 class Vial {
   readonly element: HTMLElement;
   private readonly liquid: HTMLElement;
+  private readonly figures: HTMLElement;
   private shown = -1;
 
-  constructor(parent: HTMLElement, name: VialName, label: string, corkRight = false) {
+  constructor(parent: HTMLElement, name: VialName, corkRight = false) {
     const layers = corkRight ? vialBarLayersUp : vialBarLayers;
     this.element = part('vial', parent);
     this.element.style.background = layers(name, true);
-    this.element.setAttribute('aria-label', label);
     this.liquid = part('liquid', this.element);
     this.liquid.style.background = layers(name);
+    this.figures = part('figures', this.element, 'span');
   }
 
   set(value: number, max: number): void {
     const share = max > 0 ? Math.min(1, Math.max(0, value / max)) : 0;
+    setText(this.figures, `${Math.ceil(value)} / ${Math.round(max)}`);
     // A thousandth is less than a pixel of the longest bar.
     const thousandths = Math.round(share * 1000);
     if (thousandths === this.shown) return;
@@ -70,23 +83,31 @@ const LOW_HEALTH = 0.4;
 const LOWEST_HEALTH = 0.2;
 const BLINK_MS = 400;
 const ICONS_WIDTH = 380;
+/** Game minutes between two changes of the clock: it need not hurry anyone. */
+const CLOCK_STEP = 5;
 
 export class Hud {
   readonly element = document.createElement('div');
   private readonly compass = new Compass();
   private readonly lines = new HudLines();
   private readonly vials: { readonly health: Vial; readonly fatigue: Vial; readonly magic: Vial };
+  private readonly hour: HTMLElement;
   private readonly target: HTMLElement;
   private readonly foe: HTMLElement;
   private readonly foeName: HTMLElement;
+  private readonly foeAbout: HTMLElement;
   private readonly foeHealth: HTMLElement;
+  private readonly breath: HTMLElement;
+  private readonly breathLeft: HTMLElement;
   private readonly pulse: HTMLElement;
   private readonly fps: HTMLElement;
+  private readonly party = createPartyPanel();
   private readonly icons: CanvasRenderingContext2D;
   private readonly stops: (() => void)[];
   private warns = true;
   private calm = false;
   private iconsShown = '';
+  private hourShown = -1;
   private frames = 0;
   private countedFrom = performance.now();
 
@@ -95,18 +116,23 @@ export class Hud {
     this.element.className = 'skin hud';
     this.pulse = part('pulse', this.element);
     const top = part('hud-top', this.element);
+    this.hour = part('hour', top);
     top.append(this.compass.element);
     this.foe = part('foe', top);
     this.foeName = part('foe-name', this.foe, 'span');
     this.foeHealth = part('', part('bar', this.foe), 'i');
+    this.foeAbout = part('foe-about', this.foe, 'span');
     top.append(this.lines.element);
+    this.element.append(this.party.element);
     part('crosshair', this.element);
     this.target = part('target', this.element);
+    this.breath = part('breath', this.element);
+    this.breathLeft = part('', part('bar', this.breath), 'i');
     const vials = part('vials', this.element);
     this.vials = {
-      magic: new Vial(vials, 'Magic', t('hud.magic'), true),
-      health: new Vial(vials, 'Health', t('hud.health')),
-      fatigue: new Vial(vials, 'Fatigue', t('hud.fatigue')),
+      magic: new Vial(vials, 'Magic', true),
+      health: new Vial(vials, 'Health'),
+      fatigue: new Vial(vials, 'Fatigue'),
     };
     const icons = part('effects', this.element, 'canvas') as HTMLCanvasElement;
     icons.width = ICONS_WIDTH;
@@ -122,10 +148,20 @@ export class Hud {
       health: this.vials.health.element,
       fatigue: this.vials.fatigue.element,
       effects: icons,
+      party: this.party.element,
     });
     this.stops = [
+      inEveryLanguage(() => {
+        this.compass.spell();
+        this.breath.ariaLabel = t('hud.breath');
+        this.vials.health.element.ariaLabel = t('hud.health');
+        this.vials.fatigue.element.ariaLabel = t('hud.fatigue');
+        this.vials.magic.element.ariaLabel = t('hud.magic');
+      }),
       () => places.end(),
       watchHudLock(this.element, places),
+      watchPref('barNumbers', (on) => vials.classList.toggle('with-figures', on)),
+      tellSounds(),
       watchPref('splitBars', (split) => this.element.classList.toggle('split', split)),
       watchPref('foeBar', (bar) => this.foe.classList.toggle('blade', bar === 'blade')),
       attachTouch(stage, this.element),
@@ -142,7 +178,8 @@ export class Hud {
     ];
   }
 
-  update({ player, eye, yaw, marks, target, foe }: HudView): void {
+  update({ player, eye, yaw, marks, minutes, target, foe, breath = null, party = ALONE }: HudView): void {
+    this.showHour(Math.floor(minutes / CLOCK_STEP) * CLOCK_STEP);
     this.compass.update(yaw, eye, marks);
     this.lines.update();
     this.vials.health.set(player.health, player.maxHealth);
@@ -152,21 +189,32 @@ export class Hud {
     this.element.classList.toggle('has-target', target !== '');
     this.element.classList.toggle('calm', this.calm && isRested(player));
     this.showFoe(foe);
+    this.breath.hidden = breath === null;
+    if (breath !== null) this.breathLeft.style.transform = `scaleX(${breath.toFixed(3)})`;
     this.showPulse(player.health / player.maxHealth);
     this.showEffects(player);
+    this.party.update(party);
     if (!this.fps.hidden) this.countFrame();
   }
 
   end(): void {
     for (const stop of this.stops) stop();
     this.lines.end();
+    this.party.end();
     this.element.remove();
+  }
+
+  private showHour(minutes: number): void {
+    if (minutes === this.hourShown) return;
+    this.hourShown = minutes;
+    this.hour.textContent = hourText(minutes);
   }
 
   private showFoe(foe: HudView['foe']): void {
     this.foe.hidden = !foe;
     if (!foe) return;
     setText(this.foeName, foe.name);
+    setText(this.foeAbout, foe.about);
     this.foeHealth.style.transform = `scaleX(${Math.min(1, Math.max(0, foe.share)).toFixed(3)})`;
   }
 

@@ -20,13 +20,13 @@ describe('the compass', () => {
     const shown = addFireMarks(
       marks,
       [
-        { x: 120, z: 0 },
-        { x: 121, z: 0 },
+        [120, 0, 0],
+        [121, 0, 0],
       ],
       [0, 0],
     );
     expect(shown.map(({ mark }) => mark)).toEqual(['fire', 'quest']);
-    expect(addFireMarks(marks, [{ x: 200, z: 0 }], [0, 0])).toBe(marks);
+    expect(addFireMarks(marks, [[200, 0, 0]], [0, 0])).toBe(marks);
     expect(addFireMarks(marks, null, [0, 0])).toBe(marks);
   });
 });

@@ -18,6 +18,7 @@ function hud() {
     health: piece(400, 450, 200, 20),
     fatigue: piece(600, 450, 100, 20),
     effects: piece(900, 400, 90, 40),
+    party: piece(),
   };
   return { pieces, places: new HudPlaces(pieces) };
 }

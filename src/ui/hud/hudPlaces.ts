@@ -2,7 +2,7 @@
 
 import { getPref, setPref, watchPref } from '../../systems/settings/uiPrefs';
 
-export type HudPiece = 'compass' | 'foe' | 'vials' | 'magic' | 'health' | 'fatigue' | 'effects';
+export type HudPiece = 'compass' | 'foe' | 'vials' | 'magic' | 'health' | 'fatigue' | 'effects' | 'party';
 
 type Way = readonly [x: number, y: number];
 

@@ -1,20 +1,45 @@
-/** The edge of the picture reddens when the player is hurt, the more the harder the blow. */
+/** The edge of the picture reddens when the player is hurt, and an arc points to whoever did it. */
+
+import { readSetting } from '../../systems/settings/settings';
 
 const SECONDS = 0.55;
+/** One has to find who it was, so the arc stays longer. */
+const ARC_SECONDS = 1.4;
+/** Part of the whole health that a blow takes to splash the picture. */
+const SPLASHES = 0.2;
+const DROPS = 9;
+const DRIES_MS = 2600;
 
 export class HurtFlash {
   readonly #element = document.createElement('div');
+  readonly #arc = document.createElement('div');
   #running: Animation | null = null;
 
   constructor(stage: HTMLElement) {
     this.#element.style.cssText =
       'position:absolute;inset:0;pointer-events:none;opacity:0;' +
       'background:radial-gradient(ellipse at center, transparent 45%, rgb(150 10 6 / 0.75) 120%)';
-    stage.append(this.#element);
+    this.#arc.style.cssText =
+      'position:absolute;left:50%;top:50%;width:52vh;height:52vh;margin:-26vh 0 0 -26vh;pointer-events:none;' +
+      'opacity:0;border-radius:50%;' +
+      'background:conic-gradient(from -32deg, transparent, rgb(214 34 20 / 0.95) 32deg, transparent 64deg);' +
+      'mask:radial-gradient(closest-side, transparent 90%, black 92%)';
+    stage.append(this.#element, this.#arc);
   }
 
-  /** `share` is the part of the whole health that the blow took. */
-  show(share: number): void {
+  /**
+   * `share` is the part of the whole health that the blow took; `turn` how far to the right of the look it came from,
+   * in radians, null when it came from nobody.
+   */
+  show(share: number, turn: number | null): void {
+    if (turn !== null) {
+      this.#arc.style.rotate = `${turn}rad`;
+      this.#arc.animate([{ opacity: 1 }, { opacity: 0 }], {
+        duration: ARC_SECONDS * 1000,
+        easing: 'ease-in',
+      });
+    }
+    if (share > SPLASHES && readSetting('Video', 'BloodOnLens')) this.#splash();
     this.#running?.cancel();
     const opacity = Math.min(1, 0.35 + share * 3);
     this.#running = this.#element.animate([{ opacity }, { opacity: 0 }], {
@@ -23,7 +48,24 @@ export class HurtFlash {
     });
   }
 
+  /** A heavy blow leaves drops on the picture, which run down and fade. */
+  #splash(): void {
+    const drops = document.createElement('div');
+    const blots = Array.from({ length: DROPS }, () => {
+      const [x, y, size] = [Math.random() * 100, Math.random() * 80, 1 + Math.random() * 3.5];
+      return `radial-gradient(circle at ${x}% ${y}%, rgb(110 8 6 / 0.85) ${size * 0.6}vh, transparent ${size}vh)`;
+    });
+    drops.style.cssText = `position:absolute;inset:0;pointer-events:none;background:${blots.join(',')}`;
+    this.#element.after(drops);
+    const falls = [
+      { opacity: 1, translate: '0 0' },
+      { opacity: 0, translate: '0 3vh' },
+    ];
+    drops.animate(falls, { duration: DRIES_MS, easing: 'ease-in' }).onfinish = () => drops.remove();
+  }
+
   end(): void {
     this.#element.remove();
+    this.#arc.remove();
   }
 }

@@ -6,9 +6,16 @@
 import type { Action } from '../../systems/input/actions';
 import { actionName } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
-import { readSetting } from '../../systems/settings/settings';
+import { onSettingChanged, readSetting } from '../../systems/settings/settings';
 
-const BUTTONS: readonly Action[] = ['pause', 'inventory', 'readyWeapon', 'jump', 'swingWeapon'];
+/** The last ones are the player's own choice, from the corner in. */
+const buttonsNow = (): readonly Action[] => [
+  'pause',
+  'inventory',
+  readSetting('Touch', 'ThirdButton'),
+  readSetting('Touch', 'SecondButton'),
+  readSetting('Touch', 'CornerButton'),
+];
 const STICK_REACH = 60;
 /** Where a stick that stays in its place stands, from the corner at the lower left. */
 const STICK_CORNER = 130;
@@ -38,8 +45,10 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
     stick.hidden = true;
     const buttons = document.createElement('div');
     buttons.className = 'touch-buttons';
-    for (const action of BUTTONS) buttons.append(touchButton(action));
     hud.append(stick, buttons);
+    const lay = () => buttons.replaceChildren(...buttonsNow().map(touchButton));
+    lay();
+    signal.addEventListener('abort', onSettingChanged(lay));
   };
   const lean = ({ from, at }: Finger) => {
     const [dx, dy] = [at[0] - from[0], at[1] - from[1]];
@@ -88,6 +97,17 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
         const turn = readSetting('Touch', 'Look');
         input.drag(dx * turn, dy * turn);
       }
+    },
+    { signal },
+  );
+  window.addEventListener(
+    'devicemotion',
+    ({ rotationRate, interval }) => {
+      if (!input.playing || !rotationRate || !readSetting('Touch', 'Gyro')) return;
+      const degrees = (interval / 1000) * readSetting('Touch', 'GyroSensitivity');
+      // Held across, as one plays: turning it about the long side looks up and down.
+      const [across, along] = [rotationRate.alpha ?? 0, rotationRate.beta ?? 0];
+      input.tilt(-across * degrees, along * degrees);
     },
     { signal },
   );

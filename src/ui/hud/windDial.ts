@@ -55,6 +55,15 @@ export class WindDial {
     this.#speed.textContent = t('sea.knots', { speed: knots });
   }
 
+  /** How large it is, and whether that grows with the screen. */
+  resize(scale: number, by: string): void {
+    const sizes: Readonly<Record<string, string>> = {
+      doNotScale: `${16 * scale}px`,
+      screenDimensions: `calc(${scale} * (0.5rem + 0.75vw))`,
+    };
+    this.#element.style.fontSize = sizes[by] ?? (scale === 1 ? '' : `${scale}em`);
+  }
+
   hide(): void {
     if (this.#shown === '') return;
     this.#shown = '';

@@ -24,23 +24,37 @@ export function amountsUpTo(most: number): readonly number[] {
 function Amount(props: {
   readonly name: string;
   readonly most: number;
+  /** What is done with them. */
+  readonly deed: string;
+  readonly question: string;
   close(): void;
   answer(n: number): void;
 }) {
-  const { name, most, close, answer } = props;
+  const { name, most, deed, question, close, answer } = props;
   const amounts = amountsUpTo(most);
-  const at = useSignal(Math.ceil(amounts.length / 2) - 1);
-  const wished = amounts[at.value] ?? most;
+  // Digits as they are written: a field that is empty for a moment is no 1.
+  const written = useSignal(String(amounts[Math.ceil(amounts.length / 2) - 1] ?? most));
+  const wished = Math.min(most, Math.max(1, Number(written.value)));
+  // The slider stands at the round number below whatever was written.
+  const at = amounts.findLastIndex((amount) => amount <= wished);
   return (
     <Window title={name} size="small" onClose={close}>
       <SliderRow
-        label={t('gear.howMany')}
-        value={at.value}
+        label={question}
+        value={Math.max(0, at)}
         min={0}
         max={amounts.length - 1}
         step={1}
         text={String(wished)}
-        onChange={(value) => (at.value = value)}
+        onChange={(value) => (written.value = String(amounts[value] ?? most))}
+      />
+      <input
+        class="choosable field"
+        inputMode="numeric"
+        aria-label={question}
+        value={written.value}
+        onFocus={(event) => event.currentTarget.select()}
+        onInput={(event) => (written.value = event.currentTarget.value.replace(/\D/g, ''))}
       />
       <div class="buttons" style={{ marginTop: '1rem' }}>
         <Button
@@ -50,12 +64,16 @@ function Amount(props: {
             answer(wished);
           }}
         >
-          {t('gear.ok')}
+          {deed}
         </Button>
       </div>
     </Window>
   );
 }
 
-export const askAmount = (name: string, most: number, answer: (wished: number) => void): (() => void) =>
-  showWindow((close) => <Amount name={name} most={most} close={close} answer={answer} />);
+export const askAmount = (
+  name: string,
+  most: number,
+  answer: (wished: number) => void,
+  { deed = t('gear.ok'), question = t('gear.howMany') } = {},
+): (() => void) => showWindow((close) => <Amount {...{ name, most, deed, question, close, answer }} />);

@@ -1,7 +1,8 @@
 /** The inventory: the figure and what it wears, what one carries, and what lies at the other side. */
 
+import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { entityMaxEncumbrance } from '../../rules/combat/formulas';
+import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import type { Entity } from '../../rules/entity';
 import { hasWagon, WAGON_CAPACITY } from '../../rules/items/carry';
 import { slotsFor, wearRefusal } from '../../rules/items/equip';
@@ -10,15 +11,18 @@ import type { ItemRecord } from '../../rules/items/item';
 import { weaponKind } from '../../rules/items/weapons';
 import { carriedWeight, weightOf } from '../../rules/items/weight';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
+import { CombatFigures } from '../character/combatFigures';
 import { ClassicInventory } from '../classic/classicInventory';
+import { QuickKeyButton } from '../hud/quickKeys';
 import { say } from '../notify';
 import { Button } from '../parts/button';
-import { KeyButton } from '../parts/keyPrompt';
+import { KeyButton, KeyPrompt } from '../parts/keyPrompt';
 import { Bar } from '../parts/pieces';
 import { type Tab, Tabs } from '../parts/tabs';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { Comparison, HoverCard } from './comparison';
 import { beginDrag, type DragWishes } from './dragGhost';
 import { ItemRow, itemId } from './itemRow';
 import { ITEM_TABS, tabOf } from './itemTabs';
@@ -33,6 +37,7 @@ function Details({ item, wearer }: { readonly item: ItemRecord | null; readonly 
     <div class="details">
       <h3>{itemName(item)}</h3>
       <p>{itemLines(item, wearer).join(' · ')}</p>
+      <Comparison item={item} wearer={wearer} />
     </div>
   );
 }
@@ -55,9 +60,13 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
     take,
     takeAll,
     move,
+    moveWord,
+    actWord,
     some,
   } = deeds;
   const lists = useRef<HTMLDivElement>(null);
+  /** The figure shows its back: what it does in a fight. */
+  const turned = useSignal(false);
 
   // The light stays with its thing wherever the list has moved it; if it is gone, whatever took its place gets it.
   useLayoutEffect(() => {
@@ -77,7 +86,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
       if (zone === 'figure') return wearRefusal(entity, item) ? null : t('gear.wear');
       if (zone === undefined || zone === side) return undefined;
       if (zone === 'other' && other.noStore) return null;
-      return t(zone === 'own' ? 'gear.take' : 'gear.put');
+      return moveWord(side);
     },
     drop: (zone) => {
       if (zone === 'figure') {
@@ -109,7 +118,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
   const { value: last } = lit;
   const at = last && (last.side === 'own' ? entity.items : other.items).includes(last.item) ? last : null;
   const isOwn = at?.side === 'own';
-  return (
+  const sheet = (
     <Window
       title={host.looting ? host.other.title : t('keys.action.inventory')}
       size="large"
@@ -117,17 +126,23 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
       onClose={close}
       footer={
         <>
+          {at && (
+            <span class="prompt">
+              <KeyPrompt code="Enter" pad="Pad0" /> {actWord(at.item, at.side)}
+            </span>
+          )}
           <KeyButton
             code="KeyX"
             pad="Pad2"
             disabled={!at}
-            label={t(isOwn ? 'gear.put' : 'gear.take')}
+            label={moveWord(at?.side ?? 'own')}
             onPress={() => at && move(at.item, at.side)}
           />
           <KeyButton code="KeyF" pad="Pad3" disabled={!at} label={t('gear.some')} onPress={some} />
           {isOwn && slotsFor(at.item).length > 0 && host.canUse(at.item) && (
             <KeyButton code="KeyU" pad="Pad10" label={t('gear.use')} onPress={() => did(host.use(at.item))} />
           )}
+          <QuickKeyButton shelf={host.quick} thing={isOwn ? at.item : null} told={did} />
           <KeyButton
             // The key that opened a chest also empties it.
             code={host.looting ? 'KeyE' : 'KeyR'}
@@ -142,16 +157,38 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
     >
       <div class="inventory" ref={lists}>
         <div class="figure-side" data-drop="figure">
-          <PaperDoll entity={entity} />
-          <p class="sums">
-            <span title={wornArmour(entity).title}>
-              {t('gear.armour', { value: wornArmour(entity).figure })}
-            </span>
-            <span>{t('gear.gold', { gold: entity.gold })}</span>
-          </p>
-          <Bar value={weight} max={most} label={t('gear.burden')} />
-          <p class="sums">{t('gear.burdenOf', { kg: kilograms(weight), most })}</p>
-          <Details item={at?.item ?? null} wearer={entity} />
+          {turned.value ? (
+            <div class="back">
+              <h3>{t('stats.title')}</h3>
+              <CombatFigures entity={entity} weapon={host.weapon()} />
+            </div>
+          ) : (
+            <>
+              <PaperDoll entity={entity} />
+              <p class="sums">
+                <span title={wornArmour(entity).title}>
+                  {t('gear.armour', { value: wornArmour(entity).figure })}
+                </span>
+                <span>{t('gear.gold', { gold: entity.gold })}</span>
+              </p>
+              <Bar
+                value={weight}
+                max={most}
+                label={t('gear.burden')}
+                kind={weight > most ? 'health' : 'plain'}
+              />
+              <p class={weight > most ? 'sums trouble' : 'sums'}>
+                {t(weight > most ? 'gear.overloaded' : 'gear.burdenOf', { kg: kilograms(weight), most })}
+              </p>
+              <Details item={at?.item ?? null} wearer={entity} />
+            </>
+          )}
+          <Button
+            title={t(turned.value ? 'stats.flip.toFront' : 'stats.flip.toBack')}
+            onPress={() => (turned.value = !turned.value)}
+          >
+            {t(turned.value ? 'stats.flip.paperdoll' : 'stats.flip.stats')}
+          </Button>
         </div>
         <div class="own list" data-drop="own">
           <Tabs list={tabs} active={filter.value} onSelect={(id) => (filter.value = id)} />
@@ -178,6 +215,12 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
         </div>
       </div>
     </Window>
+  );
+  return (
+    <>
+      {sheet}
+      <HoverCard items={[...own, ...theirs]} wearer={entity} />
+    </>
   );
 }
 

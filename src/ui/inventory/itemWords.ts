@@ -1,10 +1,12 @@
 /** What the player reads about a thing. */
 
-import { baseDamageMax, baseDamageMin } from '../../rules/combat/formulas';
+import { baseDamageMax, baseDamageMin } from '../../rules/combat/damageRules';
 import type { Entity } from '../../rules/entity';
+import { armourValueOf } from '../../rules/items/armourValue';
 import { conditionWord } from '../../rules/items/condition';
+import type { WearRefusal } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
-import { armorMaterialValue, materialOf } from '../../rules/items/materials';
+import { materialOf } from '../../rules/items/materials';
 import { isProvenanceIntact } from '../../rules/items/provenance';
 import { countOf } from '../../rules/items/stacks';
 import { templateOf } from '../../rules/items/templates';
@@ -14,17 +16,27 @@ import { setBonusLines } from '../../rules/loot/itemSets';
 import { effectName } from '../../rules/magic/effects';
 import { powerWords } from '../../rules/magic/enchanting';
 import { drinkable } from '../../rules/magic/potions';
+import { soulIn } from '../../rules/magic/soulVessels';
 import { powersOf } from '../../rules/magic/wornEffects';
+import { nameOf, thingName } from '../../rules/tableNames';
 import { skillName } from '../character/characterWords';
 import { t } from '../words';
 
 /** Nobody can read from a strange thing what it can do: it goes by the name of its kind. */
 export function itemName(item: ItemRecord): string {
-  if (!item.unidentified) return item.name;
+  const soul = soulIn(item);
+  if (soul) return t('gear.soul', { name: thingName(item.name), soul: nameOf('foe', soul.name) });
+  if (!item.unidentified) return thingName(item.name);
   const kind = templateOf(item.templateIndex)?.name ?? item.name;
   const material = materialOf(item);
-  return t('gear.strange', { name: material ? `${material.name} ${kind}` : kind });
+  return t('gear.strange', { name: thingName(material ? `${material.name} ${kind}` : kind) });
 }
+
+/** What the player reads of a thing that they may not wear. */
+export const refusalText = (refusal: WearRefusal, item: ItemRecord): string =>
+  refusal === 'tooSmall'
+    ? t('giant.weapon.tooSmall', { item: itemName(item) })
+    : t(`gear.refuse.${refusal}`, { name: itemName(item) });
 
 export const itemLabel = (item: ItemRecord): string =>
   countOf(item) > 1 ? `${itemName(item)} (${countOf(item)})` : itemName(item);
@@ -41,12 +53,12 @@ export function itemLines(item: ItemRecord, wearer: Entity): string[] {
     lines.push(t('gear.damage', { min, max }), skillName(weapon.skill));
     if (weapon.hands === 'Both') lines.push(t('gear.bothHands'));
   }
-  if (item.group === 'Armor') lines.push(t('gear.armour', { value: armorMaterialValue(item.material) }));
+  if (item.group === 'Armor') lines.push(t('gear.armour', { value: armourValueOf(item) }));
   const condition = conditionWord(item);
   if (condition) lines.push(t(`gear.condition.${condition}`));
   lines.push(t('gear.weight', { kg: kilograms(itemWeight(item)) }), t('gear.worth', { gold: item.value }));
   const spell = drinkable(item);
-  if (spell) lines.push(...spell.effects.map(effectName));
+  if (spell) lines.push(...spell.effects.map((effect) => nameOf('effect', effectName(effect))));
   if (item.unidentified) lines.push(t('gear.unknownPower'));
   lines.push(...powersOf(item).map(powerWords), ...setBonusLines(item, wearer));
   if (item.poison !== undefined) lines.push(t('gear.poisoned'));

@@ -6,6 +6,7 @@ import type { Entity } from '../../rules/entity';
 import { itemDyeColor } from '../../rules/items/equipRules';
 import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
+import { drawnAs } from '../../rules/items/templates';
 import { Picture, type PictureLayer } from '../parts/picture';
 
 /** What lies over what, from the skin outwards. */
@@ -29,10 +30,11 @@ const ORDER = [
 
 export const raceKeyOf = (race: string): RaceKey => RACE_KEYS.find((key) => key === race) ?? RACE_KEYS[0];
 
-/** The body in its linen. */
-export const bodyLayer = (race: string, gender: Entity['gender']): PictureLayer => ({
+/** The body in its linen, with the head that the portrait shows. */
+export const bodyLayer = (race: string, gender: Entity['gender'], face = 0): PictureLayer => ({
   archive: paperBodyArchive(gender),
   record: RACE_KEYS.indexOf(raceKeyOf(race)),
+  frame: face,
 });
 
 /** What is worn, from the skin outwards. */
@@ -45,7 +47,7 @@ export const wornLayers = (
     if (!item) return [];
     return {
       archive: paperWornArchive(gender),
-      record: item.templateIndex,
+      record: drawnAs(item),
       frame: item.variant,
       dye: itemDyeColor(item),
     };
@@ -56,7 +58,7 @@ export function PaperDoll({ entity, label }: { readonly entity: Entity; readonly
   return (
     <Picture
       class="doll"
-      layers={[bodyLayer(entity.race, entity.gender), ...worn]}
+      layers={[bodyLayer(entity.race, entity.gender, entity.face), ...worn]}
       label={label ?? entity.name}
     />
   );

@@ -8,11 +8,14 @@ import type { ItemRecord } from '../../rules/items/item';
 import { pickUp, putAway } from '../../rules/items/pack';
 import { countOf } from '../../rules/items/stacks';
 import { weaponKind } from '../../rules/items/weapons';
+import { isSettable } from '../../rules/loot/gems';
+import type { QuickShelf } from '../hud/quickKeys';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import { askAmount } from './askAmount';
 import { type ItemTab, sorted, tabOf } from './itemTabs';
-import { itemName } from './itemWords';
+import { itemName, refusalText } from './itemWords';
+import { askGemPlace, gemPlaces } from './setGem';
 
 /** A list of things at the other side: remains, a chest, the ground before one's feet. */
 export interface OtherStore {
@@ -27,6 +30,9 @@ export interface InventoryHost {
   readonly other: OtherStore;
   /** One came for what lies there, not for the pack. */
   readonly looting?: boolean;
+  readonly quick: QuickShelf;
+  /** What they strike with now; null for the fist. */
+  weapon(): ItemRecord | null;
   /** A wagon waits nearby. */
   readonly wagonAtHand: boolean;
   /** Drinks, reads, ties on or works a thing; answers what is to be told. */
@@ -73,7 +79,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
     }
     const refusal = wearRefusal(entity, item);
     if (refusal) {
-      did(t(`gear.refuse.${refusal}`, { name: itemName(item) }));
+      did(refusalText(refusal, item));
       return;
     }
     equipItem(entity, item);
@@ -82,6 +88,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
   };
   const act = (item: ItemRecord) => {
     if (slotsFor(item).length > 0) wear(item);
+    else if (isSettable(item) && gemPlaces(entity).length > 0) askGemPlace(entity, item, did);
     else did(host.use(item));
   };
   const take = (item: ItemRecord, wished = countOf(item)) => {
@@ -113,7 +120,19 @@ export function useInventory(host: InventoryHost, close: () => void) {
     if (!at) return;
     const count = countOf(at.item);
     if (count === 1) move(at.item, at.side);
-    else askAmount(itemName(at.item), count, (wished) => move(at.item, at.side, wished));
+    else
+      askAmount(itemName(at.item), count, (wished) => move(at.item, at.side, wished), {
+        deed: moveWord(at.side),
+      });
+  };
+  /** What moving a thing from a side is called: the ground is no chest. */
+  const moveWord = (side: Side) =>
+    t(side === 'other' ? 'gear.take' : host.looting || wagon ? 'gear.put' : 'gear.drop');
+  /** What a press on a thing does. */
+  const actWord = (item: ItemRecord, side: Side) => {
+    if (side === 'other') return t('gear.take');
+    if (slotsFor(item).length === 0) return t('gear.use');
+    return t(typeof item.equipSlot === 'number' ? 'gear.takeOff' : 'gear.wear');
   };
 
   return {
@@ -133,6 +152,8 @@ export function useInventory(host: InventoryHost, close: () => void) {
     takeAll,
     give,
     move,
+    moveWord,
+    actWord,
     some,
   };
 }

@@ -12,6 +12,14 @@ export function hourText(minutes: number): string {
   return `${Math.floor(ofDay / 60)}:${String(ofDay % 60).padStart(2, '0')}`;
 }
 
+/** How long something has time: in the last two days every hour counts. */
+export function timeLeftText(minutes: number): string {
+  const hours = Math.max(0, Math.ceil(minutes / 60));
+  return hours > 48
+    ? t('quest.journal.timeLeft', { days: Math.round(hours / 24) })
+    : t('quest.journal.hoursLeft', { hours });
+}
+
 export function dateText(minutes: number): string {
   const day = Math.floor(minutes / MINUTES_PER_DAY);
   return t('time.date', {

@@ -1,17 +1,16 @@
 /** The journal: what people expect of the player, as written down on the way, and how it ended. */
 
 import { useSignal } from '@preact/signals';
+import type { Hunt } from '../../quests/journal/hunts';
 import type { ActiveEntry, FinishedEntry, JournalModel } from '../../quests/journal/journalModel';
 import { paragraphsOf } from '../../quests/talk/paragraphs';
+import { PlayerWindow } from '../classic/playerWindow';
 import { hudText } from '../notify';
 import { Button } from '../parts/button';
-import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { dateText } from './dates';
+import { dateText, timeLeftText } from './dates';
 import './journal.css';
-
-const MINUTES_A_DAY = 1440;
 
 /** Something that a quest had the player write down. */
 export interface Note {
@@ -23,35 +22,59 @@ export interface Note {
 export interface JournalHost {
   model(): JournalModel;
   notes(): readonly Note[];
+  /** What a newcomer should know, page by page; each begins with its heading. */
+  advice(): readonly (readonly string[])[];
   strike(note: Note): void;
   /** The quest that shows on the screen, by uid as text; null for whichever changed last. */
   readonly pinned: string | null;
   pin(id: number | null): void;
-  /** Quests whose script is gone. */
-  shelved(): readonly { readonly id: number; readonly name: string }[];
+  /** Quests that were put aside, or whose script is gone, and what there is to say of each. */
+  shelved(): readonly { readonly id: number; readonly line: string }[];
   hide(id: number): void;
   show(id: number): void;
   /** These answer what the player reads of it. */
   restart(id: number): string;
   reclaim(id: number): string;
-  repair(): string;
+  /** Puts a quest aside, or gives a bounty up. */
+  abandon(id: number | string): string;
+  /** Bounties that the player has taken on. */
+  hunts(): readonly Hunt[];
+  /** Forgets the ended quests that nothing can come of any more. */
+  clearArchive(): void;
 }
 
-export type JournalPage = 'lasting' | 'ended' | 'notes';
+export type JournalPage = 'lasting' | 'ended' | 'notes' | 'advice';
 type Act = (work: () => string | undefined) => () => void;
+
+type Deed = 'restart' | 'abandon';
+
+/** What is done at the second press only. */
+function Twice(props: { readonly deed: Deed; readonly armed: Deed | null; press(): void }) {
+  const { deed, armed, press } = props;
+  const isArmed = armed === deed;
+  const label = isArmed ? t(`chronicle.quests.${deed}ArmedLabel`) : t(`chronicle.quests.${deed}Label`);
+  return (
+    <Button onPress={press} label={label} title={t(`chronicle.quests.${deed}Title`)}>
+      {isArmed ? t(`chronicle.quests.${deed}Armed`) : t(`chronicle.quests.${deed}`)}
+    </Button>
+  );
+}
 
 function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost; readonly act: Act }) {
   const { entry, host, act } = props;
-  const armed = useSignal(false);
-  const { id, name, entries, companions, timeLeft, places } = entry;
+  /** The deed that a second press does. */
+  const armed = useSignal<Deed | null>(null);
+  const more = useSignal(false);
+  const { id, name, next, entries, companions, timeLeft, places } = entry;
   const isPinned = host.pinned === String(id);
-  const restart = () => {
-    if (armed.value) act(() => host.restart(id))();
-    armed.value = !armed.value;
+  const twice = (deed: Deed) => () => {
+    if (armed.value === deed) act(() => host[deed](id))();
+    armed.value = armed.value === deed ? null : deed;
   };
   return (
     <section class="quest">
       <h3>{name}</h3>
+      {next && <p class="next">{next}</p>}
       {entries
         .flatMap((text) => paragraphsOf(text))
         .map((row) => (
@@ -67,31 +90,79 @@ function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost
       {companions.length > 0 && (
         <p class="author">{t('quest.journal.companions', { names: companions.join(', ') })}</p>
       )}
-      {timeLeft !== null && (
-        <p class="author">{t('quest.journal.timeLeft', { days: Math.floor(timeLeft / MINUTES_A_DAY) })}</p>
-      )}
+      {timeLeft !== null && <p class="author">{timeLeftText(timeLeft)}</p>}
       <div class="buttons">
         <Button onPress={act(() => void host.pin(isPinned ? null : id))}>
           {t(isPinned ? 'quest.journal.unpin' : 'quest.journal.pin')}
         </Button>
-        <Button onPress={act(() => void host.hide(id))}>{t('pause.journal.hide')}</Button>
-        <Button onPress={restart}>
-          {t(armed.value ? 'quest.journal.restartArmed' : 'quest.journal.restart')}
-        </Button>
+        <Button onPress={() => (more.value = !more.value)}>{t('quest.journal.more')}</Button>
+        {more.value && (
+          <>
+            <Button onPress={act(() => void host.hide(id))}>{t('pause.journal.hide')}</Button>
+            <Twice deed="restart" armed={armed.value} press={twice('restart')} />
+            {!entry.isMainStory && <Twice deed="abandon" armed={armed.value} press={twice('abandon')} />}
+          </>
+        )}
       </div>
     </section>
   );
 }
 
+/** The great story and the errands, each under its heading; with one kind alone there is nothing to tell apart. */
+function Lasting(props: {
+  readonly entries: readonly ActiveEntry[];
+  readonly host: JournalHost;
+  readonly act: Act;
+}) {
+  const { entries, ...rest } = props;
+  const parts = [
+    ['pause.journal.main', entries.filter(({ isMainStory }) => isMainStory)],
+    ['pause.journal.side', entries.filter(({ isMainStory }) => !isMainStory)],
+  ] as const;
+  return parts.map(
+    ([heading, part]) =>
+      part.length > 0 && (
+        <section key={heading}>
+          {part.length < entries.length && <h2 class="part">{t(heading)}</h2>}
+          {part.map((entry) => (
+            <Active key={entry.id} entry={entry} {...rest} />
+          ))}
+        </section>
+      ),
+  );
+}
+
+function Bounty(props: { readonly hunt: Hunt; readonly host: JournalHost; readonly act: Act }) {
+  const { hunt, host, act } = props;
+  const armed = useSignal(false);
+  const abandon = () => {
+    if (armed.value) act(() => host.abandon(hunt.id))();
+    armed.value = !armed.value;
+  };
+  return (
+    <section class="quest">
+      <h3>{hunt.name}</h3>
+      <p>{hunt.text}</p>
+      <div class="buttons">
+        <Button onPress={abandon}>{t(`pause.journal.${armed.value ? 'abandonArmed' : 'abandon'}`)}</Button>
+      </div>
+    </section>
+  );
+}
+
+const ENDINGS = {
+  won: 'pause.journal.completedAt',
+  lost: 'quest.journal.lostAt',
+  over: 'pause.journal.endedAt',
+} as const;
+
 function Finished(props: { readonly entry: FinishedEntry; readonly host: JournalHost; readonly act: Act }) {
   const { entry, host, act } = props;
-  const { id, name, won, endedAt, beginsAgain } = entry;
+  const { id, name, outcome, endedAt, beginsAgain } = entry;
   return (
     <section class="quest">
       <h3>{name}</h3>
-      <p class="author">
-        {t(won ? 'quest.journal.won' : 'quest.journal.lost')}, {dateText(endedAt)}
-      </p>
+      <p class="author">{t(ENDINGS[outcome], { when: dateText(endedAt) })}</p>
       {beginsAgain && (
         <div class="buttons">
           <Button onPress={act(() => host.restart(id))}>{t('quest.journal.restart')}</Button>
@@ -103,7 +174,13 @@ function Finished(props: { readonly entry: FinishedEntry; readonly host: Journal
 
 function Notes(props: { readonly notes: readonly Note[]; readonly host: JournalHost; readonly act: Act }) {
   const { notes, host, act } = props;
+  /** What a second press strikes out. */
+  const armed = useSignal<Note | null>(null);
   if (notes.length === 0) return <p>{t('quest.notebook.empty')}</p>;
+  const strike = (note: Note) => () => {
+    if (armed.value === note) act(() => void host.strike(note))();
+    armed.value = armed.value === note ? null : note;
+  };
   return notes.toReversed().map((note) => (
     <section key={`${note.at} ${note.rows[0]}`} class="quest">
       <p class="author">{dateText(note.at)}</p>
@@ -111,11 +188,23 @@ function Notes(props: { readonly notes: readonly Note[]; readonly host: JournalH
         <p key={row}>{row}</p>
       ))}
       <div class="buttons">
-        <Button onPress={act(() => void host.strike(note))}>{t('quest.notebook.strike')}</Button>
+        <Button onPress={strike(note)}>
+          {t(armed.value === note ? 'pause.journal.removeArmed' : 'pause.journal.remove')}
+        </Button>
       </div>
     </section>
   ));
 }
+
+const Advice = ({ pages }: { readonly pages: readonly (readonly string[])[] }) =>
+  pages.map(([heading = '', ...rows]) => (
+    <section key={heading} class="quest">
+      <h3 class="heading">{heading}</h3>
+      {rows.map((row) => (
+        <p key={row}>{row}</p>
+      ))}
+    </section>
+  ));
 
 function Journal(props: { readonly host: JournalHost; readonly first: JournalPage; close(): void }) {
   const { host, first, close } = props;
@@ -128,52 +217,75 @@ function Journal(props: { readonly host: JournalHost; readonly first: JournalPag
     if (line) hudText(line);
     changes.value++;
   };
+  const clearing = useSignal(false);
+  const showsHidden = useSignal(false);
+  const clear = () => {
+    if (clearing.value) act(() => void host.clearArchive())();
+    clearing.value = !clearing.value;
+  };
   const { active, finished, hidden } = host.model();
+  const hunts = host.hunts();
   const shelved = host.shelved();
   const isLasting = page.value === 'lasting';
   const isEnded = page.value === 'ended';
   const isEmpty = isLasting
-    ? active.length + hidden.length + shelved.length === 0
+    ? active.length + hidden.length + shelved.length + hunts.length === 0
     : isEnded && finished.length === 0;
   return (
-    <Window
+    <PlayerWindow
+      next="travelMap"
       title={t('pause.journal.title')}
       action={first === 'notes' ? 'notebook' : 'logBook'}
       onClose={close}
       tabs={{
         list: [
-          { id: 'lasting', label: t('quest.journal.lasting') },
-          { id: 'ended', label: t('quest.journal.ended') },
+          { id: 'lasting', label: t('pause.tab.quests') },
+          { id: 'ended', label: t('pause.journal.archived') },
           { id: 'notes', label: t('quest.notebook.title') },
+          { id: 'advice', label: t('quest.advice.title') },
         ],
         active: page.value,
         onSelect: (id) => (page.value = id),
       }}
       footer={
-        active.length > 0 && <Button onPress={act(() => host.repair())}>{t('quest.journal.repair')}</Button>
+        isEnded &&
+        finished.length > 0 && (
+          <Button onPress={clear}>
+            {t(clearing.value ? 'pause.journal.clearArmed' : 'pause.journal.clear', { n: finished.length })}
+          </Button>
+        )
       }
     >
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a reader without a mouse scrolls it by keys */}
       <article class="book" tabIndex={0} data-first="">
         {isEmpty && <p>{t(isLasting ? 'quest.journal.nothing' : 'quest.journal.nothingEnded')}</p>}
-        {isLasting && active.map((entry) => <Active key={entry.id} entry={entry} host={host} act={act} />)}
+        {isLasting && <Lasting entries={active} host={host} act={act} />}
+        {isLasting && hunts.map((hunt) => <Bounty key={hunt.id} hunt={hunt} host={host} act={act} />)}
+        {isLasting && hidden.length > 0 && (
+          <div class="buttons">
+            <Button onPress={() => (showsHidden.value = !showsHidden.value)}>
+              {t(`pause.journal.${showsHidden.value ? 'hideHidden' : 'showHidden'}`, { n: hidden.length })}
+            </Button>
+          </div>
+        )}
         {isLasting &&
+          showsHidden.value &&
           hidden.map(({ id, name }) => (
             <p key={id} class="author">
               {name} <Button onPress={act(() => void host.show(id))}>{t('pause.journal.unhide')}</Button>
             </p>
           ))}
         {isLasting &&
-          shelved.map(({ id, name }) => (
+          shelved.map(({ id, line }) => (
             <p key={id} class="author">
-              {t('quest.journal.shelved', { name })}{' '}
-              <Button onPress={act(() => host.reclaim(id))}>{t('quest.journal.reclaim')}</Button>
+              {line} <Button onPress={act(() => host.reclaim(id))}>{t('quest.journal.reclaim')}</Button>
             </p>
           ))}
         {isEnded && finished.map((entry) => <Finished key={entry.id} entry={entry} host={host} act={act} />)}
         {page.value === 'notes' && <Notes notes={host.notes()} host={host} act={act} />}
+        {page.value === 'advice' && <Advice pages={host.advice()} />}
       </article>
-    </Window>
+    </PlayerWindow>
   );
 }
 

@@ -1,14 +1,12 @@
 /** A card at the top right of the screen: the quest that the player follows, and what comes next in it. */
 
-import { MINUTES_PER_DAY } from '../../core/clock';
 import { watchSetting } from '../../systems/settings/settings';
-import { t } from '../words';
+import { timeLeftText } from './dates';
 import './journal.css';
 
 export interface TrackedQuest {
-  readonly id: number;
   readonly name: string;
-  /** The newest entry of its journal. */
+  /** What to do now, else the newest entry of its journal. */
   readonly text: string;
   /** Game minutes until its deadline; null when nothing presses. */
   readonly timeLeft: number | null;
@@ -37,10 +35,9 @@ export class QuestTracker {
   show(quest: TrackedQuest | null): void {
     this.#card.hidden = quest === null;
     if (!quest) return;
-    const days = quest.timeLeft === null ? null : Math.floor(quest.timeLeft / MINUTES_PER_DAY);
     this.#name.textContent = quest.name;
     this.#text.textContent = quest.text;
-    this.#left.textContent = days === null ? '' : t('quest.journal.timeLeft', { days });
+    this.#left.textContent = quest.timeLeft === null ? '' : timeLeftText(quest.timeLeft);
   }
 
   end(): void {

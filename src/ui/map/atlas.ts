@@ -1,7 +1,9 @@
 /** What a mapmaker has to know of the land: how far each spot is from the shore, how it is lit, and its colour. */
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
+import type { Steps } from '../../core/steps';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { SHORE_BYTE } from '../../land/ground/elevation';
 
 const PIXELS = WORLD_WIDTH * WORLD_HEIGHT;
 
@@ -46,20 +48,29 @@ const WASHES: Readonly<Partial<Record<number, Colour>>> = {
   [CLIMATE.Moor]: [214, 200, 168],
 };
 const BARE: Colour = [226, 212, 176];
+const LAKE: Colour = [138, 176, 186];
 const FAR = 99;
 
 export const isSea = ({ climates }: Pick<LandPlanes, 'climates'>, place: number): boolean =>
   (climates[place] as Climate) === CLIMATE.Sea;
 
+/** Lakes have the climate of the land around: they lie where all four corners hardly rise above the sea. */
+function isLake({ heights }: Pick<LandPlanes, 'heights'>, place: number): boolean {
+  const corner = (back: number) => heights[Math.max(0, place - back)]!;
+  const sum = corner(0) + corner(1) + corner(WORLD_WIDTH) + corner(WORLD_WIDTH + 1);
+  return sum <= SHORE_BYTE * 4 + 2;
+}
+
 /** Steps to the neighbours that were looked at before, and their lengths. */
 const BEFORE = [
-  [-1, 0, 1],
-  [0, -1, 1],
-  [-1, -1, Math.SQRT2],
-  [1, -1, Math.SQRT2],
+  { dx: -1, dy: 0, length: 1 },
+  { dx: 0, dy: -1, length: 1 },
+  { dx: -1, dy: -1, length: Math.SQRT2 },
+  { dx: 1, dy: -1, length: Math.SQRT2 },
 ] as const;
 
-export function drawAtlas(planes: LandPlanes, names: readonly string[]): Atlas {
+/** A step is a row of the map. */
+export function* drawAtlas(planes: LandPlanes, names: readonly string[]): Steps<Atlas> {
   const far = new Float32Array(PIXELS);
   const wash = new Uint8Array(PIXELS * 3);
   const light = new Float32Array(PIXELS);
@@ -69,36 +80,48 @@ export function drawAtlas(planes: LandPlanes, names: readonly string[]): Atlas {
   for (let y = 0, place = 0; y < WORLD_HEIGHT; y++) {
     for (let x = 0; x < WORLD_WIDTH; x++, place++) {
       const own = sea(x, y);
-      const atShore = [-1, 1].some((step) => sea(x + step, y) !== own || sea(x, y + step) !== own);
+      const besides = sea(x - 1, y) !== own || sea(x + 1, y) !== own;
+      const atShore = besides || sea(x, y - 1) !== own || sea(x, y + 1) !== own;
       far[place] = atShore ? 0.5 : FAR;
-      const colour = WASHES[climates[place]!] ?? BARE;
+      const colour = !own && isLake(planes, place) ? LAKE : (WASHES[climates[place]!] ?? BARE);
       wash.set(colour, place * 3);
       const behind = Math.max(0, place - WORLD_WIDTH - 1);
       const ahead = Math.min(PIXELS - 1, place + WORLD_WIDTH + 1);
       light[place] = own ? 0 : heights[ahead]! - heights[behind]!;
     }
+    yield;
   }
   // Twice over the map, there and back: each spot learns from those before it how far the shore is, and its colour.
   for (const back of [false, true]) {
     for (let count = 0; count < PIXELS; count++) {
       const place = back ? PIXELS - 1 - count : count;
       const x = place % WORLD_WIDTH;
-      for (const [dx, dy, length] of BEFORE) {
-        const nx = x + (back ? -dx : dx);
-        const from = place + (back ? -dx - dy * WORLD_WIDTH : dx + dy * WORLD_WIDTH);
-        if (nx < 0 || nx >= WORLD_WIDTH || from < 0 || from >= PIXELS) continue;
-        if (far[from]! + length >= far[place]!) {
-          if (isSea(planes, place) && !isSea(planes, from))
-            wash.copyWithin(place * 3, from * 3, from * 3 + 3);
-          continue;
-        }
-        far[place] = far[from]! + length;
-        if (isSea(planes, place)) wash.copyWithin(place * 3, from * 3, from * 3 + 3);
-      }
+      if (x === 0) yield;
+      learnFromBefore(planes, far, wash, place, back);
     }
   }
   for (let place = 0; place < PIXELS; place++) if (isSea(planes, place)) far[place] = -far[place]!;
   return { ...planes, shore: far, light, wash, regionNames: nameRegions(planes, names) };
+}
+
+/** For each of half a million spots, twice: a function of its own, so that it leaves no garbage. */
+function learnFromBefore(
+  planes: LandPlanes,
+  far: Float32Array,
+  wash: Uint8Array,
+  place: number,
+  back: boolean,
+): void {
+  const x = place % WORLD_WIDTH;
+  const atSea = isSea(planes, place);
+  for (const { dx, dy, length } of BEFORE) {
+    const nx = x + (back ? -dx : dx);
+    const from = place + (back ? -dx - dy * WORLD_WIDTH : dx + dy * WORLD_WIDTH);
+    if (nx < 0 || nx >= WORLD_WIDTH || from < 0 || from >= PIXELS) continue;
+    const isNearer = far[from]! + length < far[place]!;
+    if (isNearer) far[place] = far[from]! + length;
+    if (atSea && (isNearer || !isSea(planes, from))) wash.copyWithin(place * 3, from * 3, from * 3 + 3);
+  }
 }
 
 function nameRegions(planes: LandPlanes, names: readonly string[]): readonly RegionName[] {

@@ -1,21 +1,36 @@
 /** What one has seen of a place under the ground, one floor at a time. */
 
 import { useSignal } from '@preact/signals';
+import { readSetting } from '../../systems/settings/settings';
+import { PlayerWindow } from '../classic/playerWindow';
 import { KeyButton } from '../parts/keyPrompt';
-import { Window } from '../parts/window';
+import { vars } from '../parts/vars';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { drawArrow, MapCanvas } from './mapCanvas';
+import { drawArrow, MapCanvas, type MapView } from './mapCanvas';
+import { MapZoom } from './mapParts';
 import './map.css';
 
 export interface SeenFloor {
-  /** Metres of height. */
+  /** Which floor it is, from the ground up. */
   readonly level: number;
   /** Seen cells by column and row. */
   readonly cells: readonly (readonly [column: number, row: number])[];
   /** Those of them that lie under water. */
   readonly wet: SeenFloor['cells'];
+  /** Those where it goes up or down. */
+  readonly stairs: SeenFloor['cells'];
 }
+
+/** What one may want to find again, and in which colour it is drawn. */
+const SIGNS = {
+  exit: '#3f7a3a',
+  door: '#7e4a28',
+  locked: '#a3402c',
+  lever: '#34788c',
+  chest: '#d8a03a',
+} as const;
+export type DungeonSign = keyof typeof SIGNS;
 
 export interface DungeonMapHost {
   readonly name: string;
@@ -29,7 +44,7 @@ export interface DungeonMapHost {
     readonly x: number;
     readonly z: number;
     readonly floor: number;
-    readonly exit: boolean;
+    readonly sign: DungeonSign;
   }[];
 }
 
@@ -37,59 +52,126 @@ const MARGIN = 4;
 /** Cells across that are shown at least: a map of one room is no wall poster. */
 const LEAST_ACROSS = 36;
 
+/** To each neighbour, and the corner of the cell from which the wall on that side runs. */
+const SIDES = [
+  [0, -1, 0, 0],
+  [1, 0, 1, 0],
+  [0, 1, 1, 1],
+  [-1, 0, 0, 1],
+] as const;
+
+type Point = readonly [x: number, y: number];
+/** Puts a place of the dungeon on paper, in cells: to the right and downwards. */
+type Laying = (x: number, z: number, level: number) => Point;
+
+const flat: Laying = (x, z) => [x, -z];
+
+/** How far the model is turned, how low one looks at it, and the cells between two floors. */
+const TURN = Math.PI / 7;
+const SQUASH = 0.6;
+const RISE = 5;
+const inDepth: Laying = (x, z, level) => [
+  x * Math.cos(TURN) + z * Math.sin(TURN),
+  (x * Math.sin(TURN) - z * Math.cos(TURN)) * SQUASH - level * RISE,
+];
+
+/** The whole dungeon in the middle of the picture, or as near as the reader holds it. */
+function placeAll(floors: readonly SeenFloor[], lay: Laying, w: number, h: number, view: MapView) {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const { cells, level } of floors) {
+    for (const [x, z] of cells) {
+      const [px, py] = lay(x + 0.5, z + 0.5, level);
+      [left, top, right, bottom] = [
+        Math.min(left, px),
+        Math.min(top, py),
+        Math.max(right, px),
+        Math.max(bottom, py),
+      ];
+    }
+  }
+  const across = Math.max(LEAST_ACROSS, right - left + MARGIN);
+  const up = Math.max(LEAST_ACROSS / 2, bottom - top + MARGIN);
+  const scale = Math.min(w / across, h / up) * view.zoom;
+  const [middleX, middleY] = [(0.5 + view.dx) * w, (0.5 + view.dy) * h];
+  const at = (x: number, z: number, level: number): Point => {
+    const [px, py] = lay(x, z, level);
+    return [middleX + (px - (left + right) / 2) * scale, middleY + (py - (top + bottom) / 2) * scale];
+  };
+  return { scale, at };
+}
+
 function DungeonMap({ host, close }: { readonly host: DungeonMapHost; readonly close: () => void }) {
   const floor = useSignal(host.here);
   const shown = host.floors[floor.value];
   const turn = (by: number) => {
     floor.value = Math.max(0, Math.min(host.floors.length - 1, floor.value + by));
   };
-  const draw = (context: CanvasRenderingContext2D, w: number, h: number) => {
+  const draw = (context: CanvasRenderingContext2D, w: number, h: number, view: MapView) => {
     context.clearRect(0, 0, w, h);
-    const all = host.floors.flatMap(({ cells }) => cells);
-    if (!shown || all.length === 0) return;
-    const bounds = all.reduce(
-      ([x0, z0, x1, z1], [x, z]) =>
-        [Math.min(x0, x), Math.min(z0, z), Math.max(x1, x), Math.max(z1, z)] as const,
-      [Infinity, Infinity, -Infinity, -Infinity] as readonly [number, number, number, number],
-    );
-    const middle = [(bounds[0] + bounds[2] + 1) / 2, (bounds[1] + bounds[3] + 1) / 2] as const;
-    const across = Math.max(LEAST_ACROSS, bounds[2] - bounds[0] + MARGIN);
-    const up = Math.max(LEAST_ACROSS / 2, bounds[3] - bounds[1] + MARGIN);
-    const scale = Math.min(w / across, h / up);
-    const at = (x: number, z: number) =>
-      [w / 2 + (x - middle[0]) * scale, h / 2 - (z - middle[1]) * scale] as const;
-    const paint = (cells: SeenFloor['cells'], fill: string, edge: string | null) => {
+    if (!shown) return;
+    const lay = readSetting('Interface', 'DungeonMap3d') ? inDepth : flat;
+    const { scale, at } = placeAll(host.floors, lay, w, h, view);
+    const paint = ({ cells, level }: SeenFloor, fill: string, edge: string | null) => {
       const seen = new Set(cells.map(([x, z]) => `${x},${z}`));
+      context.fillStyle = fill;
+      context.strokeStyle = edge ?? fill;
+      context.lineWidth = Math.max(1.5, scale * 0.16);
+      const walls = new Path2D();
       for (const [x, z] of cells) {
-        const [left, bottom] = at(x, z);
-        context.fillStyle = fill;
-        context.fillRect(left, bottom - scale, scale + 0.5, scale + 0.5);
-        if (!edge) continue;
-        context.fillStyle = edge;
-        const wall = Math.max(1.5, scale * 0.16);
-        if (!seen.has(`${x},${z + 1}`)) context.fillRect(left, bottom - scale, scale, wall);
-        if (!seen.has(`${x},${z - 1}`)) context.fillRect(left, bottom - wall, scale, wall);
-        if (!seen.has(`${x - 1},${z}`)) context.fillRect(left, bottom - scale, wall, scale);
-        if (!seen.has(`${x + 1},${z}`)) context.fillRect(left + scale - wall, bottom - scale, wall, scale);
+        const corners = SIDES.map(([, , cx, cz]) => at(x + cx, z + cz, level));
+        context.beginPath();
+        for (const corner of corners) context.lineTo(...corner);
+        context.fill();
+        for (const [index, [dx, dz]] of SIDES.entries()) {
+          if (seen.has(`${x + dx},${z + dz}`)) continue;
+          walls.moveTo(...corners[index]!);
+          walls.lineTo(...corners[(index + 1) % 4]!);
+        }
       }
+      if (edge) context.stroke(walls);
     };
-    for (const other of host.floors) if (other !== shown) paint(other.cells, 'rgb(120 84 48 / 0.13)', null);
-    paint(shown.cells, 'rgb(160 110 60 / 0.42)', '#3a2418');
-    paint(shown.wet, 'rgb(52 120 140 / 0.55)', null);
+    for (const other of host.floors) {
+      if (other === shown) {
+        paint(shown, 'rgb(160 110 60 / 0.5)', '#3a2418');
+        paint({ ...shown, cells: shown.wet }, 'rgb(52 120 140 / 0.55)', null);
+        paint({ ...shown, cells: shown.stairs }, 'rgb(58 36 24 / 0.4)', null);
+      } else paint(other, 'rgb(120 84 48 / 0.13)', lay === inDepth ? 'rgb(58 36 24 / 0.3)' : null);
+    }
     for (const mark of host.marks) {
       if (mark.floor !== floor.value) continue;
-      const [x, y] = at(mark.x, mark.z);
-      context.fillStyle = mark.exit ? '#3f7a3a' : '#c8923a';
+      const size = Math.max(3, scale * 0.4);
+      const [px, py] = at(mark.x, mark.z, shown.level);
+      context.fillStyle = SIGNS[mark.sign];
+      context.strokeStyle = '#f7ecd0';
+      context.lineWidth = size / 4;
       context.beginPath();
-      context.arc(x, y, Math.max(4, scale * 0.5), 0, Math.PI * 2);
+      // Round is what leads on, square what can be opened or pulled.
+      if (mark.sign === 'exit') context.arc(px, py, size * 1.3, 0, Math.PI * 2);
+      else context.rect(px - size, py - size, size * 2, size * 2);
       context.fill();
+      context.stroke();
     }
-    if (floor.value === host.here) {
-      drawArrow(context, ...at(host.player.x, host.player.z), host.player.yaw, Math.max(8, scale * 0.9));
-    }
+    if (floor.value !== host.here) return;
+    const { x, z, yaw } = host.player;
+    const [px, py] = at(x, z, shown.level);
+    const [nx, ny] = at(x + Math.sin(yaw), z + Math.cos(yaw), shown.level);
+    drawArrow(context, px, py, Math.atan2(nx - px, py - ny), Math.max(8, scale * 0.9));
   };
   return (
-    <Window
+    <PlayerWindow
+      isMap
+      next="travelMap"
+      aside={host.floors.map(({ level }, index) => (
+        <button
+          key={level}
+          type="button"
+          class="choosable"
+          aria-pressed={index === floor.value}
+          onClick={() => (floor.value = index)}
+        >
+          {t('map.floor', { n: index + 1, of: host.floors.length })}
+        </button>
+      ))}
       title={host.name}
       size="large"
       action="automap"
@@ -110,12 +192,24 @@ function DungeonMap({ host, close }: { readonly host: DungeonMapHost; readonly c
             disabled={floor.value >= host.floors.length - 1}
             onPress={() => turn(1)}
           />
+          <MapZoom />
           <span>{t('map.floor', { n: floor.value + 1, of: host.floors.length })}</span>
         </>
       }
     >
-      <MapCanvas draw={draw} label={host.name} />
-    </Window>
+      <div class="dungeon-map">
+        <MapCanvas draw={draw} label={host.name} />
+        <div class="legend">
+          {(Object.keys(SIGNS) as DungeonSign[])
+            .filter((sign) => host.marks.some((mark) => mark.sign === sign))
+            .map((sign) => (
+              <span key={sign} class="sign" style={vars({ '--sign': SIGNS[sign] })}>
+                {t(`map.sign.${sign}`)}
+              </span>
+            ))}
+        </div>
+      </div>
+    </PlayerWindow>
   );
 }
 

@@ -3,9 +3,11 @@
 import { useEffect, useRef } from 'preact/hooks';
 import { RoadDirectionBits } from '../../core/codes/roads';
 import { clamp } from '../../core/maths/scalar';
+import { atOnce, inSlices, type Steps } from '../../core/steps';
 import { type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { onShortcut } from '../parts/uiKeys';
 import type { Atlas } from './atlas';
+import { drawGoal, GOAL_INK } from './mapCanvas';
 import { drawLandscape, drawPlace, Lettering, type Projection } from './mapMarks';
 import type { MapPlace } from './mapPlaces';
 import { type LandView, paintLand } from './paintLand';
@@ -33,6 +35,8 @@ const GLIDE = 11;
 const MARGIN = 1.35;
 /** Detail of the ground while it moves. */
 const ROUGH = 0.4;
+/** Milliseconds between two frames that go into the fine ground. */
+const REFINES = 8;
 /** Pixels within which a press means a place. */
 const FINGER = 24;
 /** Names of smaller places come as one draws nearer: the width of the view at which each rank has its name. */
@@ -125,6 +129,7 @@ class LandPicture {
   }
 
   stop(): void {
+    this.#stopped = true;
     cancelAnimationFrame(this.#frame);
   }
 
@@ -143,7 +148,7 @@ class LandPicture {
     };
   }
 
-  /** The ground under the view; painted anew once the view rests on a part that the last one does not show well. */
+  /** The ground under the view: a rough one at once, and a fine one as soon as it is painted for a view that rests. */
   #groundFor(settled: boolean): Ground {
     const { view } = this;
     const { width, height } = this.canvas;
@@ -155,19 +160,36 @@ class LandPicture {
       Math.abs(view.y - last.view.y) + up / 2 <= last.up / 2 + 0.01;
     const magnified = last ? last.view.across / view.across / MARGIN : 0;
     const isSharp = Math.abs(magnified - 1) < 0.08 && !last?.rough;
-    if (last && covers && (settled ? isSharp : magnified < 2.5)) return last;
-    const ground: LandView = { ...view, across: view.across * MARGIN };
-    const canvas = document.createElement('canvas');
-    const detail = (MARGIN / Math.max(1, devicePixelRatio)) * (settled ? 1 : ROUGH);
-    canvas.width = Math.round(width * detail);
-    canvas.height = Math.round(height * detail);
-    canvas
-      .getContext('2d')
-      ?.putImageData(paintLand(this.props.atlas, ground, canvas.width, canvas.height), 0, 0);
-    const groundUp = (ground.across * canvas.height) / canvas.width;
-    this.#ground = { canvas, view: ground, up: groundUp, rough: !settled };
+    if (settled && !(covers && isSharp)) void this.#refine(view);
+    if (last && covers && magnified < 2.5) return last;
+    this.#ground = atOnce(this.#paintGround(view, true));
     return this.#ground;
   }
+
+  *#paintGround(seen: LandView, rough: boolean): Steps<Ground> {
+    const { width, height } = this.canvas;
+    const view: LandView = { ...seen, across: seen.across * MARGIN };
+    const canvas = document.createElement('canvas');
+    const detail = (MARGIN / Math.max(1, devicePixelRatio)) * (rough ? ROUGH : 1);
+    canvas.width = Math.round(width * detail);
+    canvas.height = Math.round(height * detail);
+    const picture = yield* paintLand(this.props.atlas, view, canvas.width, canvas.height);
+    canvas.getContext('2d')?.putImageData(picture, 0, 0);
+    return { canvas, view, up: (view.across * canvas.height) / canvas.width, rough };
+  }
+
+  /** Paints between the frames; a view that has moved on meanwhile asks again. */
+  async #refine(view: LandView): Promise<void> {
+    if (this.#refining) return;
+    this.#refining = true;
+    const ground = await inSlices(this.#paintGround(view, false), REFINES);
+    this.#refining = false;
+    if (this.#stopped) return;
+    this.#ground = ground;
+    this.refresh();
+  }
+  #refining = false;
+  #stopped = false;
 
   #paint(settled: boolean): void {
     const { canvas, props } = this;
@@ -252,18 +274,24 @@ class LandPicture {
     }
     const size = 11 * pixel * clamp(AT_FIRST / view.across, 0.55, 1.3);
     const seen = props.places
-      .filter(({ pixel: { x, y }, rank }) => isSeen(x, y) && (view.across < 170 || rank >= 2))
+      .filter(
+        ({ pixel: { x, y }, rank, isGoal }) => isSeen(x, y) && (isGoal || view.across < 170 || rank >= 2),
+      )
       .sort((a, b) => a.pixel.y - b.pixel.y);
-    for (const { kind, rank, pixel: spot } of seen) {
+    for (const { kind, rank, pixel: spot, isGoal } of seen) {
       const [x, y] = land.at(spot.x + 0.5, spot.y + 0.5);
-      drawPlace(pen, kind, rank, x, y + size * 0.3, size);
+      if (isGoal) drawGoal(pen, x, y, size);
+      else drawPlace(pen, kind, rank, x, y + size * 0.3, size);
       letters.keepFree(x, y, size * 0.8);
     }
     if (target) {
       const [x, y] = land.at(target.pixel.x + 0.5, target.pixel.y + 0.5);
       letters.write(target.name, x, y, 24 * pixel, '#8f2a1c', true);
     }
-    const byRank = [...seen].sort((a, b) => b.rank - a.rank);
+    for (const { name, pixel: spot, isGoal } of seen)
+      if (isGoal && name !== target?.name)
+        letters.write(name, ...land.at(spot.x + 0.5, spot.y + 0.5), 19 * pixel, GOAL_INK, true);
+    const byRank = seen.filter(({ isGoal }) => !isGoal).sort((a, b) => b.rank - a.rank);
     for (const { name, rank, pixel: spot } of byRank) {
       if (name === target?.name || view.across > NAMED_BELOW[rank]!) continue;
       const [x, y] = land.at(spot.x + 0.5, spot.y + 0.5);
@@ -317,7 +345,8 @@ export function LandCanvas(props: LandCanvasProps) {
     const watcher = new ResizeObserver(resize);
     watcher.observe(element);
     resize();
-    const key = (code: string, pad: string, act: () => void) => onShortcut({ code, pad, act });
+    const key = (code: string, pad: string, act: () => void) =>
+      onShortcut({ code, pad, act: () => element.closest('[inert]') ?? act() });
     const stops = [
       key('Equal', 'Pad7', () => land.zoom(1 / ZOOM_STEP)),
       key('Minus', 'Pad6', () => land.zoom(ZOOM_STEP)),

@@ -1,40 +1,136 @@
 /** A map that is drawn whenever what it shows has changed, as sharp as its place on the screen. */
 
+import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
+import { onShortcut } from '../parts/uiKeys';
+
+/** How the reader holds the map: larger, and moved by a share of its width and its height. */
+export interface MapView {
+  readonly zoom: number;
+  readonly dx: number;
+  readonly dy: number;
+}
+
+/** A point of the picture, in pixels, and how the map lies there. */
+export interface MapPoint {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+  readonly view: MapView;
+}
 
 export interface MapCanvasProps {
   /** Draws the map; the size is in pixels of the screen. */
-  readonly draw: (context: CanvasRenderingContext2D, width: number, height: number) => void;
+  readonly draw: (context: CanvasRenderingContext2D, width: number, height: number, view: MapView) => void;
   readonly label: string;
-  /** A press, in parts of the width and the height. */
-  onPick?(x: number, y: number): void;
+  onPick?(point: MapPoint): void;
+  onHover?(point: MapPoint): void;
 }
 
-export function MapCanvas({ draw, label, onPick }: MapCanvasProps) {
+const WHOLE: MapView = { zoom: 1, dx: 0, dy: 0 };
+const CLOSEST = 8;
+const ZOOM_STEP = 1.35;
+/** Share of the map that a key moves it by. */
+const PUSH = 0.12;
+/** Pixels that a finger may slip and still press. */
+const SLIP = 5;
+
+/** Larger or smaller around a point, given in shares from the middle; the whole map always stays in sight. */
+function zoomed({ zoom, dx, dy }: MapView, by: number, x = 0, y = 0): MapView {
+  const next = Math.min(CLOSEST, Math.max(1, zoom * by));
+  const gained = next / zoom;
+  return next === 1 ? WHOLE : { zoom: next, dx: x + (dx - x) * gained, dy: y + (dy - y) * gained };
+}
+
+function pushed(view: MapView, dx: number, dy: number): MapView {
+  const most = (view.zoom - 1) / 2;
+  const held = (value: number) => Math.min(most, Math.max(-most, value));
+  return { ...view, dx: held(view.dx + dx), dy: held(view.dy + dy) };
+}
+
+export function MapCanvas({ draw, label, onPick, onHover }: MapCanvasProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
+  const view = useSignal(WHOLE);
+  const grab = useRef<{ x: number; y: number; slipped: boolean } | null>(null);
+  // Read here, so that the map is drawn anew when it moves.
+  const held = view.value;
+  const latest = useRef(draw);
+  latest.current = draw;
   const paint = () => {
     const element = canvas.current;
     const context = element?.getContext('2d');
     if (!element || !context) return;
     element.width = Math.max(1, Math.round(element.clientWidth * devicePixelRatio));
     element.height = Math.max(1, Math.round(element.clientHeight * devicePixelRatio));
-    draw(context, element.width, element.height);
+    latest.current(context, element.width, element.height, view.value);
   };
-  useEffect(paint);
+  useEffect(paint, [draw, held]);
   useEffect(() => {
     const watcher = new ResizeObserver(paint);
     if (canvas.current) watcher.observe(canvas.current);
-    return () => watcher.disconnect();
+    const key = (code: string, pad: string, change: (from: MapView) => MapView) =>
+      onShortcut({
+        code,
+        pad,
+        act: () => {
+          if (!canvas.current?.closest('[inert]')) view.value = change(view.value);
+        },
+      });
+    const stops = [
+      key('Equal', 'Pad7', (from) => zoomed(from, ZOOM_STEP)),
+      key('NumpadAdd', '', (from) => zoomed(from, ZOOM_STEP)),
+      key('Minus', 'Pad6', (from) => zoomed(from, 1 / ZOOM_STEP)),
+      key('NumpadSubtract', '', (from) => zoomed(from, 1 / ZOOM_STEP)),
+      key('KeyW', '', (from) => pushed(from, 0, PUSH)),
+      key('KeyS', '', (from) => pushed(from, 0, -PUSH)),
+      key('KeyA', '', (from) => pushed(from, PUSH, 0)),
+      key('KeyD', '', (from) => pushed(from, -PUSH, 0)),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+      watcher.disconnect();
+    };
   }, []);
+  const shareOf = ({ clientX, clientY }: MouseEvent) => {
+    const box = canvas.current!.getBoundingClientRect();
+    return [(clientX - box.left) / box.width, (clientY - box.top) / box.height] as const;
+  };
+  const pointOf = (event: MouseEvent): MapPoint => {
+    const { width, height } = canvas.current!;
+    const [x, y] = shareOf(event);
+    return { x: x * width, y: y * height, width, height, view: view.value };
+  };
   return (
     <canvas
       ref={canvas}
       class="map"
       role="img"
       aria-label={label}
-      onClick={(event) => {
-        const box = event.currentTarget.getBoundingClientRect();
-        onPick?.((event.clientX - box.left) / box.width, (event.clientY - box.top) / box.height);
+      onWheel={(event) => {
+        event.preventDefault();
+        const [x, y] = shareOf(event);
+        view.value = zoomed(view.value, event.deltaY > 0 ? 1 / ZOOM_STEP : ZOOM_STEP, x - 0.5, y - 0.5);
+      }}
+      onPointerDown={(event) => {
+        event.currentTarget.setPointerCapture(event.pointerId);
+        grab.current = { x: event.clientX, y: event.clientY, slipped: false };
+      }}
+      onPointerMove={(event) => {
+        const from = grab.current;
+        if (!from) {
+          onHover?.(pointOf(event));
+          return;
+        }
+        const [dx, dy] = [event.clientX - from.x, event.clientY - from.y];
+        if (!from.slipped && Math.hypot(dx, dy) < SLIP) return;
+        const { clientWidth, clientHeight } = event.currentTarget;
+        view.value = pushed(view.value, dx / clientWidth, dy / clientHeight);
+        grab.current = { x: event.clientX, y: event.clientY, slipped: true };
+      }}
+      onPointerUp={(event) => {
+        if (grab.current && !grab.current.slipped) onPick?.(pointOf(event));
+        grab.current = null;
       }}
     />
   );
@@ -64,3 +160,22 @@ export function drawArrow(
   context.fill();
   context.restore();
 }
+
+/** Where the quest that the player follows leads: a star, in the colour that it has everywhere. */
+export function drawGoal(context: CanvasRenderingContext2D, x: number, y: number, size: number): void {
+  context.beginPath();
+  for (let point = 0; point < 10; point++) {
+    const reach = point % 2 === 0 ? size : size * 0.45;
+    const turn = (point * Math.PI) / 5;
+    context.lineTo(x + Math.sin(turn) * reach, y - Math.cos(turn) * reach);
+  }
+  context.closePath();
+  context.fillStyle = GOAL_INK;
+  context.strokeStyle = '#f7ecd0';
+  context.lineWidth = size / 5;
+  context.stroke();
+  context.fill();
+}
+
+/** On paper; on the dark of the screen it is the style sheets' `--goal`. */
+export const GOAL_INK = '#1f7a46';

@@ -207,6 +207,13 @@ export function drawPlace(pen: Pen, kind: PlaceKind, rank: number, x: number, y:
       pen.fill();
       pen.stroke();
       return;
+    case 'mates':
+      pen.beginPath();
+      pen.arc(x, y - s * 0.35, s * 0.3, 0, Math.PI * 2);
+      pen.fillStyle = '#2f8f88';
+      pen.fill();
+      pen.stroke();
+      return;
     case 'spots':
       pen.strokeStyle = '#8f2a1c';
       pen.lineWidth = size / 5;
@@ -223,9 +230,11 @@ export function drawPlace(pen: Pen, kind: PlaceKind, rank: number, x: number, y:
 
 // --- Names
 
+type Box = readonly [left: number, top: number, right: number, bottom: number];
+
 /** Writes names where there is room for them; whoever comes first has the better place. */
 export class Lettering {
-  readonly #taken: (readonly [left: number, top: number, right: number, bottom: number])[] = [];
+  readonly #taken: Box[] = [];
 
   constructor(
     private readonly pen: Pen,
@@ -237,32 +246,32 @@ export class Lettering {
     this.#taken.push([x - size, y - size, x + size, y + size]);
   }
 
-  write(name: string, x: number, y: number, size: number, colour: string, always = false): boolean {
+  /** Writes a name beside its place, wherever there is room; without any only if it must be read. */
+  write(name: string, x: number, y: number, size: number, colour: string, always = false): void {
     const { pen, pixel } = this;
     pen.font = `600 ${size}px Cormorant, Georgia, serif`;
     const width = pen.measureText(name).width;
     const gap = 9 * pixel;
-    for (const [left, base] of [
+    const boxes = [
       [x + gap, y],
       [x - gap - width, y],
       [x - width / 2, y + size + gap * 0.4],
       [x - width / 2, y - gap * 2],
-    ] as const) {
-      const box = [left - 2, base - size * 0.75, left + width + 2, base + size * 0.25] as const;
-      const isFree = this.#taken.every(
-        ([l, t, r, b]) => box[0] > r || box[2] < l || box[1] > b || box[3] < t,
-      );
-      if (!isFree && !always) continue;
-      this.#taken.push(box);
-      pen.textAlign = 'left';
-      pen.lineWidth = 3.2 * pixel;
-      pen.lineJoin = 'round';
-      pen.strokeStyle = 'rgb(240 228 196 / 0.85)';
-      pen.strokeText(name, left, base);
-      pen.fillStyle = colour;
-      pen.fillText(name, left, base);
-      return true;
-    }
-    return false;
+    ].map(
+      ([left = 0, base = 0]) => [left - 2, base - size * 0.75, left + width + 2, base + size * 0.25] as const,
+    );
+    const isFree = (box: Box) =>
+      this.#taken.every(([l, t, r, b]) => box[0] > r || box[2] < l || box[1] > b || box[3] < t);
+    const box = boxes.find(isFree) ?? (always ? boxes[0] : undefined);
+    if (!box) return;
+    this.#taken.push(box);
+    const [left, base] = [box[0] + 2, box[3] - size * 0.25];
+    pen.textAlign = 'left';
+    pen.lineWidth = 3.2 * pixel;
+    pen.lineJoin = 'round';
+    pen.strokeStyle = 'rgb(240 228 196 / 0.85)';
+    pen.strokeText(name, left, base);
+    pen.fillStyle = colour;
+    pen.fillText(name, left, base);
   }
 }

@@ -2,7 +2,7 @@
 
 import type { MapPixel } from '../../core/units';
 
-export type PlaceKind = 'dungeons' | 'temples' | 'homes' | 'towns' | 'spots';
+export type PlaceKind = 'dungeons' | 'temples' | 'homes' | 'towns' | 'spots' | 'mates';
 
 export interface MapPlace {
   readonly name: string;
@@ -11,6 +11,8 @@ export interface MapPlace {
   /** Towns: 1 a village, 2 a hamlet with a market, 3 a city. */
   readonly rank: number;
   readonly pixel: MapPixel;
+  /** The quest that the player follows leads there. */
+  readonly isGoal?: true;
 }
 
 const MOST_FOUND = 12;

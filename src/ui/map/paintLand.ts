@@ -1,5 +1,6 @@
 /** The ground of the map: washes of colour on vellum, light on the slopes, and lines that follow the shore. */
 
+import type { Steps } from '../../core/steps';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import type { Atlas } from './atlas';
 
@@ -16,7 +17,7 @@ const NOISE_SIDE = 256;
 let noise: Float32Array | undefined;
 
 /** Soft noise from -1 to 1 that repeats; made once. */
-function softNoise(): Float32Array {
+export function paperGrain(): Float32Array {
   if (noise) return noise;
   noise = new Float32Array(NOISE_SIDE * NOISE_SIDE);
   let seed = 7;
@@ -53,12 +54,15 @@ const INK = [74, 48, 28] as const;
 const WAVES = [0.55, 1.15, 1.9, 2.8] as const;
 const RELIEF = 1.5;
 
-/** Paints a part of the land. Between the map's pixels everything is bent softly, so that no shore has stairs. */
-export function paintLand(atlas: Atlas, view: LandView, width: number, height: number): ImageData {
+/**
+ * Paints a part of the land, a row a step. Between the map's pixels everything is bent softly, so that no shore has
+ * stairs.
+ */
+export function* paintLand(atlas: Atlas, view: LandView, width: number, height: number): Steps<ImageData> {
   const image = new ImageData(width, height);
   const pixels = image.data;
   const { shore, light, wash } = atlas;
-  const grain = softNoise();
+  const grain = paperGrain();
   const step = view.across / width;
   const left = view.x - view.across / 2;
   const top = view.y - (step * height) / 2;
@@ -119,6 +123,7 @@ export function paintLand(atlas: Atlas, view: LandView, width: number, height: n
       pixels[out + 2] = (b + shade) * (1 - edge) + INK[2] * edge;
       pixels[out + 3] = 255;
     }
+    yield;
   }
   return image;
 }

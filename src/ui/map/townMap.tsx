@@ -1,51 +1,77 @@
 /** The plan of a town: its houses by their trade, where one stands, and what they are called. */
 
-import { useSignal } from '@preact/signals';
+import { useComputed, useSignal } from '@preact/signals';
+import { useCallback, useMemo } from 'preact/hooks';
 import type { TownBlock } from '../../assets/records';
 import { BUILDING } from '../../core/codes/places';
+import { PlayerWindow } from '../classic/playerWindow';
+import { markerIconSvg } from '../hud/glyphs';
 import { ActionRow } from '../parts/rows';
-import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { drawArrow, MapCanvas } from './mapCanvas';
+import { drawArrow, drawGoal, MapCanvas, type MapPoint, type MapView } from './mapCanvas';
+import { Lettering } from './mapMarks';
+import { MapLegend, PlaceSearch } from './mapParts';
+import { findPlaces } from './mapPlaces';
 import './map.css';
 
 /** Cells of a block's plan. */
 const CELLS = 64;
 const WAY = 255;
 
+/** In blocks from the south-west corner. */
+interface TownPoint {
+  readonly x: number;
+  readonly z: number;
+}
+
+export interface TownMapPlace extends TownPoint {
+  readonly name: string;
+  /** What kind of house it is, as a word and as its number. */
+  readonly kind: string;
+  readonly type: number;
+  readonly marked: boolean;
+}
+
 export interface TownMapHost {
   readonly name: string;
   /** In blocks. */
   readonly width: number;
   readonly height: number;
-  readonly blocks: readonly { readonly block: TownBlock; readonly column: number; readonly row: number }[];
-  /** In blocks from the south-west corner. */
-  readonly player: { readonly x: number; readonly z: number; readonly yaw: number };
-  readonly places: readonly {
-    readonly name: string;
-    readonly kind: string;
-    readonly x: number;
-    readonly z: number;
-    readonly marked: boolean;
+  readonly blocks: readonly {
+    readonly block: { readonly fldHeader: Pick<TownBlock['fldHeader'], 'autoMapData'> };
+    readonly column: number;
+    readonly row: number;
   }[];
+  readonly player: TownPoint & { readonly yaw: number };
+  readonly places: readonly TownMapPlace[];
+  /** Where the quest leads that the player follows. */
+  readonly goals: readonly TownPoint[];
   /** Marks a place on the compass. */
   mark(place: number): void;
 }
 
-const SHOP = '#b07a2c';
-const COLOURS: Readonly<Record<number, string>> = {
-  [BUILDING.Tavern]: '#3f7a3a',
-  [BUILDING.Temple]: '#3d68b4',
-  [BUILDING.GuildHall]: '#8a4a9a',
-  [BUILDING.Palace]: '#a3302a',
+const TRADES = {
+  tavern: '#3f7a3a',
+  temple: '#3d68b4',
+  guild: '#8a4a9a',
+  palace: '#a3302a',
+  shop: '#b07a2c',
+  house: '#8d7659',
+} as const;
+type Trade = keyof typeof TRADES;
+
+const TRADE_OF: Readonly<Record<number, Trade>> = {
+  [BUILDING.Tavern]: 'tavern',
+  [BUILDING.Temple]: 'temple',
+  [BUILDING.GuildHall]: 'guild',
+  [BUILDING.Palace]: 'palace',
 };
+const tradeOf = (type: number): Trade => TRADE_OF[type] ?? (type < BUILDING.House1 ? 'shop' : 'house');
 
 function colourOf(code: number): string | null {
   if (code === 0) return null;
-  if (code === WAY) return 'rgb(120 84 48 / 0.22)';
-  const type = code - 1;
-  return COLOURS[type] ?? (type < BUILDING.House1 ? SHOP : '#8d7659');
+  return code === WAY ? 'rgb(120 84 48 / 0.22)' : TRADES[tradeOf(code - 1)];
 }
 
 /** Draws all blocks, a pixel a cell, once. */
@@ -67,52 +93,127 @@ function paintPlan({ blocks, width, height }: TownMapHost): HTMLCanvasElement {
   return plan;
 }
 
+/** How the plan lies in its picture. */
+function layPlan({ width, height }: TownMapHost, w: number, h: number, { zoom, dx, dy }: MapView) {
+  const scale = Math.min(w / width, h / height) * zoom;
+  const [left, top] = [(w - width * scale) / 2 + dx * w, (h - height * scale) / 2 + dy * h];
+  return {
+    scale,
+    left,
+    top,
+    at: ({ x, z }: TownPoint) => [left + x * scale, top + (height - z) * scale] as const,
+  };
+}
+
+/** Blocks around a house within which the pointer finds it. */
+const REACH = 0.16;
+/** From here on the names stand beside the houses. */
+const NAMED_FROM = 1.8;
+
+function houseAt(host: TownMapHost, { x, y, width, height, view }: MapPoint): number {
+  const { at, scale } = layPlan(host, width, height, view);
+  let [best, least] = [-1, REACH * scale];
+  for (const [index, place] of host.places.entries()) {
+    const [px, py] = at(place);
+    const away = Math.hypot(px - x, py - y);
+    if (away < least) [best, least] = [index, away];
+  }
+  return best;
+}
+
 function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: () => void }) {
   const { width, height, player, places } = host;
-  const plan = useSignal(paintPlan(host));
+  const plan = useMemo(() => paintPlan(host), [host]);
   const lit = useSignal(-1);
-  const redraw = useSignal(0);
-  void redraw.value;
-  const draw = (context: CanvasRenderingContext2D, w: number, h: number) => {
-    const scale = Math.min(w / width, h / height);
-    const [left, top] = [(w - width * scale) / 2, (h - height * scale) / 2];
-    context.clearRect(0, 0, w, h);
-    context.imageSmoothingEnabled = false;
-    context.drawImage(plan.value, left, top, width * scale, height * scale);
-    const at = (x: number, z: number) => [left + x * scale, top + (height - z) * scale] as const;
-    for (const [index, place] of places.entries()) {
-      if (index !== lit.value && !place.marked) continue;
-      const [x, y] = at(place.x, place.z);
-      context.beginPath();
-      context.arc(x, y, scale * 0.09, 0, Math.PI * 2);
-      context.lineWidth = scale * 0.025;
-      context.strokeStyle = index === lit.value ? '#8f2a1c' : '#c8923a';
-      context.stroke();
-    }
-    drawArrow(context, ...at(player.x, player.z), player.yaw, Math.max(8, scale * 0.07));
+  const search = useSignal('');
+  const hidden = useSignal<readonly Trade[]>([]);
+  const listed = useComputed(() => {
+    const shown = places.flatMap((place, index) =>
+      hidden.value.includes(tradeOf(place.type)) ? [] : [{ ...place, index }],
+    );
+    return search.value.trim() ? findPlaces(shown, search.value) : shown;
+  }).value;
+  const mark = (index: number) => {
+    host.mark(index);
+    close();
   };
+  const draw = useCallback(
+    (context: CanvasRenderingContext2D, w: number, h: number, view: MapView) => {
+      const { scale, left, top, at } = layPlan(host, w, h, view);
+      const pixel = devicePixelRatio;
+      context.clearRect(0, 0, w, h);
+      context.imageSmoothingEnabled = false;
+      context.drawImage(plan, left, top, width * scale, height * scale);
+      for (const { index, marked } of listed) {
+        if (index !== lit.value && !marked) continue;
+        context.beginPath();
+        context.arc(...at(places[index]!), Math.max(9 * pixel, scale * 0.09), 0, Math.PI * 2);
+        context.lineWidth = 2.5 * pixel;
+        context.strokeStyle = index === lit.value ? '#8f2a1c' : '#c8923a';
+        context.stroke();
+      }
+      for (const goal of host.goals) drawGoal(context, ...at(goal), 11 * pixel);
+      drawArrow(context, ...at(player), player.yaw, Math.max(8 * pixel, scale * 0.07));
+      const letters = new Lettering(context, pixel);
+      const pointed = places[lit.value];
+      if (pointed) letters.write(pointed.name, ...at(pointed), 19 * pixel, '#8f2a1c', true);
+      if (view.zoom < NAMED_FROM) return;
+      for (const place of listed)
+        if (place.index !== lit.value && tradeOf(place.type) !== 'house')
+          letters.write(place.name, ...at(place), 14 * pixel, '#3a261a');
+    },
+    [listed, lit.value],
+  );
   return (
-    <Window title={host.name} size="large" action="automap" onClose={close}>
-      <div class="with-map">
-        <MapCanvas draw={draw} label={host.name} />
-        <div class="places">
-          {places.map(({ name, kind, marked }, index) => (
-            <div key={`${name} ${index}`} onFocusIn={() => (lit.value = index)}>
-              <ActionRow
-                label={name}
-                note={kind}
-                {...(marked ? { value: '◆' } : {})}
-                onPress={() => {
-                  host.mark(index);
-                  close();
-                }}
-              />
-            </div>
-          ))}
-          {places.length === 0 && <p class="plain">{t('map.noHouses')}</p>}
-        </div>
-      </div>
-    </Window>
+    <PlayerWindow
+      isMap
+      next="travelMap"
+      list={
+        <PlaceSearch search={search}>
+          <p class="plain">{t('map.toMark')}</p>
+          <div class="places">
+            {listed.map(({ name, kind, marked, index }, place) => (
+              <div key={`${name} ${index}`} onFocusIn={() => (lit.value = index)}>
+                <ActionRow
+                  label={name}
+                  note={kind}
+                  first={place === 0}
+                  {...(marked ? { value: <img class="marker" src={markerIconSvg()} alt="" /> } : {})}
+                  onPress={() => mark(index)}
+                />
+              </div>
+            ))}
+            {places.length === 0 && <p class="plain">{t('map.noHouses')}</p>}
+          </div>
+        </PlaceSearch>
+      }
+      title={host.name}
+      size="large"
+      action="automap"
+      onClose={close}
+      footer={
+        <MapLegend
+          signs={TRADES}
+          label={(trade) => t(`map.legend.${trade}`)}
+          isHidden={(trade) => hidden.value.includes(trade)}
+          onToggle={(trade) => {
+            hidden.value = hidden.value.includes(trade)
+              ? hidden.value.filter((other) => other !== trade)
+              : [...hidden.value, trade];
+          }}
+        />
+      }
+    >
+      <MapCanvas
+        draw={draw}
+        label={host.name}
+        onHover={(point) => (lit.value = houseAt(host, point))}
+        onPick={(point) => {
+          const index = houseAt(host, point);
+          if (index >= 0) mark(index);
+        }}
+      />
+    </PlayerWindow>
   );
 }
 

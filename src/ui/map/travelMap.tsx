@@ -2,17 +2,17 @@
 
 import { useComputed, useSignal } from '@preact/signals';
 import type { MapPixel } from '../../core/units';
-import type { JourneyPlan, TravelOptions } from '../../rules/travel/journey';
+import type { JourneyChoices, JourneyPlan } from '../../rules/travel/journey';
 import type { MapFilter } from '../../rules/travel/mapFilters';
+import { PlayerWindow } from '../classic/playerWindow';
 import { Button } from '../parts/button';
-import { KeyPrompt } from '../parts/keyPrompt';
 import { ActionRow, SwitchRow } from '../parts/rows';
-import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import type { Atlas } from './atlas';
 import { LandCanvas } from './landCanvas';
-import { findPlaces, type MapPlace } from './mapPlaces';
+import { MapLegend, PlaceSearch } from './mapParts';
+import { findPlaces, type MapPlace, type PlaceKind } from './mapPlaces';
 import './map.css';
 
 export interface TravelMapHost {
@@ -21,58 +21,38 @@ export interface TravelMapHost {
   /** All places that one knows of; the filters hide some of them. */
   readonly places: readonly MapPlace[];
   readonly gold: number;
-  options: TravelOptions;
+  options: JourneyChoices;
   filters: Readonly<Record<MapFilter, boolean>>;
   /** Null for where nobody can go: the open sea. */
   spotAt(pixel: MapPixel): MapPlace | null;
-  plan(to: MapPixel, options: TravelOptions): JourneyPlan;
+  plan(to: MapPixel, options: JourneyChoices): JourneyPlan;
   travel(to: MapPlace, plan: JourneyPlan): void;
   /** Goes there on one's own feet, or one's horse's. */
   walk(to: MapPlace): void;
+  /** Whether one gets there with dry feet. */
+  canWalk(to: MapPixel): boolean;
   /** In place of a journey, magic that leads there at once: there is nothing to choose but the place. */
   readonly teleport?: ((to: MapPlace) => void) | undefined;
 }
 
-/** What this land has, and one may want to see less of. */
-const FILTERS = [
-  'towns',
-  'temples',
-  'dungeons',
-  'homes',
-  'roads',
-  'tracks',
-] as const satisfies readonly MapFilter[];
+/** What this land has, and one may want to see less of, with the sign by which the map shows it. */
+const SIGNS = {
+  towns: '#a3402c',
+  temples: '#4d6388',
+  dungeons: '#2a1c14',
+  homes: '#8d7659',
+  roads: '#7e4a28',
+  tracks: 'repeating-linear-gradient(90deg, #7e4a28 0 2px, transparent 2px 4px)',
+} as const satisfies Partial<Record<MapFilter, string>>;
 /** Places that the list shows at once; whoever looks for another one writes its name. */
 const LISTED = 40;
 
-const apart = (a: MapPixel, b: MapPixel) => Math.hypot(a.x - b.x, a.y - b.y);
+/** What is shown whatever the player hides. */
+const ALWAYS: readonly PlaceKind[] = ['spots', 'mates'];
+const isShown = ({ kind }: MapPlace, hidden: Readonly<Record<string, boolean>>) =>
+  ALWAYS.includes(kind) || !hidden[kind];
 
-function Legend(props: {
-  readonly hidden: Readonly<Record<MapFilter, boolean>>;
-  onChange(filter: MapFilter): void;
-}) {
-  return (
-    <div class="legend">
-      {FILTERS.map((filter) => (
-        <button
-          key={filter}
-          type="button"
-          class={`choosable ${filter}`}
-          role="switch"
-          aria-checked={!props.hidden[filter]}
-          onClick={() => props.onChange(filter)}
-        >
-          {t(`travel.filter.${filter}`)}
-        </button>
-      ))}
-      <span class="prompt">
-        <KeyPrompt code="Minus" pad="Pad6" />
-        <KeyPrompt code="Equal" pad="Pad7" />
-        {t('travel.zoom')}
-      </span>
-    </div>
-  );
-}
+const apart = (a: MapPixel, b: MapPixel) => Math.hypot(a.x - b.x, a.y - b.y);
 
 function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readonly close: () => void }) {
   const { here, places, atlas } = host;
@@ -81,54 +61,30 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
   const lit = useSignal<MapPlace | null>(null);
   const options = useSignal(host.options);
   const hidden = useSignal(host.filters);
-  const shown = useComputed(() => places.filter(({ kind }) => kind === 'spots' || !hidden.value[kind])).value;
+  const shown = useComputed(() => places.filter((place) => isShown(place, hidden.value))).value;
   const near = useComputed(() =>
     places
-      .filter(({ kind, pixel }) => (kind === 'spots' || !hidden.value[kind]) && apart(pixel, here) > 0)
-      .sort((a, b) => apart(a.pixel, here) - apart(b.pixel, here)),
+      .filter((place) => isShown(place, hidden.value) && apart(place.pixel, here) > 0)
+      // Where one's quest leads stands first, and then what is near.
+      .sort((a, b) => Number(!a.isGoal) - Number(!b.isGoal) || apart(a.pixel, here) - apart(b.pixel, here)),
   ).value;
   const listed = search.value.trim() ? findPlaces(near, search.value) : near.slice(0, LISTED);
-  const set = (by: Partial<TravelOptions>) => {
+  const set = (by: Partial<JourneyChoices>) => {
     options.value = { ...options.value, ...by };
     host.options = options.value;
   };
   const plan = chosen.value && !host.teleport && host.plan(chosen.value.pixel, options.value);
+  const canWalk = useComputed(() => chosen.value !== null && host.canWalk(chosen.value.pixel));
   const back = () => {
     if (chosen.value) chosen.value = null;
     else close();
   };
   return (
-    <Window
-      key={chosen.value ? 'plan' : 'places'}
-      title={chosen.value?.name ?? t('keys.action.travelMap')}
-      size="large"
-      action="travelMap"
-      onClose={back}
-      closeLabel={chosen.value ? t('chargen.back') : t('menu.sheet.close')}
-      footer={
-        <Legend
-          hidden={hidden.value}
-          onChange={(filter) => {
-            hidden.value = { ...hidden.value, [filter]: !hidden.value[filter] };
-            host.filters = hidden.value;
-          }}
-        />
-      }
-    >
-      <div class="with-map">
-        <LandCanvas
-          atlas={atlas}
-          places={shown}
-          here={here}
-          target={chosen.value ?? lit.value}
-          roads={!hidden.value.roads}
-          tracks={!hidden.value.tracks}
-          label={t('keys.action.travelMap')}
-          onPick={(place, spot) => {
-            if (apart(spot, here) > 0) chosen.value = place ?? host.spotAt(spot) ?? chosen.value;
-          }}
-        />
-        {chosen.value && host.teleport ? (
+    <PlayerWindow
+      isMap
+      next="logBook"
+      list={
+        chosen.value && host.teleport ? (
           <div class="journey">
             <p class="from">{chosen.value.region}</p>
             <Button
@@ -179,7 +135,8 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
             {plan.gold > host.gold && <p class="trouble">{t('trade.refuse.tooPoor')}</p>}
             <ActionRow
               label={t('walk.go')}
-              note={t('walk.note')}
+              note={t(canWalk.value ? 'walk.note' : 'walk.noWay')}
+              disabled={!canWalk.value}
               onPress={() => {
                 close();
                 host.walk(chosen.value!);
@@ -187,15 +144,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
             />
           </div>
         ) : (
-          <div class="journey">
-            <input
-              class="choosable field"
-              type="search"
-              placeholder={t('travel.search')}
-              aria-label={t('travel.search')}
-              value={search.value}
-              onInput={(event) => (search.value = event.currentTarget.value)}
-            />
+          <PlaceSearch search={search}>
             <div class="places">
               {listed.map((place, index) => (
                 <div key={`${place.pixel.x},${place.pixel.y}`} onFocusIn={() => (lit.value = place)}>
@@ -214,10 +163,40 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
                 <ActionRow label={t('travel.nobodyKnows')} disabled onPress={() => {}} />
               )}
             </div>
-          </div>
-        )}
-      </div>
-    </Window>
+          </PlaceSearch>
+        )
+      }
+      key={chosen.value ? 'plan' : 'places'}
+      title={chosen.value?.name ?? t('keys.action.travelMap')}
+      size="large"
+      action="travelMap"
+      onClose={back}
+      closeLabel={chosen.value ? t('chargen.back') : t('menu.sheet.close')}
+      footer={
+        <MapLegend
+          signs={SIGNS}
+          label={(filter) => t(`travel.filter.${filter}`)}
+          isHidden={(filter) => hidden.value[filter]}
+          onToggle={(filter) => {
+            hidden.value = { ...hidden.value, [filter]: !hidden.value[filter] };
+            host.filters = hidden.value;
+          }}
+        />
+      }
+    >
+      <LandCanvas
+        atlas={atlas}
+        places={shown}
+        here={here}
+        target={chosen.value ?? lit.value}
+        roads={!hidden.value.roads}
+        tracks={!hidden.value.tracks}
+        label={t('keys.action.travelMap')}
+        onPick={(place, spot) => {
+          if (apart(spot, here) > 0) chosen.value = place ?? host.spotAt(spot) ?? chosen.value;
+        }}
+      />
+    </PlayerWindow>
   );
 }
 

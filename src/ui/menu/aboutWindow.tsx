@@ -2,8 +2,6 @@
 
 import { useSignal } from '@preact/signals';
 import { isMachineMade, languageName } from '../../systems/language/language';
-import { LATER_OPTIONS } from '../../systems/settings/laterOptions';
-import { OPTIONS } from '../../systems/settings/options';
 import { getPref } from '../../systems/settings/uiPrefs';
 import { currentLanguage } from '../../text/textManager';
 import { ActionRow, Section } from '../parts/rows';
@@ -15,9 +13,6 @@ import { builtOn, type Credit, mods } from './credits';
 const TABS = ['about', 'credits'] as const;
 type Tab = (typeof TABS)[number];
 
-const optionCount = () =>
-  Object.values(OPTIONS).reduce((sum, section) => sum + Object.keys(section).length, LATER_OPTIONS.length);
-
 function Fact({ label, value }: { readonly label: string; readonly value: string }) {
   return (
     <div class="row">
@@ -27,7 +22,8 @@ function Fact({ label, value }: { readonly label: string; readonly value: string
   );
 }
 
-function About() {
+/** `testRoom` is offered where no game is under way. */
+function About({ testRoom }: { readonly testRoom: (() => void) | undefined }) {
   const version = window.corvelShell?.versions['app'];
   return (
     <>
@@ -37,12 +33,7 @@ function About() {
         value={version ? t('menu.about.version', { version }) : t('menu.about.devBuild')}
       />
       <Fact label={t('menu.about.interface')} value={t(`options.prefs.skin.${getPref('skin')}`)} />
-      <Fact label={t('menu.about.settings')} value={t('menu.about.options', { n: optionCount() })} />
-      {window.corvelShell ? (
-        <ActionRow label={t('menu.about.exit')} onPress={() => window.close()} />
-      ) : (
-        <p>{t('menu.about.exitNote')}</p>
-      )}
+      {testRoom && <ActionRow label={t('menu.rail.test')} onPress={testRoom} />}
     </>
   );
 }
@@ -81,7 +72,12 @@ function Credits() {
   );
 }
 
-function AboutWindow({ close, tab: first }: { close(): void; readonly tab: Tab }) {
+function AboutWindow(props: {
+  close(): void;
+  readonly tab: Tab;
+  readonly testRoom: (() => void) | undefined;
+}) {
+  const { close, tab: first, testRoom } = props;
   const tab = useSignal<Tab>(first);
   return (
     <Window
@@ -96,10 +92,10 @@ function AboutWindow({ close, tab: first }: { close(): void; readonly tab: Tab }
         },
       }}
     >
-      {tab.value === 'about' ? <About /> : <Credits />}
+      {tab.value === 'about' ? <About testRoom={testRoom} /> : <Credits />}
     </Window>
   );
 }
 
-export const showAbout = (tab: Tab = 'about'): (() => void) =>
-  showWindow((close) => <AboutWindow close={close} tab={tab} />);
+export const showAbout = (tab: Tab = 'about', testRoom?: () => void): (() => void) =>
+  showWindow((close) => <AboutWindow close={close} tab={tab} testRoom={testRoom} />);

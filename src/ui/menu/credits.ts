@@ -46,7 +46,6 @@ export const builtOn = (): readonly Credit[] => [
 export const mods = (): readonly Credit[] =>
   FEATURE_TILES.filter(({ control }) => control.store === 'mods').map(({ control: { vendor } }) => ({
     title: modCatalogue[vendor]!.title,
-    author: modCatalogue[vendor]!.author,
     what: modCatalogue[vendor]!.keys['Enabled']!.description,
     terms: t('credits.rebuilt.terms'),
   }));

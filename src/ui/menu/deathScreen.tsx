@@ -1,45 +1,78 @@
-/** The end of a life: the picture goes dark, and the way leads back to a save or to the menu. */
+/** The end of a life: the picture goes dark, and the way leads back to a save, on to an heir, or to the menu. */
 
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { saveGame } from '../../systems/saves/saveGame';
+import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
+import type { Death } from '../../systems/worldStart';
 import { Button } from '../parts/button';
+import { onShortcut } from '../parts/uiKeys';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { agoText } from './ago';
 import { type MenuHost, pickSave } from './menuActions';
 import { showLoadWindow } from './savesWindow';
 import './deathScreen.css';
 
-export function showDeathScreen({ onAction }: MenuHost): () => void {
-  const { keptElsewhere } = saveGame;
-  const hasSaves = keptElsewhere || saveGame.slots.list().length > 0;
-  return showWindow((close) => {
-    const leave = () => {
-      close();
-      onAction('leave');
-    };
-    const rejoin = () => {
-      close();
-      onAction('load');
-    };
-    const load = () =>
-      showLoadWindow(({ slot }) => {
-        pickSave(slot);
-        close();
-        onAction('load');
-      });
-    return (
-      <div class="death" role="dialog" aria-label={t('death.title')}>
-        <h1>{t('death.youDied')}</h1>
-        <div class="buttons">
-          {hasSaves && (
-            <Button main onPress={keptElsewhere ? rejoin : load}>
-              {t('death.key.load')}
-            </Button>
-          )}
-          <Button main={!hasSaves} onPress={leave}>
-            {t('death.key.end')}
+function DeathScreen({ heir, gold, close, onAction }: MenuHost & Death & { close(): void }) {
+  const screen = useRef<HTMLDivElement>(null);
+  /** In the shared world one rises again, and has no saves to choose from. */
+  const online = saveGame.keptElsewhere;
+  const newest = online ? undefined : saveGame.newestOwn();
+  const hasOthers = !online && saveGame.slots.list().some(({ slot }) => slot !== newest?.slot);
+  const rises = online || heir !== null;
+  /** In the old skin Enter goes on and F11 goes back, as in the old days. */
+  const isOld = !enhancedSkinOn();
+  const hint = rises ? (newest ? 'riseLoad' : 'rise') : newest ? 'endLoad' : 'end';
+  const go = (act: () => void) => {
+    close();
+    act();
+  };
+  const load = (slot: number) => {
+    pickSave(slot);
+    go(() => onAction('load'));
+  };
+  useLayoutEffect(() => {
+    const first = screen.current?.querySelector<HTMLElement>('[data-first]');
+    first?.focus();
+    return newest && onShortcut({ code: 'F11', pad: '', act: () => load(newest.slot) });
+  }, []);
+  return (
+    <div class="death" role="dialog" aria-label={t('death.title')} ref={screen}>
+      <h1>{t(isOld ? 'death.title' : 'death.youDied')}</h1>
+      <p>{t(online ? 'death.lineRarezi' : 'death.line')}</p>
+      {gold > 0 && <p>{t('death.goldLoss', { gold })}</p>}
+      {newest?.info && (
+        <p>
+          {newest.info.place}, {agoText(newest.info.savedAt, Date.now())}
+        </p>
+      )}
+      <div class="buttons">
+        {newest && (
+          <Button main first={!isOld} onPress={() => load(newest.slot)}>
+            {t('death.key.load')}
           </Button>
-        </div>
+        )}
+        {online && (
+          <Button main first onPress={() => go(() => onAction('load'))}>
+            {t('death.key.rise')}
+          </Button>
+        )}
+        {heir && (
+          <Button first={isOld || !newest} onPress={() => heir.rise() && close()}>
+            {`${t('death.key.riseLegacy')} · ${heir.name}`}
+          </Button>
+        )}
+        {hasOthers && (
+          <Button onPress={() => showLoadWindow(({ slot }) => load(slot))}>{t('death.key.others')}</Button>
+        )}
+        <Button first={!rises && (isOld || !newest)} onPress={() => go(() => onAction('leave'))}>
+          {t('death.key.end')}
+        </Button>
       </div>
-    );
-  });
+      {isOld && <pre>{t(`death.hint.${hint}`)}</pre>}
+    </div>
+  );
 }
+
+export const showDeathScreen = (host: MenuHost, death: Death): (() => void) =>
+  showWindow((close) => <DeathScreen {...host} {...death} close={close} />);

@@ -6,7 +6,7 @@ import { useEffect, useRef } from 'preact/hooks';
 import { input } from '../../systems/input/input';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
-import { showRealm } from '../online/realmWindow';
+import { showOnline } from '../online/onlineWindow';
 import { attachMessageBoxes } from '../parts/messageBox';
 import { attachUiKeys } from '../parts/uiKeys';
 import { inertUnderWindows } from '../parts/windowStack';
@@ -17,12 +17,17 @@ import { t } from '../words';
 import { showAbout } from './aboutWindow';
 import { agoText } from './ago';
 import { createBrandMark } from './brandMark';
+import { showClassicStart } from './classicStart';
 import { type MenuHost, pickSave, pickStart } from './menuActions';
 import { playMenuMusic } from './menuMusic';
 import { showNightScene } from './nightScene';
+import { showOverhauls } from './overhaulsWindow';
+import { quitGame } from './quitGame';
 import { showLoadWindow } from './savesWindow';
 import { SavePicture } from './saveTile';
+import { showScreenshots } from './screenshotsWindow';
 import { showTestRoom } from './testRoomWindow';
+import { showTutorials } from './tutorialsWindow';
 
 /** The newest save that can be played, for Continue. */
 export const newestPortraitSave = (): SlotEntry | undefined => saveGame.slots.list().find(({ info }) => info);
@@ -30,18 +35,21 @@ export const newestPortraitSave = (): SlotEntry | undefined => saveGame.slots.li
 interface EntryProps {
   readonly label: string;
   readonly first?: boolean;
+  /** What the pointer is told when it waits there. */
+  readonly note?: string;
   /** Not about the game at hand: smaller. */
   readonly aside?: boolean;
   onPress(): void;
 }
 
-function Entry({ label, first, aside, onPress }: EntryProps) {
+function Entry({ label, note, first, aside, onPress }: EntryProps) {
   return (
     <button
       type="button"
       class={`choosable entry${aside ? ' aside' : ''}`}
       onClick={onPress}
       data-first={first ? '' : undefined}
+      title={note}
     >
       {label}
     </button>
@@ -72,17 +80,28 @@ function Home({ onAction }: MenuHost) {
     pickSave(slot);
     onAction('load');
   };
+  const testRoom = () =>
+    showTestRoom((test) => {
+      pickStart({ test });
+      onAction('test');
+    });
   const { value: entry } = newest;
   return (
     <nav class="home" ref={home} aria-label={t('menu.home.aria')}>
-      <h2>{t('menu.home.ownHead')}</h2>
+      <h2 title={t('menu.home.offlineSub')}>{t('menu.home.ownHead')}</h2>
       {entry && <ContinueCard entry={entry} onPress={() => load(entry)} />}
-      <Entry label={t('menu.rail.new')} first={!entry} onPress={() => onAction('new')} />
+      <Entry
+        label={t('menu.rail.new')}
+        note={t('menu.new.blurb')}
+        first={!entry}
+        onPress={() => onAction('new')}
+      />
       <Entry label={t('menu.rail.load')} onPress={() => showLoadWindow(load)} />
       <Entry
         label={t('menu.rail.online')}
+        note={t('menu.home.rareziSub')}
         onPress={() =>
-          showRealm({
+          showOnline({
             play(start) {
               pickStart(start);
               onAction('online');
@@ -93,18 +112,20 @@ function Home({ onAction }: MenuHost) {
       />
       <Entry label={t('menu.rail.settings')} onPress={() => showSettings()} />
       <Entry label={t('menu.rail.features')} onPress={() => showFeatures()} />
-      <Entry
-        aside
-        label={t('menu.rail.test')}
-        onPress={() =>
-          showTestRoom((test) => {
-            pickStart({ test });
-            onAction('test');
-          })
-        }
-      />
-      <Entry aside label={t('menu.rail.about')} onPress={() => showAbout()} />
-      <Entry aside label={t('menu.rail.exit')} onPress={() => window.close()} />
+      <div class="asides">
+        <Entry aside label={t('menu.rail.tutorials')} onPress={showTutorials} />
+        <Entry aside label={t('menu.rail.overhauls')} onPress={showOverhauls} />
+        <Entry
+          aside
+          label={t('menu.begin.title')}
+          onPress={() =>
+            showClassicStart({ begin: () => onAction('new'), load: () => void showLoadWindow(load) })
+          }
+        />
+        <Entry aside label={t('menu.rail.screenshots')} onPress={showScreenshots} />
+        <Entry aside label={t('menu.rail.about')} onPress={() => showAbout('about', testRoom)} />
+        <Entry aside label={t('menu.rail.exit')} onPress={() => void quitGame()} />
+      </div>
     </nav>
   );
 }

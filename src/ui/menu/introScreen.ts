@@ -62,7 +62,7 @@ export function showIntro(menu: HTMLElement): Promise<void> {
         return;
       }
       enter('opening');
-      line.textContent = '';
+      line.textContent = t('menu.intro.opening');
       timer = setTimeout(endIntro, FILM_MS);
     };
     enter('preparing');

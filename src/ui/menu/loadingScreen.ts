@@ -1,22 +1,35 @@
+import { travelLoadingCaption } from '../../rules/travel/loadingCaption';
 import { listScreenshots } from '../../systems/saves/screenshots';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
-import { t } from '../words';
 
-/** Covers the page while the world is built, and keeps the keys from what lies beneath; the answer lifts the cover. */
-export function showLoading(): () => void {
+export interface LoadingScreen {
+  /** Names what is being done. */
+  tell(stage: string): void;
+  lift(): void;
+}
+
+/** Covers the page while the world is built, and keeps the keys from what lies beneath. */
+export function showLoading(): LoadingScreen {
   ensureEnhancedStyle();
   const beneath = [...document.querySelectorAll<HTMLElement>('body > :not([inert])')];
   for (const element of beneath) element.inert = true;
   const cover = document.createElement('div');
   cover.className = 'skin loading';
   cover.setAttribute('role', 'status');
-  cover.append(document.createElement('i'), t('menu.intro.preparing'));
+  const caption = document.createElement('span');
+  caption.textContent = travelLoadingCaption();
+  cover.append(document.createElement('i'), caption);
   document.body.append(cover);
   void showMemory(cover).catch(() => {});
-  return () => {
-    for (const element of beneath) element.inert = false;
-    cover.classList.add('lifted');
-    setTimeout(() => cover.remove(), 700);
+  return {
+    tell: (stage) => {
+      caption.textContent = travelLoadingCaption(stage);
+    },
+    lift: () => {
+      for (const element of beneath) element.inert = false;
+      cover.classList.add('lifted');
+      setTimeout(() => cover.remove(), 700);
+    },
   };
 }
 

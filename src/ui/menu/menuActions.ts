@@ -3,10 +3,10 @@
 import type { WorldStart } from '../../systems/worldStart';
 
 /**
- * `begin` is the classic start; `load` comes with a picked save and `online` and `test` with a picked start; `newOnline` makes a
+ * `load` comes with a picked save and `online` and `test` with a picked start; `newOnline` makes a
  * character for the shared world; `resume` and `leave` belong to a running game.
  */
-export type MenuAction = 'new' | 'load' | 'online' | 'test' | 'newOnline' | 'begin' | 'resume' | 'leave';
+export type MenuAction = 'new' | 'load' | 'online' | 'test' | 'newOnline' | 'resume' | 'leave';
 
 export interface MenuHost {
   onAction(action: MenuAction): void;

@@ -1,7 +1,13 @@
 /** The menu over a running game. */
 
+import { useSignal } from '@preact/signals';
+import type { Action } from '../../systems/input/actions';
+import { actionName } from '../../systems/input/controlsConfig';
+import { input } from '../../systems/input/input';
 import { saveGame } from '../../systems/saves/saveGame';
+import type { SlotEntry } from '../../systems/saves/saveSlots';
 import { messageBox } from '../notify';
+import { Button } from '../parts/button';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -11,57 +17,90 @@ import { t } from '../words';
 import { agoText } from './ago';
 import { type MenuHost, pickSave } from './menuActions';
 import { showLoadWindow, showSaveWindow } from './savesWindow';
+import { showTutorials } from './tutorialsWindow';
+import { askToLeave, askToLoad } from './unsavedPlay';
 
-/** What leaving would cost: everything, or what happened since the last save. */
-function lossText(): string {
+/** The player's own windows, for whoever has no keys at hand or has forgotten them. */
+const WAYS: readonly (readonly [Action, label?: string])[] = [
+  ['characterSheet', 'pause.stats.character'],
+  ['inventory', 'pause.door.pack'],
+  ['castSpell', 'pause.door.spellbook'],
+  ['masterSkills'],
+  ['logBook'],
+  ['automap'],
+  ['travelMap'],
+  ['rest'],
+  ['transport'],
+];
+
+function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
+  const note = useSignal('');
+  const online = saveGame.keptElsewhere;
   const last = saveGame.lastSave;
-  if (!last) return t('menu.exit.allLost');
-  return t('menu.exit.lostSince', { when: agoText(last.savedAt, Date.now()) });
-}
-
-async function askToLeave(): Promise<boolean> {
-  const buttons = [t('menu.exit.yes'), t('keys.cancel')];
-  return (await messageBox(lossText(), { title: t('menu.exit.title'), buttons })) === 0;
-}
-
-/** A character of the shared world has one save, and nothing to choose. */
-function saveNow(): void {
-  const result = saveGame.quickSave();
-  void messageBox(t(result.ok ? 'menu.save.saved' : result.reason), { title: t('menu.rail.save') });
-}
-
-/** Opens the menu over the game; the answer closes it. */
-export function runEnhancedMenu({ onAction }: MenuHost): () => void {
-  return showWindow(
-    (close) => (
-      <Window title={t('keys.action.pause')} size="small" onClose={close}>
-        <ActionRow label={t('menu.rail.resume')} onPress={close} />
-        <ActionRow label={t('menu.rail.save')} onPress={saveGame.keptElsewhere ? saveNow : showSaveWindow} />
+  const saved = () => {
+    note.value = t('menu.save.saved');
+  };
+  /** A character of the shared world has one save, and nothing to choose. */
+  const saveNow = () => {
+    const result = saveGame.quickSave();
+    if (result.ok) saved();
+    else void messageBox(t(result.reason), { title: t('menu.rail.save') });
+  };
+  const load = async ({ slot }: SlotEntry) => {
+    if (!(await askToLoad())) return;
+    pickSave(slot);
+    close();
+    onAction('load');
+  };
+  const leave = async () => {
+    if (!(await askToLeave())) return;
+    close();
+    onAction('leave');
+  };
+  const go = (action: Action) => {
+    close();
+    input.order(action);
+  };
+  return (
+    <Window title={t('keys.action.pause')} size="small" onClose={close}>
+      <ActionRow label={t('menu.rail.resume')} onPress={close} />
+      <nav class="ways">
+        {WAYS.map(([action, label]) => (
+          <Button key={action} onPress={() => go(action)}>
+            {label ? t(label) : actionName(action)}
+          </Button>
+        ))}
+      </nav>
+      <section aria-label={t('pause.tab.system')}>
+        <ActionRow
+          label={t('menu.rail.save')}
+          note={note.value}
+          onPress={online ? saveNow : () => showSaveWindow(saved)}
+        />
         <ActionRow
           label={t('menu.rail.load')}
-          disabled={saveGame.keptElsewhere}
-          note={saveGame.keptElsewhere ? t('menu.load.rareziLockedWhy') : undefined}
-          onPress={() =>
-            showLoadWindow(({ slot }) => {
-              pickSave(slot);
-              close();
-              onAction('load');
-            })
-          }
+          disabled={online}
+          value={online ? t('menu.load.rareziLocked') : undefined}
+          note={online ? t('menu.load.rareziLockedWhy') : undefined}
+          onPress={() => showLoadWindow((entry) => void load(entry))}
         />
         <ActionRow label={t('menu.rail.settings')} onPress={() => showSettings()} />
         <ActionRow label={t('menu.rail.features')} onPress={() => showFeatures()} />
+        <ActionRow label={t('pause.tab.tutorials')} onPress={showTutorials} />
         <ActionRow
           label={t('menu.exit.title')}
           note={t('menu.exit.blurb')}
-          onPress={async () => {
-            if (!(await askToLeave())) return;
-            close();
-            onAction('leave');
-          }}
+          value={`${t('menu.exit.lastSave')}: ${last ? agoText(last.savedAt, Date.now()) : t('menu.exit.none')}`}
+          onPress={leave}
         />
-      </Window>
-    ),
-    () => onAction('resume'),
+      </section>
+    </Window>
   );
 }
+
+/** Opens the menu over the game; the answer closes it. */
+export const runEnhancedMenu = ({ onAction }: MenuHost): (() => void) =>
+  showWindow(
+    (close) => <PauseMenu close={close} onAction={onAction} />,
+    () => onAction('resume'),
+  );

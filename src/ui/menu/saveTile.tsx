@@ -2,19 +2,36 @@
 
 import { saveGame } from '../../systems/saves/saveGame';
 import { QUICK_SAVE_SLOT, type SlotEntry } from '../../systems/saves/saveSlots';
+import { initialsBadge } from '../hud/glyphs';
+import { Face } from '../inventory/paperDoll';
 import { t } from '../words';
 import { agoText } from './ago';
 
-export const slotName = (slot: number): string =>
-  slot === QUICK_SAVE_SLOT ? t('menu.save.quick') : `${t('menu.save.slotName')} ${slot}`;
+export const slotName = ({ slot, info }: SlotEntry): string =>
+  slot === QUICK_SAVE_SLOT
+    ? t('menu.save.quick')
+    : info?.byItself
+      ? t('menu.save.byItself')
+      : `${t('menu.save.slotName')} ${slot}`;
 
-/** Without a picture of its own a save shows the first letter of its place, as old books begin a chapter. */
+/** How long a character has been played, in words. */
+export function playedText(seconds: number): string {
+  const minutes = Math.floor(seconds / 60);
+  return t('menu.save.played', { hours: Math.floor(minutes / 60), minutes: minutes % 60 });
+}
+
+/** Without a picture of its own a save shows the first letters of its place, as old books begin a chapter. */
 export function SavePicture({ entry }: { readonly entry: SlotEntry }) {
   const picture = saveGame.slots.shot(entry);
-  const letter = [...(entry.info?.place || entry.info?.name || '?')][0];
+  const looks = entry.info?.looks;
   return (
     <span class="shot" aria-hidden="true">
-      {picture ? <img src={picture} alt="" /> : <b>{letter}</b>}
+      {picture ? (
+        <img src={picture} alt="" />
+      ) : (
+        !looks && <b>{initialsBadge(entry.info?.place || entry.info?.name)}</b>
+      )}
+      {looks && <Face {...looks} />}
     </span>
   );
 }
@@ -27,7 +44,7 @@ export function SaveTile(props: {
 }) {
   const { info, slot, fault } = props.entry;
   return (
-    <div class="save">
+    <div class="save" data-slot={slot}>
       <button
         type="button"
         class="choosable card"
@@ -37,10 +54,10 @@ export function SaveTile(props: {
       >
         <SavePicture entry={props.entry} />
         <span class="lines">
-          <h3>{info ? info.name || t('menu.save.unnamed') : t('menu.save.broken')}</h3>
+          <h3>{info ? info.title || info.name || t('menu.save.unnamed') : t('menu.save.broken')}</h3>
           {info ? (
             <>
-              <p>{info.place}</p>
+              <p>{info.title ? `${info.name}, ${info.place}` : info.place}</p>
               <p>
                 {t('menu.save.level', { level: info.level })} · {info.gold} {t('menu.save.gold')}
               </p>
@@ -49,14 +66,17 @@ export function SaveTile(props: {
             <p>{t(`menu.save.${fault ?? 'foreign'}`)}</p>
           )}
           <small>
-            {slotName(slot)}
+            {slotName(props.entry)}
             {info && ` · ${agoText(info.savedAt, Date.now())}`}
+            {info?.played !== undefined && ` · ${playedText(info.played)}`}
           </small>
         </span>
       </button>
       <button
         type="button"
         class="choosable delete"
+        data-aside=""
+        tabIndex={-1}
         onClick={props.onDelete}
         aria-label={t('menu.save.delete')}
       >

@@ -1,33 +1,82 @@
 /** The windows that load a save and write one. */
 
 import { useSignal } from '@preact/signals';
+import type { ComponentChildren } from 'preact';
+import { useRef } from 'preact/hooks';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
-import { hudText, messageBox } from '../notify';
+import { messageBox } from '../notify';
 import { Button } from '../parts/button';
+import { KeyButton } from '../parts/keyPrompt';
 import { Card, Cards } from '../parts/pieces';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { canBackUp, showBackups } from './backupsWindow';
 import { showMoveSaves } from './moveSavesWindow';
+import { askSaveName } from './saveName';
+import { orderedSaves, SavesOrder, type SavesView } from './saveOrder';
 import { SaveTile, slotName } from './saveTile';
 
 function useSaves() {
   const entries = useSignal(saveGame.slots.list());
-  const ask = async ({ slot, info }: SlotEntry) => {
-    const body = t('menu.load.deleteBody', {
-      name: info?.name || t('menu.save.unnamed'),
-      slot: slotName(slot),
-    });
-    const buttons = [t('menu.save.delete'), t('keys.cancel')];
-    if ((await messageBox(body, { title: t('menu.load.deleteTitle'), buttons })) !== 0) return;
-    saveGame.slots.remove(slot);
-    entries.value = saveGame.slots.list();
-  };
+  const view = useSignal<SavesView>({ life: null, order: 'newest' });
   const look = () => {
     entries.value = saveGame.slots.list();
   };
-  return { entries, ask, look };
+  const ask = async (entry: SlotEntry) => {
+    const name = entry.info?.name || t('menu.save.unnamed');
+    const answer = await messageBox(t('menu.load.deleteBody', { name, slot: slotName(entry) }), {
+      title: t('menu.load.deleteTitle'),
+      buttons: [t('menu.save.delete'), t('keys.cancel')],
+      destroys: true,
+    });
+    if (answer !== 0) return;
+    saveGame.slots.remove(entry.slot);
+    look();
+  };
+  const lit = useRef<number | null>(null);
+  const note = ({ target }: Event) => {
+    const slot = (target as Element).closest<HTMLElement>('[data-slot]')?.dataset['slot'];
+    lit.current = slot === undefined ? null : Number(slot);
+  };
+  const litEntry = () => entries.value.find(({ slot }) => slot === lit.current);
+  return {
+    entries,
+    /** Those that are asked for, in their order. */
+    shown: orderedSaves(entries.value, view.value),
+    order: <SavesOrder entries={entries.value} view={view} />,
+    ask,
+    look,
+    tiles: (children: ComponentChildren) => (
+      <div onFocusIn={note}>
+        <Cards width={24}>{children}</Cards>
+      </div>
+    ),
+    /** What can be done with the save that has the light, or had it last. */
+    keys: (
+      <>
+        <KeyButton
+          code="F2"
+          pad="Pad3"
+          label={t('menu.save.rename')}
+          onPress={() => {
+            const entry = litEntry();
+            if (entry?.info) askSaveName(entry.slot, entry.info, look);
+          }}
+        />
+        <KeyButton
+          code="Delete"
+          pad="Pad2"
+          label={t('menu.save.delete')}
+          onPress={() => {
+            const entry = litEntry();
+            if (entry) void ask(entry);
+          }}
+        />
+      </>
+    ),
+  };
 }
 
 /** Why a save cannot be played; it stays in its slot. */
@@ -36,21 +85,28 @@ function tellFault(entry: SlotEntry): void {
 }
 
 function LoadWindow(props: { close(): void; onLoad(entry: SlotEntry): void }) {
-  const { entries, ask, look } = useSaves();
+  const { entries, shown, order, ask, look, tiles, keys } = useSaves();
   return (
     <Window
       title={t('menu.rail.load')}
       size="large"
       onClose={props.close}
-      footer={<Button onPress={() => showMoveSaves(look)}>{t('menu.transfer.title')}</Button>}
+      footer={
+        <>
+          <Button onPress={() => showMoveSaves(look)}>{t('menu.transfer.title')}</Button>
+          {canBackUp() && <Button onPress={() => showBackups(look)}>{t('menu.cloud.title')}</Button>}
+          {entries.value.length > 0 && keys}
+        </>
+      }
     >
       {entries.value.length === 0 && (
         <p class="message">
           {t('menu.saves.none')}. {t('menu.load.noneHint')}
         </p>
       )}
-      <Cards width={24}>
-        {entries.value.map((entry, index) => (
+      {order}
+      {tiles(
+        shown.map((entry, index) => (
           <SaveTile
             key={entry.slot}
             entry={entry}
@@ -65,47 +121,52 @@ function LoadWindow(props: { close(): void; onLoad(entry: SlotEntry): void }) {
               props.onLoad(entry);
             }}
           />
-        ))}
-      </Cards>
+        )),
+      )}
     </Window>
   );
 }
 
-function SaveWindow({ close }: { close(): void }) {
-  const { entries, ask } = useSaves();
+function SaveWindow(props: { close(): void; onSaved(): void }) {
+  const { shown, order, ask, tiles, keys } = useSaves();
   const write = (slot: number) => {
     const result = saveGame.save(slot);
     if (!result.ok) {
       void messageBox(t(result.reason), { title: t('menu.rail.save') });
       return;
     }
-    close();
-    hudText(t('menu.save.saved'));
+    props.close();
+    props.onSaved();
   };
   const replace = async ({ slot, info }: SlotEntry) => {
     const line = info ? `${info.name}, ${info.place}` : t('menu.save.broken');
-    const buttons = [t('menu.save.overwrite'), t('keys.cancel')];
     const answer = await messageBox(t('menu.save.overwrites', { slot, line }), {
       title: t('menu.save.overwrite'),
-      buttons,
+      buttons: [t('menu.save.overwrite'), t('keys.cancel')],
+      destroys: true,
     });
     if (answer === 0) write(slot);
   };
   const free = saveGame.slots.freeSlot();
+  // What the game keeps by itself it also replaces by itself.
+  const own = shown.filter(({ info }) => !info?.byItself);
   return (
-    <Window title={t('menu.rail.save')} size="large" onClose={close}>
-      <Cards width={24}>
-        <Card title={t('menu.save.newSlot', { slot: free })} first onPress={() => write(free)} />
-        {entries.value.map((entry) => (
-          <SaveTile
-            key={entry.slot}
-            entry={entry}
-            first={false}
-            onPress={() => replace(entry)}
-            onDelete={() => ask(entry)}
-          />
-        ))}
-      </Cards>
+    <Window title={t('menu.rail.save')} size="large" onClose={props.close} footer={own.length > 0 && keys}>
+      {order}
+      {tiles(
+        <>
+          <Card title={t('menu.save.newSlot', { slot: free })} first onPress={() => write(free)} />
+          {own.map((entry) => (
+            <SaveTile
+              key={entry.slot}
+              entry={entry}
+              first={false}
+              onPress={() => replace(entry)}
+              onDelete={() => ask(entry)}
+            />
+          ))}
+        </>,
+      )}
     </Window>
   );
 }
@@ -113,4 +174,5 @@ function SaveWindow({ close }: { close(): void }) {
 export const showLoadWindow = (onLoad: (entry: SlotEntry) => void): (() => void) =>
   showWindow((close) => <LoadWindow close={close} onLoad={onLoad} />);
 
-export const showSaveWindow = (): (() => void) => showWindow((close) => <SaveWindow close={close} />);
+export const showSaveWindow = (onSaved: () => void): (() => void) =>
+  showWindow((close) => <SaveWindow close={close} onSaved={onSaved} />);

@@ -3,7 +3,9 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useEffect } from 'preact/hooks';
-import { type AccountService, type Answer, refusalText } from '../../net/accountService';
+import { isRecord, type Loose } from '../../core/loose';
+import type { AccountClient } from '../../net/account/accountClient';
+import { type Answer, refusalText } from '../../net/account/accountService';
 import {
   type AccountRecord,
   AURAS,
@@ -13,14 +15,14 @@ import {
   PASSWORD_LEAST,
   readAccountRecord,
 } from '../../rules/online/account';
-import { isObject, type Loose } from '../../rules/online/read';
 import { Button } from '../parts/button';
 import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { type Agreed, Agreement, NOT_AGREED } from './agreement';
 import { useAlive } from './useAlive';
-import './realm.css';
+import './onlineWindow.css';
 
 type Granted = Extract<Answer, { ok: true }>;
 
@@ -28,12 +30,11 @@ type Screen = 'login' | 'register' | 'in' | 'password' | 'recover' | 'codes' | '
 
 const FIELDS = ['handle', 'password', 'oldPassword', 'code', 'newPassword', 'confirm'] as const;
 type Field = (typeof FIELDS)[number];
-type Values = Readonly<Record<Field, string>> & { readonly terms: boolean; readonly privacy: boolean };
+type Values = Readonly<Record<Field, string>> & Agreed;
 
 const EMPTY: Values = {
   ...(Object.fromEntries(FIELDS.map((field) => [field, ''])) as Record<Field, string>),
-  terms: false,
-  privacy: false,
+  ...NOT_AGREED,
 };
 
 interface Form {
@@ -55,11 +56,12 @@ const FORMS: Readonly<Record<Exclude<Screen, 'in' | 'code'>, Form>> = {
     fields: ['handle', 'newPassword', 'confirm'],
     act: 'createAccount',
     request: 'register',
-    body: ({ handle, newPassword, terms, privacy }) => ({
+    body: ({ handle, newPassword, terms, privacy, documents }) => ({
       name: handle,
       password: newPassword,
       terms,
       privacy,
+      documents,
     }),
   },
   password: {
@@ -231,7 +233,7 @@ function Record({ record }: { readonly record: AccountRecord }) {
   );
 }
 
-function AccountCard({ service, close }: { readonly service: AccountService; close(): void }) {
+function AccountCard({ service, close }: { readonly service: AccountClient; close(): void }) {
   const screen = useSignal<Screen>(service.session ? 'in' : 'login');
   const values = useSignal(EMPTY);
   const notice = useSignal('');
@@ -263,7 +265,7 @@ function AccountCard({ service, close }: { readonly service: AccountService; clo
     if (!alive.current) return;
     if (answer.ok) {
       record.value = readAccountRecord(answer);
-      held.value = isObject(answer['held']) ? answer['held'] : {};
+      held.value = isRecord(answer['held']) ? answer['held'] : {};
     } else {
       notice.value = refusalText(answer);
       if (!service.session) screen.value = 'login';
@@ -365,17 +367,15 @@ function AccountCard({ service, close }: { readonly service: AccountService; clo
               }}
             />
           ))}
-          {at === 'register' &&
-            (['terms', 'privacy'] as const).map((doc) => (
-              <SwitchRow
-                key={doc}
-                label={t('account.card.agree', { doc: t(`account.agree.${doc}`) })}
-                on={values.value[doc]}
-                onChange={(on) => {
-                  values.value = { ...values.value, [doc]: on };
-                }}
-              />
-            ))}
+          {at === 'register' && (
+            <Agreement
+              service={service}
+              agreed={values.value}
+              onChange={(change) => {
+                values.value = { ...values.value, ...change };
+              }}
+            />
+          )}
           <div class="prompt">
             <button type="submit" class="choosable button main" disabled={busy.value !== ''}>
               {label(form.act) ??
@@ -390,7 +390,7 @@ function AccountCard({ service, close }: { readonly service: AccountService; clo
           </div>
           {at === 'login' && (
             <Button onPress={() => void ask('guest', 'guest').then((answer) => answer && close())}>
-              {label('guest') ?? t('realm.guest')}
+              {label('guest') ?? t('online.guest')}
             </Button>
           )}
         </form>
@@ -426,7 +426,7 @@ function AccountCard({ service, close }: { readonly service: AccountService; clo
 
 /** Glyphs and auras that the account holds. */
 function Wear(props: {
-  readonly service: AccountService;
+  readonly service: AccountClient;
   readonly held: Loose;
   ask(button: string, request: string, body: Loose): Promise<Granted | null>;
   tell(text: string): void;
@@ -485,5 +485,5 @@ function Wear(props: {
   );
 }
 
-export const showAccountCard = (service: AccountService, onClose?: () => void): (() => void) =>
+export const showAccountCard = (service: AccountClient, onClose?: () => void): (() => void) =>
   showWindow((close) => <AccountCard service={service} close={close} />, onClose);

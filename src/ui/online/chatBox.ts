@@ -1,8 +1,9 @@
 /** What players say, at the left of the world. Enter opens it; the newest lines are read without opening anything. */
 
-import { chatMatches } from '../../net/chatCommands';
+import { chatMatches } from '../../net/relay/chatCommands';
 import type { ChatChannel } from '../../rules/online/talk';
 import { input } from '../../systems/input/input';
+import { watchSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { onBack } from '../parts/uiKeys';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
@@ -110,7 +111,10 @@ export class ChatBox {
       const at = this.#shown.indexOf(this.#tab) + (event.shiftKey ? -1 : 1);
       this.#choose(this.#shown.at(at % this.#shown.length) ?? 'local');
     });
-    this.#stops = [input.onPressed('chat', () => this.open())];
+    this.#stops = [
+      input.onPressed('chat', () => this.open()),
+      watchSetting('Chat', 'Colours', (on) => this.#log.classList.toggle('plain', !on)),
+    ];
     this.showTabs(['local']);
   }
 
@@ -180,7 +184,7 @@ export class ChatBox {
     const { tab, name, text, emote, named } = entry;
     const element = document.createElement('p');
     if (tab) element.dataset['channel'] = tab;
-    element.classList.toggle('told', name === '');
+    element.classList.toggle('aside', name === '');
     element.classList.toggle('named', named === true);
     const words = document.createElement(emote ? 'i' : 'span');
     words.textContent = text;

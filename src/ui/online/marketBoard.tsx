@@ -2,15 +2,15 @@
 
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import { type AccountService, refusalText } from '../../net/accountService';
-import { type Listing, marketRequest, readListings, searchListings } from '../../net/market';
+import type { Loose } from '../../core/loose';
+import { type AccountService, refusalText } from '../../net/account/accountService';
+import { type Listing, marketRequest, readListings, searchListings } from '../../net/account/market';
 import type { Entity } from '../../rules/entity';
 import { planCarryTransfer } from '../../rules/items/carry';
 import { conditionWord } from '../../rules/items/condition';
 import type { ItemGroup, ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
 import { familiesOf, inItemSet, MARKET_VIEWS, type MarketView } from '../../rules/online/market';
-import type { Loose } from '../../rules/online/read';
 import { type Deal, readDeals } from '../../rules/online/trade';
 import { askAmount } from '../inventory/askAmount';
 import { ItemPicture, ItemRow, itemId } from '../inventory/itemRow';
@@ -41,6 +41,13 @@ export interface MarketHost {
   settleGold(deal: Deal): void;
 }
 
+/** Pages on which one puts something up oneself, and what stands over the things to choose from. */
+const OFFERS: Readonly<Partial<Record<MarketView, string>>> = {
+  mine: 'market.sell',
+  orders: 'market.order',
+  auctions: 'market.auction',
+};
+
 const gold = (amount: number) => t('trade.price', { gold: amount });
 
 function Piece(props: { readonly row: Listing; readonly town: string; onPress(): void }) {
@@ -53,6 +60,14 @@ function Piece(props: { readonly row: Listing; readonly town: string; onPress():
       <span class="market-quality">{condition ? t(`gear.condition.${condition}`) : t('market.whole')}</span>
       <span class="market-price">{gold(row.price)}</span>
       <span class="market-where">{town}</span>
+      {row.count !== null && <span class="market-where">{t('market.wanted', { n: row.count })}</span>}
+      {row.auction && (
+        <span class="market-where">
+          {t(row.auction.leads ? 'market.leads' : row.auction.bid ? 'market.bidOn' : 'market.noBid', {
+            minutes: row.auction.minutes,
+          })}
+        </span>
+      )}
       {row.mine && <span class="market-mine">{t('market.yours')}</span>}
       {row.reports !== null && <span class="market-mod">{t('market.reports', { n: row.reports })}</span>}
     </button>
@@ -105,7 +120,33 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     await look();
   };
 
+  /** A piece that somebody looks for, out of one's own pack. */
+  const deliver = async (row: Listing) => {
+    const name = itemName(row.item);
+    const own = trader.items.find(
+      ({ group, templateIndex, equipSlot }) =>
+        typeof equipSlot !== 'number' && group === row.item.group && templateIndex === row.item.templateIndex,
+    );
+    const plain =
+      own && readItemRecord({ ...own, stackCount: Math.min(own.stackCount ?? 1, row.count ?? 1) });
+    if (!plain) notice.value = t('market.haveNone', { name });
+    else await deal('deliver', { listing: row.id, item: plain }, () => t('market.delivered', { name }));
+  };
+  const bid = (row: Listing) => {
+    const least = row.auction?.bid ? Math.ceil(row.price * 1.05) : row.price;
+    askAmount(
+      t('market.yourBid', { name: itemName(row.item), least: gold(least) }),
+      Math.max(least, trader.gold),
+      (price) => {
+        void deal('bid', { listing: row.id, price }, () =>
+          t('market.leads', { minutes: row.auction?.minutes ?? 0 }),
+        );
+      },
+    );
+  };
   const take = async (row: Listing) => {
+    if (!row.mine && row.count !== null) return deliver(row);
+    if (!row.mine && row.auction) return bid(row);
     const name = itemName(row.item);
     if (planCarryTransfer(trader, row.item).short) {
       notice.value = t('gear.tooHeavy');
@@ -120,16 +161,19 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
       : t('market.askBuy', { name, price: gold(row.price) });
     const buttons = [t(row.mine ? 'market.takeBack' : 'market.buy'), t('keys.cancel')];
     if ((await messageBox(question, { buttons })) !== 0) return;
-    await deal(row.mine ? 'withdraw' : 'buy', { listing: row.id, price: row.price }, () =>
+    const back = row.count !== null ? 'withdrawOrder' : row.auction ? 'withdrawAuction' : 'withdraw';
+    await deal(row.mine ? back : 'buy', { listing: row.id, price: row.price }, () =>
       t(row.mine ? 'market.tookBack' : 'market.bought', { name }),
     );
   };
+  /** On the page of orders one asks for more of what one knows; on that of auctions one gives it to the highest bid. */
   const sell = (item: ItemRecord) => {
     const plain = readItemRecord(item);
     if (!plain) return;
+    const request = view.value === 'orders' ? 'order' : view.value === 'auctions' ? 'auction' : 'sell';
     const dearest = Math.max(100, plain.value * (plain.stackCount ?? 1) * 10);
     askAmount(t('market.priceOf', { name: itemName(item) }), Math.ceil(dearest / 100) * 100, (price) => {
-      void deal('sell', { item: plain, price, map: host.map }, () =>
+      void deal(request, { item: plain, price, count: 1, map: host.map }, () =>
         t('market.listed', { name: itemName(item) }),
       );
     });
@@ -217,9 +261,9 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
           />
         ))}
       </div>
-      {view.value === 'mine' && (
+      {OFFERS[view.value] && (
         <>
-          <h3>{t('market.sell')}</h3>
+          <h3>{t(OFFERS[view.value]!)}</h3>
           {own.map((item) => (
             <ItemRow key={itemId(item)} item={item} value={gold(item.value)} onPress={() => sell(item)} />
           ))}

@@ -14,7 +14,7 @@ import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import './exchange.css';
+import './tradeWindow.css';
 
 /** What a player tells of themselves when they are asked. */
 export interface PeerCardFacts {

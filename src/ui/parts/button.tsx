@@ -8,10 +8,12 @@ export interface ButtonProps {
   /** Has the focus when its window opens. */
   readonly first?: boolean;
   readonly label?: string;
+  /** What the pointer is told when it waits there. */
+  readonly title?: string;
   readonly children: ComponentChildren;
 }
 
-export function Button({ onPress, main, disabled, first, label, children }: ButtonProps) {
+export function Button({ onPress, main, disabled, first, label, title, children }: ButtonProps) {
   return (
     <button
       type="button"
@@ -20,6 +22,7 @@ export function Button({ onPress, main, disabled, first, label, children }: Butt
       disabled={disabled}
       data-first={first ? '' : undefined}
       aria-label={label}
+      title={title}
     >
       {children}
     </button>

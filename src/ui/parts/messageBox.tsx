@@ -1,12 +1,48 @@
 /** Message boxes of the enhanced skin: what `messageBox` of `ui/notify` shows. */
 
+import { useLayoutEffect } from 'preact/hooks';
 import { type MessageBoxRequest, registerPresenter } from '../notify';
 import { t } from '../words';
 import { Button } from './button';
+import { onBack, onShortcut } from './uiKeys';
 import { Window } from './window';
 import { showWindow } from './windowStack';
 
-function present({ title, rows, buttons, answer }: MessageBoxRequest): boolean {
+/** One of these must be chosen; Escape and B take the last, which changes least. */
+function Answers(props: {
+  readonly labels: readonly string[];
+  readonly destroys: boolean;
+  choose(button: number): void;
+}) {
+  const { labels, destroys, choose } = props;
+  const isPlain = labels[0] === t('pause.ask.yes');
+  useLayoutEffect(() => {
+    const stops = [onBack(() => choose(labels.length - 1))];
+    if (isPlain)
+      for (const [answer, code] of ['KeyY', 'KeyN'].entries())
+        stops.push(onShortcut({ code, pad: '', act: () => choose(answer) }));
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, []);
+  return (
+    <div class="buttons" style={{ marginTop: '1.2rem' }}>
+      {labels.map((label, index) => (
+        <Button
+          key={label}
+          main={index === 0 && !destroys}
+          first={destroys && index === labels.length - 1}
+          onPress={() => choose(index)}
+        >
+          {label}
+        </Button>
+      ))}
+      {isPlain && destroys && <small>{t('pause.ask.hint')}</small>}
+    </div>
+  );
+}
+
+function present({ title, rows, buttons, destroys = false, answer }: MessageBoxRequest): boolean {
   let chosen = -1;
   showWindow(
     (close) => {
@@ -17,15 +53,7 @@ function present({ title, rows, buttons, answer }: MessageBoxRequest): boolean {
       return (
         <Window title={title ?? ''} size="small" {...(buttons ? {} : { onClose: close })}>
           <p class="message">{rows.join('\n')}</p>
-          {buttons && (
-            <div class="buttons" style={{ marginTop: '1.2rem' }}>
-              {buttons.map((label, index) => (
-                <Button key={label} main={index === 0} onPress={() => choose(index)}>
-                  {label}
-                </Button>
-              ))}
-            </div>
-          )}
+          {buttons && <Answers labels={buttons} destroys={destroys} choose={choose} />}
         </Window>
       );
     },
@@ -36,6 +64,5 @@ function present({ title, rows, buttons, answer }: MessageBoxRequest): boolean {
 
 export const attachMessageBoxes = (): (() => void) => registerPresenter(present);
 
-/** For screens that ask before they act: true when the first button was chosen. */
-export { messageBox } from '../notify';
+/** The buttons of a plain question: the first one agrees. */
 export const yesNo = (): readonly string[] => [t('pause.ask.yes'), t('pause.ask.no')];

@@ -20,9 +20,23 @@ function RowText({ label, note }: RowProps) {
 }
 
 /** A row that does something when pressed; `value` stands at its right. */
-export function ActionRow(props: RowProps & { readonly value?: ComponentChildren; onPress(): void }) {
+export function ActionRow(
+  props: RowProps & {
+    readonly value?: ComponentChildren;
+    readonly first?: boolean;
+    readonly title?: string | undefined;
+    onPress(): void;
+  },
+) {
   return (
-    <button type="button" class="choosable row" disabled={props.disabled} onClick={props.onPress}>
+    <button
+      type="button"
+      class="choosable row"
+      title={props.title}
+      disabled={props.disabled}
+      data-first={props.first ? '' : undefined}
+      onClick={props.onPress}
+    >
       <RowText {...props} />
       {props.value !== undefined && <span class="value">{props.value}</span>}
     </button>
@@ -82,6 +96,8 @@ export function SliderRow(props: SliderRowProps) {
 
 /** More than this many choices no longer fit side by side in every language. */
 const MOST_SEGMENTS = 4;
+/** Letters for which all of them have room together, each as wide as the longest. */
+const MOST_LETTERS = 60;
 
 export function ChoiceRow<Value extends string | number>(
   props: RowProps & {
@@ -97,7 +113,8 @@ export function ChoiceRow<Value extends string | number>(
   );
   const text = choices[at]?.label ?? '';
   const choose = (index: number) => onChange(choices[index]!.value);
-  if (choices.length > MOST_SEGMENTS) {
+  const longest = Math.max(...choices.map((choice) => choice.label.length));
+  if (choices.length > MOST_SEGMENTS || longest * choices.length > MOST_LETTERS) {
     const range = { value: at, min: 0, max: choices.length - 1, step: 1 };
     return <SliderRow {...props} {...range} text={text} onChange={choose} />;
   }
@@ -142,9 +159,9 @@ export function StepRow({ value, text, onStep, ...row }: StepRowProps) {
     <label class="choosable row">
       <RowText {...row} />
       <span class="value steps">
-        <span>−</span>
+        <span title={t('menu.settings.less', { name: row.label })}>−</span>
         <output>{value}</output>
-        <span>+</span>
+        <span title={t('menu.settings.more', { name: row.label })}>+</span>
         <input
           type="range"
           min={-1}

@@ -3,9 +3,10 @@
 import type { KeyCode } from '../../systems/input/actions';
 import { comboOf } from '../../systems/input/bindings';
 import { input } from '../../systems/input/input';
-import { attachMenuPad, type Direction, domDoorUi, nextFocus } from '../menu/menuPad';
-import { PAD_POINTER_ART, padDoorCursorLaw } from '../menu/padDoorCursorLaw';
 import { playUiSound } from '../skin/uiSounds';
+import { attachMenuPad, domDoorUi } from './pad/menuPad';
+import { PAD_POINTER_ART, padDoorCursorLaw } from './pad/padDoorCursorLaw';
+import { type Direction, nextFocus } from './pad/padWalk';
 
 const ARROWS: Readonly<Record<string, Direction>> = {
   ArrowUp: 'up',
@@ -50,6 +51,9 @@ export const onShortcut = (shortcut: Shortcut): (() => void) => pushed(shortcuts
 
 const shortcutFor = (by: 'code' | 'pad', key: KeyCode): Shortcut | undefined =>
   shortcuts.findLast((shortcut) => shortcut[by] === key);
+
+/** Does what a key of the window on top does, for fingers that have none. */
+export const pressShortcut = (code: KeyCode): void => shortcutFor('code', code)?.act();
 
 /** True while a key is waited for: until then nothing else hears one. */
 let capturing = false;

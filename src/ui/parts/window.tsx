@@ -92,11 +92,11 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
 /** Focuses the control marked `data-first`, or else the first one. */
 export function focusFirst(body: HTMLElement | null): void {
   const controls = 'button:not(:disabled), input, [tabindex="0"]';
-  const window = body?.closest('.window');
+  const window = body?.closest('.window, .art-window');
   const first =
     window?.querySelector('[data-first]') ??
     body?.querySelector(controls) ??
-    window?.querySelector('[role=tab][aria-selected=true]') ??
+    window?.querySelector('[role=tab][aria-selected=true], [aria-pressed=true]') ??
     window?.querySelector(controls);
   if (first instanceof HTMLElement) first.focus({ preventScroll: true });
 }

@@ -46,9 +46,6 @@ let prompt: Prompt | undefined;
 const edits = signal(0);
 const armed = signal<{ readonly action: Action; readonly slot: Slot } | undefined>(undefined);
 
-/** Whether the screen waits for a key to bind. */
-export const captureArmed = (): boolean => armed.value !== undefined;
-
 /** Settles the open question: yes, share the key, or leave all as it was. */
 export function resolveKeyPrompt(answer: boolean | 'share'): void {
   const asked = prompt;
@@ -139,7 +136,7 @@ function ControlsWindow({ close }: { close(): void }) {
           {note}
         </p>
       ))}
-      <div class="bindings">
+      <div class="bindings head">
         <span />
         {SLOTS.map((slot) => (
           <b key={slot}>{t(`keys.column.${slot}`)}</b>

@@ -8,24 +8,25 @@ import {
   type FeatureTile,
   featuresAllOff,
   featuresRestore,
+  modModuleKeys,
   setTile,
   tileState,
 } from '../../systems/settings/featureTiles';
-import { FEATURE_GROUPS } from '../../systems/settings/modSettings';
+import { FEATURE_GROUPS, modCatalogue } from '../../systems/settings/modSettings';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
-import { Section, SwitchRow } from '../parts/rows';
+import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { ModRows } from './modRows';
-import { OptionRow } from './optionRows';
+import { showModSettings } from './modRows';
+import { OptionRow, SectionRows } from './optionRows';
 
 function Feature({ tile, onChange }: { readonly tile: FeatureTile; onChange(): void }) {
   return (
     <SwitchRow
       label={tile.title}
-      note={`${tile.note} ${tile.effect}`}
+      note={tile.effect === t('features.effect.atOnce') ? tile.note : `${tile.note} ${tile.effect}`}
       on={tileState(tile)}
       onChange={(on) => {
         setTile(tile, on);
@@ -35,8 +36,29 @@ function Feature({ tile, onChange }: { readonly tile: FeatureTile; onChange(): v
   );
 }
 
+/** What else can be set about a feature lies behind a row of its own. */
+function MoreRow({ tile }: { readonly tile: FeatureTile }) {
+  const { vendor } = tile.control;
+  const specs = Object.entries(modCatalogue[vendor]!.keys).filter(([key]) => key !== 'Enabled');
+  if (specs.length === 0) return null;
+  const keys = specs.filter(([, { kind }]) => kind === 'key').length;
+  const modules = modModuleKeys(vendor).length;
+  const dials = specs.length - keys - modules;
+  return (
+    <ActionRow
+      label={t('features.more', { feature: tile.title })}
+      note={[
+        ...(modules > 0 ? [t('menu.features.modules', { n: modules })] : []),
+        ...(dials > 0 ? [t('menu.features.dials', { n: dials })] : []),
+        ...(keys > 0 ? [t('menu.features.keys', { n: keys })] : []),
+      ].join(' · ')}
+      onPress={() => showModSettings(vendor, tile.title)}
+    />
+  );
+}
+
 /** Features that are more than on or off. */
-const CARE = ['HorseCare', 'WagonUpkeep'] as const;
+const CARE = ['HorseCare', 'SaddlePanel', 'WagonUpkeep'] as const;
 
 function FeaturesWindow({ close }: { close(): void }) {
   const [, setEdits] = useState(0);
@@ -73,7 +95,8 @@ function FeaturesWindow({ close }: { close(): void }) {
           {FEATURE_TILES.filter((tile) => tile.group === group).map((tile) => (
             <Fragment key={tile.id}>
               <Feature tile={tile} onChange={refresh} />
-              {tile.control.store === 'mods' && tileState(tile) && <ModRows mod={tile.control.vendor} />}
+              {tile.control.store === 'mods' && tileState(tile) && <MoreRow tile={tile} />}
+              {tile.id === 'navalCombat' && tileState(tile) && <SectionRows section="Naval" />}
             </Fragment>
           ))}
           {group === 'world' &&

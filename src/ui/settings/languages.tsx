@@ -1,5 +1,6 @@
 /** Choosing a language, and the one offer of the player's own. */
 
+import { tableWords } from '../../rules/tableWords';
 import {
   chooseLanguage,
   isMachineMade,
@@ -9,7 +10,7 @@ import {
   offerTexts,
 } from '../../systems/language/language';
 import { setPref } from '../../systems/settings/uiPrefs';
-import { currentLanguage } from '../../text/textManager';
+import { currentLanguage, translatedShare } from '../../text/textManager';
 import { messageBox } from '../notify';
 import { Card, Cards } from '../parts/pieces';
 import { Window } from '../parts/window';
@@ -32,6 +33,11 @@ export const showLanguages = (): (() => void) =>
           </Card>
         ))}
       </Cards>
+      {currentLanguage() !== 'en' && (
+        <p class="message">
+          {t('settings.language.share', { percent: Math.round(translatedShare(tableWords()) * 100) })}
+        </p>
+      )}
       {currentLanguage() !== 'en' && <PackRows code={currentLanguage()} />}
     </Window>
   ));

@@ -9,7 +9,7 @@ import {
   writeModSetting,
 } from '../../systems/settings/modSettings';
 import { Button } from '../parts/button';
-import { ActionRow, ChoiceRow, SliderRow, SwitchRow } from '../parts/rows';
+import { ActionRow, ChoiceRow, Section, SliderRow, SwitchRow } from '../parts/rows';
 import { captureKey } from '../parts/uiKeys';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -19,23 +19,8 @@ import { modChoiceKey } from './optionWords';
 /** No key: what a key setting holds before the player gives it one. */
 const NO_KEY = '-';
 
-/** Waves.Speed: Waves: speed. Mods name their parts themselves, in every language alike. */
-export const partName = (key: string): string =>
-  key
-    .split('.')
-    .map((part, at) => {
-      const words = part.replace(/([a-z])([A-Z])/g, (_, end, start) => `${end} ${start.toLowerCase()}`);
-      return at === 0 ? words.charAt(0).toUpperCase() + words.slice(1) : words.toLowerCase();
-    })
-    .join(': ');
-
-function KeyRow(props: {
-  readonly label: string;
-  readonly note: string;
-  readonly code: string;
-  onChange(code: string): void;
-}) {
-  const { label, note, code, onChange } = props;
+function KeyRow(props: { readonly label: string; readonly code: string; onChange(code: string): void }) {
+  const { label, code, onChange } = props;
   const [waits, setWaits] = useState(false);
   const ask = () => {
     setWaits(true);
@@ -47,7 +32,7 @@ function KeyRow(props: {
   const name = waits ? t('mods.pane.pressKey') : buttonText(code === NO_KEY ? null : code);
   return (
     <div class="key-row">
-      <ActionRow label={label} note={note} value={name} onPress={ask} />
+      <ActionRow label={label} value={name} onPress={ask} />
       <Button label={t('mods.pane.clearKey')} disabled={code === NO_KEY} onPress={() => onChange(NO_KEY)}>
         ✕
       </Button>
@@ -58,7 +43,7 @@ function KeyRow(props: {
 function ModRow(props: { readonly mod: string; readonly name: string; readonly spec: ModSettingSpec }) {
   const { mod, name, spec } = props;
   const [value, setValue] = useState(() => readModSetting(mod, name, spec.initial));
-  const texts = { label: partName(name), note: spec.description };
+  const texts = { label: spec.description.replace(/\.$/, '') };
   const onChange = (now: typeof value) => {
     writeModSetting(mod, name, now);
     setValue(now);
@@ -88,15 +73,27 @@ function ModRow(props: { readonly mod: string; readonly name: string; readonly s
   }
 }
 
-/** Every setting of a mod but its switch. */
-export const ModRows = ({ mod }: { readonly mod: string }) =>
-  Object.entries(modCatalogue[mod]?.keys ?? {})
-    .filter(([name]) => name !== 'Enabled')
-    .map(([name, spec]) => <ModRow key={name} mod={mod} name={name} spec={spec} />);
+/** What can be set, and keys, each under its heading. */
+function partsOf(mod: string) {
+  const all = Object.entries(modCatalogue[mod]?.keys ?? {}).filter(([name]) => name !== 'Enabled');
+  const parts = [
+    ['menu.features.dialsLabel', all.filter(([, { kind }]) => kind !== 'key')],
+    ['menu.features.keysLabel', all.filter(([, { kind }]) => kind === 'key')],
+  ] as const;
+  return parts.filter(([, specs]) => specs.length > 0);
+}
 
-export const showModSettings = (mod: string): (() => void) =>
+/** Every setting of a mod but its switch. */
+export const showModSettings = (mod: string, title: string): (() => void) =>
   showWindow((close) => (
-    <Window title={modCatalogue[mod]?.title ?? mod} size="large" onClose={close}>
-      <ModRows mod={mod} />
+    <Window title={title} size="large" onClose={close}>
+      {partsOf(mod).map(([heading, specs], _, parts) => (
+        <section key={heading}>
+          {parts.length > 1 && <Section title={t(heading)} />}
+          {specs.map(([name, spec]) => (
+            <ModRow key={name} mod={mod} name={name} spec={spec} />
+          ))}
+        </section>
+      ))}
     </Window>
   ));

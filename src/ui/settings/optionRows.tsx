@@ -8,25 +8,25 @@ import { readOption, specOf, watchOption, writeOption } from '../../systems/sett
 import { getPref, setPref, type UiPrefs, watchPref } from '../../systems/settings/uiPrefs';
 import { ChoiceRow, SliderRow, SwitchRow } from '../parts/rows';
 import { t } from '../words';
-import { choiceWords, optionTexts, optionWords } from './optionWords';
+import { choiceWords, optionWords } from './optionWords';
 
 interface Bound {
-  /** What the keys of its texts begin with. */
-  readonly texts: string;
+  readonly section: string;
+  readonly option: string;
   readonly spec: OptionSpec;
   readonly value: Json;
   write(value: Json): void;
 }
 
-function BoundRow({ texts: base, spec, value, write }: Bound) {
-  const { label, note } = optionWords(base, value);
+function BoundRow({ section, option, spec, value, write }: Bound) {
+  const { label, note } = optionWords(section, option, value);
   const texts = { label: t(label), note: note && t(note) };
   if (spec.kind === 'switch') return <SwitchRow {...texts} on={value === true} onChange={write} />;
   if (spec.kind === 'choice') {
-    const choices = spec.values.map((choice) => {
-      const { key, args } = choiceWords(base, choice);
-      return { value: choice, label: t(key, args) };
-    });
+    const choices = spec.values.map((choice) => ({
+      value: choice,
+      label: t(choiceWords(section, option, choice)),
+    }));
     return <ChoiceRow {...texts} value={String(value)} choices={choices} onChange={write} />;
   }
   const { min, max, step, unit } = spec;
@@ -48,21 +48,12 @@ const UNITS: Readonly<Record<'percent' | 'number' | 'degrees', (value: number) =
   number: (value) => String(Math.round(value * 100) / 100),
 };
 
-export function OptionRow(props: {
-  readonly section: string;
-  readonly option: string;
-  /** What the keys of its texts begin with, when it is not `options.<section>.<option>`. */
-  readonly texts?: string;
-}) {
+export function OptionRow(props: { readonly section: string; readonly option: string }) {
   const { section, option } = props;
   const [value, setValue] = useState(() => readOption(section, option));
   useEffect(() => watchOption(section, option, setValue), [section, option]);
-  return BoundRow({
-    texts: props.texts ?? optionTexts(section, option),
-    spec: specOf(section, option),
-    value,
-    write: (now) => writeOption(section, option, now),
-  });
+  const write = (now: Json) => writeOption(section, option, now);
+  return BoundRow({ section, option, spec: specOf(section, option), value, write });
 }
 
 /** The options of a section that have no tile among the features, in the catalogue's order. */
@@ -75,19 +66,10 @@ export function shownOptions(section: Section): readonly string[] {
 export const SectionRows = ({ section }: { readonly section: Section }) =>
   shownOptions(section).map((option) => <OptionRow key={option} section={section} option={option} />);
 
-export function PrefRow<K extends keyof UiPrefs>(props: {
-  readonly pref: K;
-  readonly spec: OptionSpec;
-  /** What the keys of its texts begin with, when it is not `options.prefs.<pref>`. */
-  readonly texts?: string;
-}) {
+export function PrefRow<K extends keyof UiPrefs>(props: { readonly pref: K; readonly spec: OptionSpec }) {
   const { pref, spec } = props;
   const [value, setValue] = useState(() => getPref(pref));
   useEffect(() => watchPref(pref, setValue), [pref]);
-  return BoundRow({
-    texts: props.texts ?? `options.prefs.${pref}`,
-    spec,
-    value,
-    write: (now) => setPref(pref, now as UiPrefs[K]),
-  });
+  const write = (now: Json) => setPref(pref, now as UiPrefs[K]);
+  return BoundRow({ section: 'prefs', option: pref, spec, value, write });
 }

@@ -1,48 +1,176 @@
-/**
- * Where the words of an option stand. Texts of options are kept in two manners: `options.video.grass.name` with `.note`,
- * and `menu.touch.stick` with `menu.touch.stickNote`; features have a `.title` for their name.
- */
+/** Which texts an option shows: those of `options.<section>.<key>`, unless it stands in the table below. */
 
 import type { Json } from '../../core/saveSection';
-import { hasText, type MessageArgs } from '../../text/textManager';
+import { hasText } from '../../text/textManager';
+
+interface Words {
+  readonly label: string;
+  /** One for all values, or one for each. */
+  readonly note?: string | Readonly<Record<string, string>>;
+  readonly values?: Readonly<Record<string, string>>;
+}
+
+const TOUCH_ACTIONS = Object.fromEntries(
+  ['swingWeapon', 'jump', 'readyWeapon', 'castSpell', 'crouch'].map((name) => [name, `keys.action.${name}`]),
+);
+
+const OWN_WORDS: Readonly<Record<string, Words>> = {
+  'world.horseCare': {
+    label: 'features.horseCare.title',
+    note: {
+      off: 'features.horseCare.effect',
+      boons: 'features.horseCare.note',
+      hard: 'features.horseCare.note',
+    },
+    values: { boons: 'features.horseCare.boons', hard: 'features.horseCare.hard' },
+  },
+  'world.saddlePanel': {
+    label: 'features.horseCare.saddlePanel',
+    values: {
+      saddleAlways: 'features.horseCare.saddleAlways',
+      saddleAuto: 'features.horseCare.saddleAuto',
+    },
+  },
+  'world.wagonUpkeep': {
+    label: 'features.wagonUpkeep.title',
+    note: {
+      off: 'features.wagonUpkeep.effect',
+      boons: 'features.wagonUpkeep.note',
+      hard: 'features.wagonUpkeep.note',
+    },
+    values: { boons: 'features.wagonUpkeep.boons', hard: 'features.wagonUpkeep.hard' },
+  },
+  'naval.handling': {
+    label: 'features.navalCombat.handling',
+    values: {
+      classic: 'features.navalCombat.handling.classic',
+      responsive: 'features.navalCombat.handling.responsive',
+    },
+  },
+  'naval.ships': {
+    label: 'features.navalCombat.ships',
+    values: {
+      few: 'features.navalCombat.ships.few',
+      some: 'features.navalCombat.ships.some',
+      many: 'features.navalCombat.ships.many',
+    },
+  },
+  'naval.aimCamera': { label: 'features.navalCombat.aimCamera' },
+  'naval.autoRepair': { label: 'features.navalCombat.autoRepair' },
+  'naval.boarders': { label: 'features.navalCombat.boarders' },
+  'naval.raidPrize': { label: 'features.navalCombat.raidPrize' },
+  'touch.analog': { label: 'menu.touch.analog', note: 'menu.touch.analogNote' },
+  'touch.look': { label: 'menu.touch.look', note: 'menu.touch.lookNote' },
+  'touch.stick': {
+    label: 'menu.touch.stick',
+    note: { fixed: 'menu.touch.stickFixedNote', float: 'menu.touch.stickFloatNote' },
+    values: { fixed: 'menu.touch.stickFixed', float: 'menu.touch.stickFloat' },
+  },
+  'touch.haptics': { label: 'menu.touch.haptics', note: 'menu.touch.hapticsNote' },
+  'touch.gyro': { label: 'menu.touch.gyro', note: 'menu.touch.gyroNote' },
+  'touch.gyroSensitivity': {
+    label: 'menu.touch.gyroSensitivity',
+    note: 'menu.touch.gyroSensitivityNote',
+  },
+  'touch.cornerButton': { label: 'menu.touch.slot1', note: 'menu.touch.slotNote', values: TOUCH_ACTIONS },
+  'touch.secondButton': { label: 'menu.touch.slot2', values: TOUCH_ACTIONS },
+  'touch.thirdButton': { label: 'menu.touch.slot3', values: TOUCH_ACTIONS },
+  'pad.stickRun': {
+    label: 'menu.pad.stickRun',
+    values: { auto: 'menu.pad.auto', hold: 'menu.pad.hold', toggle: 'menu.pad.toggle' },
+  },
+  'pad.crossbar': { label: 'menu.pad.crossbar', note: 'menu.pad.crossbarNote' },
+  'peers.range': {
+    label: 'menu.peers.range',
+    note: 'menu.peers.rangeNote',
+    values: {
+      everyone: 'menu.peers.everyone',
+      nearest50: 'menu.peers.nearest50',
+      nearest20: 'menu.peers.nearest20',
+      metres150: 'menu.peers.metres150',
+    },
+  },
+  'peers.show': { label: 'menu.peers.show', note: 'menu.peers.showNote' },
+  'chat.colours': { label: 'menu.chat.colours', note: 'menu.chat.coloursNote' },
+  'chat.trade': { label: 'menu.chat.trade', note: 'menu.chat.tradeNote' },
+  'chat.lfg': { label: 'menu.chat.lfg', note: 'menu.chat.lfgNote' },
+  'chat.ping': { label: 'menu.chat.ping', note: 'menu.chat.pingNote' },
+  'peers.footsteps': { label: 'menu.peers.footsteps', note: 'menu.peers.footstepsNote' },
+  'peers.attack': { label: 'menu.peers.attack', note: 'menu.peers.attackNote' },
+  'peers.rest': { label: 'menu.peers.rest', note: 'menu.peers.restNote' },
+  'video.groundSharpness': {
+    label: 'features.groundSharpness.title',
+    note: 'features.groundSharpness.note',
+    values: { default: 'features.groundSharpness.default', max: 'features.groundSharpness.max' },
+  },
+  'video.firstPersonLighting': {
+    label: 'features.firstPersonLighting.title',
+    note: 'features.firstPersonLighting.note',
+  },
+  'video.bloodAmount': { label: 'features.blood.amount' },
+  'video.bloodMarks': { label: 'features.blood.marks' },
+  'video.bloodOverkill': { label: 'features.blood.overkill' },
+  'video.bloodOnLens': { label: 'features.blood.screen' },
+  'touch.fullscreen': { label: 'menu.touch.fullscreen', note: 'menu.touch.fullscreenNote' },
+  'video.grass': {
+    label: 'features.grass.title',
+    note: 'options.video.grass.note',
+    values: { quarter: 'features.grass.quarter', half: 'features.grass.half', full: 'features.grass.full' },
+  },
+  'prefs.fpsCounter': { label: 'menu.hud.fps', note: 'menu.hud.fpsNote' },
+  'prefs.hudScale': { label: 'menu.hud.scale', note: 'menu.hud.scaleNote' },
+  'prefs.foeBar': {
+    label: 'menu.hud.foeBar',
+    note: { bar: 'menu.hud.foeBarBarNote', blade: 'menu.hud.foeBarBladeNote' },
+    values: { bar: 'menu.hud.foeBarBar', blade: 'menu.hud.foeBarBlade' },
+  },
+  'prefs.hudLocked': {
+    label: 'menu.hud.lock',
+    note: { true: 'menu.hud.lockOn', false: 'menu.hud.lockOff' },
+  },
+  'prefs.splitBars': {
+    label: 'menu.hud.splitBars',
+    note: { true: 'menu.hud.splitBarsOn', false: 'menu.hud.splitBarsOff' },
+  },
+  'prefs.quickSlots': {
+    label: 'features.quickSlots.title',
+    note: 'features.quickSlots.note',
+    values: { hotbar: 'features.quickSlots.hotbar', diamond: 'features.quickSlots.diamond' },
+  },
+  'prefs.itemHover': { label: 'menu.ovh.itemHover' },
+  'prefs.uiColour': { label: 'menu.ovh.uiColour' },
+  'prefs.cursor': {
+    label: 'menu.ovh.cursor',
+    values: { system: 'menu.ovh.cursorSystem', gauntlet: 'menu.ovh.cursorGauntlet' },
+  },
+  'prefs.skipStartVideo': { label: 'menu.skipVideo.name', note: 'menu.skipVideo.note' },
+  'prefs.nightCrickets': { label: 'menu.night.crickets', note: 'menu.night.cricketsNote' },
+  'prefs.distantHowl': { label: 'menu.night.howl', note: 'menu.night.howlNote' },
+};
 
 const lowerFirst = (name: string) => name.charAt(0).toLowerCase() + name.slice(1);
-const upperFirst = (name: string) => name.charAt(0).toUpperCase() + name.slice(1);
-
-export function optionTexts(section: string, option: string): string {
-  const name = `${lowerFirst(section)}.${lowerFirst(option)}`;
-  return hasText(`menu.${name}`) ? `menu.${name}` : `options.${name}`;
-}
+const nameOf = (section: string, option: string) => `${lowerFirst(section)}.${lowerFirst(option)}`;
 
 /** The keys of an option's label, and of its note if it has one. Some notes tell of the value that is set. */
 export function optionWords(
-  texts: string,
+  section: string,
+  option: string,
   value?: Json,
 ): { readonly label: string; readonly note: string | undefined } {
-  const label = [`${texts}.name`, `${texts}.title`].find(hasText) ?? texts;
-  const ofValue =
-    typeof value === 'boolean' ? texts + (value ? 'On' : 'Off') : `${texts}${upperFirst(String(value))}Note`;
-  return { label, note: [`${texts}.note`, `${texts}Note`, ofValue].find(hasText) };
+  const name = nameOf(section, option);
+  const own = OWN_WORDS[name];
+  if (own) return { label: own.label, note: typeof own.note === 'object' ? own.note[`${value}`] : own.note };
+  const note = `options.${name}.note`;
+  return { label: `options.${name}.name`, note: hasText(note) ? note : undefined };
+}
+
+/** The text of one of an option's values. */
+export function choiceWords(section: string, option: string, value: string): string {
+  if (value === 'off') return 'menu.toggle.off';
+  const name = nameOf(section, option);
+  return OWN_WORDS[name]?.values?.[value] ?? `options.${name}.${value}`;
 }
 
 /** The text of one of the values of a mod's setting. */
 export const modChoiceKey = (mod: string, value: string): string =>
   [`mods.${mod}.option.${value}`, `mods.${mod}.skin.${value}`].find(hasText) ?? `mods.${mod}.option.${value}`;
-
-/** The text of one of an option's values. A word may end in a number, which its text then tells: `nearest50`. */
-export function choiceWords(
-  texts: string,
-  value: string,
-): { readonly key: string; readonly args?: MessageArgs } {
-  const family = texts.slice(0, texts.lastIndexOf('.'));
-  const [, word = value, number] = /^([a-z]+)(\d+)$/i.exec(value) ?? [];
-  const places = [
-    `${texts}.${word}`,
-    texts + upperFirst(word),
-    `${family}.${word}`,
-    `menu.toggle.${word}`,
-    `keys.action.${word}`,
-  ];
-  const key = places.find(hasText) ?? places[0]!;
-  return number === undefined ? { key } : { key, args: { n: Number(number), m: Number(number) } };
-}

@@ -9,7 +9,7 @@ import {
 } from '../../systems/settings/graphicsPresets';
 import { onSettingChanged } from '../../systems/settings/settings';
 import { getPref, setPref, watchPref } from '../../systems/settings/uiPrefs';
-import { ChoiceRow } from '../parts/rows';
+import { ChoiceRow, SwitchRow } from '../parts/rows';
 import { t } from '../words';
 
 export function PresetRow() {
@@ -24,6 +24,40 @@ export function PresetRow() {
       value={preset ?? 'high'}
       choices={names.map((name) => ({ value: name, label: label(name) }))}
       onChange={applyGraphicsPreset}
+    />
+  );
+}
+
+/** What the game or the system decides, where one looks for it. */
+export const DecidedRow = ({ id }: { readonly id: string }) => (
+  <div class="row">
+    <span class="label">{t(`options.decided.${id}.name`)}</span>
+    <span class="note">{t(`options.decided.${id}.note`)}</span>
+  </div>
+);
+
+/** The browser's own word for a window without a frame, whoever has made it so. */
+const FILLED = '(display-mode: fullscreen)';
+
+export function FullScreenRow() {
+  const [isFull, setFull] = useState(() => matchMedia(FILLED).matches);
+  useEffect(() => {
+    const stop = new AbortController();
+    matchMedia(FILLED).addEventListener('change', ({ matches }) => setFull(matches), stop);
+    return () => stop.abort();
+  }, []);
+  const toggle = () => {
+    const { corvelShell } = window;
+    if (corvelShell?.toggleFullScreen) corvelShell.toggleFullScreen();
+    else if (isFull) void document.exitFullscreen().catch(() => {});
+    else void document.documentElement.requestFullscreen().catch(() => {});
+  };
+  return (
+    <SwitchRow
+      label={t('options.decided.fullScreen.name')}
+      note={t('options.decided.fullScreen.note')}
+      on={isFull}
+      onChange={toggle}
     />
   );
 }

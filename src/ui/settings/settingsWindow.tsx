@@ -15,7 +15,6 @@ import {
   type UiPrefs,
 } from '../../systems/settings/uiPrefs';
 import { currentLanguage } from '../../text/textManager';
-import { showScreenshots } from '../menu/screenshotsWindow';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { ActionRow, Section } from '../parts/rows';
@@ -23,11 +22,12 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { showControls } from './enhancedControls';
+import { FontRow } from './fontRow';
 import { showLanguages } from './languages';
-import { LaterRows } from './laterRows';
 import { PrefRow, SectionRows, shownOptions } from './optionRows';
-import { MotionRow, PresetRow } from './ownRows';
+import { DecidedRow, FullScreenRow, MotionRow, PresetRow } from './ownRows';
 import { showPacks } from './packsWindow';
+import { QuestRepairRow } from './questRepair';
 
 /** What a tab sets: all that its Restore brings back. */
 interface TabOptions {
@@ -44,7 +44,11 @@ const TABS = {
     sections: [],
     prefs: [
       'skin',
+      'uiColour',
       'textSize',
+      'font',
+      'cursor',
+      'barNumbers',
       'skipStartVideo',
       'motion',
       'hudScale',
@@ -54,10 +58,12 @@ const TABS = {
       'hudLocked',
       'hudPlaces',
       'splitBars',
+      'quickSlots',
+      'itemHover',
     ],
   },
-  controls: { sections: hasTouch ? ['Controls', 'Touch'] : ['Controls'], prefs: [] },
-  later: { sections: [], prefs: [] },
+  others: { sections: ['Peers', 'Chat'], prefs: [] },
+  controls: { sections: hasTouch ? ['Controls', 'Pad', 'Touch'] : ['Controls', 'Pad'], prefs: [] },
 } as const satisfies Record<string, TabOptions>;
 export type SettingsTab = keyof typeof TABS;
 
@@ -65,7 +71,7 @@ const optionsOf = ({ sections }: TabOptions) =>
   sections.flatMap((section) => shownOptions(section).map((key) => [section, key] as const));
 
 /** What Reset everything leaves as it is: how the player reads and sees the interface. */
-const KEPT: readonly (keyof UiPrefs)[] = ['skin', 'textSize', 'language', 'languageOffered'];
+const KEPT: readonly (keyof UiPrefs)[] = ['skin', 'textSize', 'font', 'language', 'languageOffered'];
 
 const share = (min: number, max: number): OptionSpec => ({
   kind: 'slider',
@@ -93,15 +99,18 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
       <PresetRow />
       <SectionRows section="Video" />
       <MotionRow />
+      <FullScreenRow />
+      <DecidedRow id="resolution" />
     </>
   ),
   sound: () => (
     <>
       <SectionRows section="Audio" />
+      <DecidedRow id="musicDevice" />
       <ActionRow label={t('menu.packs.title')} note={t('menu.packs.blurb')} onPress={showPacks} />
       <Section title={t('menu.night.title')} />
-      <PrefRow pref="nightCrickets" spec={toggle} texts="menu.night.crickets" />
-      <PrefRow pref="distantHowl" spec={toggle} texts="menu.night.howl" />
+      <PrefRow pref="nightCrickets" spec={toggle} />
+      <PrefRow pref="distantHowl" spec={toggle} />
     </>
   ),
   interface: () => (
@@ -112,23 +121,36 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
         value={languageName(currentLanguage())}
         onPress={showLanguages}
       />
-      <ActionRow label={t('menu.rail.screenshots')} onPress={showScreenshots} />
       <PrefRow pref="skin" spec={among('enhanced', 'classic')} />
+      <PrefRow pref="uiColour" spec={among('ember', 'forest', 'sea', 'plum')} />
       <PrefRow pref="textSize" spec={share(0.8, 1.4)} />
-      <PrefRow pref="skipStartVideo" spec={toggle} texts="menu.skipVideo" />
+      <FontRow />
+      <PrefRow pref="cursor" spec={among('system', 'gauntlet')} />
       <PrefRow pref="motion" spec={among('system', 'full', 'reduced')} />
+      <PrefRow pref="skipStartVideo" spec={toggle} />
       <Section title={t('options.prefs.hud')} />
       <PrefRow pref="hudScale" spec={share(0.7, 1.6)} />
       <PrefRow pref="crosshair" spec={toggle} />
       <PrefRow pref="fpsCounter" spec={toggle} />
-      <PrefRow pref="foeBar" spec={among('bar', 'blade')} texts="menu.hud.foeBar" />
-      <PrefRow pref="hudLocked" spec={toggle} texts="menu.hud.lock" />
-      <PrefRow pref="splitBars" spec={toggle} texts="menu.hud.splitBars" />
+      <PrefRow pref="foeBar" spec={among('bar', 'blade')} />
+      <PrefRow pref="hudLocked" spec={toggle} />
+      <PrefRow pref="splitBars" spec={toggle} />
+      <PrefRow pref="itemHover" spec={toggle} />
+      <PrefRow pref="quickSlots" spec={among('hotbar', 'diamond', 'off')} />
+      <PrefRow pref="barNumbers" spec={toggle} />
       <ActionRow
         label={t('menu.hud.reset')}
         note={t('menu.hud.resetNote')}
         onPress={() => resetPrefs(['hudPlaces'])}
       />
+      <QuestRepairRow />
+    </>
+  ),
+  others: () => (
+    <>
+      <SectionRows section="Peers" />
+      <Section title={t('menu.chat.title')} />
+      <SectionRows section="Chat" />
     </>
   ),
   controls: () => (
@@ -139,23 +161,14 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
         onPress={showControls}
       />
       <SectionRows section="Controls" />
+      <SectionRows section="Pad" />
+      <DecidedRow id="mouseSmoothing" />
       {hasTouch && (
         <>
-          <Section title={t('options.later.touch')} />
+          <Section title={t('options.touch.title')} />
           <SectionRows section="Touch" />
         </>
       )}
-    </>
-  ),
-  later: () => (
-    <>
-      <LaterRows />
-      <Section title={t('menu.settings.resetTitle')} />
-      <ActionRow
-        label={t('menu.settings.reset')}
-        note={t('menu.settings.resetBody')}
-        onPress={() => void resetEverything()}
-      />
     </>
   ),
 };
@@ -200,12 +213,11 @@ function SettingsWindow({ close, tab: first }: { close(): void; readonly tab: Se
         },
       }}
       footer={
-        active.value !== 'later' && (
-          <>
-            <Button onPress={restore}>{t('menu.settings.restoreTab')}</Button>
-            <TabStatus tab={tab} />
-          </>
-        )
+        <>
+          <Button onPress={restore}>{t('menu.settings.restoreTab')}</Button>
+          <Button onPress={() => void resetEverything()}>{t('menu.settings.reset')}</Button>
+          <TabStatus tab={tab} />
+        </>
       }
     >
       {ROWS[active.value]()}

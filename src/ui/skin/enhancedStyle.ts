@@ -3,6 +3,7 @@
 import { watchPref } from '../../systems/settings/uiPrefs';
 import { wearFolderArt } from '../classic/folderArt';
 import classic from './classic.css?inline';
+import { gauntletCursor } from './gauntlet';
 import menu from './menu.css?inline';
 import skin from './skin.css?inline';
 import { materials } from './vellum';
@@ -28,7 +29,16 @@ export function ensureEnhancedStyle(doc: Document = document): void {
     root.dataset['skin'] = name;
     if (name === 'classic') void wearFolderArt();
   });
+  watchPref('uiColour', (colour) => (root.dataset['colour'] = colour));
   watchPref('textSize', (size) => root.style.setProperty('--text-size', String(size)));
+  watchPref('font', (font) => {
+    if (font) root.style.setProperty('--own-face', JSON.stringify(font));
+    else root.style.removeProperty('--own-face');
+  });
+  watchPref('cursor', (cursor) => {
+    root.dataset['cursor'] = cursor;
+    if (cursor === 'gauntlet') root.style.setProperty('--gauntlet', gauntletCursor());
+  });
   watchPref('hudScale', (scale) => root.style.setProperty('--hud-scale', String(scale)));
   const quiet = matchMedia('(prefers-reduced-motion: reduce)');
   const setMotion = (motion: 'system' | 'full' | 'reduced') => {

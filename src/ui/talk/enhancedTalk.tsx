@@ -40,9 +40,9 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
             <p class="from">{host.about}</p>
           </div>
           <div class="topics" ref={list}>
-            {topics.map((topic) => (
+            {topics.map((topic, index) => (
               <ActionRow
-                key={topic.label}
+                key={`${index} ${topic.label}`}
                 label={topic.label}
                 note={topic.note}
                 {...(topic.topics ? { value: '›' } : {})}

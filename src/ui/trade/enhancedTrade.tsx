@@ -3,6 +3,7 @@
 import type { ItemRecord } from '../../rules/items/item';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { ClassicTrade } from '../classic/classicTrade';
+import { Comparison, HoverCard } from '../inventory/comparison';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { itemLines, itemName } from '../inventory/itemWords';
 import { Button } from '../parts/button';
@@ -31,7 +32,7 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
       onPress={() => toggle(item)}
     />
   );
-  return (
+  const counter = (
     <Window
       title={host.title}
       size="large"
@@ -80,11 +81,22 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
             {own.length === 0 && <p class="nothing">{t('trade.nothingForThem')}</p>}
           </div>
         </div>
-        <p class="wares">
-          {lit.value && `${itemName(lit.value)}: ${itemLines(lit.value, customer).join(' · ')}`}
-        </p>
+        <div class="wares">
+          {lit.value && (
+            <>
+              {itemName(lit.value)}: {itemLines(lit.value, customer).join(' · ')}
+              <Comparison item={lit.value} wearer={customer} />
+            </>
+          )}
+        </div>
       </div>
     </Window>
+  );
+  return (
+    <>
+      {counter}
+      <HoverCard items={[...shelves, ...own]} wearer={customer} />
+    </>
   );
 }
 

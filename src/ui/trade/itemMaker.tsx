@@ -1,7 +1,7 @@
 /** The enchanter's counter: a thing, what it shall be able to do, and what that takes. */
 
 import { useSignal } from '@preact/signals';
-import type { Entity } from '../../rules/entity';
+import { type Entity, RANGE } from '../../rules/entity';
 import { POWERS, powerType } from '../../rules/items/artifacts';
 import type { Enchantment, ItemRecord } from '../../rules/items/item';
 import { EFFECTS } from '../../rules/magic/effects';
@@ -11,7 +11,7 @@ import { ItemRow, itemId } from '../inventory/itemRow';
 import { sorted } from '../inventory/itemTabs';
 import { KeyButton } from '../parts/keyPrompt';
 import { pickFromList } from '../parts/pickFromList';
-import { ActionRow, StepRow } from '../parts/rows';
+import { ActionRow, ChoiceRow, StepRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -34,7 +34,7 @@ const spellsFor = ({ spells }: Entity, type: number): readonly KnownSpell[] =>
     (spell) =>
       spells.some(({ name }) => name === spell.name) &&
       harms(spell) === (type === STRIKES) &&
-      (type === STRIKES || spell.rangeType === 1),
+      (type === STRIKES || spell.rangeType === RANGE.self),
   );
 
 function Maker(props: { readonly entity: Entity; readonly discount: number; readonly close: () => void }) {
@@ -146,6 +146,23 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
           ))}
           {things.length === 0 && <p class="message">{t('enchant.noThing')}</p>}
         </>
+      )}
+      {page.value === 'powers' && maker.item && maker.souls.length > 0 && (
+        <ChoiceRow
+          label={t('enchant.soul')}
+          value={maker.soul?.kind ?? -1}
+          choices={[
+            { value: -1, label: t('enchant.noSoul') },
+            ...maker.souls.map(({ kind, name, points }) => ({
+              value: kind,
+              label: t('enchant.soulOf', { name, points }),
+            })),
+          ]}
+          onChange={(kind) => {
+            maker.soul = maker.souls.find((soul) => soul.kind === kind) ?? null;
+            did();
+          }}
+        />
       )}
       {page.value !== 'thing' &&
         (maker.item ? rows(page.value === 'drawbacks') : <p class="message">{t('enchant.nothing')}</p>)}

@@ -41,9 +41,9 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
       }
     >
       {services.length === 0 && <p class="message">{host.nothing}</p>}
-      {services.map(({ label, note, price, disabled, leaves, buy }) => (
+      {services.map(({ label, note, price, disabled, leaves, buy }, index) => (
         <ActionRow
-          key={label}
+          key={`${index} ${label}`}
           label={label}
           note={note}
           value={t('trade.price', { gold: price })}

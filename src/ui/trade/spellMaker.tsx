@@ -1,7 +1,7 @@
 /** Where a spell of one's own is put together: up to three effects, how far it reaches, and what it is called. */
 
 import { useSignal } from '@preact/signals';
-import type { Entity, SpellEffect, SpellRecord } from '../../rules/entity';
+import { type Entity, RANGE, type SpellEffect, type SpellRecord } from '../../rules/entity';
 import { ELEMENTS, effectName } from '../../rules/magic/effects';
 import { spellPointCost } from '../../rules/magic/spellCost';
 import {
@@ -22,8 +22,6 @@ import { ActionRow, ChoiceRow, Section, SliderRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-
-const RANGES = [1, 2, 3, 4] as const;
 
 function EffectRows(props: {
   readonly effect: SpellEffect;
@@ -66,7 +64,7 @@ function EffectRows(props: {
 }
 
 function SpellMaker({ entity, close }: { readonly entity: Entity; readonly close: () => void }) {
-  const spell = useSignal<SpellRecord>({ name: '', element: 4, rangeType: 1, icon: 0, effects: [] });
+  const spell = useSignal<SpellRecord>({ name: '', element: 4, rangeType: RANGE.self, icon: 0, effects: [] });
   const notice = useSignal('');
   const change = (by: Partial<SpellRecord>) => {
     spell.value = { ...spell.value, ...by };
@@ -130,7 +128,7 @@ function SpellMaker({ entity, close }: { readonly entity: Entity; readonly close
       <ChoiceRow
         label={t('make.range')}
         value={rangeType}
-        choices={RANGES.map((value) => ({ value, label: t(`spells.range.${value}`) }))}
+        choices={Object.values(RANGE).map((value) => ({ value, label: t(`spells.range.${value}`) }))}
         onChange={(value) => change({ rangeType: value })}
       />
       <ChoiceRow

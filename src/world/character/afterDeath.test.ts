@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { DeathCheckpoint } from './deathCheckpoint';
-import { questRespawn, type RecallBinding, recallRespawnReady } from './respawn';
+import { questRespawn, type RecallBinding, type RespawnWorld, recallRespawnReady } from './respawn';
 
 const online = { rarezi: true, spawned: true, seatOut: false, duel: false, walkWaiting: false };
 
@@ -31,13 +31,14 @@ test('the last moment is saved alive, and the dead stay dead', () => {
 
 test('a quest goes on although its dungeon has no way in', async () => {
   const steps: string[] = [];
-  const note = (step: string) => () => void steps.push(step);
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const world = {
-    forceExitToExterior: note('out'),
-    moveTo: async ({ x, y }: { x: number; y: number }) => void steps.push(`to ${x},${y}`),
+  const world: RespawnWorld = {
+    moveTo: async ({ pixel: { x, y } }, onward) => {
+      steps.push(`to ${x},${y}`);
+      await onward();
+      steps.push('arrived');
+    },
     startInDungeon: async () => false,
-    refreshPlayer: note('refresh'),
   };
   const mapTableData = {
     longitude: 12 * 128,
@@ -48,8 +49,8 @@ test('a quest goes on although its dungeon has no way in', async () => {
     dungeonType: null,
     discovered: true,
   } as const;
-  await questRespawn(world, { mapTableData }, { onRespawnerComplete: note('told') });
-  expect(steps).toEqual(['out', 'to 12,499', 'told', 'refresh']);
+  await questRespawn(world, { mapTableData });
+  expect(steps).toEqual(['to 12,499', 'arrived']);
   expect(warn).toHaveBeenCalledOnce();
   warn.mockRestore();
 });

@@ -37,7 +37,7 @@ export class BodilyNeeds {
     const { air } = sky.environment;
     return {
       climate: world.climateHere(),
-      winter: seasonAt(clock.minutes) === 'winter',
+      winter: seasonAt(clock.worldMinutes) === 'winter',
       hour: clock.hour,
       rain: Math.max(air.rain, air.snow),
       sheltered: controller.mode !== 'exterior',
@@ -50,7 +50,7 @@ export class BodilyNeeds {
   felt(): string | null {
     if (switches.needs === 'off') return null;
     const { player, clock } = this.world;
-    const { wet } = ensureSurvival(player, clock.minutes);
+    const { wet } = ensureSurvival(player, clock.ownMinutes);
     const degrees = Math.round(feltTemperature(player, this.airs(), wet));
     return t(wet > SOAKED ? 'sheet.feltWet' : 'sheet.felt', { degrees });
   }
@@ -72,13 +72,13 @@ export class BodilyNeeds {
   }
 
   slept(hours: number): void {
-    sleptFor(this.world.player, hours, this.world.clock.minutes);
+    sleptFor(this.world.player, hours, this.world.clock.ownMinutes);
   }
 
   /** The end of a journey: whoever slept at inns was looked after, whoever camped had what was in the pack. */
   travelled(minutes: number, atInns: boolean): void {
     const { player, clock } = this.world;
     const hungry = atInns ? 0 : eatOnTheRoad(player, Math.floor(minutes / MINUTES_PER_DAY));
-    arrive(player, clock.minutes, hungry);
+    arrive(player, clock.ownMinutes, hungry);
   }
 }

@@ -2,13 +2,14 @@
 
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Light } from '../../render/types';
-import { burnDown, burningLight, kindleAny, putOut } from '../../rules/items/lights';
+import { burnDown, burningLight, kindleAny, putOut, spellLight } from '../../rules/items/lights';
 import { switches } from '../../rules/switches';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 
-const COLOUR: Vec3 = [1, 0.74, 0.46];
+const FLAME: Vec3 = [1, 0.74, 0.46];
+const SPELL: Vec3 = [0.78, 0.88, 1];
 /** How far the light shines that one has without carrying any. */
 const REACH = 9;
 /** Whoever sleeps or travels for longer than this puts it out for the while. */
@@ -24,7 +25,7 @@ export class CarriedLight {
 
   constructor(private readonly world: WorldRuntime) {
     const { controller, drawing, played } = world;
-    this.#burned = world.clock.minutes;
+    this.#burned = world.clock.ownMinutes;
     this.#undo = [
       controller.entered.on(({ mode }) => this.#enter(mode)),
       played.on(() => this.#burn()),
@@ -35,23 +36,35 @@ export class CarriedLight {
   /** Before the dark one lights what one has, and in lit rooms or by day one does not waste it. */
   #enter(mode: string): void {
     const { player } = this.world;
-    if (mode === 'interior' || (mode === 'exterior' && this.world.daylight() > BRIGHT)) putOut(player);
-    if (mode !== 'dungeon' || !switches.torches || burningLight(player)) return;
+    const isBright = mode === 'interior' || (mode === 'exterior' && this.world.daylight() > BRIGHT);
+    if (isBright && switches.sparesLight) putOut(player);
+    if (mode !== 'dungeon' || !switches.torches || burningLight(player) || spellLight(player) > 0) return;
     if (!kindleAny(player)) hudText(t('life.dark'));
+  }
+
+  /** No flame lives under water. */
+  #drown(): void {
+    const { player, body, controller } = this.world;
+    const surface = controller.scene.waterAt(body.eye[0], body.eye[2]);
+    if (surface === null || body.eye[1] > surface || !burningLight(player)) return;
+    putOut(player);
+    hudText(t('life.lightWet'));
   }
 
   #burn(): void {
     const { clock, player } = this.world;
-    const minutes = clock.minutes - this.#burned;
+    this.#drown();
+    const minutes = clock.ownMinutes - this.#burned;
     if (minutes < 1 && minutes >= 0) return;
-    this.#burned = clock.minutes;
+    this.#burned = clock.ownMinutes;
     if (minutes < 0 || minutes > LONGEST_BURN || !burnDown(player, minutes)) return;
     const next = this.world.controller.mode === 'dungeon' && kindleAny(player);
     hudText(t(next ? 'life.lightNext' : 'life.lightOut'));
   }
 
-  /** Metres that the player lights now. */
-  #reach(): number {
+  /** Metres that the player lights without magic. */
+  #flame(): number {
+    if (this.world.sky.environment.submerged) return 0;
     if (switches.torches) return burningLight(this.world.player)?.reach ?? 0;
     return this.world.controller.mode === 'dungeon' ? REACH : 0;
   }
@@ -59,12 +72,13 @@ export class CarriedLight {
   /** Held out to the left, a little ahead of the eye. */
   #shine(): void {
     const { renderer, control } = this.world;
-    const reach = this.#reach();
+    const magic = spellLight(this.world.player);
+    const reach = Math.max(magic, this.#flame());
     if (this.#light && this.#light.radius !== reach) this.#snuff();
     if (reach === 0) return;
     const { position, yaw } = control.camera;
     if (!this.#light) {
-      this.#light = renderer.createLight(position, COLOUR, reach, true);
+      this.#light = renderer.createLight(position, reach === magic ? SPELL : FLAME, reach, true);
       this.#light.carried = true;
     }
     const at: MutableVec3 = this.#light.position;

@@ -1,14 +1,21 @@
 /** What it is like to be a beast by moonlight, or to be dead by day: the change, the hunger, the sun. */
 
+import { enemyBasics } from '../../combat/foes/enemyBasics';
+import { flatDistance } from '../../core/maths/points';
 import { isFullMoon } from '../../land/weather/heavens';
 import { isDead } from '../../rules/character/vitals';
 import {
+  frightenRoar,
   isTransformedLycanthrope,
   isWearingHircineRing,
   LYCANTHROPY_SPELL_TAG,
   liveLycanthropy,
+  lycanthropeAttackVoice,
   lycanthropeMoveSound,
   morphSelf,
+  racialSuppressInventory,
+  racialSuppressPopulationSpawns,
+  racialSuppressTalk,
   updateSatiation,
 } from '../../rules/magic/lycanthropy';
 import { feed, liveVampirism, standInSun } from '../../rules/magic/vampirism';
@@ -23,6 +30,8 @@ const SUN_BURNS = 0.6;
 const CLOUDS_HIDE = 0.95;
 /** Real seconds between two warnings. */
 const WARNS_EVERY = 12;
+/** Metres across which the beast is heard as it comes out. */
+const ROAR_HEARD = 20;
 
 export class Curses {
   readonly #undo: (() => void)[];
@@ -37,12 +46,13 @@ export class Curses {
     private readonly fights: Fights,
   ) {
     const { hooks } = world;
-    const { talkTo } = hooks;
-    hooks.talkTo = (person) => {
-      if (isTransformedLycanthrope(world.player)) hudText(t('lycanthropy.noResponse'));
-      else talkTo(person);
-    };
-    hooks.noHands = () => (isTransformedLycanthrope(world.player) ? t('lycanthropy.noHands') : null);
+    hooks.talkTo.add('danger', () => {
+      if (!racialSuppressTalk(world.player)) return null;
+      hudText(t('lycanthropy.noResponse'));
+      return true;
+    });
+    hooks.noHands = () => (racialSuppressInventory(world.player) ? t('lycanthropy.noHands') : null);
+    hooks.streetsShunned = () => racialSuppressPopulationSpawns(world.player);
     this.#undo = [
       hooks.spellCast.on(({ tag }) => {
         if (tag === LYCANTHROPY_SPELL_TAG) this.#change();
@@ -50,32 +60,55 @@ export class Curses {
       hooks.foeDied.on(({ entity }, byPlayer) => {
         if (byPlayer && entity.affinity === 'Human') this.#sate();
       }),
+      hooks.personSlain.on(() => this.#sate()),
       world.played.on((seconds) => this.#live(seconds)),
     ];
   }
 
   #change(byMoon = false): void {
     const { player, clock } = this.world;
-    if (!morphSelf(player, clock.minutes, byMoon)) {
+    if (!morphSelf(player, clock.ownMinutes, byMoon)) {
       hudText(t('life.beast.notYet'));
       return;
     }
     hudText(t(isTransformedLycanthrope(player) ? 'life.beast.out' : 'life.beast.in'));
+    this.#roar();
+  }
+
+  /** Whoever is near as the beast comes out, and knows fear, may run from it. */
+  #roar(): void {
+    const { world, fights } = this;
+    const voice = lycanthropeAttackVoice(world.player);
+    if (voice === null) return;
+    world.playAt(voice, world.body.eye);
+    const near = (fights.stage?.fighters ?? []).filter(
+      (foe) =>
+        !foe.ourSide &&
+        !fights.holdsStill(foe) &&
+        !enemyBasics[foe.entity.careerIndex]?.fearless &&
+        flatDistance(foe.feet, fights.player.feet) < ROAR_HEARD,
+    );
+    const afraid = frightenRoar(
+      world.player,
+      near.map(({ entity }) => entity),
+      Math.random,
+    );
+    for (const foe of near) if (afraid.includes(foe.entity)) foe.panic(fights.player);
   }
 
   #sate(): void {
     const { player, clock } = this.world;
-    if (isTransformedLycanthrope(player)) updateSatiation(player, clock.minutes);
+    if (isTransformedLycanthrope(player)) updateSatiation(player, clock.ownMinutes);
     if (liveVampirism(player)) {
-      feed(player, clock.minutes);
+      feed(player, clock.ownMinutes);
       hudText(t('life.vampire.fed'));
     }
   }
 
   #live(seconds: number): void {
     const { player, clock } = this.world;
-    const minutes = clock.minutes - (this.#minutes ?? clock.minutes);
-    this.#minutes = clock.minutes;
+    const minutes = clock.ownMinutes - (this.#minutes ?? clock.ownMinutes);
+    this.#minutes = clock.ownMinutes;
     if (!player.racialOverride || player.racialOverride.ended || isDead(player)) return;
     if (liveLycanthropy(player)) this.#howl(seconds);
     // A night that was slept through was slept in a cellar.
@@ -88,7 +121,7 @@ export class Curses {
     const isNight = clock.hour >= NIGHT_FALLS || clock.hour < DAY_BREAKS;
     if (
       isNight &&
-      isFullMoon(clock.minutes) &&
+      isFullMoon(clock.ownMinutes) &&
       !isTransformedLycanthrope(player) &&
       !isWearingHircineRing(player)
     )

@@ -1,17 +1,17 @@
 /** What happens when the player uses a thing: drinks it, ties it on, reads it, lets its magic out. */
 
 import { SOUND } from '../../core/codes/sounds';
-import type { Entity } from '../../rules/entity';
+import type { Entity, SpellRecord } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import { useRegistered } from '../../rules/items/itemUses';
 import { burningLight, givesLight, kindle, putOut } from '../../rules/items/lights';
 import { templateNamed } from '../../rules/items/templates';
 import { ingredientNames, recipeOn } from '../../rules/magic/brewing';
-import { applySpell } from '../../rules/magic/cast';
 import { drink, drinkable } from '../../rules/magic/potions';
 import { useItem } from '../../rules/magic/useItem';
 import { bandage } from '../../rules/survival/bandage';
 import { draughtsIn, drinkFromSkin, eat, isWaterskin } from '../../rules/survival/eat';
+import { thingName } from '../../rules/tableNames';
 import { t } from '../../text/textManager';
 import { readBookItem } from '../../ui/journal/bookWindow';
 import { messageBox } from '../../ui/notify';
@@ -20,9 +20,13 @@ import type { WorldRuntime } from '../worldRuntime';
 const BANDAGE = templateNamed('Bandage').index;
 
 /** Answers the line that tells what came of it; null when that is plain to see. */
-export function usePlayerItem(world: WorldRuntime, item: ItemRecord): string | null {
+export function usePlayerItem(
+  world: WorldRuntime,
+  item: ItemRecord,
+  release: (spell: SpellRecord) => void,
+): string | null {
   const { player } = world;
-  if (item.quest && world.hooks.useQuestItem(item.quest)) return null;
+  if (item.quest && world.hooks.useQuestItem.ask(item.quest)) return null;
   if (item.group === 'Books' || item.group === 'Maps') {
     world.playAt(SOUND.PageTurn, world.body.eye);
     readBookItem(item);
@@ -39,11 +43,11 @@ export function usePlayerItem(world: WorldRuntime, item: ItemRecord): string | n
     return outcome ? outcome.hits.map(({ name }) => name).join(', ') : null;
   }
   if (isWaterskin(item)) {
-    if (!drinkFromSkin(player, item, world.clock.minutes)) return t('gear.skin.empty');
+    if (!drinkFromSkin(player, item, world.clock.ownMinutes)) return t('gear.skin.empty');
     world.playAt(SOUND.Drink, world.body.eye);
     return t('gear.skin.left', { n: draughtsIn(item) });
   }
-  const eaten = eat(player, item, world.clock.minutes, Math.random);
+  const eaten = eat(player, item, world.clock.ownMinutes, Math.random);
   if (eaten) {
     world.playAt(eaten === 'drunk' ? SOUND.Drink : SOUND.Eat, world.body.eye);
     return t(`gear.${eaten}`);
@@ -56,13 +60,15 @@ export function usePlayerItem(world: WorldRuntime, item: ItemRecord): string | n
   if (givesLight(item)) return useLight(player, item);
   const answer = useRegistered(item, player.items);
   if (answer) return answer.text;
-  const worked = world.hooks.work(item);
+  const worked = world.hooks.work.ask(item);
   if (worked) return worked;
   const used = useItem(player, item);
   if (!used) return t('gear.noUse');
-  for (const spell of used.spells) applySpell(player, player, spell);
+  for (const spell of used.spells) release(spell);
   if (used.spells.length === 0) return t('gear.learnt');
-  return used.spent ? t('gear.spent', { name: item.name }) : used.spells.map(({ name }) => name).join(', ');
+  return used.spent
+    ? t('gear.spent', { name: thingName(item.name) })
+    : used.spells.map(({ name }) => name).join(', ');
 }
 
 /** Lights it, or puts it out when it burns already. */

@@ -1,56 +1,67 @@
-/** The player as others see him: one looks over his shoulder as soon as the wheel has drawn the eye back. */
+/** One looks over the player's shoulder as soon as the wheel has drawn the eye back. */
 
-import { FIRST_HUMAN_FOE } from '../../core/codes/foes';
-import { foeArchive } from '../../core/codes/textures';
-import { clamp } from '../../core/maths/scalar';
 import { ShoulderView, type ShoulderWishes } from '../../player/shoulderView';
-import type { Figure } from '../../render/types';
+import { isBow } from '../../rules/items/weapons';
+import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { input } from '../../systems/input/input';
-import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
+import { modEnabled } from '../../systems/settings/modSettings';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { MOD, OwnFigure, setting } from './ownFigure';
 
-const MOD = 'eyeOfTheBeholder';
-const setting = <Value extends number | boolean | string>(key: string, otherwise: Value): Value =>
-  readModSetting<Value>(MOD, key, otherwise);
-
-/** The figure of each set, by the class whose arms it bears. */
-const SETS: Readonly<Record<string, number>> = {
-  mage: 0,
-  fighterMage: 1,
-  thiefMage: 5,
-  fighterThief: 8,
-  thief: 10,
-  mediumFighter: 14,
-  lightFighter: 16,
-  heavyFighter: 17,
-};
+/** When the view may change by itself, and the setting that says to which. */
+const VIEWS = {
+  foot: 'AutoTogglePerspective.OnFoot',
+  blade: 'AutoTogglePerspective.OnFootMelee',
+  bow: 'AutoTogglePerspective.OnFootRanged',
+  spell: 'AutoTogglePerspective.OnFootSpell',
+  horse: 'AutoTogglePerspective.OnHorse',
+  horseReady: 'AutoTogglePerspective.OnHorseReady',
+  beast: 'AutoTogglePerspective.OnLycan',
+  outside: 'AutoTogglePerspective.OnTransitionExterior',
+  inside: 'AutoTogglePerspective.OnTransitionInterior',
+} as const;
 const FARTHEST = 6;
-/** Metres of the eye to the side and above the head. */
-const ASIDE = 0.55;
-const ABOVE = 0.15;
-/** Seconds of the picture of a blow. */
-const STROKE = 0.6;
+
+/** Where the eye stands: how many times as far behind as usual, and metres to the side and above the head. */
+interface Stand {
+  readonly far: number;
+  readonly aside: number;
+  readonly above: number;
+}
+const USUAL: Stand = { far: 1, aside: 0.55, above: 0.15 };
+const ARMED: Stand = { far: 0.7, aside: 0.75, above: 0.1 };
+const MOUNTED: Stand = { far: 1.5, aside: 0.2, above: 0.5 };
+/** What of a boat one looks at. */
+const ABOARD: Readonly<Record<string, Stand>> = {
+  selfie: { far: 1.3, aside: 0.4, above: 0.3 },
+  hull: { far: 3, aside: 0, above: 1.6 },
+  masthead: { far: 3, aside: 0, above: 5 },
+};
 
 export class PlayerBody {
   /** Metres behind the player; 0 is within his own head. */
   #distance = 0;
-  #figure: Figure | null = null;
-  #archive = -1;
+  readonly #figure: OwnFigure;
   readonly #view = new ShoulderView();
+  /** How one goes about, for those who want another view for it. */
+  #goes: keyof typeof VIEWS = 'foot';
+  /** The view changes by itself, until a key says no. */
+  #changes = true;
   readonly #undo: (() => void)[];
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
+    this.#figure = new OwnFigure(world, fights);
     if (modEnabled(MOD) && setting('Camera.StartInThirdPerson', false)) this.#distance = this.#usual;
     this.#undo = [
       world.played.on((seconds) => this.#pass(seconds)),
       world.controller.entered.on(({ mode }) => {
-        this.#change(
-          setting(`AutoTogglePerspective.OnTransition${mode === 'exterior' ? 'Exterior' : 'Interior'}`, ''),
-        );
+        this.#change(mode === 'exterior' ? 'outside' : 'inside');
       }),
     ];
   }
@@ -59,45 +70,108 @@ export class PlayerBody {
     return setting('LongitudinalDistance', 3);
   }
 
-  #change(wish: string): void {
-    if (!modEnabled(MOD)) return;
-    if (wish === 'firstPerson') this.#distance = 0;
-    else if (wish === 'thirdPerson' && this.#distance === 0) this.#distance = this.#usual;
+  #look(distance: number): void {
+    if (distance > 0 !== this.#distance > 0) this.#tell(distance > 0 ? 'view.behind' : 'view.within');
+    this.#distance = distance;
+  }
+
+  #tell(words: string): void {
+    if (setting('Debug.ShowMessages', false)) hudText(t(words));
+  }
+
+  #change(occasion: keyof typeof VIEWS): void {
+    if (!modEnabled(MOD) || !this.#changes) return;
+    const wish = setting<string>(VIEWS[occasion], '');
+    if (wish === 'firstPerson') this.#look(0);
+    else if (wish === 'thirdPerson' && this.#distance === 0) this.#look(this.#usual);
+  }
+
+  /** On foot, in the saddle or on paws, with what in hand: each can have a view of its own. */
+  #heed(): void {
+    const { arm } = this.fights.weapon;
+    const armed = !arm.drawn ? 'foot' : isBow(arm.weapon) ? 'bow' : 'blade';
+    const onFoot = arm.phase === 'casting' ? 'spell' : armed;
+    const ridden = arm.drawn ? 'horseReady' : 'horse';
+    const upright = this.world.hooks.pace() > 1 ? ridden : onFoot;
+    const goes = isTransformedLycanthrope(this.world.player) ? 'beast' : upright;
+    if (goes === this.#goes) return;
+    this.#goes = goes;
+    this.#change(goes);
+  }
+
+  #heedKeys(): void {
+    const isPressed = (key: string) => input.pressedKey(setting(key, '-'));
+    if (isPressed('Camera.SwitchShoulder')) {
+      this.#view.mirror();
+      this.#tell(this.#view.side === 1 ? 'view.right' : 'view.left');
+    }
+    if (isPressed('Camera.TogglePerspective')) this.#look(this.#distance === 0 ? this.#usual : 0);
+    if (isPressed('AutoTogglePerspective.ToggleInput')) {
+      this.#changes = !this.#changes;
+      hudText(t(this.#changes ? 'view.changes' : 'view.stays'));
+    }
   }
 
   /** The wheel draws the eye back in steps, and the first one leads out of the head at once. */
   #scroll(): void {
-    const step = setting('CameraScrolling.ScrollIncrement', 0.5);
+    if (this.world.hooks.handsFull()) return;
+    const steps = setting('CameraScrolling.ScrollableZOffset', true);
+    const step = steps ? setting('CameraScrolling.ScrollIncrement', 0.5) : 0;
     const least = this.#usual / 2;
     if (input.pressed('viewFarther')) {
-      this.#distance = this.#distance === 0 ? this.#usual : Math.min(FARTHEST, this.#distance + step);
+      this.#look(this.#distance === 0 ? this.#usual : Math.min(FARTHEST, this.#distance + step));
     } else if (input.pressed('viewNearer') && this.#distance > 0) {
-      this.#distance = this.#distance - step < least ? 0 : this.#distance - step;
+      this.#look(!steps || this.#distance - step < least ? 0 : this.#distance - step);
     }
   }
 
   #pass(seconds: number): void {
     const { world, fights } = this;
     const enabled = modEnabled(MOD);
-    if (enabled) this.#scroll();
+    if (enabled) {
+      if (!world.hooks.wheelTaken()) this.#scroll();
+      this.#heed();
+      this.#heedKeys();
+    }
     const { control, body } = world;
-    const outside = enabled && this.#distance > 0 && control.fallen === null;
-    fights.weapon.hidden = outside && !setting('Compatibility.DontHideWeapon', false);
+    // A long journey has a view of its own.
+    const travels = world.haste > 0;
+    const isThere = enabled && control.fallen === null && !travels && setting('Graphics.Enable', true);
+    const outside = enabled && this.#distance > 0 && control.fallen === null && !travels;
+    fights.weapon.hidden = travels || (outside && !setting('Compatibility.DontHideWeapon', false));
+    fights.weapon.horseHidden = travels || (outside && !setting('Compatibility.DontHideHorse', false));
+    const hasShade = setting('Graphics.FirstPersonBillboard', 'shadowsOnly') === 'shadowsOnly';
+    if (isThere && (outside || (hasShade && !world.hooks.rides()))) this.#figure.show(seconds, !outside);
+    else this.#figure.release();
+    fights.weapon.arm.beside = [0, 0];
     if (!outside) {
       this.#view.begin();
-      this.#release();
       return;
     }
-    this.#show(seconds);
     const { camera } = control;
-    this.#view.place(camera.position, camera.yaw, camera.pitch, seconds, this.#wishes(), body.collider);
+    const wishes = this.#wishes();
+    if (!setting('Compatibility.DontOffsetAttacks', true))
+      fights.weapon.arm.beside = [wishes.aside * this.#view.side, wishes.up];
+    this.#view.place(camera.position, camera.yaw, camera.pitch, seconds, wishes, body.collider);
+  }
+
+  /** Where the eye stands for what one is about. */
+  get #stand(): Stand {
+    const { hooks } = this.world;
+    if (hooks.steers() && setting('CameraOverrideBoat.Enable', true))
+      return ABOARD[setting('CameraOverrideBoat.Target', '')] ?? USUAL;
+    if (hooks.rides() && setting('CameraOverrideMount.Enable', false)) return MOUNTED;
+    const isArmed = this.fights.weapon.arm.drawn && setting('CameraOverrideWeapon.Enable', false);
+    return isArmed ? ARMED : USUAL;
   }
 
   #wishes(): ShoulderWishes {
+    const { far, aside, above } = this.#stand;
+    const ridden = this.world.hooks.rides() ? setting('Camera.RidingOffset', 1) : 0;
     return {
-      distance: this.#distance,
-      aside: ASIDE,
-      up: ABOVE,
+      distance: this.#distance * far + ridden,
+      aside,
+      up: above + ridden * 0.3,
       speed: setting('Camera.Dampen', true) ? setting('Camera.Speed', 5) * 2 : 0,
       nearest: setting('Camera.MinimumDistance', 0.2),
       switches: setting('Camera.AutoSwitch', true),
@@ -105,54 +179,8 @@ export class PlayerBody {
     };
   }
 
-  #show(seconds: number): void {
-    const { world, fights } = this;
-    const { renderer, body, control } = world;
-    if (!setting('Graphics.Enable', true)) {
-      this.#release();
-      return;
-    }
-    const set = setting('Graphics.OnFoot', 'lightFighterMale').replace(/(Fem|M)ale$/, '');
-    const archive = foeArchive(FIRST_HUMAN_FOE + (SETS[set] ?? 16));
-    if (archive !== this.#archive) {
-      this.#release();
-      this.#archive = archive;
-      void world.controller.scene.stage.art.showArchives([archive]).then(() => {
-        if (this.#archive === archive) this.#figure = renderer.createFigure(archive);
-      });
-    }
-    const figure = this.#figure;
-    if (!figure) return;
-    for (const axis of [0, 1, 2] as const) figure.position[axis] = body.pos[axis];
-    figure.yaw = control.camera.yaw;
-    figure.scale = clamp(
-      setting('Animation.BillboardScale', 1) + setting('Animation.FineBillboardScale', 0),
-      0.4,
-      2.2,
-    );
-    const { arm } = fights.weapon;
-    const speed = Math.hypot(body.velocity[0], body.velocity[2]);
-    if (arm.busy) {
-      figure.pose = 'strike';
-      const lifted = arm.phase === 'lifting' || arm.phase === 'drawing' || arm.phase === 'casting';
-      figure.poseTime = lifted ? arm.share * STROKE * 0.5 : STROKE * (0.5 + arm.share * 0.5);
-      return;
-    }
-    const walks = speed > 0.4;
-    figure.pose = walks ? 'walk' : 'stand';
-    this.#walked = walks ? this.#walked + seconds * setting('Animation.WalkCycleSpeed', 1) : 0;
-    figure.poseTime = this.#walked;
-  }
-  #walked = 0;
-
-  #release(): void {
-    if (this.#figure) this.world.renderer.releaseFigure(this.#figure);
-    this.#figure = null;
-    this.#archive = -1;
-  }
-
   end(): void {
     for (const undo of this.#undo) undo();
-    this.#release();
+    this.#figure.release();
   }
 }

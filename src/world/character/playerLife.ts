@@ -1,12 +1,18 @@
 /** The player's body and learning as time passes: breath, falls, spells that run out, skills that rise. */
 
-import { isAffected, skillOf } from '../../rules/character/attributes';
-import { breathSeconds, exert, jumpPowerOf, land, paceOf } from '../../rules/character/exertion';
+import { STAND_HEIGHT } from '../../player/bodySizes';
+import { skillOf } from '../../rules/character/attributes';
+import { breathSeconds, exert, jumpPowerOf, land, marvelsOf, paceOf } from '../../rules/character/exertion';
 import { passTime } from '../../rules/character/passTime';
 import { practise, takeRisenSkills } from '../../rules/character/practise';
+import { statureOf } from '../../rules/character/races';
 import { skillName } from '../../rules/character/skills';
 import { restoreFatigue } from '../../rules/character/vitals';
 import { burden } from '../../rules/items/weight';
+import { switches } from '../../rules/switches';
+import { readBindings } from '../../systems/input/bindings';
+import { buttonText } from '../../systems/input/controlsConfig';
+import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
@@ -23,6 +29,7 @@ const RUNNING_SPEED = 4;
 /** Whoever walks or stands gets some breath back, by the second, up to this part of the whole; the rest takes sleep. */
 const BREATHER = 0.4;
 const SECOND_WIND = 0.5;
+const LADEN_AGAIN = 8;
 /** Part of one's health that each second without air takes. */
 const DROWNING = 0.06;
 
@@ -31,6 +38,8 @@ export class PlayerLife {
   #lived: number | null = null;
   #tired = false;
   #breath = 0;
+  /** Seconds for which the weight on one's back is not spoken of again. */
+  #ladenTold = 0;
   readonly #moved: Partial<Record<BodySkill, number>> = {};
   readonly #undo: (() => void)[];
   readonly needs: BodilyNeeds;
@@ -41,6 +50,10 @@ export class PlayerLife {
   ) {
     const { body } = world;
     this.needs = new BodilyNeeds(world);
+    world.hooks.breathLeft = () => {
+      const most = breathSeconds(world.player);
+      return this.#breath > 0 && Number.isFinite(most) ? Math.max(0, 1 - this.#breath / most) : null;
+    };
     this.#undo = [
       this.needs.end,
       world.played.on((seconds) => this.#live(seconds)),
@@ -58,13 +71,13 @@ export class PlayerLife {
   /** Lets the time pass that the clock has gone on, however it did: by playing, resting, travelling. */
   catchUp(journey?: { readonly atInns: boolean }): void {
     const { player, clock } = this.world;
-    const from = this.#lived ?? clock.minutes;
-    this.#lived = clock.minutes;
+    const from = this.#lived ?? clock.ownMinutes;
+    this.#lived = clock.ownMinutes;
     // A save that was loaded may lie in the past.
-    if (clock.minutes <= from) return;
-    const { over, line, became } = passTime(player, from, clock.minutes);
-    if (journey) this.needs.travelled(clock.minutes - from, journey.atInns);
-    else this.needs.pass(from, clock.minutes);
+    if (clock.ownMinutes <= from) return;
+    const { over, line, became } = passTime(player, from, clock.ownMinutes);
+    if (journey) this.needs.travelled(clock.ownMinutes - from, journey.atInns);
+    else this.needs.pass(from, clock.ownMinutes);
     for (const { name } of over) hudText(t('life.over', { name }));
     if (line) hudText(line);
     if (became) hudText(t(`life.became.${became.kind}`));
@@ -72,19 +85,25 @@ export class PlayerLife {
 
   #live(seconds: number): void {
     const { player, clock, body } = this.world;
-    if (this.#lived === null || Math.floor(clock.minutes) !== Math.floor(this.#lived)) this.catchUp();
+    if (this.#lived === null || Math.floor(clock.ownMinutes) !== Math.floor(this.#lived)) this.catchUp();
     const speed = Math.hypot(body.velocity[0], body.velocity[2]);
     const carried = this.world.hooks.pace();
     const runs = body.grounded && speed > RUNNING_SPEED && carried === 1;
     body.pace = carried * paceOf(player, body.isPlayerSwimming ? 'swim' : runs ? 'run' : 'walk');
     body.jumpPower = jumpPowerOf(player);
-    body.levitating = isAffected(player, 'levitate');
+    body.standCapsule = STAND_HEIGHT * statureOf(player);
+    const { levitates, walksOnWater, clings } = marvelsOf(player);
+    body.levitating = levitates || this.world.hooks.handsFull();
+    body.walksOnWater = walksOnWater;
     if (body.isPlayerSwimming && speed > 0.5) this.#move('Swimming', 'swim', seconds);
     else if (runs) this.#move('Running', 'run', seconds);
     else if (player.fatigue < player.maxFatigue * SECOND_WIND) restoreFatigue(player, BREATHER * seconds);
     const { climber } = this.world.control;
     climber.skill = skillOf(player, 'Climbing');
     climber.burden = burden(player);
+    this.#tellOfBurden(climber.burden, seconds);
+    climber.clings = clings;
+    climber.handsFull = !switches.climbsArmed && this.fights.weapon.arm.drawn;
     if (climber.hanging) this.#move('Climbing', 'climb', seconds);
     if (body.crouching && speed > 0.3 && this.#isUnnoticed()) this.#practise('Stealth', seconds);
     this.#breathe(seconds);
@@ -92,8 +111,17 @@ export class PlayerLife {
     if (player.fatigue > 0) this.#tired = false;
     else if (!this.#tired) {
       this.#tired = true;
-      hudText(t('life.tired'));
+      hudText(t(this.fights.enemiesNearby ? 'rest.exhausted.fighting' : 'life.tired'));
     }
+  }
+
+  /** Whoever cannot take a step is told why, and again when they go on trying. */
+  #tellOfBurden(load: number, seconds: number): void {
+    this.#ladenTold = load > 1 ? this.#ladenTold - seconds : 0;
+    const { x, y } = input.move();
+    if (load <= 1 || this.#ladenTold > 0 || (x === 0 && y === 0)) return;
+    this.#ladenTold = LADEN_AGAIN;
+    hudText(t('life.laden'));
   }
 
   #isUnnoticed(): boolean {
@@ -134,7 +162,9 @@ export class PlayerLife {
     const { player } = this.world;
     for (const skill of new Set(takeRisenSkills(player))) {
       hudText(t('life.skill', { skill: skillName(skill), value: player.skills[skill] }));
-      if (player.readyToLevelUp) hudText(t('life.level'));
+      if (!player.readyToLevelUp) continue;
+      hudText(t('life.level'));
+      hudText(t('life.levelWhere', { key: buttonText(readBindings().characterSheet.primary) }));
     }
   }
 

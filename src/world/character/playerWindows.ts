@@ -9,12 +9,15 @@ import { makeGold } from '../../rules/items/makeItem';
 import { countOf } from '../../rules/items/stacks';
 import { endEffects } from '../../rules/magic/activeEffects';
 import { hasUse } from '../../rules/magic/useItem';
-import { HEAP_RECORD, type ItemPile } from '../../scenes/foes/itemPiles';
+import { DROPPED, HEAP_RECORD, type ItemPile } from '../../scenes/foes/itemPiles';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
-import { type SheetHost, type SheetPage, showCharacterSheet } from '../../ui/character/characterSheet';
+import { type SheetPage, showCharacterSheet } from '../../ui/character/characterSheet';
 import { mountEnhancedLevelUp } from '../../ui/character/enhancedLevelUp';
+import { showMasterSkills } from '../../ui/character/masterSkillsWindow';
+import type { SheetHost } from '../../ui/character/sheetHost';
 import { showPickupFeedCards } from '../../ui/hud/pickupFeed';
+import type { QuickShelf } from '../../ui/hud/quickKeys';
 import { mountEnhancedInventory } from '../../ui/inventory/enhancedInventory';
 import { itemLabel, itemName } from '../../ui/inventory/itemWords';
 import { hudText } from '../../ui/notify';
@@ -22,11 +25,11 @@ import { pickFromList } from '../../ui/parts/pickFromList';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { usePlayerItem } from './itemUse';
+import { QuickLoot } from './quickLoot';
 import type { Resting } from './resting';
 
 /** Metres within which one still reaches what one has put down. */
 const AT_ONES_FEET = 2;
-const DROPPED = 'dropped';
 
 /** How many of each thing somebody has, gold among them. */
 function countsOf({
@@ -41,21 +44,42 @@ function countsOf({
   return counts;
 }
 
+interface Haul {
+  readonly key: string;
+  readonly haul: ItemRecord;
+  readonly count: number;
+}
+
+const asHaul = (item: ItemRecord): Haul => ({ key: item.name, haul: item, count: countOf(item) });
+
+/** Cards at the side of the picture, or a line, for what was taken. */
+function tellHaul(taken: readonly Haul[]): void {
+  if (taken.length > 0 && !showPickupFeedCards(taken))
+    hudText(t('combat.taken', { things: taken.map(({ haul }) => itemName(haul)).join(', ') }));
+}
+
 export class PlayerWindows {
   readonly #undo: (() => void)[];
+  readonly #loot: QuickLoot;
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
+    stage: HTMLElement,
     private readonly resting: Resting,
+    private readonly quick: QuickShelf,
     private readonly facts: Pick<SheetHost, 'felt' | 'law' | 'holdings' | 'family'>,
   ) {
     world.hooks.openPile = (pile, changed) => this.openPile(pile, changed);
+    this.#loot = new QuickLoot(world, fights, stage, (taken) => tellHaul(taken.map(asHaul)));
+    world.hooks.lieDown = () => this.rest();
     resting.risen = () => this.offerLevel();
     this.#undo = [
       resting.end,
-      input.onPressed('inventory', () => this.openInventory()),
+      () => this.#loot.end(),
+      input.onPressed('inventory', () => this.#loot.openWindow() || this.openInventory()),
       input.onPressed('characterSheet', () => this.openSheet('stats')),
+      input.onPressed('masterSkills', () => showMasterSkills(world.player)),
       input.onPressed('castSpell', () => this.openSheet('spells')),
       input.onPressed('useMagicItem', () => this.#pickMagicItem()),
       input.onPressed('rest', () => this.rest()),
@@ -63,6 +87,7 @@ export class PlayerWindows {
   }
 
   openPile(pile: ItemPile, changed: () => void): void {
+    if (this.#loot.take(pile, changed)) return;
     const title = pile.label === null ? t('combat.heap') : this.fights.pileName(pile);
     this.#showInventory({ title, items: pile.items, noStore: pile.noStore }, true, changed);
   }
@@ -99,10 +124,12 @@ export class PlayerWindows {
     const before = countsOf(world.player);
     mountEnhancedInventory({
       entity: world.player,
+      quick: this.quick,
+      weapon: () => this.fights.weapon.arm.weapon,
       other,
       looting,
-      wagonAtHand: world.controller.mode === 'exterior',
-      use: (item) => usePlayerItem(world, item),
+      wagonAtHand: world.hooks.wagonAtHand(),
+      use: (item) => this.#use(item),
       canUse: (item) => hasUse(item) || givesLight(item),
       changed,
       closed: () => {
@@ -112,10 +139,7 @@ export class PlayerWindows {
           haul: item,
           count: count - (before.get(key)?.count ?? 0),
         }));
-        const taken = haul.filter(({ count }) => count > 0);
-        if (taken.length > 0 && !showPickupFeedCards(taken)) {
-          hudText(t('combat.taken', { things: taken.map(({ haul: item }) => itemName(item)).join(', ') }));
-        }
+        tellHaul(haul.filter(({ count }) => count > 0));
       },
     });
   }
@@ -123,7 +147,9 @@ export class PlayerWindows {
   openSheet(page: SheetPage): void {
     const { world, fights } = this;
     const host: SheetHost = {
+      weapon: this.fights.weapon.arm.weapon,
       entity: world.player,
+      quick: this.quick,
       cast: (spell) => fights.weapon.castSpell(spell),
       ...this.facts,
       endEffect: (effect) => endEffects(world.player, (other) => other === effect),
@@ -144,6 +170,10 @@ export class PlayerWindows {
       mountEnhancedLevelUp(this.world.player);
   }
 
+  #use(item: ItemRecord): string | null {
+    return usePlayerItem(this.world, item, (spell) => this.fights.weapon.releaseSpell(spell));
+  }
+
   #pickMagicItem(): void {
     const { player } = this.world;
     const things = player.items.filter((item) => hasUse(item) && !isBroken(item));
@@ -152,7 +182,7 @@ export class PlayerWindows {
       return;
     }
     const use = (index: number) => {
-      const line = usePlayerItem(this.world, things[index]!);
+      const line = this.#use(things[index]!);
       if (line) hudText(line);
     };
     pickFromList(things.map(itemLabel), use, t('keys.action.useMagicItem'));

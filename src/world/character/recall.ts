@@ -70,10 +70,16 @@ export class Recall {
 
   async #return(mark: Mark): Promise<void> {
     const { world } = this;
-    if (this.#returning || world.controller.changing) return;
+    if (this.#returning || world.changing) return;
+    // Magic opens no cell: whoever is kept serves their time.
+    const barred = world.hooks.barredIn.ask();
+    if (barred !== null) {
+      hudText(barred);
+      return;
+    }
     this.#returning = true;
     try {
-      await comeBack(world, mark.place);
+      await comeBack(world, mark.place, mark.name);
       world.playAt(SOUND.SpellBlast, world.body.pos, 0.6);
       if (!this.#arrived(mark)) hudText(t('recall.closed'));
     } finally {
@@ -97,6 +103,7 @@ export class Recall {
   get section(): SaveSection {
     return {
       key: 'recall',
+      moments: {},
       write: (): Json =>
         this.#mark && {
           place: writePlace(this.#mark.place),

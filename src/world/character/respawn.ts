@@ -3,6 +3,7 @@
 import { mapPixelOf } from '../../assets/classic/mapTable';
 import type { LocationRecord } from '../../assets/records';
 import type { MapPixel } from '../../core/units';
+import { inMiddle, type Landing } from '../landings';
 
 /** A mark to return to, with the names that saves use. */
 export interface RecallBinding {
@@ -14,27 +15,17 @@ export interface RecallBinding {
 }
 
 export interface RespawnWorld {
-  forceExitToExterior(): void;
-  /** Settles when the player stands there, under the weather of that land. */
-  moveTo(pixel: MapPixel): Promise<void>;
+  moveTo(there: Landing, onward: () => Promise<unknown>): Promise<void>;
   /** False when the place has no dungeon that one could enter. */
   startInDungeon(): Promise<boolean>;
-  refreshPlayer(): void;
 }
 
-/** The way into a quest's dungeon. Without one the player stays outside, and the quest is told all the same. */
-export async function questRespawn(
-  world: RespawnWorld,
-  site: Pick<LocationRecord, 'mapTableData'>,
-  quests: { onRespawnerComplete(): void } | null,
-): Promise<void> {
-  world.forceExitToExterior();
-  await world.moveTo(mapPixelOf(site.mapTableData));
-  if (!(await world.startInDungeon())) {
-    console.warn('[quest] respawn: no dungeon entrance at site - exterior landing');
-  }
-  quests?.onRespawnerComplete();
-  world.refreshPlayer();
+/** The way into a quest's dungeon. Without one the player stays outside, and everybody is told all the same. */
+export function questRespawn(world: RespawnWorld, site: Pick<LocationRecord, 'mapTableData'>): Promise<void> {
+  return world.moveTo(inMiddle(mapPixelOf(site.mapTableData)), async () => {
+    if (!(await world.startInDungeon()))
+      console.warn('[quest] respawn: no dungeon entrance at site - exterior landing');
+  });
 }
 
 export interface RecallState<Anchor> {

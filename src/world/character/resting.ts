@@ -1,6 +1,6 @@
 /** Sleeping, waiting and meditating in the world: where one may, what each hour does, and what may end it early. */
 
-import { BUILDING, LOCATION, type LocationType } from '../../core/codes/places';
+import { BUILDING, isTown } from '../../core/codes/places';
 import type { MutableVec3 } from '../../core/units';
 import { isDead } from '../../rules/character/vitals';
 import { GUILDS, guildOf, guildServiceAllowed, membershipIn } from '../../rules/guilds/guilds';
@@ -8,17 +8,21 @@ import { templateNamed } from '../../rules/items/templates';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { isThirsty } from '../../rules/magic/vampirism';
 import {
+  hoursUntilRested,
+  isRested,
   meditateHour,
   type RestPlace,
   type RestTerms,
   recoverHour,
-  restsWell,
+  restedFor,
+  restRate,
 } from '../../rules/survival/recovery';
 import { type RestSession, restGate, restPreview, restSession } from '../../rules/survival/rest';
 import type { BuildingSite, Scene } from '../../scenes/scene';
-import { USE_REACH } from '../../scenes/things';
+import { type Thing, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { type RestHost, showRestWindow } from '../../ui/character/restWindow';
+import type { CompassMark } from '../../ui/hud/compass';
 import { dateText, hourText } from '../../ui/journal/dates';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
@@ -29,15 +33,18 @@ import type { PlayerLife } from './playerLife';
 
 const BEDROLL = templateNamed('Bedroll').index;
 const TENT = templateNamed('Tent').index;
-/** Where a watch goes its rounds. */
-const SETTLEMENTS: readonly LocationType[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
-/** What the ground gives back of a night in a bed. */
-const ON_THE_GROUND = 0.5;
 const [NIGHT_FALLS, DAY_BREAKS] = [20, 6];
+/** Shops open soon after whoever sleeps until morning gets up. */
+const MORNING = 7;
+/** From nearer than this one sees one's bed. */
+const BED_IN_SIGHT = 2.5;
+const NONE: readonly CompassMark[] = [];
 
 export class Resting {
   readonly #camp: Camp;
   readonly end: () => void;
+  /** Beds of the house or dungeon that the player is in. */
+  #beds: Thing[] = [];
   /** The player has risen again. */
   risen: () => void = () => {};
 
@@ -49,29 +56,47 @@ export class Resting {
   ) {
     this.#camp = new Camp(world);
     this.end = world.controller.entered.on((scene) => this.#addBeds(scene));
+    world.hooks.compassMarks.push(() => this.#ownBed());
   }
 
   /** The beds of a house, and the places under the ground where others have slept. */
   #addBeds(scene: Scene): void {
+    this.#beds = [];
     if (scene.mode === 'exterior') return;
     for (const { what, position } of scene.markers()) {
       if (what.kind !== 'rest') continue;
-      scene.stage.things.add({
+      const bed: Thing = {
         kind: 'bed',
         position: [...position] as MutableVec3,
         radius: 0.8,
         height: 1,
         solid: null,
         reach: USE_REACH,
-        name: () => t('world.look.bed'),
+        name: () => t(this.#isOwn(scene) ? 'world.look.ownBed' : 'world.look.bed'),
         use: () => this.open(),
-      });
+      };
+      scene.stage.things.add(bed);
+      this.#beds.push(bed);
     }
+  }
+
+  #isOwn({ site }: Scene): boolean {
+    return site !== null && this.#hasBedIn(site);
+  }
+
+  /** Whoever has taken a room is shown the way to it. */
+  #ownBed(): readonly CompassMark[] {
+    const { controller, body } = this.world;
+    const [bed] = this.#beds;
+    if (!bed || controller.mode !== 'interior' || !this.#isOwn(controller.scene)) return NONE;
+    const [x, , z] = bed.position;
+    const isNear = Math.hypot(x - body.pos[0], z - body.pos[2]) < BED_IN_SIGHT;
+    return isNear ? NONE : [{ xz: [x, z], mark: 'quest', a: 1 }];
   }
 
   get #inSettlement(): boolean {
     const type = this.world.townHere()?.plan.location.mapTableData.locationType;
-    return type !== undefined && SETTLEMENTS.includes(type);
+    return isTown(type);
   }
 
   /** In the wild one sleeps by a fire. */
@@ -82,7 +107,7 @@ export class Resting {
   /** A rented room, one's own house, or the beds of a guild that lets its members sleep there. */
   #hasBedIn(site: BuildingSite): boolean {
     const { player, clock } = this.world;
-    if (this.ledger.rentedUntil(site) > clock.minutes || this.world.hooks.ownsHouse(site)) return true;
+    if (this.ledger.rentedUntil(site) > clock.ownMinutes || this.world.hooks.ownsHouse.ask(site)) return true;
     const guild = GUILDS.find(({ faction }) => faction === site.building.data.factionId);
     return (
       guild !== undefined && guildServiceAllowed(guildOf(guild), membershipIn(player, guild.key), 'Rooms')
@@ -113,22 +138,24 @@ export class Resting {
     );
   }
 
-  /** Opens the rest window, or says why this is no time for it. */
-  open(): void {
-    const { world, fights, life } = this;
-    const { body, player, clock } = world;
-    const restless = isTransformedLycanthrope(player) || isThirsty(player, clock.minutes);
-    const verdict = restGate(fights.enemiesNearby, body.isPlayerSwimming, body.grounded, null, restless);
+  /** Sleeps as long as somebody beside one does; false where one cannot. */
+  sleepAlong(hours: number): boolean {
+    const place = this.#place();
+    return (place.bed || this.#camps) && this.open(hours);
+  }
+
+  /** Opens the rest window, or says why this is no time for it; `hours` begins to sleep at once. */
+  open(hours?: number): boolean {
+    const { body, player, clock } = this.world;
+    const restless = isTransformedLycanthrope(player) || isThirsty(player, clock.ownMinutes);
+    const verdict = restGate(this.fights.enemiesNearby, body.isPlayerSwimming, body.grounded, null, restless);
     if (verdict.kind !== 'rest') {
       hudText(t(`rest.refusal.${verdict.kind}`));
-      return;
+      return false;
     }
     const place = this.#place();
-    const terms = this.#terms();
-    const rate = restsWell(place, terms) ? 1 : ON_THE_GROUND;
-    const camps = this.#camps;
     const session = restSession({
-      ...(camps ? { camp: this.#camp } : {}),
+      ...(this.#camps ? { camp: this.#camp } : {}),
       restPlace: () => place,
       vitals: () => player,
       onNightSlept: () => {
@@ -136,49 +163,60 @@ export class Resting {
       },
       endLines: (why) => [t(`rest.end.${why ?? 'done'}`)],
     });
-    let meditates = false;
-    let hours = 0;
-    const end = (why: string): readonly string[] => {
-      const sleeps = session.mode !== 'loiter' && !meditates;
-      if (sleeps && hours > 0) life.needs.slept(hours);
-      life.needs.byFire = false;
-      session._end({ textId: why, died: isDead(player), rentExpired: why === 'rent' });
-      return session.endLines ?? [];
-    };
-    const host: RestHost = {
-      preview: restPreview(player, place, terms),
+    showRestWindow(this.#hostOf(session, place), () => this.risen(), hours);
+    return true;
+  }
+
+  /** What the window asks of a rest, from the choice of hours to its end. */
+  #hostOf(session: RestSession, place: RestPlace): RestHost {
+    const { life, world } = this;
+    const { player, clock } = world;
+    const terms = this.#terms();
+    const rate = restRate(place, terms);
+    const camps = this.#camps;
+    return {
+      preview: (hours) => restPreview(player, place, terms, { after: restedFor(player, hours, rate) }),
+      hoursUntilWell: () => hoursUntilRested(player, rate),
+      hoursUntilMorning: () => Math.ceil((MORNING + 24 - clock.hour) % 24) || 24,
       noSleep: this.#noSleep(place),
-      begin: (mode) => {
-        meditates = mode === 'meditate';
+      begin: (mode, hours) => {
+        if (mode === 'rest' && (place.bed || camps)) world.hooks.liesDown.emit(hours);
         life.needs.byFire = camps && mode === 'rest';
-        if (meditates) session.startAct({ meditate: true });
+        if (mode === 'meditate') session.startAct({ meditate: true });
         // A bed and a camp are made for it; elsewhere one lies down where one stands.
         else if (mode === 'rest' && (place.bed || camps))
           session.startAct({ point: place, night: this.#isNight });
-        else session.begin(mode === 'loiter' ? 'loiter' : 'rest');
+        else session.begin(mode);
       },
       hour: () => {
-        clock.advance(60);
+        const wakesIn = world.hooks.wakesIn.ask() ?? Number.POSITIVE_INFINITY;
+        clock.advance(Math.min(60, wakesIn));
         life.catchUp();
-        hours++;
-        if (meditates) meditateHour(player);
+        if (session.meditates) meditateHour(player);
         else if (session.mode !== 'loiter') recoverHour(player, rate);
         session.hourPassed();
-        return this.#interruption(session, place, end);
+        const why = wakesIn <= 60 ? 'called' : this.#interruption(session, place);
+        return why && this.#end(session, why);
       },
-      healed: () =>
-        player.health >= player.maxHealth &&
-        player.fatigue >= player.maxFatigue &&
-        player.magicka >= player.maxMagicka,
-      finish: () => end(meditates ? 'still' : session.mode === 'loiter' ? 'waited' : 'done'),
+      healed: () => isRested(player),
+      finish: () =>
+        this.#end(session, session.meditates ? 'still' : session.mode === 'loiter' ? 'waited' : 'done'),
       vitals: () => ({
         health: player.health / player.maxHealth,
         fatigue: player.fatigue / Math.max(1, player.maxFatigue),
         magicka: player.magicka / Math.max(1, player.maxMagicka),
       }),
-      clock: () => `${dateText(clock.skyMinutes)}, ${hourText(clock.skyMinutes)}`,
+      clock: () => `${dateText(clock.worldMinutes)}, ${hourText(clock.worldMinutes)}`,
     };
-    showRestWindow(host, () => this.risen());
+  }
+
+  /** Answers what the player reads at the end. */
+  #end(session: RestSession, why: string): readonly string[] {
+    const { needs } = this.life;
+    if (session.sleptHours > 0) needs.slept(session.sleptHours);
+    needs.byFire = false;
+    session._end({ textId: why, died: isDead(this.world.player), rentExpired: why === 'rent' });
+    return session.endLines ?? [];
   }
 
   get #isNight(): boolean {
@@ -187,19 +225,15 @@ export class Resting {
   }
 
   /** What ends a rest before its time. */
-  #interruption(
-    session: RestSession,
-    place: RestPlace,
-    end: (why: string) => readonly string[],
-  ): readonly string[] | null {
+  #interruption(session: RestSession, place: RestPlace): 'done' | 'enemies' | 'rent' | null {
     const { world, fights, ledger } = this;
-    if (isDead(world.player)) return end('done');
-    if (fights.enemiesNearby) return end('enemies');
+    if (isDead(world.player)) return 'done';
+    if (fights.enemiesNearby) return 'enemies';
     if (session.mode === 'loiter') return null;
     // Whoever comes now is there before the next hour has passed.
     void fights.disturbSleep();
     const { site } = world.controller.scene;
     const rentOver = place.bed && site && !this.#hasBedIn(site) && ledger.rentedUntil(site) > 0;
-    return rentOver ? end('rent') : null;
+    return rentOver ? 'rent' : null;
   }
 }

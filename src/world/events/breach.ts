@@ -3,8 +3,11 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { SOUND } from '../../core/codes/sounds';
-import { isRecord, type SaveSection } from '../../core/saveSection';
-import { MAP_PIXEL_METRES, type MutableVec3, type Vec3 } from '../../core/units';
+import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
+import { numberOf, recordOf } from '../../core/loose';
+import { lwRng } from '../../core/maths/seed';
+import type { SaveSection } from '../../core/saveSection';
+import { MAP_PIXEL_METRES, type MapPixel, type MutableVec3, type Vec3 } from '../../core/units';
 import {
   breachBody,
   breachCountdown,
@@ -13,26 +16,30 @@ import {
   breachPhase,
   breachSite,
   type DailyGateSite,
+  dayOfBreach,
   formatCountdown,
   portalSounds,
   portalStands,
 } from '../../life/events/dailyGate';
 import { createFoe } from '../../rules/foes/createFoe';
 import { foeRow } from '../../rules/foes/foeTable';
+import { countOf } from '../../rules/items/stacks';
 import { rollLoot } from '../../rules/loot/lootTables';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
+import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
+import { dateText } from '../../ui/journal/dates';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
+import { beforeTown } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 import type { LandSites } from './landSites';
 import { CAMP_FIRE, type Flame, type OpenFires } from './openFires';
 
-const BREACH_KEY = 'breach:';
 const EVERY = 1;
 /** Map pixels from a breach to the town that it is named after. */
 const TOWN_WITHIN = 5;
@@ -44,8 +51,15 @@ const RING = 8;
 const FLAMES = 12;
 const FLAME: Flame = { record: 7, w: 1.9, h: 3.6 };
 const BRAZIER: Flame = { record: 5, w: 0.8, h: 1.3 };
+const BURST_OF_FIRE = 4;
 /** The tear itself hangs over the middle of the ring, and what is left of it is a way out. */
-const TEAR: Flame = { record: 10, w: 4.6, h: 13, glow: { colour: [1, 0.25, 0.15], radius: 34 } };
+const TEAR: Flame = {
+  archive: EFFECTS_ARCHIVE,
+  record: BURST_OF_FIRE,
+  w: 5,
+  h: 15,
+  glow: { colour: [1, 0.25, 0.15], radius: 34 },
+};
 const TEAR_RAISED = 0.5;
 const PORTAL: Flame = { record: 10, w: 3.2, h: 3.2, glow: { colour: [0.5, 0.6, 1], radius: 16 } };
 /** The rite camp lies that far off, in a ring of its own. */
@@ -61,6 +75,12 @@ const LORD_HEALTH = 2;
 const MATCH = 4;
 const LORD_SIZE = 1.35;
 const CASKET_RAISED = 0.6;
+const CASKET_SEEN = 40;
+
+const lordKey = (site: string) => `breach:${site}/lord`;
+const summonerKey = (site: string) => `breach:${site}/summoner`;
+
+const thingsIn = ({ items }: ItemPile): number => items.reduce((sum, item) => sum + countOf(item), 0);
 
 interface Burning {
   readonly site: DailyGateSite;
@@ -72,9 +92,13 @@ export class Breach {
   #part = '';
   #burning: Burning | null = null;
   #portal: (() => void) | null = null;
-  /** Days on which the lord has fallen and the casket was seeded. */
+  /** Days on which the lord has fallen, the faithful have gathered, and somebody took from their casket. */
   #fallen = -1;
+  #gathered = -1;
   #casket = -1;
+  #pile: ItemPile | null = null;
+  /** Things that lay in it. */
+  #laid = 0;
   /** Real seconds since the fall, for as long as one stays. */
   #sinceFall = Number.NaN;
   #fellAt: Vec3 | null = null;
@@ -91,10 +115,8 @@ export class Breach {
     private readonly fires: OpenFires,
   ) {
     const { hooks, played, controller, departing } = world;
-    const { rumour, compassMarks } = hooks;
-    hooks.rumour = () => rumour() ?? this.#rumour();
-    hooks.compassMarks = () =>
-      this.#marks.length > 0 ? [...compassMarks(), ...this.#marks] : compassMarks();
+    hooks.rumour.add('event', () => this.#rumour());
+    hooks.compassMarks.push(() => this.#marks);
     hooks.mapMarks.push(() => this.#onMap());
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),
@@ -107,12 +129,15 @@ export class Breach {
   get section(): SaveSection {
     return {
       key: 'breach',
-      write: () => ({ fallen: this.#fallen, casket: this.#casket }),
+      moments: { worldDays: ['fallen', 'gathered', 'casket'] },
+      write: () => ({ fallen: this.#fallen, gathered: this.#gathered, casket: this.#casket }),
       load: (raw) => {
-        const saved = isRecord(raw) ? raw : {};
-        const day = (value: unknown) => (typeof value === 'number' ? value : -1);
-        this.#fallen = day(saved['fallen']);
-        this.#casket = day(saved['casket']);
+        const { fallen, gathered, casket } = recordOf(raw);
+        this.#fallen = numberOf(fallen, -1);
+        this.#casket = numberOf(casket, -1);
+        this.#gathered = numberOf(gathered, this.#casket);
+        // What was taken after that save lies there again.
+        this.#pile = null;
         this.#putOut();
       },
     };
@@ -121,7 +146,7 @@ export class Breach {
   // --- Where it is today
 
   get #today(): number {
-    return Math.floor(this.world.clock.skyMinutes / MINUTES_PER_DAY);
+    return Math.floor(this.world.clock.worldMinutes / MINUTES_PER_DAY);
   }
 
   #find(): DailyGateSite | null {
@@ -143,26 +168,28 @@ export class Breach {
 
   /** What the map says of it, line by line. */
   #card({ place }: DailyGateSite): readonly string[] {
-    const countdown = breachCountdown(this.world.clock.skyMinutes);
+    const countdown = breachCountdown(this.world.clock.worldMinutes);
     const left = countdown ? formatCountdown(countdown.ms) : '';
     const lord = this.#lordName;
     return [
       t('breach.near', { place }),
       ...(countdown ? [t(`breach.${countdown.to}`, { left })] : []),
-      this.#fallen === this.#today ? t('breach.fallen', { lord }) : lord,
+      ...(this.#fallen === this.#today
+        ? [t('breach.fallen', { lord })]
+        : [lord, t('breach.risen', { date: dateText(this.#today * MINUTES_PER_DAY) })]),
     ];
   }
 
   #onMap(): readonly MapPlace[] {
     const site = this.#find();
-    if (!site || breachPhase(this.world.clock.skyMinutes) === 'gone') return [];
+    if (!site || breachPhase(this.world.clock.worldMinutes) === 'gone') return [];
     const region = this.#card(site).join(' · ');
     return [{ name: t('breach.title'), region, kind: 'spots', rank: 1, pixel: { x: site.px, y: site.py } }];
   }
 
   #rumour(): string | null {
     const site = this.#find();
-    if (!site || breachPhase(this.world.clock.skyMinutes) !== 'open' || this.#fallen === this.#today)
+    if (!site || breachPhase(this.world.clock.worldMinutes) !== 'open' || this.#fallen === this.#today)
       return null;
     return t('breach.rumour', { place: site.place, lord: this.#lordName });
   }
@@ -189,8 +216,9 @@ export class Breach {
   #look(): void {
     const { world } = this;
     const site = world.controller.mode === 'exterior' ? this.#find() : null;
-    const phase = breachPhase(world.clock.skyMinutes);
+    const phase = breachPhase(world.clock.worldMinutes);
     this.#marks.length = 0;
+    this.#withdraw(phase === 'gone' ? null : this.#today);
     if (
       !site ||
       phase === 'coming' ||
@@ -200,10 +228,12 @@ export class Breach {
       this.#putOut();
       return;
     }
+    this.#burn({ x: site.px, y: site.py });
     const [x, , z] = world.streamer.pixelTranslation(site.px, site.py);
     const half = MAP_PIXEL_METRES / 2;
     const away = Math.hypot(x + half - world.body.pos[0], z + half - world.body.pos[2]);
     if (away > BURNS * 1.2) this.#putOut();
+    world.sky.omen = Math.max(0, 1 - away / BURNS) ** 0.5;
     if (away > BURNS || !world.streamer.standsAt(x + half, z + half)) return;
     const middle = this.#middle(site);
     this.#marks.push({ xz: [middle[0], middle[2]], mark: 'gate', a: 1 });
@@ -214,7 +244,17 @@ export class Breach {
     }
     const { stage } = this.fights;
     if (stage && away < MET && phase === 'open') void this.#people(site, stage, middle);
+    if (stage && phase === 'open') this.#tendCasket(site, stage, this.#rite(middle));
     this.#tendPortal(site);
+  }
+
+  /** The ground is built anew there, and grows green again where yesterday's was. */
+  #burn(pixel: MapPixel): void {
+    const { world } = this;
+    const old = world.burnt;
+    if (old?.x === pixel.x && old.y === pixel.y) return;
+    world.burnt = pixel;
+    for (const { x, y } of old ? [old, pixel] : [pixel]) world.streamer.rebuild(x, y);
   }
 
   #light(site: DailyGateSite, middle: Vec3): void {
@@ -240,6 +280,7 @@ export class Breach {
   }
 
   #putOut(): void {
+    this.world.sky.omen = 0;
     this.#portal?.();
     this.#portal = null;
     this.#fellAt = null;
@@ -249,28 +290,30 @@ export class Breach {
 
   /** The lord in its ring, and those who called it beside their casket; each once a day. */
   async #people(site: DailyGateSite, stage: FightStage, middle: Vec3): Promise<void> {
-    const key = `${BREACH_KEY}${site.key}`;
     const { player } = this.world;
-    const isHere = (who: string) => stage.foes.some((foe) => foe.key === `${key}/${who}`);
-    const wanted = this.#fallen !== site.day && !isHere('lord');
-    if (this.#coming || (!wanted && this.#casket === site.day)) return;
+    // Asked anew once the pictures are there: a save may have brought it back by then.
+    const isLordMissing = () => this.#fallen !== site.day && !this.#lordOf(site.key);
+    if (this.#coming || (!isLordMissing() && this.#gathered === site.day)) return;
     this.#coming = true;
     const body = breachBody(player.level);
     await stage.prepare([body, FOE.Sorceror, FOE.Monk]);
     this.#coming = false;
     if (stage.closed) return;
     const { random } = stage;
-    if (wanted) {
+    if (isLordMissing()) {
       const lord = createFoe(body, player.level, random);
       lord.name = this.#lordName;
       const match = Math.min(1, (player.level + MATCH) / Math.max(1, foeRow(body).level));
       this.#strengthen(lord, LORD_HEALTH * match);
+      // Nor does it burn them from afar: it comes, and one sees what strikes.
+      if (match < 1) lord.spells = [];
       const loot = rollLoot('chest', { level: player.level + 4 }, random);
-      const { figure } = stage.add(lord, middle, Math.PI, `${key}/lord`, loot);
+      const entry = { feet: middle, yaw: Math.PI, owner: 'breach', site: site.key, loot } as const;
+      const { figure } = stage.add(lord, { ...entry, key: lordKey(site.key) });
       if (figure) figure.scale *= LORD_SIZE;
     }
-    if (this.#casket === site.day) return;
-    this.#casket = site.day;
+    if (this.#gathered === site.day) return;
+    this.#gathered = site.day;
     const rite = this.#rite(middle);
     for (let place = 0; place <= FAITHFUL; place++) {
       const leads = place === 0;
@@ -278,21 +321,31 @@ export class Breach {
       const feet = this.#onGround(rite[0] + Math.sin(angle) * 2.4, rite[2] + Math.cos(angle) * 2.4);
       const entity = createFoe(leads ? FOE.Sorceror : FOE.Monk, player.level, random);
       if (leads) this.#strengthen(entity, EMPOWERED);
-      const foe = stage.add(
-        entity,
-        feet,
-        angle + Math.PI,
-        `${key}/${leads ? 'summoner' : `faithful${place}`}`,
-      );
+      const entry = { feet, yaw: angle + Math.PI, owner: 'breach', site: site.key } as const;
+      const foe = stage.add(entity, leads ? { ...entry, key: summonerKey(site.key) } : entry);
       foe.ai.sightRadius = RITE_SIGHT;
     }
-    const [x, y, z] = this.#onGround(rite[0] + 1.2, rite[2] - 3.4);
-    stage.piles.seedPile(rollLoot('chest', { level: player.level + 2 }, random), [x, y + CASKET_RAISED, z], {
-      key: `${key}/casket`,
-      label: t('breach.casket'),
-      record: 1,
-      noStore: true,
-    });
+  }
+
+  /** Full until somebody takes from it: then there is no other before tomorrow. */
+  #tendCasket(site: DailyGateSite, stage: FightStage, rite: Vec3): void {
+    const key = `breach:${site.key}/casket`;
+    const known = this.#pile;
+    if (known?.key === key && thingsIn(known) !== this.#laid) this.#casket = site.day;
+    this.#pile = [...stage.piles.all].find((pile) => pile.key === key) ?? null;
+    const [px, , pz] = this.world.body.pos;
+    const isNear = Math.hypot(rite[0] - px, rite[2] - pz) <= CASKET_SEEN;
+    if (!this.#pile && isNear && this.#casket !== site.day) {
+      const [x, y, z] = this.#onGround(rite[0] + 1.2, rite[2] - 3.4);
+      const loot = rollLoot('chest', { level: this.world.player.level + 2 }, lwRng('casket', site.key));
+      this.#pile = stage.piles.seedPile(loot, [x, y + CASKET_RAISED, z], {
+        key,
+        label: t('breach.casket'),
+        record: 1,
+        noStore: true,
+      });
+    }
+    if (this.#pile && this.#pile !== known) this.#laid = thingsIn(this.#pile);
   }
 
   #strengthen(entity: Foe['entity'], times: number): void {
@@ -302,15 +355,24 @@ export class Breach {
 
   // --- How it ends
 
-  #died({ key, feet }: Foe): void {
-    if (!key.startsWith(BREACH_KEY)) return;
-    const [site = '', who] = key.split('/');
-    const lord = this.fights.stage?.foes.find((foe) => foe.key === `${site}/lord`);
-    if (who === 'summoner' && lord && !lord.dead) {
+  #lordOf(site: string): Foe | undefined {
+    return this.fights.stage?.foes.find(({ key }) => key === lordKey(site));
+  }
+
+  /** Whose day is over does not wait for the player any longer. */
+  #withdraw(today: number | null): void {
+    for (const foe of this.fights.stage?.foes ?? [])
+      if (foe.owner === 'breach' && dayOfBreach(foe.site) !== today) foe.leaveOwner();
+  }
+
+  #died({ owner, site, key, feet }: Foe): void {
+    if (owner !== 'breach') return;
+    const lord = this.#lordOf(site);
+    if (key === summonerKey(site) && lord && !lord.dead) {
       lord.entity.health = Math.min(lord.entity.health, Math.ceil(lord.entity.maxHealth / 2));
       hudText(t('breach.weaker', { lord: this.#lordName }));
     }
-    if (who !== 'lord') return;
+    if (key !== lordKey(site)) return;
     this.#fallen = this.#today;
     this.#sinceFall = 0;
     this.#fellAt = feet;
@@ -318,14 +380,16 @@ export class Breach {
   }
 
   /** Where the lord fell, a way out opens a little later. */
-  #tendPortal({ px, py }: DailyGateSite): void {
-    const at = this.#fellAt;
-    const since = this.#sinceFall * 1000;
+  #tendPortal(site: DailyGateSite): void {
+    // Whoever comes back finds it in the middle of the ring.
+    const at = this.#fellAt ?? (this.#fallen === site.day ? this.#middle(site) : null);
+    const since = this.#fellAt ? this.#sinceFall * 1000 : Number.POSITIVE_INFINITY;
     if (this.#portal || !at || !portalStands(since)) return;
-    const { controller, hooks } = this.world;
-    if (portalSounds(since)) this.world.playAt(SOUND.SpellBlast, at);
+    const { world } = this;
+    const { controller } = world;
+    if (portalSounds(since)) world.playAt(SOUND.SpellBlast, at);
     const putOut = this.fires.light(PORTAL, [at]);
-    const town = this.sites.townNear(px, py, TOWN_WITHIN);
+    const town = this.sites.townNear(site.px, site.py, TOWN_WITHIN);
     const close = controller.scene.stage.things.add({
       kind: 'portal',
       position: [...at],
@@ -335,7 +399,7 @@ export class Breach {
       reach: USE_REACH,
       name: () => t('breach.portal', { place: town?.name ?? '' }),
       use: () => {
-        if (town) void hooks.standBefore(town.pixel);
+        if (town) void world.moveTo(beforeTown(world.data, town.pixel));
       },
     });
     this.#portal = () => {

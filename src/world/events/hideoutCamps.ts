@@ -1,10 +1,23 @@
 /** Hideouts of the bands: one hears of them, finds them, clears them, and has them on the map until then. */
 
+import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { clamp } from '../../core/maths/scalar';
-import { isRecord, type SaveSection } from '../../core/saveSection';
+import { Emitter } from '../../core/emitter';
+import { recordOf } from '../../core/loose';
+import type { SaveSection } from '../../core/saveSection';
 import type { WildSite } from '../../land/wilderness/sites';
-import { type Band, bandOf, bandSighting, lastBandSighting, type Sighting } from '../../life/roads/hideouts';
+import { wayTo } from '../../life/roads/bounties';
+import {
+  type Band,
+  bandOf,
+  bandSighting,
+  captivesOf,
+  diveOf,
+  lastBandSighting,
+  ridersAt,
+  type Sighting,
+} from '../../life/roads/hideouts';
+import { changeSocialReputation } from '../../rules/guilds/factions';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
 import type { Foe } from '../../scenes/foes/foe';
 import { t } from '../../text/textManager';
@@ -13,6 +26,7 @@ import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { BandFolk, captiveNames, isThrall } from './bandFolk';
 import type { LandSites } from './landSites';
 
 /** Map pixels around a town in which people know the bands. */
@@ -22,7 +36,9 @@ const TOLD = 0.6;
 /** Real seconds between two looks around, and metres at which one sees whose camp it is. */
 const EVERY = 1;
 const SEEN_FROM = 70;
-const DIRECTIONS = ['n', 'ne', 'e', 'se', 's', 'sw', 'w', 'nw'] as const;
+const AGO = ['today', 'yesterday'] as const;
+/** The hour from which nobody is safe on the roads. */
+const ROBS_FROM = 16;
 /** What the commoners think better of whoever clears a camp. */
 const THANKS = 2;
 
@@ -31,7 +47,7 @@ type Site = Pick<WildSite, 'layoutName' | 'px' | 'py'>;
 /** Whoever holds a site of the wild now; null for what no band would live in. */
 export function bandAt({ data, clock }: WorldRuntime, { layoutName, px, py }: Site): Band | null {
   const region = data.maps.getRegionIndex(px, py) ?? -1;
-  return bandOf(layoutName, { px, py, region }, data.maps.getClimateIndex(px, py), clock.minutes);
+  return bandOf(layoutName, { px, py, region }, data.maps.getClimateIndex(px, py), clock.worldMinutes);
 }
 
 /** The same for a site that stands around the player. */
@@ -40,17 +56,22 @@ export function bandOfCamp(world: WorldRuntime, { key, site }: Pick<WildStage, '
   return bandAt(world, { layoutName: site.layoutName, px, py });
 }
 
-export function bandName({ name, orcs, giants }: Band): string {
-  return orcs ? t('band.orcs') : giants ? t('band.giants') : t(`band.name.${name}`);
-}
+/** Bands begin with an article, and some sentences with a band. */
+export const capital = (line: string) => line.charAt(0).toLocaleUpperCase() + line.slice(1);
 
 export class HideoutCamps {
+  /** The last of a band has fallen in its camp. */
+  readonly cleared = new Emitter<[Band]>();
   /** By the band's key. */
   readonly turns = { heard: new Set<string>(), looted: new Set<string>() };
   readonly #sightings = new Map<string, Sighting>();
   readonly #marks: CompassMark[] = [];
   #seen = '';
   #left = 0;
+  /** Whether a band is after the player. */
+  hunters: ((band: Band) => boolean) | null = null;
+  /** Names and ranks of those who live there. */
+  readonly folk: BandFolk;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -59,10 +80,14 @@ export class HideoutCamps {
     private readonly sites: LandSites,
   ) {
     const { hooks } = world;
-    const { rumour, compassMarks } = hooks;
-    hooks.rumour = () => rumour() ?? (Math.random() < TOLD ? this.rumour(Math.random()) : null);
-    hooks.compassMarks = () =>
-      this.#marks.length > 0 ? [...compassMarks(), ...this.#marks] : compassMarks();
+    hooks.rumour.add('town', () => (Math.random() < TOLD ? this.rumour(Math.random()) : null));
+    this.folk = new BandFolk(
+      fights,
+      (site) => this.bandOfSite(site),
+      (band) => this.nameOf(band),
+    );
+    hooks.foeCall = (foe) => this.folk.call(foe);
+    hooks.compassMarks.push(() => this.#marks);
     hooks.mapMarks.push(() => this.marks());
     this.#undo = [
       world.played.on((seconds) => this.#look(seconds)),
@@ -70,9 +95,31 @@ export class HideoutCamps {
     ];
   }
 
+  nameOf({ name, orcs, giants, hideout }: Band): string {
+    if (orcs) return t('band.orcs');
+    if (!giants) return t(`band.name.${name}`);
+    return t('lw.giants.lair', { place: this.world.data.maps.getRegion(hideout.region)?.name ?? '' });
+  }
+
+  /** Whoever holds a site that stands around the player. */
+  bandOfSite(site: string): Band | null {
+    for (const { wild } of this.world.streamer.loaded.values())
+      if (wild?.key === site) return bandOfCamp(this.world, wild);
+    return null;
+  }
+
+  /** A band that still holds its camp. */
+  bandByKey(key: string): Band | null {
+    const [px = 0, py = 0] = key.split(':')[0]!.split(',').map(Number);
+    const site = this.sites.siteOn(px, py);
+    const band = site && bandAt(this.world, site);
+    // Cleared, or long since moved on.
+    return band?.key === key && !this.turns.looted.has(key) ? band : null;
+  }
+
   // --- What people tell
 
-  #near(): Band[] {
+  near(): Band[] {
     const { x, y } = this.world.streamer.current;
     const bands: Band[] = [];
     for (let py = y - KNOWN_WITHIN; py <= y + KNOWN_WITHIN; py++) {
@@ -87,44 +134,81 @@ export class HideoutCamps {
 
   /** News of a band near by, whose hideout is on the map from then on; null when there is none. */
   rumour(roll: number): string | null {
-    const bands = this.#near();
+    const bands = this.near();
     const band = bands[Math.floor(roll * bands.length)];
     if (!band) return null;
     this.turns.heard.add(band.key);
     const { x, y } = this.world.streamer.current;
     const { px, py } = band.hideout;
-    const eighth = Math.round((Math.atan2(px - x, y - py) / Math.PI) * 4);
-    const where = t(`talk.direction.${DIRECTIONS[(eighth + 8) % 8]}`);
-    const place = this.#dungeonBeside(px, py);
-    const told = place
-      ? t('band.rumourBeside', { name: bandName(band), where, place })
-      : t('band.rumour', { name: bandName(band), where });
-    const seen = lastBandSighting(band, this.#sightings, this.world.clock.minutes);
+    const told = this.#tellOf(band, wayTo(px - x, y - py));
+    const seen = lastBandSighting(band, this.#sightings, this.world.clock.ownMinutes);
     if (!seen) return told;
-    const days = Math.floor((this.world.clock.minutes - seen.t) / MINUTES_PER_DAY);
+    const days = Math.floor((this.world.clock.ownMinutes - seen.t) / MINUTES_PER_DAY);
     return `${told} ${days < 1 ? t('band.seenToday') : t('band.seen', { days })}`;
   }
 
-  #dungeonBeside(px: number, py: number): string | null {
+  #tellOf(band: Band, way: ReturnType<typeof wayTo>): string {
+    const minutes = this.world.clock.worldMinutes;
+    const name = this.nameOf(band);
+    const caged = captivesOf(band, minutes);
+    if (caged?.alive) {
+      const when = t(`lw.wind.when.${AGO[caged.days] ?? 'days'}`, { n: caged.days });
+      return t('lw.wind.caged', { who: captiveNames(caged)[0] ?? '', when, band: capital(name), ...way });
+    }
+    const place = this.dungeonBeside(band)?.name;
+    const news = this.#newsOf(band);
+    if (news) return capital(t(news, { band: name, place: place ?? '', ...way }));
+    const dives = place !== undefined && diveOf(band, minutes) !== null;
+    if (place !== undefined && !dives) return t('band.rumourBeside', { name, where: way.dir, place });
+    const told = capital(
+      t(`lw.rumor.${band.orcs ? 'orcs' : band.giants ? 'giants' : 'outlaws'}`, { name, ...way }),
+    );
+    return dives ? `${told} ${t('lw.rumor.diving', { place })}` : told;
+  }
+
+  /** What is new about a band today; null when people tell what they always tell. */
+  #newsOf(band: Band): string | null {
+    const { clock } = this.world;
+    if (this.hunters?.(band)) return 'lw.wind.hunted';
+    if (Math.random() < 0.5) return null;
+    const dive = this.dungeonBeside(band) && diveOf(band, clock.worldMinutes);
+    if (dive) return dive === 'home' ? 'lw.wind.short' : 'lw.wind.diving';
+    if (ridersAt(band, clock.worldMinutes)) return 'lw.wind.riders';
+    const robs = !band.orcs && !band.giants && clock.hour >= ROBS_FROM;
+    return robs ? 'lw.wind.raiding' : null;
+  }
+
+  dungeonBeside({ hideout: { px, py } }: Band): LocationRecord | null {
     const { maps } = this.world.data;
     for (let step = 0; step < 9; step++) {
       const at = maps.locationAt(px - 1 + (step % 3), py - 1 + Math.floor(step / 3));
       const place = at && maps.getLocation(at.region, at.location);
-      if (place?.dungeon) return place.name;
+      if (place?.dungeon) return place;
     }
     return null;
   }
 
   /** Robbers on the road come from the nearest camp; null where there is none. */
-  bandOfRobbers(trip: string): string | null {
+  get #robbers(): Band | null {
     const { x, y } = this.world.streamer.current;
     const away = ({ hideout }: Band) => Math.hypot(hideout.px - x, hideout.py - y);
-    const [band] = this.#near()
+    const [band] = this.near()
       .filter(({ orcs, giants }) => !orcs && !giants)
       .sort((a, b) => away(a) - away(b));
+    return band ?? null;
+  }
+
+  /** The court's riders keep them at home today. */
+  get robbersStayIn(): boolean {
+    const band = this.#robbers;
+    return band !== null && ridersAt(band, this.world.clock.worldMinutes);
+  }
+
+  bandOfRobbers(trip: string): string | null {
+    const band = this.#robbers;
     if (!band) return null;
-    this.#sightings.set(bandSighting(band, trip), { t: this.world.clock.minutes, who: '' });
-    return bandName(band);
+    this.#sightings.set(bandSighting(band, trip), { t: this.world.clock.ownMinutes, who: '' });
+    return this.nameOf(band);
   }
 
   // --- Where they are
@@ -133,14 +217,14 @@ export class HideoutCamps {
   marks(): readonly MapPlace[] {
     const { maps } = this.world.data;
     return [...this.turns.heard].flatMap((key): MapPlace[] => {
-      const [px = 0, py = 0] = key.split(':')[0]!.split(',').map(Number);
-      const site = this.sites.siteOn(px, py);
-      const band = site && bandAt(this.world, site);
-      // Cleared, or long since moved on.
-      if (band?.key !== key || this.turns.looted.has(key)) return [];
-      const name = band.orcs || band.giants ? bandName(band) : t('band.hideout', { name: bandName(band) });
+      const band = this.bandByKey(key);
+      if (!band) return [];
+      const name = t(band.orcs || band.giants ? 'lw.lair.rumoured' : 'band.hideout', {
+        name: this.nameOf(band),
+      });
       const region = maps.getRegion(band.hideout.region)?.name ?? '';
-      return [{ name, region, kind: 'spots', rank: 0, pixel: { x: px, y: py } }];
+      const { px: x, py: y } = band.hideout;
+      return [{ name, region, kind: 'spots', rank: 0, pixel: { x, y } }];
     });
   }
 
@@ -160,37 +244,42 @@ export class HideoutCamps {
       if (away > SEEN_FROM || this.#seen === band.key) continue;
       this.#seen = band.key;
       this.turns.heard.add(band.key);
-      hudText(t('band.found', { name: bandName(band) }));
+      const name = this.nameOf(band);
+      hudText(t('band.found', { name }));
+      const dungeon = this.dungeonBeside(band);
+      const dive = dungeon && diveOf(band, this.world.clock.worldMinutes);
+      if (dive) hudText(t(dive === 'home' ? 'lw.dive.home' : 'lw.dive.out', { name, place: dungeon.name }));
     }
   }
 
-  #fallen({ key }: Foe): void {
-    if (!key.startsWith(WILD_KEY)) return;
-    const [site = ''] = key.split('/');
-    const isHeld = this.fights.stage?.foes.some((foe) => !foe.dead && foe.key.startsWith(`${site}/`));
-    if (isHeld) return;
-    for (const { wild } of this.world.streamer.loaded.values()) {
-      const band = wild?.key === site ? bandOfCamp(this.world, wild) : null;
-      if (!band || this.turns.looted.has(band.key)) continue;
-      this.turns.looted.add(band.key);
-      const { player } = this.world;
-      const commoners = clamp((player.reputation?.commoners ?? 0) + THANKS, -100, 100);
-      player.reputation = { ...player.reputation, commoners };
-      hudText(t('band.cleared', { name: bandName(band) }));
+  #fallen({ owner, site }: Foe): void {
+    const band = owner === 'camp' ? this.bandOfSite(site) : null;
+    if (!band || this.turns.looted.has(band.key)) return;
+    const left = this.folk.at(site).filter((foe) => !foe.dead);
+    if (left.some((foe) => !isThrall(foe, band))) return;
+    for (const foe of left) {
+      foe.leaveOwner();
+      foe.ai.leave(this.fights.player);
     }
+    if (left.length > 0) hudText(t('lw.giants.thralls'));
+    this.turns.looted.add(band.key);
+    const { player } = this.world;
+    changeSocialReputation(player, 'commoners', THANKS);
+    hudText(t('band.cleared', { name: capital(this.nameOf(band)) }));
+    this.cleared.emit(band);
   }
 
   get section(): SaveSection {
     return {
       key: 'bands',
-      timeStamps: ['seen.*'],
+      moments: { minutes: ['seen.*'] },
       write: () => ({
         heard: [...this.turns.heard],
         looted: [...this.turns.looted],
         seen: Object.fromEntries([...this.#sightings].map(([key, { t: minute }]) => [key, minute])),
       }),
       load: (raw) => {
-        const saved = isRecord(raw) ? raw : {};
+        const saved = recordOf(raw);
         for (const turn of ['heard', 'looted'] as const) {
           this.turns[turn].clear();
           const keys = saved[turn];
@@ -198,7 +287,7 @@ export class HideoutCamps {
           for (const key of keys) if (typeof key === 'string') this.turns[turn].add(key);
         }
         this.#sightings.clear();
-        for (const [key, minute] of Object.entries(isRecord(saved['seen']) ? saved['seen'] : {})) {
+        for (const [key, minute] of Object.entries(recordOf(saved['seen']))) {
           if (typeof minute === 'number') this.#sightings.set(key, { t: minute, who: '' });
         }
       },

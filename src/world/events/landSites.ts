@@ -1,17 +1,17 @@
 /** What stands in the wild and where free ground is, for whoever would put something there. */
 
 import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
-import { CLIMATE, LOCATION } from '../../core/codes/places';
+import { CLIMATE, isTown } from '../../core/codes/places';
 import { inSlices, type Steps } from '../../core/steps';
 import { type MapPixel, WORLD_WIDTH } from '../../core/units';
 import { baseElevation } from '../../land/ground/elevation';
+import { waysAt } from '../../land/roads/roadMasks';
 import { WILDERNESS_LAYOUT_NAMES, wildernessLayout } from '../../land/wilderness/catalogue';
 import { landMapOf, type WildSite, WildSites } from '../../land/wilderness/sites';
 import { labelMapRegions } from '../../life/events/raidingParties';
 import type { WorldData } from '../../scenes/worldData';
 import { getBytes } from '../../systems/data/dataSource';
 
-const TOWNS: readonly number[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
 /** Metres above the sea, and how steep ground may be on which one can put something up. */
 const DRY = 6;
 const STEEP = 60;
@@ -58,9 +58,7 @@ export class LandSites {
 
   isFree(px: number, py: number): boolean {
     const { maps } = this.data;
-    const at = py * WORLD_WIDTH + px;
-    const { roads, tracks } = maps.planes;
-    if (!this.#sites || maps.locationAt(px, py) || roads[at] || tracks[at]) return false;
+    if (!this.#sites || maps.locationAt(px, py) || waysAt(maps.planes, px, py) !== 0) return false;
     if (maps.getClimateIndex(px, py) === CLIMATE.Sea || this.#sites.near(px, py).length > 0) return false;
     // A pixel's byte holds at its south-eastern corner.
     const corners = [0, 1, 2, 3].map((corner) =>
@@ -81,7 +79,7 @@ export class LandSites {
         const isWalk = lands[y * WORLD_WIDTH + x] === lands[py * WORLD_WIDTH + px];
         const at = isWalk && away < least ? maps.locationAt(x, y) : null;
         const town = at && maps.getLocation(at.region, at.location);
-        if (!town || !TOWNS.includes(town.mapTableData.locationType)) continue;
+        if (!town || !isTown(town.mapTableData.locationType)) continue;
         least = away;
         nearest = { name: town.name, pixel: town.mapPixel };
       }

@@ -1,23 +1,25 @@
 /** Raids on the town that the player is in: the watch fights, the people run, and every blow counts. */
 
 import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
-import { LOCATION } from '../../core/codes/places';
+import { isTown } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
 import { Emitter } from '../../core/emitter';
+import { recordOf } from '../../core/loose';
 import { clamp } from '../../core/maths/scalar';
 import { pick } from '../../core/random';
-import { isRecord, type SaveSection } from '../../core/saveSection';
+import type { SaveSection } from '../../core/saveSection';
+import type { Vec3 } from '../../core/units';
 import { RAIDERS, type Raid, type RaidEntry, raidOn } from '../../life/events/raidingParties';
 import { createFoe } from '../../rules/foes/createFoe';
+import { changeSocialReputation } from '../../rules/guilds/factions';
 import { changeLegalReputation } from '../../rules/law/law';
 import type { Foe } from '../../scenes/foes/foe';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { type OpenFires, SMOKE } from './openFires';
 
-const TOWNS: readonly number[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
-const RAIDER_KEY = 'raid:';
 /** Real seconds between two looks around. */
 const EVERY = 1.2;
 /** Raiders in the streets around the player at a time: more for whoever can bear more. */
@@ -26,8 +28,14 @@ const MOST = 6;
 const GUARDS = 3;
 /** Nobody sets upon a town for the sake of whoever has just crawled out of a cellar. */
 const LEAST_LEVEL = 2;
-/** Metres around a raider in which people run for their doors. */
-const FEAR = 22;
+/** Metres around a raider in which people run for their doors: the whole street. */
+const FEAR = 90;
+/** Roofs that burn around the square where the player hears of it, and metres to them. */
+const BURNING = 5;
+const TO_ROOFS = 65;
+const ROOF = 5;
+/** Real seconds between two strokes of the bell. */
+const STROKE = 4.8;
 /** Map pixels around in which one hears of a raid. */
 const HEARD = 10;
 /** What a town gives for its freedom, with each level of whoever won it. */
@@ -44,18 +52,19 @@ export class Raids {
   readonly counted = new Emitter<[raid: RaidEntry]>();
   /** The raid that the player is in. */
   #raid: Raid | null = null;
-  #come = 0;
   #coming = false;
+  #putOut: (() => void) | null = null;
+  #untilStroke = 0;
   #left = 0;
   readonly #undo: (() => void)[];
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
+    private readonly fires: OpenFires,
   ) {
     const { hooks, played } = world;
-    const { rumour } = hooks;
-    hooks.rumour = () => this.#rumour() ?? rumour();
+    hooks.rumour.add('danger', () => this.#rumour());
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),
       hooks.foeDied.on((foe) => this.#fallen(foe)),
@@ -65,12 +74,12 @@ export class Raids {
   get section(): SaveSection {
     return {
       key: 'raids',
+      moments: {},
       write: () => Object.fromEntries(this.#beaten),
       load: (raw) => {
         this.#beaten.clear();
         this.#raid = null;
-        if (!isRecord(raw)) return;
-        for (const [key, beaten] of Object.entries(raw)) {
+        for (const [key, beaten] of Object.entries(recordOf(raw))) {
           if (typeof beaten === 'number' || beaten === null) this.#beaten.set(key, beaten);
         }
       },
@@ -83,14 +92,15 @@ export class Raids {
   #here(): Raid | null {
     const { world } = this;
     const town = world.location()?.mapTableData;
-    if (!town || !TOWNS.includes(town.locationType) || world.player.level < LEAST_LEVEL) return null;
-    const minutes = world.clock.skyMinutes;
+    if (!town || !isTown(town.locationType) || world.player.level < LEAST_LEVEL) return null;
+    const minutes = world.clock.worldMinutes;
     const raid = raidOn(town.mapId, minutes);
     if (!raid || minutes < raid.begins || minutes >= raid.ends) return null;
     return this.#beaten.get(raid.key) === null ? null : raid;
   }
 
   #update(seconds: number): void {
+    this.#alarm(seconds);
     this.#left -= seconds;
     if (this.#left > 0) return;
     this.#left = EVERY;
@@ -113,21 +123,44 @@ export class Raids {
     this.#raid = raid;
     this.#byOthers.clear();
     if (!this.#beaten.has(raid.key)) this.#beaten.set(raid.key, 0);
-    this.world.playAt(SOUND.Halt, this.world.body.eye);
     hudText(t(`raid.begins.${raid.kind}`, { town: this.world.location()?.name ?? '' }));
+    hudText(t('raid.bells'));
+  }
+
+  /** Smoke over the roofs and a bell that does not stop, for as long as the raid goes on. */
+  #alarm(seconds: number): void {
+    const { controller, body } = this.world;
+    if (!this.#raid || this.#beaten.get(this.#raid.key) === null || controller.mode !== 'exterior') {
+      this.#putOut?.();
+      this.#putOut = null;
+      return;
+    }
+    const [x, y, z] = body.pos;
+    this.#putOut ??= this.fires.light(
+      SMOKE,
+      Array.from({ length: BURNING }, (_, place): Vec3 => {
+        const angle = (place / BURNING) * Math.PI * 2 + 0.5;
+        const away = TO_ROOFS * (1 + (place % 3) * 0.3);
+        return [x + Math.sin(angle) * away, y + ROOF, z + Math.cos(angle) * away];
+      }),
+    );
+    this.#untilStroke -= seconds;
+    if (this.#untilStroke > 0) return;
+    this.#untilStroke = STROKE;
+    this.world.playAt(SOUND.BellTower, [x, y + 25, z + TO_ROOFS], 0.8, 400);
   }
 
   /** The player has left them to it, or their time is up. */
   #end(): void {
     const raid = this.#raid;
     this.#raid = null;
-    if (!raid || this.world.clock.skyMinutes < raid.ends || this.#beaten.get(raid.key) === null) return;
+    if (!raid || this.world.clock.worldMinutes < raid.ends || this.#beaten.get(raid.key) === null) return;
     hudText(t('raid.over'));
     this.#withdraw();
   }
 
   #raiders(): readonly Foe[] {
-    return (this.fights.stage?.foes ?? []).filter(({ key, dead }) => !dead && key.startsWith(RAIDER_KEY));
+    return (this.fights.stage?.foes ?? []).filter(({ owner, dead }) => !dead && owner === 'raid');
   }
 
   #withdraw(): void {
@@ -146,7 +179,7 @@ export class Raids {
       const [x, , z] = this.world.body.pos;
       const yaw = Math.atan2(x - spot[0], z - spot[2]);
       const entity = createFoe(id, this.world.player.level, stage.random);
-      const foe = stage.add(entity, spot, yaw, `${RAIDER_KEY}${this.#come++}_${stage.foes.length}`);
+      const foe = stage.add(entity, { feet: spot, yaw, owner: 'raid' });
       foe.ai.struckBy(this.fights.player, 0, stage);
     } finally {
       this.#coming = false;
@@ -164,12 +197,12 @@ export class Raids {
 
   // --- How it ends
 
-  #fallen({ key }: Foe): void {
+  #fallen({ owner }: Foe): void {
     const raid = this.#raid;
-    if (!raid || !key.startsWith(RAIDER_KEY) || this.#beaten.get(raid.key) === null) return;
+    if (!raid || owner !== 'raid' || this.#beaten.get(raid.key) === null) return;
     const n = (this.#beaten.get(raid.key) ?? 0) + 1;
     this.#beaten.set(raid.key, n);
-    const minutes = this.world.clock.skyMinutes - raid.begins;
+    const minutes = this.world.clock.worldMinutes - raid.begins;
     this.counted.emit({ key: raid.key, n, age: Math.round((minutes * 60_000) / GAME_SECONDS_PER_SECOND) });
     this.#count(raid);
   }
@@ -202,11 +235,11 @@ export class Raids {
     const { player, streamer, data } = this.world;
     const gold = REWARD + REWARD_PER_LEVEL * player.level;
     player.gold += gold;
-    const commoners = clamp((player.reputation?.commoners ?? 0) + THANKS, -100, 100);
-    player.reputation = { ...player.reputation, commoners };
+    changeSocialReputation(player, 'commoners', THANKS);
     const { x, y } = streamer.current;
     changeLegalReputation(player, data.maps.getRegionIndex(x, y) ?? -1, THANKS);
     hudText(t('raid.free', { town: this.world.location()?.name ?? '', gold }));
+    this.world.hooks.townFreed.emit();
   }
 
   /** People fear for a town that is raided today, and say when. */
@@ -218,11 +251,11 @@ export class Raids {
       for (let px = x - HEARD; px <= x + HEARD; px++) {
         const at = data.maps.locationAt(px, py);
         const town = at && data.maps.getLocation(at.region, at.location);
-        if (!town || !TOWNS.includes(town.mapTableData.locationType)) continue;
-        const raid = raidOn(town.mapTableData.mapId, clock.skyMinutes);
-        if (!raid || clock.skyMinutes >= raid.ends || this.#beaten.get(raid.key) === null) continue;
+        if (!town || !isTown(town.mapTableData.locationType)) continue;
+        const raid = raidOn(town.mapTableData.mapId, clock.worldMinutes);
+        if (!raid || clock.worldMinutes >= raid.ends || this.#beaten.get(raid.key) === null) continue;
         const hour = Math.floor((raid.begins % 1440) / 60);
-        return clock.skyMinutes < raid.begins
+        return clock.worldMinutes < raid.begins
           ? t('raid.rumour', { town: town.name, hour })
           : t('raid.rumourNow', { town: town.name });
       }
@@ -231,6 +264,7 @@ export class Raids {
   }
 
   end(): void {
+    this.#putOut?.();
     for (const undo of this.#undo) undo();
   }
 }

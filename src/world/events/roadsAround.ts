@@ -1,16 +1,16 @@
 /** The roads near the player on which people travel from town to town; they are worked out while one walks. */
 
 import type { LocationRecord } from '../../assets/records';
-import { LOCATION } from '../../core/codes/places';
+import { isTown } from '../../core/codes/places';
 import { inSlices, type Steps } from '../../core/steps';
-import { type MapPixel, WORLD_WIDTH } from '../../core/units';
+import type { MapPixel } from '../../core/units';
 import { roadLine } from '../../land/roads/roadLine';
+import { waysAt } from '../../land/roads/roadMasks';
 import type { Road } from '../../life/roads/wayfarers';
 import { type PathPoint, walkingPath } from '../../life/towns/walkingPath';
 import { roadWay } from '../../rules/travel/roadWay';
 import type { WorldData } from '../../scenes/worldData';
 
-const TOWNS: readonly number[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
 /** Map pixels that a town may be away from the player, and from the town that one travels to. */
 const REACH = 15;
 const TRIP = 14;
@@ -74,7 +74,7 @@ export class RoadsAround {
       for (let dx = -reach; dx <= reach; dx++) {
         const at = maps.locationAt(x + dx, y + dy);
         const town = at && maps.getLocation(at.region, at.location);
-        if (!town || !TOWNS.includes(town.mapTableData.locationType)) continue;
+        if (!town || !isTown(town.mapTableData.locationType)) continue;
         found.push({ away: Math.hypot(dx, dy), town });
       }
     }
@@ -84,11 +84,9 @@ export class RoadsAround {
   /** In both directions. */
   *#roadsFrom(town: LocationRecord): Steps<readonly LandRoad[]> {
     const { maps } = this.data;
-    const { roads, tracks } = maps.planes;
     const land = {
       climateAt: (x: number, y: number) => maps.getClimateIndex(x, y),
-      roadsAt: (x: number, y: number) =>
-        (roads[y * WORLD_WIDTH + x] ?? 0) | (tracks[y * WORLD_WIDTH + x] ?? 0),
+      roadsAt: (x: number, y: number) => waysAt(maps.planes, x, y),
     };
     const isPlace = (x: number, y: number) => maps.locationAt(x, y) !== null;
     const found: LandRoad[] = [];

@@ -1,7 +1,9 @@
 /** People on the roads: one meets them, hears where they come from, travels with them, or is robbed by them. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { isRecord, type SaveSection } from '../../core/saveSection';
+import { recordOf } from '../../core/loose';
+import { pick } from '../../core/random';
+import type { SaveSection } from '../../core/saveSection';
 import { type MutableVec3, type Vec3, WORLD_HEIGHT } from '../../core/units';
 import {
   arrivalOf,
@@ -15,15 +17,17 @@ import {
 } from '../../life/roads/wayfarers';
 import { pay } from '../../rules/shops/services';
 import { type RoadLand, RoadParty } from '../../scenes/foes/roadParty';
-import type { StandingPerson } from '../../scenes/people/standingPeople';
+import type { StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { PlayerLife } from '../character/playerLife';
 import { type Fights, isAmongHouses } from '../fights/fights';
-import { passJourney } from '../travel/journeyTime';
+import { beforeTown } from '../landings';
+import { passJourney, planFromHere } from '../travel/journeyTime';
 import type { WorldRuntime } from '../worldRuntime';
 import type { HideoutCamps } from './hideoutCamps';
+import { MerchantCart } from './merchantCart';
 import { CAMP_FIRE, type OpenFires } from './openFires';
 import { RoadsAround } from './roadsAround';
 
@@ -35,6 +39,10 @@ const GONE = 170;
 /** Metres at which they lift a hand, and at which robbers step into the way. */
 const GREETS = 9;
 const HALTS = 13;
+/** From here one sees what they are, and may still leave the road. */
+const WARNS = 60;
+/** Metres above the water from which one looks down on every bridge. */
+const OVER_BRIDGES = 5;
 /** Robbers want a part of what one has, and laugh at less than this. */
 const TOLL = 0.35;
 const WORTH_IT = 10;
@@ -42,6 +50,16 @@ const WORTH_IT = 10;
 const WORTH_IT_LEVEL = 2;
 /** Days for which a party that the player has dealt with stays away; longer than any way takes. */
 const FORGOTTEN_DAYS = 5;
+
+/** How often people on the road only pass the time of day. */
+const SAYS_LITTLE = 0.3;
+const MEETS_AGAIN = {
+  again: ['lw.voice.again.dr1', 'lw.voice.again.dr2', 'lw.voice.again.dr3'],
+  friend: ['lw.voice.friend.dr1', 'lw.voice.friend.dr2'],
+  grudge: ['lw.voice.grudge.dr1', 'lw.voice.grudge.dr2'],
+} as const;
+const oneOfThree = (occasion: 'pass' | 'wary') =>
+  t(`lw.voice.${occasion}.${1 + Math.floor(Math.random() * 3)}`);
 
 /** The player keeps watch over a party, for so much of its way. */
 interface Escort {
@@ -53,10 +71,14 @@ interface Escort {
 export class Wayfarers {
   readonly #roads: RoadsAround;
   readonly #parties = new Map<string, RoadParty>();
+  readonly #carts = new Map<string, MerchantCart>();
   /** How to put out the fires beside which they spend the night. */
   readonly #fires = new Map<string, () => void>();
   readonly #coming = new Set<string>();
   readonly #greeted = new Set<string>();
+  readonly #warned = new Set<string>();
+  /** What drifters think of the player, by the road that they walk up and down. */
+  readonly #drifters = new Map<string, 'again' | 'friend' | 'grudge'>();
   /** Game minute at which the player was through with a party. */
   readonly #over = new Map<string, number>();
   readonly #corner: MutableVec3 = [0, 0, 0];
@@ -73,8 +95,7 @@ export class Wayfarers {
   ) {
     this.#roads = new RoadsAround(world.data);
     const { hooks, controller } = world;
-    const { greeting } = hooks;
-    hooks.greeting = (person) => this.#greeting(person) ?? greeting(person);
+    hooks.greeting.add('event', (person) => this.#greeting(person));
     hooks.talkTopics.push((person) => this.#topics(person));
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
@@ -89,13 +110,12 @@ export class Wayfarers {
   get section(): SaveSection {
     return {
       key: 'wayfarers',
-      timeStamps: ['*'],
+      moments: { worldMinutes: ['*'] },
       write: () => Object.fromEntries(this.#over),
       load: (raw) => {
         this.#over.clear();
         this.#escort = null;
-        if (!isRecord(raw)) return;
-        for (const [key, minute] of Object.entries(raw)) {
+        for (const [key, minute] of Object.entries(recordOf(raw))) {
           if (typeof minute === 'number') this.#over.set(key, minute);
         }
       },
@@ -106,7 +126,7 @@ export class Wayfarers {
 
   #update(seconds: number): void {
     const { world } = this;
-    const { minutes } = world.clock;
+    const minutes = world.clock.worldMinutes;
     const resting = isResting(minutes);
     for (const party of this.#parties.values()) party.update(seconds, world.body.pos, resting);
     this.#left -= seconds;
@@ -137,7 +157,10 @@ export class Wayfarers {
     const [x, z] = [corner[0] + place.x, corner[2] + place.z];
     const { pos } = world.body;
     if (Math.hypot(x - pos[0], z - pos[2]) > SEEN || !world.streamer.standsAt(x, z)) return false;
-    return !isAmongHouses(world, x, z);
+    if (isAmongHouses(world, x, z)) return false;
+    const staysIn = trip.row.key === 'robbers' && this.camps.robbersStayIn;
+    if (staysIn) this.#isOver(trip);
+    return !staysIn;
   }
 
   async #bring(trip: Trip): Promise<void> {
@@ -150,16 +173,34 @@ export class Wayfarers {
       climate: world.climateHere(),
       level: world.player.level,
       corner: () => this.#landCorner(),
-      groundHeight: (x, z) => world.controller.scene.stage.collider.groundHeight(x, z),
-      nameOf: (person) => world.hooks.personName(person),
+      groundHeight: (x, z) => this.#roadHeight(x, z),
+      nameOf: (person) => world.personName(person),
       talkTo: (person) => this.#speak(person),
     };
     try {
-      const party = await RoadParty.meet(trip, stage, land, () => world.clock.minutes);
-      if (party) this.#parties.set(trip.key, party);
+      const party = await RoadParty.meet(trip, stage, land, () => world.clock.worldMinutes);
+      if (!party) return;
+      this.#parties.set(trip.key, party);
+      if (trip.row.key !== 'merchants') return;
+      const cart = await MerchantCart.bring(world, party, land.groundHeight);
+      if (cart && this.#parties.get(trip.key) === party) this.#carts.set(trip.key, cart);
+      else cart?.release();
     } finally {
       this.#coming.delete(trip.key);
     }
+  }
+
+  /** The deck of a bridge where there is one; nobody walks under it. */
+  #roadHeight(x: number, z: number): number {
+    const { collider } = this.world.controller.scene.stage;
+    const ground = collider.groundHeight(x, z);
+    const water = this.#landCorner()[1];
+    if (!(ground < water)) return ground;
+    return (
+      water +
+      OVER_BRIDGES -
+      collider.raycast([x, water + OVER_BRIDGES, z], [0, -1, 0], OVER_BRIDGES + water - ground)
+    );
   }
 
   #keepFire(key: string, party: RoadParty, resting: boolean): void {
@@ -174,6 +215,8 @@ export class Wayfarers {
     this.#keepFire(key, party, false);
     party.leave();
     this.#parties.delete(key);
+    this.#carts.get(key)?.release();
+    this.#carts.delete(key);
     this.#greeted.delete(key);
   }
 
@@ -182,7 +225,7 @@ export class Wayfarers {
   }
 
   #isOver({ key }: Trip): void {
-    const { minutes } = this.world.clock;
+    const minutes = this.world.clock.worldMinutes;
     this.#over.set(key, minutes);
     for (const [old, at] of this.#over) {
       if (minutes - at > FORGOTTEN_DAYS * MINUTES_PER_DAY) this.#over.delete(old);
@@ -196,10 +239,32 @@ export class Wayfarers {
     const away = party.distanceTo(this.world.body.pos);
     if (this.#greeted.has(trip.key) || party.fights) return;
     const robs = trip.row.key === 'robbers';
+    if (robs && away < WARNS && !this.#warned.has(trip.key)) {
+      this.#warned.add(trip.key);
+      const name = this.camps.bandOfRobbers(trip.key);
+      if (name !== null) hudText(t('lw.raid.seen', { name }));
+    }
     if (away > (robs ? HALTS : GREETS)) return;
     this.#greeted.add(trip.key);
     if (robs) void this.#halt(party);
-    else hudText(t(`road.hail.${trip.row.key}`, { from: trip.road.from, to: trip.road.to }));
+    else this.#hail(party);
+  }
+
+  /** A word in passing: careful before a drawn blade, and from drifters as they have known the player. */
+  #hail({ trip }: RoadParty): void {
+    const { row, road } = trip;
+    const isDrifter = row.key === 'travellers';
+    const who = t(isDrifter ? 'lw.raider.drifter' : `road.who.${row.key}`);
+    const says = (line: string) => hudText(t('lw.voice.said', { who, line }));
+    if (this.fights.weapon.arm.drawn) {
+      says(oneOfThree('wary'));
+      return;
+    }
+    const known = isDrifter ? this.#drifters.get(road.key) : undefined;
+    if (isDrifter) this.#drifters.set(road.key, known ?? 'again');
+    if (known) says(t(pick(Math.random, MEETS_AGAIN[known])));
+    else if (Math.random() < SAYS_LITTLE) says(oneOfThree('pass'));
+    else hudText(t(`road.hail.${row.key}`, { from: road.from, to: road.to }));
   }
 
   /** "Your purse or your life!" */
@@ -221,6 +286,7 @@ export class Wayfarers {
   /** The player has struck one of them. */
   #wrong(party: RoadParty): void {
     if (party.trip.row.key !== 'robbers') this.world.hooks.crime('Assault');
+    this.#drifters.set(party.trip.road.key, 'grudge');
     if (this.#escort?.trip.key === party.trip.key) this.#escort = null;
     this.#isOver(party.trip);
     party.turnOnPlayer();
@@ -235,7 +301,7 @@ export class Wayfarers {
     const party = this.#partyOf(person);
     if (party?.fights) hudText(t('road.busy'));
     else if (party?.trip.row.key === 'robbers') hudText(t('road.moveOn'));
-    else this.world.hooks.talkTo(person);
+    else this.world.talkTo(person);
   }
 
   #greeting(person: StandingPerson): string | null {
@@ -248,15 +314,15 @@ export class Wayfarers {
   #topics(person: StandingPerson): readonly TalkTopic[] {
     const trip = this.#partyOf(person)?.trip;
     if (!trip) return [];
-    const { minutes } = this.world.clock;
-    const hours = Math.max(1, Math.round((arrivalOf(trip) - minutes) / 60));
+    const minutes = this.world.clock.worldMinutes;
+    const { days } = planFromHere(this.world, trip.road.there);
     const { to } = trip.road;
     const { wage } = trip.row;
     const guards = this.#escort?.trip.key === trip.key;
     return [
       {
         label: t('road.join', { to }),
-        note: t('road.hours', { hours }),
+        note: t('road.days', { days }),
         ends: true,
         answer: () => {
           void this.#travelWith(trip);
@@ -279,21 +345,23 @@ export class Wayfarers {
 
   // --- Going with them
 
-  /** The hours go by at their side, and one stands before the town that they were bound for. */
+  /** The way goes by at their side as fast as the map tells it, and one stands before the town that they were bound for. */
   async #travelWith(trip: Trip): Promise<void> {
     const { world, fights } = this;
     if (fights.enemiesNearby) {
       hudText(t('travel.enemies'));
       return;
     }
-    const { minutes } = world.clock;
-    const arrival = Math.max(minutes, arrivalOf(trip));
-    const since = this.#escort?.trip.key === trip.key ? this.#escort.since : minutes;
+    const { minutes } = planFromHere(world, trip.road.there);
+    const escort = this.#escort?.trip.key === trip.key ? this.#escort : null;
+    const until = world.clock.worldMinutes + minutes;
     this.#escort = null;
-    passJourney(world, this.life, arrival - minutes, { rests: true, atInns: false });
-    await world.hooks.standBefore(trip.road.there);
+    this.#drifters.set(trip.road.key, 'friend');
+    passJourney(world, this.life, minutes, { rests: true, atInns: false });
+    await world.moveTo(beforeTown(world.data, trip.road.there));
     hudText(t('road.arrived', { to: trip.road.to }));
-    this.#payFor({ trip, since, until: arrival });
+    // Whoever only came along has earned nothing.
+    if (escort) this.#payFor({ ...escort, until });
   }
 
   /** Whoever keeps watch has to stay with them. */

@@ -1,8 +1,9 @@
 /** Who lives in the camps, ruins and dens of the wild, and what lies there to be taken. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { isNumber, recordOf } from '../../core/loose';
 import { pick, seededRandom } from '../../core/random';
-import { isRecord, type SaveSection } from '../../core/saveSection';
+import type { SaveSection } from '../../core/saveSection';
 import { folkOf } from '../../life/roads/hideouts';
 import { createFoe } from '../../rules/foes/createFoe';
 import { rollLoot } from '../../rules/loot/lootTables';
@@ -11,6 +12,7 @@ import type { FightStage } from '../../scenes/foes/fightStage';
 import { t } from '../../text/textManager';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { FortWays } from './fortWays';
 import { bandOfCamp } from './hideoutCamps';
 
 /** Metres from a site at which its people are there, and at which they are forgotten again. */
@@ -22,6 +24,8 @@ const EVERY = 0.8;
 const EMPTY_DAYS = 30;
 /** A band is as large as its visitor can bear: so many, and one more for every other level. */
 const SMALLEST_BAND = 2;
+/** Forts are held by so many more, and those who see one should think twice. */
+const GARRISON = 5;
 
 export class WildLife {
   /** Game minute at which each site was cleared, by its key. */
@@ -29,29 +33,22 @@ export class WildLife {
   readonly #coming = new Set<string>();
   /** Things that lay in the piles of each site at first. */
   readonly #laid = new Map<string, number>();
+  readonly #gates: FortWays;
   #left = 0;
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
+    this.#gates = new FortWays(world, fights.navigation);
     world.played.on((seconds) => this.#update(seconds));
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'wildLife',
-      timeStamps: ['*'],
-      write: () => Object.fromEntries(this.#cleared),
-      load: (raw) => {
-        this.#cleared.clear();
-        this.#laid.clear();
-        if (!isRecord(raw)) return;
-        for (const [key, minute] of Object.entries(raw)) {
-          if (typeof minute === 'number') this.#cleared.set(key, minute);
-        }
-      },
-    };
+  get sections(): readonly SaveSection[] {
+    return [
+      { key: 'wildLife', moments: { minutes: ['*'] }, ...savedCounts(this.#cleared) },
+      { key: 'wildLoot', moments: {}, ...savedCounts(this.#laid) },
+    ];
   }
 
   #update(seconds: number): void {
@@ -61,25 +58,26 @@ export class WildLife {
     if (this.#left > 0 || !stage || controller.mode !== 'exterior') return;
     this.#left = EVERY;
     this.#forget(stage);
+    let fort: WildStage | null = null;
     for (const { wild } of streamer.loaded.values()) {
       if (!wild?.isWhole || wild.posts.length === 0) continue;
       const [x, , z] = wild.toScene(wild.posts[0]!.position);
       const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
+      if (away < NEAR && isFort(wild)) fort = wild;
       if (away < NEAR) void this.#settle(wild, stage);
       else if (away > FAR) this.#leave(wild.key, stage);
     }
+    stage.ways = this.#gates.of(fort);
   }
 
   /** The player has gone where nothing of a site stands any more: by ship, by magic, or on foot. */
   #forget(stage: FightStage): void {
     const { loaded } = this.world.streamer;
-    const keys = new Set([
-      ...stage.foes.map(({ key }) => key),
-      ...[...stage.piles.all].map(({ key }) => key),
+    const sites = new Set([
+      ...stage.foes.filter(({ owner }) => owner === 'camp').map(({ site }) => site),
+      ...[...stage.piles.all].map(({ owner }) => owner).filter((owner) => owner.startsWith(WILD_KEY)),
     ]);
-    for (const key of keys) {
-      if (!key.startsWith(WILD_KEY)) continue;
-      const [site = ''] = key.split('/');
+    for (const site of sites) {
       if (!loaded.has(site.slice(WILD_KEY.length))) this.#leave(site, stage);
     }
   }
@@ -87,13 +85,16 @@ export class WildLife {
   async #settle(wild: WildStage, stage: FightStage): Promise<void> {
     const { key, posts } = wild;
     const { player, clock } = this.world;
-    if (this.#coming.has(key) || belongings(key, stage).length > 0) return;
     const cleared = this.#cleared.get(key);
-    if (cleared !== undefined && clock.minutes - cleared < EMPTY_DAYS * MINUTES_PER_DAY) return;
+    const isHeld = cleared === undefined && belongings(key, stage).length > 0;
+    const isEmpty = cleared !== undefined && clock.ownMinutes - cleared < EMPTY_DAYS * MINUTES_PER_DAY;
+    if (this.#coming.has(key) || isHeld || isEmpty) return;
+    // Whoever moves in takes what was still there.
+    for (const pile of stage.piles.ofOwner(key)) stage.piles.removePile(pile);
     this.#cleared.delete(key);
     this.#coming.add(key);
-    const random = seededRandom(Math.floor(clock.minutes) + key.length);
-    const band = SMALLEST_BAND + Math.floor(player.level / 2);
+    const random = seededRandom(Math.floor(clock.ownMinutes) + key.length);
+    const band = SMALLEST_BAND + (isFort(wild) ? GARRISON : 0) + Math.floor(player.level / 2);
     const holders = bandOfCamp(this.world, wild);
     const folk = holders && folkOf(holders);
     const foes = posts
@@ -108,9 +109,10 @@ export class WildLife {
     await stage.prepare(foes.map(({ id }) => id));
     this.#coming.delete(key);
     if (stage.closed) return;
-    for (const [index, { id, position }] of foes.entries()) {
+    for (const { id, position } of foes) {
       const entity = createFoe(id, player.level, random);
-      stage.add(entity, wild.toScene(position), random() * Math.PI * 2, `${key}/foe${index}`);
+      const yaw = random() * Math.PI * 2;
+      stage.add(entity, { feet: wild.toScene(position), yaw, owner: 'camp', site: key });
     }
     let laid = 0;
     for (const [index, { kind, who, position, record }] of posts.entries()) {
@@ -129,20 +131,33 @@ export class WildLife {
     this.#laid.set(key, laid);
   }
 
-  /** Far from the player nobody is there; whoever was robbed or slain stays so for a while. */
+  /** Far from the player nobody is there. A place that was robbed stays so for a while, with what was left lying. */
   #leave(key: string, stage: FightStage): void {
-    const foes = stage.foes.filter((foe) => foe.key.startsWith(`${key}/`));
+    if (this.#cleared.has(key)) return;
+    const foes = stage.foes.filter(({ site }) => site === key);
     const piles = stage.piles.ofOwner(key);
     if (foes.length + piles.length === 0) return;
     const left = piles.reduce((sum, { items }) => sum + items.length, 0);
-    if (foes.some(({ dead }) => dead) || left !== this.#laid.get(key)) {
-      this.#cleared.set(key, this.world.clock.minutes);
-    }
+    const isRobbed = foes.some(({ dead }) => dead) || left !== this.#laid.get(key);
+    this.#laid.delete(key);
     for (const foe of foes) stage.remove(foe);
-    for (const pile of piles) stage.piles.removePile(pile);
+    if (isRobbed) this.#cleared.set(key, this.world.clock.ownMinutes);
+    for (const pile of piles) if (!isRobbed || pile.items.length === 0) stage.piles.removePile(pile);
   }
 }
 
+const isFort = ({ site }: WildStage): boolean => site.layoutName.startsWith('WOX_BanditFort_');
+
+function savedCounts(counts: Map<string, number>): Pick<SaveSection, 'write' | 'load'> {
+  return {
+    write: () => Object.fromEntries(counts),
+    load: (raw) => {
+      counts.clear();
+      for (const [key, count] of Object.entries(recordOf(raw))) if (isNumber(count)) counts.set(key, count);
+    },
+  };
+}
+
 function belongings(key: string, stage: FightStage): readonly unknown[] {
-  return [...stage.foes.filter((foe) => foe.key.startsWith(`${key}/`)), ...stage.piles.ofOwner(key)];
+  return [...stage.foes.filter(({ site }) => site === key), ...stage.piles.ofOwner(key)];
 }

@@ -4,11 +4,17 @@ import type { SaveSection } from '../../core/saveSection';
 import type { PlayerLife } from '../character/playerLife';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { Barks } from './barks';
+import { Bounties } from './bounties';
 import { Breach } from './breach';
+import { CagedPeople } from './captives';
+import { sendDivers } from './dives';
 import { HideoutCamps } from './hideoutCamps';
 import { LandSites } from './landSites';
 import { OpenFires } from './openFires';
 import { Raids } from './raids';
+import { Squads } from './squads';
+import { Vengeance } from './vengeance';
 import { Wayfarers } from './wayfarers';
 
 export interface WorldEvents {
@@ -21,10 +27,14 @@ export function beginWorldEvents(world: WorldRuntime, fights: Fights, life: Play
   const sites = new LandSites(world.data);
   const fires = new OpenFires(world);
   const camps = new HideoutCamps(world, fights, sites);
-  const raids = new Raids(world, fights);
+  const raids = new Raids(world, fights, fires);
+  const stopDivers = sendDivers(world, fights, camps);
+  const voices = [new Barks(world, fights), new Squads(world, fights, camps), new CagedPeople(world, camps)];
   const all = [
     camps,
+    new Bounties(world, camps, sites),
     new Wayfarers(world, fights, life, camps, fires),
+    new Vengeance(world, fights, camps),
     new Breach(world, fights, sites, fires),
     raids,
   ];
@@ -33,6 +43,8 @@ export function beginWorldEvents(world: WorldRuntime, fights: Fights, life: Play
     sections: all.map(({ section }) => section),
     end: () => {
       for (const event of all) event.end();
+      for (const voice of voices) voice.end();
+      stopDivers();
       fires.end();
     },
   };

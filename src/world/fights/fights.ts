@@ -3,45 +3,47 @@
 import { type Fighter, isDown } from '../../combat/battlefield';
 import { PlayerFighter } from '../../combat/playerFighter';
 import { hurtVoice } from '../../combat/weapon/voices';
-import { MINUTES_PER_DAY } from '../../core/clock';
 import { SOUND } from '../../core/codes/sounds';
 import { HANDS_VIEW_ARCHIVE, WEAPON_VIEW_ARCHIVE } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
-import { clamp } from '../../core/maths/scalar';
 import { seededRandom } from '../../core/random';
-import type { Json, SaveSection } from '../../core/saveSection';
-import { type MapPixel, type MutableVec3, TOWN_BLOCK_METRES } from '../../core/units';
+import type { SaveSection } from '../../core/saveSection';
+import { type MutableVec3, TOWN_BLOCK_METRES } from '../../core/units';
+import { foesLevelFor } from '../../rules/character/masterSkills';
 import { hurt, isDead } from '../../rules/character/vitals';
 import { enemyKnockbackApplies } from '../../rules/combat/knockback';
 import type { Entity, SpellRecord } from '../../rules/entity';
 import { createFoe } from '../../rules/foes/createFoe';
+import { changeSocialReputation } from '../../rules/guilds/factions';
 import { isArrow, keepsCondition } from '../../rules/items/condition';
 import { takeOffBroken } from '../../rules/items/equip';
+import { nameOf } from '../../rules/tableNames';
 import { type FightHost, FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import type { Judgement } from '../../scenes/foes/mercy';
-import { populate } from '../../scenes/foes/populate';
-import { loadFoes, readKept, writeFoes } from '../../scenes/foes/savedFoes';
-import { sendGuard, TownWatch } from '../../scenes/foes/townWatch';
+import { dangerIn, populate } from '../../scenes/foes/populate';
+import { StreetHunt } from '../../scenes/foes/streetHunt';
+import { armGuard, huntPlayer, TownWatch } from '../../scenes/foes/townWatch';
+import { showDarts, showFlames } from '../../scenes/foes/traps';
 import { ambush, encounterPlace, openSpot, Wanderers, type Whereabouts } from '../../scenes/foes/wanderers';
 import type { InnerScene } from '../../scenes/innerScene';
+import type { Creature } from '../../scenes/people/creatures';
 import type { Scene } from '../../scenes/scene';
 import { readSetting, watchSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
 import { Navigation } from '../navigation';
+import type { FoeCall } from '../worldHooks';
 import type { WorldRuntime } from '../worldRuntime';
 import { watchCombatRules } from './combatRules';
+import { FoeMemory } from './foeMemory';
+import type { OwnFight } from './ownFight';
 import { PlayerWeapon } from './playerWeapon';
 
 /** Real seconds for which the HUD shows the foe that was struck last. */
 const FOE_SHOWN = 5;
-/** Scenes whose foes are remembered. */
-const KEPT = 32;
-/** Game days after which others have moved in. */
-const FORGOTTEN_DAYS = 7;
 /** Chance that an hour of sleep in the wild or in a dungeon is disturbed. */
 const DISTURBED = 0.07;
 /** Share of blows that make one cry out, and the speed at which a heavy one throws one back. */
@@ -51,7 +53,10 @@ const STAGGER = 5;
 const EXECUTION = 1.4;
 const SHAKEN = 3;
 
-export class Fights implements FightHost {
+/** Gold that whoever is spared leaves, for each of their levels. */
+const RANSOM = { min: 4, more: 9 };
+
+export class Fights implements FightHost, OwnFight {
   readonly player: PlayerFighter;
   readonly weapon: PlayerWeapon;
   /** The player has fallen. */
@@ -64,13 +69,14 @@ export class Fights implements FightHost {
   #stage: FightStage | null = null;
   #wanderers: Wanderers | null = null;
   #watch: TownWatch | null = null;
+  #hunt: StreetHunt | null = null;
   #sceneKey = '';
-  readonly #memory = new Map<string, Json>();
+  readonly #memory: FoeMemory;
   #foe: Fighter | null = null;
   #foeLeft = 0;
   #down = false;
   #wounder: Fighter | null = null;
-  readonly #navigation = new Navigation();
+  readonly navigation = new Navigation();
   readonly #undo: (() => void)[];
 
   constructor(private readonly world: WorldRuntime) {
@@ -81,7 +87,11 @@ export class Fights implements FightHost {
       () => control.camera.yaw,
     );
     this.weapon = new PlayerWeapon(world, this);
-    hooks.harmPlayer = (points) => this.harmPlayer(points);
+    this.#memory = new FoeMemory(world);
+    hooks.harmPlayer = (points, by) => {
+      if (this.#stage) (by === 'fire' ? showFlames : showDarts)(this.#stage, control.camera.yaw);
+      this.harmPlayer(points);
+    };
     hooks.inBattle = () => this.enemiesNearby;
     const { art } = controller.scene.stage;
     void art.showArchives([WEAPON_VIEW_ARCHIVE, HANDS_VIEW_ARCHIVE]).then(() => {
@@ -91,7 +101,7 @@ export class Fights implements FightHost {
       );
     });
     this.#undo = [
-      watchCombatRules(),
+      watchCombatRules(() => world.player),
       watchSetting('Gameplay', 'EnhancedAi', (on) => {
         this.enhanced = on;
       }),
@@ -117,15 +127,29 @@ export class Fights implements FightHost {
   }
 
   /** Whom the HUD names as the player's foe. */
-  get foe(): { readonly name: string; readonly share: number } | null {
+  get foe(): { readonly name: string; readonly about: string; readonly share: number } | null {
     const foe = this.#foe;
     if (!foe || this.#foeLeft <= 0) return null;
-    return { name: this.foeName(foe.entity), share: foe.entity.health / foe.entity.maxHealth };
+    const { entity } = foe;
+    const { name, about } = this.#callOf(entity);
+    return { name, about, share: entity.health / entity.maxHealth };
   }
 
   /** Who wounded the player last. */
   get lastStruckBy(): Foe | null {
     return this.#stage?.foes.find(({ ai }) => ai === this.#wounder) ?? null;
+  }
+
+  /** How far to the right of the player's look somebody is, in radians. */
+  turnTo({ feet }: Fighter): number {
+    const { body, control } = this.world;
+    const yaw = Math.atan2(feet[0] - body.pos[0], feet[2] - body.pos[2]);
+    return yaw - control.camera.yaw;
+  }
+
+  /** Whoever has given up or was told to wait is spoken to, and not struck in passing. */
+  holdsStill(fighter: Fighter): boolean {
+    return this.#stage?.foes.some((foe) => foe.ai === fighter && foe.stance !== 'free') ?? false;
   }
 
   /** Somebody who has noticed the player is near: no time to rest. */
@@ -135,35 +159,36 @@ export class Fights implements FightHost {
 
   // --- Scenes come and go
 
+  /** Until those who live in the scene, or were left there, stand in it. */
+  peopled: Promise<void> = Promise.resolve();
+
   #begin(scene: Scene): void {
     this.#leave();
     const { world } = this;
     const { inner } = world.controller;
     const seed = Math.floor(Math.random() * 0xffffffff);
     const stage = new FightStage(scene.stage, inner ?? scene, this, seededRandom(seed));
+    stage.danger = dangerIn(scene);
     this.#stage = stage;
     this.#wanderers = inner ? null : new Wanderers(stage);
     this.#watch = inner ? null : new TownWatch(stage);
+    this.#hunt = inner ? null : new StreetHunt(stage);
     this.#sceneKey = inner?.plan.key ?? 'exterior';
     const forget = world.origin.register(stage);
     this.#closing = () => {
       forget();
       stage.release();
     };
-    const kept = readKept(
-      this.#memory.get(this.#sceneKey),
-      world.hooks.keptForGood(this.#sceneKey) ? -Infinity : this.minutes() - FORGOTTEN_DAYS * MINUTES_PER_DAY,
-    );
-    const coming = kept
-      ? loadFoes(stage, kept, world.sceneAnchor(pixelOf(kept)))
-      : populate(stage, scene, world.player.level, this.minutes());
-    void coming.catch((error: unknown) => console.warn('[foes] nobody came:', error));
+    const coming =
+      this.#memory.bringBack(this.#sceneKey, stage) ??
+      populate(stage, scene, foesLevelFor(world.player, stage.danger), this.minutes());
+    this.peopled = coming.catch((error: unknown) => console.warn('[foes] nobody came:', error));
     if (inner?.mode === 'dungeon') void this.#learnWays(stage, inner);
   }
 
   async #learnWays(stage: FightStage, inner: InnerScene): Promise<void> {
     try {
-      const ways = await this.#navigation.waysOf(inner);
+      const ways = await this.navigation.waysOf(inner);
       if (!stage.closed) stage.ways = ways;
     } catch (error) {
       console.warn('[navmesh] the foes feel their way:', error);
@@ -197,8 +222,12 @@ export class Fights implements FightHost {
 
   /** The watch comes for the player. */
   async hunt(guards: number): Promise<void> {
-    for (let come = 0; come < guards; come++)
-      if (this.#stage) await sendGuard(this.#stage, this.#whereabouts(), 'watchHunts');
+    if (this.#stage) await huntPlayer(this.#stage, this.#whereabouts(), guards);
+  }
+
+  /** A guard whom the player has struck draws, where he stands. */
+  async provoke(guard: Creature): Promise<void> {
+    if (this.#stage) await armGuard(this.#stage, guard, this.world.player.level);
   }
 
   /** Somewhere around a corner from which somebody can come to the player. */
@@ -223,28 +252,19 @@ export class Fights implements FightHost {
     if (!spot || stage.closed) return null;
     const [x, , z] = this.player.feet;
     const yaw = Math.atan2(x - spot[0], z - spot[2]);
-    const foe = stage.add(createFoe(id, level, stage.random), spot, yaw, `revenant${stage.foes.length}`);
+    const foe = stage.add(createFoe(id, level, stage.random), { feet: spot, yaw, owner: 'revenant' });
     if (!inside) foe.ai.struckBy(this.player, 0, stage);
     return foe;
   }
 
-  #keep(): void {
-    if (!this.#stage) return;
-    this.#memory.delete(this.#sceneKey);
-    const { x, y } = this.world.streamer.current;
-    const foes = writeFoes(this.#stage, this.world.sceneAnchor(), this.minutes());
-    this.#memory.set(this.#sceneKey, { ...foes, pixel: [x, y] });
-    const passing = [...this.#memory.keys()].filter((key) => !this.world.hooks.keptForGood(key));
-    for (const oldest of passing.slice(0, Math.max(0, passing.length - KEPT))) this.#memory.delete(oldest);
-  }
-
   #leave(): void {
-    this.#keep();
+    if (this.#stage) this.#memory.keep(this.#sceneKey, this.#stage);
     this.#closing?.();
     this.#closing = null;
     this.#stage = null;
     this.#wanderers = null;
     this.#watch = null;
+    this.#hunt = null;
     this.#foe = null;
   }
 
@@ -252,16 +272,14 @@ export class Fights implements FightHost {
   get section(): SaveSection {
     return {
       key: 'foes',
-      timeStamps: ['*.at', '*.foes.*.diedAt'],
+      moments: { minutes: ['*.at', '*.foes.*.diedAt'] },
       write: () => {
-        this.#keep();
-        return Object.fromEntries(this.#memory);
+        if (this.#stage) this.#memory.keep(this.#sceneKey, this.#stage);
+        return this.#memory.write();
       },
       load: (raw) => {
-        this.#memory.clear();
+        this.#memory.load(raw);
         this.#down = false;
-        if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return;
-        for (const [key, state] of Object.entries(raw)) this.#memory.set(key, state as Json);
       },
     };
   }
@@ -284,8 +302,9 @@ export class Fights implements FightHost {
     this.weapon.update(seconds);
     this.#stage?.update(seconds);
     this.#wanderers?.update(seconds, this.#whereabouts);
+    this.#hunt?.update(seconds);
     if (this.#watched) this.#watch?.update(seconds, this.#whereabouts);
-    if (isDead(world.player) && !world.hooks.savedFromDeath()) this.#fall();
+    if (isDead(world.player) && !world.hooks.savedFromDeath.ask()) this.#fall();
   }
 
   #draw(): void {
@@ -309,15 +328,20 @@ export class Fights implements FightHost {
   // --- What the fights ask
 
   minutes(): number {
-    return this.world.clock.minutes;
+    return this.world.clock.ownMinutes;
   }
 
   say(line: string): void {
     hudText(line);
   }
 
+  #callOf(entity: Entity): FoeCall {
+    const foe = this.#stage?.foes.find((one) => one.entity === entity);
+    return (foe && this.world.hooks.foeCall(foe)) ?? { name: nameOf('foe', entity.name), about: '' };
+  }
+
   foeName(foe: Entity): string {
-    return foe.name;
+    return this.#callOf(foe).name;
   }
 
   pileName(pile: ItemPile): string {
@@ -329,7 +353,9 @@ export class Fights implements FightHost {
   }
 
   openPile(pile: ItemPile): void {
-    this.world.hooks.openPile(pile, () => this.#stage?.piles.refresh(pile));
+    const { hooks } = this.world;
+    const changed = () => this.#stage?.piles.refresh(pile);
+    if (!hooks.guardedPile.ask(pile, changed)) hooks.openPile(pile, changed);
   }
 
   playerStruck(lost: number, from: Fighter | null): void {
@@ -400,13 +426,23 @@ export class Fights implements FightHost {
   /** Word gets around of how one treats whoever cannot fight any more. */
   foeJudged(foe: Foe, judgement: Judgement): void {
     const { player, control } = this.world;
-    const by = judgement === 'spare' ? 1 : -1;
-    player.reputation = {
-      ...player.reputation,
-      commoners: clamp((player.reputation?.commoners ?? 0) + by, -100, 100),
-    };
-    if (judgement === 'kill') control.shake(EXECUTION);
-    else hudText(t('combat.spared', { name: this.foeName(foe.entity) }));
+    changeSocialReputation(player, 'commoners', judgement === 'spare' ? 1 : -1);
+    const name = this.foeName(foe.entity);
+    if (judgement === 'kill') {
+      control.shake(EXECUTION);
+      hudText(t('combat.noMercy'));
+      return;
+    }
+    // Whoever may go leaves what they have on them.
+    const purse = foe.entity.level * (RANSOM.min + Math.floor(Math.random() * RANSOM.more));
+    player.gold += purse;
+    hudText(t('combat.spared', { name }));
+    hudText(t('combat.ransom', { gold: purse }));
+  }
+
+  speakTo(foe: Foe): void {
+    const name = this.foeName(foe.entity);
+    if (this.world.hooks.speakToFoe.ask(foe) === null) hudText(t('combat.saysNothing', { name }));
   }
 
   spellForWorld(spell: SpellRecord, caster: Fighter, target: Fighter | null): void {
@@ -414,17 +450,11 @@ export class Fights implements FightHost {
   }
 
   end(): void {
-    this.#navigation.close();
+    this.navigation.close();
     for (const undo of this.#undo) undo();
     this.weapon.end();
     this.#leave();
   }
-}
-
-/** The map pixel that the places of a kept scene count from; the player may come back by another way. */
-function pixelOf({ pixel }: { readonly [key: string]: Json }): MapPixel | undefined {
-  const [x, y] = Array.isArray(pixel) ? (pixel as readonly Json[]) : [];
-  return typeof x === 'number' && typeof y === 'number' ? { x, y } : undefined;
 }
 
 /** Metres around its houses that still belong to a place. */

@@ -1,63 +1,61 @@
-/** What the player does with weapon and magic: reads the keys, swings, finds whom it hits, and shows the hands. */
+/**
+ * The player's hands: they follow the keys, and their picture follows them. `SwingKeys` reads what is asked of them,
+ * `PlayerArm` times it, `PlayerBlows` finds whom it meets, and `SpellHand` casts.
+ */
 
-import type { Fighter } from '../../combat/battlefield';
-import { hasLineOfSight } from '../../combat/foes/enemySenses';
-import { yawBetween, yawOf } from '../../combat/foes/enemySteering';
 import { ClimbHands } from '../../combat/weapon/climbHands';
 import { type ArmDeed, type ArmWish, PlayerArm } from '../../combat/weapon/playerArm';
-import { ShieldGuard } from '../../combat/weapon/shieldGuard';
-import { SwingGesture } from '../../combat/weapon/swingGesture';
+import { BASH, canBash, ShieldGuard } from '../../combat/weapon/shieldGuard';
+
 import { strikeVoice } from '../../combat/weapon/voices';
-import { missVfxPosition, type RigView, WeaponRig } from '../../combat/weapon/weaponRig';
+import { type RigView, WeaponRig } from '../../combat/weapon/weaponRig';
 import { swingSoundFor } from '../../combat/weapon/weaponSounds';
 import { SOUND } from '../../core/codes/sounds';
 import { HANDS_VIEW } from '../../core/codes/textures';
-import type { MutableVec3, Vec3 } from '../../core/units';
+import { copyPoint, pointAlong } from '../../core/maths/points';
+import type { MutableVec3 } from '../../core/units';
 import { isAffected } from '../../rules/character/attributes';
 import { exert } from '../../rules/character/exertion';
-import type { Swing } from '../../rules/combat/blow';
-import { meleeHitConnects } from '../../rules/combat/knockback';
+import { restoreFatigue } from '../../rules/character/vitals';
 import { setPlayerGuard } from '../../rules/combat/registry';
 import type { SpellRecord } from '../../rules/entity';
-import { isArrow } from '../../rules/items/condition';
 import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
 import { burningLight } from '../../rules/items/lights';
-import { takeFromList } from '../../rules/items/stacks';
-import { BARE_HANDS, isBow, isShield, isTwoHanded, weaponKind } from '../../rules/items/weapons';
-import { castRefusal } from '../../rules/magic/cast';
+import { isBow, isShield, isTwoHanded } from '../../rules/items/weapons';
+import { lycanthropeAttackVoice } from '../../rules/magic/lycanthropy';
 import { weaponGleam } from '../../rules/magic/weaponGleam';
 import { EFFECT } from '../../scenes/foes/bursts';
 import { ELEMENT_COLOURS } from '../../scenes/foes/missilePictures';
-import type { Creature } from '../../scenes/people/creatures';
 import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
-import { getPref } from '../../systems/settings/uiPrefs';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
-import type { Fights } from './fights';
+import type { OwnFight } from './ownFight';
+import { PlayerBlows } from './playerBlows';
+import { SpellHand } from './spellHand';
+import { SwingKeys } from './swingKeys';
+import { watchWeaponWidget } from './weaponWidget';
 
-/** Seconds that the button is held before the shield comes up. */
-const GUARD_AFTER = 0.22;
 /** Share of blows behind which one grunts. */
-/** From the eye to where a blow begins. */
-const ARM = 0.4;
 const GRUNTS = 0.2;
 /** Metres that the eyes of somebody who hangs are below the edge. */
 const HANGING_BELOW = 0.3;
-const DEGREES = 180 / Math.PI;
-const REFUSALS = { silenced: 'combat.silenced', held: 'combat.held', tooCostly: 'combat.notEnoughMagic' };
+/** From this much farther than one's weapon reaches, the button that uses things strikes. */
+const BEFORE_THE_BLADE = 1.2;
+/** Metres from the eye at which a shield stops a blow. */
+const SHIELD_AT = 0.9;
 
 export class PlayerWeapon {
   readonly arm: PlayerArm;
-  /** The spell that the hand casts next. */
-  spell: SpellRecord | null = null;
   readonly rig: WeaponRig;
   /** Its pictures are there. */
   shown = false;
   /** One looks at the player from outside. */
   hidden = false;
+  /** The same for the horse's head before the rider. */
+  horseHidden = false;
   /** The shield is up for as long as the button is held. */
   guarding = false;
   readonly #hands = new ClimbHands();
@@ -65,39 +63,43 @@ export class PlayerWeapon {
   /** The weapon whose powers were looked into, and seconds until they are again. */
   #seen: ItemRecord | null = null;
   #looked = 0;
-  readonly #gesture = new SwingGesture();
+  readonly #keys = new SwingKeys();
   readonly #wish: ArmWish = { swing: null, held: false };
-  #yaw = 0;
-  #pitch = 0;
-  #blows = 0;
-  #heldFor = 0;
-  #tapped = false;
+  readonly #blows: PlayerBlows;
+  readonly #spells: SpellHand;
+  readonly #still: () => void;
   readonly #view: { -readonly [field in keyof RigView]: RigView[field] } = {
     bobRight: 0,
     bobUp: 0,
     yaw: 0,
     pitch: 0,
+    speed: 0,
     aspect: 1.6,
   };
 
   constructor(
     private readonly world: WorldRuntime,
-    private readonly fights: Fights,
+    private readonly fights: OwnFight,
   ) {
     this.arm = new PlayerArm(() => world.player);
     this.rig = new WeaponRig(this.arm);
+    this.#blows = new PlayerBlows(world, fights, this.arm, this.rig);
+    this.#still = watchWeaponWidget(this.rig, this.arm);
+    this.#spells = new SpellHand(world, fights, this.arm, this.rig, this.#blows);
+    world.hooks.strikesInstead = () => this.#strikesInstead();
+    const isGuarding = () => this.guarding;
     setPlayerGuard(
       new ShieldGuard({
         get player() {
           return world.player;
         },
         get guarding() {
-          return fights.weapon.guarding;
+          return isGuarding();
         },
         lookYaw: () => world.control.camera.yaw,
         feet: () => world.body.pos,
         attackerOf: (entity) => fights.stage?.fighters.find((foe) => foe.entity === entity) ?? null,
-        play: (sound) => world.playAt(sound, world.body.eye),
+        stopped: (sound) => this.#stopped(sound),
         random: Math.random,
       }),
     );
@@ -105,34 +107,89 @@ export class PlayerWeapon {
 
   update(seconds: number): void {
     const { arm, world } = this;
+    if (world.hooks.handsFull() || world.hooks.atGuns()) {
+      this.guarding = false;
+      return;
+    }
     if (input.pressed('readyWeapon')) this.#toggle();
     if (input.pressed('switchHand') && !arm.busy) {
       arm.usingRightHand = !arm.usingRightHand;
       hudText(t(arm.usingRightHand ? 'combat.leadRightHand' : 'combat.leadLeftHand'));
     }
-    if (input.pressed('recastSpell')) this.castSpell(this.spell ?? this.world.player.spells[0] ?? null);
-    const bound = isAffected(world.player, 'paralyze');
-    this.#wish.held = input.held('swingWeapon') && !bound;
-    const asked = this.#askedSwing(seconds);
-    this.#wish.swing = bound ? null : asked;
-    const deed = arm.update(seconds, this.#wish);
+    if (input.pressed('recastSpell')) this.#spells.again();
+    this.#spells.update(seconds);
+    const deed = arm.update(seconds, this.#ask(seconds));
     if (deed) this.#answer(deed);
-    // On a slow machine a tap may last for two long frames, and is still a tap.
-    this.#heldFor = this.#wish.held ? this.#heldFor + Math.min(seconds, GUARD_AFTER / 3) : 0;
-    this.guarding = arm.phase === 'ready' && this.#heldFor > GUARD_AFTER && isShield(this.#shield);
+    this.guarding = arm.phase === 'ready' && this.#keys.guards && this.#raises;
+    this.#bash(seconds);
     const { camera, bob } = world.control;
     const view = this.#view;
     view.bobRight = bob.right;
     view.bobUp = bob.up;
     view.yaw = camera.yaw;
     view.pitch = camera.pitch;
+    view.speed = world.body.grounded ? Math.hypot(world.body.velocity[0], world.body.velocity[2]) : 0;
     view.aspect = world.canvas.width / world.canvas.height;
     const beast = world.player.racialOverride;
     this.rig.claws = HANDS_VIEW[beast?.transformed && beast.kind !== 'vampire' ? beast.kind : 'fists'];
-    this.rig.light = beast?.transformed ? null : (burningLight(world.player)?.index ?? null);
+    const isDark = beast?.transformed || world.sky.environment.submerged;
+    this.rig.light = isDark ? null : (burningLight(world.player)?.index ?? null);
     this.#look(seconds);
     this.#climb(seconds);
     this.rig.update(seconds, view, this.guarding, this.#shield);
+  }
+
+  /** What the player wants of the arm in this frame. */
+  #ask(seconds: number): ArmWish {
+    const { arm, world } = this;
+    const keys = this.#keys;
+    // Behind a heavy shield that button strikes with the shield, not with the blade after it.
+    const isBehind = this.guarding && canBash(this.#shield);
+    keys.read(!isBehind && this.#strikesInstead());
+    const { sitter } = world.control;
+    // Whoever sits stands up first, and whoever has put the weapon away draws it.
+    if (keys.pressed && (sitter.seat || !arm.drawn)) {
+      keys.pressed = false;
+      if (sitter.seat) sitter.standUp();
+      else this.#toggle();
+    }
+    const behindShield = this.#raises && !isBow(arm.weapon);
+    const swing = keys.swing(seconds, world.control.camera, behindShield);
+    const isBound = isAffected(world.player, 'paralyze');
+    this.#wish.held = keys.held && !isBound;
+    this.#wish.swing = isBound ? null : swing;
+    return this.#wish;
+  }
+
+  /** The left button uses things, but with a blade drawn and a foe before it everybody means to strike. */
+  #strikesInstead(): boolean {
+    const { arm } = this;
+    if (!arm.drawn || !input.pressedKey('Mouse0') || !input.pressed('activate')) return false;
+    const foe = this.#blows.foeWithin(this.#blows.reachOf(arm.weapon) + BEFORE_THE_BLADE);
+    return foe !== null && foe.ourSide !== true && !this.fights.holdsStill(foe);
+  }
+
+  /** Behind a raised shield the button that uses things strikes with it. */
+  #bash(seconds: number): void {
+    this.#untilBash -= seconds;
+    if (!this.guarding || this.#untilBash > 0 || !input.pressed('activate') || !canBash(this.#shield)) return;
+    const foe = this.#blows.foeWithin(BASH.reach);
+    if (!foe || this.world.player.fatigue < BASH.fatigue) return;
+    this.#untilBash = BASH.every;
+    restoreFatigue(this.world.player, -BASH.fatigue);
+    this.rig.knock();
+    this.fights.stage?.bash(this.fights.player, foe, BASH.push);
+    this.fights.struckFoe(foe);
+  }
+  #untilBash = 0;
+
+  /** A blow has met the shield: one sees and feels it. */
+  #stopped(sound: number): void {
+    const { body, control } = this.world;
+    this.world.playAt(sound, body.eye);
+    this.rig.knock();
+    const at = pointAlong(control.camera.position, control.look, SHIELD_AT);
+    this.fights.stage?.bursts.show(EFFECT.spark, at, 0.35);
   }
 
   /** The picture gleams as its weapon does, which is looked into now and then. */
@@ -160,7 +217,7 @@ export class PlayerWeapon {
     }
     const [x, y, z] = this.#at;
     this.#hands.hang(seconds, grip.normal, [body.pos[0] - x, body.pos[1] - y, body.pos[2] - z]);
-    for (const axis of [0, 1, 2] as const) this.#at[axis] = body.pos[axis];
+    copyPoint(this.#at, body.pos);
     this.rig.climbing = this.#hands;
     this.rig.climbed = body.eye[1] - grip.lipY + HANGING_BELOW;
   }
@@ -169,45 +226,16 @@ export class PlayerWeapon {
     return this.world.player.equip.slots[SLOT.LeftHand] ?? null;
   }
 
+  /** Whether a button that is held raises a shield: a beast's paw does not. */
+  get #raises(): boolean {
+    const { racialOverride } = this.world.player;
+    return readSetting('Gameplay', 'ShieldBlock') && isShield(this.#shield) && !racialOverride?.transformed;
+  }
+
   #toggle(): void {
     const { arm, world } = this;
     arm.toggle();
     if (arm.drawn && arm.weapon) world.playAt(SOUND.DrawWeapon, world.body.pos, 0.6);
-  }
-
-  #askedSwing(seconds: number): Swing | null {
-    const { camera } = this.world.control;
-    const yaw = yawBetween(this.#yaw, camera.yaw);
-    const pitch = camera.pitch - this.#pitch;
-    this.#yaw = camera.yaw;
-    this.#pitch = camera.pitch;
-    const pressed = input.pressed('swingWeapon');
-    const { sitter } = this.world.control;
-    if (pressed && sitter.seat) {
-      sitter.standUp();
-      return null;
-    }
-    if (pressed && !this.arm.drawn) {
-      this.#toggle();
-      return null;
-    }
-    const clicks = readSetting('Controls', 'ClickToAttack') || input.device === 'pad';
-    if (!clicks) return this.#gesture.read(this.#wish.held, yaw, pitch, seconds);
-    if (!isShield(this.#shield) || isBow(this.arm.weapon)) return pressed ? this.#swingBySteps() : null;
-    // Behind a shield a tap strikes, and whoever keeps the button down keeps the shield up.
-    if (pressed) this.#tapped = true;
-    if (!this.#tapped || (this.#wish.held && this.#heldFor <= GUARD_AFTER)) return null;
-    this.#tapped = false;
-    return this.#wish.held ? null : this.#swingBySteps();
-  }
-
-  /** The way one steps tells the stroke; on the spot they take turns. */
-  #swingBySteps(): Swing {
-    const { x, y } = input.move();
-    if (Math.abs(x) > 0.3 && Math.abs(y) < 0.6) return 'side';
-    if (y > 0.5) return 'thrust';
-    if (y < -0.5) return 'up';
-    return this.#blows++ % 2 === 0 ? 'down' : 'side';
   }
 
   #answer(deed: ArmDeed): void {
@@ -217,153 +245,44 @@ export class PlayerWeapon {
         exert(world.player, this.arm.weapon && isTwoHanded(this.arm.weapon) ? 'heavySwing' : 'swing');
         world.playAt(swingSoundFor(this.arm.weapon), world.body.eye, 0.6);
         if (readSetting('Audio', 'CombatVoices') && Math.random() < GRUNTS) {
-          world.playAt(strikeVoice(world.player), world.body.eye, 0.4);
+          world.playAt(
+            lycanthropeAttackVoice(world.player) ?? strikeVoice(world.player),
+            world.body.eye,
+            0.4,
+          );
         }
         break;
       case 'strike':
-        this.#strike(deed.weapon, deed.swing);
+        this.#blows.strike(deed.weapon, deed.swing);
         break;
       case 'loose':
-        this.#loose(deed.bow, deed.draw);
+        this.#blows.loose(deed.bow, deed.draw);
         break;
       case 'cast':
-        this.#cast();
+        this.#spells.cast();
         break;
     }
   }
 
-  // --- Blows
-
-  /** The foe before the player's eyes that an arm of this reach meets first. */
-  #foeWithin(reach: number): Fighter | null {
-    const { stage, player } = this.fights;
-    if (!stage) return null;
-    const { eye } = this.world.body;
-    const { yaw } = this.world.control.camera;
-    let best: Fighter | null = null;
-    let least = Infinity;
-    for (const foe of stage.fighters) {
-      const dx = foe.feet[0] - eye[0];
-      const dz = foe.feet[2] - eye[2];
-      const distance = Math.max(0, Math.hypot(dx, dz) - foe.radius);
-      const above = foe.feet[1] - eye[1];
-      if (above > reach * 0.7 || above + foe.height < -reach) continue;
-      // Whoever stands against one's chest is hit wherever one looks.
-      const off = distance < 0.2 ? 0 : yawBetween(yaw, yawOf(dx, dz)) * DEGREES;
-      if (!meleeHitConnects(off, distance, reach)) continue;
-      const rank = distance + Math.abs(off) / 25;
-      if (rank >= least || !hasLineOfSight(stage.collider, player, foe)) continue;
-      least = rank;
-      best = foe;
-    }
-    return best;
-  }
-
-  #strike(weapon: ItemRecord | null, swing: Swing): void {
-    const { stage, player } = this.fights;
-    if (!stage) return;
-    const { reach } = weaponKind(weapon) ?? BARE_HANDS;
-    const foe = this.#foeWithin(reach);
-    if (foe) {
-      if (stage.hit(player, foe, { weapon, swing }) > 0) this.arm.bite();
-      this.fights.struckFoe(foe);
-      this.fights.tellBroken();
-      return;
-    }
-    if (this.world.hooks.strikeOther(weapon, swing, reach)) return;
-    const bystander = this.#bystanderWithin(reach);
-    if (bystander) this.world.hooks.strikePerson(bystander, weapon);
-    else this.envAttack(weapon, reach);
-  }
-
-  /** Nobody is struck by accident: only whoever one looks at. */
-  #bystanderWithin(reach: number): Creature | null {
-    const { control, controller } = this.world;
-    const { things, creatures, collider } = controller.scene.stage;
-    const aim = things.aimedAt(control.camera.position, control.look, reach + ARM, collider);
-    if (aim?.thing.kind !== 'person') return null;
-    const [x, , z] = aim.thing.position;
-    const isIt = ({ struck, dead, feet }: Creature) =>
-      struck !== undefined && !dead && Math.hypot(feet[0] - x, feet[2] - z) < 0.1;
-    return creatures.all.find(isIt) ?? null;
-  }
-
-  /** A swing into the surroundings: stone rings, and what waits for a blow gets it. */
-  envAttack(weapon: ItemRecord | null, reach: number): void {
-    const { stage } = this.fights;
-    if (!stage) return;
-    const { world } = this;
-    const { control, controller } = world;
-    const eye = control.camera.position;
-    const hit = stage.collider.raycastHit(eye, control.look, reach);
-    if (!Number.isFinite(hit.dist)) return;
-    const at = missVfxPosition(along(eye, control.look, hit.dist), eye);
-    this.rig.recoil(getPref('techniqueMotion'));
-    world.playAt(weapon ? SOUND.SwordClang : SOUND.FistSmackDeep, at, 0.6);
-    if (weapon) stage.bursts.show(EFFECT.spark, at, 0.4);
-    if (hit.key !== null) controller.inner?.strike(hit.key);
-  }
-
-  #loose(bow: ItemRecord, draw: number): void {
-    const { world } = this;
-    const { stage, player } = this.fights;
-    const arrows = world.player.items.find(isArrow);
-    if (!stage) return;
-    if (!arrows) {
-      hudText(t('combat.noArrows'));
-      return;
-    }
-    takeFromList(world.player.items, arrows, 1);
-    const { look, camera } = world.control;
-    const from = along(camera.position, look, 0.5);
-    from[1] -= 0.12;
-    const aim: Vec3 = [look[0], look[1] + 0.012, look[2]];
-    stage.shoot(player, from, aim, bow, draw);
-  }
-
-  // --- Spells
-
-  /** Begins to cast; what it costs is paid when it leaves the hand. */
   castSpell(spell: SpellRecord | null): void {
-    const { world } = this;
-    if (!spell) {
-      hudText(t('combat.noSpell'));
-      return;
-    }
-    this.spell = spell;
-    const refusal = castRefusal(world.player, spell);
-    if (refusal) {
-      hudText(t(REFUSALS[refusal]));
-      world.playAt(SOUND.SpellFizzle, world.body.pos, 0.6);
-    } else if (this.arm.beginCast()) this.rig.element = Math.min(4, Math.max(0, spell.element));
+    this.#spells.ask(spell);
   }
 
-  #cast(): void {
-    const { spell, world } = this;
-    const { stage, player } = this.fights;
-    if (!spell || !stage) return;
-    const { look, camera } = world.control;
-    const target = spell.rangeType === 2 ? this.#foeWithin(2.6) : null;
-    stage.cast(player, target, spell, along(camera.position, look, 0.6), look);
-    if (target) this.fights.struckFoe(target);
+  /** A thing lets its magic out where the player looks. */
+  releaseSpell(spell: SpellRecord): void {
+    this.#spells.release(spell);
   }
 
   /** The hands, over the world. */
   draw(): void {
-    if (!this.shown || this.hidden || this.world.control.fallen !== null) return;
+    const { control, hooks } = this.world;
+    if (!this.shown || this.hidden || control.fallen !== null || hooks.handsFull() || hooks.atGuns()) return;
     const { renderer } = this.world;
     this.rig.draw(this.#shield, this.#view, (picture) => renderer.drawOverlay(picture));
   }
 
   end(): void {
     setPlayerGuard(null);
+    this.#still();
   }
-}
-
-function along(from: Vec3, direction: Vec3, distance: number): MutableVec3 {
-  return [
-    from[0] + direction[0] * distance,
-    from[1] + direction[1] * distance,
-    from[2] + direction[2] * distance,
-  ];
 }

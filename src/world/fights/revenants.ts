@@ -1,14 +1,13 @@
 /** Brings the player's revenants into the world: in the open when they are due, and where they live. */
 
 import {
-  type LairPixel,
   nextRevenantOut,
-  type Revenant,
   recordRevenant,
   revenantAtLair,
   revenantNotice,
   revenantWithdraws,
 } from '../../rules/foes/revenants';
+import type { LairPixel, Revenant } from '../../rules/lifeRecords';
 import type { Foe } from '../../scenes/foes/foe';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -24,29 +23,28 @@ const WIND = [0.75, 1] as const;
 
 export class Revenants {
   #left = EVERY;
-  readonly #out = new Map<Foe, Revenant>();
+  /** Who is on stage and has felled somebody, be it a moment ago. */
+  readonly #known = new Map<Foe, Revenant>();
   readonly #undo: (() => void)[];
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, controller, played } = world;
+    const { hooks, controller, played, departing } = world;
     this.#undo = [
       hooks.foeDied.on((foe, _byPlayer, killer) => this.#fallen(foe, killer)),
       controller.entered.on(({ mode }) => {
         if (mode === 'dungeon') void this.#waitAtLair();
       }),
-      controller.left.on(() => {
-        for (const revenant of this.#out.values()) revenantWithdraws(revenant, this.#now);
-        this.#out.clear();
-      }),
+      controller.left.on(() => this.#partWays()),
+      departing.on(() => this.#partWays()),
       played.on((seconds) => this.#pass(seconds)),
     ];
   }
 
   get #now(): number {
-    return this.world.clock.minutes;
+    return this.world.clock.ownMinutes;
   }
 
   get #pixel(): LairPixel {
@@ -56,15 +54,24 @@ export class Revenants {
 
   #fallen(foe: Foe, killer: Foe | null): void {
     const { player, controller } = this.world;
-    const revenant = this.#out.get(foe);
+    const revenant = this.#known.get(foe);
     if (revenant) {
       revenant.defeated = true;
-      this.#out.delete(foe);
-      hudText(t('revenant.defeated', { name: foe.entity.name }));
+      this.#known.delete(foe);
+      // Whoever is slain on the spot was never heard of.
+      if (revenant.out) hudText(t('revenant.defeated', { name: foe.entity.name }));
     }
     if (!foe.ai.ourSide || !killer || killer.ai.ourSide) return;
     const lair = controller.mode === 'dungeon' ? this.#pixel : null;
-    recordRevenant(player, killer, foe.entity, lair, { now: this.#now }, this.#out.get(killer) ?? null);
+    const known = this.#known.get(killer) ?? null;
+    const recorded = recordRevenant(player, killer, foe.entity, lair, { now: this.#now }, known);
+    if (recorded) this.#known.set(killer, recorded);
+  }
+
+  /** Whoever came out goes back; the others have just begun to brood. */
+  #partWays(): void {
+    for (const revenant of this.#known.values()) if (revenant.out) revenantWithdraws(revenant, this.#now);
+    this.#known.clear();
   }
 
   #pass(seconds: number): void {
@@ -99,10 +106,10 @@ export class Revenants {
     entity.gender = revenant.gender;
     entity.name = t('revenant.name', { kind: entity.name, ally: revenant.felled });
     ai.elite = true;
-    ai.rank = revenant.rank;
+    entity.rank = revenant.rank;
     ai.revenant = { edge: { wind: WIND } };
     revenant.lairKnown ||= atLair;
-    this.#out.set(foe, revenant);
+    this.#known.set(foe, revenant);
     if (!atLair) hudText(t('revenant.comes', { name: entity.name }));
   }
 

@@ -2,8 +2,10 @@
 
 import { hitSoundFor } from '../../combat/weapon/weaponSounds';
 import { FOE } from '../../core/codes/foes';
+import type { PersonLook } from '../../core/codes/people';
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
-import { calculateAttackDamage } from '../../rules/combat/formulas';
+import type { RandomSource } from '../../core/random';
+import { calculateAttackDamage } from '../../rules/combat/damageRules';
 import type { Entity } from '../../rules/entity';
 import { createFoe } from '../../rules/foes/createFoe';
 import type { ItemRecord } from '../../rules/items/item';
@@ -12,12 +14,17 @@ import { EFFECT } from '../../scenes/foes/bursts';
 import type { Creature } from '../../scenes/people/creatures';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
+import { isSeen } from '../towns/onlookers';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Fights } from './fights';
 
-/** Townspeople are no fighters: they take a blow as the weakest of thieves does. */
-const AS_WEAK_AS = FOE.Thief;
 const PURSE = 'household';
+/** Metres within which a killing is seen. */
+const EYESIGHT = 24;
+
+/** Townspeople are no fighters: they take a blow, and watch their purses, as the weakest of thieves do. Guards do not. */
+export const bystander = (look: PersonLook | null, level: number, random: RandomSource): Entity =>
+  look?.startsWith('guard') ? createFoe(FOE.Knight, level, random) : createFoe(FOE.Thief, 1, random);
 
 export class Violence {
   readonly #bodies = new WeakMap<Creature, Entity>();
@@ -33,11 +40,17 @@ export class Violence {
   #strike(creature: Creature, weapon: ItemRecord | null): void {
     const { world } = this;
     const { stage } = this.fights;
-    if (!stage || !creature.struck) return;
+    if (!stage) return;
+    if (creature.takesArms) {
+      world.hooks.crime('Assault');
+      void this.fights.provoke(creature);
+    }
+    if (!creature.struck) return;
     let victim = this.#bodies.get(creature);
     if (!victim) {
-      victim = createFoe(AS_WEAK_AS, 1, stage.random);
+      victim = bystander(null, 1, stage.random);
       this.#bodies.set(creature, victim);
+      creature.living?.town.wronged(creature);
       world.hooks.crime('Assault');
     }
     const say = (line: string) => hudText(line);
@@ -58,11 +71,12 @@ export class Violence {
   }
 
   #kill(creature: Creature): void {
-    const { living } = creature;
-    const wasSeen = living ? living.town.witnesses(creature.feet, living.res.id).length > 0 : false;
+    const { living, feet, height } = creature;
     creature.struck?.(true);
     living?.town.slain(creature);
-    if (wasSeen) this.world.hooks.crime('Murder');
+    if (isSeen(this.world, [feet[0], feet[1] + height * 0.6, feet[2]], EYESIGHT))
+      this.world.hooks.crime('Murder');
+    this.world.hooks.personSlain.emit(creature);
     const things = rollLoot(PURSE, { level: 1 });
     const { stage } = this.fights;
     const pile = stage?.piles.seedPile(things, creature.feet, {

@@ -1,10 +1,9 @@
-/** A town's boards carry the realm's market beside the notices of the place. */
+/** A town's boards carry the shared world's market beside the notices of the place. */
 
-import { accountService } from '../../net/accountService';
+import type { AccountService } from '../../net/account/accountService';
 import type { Deal } from '../../rules/online/trade';
 import { accountOf, deposit } from '../../rules/property/accounts';
 import { t } from '../../text/textManager';
-import { messageBox } from '../../ui/notify';
 import { showMarket } from '../../ui/online/marketBoard';
 import type { Holdings } from '../towns/holdings';
 import type { WorldRuntime } from '../worldRuntime';
@@ -12,17 +11,11 @@ import type { WorldRuntime } from '../worldRuntime';
 export function hangMarket(
   world: WorldRuntime,
   holdings: Holdings,
+  service: AccountService,
   character: string,
   settle: (deal: Deal, then?: () => void) => void,
 ): void {
-  const readNotices = world.hooks.readNotices;
-  world.hooks.readNotices = () => {
-    const buttons = [t('market.notices'), t('market.open')];
-    void messageBox(t('market.board'), { buttons, title: world.location()?.name ?? '' }).then((choice) => {
-      if (choice === 0) readNotices();
-      else if (choice === 1) open();
-    });
-  };
+  world.hooks.boardPages.push({ label: () => t('market.open'), open });
 
   function open(): void {
     const location = world.location();
@@ -32,7 +25,7 @@ export function hangMarket(
     // The service shows the boards of one region only.
     const region = data.maps.getRegion(regionIndex);
     showMarket({
-      service: accountService,
+      service,
       character,
       trader: player,
       region: String(regionIndex),

@@ -1,12 +1,15 @@
 /** Talk between players: what is said reaches the chat, and what is written there reaches the others. */
 
-import { type ChatWish, readChatLine } from '../../net/chatCommands';
-import type { RareziSessionClient } from '../../net/rareziSessionClient';
-import { rollSum } from '../../rules/online/frames';
-import type { Loose } from '../../rules/online/read';
+import type { Loose } from '../../core/loose';
+import { type ChatWish, readChatLine } from '../../net/relay/chatCommands';
+import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import { type HeardLine, type HeardRoll, rollSum } from '../../rules/online/frames';
 import { type ChatChannel, JOINED_CHANNELS, type JoinedChannel } from '../../rules/online/talk';
+import { readSetting, watchSetting } from '../../systems/settings/settings';
 import { hasText, t } from '../../text/textManager';
 import { ChatBox, type ChatTab } from '../../ui/online/chatBox';
+import { playUiSound } from '../../ui/skin/uiSounds';
+import type { Fellowship } from './party/fellowship';
 
 const HELP = ['joinHelp', 'tradeHelp', 'lfgHelp', 'rpHelp'] as const;
 
@@ -22,20 +25,38 @@ export class Chat {
     private readonly client: RareziSessionClient,
     stage: HTMLElement,
     ownName: string,
+    private readonly fellowship: Pick<Fellowship, 'party' | 'journey'>,
+    /** Shows the others what one looks at; false where that is no use. */
+    private readonly point: () => boolean,
   ) {
     this.#box = new ChatBox(stage, (line, tab) =>
       this.#act(readChatLine(line, tab === 'local' ? null : tab), tab),
     );
+    const { party } = fellowship;
+    const hear = ({ name, text, channel, emote, from }: HeardLine) => {
+      const named = from !== client.id && text.toLowerCase().includes(`@${ownName.toLowerCase()}`);
+      if (client.ignored.has(from)) return;
+      this.#box.add({ tab: channel ?? 'local', name, text, emote, named });
+      if (named && readSetting('Chat', 'Ping')) playUiSound('CoinsDrop');
+    };
+    const hearRoll = ({ name, channel, dice, n, m, k }: HeardRoll) => {
+      const added = k === 0 ? '' : k > 0 ? `+${k}` : String(k);
+      const args = { name, dice: `${n}d${m}${added}`, faces: dice.join(' '), sum: rollSum({ dice, k }) };
+      this.#box.add({ tab: channel ?? 'local', name: '', text: t('chat.rolled', args) });
+    };
     this.#undo = [
-      client.line.on(({ name, text, channel, emote, from }) => {
-        const named = from !== client.id && text.toLowerCase().includes(`@${ownName.toLowerCase()}`);
-        this.#box.add({ tab: channel ?? 'local', name, text, emote, named });
-      }),
-      client.rolled.on(({ name, channel, dice, n, m, k }) => {
-        const added = k === 0 ? '' : k > 0 ? `+${k}` : String(k);
-        const args = { name, dice: `${n}d${m}${added}`, faces: dice.join(' '), sum: rollSum({ dice, k }) };
-        this.#box.add({ tab: channel ?? 'local', name: '', text: t('chat.rolled', args) });
-      }),
+      client.line.on(hear),
+      party.line.line.on(hear),
+      client.rolled.on(hearRoll),
+      party.line.rolled.on(hearRoll),
+      party.changed.on(() => this.#showTabs()),
+      ...JOINED_CHANNELS.map((id) =>
+        watchSetting(
+          'Chat',
+          id === 'trade' ? 'Trade' : 'Lfg',
+          (on) => on !== this.#joined.has(id) && this.#keep(id, on),
+        ),
+      ),
       client.notice.on((kind, args) => this.#hear(kind, args)),
       // The relay has forgotten who is in which channel.
       client.welcomed.on(() => {
@@ -54,7 +75,8 @@ export class Chat {
   }
 
   #showTabs(): void {
-    this.#box.showTabs(['local', 'region', 'world', ...this.#joined]);
+    const party = this.fellowship.party.state ? (['party'] as const) : [];
+    this.#box.showTabs(['local', ...party, 'region', 'world', ...this.#joined]);
   }
 
   #act(wish: ChatWish | null, tab: ChatTab): void {
@@ -66,7 +88,7 @@ export class Chat {
         return;
       case 'roll': {
         const ch = tab === 'local' ? undefined : tab;
-        if (!client.sendRoll(wish.roll, { ch })) this.tell(t('chat.unsent'));
+        if (!this.#lineOf(tab).sendRoll(wish.roll, { ch })) this.tell(t('chat.unsent'));
         return;
       }
       case 'channel':
@@ -79,10 +101,20 @@ export class Chat {
         this.tell(t('account.refusal.notDeveloper'));
         return;
       case 'journey':
-        this.tell(t('chat.noParty'));
+        {
+          const told = this.fellowship.journey(wish.argument);
+          if (told !== null) this.tell(told);
+        }
+        return;
+      case 'invite':
+        void this.fellowship.party.invite({ name: wish.name }).then((told) => this.tell(told));
+        return;
+      case 'point':
+        if (!this.point()) this.tell(t('online.pointNowhere'));
         return;
       case 'help':
         for (const line of HELP) this.tell(t(`net.chat.${line}`));
+        this.tell(t('chat.more'));
         return;
       case 'tell':
         this.tell(t(wish.key, wish.args));
@@ -92,7 +124,16 @@ export class Chat {
     }
   }
 
+  /** A party has a line of its own. */
+  #lineOf(tab: ChatTab | null): RareziSessionClient {
+    return tab === 'party' ? this.fellowship.party.line : this.client;
+  }
+
   #say({ text, channel, emote }: Say): void {
+    if (channel === 'party' && !this.fellowship.party.state) {
+      this.tell(t('chat.noParty'));
+      return;
+    }
     const id = JOINED_CHANNELS.find((joined) => joined === channel);
     if (id && !this.#joined.has(id)) {
       const key = this.#opening.has(id) ? 'wait' : 'notJoined';
@@ -100,7 +141,15 @@ export class Chat {
       return;
     }
     const ch: ChatChannel | undefined = channel ?? undefined;
-    if (!this.client.sendChat(text, { ch, me: emote })) this.tell(t('chat.unsent'));
+    if (!this.#lineOf(channel).sendChat(text, { ch, me: emote })) this.tell(t('chat.unsent'));
+  }
+
+  /** As the settings have it, without a word. */
+  #keep(id: JoinedChannel, on: boolean): void {
+    if (on) this.#joined.add(id);
+    else this.#joined.delete(id);
+    this.client.joinChannel(id, on);
+    this.#showTabs();
   }
 
   #turn(id: JoinedChannel, on: boolean): void {

@@ -3,17 +3,19 @@
  * takes harm from a figure that somebody else has made up. Whoever would die has lost, and stands with one breath left.
  */
 
-import { yawBetween, yawOf } from '../../combat/foes/enemySteering';
-import type { PeerRecord } from '../../net/peer';
-import type { RareziSessionClient } from '../../net/rareziSessionClient';
+import { yawOf } from '../../combat/foes/enemySteering';
+import type { Loose } from '../../core/loose';
+import { yawBetween } from '../../core/maths/scalar';
+import type { PeerRecord } from '../../net/relay/peer';
+import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { SWINGS, type Swing } from '../../rules/combat/blow';
 import { meleeHitConnects } from '../../rules/combat/knockback';
 import type { ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
 import { DUEL_GROUND, duelHindrance, sheetOf } from '../../rules/online/duel';
-import type { Loose } from '../../rules/online/read';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
+import type { Offers } from '../../ui/online/offers';
 import type { PeerRow } from '../../ui/online/peerCard';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
@@ -26,6 +28,8 @@ interface Duel {
   readonly at: number;
   state: State;
   opponent: PeerFighter | null;
+  /** What the player had when it began, and has again when it is over. */
+  health: number;
 }
 
 /** Milliseconds that a challenge stands, and between two blows that count. */
@@ -44,10 +48,10 @@ export class Duelling {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
     private readonly client: RareziSessionClient,
+    private readonly offers: Offers,
   ) {
     const { hooks } = world;
-    const { savedFromDeath } = hooks;
-    hooks.savedFromDeath = () => this.#spared() || savedFromDeath();
+    hooks.savedFromDeath.add('own', () => this.#spared() || null);
     hooks.strikeOther = (weapon, swing, reach) => this.#strike(weapon, swing, reach);
     this.#undo = [
       client.duelled.on((from, data) => this.#hear(from, data)),
@@ -61,6 +65,10 @@ export class Duelling {
     return this.#duel?.state === 'live';
   }
 
+  isAgainst(peer: string): boolean {
+    return this.live && this.#duel?.peer.id === peer;
+  }
+
   #distance({ feet }: PeerRecord): number {
     const { pos } = this.world.body;
     return feet ? Math.hypot(feet[0] - pos[0], feet[2] - pos[2]) : Infinity;
@@ -72,17 +80,22 @@ export class Duelling {
     const own = duel?.peer.id === peer.id ? duel.state : null;
     if (own === 'live') return [{ label: t('duel.yield'), why: '', act: () => this.#yield() }];
     if (own === 'asked') return [];
-    const hindrance = duelHindrance({
-      outdoors: this.world.controller.mode === 'exterior',
-      distance: this.#distance(peer),
-      busy: (duel !== null && own === null) || this.fights.enemiesNearby,
-    });
-    const why = hindrance ? t(`duel.${hindrance}`) : '';
+    const why = this.#hindrance(peer, duel !== null && own === null);
     if (own === null) return [{ label: t('duel.ask'), why, act: () => this.#ask(peer) }];
     return [
       { label: t('duel.accept'), why, act: () => this.#accept() },
       { label: t('duel.decline'), why: '', act: () => this.#decline() },
     ];
+  }
+
+  /** Why no duel can begin; empty when one can. */
+  #hindrance(peer: PeerRecord, busy: boolean): string {
+    const hindrance = duelHindrance({
+      outdoors: this.world.controller.mode === 'exterior',
+      distance: this.#distance(peer),
+      busy: busy || this.fights.enemiesNearby,
+    });
+    return hindrance ? t(`duel.${hindrance}`) : '';
   }
 
   #send(peer: PeerRecord, k: string, more: Loose = {}): boolean {
@@ -91,8 +104,18 @@ export class Duelling {
 
   #ask(peer: PeerRecord): void {
     if (!this.#send(peer, 'ask', { sheet: sheetOf(this.world.player) })) return;
-    this.#duel = { peer, at: performance.now(), state: 'asked', opponent: null };
+    this.#duel = { peer, at: performance.now(), state: 'asked', opponent: null, health: 0 };
     hudText(t('duel.sent', { name: peer.name }));
+  }
+
+  /** By the quiet line; what stands in the way is told as on the card. */
+  #answer(agrees: boolean | null): void {
+    const duel = this.#duel;
+    if (agrees === null || duel?.state !== 'incoming') return;
+    const why = agrees ? this.#hindrance(duel.peer, false) : '';
+    if (why !== '') hudText(t('duel.cannot', { why }));
+    else if (agrees) this.#accept();
+    else this.#decline();
   }
 
   #accept(): void {
@@ -116,6 +139,8 @@ export class Duelling {
 
   #begin(duel: Duel): void {
     duel.state = 'live';
+    this.offers.withdraw('duel');
+    duel.health = this.world.player.health;
     // Blood and sparks: in a town nobody has needed them yet.
     void this.fights.stage?.prepare([]);
     hudText(t('duel.begins', { name: duel.peer.name }));
@@ -124,6 +149,8 @@ export class Duelling {
   #end(how: 'won' | 'lost' | 'drawn' | 'declined'): void {
     const duel = this.#duel;
     this.#duel = null;
+    const { player } = this.world;
+    if (duel?.state === 'live') player.health = Math.max(player.health, duel.health);
     if (duel && (duel.state === 'live' || how === 'declined'))
       hudText(t(`duel.${how}`, { name: duel.peer.name }));
   }
@@ -151,8 +178,13 @@ export class Duelling {
         return;
       }
       const opponent = new PeerFighter(peer, data['sheet']);
-      this.#duel = { peer, at: performance.now(), state: 'incoming', opponent };
-      hudText(t('duel.asked', { name: peer.name }));
+      this.#duel = { peer, at: performance.now(), state: 'incoming', opponent, health: 0 };
+      this.offers.make({
+        key: 'duel',
+        text: t('duel.asked', { name: peer.name }),
+        stands: STANDS,
+        answer: (agrees) => this.#answer(agrees),
+      });
       return;
     }
     if (duel?.peer.id !== from) return;

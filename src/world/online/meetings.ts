@@ -1,10 +1,10 @@
 /** Turning to another player: their card, and what one can do with them. */
 
 import { Emitter } from '../../core/emitter';
-import type { PeerRecord } from '../../net/peer';
-import type { RareziSessionClient } from '../../net/rareziSessionClient';
+import type { Loose } from '../../core/loose';
+import type { PeerRecord } from '../../net/relay/peer';
+import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { type ItemLook, validateItemLook } from '../../rules/online/looks';
-import type { Loose } from '../../rules/online/read';
 import { t } from '../../text/textManager';
 import { type PeerCardFacts, type PeerCardView, type PeerRow, showPeerCard } from '../../ui/online/peerCard';
 import type { WorldRuntime } from '../worldRuntime';

@@ -1,61 +1,88 @@
 /**
  * The player among others: the session follows them from room to room, the sky is everyone's, and the character is
- * kept by the realm. Created only for a game that is played online; nothing else knows of it.
+ * kept by the service. Created only for a game that is played online; nothing else knows of it.
  */
 
-import { isRecord, type Json, type SaveSection } from '../../core/saveSection';
-import { accountService, refusalText } from '../../net/accountService';
-import { ONLINE_SECTION } from '../../net/convertSaveForJoin';
-import { RareziSessionClient, sessionLine } from '../../net/rareziSessionClient';
-import { RealmKeeper } from '../../net/realm';
+import { type Loose, recordOf } from '../../core/loose';
+import type { Json, SaveSection } from '../../core/saveSection';
+import { accountClient } from '../../net/account/accountClient';
+import { type AccountService, refusalText } from '../../net/account/accountService';
+import { SaveKeeper } from '../../net/account/characters';
+import { RareziSessionClient } from '../../net/relay/sessionClient';
+import { statusLine } from '../../net/relay/statusLine';
 import { burningLight } from '../../rules/items/lights';
-import { CARRIES_LIGHT, MOVES } from '../../rules/online/frames';
+import { ONLINE_SECTION } from '../../rules/online/convertSaveForJoin';
+import { CARRIES_LIGHT, MOVES, RIDES } from '../../rules/online/frames';
 import { type Deal, readDeals, settleDeal } from '../../rules/online/trade';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { OnlineStart, WorldPage } from '../../systems/worldStart';
 import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
+import { Offers } from '../../ui/online/offers';
 import type { Raids } from '../events/raids';
 import type { Fights } from '../fights/fights';
+import type { Sailing } from '../sailing/sailing';
 import type { Holdings } from '../towns/holdings';
 import type { WorldRuntime } from '../worldRuntime';
 import { hangMarket } from './boards';
+import { CardGames } from './cardGames';
 import { Chat } from './chat';
 import { Duelling } from './duelling';
+import { ElbowRoom } from './elbowRoom';
+import { SharedChests } from './fights/sharedChests';
+import { SharedFights } from './fights/sharedFights';
 import { Meetings } from './meetings';
+import { Fellowship, type FellowshipDeps } from './party/fellowship';
 import { playerLook } from './playerLook';
+import { Pointing } from './pointing';
 import { RemotePlayers } from './remotePlayers';
-import { SharedDungeon } from './sharedDungeon';
 import { neighboursOf, roomCorner, roomOf } from './sharedPlace';
+import { SharedSea } from './sharedSea';
 import { Trading } from './trading';
 
 /** Seconds of play between two saves that nobody asks for. */
 const SAVES_EVERY = 120;
-/** Metres between two who stand side by side. */
-const ELBOW = 1;
+/** Seconds between two looks at what the player wears. */
+const LOOKS_EVERY = 2;
+/** Milliseconds between two moments of a world that nobody looks at. */
+const UNSEEN_EVERY = 100;
 /** Deals that a save remembers: the service asks for none that is older. */
 const REMEMBERED = 100;
 
+/** Features of the world that those who play with others share something of. */
+export interface OnlineNeighbours extends Pick<FellowshipDeps, 'maps' | 'resting'> {
+  readonly holdings: Holdings;
+  readonly sailing: Sailing;
+}
+
 export class OnlineWorld {
-  readonly client = new RareziSessionClient({
-    seat: () => {
-      const { session } = accountService;
-      return session && { relay: session.relay, token: session.token, character: this.start.character };
-    },
-  });
-  readonly keeper: RealmKeeper;
+  readonly #seat = () => {
+    const { session } = accountClient;
+    return session && { relay: session.relay, token: session.token, character: this.start.character };
+  };
+  readonly client = new RareziSessionClient({ seat: this.#seat });
+  readonly keeper: SaveKeeper;
   readonly #players: RemotePlayers;
   readonly #chat: Chat;
   readonly #meetings: Meetings;
   readonly #trading: Trading;
   readonly #duelling: Duelling;
-  readonly #dungeon: SharedDungeon;
+  readonly #sharedFights: SharedFights;
+  readonly #chests: SharedChests;
+  readonly #cards: CardGames;
+  readonly #sea: SharedSea;
+  readonly #elbowRoom: ElbowRoom;
+  readonly #pointing: Pointing;
+  readonly #offers: Offers;
+  readonly #fellowship: Fellowship;
   #drawnAt = 0;
   /** Of the deals that are in the character's pack already. */
   #settled: string[] = [];
   /** What the section held beside them. */
-  #kept: { readonly [key: string]: Json } = {};
+  #kept: Loose = {};
   #untilSave = SAVES_EVERY;
+  #untilLook = 0;
+  #look = '';
   #pixel: unknown = null;
   #began = false;
   readonly #corner: [number, number, number] = [0, 0, 0];
@@ -68,25 +95,72 @@ export class OnlineWorld {
     private readonly start: OnlineStart,
     private readonly page: WorldPage,
     stage: HTMLElement,
-    holdings: Holdings,
+    { holdings, sailing, maps, resting }: OnlineNeighbours,
   ) {
     const { client } = this;
-    this.keeper = new RealmKeeper(accountService, start, (answer) => this.#lose(refusalText(answer)));
-    this.#trading = new Trading(world, client, start.character, (deal) => this.settle(deal));
-    this.#duelling = new Duelling(world, fights, client);
-    this.#dungeon = new SharedDungeon(world, fights, client);
+    const { character } = start;
+    this.#offers = new Offers(stage);
+    const offers = this.#offers;
+    this.#fellowship = new Fellowship(world, client, { seat: this.#seat, character, offers, maps, resting });
+    this.keeper = new SaveKeeper(accountClient, start, (answer) => this.#lose(refusalText(answer)));
+    this.#trading = new Trading(
+      world,
+      client,
+      offers,
+      character,
+      (deal) => this.settle(deal),
+      this.#reported,
+    );
+    this.#duelling = new Duelling(world, fights, client, offers);
+    this.#sharedFights = new SharedFights(world, fights, client);
+    this.#chests = new SharedChests(world, fights, client, this.#sharedFights.canonOf);
+    this.#sea = new SharedSea(world, sailing, client);
+    this.#elbowRoom = new ElbowRoom(world, client);
     this.#meetings = new Meetings(world, client, (peer) => [
+      ...this.#fellowship.rows(peer),
       ...this.#duelling.rows(peer),
-      { label: t('exchange.ask'), why: '', act: () => this.#trading.offer(peer) },
+      ...this.#trading.rows(peer),
+      { label: t('online.ignore'), why: '', act: () => client.ignore(peer.id) },
     ]);
-    this.#players = new RemotePlayers(world, client, stage, (peer) => this.#meetings.meet(peer));
-    this.#chat = new Chat(client, stage, start.name);
-    hangMarket(world, holdings, start.character, (deal, then) => this.settle(deal, then));
+    this.#players = new RemotePlayers(
+      world,
+      client,
+      stage,
+      (peer) => this.#meetings.meet(peer),
+      (peer, at) => this.#sea.placeOf(peer, at),
+      (peer) => this.#fellowship.party.isMate(peer) || this.#duelling.isAgainst(peer),
+    );
+    this.#pointing = new Pointing(world, client, this.#fellowship.party);
+    this.#chat = new Chat(client, stage, start.name, this.#fellowship, () => this.#pointing.point());
+    const service: AccountService = {
+      ask: async (name, body) => {
+        if (name !== 'market') await this.#reported();
+        return accountClient.ask(name, body);
+      },
+    };
+    this.#cards = new CardGames(world, client, service, character, (deal) => this.settle(deal));
+    hangMarket(world, holdings, service, character, (deal, then) => this.settle(deal, then));
+    client.onFoes = (from, payload) => {
+      // Frames of a room that one has left may still be on their way.
+      if (payload['k'] !== undefined && !client.inRoom(payload['k'])) return;
+      this.#sea.hear(from, payload);
+      if (world.controller.mode === 'exterior') this.#sharedFights.hear(from, payload);
+    };
+    const unseen = setInterval(() => document.hidden && world.passUnseen(), UNSEEN_EVERY);
+    const closing = () => this.#began && this.save();
+    window.addEventListener('pagehide', closing);
     this.#undo = [
       world.drawing.on(() => this.#frame()),
       world.played.on((seconds) => this.#pass(seconds)),
       client.changed.on(() => this.#tellState()),
-      client.welcomed.on(() => this.#stepAside()),
+      client.welcomed.on(() => this.#elbowRoom.arrived()),
+      client.notice.on((kind) => kind === 'deals' && void this.#fetchDeals()),
+      world.arrived.on(() => {
+        this.#elbowRoom.arrived();
+        if (this.#began) this.save();
+      }),
+      () => clearInterval(unseen),
+      () => window.removeEventListener('pagehide', closing),
     ];
     world.hooks.checkpointGate = () => ({
       rarezi: true,
@@ -109,10 +183,19 @@ export class OnlineWorld {
   get section(): SaveSection {
     return {
       key: ONLINE_SECTION,
-      write: (): Json => ({ ...this.#kept, deals: this.#settled, character: this.start.character }),
+      moments: {},
+      write: () =>
+        ({
+          ...this.#kept,
+          ahead: this.world.clock.worldAhead,
+          deals: this.#settled,
+          character: this.start.character,
+          dungeonOf: this.#fellowship.instances.owner,
+        }) as Json,
       load: (raw) => {
-        this.#kept = isRecord(raw) ? raw : {};
-        const { deals } = this.#kept;
+        this.#kept = recordOf(raw);
+        const { deals, dungeonOf } = this.#kept;
+        this.#fellowship.instances.owner = dungeonOf;
         this.#settled = Array.isArray(deals) ? deals.filter((id) => typeof id === 'string') : [];
       },
     };
@@ -122,6 +205,8 @@ export class OnlineWorld {
   begin(): void {
     for (const deal of readDeals(this.start.deals)) this.#settle(deal);
     this.#began = true;
+    void this.#fellowship.begin();
+    void this.#cards.collect();
     if (this.world.player.health <= 1) this.#comeTo();
     this.save();
   }
@@ -136,7 +221,7 @@ export class OnlineWorld {
       body.place([...way.position]);
       control.face(way.yaw);
     }
-    hudText(t('realm.revived'));
+    hudText(t('online.revived'));
   }
 
   #settle(deal: Deal): boolean {
@@ -153,6 +238,22 @@ export class OnlineWorld {
     this.save();
   }
 
+  /** Something has come from the market while one plays. */
+  async #fetchDeals(): Promise<void> {
+    const answer = await accountClient.ask('deals', { id: this.start.character });
+    const deals = answer.ok ? readDeals(answer['deals']) : [];
+    for (const deal of deals) this.settle(deal, () => hudText(t('market.came')));
+  }
+
+  /**
+   * What the player has found and spent is known to the service: it lets nobody give away what it has not heard of. Play
+   * goes on meanwhile.
+   */
+  readonly #reported = async (): Promise<void> => {
+    this.save();
+    await this.keeper.settled();
+  };
+
   save(): void {
     this.#untilSave = SAVES_EVERY;
     // Whoever has fallen was kept a moment before, with a breath left.
@@ -161,9 +262,11 @@ export class OnlineWorld {
 
   #frame(): void {
     const { world, client } = this;
-    world.clock.skyAhead = client.worldMinutes() - world.clock.minutes;
+    world.clock.worldAhead = client.worldMinutes() - world.clock.ownMinutes;
+    // Where others are, nobody's window stops the world.
+    world.waits = client.peers.size === 0;
     if (!this.#began) return;
-    const room = roomOf(world);
+    const room = roomOf(world, this.#fellowship.instances.owner);
     const { current } = world.streamer;
     if (room !== '' && (room !== client.room || current !== this.#pixel)) {
       this.#pixel = current;
@@ -175,7 +278,12 @@ export class OnlineWorld {
     this.#trading.update();
     this.#duelling.update();
     const now = performance.now();
-    this.#dungeon.update(Math.min(0.25, (now - this.#drawnAt) / 1000));
+    const seconds = Math.min(0.25, (now - this.#drawnAt) / 1000);
+    this.#sharedFights.update(seconds);
+    this.#chests.update();
+    this.#sea.update(seconds);
+    this.#fellowship.update(seconds);
+    this.#elbowRoom.update(seconds, this.#pose);
     this.#drawnAt = now;
   }
 
@@ -200,45 +308,32 @@ export class OnlineWorld {
             : speed > 0.4
               ? 'walk'
               : 'stand';
-    pose.mv = MOVES.indexOf(move) + (burningLight(player) ? CARRIES_LIGHT : 0);
+    pose.mv =
+      MOVES.indexOf(move) + (burningLight(player) ? CARRIES_LIGHT : 0) + (world.hooks.rides() ? RIDES : 0);
     client.move(pose);
   }
 
-  /** Whoever comes where somebody stands already takes the nearest free place: all new characters wake in one cell. */
-  #stepAside(): void {
-    const { body } = this.world;
-    const { x, z } = this.#pose;
-    const taken = [...this.client.peers.values()].flatMap(({ pose }) => pose ?? []);
-    const isFree = (dx: number, dz: number) =>
-      taken.every((pose) => Math.hypot(pose.x - x - dx, pose.z - z - dz) > ELBOW);
-    if (isFree(0, 0)) return;
-    const [px, py, pz] = body.pos;
-    for (let step = 0; step < 24; step++) {
-      const away = ELBOW * (1 + Math.floor(step / 8) * 0.7);
-      const [dx, dz] = [Math.sin(step * 0.785) * away, Math.cos(step * 0.785) * away];
-      if (!isFree(dx, dz) || !body.hasRoom([px + dx, py + 0.4, pz + dz], 1.3)) continue;
-      // Not through a wall.
-      if (body.collider.raycast([px, py + 1, pz], [dx / away, 0, dz / away], away) < away) continue;
-      body.place([px + dx, py, pz + dz]);
-      return;
-    }
-  }
-
   #pass(seconds: number): void {
+    this.#untilLook -= seconds;
+    if (this.#untilLook <= 0) this.#tellLook();
     this.#untilSave -= seconds;
     if (this.#untilSave <= 0) this.save();
   }
 
+  /** The others see what one has changed into. */
+  #tellLook(): void {
+    this.#untilLook = LOOKS_EVERY;
+    const look = playerLook(this.world.player);
+    const told = JSON.stringify(look);
+    if (told !== this.#look && this.client.sendLook(look)) this.#look = told;
+  }
+
   #tellState(): void {
     const { client } = this;
-    const line = sessionLine(client);
-    const label = t('net.rarezi.label');
-    if (line === null) this.#chat.showState('');
-    else if (line === 'connecting' || line === 'reconnecting')
-      this.#chat.showState(t(`net.rarezi.${line}`, { label }));
-    else this.#chat.showState(t('net.rarezi.status', { label, text: t(`net.rarezi.${line}`) }));
-    // Another device plays: this one must not save over it.
+    this.#chat.showState(statusLine(client));
+    // Another device plays, or none may any more: this one must not save over it.
     if (client.trouble === 'seat') this.#lose(t('net.rarezi.seat'));
+    else if (client.trouble === 'auth') this.#lose(t('account.refusal.auth'));
   }
 
   #lose(why: string): void {
@@ -250,8 +345,14 @@ export class OnlineWorld {
   end(): void {
     this.#trading.end();
     this.#duelling.end();
-    this.#dungeon.end();
+    this.#chests.end();
+    this.#cards.end();
+    this.#sharedFights.end();
+    this.#sea.end();
     this.#meetings.end();
+    this.#pointing.end();
+    this.#fellowship.end();
+    this.#offers.end();
     if (this.#began) this.save();
     this.keeper.end();
     this.#began = false;
@@ -259,6 +360,7 @@ export class OnlineWorld {
     this.#players.end();
     this.#chat.end();
     this.client.leave();
-    this.world.clock.skyAhead = 0;
+    this.world.clock.worldAhead = 0;
+    this.world.waits = true;
   }
 }

@@ -1,7 +1,7 @@
 /** The lights that other players carry. */
 
 import type { Vec3 } from '../../core/units';
-import type { PeerRecord } from '../../net/peer';
+import type { PeerRecord } from '../../net/relay/peer';
 import type { Renderer } from '../../render/renderer';
 import type { Light } from '../../render/types';
 import { CARRIES_LIGHT } from '../../rules/online/frames';

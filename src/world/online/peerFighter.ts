@@ -3,7 +3,7 @@
 import type { Fighter } from '../../combat/battlefield';
 import { FIRST_HUMAN_FOE } from '../../core/codes/foes';
 import type { Vec3 } from '../../core/units';
-import type { PeerRecord } from '../../net/peer';
+import type { PeerRecord } from '../../net/relay/peer';
 import type { Entity } from '../../rules/entity';
 import { duellist } from '../../rules/online/duel';
 

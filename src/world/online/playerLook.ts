@@ -1,8 +1,10 @@
-/** How the player looks to others: dressed for what their class does best. */
+/** How the player looks to others: in their own gear, and where nobody has painted that, dressed for what their class does best. */
 
 import type { PersonLook } from '../../core/codes/people';
 import type { Entity, Skill } from '../../rules/entity';
 import type { PeerLook } from '../../rules/online/looks';
+import { packLayers, wornLayers } from '../../rules/online/wornLook';
+import { readSetting } from '../../systems/settings/settings';
 
 /** The first of these that a class has among its chief skills decides. */
 const DRESSES: readonly (readonly [skills: readonly Skill[], man: PersonLook, woman: PersonLook])[] = [
@@ -13,8 +15,17 @@ const DRESSES: readonly (readonly [skills: readonly Skill[], man: PersonLook, wo
   [['Streetwise', 'Etiquette', 'Mercantile'], 'bardMan', 'bardWoman'],
 ];
 
-export function playerLook({ career, gender, level, race }: Entity): PeerLook {
+export function playerLook({ career, gender, level, race, face = 0, equip }: Entity): PeerLook {
   const dress = DRESSES.find(([skills]) => skills.some((skill) => career.primarySkills.includes(skill)));
   const [, man, woman] = dress ?? [[], 'fighterMan', 'fighterWoman'];
-  return { figure: gender === 'female' ? woman : man, level, race, career: career.name };
+  return {
+    figure: gender === 'female' ? woman : man,
+    level,
+    race,
+    career: career.name,
+    gender,
+    face,
+    worn: packLayers(wornLayers(equip.slots)),
+    onMap: readSetting('Peers', 'Show'),
+  };
 }

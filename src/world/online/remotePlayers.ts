@@ -1,23 +1,31 @@
 /** Other players in the scene: each has a body that walks where theirs does, a name over it, and can be spoken to. */
 
-import { figureArchive } from '../../core/codes/people';
-import type { MutableVec3, Vec3 } from '../../core/units';
-import type { PeerRecord } from '../../net/peer';
-import type { RareziSessionClient } from '../../net/rareziSessionClient';
-import { PoseTrail, type ShownPose } from '../../net/trail';
+import { RIDERS_ARCHIVE } from '../../core/codes/textures';
+import { type MutableVec3, mapPixelAt, unitsFromMetres, type Vec3 } from '../../core/units';
+import type { PeerRecord } from '../../net/relay/peer';
+import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import { PoseTrail, type ShownPose } from '../../net/relay/trail';
 import type { Figure } from '../../render/types';
-import { moveOf, type Pose } from '../../rules/online/frames';
+import { statureOf } from '../../rules/character/races';
+import { moveOf, type Pose, RIDES } from '../../rules/online/frames';
 import type { Creature } from '../../scenes/people/creatures';
 import type { Stage } from '../../scenes/stage';
 import { type Thing, USE_REACH } from '../../scenes/things';
+import { readSetting } from '../../systems/settings/settings';
+import type { MapPlace } from '../../ui/map/mapPlaces';
 import { Nameplates } from '../../ui/online/nameplates';
 import type { WorldRuntime } from '../worldRuntime';
 import { PeerCandles } from './peerCandles';
+import { type Heard, hearPeer, silent } from './peerSounds';
 import { roomCorner } from './sharedPlace';
 
 /** Metres from which nobody is drawn any more. */
 const SEEN_WITHIN = 250;
 const NAMED_WITHIN = 45;
+
+/** Frames between two looks at who is drawn. */
+const RANGE_EVERY = 30;
+const MOST_DRAWN: Readonly<Partial<Record<string, number>>> = { nearest50: 50, nearest20: 20 };
 
 /** Milliseconds between two looks whether a wall hides somebody. */
 const LOOKS_EVERY = 300;
@@ -25,6 +33,8 @@ const LOOKS_EVERY = 300;
 interface Body {
   readonly creature: Creature;
   readonly thing: Thing;
+  /** What it was dressed by: another look needs another body. */
+  readonly dress: string;
   leave(): void;
 }
 
@@ -36,17 +46,25 @@ class Guest {
   coming = false;
   hidden = false;
   lookedAt = 0;
+  readonly sounds: Heard = silent();
 
   constructor(readonly peer: PeerRecord) {}
 }
 
+/** Another text for whoever has changed clothes, or got into the saddle. */
+const dressOf = ({ peer: { look }, shown }: Guest): string => `${look?.worn} ${shown.mv & RIDES}`;
+
 export class RemotePlayers {
   readonly #guests = new Map<string, Guest>();
   readonly #corner: MutableVec3 = [0, 0, 0];
+  readonly #at: MutableVec3 = [0, 0, 0];
   readonly #candles: PeerCandles;
   readonly #plates: Nameplates;
   readonly #undo: (() => void)[];
   #ended = false;
+  /** Metres from which nobody is drawn any more. */
+  #range = SEEN_WITHIN;
+  #untilRange = 0;
 
   constructor(
     private readonly world: WorldRuntime,
@@ -54,9 +72,14 @@ export class RemotePlayers {
     stage: HTMLElement,
     /** The player turns to somebody. */
     private readonly meet: (peer: PeerRecord) => void,
+    /** Where somebody sits in a boat, written into `at`. */
+    private readonly aboard: (peer: string, at: MutableVec3) => boolean,
+    /** Whom one never loses out of sight by a setting. */
+    private readonly isClose: (peer: string) => boolean,
   ) {
     this.#candles = new PeerCandles(world.renderer);
     this.#plates = new Nameplates(stage);
+    world.hooks.mapMarks.push(() => this.#places());
     this.#undo = [
       client.peerCame.on((peer) => this.#guests.set(peer.id, new Guest(peer))),
       client.peerLeft.on(({ id }) => {
@@ -75,6 +98,7 @@ export class RemotePlayers {
     const { camera } = world.control;
     roomCorner(world, this.#corner);
     this.#plates.begin(camera, world.canvas);
+    if (this.#untilRange-- <= 0) this.#look();
     for (const guest of this.#guests.values()) {
       const { peer, trail, shown } = guest;
       if (peer.pose && peer.pose !== guest.heard) {
@@ -85,21 +109,54 @@ export class RemotePlayers {
         this.#takeDown(guest);
         continue;
       }
-      const x = this.#corner[0] + shown.x;
-      const y = this.#corner[1] + shown.y;
-      const z = this.#corner[2] + shown.z;
+      const at = this.#at;
+      if (!this.aboard(peer.id, at)) {
+        at[0] = this.#corner[0] + shown.x;
+        at[1] = this.#corner[1] + shown.y;
+        at[2] = this.#corner[2] + shown.z;
+      }
+      const [x, y, z] = at;
       const away = Math.hypot(x - camera.position[0], z - camera.position[2]);
-      if (away > SEEN_WITHIN) {
+      if (away > (this.isClose(peer.id) ? SEEN_WITHIN : this.#range)) {
         this.#takeDown(guest);
         continue;
       }
-      if (!guest.body) this.#bring(guest, [x, y, z]);
+      const dress = dressOf(guest);
+      if (guest.body && guest.body.dress !== dress) this.#takeDown(guest);
+      if (!guest.body) void this.#bring(guest, dress, at);
       this.#stand(guest, x, y, z);
+      hearPeer(world, guest.sounds, shown.mv, at, away);
       if (away < NAMED_WITHIN && guest.body && !this.#isHidden(guest, now))
         this.#plates.show(peer.id, peer.name, x, y + peer.height, z, away);
     }
     this.#plates.end();
     this.#candles.update(client.peers.values());
+  }
+
+  /** How far one sees others, as the player wants it: so that no more than so many are drawn. */
+  #look(): void {
+    this.#untilRange = RANGE_EVERY;
+    const wish = readSetting('Peers', 'Range');
+    const most = MOST_DRAWN[wish];
+    this.#range = wish === 'metres150' ? 150 : SEEN_WITHIN;
+    if (most === undefined || this.#guests.size <= most) return;
+    const { position } = this.world.control.camera;
+    const away = [...this.#guests.values()]
+      .map(({ shown }) =>
+        Math.hypot(this.#corner[0] + shown.x - position[0], this.#corner[2] + shown.z - position[2]),
+      )
+      .sort((a, b) => a - b);
+    this.#range = Math.min(SEEN_WITHIN, away[most] ?? SEEN_WITHIN);
+  }
+
+  /** Others of the region who do not mind. */
+  #places(): readonly MapPlace[] {
+    const { mode } = this.world.controller;
+    return [...this.client.peers.values()].flatMap(({ name, look, pose }): MapPlace[] => {
+      if (!look?.onMap || !pose || mode !== 'exterior') return [];
+      const pixel = mapPixelAt(unitsFromMetres(pose.x), unitsFromMetres(pose.z));
+      return [{ name, region: '', kind: 'mates', rank: 1, pixel }];
+    });
   }
 
   /** Names are not read through walls. */
@@ -132,23 +189,25 @@ export class RemotePlayers {
     if (creature.figure && creature.figure.pose !== move) creature.figure.pose = move;
   }
 
-  #bring(guest: Guest, at: Vec3): void {
-    const { peer } = guest;
-    if (guest.coming || !peer.look) return;
+  async #bring(guest: Guest, dress: string, at: Vec3): Promise<void> {
+    const { look, id } = guest.peer;
+    if (guest.coming || !look) return;
     const { stage } = this.world.controller.scene;
-    const archive = figureArchive(peer.look.figure);
+    const rides = (guest.shown.mv & RIDES) > 0;
+    const rider = RIDERS_ARCHIVE + Number(look.gender === 'female');
     guest.coming = true;
-    void stage.art.showArchives([archive]).then(() => {
-      guest.coming = false;
-      const isHere = this.#guests.get(peer.id) === guest && this.world.controller.scene.stage === stage;
-      if (!this.#ended && isHere && !guest.body)
-        this.#putUp(guest, stage, stage.art.renderer.createFigure(archive), at);
-    });
+    const archive = rides ? rider : await this.world.figures.archiveOf(look);
+    if (rides) await stage.art.showArchives([rider]);
+    guest.coming = false;
+    const isHere = this.#guests.get(id) === guest && this.world.controller.scene.stage === stage;
+    if (!this.#ended && isHere && !guest.body)
+      this.#putUp(guest, stage, stage.art.renderer.createFigure(archive), dress, at);
   }
 
-  #putUp(guest: Guest, stage: Stage, figure: Figure, at: Vec3): void {
+  #putUp(guest: Guest, stage: Stage, figure: Figure, dress: string, at: Vec3): void {
     const { peer } = guest;
     const feet: MutableVec3 = [...at];
+    figure.scale = statureOf(peer.look ?? { race: '' });
     const creature: Creature = {
       kind: 'companion',
       feet,
@@ -175,6 +234,7 @@ export class RemotePlayers {
     guest.body = {
       creature,
       thing,
+      dress,
       leave() {
         stage.things.remove(thing);
         stage.creatures.remove(creature);

@@ -11,14 +11,15 @@ function regionRoom(world: WorldRuntime, x: number, y: number): string {
   return roomName({ kind: 'land', region: world.data.maps.getRegionIndex(x, y) ?? SEA });
 }
 
-/** Empty while one is between two places. */
-export function roomOf(world: WorldRuntime): string {
+/** Empty while one is between two places; `owner` has the dungeon for themselves. */
+export function roomOf(world: WorldRuntime, owner: string | null): string {
   const { controller, streamer } = world;
   const { mode, location, site } = controller.scene;
   if (controller.changing) return '';
   if (mode === 'exterior') return regionRoom(world, streamer.current.x, streamer.current.y);
   const map = location?.mapTableData.mapId ?? 0;
-  return roomName(site ? { kind: 'house', map, building: site.key } : { kind: 'dungeon', map });
+  if (site) return roomName({ kind: 'house', map, building: site.key });
+  return roomName(owner === null ? { kind: 'dungeon', map } : { kind: 'instance', map, owner });
 }
 
 /** Regions across the borders of the map pixel that one is in. */

@@ -1,19 +1,22 @@
 /** Trades with other players: one at a time, and the account service settles them. */
 
-import { accountService } from '../../net/accountService';
-import type { PeerRecord } from '../../net/peer';
-import type { RareziSessionClient } from '../../net/rareziSessionClient';
-import { type Settlement, TradeSession } from '../../net/tradeSession';
-import type { Loose } from '../../rules/online/read';
+import type { Loose } from '../../core/loose';
+import { accountClient } from '../../net/account/accountClient';
+import type { PeerRecord } from '../../net/relay/peer';
+import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import { type Settlement, TradeSession } from '../../net/relay/tradeSession';
 import type { Deal, Goods } from '../../rules/online/trade';
 import { t } from '../../text/textManager';
-import { hudText, messageBox } from '../../ui/notify';
-import { showExchange } from '../../ui/online/exchangeWindow';
-import { anyWindowOpen } from '../../ui/parts/windowStack';
+import { hudText } from '../../ui/notify';
+import type { Offers } from '../../ui/online/offers';
+import type { PeerRow } from '../../ui/online/peerCard';
+import { showTrade } from '../../ui/online/tradeWindow';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Milliseconds that an offer stands. */
-const OFFER_STANDS = 30_000;
+/** Milliseconds that an offer stands, and that its answer may need to come back. */
+const [OFFER_STANDS, ANSWER_TRAVELS] = [30_000, 1500];
+/** Metres within which goods change hands. */
+const REACH = 10;
 
 interface Running {
   readonly id: string;
@@ -29,8 +32,11 @@ export class Trading {
   constructor(
     private readonly world: WorldRuntime,
     private readonly client: RareziSessionClient,
+    private readonly offers: Offers,
     private readonly character: string,
     private readonly settle: (deal: Deal) => void,
+    /** Settles once the service knows what the player owns by now. */
+    private readonly reported: () => Promise<void>,
   ) {
     this.#undo = [
       client.traded.on((from, data) => this.#hear(from, data)),
@@ -44,11 +50,19 @@ export class Trading {
     return this.#running !== null;
   }
 
+  /** What can be done about a trade with somebody. */
+  rows(peer: PeerRecord): readonly PeerRow[] {
+    const { pos } = this.world.body;
+    const isNear = peer.feet !== null && Math.hypot(peer.feet[0] - pos[0], peer.feet[2] - pos[2]) <= REACH;
+    const why = isNear ? '' : t('duel.far');
+    return [{ label: t('online.trade.ask'), why, act: () => this.offer(peer) }];
+  }
+
   offer(peer: PeerRecord): void {
     const id = crypto.randomUUID();
     if (!this.client.sendTrade(peer.id, { k: 'ask', id })) return;
     this.#asked = { id, peer, at: performance.now() };
-    hudText(t('exchange.sent', { name: peer.name }));
+    hudText(t('online.trade.sent', { name: peer.name }));
   }
 
   /** Once a frame, also while the window is open. */
@@ -57,7 +71,7 @@ export class Trading {
     const asked = this.#asked;
     if (!asked || performance.now() - asked.at < OFFER_STANDS) return;
     this.#asked = null;
-    hudText(t('exchange.lost', { name: asked.peer.name }));
+    hudText(t('online.trade.lost', { name: asked.peer.name }));
   }
 
   #hear(from: string, data: Loose): void {
@@ -65,40 +79,45 @@ export class Trading {
     const id = typeof data['id'] === 'string' ? data['id'] : '';
     if (!peer || id === '') return;
     const { k } = data;
-    if (k === 'ask') void this.#answer(peer, id);
+    if (k === 'ask') this.#offered(peer, id);
     else if (k === 'accept' || k === 'refuse' || k === 'busy') {
       if (this.#asked?.id !== id || this.#asked.peer.id !== from) return;
       this.#asked = null;
       if (k === 'accept') this.#begin(peer, id);
-      else hudText(t(k === 'busy' ? 'exchange.busy' : 'exchange.declined', { name: peer.name }));
+      else hudText(t(k === 'busy' ? 'online.trade.busy' : 'online.trade.declined', { name: peer.name }));
     } else if (this.#running?.id === id && this.#running.peer.id === from) this.#running.session.hear(data);
   }
 
-  async #answer(peer: PeerRecord, id: string): Promise<void> {
+  #offered(peer: PeerRecord, id: string): void {
     const answer = (k: string) => this.client.sendTrade(peer.id, { k, id });
-    if (this.busy || anyWindowOpen()) {
+    if (this.busy) {
       answer('busy');
       return;
     }
-    const asked = performance.now();
-    const buttons = [t('exchange.begin'), t('exchange.later')];
-    const yes = (await messageBox(t('exchange.asked', { name: peer.name }), { buttons })) === 0;
-    // The other side has stopped waiting.
-    if (performance.now() - asked > OFFER_STANDS) return;
-    if (!yes || this.busy) answer('refuse');
-    else if (answer('accept')) this.#begin(peer, id);
+    this.offers.make({
+      key: `trade ${peer.id}`,
+      text: t('online.trade.asked', { name: peer.name }),
+      stands: OFFER_STANDS - ANSWER_TRAVELS,
+      answer: (agrees) => {
+        if (!agrees || this.busy) answer(agrees ? 'busy' : 'refuse');
+        else if (answer('accept')) this.#begin(peer, id);
+      },
+    });
   }
 
   #begin(peer: PeerRecord, id: string): void {
     const facts = { trade: id, character: this.character, with: peer.id };
     const ask = async (request: string, goods: Loose): Promise<Settlement | null> => {
-      const answer = await accountService.ask(request, { ...facts, ...goods });
+      const answer = await accountClient.ask(request, { ...facts, ...goods });
       const state = answer.ok ? answer['state'] : null;
       return state === 'waiting' || state === 'committed' || state === 'cancelled' ? state : null;
     };
     const session = new TradeSession({
       send: (data) => this.client.sendTrade(peer.id, { ...data, id }),
-      commit: (gives: Goods, gets: Goods) => ask('commitTrade', { gives, gets }),
+      commit: async (gives: Goods, gets: Goods) => {
+        await this.reported();
+        return ask('commitTrade', { gives, gets });
+      },
       withdraw: () => ask('cancelTrade', {}),
       settled: (gives, gets) => this.settle({ id, gives, gets }),
     });
@@ -106,9 +125,9 @@ export class Trading {
     session.changed.on(() => {
       if (!session.over || this.#running?.session !== session) return;
       this.#running = null;
-      hudText(t(session.phase === 'done' ? 'exchange.done' : 'exchange.ended', { name: peer.name }));
+      hudText(t(session.phase === 'done' ? 'online.trade.done' : 'online.trade.ended', { name: peer.name }));
     });
-    showExchange({ name: peer.name, trader: this.world.player, session });
+    showTrade({ name: peer.name, trader: this.world.player, session });
   }
 
   end(): void {

@@ -6,7 +6,8 @@ import type { Applicant, QuestGiver } from '../../quests/talk/offers';
 import type { Entity } from '../../rules/entity';
 import { FACTIONS, factionOf, reputationWith } from '../../rules/guilds/factions';
 import { GUILDS, membershipIn } from '../../rules/guilds/guilds';
-import type { StandingPerson } from '../../scenes/people/standingPeople';
+import type { StandingPerson } from '../../scenes/scene';
+import { readSetting } from '../../systems/settings/settings';
 
 /** The letters that the quest lists give the temples. */
 const TEMPLES: Readonly<Record<number, string>> = {
@@ -80,5 +81,6 @@ export function applicantFor({ faction }: QuestGiver, player: Entity): Applicant
     sex: player.gender,
     rank: guild ? (membershipIn(player, guild.key)?.rank ?? null) : null,
     reputation: reputationWith(player, faction),
+    wantsAdult: readSetting('World', 'AdultQuests'),
   };
 }

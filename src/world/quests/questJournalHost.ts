@@ -1,45 +1,86 @@
 /** What the journal shows and does, what the player has put out of sight or pinned, and the notes that outlast a quest. */
 
-import { isRecord, type Json, type SaveSection } from '../../core/saveSection';
+import { isRecord, recordOf } from '../../core/loose';
+import type { Json, SaveSection } from '../../core/saveSection';
+import { abandonHunt, huntEntries } from '../../quests/journal/hunts';
 import { journalActions } from '../../quests/journal/journalActions';
 import { type JournalModel, journalModel } from '../../quests/journal/journalModel';
+import { nextStep, stepText } from '../../quests/journal/nextStep';
 import { type NotebookLine, notebookPlaceLine, placesOf } from '../../quests/journal/notebook';
 import { timeLeftOf } from '../../quests/journal/taskAnalysis';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
+import { putAside } from '../../quests/machine/questSaves';
 import { isAtSite } from '../../quests/machine/whereabouts';
 import type { QuestSite, QuestText } from '../../quests/questHost';
 import { paragraphsOf } from '../../quests/talk/paragraphs';
 import { t } from '../../text/textManager';
 import type { JournalHost, Note } from '../../ui/journal/questJournal';
 import type { TrackedQuest } from '../../ui/journal/questTracker';
+import { advicePages } from './host/smallVoice';
 
 /** Notes kept; the oldest make room. */
 const MOST_NOTES = 200;
 /** The day that an entry begins with. */
 const DATED = /^\d+[^:.]{2,40}:\s*/;
 
+export interface Meanwhile {
+  readonly name: string;
+  readonly text: string;
+  readonly site: QuestSite | null;
+}
+
 export class QuestJournalHost implements JournalHost {
   readonly #hidden = new Set<number>();
   #notes: Note[] = [];
   /** The quest that the player follows, by uid as text; null follows whatever changed last. */
   pinned: string | null = null;
+  /** Where the quest on the screen leads now. */
+  goal: QuestSite | null = null;
   #changed = 0;
+  /** Quests that ended before this moment have been cleared from the archive. */
+  #clearedAt = -1;
   readonly #actions;
 
   constructor(
     private readonly engine: QuestEngine,
     private readonly isOnMap: (site: QuestSite) => boolean,
+    /** What there is to do while no quest says so. */
+    private readonly meanwhile: () => Meanwhile | null,
   ) {
     this.#actions = journalActions(engine, this);
   }
 
   model(): JournalModel {
     const { quests, ended } = this.engine;
-    return journalModel(
+    const model = journalModel(
       { active: quests.values(), finished: ended, hidden: [...this.#hidden] },
-      { timeLeft: timeLeftOf, places: (quest) => this.#places(quest) },
+      { next: (quest) => this.#next(quest), timeLeft: timeLeftOf, places: (quest) => this.#places(quest) },
     );
+    const finished = model.finished.filter(
+      ({ endedAt, beginsAgain }) => beginsAgain || endedAt > this.#clearedAt,
+    );
+    return { ...model, finished };
+  }
+
+  clearArchive(): void {
+    this.#clearedAt = this.engine.time;
+  }
+
+  hunts = huntEntries;
+
+  abandon(uid: number | string): string {
+    if (typeof uid === 'string') return abandonHunt(uid) ? t('pause.journal.abandoned') : '';
+    const quest = this.engine.getQuest(uid);
+    if (!quest) return '';
+    putAside(this.engine, quest);
+    if (this.pinned === String(uid)) this.pinned = null;
+    return t('quest.journal.abandoned', { name: quest.title });
+  }
+
+  #next(quest: Quest): string | null {
+    const step = nextStep(quest);
+    return step && stepText(step, this.engine.here);
   }
 
   #places(quest: Quest): readonly NotebookLine[] {
@@ -73,8 +114,14 @@ export class QuestJournalHost implements JournalHost {
     });
   }
 
+  advice = () => advicePages(this.engine.library);
+
   shelved() {
-    return [...this.engine.shelved].map(([id, { key }]) => ({ id, name: key }));
+    return [...this.engine.shelved].map(([id, { key }]) => {
+      const definition = this.engine.library.definition(key);
+      const name = definition?.displayName || key;
+      return { id, line: t(`quest.journal.${definition ? 'aside' : 'shelved'}`, { name }) };
+    });
   }
 
   notes(): readonly Note[] {
@@ -110,25 +157,48 @@ export class QuestJournalHost implements JournalHost {
     this.#changed = uid;
   }
 
-  /** The quest that the screen shows: the pinned one, else the one that changed last. */
+  /**
+   * The quest that the screen shows: the pinned one, else the one that changed last, else the great story. An errand that
+   * has to be done by some day is not put off by a letter from the Emperor.
+   */
   tracked(): TrackedQuest | null {
     const { active } = this.model();
+    const changed = active.find(({ id }) => id === this.#changed);
     const entry =
-      active.find(({ id }) => String(id) === this.pinned) ?? active.find(({ id }) => id === this.#changed);
+      active.find(({ id }) => String(id) === this.pinned) ??
+      (changed?.isMainStory === false ? changed : null) ??
+      active.findLast(
+        ({ isMainStory, next, timeLeft }) => !isMainStory && next !== null && timeLeft !== null,
+      ) ??
+      changed ??
+      active.findLast(({ isMainStory, next }) => isMainStory && next !== null) ??
+      active.find(({ isMainStory }) => isMainStory) ??
+      active.at(-1);
+    const quest = entry && this.engine.getQuest(entry.id);
+    this.goal = (quest && nextStep(quest)?.site) ?? null;
+    // An errand that does not say what comes next has words of its own; whatever nobody has asked for can wait.
+    const isErrand = !entry?.isMainStory && Boolean(quest?.questor);
+    const waits = !entry || (entry.next === null && !isErrand);
+    const meanwhile = waits && this.pinned === null ? this.meanwhile() : null;
+    if (meanwhile) {
+      this.goal = meanwhile.site;
+      return { ...meanwhile, timeLeft: entry?.timeLeft ?? null };
+    }
     if (!entry) return null;
     const newest = entry.entries.at(-1);
-    const text = newest ? paragraphsOf(newest).join(' ').replace(DATED, '') : '';
-    return { id: entry.id, name: entry.name, text, timeLeft: entry.timeLeft };
+    const told = newest ? paragraphsOf(newest).join(' ').replace(DATED, '') : '';
+    return { name: entry.name, text: entry.next ?? told, timeLeft: entry.timeLeft };
   }
 
   get section(): SaveSection {
     return {
       key: 'questJournal',
-      timeStamps: ['notes.*.at'],
+      moments: { minutes: ['notes.*.at', 'clearedAt'] },
       write: () => ({
         hidden: [...this.#hidden],
         pinned: this.pinned,
         changed: this.#changed,
+        clearedAt: this.#clearedAt,
         notes: this.#notes.map(({ at, rows }) => ({ at, rows: [...rows] })),
       }),
       load: (raw) => this.#load(raw),
@@ -136,10 +206,11 @@ export class QuestJournalHost implements JournalHost {
   }
 
   #load(raw: Json | undefined): void {
-    const { hidden, pinned, changed, notes } = isRecord(raw) ? raw : {};
+    const { hidden, pinned, changed, notes, clearedAt } = recordOf(raw);
     this.#hidden.clear();
     for (const uid of Array.isArray(hidden) ? hidden : []) if (typeof uid === 'number') this.#hidden.add(uid);
     this.pinned = typeof pinned === 'string' ? pinned : null;
+    this.#clearedAt = typeof clearedAt === 'number' ? clearedAt : -1;
     this.#changed = typeof changed === 'number' ? changed : 0;
     this.#notes = (Array.isArray(notes) ? notes : []).flatMap((note) => {
       if (!isRecord(note) || typeof note['at'] !== 'number' || !Array.isArray(note['rows'])) return [];

@@ -1,42 +1,65 @@
-/** Marks on the compass: houses of the town at hand that quests have told the player about. */
+/** Marks on the compass and the map: houses of the town at hand that quests have told of, and where one is to go next. */
 
-import type { Vec3 } from '../../core/units';
+import { MAP_PIXEL_METRES, pixelOf, type Vec3 } from '../../core/units';
 import { splitBuildingKey } from '../../land/places/buildingKey';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { QuestSite } from '../../quests/questHost';
 import type { TownStage } from '../../scenes/exterior/townStage';
+import { t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
+import type { MapPlace } from '../../ui/map/mapPlaces';
 import type { WorldRuntime } from '../worldRuntime';
+import type { QuestJournalHost } from './questJournalHost';
 
 const NONE: readonly CompassMark[] = [];
 
-/** Those of the quest that the player follows; without one, those of all. */
+/** Marks of what lies beyond the horizon are paler. */
+const FAR = 0.6;
+
+/** Houses of the quest that the player follows; without one, those of all. `goal` is where the card on the screen sends. */
 export function questMarks(
   world: WorldRuntime,
   engine: QuestEngine,
-  pinned: string | null,
+  { pinned, goal }: Pick<QuestJournalHost, 'pinned' | 'goal'>,
 ): readonly CompassMark[] {
-  const town = world.controller.mode === 'exterior' ? world.townHere() : null;
-  if (!town || engine.quests.size === 0) return NONE;
+  if (world.controller.mode !== 'exterior') return NONE;
   const marks: CompassMark[] = [];
+  const town = world.townHere();
+  if (goal && goal.mapId !== town?.plan.location.mapTableData.mapId) {
+    const { x, y } = pixelOf(goal.mapId);
+    const [east, , north] = world.streamer.pixelTranslation(x, y);
+    marks.push({ xz: [east + MAP_PIXEL_METRES / 2, north + MAP_PIXEL_METRES / 2], mark: 'goal', a: FAR });
+  }
+  if (!town) return marks;
+  const next = goal && positionIn(world, town, goal);
+  if (next) marks.push({ xz: [next[0], next[2]], mark: 'goal', a: 1 });
   const followed = pinned === null ? undefined : engine.getQuest(Number(pinned));
   for (const quest of followed ? [followed] : engine.quests.values()) {
     for (const resource of quest.resources.values()) {
       if (!quest.known.has(resource.symbol)) continue;
       const site =
         resource.kind === 'Place' ? resource.siteDetails : resource.kind === 'Person' ? resource.home : null;
-      const at = site && positionIn(world, town, site);
+      const isNext = site?.mapId === goal?.mapId && site?.buildingKey === goal?.buildingKey;
+      const at = site && !isNext && positionIn(world, town, site);
       if (at) marks.push({ xz: [at[0], at[2]], mark: 'quest', a: 1 });
     }
   }
   return marks;
 }
 
+/** The place that the card on the screen sends to, on the map of the land. */
+export function goalOnMap({ goal }: Pick<QuestJournalHost, 'goal'>): readonly MapPlace[] {
+  if (!goal) return [];
+  const { mapId, locationName, regionName } = goal;
+  const name = t('quest.onMap', { place: locationName });
+  return [{ name, region: regionName, kind: 'spots', rank: 0, pixel: pixelOf(mapId), isGoal: true }];
+}
+
 /** Where a house of the town stands; null for a place elsewhere. */
-function positionIn(
+export function positionIn(
   world: WorldRuntime,
   { plan, sites }: TownStage,
-  { mapId, buildingKey }: QuestSite,
+  { mapId, buildingKey }: Pick<QuestSite, 'mapId' | 'buildingKey'>,
 ): Vec3 | null {
   if (plan.location.mapTableData.mapId !== mapId) return null;
   const house = sites.find(({ key }) => key === buildingKey);

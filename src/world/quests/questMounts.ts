@@ -1,54 +1,26 @@
-/** The people, things and foes of running quests, put up in the scene that the player is in. */
+/** The people and things of running quests, put up in the scene that the player is in; `QuestFoes` brings the foes. */
 
 import type { Marker } from '../../assets/records';
 import { LOOT_ARCHIVE } from '../../core/codes/textures';
-import { seededRandom } from '../../core/random';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { hasStory } from '../../life/towns/residents';
-import type { ColliderQueries } from '../../physics/collider';
 import { individualOf, individualsAt, npcOfIndividual } from '../../quests/individuals';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
-import type { FoeResource, ItemResource } from '../../quests/machine/resources';
-import type { FoeOrders, QuestRef, QuestSite } from '../../quests/questHost';
-import { createFoe } from '../../rules/foes/createFoe';
+import type { ItemResource } from '../../quests/machine/resources';
+import type { QuestRef, QuestSite } from '../../quests/questHost';
 import { factionOf } from '../../rules/guilds/factions';
-import { applySpell } from '../../rules/magic/cast';
-import { spellOf } from '../../rules/magic/spells';
-import type { Foe } from '../../scenes/foes/foe';
 import { HEAP_RECORD } from '../../scenes/foes/itemPiles';
-import { QUEST_FOE } from '../../scenes/foes/savedFoes';
 import type { InnerScene } from '../../scenes/innerScene';
 import type { Found } from '../../scenes/stagedGroup';
 import { USE_REACH } from '../../scenes/things';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import type { QuestFoes } from './questFoes';
 import { QuestPeople, type Spot } from './questPeople';
 
 /** Metres from the way in, for places without a spot of their own for quests. */
 const FROM_THE_DOOR = 2.5;
-const [SPAWN_NEAR, SPAWN_FAR] = [7, 14];
-const AT_HAND = [2.2, 6] as const;
-
-/** Metres that they may stand higher or lower than whom they are after. */
-const STEP = 1.8;
-const PLAYERS_TEAM = 1;
-
-/** The floor or the ground near a height; null over a pit, on a wall or in deep water. */
-function floorAt(collider: ColliderQueries, [x, y, z]: Vec3): number | null {
-  const below = collider.raycast([x, y + STEP, z], [0, -1, 0], STEP * 2);
-  return below < Infinity ? y + STEP - below : null;
-}
-
-export const foeKey = ({ uid, symbol }: QuestRef, number: number): string =>
-  `${QUEST_FOE}${uid}:${symbol}:${number}`;
-
-/** The quest that a foe belongs to, by its key. */
-export function questOfFoe(key: string): QuestRef | null {
-  if (!key.startsWith(QUEST_FOE)) return null;
-  const [uid = '', symbol = ''] = key.slice(QUEST_FOE.length).split(':');
-  return { uid: Number(uid), symbol };
-}
 
 export function isSiteOf(scene: InnerScene, site: QuestSite): boolean {
   if (scene.location.mapTableData.mapId !== site.mapId) return false;
@@ -58,14 +30,12 @@ export function isSiteOf(scene: InnerScene, site: QuestSite): boolean {
 export class QuestMounts {
   readonly people: QuestPeople;
   readonly #up = new Map<string, () => void>();
-  /** How many of its quest's spells a foe has on it. */
-  readonly #spells = new WeakMap<Foe, number>();
-  #made = 0;
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
     private readonly engine: QuestEngine,
+    private readonly foes: QuestFoes,
   ) {
     this.people = new QuestPeople(world);
   }
@@ -109,7 +79,13 @@ export class QuestMounts {
         if (!isHere(place)) continue;
         wanted.set(key(symbol, place), () => this.#item(scene, resource, quest.ref(symbol)));
       } else if (resource.kind === 'Foe' && (resource.waiting ?? 0) > 0 && isHere(resource.at)) {
-        wanted.set(key(symbol, resource.at), () => this.#foes(scene, resource, quest));
+        wanted.set(key(symbol, resource.at), () =>
+          this.foes.place(
+            quest.orders(resource),
+            resource.waiting ?? 0,
+            this.#foeSpot(scene, resource.marker),
+          ),
+        );
       }
     }
   }
@@ -148,21 +124,29 @@ export class QuestMounts {
     const own = markers.filter(({ what }) => what.kind === kind);
     const spots = own.length > 0 ? own : markers.filter(({ what }) => what.kind === 'quest');
     const numbered = spots.find(({ what }) => what.value === marker) ?? spots[marker];
-    const isFree = ({ position }: Found<Marker>) => {
-      for (const thing of scene.stage.things) {
-        if (Math.hypot(thing.position[0] - position[0], thing.position[2] - position[2]) < 0.7) return false;
-      }
-      return true;
-    };
-    const free = last ? spots.findLast(isFree) : spots.find(isFree);
+    const things = [...scene.stage.things];
+    const isFree = ({ position: [x, , z] }: Spot, of = things) =>
+      of.every(({ position }) => Math.hypot(position[0] - x, position[2] - z) >= 0.7);
+    const people = things.filter((thing) => thing.kind === 'person');
+    const free = last ? spots.findLast((spot) => isFree(spot)) : spots.find((spot) => isFree(spot));
     const spot = (marker >= 0 && numbered) || free || spots[0];
-    if (spot) return spot;
+    if (spot && isFree(spot, people)) return spot;
+    if (spot) return besideOf(scene, spot).find((other) => isFree(other)) ?? spot;
     const { position, yaw } = scene.arrival(0);
     const [x, y, z] = position;
     return {
       position: [x + Math.sin(yaw) * FROM_THE_DOOR, y, z + Math.cos(yaw) * FROM_THE_DOOR],
       yaw: yaw + Math.PI,
     };
+  }
+
+  /** In a house without a spot of its own for them, foes keep away from the door. */
+  #foeSpot(scene: InnerScene, marker: number): Spot {
+    const spots = [...scene.markers()].filter(({ what }) => what.kind === 'quest');
+    if (marker >= 0 || scene.mode === 'dungeon' || spots.length === 0) return this.#spot(scene, marker);
+    const [x, , z] = scene.arrival(0).position;
+    const away = ({ position }: Spot) => Math.hypot(position[0] - x, position[2] - z);
+    return spots.reduce((far, spot) => (away(spot) > away(far) ? spot : far));
   }
 
   #item(scene: InnerScene, item: ItemResource, ref: QuestRef): () => void {
@@ -172,7 +156,7 @@ export class QuestMounts {
     if (item.gold !== null) return this.#gold(scene, position, item, ref);
     const record = { ...item.record, quest: ref };
     const pile = piles.seedPile([record], position, {
-      owner: `${QUEST_FOE}thing`,
+      owner: 'quest',
       label: record.name,
       record: HEAP_RECORD,
       noStore: true,
@@ -201,119 +185,18 @@ export class QuestMounts {
       renderer.destroyBillboardBatch(heap);
     };
   }
+}
 
-  #foes(scene: InnerScene, foe: FoeResource, quest: Quest): () => void {
-    const { position, yaw } = this.#spot(scene, foe.marker);
-    const orders = quest.orders(foe);
-    const group = this.#bring(orders, foe.waiting ?? 0, (number) => {
-      const aside = number * 2.4;
-      const away = number === 0 ? 0 : 1.2;
-      return {
-        at: [position[0] + Math.sin(aside) * away, position[1], position[2] + Math.cos(aside) * away],
-        yaw,
-      };
-    });
-    // The fallen lie where they fell.
-    return () => {
-      for (const one of group) if (!one.dead) this.fights.stage?.remove(one);
-    };
-  }
-
-  /** Foes near the player; false when there is no free ground. */
-  spawn(orders: FoeOrders, count: number): boolean {
-    const { collider } = this.world.controller.scene.stage;
-    const [open] = this.#groundAround(SPAWN_NEAR, SPAWN_FAR);
-    if (open) {
-      const [x, ground, z] = open.position;
-      this.#bring(orders, count, (number) => {
-        const [px, pz] = [x + (number % 3), z + Math.floor(number / 3)];
-        const own = floorAt(collider, [px, ground, pz]);
-        return { at: own === null ? open.position : [px, own, pz], yaw: open.yaw };
-      });
-      return true;
-    }
-    // On a deck or in a closet they stand where there is room.
-    const close = [...this.#groundAround(...AT_HAND)];
-    if (close.length === 0) return false;
-    this.#bring(orders, count, (number) => {
-      const { position, yaw } = close[number % close.length]!;
-      return { at: position, yaw };
-    });
-    return true;
-  }
-
-  /** Spots between two distances from the player that can be seen from there, in any order. */
-  *#groundAround(least: number, most: number): Generator<Spot> {
-    const { body, controller } = this.world;
-    const { collider } = controller.scene.stage;
-    const [x, y, z] = body.pos;
-    const begin = Math.random() * Math.PI * 2;
-    for (let turn = 0; turn < 24; turn++) {
-      const angle = begin + turn * 2.4;
-      const away = least + ((most - least) * (turn % 6)) / 5;
-      const [dx, dz] = [Math.sin(angle), Math.cos(angle)];
-      const [px, pz] = [x + dx * away, z + dz * away];
-      const floor = floorAt(collider, [px, y, pz]);
-      const isOpen = collider.raycast([x, y + 1, z], [dx, 0, dz], away) === Infinity;
-      if (isOpen && floor !== null) yield { position: [px, floor, pz], yaw: angle + Math.PI };
-    }
-  }
-
-  #bring(
-    orders: FoeOrders,
-    count: number,
-    spot: (number: number) => { readonly at: Vec3; readonly yaw: number },
-  ): readonly Foe[] {
-    const { ref, kind } = orders;
-    const { stage } = this.fights;
-    const group: Foe[] = [];
-    if (!stage) return group;
-    const random = seededRandom(Math.floor(Math.random() * 0xffffffff));
-    const level = this.world.player.level;
-    void stage.prepare([kind]).then(() => {
-      if (stage.closed) return;
-      for (let number = 0; number < count; number++) {
-        const { at, yaw } = spot(number);
-        const foe = stage.add(createFoe(kind, level, random), at, yaw, foeKey(ref, this.#made++));
-        this.#equip(foe.loot, ref);
-        this.command(foe, orders);
-        group.push(foe);
-      }
-    });
-    return group;
-  }
-
-  /** Tells one foe what its quest wants of it; each spell is laid on it once. */
-  command(foe: Foe, { restrained, spells, team, infighting }: FoeOrders): void {
-    foe.yielded = restrained;
-    foe.ai.ourSide = team === PLAYERS_TEAM;
-    foe.ai.team = team || null;
-    foe.ai.feuds = infighting;
-    const known = this.#spells.get(foe) ?? 0;
-    this.#spells.set(foe, spells.length);
-    for (const id of spells.slice(known)) {
-      const spell = spellOf(id);
-      if (spell) applySpell(foe.entity, foe.entity, spell);
-    }
-  }
-
-  /** The first of a kind carries what its quest gave it. */
-  #equip(loot: unknown[], { uid, symbol }: QuestRef): void {
-    const quest = this.engine.getQuest(uid);
-    for (const item of quest?.resources.values() ?? []) {
-      if (item.kind !== 'Item' || item.at !== `foe ${symbol}` || this.#isCarried(uid, item.symbol)) continue;
-      loot.push({ ...item.record, quest: { uid, symbol: item.symbol } });
-    }
-  }
-
-  #isCarried(uid: number, symbol: string): boolean {
-    const foes = this.fights.stage?.foes ?? [];
-    const isIt = (item: { quest?: QuestRef }) => item.quest?.uid === uid && item.quest.symbol === symbol;
-    return foes.some(({ loot, pile }) => loot.some(isIt) || pile?.items.some(isIt));
-  }
-
-  foesOf({ uid, symbol }: QuestRef) {
-    const start = `${QUEST_FOE}${uid}:${symbol}:`;
-    return (this.fights.stage?.foes ?? []).filter(({ key }) => key.startsWith(start));
-  }
+/** Where there is room a step or two from a spot: in a full house nobody stands inside a guest. */
+function besideOf({ stage: { collider } }: InnerScene, { position: [x, y, z], yaw }: Spot): readonly Spot[] {
+  return Array.from({ length: 24 }, (_, turn): Spot => {
+    const [angle, away] = [turn * 2.4, 0.9 + turn * 0.05];
+    return { position: [x + Math.sin(angle) * away, y, z + Math.cos(angle) * away], yaw };
+  }).filter(({ position: [px, , pz] }) => {
+    const way = Math.hypot(px - x, pz - z);
+    const isOpen =
+      collider.raycast([x, y + 1, z], [(px - x) / way, 0, (pz - z) / way], way + 0.3) === Infinity;
+    const floor = collider.raycast([px, y + 1, pz], [0, -1, 0], 1.3);
+    return isOpen && Math.abs(floor - 1) < 0.2;
+  });
 }

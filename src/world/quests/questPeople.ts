@@ -1,14 +1,15 @@
 /** Whoever is in a scene for the sake of a story: the people of running quests, and those whom the land knows by name. */
 
 import { genderOfLook, PEOPLE, WALKERS } from '../../core/codes/people';
+import type { Climate } from '../../core/codes/places';
 import { foeArchive, PEOPLE_ARCHIVE, WALKERS_ARCHIVE } from '../../core/codes/textures';
 import { atOnce } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import { type Person, residentOf } from '../../life/towns/resident';
 import { individualOf } from '../../quests/individuals';
 import { FOES } from '../../rules/foes/foeTable';
 import type { Creature } from '../../scenes/people/creatures';
-import type { StandingPerson } from '../../scenes/people/standingPeople';
-import type { Scene } from '../../scenes/scene';
+import type { Scene, StandingPerson } from '../../scenes/scene';
 import { USE_REACH } from '../../scenes/things';
 import type { WorldRuntime } from '../worldRuntime';
 
@@ -46,6 +47,18 @@ export function lookOf({ faction, sex }: Pick<Role, 'faction' | 'sex'>, nameSeed
   return { archive, record: 0, isFigure: true };
 }
 
+export const seedOf = (npc: string): number =>
+  [...npc].reduce((seed, letter) => (seed * 31 + letter.charCodeAt(0)) & 0x7fff, 7);
+
+/** The head and the colours that they have wherever they stand. */
+export function personOf(
+  role: Omit<Role, 'faction'> & { readonly faction?: number },
+  climate: Climate,
+): Person {
+  const seed = seedOf(role.npc);
+  return { ...residentOf(lookOf({ faction: 0, ...role }, seed), seed, climate), name: role.name };
+}
+
 export class QuestPeople {
   /** Who somebody on stage is. */
   readonly #roles = new WeakMap<StandingPerson, Role>();
@@ -59,7 +72,7 @@ export class QuestPeople {
   /** Answers the function that takes them down again. */
   standUp(scene: Scene, role: Role, { position, yaw }: Spot): () => void {
     const { stage } = scene;
-    const nameSeed = [...role.npc].reduce((seed, letter) => (seed * 31 + letter.charCodeAt(0)) & 0x7fff, 7);
+    const nameSeed = seedOf(role.npc);
     const { archive, record, isFigure } = lookOf(role, nameSeed);
     const feet: MutableVec3 = [...position];
     const somebody: StandingPerson = {

@@ -2,7 +2,7 @@
 
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { BUILDING, LOCATION } from '../../core/codes/places';
+import { BUILDING, isTown } from '../../core/codes/places';
 import { pick, type RandomSource, seededRandom } from '../../core/random';
 import { buildingKey } from '../../land/places/buildingKey';
 import { reassignQuestBuilding } from '../../life/towns/questBuilding';
@@ -17,7 +17,6 @@ import type { WorldRuntime } from '../worldRuntime';
 
 /** Quests reckon with travellers who sleep at night and take the ship. */
 const CAUTIOUSLY = { speedCautious: true, sleepModeInn: true, travelShip: true };
-const TOWNS: readonly number[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
 /** Dungeons from here on lie open to the sky: nothing can be put there. */
 const FIRST_OPEN_DUNGEON = 17;
 
@@ -103,9 +102,9 @@ export class QuestSites {
   /** Whether a place stands on the player's map: towns always do. */
   isOnMap({ mapId }: QuestSite): boolean {
     const { data, hooks } = this.world;
-    const at = data.maps.locationAt(mapId % 1000, Math.floor(mapId / 1000));
+    const at = data.maps.atMapId(mapId);
     const row = at && data.maps.getRegion(at.region)?.mapTable[at.location];
-    return !row || TOWNS.includes(row.locationType) || row.discovered || hooks.knownPlaces.has(mapId);
+    return !row || isTown(row.locationType) || row.discovered || hooks.knownPlaces.has(mapId);
   }
 
   /** Houses are called by the family that lives there, so that one can ask for them. */
@@ -127,7 +126,7 @@ export class QuestSites {
   #in(location: LocationRecord, query: SiteQuery): QuestSite | null {
     const { mapId, locationType, dungeonType } = location.mapTableData;
     if (query.kind === 'building') {
-      return TOWNS.includes(locationType) ? this.#building(location, query) : null;
+      return isTown(locationType) ? this.#building(location, query) : null;
     }
     if (query.isTaken(mapId, 0)) return null;
     if (query.kind === 'exterior') {
@@ -174,14 +173,15 @@ export class QuestSites {
 
   #onPixel(mapId: number): LocationRecord | null {
     const { maps } = this.world.data;
-    const found = maps.locationAt(mapId % 1000, Math.floor(mapId / 1000));
+    const found = maps.atMapId(mapId);
     return found && maps.getLocation(found.region, found.location);
   }
 
   buildings(location: LocationRecord): BuildingSite[] {
     const { width, blockNames } = location.exterior.exteriorData;
+    const blockOf = this.world.data.blocksOf(location);
     return blockNames.flatMap((name, index) =>
-      (this.world.data.blocks.getTownBlock(name)?.buildings ?? []).map((building, number) => ({
+      (blockOf(name)?.buildings ?? []).map((building, number) => ({
         key: buildingKey(index % width, Math.floor(index / width), number),
         building,
         location,

@@ -21,7 +21,7 @@ export class StoryDeeds {
   /** Once a game minute: whether the player has reached the far end of the Crux. */
   look(): void {
     const { inner } = this.world.controller;
-    if (!inner || !this.#runs(THE_CRUX) || !this.#isIn('MantellanCrux')) return;
+    if (!inner || !this.engine.running(THE_CRUX) || !this.#isIn('MantellanCrux')) return;
     const goal = [...inner.markers()].findLast(({ what }) => what.kind === 'quest')?.position;
     const [x, , z] = this.world.body.pos;
     if (goal && Math.hypot(goal[0] - x, goal[2] - z) < REACHED) this.#done('FinishedMantellanCrux');
@@ -32,11 +32,6 @@ export class StoryDeeds {
     if (this.engine.getQuest(uid)?.definition.key !== THE_DUST || !this.#isIn('LysandusTomb1')) return false;
     this.#done('LysandusSatisfied');
     return true;
-  }
-
-  #runs(key: string): boolean {
-    for (const { definition } of this.engine.quests.values()) if (definition.key === key) return true;
-    return false;
   }
 
   #isIn(place: string): boolean {

@@ -1,26 +1,36 @@
 /** A boat where one can see it: its parts on the picture, its solid body, and what one reads when looking at it. */
 
-import { mat4 } from 'gl-matrix';
+import { mat4, vec3 } from 'gl-matrix';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import type { Wind } from '../../land/weather/wind';
+import { deckPlaces } from '../../life/sea/deck';
 import type { GpuMesh, Light } from '../../render/types';
 import { placeMatrix } from '../../scenes/placing';
 import type { Stage } from '../../scenes/stage';
 import type { Thing } from '../../scenes/things';
-import type { Boat, Manners } from './fleet';
+import type { Boat, Manners } from './boat';
+import { DeckHands } from './deckHands';
+import { Rigging } from './rigging';
 
 /** From how far one gets aboard. */
 export const BOARDING_REACH = 7;
 const LANTERN: Vec3 = [1, 0.72, 0.42];
 const LANTERN_REACH = 14;
-/** How far an oar swings to either side of its middle, which lies ahead of the rower, and how deep it dips. */
-const [SWEEP, AHEAD, DIP] = [0.5, 0.55, 0.16];
-/** An oar that rests lies along the rail, its blade over the water. */
-const RESTING = { turn: 1.1, rise: 0.06 } as const;
+const DEGREE = Math.PI / 180;
+/** Metres from its hinge within which somebody opens the door. */
+const OPENS_WITHIN = 2.4;
+/** Metres from the rowlock to where an oar's blade meets the water: outwards and ahead. */
+const [BLADE, BLADE_AHEAD] = [1.5, 0.9];
 
 /** Metres a second below which a boat leaves no foam. */
 const SLOW = 0.8;
 
-type Parts = Readonly<Record<'model' | 'sail' | 'furled' | 'oar', GpuMesh | null>>;
+/** The parts of a hull that are drawn by themselves. */
+const PARTS = ['model', 'sail', 'furled', 'spar', 'oar', 'rudder', 'door'] as const;
+type Parts = Readonly<Record<(typeof PARTS)[number], GpuMesh | null>>;
+
+/** Shows water that is thrown up, so many metres wide. */
+export type Splashes = (at: Vec3, size: number) => void;
 
 export class Afloat {
   readonly key: string;
@@ -28,6 +38,9 @@ export class Afloat {
   readonly #part = new Float32Array(16);
   readonly #stern: MutableVec3 = [0, 0, 0];
   readonly #thing: Thing;
+  readonly #rigging: Rigging;
+  readonly #hands: DeckHands;
+  readonly #pose: MutableVec3 = [0, 0, 0];
   #solid = false;
   #light: Light | null = null;
 
@@ -37,8 +50,12 @@ export class Afloat {
     private readonly parts: Parts,
     at: Vec3,
     manners: Manners,
+    private readonly splashes: Splashes,
   ) {
     this.key = `boat:${boat.uid}`;
+    this.#rigging = new Rigging(boat.hull, () => this.#splash());
+    const places = deckPlaces(boat.hull, stage.art.data.mesh(boat.hull.model));
+    this.#hands = new DeckHands(stage, places, boat.hull.helm, boat.uid);
     this.#thing = {
       kind: 'thing',
       position: [...at],
@@ -52,23 +69,25 @@ export class Afloat {
   }
 
   /** Null when the data folder has no such boat. */
-  static async putUp(stage: Stage, boat: Boat, at: () => Vec3, manners: Manners): Promise<Afloat | null> {
+  static async putUp(
+    stage: Stage,
+    boat: Boat,
+    at: () => Vec3,
+    manners: Manners,
+    splashes: Splashes,
+  ): Promise<Afloat | null> {
     const { art } = stage;
-    const { model, sail, furled, oar } = boat.hull;
-    const numbers = [model, sail, furled, oar].filter((id) => id !== null);
+    const { hull } = boat;
+    const numbers = PARTS.flatMap((part) => hull[part] ?? []);
     const archives = numbers.flatMap((id) =>
       art.data.mesh(id).subMeshes.map(({ textureArchive }) => textureArchive),
     );
-    if (art.data.mesh(model).indices.length === 0) return null;
+    if (art.data.mesh(hull.model).indices.length === 0) return null;
     await art.showArchives(new Set(archives));
-    const mesh = (id: number | null) => (id === null ? null : art.gpuMesh(id));
-    const parts = {
-      model: mesh(model),
-      sail: mesh(sail),
-      furled: mesh(furled),
-      oar: mesh(oar),
-    };
-    return new Afloat(stage, boat, parts, at(), manners);
+    const parts = Object.fromEntries(
+      PARTS.map((part) => [part, hull[part] === null ? null : art.gpuMesh(hull[part])]),
+    ) as Parts;
+    return new Afloat(stage, boat, parts, at(), manners, splashes);
   }
 
   /** Where things think that it lies; the floating origin moves it with them. */
@@ -107,18 +126,64 @@ export class Afloat {
     mat4.rotateX(matrix, matrix, -pitch);
     mat4.rotateZ(matrix, matrix, -roll);
     renderer.drawMesh(parts.model, matrix, null);
-    const sail = motion.set > 0.02 ? parts.sail : parts.furled;
-    for (const mast of sail ? hull.masts : []) {
-      mat4.translate(this.#part, matrix, [0, 0, mast]);
-      mat4.rotateY(this.#part, this.#part, motion.trim);
-      renderer.drawMesh(sail, this.#part, null);
-    }
+    this.#drawRig();
+    if (hull.steers) this.#drawPart(parts.rudder, hull.steers, 'helm');
+    if (hull.hinge) this.#drawPart(parts.door, hull.hinge, 'door');
     this.#drawWake(at);
     if (parts.oar && hull.rowlock) {
       this.#drawOar(hull.rowlock, 1, parts.oar);
       this.#drawOar(hull.rowlock, -1, parts.oar);
     }
     this.#shine();
+  }
+
+  /** Lets her parts and her crew move on; `wind` blows into her sails, and nobody stands about who fights. */
+  move(wind: Wind, isSteered: boolean, fights: boolean, seconds: number): void {
+    const { boat, stage } = this;
+    this.#hands.update(fights ? 0 : boat.crew, this.matrix, boat.motion.yaw, seconds);
+    const { hinge } = boat.hull;
+    const [x, , z] = stage.body.pos;
+    const isAtDoor = hinge !== null && Math.hypot(...this.#inPlan(hinge, x, z)) < OPENS_WITHIN;
+    this.#rigging.update(boat.motion, wind, isSteered, isAtDoor, seconds);
+  }
+
+  /** From a place of hers to a point of the scene, in plan. */
+  #inPlan([px, , pz]: Vec3, x: number, z: number): readonly [number, number] {
+    const { position, boat } = this;
+    const [sin, cos] = [Math.sin(boat.motion.yaw), Math.cos(boat.motion.yaw)];
+    return [position[0] + px * cos + pz * sin - x, position[2] - px * sin + pz * cos - z];
+  }
+
+  #drawPart(mesh: GpuMesh | null, at: Vec3, part: 'helm' | 'door'): void {
+    mat4.translate(this.#part, this.matrix, at);
+    this.#turn(part);
+    this.stage.art.renderer.drawMesh(mesh, this.#part, null);
+  }
+
+  #turn(part: 'helm' | 'door' | 'rightOar' | 'leftOar'): void {
+    this.#rigging.pose(part, this.#pose);
+    const [x, y, z] = this.#pose;
+    if (y !== 0) mat4.rotateY(this.#part, this.#part, y * DEGREE);
+    if (x !== 0) mat4.rotateX(this.#part, this.#part, x * DEGREE);
+    if (z !== 0) mat4.rotateZ(this.#part, this.#part, z * DEGREE);
+  }
+
+  /** A sail comes down from its yard as it is set, and torn canvas is short. */
+  #drawRig(): void {
+    const { hull, motion, condition } = this.boat;
+    const { renderer } = this.stage.art;
+    const { spar, sail, furled } = this.parts;
+    const isSet = motion.set > 0.02;
+    const hangs = motion.set * (0.35 + 0.65 * condition.sails);
+    this.#rigging.pose('sail', this.#pose);
+    for (const mast of hull.masts) {
+      mat4.translate(this.#part, this.matrix, [0, hull.yard ?? 0, mast]);
+      mat4.rotateY(this.#part, this.#part, motion.trim);
+      renderer.drawMesh(spar, this.#part, null);
+      const [x, y, z] = this.#pose;
+      if (isSet) mat4.scale(this.#part, this.#part, [x, y * hangs, z]);
+      renderer.drawMesh(isSet ? sail : furled, this.#part, null);
+    }
   }
 
   #drawWake([x, y, z]: Vec3): void {
@@ -132,13 +197,25 @@ export class Afloat {
   }
 
   #drawOar([x, y, z]: Vec3, side: 1 | -1, oar: GpuMesh): void {
-    const { stroke } = this.boat.motion;
-    const pulls = stroke !== 0;
     mat4.translate(this.#part, this.matrix, [x * side, y, z]);
+    // The left one is the right one's mirror image, and sweeps the other way.
     if (side < 0) mat4.rotateY(this.#part, this.#part, Math.PI);
-    mat4.rotateY(this.#part, this.#part, -side * (pulls ? AHEAD - Math.cos(stroke) * SWEEP : RESTING.turn));
-    mat4.rotateZ(this.#part, this.#part, pulls ? -0.2 - Math.sin(stroke) * DIP : RESTING.rise);
+    this.#rigging.pose(side > 0 ? 'rightOar' : 'leftOar', this.#pose);
+    const [, sweep, dip] = this.#pose;
+    mat4.rotateY(this.#part, this.#part, -side * sweep * DEGREE);
+    mat4.rotateZ(this.#part, this.#part, dip * DEGREE);
     this.stage.art.renderer.drawMesh(oar, this.#part, null);
+  }
+
+  /** Where the blades go in. */
+  #splash(): void {
+    const { rowlock } = this.boat.hull;
+    if (!rowlock) return;
+    for (const side of [1, -1]) {
+      const at: MutableVec3 = [side * (rowlock[0] + BLADE), 0, rowlock[2] + BLADE_AHEAD];
+      vec3.transformMat4(at, at, this.matrix);
+      this.splashes(at, 0.5);
+    }
   }
 
   #shine(): void {
@@ -149,20 +226,15 @@ export class Afloat {
       return;
     }
     this.#light ??= renderer.createLight([0, 0, 0], LANTERN, LANTERN_REACH, true);
-    const { helm } = this.boat.hull;
-    const { position } = this.#light;
-    for (const axis of [0, 1, 2] as const)
-      position[axis] =
-        this.matrix[axis]! * helm[0] +
-        this.matrix[4 + axis]! * (helm[1] + 2.1) +
-        this.matrix[8 + axis]! * (helm[2] - 0.6) +
-        this.matrix[12 + axis]!;
+    const [x, y, z] = this.boat.hull.helm;
+    vec3.transformMat4(this.#light.position, [x, y + 2.1, z - 0.6], this.matrix);
   }
 
   takeDown(): void {
     const { stage, key } = this;
     stage.collider.removeBucket(key);
     stage.things.remove(this.#thing);
+    this.#hands.release();
     if (this.#light) stage.art.renderer.releaseLight(this.#light);
     this.#light = null;
     this.#solid = false;

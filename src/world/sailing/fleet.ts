@@ -1,62 +1,37 @@
 /** The player's boats: where each lies, whether there is water under her, and how the sea lifts her. */
 
+import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
+import { isRecord } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
-import { isRecord } from '../../core/saveSection';
 import {
   MAP_PIXEL_METRES,
   type MapPixel,
   type MutableVec3,
   mapPixelAt,
+  mapPixelOrigin,
+  metresFromUnits,
   unitsFromMetres,
   type Vec3,
   WORLD_HEIGHT,
-  WORLD_WIDTH,
 } from '../../core/units';
 import { swellAt } from '../../land/water/swell';
 import { type Wind, windAt } from '../../land/weather/wind';
-import { atRest, lieStill, type Motion } from '../../life/sea/handling';
+import { listOf } from '../../life/sea/condition';
+import { deckPlaces } from '../../life/sea/deck';
+import { lieStill } from '../../life/sea/handling';
 import { HULLS, type Hull } from '../../life/sea/hulls';
+import { Bursts, EFFECT } from '../../scenes/foes/bursts';
 import { t } from '../../text/textManager';
 import type { WorldRuntime } from '../worldRuntime';
 import { Afloat } from './afloat';
-
-export interface Boat {
-  readonly uid: number;
-  readonly hull: Hull;
-  /** Metres of the world, eastwards and northwards. */
-  x: number;
-  z: number;
-  readonly motion: Motion;
-  /** The lantern at the helm burns. */
-  lit: boolean;
-  /** The minute at which a hired boat goes back; null for one's own. */
-  due: number | null;
-  /** Sold by a bank, in whose books she stands. */
-  readonly banked: boolean;
-  /** Sailors aboard, and the hands whom the player took on with them. */
-  crew: number;
-  hands: number;
-  /** Metres that the sea lifts her over its level, and how she lies on it. */
-  heave: number;
-  pitch: number;
-}
-
-/** Where a boat can lie: metres of the world, and her heading. */
-export interface Berth {
-  readonly x: number;
-  readonly z: number;
-  readonly yaw: number;
-}
-
-/** What a boat says of herself, and does when she is used. */
-export interface Manners {
-  name(): string;
-  use(): void;
-}
+import { type Berth, type Boat, launch, type Manners } from './boat';
+import { readBoat, writeBoat } from './savedBoat';
 
 /** Metres within which a boat is there at all, and within which one can walk on her. */
 const SEEN = 900;
 const AT_HAND = 70;
+/** Metres within which rigging is seen to move, and the speed from which a bow throws spray. */
+const [MOVES_WITHIN, SPRAYS_FROM] = [350, 4];
 /** Heights over the water at which something may be in the way: a post, another hull, the planks of a pier. */
 const OBSTACLES = [0.45, 1.45] as const;
 /** Water that she wants below her keel. */
@@ -69,8 +44,12 @@ export class Fleet {
   /** Those of others, who are met at sea and move by themselves. */
   readonly #strangers = new Map<Boat, Manners>();
   readonly wind: Wind = { yaw: 0, speed: 0 };
+  /** Decks that are fought on: the sea leaves them alone, so that nobody loses their feet. */
+  readonly level = new Set<Boat>();
   /** Whoever steers a boat moves her; she is no solid thing meanwhile. */
   steered: Boat | null = null;
+  /** What a crew takes to when their ship goes down. */
+  readonly smallest = HULLS[0]!;
   /** The player uses a boat that lies there. */
   board: (boat: Boat) => void = () => {};
   readonly #afloat = new Map<Boat, Afloat>();
@@ -84,7 +63,12 @@ export class Fleet {
   readonly #along: MutableVec3 = [0, 0, 0];
   readonly #undo: (() => void)[];
 
+  /** Splashes, smoke and fire on the water. */
+  readonly bursts: Bursts;
+
   constructor(private readonly world: WorldRuntime) {
+    this.bursts = new Bursts(world.renderer);
+    void world.controller.scene.stage.art.showArchives([EFFECTS_ARCHIVE]);
     this.#undo = [
       world.played.on((seconds) => this.#pass(seconds)),
       world.drawing.on(() => this.#draw()),
@@ -98,7 +82,7 @@ export class Fleet {
   at(boat: Boat): MutableVec3 {
     this.world.streamer.pixelTranslation(0, WORLD_HEIGHT - 1, this.#base);
     this.#at[0] = this.#base[0] + boat.x;
-    this.#at[1] = this.world.seaLevel() + boat.heave;
+    this.#at[1] = this.world.seaLevel() + boat.heave - boat.sunk;
     this.#at[2] = this.#base[2] + boat.z;
     return this.#at;
   }
@@ -110,6 +94,23 @@ export class Fleet {
     into[0] = at[0] + x * cos + z * sin;
     into[1] = at[1] + y + z * Math.sin(boat.pitch);
     into[2] = at[2] - x * sin + z * cos;
+    return into;
+  }
+
+  /** The reverse: a point of the scene in metres of the boat. */
+  pointOn(boat: Boat, point: Vec3): Vec3 {
+    const at = this.at(boat);
+    const [x, y, z] = [point[0] - at[0], point[1] - at[1], point[2] - at[2]];
+    const [sin, cos] = [Math.sin(boat.motion.yaw), Math.cos(boat.motion.yaw)];
+    return [x * cos - z * sin, y, x * sin + z * cos];
+  }
+
+  /** World metres, with a height over the sea, as a point of the scene. */
+  scenePoint(x: number, height: number, z: number, into: MutableVec3): MutableVec3 {
+    const base = this.world.streamer.pixelTranslation(0, WORLD_HEIGHT - 1, this.#base);
+    into[0] = base[0] + x;
+    into[1] = this.world.seaLevel() + height;
+    into[2] = base[2] + z;
     return into;
   }
 
@@ -167,13 +168,13 @@ export class Fleet {
     return null;
   }
 
-  /** The nearest water around the player where a hull can lie; null where there is none. */
-  berth(hull: Hull, reach: number, step = 1.5): Berth | null {
+  /** The nearest water around a point of the land, or the player, where a hull can lie; null where there is none. */
+  berth(hull: Hull, reach: number, step = 1.5, around = this.placeBeside(0, 0)): Berth | null {
     for (let away = hull.beam + 1; away < reach; away += step) {
       const turns = Math.ceil((away * 2.4) / step) + 6;
       for (let turn = 0; turn < turns; turn++) {
         const angle = (turn / turns) * Math.PI * 2;
-        const [x, z] = this.placeBeside(Math.sin(angle) * away, Math.cos(angle) * away);
+        const [x, z] = [around[0] + Math.sin(angle) * away, around[1] + Math.cos(angle) * away];
         for (const yaw of [angle, angle + Math.PI / 2]) {
           if (this.obstacle(hull, x, z, yaw) === null) return { x, z, yaw };
         }
@@ -184,25 +185,37 @@ export class Fleet {
 
   // --- Coming and going
 
-  add(hull: Hull, place: Berth, due: number | null, banked = false): Boat {
-    const uid = 1 + this.boats.reduce((most, boat) => Math.max(most, boat.uid), 0);
-    const { x, z, yaw } = place;
-    const boat: Boat = {
-      uid,
-      hull,
-      x,
-      z,
-      motion: atRest(yaw),
-      lit: false,
-      due,
-      banked,
-      crew: 0,
-      hands: 0,
-      heave: 0,
-      pitch: 0,
-    };
+  add(hull: Hull, place: Berth, due: number | null): Boat {
+    const boat = launch(this.freeUid(1), hull, place);
+    boat.due = due;
     this.boats.push(boat);
     return boat;
+  }
+
+  /** The first number from there on that no boat has. */
+  freeUid(from: number): number {
+    const taken = new Set([...this.boats, ...this.#strangers.keys()].map(({ uid }) => uid));
+    let uid = from;
+    while (taken.has(uid)) uid++;
+    return uid;
+  }
+
+  /** Sends a ship to a harbour that may be far away. */
+  sendTo(hull: Hull, { x, y }: MapPixel): Boat {
+    const corner = mapPixelOrigin(x, y);
+    const half = MAP_PIXEL_METRES / 2;
+    const place = { x: metresFromUnits(corner.x) + half, z: metresFromUnits(corner.z) + half, yaw: 0 };
+    const boat = this.add(hull, place, null);
+    boat.expected = true;
+    return boat;
+  }
+
+  /** Takes up the berth that was found for her. */
+  lieAt(boat: Boat, { x, z, yaw }: Berth): void {
+    boat.expected = false;
+    boat.x = x;
+    boat.z = z;
+    boat.motion.yaw = yaw;
   }
 
   remove(boat: Boat): void {
@@ -221,6 +234,34 @@ export class Fleet {
     this.#strangers.delete(boat);
   }
 
+  /** A stranger's ship is the player's from now on, whoever stands on her. */
+  adopt(boat: Boat): void {
+    this.#strangers.delete(boat);
+    this.boats.push(boat);
+  }
+
+  /** The player gives her up; she is there until somebody forgets her. */
+  abandon(boat: Boat): void {
+    const name = () => t('sea.wreck', { boat: hullName(boat.hull) });
+    this.boats.splice(this.boats.indexOf(boat), 1);
+    this.#strangers.set(boat, { name, use: () => {} });
+  }
+
+  /** All that can be seen from here, whoever they belong to. */
+  inSight(): Iterable<Boat> {
+    return this.#afloat.keys();
+  }
+
+  byUid(uid: number): Boat | null {
+    const own = this.boats.find((boat) => boat.uid === uid);
+    return own ?? [...this.#strangers.keys()].find((boat) => boat.uid === uid) ?? null;
+  }
+
+  /** Where people can stand on her deck, in metres of the hull. */
+  deckOf({ hull }: Boat): readonly Vec3[] {
+    return deckPlaces(hull, this.world.data.mesh(hull.model));
+  }
+
   /** Whether she can be seen and touched. */
   isUp(boat: Boat): boolean {
     return this.#afloat.has(boat);
@@ -229,6 +270,12 @@ export class Fleet {
   /** She will never be seen: the data folder has no picture of her. */
   isMissing(boat: Boat): boolean {
     return this.#missing.has(boat);
+  }
+
+  /** The boat of the player's own that they steer, or stand on. */
+  playersBoat(): Boat | null {
+    const deck = this.steered ?? this.underfoot();
+    return deck && this.boats.includes(deck) ? deck : null;
   }
 
   /** The boat under the player's feet. */
@@ -250,11 +297,22 @@ export class Fleet {
   async #putUp(boat: Boat): Promise<void> {
     const { stage } = this.world.controller.scene;
     this.#coming.add(boat);
-    const manners = this.#strangers.get(boat) ?? {
+    const own: Manners = {
       name: () => t(boat.due === null ? 'sea.yours' : 'sea.hired', { boat: hullName(boat.hull) }),
       use: () => this.board(boat),
     };
-    const afloat = await Afloat.putUp(stage, boat, () => this.at(boat), manners);
+    // She may change hands while one looks at her.
+    const manners: Manners = {
+      name: () => (this.#strangers.get(boat) ?? own).name(),
+      use: () => (this.#strangers.get(boat) ?? own).use(),
+    };
+    const afloat = await Afloat.putUp(
+      stage,
+      boat,
+      () => this.at(boat),
+      manners,
+      (at, size) => this.bursts.show(EFFECT.splash, at, size),
+    );
     if (!afloat) {
       this.#missing.add(boat);
       console.warn(`[sea] the data folder has no picture of a ${boat.hull.name}; she stays unseen`);
@@ -274,10 +332,12 @@ export class Fleet {
     const { minutes, air } = world.sky.environment;
     windAt(minutes, air.wind, world.renderer.waveSeconds, wind);
     for (const boat of this.boats) {
+      if (boat.expected) continue;
       if (boat !== this.steered) lieStill(boat.motion, seconds);
       this.#keep(boat, seconds);
     }
     for (const boat of this.#strangers.keys()) this.#keep(boat, seconds);
+    this.bursts.update(seconds);
   }
 
   /** Has a boat stand while one is near, and be solid while she lies still. */
@@ -290,18 +350,41 @@ export class Fleet {
     }
     if (!afloat && !this.#coming.has(boat)) void this.#putUp(boat);
     if (boat !== this.steered) this.float(boat, seconds);
+    if (afloat && away < MOVES_WITHIN) {
+      afloat.move(this.wind, boat === this.steered, this.level.has(boat), seconds);
+      this.#spray(boat, seconds);
+    }
     const lies = boat !== this.steered && Math.abs(boat.motion.speed) < 0.05;
     afloat?.solidify(lies && away < AT_HAND, this.at(boat));
   }
 
+  /** Whatever goes fast throws water up at its bow. */
+  #spray(boat: Boat, seconds: number): void {
+    const { speed } = boat.motion;
+    if (speed < SPRAYS_FROM || Math.random() > seconds * speed * 0.3) return;
+    const at = this.pointOf(boat, [0, 0.2, boat.hull.length * 0.48], [0, 0, 0]);
+    this.bursts.show(EFFECT.splash, at, Math.min(3, speed * 0.2));
+  }
+
+  /** Makes her deck one that can be stood on, at once: somebody comes aboard. */
+  makeFast(boat: Boat): void {
+    boat.motion.speed = 0;
+    boat.motion.turning = 0;
+    this.level.add(boat);
+    this.#afloat.get(boat)?.solidify(true, this.at(boat));
+  }
+
   /** Lets the sea lift a boat; what stands on her deck keeps her a little steadier. */
   float(boat: Boat, seconds: number): void {
+    if (this.level.has(boat)) return;
     const { air } = this.world.sky.environment;
     const { x, z, hull, motion } = boat;
+    const { sunk } = listOf(hull, boat.condition);
+    if (boat.condition.hull > 0) boat.sunk += (sunk - boat.sunk) * Math.min(1, seconds);
     const time = this.world.renderer.waveSeconds;
     const reach = hull.length * 0.35;
     const [sin, cos] = [Math.sin(motion.yaw) * reach, Math.cos(motion.yaw) * reach];
-    const depth = this.#depthAt(boat);
+    const depth = this.depthUnder(boat);
     const bow = swellAt(x + sin, z + cos, depth, air.wind, time);
     const stern = swellAt(x - sin, z - cos, depth, air.wind, time);
     const share = 1 - Math.exp(-6 * seconds);
@@ -311,7 +394,8 @@ export class Fleet {
     boat.pitch += (Math.atan2(bow - stern, reach * 2) + nods - boat.pitch) * share;
   }
 
-  #depthAt(boat: Boat): number {
+  /** Metres of water where she lies. */
+  depthUnder(boat: Boat): number {
     const at = this.at(boat);
     const ground = this.world.controller.scene.stage.collider.groundHeight(at[0], at[2]);
     return Number.isFinite(ground) ? this.world.seaLevel() - ground : MAP_PIXEL_METRES;
@@ -331,7 +415,8 @@ export class Fleet {
       // Whoever walks on her has level planks under their feet.
       const still = body.groundKey === afloat.key;
       const rolls = Math.sin(world.renderer.waveSeconds * 1.1 + boat.uid * 2) * 0.012;
-      afloat.draw(at, still ? 0 : boat.pitch, still ? 0 : boat.motion.heel + rolls);
+      const lists = listOf(boat.hull, boat.condition).roll;
+      afloat.draw(at, still ? 0 : boat.pitch, still ? 0 : boat.motion.heel + rolls + lists);
     }
   }
 
@@ -340,21 +425,8 @@ export class Fleet {
   get section(): SaveSection {
     return {
       key: 'boats',
-      timeStamps: ['boats.*.due'],
-      write: () => ({
-        boats: this.boats.map(({ uid, hull, x, z, motion, lit, due, banked, crew, hands }) => ({
-          uid,
-          hull: HULLS.indexOf(hull),
-          x,
-          z,
-          yaw: motion.yaw,
-          lit,
-          due,
-          banked,
-          crew,
-          hands,
-        })),
-      }),
+      moments: { minutes: ['boats.*.due', 'boats.*.paid', 'boats.*.chest.*.timeEffectsLastRerolled'] },
+      write: () => ({ boats: this.boats.map(writeBoat) }),
       load: (raw) => this.#load(raw),
     };
   }
@@ -373,34 +445,7 @@ export class Fleet {
 
   end(): void {
     this.#takeAllDown();
+    this.bursts.clear();
     for (const undo of this.#undo) undo();
   }
 }
-
-/** Null for what is no boat, or lies off the map. */
-export function readBoat(raw: Json): Boat | null {
-  if (!isRecord(raw)) return null;
-  const { uid, hull, x, z, yaw, lit, due, banked, crew, hands } = raw;
-  const kind = typeof hull === 'number' ? HULLS[hull] : undefined;
-  const isWithin = (value: Json | undefined, pixels: number): value is number =>
-    typeof value === 'number' && value >= 0 && value <= pixels * MAP_PIXEL_METRES;
-  if (!kind || typeof uid !== 'number' || !Number.isSafeInteger(uid) || uid < 1) return null;
-  if (!isWithin(x, WORLD_WIDTH) || !isWithin(z, WORLD_HEIGHT)) return null;
-  return {
-    uid,
-    hull: kind,
-    x,
-    z,
-    motion: atRest(typeof yaw === 'number' && Number.isFinite(yaw) ? yaw : 0),
-    lit: lit === true,
-    due: typeof due === 'number' && Number.isFinite(due) ? due : null,
-    banked: banked === true,
-    crew: countOf(crew, kind.crew),
-    hands: countOf(hands, kind.crew),
-    heave: 0,
-    pitch: 0,
-  };
-}
-
-const countOf = (raw: Json | undefined, most: number): number =>
-  typeof raw === 'number' && Number.isInteger(raw) ? Math.min(most, Math.max(0, raw)) : 0;

@@ -4,18 +4,26 @@ import { audio } from '../../audio/audio';
 import { SOUND } from '../../core/codes/sounds';
 import { clamp } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import { speedLeft } from '../../life/sea/condition';
+import { manned } from '../../life/sea/crew';
+import { weightOf } from '../../life/sea/goods';
 import { bestTrim, type Handling, type HelmWish, MOST_TRIM, sail, sailDrive } from '../../life/sea/handling';
+import type { Hull } from '../../life/sea/hulls';
 import type { BodyGuide, MotorWish } from '../../player/playerMotor';
-import { carriedWeight } from '../../rules/items/weight';
+import { hasWagon } from '../../rules/items/carry';
+import { carriedWeight, weightOf as itemsWeight } from '../../rules/items/weight';
+import { hasHorse } from '../../rules/property/transport';
 import type { Action } from '../../systems/input/actions';
 import { readBindings } from '../../systems/input/bindings';
 import { buttonText } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
 import { readModSetting } from '../../systems/settings/modSettings';
+import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
-import type { Boat, Fleet } from './fleet';
+import type { Boat } from './boat';
+import type { Fleet } from './fleet';
 
 export const MOD = 'comeSailAway';
 
@@ -36,9 +44,16 @@ type Key = keyof typeof KEYS;
 const HASTES: readonly number[] = [0, 1, 2, 4];
 /** Share of her speed below which sails only flap, and the seconds until that is told. */
 const [LEAST_DRIVE, IDLE_TOLD] = [0.06, 2.5];
+/** Metres that a boat needs ahead or astern to get anywhere. */
+const HAND = 0.1;
 const TRIM_SPEED = 0.6;
-/** Kilograms of whoever steers. */
+const QUICKER = 1.6;
+/** Kilograms of whoever steers, of a horse and a cart, and those that a boat must carry to take them along. */
 const OWN_WEIGHT = 75;
+const TEAM_WEIGHT = { horse: 420, cart: 180 } as const;
+const TEAM_FITS = 900;
+/** The setting at which a boat bears what her table says. */
+const USUAL_THRESHOLD = 500;
 /** From what one sits on to the crown of one's head. */
 const ABOVE_SEAT = 0.92;
 /** What is left of her speed after she has run into something. */
@@ -50,6 +65,8 @@ const FENDED = [0.04, -0.04, 0.12, -0.12] as const;
 /** Metres around her within which one steps ashore, and how far up or down. */
 const SHORE_REACH = 3.4;
 const [STEP_UP, STEP_DOWN] = [2.2, 4.6];
+/** Metres from her side, and down into the water, at which one swims who climbs overboard. */
+const BESIDE = 1.1;
 /** Metres a second from which one hears the water run past. */
 const HEARD = 0.8;
 const WAKE = 'wake';
@@ -62,9 +79,10 @@ export class Helm implements BodyGuide {
   readonly #place: MutableVec3 = [0, 0, 0];
   /** Where she last had water all around her. */
   readonly #free: [x: number, z: number] = [0, 0];
-  readonly #wish: HelmWish = { ahead: 0, side: 0, sails: false, trim: null, cargo: 0, crew: 0 };
+  readonly #wish: HelmWish = { ahead: 0, side: 0, sails: false, trim: null, cargo: 0, crew: 0, left: 1 };
   #handling!: Handling;
   #autoTrim = true;
+  #autoStow = true;
   #haste = 0;
   /** Her heading when the view was last turned with her. */
   #seenYaw = 0;
@@ -82,6 +100,7 @@ export class Helm implements BodyGuide {
   ) {
     this.#otherwise = world.body.guide;
     world.body.guide = this;
+    world.hooks.steers = () => this.#boat !== null;
     world.hooks.leaveHelm = () => {
       if (!this.#boat) return false;
       this.leave();
@@ -110,22 +129,24 @@ export class Helm implements BodyGuide {
       this.leave();
       return;
     }
-    // The first boat is left as she ought to be, and not adrift.
+    // The first boat is left as she ought to be, and not adrift; a horse waits ashore.
     this.letGo();
+    this.world.hooks.dismount();
     this.#boat = boat;
     this.fleet.steered = boat;
+    input.claimed = new Set((Object.keys(KEYS) as Key[]).map((key) => this.#code(key)));
     this.#free[0] = boat.x;
     this.#free[1] = boat.z;
     this.#readSettings();
-    this.#wish.sails = false;
+    this.sails = false;
     this.#wish.trim = null;
-    this.#wish.cargo = this.#cargo();
-    this.#wish.crew = boat.crew;
+    this.#own = this.#carried(boat.hull);
+    this.#room = readModSetting(MOD, 'Cargo.CargoThreshold', USUAL_THRESHOLD) / USUAL_THRESHOLD;
     this.#seenYaw = boat.motion.yaw;
     this.world.control.face(boat.motion.yaw);
     this.world.body.place(this.fleet.pointOf(boat, boat.hull.helm, this.#place));
     this.#sayKeys(boat);
-    if (boat.crew < boat.hull.crew / 2) hudText(t('sea.shortHanded'));
+    if (manned(boat.hull, boat.crew) < 0.5) hudText(t('sea.shortHanded'));
   }
 
   #sayKeys({ hull }: Boat): void {
@@ -134,6 +155,7 @@ export class Helm implements BodyGuide {
       t(hull.sailing > 0 ? 'sea.helm.sails' : 'sea.helm.oars', {
         sail: buttonText(this.#code('toggleSail')),
         leave: buttonText(this.#code('disembark')),
+        book: keyOf('activate'),
         forwards: keyOf('moveForwards'),
         backwards: keyOf('moveBackwards'),
         left: keyOf('moveLeft'),
@@ -144,24 +166,37 @@ export class Helm implements BodyGuide {
 
   #readSettings(): void {
     const value = (key: string, fallback: number) => readModSetting(MOD, `Handling.${key}`, fallback);
+    // Whoever fights may want a helm that answers at once.
+    const quick = readSetting('Naval', 'Handling') === 'responsive' ? QUICKER : 1;
     this.#handling = {
       oarSpeed: value('OarMoveSpeed', 5),
       oarAcceleration: value('OarMoveAcceleration', 1),
       oarTurning: value('OarTurnSpeed', 20),
-      oarTurnAcceleration: value('OarTurnAcceleration', 1),
+      oarTurnAcceleration: value('OarTurnAcceleration', 1) * quick,
       sailSpeed: value('SailMoveSpeed', 15),
       sailAcceleration: value('SailMoveAcceleration', 1),
-      sailTurning: value('SailTurnSpeed', 10),
-      sailTurnAcceleration: value('SailTurnAcceleration', 1),
+      sailTurning: value('SailTurnSpeed', 10) * quick,
+      sailTurnAcceleration: value('SailTurnAcceleration', 1) * quick,
     };
     this.#autoTrim = readModSetting(MOD, 'SailingAssist.AutoTrimming', true);
+    this.#autoStow = readModSetting(MOD, 'SailingAssist.AutoStowSquareSails', true);
   }
 
-  #cargo(): number {
+  /** Kilograms of the player, and of what they carry; and how much more than usual a boat bears. */
+  #own = 0;
+  #room = 1;
+
+  #carried({ capacity }: Hull): number {
+    const { player } = this.world;
     const counts = (key: string) => readModSetting(MOD, `Cargo.${key}`, true);
+    // Nobody takes a horse into a rowboat.
+    const takesTeam = capacity >= TEAM_FITS;
     return (
       (counts('PlayerWeight') ? OWN_WEIGHT : 0) +
-      (counts('PlayerCarriedWeight') ? carriedWeight(this.world.player) : 0)
+      (counts('PlayerCarriedWeight') ? carriedWeight(player) : 0) +
+      (takesTeam && hasHorse(player) && counts('HorseItem') ? TEAM_WEIGHT.horse : 0) +
+      (takesTeam && hasWagon(player) && counts('CartItem') ? TEAM_WEIGHT.cart : 0) +
+      (takesTeam && counts('CartCarriedWeight') ? itemsWeight(player.wagonItems ?? []) : 0)
     );
   }
 
@@ -188,6 +223,9 @@ export class Helm implements BodyGuide {
     const { motion, hull } = boat;
     const { fleet } = this;
     const { yaw } = motion;
+    this.#wish.cargo = (this.#own + weightOf(boat.hold)) / Math.max(0.1, this.#room);
+    this.#wish.crew = boat.crew;
+    this.#wish.left = speedLeft(hull, boat.condition);
     sail(motion, hull, this.#wish, fleet.wind, this.#handling, seconds);
     if (motion.speed === 0 && motion.yaw === yaw) return;
     const x = boat.x + Math.sin(motion.yaw) * motion.speed * seconds;
@@ -203,15 +241,18 @@ export class Helm implements BodyGuide {
     }
     // Whoever lies wedged already may try any way out, but not go on over land.
     const isNear = Math.hypot(x - this.#free[0], z - this.#free[1]) < WEDGED_REACH;
-    if (isNear && fleet.obstacle(hull, boat.x, boat.z, yaw) !== null) {
+    if (isNear && this.#isWedged(boat, yaw)) {
       boat.x = x;
       boat.z = z;
       motion.speed = clamp(motion.speed, -1, 1);
       return;
     }
     if (this.#fendOff(boat, x, z)) return;
+    const turned = motion.yaw !== yaw;
     motion.yaw = yaw;
     motion.turning = 0;
+    // Where there is no room to turn, she goes on straight ahead.
+    if (turned && this.#goStraight(boat, seconds)) return;
     if (!this.#touched && Math.abs(motion.speed) > 0.6) {
       this.#touched = true;
       audio.playOneShot(SOUND.Pounding, Math.min(0.8, Math.abs(motion.speed) * 0.12));
@@ -219,6 +260,24 @@ export class Helm implements BodyGuide {
       if (obstacle === 'ground') hudText(t('sea.aground'));
     }
     motion.speed *= BUMPED;
+  }
+
+  /** She lies in something, or between two things that leave her no room at all. */
+  #isWedged({ hull, x, z }: Boat, yaw: number): boolean {
+    const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
+    const isBlocked = (ahead: number) =>
+      this.fleet.obstacle(hull, x + sin * ahead, z + cos * ahead, yaw) !== null;
+    return isBlocked(0) || (isBlocked(HAND) && isBlocked(-HAND));
+  }
+
+  #goStraight(boat: Boat, seconds: number): boolean {
+    const { motion, hull } = boat;
+    const x = boat.x + Math.sin(motion.yaw) * motion.speed * seconds;
+    const z = boat.z + Math.cos(motion.yaw) * motion.speed * seconds;
+    if (this.fleet.obstacle(hull, x, z, motion.yaw) !== null) return false;
+    boat.x = x;
+    boat.z = z;
+    return true;
   }
 
   /** Whoever turns beside a quay pushes off from it; she slides along instead of sticking. */
@@ -257,7 +316,11 @@ export class Helm implements BodyGuide {
 
   #steer(seconds: number): void {
     const boat = this.#boat;
-    if (!boat) return;
+    if (!boat) {
+      const deck = this.#pressed('disembark') ? this.fleet.underfoot() : null;
+      if (deck) this.#climbOver(deck);
+      return;
+    }
     const { camera } = this.world.control;
     const { motion } = boat;
     camera.yaw += motion.yaw - this.#seenYaw;
@@ -265,16 +328,12 @@ export class Helm implements BodyGuide {
     // One sees her lean from where one looks: to the side her pitch is a roll.
     const off = camera.yaw - motion.yaw;
     camera.roll += motion.heel * Math.cos(off) * 0.7 + boat.pitch * Math.sin(off) * 0.7;
-    if (this.#pressed('toggleSail') && boat.hull.sailing > 0) {
-      this.#wish.sails = !this.#wish.sails;
-      hudText(t(this.#wish.sails ? 'sea.sailSet' : 'sea.sailStowed'));
-      audio.playOneShot(SOUND.RustlingRattle, 0.5);
-    }
+    if (this.#pressed('toggleSail') && boat.hull.sailing > 0) this.toggleSails();
     this.#trim(boat, seconds);
     this.#feelWind(boat, seconds);
     if (this.#pressed('toggleLight')) boat.lit = !boat.lit;
-    if (this.#pressed('timeScaleUp')) this.#hurry(1);
-    if (this.#pressed('timeScaleDown')) this.#hurry(-1);
+    if (this.#pressed('timeScaleUp')) this.hurry(1);
+    if (this.#pressed('timeScaleDown')) this.hurry(-1);
     if (this.#pressed('timeScaleReset')) this.#setHaste(0);
     this.#sound(boat);
     if (this.#pressed('disembark')) this.leave();
@@ -291,16 +350,36 @@ export class Helm implements BodyGuide {
 
   /** Whoever sets sails against the wind is told why nothing happens. */
   #feelWind({ hull, motion }: Boat, seconds: number): void {
-    const draws = motion.set < 1 || sailDrive(hull, motion.yaw, this.fleet.wind, motion.trim) > LEAST_DRIVE;
+    const { wind } = this.fleet;
+    const draws = !this.sails || sailDrive(hull, motion.yaw, wind, bestTrim(motion.yaw, wind)) > LEAST_DRIVE;
+    // A careful crew lets no canvas flap itself to rags.
+    this.#wish.sails = this.sails && (draws || !this.#autoStow);
     this.#idle = draws ? 0 : this.#idle + seconds;
     if (this.#idle < IDLE_TOLD || this.#idle - seconds >= IDLE_TOLD) return;
     hudText(t('sea.inIrons'));
   }
 
-  #hurry(by: 1 | -1): void {
+  /** Whether sails were ordered; the crew may have stowed them for a while. */
+  sails = false;
+
+  toggleSails(): void {
+    this.sails = !this.sails;
+    hudText(t(this.sails ? 'sea.sailSet' : 'sea.sailStowed'));
+    audio.playOneShot(SOUND.RustlingRattle, 0.5);
+  }
+
+  /** Time runs a step faster, or slower. */
+  hurry(by: 1 | -1): void {
     const next = clamp(HASTES.indexOf(this.#haste) + by, 0, HASTES.length - 1);
     this.#setHaste(HASTES[next]!);
     hudText(t('sea.haste', { level: 1 + next }));
+  }
+
+  /** Danger: time runs as it should. */
+  calm(): void {
+    if (this.#haste === 0) return;
+    this.#setHaste(0);
+    hudText(t('sea.haste', { level: 1 }));
   }
 
   #setHaste(haste: number): void {
@@ -332,7 +411,27 @@ export class Helm implements BodyGuide {
     this.letGo();
     if (ashore) body.place(ashore);
     else this.#standOn(boat, boat.hull.helm);
-    hudText(t(ashore ? 'sea.ashore' : 'sea.anchored'));
+    hudText(ashore ? t('sea.ashore') : t('sea.anchored', { leave: buttonText(this.#code('disembark')) }));
+  }
+
+  /** From the deck over the side: onto a shore within reach, or into the water. */
+  #climbOver(boat: Boat): void {
+    const { world, fleet } = this;
+    const ashore = this.#ashore(boat);
+    if (ashore) {
+      world.body.place(ashore);
+      hudText(t('sea.ashore'));
+      return;
+    }
+    const sea = world.seaLevel();
+    for (const side of [1, -1]) {
+      const [x, , z] = fleet.pointOf(boat, [side * (boat.hull.beam + BESIDE), 0, 0], this.#place);
+      const y = Math.max(world.groundHeight(x, z), sea - BESIDE);
+      if (!world.body.hasRoom([x, y + 0.05, z], 1)) continue;
+      world.body.place([x, y + 0.05, z]);
+      hudText(t('sea.overboard'));
+      return;
+    }
   }
 
   /** Drops the anchor where she is; the player stands among the crew. */
@@ -356,6 +455,7 @@ export class Helm implements BodyGuide {
     this.#boat.motion.stroke = 0;
     this.#boat = null;
     this.fleet.steered = null;
+    input.claimed = new Set();
     this.#setHaste(0);
     this.#wakeVolume = 0;
     audio.fadeFar(WAKE, 1);

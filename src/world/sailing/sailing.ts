@@ -1,18 +1,35 @@
 /** Boats of the player's own: joins the fleet, the helm and the harbours to the world, and keeps them in saves. */
 
-import { isRecord, type Json, type SaveSection } from '../../core/saveSection';
-import type { MutableVec3, Vec3 } from '../../core/units';
-import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
+import { isRecord } from '../../core/loose';
+import type { Json, SaveSection } from '../../core/saveSection';
+import type { Vec3 } from '../../core/units';
+import { hasDeed } from '../../life/sea/hulls';
+import { readModSetting } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
-import type { Holding } from '../../ui/character/characterSheet';
+import type { Holding } from '../../ui/character/sheetHost';
 import { WindDial } from '../../ui/hud/windDial';
 import { dateText } from '../../ui/journal/dates';
-import type { Holdings } from '../towns/holdings';
+import { hudText } from '../../ui/notify';
+import type { Company } from '../company/company';
+import type { Fights } from '../fights/fights';
+import { isPort, onQuay } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
-import { type Boat, Fleet, hullName } from './fleet';
+import type { Boat } from './boat';
+import { Fleet, hullName } from './fleet';
+import { Harbour } from './harbour/harbour';
+import { PrivateerDesk } from './harbour/privateerDesk';
+import { type Port, SeaPorts } from './harbour/seaPorts';
+import { moorExpected, returnHired } from './harbour/shipyard';
 import { Helm, MOD } from './helm';
-import { keepBankShip, returnHired, sellBoats } from './shipyard';
-import { Traffic } from './traffic';
+import { Navigation } from './navigation';
+import { Packing } from './packing';
+import { ShipBook } from './shipBook';
+import { Boarding } from './ships/boarding';
+import { GunDeck } from './ships/gunDeck';
+import { Prizes } from './ships/prizes';
+import type { SeaShip } from './ships/seaShip';
+import { ShipWorld } from './ships/shipWorld';
+import { ShoreParty } from './shoreParty';
 
 /** Where the player was on a boat when the game was saved; without a point they held the helm. */
 interface Aboard {
@@ -20,40 +37,148 @@ interface Aboard {
   readonly at: Vec3 | null;
 }
 
+/** Metres around a quay to which the harbour's boatmen row. */
+const ROWED = 600;
+/** Metres from the quay, and a second, at which a boat counts as moored. */
+const [OFF_QUAY, LIES] = [320, 0.4];
+/** Metres within which a ship has come along. */
+const IN_COMPANY = 600;
+/** Seconds after which nobody stands still any more for a boat that does not come into sight. */
+const PATIENCE = 30;
 /** Seconds between two looks at what was lent. */
 const LOOKS_EVERY = 2;
 
 export class Sailing {
   readonly fleet: Fleet;
   readonly helm: Helm;
-  readonly #traffic: Traffic;
+  readonly desk: PrivateerDesk;
+  readonly harbour: Harbour;
+  readonly ships: ShipWorld;
+  readonly boarding: Boarding;
+  readonly #guns: GunDeck;
+  readonly #ashore: ShoreParty;
+  readonly navigation: Navigation;
+  readonly book: ShipBook;
   readonly #dial: WindDial;
   /** Waits for the boat to be there. */
   #comesBack: Aboard | null = null;
+  #waited = 0;
   #sinceLook = 0;
   readonly #undo: (() => void)[];
 
   constructor(
     private readonly world: WorldRuntime,
-    private readonly holdings: Holdings,
+    fights: Fights,
+    company: Company,
     stage: HTMLElement,
   ) {
     this.fleet = new Fleet(world);
     this.helm = new Helm(world, this.fleet);
-    this.#traffic = new Traffic(world, this.fleet, this.helm);
     this.#dial = new WindDial(stage);
-    this.fleet.board = (boat) => this.helm.take(boat);
-    sellBoats(world, this.fleet);
+    world.hooks.ownsShip = () => this.fleet.boats.some(({ hull }) => hasDeed(hull));
+    const ports = new SeaPorts(world.data.maps);
+    void ports.lookAhead();
+    this.desk = new PrivateerDesk(world, this.fleet, ports);
+    const packing = new Packing(world, this.fleet, this.desk.ports);
+    this.fleet.board = (boat) => packing.take(boat) || this.helm.take(boat);
+    this.harbour = new Harbour(world, this.fleet, this.desk);
+    this.ships = new ShipWorld(world, this.fleet, this.helm, this.desk);
+    this.boarding = new Boarding(world, fights, this.fleet, this.ships);
+    new Prizes(world, this.fleet, this.ships, this.boarding, this.desk, (own) => this.helm.take(own));
+    this.#guns = new GunDeck(world, this.fleet, this.helm, this.ships, stage);
+    this.navigation = new Navigation(world, this.fleet, this.ships, this.desk);
+    this.#ashore = new ShoreParty(world, company, this.fleet);
+    this.book = new ShipBook(
+      world,
+      this.helm,
+      this.desk,
+      this.#ashore,
+      () => void this.navigation.openSeaChart(),
+    );
+    world.hooks.raidSpots = () => this.#raidSpots();
+    this.ships.boards = (ship) => this.#boarded(ship);
+    this.ships.taken = (ship) => this.boarding.shipTakenByOthers(ship);
+    this.ships.lost = (boat) => this.#lose(boat);
     this.#undo = [world.played.on((seconds) => this.#pass(seconds)), world.drawn.on(() => this.#showDial())];
   }
 
   #pass(seconds: number): void {
-    if (this.#comesBack) this.#goBackAboard(this.#comesBack);
+    if (this.#comesBack) this.#goBackAboard(this.#comesBack, seconds);
+    this.book.look();
     this.#sinceLook += seconds;
     if (this.#sinceLook < LOOKS_EVERY) return;
     this.#sinceLook = 0;
-    returnHired(this.world, this.fleet);
-    keepBankShip(this.world, this.fleet, this.holdings);
+    returnHired(this.world, this.fleet, (boat, good) => this.desk.ownPieces(boat, good));
+    moorExpected(this.world, this.fleet);
+    this.#moor();
+    const aboard = this.fleet.playersBoat();
+    if (aboard) this.navigation.look(aboard);
+  }
+
+  /** Hooks in the rail: the helm has to wait. */
+  #boarded(ship: SeaShip): void {
+    const { world, helm, fleet } = this;
+    const own = fleet.playersBoat();
+    if (!own || this.boarding.on) return;
+    hudText(t('sea.hail.boards'));
+    helm.anchor();
+    if (world.hooks.raidsAtSea()) world.hooks.raidAtSea();
+    else this.boarding.begin('defend', ship, own);
+  }
+
+  /** Where raiders stand who come aboard: first along the rail that their ship lies at, then anywhere on deck. */
+  #raidSpots(): readonly Vec3[] | null {
+    const { fleet, helm } = this;
+    const deck = fleet.playersBoat();
+    if (!deck || helm.boat) return null;
+    const raider = this.ships.ships.find(({ mood }) => mood === 'done')?.boat;
+    const [side] = raider ? fleet.pointOn(deck, [...fleet.at(raider)]) : [1];
+    const places = [...fleet.deckOf(deck)].sort((a, b) => (b[0] - a[0]) * Math.sign(side || 1));
+    return places.map((place) => [...fleet.pointOf(deck, place, [0, 0, 0])] as const);
+  }
+
+  /** Her crew takes to the boats, and so does the player. */
+  #lose(boat: Boat): void {
+    const { fleet, helm } = this;
+    const isAboard = fleet.playersBoat() === boat;
+    if (isAboard) helm.letGo();
+    fleet.abandon(boat);
+    hudText(t('sea.lost', { boat: hullName(boat.hull) }));
+    const small = fleet.smallest;
+    if (!isAboard || boat.hull === small) return;
+    const { yaw } = boat.motion;
+    const aside = boat.hull.beam + small.beam + 2;
+    const { uid } = fleet.add(
+      small,
+      { x: boat.x + Math.cos(yaw) * aside, z: boat.z - Math.sin(yaw) * aside, yaw },
+      boat.due,
+    );
+    this.#comesBack = { uid, at: null };
+    helm.waits = true;
+  }
+
+  /** Whoever lies still before a quay is seen from there: work that ends in this port is done. */
+  #moor(): void {
+    const boat = this.helm.boat ?? this.desk.boatHere();
+    const port = boat && Math.abs(boat.motion.speed) < LIES ? this.#portAt() : null;
+    if (port) this.desk.moored(boat!, port, this.#isInCompany);
+  }
+
+  readonly #isInCompany = (name: string): boolean =>
+    this.ships.ships.some(
+      ({ record, boat }) => record.name === name && this.fleet.distanceTo(boat) < IN_COMPANY,
+    );
+
+  /** The port before whose quay the player is. */
+  #portAt(): Port | null {
+    const { world, desk } = this;
+    // Its roads may lie on the next map pixel.
+    const port = desk.ports.near(world.streamer.current, 1);
+    if (!port || world.controller.mode !== 'exterior') return null;
+    const { outside } = onQuay(world.data, port.pixel);
+    const corner = world.streamer.pixelTranslation(port.pixel.x, port.pixel.y);
+    const [x, , z] = world.body.pos;
+    return Math.hypot(corner[0] + outside[0] - x, corner[2] + outside[2] - z) < OFF_QUAY ? port : null;
   }
 
   #showDial(): void {
@@ -65,6 +190,10 @@ export class Sailing {
     }
     const { wind } = this.fleet;
     const { motion, hull } = boat;
+    this.#dial.resize(
+      readModSetting(MOD, 'WindDirectionWidget.Scale', 1),
+      readModSetting(MOD, 'WindDirectionWidget.ScalingMode', 'screenHeight'),
+    );
     this.#dial.show({
       wind: wind.yaw - motion.yaw,
       strength: wind.speed,
@@ -76,45 +205,78 @@ export class Sailing {
   // --- The character sheet
 
   lines(): readonly Holding[] {
-    if (!modEnabled(MOD)) return [];
-    // A ship that lies in the harbour of the bank's books stands there already.
-    const { mapPixel } = this.holdings.ship;
-    const isKnown = (boat: Boat) => {
-      const { x, y } = this.fleet.pixelOf(boat);
-      return boat.banked && x === mapPixel?.x && y === mapPixel.y;
-    };
-    const boats = this.fleet.boats.filter((boat) => !isKnown(boat));
-    return boats.map((boat) => ({
-      label: t(boat.due === null ? 'sea.yours' : 'sea.hired', { boat: hullName(boat.hull) }),
-      value: this.#whereabouts(boat),
-      ...(boat.due === null ? {} : { note: t('sea.hiredUntil', { when: dateText(boat.due) }) }),
-    }));
+    return this.fleet.boats.map((boat) => {
+      const label = t(boat.due === null ? 'sea.yours' : 'sea.hired', { boat: hullName(boat.hull) });
+      const where = this.#whereabouts(boat);
+      const ferry = this.#ferry(boat);
+      if (ferry) {
+        const act = () => this.boardOrLeaveShip(boat);
+        return { label, note: where, value: t(`holdings.${ferry.to}`), act };
+      }
+      const note = boat.due === null ? {} : { note: t('sea.hiredUntil', { when: dateText(boat.due) }) };
+      return { label, value: where, ...note };
+    });
+  }
+
+  /** In a harbour somebody rows one out to one's ship, and from her deck to the quay. */
+  #ferry(boat: Boat): { readonly to: 'aboard' | 'ashore'; readonly quay: Vec3 } | null {
+    const { world, fleet, helm } = this;
+    if (!hasDeed(boat.hull) || !fleet.isUp(boat) || world.controller.mode !== 'exterior') return null;
+    const isAboard = helm.boat === boat || fleet.underfoot() === boat;
+    const away = isAboard ? fleet.at(boat) : world.body.pos;
+    for (const { plan } of world.towns()) {
+      if (!isPort(plan.location)) continue;
+      const { pixel, outside } = onQuay(world.data, plan.location.mapPixel);
+      const corner = world.streamer.pixelTranslation(pixel.x, pixel.y);
+      const quay: Vec3 = [corner[0] + outside[0], corner[1], corner[2] + outside[2]];
+      const isNear = Math.hypot(quay[0] - away[0], quay[2] - away[2]) < ROWED;
+      if (isNear) return { to: isAboard ? 'ashore' : 'aboard', quay };
+    }
+    return null;
+  }
+
+  boardOrLeaveShip(boat: Boat): void {
+    const { world, fleet, helm } = this;
+    const ferry = this.#ferry(boat);
+    if (!ferry) return;
+    if (world.hooks.inBattle()) {
+      hudText(t('travel.enemies'));
+      return;
+    }
+    world.hooks.dismount();
+    helm.letGo();
+    if (ferry.to === 'ashore') world.body.place(world.freeGround(ferry.quay[0], ferry.quay[2]));
+    else world.body.place([...fleet.pointOf(boat, boat.hull.deck, [0, 0, 0])]);
   }
 
   /** The nearest place that has a name. */
   #whereabouts(boat: Boat): string {
     const { data, streamer } = this.world;
     const { x, y } = this.fleet.pixelOf(boat);
-    if (x === streamer.current.x && y === streamer.current.y) return t('sea.liesHere');
-    const found = data.maps.locationAt(x, y);
+    if (!boat.expected && x === streamer.current.x && y === streamer.current.y) return t('sea.liesHere');
     const region = data.maps.getRegionIndex(x, y);
-    const place = found
-      ? data.maps.getLocation(found.region, found.location)?.name
-      : region !== null && data.maps.getRegion(region)?.name;
+    const place =
+      data.maps.placeOn(x, y)?.name ?? (region === null ? null : (data.maps.getRegion(region)?.name ?? null));
     return place ? t('sea.lies', { place }) : t('sea.liesOut');
   }
 
   // --- Saves
 
-  get section(): SaveSection {
-    const { key, timeStamps, write, load } = this.fleet.section;
+  get sections(): readonly SaveSection[] {
+    const { desk, harbour, ships, boarding, navigation } = this;
+    return [
+      this.#boats,
+      ...[desk, harbour, ships, boarding, navigation, this.#ashore].map(({ section }) => section),
+    ];
+  }
+
+  get #boats(): SaveSection {
+    const { write, load, ...section } = this.fleet.section;
     return {
-      key,
-      ...(timeStamps ? { timeStamps } : {}),
+      ...section,
       write: () => ({ ...(write() as { readonly [key: string]: Json }), aboard: this.#aboard() }),
       load: (raw) => {
         this.helm.letGo();
-        this.#traffic.clear();
         load(raw);
         this.#comesBack = isRecord(raw) ? readAboard(raw['aboard']) : null;
         this.helm.waits = this.#comesBack !== null;
@@ -128,18 +290,17 @@ export class Sailing {
     if (this.helm.boat) return { uid: this.helm.boat.uid, at: null };
     const boat = fleet.underfoot();
     if (!boat) return null;
-    const at = fleet.at(boat);
-    const [x, y, z] = [0, 1, 2].map((axis) => world.body.pos[axis]! - at[axis]!) as MutableVec3;
-    const [sin, cos] = [Math.sin(boat.motion.yaw), Math.cos(boat.motion.yaw)];
-    return { uid: boat.uid, at: [x * cos - z * sin, y, x * sin + z * cos] };
+    return { uid: boat.uid, at: [...fleet.pointOn(boat, world.body.pos)] };
   }
 
   /** As soon as she floats again; before that nobody falls into the water. */
-  #goBackAboard({ uid, at }: Aboard): void {
+  #goBackAboard({ uid, at }: Aboard, seconds: number): void {
     const { fleet, helm, world } = this;
-    const boat = fleet.boats.find((one) => one.uid === uid);
-    if (boat && !fleet.isUp(boat) && !fleet.isMissing(boat)) return;
+    const boat = fleet.byUid(uid);
+    this.#waited += seconds;
+    if (boat && !fleet.isUp(boat) && !fleet.isMissing(boat) && this.#waited < PATIENCE) return;
     this.#comesBack = null;
+    this.#waited = 0;
     helm.waits = false;
     if (!boat || world.controller.mode !== 'exterior') return;
     const { yaw, pitch } = world.control.camera;
@@ -152,7 +313,10 @@ export class Sailing {
   }
 
   end(): void {
-    this.#traffic.end();
+    this.#guns.end();
+    this.boarding.end();
+    this.ships.end();
+    this.desk.end();
     this.helm.end();
     this.fleet.end();
     this.#dial.end();

@@ -10,6 +10,7 @@ import { HeightField } from '../../physics/heightField';
 import type { Standing } from '../../render/types';
 import type { TownPlan } from '../../scenes/exterior/townPlan';
 import { type TownHost, TownStage } from '../../scenes/exterior/townStage';
+import { WaysideStage } from '../../scenes/exterior/waysideStage';
 import { WILD_KEY, WildStage } from '../../scenes/exterior/wildStage';
 import type { Stage } from '../../scenes/stage';
 
@@ -36,7 +37,7 @@ const PLANTS_FAR = 3;
 /** One walks here, or may in a moment. */
 const SOLID_NEAR = 1;
 
-type Wanted = 'town' | 'wild' | 'plants';
+type Wanted = 'town' | 'wild' | 'wayside' | 'plants';
 type Corner = (px: number, py: number) => MutableVec3;
 
 export class LoadedPixel implements PositionHolder {
@@ -45,6 +46,8 @@ export class LoadedPixel implements PositionHolder {
   town: TownStage | null = null;
   /** What stands in the wild here. */
   wild: WildStage | null = null;
+  /** What stands along its roads. */
+  #wayside: WaysideStage | null = null;
   #standing: Standing | null = null;
   /** The ground's steps still to do. */
   #laying: Steps<Standing> | null = null;
@@ -72,7 +75,9 @@ export class LoadedPixel implements PositionHolder {
 
   /** The ground can be walked on, and the walls near a point are up; metres from the pixel's corner. */
   standsAround(x: number, z: number): boolean {
-    if (!this.#solid || (this.ground?.wild && !this.wild?.isWhole)) return false;
+    if (!this.#solid || !this.ground) return false;
+    const { wild, wayside } = this.ground;
+    if ((wild && !this.wild?.isWhole) || (wayside.length > 0 && !this.#wayside?.isWhole)) return false;
     return this.plan === null || (this.town?.standsAround(x, z) ?? false);
   }
 
@@ -88,7 +93,7 @@ export class LoadedPixel implements PositionHolder {
       this.#solid !== distance <= SOLID_NEAR ||
       this.#building !== null ||
       this.#planting !== null ||
-      ((this.town !== null || this.wild !== null) && distance > TOWN_FAR) ||
+      ((this.town ?? this.wild ?? this.#wayside) !== null && distance > TOWN_FAR) ||
       (this.#plants !== null && distance > PLANTS_FAR) ||
       this.#wants(distance) !== null
     );
@@ -98,6 +103,7 @@ export class LoadedPixel implements PositionHolder {
     if (this.#asking) return null;
     if (this.plan && !this.town && distance <= TOWN_NEAR) return 'town';
     if (this.ground?.wild && !this.wild && distance <= TOWN_NEAR) return 'wild';
+    if (this.ground?.wayside.length && !this.#wayside && distance <= TOWN_NEAR) return 'wayside';
     const planted = this.#season === this.workshop.season() && (this.#plants || this.#planting);
     return !planted && distance <= PLANTS_NEAR ? 'plants' : null;
   }
@@ -135,6 +141,9 @@ export class LoadedPixel implements PositionHolder {
     } else if (this.wild && distance > TOWN_FAR) {
       this.wild.release();
       this.wild = null;
+    } else if (this.#wayside && distance > TOWN_FAR) {
+      this.#wayside.release();
+      this.#wayside = null;
     } else if (this.#plants && distance > PLANTS_FAR) {
       art.renderer.release(this.#plants);
       this.#plants = null;
@@ -146,7 +155,12 @@ export class LoadedPixel implements PositionHolder {
   #ask(ground: Ground, corner: Corner, what: Wanted | null): void {
     this.#asking = what;
     if (what === null) return;
-    const ask = { town: this.#askTown, wild: this.#askWild, plants: this.#askPlants }[what];
+    const ask = {
+      town: this.#askTown,
+      wild: this.#askWild,
+      wayside: this.#askWayside,
+      plants: this.#askPlants,
+    }[what];
     ask
       .call(this, ground, corner)
       .catch((error: unknown) =>
@@ -191,6 +205,14 @@ export class LoadedPixel implements PositionHolder {
     if (!this.#released) this.#building = wild.putUp();
   }
 
+  async #askWayside(ground: Ground, corner: Corner): Promise<void> {
+    const { px, py } = this;
+    const wayside = new WaysideStage(this.workshop.stage, { x: px, y: py }, ground.wayside, corner(px, py));
+    this.#wayside = wayside;
+    await wayside.prepare();
+    if (!this.#released) this.#building = wayside.putUp();
+  }
+
   async #askPlants(ground: Ground, corner: Corner): Promise<void> {
     const season = this.workshop.season();
     const planting = await this.workshop.plant(ground, season);
@@ -203,6 +225,7 @@ export class LoadedPixel implements PositionHolder {
   offsetOrigin(dx: number, dy: number, dz: number): void {
     this.town?.offsetOrigin(dx, dy, dz);
     this.wild?.offsetOrigin(dx, dy, dz);
+    this.#wayside?.offsetOrigin(dx, dy, dz);
   }
 
   set visible(visible: boolean) {
@@ -210,6 +233,7 @@ export class LoadedPixel implements PositionHolder {
     if (this.#plants) this.#plants.visible = visible;
     if (this.town) this.town.visible = visible;
     if (this.wild) this.wild.visible = visible;
+    if (this.#wayside) this.#wayside.visible = visible;
   }
 
   release(): void {
@@ -218,6 +242,7 @@ export class LoadedPixel implements PositionHolder {
     const { art, collider } = this.workshop.stage;
     this.town?.release();
     this.wild?.release();
+    this.#wayside?.release();
     if (this.#standing) art.renderer.release(this.#standing);
     if (this.#plants) art.renderer.release(this.#plants);
     if (this.#solid) collider.removeGround(`ground:${this.px},${this.py}`);

@@ -1,9 +1,12 @@
 /** What the bank does for the player: gold kept and lent, letters that every bank takes, houses and ships. */
 
+import type { CpuMesh } from '../../assets/records';
 import { BUILDING } from '../../core/codes/places';
 import type { MapPixel } from '../../core/units';
+import { HULLS, type Hull } from '../../life/sea/hulls';
 import type { Entity } from '../../rules/entity';
-import { makeByName } from '../../rules/items/makeItem';
+import { planCarryTransfer } from '../../rules/items/carry';
+import { makeByName, makeGold } from '../../rules/items/makeItem';
 import { addItemToList, takeFromList } from '../../rules/items/stacks';
 import {
   accountOf,
@@ -19,12 +22,17 @@ import {
   withdraw,
 } from '../../rules/property/accounts';
 import { grantHouseDeed, homeIn, housePrice, houseWorth } from '../../rules/property/homes';
-import { NO_SHIP, type Purse, purchaseShip, SHIPS, shipWorth } from '../../rules/property/ships';
+import { type Purse, purchaseShip, shipWorth } from '../../rules/property/ships';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import type { BuildingSite } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import { dateText } from '../../ui/journal/dates';
-import { type Deal, showBank } from '../../ui/trade/bankWindow';
+import { showBank } from '../../ui/trade/bankWindow';
+import type { Deal } from '../../ui/trade/counter';
+import type { Furnishing } from '../home/furnishing';
+import { isPort } from '../landings';
+import type { Boat } from '../sailing/boat';
+import { type Fleet, hullName } from '../sailing/fleet';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Holdings } from './holdings';
 import type { TownServices } from './townServices';
@@ -35,22 +43,32 @@ const OFFERED = 5;
 const HOUSE_DEED = 'House Deed';
 const SHIP_DEED = 'Ship Deed';
 
+interface Harbour {
+  readonly name: string;
+  readonly pixel: MapPixel;
+}
+
 const gold = (amount: number) => t('trade.price', { gold: amount });
 
-/** The deed that one carries is a keepsake: what the bank has in its books is what counts. */
-function swapDeed({ items }: Entity, kind: string, name: string | null): void {
-  const old = items.find(
-    (item) => item.group === 'Deeds' && item.templateIndex === makeByName(kind).templateIndex,
-  );
-  if (old) takeFromList(items, old);
-  if (name) addItemToList(items, { ...makeByName(kind), name });
+/** The deeds that one carries are keepsakes: what the bank has in its books is what counts. */
+function giveDeed({ items }: Entity, kind: string, name: string): void {
+  addItemToList(items, { ...makeByName(kind), name });
+}
+
+/** Takes back the deed that names a house's place, or a ship. */
+function takeDeed({ items }: Entity, kind: string, about: string): void {
+  const { templateIndex } = makeByName(kind);
+  const deed = items.find((item) => item.templateIndex === templateIndex && item.name.includes(about));
+  if (deed) takeFromList(items, deed);
 }
 
 export class Bank {
   constructor(
     private readonly world: WorldRuntime,
     private readonly holdings: Holdings,
+    private readonly furnishing: Furnishing,
     private readonly talk: TownTalk,
+    private readonly fleet: Fleet,
     services: TownServices,
   ) {
     services.counters.set(BUILDING.Bank, (site) => [
@@ -88,6 +106,8 @@ export class Bank {
     // The fee has to be there as well.
     const mostLetter = Math.floor(account.accountGold / (letterPrice(10_000) / 10_000));
     const lent = mostLent(player, account);
+    const sure = (amount: number) =>
+      planCarryTransfer(player, makeGold(amount)).short ? t('bank.heavySure') : null;
     return [
       {
         label: t('bank.deposit'),
@@ -97,6 +117,7 @@ export class Bank {
       {
         label: t('bank.withdraw'),
         most: account.accountGold,
+        sure,
         deal: (amount) => done(withdraw(player, account, amount)),
       },
       {
@@ -123,7 +144,8 @@ export class Bank {
             label: t('bank.borrow'),
             note: t(account.defaulted ? 'bank.noMoreLoans' : 'bank.borrowNote'),
             most: lent,
-            deal: (amount) => done(borrow(player, account, amount, clock.minutes)),
+            sure,
+            deal: (amount) => done(borrow(player, account, amount, clock.ownMinutes)),
           },
     ];
   }
@@ -164,13 +186,17 @@ export class Bank {
           label: t('bank.sellHouse', { place: home.location }),
           note: t(worth > 0 ? 'bank.sellHouseNote' : 'bank.noSale'),
           value: gold(worth),
+          ...(worth > 0
+            ? { sure: () => t('bank.sellHouseSure', { place: home.location, gold: worth }) }
+            : {}),
           deal: () => {
             if (worth === 0) return t('bank.noSale');
             for (const item of holdings.emptyChests(home)) addItemToList(world.player.items, item);
+            const along = this.furnishing.letGo(home, account);
             holdings.homes.splice(holdings.homes.indexOf(home), 1);
             account.accountGold += worth;
-            swapDeed(world.player, HOUSE_DEED, null);
-            return t('bank.sold', { gold: worth });
+            takeDeed(world.player, HOUSE_DEED, home.location);
+            return [t('bank.sold', { gold: worth }), ...(along ? [along] : [])].join(' ');
           },
         },
       ];
@@ -179,9 +205,12 @@ export class Bank {
     if (!town) return [];
     return this.#forSale(town).map((site): Deal => {
       const price = housePrice(site.building.data.quality);
+      const place = this.#whereabouts(town, site);
       return {
-        label: t('bank.house', { place: this.#whereabouts(town, site) }),
+        label: t('bank.house', { place }),
         value: gold(price),
+        view: this.#frontOf(site),
+        sure: () => t('bank.buyHouseSure', { place, gold: price }),
         deal: () => (this.#pay(account, price) ? this.#grant(town, site, price) : t('trade.refuse.tooPoor')),
       };
     });
@@ -195,11 +224,17 @@ export class Bank {
     const home = grantHouseDeed(holdings.homes, regionIndex, house, {
       playerName: world.player.name,
       regionName,
-      addNote: (text) => swapDeed(world.player, HOUSE_DEED, text.replace(/\.$/, '')),
+      addNote: (text) => giveDeed(world.player, HOUSE_DEED, text.replace(/\.$/, '')),
     });
     home.price = price;
     talk.mark(town, site);
     return t('bank.houseBought');
+  }
+
+  /** Its walls and roof: of all that stands there the largest. */
+  #frontOf({ building }: BuildingSite): CpuMesh | undefined {
+    const meshes = building.exterior.models.map(({ modelId }) => this.world.data.mesh(modelId));
+    return meshes.sort((a, b) => b.indices.length - a.indices.length)[0];
   }
 
   /** A house for nothing, from somebody who owes the player something; null where there is none to give. */
@@ -228,54 +263,62 @@ export class Bank {
     return nearest ? world.buildingName(nearest) : site.location.name;
   }
 
+  /** One ship of each kind: to be had, or to be given back. */
   #shipDeals(region: number, account: BankAccount): readonly Deal[] {
-    const { holdings, world } = this;
-    const { ship, accounts } = holdings;
     const harbour = this.#nearestHarbour(region);
-    if (ship.kind !== NO_SHIP) {
-      const worth = shipWorth(ship);
-      return [
-        {
-          label: t('bank.sellShip', { ship: SHIPS[ship.kind]?.name ?? '' }),
-          value: gold(worth),
-          deal: () => {
-            ship.kind = NO_SHIP;
-            ship.mapPixel = null;
-            account.accountGold += worth;
-            swapDeed(world.player, SHIP_DEED, null);
-            return t('bank.sold', { gold: worth });
-          },
-        },
-      ];
-    }
-    if (!harbour) return [];
-    return SHIPS.flatMap(({ name, price }, kind): Deal[] => {
-      if (kind === NO_SHIP) return [];
-      return [
-        {
-          label: name,
-          note: t('bank.shipNote', { place: harbour.name }),
-          value: gold(price),
-          deal: () => {
-            const { rarezi } = account;
-            const bought = purchaseShip(accounts, region, kind, ship, this.#purse(), { rarezi });
-            if (bought.kind !== 'purchased') return t('trade.refuse.tooPoor');
-            ship.mapPixel = harbour.pixel;
-            swapDeed(world.player, SHIP_DEED, t('bank.shipDeed', { ship: name }));
-            return t('bank.shipBought', { place: harbour.name });
-          },
-        },
-      ];
+    return HULLS.flatMap((hull): readonly Deal[] => {
+      const { price, seller } = hull;
+      if (seller !== 'bank' || price === null) return [];
+      const own = this.fleet.boats.find((boat) => boat.hull === hull && !boat.prize);
+      if (own) return [this.#buyBack(own, price, account)];
+      return harbour ? [this.#sellShip(hull, price, harbour, region, account)] : [];
     });
   }
 
+  #buyBack(boat: Boat, price: number, account: BankAccount): Deal {
+    const ship = hullName(boat.hull);
+    const worth = shipWorth({ price });
+    return {
+      label: t('bank.sellShip', { ship }),
+      value: gold(worth),
+      sure: () => t('bank.sellShipSure', { ship, gold: worth }),
+      deal: () => {
+        this.fleet.remove(boat);
+        account.accountGold += worth;
+        takeDeed(this.world.player, SHIP_DEED, ship);
+        return t('bank.sold', { gold: worth });
+      },
+    };
+  }
+
+  #sellShip(hull: Hull, price: number, harbour: Harbour, region: number, account: BankAccount): Deal {
+    const ship = hullName(hull);
+    const place = harbour.name;
+    return {
+      label: ship,
+      note: t('bank.shipNote', { place }),
+      value: gold(price),
+      view: this.world.data.mesh(hull.model),
+      sure: () => t('bank.buyShipSure', { ship, place, gold: price }),
+      deal: () => {
+        const books = { add: () => void this.fleet.sendTo(hull, harbour.pixel) };
+        const { accounts } = this.holdings;
+        const { rarezi } = account;
+        const { kind } = purchaseShip(accounts, region, { price }, books, this.#purse(), { rarezi });
+        if (kind !== 'purchased') return t('trade.refuse.tooPoor');
+        giveDeed(this.world.player, SHIP_DEED, t('bank.shipDeed', { ship }));
+        return t('bank.shipBought', { place });
+      },
+    };
+  }
+
   /** The region's harbour that lies nearest; ships are sold only where there is one. */
-  #nearestHarbour(region: number): { readonly name: string; readonly pixel: MapPixel } | null {
+  #nearestHarbour(region: number): Harbour | null {
     const { maps } = this.world.data;
     const here = this.world.streamer.current;
     const harbours = (maps.getRegion(region)?.mapTable ?? []).flatMap((_, place) => {
       const location = maps.getLocation(region, place);
-      return location?.exterior.exteriorData.port ? [location] : [];
+      return location && isPort(location) ? [location] : [];
     });
     const away = ({ x, y }: MapPixel) => Math.hypot(x - here.x, y - here.y);
     const [nearest] = harbours.sort((a, b) => away(a.mapPixel) - away(b.mapPixel));

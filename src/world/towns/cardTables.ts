@@ -6,7 +6,7 @@ import { BLINDS, BUY_IN, CardTable } from '../../rules/cards/cardTable';
 import { DECKS } from '../../rules/cards/nimbrel/cardSet';
 import { Purses } from '../../rules/cards/purses';
 import { cardPlayerOf } from '../../rules/cards/regulars';
-import type { StandingPerson } from '../../scenes/people/standingPeople';
+import type { StandingPerson } from '../../scenes/scene';
 import { type CardsHost, type Seating, showCardTable } from '../../ui/cards/cardTableWindow';
 import type { WorldRuntime } from '../worldRuntime';
 import type { TownTalk } from './townTalk';
@@ -24,7 +24,7 @@ export class CardTables {
     private readonly world: WorldRuntime,
     private readonly talk: TownTalk,
   ) {
-    world.hooks.playCards = (table) => showCardTable(this.#host(this.#companyAt(table)));
+    world.hooks.playCards = (table) => showCardTable(this.#host(table, this.#companyAt(table)));
   }
 
   #companyAt([x, , z]: Vec3): StandingPerson[] {
@@ -38,14 +38,16 @@ export class CardTables {
       .slice(0, OTHERS);
   }
 
-  #host(company: readonly StandingPerson[]): CardsHost {
+  #host(table: Vec3, company: readonly StandingPerson[]): CardsHost {
     const { world } = this;
-    // Where many play, the regulars play for fun: the realm's gold is in its service's keeping.
+    // Where many play, the regulars play for fun: the shared world's gold is in its service's keeping.
     const forGold = !world.hooks.checkpointGate().rarezi;
-    const nameOf = (person: StandingPerson) => world.hooks.personName(person);
+    const nameOf = (person: StandingPerson) => world.personName(person);
     const willing = (bigBlind: number) =>
       company.filter((person) => !forGold || this.#purseOf(person) >= bigBlind * BUY_IN.least);
+    const { playWithOthers } = world.hooks;
     return {
+      withOthers: playWithOthers && ((game) => playWithOthers(table, game)),
       you: world.player.name,
       forGold,
       company: company.map((person) => ({
@@ -56,7 +58,7 @@ export class CardTables {
         purse: () => (forGold ? this.#purseOf(person) : 0),
         settle: (gold: number) => {
           world.player.gold += gold;
-          this.#purses.change(person.nameSeed, world.clock.minutes, -gold);
+          this.#purses.change(person.nameSeed, world.clock.ownMinutes, -gold);
         },
       })),
       gold: () => world.player.gold,
@@ -71,15 +73,15 @@ export class CardTables {
     };
   }
 
-  #purseOf = ({ nameSeed }: StandingPerson): number => this.#purses.of(nameSeed, this.world.clock.minutes);
+  #purseOf = ({ nameSeed }: StandingPerson): number => this.#purses.of(nameSeed, this.world.clock.ownMinutes);
 
   #sit(others: readonly StandingPerson[], bigBlind: number, forGold: boolean): Seating {
-    const { player, hooks, clock } = this.world;
+    const { player, clock } = this.world;
     const usual = bigBlind * BUY_IN.usual;
     const players = [
       { name: player.name, regular: null, stack: forGold ? Math.min(player.gold, usual) : usual, said: null },
       ...others.map((person) => ({
-        name: hooks.personName(person),
+        name: this.world.personName(person),
         regular: cardPlayerOf(person.nameSeed),
         stack: forGold ? Math.min(this.#purseOf(person), bigBlind * BUY_IN.most) : usual,
         said: null,
@@ -89,7 +91,7 @@ export class CardTables {
       if (!forGold) return;
       player.gold += own;
       for (const [at, person] of others.entries())
-        this.#purses.change(person.nameSeed, clock.minutes, gains[at] ?? 0);
+        this.#purses.change(person.nameSeed, clock.ownMinutes, gains[at] ?? 0);
     };
     return {
       table: new CardTable(players, bigBlind, Math.random, settle),
@@ -100,6 +102,7 @@ export class CardTables {
   get section(): SaveSection {
     return {
       key: 'cardTables',
+      moments: { days: ['evening'] },
       write: () => this.#purses.write(),
       load: (raw) => this.#purses.load(raw),
     };

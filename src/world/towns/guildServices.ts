@@ -58,7 +58,7 @@ export class GuildServices {
   ) {}
 
   topics(site: BuildingSite, row: GuildRow): readonly TalkTopic[] {
-    const { player } = this.world;
+    const { player, hooks } = this.world;
     const may = (service: string) =>
       guildServiceAllowed(guildOf(row), membershipIn(player, row.key), service);
     const rank = membershipIn(player, row.key)?.rank ?? 0;
@@ -77,7 +77,10 @@ export class GuildServices {
       ['SellMagicItems', () => this.#sells(site, t('guild.sellMagic'), null, isMagic)],
       [
         'MakeMagicItems',
-        () => opens(t('enchant.title'), () => showItemMaker(player, rank * DISCOUNT_A_RANK)),
+        () =>
+          opens(t('enchant.title'), () =>
+            showItemMaker(player, rank * DISCOUNT_A_RANK + hooks.enchantersDiscount()),
+          ),
       ],
       ['BuySoulTraps', () => this.#sells(site, t('guild.souls'), SOUL_WARES)],
       ['SellStolen', () => this.#sells(site, t('guild.fence'), null, () => true)],
@@ -100,7 +103,7 @@ export class GuildServices {
       label,
       answer: () => {
         const { quality } = site.building.data;
-        const shelves = ledger.shelves(site, world.clock.minutes, ware ?? NOTHING_YET);
+        const shelves = ledger.shelves(site, world.clock.ownMinutes, ware ?? NOTHING_YET);
         const shop = { building: BUILDING.GuildHall, quality, shelves, buys };
         mountEnhancedTrade({ title: label, customer: world.player, shop });
         return null;
@@ -129,7 +132,7 @@ export class GuildServices {
   }
 
   #library(site: BuildingSite): void {
-    const books = this.ledger.shelves(site, this.world.clock.minutes, LIBRARY);
+    const books = this.ledger.shelves(site, this.world.clock.ownMinutes, LIBRARY);
     pickFromList(books.map(itemName), (index) => readBookItem(books[index]!), t('guild.library'));
   }
 

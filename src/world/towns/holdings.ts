@@ -1,43 +1,27 @@
-/** What belongs to the player in the land: accounts, houses with their chests, a ship. */
+/** What belongs to the player in the land: accounts, and houses with their chests. */
 
 import { LOOT_ARCHIVE } from '../../core/codes/textures';
+import { type Loose, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
-import { MAP_PIXEL_METRES, type MapPixel, type Vec3 } from '../../core/units';
+import type { MapPixel, Vec3 } from '../../core/units';
+import { HULLS } from '../../life/sea/hulls';
 import type { ItemRecord } from '../../rules/items/item';
 import { loadItems } from '../../rules/items/readItem';
 import { type BankAccount, collectLoans } from '../../rules/property/accounts';
 import { type HomeRecord, isHome } from '../../rules/property/homes';
-import {
-  type BoardPosition,
-  boardOrLeaveShip,
-  isAboard,
-  NO_SHIP,
-  SHIPS,
-  type ShipHoldings,
-} from '../../rules/property/ships';
 import type { BuildingSite, Scene } from '../../scenes/scene';
 import { t } from '../../text/textManager';
-import type { Holding } from '../../ui/character/characterSheet';
+import type { Holding } from '../../ui/character/sheetHost';
 import { dateText } from '../../ui/journal/dates';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
+import type { Fleet } from '../sailing/fleet';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Where the player stood before going aboard. */
-export interface Ashore extends BoardPosition {
-  /** Metres from the map pixel's corner. */
-  readonly at: readonly [x: number, z: number];
-  readonly yaw: number;
-}
+/** The ships of older saves, by their number there. */
+const OLD_SHIPS = [null, 'Small Ship', 'Large Galley'];
 
-type Loose = Readonly<Record<string, unknown>>;
-const recordOf = (raw: unknown): Loose =>
-  typeof raw === 'object' && raw !== null && !Array.isArray(raw) ? (raw as Loose) : {};
-const numberOf = (raw: unknown): number => (typeof raw === 'number' && Number.isFinite(raw) ? raw : 0);
-const textOf = (raw: unknown): string => (typeof raw === 'string' ? raw : '');
-const listOf = (raw: unknown): readonly Loose[] => (Array.isArray(raw) ? raw.map(recordOf) : []);
-
-function pixelOf(raw: unknown): MapPixel | null {
+function readPixel(raw: unknown): MapPixel | null {
   const { x, y } = recordOf(raw);
   return Number.isInteger(x) && Number.isInteger(y) ? { x: x as number, y: y as number } : null;
 }
@@ -52,8 +36,6 @@ export async function deckIn(world: WorldRuntime, pixel: MapPixel): Promise<Vec3
 export class Holdings {
   readonly accounts: BankAccount[] = [];
   readonly homes: HomeRecord[] = [];
-  readonly ship: ShipHoldings = { kind: NO_SHIP, mapPixel: null };
-  ashore: Ashore | null = null;
   /** What lies in the chests of each house, by the house's scene and the chest's place in it. */
   readonly #chests = new Map<string, ItemRecord[]>();
   #day = 0;
@@ -62,16 +44,18 @@ export class Holdings {
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
+    private readonly fleet: Fleet,
   ) {
     const { hooks, controller } = world;
-    const { buildingName, closedDoor } = hooks;
-    hooks.ownsShip = () => this.ship.kind !== NO_SHIP;
-    hooks.ownsHouse = (site) => this.owns(site);
-    hooks.keptForGood = (scene) =>
-      this.homes.some(({ mapId, buildingKey }) => scene === `in:${mapId}:${buildingKey}`);
-    hooks.buildingName = (site) =>
-      this.owns(site) ? t('holdings.residence', { name: world.player.name }) : buildingName(site);
-    hooks.closedDoor = (site) => (this.owns(site) ? null : closedDoor(site));
+    hooks.ownsHouse.add('own', (site) => this.owns(site) || null);
+    hooks.keptForGood.add(
+      'own',
+      (scene) => this.homes.some(({ mapId, buildingKey }) => scene === `in:${mapId}:${buildingKey}`) || null,
+    );
+    hooks.buildingName.add('own', (site) =>
+      this.owns(site) ? t('holdings.residence', { name: world.player.name }) : null,
+    );
+    hooks.door.add('own', (site) => (this.owns(site) ? 'open' : null));
     this.#undo = [
       controller.entered.on((scene) => this.#fillChests(scene)),
       world.played.on(() => this.#passDays()),
@@ -116,10 +100,10 @@ export class Holdings {
 
   #passDays(): void {
     const { clock, hooks } = this.world;
-    const day = Math.floor(clock.minutes / 1440);
+    const day = Math.floor(clock.ownMinutes / 1440);
     if (day === this.#day) return;
     this.#day = day;
-    for (const region of collectLoans(this.accounts, clock.minutes)) {
+    for (const region of collectLoans(this.accounts, clock.ownMinutes)) {
       hudText(t('bank.defaulted'));
       hooks.crime('LoanDefault', region);
     }
@@ -142,65 +126,18 @@ export class Holdings {
         label: t('holdings.house', { place: location }),
         note: regionName(region),
       })),
-      ...this.#shipLine(),
     ];
-  }
-
-  #shipLine(): readonly Holding[] {
-    const { ship, ashore, world } = this;
-    const name = SHIPS[ship.kind]?.name ?? '';
-    const goesBack = ashore !== null && isAboard(ship, ashore, world.streamer.current);
-    if (ship.kind === NO_SHIP && !goesBack) return [];
-    const harbour = ship.mapPixel && world.data.maps.locationAt(ship.mapPixel.x, ship.mapPixel.y);
-    const place = harbour ? (world.data.maps.getLocation(harbour.region, harbour.location)?.name ?? '') : '';
-    return [
-      {
-        label: t('holdings.ship', { ship: name }),
-        note: place,
-        value: t(goesBack ? 'holdings.ashore' : 'holdings.aboard'),
-        act: () => void this.boardOrLeave(),
-      },
-    ];
-  }
-
-  /** Onto the deck of one's ship, or back to where one came from. */
-  async boardOrLeave(): Promise<void> {
-    const { world, ship, ashore, fights } = this;
-    const { streamer, controller, body, control } = world;
-    if (fights.enemiesNearby || controller.mode !== 'exterior') {
-      hudText(t(fights.enemiesNearby ? 'travel.enemies' : 'travel.inside'));
-      return;
-    }
-    const mapPixel = { ...streamer.current };
-    const corner = streamer.pixelTranslation(mapPixel.x, mapPixel.y);
-    const position: Ashore = {
-      mapPixel,
-      at: [body.pos[0] - corner[0], body.pos[2] - corner[2]],
-      yaw: control.camera.yaw,
-    };
-    const plan = boardOrLeaveShip(ship, { boardShipPosition: ashore, mapPixel, position });
-    if (!plan) return;
-    this.ashore = plan.boardShipPosition;
-    const { restore, go } = plan;
-    const middle = MAP_PIXEL_METRES / 2;
-    const spot = restore?.at ?? [middle, middle];
-    await world.travelTo(go, ([x, y, z]) => [x + spot[0], y, z + spot[1]], restore?.yaw ?? 0);
-    if (restore) return;
-    const deck = await deckIn(world, go);
-    if (deck) body.place(deck);
   }
 
   get section(): SaveSection {
     return {
       key: 'holdings',
-      timeStamps: ['accounts.*.loanDue'],
+      moments: { minutes: ['accounts.*.loanDue', 'chests.*.*.timeEffectsLastRerolled'] },
       write: () =>
         JSON.parse(
           JSON.stringify({
             accounts: this.accounts,
             homes: this.homes,
-            ship: this.ship,
-            ashore: this.ashore,
             chests: Object.fromEntries([...this.#chests].filter(([, items]) => items.length > 0)),
           }),
         ) as Json,
@@ -208,12 +145,12 @@ export class Holdings {
     };
   }
 
-  #load({ accounts, homes, ship, ashore, chests }: Loose): void {
+  #load({ accounts, homes, ship, chests }: Loose): void {
     this.#day = 0;
     this.accounts.splice(
       0,
       Infinity,
-      ...listOf(accounts).map((account) => ({
+      ...recordsOf(accounts).map((account) => ({
         region: numberOf(account['region']),
         rarezi: account['rarezi'] === true,
         accountGold: Math.max(0, numberOf(account['accountGold'])),
@@ -225,7 +162,7 @@ export class Holdings {
     this.homes.splice(
       0,
       Infinity,
-      ...listOf(homes).map((home) => ({
+      ...recordsOf(homes).map((home) => ({
         region: numberOf(home['region']),
         location: textOf(home['location']),
         mapId: numberOf(home['mapId']),
@@ -234,18 +171,17 @@ export class Holdings {
         ...(home['crossed'] === true ? { crossed: true } : {}),
       })),
     );
-    const { kind, mapPixel } = recordOf(ship);
-    this.ship.kind = SHIPS[numberOf(kind)] ? numberOf(kind) : NO_SHIP;
-    this.ship.mapPixel = pixelOf(mapPixel);
-    const { at, yaw, mapPixel: from } = recordOf(ashore);
-    const pixel = pixelOf(from);
-    const [x, z] = Array.isArray(at) ? (at as unknown[]).map(numberOf) : [];
-    this.ashore =
-      pixel && x !== undefined && z !== undefined
-        ? { mapPixel: pixel, at: [x, z], yaw: numberOf(yaw) }
-        : null;
+    this.#mendOldShip(recordOf(ship));
     this.#chests.clear();
     for (const [key, items] of Object.entries(recordOf(chests))) this.#chests.set(key, loadItems(items));
+  }
+
+  /** Older saves have a bank's ship here; the fleet knows her only if the player has been to her harbour since. */
+  #mendOldShip({ kind, mapPixel }: Loose): void {
+    const hull = HULLS.find(({ name }) => name === OLD_SHIPS[numberOf(kind)]);
+    const harbour = readPixel(mapPixel);
+    const { boats } = this.fleet;
+    if (hull && harbour && !boats.some((boat) => boat.hull === hull)) this.fleet.sendTo(hull, harbour);
   }
 
   end(): void {

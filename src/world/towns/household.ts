@@ -1,23 +1,25 @@
 /** Courting, a wedding and a house full of children: what comes of talking to the same person again and again. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { numberOf, recordOf, recordsOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import { rollChild } from '../../life/family/children';
 import { type Ask, answerAsk, courtshipLine, type Reply, tasteOf } from '../../life/family/courtship';
 import {
   type Bond,
-  childrenOf,
   type Family,
   type FamilyMember,
   memberOf,
   PLAYER_ID,
+  turnTo,
 } from '../../life/family/family';
 import { familyTalk, memberName } from '../../life/family/familyTalk';
 import { readBond, readMember } from '../../life/family/readFamily';
+import { personCardText } from '../../life/towns/personCard';
 import type { Resident } from '../../life/towns/residents';
-import type { StandingPerson } from '../../scenes/people/standingPeople';
+import type { StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
-import type { Holding } from '../../ui/character/characterSheet';
+import type { Holding } from '../../ui/character/sheetHost';
 import { hudText } from '../../ui/notify';
 import { type TalkTopic, TONES } from '../../ui/talk/useTalk';
 import type { WorldRuntime } from '../worldRuntime';
@@ -27,27 +29,32 @@ const ACQUAINTED = 2;
 /** Whoever has been courted so well can be asked for their hand. */
 const ASKABLE = 3;
 
-type Loose = Readonly<Record<string, unknown>>;
-const recordOf = (raw: unknown): Loose =>
-  typeof raw === 'object' && raw !== null && !Array.isArray(raw) ? (raw as Loose) : {};
-
 export class Household {
   #family: Family;
   #day = 0;
   readonly #leave: () => void;
 
   constructor(private readonly world: WorldRuntime) {
-    this.#family = { members: [this.#player()], bond: null };
+    this.#family = { members: [this.#player()], bond: null, others: [] };
     const { hooks, living } = world;
-    const { greeting } = hooks;
-    hooks.greeting = (person) => this.#talk(person)?.word ?? greeting(person);
+    hooks.greeting.add('own', (person) => this.#talk(person)?.word ?? this.#fondWord(person));
     hooks.talkTopics.push((person) => this.#topics(person));
-    living.newcomers = (town) => childrenOf(this.#family).flatMap((child) => residentOf(child, town));
+    living.newcomers = (town) => this.#family.members.flatMap((member) => residentOf(member, town));
+    living.emigrants.push((town) =>
+      this.#family.members.flatMap(({ id, movedIn }) => {
+        const [from, name] = id.split('/');
+        return movedIn && Number(from) === town && name !== undefined ? [name] : [];
+      }),
+    );
     this.#leave = world.played.on(() => this.#passDays());
   }
 
-  get #today(): number {
-    return Math.floor(this.world.clock.minutes / MINUTES_PER_DAY);
+  get family(): Family {
+    return this.#family;
+  }
+
+  get today(): number {
+    return Math.floor(this.world.clock.ownMinutes / MINUTES_PER_DAY);
   }
 
   #player(): FamilyMember {
@@ -66,14 +73,34 @@ export class Household {
     };
   }
 
+  /** Who belongs to the player, and is alive: death parts them. */
+  get #bond(): Bond | null {
+    const family = this.#family;
+    if (family.bond && this.isDead(family.bond.with)) family.bond = null;
+    return family.bond;
+  }
+
+  isDead(id: string): boolean {
+    const { living } = this.world;
+    const home = memberOf(this.#family, id)?.home?.town;
+    const [name = id, town = home] = id.split('/').reverse();
+    return living.isDead(Number(town), name) || (home !== undefined && living.isDead(home, kinId(id)));
+  }
+
+  /** Those whom one can still speak to. */
+  get #alive(): Family {
+    const members = this.#family.members.filter(({ id }) => !this.isDead(id));
+    return { ...this.#family, members };
+  }
+
   #passDays(): void {
-    const day = this.#today;
+    const day = this.today;
     if (day === this.#day) return;
     this.#day = day;
     const family = this.#family;
-    const spouse = family.bond?.stage === 'wed' ? memberOf(family, family.bond.with) : null;
+    const spouse = this.#bond?.stage === 'wed' ? memberOf(family, this.#bond.with) : null;
     if (!spouse) return;
-    const settings = { race: 'breton' };
+    const settings = { race: this.world.player.race };
     const child = rollChild(family, spouse, { day, rng: Math.random, at: spouse.home, settings });
     if (!child) return;
     hudText(t(`family.born.${child.gender === 'male' ? 'son' : 'daughter'}`, { name: child.given }));
@@ -84,14 +111,26 @@ export class Household {
 
   // --- What is said
 
-  #keyOf({ who, scene }: StandingPerson): string | null {
+  keyOf({ who, scene }: StandingPerson): string | null {
     if (!who || !scene.location) return null;
+    if (who.id.startsWith(KIN)) return who.id.slice(KIN.length);
     return who.id.startsWith('child') ? who.id : `${scene.location.mapTableData.mapId}/${who.id}`;
   }
 
+  isKin(person: StandingPerson): boolean {
+    return this.#talk(person) !== null;
+  }
+
   #talk(person: StandingPerson) {
-    const key = this.#keyOf(person);
-    return key === null ? null : familyTalk(this.#family, key, this.#today);
+    const key = this.keyOf(person);
+    return key === null ? null : familyTalk(this.#alive, key, this.today);
+  }
+
+  /** Whoever is courted does not greet a stranger. */
+  #fondWord(person: StandingPerson): string | null {
+    const bond = this.#bond;
+    if (!bond || bond.with !== this.keyOf(person) || bond.stage === 'wed' || bond.favour === 0) return null;
+    return t(`family.greet.${bond.stage}.${this.today % 3}`);
   }
 
   #topics(person: StandingPerson): readonly TalkTopic[] {
@@ -103,12 +142,13 @@ export class Household {
         { label: t('family.come'), answer: () => kin.refusal },
       ];
     }
-    const key = this.#keyOf(person);
+    const key = this.keyOf(person);
     if (!who || !scene.location || key === null || who.job === 'child' || who.job === 'elder') return [];
-    const { bond } = this.#family;
-    if (bond && bond.with !== key && bond.stage !== 'courting') return [];
+    const bond = this.#bond;
     if (this.world.living.daysSpoken(scene.location, who) < ACQUAINTED) return [];
-    const ours = bond?.with === key ? bond : null;
+    if (bond && bond.with !== key && bond.stage !== 'courting')
+      return [{ label: t('family.topic.court'), answer: () => t('family.reply.refusedWed') }];
+    const ours = [bond, ...this.#family.others].find((one) => one?.with === key);
     if (ours?.stage === 'betrothed') return [this.#ask('wedding', ours, who, key)];
     const courted: Bond = ours ?? {
       with: key,
@@ -129,8 +169,8 @@ export class Household {
       label: t(`family.topic.${ask}`),
       asks: (tone) => courtshipLine(ask, TONES.indexOf(tone)),
       answer: (tone) => {
-        this.#family.bond = bond;
-        const reply = answerAsk(bond, ask, TONES.indexOf(tone), tasteOf(who), this.#today);
+        turnTo(this.#family, bond);
+        const reply = answerAsk(bond, ask, TONES.indexOf(tone), tasteOf(who), this.today);
         if (reply.kind === 'wed') this.#wed(who, key);
         return wordsOf(reply, who.name);
       },
@@ -155,13 +195,16 @@ export class Household {
 
   /** For the character sheet. */
   lines(): readonly Holding[] {
-    const { bond, members } = this.#family;
+    const { members } = this.#family;
+    const bond = this.#bond;
     return [
       ...(bond?.stage === 'betrothed' ? [{ label: bond.name, note: t('family.is.promised') }] : []),
       ...(bond?.stage === 'courting' ? [{ label: t('family.courts', { name: bond.name }) }] : []),
       ...members.flatMap((member) => {
-        const talk = familyTalk(this.#family, member.id, this.#today);
-        return talk ? [{ label: memberName(member), note: talk.is }] : [];
+        const talk = familyTalk(this.#family, member.id, this.today);
+        if (!talk) return [];
+        const note = this.isDead(member.id) ? personCardText({ fate: 'slain' }) : talk.is;
+        return [{ label: memberName(member), note }];
       }),
     ];
   }
@@ -171,16 +214,20 @@ export class Household {
   get section(): SaveSection {
     return {
       key: 'family',
+      moments: {
+        days: ['day', 'bond.asked', 'bond.wedding', 'others.*.asked', 'members.*.born', 'members.*.childDay'],
+      },
       write: (): Json => JSON.parse(JSON.stringify({ ...this.#family, day: this.#day })) as Json,
       load: (raw) => {
-        const { members, bond, day } = recordOf(raw);
+        const { members, bond, others, day } = recordOf(raw);
         const known = (Array.isArray(members) ? members : []).map(readMember).filter((one) => one !== null);
         const own = known.find(({ id }) => id === PLAYER_ID) ?? this.#player();
         this.#family = {
           members: [own, ...known.filter(({ id }) => id !== PLAYER_ID)],
           bond: readBond(bond),
+          others: recordsOf(others).flatMap((one) => readBond(one) ?? []),
         };
-        this.#day = typeof day === 'number' ? day : 0;
+        this.#day = numberOf(day);
       },
     };
   }
@@ -195,11 +242,29 @@ function wordsOf(reply: Reply, name: string): string {
   return reply.kind === 'wait' ? t('family.reply.wait', { n: reply.days }) : t(`family.reply.${reply.kind}`);
 }
 
-/** A child lives with its family, and is met like everybody else there. */
-function residentOf({ id, home, gender, look, coat, ...name }: FamilyMember, town: number): Resident[] {
-  if (home?.town !== town) return [];
-  const seed = Number(id.replace(/\D/g, '')) + 1;
+/** Whoever has moved into the player's house has another name in the books of that town. */
+const KIN = 'kin:';
+const kinId = (id: string): string => KIN + id;
+
+/** Children live with their family, and so does whoever has moved in: they are met like everybody else there. */
+export function residentOf(member: FamilyMember, town: number): Resident[] {
+  const { kind, home, gender, look, coat, movedIn, minor, ...name } = member;
+  if (home?.town !== town || (kind !== 'child' && !movedIn)) return [];
+  const id = movedIn ? kinId(member.id) : member.id;
+  const seed = (Number(id.replace(/\D/g, '')) + 1) % 0x7fffffff;
+  const job = minor ? 'child' : 'hand';
   return [
-    { id, seed, job: 'child', name: memberName(name), race: 'breton', gender, look, coat, home: home.door },
+    {
+      id,
+      seed,
+      job,
+      name: memberName(name),
+      race: 'breton',
+      gender,
+      look,
+      coat,
+      home: home.door,
+      homely: true,
+    },
   ];
 }

@@ -1,7 +1,8 @@
 /** The watch and the court: who was seen, who is stopped, and what is said and done about it. */
 
-import { MINUTES_PER_DAY } from '../../core/clock';
-import { LOCATION, type LocationType } from '../../core/codes/places';
+import { GAME_SECONDS_PER_SECOND, MINUTES_PER_DAY } from '../../core/clock';
+import { isTown } from '../../core/codes/places';
+import { SOUND } from '../../core/codes/sounds';
 import {
   banishedFor,
   believedChance,
@@ -19,17 +20,19 @@ import {
 } from '../../rules/law/law';
 import { racialSuppressCrime } from '../../rules/magic/lycanthropy';
 import { pay } from '../../rules/shops/services';
+import type { Creature } from '../../scenes/people/creatures';
+import { saveGame } from '../../systems/saves/saveGame';
 import { t } from '../../text/textManager';
-import type { LawLine } from '../../ui/character/characterSheet';
+import type { LawLine } from '../../ui/character/sheetHost';
 import { hudText, messageBox } from '../../ui/notify';
 import { anyWindowOpen } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
-const SETTLEMENTS: readonly LocationType[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
-/** Real seconds in a street until somebody in uniform looks twice. */
-const NOTICED_AFTER = 8;
+/** Real seconds before the eyes of somebody in uniform until they look twice, and metres from which they do. */
+const NOTICED_AFTER = 3;
+const HALTS_FROM = 16;
 /** The watch gives up for this long after it was shaken off. */
 const LOST_FOR = 45;
 const HUNTERS = 2;
@@ -55,12 +58,12 @@ export class Law {
       hooks.foeStruck.on((fighter) => {
         const foe = fights.stage?.foes.find(({ ai }) => ai === fighter);
         // Whoever came to help, and not to arrest.
-        if (!foe?.key.startsWith('watch') || !fighter.ourSide || this.#struck.has(foe.key)) return;
+        if (foe?.owner !== 'watch' || !fighter.ourSide || this.#struck.has(foe.key)) return;
         this.#struck.add(foe.key);
         this.#charge('Assault', this.#region);
       }),
-      hooks.foeDied.on(({ key }, byPlayer) => {
-        if (byPlayer && key.startsWith('watch')) this.#charge('Murder', this.#region);
+      hooks.foeDied.on(({ owner }, byPlayer) => {
+        if (byPlayer && owner === 'watch') this.#charge('Murder', this.#region);
       }),
       world.played.on((seconds) => this.#patrol(seconds)),
     ];
@@ -89,18 +92,34 @@ export class Law {
     this.#sinceLook = 0;
     const { world, fights } = this;
     const type = world.townHere()?.plan.location.mapTableData.locationType;
-    const inStreet = world.controller.mode === 'exterior' && type !== undefined && SETTLEMENTS.includes(type);
-    if (!inStreet || this.#busy || !isWanted(world.player, this.#region, world.clock.minutes)) {
+    const inStreet = world.controller.mode === 'exterior' && isTown(type);
+    const isSought = inStreet && !this.#busy && isWanted(world.player, this.#region, world.clock.ownMinutes);
+    const guard = isSought ? this.#guardNear() : null;
+    this.#noticed += seconds;
+    if (!guard) {
       this.#noticed = Math.min(this.#noticed, 0);
       return;
     }
-    this.#noticed += seconds;
     if (this.#noticed < NOTICED_AFTER || fights.enemiesNearby || anyWindowOpen()) return;
     this.#noticed = -LOST_FOR;
     this.#busy = true;
+    world.playAt(SOUND.Halt, guard.feet);
     void this.#stop().finally(() => {
       this.#busy = false;
     });
+  }
+
+  /** Somebody in uniform with a clear look at the player. */
+  #guardNear(): Creature | null {
+    const { body, controller } = this.world;
+    const { creatures, collider } = controller.scene.stage;
+    const [x, y, z] = body.eye;
+    const sees = ({ feet, height }: Creature) => {
+      const way = [feet[0] - x, feet[1] + height * 0.9 - y, feet[2] - z] as const;
+      const far = Math.hypot(...way);
+      return far < 0.1 || collider.raycast(body.eye, [way[0] / far, way[1] / far, way[2] / far], far) >= far;
+    };
+    return creatures.near(body.pos, HALTS_FROM).find((one) => one.takesArms && sees(one)) ?? null;
   }
 
   /** "Halt!" */
@@ -110,22 +129,25 @@ export class Law {
     const title = t('law.halt');
     if (standingIn(player, region).charges.length > 0) {
       const known = { crimes: this.#chargesIn(region), region: this.#regionName(region) };
-      const buttons = [t('law.come'), t('law.resist')];
-      if ((await messageBox(t('law.wanted', known), { title, buttons })) === 0) await this.#court(region);
-      else this.#resist(region);
+      // Nobody draws a weapon by closing a box.
+      const buttons = [t('law.resist'), t('law.come')];
+      const answer = await messageBox(t('law.wanted', known), { title, buttons, destroys: true });
+      if (answer === 0) this.#resist(region);
+      else await this.#court(region);
       return;
     }
     const gold = pardonPrice(player);
-    const days = banishedFor(player, region, clock.minutes);
+    const days = banishedFor(player, region, clock.ownMinutes);
     const text = t('law.banished', { region: this.#regionName(region), days });
     const buttons = [
       ...(player.gold >= gold ? [t('law.pardon', { gold })] : []),
-      t('law.leave'),
       t('law.resist'),
+      t('law.leave'),
     ];
-    const answer = buttons[await messageBox(text, { title, buttons })];
+    const destroys = player.gold < gold;
+    const answer = buttons[await messageBox(text, { title, buttons, destroys })];
     if (answer === t('law.resist')) this.#resist(region);
-    else if (answer !== t('law.leave')) buyPardon(player, region, clock.minutes);
+    else if (answer !== t('law.leave')) buyPardon(player, region, clock.ownMinutes);
   }
 
   /** For the character sheet: what each region's law thinks, the present one first. */
@@ -135,13 +157,21 @@ export class Law {
     const known = Object.keys(player.legal ?? {}).map(Number);
     return [here, ...known.filter((region) => region !== here)].map((region) => {
       const { reputation, charges } = standingIn(player, region);
-      const days = banishedFor(player, region, clock.minutes);
+      const days = banishedFor(player, region, clock.ownMinutes);
       const notes = [
         ...(charges.length > 0 ? [t('pause.law.known', { gold: sentenceFor(player, region).gold })] : []),
-        ...(days > 0 ? [t('pause.law.banishedDays', { days, gold: pardonPrice(player) })] : []),
+        ...(days > 0 ? [this.#penance(days)] : []),
       ];
       return { region: this.#regionName(region), word: t(`law.word.${legalWord(reputation)}`), notes };
     });
+  }
+
+  /** In the shared world it matters how long one has to play until then. */
+  #penance(days: number): string {
+    const gold = pardonPrice(this.world.player);
+    if (!saveGame.keptElsewhere) return t('pause.law.banishedDays', { days, gold });
+    const hours = Math.ceil((days * 24) / GAME_SECONDS_PER_SECOND);
+    return t('pause.law.banishedDaysReal', { days, gold, real: t('rest.takes', { n: hours }) });
   }
 
   #chargesIn(region: number): string {
@@ -165,15 +195,15 @@ export class Law {
     const title = t('law.court');
     const plea =
       (await messageBox(t('law.charges', told), { title, buttons })) === 0 ? 'guilty' : 'notGuilty';
-    const verdict = hearCourt(player, region, plea, clock.minutes, Math.random);
+    const verdict = hearCourt(player, region, plea, clock.ownMinutes, Math.random);
     if (verdict.kind === 'free') {
       await messageBox(t('law.free'), { title });
       return;
     }
     await this.#serve(verdict);
-    settle(player, region, verdict, clock.minutes);
+    settle(player, region, verdict, clock.ownMinutes);
     if (!verdict.banished) return;
-    const gone = { region: this.#regionName(region), days: banishedFor(player, region, clock.minutes) };
+    const gone = { region: this.#regionName(region), days: banishedFor(player, region, clock.ownMinutes) };
     await messageBox(t('law.banished', gone), { title });
   }
 
@@ -182,7 +212,7 @@ export class Law {
     const title = t('law.court');
     const inCell = t('law.cell', { days });
     const inPit = t('law.pit', { days });
-    const buttons = [...(player.gold >= gold ? [t('law.pay', { gold })] : []), inCell, inPit];
+    const buttons = [...(player.gold >= gold ? [t('law.pay', { gold })] : []), inPit, inCell];
     const answer = buttons[await messageBox(t('law.sentence', { gold, days }), { title, buttons })];
     if (answer === inPit && (await this.world.hooks.sendToPit(days))) return;
     if (answer !== inCell && answer !== inPit && pay(player, gold)) return;

@@ -3,11 +3,12 @@
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY, type WorldClock } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
+import { recordOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import type { Steps } from '../../core/steps';
 import { Acquaintances } from '../../life/towns/acquaintances';
 import { LivingTown } from '../../life/towns/livingTown';
-import type { PersonCard } from '../../life/towns/personCard';
+import type { PersonCard, Standing } from '../../life/towns/personCard';
 import { type Resident, settle } from '../../life/towns/residents';
 import { housesOf, placesOf } from '../../scenes/exterior/townPlaces';
 import { planTown, type TownPlan } from '../../scenes/exterior/townPlan';
@@ -23,6 +24,8 @@ export class LivingTowns {
   readonly #acquaintances = new Acquaintances();
   /** Who has come to live in a town since it was laid out: the player's children. */
   newcomers: (town: number) => readonly Resident[] = () => [];
+  /** Who has left a town, to live elsewhere or to go with the player, by their id there. */
+  readonly emigrants: ((town: number) => readonly string[])[] = [];
   readonly #dead = new Map<number, Set<string>>();
   readonly #visits: LivingVisits;
 
@@ -39,7 +42,7 @@ export class LivingTowns {
     const { mapId } = location.mapTableData;
     let town = this.#towns.get(mapId);
     if (!town) {
-      const plan = this.planOf(location) ?? planTown(location, (name) => this.data.blocks.getTownBlock(name));
+      const plan = this.planOf(location) ?? planTown(location, this.data.blocksOf(location));
       const { x, y } = location.mapPixel;
       const residents = yield* settle(housesOf(plan), mapId, this.data.maps.getClimateIndex(x, y));
       const places = placesOf(plan);
@@ -51,6 +54,7 @@ export class LivingTowns {
         relations: { note: (id, event, day) => this.#acquaintances.note(`${mapId}/${id}`, event, day) },
       });
       for (const resident of this.newcomers(mapId)) town.join(resident);
+      for (const away of this.emigrants) for (const id of away(mapId)) town.lend(id);
       town.bury(this.#dead.get(mapId) ?? []);
       this.#towns.set(mapId, town);
       for (const oldest of this.#towns.keys()) {
@@ -58,14 +62,18 @@ export class LivingTowns {
         this.#towns.delete(oldest);
       }
     }
-    town.now = this.clock.skyMinutes;
+    town.now = this.clock.worldMinutes;
     return town;
   }
 
   /** The player speaks to somebody: answers what was between them until now, or null for a stranger. */
   meet(location: LocationRecord, { id }: Resident): PersonCard | null {
-    const day = Math.floor(this.clock.skyMinutes / MINUTES_PER_DAY);
+    const day = Math.floor(this.clock.worldMinutes / MINUTES_PER_DAY);
     return this.#acquaintances.meet(`${location.mapTableData.mapId}/${id}`, day);
+  }
+
+  standing(location: LocationRecord, { id }: Resident): Standing | null {
+    return this.#acquaintances.standing(`${location.mapTableData.mapId}/${id}`);
   }
 
   /** Days on which the player has spoken to somebody. */
@@ -78,6 +86,22 @@ export class LivingTowns {
     this.#towns.get(town)?.join(resident);
   }
 
+  /** Somebody moves away from a town that the player may be in, or comes back to it. */
+  moveAway(town: number, id: string, away = true): void {
+    if (away) this.#towns.get(town)?.lend(id);
+    else this.#towns.get(town)?.giveBack(id);
+  }
+
+  /** Somebody who was away with the player does not come back. */
+  fell(town: number, id: string): void {
+    this.#dies(town, id);
+    this.#towns.get(town)?.bury([id]);
+  }
+
+  isDead(town: number, id: string): boolean {
+    return this.#dead.get(town)?.has(id) ?? false;
+  }
+
   #dies(mapId: number, id: string): void {
     const dead = this.#dead.get(mapId) ?? new Set();
     this.#dead.set(mapId, dead.add(id));
@@ -86,6 +110,7 @@ export class LivingTowns {
   get section(): SaveSection {
     return {
       key: 'townspeople',
+      moments: { worldDays: ['known.*.0'] },
       write: (): Json => ({
         known: this.#acquaintances.write(),
         dead: Object.fromEntries([...this.#dead].map(([town, ids]) => [town, [...ids]])),
@@ -93,13 +118,9 @@ export class LivingTowns {
       load: (raw) => {
         this.#towns.clear();
         this.#dead.clear();
-        const { dead, known } = (typeof raw === 'object' && raw !== null ? raw : {}) as {
-          dead?: unknown;
-          known?: unknown;
-        };
+        const { dead, known } = recordOf(raw);
         this.#acquaintances.load(known);
-        if (typeof dead !== 'object' || dead === null) return;
-        for (const [town, ids] of Object.entries(dead)) {
+        for (const [town, ids] of Object.entries(recordOf(dead))) {
           if (Array.isArray(ids))
             this.#dead.set(Number(town), new Set(ids.filter((id) => typeof id === 'string')));
         }

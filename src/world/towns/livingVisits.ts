@@ -2,7 +2,7 @@
 
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { LOCATION } from '../../core/codes/places';
+import { isTown } from '../../core/codes/places';
 import { inSlices, type Steps } from '../../core/steps';
 import type { Crew } from '../../life/towns/livingTown';
 import { type Resident, settle } from '../../life/towns/residents';
@@ -14,7 +14,6 @@ import type { WorldData } from '../../scenes/worldData';
 /** Map pixels that people travel for a visit, and towns that they come from. */
 const REACH = 14;
 const TOWNS_AROUND = 4;
-const TOWNS: readonly number[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
 
 interface Visits {
   readonly stay: number;
@@ -60,7 +59,7 @@ export class LivingVisits {
       for (let dx = -REACH; dx <= REACH; dx++) {
         const at = dx === 0 && dy === 0 ? null : maps.locationAt(x + dx, y + dy);
         const town = at && maps.getLocation(at.region, at.location);
-        if (town && TOWNS.includes(town.mapTableData.locationType)) {
+        if (town && isTown(town.mapTableData.locationType)) {
           found.push({ away: Math.hypot(dx, dy), town });
         }
       }
@@ -75,7 +74,7 @@ export class LivingVisits {
 
   *#residentsOf(town: LocationRecord): Steps<readonly Resident[]> {
     const { x, y } = town.mapPixel;
-    const plan = yield* planTownInSteps(town, (name) => this.data.blocks.getTownBlock(name));
+    const plan = yield* planTownInSteps(town, this.data.blocksOf(town));
     return yield* settle(housesOf(plan), town.mapTableData.mapId, this.data.maps.getClimateIndex(x, y));
   }
 }

@@ -1,39 +1,79 @@
-/** Locked doors before the player: opened by a spell that waits for one, or by patience and thin wire. */
+/** Locked doors before the player: thin wire, blows and spells go at whatever he looks at. */
 
 import { SOUND } from '../../core/codes/sounds';
-import { pickLock } from '../../rules/character/locks';
-import { chanceAt, effectType } from '../../rules/magic/effects';
+import {
+  chanceAgainst,
+  type DoorLock,
+  isBeyond,
+  type LockWork,
+  lockWorkOf,
+  MAGICALLY_HELD,
+  workLock,
+} from '../../rules/character/locks';
+import { RANGE } from '../../rules/entity';
+import { USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
+import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
-const OPEN = effectType('open');
-/** What each step of a lock takes off a spell's chance, in percent. */
-const RESISTS = 3;
-/** Every try takes its time. */
+/** Every try with the wire takes its time. */
 const MINUTES_A_TRY = 1;
+/** A blow on a door is heard from this many times as far as a walk. */
+const LOUD = 4;
+/** Metres from which a spell that flies finds the door that one looks at. */
+const SPELL_REACH = 25;
 
-/** Lets the player open locks, until the answer is called. */
-export function openLocks(world: WorldRuntime): () => void {
-  /** Chance of the opening spell that was cast and has met no lock yet. */
-  let spell = 0;
-  world.hooks.tryLock = (lock, position) => {
-    if (spell > 0) {
-      const opens = Math.random() * 100 < spell - lock * RESISTS;
-      spell = 0;
-      if (opens) {
-        hudText(t('locks.bySpell'));
-        return true;
-      }
-    }
-    world.clock.advance(MINUTES_A_TRY);
-    if (!pickLock(world.player, lock)) return false;
-    world.playAt(SOUND.LeverPull, position, 0.5);
-    hudText(t('locks.picked'));
+/** "Locked door, 40 % to pick", and for whom there is no hope. */
+export function lockWords(world: WorldRuntime, name: string, lock: DoorLock): string {
+  const { player } = world;
+  if (lock.currentLockValue > MAGICALLY_HELD) return t('locks.name.held', { name });
+  if (isBeyond(player, lock)) return t('locks.name.beyond', { name });
+  return t('locks.name.chance', { name, chance: chanceAgainst(player, lock, { by: 'picks' }) });
+}
+
+/** The player goes at a lock. `line` tells what came of it. */
+export function goAtLock(
+  world: WorldRuntime,
+  fights: Fights,
+  lock: DoorLock,
+  work: LockWork,
+): { readonly opens: boolean; readonly line: string } {
+  const hopeless = work.by === 'picks' && chanceAgainst(world.player, lock, work) === 0;
+  if (work.by === 'picks' && !hopeless) world.clock.advance(MINUTES_A_TRY);
+  if (work.by === 'blow') fights.player.makeNoise(LOUD);
+  const opens = workLock(world.player, lock, work);
+  if (opens || work.by === 'locking') world.playAt(SOUND.LeverPull, world.body.eye, 0.5);
+  return { opens, line: t(hopeless ? 'locks.hopeless' : `locks.${work.by}.${opens ? 'opens' : 'holds'}`) };
+}
+
+/** Lets the player go at locks, until the answer is called. */
+export function openLocks(world: WorldRuntime, fights: Fights): () => void {
+  const { hooks, control } = world;
+  hooks.lockName = (lock) =>
+    lock.watched ? t('watch.gateName') : lockWords(world, t('world.look.lockedDoor'), lock);
+  hooks.tryLock.add('own', (lock, work) => {
+    if (lock.watched && work.by === 'picks') return null;
+    const { opens, line } = goAtLock(world, fights, lock, work);
+    hudText(line);
+    return opens || null;
+  });
+  const goAt = (reach: number, work: LockWork) => {
+    const { things, collider } = world.controller.scene.stage;
+    const aim = things.aimedAt(control.camera.position, control.look, reach, collider);
+    if (!aim?.thing.workLock) return false;
+    aim.thing.workLock(work);
     return true;
   };
-  return world.hooks.spellCast.on(({ effects }) => {
-    const opening = effects.find(({ type }) => type === OPEN);
-    if (opening) spell = chanceAt(opening, world.player.level);
-  });
+  const undo = [
+    hooks.wallStruck.on((reach) => void goAt(reach, { by: 'blow' })),
+    hooks.spellCast.on(({ effects, rangeType }) => {
+      const reach = rangeType === RANGE.target ? SPELL_REACH : USE_REACH;
+      const works = effects.flatMap((effect) => lockWorkOf(effect, world.player.level) ?? []);
+      for (const work of works) if (!goAt(reach, work)) hudText(t('locks.noDoor'));
+    }),
+  ];
+  return () => {
+    for (const end of undo) end();
+  };
 }

@@ -28,7 +28,17 @@ const ADVERTISERS: readonly number[] = [
 export function hangNotices(world: WorldRuntime, talk: TownTalk): void {
   world.hooks.readNotices = () => {
     const location = world.location();
-    if (location) void messageBox(noticesAt(world, talk), { title: location.name });
+    if (!location) return;
+    const title = location.name;
+    const pages = [
+      {
+        label: () => t('market.notices'),
+        open: () => void messageBox(noticesAt(world, talk).join('\n\n'), { title }),
+      },
+      ...world.hooks.boardPages,
+    ];
+    const buttons = [...pages.map(({ label }) => label()), t('menu.sheet.close')];
+    void messageBox(t('market.board'), { buttons, title }).then((choice) => pages[choice]?.open());
   };
 }
 
@@ -36,17 +46,18 @@ function noticesAt(world: WorldRuntime, talk: TownTalk): string[] {
   const { player, clock, streamer, hooks, data } = world;
   const { x, y } = streamer.current;
   const region = data.maps.getRegionIndex(x, y) ?? -1;
-  const day = Math.floor(clock.minutes / MINUTES_PER_DAY / HANGS);
+  const day = Math.floor(clock.ownMinutes / MINUTES_PER_DAY / HANGS);
   const random = seededRandom(x * 7919 + y * 131 + day);
   const sites = talk.namedSites();
   const advertisers = sites.filter(({ building }) => ADVERTISERS.includes(building.data.buildingType));
   const sheets: string[] = [];
   if (standingIn(player, region).charges.length > 0) sheets.push(t('notice.wanted', { name: player.name }));
-  const news = hooks.rumour();
+  sheets.push(...hooks.boardSheets.flatMap((sheet) => sheet() ?? []));
+  const news = hooks.rumour.ask();
   if (news) sheets.push(news);
   for (let tries = 0; tries < 2 && advertisers.length > 0; tries++) {
     const site = pick(random, advertisers);
-    const text = t(`notice.shop.${site.building.data.buildingType}`, { name: talk.buildingName(site) });
+    const text = t(`notice.shop.${site.building.data.buildingType}`, { name: world.buildingName(site) });
     if (!sheets.includes(text)) sheets.push(text);
   }
   while (sheets.length < SHEETS) {

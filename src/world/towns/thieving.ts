@@ -1,8 +1,9 @@
 /** What hands do that are not one's own business: locks by night, other people's chests and purses. */
 
-import { SOUND } from '../../core/codes/sounds';
+import { lookOfPicture } from '../../core/codes/people';
 import { seededRandom } from '../../core/random';
-import { pickLock } from '../../rules/character/locks';
+import { uncoated } from '../../life/towns/coats';
+import type { DoorLock, LockWork } from '../../rules/character/locks';
 import { practise } from '../../rules/character/practise';
 import { calculatePickpocketingChance, calculateShopliftingChance } from '../../rules/combat/thievery';
 import { extraLootCount } from '../../rules/crafts/foragingLaw';
@@ -10,14 +11,17 @@ import { itemWeight } from '../../rules/items/weight';
 import { rollLoot } from '../../rules/loot/lootTables';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { fillChests } from '../../scenes/foes/populate';
-import type { StandingPerson } from '../../scenes/people/standingPeople';
-import type { BuildingSite, Scene } from '../../scenes/scene';
+import type { BuildingSite, Scene, StandingPerson } from '../../scenes/scene';
 import { input } from '../../systems/input/input';
 import { modEnabled } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
+import { bystander } from '../fights/violence';
+import type { Refusal } from '../worldHooks';
 import type { WorldRuntime } from '../worldRuntime';
+import { goAtLock, lockWords } from './locks';
+import { isSeen } from './onlookers';
 
 /** How one goes about things: F1 to F4, as the keys are at first. */
 const MODES = { stealMode: 'steal', grabMode: 'grab', infoMode: 'info', talkMode: 'talk' } as const;
@@ -29,13 +33,14 @@ const SEASON_DAYS = 30;
 /** Metres across which somebody sees what one does with one's hands. */
 const SEEN_FROM = 9;
 const DOOR_LOCK = 6;
-const MINUTES_A_LOCK = 2;
 /** The same purse is empty for the rest of the day. */
-const PURSE_DAY = 1440;
+const DAY = 1440;
 
 export class Thieving {
   mode: Mode = 'grab';
   readonly #purses = new Map<number, number>();
+  /** Houses whose doors were tried, with what their locks have come to, for a day. */
+  readonly #locks = new Map<string, DoorLock>();
   readonly #undo: (() => void)[];
 
   constructor(
@@ -43,18 +48,27 @@ export class Thieving {
     private readonly fights: Fights,
   ) {
     const { hooks, controller } = world;
-    const { talkTo, closedDoor, openPile } = hooks;
+    hooks.takesThings = () => this.mode === 'steal';
     hooks.touch = (thing) => (this.mode === 'info' ? hudText(thing.name() ?? '') : thing.use());
-    hooks.talkTo = (person) => (this.mode === 'steal' ? this.#pickPocket(person) : talkTo(person));
-    hooks.closedDoor = (site) => {
-      const closed = closedDoor(site);
-      return closed === null || this.mode !== 'steal' || hooks.ownsHouse(site) ? closed : this.#breakIn(site);
+    hooks.talkTo.add('own', (person) => {
+      if (this.mode !== 'steal') return null;
+      this.#pickPocket(person);
+      return true;
+    });
+    hooks.breakIn = (site, closed, work) => {
+      if (!work && this.mode !== 'steal') return closed;
+      return this.#breakIn(site, work ?? { by: 'picks' });
     };
-    hooks.openPile = (pile, changed) => {
-      if (pile.owner !== HOUSEHOLD) openPile(pile, changed);
-      else if (this.mode !== 'steal') hudText(t('steal.notYours'));
-      else this.#rummage(pile, changed, openPile);
-    };
+    hooks.doorName = (site, name) =>
+      this.mode === 'steal' && (hooks.door.ask(site) ?? 'open') !== 'open'
+        ? lockWords(world, name, this.#lockOf(site))
+        : name;
+    hooks.guardedPile.add('town', (pile, changed) => {
+      if (pile.owner !== HOUSEHOLD) return null;
+      if (this.mode === 'steal') this.#rummage(pile, changed);
+      else hudText(t('steal.notYours'));
+      return true;
+    });
     this.#undo = [
       ...(Object.keys(MODES) as (keyof typeof MODES)[]).map((action) =>
         input.onPressed(action, () => {
@@ -71,12 +85,12 @@ export class Thieving {
     const { inner } = this.world.controller;
     const { stage } = this.fights;
     const { site } = scene;
-    if (!inner || !stage || !site || this.world.hooks.ownsHouse(site)) return;
+    if (!inner || !stage || !site || this.world.hooks.ownsHouse.ask(site)) return;
     if (stage.piles.ofOwner(HOUSEHOLD).length > 0) return;
-    const { minutes } = this.world.clock;
-    const season = Math.floor(minutes / 1440 / SEASON_DAYS);
+    const minutes = this.world.clock.ownMinutes;
+    const season = Math.floor(minutes / DAY / SEASON_DAYS);
     const random = seededRandom(site.location.mapTableData.mapId * 31 + site.key * 131 + season * 7919);
-    fillChests(stage, inner, site.building.data.quality / 3, random, HOUSEHOLD);
+    fillChests(stage, inner, { level: site.building.data.quality / 3, random, owner: HOUSEHOLD });
     if (!modEnabled('foraging')) return;
     const fill = { containerType: 'HouseContainers', buildingType: site.building.data.buildingType };
     for (const pile of stage.piles.ofOwner(HOUSEHOLD)) {
@@ -87,24 +101,15 @@ export class Thieving {
 
   /** Whether somebody in the room has an eye on the player. */
   #watched(): boolean {
-    const { body, controller } = this.world;
-    const { things, collider } = controller.scene.stage;
-    const { eye } = body;
-    return [...things].some(({ kind, position: [x, y, z] }) => {
-      if (kind !== 'person') return false;
-      const way = [x - eye[0], y + 1.5 - eye[1], z - eye[2]] as const;
-      const far = Math.hypot(...way);
-      if (far > SEEN_FROM || far < 0.01) return false;
-      return collider.raycast(eye, [way[0] / far, way[1] / far, way[2] / far], far) >= far;
-    });
+    return isSeen(this.world, this.world.body.eye, SEEN_FROM);
   }
 
-  #rummage(pile: ItemPile, changed: () => void, open: typeof this.world.hooks.openPile): void {
+  #rummage(pile: ItemPile, changed: () => void): void {
     const { player, controller } = this.world;
     const before = new Set(pile.items);
     const quality = controller.scene.site?.building.data.quality ?? 5;
     let caught = false;
-    open(pile, () => {
+    this.world.hooks.openPile(pile, () => {
       changed();
       const gone = [...before].filter((item) => !pile.items.includes(item));
       for (const item of gone) before.delete(item);
@@ -117,28 +122,40 @@ export class Thieving {
     });
   }
 
-  #breakIn(site: BuildingSite): string | null {
-    const { world } = this;
-    world.clock.advance(MINUTES_A_LOCK);
-    const lock = DOOR_LOCK + Math.floor(site.building.data.quality / 3);
-    if (!pickLock(world.player, lock)) {
-      if (this.#watched()) world.hooks.crime('BreakingAndEntering');
-      return t('steal.lockHolds');
-    }
-    world.playAt(SOUND.LeverPull, world.body.eye, 0.5);
+  #lockOf(site: BuildingSite): DoorLock {
+    const key = `${site.location.mapTableData.mapId}:${site.key}:${Math.floor(this.world.clock.worldMinutes / DAY)}`;
+    const lock = this.#locks.get(key) ?? {
+      currentLockValue: DOOR_LOCK + Math.floor(site.building.data.quality / 3),
+    };
+    this.#locks.set(key, lock);
+    return lock;
+  }
+
+  /** A door that is broken wakes the neighbours; one that is picked wants nobody to look. */
+  #breakIn(site: BuildingSite, work: LockWork): Refusal | null {
+    const { world, fights } = this;
+    const lock = this.#lockOf(site);
+    if (lock.currentLockValue === 0) return null;
+    const { opens, line } = goAtLock(world, fights, lock, work);
+    if (work.by === 'blow' ? opens : !opens && work.by === 'picks' && this.#watched())
+      world.hooks.crime('BreakingAndEntering');
+    if (!opens) return { why: line };
+    hudText(line);
     return null;
   }
 
-  #pickPocket({ nameSeed, factionId }: StandingPerson): void {
+  #pickPocket({ flat, who, nameSeed, factionId }: StandingPerson): void {
     const { player, clock, hooks } = this.world;
-    if ((this.#purses.get(nameSeed) ?? -Infinity) > clock.minutes - PURSE_DAY) {
+    if ((this.#purses.get(nameSeed) ?? -Infinity) > clock.ownMinutes - DAY) {
       hudText(t('steal.emptyPurse'));
       return;
     }
-    this.#purses.set(nameSeed, clock.minutes);
+    this.#purses.set(nameSeed, clock.ownMinutes);
     practise(player, 'Pickpocket');
     const rich = factionId === 0 ? 1 : 2;
-    if (Math.random() * 100 < calculatePickpocketingChance(player, null)) {
+    const look = who?.look ?? lookOfPicture(uncoated(flat.archive).archive, flat.record);
+    const victim = bystander(look, player.level, seededRandom(nameSeed));
+    if (Math.random() * 100 < calculatePickpocketingChance(player, victim)) {
       const gold = Math.round((2 + Math.random() * 10 * Math.sqrt(player.level)) * rich);
       player.gold += gold;
       hudText(t('steal.purse', { gold }));

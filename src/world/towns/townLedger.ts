@@ -1,12 +1,16 @@
 /** What towns keep of the player: rented rooms, shelves as they were left, the last lesson. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { isNumber, recordOf } from '../../core/loose';
 import { type RandomSource, seededRandom } from '../../core/random';
 import type { Json, SaveSection } from '../../core/saveSection';
+import { extraLootCount } from '../../rules/crafts/foragingLaw';
 import type { ItemRecord } from '../../rules/items/item';
 import { loadItems } from '../../rules/items/readItem';
+import { rollLoot } from '../../rules/loot/lootTables';
 import { stockShop } from '../../rules/shops/stock';
 import type { BuildingSite } from '../../scenes/scene';
+import { modEnabled } from '../../systems/settings/modSettings';
 
 /** Days after which a shop has new things. */
 const SHELF_DAYS = 3;
@@ -23,8 +27,15 @@ interface Shelves {
 }
 
 const keyOf = ({ key, location }: BuildingSite): string => `${location.mapTableData.mapId}/${key}`;
-const recordOf = (raw: unknown): Readonly<Record<string, unknown>> =>
-  typeof raw === 'object' && raw !== null && !Array.isArray(raw) ? (raw as Record<string, unknown>) : {};
+
+/** Where people forage, a general store has some of what they bring. */
+function shelvesOf(buildingType: number, quality: number, random: RandomSource): ItemRecord[] {
+  const things = stockShop(buildingType, quality, random);
+  if (!modEnabled('foraging')) return things;
+  const extra = extraLootCount({ containerType: 'ShopShelves', buildingType }, random);
+  for (let left = extra.count; left > 0; left--) things.push(...rollLoot('forage', { level: 1 }, random));
+  return things;
+}
 
 export class TownLedger {
   lastLesson: number | null = null;
@@ -42,13 +53,22 @@ export class TownLedger {
 
   /** The shop's things: as they were left, or new ones after some days. */
   shelves(site: BuildingSite, now: number, ware?: Ware): ItemRecord[] {
-    const period = Math.floor(now / MINUTES_PER_DAY / SHELF_DAYS);
+    const { buildingType, quality, nameSeed } = site.building.data;
     const key = ware ? `${keyOf(site)}/${ware.name}` : keyOf(site);
+    const fill = ware?.fill ?? ((random: RandomSource) => shelvesOf(buildingType, quality, random));
+    return this.#stocked(key, nameSeed * 131 + site.key, now, fill);
+  }
+
+  /** The same for a stall in the street, which its keeper's seed tells from any other. */
+  stall(seed: number, now: number, fill: Ware['fill']): ItemRecord[] {
+    return this.#stocked(`stall/${seed}`, seed, now, fill);
+  }
+
+  #stocked(key: string, seed: number, now: number, fill: Ware['fill']): ItemRecord[] {
+    const period = Math.floor(now / MINUTES_PER_DAY / SHELF_DAYS);
     const kept = this.#shelves.get(key);
     if (kept?.filled === period) return kept.items;
-    const { buildingType, quality, nameSeed } = site.building.data;
-    const random = seededRandom(nameSeed * 131 + site.key + period * 7919);
-    const items = ware ? ware.fill(random) : stockShop(buildingType, quality, random);
+    const items = fill(seededRandom(seed + period * 7919));
     this.#shelves.set(key, { filled: period, items });
     return items;
   }
@@ -56,7 +76,7 @@ export class TownLedger {
   get section(): SaveSection {
     return {
       key: 'towns',
-      timeStamps: ['rooms.*', 'lastLesson'],
+      moments: { minutes: ['rooms.*', 'lastLesson'] },
       write: (): Json =>
         ({
           rooms: Object.fromEntries(this.#rooms),
@@ -67,13 +87,13 @@ export class TownLedger {
         this.#rooms.clear();
         this.#shelves.clear();
         const { rooms, shelves, lastLesson } = recordOf(raw);
-        this.lastLesson = typeof lastLesson === 'number' && Number.isFinite(lastLesson) ? lastLesson : null;
+        this.lastLesson = isNumber(lastLesson) ? lastLesson : null;
         for (const [key, until] of Object.entries(recordOf(rooms))) {
-          if (typeof until === 'number' && Number.isFinite(until)) this.#rooms.set(key, until);
+          if (isNumber(until)) this.#rooms.set(key, until);
         }
         for (const [key, kept] of Object.entries(recordOf(shelves))) {
           const { filled, items } = recordOf(kept);
-          if (typeof filled === 'number') this.#shelves.set(key, { filled, items: loadItems(items) });
+          if (isNumber(filled)) this.#shelves.set(key, { filled, items: loadItems(items) });
         }
       },
     };

@@ -1,6 +1,8 @@
 /** What people do for gold where they serve: sell, repair, let rooms, heal, teach. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { FACTION } from '../../core/codes/factions';
+import type { PersonLook } from '../../core/codes/people';
 import { BUILDING } from '../../core/codes/places';
 import type { Person } from '../../life/towns/resident';
 import { skillName } from '../../rules/character/skills';
@@ -11,11 +13,18 @@ import {
   guildOf,
   guildServiceAllowed,
   joinGuild,
+  lacksForRank,
   membershipIn,
   promote,
 } from '../../rules/guilds/guilds';
+import { conditionWord } from '../../rules/items/condition';
+import type { ItemRecord } from '../../rules/items/item';
+import { powerWords } from '../../rules/magic/enchanting';
 import { SPELLS } from '../../rules/magic/spells';
+import { powersOf } from '../../rules/magic/wornEffects';
 import {
+  BLESSING_LUCK,
+  blessingPrice,
   buyBlessing,
   buyCure,
   buyHealing,
@@ -34,10 +43,18 @@ import {
   train,
   trainingPrice,
 } from '../../rules/shops/services';
-import type { StandingPerson } from '../../scenes/people/standingPeople';
-import type { BuildingSite } from '../../scenes/scene';
+import { stockShop } from '../../rules/shops/stock';
+import { nameOf, thingName } from '../../rules/tableNames';
+import type { BuildingSite, StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
+import { spellLine } from '../../ui/character/spellWords';
 import { itemName } from '../../ui/inventory/itemWords';
+import {
+  mountReforgeWindow,
+  REFORGE_GUILD_PAGES,
+  REFORGE_SMITH_PAGES,
+  type ReforgePage,
+} from '../../ui/inventory/reforgeWindow';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import { mountEnhancedTrade } from '../../ui/trade/enhancedTrade';
 import { type Service, showServices } from '../../ui/trade/serviceList';
@@ -60,8 +77,22 @@ const REPAIRS: readonly number[] = [BUILDING.Armorer, BUILDING.WeaponSmith];
 /** People who are guests in a house, not its hands. */
 const GUESTS = /drinker|beggar|bard|dancer|boy|girl|old|sailor|farmer|thief/;
 const NIGHTS = [1, 3, 7] as const;
-/** A blessing's price is counted by the level. */
-const BLESSING = 100;
+/** What is sold in the street, by the beginning of the keeper's look. */
+const STALLS = [
+  ['farmer', BUILDING.Tavern],
+  ['shopkeeperWoman', BUILDING.ClothingStore],
+  ['shopkeeperMan', BUILDING.Alchemist],
+] as const;
+const STALL_QUALITY = 5;
+const STALL_THINGS = 8;
+
+const isWorn = ({ equipSlot }: ItemRecord): boolean => typeof equipSlot === 'number';
+
+function conditionNote(item: ItemRecord): string {
+  const percent = Math.round((100 * (item.currentCondition ?? 0)) / (item.maxCondition || 1));
+  const condition = t(`gear.condition.${conditionWord(item) ?? 'used'}`);
+  return t(isWorn(item) ? 'serve.conditionWorn' : 'serve.condition', { condition, percent });
+}
 
 export class TownServices {
   /** What is done over other counters, by the type of the building. */
@@ -80,15 +111,17 @@ export class TownServices {
   }
 
   /** What this person does for the player; nothing for whoever is a guest here. */
-  topics({ scene, who }: StandingPerson, { look }: Person): readonly TalkTopic[] {
+  topics(person: StandingPerson, { look }: Person): readonly TalkTopic[] {
+    const { scene, who, factionId } = person;
     const { site } = scene;
+    if (!site && factionId === FACTION.Merchants) return [this.#stall(person, look)];
     if (!site || GUESTS.test(look) || (who && who.work !== site.key)) return [];
-    const { buildingType, factionId } = site.building.data;
+    const { buildingType, factionId: owner } = site.building.data;
     if (SHOPS.includes(buildingType)) return this.#shop(site);
     if (buildingType === BUILDING.Tavern) return this.#tavern(site);
     const counter = this.counters.get(buildingType);
     if (counter) return counter(site);
-    const guild = GUILDS.find(({ faction }) => faction === factionId);
+    const guild = GUILDS.find(({ faction }) => faction === owner);
     return guild ? this.#guild(site, guild) : [];
   }
 
@@ -103,15 +136,42 @@ export class TownServices {
     };
   }
 
+  /** Opens the shelves of a shop that nobody minds; null for any other house. */
+  unattended(site: BuildingSite): (() => void) | null {
+    if (!SHOPS.includes(site.building.data.buildingType)) return null;
+    return () => void this.#trade(site, '').answer?.('normal');
+  }
+
   #trade(site: BuildingSite, label: string): TalkTopic {
     const { world, ledger } = this;
     const { buildingType, quality } = site.building.data;
     return {
       label,
       answer: () => {
-        const shelves = ledger.shelves(site, world.clock.minutes);
+        const shelves = ledger.shelves(site, world.clock.ownMinutes);
         const shop = { building: buildingType, quality, shelves };
         mountEnhancedTrade({ title: world.buildingName(site), customer: world.player, shop });
+        return null;
+      },
+    };
+  }
+
+  /** What lies on a stall goes by who stands behind it. */
+  #stall(person: StandingPerson, look: PersonLook): TalkTopic {
+    const { world, ledger } = this;
+    const building = STALLS.find(([keeper]) => look.startsWith(keeper))?.[1] ?? BUILDING.PawnShop;
+    return {
+      label: t('serve.stall'),
+      answer: () => {
+        const shelves = ledger.stall(person.nameSeed, world.clock.ownMinutes, (random) =>
+          stockShop(building, STALL_QUALITY, random).slice(0, STALL_THINGS),
+        );
+        const title = t('world.stall', { name: world.personName(person) });
+        mountEnhancedTrade({
+          title,
+          customer: world.player,
+          shop: { building, quality: STALL_QUALITY, shelves },
+        });
         return null;
       },
     };
@@ -123,22 +183,47 @@ export class TownServices {
     const { buildingType, quality } = site.building.data;
     return [
       this.#trade(site, t('serve.trade')),
-      ...(REPAIRS.includes(buildingType) ? [this.#repairs(quality)] : []),
+      ...(REPAIRS.includes(buildingType) ? [this.#repairs(quality), this.#bench(REFORGE_SMITH_PAGES)] : []),
       ...(buildingType === BUILDING.PawnShop ? [this.#naming(quality)] : []),
     ];
   }
 
   #repairs(quality: number): TalkTopic {
     const { player } = this.world;
-    return this.#list(t('serve.repair'), t('serve.nothingBroken'), () =>
-      player.items
-        .filter((item) => repairPrice(player, item, quality) > 0)
-        .map((item) => ({
+    const priceOf = (item: ItemRecord) => repairPrice(player, item, quality);
+    const mend = (items: readonly ItemRecord[]) =>
+      items.filter((item) => repair(player, item, quality)).length > 0 ? t('serve.repaired') : null;
+    return this.#list(t('serve.repair'), t('serve.nothingBroken'), () => {
+      // What one wears comes first.
+      const worn = player.items
+        .filter((item) => priceOf(item) > 0)
+        .sort((a, b) => Number(isWorn(b)) - Number(isWorn(a)));
+      const all = {
+        label: t('serve.repairAll'),
+        price: worn.reduce((sum, item) => sum + priceOf(item), 0),
+        buy: () => mend(worn),
+      };
+      return [
+        ...(worn.length > 1 ? [all] : []),
+        ...worn.map((item) => ({
           label: itemName(item),
-          price: repairPrice(player, item, quality),
-          buy: () => (repair(player, item, quality) ? t('serve.repaired') : null),
+          note: conditionNote(item),
+          price: priceOf(item),
+          buy: () => mend([item]),
         })),
-    );
+      ];
+    });
+  }
+
+  /** Work on rare things, as far as whoever is asked understands it. */
+  #bench(pages: readonly ReforgePage[]): TalkTopic {
+    return {
+      label: t('reforge.title'),
+      answer: () => {
+        mountReforgeWindow(this.world.player, pages);
+        return null;
+      },
+    };
   }
 
   #naming(quality: number): TalkTopic {
@@ -149,7 +234,11 @@ export class TownServices {
         .map((item) => ({
           label: itemName(item),
           price: identifyPrice(player, quality),
-          buy: () => (identify(player, item, quality) ? t('serve.itIs', { name: item.name }) : null),
+          buy: () => {
+            if (!identify(player, item, quality)) return null;
+            const powers = powersOf(item).map(powerWords).join(', ');
+            return t(powers ? 'serve.itIsWith' : 'serve.itIs', { name: thingName(item.name), powers });
+          },
         })),
     );
   }
@@ -166,7 +255,7 @@ export class TownServices {
             price,
             buy: () => {
               if (!pay(player, price)) return null;
-              this.ledger.rent(site, clock.minutes, nights * MINUTES_PER_DAY);
+              this.ledger.rent(site, clock.ownMinutes, nights * MINUTES_PER_DAY);
               return t('serve.rented');
             },
           };
@@ -187,7 +276,7 @@ export class TownServices {
       ...(may('Healing') ? [this.#healing()] : []),
       ...(may('Blessing') ? [this.#blessing(row)] : []),
       ...(may('BuySpells') ? [this.#spells(quality)] : []),
-      ...(may('Identify') ? [this.#naming(quality)] : []),
+      ...(may('Identify') ? [this.#naming(quality), this.#bench(REFORGE_GUILD_PAGES)] : []),
       ...(may('Repair') ? [this.#repairs(quality)] : []),
       ...(may('Training') ? [this.#training(row.skills)] : []),
       ...(may('Teleport') ? [this.#teleport()] : []),
@@ -228,7 +317,8 @@ export class TownServices {
         : [
             {
               label: t('serve.blessing', { name }),
-              price: BLESSING * player.level,
+              note: t('serve.blessingNote', { n: BLESSING_LUCK }),
+              price: blessingPrice(player),
               buy: () => (buyBlessing(player, name) ? t('serve.blessed') : null),
             },
           ],
@@ -242,10 +332,13 @@ export class TownServices {
         .map((spell) => ({ spell, price: spellPrice(player, spell, quality) }))
         .sort((a, b) => a.price - b.price)
         .map(({ spell, price }) => ({
-          label: spell.name,
-          note: t(`spells.range.${spell.rangeType}`),
+          label: nameOf('spell', spell.name),
+          note: spellLine(player, spell),
           price,
-          buy: () => (buySpell(player, spell, quality) ? t('serve.learnt', { name: spell.name }) : null),
+          buy: () =>
+            buySpell(player, spell, quality)
+              ? t('serve.learnt', { name: nameOf('spell', spell.name) })
+              : null,
         })),
     );
   }
@@ -261,10 +354,10 @@ export class TownServices {
           note: t('serve.lesson', { n: TRAINING_HOURS }),
           price: trainingPrice(player, skill),
           buy: () => {
-            const refusal = train(player, skill, clock.minutes, ledger.lastLesson);
+            const refusal = train(player, skill, clock.ownMinutes, ledger.lastLesson);
             if (refusal) return t(`serve.train.${refusal}`);
             clock.advance(TRAINING_HOURS * 60);
-            ledger.lastLesson = clock.minutes;
+            ledger.lastLesson = clock.ownMinutes;
             life.catchUp();
             return t('serve.trained', { skill: skillName(skill) });
           },
@@ -287,19 +380,45 @@ export class TownServices {
     const membership = membershipIn(player, row.key);
     if (!membership) {
       return {
-        label: t('serve.join', { name: row.name }),
+        label: t('serve.join', { name: nameOf('guild', row.name) }),
         answer: () =>
-          joinGuild(player, row, clock.minutes)
-            ? t('serve.joined', { name: row.name, title: row.titles[0] ?? '' })
-            : t('serve.unfit', { skills: row.skills.map(skillName).join(', ') }),
+          joinGuild(player, row, clock.ownMinutes)
+            ? t('serve.joined', {
+                name: nameOf('guild', row.name),
+                title: nameOf('guild', row.titles[0] ?? ''),
+              })
+            : t('serve.unfit', { missing: this.#missing(row, 0) }),
       };
     }
     return {
       label: t('serve.promote'),
       answer: () => {
         const title = promote(player, row);
-        return title ? t('serve.promoted', { title }) : t('serve.notYet');
+        if (title === null) {
+          const next = row.titles[membership.rank + 1];
+          return next === undefined
+            ? t('serve.highest')
+            : t('serve.notYet', { title: next, missing: this.#missing(row, membership.rank + 1) });
+        }
+        const opened = row.services.filter(({ rank }) => rank === membership.rank);
+        const services = opened.map(({ name }) => t(`guild.service.${name}`)).join(', ');
+        return [
+          t('serve.promoted', { title }),
+          ...(services ? [t('serve.rankBrings', { services })] : []),
+        ].join(' ');
       },
     };
+  }
+
+  /** What the player is short of for a rank, in words. */
+  #missing(row: GuildRow, rank: number): string {
+    const words = (lacksForRank(this.world.player, row, rank) ?? []).map(({ what, need, have, skill }) => {
+      if (what === 'reputation') return t('guild.rankNeeds.reputation', { have, need });
+      if (what === 'more') return t('guild.rankNeeds.second', { bar: need });
+      return skill
+        ? t('guild.rankNeeds.highBest', { bar: need, skill: skillName(skill), value: have })
+        : t('guild.rankNeeds.high', { bar: need });
+    });
+    return `${[...words, t('guild.rankNeeds.skills', { skills: row.skills.map(skillName).join(', ') })].join('. ')}.`;
   }
 }

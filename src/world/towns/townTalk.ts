@@ -2,8 +2,11 @@
 
 import { BUILDING } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
-import type { Vec3 } from '../../core/units';
+import { directionOf, type Vec3 } from '../../core/units';
 import { splitBuildingKey } from '../../land/places/buildingKey';
+import { isWet } from '../../land/weather/weather';
+import { greetingFor } from '../../life/towns/greetings';
+import { holidayAt, restsToday } from '../../life/towns/holidays';
 import { isOpen, openingHours } from '../../life/towns/openingHours';
 import { type PersonCard, personCardText } from '../../life/towns/personCard';
 import { type Person, residentOf } from '../../life/towns/resident';
@@ -11,25 +14,33 @@ import { signOf } from '../../life/towns/signs';
 import { skillOf } from '../../rules/character/attributes';
 import { practise } from '../../rules/character/practise';
 import { attitudeOf, factionOf } from '../../rules/guilds/factions';
+import { isOwnHall } from '../../rules/guilds/guilds';
 import { charmPeople } from '../../rules/magic/cast';
+import { nameOf } from '../../rules/tableNames';
 import { KeySubjectHints } from '../../rules/talk/keySubjectHints';
 import { TalkTopics, type TopicEntry } from '../../rules/talk/talkTopics';
 import type { TownStage } from '../../scenes/exterior/townStage';
-import type { StandingPerson } from '../../scenes/people/standingPeople';
-import type { BuildingSite } from '../../scenes/scene';
+import type { BuildingSite, StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import { hudText } from '../../ui/notify';
 import { mountEnhancedTalk, type TalkTopic, type Tone } from '../../ui/talk/enhancedTalk';
+import type { Refusal } from '../worldHooks';
 import type { WorldRuntime } from '../worldRuntime';
+import { askAfter } from './askAfter';
+import { askForBoats } from './askForBoats';
 import type { TownServices } from './townServices';
 
 const MOODS = 5;
-const GREETINGS = 3;
+/** How many of a town's houses its people know. */
+const KNOWN = 0.9;
 const RUMOURS = 16;
-const DIRECTIONS = ['n', 'ne', 'e', 'se', 's', 'sw', 'w', 'nw'] as const;
 /** Nobody sends one to these. */
-const UNSPOKEN: readonly number[] = [BUILDING.Town4, BUILDING.HouseForSale];
+const UNSPOKEN: readonly number[] = [BUILDING.HouseForSale];
+
+/** Whether somebody knows a house: the same whenever, and in whatever order, one asks. */
+const knowsOf = (speaker: number, { buildingKey, regional }: TopicEntry): boolean =>
+  seededRandom(speaker * 31 + (buildingKey ?? -1 - (regional ?? 0)) * 7919)() < KNOWN;
 
 export class TownTalk {
   readonly #marks: CompassMark[] = [];
@@ -41,33 +52,45 @@ export class TownTalk {
     private readonly services: TownServices,
   ) {
     const { hooks, controller } = world;
-    hooks.personName = (person) => this.whoIs(person).name;
-    hooks.talkTo = (person) => this.talkTo(person);
-    hooks.buildingName = (site) => this.buildingName(site);
+    hooks.personName.add('town', (person) => this.whoIs(person).name);
+    hooks.talkTo.add('town', (person) => {
+      this.talkTo(person);
+      return true;
+    });
+    hooks.buildingName.add('town', (site) => this.#signOf(site));
     hooks.spellCast.on((spell, target) => {
       if (!target) charmPeople(world.player, spell);
     });
-    hooks.closedDoor = (site) => this.#closedDoor(site);
-    hooks.compassMarks = () => this.#compassMarks();
+    hooks.door.add('town', (site) => this.#closedDoor(site));
+    hooks.boardSheets.push(() => {
+      const today = holidayAt(world.minutes());
+      return today && t(`holiday.${today.key}.about`);
+    });
+    hooks.compassMarks.push(() => this.#compassMarks());
     controller.entered.on(({ site }) => {
       if (site && site.key === this.#marked?.site.key) this.#marked = null;
     });
   }
 
-  buildingName({ building, key }: BuildingSite): string {
+  #signOf({ building, key }: BuildingSite): string | null {
     const { buildingType, factionId } = building.data;
     const house = buildingType === BUILDING.GuildHall || buildingType === BUILDING.Temple;
     const owner = house ? factionOf(factionId)?.name : undefined;
-    return owner ?? signOf(building.data, key) ?? t(`world.building.${buildingType}`);
+    return owner ? nameOf('faction', owner) : signOf(building.data, key);
   }
 
-  #closedDoor({ building }: BuildingSite): string | null {
+  #closedDoor({ building }: BuildingSite): Refusal | null {
     const { buildingType } = building.data;
-    if (isOpen(buildingType, this.world.clock.hour)) return null;
+    const feast = restsToday(buildingType, this.world.minutes());
+    if (feast) return { why: t('holiday.closed', { name: t(`holiday.${feast.key}.name`) }) };
+    if (isOpen(buildingType, this.world.clock.hour) || isOwnHall(this.world.player, building.data))
+      return null;
     const hours = openingHours(buildingType);
     if (!hours) return null;
     const isHouse = buildingType >= BUILDING.House1;
-    return t(isHouse ? 'talk.doorLocked' : 'talk.closed', { opens: hours.opens, closes: hours.closes });
+    return {
+      why: t(isHouse ? 'talk.doorLocked' : 'talk.closed', { opens: hours.opens, closes: hours.closes }),
+    };
   }
 
   whoIs({ who, flat, nameSeed }: StandingPerson): Person {
@@ -77,27 +100,37 @@ export class TownTalk {
   talkTo(person: StandingPerson): void {
     const { world } = this;
     const who = this.whoIs(person);
-    const random = seededRandom(person.nameSeed + Math.floor(world.clock.minutes / 720));
+    const random = seededRandom(person.nameSeed + Math.floor(world.clock.ownMinutes / 720));
     const faction = person.factionId || (person.scene.site?.building.data.factionId ?? 0);
     const liking = attitudeOf(faction, world.player);
     const mood = Math.max(0, Math.min(MOODS - 1, Math.round((liking + 40) / 20)));
-    const place = person.scene.site ? this.buildingName(person.scene.site) : world.placeName();
+    const place = person.scene.site ? this.world.buildingName(person.scene.site) : world.placeName();
     const card = this.#cardOf(person);
     if (card?.standing === 'enemy') {
       hudText(personCardText(card));
       return;
     }
     const about = card ? `${place}. ${personCardText(card)}` : place;
-    const services = this.services.topics(person, who);
     const asking = this.#questions(person, liking, random);
+    const meeting = {
+      mood,
+      standing: card?.standing ?? null,
+      job: person.who?.job ?? null,
+      hour: world.clock.hour,
+      wet: isWet(world.weather()),
+    };
     mountEnhancedTalk({
       ...who,
       name: world.personName(person),
       about,
       greeting:
-        world.hooks.greeting(person) ??
-        t(`talk.greet.${mood}.${Math.floor(random() * GREETINGS)}`, { name: world.player.name }),
-      topics: () => [...services, ...asking],
+        world.hooks.greeting.ask(person) ?? t(greetingFor(meeting, random), { name: world.player.name }),
+      // Read anew after each answer: whoever has joined a guild may ask for more.
+      topics: () => [
+        ...this.services.topics(person, who),
+        ...asking,
+        ...world.hooks.talkTopics.flatMap((more) => more(person)),
+      ],
     });
   }
 
@@ -116,10 +149,10 @@ export class TownTalk {
     const work = at(who.work);
     const answer = () => {
       const way = this.#way(home.key);
-      if (who.from) return t('talk.self.visitor', { from: who.from, inn: this.buildingName(home) });
-      if (work && work !== home) return t('talk.self.worksAt', { work: this.buildingName(work), way });
+      if (who.from) return t('talk.self.visitor', { from: who.from, inn: this.world.buildingName(home) });
+      if (work && work !== home) return t('talk.self.worksAt', { work: this.world.buildingName(work), way });
       return work
-        ? t('talk.self.livesAbove', { work: this.buildingName(work) })
+        ? t('talk.self.livesAbove', { work: this.world.buildingName(work) })
         : t(`talk.self.${who.job}`, { way });
     };
     return [
@@ -140,20 +173,29 @@ export class TownTalk {
     });
     const heard = Math.floor(random() * RUMOURS);
     let rumours = 0;
+    const news = world.hooks.rumour.each();
     const town = world.townHere();
     return [
       ...(town
-        ? [{ label: t('talk.whereIs'), topics: () => this.#places(topics.locations(), liking, random) }]
+        ? [
+            {
+              label: t('talk.whereIs'),
+              topics: () => [
+                ...this.#places(topics.locations(), liking, person.nameSeed),
+                askAfter(world, person, (key) => this.#way(key)),
+                ...askForBoats(world),
+              ],
+            },
+          ]
         : []),
       {
         label: t('talk.news'),
         answer: (tone) =>
           this.#tells(tone, liking)
-            ? (rumours % 2 === 0 && world.hooks.rumour()) || t(`talk.rumour.${(heard + rumours++) % RUMOURS}`)
+            ? (rumours % 2 === 0 && news.next().value) || t(`talk.rumour.${(heard + rumours++) % RUMOURS}`)
             : t('talk.nothingToSay'),
       },
       ...this.#aboutThem(person, liking),
-      ...world.hooks.talkTopics.flatMap((more) => more(person)),
     ];
   }
 
@@ -174,7 +216,7 @@ export class TownTalk {
     return town.sites
       .filter(
         (site) =>
-          this.world.hooks.ownsHouse(site) ||
+          this.world.hooks.ownsHouse.ask(site) ||
           this.#isSought(site, askable) ||
           (site.building.data.buildingType < BUILDING.House1 &&
             !UNSPOKEN.includes(site.building.data.buildingType)),
@@ -206,26 +248,40 @@ export class TownTalk {
       buildingKey: site.key,
       buildingType: site.building.data.buildingType,
       factionId: site.building.data.factionId,
-      name: this.buildingName(site),
+      name: this.world.buildingName(site),
     }));
   }
 
-  #places(entries: readonly TopicEntry[], liking: number, random: () => number): readonly TalkTopic[] {
-    return entries.map((entry): TalkTopic => {
+  /** Houses of one kind stand in the list as they lie, the nearest first. */
+  #places(
+    entries: readonly TopicEntry[],
+    liking: number,
+    speaker: number,
+    isOfOneKind = false,
+  ): readonly TalkTopic[] {
+    return entries.map((entry, place): TalkTopic => {
       const { entries: within, label } = entry;
-      if (within) return { label, topics: () => this.#places(within, liking, random) };
+      if (within) return { label, topics: () => this.#places(within, liking, speaker, true) };
       return {
         label,
+        ...(isOfOneKind && place === 0 ? { note: t('talk.nearest') } : {}),
         answer: (tone) => {
-          entry.knows ??= random() < 0.9;
+          entry.knows ??= knowsOf(speaker, entry);
           if (!this.#tells(tone, liking)) return t('talk.nothingToSay');
           if (!entry.knows) return t('talk.doesNotKnow');
-          return entry.buildingKey === undefined
-            ? t('talk.notHere', { what: label })
-            : this.#way(entry.buildingKey);
+          if (entry.buildingKey === undefined) return t('talk.notHere', { what: label });
+          // Whoever asks for the nearest of a kind means to go there.
+          if (isOfOneKind && place === 0) this.#markHouse(entry.buildingKey);
+          return this.#way(entry.buildingKey);
         },
       };
     });
+  }
+
+  #markHouse(buildingKey: number): void {
+    const town = this.world.townHere();
+    const site = town?.sites.find(({ key }) => key === buildingKey);
+    if (town && site) this.mark(town, site);
   }
 
   #way(buildingKey: number): string {
@@ -257,8 +313,7 @@ export class TownTalk {
   #directionTo(town: TownStage, site: BuildingSite): string {
     const [x, , z] = this.positionOf(town, site);
     const [fromX, , fromZ] = this.world.controller.outsidePosition;
-    const eighth = Math.round((Math.atan2(x - fromX, z - fromZ) / Math.PI) * 4);
-    return t(`talk.direction.${DIRECTIONS[(eighth + 8) % 8]}`);
+    return t(`talk.direction.${directionOf(x - fromX, z - fromZ)}`);
   }
 
   #compassMarks(): readonly CompassMark[] {

@@ -9,6 +9,7 @@ import { modEnabled } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { PlayerLife } from '../character/playerLife';
+import { beforeTown, isPort, onQuay } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 import { offerWays, type Way } from './fares';
 
@@ -35,7 +36,8 @@ export function offerPassages(world: WorldRuntime, life: PlayerLife): void {
       {
         label: title,
         answer: () => {
-          offerWays(world, life, title, byLand ? overLand(world) : overSea(world));
+          if (byLand) offerWays(world, life, title, overLand(world), beforeTown);
+          else offerWays(world, life, title, overSea(world), onQuay);
           return null;
         },
       },
@@ -83,7 +85,7 @@ const overLand = (world: WorldRuntime): readonly Way[] =>
     .slice(0, DRIVES_TO);
 
 const overSea = (world: WorldRuntime): readonly Way[] =>
-  nearest(world, ({ exterior }) => exterior.exteriorData.port)
+  nearest(world, isPort)
     .slice(0, DRIVES_TO)
     .map((location) => {
       const way = wayTo(world, location);

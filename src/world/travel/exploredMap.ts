@@ -7,8 +7,9 @@ import type { ColliderQueries } from '../../physics/collider';
 /** Metres across a cell, and between two floors. */
 export const CELL = 1.6;
 const FLOOR = 4.2;
-const LOOKS = 40;
 const SIGHT = 16;
+/** So many that no cell lies unseen between two of them, however wide the room. */
+const LOOKS = Math.ceil((2 * Math.PI * SIGHT) / CELL);
 
 export class ExploredMap {
   /** Cells by floor, each as "column,row". */

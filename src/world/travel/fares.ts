@@ -3,10 +3,12 @@
 import type { MapPixel } from '../../core/units';
 import { pay } from '../../rules/shops/services';
 import { recoverHour } from '../../rules/survival/recovery';
+import type { WorldData } from '../../scenes/worldData';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { showServices } from '../../ui/trade/serviceList';
 import type { PlayerLife } from '../character/playerLife';
+import type { Landing } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 
 export interface Way {
@@ -20,14 +22,20 @@ export interface Way {
 /** Rest on the way counts for no more than a day's. */
 const MOST_RESTED = 24;
 
-/** Lists the ways; whoever pays is there. */
-export function offerWays(world: WorldRuntime, life: PlayerLife, title: string, ways: readonly Way[]): void {
+/** Lists the ways; whoever pays is there, where `getOff` says. */
+export function offerWays(
+  world: WorldRuntime,
+  life: PlayerLife,
+  title: string,
+  ways: readonly Way[],
+  getOff: (data: WorldData, pixel: MapPixel) => Landing,
+): void {
   const { player, clock } = world;
   const go = async ({ name, pixel, minutes }: Way): Promise<void> => {
     clock.advance(minutes);
     life.catchUp({ atInns: true });
     for (let hour = 0; hour < Math.min(MOST_RESTED, minutes / 60); hour++) recoverHour(player, 1);
-    await world.hooks.standBefore(pixel);
+    await world.moveTo(getOff(world.data, pixel));
     hudText(name);
   };
   showServices({

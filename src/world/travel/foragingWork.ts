@@ -1,6 +1,6 @@
 /** Work in the wild with one's own tools, and arrows from what one brings home. */
 
-import { DUNGEON, LOCATION, type LocationType } from '../../core/codes/places';
+import { DUNGEON, isTown } from '../../core/codes/places';
 import { seasonAt } from '../../land/weather/season';
 import { fletchArrows } from '../../rules/crafts/fletching';
 import { FORAGE_HOURS, findWith, forage, forageRefusal, forageTool } from '../../rules/crafts/foraging';
@@ -12,7 +12,6 @@ import type { PlayerLife } from '../character/playerLife';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
-const SETTLEMENTS: readonly LocationType[] = [LOCATION.City, LOCATION.Hamlet, LOCATION.Village];
 const NOON = 12;
 /** Tools whose tales tell only of what else there was. */
 const WORTH_THE_WORK: readonly string[] = ['Wood-Axe', 'Fishing-Net', 'Basket'];
@@ -32,7 +31,7 @@ export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife
       return surface !== null && surface > world.groundHeight(px, pz);
     });
   };
-  world.hooks.work = (item) => {
+  world.hooks.work.add('usual', (item) => {
     const { player, clock, controller } = world;
     const fletched = fletchArrows(item, player.items);
     if (fletched) return fletched.text;
@@ -43,9 +42,9 @@ export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife
       tool === 'Pick-Axe' && controller.dungeonLocation?.mapTableData.dungeonType === DUNGEON.Mine;
     const site = {
       climate: world.climateHere(),
-      winter: seasonAt(clock.minutes) === 'winter',
+      winter: seasonAt(clock.worldMinutes) === 'winter',
       hour: inMine ? NOON : clock.hour,
-      inTown: type !== undefined && SETTLEMENTS.includes(type),
+      inTown: isTown(type),
       inOpen: inMine || controller.mode === 'exterior',
       foesNear: fights.enemiesNearby,
       byWater: byWater(),
@@ -60,5 +59,5 @@ export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife
     clock.advance(FORAGE_HOURS * 60);
     life.catchUp();
     return found ? t('forage.found', { thing: itemLabel(found) }) : t('forage.nothing');
-  };
+  });
 }

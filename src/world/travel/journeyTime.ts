@@ -1,8 +1,29 @@
-/** What a long way does to whoever went it, apart from the place where they are then. */
+/** Long ways: how long they are, and what they do to whoever went them, apart from the place where they are then. */
 
+import { isOnMap, type MapPixel, mapIdOf } from '../../core/units';
 import { recoverHour } from '../../rules/survival/recovery';
+import { type JourneyPlan, planJourney, type TravelLand } from '../../rules/travel/journey';
+import { travelMap } from '../../rules/travel/mapFilters';
+import type { WorldData } from '../../scenes/worldData';
 import type { PlayerLife } from '../character/playerLife';
 import type { WorldRuntime } from '../worldRuntime';
+
+/** The land as whoever plans a journey sees it. */
+export const travelLand = ({ maps }: WorldData): TravelLand => ({
+  climateAt: (x, y) => maps.getClimateIndex(x, y),
+  hasRoad: (x, y) => isOnMap(x, y) && maps.planes.roads[mapIdOf({ x, y })]! > 0,
+});
+
+/** The way from here as the player's map tells it. */
+export const planFromHere = ({ data, streamer, hooks }: WorldRuntime, to: MapPixel): JourneyPlan =>
+  planJourney(
+    streamer.current,
+    to,
+    travelLand(data),
+    travelMap.options,
+    hooks.ownsShip(),
+    hooks.journeyPace(),
+  );
 
 /** A cautious night leaves one well; who hurries arrives worn out. */
 const WORN = 0.35;

@@ -1,5 +1,6 @@
 /** Somebody else decides where the player walks: along a few points, and no longer than it may take. */
 
+import { yawBetween } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
 import type { LedWalkWish } from '../../scenes/arena/pitEscort';
 import type { WorldRuntime } from '../worldRuntime';
@@ -30,7 +31,7 @@ export class LedWalk {
       const at: Vec3 = points[next] ?? to;
       const [x, , z] = body.pos;
       const yaw = Math.atan2(at[0] - x, at[2] - z);
-      const turn = Math.atan2(Math.sin(yaw - camera.yaw), Math.cos(yaw - camera.yaw));
+      const turn = yawBetween(camera.yaw, yaw);
       camera.yaw += turn * Math.min(1, seconds * 5);
       wish.x = Math.sin(yaw);
       wish.z = Math.cos(yaw);

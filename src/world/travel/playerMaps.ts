@@ -2,20 +2,13 @@
 
 import { CLIMATE, DUNGEON, LOCATION, type LocationType } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
+import { recordOf } from '../../core/loose';
 import type { SaveSection } from '../../core/saveSection';
-import {
-  MAP_PIXEL_METRES,
-  type MapPixel,
-  TILE_METRES,
-  TILES_PER_BLOCK,
-  TOWN_BLOCK_METRES,
-  WORLD_WIDTH,
-} from '../../core/units';
+import { TOWN_BLOCK_METRES } from '../../core/units';
 import { pay } from '../../rules/shops/services';
-import { type JourneyPlan, planJourney, type TravelLand } from '../../rules/travel/journey';
+import { type JourneyPlan, planJourney } from '../../rules/travel/journey';
 import { applyTravelMapFilters, storedTravelSettings, travelMap } from '../../rules/travel/mapFilters';
 import type { TownStage } from '../../scenes/exterior/townStage';
-import type { InnerScene } from '../../scenes/innerScene';
 import { input } from '../../systems/input/input';
 import { getPref, setPref } from '../../systems/settings/uiPrefs';
 import { t } from '../../text/textManager';
@@ -28,11 +21,14 @@ import { hudText } from '../../ui/notify';
 import { anyWindowOpen, closeAllWindows } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
 import type { Fights } from '../fights/fights';
+import { beforeTown, onQuay } from '../landings';
 import type { TownTalk } from '../towns/townTalk';
 import type { WorldRuntime } from '../worldRuntime';
 import { atlasOf } from './atlas';
+import { dungeonMapOf } from './dungeonPlan';
 import { CELL, ExploredMap } from './exploredMap';
-import { passJourney } from './journeyTime';
+import { passJourney, planFromHere, travelLand } from './journeyTime';
+import type { RoadJourney } from './roadJourney';
 
 const LOOK_EVERY = 0.5;
 const KINDS: Readonly<Partial<Record<LocationType, MapPlace['kind']>>> = {
@@ -47,8 +43,6 @@ const RANKS: Readonly<Partial<Record<LocationType, number>>> = {
   [LOCATION.Hamlet]: 2,
   [LOCATION.Village]: 1,
 };
-/** Metres before a town's southern edge where a journey ends. */
-const BEFORE_TOWN = 14;
 
 export class PlayerMaps {
   readonly #seen = new Map<string, ExploredMap>();
@@ -56,16 +50,13 @@ export class PlayerMaps {
   #atlas: Promise<Atlas> | null = null;
   readonly #undo: (() => void)[];
 
-  /** Goes to a place through the land itself. */
-  walk: (place: MapPlace) => void = () => {};
-
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
     private readonly life: PlayerLife,
     private readonly talk: TownTalk,
+    private readonly onFoot: RoadJourney,
   ) {
-    world.hooks.standBefore = (place) => this.#standBefore(place);
     this.#undo = [
       world.played.on((seconds) => this.#look(seconds)),
       input.onPressed('automap', () => this.openAutomap()),
@@ -74,6 +65,8 @@ export class PlayerMaps {
   }
 
   #look(seconds: number): void {
+    // Drawn while one plays, so that the map opens at once.
+    this.#atlas ??= atlasOf(this.world.data);
     this.#untilLook -= seconds;
     const { inner } = this.world.controller;
     if (!inner || this.#untilLook > 0) return;
@@ -115,8 +108,18 @@ export class PlayerMaps {
       places: sites.map((site) => {
         const [px, , pz] = talk.positionOf(town, site);
         const kind = t(`world.building.${site.building.data.buildingType}`);
-        return { name: world.buildingName(site), kind, ...inBlocks(px, pz), marked: talk.isMarked(site) };
+        const type = site.building.data.buildingType;
+        return {
+          name: world.buildingName(site),
+          kind,
+          type,
+          ...inBlocks(px, pz),
+          marked: talk.isMarked(site),
+        };
       }),
+      goals: world.hooks.compassMarks
+        .flatMap((marks) => marks())
+        .flatMap(({ mark, xz }) => (mark === 'goal' ? [inBlocks(...xz)] : [])),
       mark: (place) => sites[place] && talk.mark(town, sites[place]),
     });
   }
@@ -128,25 +131,11 @@ export class PlayerMaps {
     if (!inner || !map) return;
     const levels = [...map.floors.keys()].sort((a, b) => a - b);
     const [x, height, z] = inner.fromScene(world.body.pos);
-    const exit = inner.fromScene(inner.arrival(0).position);
     showDungeonMap({
       name: world.placeName(),
-      floors: levels.map((level) => {
-        const cells = map.cellsOf(level);
-        return { level, cells, wet: cells.filter(([column, row]) => isWet(inner, level, column, row)) };
-      }),
+      ...dungeonMapOf(inner, map, this.fights.stage),
       here: Math.max(0, levels.indexOf(ExploredMap.floorOf(height))),
       player: { x: x / CELL, z: z / CELL, yaw: world.control.camera.yaw },
-      marks: [
-        {
-          x: exit[0] / CELL,
-          z: exit[2] / CELL,
-          floor: levels.indexOf(ExploredMap.floorOf(exit[1])),
-          exit: true,
-        },
-      ].filter((mark) =>
-        map.floors.get(levels[mark.floor] ?? Number.NaN)?.has(`${Math.floor(mark.x)},${Math.floor(mark.z)}`),
-      ),
     });
   }
 
@@ -178,7 +167,7 @@ export class PlayerMaps {
 
   async #teleport({ name, pixel }: MapPlace): Promise<void> {
     closeAllWindows();
-    await this.#standBefore(pixel);
+    await this.world.moveTo(beforeTown(this.world.data, pixel));
     this.world.playAt(SOUND.SpellBlast, this.world.body.eye, 0.6);
     hudText(t('travel.teleported', { place: name }));
   }
@@ -190,10 +179,7 @@ export class PlayerMaps {
     // The first time takes a moment, in which the player may have opened something else.
     if (!teleport && anyWindowOpen()) return;
     const { maps } = world.data;
-    const land: TravelLand = {
-      climateAt: (x, y) => maps.getClimateIndex(x, y),
-      hasRoad: (x, y) => atlas.roads[y * WORLD_WIDTH + x]! > 0,
-    };
+    const land = travelLand(world.data);
     const here = { ...world.streamer.current };
     applyTravelMapFilters(getPref('travel'));
     showTravelMap({
@@ -220,47 +206,55 @@ export class PlayerMaps {
         const region = maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1)?.name ?? '';
         return { name: t('travel.spot', { ...pixel }), region, kind: 'spots', rank: 0, pixel };
       },
-      plan: (to, options) => planJourney(here, to, land, options, world.hooks.ownsShip()),
-      travel: (to, plan) => void this.#travel(to, plan),
-      walk: (to) => this.walk(to),
+      plan: (to, options) =>
+        planJourney(here, to, land, options, world.hooks.ownsShip(), world.hooks.journeyPace()),
+      travel: (to, plan) => void this.#setOut(to, plan),
+      walk: (to) => this.onFoot.begin(to, travelMap.options.speedCautious),
+      canWalk: (to) => this.onFoot.wayTo(to) !== null,
       teleport,
     });
   }
 
+  async #setOut(to: MapPlace, plan: JourneyPlan): Promise<void> {
+    if (this.#mayTravel() && (await this.world.hooks.setsOut(to))) await this.#travel(to, plan);
+  }
+
+  /** Goes where somebody else has chosen to go. */
+  travelTo(to: MapPlace): Promise<void> {
+    return this.#travel(to, planFromHere(this.world, to.pixel));
+  }
+
+  #mayTravel(): boolean {
+    const { world, fights } = this;
+    const isFree = !fights.enemiesNearby && world.controller.mode === 'exterior';
+    if (!isFree) hudText(t(fights.enemiesNearby ? 'travel.enemies' : 'travel.inside'));
+    return isFree;
+  }
+
   /** Goes there: the time passes, the bill is paid, and one stands before the place. */
   async #travel({ name, pixel }: MapPlace, plan: JourneyPlan): Promise<void> {
-    const { world, fights, life } = this;
-    if (fights.enemiesNearby || world.controller.mode !== 'exterior') {
-      hudText(t(fights.enemiesNearby ? 'travel.enemies' : 'travel.inside'));
+    const { world, life } = this;
+    if (!this.#mayTravel()) return;
+    if (!pay(world.player, plan.gold)) {
+      hudText(t('trade.refuse.tooPoor'));
       return;
     }
-    if (!pay(world.player, plan.gold)) return;
     const { speedCautious, sleepModeInn } = travelMap.options;
     passJourney(world, life, plan.minutes, { rests: speedCautious, atInns: sleepModeInn });
     const isAboard = plan.bySea > 0 && travelMap.options.travelShip;
     if (isAboard && (await world.hooks.atSea(pixel))) return;
-    await this.#standBefore(pixel);
-    hudText(t('travel.arrived', { place: name, days: plan.days }));
-  }
-
-  /** Outside the southern edge of whatever stands there. */
-  async #standBefore(pixel: MapPixel): Promise<void> {
-    const { world } = this;
-    const location = world.data.maps.locationAt(pixel.x, pixel.y);
-    const record = location && world.data.maps.getLocation(location.region, location.location);
-    const height = (record?.exterior.exteriorData.height ?? 1) * TILES_PER_BLOCK * TILE_METRES;
-    const middle = MAP_PIXEL_METRES / 2;
-    await world.travelTo(pixel, ([x, y, z]) => [x + middle, y, z + middle - height / 2 - BEFORE_TOWN], 0);
+    await world.moveTo(isAboard ? onQuay(world.data, pixel) : beforeTown(world.data, pixel));
+    hudText(t('travel.arrived', { place: world.location()?.name ?? name, days: plan.days }));
   }
 
   get section(): SaveSection {
     return {
       key: 'maps',
+      moments: {},
       write: () => Object.fromEntries([...this.#seen].map(([key, map]) => [key, map.write()])),
       load: (raw) => {
         this.#seen.clear();
-        if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return;
-        for (const [key, map] of Object.entries(raw)) this.#seen.set(key, ExploredMap.read(map));
+        for (const [key, map] of Object.entries(recordOf(raw))) this.#seen.set(key, ExploredMap.read(map));
       },
     };
   }
@@ -268,14 +262,4 @@ export class PlayerMaps {
   end(): void {
     for (const undo of this.#undo) undo();
   }
-}
-
-/** Whether the floor under a seen cell lies deeper than the water. */
-function isWet(scene: InnerScene, level: number, column: number, row: number): boolean {
-  const water = scene.waterAt();
-  if (water === null) return false;
-  const [x, y, z] = scene.toScene([(column + 0.5) * CELL, ExploredMap.heightOf(level), (row + 0.5) * CELL]);
-  // From the height of somebody's belt, so that no ceiling below counts.
-  const drop = scene.stage.collider.raycast([x, y + 1, z], [0, -1, 0], 12);
-  return Number.isFinite(drop) && y + 1 - drop < water;
 }

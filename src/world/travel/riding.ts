@@ -1,18 +1,27 @@
-/** On horseback and behind a horse: getting up and down, where the beast waits, and what one sees from the saddle. */
+/**
+ * On horseback and behind a horse: getting up and down, what one sees from the saddle, and what one's horse and wagon are
+ * told to do. `Team` shows both in the open; the record says where they are.
+ */
 
-import { FOE } from '../../core/codes/foes';
 import { SOUND } from '../../core/codes/sounds';
-import { foeArchive, HANDS_VIEW, HANDS_VIEW_ARCHIVE, VIEW_BEYOND } from '../../core/codes/textures';
+import { recordOf, textOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
-import { mapPixelAt, mapPixelOrigin, unitsFromMetres } from '../../core/units';
+import { hasWagon } from '../../rules/items/carry';
+import { gallopFactor, giftsOf } from '../../rules/property/horse';
+import { CART_COVERS } from '../../rules/property/retextureSets';
 import {
+  command,
+  deploy,
+  follows,
   freshTransport,
   type HorseWagonRecord,
-  hasCart,
   hasHorse,
+  horsesOf,
   horseWhereabouts,
   leaveHorse,
   loadTransport,
+  recall,
+  stable,
   type Transport,
 } from '../../rules/property/transport';
 import {
@@ -25,77 +34,120 @@ import {
   wagonFactor,
   wagonState,
 } from '../../rules/property/upkeep';
-import type { Creature } from '../../scenes/people/creatures';
-import type { Stage } from '../../scenes/stage';
-import { type Thing, USE_REACH } from '../../scenes/things';
+import { readBindings } from '../../systems/input/bindings';
+import { buttonText } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
-import type { Holding } from '../../ui/character/characterSheet';
+import type { Holding } from '../../ui/character/sheetHost';
+import { type SaddleDeed, showSaddlePanel } from '../../ui/home/saddlePanel';
 import { hudText } from '../../ui/notify';
-import { pickFromList } from '../../ui/parts/pickFromList';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { Gallop } from './gallop';
+import { drawHorseHead, STRIDE } from './horseHead';
+import { Team, type TeamHost } from './team';
+import { horseCartSettings } from './transportWishes';
+import { WagonWear } from './wagonWear';
 
-/** How much faster than one's own feet. */
+/** How much faster than one's own feet, and on a long way with all its rests. */
 const PACES = { Foot: 1, Horse: 2.3, Cart: 1.7 } as const satisfies Record<Transport, number>;
-/** Metres by which one sits higher, and within which a horse is at hand. */
+const LONG_PACES = { Foot: 1, Horse: 1.6, Cart: 1.3 } as const satisfies Record<Transport, number>;
+/** What a wagon rolls in an hour of a long way. */
+const METRES_AN_HOUR = 3500;
+/** Metres by which one sits higher, and within which horse and wagon are at hand. */
 const SADDLE = 0.75;
 const AT_HAND = 40;
-/** Metres of ground for each nod of the horse's head, and how deep it is. */
-const STRIDE = 2.6;
-const NOD = 0.022;
-const FRAMES = 2;
-/** Seconds between two looks at whether the horse still stands there. */
+/** From how near one reaches into the wagon. */
+const ARMS_LENGTH = 9;
+/** Seconds between two looks at settings, and at what one owns. */
 const LOOK_EVERY = 0.5;
-/** Part of the view by which one looks over its ears. */
-const LOW = 0.1;
 
-export class Riding {
+export class Riding implements TeamHost {
   transport: Transport = 'Foot';
-  #record: HorseWagonRecord = freshTransport();
-  #horse: { readonly stage: Stage; readonly creature: Creature; readonly thing: Thing } | null = null;
-  #coming = false;
+  record: HorseWagonRecord = freshTransport();
+  wishes = horseCartSettings();
+  cover = '';
+  readonly #team: Team;
+  readonly #gallop: Gallop;
+  readonly #wear: WagonWear;
+  /** What one rode last, for the key that mounts it again. */
+  #last: Exclude<Transport, 'Foot'> = 'Horse';
   #gone = 0;
   #untilLook = 0;
+  /** Horses that the player had a moment ago. */
+  #owned = 0;
+  /** Horse and wagon go along on a journey that has begun. */
+  #comesAlong: { readonly wagon: boolean; readonly from: number } | null = null;
   readonly #undo: (() => void)[];
 
   constructor(
     private readonly world: WorldRuntime,
-    private readonly fights: Fights,
+    fights: Fights,
+    hud: HTMLElement,
   ) {
-    world.hooks.pace = () => PACES[this.transport] * this.#care();
+    this.#team = new Team(world, this);
+    this.#gallop = new Gallop(world, hud);
+    this.#wear = new WagonWear(world);
+    const { hooks, controller, clock } = world;
+    hooks.dismount = () => this.#getOff();
+    hooks.pace = () => PACES[this.transport] * this.#care();
+    hooks.rides = () => this.transport !== 'Foot';
+    hooks.journeyPace = () => this.#journeyPace();
+    hooks.wagonAtHand = () => this.#reachesWagon();
     registerUpkeepItems(
       upkeepEngine(
         () => world.player,
-        () => world.clock.minutes,
+        () => clock.ownMinutes,
       ),
       {
-        reach: () => ({ horse: hasHorse(world.player) && this.#isAtHand(), wagon: hasCart(world.player) }),
+        reach: () => ({
+          horse: hasHorse(world.player) && this.#isAtHand(),
+          wagon: hasWagon(world.player) && this.#wagonIsNear(AT_HAND),
+        }),
         horseCare: () => readSetting('World', 'HorseCare') !== 'off',
         wagonUpkeep: () => readSetting('World', 'WagonUpkeep') !== 'off',
       },
     );
     this.#undo = [
       input.onPressed('transport', () => this.choose()),
-      world.controller.entered.on((scene) => {
-        if (scene.mode !== 'exterior') this.#getOff();
+      controller.entered.on(({ mode }) => {
+        if (mode !== 'exterior') this.#getOff();
       }),
+      world.departing.on(() => this.#depart()),
+      world.arrived.on(() => this.#arrive()),
       world.played.on((seconds) => this.#ride(seconds)),
-      world.drawing.on(() => this.#drawHead()),
+      world.drawing.on(() => {
+        this.#team.draw();
+        if (this.transport !== 'Foot') drawHorseHead(world, fights.weapon, this.#gone);
+      }),
     ];
   }
 
-  /** What care and wear make of the beast's pace. */
+  get #upkeep() {
+    return upkeepOf(this.world.player, this.world.clock.ownMinutes);
+  }
+
+  /** What care, wear and a gallop make of the beast's pace. */
   #care(): number {
     if (this.transport === 'Foot') return 1;
-    const { player, clock } = this.world;
-    const upkeep = upkeepOf(player, clock.minutes);
-    const horse = horseFactor(upkeep, clock.minutes, readSetting('World', 'HorseCare'));
-    return this.transport === 'Horse'
-      ? horse
-      : horse * wagonFactor(upkeep, readSetting('World', 'WagonUpkeep'));
+    const now = this.world.clock.ownMinutes;
+    const care = readSetting('World', 'HorseCare');
+    const horse =
+      horseFactor(this.#upkeep, now, care) * (this.#gallop.isOn ? gallopFactor(this.#upkeep, now, care) : 1);
+    if (this.transport === 'Horse') return horse;
+    return horse * wagonFactor(this.#upkeep, readSetting('World', 'WagonUpkeep'));
   }
+
+  /** A horse that comes along makes every way over land shorter. */
+  #journeyPace(): number {
+    if (!hasHorse(this.world.player) || !this.#isAtHand() || this.#whereabouts() === 'stabled') return 1;
+    const way = this.transport === 'Cart' || this.record.HorseMode === 'HitchedToWagon' ? 'Cart' : 'Horse';
+    const care = horseFactor(this.#upkeep, this.world.clock.ownMinutes, readSetting('World', 'HorseCare'));
+    return Math.max(1, LONG_PACES[way] * care);
+  }
+
+  // --- What can be done
 
   choose(): void {
     const { player, controller, body, hooks } = this.world;
@@ -104,191 +156,331 @@ export class Riding {
       hudText(t('ride.notHere'));
       return;
     }
-    const ways: readonly Transport[] = [
-      'Foot',
-      ...(hasHorse(player) ? (['Horse'] as const) : []),
-      ...(hasHorse(player) && hasCart(player) ? (['Cart'] as const) : []),
+    if (!hasHorse(player)) {
+      hudText(t('ride.nothing'));
+      return;
+    }
+    const cares = readSetting('World', 'HorseCare') !== 'off';
+    showSaddlePanel({
+      gifts: cares ? giftsOf(this.#upkeep) : null,
+      breath: this.#upkeep.breath ?? 1,
+      bond: this.#upkeep.bond,
+      notes: this.lines().flatMap(({ label, value, note }) =>
+        [`${label}: ${[value, note].filter(Boolean).join('. ')}`].filter(() => value || note),
+      ),
+      deeds: this.#deeds(),
+    });
+  }
+
+  #deeds(): readonly SaddleDeed[] {
+    const { player } = this.world;
+    const where = this.#whereabouts();
+    if (where === 'stabled') return [{ label: t('ride.inStable'), act: () => hudText(t('ride.fetchIt')) }];
+    if (!this.#isAtHand()) return [{ label: t('ride.call'), note: t('ride.tooFar'), act: () => this.call() }];
+    const ways = (['Foot', 'Horse', 'Cart'] as const).filter(
+      (way) => way !== this.transport && (way !== 'Cart' || hasWagon(player)),
+    );
+    const stands = this.transport === 'Foot' && where === 'waiting';
+    return [
+      ...ways
+        .filter((way) => way !== 'Foot' || this.transport !== 'Foot')
+        .map((way) => ({ label: t(`ride.${way}`), act: () => this.take(way) })),
+      ...(stands || follows(this.record)
+        ? [
+            {
+              label: t(stands ? 'ride.follow' : 'ride.wait'),
+              act: () => {
+                command(this.record, stands);
+                hudText(t(stands ? 'ride.follows' : 'ride.waits'));
+              },
+            },
+          ]
+        : []),
+      ...(hasWagon(player) ? [{ label: t('ride.cover'), act: () => this.#changeCover() }] : []),
     ];
-    if (ways.length === 1) hudText(t('ride.nothing'));
-    else
-      pickFromList(
-        ways.map((way) => t(`ride.${way}`)),
-        (index) => this.take(ways[index]!),
-        t('ride.title'),
-      );
+  }
+
+  /** Canvas, then each of the colours, and canvas again. */
+  #changeCover(): void {
+    const covers = ['', ...Object.keys(CART_COVERS)];
+    this.cover = covers[(covers.indexOf(this.cover) + 1) % covers.length]!;
+    this.#team.takeDown();
+  }
+
+  /** However far away it was left, it finds its owner. */
+  call(): void {
+    const { world } = this;
+    if (this.transport !== 'Foot' || !hasHorse(world.player) || this.#whereabouts() === 'stabled') return;
+    this.#team.takeDown();
+    if (hasWagon(world.player) && this.record.Mode === 'Deployed') this.#leaveTeam();
+    else this.#leaveHorse();
+    world.playAt(SOUND.HorseWhinny, world.body.pos, 0.7);
+    hudText(t('ride.comes'));
   }
 
   /** Gets up, or down. */
   take(transport: Transport): void {
-    const { world } = this;
+    const { world, record } = this;
     if (transport === this.transport) return;
     if (transport === 'Foot') {
       this.#getOff();
       return;
     }
-    if (!this.#isAtHand()) {
-      hudText(t('ride.tooFar'));
+    const refusal = this.#refusal(transport);
+    if (refusal) {
+      hudText(refusal);
       return;
     }
+    const unhitched = transport === 'Horse' && this.transport === 'Cart' ? this.#team.wagonPlace : null;
+    const stays = record.HorseMode === 'HitchedToWagon' && transport === 'Horse' ? record : null;
     this.transport = transport;
-    this.#record.HorseMode = 'WithPlayer';
+    this.#last = transport;
+    if (unhitched) deploy(record, unhitched.x, unhitched.z, unhitched.yaw, 'WithPlayer');
+    if (stays) record.Mode = 'Deployed';
+    if (transport === 'Cart') record.Mode = 'FollowingPlayer';
+    record.HorseMode = 'WithPlayer';
     world.body.saddle = SADDLE;
-    this.#takeDown();
+    this.#team.takeDown();
     world.playAt(SOUND.HoofsTrot, world.body.pos, 0.7);
+  }
+
+  /** Why one cannot ride so just now. */
+  #refusal(transport: Transport): string | null {
+    if (!this.#isAtHand()) return t('ride.tooFar');
+    if (transport !== 'Cart') return null;
+    if (!hasWagon(this.world.player)) return t('upkeep.noWagon');
+    if (!this.#wagonIsNear(AT_HAND)) return t('ride.wagonFar');
+    return this.#isBroken ? t('ride.broken') : null;
+  }
+
+  get #isBroken(): boolean {
+    return readSetting('World', 'WagonUpkeep') === 'hard' && wagonState(this.#upkeep) === 'broken';
   }
 
   #getOff(): void {
     if (this.transport === 'Foot') return;
     const { world } = this;
+    const wagon = this.transport === 'Cart' ? this.#team.wagonPlace : null;
+    const drove = this.transport === 'Cart';
     this.transport = 'Foot';
     world.body.saddle = 0;
-    const [x, , z] = world.controller.outsidePosition;
-    const yaw = world.control.camera.yaw;
-    // Beside its rider, not under them.
-    const [wx, wz] = this.#toWorld(x + Math.cos(yaw) * 1.3, z - Math.sin(yaw) * 1.3);
-    leaveHorse(this.#record, wx, wz, yaw);
+    this.#team.takeDown();
+    if (wagon) {
+      deploy(this.record, wagon.x, wagon.z, wagon.yaw, 'HitchedToWagon');
+      this.#stepAside(wagon.yaw);
+    } else if (drove) this.#leaveTeam();
+    else this.#leaveHorse();
   }
 
-  #toWorld(x: number, z: number): readonly [x: number, z: number] {
-    const { streamer } = this.world;
-    const { x: px, y: py } = streamer.current;
-    const corner = streamer.pixelTranslation(px, py);
-    const origin = mapPixelOrigin(px, py);
-    return [origin.x + unitsFromMetres(x - corner[0]), origin.z + unitsFromMetres(z - corner[2])];
+  /** Whoever drove stood where the horse stands now. */
+  #stepAside(yaw: number): void {
+    const { body, controller } = this.world;
+    if (controller.mode !== 'exterior') return;
+    const [x, y, z] = body.pos;
+    for (const side of [-1.4, 1.4]) {
+      const beside = [x + Math.cos(yaw) * side, y + 0.1, z - Math.sin(yaw) * side] as const;
+      if (!body.hasRoom([beside[0], y + 0.45, beside[2]], 1)) continue;
+      body.place(beside);
+      return;
+    }
   }
+
+  /** The horse waits beside its owner, or before the door that the owner went through. */
+  #leaveHorse(): void {
+    const [x, z, yaw] = this.#beside(1.3);
+    leaveHorse(this.record, x, z, yaw);
+  }
+
+  #leaveTeam(): void {
+    const [x, z, yaw] = this.#beside(2.6);
+    deploy(this.record, x, z, yaw, 'HitchedToWagon');
+  }
+
+  #beside(metres: number): readonly [x: number, z: number, yaw: number] {
+    const { controller, control } = this.world;
+    const [x, , z] = controller.outsidePosition;
+    const { yaw } = control.camera;
+    const [wx, wz] = this.#team.toWorld(x + Math.cos(yaw) * metres, z - Math.sin(yaw) * metres);
+    return [wx, wz, yaw];
+  }
+
+  useHorse(): void {
+    this.take(this.record.HorseMode === 'HitchedToWagon' ? 'Cart' : 'Horse');
+  }
+
+  useWagon(): void {
+    this.openWagon();
+  }
+
+  /** Shows what lies in the wagon. */
+  openWagon: () => void = () => {};
+
+  // --- Where they are
 
   #whereabouts(): ReturnType<typeof horseWhereabouts> {
-    const { HorseMode: horseMode, Mode: wagonMode, HorseStabled: horseStabled } = this.#record;
-    const view = { horseMode, wagonMode, horseStabled, transport: this.transport, persistence: true };
+    const { HorseMode: horseMode, Mode: wagonMode, HorseStabled: horseStabled } = this.record;
+    const { persistence } = this.wishes;
+    const view = { horseMode, wagonMode, horseStabled, transport: this.transport, persistence };
     return horseWhereabouts({ ...view, hasHorse: hasHorse(this.world.player) });
   }
 
   #isAtHand(): boolean {
+    const { record } = this;
     if (this.#whereabouts() !== 'waiting') return true;
-    const { body, streamer } = this.world;
-    const [x, z] = streamer.localFromWorld(this.#record.HorseWorldX, this.#record.HorseWorldZ);
-    return Math.hypot(x - body.pos[0], z - body.pos[2]) < AT_HAND;
+    return record.HorseMode === 'HitchedToWagon'
+      ? this.#wagonIsNear(AT_HAND)
+      : this.#team.away(record.HorseWorldX, record.HorseWorldZ) < AT_HAND;
   }
+
+  /** A wagon that was never left anywhere is with its owner. */
+  #wagonIsNear(metres: number): boolean {
+    const { record, wishes } = this;
+    if (record.WagonStabled) return false;
+    if (!wishes.persistence || (record.Mode !== 'Deployed' && record.HorseMode !== 'HitchedToWagon'))
+      return true;
+    return this.#team.away(record.WorldX, record.WorldZ) < metres;
+  }
+
+  #reachesWagon(): boolean {
+    const inside = this.world.controller.mode !== 'exterior';
+    // One that stands nowhere is no nearer to a room than to a vault.
+    if (inside && this.record.Mode !== 'Deployed') return false;
+    return this.#wagonIsNear(inside ? this.wishes.reachFromInside : ARMS_LENGTH);
+  }
+
+  // --- Long ways
+
+  #depart(): void {
+    const { world, wishes } = this;
+    const isHere = this.#whereabouts() === 'waiting' ? this.#isAtHand() : this.#whereabouts() === 'with';
+    const comes = hasHorse(world.player) && isHere && (wishes.travelsAlong || this.transport !== 'Foot');
+    const wagon = this.transport === 'Cart' || this.record.HorseMode === 'HitchedToWagon';
+    this.#comesAlong = comes ? { wagon, from: world.clock.ownMinutes } : null;
+    if (!comes && follows(this.record)) command(this.record, false);
+    this.#team.takeDown();
+  }
+
+  #arrive(): void {
+    const along = this.#comesAlong;
+    this.#comesAlong = null;
+    if (!along) return;
+    const hours = (this.world.clock.ownMinutes - along.from) / 60;
+    if (along.wagon && hours > 0) rollWagon(this.#upkeep, hours * METRES_AN_HOUR);
+    if (this.transport !== 'Foot' || this.record.HorseMode === 'WithPlayer') return;
+    const followed = follows(this.record);
+    if (along.wagon) this.#leaveTeam();
+    else this.#leaveHorse();
+    if (followed) command(this.record, true);
+  }
+
+  /** A groom looks after both until they are fetched. */
+  giveIntoStable(stabled: boolean): void {
+    this.#getOff();
+    this.#team.takeDown();
+    stable(this.record, stabled, hasWagon(this.world.player) && this.#wagonIsNear(AT_HAND));
+    if (!stabled) this.#leaveHorse();
+    else this.#upkeep.fedAt = this.world.clock.ownMinutes;
+  }
+
+  get stabled(): boolean {
+    return this.record.HorseStabled;
+  }
+
+  /** Horse at hand, for whoever would take it in. */
+  get atHand(): boolean {
+    return hasHorse(this.world.player) && this.#isAtHand();
+  }
+
+  // --- In each frame
 
   #ride(seconds: number): void {
     const { world } = this;
-    const { body, controller } = world;
+    const { body } = world;
+    this.#readKeys();
+    const metres = this.#team.update(seconds);
     if (this.transport !== 'Foot') {
       if (!hasHorse(world.player) || body.isPlayerSwimming) this.#getOff();
       const speed = Math.hypot(body.velocity[0], body.velocity[2]);
       const before = Math.floor(this.#gone / STRIDE);
-      const metres = body.grounded ? speed * seconds : 0;
-      this.#gone += metres;
-      if (this.transport === 'Cart') rollWagon(upkeepOf(world.player, world.clock.minutes), metres);
+      this.#gone += body.grounded ? speed * seconds : 0;
       if (Math.floor(this.#gone / STRIDE) !== before) world.playAt(SOUND.HoofsTrot, body.pos, 0.5);
+      if (metres > 0) rollWagon(this.#upkeep, metres);
+      if (this.transport === 'Cart' && this.#isBroken) {
+        hudText(t('ride.breaks'));
+        this.#getOff();
+      }
     }
+    this.#gallop.update(seconds, this.transport !== 'Foot', this.#upkeep);
     this.#untilLook -= seconds;
-    if (this.#untilLook > 0 || controller.mode !== 'exterior') return;
+    if (this.#untilLook > 0) return;
     this.#untilLook = LOOK_EVERY;
-    this.#keepHorse();
+    this.#followSettings();
+    this.#countHorses();
+    this.#wear.look(this.#upkeep);
   }
 
-  /** The horse stands where it was left for as long as one is near. */
-  #keepHorse(): void {
-    const { world } = this;
-    const waits = this.#whereabouts() === 'waiting' && hasHorse(world.player);
-    const { HorseWorldX, HorseWorldZ } = this.#record;
-    const { x, y } = mapPixelAt(HorseWorldX, HorseWorldZ);
-    const here = world.streamer.current;
-    const isNear = waits && Math.abs(x - here.x) <= 1 && Math.abs(y - here.y) <= 1;
-    if (!isNear) this.#takeDown();
-    else if (!this.#horse && !this.#coming) void this.#putUp();
+  #readKeys(): void {
+    const { mountKey, summonKey } = this.wishes;
+    if (mountKey !== '-' && input.pressedKey(mountKey))
+      this.take(this.transport === 'Foot' ? this.#last : 'Foot');
+    if (summonKey !== '-' && input.pressedKey(summonKey) && this.world.controller.mode === 'exterior')
+      this.call();
   }
 
-  async #putUp(): Promise<void> {
-    const { world } = this;
-    const { stage } = world.controller.scene;
-    const archive = foeArchive(FOE.Horse);
-    this.#coming = true;
-    await stage.art.showArchives([archive]);
-    this.#coming = false;
-    if (this.#horse || this.#whereabouts() !== 'waiting' || world.controller.mode !== 'exterior') return;
-    const { HorseWorldX, HorseWorldZ, HorseHeadingX, HorseHeadingZ } = this.#record;
-    const [x, z] = world.streamer.localFromWorld(HorseWorldX, HorseWorldZ);
-    const y = world.groundHeight(x, z);
-    const yaw = Math.atan2(HorseHeadingX, HorseHeadingZ);
-    const figure = stage.art.renderer.createFigure(archive);
-    const creature: Creature = {
-      kind: 'companion',
-      feet: [x, y, z],
-      yaw,
-      radius: 0.5,
-      height: 1.8,
-      figure,
-      entity: null,
-      dead: false,
-    };
-    const thing: Thing = {
-      kind: 'creature',
-      position: [x, y, z],
-      radius: 0.8,
-      height: 1.8,
-      solid: null,
-      reach: USE_REACH,
-      name: () => t('ride.yourHorse'),
-      use: () => this.take('Horse'),
-    };
-    stage.creatures.add(creature);
-    stage.things.add(thing);
-    this.#horse = { stage, creature, thing };
+  /** What no longer stays in the land is with its owner again. */
+  #followSettings(): void {
+    const { persistence } = this.wishes;
+    this.wishes = horseCartSettings();
+    if (persistence === this.wishes.persistence) return;
+    this.#team.takeDown();
+    recall(this.record);
   }
 
-  #takeDown(): void {
-    const horse = this.#horse;
-    if (!horse) return;
-    this.#horse = null;
-    const { stage } = horse;
-    stage.creatures.remove(horse.creature);
-    stage.things.remove(horse.thing);
-    if (horse.creature.figure) stage.art.renderer.releaseFigure(horse.creature.figure);
-  }
-
-  /** Neck and ears before one's eyes, nodding as it goes. */
-  #drawHead(): void {
-    if (this.transport === 'Foot' || !this.fights.weapon.shown) return;
-    const { renderer, control } = this.world;
-    const step = (this.#gone / STRIDE) * Math.PI * 2;
-    const down = Math.max(0, -control.camera.pitch) * 0.35;
-    renderer.drawOverlay({
-      archive: HANDS_VIEW_ARCHIVE,
-      record: HANDS_VIEW.saddle,
-      frame: Math.floor(this.#gone / STRIDE / 2) % FRAMES,
-      x: 0.5 + Math.sin(step / 2) * NOD * 0.4,
-      y: Math.sin(step) * NOD + down - Math.max(0, control.camera.pitch) * 0.6 - VIEW_BEYOND - LOW,
-      height: 1 + VIEW_BEYOND * 2,
-      mirrored: false,
-    });
+  /** A new horse comes with its owner, wherever the old one was left. */
+  #countHorses(): void {
+    const owned = horsesOf(this.world.player);
+    if (owned === this.#owned) return;
+    if (owned > this.#owned) {
+      const key = readBindings().transport.primary;
+      hudText(key ? t('saddle.hello.key', { key: buttonText(key) }) : t('saddle.hello.none'));
+      this.#upkeep.horse = Math.floor(Math.random() * 1e6);
+      this.#upkeep.fedAt = this.world.clock.ownMinutes;
+    }
+    if (owned > this.#owned || owned === 0) {
+      this.#team.takeDown();
+      this.record = freshTransport();
+    }
+    this.#owned = owned;
   }
 
   /** For the character sheet. */
   lines(): readonly Holding[] {
     const { player, clock } = this.world;
-    const upkeep = upkeepOf(player, clock.minutes);
     const [care, wear] = [readSetting('World', 'HorseCare'), readSetting('World', 'WagonUpkeep')];
     const where = t(`ride.where.${this.#whereabouts()}`);
-    const mood = care === 'off' ? '' : t(`holdings.horse.${care}.${horseState(upkeep, clock.minutes)}`);
-    const state = wear === 'off' ? '' : t(`holdings.wagon.${wear}.${wagonState(upkeep)}`);
+    const mood =
+      care === 'off' ? '' : t(`holdings.horse.${care}.${horseState(this.#upkeep, clock.ownMinutes)}`);
+    const state = wear === 'off' ? '' : t(`holdings.wagon.${wear}.${wagonState(this.#upkeep)}`);
     return [
       ...(hasHorse(player) ? [{ label: t('ride.yourHorse'), value: where, note: mood }] : []),
-      ...(hasCart(player) ? [{ label: t('gear.wagon'), note: state }] : []),
+      ...(hasWagon(player) ? [{ label: t('gear.wagon'), note: state }] : []),
     ];
   }
 
   get section(): SaveSection {
     return {
       key: 'transport',
-      write: () => ({ record: { ...this.#record }, transport: this.transport }) as unknown as Json,
+      moments: {},
+      write: () => {
+        const { record, transport, cover } = this;
+        return { record: { ...record }, transport, cover } as unknown as Json;
+      },
       load: (raw) => {
-        const saved = (typeof raw === 'object' && raw !== null ? raw : {}) as Readonly<
-          Record<string, unknown>
-        >;
-        this.#takeDown();
-        this.#record = loadTransport(saved['record']);
+        const saved = recordOf(raw);
+        this.#team.takeDown();
+        this.record = loadTransport(saved['record']);
+        this.cover = textOf(saved['cover']);
+        this.#owned = horsesOf(this.world.player);
         const ride = saved['transport'];
         this.transport = ride === 'Horse' || ride === 'Cart' ? ride : 'Foot';
         this.world.body.saddle = this.transport === 'Foot' ? 0 : SADDLE;
@@ -297,6 +489,8 @@ export class Riding {
   }
 
   end(): void {
+    this.#team.takeDown();
+    this.#gallop.end();
     for (const undo of this.#undo) undo();
   }
 }

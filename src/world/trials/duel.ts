@@ -31,6 +31,10 @@ export async function duel(world: WorldRuntime, fights: Fights, foe: string, hol
   const free = stage.collider.raycast([x, y + 1, z], [Math.sin(yaw), 0, Math.cos(yaw)], APART + 1) - 1;
   const away = Math.min(APART, free);
   const spot = [x + Math.sin(yaw) * away, y, z + Math.cos(yaw) * away] as const;
-  const enemy = stage.add(createFoe(row.id, player.level, stage.random), spot, yaw + Math.PI, 'duel');
+  const enemy = stage.add(createFoe(row.id, player.level, stage.random), {
+    feet: spot,
+    yaw: yaw + Math.PI,
+    owner: 'place',
+  });
   enemy.ai.struckBy(fights.player, 0, stage);
 }

@@ -23,17 +23,17 @@ const NOBODY_NEAR = 300;
 /** Looks through the dungeon, as a measure of the machine. */
 const RAYS = 1000;
 
-function measure(stage: FightStage, frames: number): { readonly mean: number; readonly worst: number } {
-  let sum = 0;
-  let worst = 0;
-  for (let frame = 0; frame < frames; frame++) {
+/** Frames that are timed together: foes think in some of them only, and the page's clock is coarse. */
+const TOGETHER = 10;
+
+/** A frame of the group in the middle: on a busy machine a few take long for reasons of their own. */
+function measure(stage: FightStage, frames: number): { readonly median: number; readonly worst: number } {
+  const took = Array.from({ length: frames / TOGETHER }, () => {
     const begun = performance.now();
-    stage.update(FRAME);
-    const took = performance.now() - begun;
-    sum += took;
-    worst = Math.max(worst, took);
-  }
-  return { mean: sum / frames, worst };
+    for (let frame = 0; frame < TOGETHER; frame++) stage.update(FRAME);
+    return (performance.now() - begun) / TOGETHER;
+  }).sort((a, b) => a - b);
+  return { median: took[Math.floor(took.length / 2)]!, worst: took.at(-1)! };
 }
 
 export async function fightTrial(
@@ -53,7 +53,7 @@ export async function fightTrial(
     const spot = search.find({ minDistance: 1, maxDistance: 14, lineOfSightCheck: false }, 30) ?? [x, y, z];
     const id = CROWD[n % CROWD.length]!;
     const yaw = Math.atan2(x - spot[0], z - spot[2]);
-    const foe = stage.add(createFoe(id, 5, stage.random), spot, yaw, `trial${n}`);
+    const foe = stage.add(createFoe(id, 5, stage.random), { feet: spot, yaw, owner: 'place' });
     foe.ai.struckBy(fights.player, 0, stage);
   }
   measure(stage, 240);
@@ -62,7 +62,11 @@ export async function fightTrial(
   for (const foe of [...stage.foes]) stage.remove(foe);
   for (let n = 0; n < ASLEEP; n++) {
     const away = NOBODY_NEAR + n;
-    stage.add(createFoe(CROWD[n % CROWD.length]!, 5, stage.random), [x + away, y, z], 0, `asleep${n}`);
+    stage.add(createFoe(CROWD[n % CROWD.length]!, 5, stage.random), {
+      feet: [x + away, y, z],
+      yaw: 0,
+      owner: 'place',
+    });
   }
   const asleep = measure(stage, 600);
   const begun = performance.now();
@@ -73,9 +77,9 @@ export async function fightTrial(
   for (const foe of [...stage.foes]) stage.remove(foe);
   return {
     foes: noticed,
-    fightMs: fighting.mean,
+    fightMs: fighting.median,
     fightWorstMs: fighting.worst,
-    asleepMs: asleep.mean,
+    asleepMs: asleep.median,
     raysMs,
   };
 }

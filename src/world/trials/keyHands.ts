@@ -1,23 +1,30 @@
 /**
  * Hands for a player made of code. They see the world as a player does and work it only through keys and the view;
- * `?hands` lays them into the page, for the live cases. While they are at work time passes quickly and evenly, so
- * that a slow machine plays the same game as a fast one.
+ * `?hands` lays them into the page, for the live cases. While they are at work time passes quickly and evenly, and
+ * nothing is drawn, so that a slow machine plays the same game as a fast one.
  */
 
+import type { Moments } from '../../core/saveSection';
 import type { Vec3 } from '../../core/units';
 import type { NavWays } from '../../physics/navWays';
+import { RANGE } from '../../rules/entity';
+import { isBow } from '../../rules/items/weapons';
+import { castRefusal } from '../../rules/magic/cast';
 import type { Foe } from '../../scenes/foes/foe';
 import { InnerScene } from '../../scenes/innerScene';
 import type { Thing } from '../../scenes/things';
 import { input } from '../../systems/input/input';
+import { saveGame } from '../../systems/saves/saveGame';
+import { saveSections } from '../../systems/saves/saveSections';
 import type { Fights } from '../fights/fights';
 import { Navigation } from '../navigation';
 import type { WorldRuntime } from '../worldRuntime';
+import { StreetWay } from './streetWay';
 
 /** Moments a frame while the hands are at work. */
 const HASTE = 20;
 /** Pixels that a finger moves for a radian. */
-const PIXELS_A_RADIAN = 1 / (0.0022 * 2.4);
+export const PIXELS_A_RADIAN = 1 / (0.0022 * 2.4);
 /** From how near a thing is used, and a foe struck. */
 const REACH = 1.6;
 const OVER_A_COUNTER = 2.7;
@@ -25,8 +32,14 @@ const BLOW_REACH = 2.1;
 /** One goes round what lies across the way: how far one looks for it, and in which steps one looks aside. */
 const FEELER = 5;
 const NEAR = 30;
+/** Metres from which one shoots, and moments that one holds the string. */
+const SHOT = 12;
+const WHOLE_DRAW = 24;
 const FEELER_STEP = 0.35;
 const STRAIGHT = 0.03;
+/** Moments after which a button is let go, and pixels between two rings that lie on each other. */
+const LONG_PRESS = 12;
+const NEAR_RING = 9;
 
 export interface Surroundings {
   readonly place: string;
@@ -44,16 +57,36 @@ export class KeyHands {
   #scene: unknown = null;
   #ways: NavWays | null = null;
   readonly #corners = new Float32Array(192);
+  readonly #streets: StreetWay;
   /** On which side one goes round what is in the way. */
   #side = 1;
   #detour = 0;
   #stuck = 0;
   #swings = false;
+  /** Moments since the string of the bow was taken. */
+  #drawn = 0;
+  /** Seconds of play since the world came up, and those of them that a save knows. */
+  played = 0;
+  kept = 0;
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
-  ) {}
+  ) {
+    this.#streets = new StreetWay(world);
+    let { lastSave } = saveGame;
+    world.played.on((seconds) => {
+      this.played += seconds;
+      if (lastSave === saveGame.lastSave) return;
+      lastSave = saveGame.lastSave;
+      this.kept = this.played;
+    });
+  }
+
+  /** Where the saves of the running game keep moments, by section. */
+  moments(): Readonly<Record<string, Moments>> {
+    return Object.fromEntries(saveSections.moments());
+  }
 
   /** What a player would say of where they are. */
   look(): Surroundings {
@@ -78,14 +111,43 @@ export class KeyHands {
     return thing ? this.#away(thing.position) : Infinity;
   }
 
+  /** Whether such a thing stands: what lies further off is built after one has come into the open. */
+  stands(kind: string, name = ''): boolean {
+    return this.#named(kind, name).length > 0;
+  }
+
+  #named(kind: string, name: string): Thing[] {
+    const wanted = new RegExp(name, 'i');
+    return this.#things().filter((thing) => thing.kind === kind && wanted.test(thing.name() ?? ''));
+  }
+
   /** Goes to the nearest thing of that kind and name and uses it. False when none can be reached. */
   async use(kind: string, name = ''): Promise<boolean> {
-    const wanted = new RegExp(name, 'i');
-    const things = this.#things().filter((thing) => thing.kind === kind && wanted.test(thing.name() ?? ''));
-    for (const thing of things.slice(0, 4)) {
+    for (const thing of this.#named(kind, name).slice(0, 4)) {
       if ((await this.#walkTo(thing)) && (await this.#touch(thing))) return true;
     }
     return false;
+  }
+
+  /** Goes on with the work in the wild that was begun, by the marks around the crosshair; false when it has no end. */
+  async work(): Promise<boolean> {
+    let moments = 0;
+    return this.#act(90, () => {
+      this.#hold('KeyE', this.#wants(moments++));
+      return !this.world.hooks.atWork();
+    });
+  }
+
+  /** Whether the button has to be down now. */
+  #wants(moments: number): boolean {
+    const at = (mark: string, name: string): number =>
+      Number(document.querySelector(`.reticle-hand ${mark}`)?.getAttribute(name) ?? Number.NaN);
+    const weight = at('.weight', 'y1');
+    if (weight) return weight < at('.band', 'y') + at('.band', 'height') / 2;
+    const ring = at('.ring', 'r');
+    if (ring) return Math.abs(ring - at('.notch', 'r')) < NEAR_RING;
+    // What is only held goes on until it is done; a net is thrown and watched.
+    return at('.notch', 'r') > 0 || moments % LONG_PRESS < (at('.done', 'r') ? LONG_PRESS - 2 : 2);
   }
 
   /** Goes for the nearest foe of that name and fights until it falls. False when the player does, or nobody is there. */
@@ -95,15 +157,29 @@ export class KeyHands {
     return (
       foe !== undefined &&
       this.#act(180, (seconds) => {
-        if (!foe.dead && !this.#strike()) this.#stride(foe.feet, seconds);
+        if (!foe.dead && !this.#strike(foe)) this.#stride(foe.feet, seconds);
         return foe.dead;
       })
     );
   }
 
-  /** Strikes at whoever stands before one; false when nobody does. */
-  #strike(): boolean {
-    const [foe] = this.#foes();
+  /**
+   * Throws a spell, shoots or strikes at whoever can be met, as the character can; false when nobody can. Who comes in
+   * peace is left alone, unless it is the one to fight.
+   */
+  #strike(wanted?: Foe): boolean {
+    const foe = this.#foes().find((one) => one.isHostile || one === wanted);
+    if (foe && this.#away(foe.feet) < SHOT && this.#sees(foe.feet, foe.height)) {
+      const { arm } = this.fights.weapon;
+      const throws = this.#throwsSpell;
+      if (throws || isBow(arm.weapon)) {
+        this.#hold('KeyW', false);
+        this.#face([foe.feet[0], foe.feet[1] + foe.height * 0.6, foe.feet[2]]);
+        if (throws) this.#press('KeyQ');
+        else this.#mouse(2, ++this.#drawn % WHOLE_DRAW > 0);
+        return true;
+      }
+    }
     const near = foe !== undefined && this.#away(foe.feet) < BLOW_REACH && this.#sees(foe.feet, foe.height);
     if (near) {
       this.#face([foe.feet[0], foe.feet[1] + foe.height * 0.6, foe.feet[2]]);
@@ -112,6 +188,13 @@ export class KeyHands {
     this.#swings = near && !this.#swings;
     this.#mouse(2, this.#swings);
     return near;
+  }
+
+  /** The last key of a caster throws the first spell that they know. */
+  get #throwsSpell(): boolean {
+    const { player } = this.world;
+    const [spell] = player.spells;
+    return spell?.rangeType === RANGE.target && !castRefusal(player, spell);
   }
 
   #sees([x, y, z]: Vec3, height: number): boolean {
@@ -123,7 +206,10 @@ export class KeyHands {
   }
 
   #foes(): Foe[] {
-    return this.#nearestFirst(this.fights.stage?.foes.filter(({ dead }) => !dead) ?? [], ({ feet }) => feet);
+    return this.#nearestFirst(
+      this.fights.stage?.foes.filter(({ dead, ai }) => !dead && !ai.companion) ?? [],
+      ({ feet }) => feet,
+    );
   }
 
   #things(): Thing[] {
@@ -157,21 +243,15 @@ export class KeyHands {
     this.#ways = scene instanceof InnerScene ? await this.#navigation.waysOf(scene) : null;
   }
 
-  /** How far it is to a point, and where one turns first. */
-  #way(to: Vec3): { readonly length: number; readonly next: Vec3 } {
-    const { pos } = this.world.body;
-    const count = this.#ways?.findWay(pos, to, this.#corners) ?? 0;
-    if (count === 0) return { length: this.#ways ? Infinity : this.#away(to), next: to };
-    let length = 0;
-    let next: Vec3 | null = null;
-    let from: Vec3 = pos;
+  /** Where one turns first on the way to a point. */
+  #way(to: Vec3): Vec3 {
+    if (!this.#ways) return this.#streets.next(to) ?? to;
+    const count = this.#ways.findWay(this.world.body.pos, to, this.#corners);
     for (let corner = 0; corner < count; corner++) {
       const [x = 0, y = 0, z = 0] = this.#corners.subarray(corner * 3, corner * 3 + 3);
-      length += Math.hypot(x - from[0], z - from[2]);
-      from = [x, y, z];
-      if (!next && this.#away(from) > 0.5) next = from;
+      if (this.#away([x, y, z]) > 0.5) return [x, y, z];
     }
-    return { length, next: next ?? to };
+    return to;
   }
 
   async #walkTo({ position, height }: Thing): Promise<boolean> {
@@ -188,7 +268,7 @@ export class KeyHands {
   #stride(to: Vec3, seconds: number): void {
     const { world } = this;
     const { velocity } = world.body;
-    this.#steer(this.#way(to).next);
+    this.#steer(this.#way(to));
     this.#hold('KeyW', true);
     this.#hold('ShiftLeft', true);
     this.#stuck = Math.hypot(velocity[0], velocity[2]) < 0.6 ? this.#stuck + seconds : 0;
@@ -196,6 +276,7 @@ export class KeyHands {
     // A door that is shut is opened; a crate or a fence is jumped.
     if (world.lookedAt()?.thing.kind === 'door') this.#press('KeyE');
     else this.#press('Space');
+    this.#streets.forget();
     this.#stuck = 0;
   }
 
@@ -231,26 +312,28 @@ export class KeyHands {
     const { world } = this;
     const { scene } = world.controller;
     let left = seconds;
+    let isOver = false;
     world.haste = HASTE;
+    world.unseen = true;
     return new Promise((resolve) => {
       const end = (done: boolean) => {
-        for (const undo of stop) undo();
+        if (isOver) return;
+        isOver = true;
+        stop();
         world.haste = 0;
+        world.unseen = false;
         for (const key of [...this.#held]) this.#hold(key, false);
         this.#mouse(2, false);
-        resolve(done);
+        // One looks up, and sees how things stand now.
+        requestAnimationFrame(() => requestAnimationFrame(() => resolve(done)));
       };
-      const stop = [
-        world.played.on((passed) => {
-          left -= passed;
-          if (left <= 0 || world.controller.scene !== scene) end(false);
-          else if (moment(passed)) end(true);
-        }),
-        // A window has come up: somebody speaks, or the player has fallen.
-        world.drawn.on(() => {
-          if (!input.playing) end(false);
-        }),
-      ];
+      const stop = world.played.on((passed) => {
+        left -= passed;
+        if (left <= 0 || world.controller.scene !== scene) end(false);
+        else if (moment(passed)) end(true);
+      });
+      // A window has come up: somebody speaks, or the player has fallen.
+      void world.until(() => isOver || !input.playing).then(() => end(false));
     });
   }
 

@@ -5,17 +5,12 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { atOnce } from '../../core/steps';
-import {
-  MAP_PIXEL_METRES,
-  mapPixelAt,
-  mapPixelOrigin,
-  metresFromUnits,
-  unitsFromMetres,
-} from '../../core/units';
+import { mapPixelAt, mapPixelOrigin, metresFromUnits, unitsFromMetres } from '../../core/units';
 import { raidOn } from '../../life/events/raidingParties';
 import { placeOf, tripsOn } from '../../life/roads/wayfarers';
 import { t } from '../../text/textManager';
 import { RoadsAround } from '../events/roadsAround';
+import { inMiddle } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Minutes that a party takes to where the player stands. */
@@ -31,16 +26,16 @@ export async function meetTrial(
   else if (kind === 'breach') await standAtBreach(world);
   else await standOnRoad(world, kind);
   await world.until(() => world.streamer.whole && !world.controller.changing);
-  return { metMinute: world.clock.minutes };
+  return { metMinute: world.clock.ownMinutes };
 }
 
 function awaitRaid(world: WorldRuntime): void {
   const town = world.location()?.mapTableData.mapId ?? 0;
   world.player.level = Math.max(world.player.level, TRIED);
-  for (let { minutes } = world.clock; ; minutes += MINUTES_PER_DAY) {
+  for (let minutes = world.clock.worldMinutes; ; minutes += MINUTES_PER_DAY) {
     const raid = raidOn(town, minutes);
     if (!raid) continue;
-    world.clock.minutes = raid.begins;
+    world.clock.ownMinutes = raid.begins;
     return;
   }
 }
@@ -49,22 +44,21 @@ async function standAtBreach(world: WorldRuntime): Promise<void> {
   const find = () =>
     world.hooks.mapMarks.flatMap((marks) => marks()).find(({ name }) => name === t('breach.title'));
   await world.until(() => find() !== undefined);
-  const half = MAP_PIXEL_METRES / 2;
-  await world.travelTo(find()!.pixel, ([x, y, z]) => [x + half + 34, y, z + half - 30], -0.85);
+  await world.moveTo(inMiddle(find()!.pixel, 34, -30, -0.85));
 }
 
 async function standOnRoad(world: WorldRuntime, kind: string): Promise<void> {
   const roads = atOnce(new RoadsAround(world.data).learn({ ...world.streamer.current }));
   const { maps } = world.data;
-  for (let { minutes } = world.clock; ; minutes += 20) {
+  for (let minutes = world.clock.worldMinutes; ; minutes += 20) {
     for (const trip of roads.flatMap((road) => tripsOn(road, minutes))) {
       const { x, z, yaw } = placeOf(trip, minutes + AHEAD);
       const pixel = mapPixelAt(unitsFromMetres(x), unitsFromMetres(z));
       if (trip.row.key !== kind || maps.locationAt(pixel.x, pixel.y)) continue;
-      world.clock.minutes = minutes;
+      world.clock.ownMinutes = minutes;
       const origin = mapPixelOrigin(pixel.x, pixel.y);
       const [east, north] = [x - metresFromUnits(origin.x), z - metresFromUnits(origin.z)];
-      await world.travelTo(pixel, ([cx, cy, cz]) => [cx + east, cy, cz + north], yaw + Math.PI);
+      await world.moveTo({ pixel, outside: [east, 0, north], yaw: yaw + Math.PI });
       return;
     }
   }

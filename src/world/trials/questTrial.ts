@@ -13,6 +13,7 @@ const LONGEST = 40_000;
 /** Of all that the hall has to offer, the errand that leads to a foe and back, and no further. */
 const THERE_AND_BACK = 'M0B00Y00';
 const MOST_ASKED = 80;
+const SEASONED = 15;
 const GIVER = { npc: 'trial', name: 'Orla Fenn', sex: 'female', faction: 0, site: null } as const;
 
 /** What one says is there in the next moments. */
@@ -47,6 +48,8 @@ export async function questTrial(
   };
   try {
     const guild = GUILDS.find(({ faction }) => faction === FACTION.FightersGuild);
+    // No guild sends a beginner to their death.
+    world.player.level = SEASONED;
     world.player.guilds = [{ guild: guild?.key ?? '', rank: 0, joinedAt: 0 }];
     const hall = world.townHere()?.sites.find(({ building }) => building.data.factionId === guild?.faction);
     if (!hall) throw new Error('[trial] the town has no hall of the Fighters Guild');
@@ -79,9 +82,9 @@ export async function questTrial(
     const lair = foe?.kind === 'Foe' && foe.at ? quest?.getPlace(foe.at)?.siteDetails : undefined;
     if (!quest || !lair) throw new Error(`[trial] ${key} sends nobody anywhere`);
     await quests.moveTo(lair, null);
-    await until('the foe to stand in its lair', () => quests.foesOfQuests().length > 0);
+    await until('the foe to stand in its lair', () => quests.foes.living.length > 0);
     const { stage } = fights;
-    for (const foe of quests.foesOfQuests()) stage?.kill(foe, stage.player);
+    for (const foe of quests.foes.living) stage?.kill(foe, stage.player);
     await until(
       'its death to count',
       () => quest.resources.get(foe?.symbol ?? '') === foe && foe?.kind === 'Foe' && foe.killCount > 0,
@@ -90,8 +93,8 @@ export async function questTrial(
     await quests.moveTo(site, null);
     await talkToQuester();
     await until('the quest to end', () => engine.quests.size === 0);
-    const { won = false } = engine.ended.at(-1) ?? {};
-    if (!won || world.player.gold <= gold) throw new Error(`[trial] ${key} was not paid`);
+    const isWon = engine.ended.at(-1)?.outcome === 'won';
+    if (!isWon || world.player.gold <= gold) throw new Error(`[trial] ${key} was not paid`);
     const questPaid = world.player.gold - gold;
     // Every quest that is written finds its places in this land.
     const homeless = engine.library.keys.filter((wanted) => !engine.setUp(wanted, GIVER));

@@ -3,9 +3,11 @@
 import type { Thing } from '../../scenes/things';
 import { pageWish } from '../../systems/pageReport';
 import type { Fights } from '../fights/fights';
+import type { Furnishing } from '../home/furnishing';
 import type { NamedPlaces } from '../namedPlaces';
 import type { WorldQuests } from '../quests/worldQuests';
 import type { Sailing } from '../sailing/sailing';
+import type { Bank } from '../towns/bank';
 import type { WorldRuntime } from '../worldRuntime';
 
 export interface TrialGround {
@@ -13,6 +15,8 @@ export interface TrialGround {
   readonly fights: Fights;
   readonly quests: WorldQuests;
   readonly sailing: Sailing;
+  readonly bank: Bank;
+  readonly furnishing: Furnishing;
 }
 
 type Figures = Readonly<Record<string, number>>;
@@ -20,6 +24,8 @@ type Figures = Readonly<Record<string, number>>;
 /** Sets up what is to be seen, then runs the trial. */
 export async function runTrials(ground: TrialGround, place: string, places: NamedPlaces): Promise<Figures> {
   const { world, quests, sailing } = ground;
+  const purse = pageWish('purse');
+  if (purse !== null) world.player.gold = Number(purse);
   useNearest(world, pageWish('use'));
   const boat = pageWish('boat');
   if (boat !== null) {
@@ -34,10 +40,10 @@ export async function runTrials(ground: TrialGround, place: string, places: Name
 /**
  * `?place=walk`, `?place=square&play=10000`,
  * `?place=crypt&foes=40`, `?place=square&trial=quest`, `?place=square&trial=doors`, `?place=hills&cross=200`,
- * `?place=square&visit=M0B00Y00,A0C00Y11`, `?place=gate&meet=merchants`;
- * `?place=crypt&duel=Orc` sets up a fight to look at. */
+ * `?place=HouseForSale&pieces=300`, `?place=square&visit=M0B00Y00,A0C00Y11`, `?place=gate&meet=merchants`;
+ * `?place=crypt&duel=Orc` sets up a fight to look at, and `&purse=9000` gives one so much gold. */
 async function runTrial(
-  { world, fights, quests }: TrialGround,
+  { world, fights, quests, bank, furnishing }: TrialGround,
   place: string,
   places: NamedPlaces,
 ): Promise<Figures> {
@@ -73,6 +79,11 @@ async function runTrial(
   if (met !== null) {
     const { meetTrial } = await import('./meetTrial');
     return meetTrial(world, met);
+  }
+  const pieces = pageWish('pieces');
+  if (pieces !== null) {
+    const { homeTrial } = await import('./homeTrial');
+    return homeTrial(world, bank, furnishing, Number(pieces));
   }
   const pixels = Number(pageWish('cross') ?? 0);
   if (pixels > 0) {

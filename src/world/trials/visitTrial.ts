@@ -3,7 +3,6 @@
 import type { Quest } from '../../quests/machine/quest';
 import type { QuestSite } from '../../quests/questHost';
 import { registerPresenter } from '../../ui/notify';
-import { questOfFoe } from '../quests/questMounts';
 import type { WorldQuests } from '../quests/worldQuests';
 import type { WorldRuntime } from '../worldRuntime';
 
@@ -34,7 +33,7 @@ function expectedOf(world: WorldRuntime, quests: WorldQuests, quest: Quest): rea
       return site ? [{ site, what: `${symbol} ${name}`, isThere: isSeen(name) }] : [];
     }
     const site = resource.kind === 'Foe' && (resource.waiting ?? 0) > 0 ? siteAt(resource.at) : undefined;
-    const isThere = () => quests.foesOfQuests().some(({ key }) => questOfFoe(key)?.symbol === symbol);
+    const isThere = () => quests.foes.living.some(({ quest }) => quest?.symbol === symbol);
     return site ? [{ site, what: symbol, isThere }] : [];
   });
 }

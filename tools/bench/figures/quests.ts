@@ -1,7 +1,7 @@
 /** How soon the quests are read, and what they cost every game minute. */
 
 import { QuestEngine } from '../../../src/quests/machine/engine';
-import { TestGame } from '../../../src/quests/machine/testGame';
+import { completeHost, TestGame } from '../../../src/quests/machine/testGame';
 import { parseQuestScript, questFileKey } from '../../../src/quests/script/readScript';
 import { loadPacks } from '../../quests/packs';
 import { type Figures, medianMs } from '../figure';
@@ -27,7 +27,7 @@ export const figures: Figures = {
   'quests: a minute of 30 running'() {
     const { library } = loadPacks();
     const game = new TestGame();
-    const engine = new QuestEngine(game, library);
+    const engine = new QuestEngine(completeHost(game), library);
     const keys = library.keys.filter((key) => !/DEMO(02|05|07|21)/.test(key));
     for (let at = 0; at < RUNNING; at++) engine.startQuest(keys[at % keys.length] ?? '');
     game.questions.length = 0;

@@ -3,8 +3,8 @@
 import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { GAME_ENTRY, parseManifestFile } from '../../../app/lib/gameChannel';
-import { loadSeed, openGameStore } from '../../../app/lib/gameStore';
+import { GAME_ENTRY, parseManifestFile } from '../../../app/updates/gameFormat';
+import { loadSeed, openGameStore } from '../../../app/updates/gameStore';
 import { packPages, type ReleaseFacts, seedOf } from '../../release/pack';
 import { type Figure, type Figures, medianMs } from '../figure';
 

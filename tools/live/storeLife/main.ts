@@ -1,8 +1,8 @@
 /** Updates a game without an end, in every way there is, until it is killed: node main.mjs FOLDER */
 
 import path from 'node:path';
-import { parseManifestFile } from '../../../app/lib/gameChannel';
-import { openGameStore } from '../../../app/lib/gameStore';
+import { parseManifestFile } from '../../../app/updates/gameFormat';
+import { openGameStore } from '../../../app/updates/gameStore';
 import { installedSeed, nextOf, releaseOf } from './versions';
 
 const folder = process.argv[2] ?? '';

@@ -1,6 +1,6 @@
 /** Versions of a made-up game whose every byte follows from their number, so that anyone can tell whether one is whole. */
 
-import { GAME_ENTRY } from '../../../app/lib/gameChannel';
+import { GAME_ENTRY } from '../../../app/updates/gameFormat';
 import { type Pages, packPages, seedOf } from '../../release/pack';
 
 export const INSTALLED = '1.0.0';

@@ -4,10 +4,12 @@ import type { CpuMesh, DungeonBlock, TownBlock } from '../../../src/assets/recor
 import type { PlacePlan, PlaceRequest } from '../parts';
 import { buildDungeonBlocks as dungeons } from './dungeon/blocks';
 import { planDungeon } from './dungeon/plan';
+import { addFurnitureModels } from './interiors/furniture';
 import { ModelStore } from './stage';
 import { addBoatModels } from './town/boats';
 import { planTown } from './town/plan';
 import { buildTownBlocks as towns } from './town/streets';
+import { addWagonModels } from './town/wagon';
 import { addWildModels } from './wilds';
 
 interface Built {
@@ -24,6 +26,8 @@ function build(): Built {
     const store = new ModelStore();
     addWildModels(store);
     addBoatModels(store);
+    addFurnitureModels(store);
+    addWagonModels(store);
     built = { townBlocks: towns(store), dungeonBlocks: dungeons(store), models: store.models };
   }
   return built;

@@ -6,6 +6,7 @@ import { FOE } from '../../../src/core/codes/foes';
 import { GROUND_SURFACES } from '../../../src/core/codes/ground';
 import { figureArchive, PERSON_LOOKS, type PersonLook } from '../../../src/core/codes/people';
 import { CLIMATE } from '../../../src/core/codes/places';
+import { PLAYER_LAYERS, playerBodyArchive, playerLayerArchive } from '../../../src/core/codes/players';
 import { RACE_KEYS } from '../../../src/core/codes/races';
 import {
   ANIMALS_ARCHIVE,
@@ -13,6 +14,8 @@ import {
   DECOR_ARCHIVE,
   EFFECTS_ARCHIVE,
   FACES_PER_KIND,
+  FIGURE_SIDES,
+  FLYING_ARROW_ARCHIVE,
   faceArchive,
   foeArchive,
   groundArchive,
@@ -29,9 +32,14 @@ import {
   PORTRAITS_ARCHIVE,
   paperBodyArchive,
   paperWornArchive,
+  RIDERS_ARCHIVE,
   SPELL_ICONS_ARCHIVE,
   WEAPON_VIEW_ARCHIVE,
+  WILD_ANIMALS,
+  WORK_NODES_ARCHIVE,
+  wildAnimalArchive,
 } from '../../../src/core/codes/textures';
+import { WORK_NODES } from '../../../src/core/codes/workNodes';
 import { ITEM_TEMPLATES } from '../../../src/rules/items/templates';
 import {
   ANIMALS,
@@ -49,8 +57,11 @@ import type { PictureFile } from '../parts';
 import { CAT, DOG, paintAnimal } from './figures/animals';
 import { beastFigure } from './figures/beast';
 import { FIGURE_RECORDS, type Figure, paintFigure, SEATED_RECORDS } from './figures/figure';
+import { GAME } from './figures/game';
 import { type Look, personFigure } from './figures/person';
+import { paintPlayerBody, paintPlayerLayer } from './figures/players';
 import { paintFace, paintPortrait } from './figures/portraits';
+import { RIDER_LOOKS, riderFigure } from './figures/rider';
 import { GUARD_LOOK, WALKER_LOOKS } from './figures/townsfolk';
 import { PEOPLE_LOOKS, paintPerson } from './figures/trades';
 import { paintEffect, paintMissile } from './flat/effects';
@@ -62,8 +73,10 @@ import { paintGround } from './ground';
 import { paintItem, paintLyingItem, paintWornItem } from './items';
 import { paintDollBody } from './items/doll';
 import { HANDS_RECORDS, paintHands, paintWeaponView } from './items/view';
+import { flyingArrow } from './items/weapons';
 import { makePalette } from './palette';
 import { PLANTS_PER_CLIMATE, paintNature } from './plants/nature';
+import { paintWorkNode } from './plants/workNodes';
 import { paintSurface } from './surfaces';
 import { paintDecor, paintLoot } from './things/decor';
 import { paintLight } from './things/lamps';
@@ -115,16 +128,26 @@ for (const name of PERSON_LOOKS) hangFigure(figureArchive(name), personFigure(LO
 hangAll(PORTRAITS_ARCHIVE, PERSON_LOOKS, (name) => paintPortrait(LOOKS[name]));
 hangFigure(PETS_ARCHIVE, beastFigure(DOG));
 hangFigure(PETS_ARCHIVE + 1, beastFigure(CAT));
+for (const [place, look] of RIDER_LOOKS.entries()) hangFigure(RIDERS_ARCHIVE + place, riderFigure(look));
+for (const animal of WILD_ANIMALS) hangFigure(wildAnimalArchive(animal), beastFigure(GAME[animal]));
 for (const foe of Object.values(FOE)) hangFigure(foeArchive(foe), foeFigure(foe));
 hangAll(ANIMALS_ARCHIVE, ANIMALS, paintAnimal);
+hangAll(WORK_NODES_ARCHIVE, WORK_NODES, paintWorkNode);
 
 hangAll(EFFECTS_ARCHIVE, EFFECTS, paintEffect);
 hangAll(MISSILES_ARCHIVE, MISSILES, paintMissile);
+hang(FLYING_ARROW_ARCHIVE, FIGURE_SIDES, flyingArrow);
 hang(ITEM_ARCHIVE, ITEM_TEMPLATES.length, paintItem);
 hang(ITEM_WORLD_ARCHIVE, ITEM_TEMPLATES.length, paintLyingItem);
 for (const gender of ['male', 'female'] as const) {
   hang(paperBodyArchive(gender), RACE_KEYS.length, (record) => paintDollBody(record, gender));
   hang(paperWornArchive(gender), ITEM_TEMPLATES.length, (record) => paintWornItem(record, gender));
+  for (const layer of PLAYER_LAYERS)
+    hang(playerLayerArchive(layer, gender), SEATED_RECORDS, (record) =>
+      paintPlayerLayer(layer, gender, record),
+    );
+  for (const race of RACE_KEYS)
+    hang(playerBodyArchive(race, gender), SEATED_RECORDS, (record) => paintPlayerBody(race, gender, record));
   for (const race of RACE_KEYS)
     hang(faceArchive(race, gender), FACES_PER_KIND, (record) => paintFace(race, gender, record));
 }

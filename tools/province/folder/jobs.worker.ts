@@ -1,10 +1,10 @@
-import { parentPort } from 'node:worker_threads';
-import { type Job, runJob } from './jobs';
+import { parentPort, workerData } from 'node:worker_threads';
+import { runJob } from './jobs';
+import type { Shift } from './workshop';
 
-parentPort?.on('message', (jobs: readonly Job[]) => {
-  const results = jobs.map(runJob);
-  parentPort?.postMessage(
-    results,
-    results.map(({ buffer }) => buffer),
-  );
-});
+const { jobs, next } = workerData as Shift;
+const take = () => Atomics.add(next, 0, 1);
+for (let at = take(); at < jobs.length; at = take()) {
+  const made = runJob(jobs[at]!);
+  parentPort?.postMessage([at, made], [made.buffer]);
+}

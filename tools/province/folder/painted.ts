@@ -4,9 +4,17 @@
  */
 
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
-import { writeWhole } from '../../../app/lib/wholeFile';
 import { writePictures } from '../../../src/assets/classic/baseImageFile';
 import { SOUNDS_FILE, SoundFile } from '../../../src/assets/classic/soundFile';
 import { art, sound } from '../painters';
@@ -16,39 +24,39 @@ import { runJobs, WORKER_PROGRAM } from './workshop';
 /** As many sets are kept: enough to go back and forth between two changes. */
 const SETS_KEPT = 3;
 
-export type Files = ReadonlyMap<string, Uint8Array>;
-
-/** Every picture and sound file by its name, from the store or painted now. */
-export async function paintedFiles(store: string): Promise<Files> {
+/** The folder with every picture and sound, from the store or painted now; `progress` hears the share that is done. */
+export async function paintedFolder(store: string, progress: (share: number) => void): Promise<string> {
   const kept = path.join(store, programName(WORKER_PROGRAM));
-  if (existsSync(kept)) return readFiles(kept);
-  const files = await paint();
+  if (existsSync(kept)) return kept;
   const unfinished = `${kept}.${process.pid}`;
   mkdirSync(unfinished, { recursive: true });
-  for (const [name, bytes] of files) writeWhole(path.join(unfinished, name), bytes, '~tmp');
+  await paint((name, bytes) => writeFileSync(path.join(unfinished, name), bytes), progress);
   // Another run may have been quicker with the same set.
   if (existsSync(kept)) rmSync(unfinished, { recursive: true });
   else renameSync(unfinished, kept);
   forgetOldSets(store);
-  return files;
+  return kept;
 }
 
-async function paint(): Promise<Files> {
+async function paint(
+  write: (name: string, bytes: Uint8Array) => void,
+  progress: (share: number) => void,
+): Promise<void> {
   const pictures = art.listPictures();
   const sounds = sound.listSounds();
   const jobs: Job[] = pictures.flatMap(({ name, records }) =>
     Array.from({ length: records }, (_, record): Job => ({ kind: 'picture', file: name, record })),
   );
-  const made = await runJobs([...jobs, ...sounds.map(({ id }): Job => ({ kind: 'sound', id }))]);
+  jobs.push(...sounds.map(({ id }): Job => ({ kind: 'sound', id })));
+  let done = 0;
+  const made = await runJobs(jobs, () => progress(++done / jobs.length));
 
-  const files = new Map<string, Uint8Array>();
   let next = 0;
   for (const { name, records } of pictures) {
-    files.set(name, writePictures(made.slice(next, next + records)));
+    write(name, writePictures(made.slice(next, next + records)));
     next += records;
   }
-  files.set(SOUNDS_FILE, SoundFile.write(new Map(sounds.map(({ id }, index) => [id, made[next + index]!]))));
-  return files;
+  write(SOUNDS_FILE, SoundFile.write(new Map(sounds.map(({ id }, index) => [id, made[next + index]!]))));
 }
 
 /** A name for what the workers run: the text of their module and of all that it imports. */
@@ -64,10 +72,6 @@ function programName(entry: URL): string {
   };
   read(entry);
   return hash.digest('hex').slice(0, 16);
-}
-
-function readFiles(folder: string): Files {
-  return new Map(readdirSync(folder).map((name) => [name, readFileSync(path.join(folder, name))]));
 }
 
 function forgetOldSets(store: string): void {

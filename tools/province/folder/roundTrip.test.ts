@@ -28,10 +28,12 @@ describe('what the writer was given comes back', () => {
     expect(file.modelIds.length).toBe(models.size);
     expect([...models].filter(([id, mesh]) => !isDeepStrictEqual(file.getMesh(id), mesh))).toEqual([]);
 
-    const [towns, dungeons] = [architecture.buildTownBlocks(), architecture.buildDungeonBlocks()];
+    const towns = architecture.buildTownBlocks();
+    // Squares that are only turned hold nothing new.
+    const dungeons = architecture.buildDungeonBlocks().filter(({ name }) => !/[123]\.RDB$/.test(name));
     const blocks = new BlocksFile(BlocksFile.write(towns, dungeons));
     // Thousands of rooms: the quick comparison finds the damaged block, the slow one shows what is wrong with it.
-    const differs = (made: unknown, read: unknown) => !isDeepStrictEqual(single(made), single(read));
+    const differs = (made: unknown, read: unknown) => !isDeepStrictEqual(single(made), read);
     const town = towns.find((block) => differs(block, blocks.getTownBlock(block.name)));
     const dungeon = dungeons.find((block) => differs(block, blocks.getDungeonBlock(block.name)));
     if (town) expect(single(blocks.getTownBlock(town.name))).toEqual(single(town));

@@ -4,40 +4,29 @@ import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
 import type { Job } from './jobs';
 
-/** Few enough to share the work evenly, enough that talking costs nothing. */
-const JOBS_A_MESSAGE = 4;
+/** What every worker is given: they share the counter, and each takes the next job by itself. */
+export interface Shift {
+  readonly jobs: readonly Job[];
+  readonly next: Int32Array<SharedArrayBuffer>;
+}
 
 /** The built module that every worker runs. */
 export const WORKER_PROGRAM = new URL('./jobs.worker.mjs', import.meta.url);
 
 /** Answers the results in the order of the jobs, whoever is done first. */
-export async function runJobs(jobs: readonly Job[]): Promise<Uint8Array[]> {
+export async function runJobs(jobs: readonly Job[], onDone: () => void): Promise<readonly Uint8Array[]> {
   const results: Uint8Array[] = new Array(jobs.length);
-  let next = 0;
-  const work = (worker: Worker) =>
+  const workerData: Shift = { jobs, next: new Int32Array(new SharedArrayBuffer(4)) };
+  const work = () =>
     new Promise<void>((resolve, reject) => {
-      let start = 0;
-      const send = () => {
-        start = next;
-        next = Math.min(jobs.length, next + JOBS_A_MESSAGE);
-        if (start === next) resolve();
-        else worker.postMessage(jobs.slice(start, next));
-      };
-      worker.on('error', reject);
-      worker.on('message', (made: Uint8Array[]) => {
-        for (const [index, bytes] of made.entries()) results[start + index] = bytes;
-        send();
+      const worker = new Worker(WORKER_PROGRAM, { workerData });
+      worker.on('message', ([at, made]: [number, Uint8Array]) => {
+        results[at] = made;
+        onDone();
       });
-      send();
+      worker.on('error', reject);
+      worker.on('exit', () => resolve());
     });
-  const workers = Array.from(
-    { length: Math.min(availableParallelism(), Math.ceil(jobs.length / JOBS_A_MESSAGE)) },
-    () => new Worker(WORKER_PROGRAM),
-  );
-  try {
-    await Promise.all(workers.map(work));
-  } finally {
-    await Promise.all(workers.map((worker) => worker.terminate()));
-  }
+  await Promise.all(Array.from({ length: Math.min(availableParallelism(), jobs.length) }, work));
   return results;
 }

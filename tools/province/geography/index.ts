@@ -22,7 +22,7 @@ export function makeGeography(planPlace: (request: PlaceRequest) => PlacePlan): 
   const relief = growRelief();
   const borders = drawBorders(relief);
   const sites = new Sites(relief, borders, random);
-  const settlement = settle(sites, borders, random, planPlace);
+  const settlement = settle(sites, borders, random, planPlace, (places) => layRoads(relief, places).roads);
   return {
     ...settlement,
     heights: reliefBytes(relief),

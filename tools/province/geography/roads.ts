@@ -1,6 +1,5 @@
 /** Lays roads between the cities and tracks from the villages to them, where a cart would go. */
 
-import type { LocationRecord } from '../../../src/assets/records';
 import { LOCATION } from '../../../src/core/codes/places';
 import { RoadDirectionBits } from '../../../src/core/codes/roads';
 import { type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../../src/core/units';
@@ -13,6 +12,12 @@ export interface RoadPlanes {
   readonly tracks: Uint8Array;
 }
 
+/** A place as far as roads care. */
+export interface RoadGoal {
+  readonly mapPixel: MapPixel;
+  readonly mapTableData: { readonly locationType: number };
+}
+
 /** Every city gets roads to this many of its nearest neighbours. */
 const NEIGHBOURS = 2;
 /** A journey dearer than this is made by ship. */
@@ -21,10 +26,10 @@ const DEAREST_TRACK = 60;
 /** Metres of climb that make a step twice as long. */
 const TIRING_CLIMB = 25;
 
-export function layRoads(relief: Relief, places: readonly LocationRecord[]): RoadPlanes {
+export function layRoads(relief: Relief, places: readonly RoadGoal[]): RoadPlanes {
   const planes = { roads: new Uint8Array(relief.length), tracks: new Uint8Array(relief.length) };
   const walk = new Wayfinder(relief, planes);
-  const at = ({ mapPixel }: LocationRecord) => mapPixel;
+  const at = ({ mapPixel }: RoadGoal) => mapPixel;
   const ofType = (...types: readonly number[]) =>
     places.filter(({ mapTableData }) => types.includes(mapTableData.locationType)).map(at);
 
@@ -39,7 +44,7 @@ export function layRoads(relief: Relief, places: readonly LocationRecord[]): Roa
       );
     }
   }
-  for (const village of ofType(LOCATION.Hamlet, LOCATION.Village, LOCATION.Tavern)) {
+  for (const village of ofType(LOCATION.Hamlet, LOCATION.Village, LOCATION.Tavern, LOCATION.Farm)) {
     const isWay = (pixel: number) => (planes.roads[pixel] ?? 0) + (planes.tracks[pixel] ?? 0) > 0;
     mark(planes.tracks, walk.find(village, isWay, DEAREST_TRACK));
   }

@@ -16,6 +16,7 @@ import type { Borders } from './borders';
 import { FIRST_DUNGEON, FIRST_TOWN, NAMED_PLACES } from './namedPlaces';
 import { placeName, townName } from './names';
 import { REALMS, type Realm } from './realm';
+import type { RoadGoal } from './roads';
 import type { Sites } from './sites';
 
 /** What a rule of the land puts somewhere. */
@@ -30,6 +31,8 @@ interface Plan {
   readonly known?: boolean;
   readonly id?: number;
   readonly name?: string;
+  /** Lives from whoever comes by. */
+  readonly wayside?: boolean;
 }
 
 interface Settled extends Plan {
@@ -85,7 +88,8 @@ const COMMON: readonly LocationType[] = [
 
 function lesserPlace(type: LocationType, random: RandomSource): Plan {
   const size = type === Hamlet ? rollBetween(random, 2, 3) : type === Village ? rollBetween(random, 1, 2) : 1;
-  return { type, under: type === Graveyard ? DUNGEON.Cemetery : null, size };
+  const wayside = type === Tavern || type === Farm;
+  return { type, under: type === Graveyard ? DUNGEON.Cemetery : null, size, wayside };
 }
 
 /** All that a region gets without being named, the most needed first. */
@@ -137,6 +141,7 @@ export function settle(
   borders: Borders,
   random: RandomSource,
   planPlace: (request: PlaceRequest) => PlacePlan,
+  roadsBetween: (places: readonly RoadGoal[]) => Uint8Array,
 ): Settlement {
   let nextId = FIRST_ID;
   const settled = new Map<string, Settled[]>(REALMS.map(({ key }) => [key, []]));
@@ -186,7 +191,27 @@ export function settle(
       if (at) found(realm, plan, at);
     }
   }
+  moveToRoads(settled, sites, roadsBetween);
   return record(settled, borders, sites, planPlace);
+}
+
+/** Inns and farms stand where people pass, as far as a road leads by. */
+function moveToRoads(
+  settled: ReadonlyMap<string, Settled[]>,
+  sites: Sites,
+  roadsBetween: (places: readonly RoadGoal[]) => Uint8Array,
+): void {
+  const cities = [...settled.values()].flat().filter(({ type }) => type === City);
+  const roads = roadsBetween(
+    cities.map(({ at, type }) => ({ mapPixel: at, mapTableData: { locationType: type } })),
+  );
+  for (const [key, places] of settled) {
+    const region = REALMS.find((realm) => realm.key === key)!.index;
+    for (const [index, place] of places.entries()) {
+      const at = place.wayside ? sites.findOn(roads, place.at, region) : null;
+      if (at) places[index] = { ...place, at };
+    }
+  }
 }
 
 function siteFor(sites: Sites, realm: Realm, plan: Plan): MapPixel | null {

@@ -18,6 +18,10 @@ export interface SiteWish {
 
 /** Sites looked at for one place; the best of them is taken. */
 const TRIES = 60;
+/** Map pixels within which an inn or a farm goes to a road, how level its ground is made, and how steep it may be. */
+const TO_ROAD = 7;
+const HOUSE = 0.8;
+const STEEPEST = 60;
 /** Ground lower than this is awash in the next storm. */
 const DRY_METRES = 1.5;
 
@@ -76,6 +80,22 @@ export class Sites {
     }
     if (best) this.take(best, wish.level);
     return best;
+  }
+
+  /** Takes the nearest free site on a road; null when none leads by. */
+  findOn(roads: Uint8Array, { x, y }: MapPixel, region: number): MapPixel | null {
+    const wish = { region, port: false, level: HOUSE };
+    for (let ring = 0; ring <= TO_ROAD; ring++) {
+      for (let j = y - ring; j <= y + ring; j++) {
+        for (let i = x - ring; i <= x + ring; i++) {
+          const isOnRing = Math.max(Math.abs(i - x), Math.abs(j - y)) === ring;
+          if (!isOnRing || !roads[j * WORLD_WIDTH + i] || this.#cost(i, j, wish) > STEEPEST) continue;
+          this.take({ x: i, y: j }, HOUSE);
+          return { x: i, y: j };
+        }
+      }
+    }
+    return null;
   }
 
   /** Two free pixels side by side with hardly a rise between them, and hills behind the western one. */

@@ -10,6 +10,7 @@ import { HOUSE } from './clips/house';
 import { MAGIC } from './clips/magic';
 import { NATURE } from './clips/nature';
 import { PEOPLE_CLIPS } from './clips/people';
+import { STEP_CLIPS } from './clips/steps';
 
 const CLIPS: Readonly<Record<number, Clip | undefined>> = {
   ...FIGHTS,
@@ -17,6 +18,7 @@ const CLIPS: Readonly<Record<number, Clip | undefined>> = {
   ...MAGIC,
   ...NATURE,
   ...PEOPLE_CLIPS,
+  ...STEP_CLIPS,
   ...FOE_CLIPS,
 };
 

@@ -1,12 +1,16 @@
 /** Picks a folder: the usual places on the left, the folders of the one that is open on the right. */
 
 import type { Folder, FolderListing } from '../folders';
-import { make, openLayer } from './layer';
+import { openLayer } from './layer';
+import { make } from './make';
 
 export interface FolderPickerOptions {
   readonly title: string;
   readonly message: string;
   readonly places: readonly Folder[];
+  readonly words: Readonly<
+    Record<'up' | 'choose' | 'cancel' | 'none' | 'folder' | 'folders' | 'places', string>
+  >;
 }
 
 /** Asks the shell for the folders inside a folder. */
@@ -27,24 +31,37 @@ export function pickFolder(options: FolderPickerOptions, list: ListFolder): Prom
     };
 
     let open: string | null = null;
-    const path = make(doc, 'output', { class: 'path' });
-    const folders = make(doc, 'div', { class: 'folders', role: 'group', 'aria-label': 'Folders' });
-    const up = button('Up', { class: 'small' }, () => {});
-    const choose = button('Choose this folder', { class: 'primary' }, () => answer(open));
+    const path = make(doc, 'input', {
+      class: 'path',
+      'aria-label': options.words.folder,
+      spellcheck: 'false',
+    });
+    path.addEventListener('keydown', (event) => {
+      if (event.key === 'Enter' && path.value.trim() !== '') void show(path.value.trim());
+      // The arrows move in the text, not between the buttons.
+      if (event.key !== 'Escape') event.stopPropagation();
+    });
+    const folders = make(doc, 'div', {
+      class: 'folders',
+      role: 'group',
+      'aria-label': options.words.folders,
+    });
+    const up = button(options.words.up, { class: 'small' }, () => {});
+    const choose = button(options.words.choose, { class: 'primary' }, () => answer(open));
 
     async function show(folder: string): Promise<void> {
       open = folder;
-      // Both marks keep the slashes of the path in order while its end stays in sight.
-      path.textContent = `\u200e${folder}\u200e`;
+      path.value = folder;
+      path.scrollLeft = path.scrollWidth;
       // Above all drives there is nothing to choose.
       choose.disabled = folder === '';
-      folders.replaceChildren(make(doc, 'p', {}, 'Looking'));
+      folders.replaceChildren(make(doc, 'p', {}, '...'));
       const listing = await list(folder);
       if (open !== folder) return;
       up.disabled = listing.parent === null;
       up.onclick = () => void show(listing.parent ?? folder);
       const rows = listing.folders.map((entry) => button(entry.name, {}, () => void show(entry.path)));
-      const note = listing.problem ?? (rows.length === 0 ? 'No folders in here.' : null);
+      const note = listing.problem ?? (rows.length === 0 ? options.words.none : null);
       if (listing.problem) choose.disabled = true;
       folders.replaceChildren(...(note ? [make(doc, 'p', {}, note)] : rows));
       folders.scrollTop = 0;
@@ -64,7 +81,7 @@ export function pickFolder(options: FolderPickerOptions, list: ListFolder): Prom
           doc,
           'div',
           { class: 'panes' },
-          make(doc, 'nav', { 'aria-label': 'Places' }, ...places),
+          make(doc, 'nav', { 'aria-label': options.words.places }, ...places),
           folders,
         ),
         make(
@@ -72,7 +89,7 @@ export function pickFolder(options: FolderPickerOptions, list: ListFolder): Prom
           'footer',
           {},
           choose,
-          button('Cancel', {}, () => answer(null)),
+          button(options.words.cancel, {}, () => answer(null)),
         ),
       ),
     );

@@ -3,28 +3,14 @@
  * frame with a document to itself, so the page's styles, keys and gamepad layer have no part in it.
  */
 
-import { attachMenuPad, domDoorUi, nextFocus } from '../../../../src/ui/menu/menuPad';
+import { attachMenuPad, domDoorUi } from '../../../../src/ui/parts/pad/menuPad';
+import { nextFocus } from '../../../../src/ui/parts/pad/padWalk';
 import { OVERLAY_ID } from '../pagePort';
 import style from './overlay.css?inline';
 
 export interface Layer {
   readonly doc: Document;
   close(): void;
-}
-
-type Child = Node | string;
-
-/** Builds an element; every text reaches the page as text. */
-export function make<K extends keyof HTMLElementTagNameMap>(
-  doc: Document,
-  tag: K,
-  attributes: Readonly<Record<string, string>> = {},
-  ...children: readonly Child[]
-): HTMLElementTagNameMap[K] {
-  const element = doc.createElement(tag);
-  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
-  element.append(...children);
-  return element;
 }
 
 const ARROWS = { ArrowUp: 'up', ArrowDown: 'down', ArrowLeft: 'left', ArrowRight: 'right' } as const;

@@ -1,4 +1,5 @@
-import { make, openLayer } from './layer';
+import { openLayer } from './layer';
+import { make } from './make';
 
 /** A menu as the page sees it: texts only; the shell knows what each item does. */
 export interface MenuView {

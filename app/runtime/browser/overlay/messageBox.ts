@@ -1,5 +1,6 @@
 import type { MessageBox } from '../../runtime';
-import { make, openLayer } from './layer';
+import { openLayer } from './layer';
+import { make } from './make';
 
 /** Answers the button's place. */
 export function messageBox(box: MessageBox): Promise<number> {

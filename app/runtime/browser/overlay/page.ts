@@ -9,7 +9,11 @@ import { type FolderPickerOptions, pickFolder } from './folderPicker';
 import { menuBar } from './menuBar';
 import { messageBox } from './messageBox';
 
-export type OverlayMessage = { readonly keys: string } | { readonly list: string; readonly ticket: number };
+export type OverlayMessage =
+  { readonly keys: string } | { readonly list: string; readonly ticket: number } | { readonly moved: true };
+
+/** No event tells that a window was moved. */
+const PLACE_LOOK_MS = 1000;
 
 declare const corvelOverlayPost: (text: string) => void;
 
@@ -44,6 +48,13 @@ if (window === window.top) {
     if (keys.shell && !event.repeat) post({ keys: keys.name });
   };
   addEventListener('keydown', take, true);
+  const placeNow = () => [screenX, screenY, outerWidth, outerHeight].join();
+  let place = placeNow();
+  setInterval(() => {
+    if (place === placeNow()) return;
+    place = placeNow();
+    post({ moved: true });
+  }, PLACE_LOOK_MS);
   // The browser's own menu offers to save, print and reload the game.
   addEventListener('contextmenu', (event) => event.preventDefault());
 }

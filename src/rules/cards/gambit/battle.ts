@@ -44,6 +44,7 @@ export interface Hazard extends Cell {
 
 /** What has happened, for whoever tells it. */
 export type Event =
+  | { readonly what: 'end'; readonly side: Side }
   | { readonly what: 'move'; readonly by: Fighter }
   | {
       readonly what: 'strike';
@@ -72,7 +73,8 @@ export interface Battle {
   warnings: readonly Hazard[];
   hazards: readonly Hazard[];
   winner: Side | null;
-  last: Event | null;
+  /** The newest last. */
+  readonly log: Event[];
 }
 
 export type Action =
@@ -115,7 +117,7 @@ export function dealBattle(
     warnings: [],
     hazards: [],
     winner: null,
-    last: null,
+    log: [],
   };
   battle.warnings = warn(battle, random);
   return battle;
@@ -175,6 +177,7 @@ export function strikesFrom(battle: Battle, { reach }: Unit, from: Cell, to: Cel
 export function playAction(battle: Battle, action: Action, random: RandomSource): Refusal | null {
   if (battle.winner !== null) return 'over';
   if (action.type === 'end') {
+    battle.log.push({ what: 'end', side: battle.turn });
     endTurn(battle, random);
     return null;
   }
@@ -184,20 +187,20 @@ export function playAction(battle: Battle, action: Action, random: RandomSource)
     if (!reachOf(battle, by).some((cell) => isAt(cell, action))) return 'cell';
     by.col = action.col;
     by.row = action.row;
-    battle.last = { what: 'move', by };
+    battle.log.push({ what: 'move', by });
   } else if (action.type === 'potion') {
     if (battle.potions[by.side] === 0) return 'potions';
     const healed = Math.min(HEALS, by.unit.health - by.health);
     if (healed === 0) return 'full';
     battle.potions[by.side] -= 1;
     by.health += healed;
-    battle.last = { what: 'potion', by, healed };
+    battle.log.push({ what: 'potion', by, healed });
   } else {
     const target = battle.fighters.find(({ id }) => id === action.target);
     if (!target || target.side === by.side) return 'target';
     if (!strikesFrom(battle, by.unit, by, target)) return 'range';
     const damage = Math.round(by.unit.attack * (BLOW[0] + random() * (BLOW[1] - BLOW[0])));
-    battle.last = { what: 'strike', by, target, damage, falls: harm(battle, target, damage) };
+    battle.log.push({ what: 'strike', by, target, damage, falls: harm(battle, target, damage) });
   }
   battle.actions -= 1;
   if (battle.actions === 0 && battle.winner === null) endTurn(battle, random);
@@ -220,7 +223,7 @@ function endTurn(battle: Battle, random: RandomSource): void {
     if (!hazard || battle.winner !== null) continue;
     const { kind } = hazard;
     const damage = HAZARDS[kind];
-    battle.last = { what: 'hazard', by, kind, damage, falls: harm(battle, by, damage) };
+    battle.log.push({ what: 'hazard', by, kind, damage, falls: harm(battle, by, damage) });
   }
   if (battle.winner !== null) return;
   battle.actions = ACTIONS;

@@ -6,39 +6,73 @@ import type { Vec3 } from '../../../../src/core/units';
 import { placed } from '../kit/mesh';
 import type { ModelStore } from '../stage';
 import { buildArena } from './arena';
-import { builtBend, builtDeeps, builtEnd, builtHalls, builtStart } from './built';
-import { builtChasm, hollowedChasm } from './chasm';
+import { builtChasm } from './built/chasm';
+import { builtGreat } from './built/great';
+import { builtBend, builtDeeps, builtEnd, builtHalls, builtStart } from './built/halls';
+import {
+  builtBow,
+  builtElbow,
+  builtGate,
+  builtNook,
+  builtPair,
+  builtRows,
+  builtShaft,
+  builtSide,
+  builtWard,
+} from './built/wards';
 import { Delver, MIDDLE } from './delver';
 import { buildFirstSteps } from './firstSteps';
-import { hollowedBend, hollowedDeeps, hollowedEnd, hollowedHalls, hollowedStart } from './hollowed';
+import {
+  hollowedBow,
+  hollowedElbow,
+  hollowedMaze,
+  hollowedMouth,
+  hollowedNook,
+  hollowedPair,
+  hollowedPit,
+  hollowedSide,
+  hollowedWarren,
+} from './hollowed/burrows';
+import { hollowedBend, hollowedDeeps, hollowedEnd, hollowedHalls, hollowedStart } from './hollowed/caves';
+import { hollowedChasm } from './hollowed/chasm';
+import { hollowedGreat } from './hollowed/great';
+import { furnished } from './rooms/furnish';
 import { THEMES, type Theme } from './themes';
 
 type Plan = (d: Delver) => void;
 
-const PLANS: Readonly<
-  Record<Theme['made'], Readonly<Record<'START' | 'HALLS' | 'CHASM' | 'DEEPS' | 'ENDS' | 'BEND', Plan>>>
-> = {
-  built: {
-    START: builtStart,
-    HALLS: builtHalls,
-    CHASM: builtChasm,
-    DEEPS: builtDeeps,
-    ENDS: builtEnd,
-    BEND: builtBend,
-  },
-  hollowed: {
-    START: hollowedStart,
-    HALLS: hollowedHalls,
-    CHASM: hollowedChasm,
-    DEEPS: hollowedDeeps,
-    ENDS: hollowedEnd,
-    BEND: hollowedBend,
-  },
-};
+/** What a square is good for: the way in, what lies between, the far end, and what closes one side or joins two. */
+export type Part = 'starts' | 'middles' | 'deeps' | 'ends' | 'bends';
 
-export type Piece = 'START' | 'HALLS' | 'CHASM' | 'DEEPS' | `ENDS${0 | 1 | 2 | 3}` | `BEND${0 | 1 | 2 | 3}`;
+/** Squares by the names that their blocks bear behind the four letters of their kind. */
+export const PLANS: Readonly<Record<Theme['made'], Readonly<Record<Part, Readonly<Record<string, Plan>>>>>> =
+  {
+    built: {
+      starts: { START: builtStart, GATE: builtGate },
+      middles: { HALLS: builtHalls, CHASM: builtChasm, WARD: builtWard, ROWS: builtRows },
+      deeps: { DEEPS: builtDeeps, SHAFT: builtShaft },
+      ends: { ENDS: builtEnd, NOOK: builtNook, SIDE: builtSide, PAIR: builtPair, GREAT: builtGreat },
+      bends: { BEND: builtBend, ELBOW: builtElbow, BOW: builtBow },
+    },
+    hollowed: {
+      starts: { START: hollowedStart, GATE: hollowedMouth },
+      middles: { HALLS: hollowedHalls, CHASM: hollowedChasm, WARD: hollowedWarren, ROWS: hollowedMaze },
+      deeps: { DEEPS: hollowedDeeps, SHAFT: hollowedPit },
+      ends: {
+        ENDS: hollowedEnd,
+        NOOK: hollowedNook,
+        SIDE: hollowedSide,
+        PAIR: hollowedPair,
+        GREAT: hollowedGreat,
+      },
+      bends: { BEND: hollowedBend, ELBOW: hollowedElbow, BOW: hollowedBow },
+    },
+  };
 
-export function blockName(type: DungeonType, piece: Piece): string {
+/** Squares with fewer than four ways stand in the data turned to every side. */
+const TURNED: readonly Part[] = ['ends', 'bends'];
+
+export function blockName(type: DungeonType, piece: string): string {
   return `${THEMES[type].code}${piece}.RDB`;
 }
 
@@ -66,19 +100,15 @@ function turnedPart(part: ScenePart, turns: number): ScenePart {
 export function buildDungeonBlocks(store: ModelStore): DungeonBlock[] {
   const blocks: DungeonBlock[] = [buildFirstSteps(store), buildArena(store)];
   for (const theme of Object.values(THEMES)) {
-    const plans = PLANS[theme.made];
-    const draw = (piece: keyof typeof plans): ScenePart => {
-      const d = new Delver(store, `${theme.code}${piece}`, theme);
-      plans[piece](d);
-      return d.finish();
-    };
-    for (const piece of ['START', 'HALLS', 'CHASM', 'DEEPS'] as const) {
-      blocks.push({ name: `${theme.code}${piece}.RDB`, scene: draw(piece) });
-    }
-    for (const piece of ['ENDS', 'BEND'] as const) {
-      const part = draw(piece);
-      for (const turns of [0, 1, 2, 3]) {
-        blocks.push({ name: `${theme.code}${piece}${turns}.RDB`, scene: turnedPart(part, turns) });
+    for (const [part, plans] of Object.entries(PLANS[theme.made]) as [Part, Record<string, Plan>][]) {
+      for (const [piece, plan] of Object.entries(plans)) {
+        const d = new Delver(store, `${theme.code}${piece}`, theme);
+        plan(d);
+        const scene = furnished(d);
+        if (!TURNED.includes(part)) blocks.push({ name: `${d.name}.RDB`, scene });
+        else
+          for (const turns of [0, 1, 2, 3])
+            blocks.push({ name: `${d.name}${turns}.RDB`, scene: turnedPart(scene, turns) });
       }
     }
   }

@@ -1,15 +1,17 @@
 /** Builds a square of a dungeon: rooms like in any house, and what makes them dangerous. */
 
-import type { DungeonBlock } from '../../../../src/assets/records';
+import type { DungeonBlock, ScenePart } from '../../../../src/assets/records';
+import { FOE_OF_PLACE, MASTER_OF_PLACE } from '../../../../src/core/codes/foes';
 import { SOUND } from '../../../../src/core/codes/sounds';
 import { DUNGEON_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
 import { INSCRIPTIONS, type Inscription } from '../../inscriptions';
 import { Dwelling, hangDoor } from '../interiors/dwelling';
 import { Cave } from '../kit/cave';
-import { ceilingAt, type Doorway, onWall, type Room, type WallSide } from '../kit/rooms';
+import { ceilingAt, type Doorway, onWall, type Room, type RoomWay, type WallSide } from '../kit/rooms';
 import { drawBox, drawColumn } from '../kit/shapes';
 import type { Decor, FlatName, Lamp, ModelStore } from '../stage';
+import type { ChamberOptions } from './rooms/chambers';
 import { type Theme, WATER_LEVEL } from './themes';
 
 export const SIDE = DUNGEON_BLOCK_METRES;
@@ -31,8 +33,22 @@ export type Ground = Room | Cave;
 
 export type Spot = readonly [x: number, z: number];
 
+/** Metres from a door's post to the torch beside it. */
+const BESIDE_DOOR = 0.35;
+/** Metres along a wall that a lever or an inscription keeps free. */
+const IN_REACH = 0.9;
+
+/** What hangs from above rather than standing on the floor. */
+const HANGING: readonly Decor[] = ['hangingHerbs', 'hangingMeat', 'chainsHanging', 'banner'];
+
 export class Delver extends Dwelling {
   #clutter = 0;
+  readonly #chambers = new Map<Room, ChamberOptions>();
+  /** Rooms behind a lock: each holds something worth it. */
+  readonly #locked = new Set<Room>();
+  /** What hangs on walls and must be reached. */
+  readonly #fixed = new Map<Room, RoomWay[]>();
+  readonly #torches: { readonly room: Room; readonly side: WallSide; readonly at: number }[] = [];
 
   constructor(
     store: ModelStore,
@@ -83,6 +99,7 @@ export class Delver extends Dwelling {
       height: 2.2,
       ...(options.at === undefined ? {} : { at: options.at }),
     });
+    if (options.lock) this.#locked.add(b);
     hangDoor(
       this.stage,
       { ...way, length: Math.min(way.length, 0.3) },
@@ -151,6 +168,7 @@ export class Delver extends Dwelling {
     });
     const yaw = { north: Math.PI, east: -Math.PI / 2, south: 0, west: Math.PI / 2 }[side];
     const position = onWall(room, side, at, room.floor + 1.25);
+    this.#fixed.set(room, [...(this.#fixed.get(room) ?? []), { side, at, width: IN_REACH }]);
     const [dx, dz] = INTO[side];
     this.stage.model(plate, position, yaw);
     const pulled = this.stage.action({
@@ -191,16 +209,28 @@ export class Delver extends Dwelling {
     this.stage.model(slab, [x, y, z], 0, sunk);
   }
 
-  /** A wall torch half a metre from the corner of sight: high enough to walk under. */
+  /** A wall torch, high enough to walk under; where a door turns out to be, it hangs beside it. */
   torch(room: Room, side: WallSide, at: number): void {
-    const [x, y, z] = onWall(room, side, at, Math.min(1.7, room.height - 1));
-    const [dx, dz] = INTO[side];
-    this.#burn('wallTorch', [x + dx * 0.18, y + room.floor, z + dz * 0.18]);
+    this.#torches.push({ room, side, at });
   }
 
-  /** The theme's own light on the floor. */
-  light(ground: Ground, x: number, z: number): void {
-    this.#burn(this.theme.lamp, [x, this.floorAt(ground, x, z), z]);
+  #hangTorches(): void {
+    for (const { room, side, at } of this.#torches) {
+      const doors = this.hollow.waysOf(room).filter((way) => way.side === side);
+      const beside = doors.reduce((place, door) => {
+        const apart = door.width / 2 + BESIDE_DOOR;
+        if (Math.abs(place - door.at) >= apart) return place;
+        return door.at + (place < door.at ? -apart : apart);
+      }, at);
+      const [x, y, z] = onWall(room, side, beside, Math.min(1.7, room.height - 1));
+      const [dx, dz] = INTO[side];
+      this.#burn('wallTorch', [x + dx * 0.18, y + room.floor, z + dz * 0.18]);
+    }
+  }
+
+  /** A light on the floor: the theme's own, unless the room has another. */
+  light(ground: Ground, x: number, z: number, lamp = this.theme.lamp): void {
+    this.#burn(lamp, [x, this.floorAt(ground, x, z), z]);
   }
 
   /** No flame burns under water, but something may glow there. */
@@ -209,24 +239,56 @@ export class Delver extends Dwelling {
     this.stage.lamp(drowned ? 'magicOrb' : lamp, position);
   }
 
-  /** The next things that belong to this kind of place. */
-  strew(ground: Ground, places: readonly Spot[]): void {
+  /** The next things that belong to this kind of place, or the same one everywhere. */
+  strew(ground: Ground, places: readonly Spot[], same?: Decor): void {
+    const { clutter } = this.theme;
     for (const [x, z] of places) {
-      const thing: Decor = this.theme.clutter[this.#clutter++ % this.theme.clutter.length]!;
-      const hangs =
-        thing === 'hangingHerbs' ||
-        thing === 'hangingMeat' ||
-        thing === 'chainsHanging' ||
-        thing === 'banner';
-      this.stage.flat('decor', thing, [x, this.floorAt(ground, x, z) + (hangs ? 1.5 : 0), z]);
+      const thing = same ?? clutter[this.#clutter++ % clutter.length]!;
+      const height = HANGING.includes(thing) ? 1.5 : 0;
+      this.stage.flat('decor', thing, [x, this.floorAt(ground, x, z) + height, z]);
     }
   }
 
-  foes(ground: Ground, places: readonly Spot[], foe = -1): void {
+  /** A small room with a purpose of its own; it is furnished once all its doors are known. */
+  chamber(
+    x: readonly [number, number],
+    z: readonly [number, number],
+    options: ChamberOptions & Partial<Omit<Room, 'x' | 'z'>> = {},
+  ): Room {
+    const { purpose, foes, hoard, ...shape } = options;
+    const room = this.room(x, z, { height: 2.8, ...shape });
+    this.#chambers.set(room, {
+      ...(purpose ? { purpose } : {}),
+      ...(foes === undefined ? {} : { foes }),
+      ...(hoard ? { hoard } : {}),
+    });
+    return room;
+  }
+
+  /** The small rooms, with all that must stay free along their walls. */
+  *chambers(): Generator<ChamberOptions & { readonly room: Room; readonly ways: readonly RoomWay[] }> {
+    for (const [room, options] of this.#chambers) {
+      const ways = [...this.hollow.waysOf(room), ...(this.#fixed.get(room) ?? [])];
+      yield { hoard: this.#locked.has(room), ...options, room, ways };
+    }
+  }
+
+  override finish(): ScenePart {
+    this.#hangTorches();
+    return super.finish();
+  }
+
+  foes(ground: Ground, places: readonly Spot[], foe = FOE_OF_PLACE): void {
     for (const [x, z] of places) {
       const yaw = Math.atan2(MIDDLE - x, MIDDLE - z);
       this.stage.marker('foe', [x, this.floorAt(ground, x, z), z], yaw, foe);
     }
+  }
+
+  /** Whoever rules here, and the best that there is to be had beside them. */
+  master(ground: Ground, at: Spot, hoard: Spot): void {
+    this.foes(ground, [at], MASTER_OF_PLACE);
+    this.treasure(ground, ...hoard);
   }
 
   treasure(ground: Ground, x: number, z: number, kind: FlatName<'loot'> = 'chest'): void {

@@ -1,6 +1,6 @@
 /**
  * The small dungeon where a new life begins: a cell whose door stands open, a blade that its last owner needs no
- * more, a rat, a skeleton, a grating and its lever, and daylight at the top of the stairs.
+ * more, rats, somebody to meet, and a grating through which one sees the way out and who guards it.
  */
 
 import type { DungeonBlock } from '../../../../src/assets/records';
@@ -22,6 +22,13 @@ const THEME: Theme = {
 
 export function buildFirstSteps(store: ModelStore): DungeonBlock {
   const d = new Delver(store, 'first steps', THEME);
+
+  // Up a few steps by a candle lies whoever else has come out alive: the first place for somebody of a quest.
+  const gallery = d.room([14, 23], [37, 42], { height: 3, floor: 1.2 });
+  d.quests(gallery, [[20.4, 40.4]]);
+  d.piece('bedPoor', [22, 1.2, 40.6], Math.PI / 2);
+  d.piece('stool', [19, 1.2, 41.2]);
+  d.lamp(gallery, 'candle', 19, 41.2, 0.46);
 
   // A cell with straw on the floor. Somebody left in a hurry.
   const cell = d.room([4, 9.4], [4, 9], { height: 2.8, look: { ...THEME.look, floor: 'strawFloor' } });
@@ -85,7 +92,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
     [[8.4, 31]],
   );
 
-  // The old hall: pillars, dust, and someone who still keeps watch.
+  // The old hall: pillars, dust, and straight ahead a grating, with daylight and a watchman behind it.
   const hall = d.room([14, 28.4], [20, 34], { height: 3.8, vault: 2.2 });
   d.hang(guardroom, hall, { at: 28 });
   d.pillars(hall, [
@@ -94,7 +101,6 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
     [18, 30],
     [24.4, 30],
   ]);
-  d.inscription(hall, 'north', 20.5, 'hall');
   d.light(hall, 15, 21);
   d.light(hall, 27.4, 33);
   d.strew(hall, [
@@ -102,7 +108,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
     [27.6, 20.8],
     [21.2, 20.8],
   ]);
-  d.foes(hall, [[25.6, 22.4]], FOE.SkeletalWarrior);
+  d.foes(hall, [[25.6, 22.4]], FOE.GiantRat);
   d.quests(
     hall,
     [
@@ -113,20 +119,23 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
     [[21.2, 27]],
   );
 
-  // Steps lead up to the lever that draws the grating.
-  const gallery = d.room([14, 23], [37, 42], { height: 3, floor: 1.2 });
   d.arch(hall, gallery, 2, 18);
-  const store1 = d.room([36, 47], [20, 33], { height: 3.6 });
-  const cage = d.arch(hall, store1, 2.2, 27);
-  const raised = d.raising(cage.height);
-  d.portcullis(cage, raised);
-  d.lever(gallery, 'east', 39.6, raised);
-  d.torch(gallery, 'north', 20);
+  d.torch(gallery, 'west', 38.4);
   d.strew(gallery, [
     [14.8, 41.2],
     [22.2, 37.8],
   ]);
   d.quests(gallery, [[16, 40.6]], [[15, 38]]);
+
+  // The lever hangs beside the grating that it draws, so that one sees what one has done.
+  const store1 = d.room([36, 47], [20, 33], { height: 3.6 });
+  const cage = d.arch(hall, store1, 2.2, 27);
+  const raised = d.raising(cage.height);
+  d.portcullis(cage, raised);
+  d.lever(hall, 'east', 29.6, raised);
+  d.inscription(hall, 'east', 31, 'hall');
+  d.foes(store1, [[41.6, 27]], FOE.SkeletalWarrior);
+  d.light(store1, 40.4, 24.8);
 
   // What the smugglers left, some of it behind a wall that is none.
   d.piece('shelfGoods', [47, 0, 24], -Math.PI / 2);
@@ -148,7 +157,6 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
   d.treasure(closet, 42.8, 13.9, 'goldPile');
   d.torch(closet, 'west', 15);
   d.quests(closet, [[41, 17]], [[43.6, 18.4]]);
-  d.foes(store1, [[39, 30.4]], FOE.GiantRat);
   d.quests(
     store1,
     [
@@ -160,9 +168,10 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
     [],
   );
 
-  // Light at the end.
+  // Light at the end, and what the watchman watched over.
   const landing = d.room([39, 45], [41, 47], { height: 3, floor: 3.6, vault: 1 });
   d.arch(store1, landing, 2.4, 42);
+  d.treasure(landing, 39.9, 45.8);
   daylightDoor(d, landing, 'north', 42, { width: 1.8, height: 2.5 });
   d.quests(landing, [
     [40.2, 45],

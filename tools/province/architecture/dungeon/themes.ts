@@ -4,6 +4,8 @@ import { DUNGEON, type DungeonType } from '../../../../src/core/codes/places';
 import type { Surface } from '../../catalogue';
 import type { RoomLook } from '../kit/rooms';
 import type { Decor, Lamp } from '../stage';
+import type { ChamberPurpose } from './rooms/chambers';
+import type { DenPurpose } from './rooms/dens';
 
 /** Where water stands, in dungeons that have it: whatever lies deeper is flooded. */
 export const WATER_LEVEL = -0.875;
@@ -17,6 +19,10 @@ export interface Theme {
   readonly door: Surface;
   readonly lamp: Lamp;
   readonly clutter: readonly Decor[];
+  /** What the small rooms of a built one are for, in turn. */
+  readonly chambers?: readonly ChamberPurpose[];
+  /** What the hollows of a cave are to whoever lives there. */
+  readonly dens?: readonly DenPurpose[];
   /** What the great room is for. */
   readonly heart:
     | 'tombs'
@@ -53,6 +59,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorIron',
     lamp: 'brazier',
     clutter: DEAD,
+    chambers: ['graves', 'embalming', 'ossuary', 'chapel', 'graves'],
     heart: 'tombs',
     water: false,
   },
@@ -63,6 +70,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorPlank',
     lamp: 'standingTorch',
     clutter: [...STORES, 'hangingMeat', 'skull'],
+    chambers: ['den', 'armoury', 'smithy', 'trophies', 'stores', 'cells'],
     heart: 'barracks',
     water: false,
   },
@@ -73,6 +81,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorPlank',
     lamp: 'standingTorch',
     clutter: STORES,
+    chambers: ['dormitory', 'mess', 'armoury', 'guardroom', 'stores', 'wellRoom'],
     heart: 'barracks',
     water: false,
   },
@@ -83,6 +92,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorIron',
     lamp: 'standingTorch',
     clutter: ['chainsHanging', 'cage', 'bucket', 'skeletonChained', 'barrel'],
+    chambers: ['cells', 'guardroom', 'questioning', 'cells', 'wellRoom', 'stores'],
     heart: 'cells',
     water: false,
   },
@@ -93,6 +103,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorTemple',
     lamp: 'brazier',
     clutter: ['altarCandles', 'urn', 'statueGoddess', 'cobweb', 'bonesHeap'],
+    chambers: ['chapel', 'shrine', 'library', 'embalming', 'shrine'],
     heart: 'shrine',
     water: true,
   },
@@ -103,6 +114,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorPlank',
     lamp: 'lantern',
     clutter: ['woodpile', 'barrel', 'wheelbarrow', 'crate', 'bucket'],
+    dens: ['diggings', 'minersCamp', 'diggings'],
     heart: 'digging',
     water: false,
   },
@@ -113,6 +125,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorPlank',
     lamp: 'campfire',
     clutter: WILD,
+    dens: ['grove', 'crystals', 'grove'],
     heart: 'den',
     water: true,
   },
@@ -123,6 +136,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorPlank',
     lamp: 'campfire',
     clutter: ['cauldron', 'hangingHerbs', 'skull', 'mushroomsCave', 'altarCandles'],
+    chambers: ['brewing', 'shrine', 'den', 'brewing', 'library'],
     heart: 'shrine',
     water: true,
   },
@@ -133,6 +147,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorPanelled',
     lamp: 'candelabra',
     clutter: ['cobweb', 'statueKnight', 'urn', 'skeletonChained', 'banner'],
+    chambers: ['coffinRoom', 'parlour', 'library', 'cellar', 'coffinRoom', 'questioning'],
     heart: 'tombs',
     water: false,
   },
@@ -143,6 +158,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorIron',
     lamp: 'magicOrb',
     clutter: ['cauldron', 'crystalBall', 'telescope', 'bottles', 'cage'],
+    chambers: ['alchemy', 'library', 'cells', 'alchemy', 'embalming', 'stores'],
     heart: 'workshop',
     water: false,
   },
@@ -153,6 +169,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorPlank',
     lamp: 'campfire',
     clutter: ['hayBale', 'bonesHeap', 'skull', 'stalagmite', 'bonesHeap'],
+    dens: ['roost', 'boneyard', 'roost'],
     heart: 'den',
     water: false,
   },
@@ -163,6 +180,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorPlank',
     lamp: 'standingTorch',
     clutter: ['statueKnight', 'armourStand', 'banner', 'cobweb', 'barrel'],
+    chambers: ['parlour', 'armoury', 'cellar', 'chapel', 'library', 'trophies'],
     heart: 'throne',
     water: true,
   },
@@ -173,6 +191,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorPlank',
     lamp: 'magicOrb',
     clutter: ['cobweb', 'cobweb', 'skeletonChained', 'stalagmite', 'bonesHeap'],
+    dens: ['larder', 'eggSacs', 'larder'],
     heart: 'den',
     water: false,
   },
@@ -183,6 +202,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorPlank',
     lamp: 'campfire',
     clutter: ['hangingMeat', 'barrel', 'bonesHeap', 'woodpile', 'cauldron'],
+    dens: ['bedOfGiants', 'butchery'],
     heart: 'den',
     water: false,
   },
@@ -193,6 +213,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorPlank',
     lamp: 'campfire',
     clutter: ['bonesHeap', 'skull', 'stalagmite', 'armourStand', 'bonesHeap'],
+    dens: ['boneyard', 'spoils'],
     heart: 'den',
     water: false,
   },
@@ -203,6 +224,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorPlank',
     lamp: 'campfire',
     clutter: [...STORES, 'hangingMeat', 'hayBale'],
+    chambers: ['den', 'trophies', 'cellar', 'den', 'smithy', 'stores'],
     heart: 'barracks',
     water: false,
   },
@@ -213,6 +235,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorIron',
     lamp: 'lavaGlow',
     clutter: ['stalagmite', 'skull', 'stalagmite', 'bonesHeap', 'urn'],
+    dens: ['embers', 'columns'],
     heart: 'lava',
     water: false,
   },
@@ -223,6 +246,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorPlank',
     lamp: 'magicOrb',
     clutter: ['bonesHeap', 'stalagmite', 'skull', 'bonesHeap', 'mushroomsCave'],
+    dens: ['brood', 'combs'],
     heart: 'den',
     water: false,
   },
@@ -233,7 +257,14 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
     door: 'doorIron',
     lamp: 'candelabra',
     clutter: DEAD,
+    chambers: ['openGraves', 'graves', 'chapel', 'openGraves', 'embalming'],
     heart: 'tombs',
     water: false,
   },
 };
+
+/** The place of a kind among those that are made like it. */
+export const kindOf = ({ made, code }: Theme): number =>
+  Object.values(THEMES)
+    .filter((theme) => theme.made === made)
+    .findIndex((theme) => theme.code === code);

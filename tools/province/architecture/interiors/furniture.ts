@@ -4,9 +4,11 @@
  */
 
 import type { Vec3 } from '../../../../src/core/units';
+import { FURNISHINGS } from '../../../../src/rules/property/furnishings';
 import type { Surface } from '../../catalogue';
 import type { MeshBuilder } from '../kit/mesh';
 import { drawBox, drawColumn } from '../kit/shapes';
+import type { ModelStore } from '../stage';
 
 type Draw = (b: MeshBuilder) => void;
 
@@ -161,6 +163,19 @@ function rug(surface: Surface, width: number, depth: number): Draw {
   };
 }
 
+/** A woven picture on a rod. */
+function hanging(surface: Surface): Draw {
+  return (b) => {
+    b.picture(surface, [
+      [0.8, 0, 0.03],
+      [-0.8, 0, 0.03],
+      [-0.8, 1.6, 0.03],
+      [0.8, 1.6, 0.03],
+    ]);
+    drawBox(b, 'woodDark', [-0.9, 1.58, 0], [0.9, 1.64, 0.06], { hidden: ['south'] });
+  };
+}
+
 function ladder(height: number): Draw {
   return (b) => {
     for (const x of [-0.28, 0.28]) {
@@ -254,6 +269,8 @@ export const FURNITURE = {
   wineRack: filled('wineRack', 1.6, 2),
   shelfGoods: filled('shelfGoods', 1.6, 2),
   shelfPotions: filled('shelfPotions', 1.6, 2),
+  shelfCloth: filled('shelfCloth', 1.6, 2),
+  shelfArms: filled('shelfArms', 1.6, 2),
   fireplace,
   forge,
   throne,
@@ -277,6 +294,8 @@ export const FURNITURE = {
     drawBox(b, 'clothRed', [-0.7, 0.2, 0.02], [0.7, 2.5, 0.08], { hidden: ['south'] });
     drawBox(b, 'gold', [-0.85, 2.5, 0.03], [0.85, 2.55, 0.08], { hidden: ['south'] });
   },
+  hangingRed: hanging('tapestryRed'),
+  hangingBlue: hanging('tapestryBlue'),
   ladder: ladder(3.6),
   crateStack: (b) => {
     for (const [x, y, z, turn] of [
@@ -294,6 +313,13 @@ export const FURNITURE = {
   pillarMarbleLow: pillar('marble', 3.8, 0.26),
 } as const satisfies Record<string, Draw>;
 export type Furniture = keyof typeof FURNITURE;
+
+/** What is sold to furnish a house has numbers that stay, since saves name them. */
+export function addFurnitureModels(store: ModelStore): void {
+  for (const { key, model } of FURNISHINGS) {
+    if (model !== null) store.named(`furniture ${key}`, FURNITURE[key as Furniture], model);
+  }
+}
 
 /** Where one sits on a piece, from its own middle, and how many centimetres its seat lies above the floor. */
 export const SEATS: Partial<

@@ -39,6 +39,7 @@ export function magesGuild(store: ModelStore, name: string): ScenePart {
   d.lamp(hall, 'candelabra', 10.4, 7.4);
   d.lamp(hall, 'magicOrb', 5.5, 3, 3.6);
   d.stage.flat('decor', 'crystalBall', [2.4, 0.8, 5.6]);
+  d.stage.flat('decor', 'enchantingTable', [9.6, 0, 3]);
   d.stage.person('mageWoman', [1.3, 0, 5.6], Math.PI / 2, guild);
   d.stage.person('mageMan', [9.8, 0, 6], -2, guild);
 

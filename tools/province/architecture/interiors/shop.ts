@@ -23,7 +23,7 @@ export const TRADES: Partial<Record<BuildingType, Trade>> = {
   [BUILDING.GeneralStore]: {
     keeper: 'shopkeeperWoman',
     shelves: ['shelfGoods', 'shelfGoods', 'wineRack'],
-    wares: ['barrel', 'sack', 'crate', 'basket', 'broom', 'bucket'],
+    wares: ['barrel', 'sack', 'masonTable', 'basket', 'broom', 'bucket'],
   },
   [BUILDING.Alchemist]: {
     keeper: 'alchemistWoman',
@@ -33,14 +33,14 @@ export const TRADES: Partial<Record<BuildingType, Trade>> = {
   },
   [BUILDING.Armorer]: {
     keeper: 'smithWoman',
-    shelves: ['shelfGoods', 'shelfGoods', 'shelfGoods'],
-    wares: ['armourStand', 'armourStand', 'anvil', 'weaponRack', 'armourStand', 'crate'],
+    shelves: ['shelfArms', 'shelfArms', 'shelfArms'],
+    wares: ['forge', 'armourStand', 'anvil', 'weaponRack', 'armourStand', 'crate'],
     look: { wall: 'fieldstone', floor: 'flagstones' },
   },
   [BUILDING.WeaponSmith]: {
     keeper: 'smithMan',
-    shelves: ['shelfGoods', 'shelfGoods', 'shelfGoods'],
-    wares: ['weaponRack', 'weaponRack', 'anvil', 'armourStand', 'weaponRack', 'barrel'],
+    shelves: ['shelfArms', 'shelfArms', 'shelfArms'],
+    wares: ['forge', 'weaponRack', 'anvil', 'armourStand', 'weaponRack', 'barrel'],
     look: { wall: 'fieldstone', floor: 'flagstones' },
   },
   [BUILDING.Bookseller]: {
@@ -51,24 +51,24 @@ export const TRADES: Partial<Record<BuildingType, Trade>> = {
   },
   [BUILDING.ClothingStore]: {
     keeper: 'shopkeeperMan',
-    shelves: ['shelfGoods', 'shelfGoods', 'shelfGoods'],
+    shelves: ['shelfCloth', 'shelfCloth', 'shelfCloth'],
     wares: ['loom', 'spinningWheel', 'basket', 'crate', 'basket', 'flowersVase'],
   },
   [BUILDING.FurnitureStore]: {
     keeper: 'shopkeeperMan',
     shelves: ['shelfGoods', 'bookshelf', 'wineRack'],
-    wares: ['woodpile', 'crate', 'barrel', 'basket', 'woodpile', 'broom'],
+    wares: ['woodpile', 'crate', 'workbench', 'basket', 'woodpile', 'broom'],
   },
   [BUILDING.GemStore]: {
     keeper: 'shopkeeperWoman',
     shelves: ['shelfGoods', 'shelfPotions', 'shelfGoods'],
-    wares: ['statueGoddess', 'urn', 'crystalBall', 'flowersVase', 'urn', 'goblet'],
+    wares: ['statueGoddess', 'urn', 'jewellerTable', 'flowersVase', 'urn', 'goblet'],
     look: { wall: 'panelling', floor: 'chequerFloor' },
   },
   [BUILDING.PawnShop]: {
     keeper: 'shopkeeperMan',
     shelves: ['shelfGoods', 'bookshelf', 'shelfGoods'],
-    wares: ['statueKnight', 'globe', 'spinningWheel', 'armourStand', 'urn', 'crate'],
+    wares: ['statueKnight', 'globe', 'jewellerTable', 'armourStand', 'urn', 'crate'],
   },
 };
 
@@ -98,7 +98,7 @@ export function shop(store: ModelStore, name: string, type: BuildingType): Scene
   const places = [
     [0.6, 0.7],
     [7.8, 0.7],
-    [7.7, 3.5],
+    [7.55, 3.45],
     [0.7, 5.3],
     [2.7, 2.8],
     [5.6, 2.9],

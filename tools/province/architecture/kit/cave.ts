@@ -85,6 +85,11 @@ export class Cave {
     return { room, floor: (floor / weights) * inside, height: height / weights, inside };
   }
 
+  /** Metres to the nearest wall; negative in the rock. */
+  roomAt(x: number, z: number): number {
+    return this.#at(x, z).room;
+  }
+
   floorAt(x: number, z: number): number {
     const { room, floor, inside } = this.#at(x, z);
     return floor + wobble(x, z, 3, this.shape.seed + 2) * 0.1 * clamp(room, 0, inside);

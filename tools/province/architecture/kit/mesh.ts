@@ -15,6 +15,8 @@ interface Geometry {
   readonly normals: number[];
   readonly uvs: number[];
   readonly indices: number[];
+  /** Corners by where they are and how they look: faces that meet smoothly share theirs. */
+  readonly known: Map<string, number>;
 }
 
 interface Frame {
@@ -66,6 +68,21 @@ export function surfaceUv(point: Vec3, normal: Vec3): Uv {
   return [along / SURFACE_METRES, -height / SURFACE_METRES];
 }
 
+/** Corners closer to each other than this are one. */
+const SAME = 1e4;
+
+function cornerOf(geometry: Geometry, point: Vec3, normal: Vec3, uv: Uv): number {
+  const key = [...point, ...normal, ...uv].map((value) => Math.round(value * SAME)).join();
+  const known = geometry.known.get(key);
+  if (known !== undefined) return known;
+  const place = geometry.positions.length / 3;
+  geometry.known.set(key, place);
+  geometry.positions.push(...point);
+  geometry.normals.push(...normal);
+  geometry.uvs.push(...uv);
+  return place;
+}
+
 export class MeshBuilder {
   readonly #geometry = new Map<Surface, Geometry>();
   #frames: Frame[] = [];
@@ -81,19 +98,16 @@ export class MeshBuilder {
   face(surface: Surface, corners: readonly Vec3[], options: FaceOptions = {}): void {
     const normal = faceNormal(corners);
     const geometry = this.#of(surface);
-    const first = geometry.positions.length / 3;
-    corners.forEach((corner, index) => {
+    const places = corners.map((corner, index) => {
       let point = corner;
       let direction = options.normals?.[index] ?? normal;
       for (const frame of this.#frames) {
         point = placed(point, frame.position, frame.yaw);
         direction = turned(direction, frame.yaw);
       }
-      geometry.positions.push(...point);
-      geometry.normals.push(...direction);
-      geometry.uvs.push(...(options.uvs?.[index] ?? surfaceUv(corner, normal)));
+      return cornerOf(geometry, point, direction, options.uvs?.[index] ?? surfaceUv(corner, normal));
     });
-    for (let i = 2; i < corners.length; i++) geometry.indices.push(first, first + i - 1, first + i);
+    for (let i = 2; i < places.length; i++) geometry.indices.push(places[0]!, places[i - 1]!, places[i]!);
   }
 
   /** A face of four corners, from the lower left as one sees it, showing its picture `across` by `down` times. */
@@ -144,7 +158,7 @@ export class MeshBuilder {
   #of(surface: Surface): Geometry {
     let geometry = this.#geometry.get(surface);
     if (!geometry) {
-      geometry = { positions: [], normals: [], uvs: [], indices: [] };
+      geometry = { positions: [], normals: [], uvs: [], indices: [], known: new Map() };
       this.#geometry.set(surface, geometry);
     }
     return geometry;

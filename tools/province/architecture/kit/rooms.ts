@@ -34,6 +34,13 @@ interface WallHole extends Omit<Opening, 'left' | 'bottom'> {
   readonly above: number;
 }
 
+/** A way out of a room, by its middle along the wall. */
+export interface RoomWay {
+  readonly side: WallSide;
+  readonly at: number;
+  readonly width: number;
+}
+
 interface FlatHole {
   readonly x: readonly [number, number];
   readonly z: readonly [number, number];
@@ -160,6 +167,14 @@ export class Hollow {
       );
     }
     this.#rooms.get(room)!.walls[side].push(hole);
+  }
+
+  /** Where one walks out of a room. */
+  waysOf(room: Room): RoomWay[] {
+    const { walls } = this.#rooms.get(room)!;
+    return (Object.keys(walls) as WallSide[]).flatMap((side) =>
+      walls[side].filter(({ above }) => above === 0).map(({ at, width }) => ({ side, at, width })),
+    );
   }
 
   /** A hole in the floor of one room that is a hole in the ceiling of the other. */

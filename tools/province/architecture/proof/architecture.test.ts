@@ -119,6 +119,10 @@ describe('one gets everywhere', () => {
     ['Mine', 4],
     ['NaturalCave', 7],
     ['VolcanicCaves', 5],
+    ['Cemetery', 6],
+    ['BarbarianStronghold', 8],
+    ['GiantStronghold', 9],
+    ['SpiderNest', 10],
   ] as const)('under the ground: %s', (name, seed) => {
     expect(faults(dungeonParts(DUNGEON[name], seed))).toEqual([]);
   });
@@ -164,6 +168,19 @@ describe('under the open sky', () => {
     expect(stroll(blocks.find(({ name }) => name === 'WALLS00.RMB')!).reaches([40, 6, 28])).toBe(true);
     expect(stroll(blocks.find(({ name }) => name === 'HARBO000.RMB')!).reaches([36, 0.3, 20])).toBe(true);
   });
+});
+
+test('every square of a dungeon stands in some place, and every dungeon has its great room', () => {
+  const used = new Set<string>();
+  for (const type of [DUNGEON.Crypt, DUNGEON.NaturalCave]) {
+    for (let seed = 0; seed < 60; seed++) {
+      const names = planPlace({ ...PLACE, dungeonType: type, seed }).dungeon!.blocks.map(({ name }) => name);
+      expect(names.filter((name) => name.includes('GREAT'))).toHaveLength(1);
+      for (const name of names) used.add(name.replace(/\d?\.RDB$/, ''));
+    }
+  }
+  const made = [...dungeonBlocks.keys()].filter((name) => /^(CRYP|CAVE)/.test(name));
+  expect(made.filter((name) => !used.has(name.replace(/\d?\.RDB$/, '')))).toEqual([]);
 });
 
 test('every dungeon has a way in and fourteen places for quests', () => {

@@ -2,15 +2,30 @@
 
 import type { Vec3 } from '../../../../src/core/units';
 import { HULLS } from '../../../../src/life/sea/hulls';
+import type { Surface } from '../../catalogue';
 import type { MeshBuilder } from '../kit/mesh';
 import { drawBox, drawColumn } from '../kit/shapes';
 import type { ModelStore } from '../stage';
-import { COG, drawCogSail, drawHull, drawSail, drawShipHull, type Hull } from './ships';
+import {
+  COG,
+  drawCabinDoor,
+  drawCogSail,
+  drawCogSpar,
+  drawHull,
+  drawSail,
+  drawShipHull,
+  drawWheel,
+  type Hull,
+} from './ships';
 
 interface Drawn {
   hull(b: MeshBuilder): void;
-  /** Around the foot of the mast. */
+  /** Hung from the middle of the yard, as the next one. */
   sail?(b: MeshBuilder, set: boolean): void;
+  spar?(b: MeshBuilder): void;
+  /** Around its post, or its hub. */
+  rudder?(b: MeshBuilder): void;
+  door?(b: MeshBuilder): void;
   /** Around the place where it lies on the rail, its blade to the east. */
   oar?(b: MeshBuilder): void;
 }
@@ -26,11 +41,25 @@ function drawThwart(b: MeshBuilder, half: number, top: number, z: number): void 
 }
 
 /** A blade behind the stern, and the tiller that turns it. */
-function drawRudder(b: MeshBuilder, { length, deck, rail, draught }: Hull): void {
-  const stern = -length / 2;
+function drawRudder(b: MeshBuilder, { deck, rail, draught }: Hull): void {
   const top = deck + rail + 0.35;
-  drawBox(b, 'woodDark', [-0.04, -draught * 0.8, stern - 0.42], [0.04, top, stern - 0.12]);
-  drawBox(b, 'woodLight', [-0.035, top - 0.1, stern - 0.2], [0.035, top - 0.03, stern + 0.95]);
+  drawBox(b, 'woodDark', [-0.04, -draught * 0.8, -0.42], [0.04, top, -0.12]);
+  drawBox(b, 'woodLight', [-0.035, top - 0.1, -0.2], [0.035, top - 0.03, 0.95]);
+}
+
+/** A small gun on each rail. */
+function drawSwivels(b: MeshBuilder, { beam, deck, rail, length }: Hull): void {
+  const [top, z] = [deck + rail, length * 0.1];
+  for (const side of [-1, 1]) {
+    const [inner, outer] = [side * (beam - 0.5), side * (beam + 0.3)];
+    drawBox(b, 'woodDark', [side * beam - 0.05, top, z - 0.05], [side * beam + 0.05, top + 0.2, z + 0.05]);
+    drawBox(
+      b,
+      'iron',
+      [Math.min(inner, outer), top + 0.2, z - 0.07],
+      [Math.max(inner, outer), top + 0.34, z + 0.07],
+    );
+  }
 }
 
 function drawOar(b: MeshBuilder, inboard: number, length: number): void {
@@ -44,6 +73,14 @@ const rope = (b: MeshBuilder, from: Vec3, to: Vec3): void => {
   b.face('rope', strand.reverse());
 };
 
+const ship = (hull: Hull, planks: Surface, masts: readonly number[], guns: number): Drawn => ({
+  hull: (b) => drawShipHull(b, hull, planks, masts, guns),
+  spar: drawCogSpar,
+  sail: drawCogSail,
+  rudder: drawWheel,
+  door: drawCabinDoor,
+});
+
 /** By the names of the table. */
 const DRAWN: Readonly<Record<string, Drawn>> = {
   Rowboat: {
@@ -56,7 +93,7 @@ const DRAWN: Readonly<Record<string, Drawn>> = {
   'Large Boat': {
     hull: (b) => {
       drawHull(b, LARGE_BOAT, 'boards');
-      drawRudder(b, LARGE_BOAT);
+      drawSwivels(b, LARGE_BOAT);
       for (const z of [-1.9, 2.6]) drawThwart(b, 1.2, 0.8, z);
       drawColumn(b, 'woodLight', [0, 0.9], 0.42, 7.6, 0.1, { topRadius: 0.05, sides: 6 });
       for (const side of [-1.42, 1.42]) {
@@ -64,19 +101,20 @@ const DRAWN: Readonly<Record<string, Drawn>> = {
       }
       rope(b, [0, 1.3, 4.5], [0, 7.2, 0.95]);
     },
+    spar: (b) => drawBox(b, 'woodDark', [-2.35, -0.06, 0.08], [2.35, 0.06, 0.2]),
     sail: (b, set) => {
-      drawBox(b, 'woodDark', [-2.35, 6.72, 0.08], [2.35, 6.84, 0.2]);
-      if (set) drawSail(b, 2.2, 2.6, 6.74, 0.12);
-      else drawBox(b, 'sailcloth', [-2.2, 6.42, 0.02], [2.2, 6.72, 0.28]);
+      if (set) drawSail(b, 2.2, -4.2, -0.04, 0.12);
+      else drawBox(b, 'sailcloth', [-2.2, -0.36, 0.02], [2.2, -0.06, 0.28]);
     },
+    rudder: (b) => drawRudder(b, LARGE_BOAT),
   },
-  'Small Ship': { hull: (b) => drawShipHull(b, COG, 'logs', [1]), sail: drawCogSail },
-  'Large Galley': { hull: (b) => drawShipHull(b, GALLEY, 'woodDark', [7.5, -3]), sail: drawCogSail },
-  Carrack: { hull: (b) => drawShipHull(b, CARRACK, 'boards', [9, -1]), sail: drawCogSail },
+  'Small Ship': ship(COG, 'logs', [1], 4),
+  'Large Galley': ship(GALLEY, 'woodDark', [7.5, -3], 6),
+  Carrack: ship(CARRACK, 'boards', [9, -1], 9),
 };
 
 export function addBoatModels(store: ModelStore): void {
-  for (const { name, model, sail, furled, oar } of HULLS) {
+  for (const { name, model, sail, furled, spar, oar, rudder, door } of HULLS) {
     const drawn = DRAWN[name];
     if (!drawn) throw new Error(`[province] nobody has drawn a ${name}`);
     // Ships share their sails.
@@ -85,6 +123,9 @@ export function addBoatModels(store: ModelStore): void {
     part(model, drawn.hull);
     part(sail, (b) => drawn.sail?.(b, true));
     part(furled, (b) => drawn.sail?.(b, false));
+    part(spar, (b) => drawn.spar?.(b));
     part(oar, (b) => drawn.oar?.(b));
+    part(rudder, (b) => drawn.rudder?.(b));
+    part(door, (b) => drawn.door?.(b));
   }
 }

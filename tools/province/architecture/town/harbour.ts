@@ -117,6 +117,8 @@ function harbour(land: Land, turns: Turns): TownBlock {
   ] as const) {
     block.flat('animal', 'seagull', x, z);
   }
+  // Whoever comes to the water finds somebody who knows about boats.
+  block.at([50, 0, 43.4], Math.PI, (stage) => stage.person('sailorMan', [0, 0, 0], 0, FACTION.Seafarers));
   block.piece('stallBlue', 88, 44, Math.PI);
   block.at([88, 0, 44], Math.PI, (stage) => stage.person('sailorMan', [0, 0, -0.4], 0, FACTION.Merchants));
   block.piece('cart', 15, 44, 0.6);

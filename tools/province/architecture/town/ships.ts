@@ -1,6 +1,7 @@
 /** The ships that lie in harbours. Each floats around its middle with the waterline at 0, its bow to the north. */
 
 import type { Vec3 } from '../../../../src/core/units';
+import { gunPlaces } from '../../../../src/life/sea/gunnery';
 import type { Surface } from '../../catalogue';
 import type { MeshBuilder } from '../kit/mesh';
 import { drawBox, drawColumn, drawStairs } from '../kit/shapes';
@@ -20,6 +21,8 @@ export const COG: Hull = { length: 24, beam: 3.6, deck: 1.9, draught: 2.2, rail:
 export const BOAT: Hull = { length: 5.4, beam: 0.95, deck: -0.05, draught: 0.45, rail: 0.5 };
 
 const STATIONS = 9;
+/** Metres of a cabin's planks. */
+const WALL = 0.1;
 
 /** Half the width and the rise of the deck line at a share of the length, 0 at the stern. */
 function section(hull: Hull, share: number): { half: number; sheer: number } {
@@ -112,34 +115,134 @@ export function drawSail(b: MeshBuilder, half: number, low: number, high: number
 
 /** A trading ship with one great sail and a cabin behind the mast. */
 export function drawCog(b: MeshBuilder, sails: boolean): void {
-  drawShipHull(b, COG, 'logs', [1]);
-  b.within([0, 0, 1], 0, () => drawCogSail(b, sails));
+  drawShipHull(b, COG, 'logs', [1], 0);
+  b.within([0, YARD, 1], 0, () => {
+    drawCogSpar(b);
+    drawCogSail(b, sails);
+  });
 }
 
-/** Its yard and sail, around the mast; a sail that is not set lies rolled up under the yard. */
+/** Metres from the waterline to a cog's yard. */
+const YARD = 15.2;
+
+export const drawCogSpar = (b: MeshBuilder): void =>
+  drawBox(b, 'woodDark', [-5.4, -0.12, 0.18], [5.4, 0.12, 0.42]);
+
+/** The sail, hung from its yard; one that is not set lies rolled up under it. */
 export function drawCogSail(b: MeshBuilder, set: boolean): void {
-  drawBox(b, 'woodDark', [-5.4, 15.08, 0.18], [5.4, 15.32, 0.42]);
-  if (set) drawSail(b, 5, 6, 15.1, 0.3);
-  else drawBox(b, 'sailcloth', [-5, 14.4, 0.05], [5, 15.1, 0.6]);
+  if (set) drawSail(b, 5, -9.2, -0.1, 0.3);
+  else drawBox(b, 'sailcloth', [-5, -0.8, 0.05], [5, -0.1, 0.6]);
+}
+
+/** Around its hub, for whoever stands to the south of it. */
+export function drawWheel(b: MeshBuilder): void {
+  const spokes = 8;
+  for (let spoke = 0; spoke < spokes; spoke++) {
+    const angle = (spoke / spokes) * Math.PI * 2;
+    const at = (out: number, aside: number): Vec3 => [
+      Math.cos(angle) * out - Math.sin(angle) * aside,
+      Math.sin(angle) * out + Math.cos(angle) * aside,
+      0,
+    ];
+    const next = ((spoke + 1) / spokes) * Math.PI * 2;
+    const rim = (turn: number, out: number): Vec3 => [Math.cos(turn) * out, Math.sin(turn) * out, 0];
+    const bars: readonly Vec3[][] = [
+      [at(0, -0.02), at(0.66, -0.02), at(0.66, 0.02), at(0, 0.02)],
+      [rim(angle, 0.44), rim(angle, 0.52), rim(next, 0.52), rim(next, 0.44)],
+    ];
+    for (const bar of bars) {
+      b.face('woodLight', bar);
+      b.face('woodLight', [...bar].reverse());
+    }
+  }
+}
+
+/** A cabin door, hung at its left edge; seen from both sides. */
+export function drawCabinDoor(b: MeshBuilder): void {
+  const leaf = (x0: number, x1: number) =>
+    b.picture('doorPanelled', [
+      [x0, 0, 0],
+      [x1, 0, 0],
+      [x1, 1.95, 0],
+      [x0, 1.95, 0],
+    ]);
+  leaf(1, 0);
+  leaf(0, 1);
+}
+
+/** Along both sides, their muzzles over the rail. */
+function drawGuns(b: MeshBuilder, hull: Hull, guns: number): void {
+  for (const share of gunPlaces(guns)) {
+    const z = share * hull.length;
+    const { half } = section(hull, share + 0.5);
+    for (const side of [-1, 1]) {
+      const [inner, outer] = [side * (half - 1.35), side * (half - 0.45)];
+      const [x0, x1] = [Math.min(inner, outer), Math.max(inner, outer)];
+      drawBox(b, 'woodDark', [x0, hull.deck, z - 0.28], [x1, hull.deck + 0.42, z + 0.28], {
+        hidden: ['bottom'],
+      });
+      const muzzle = side * (half + 0.35);
+      const [m0, m1] = [Math.min(inner, muzzle), Math.max(inner, muzzle)];
+      drawBox(b, 'iron', [m0, hull.deck + 0.98, z - 0.13], [m1, hull.deck + 1.24, z + 0.13]);
+      drawBox(b, 'woodDark', [x0, hull.deck + 0.42, z - 0.16], [x1, hull.deck + 0.98, z + 0.16]);
+    }
+  }
 }
 
 /** A ship's hull with her cabin, and masts that wait for their sails. */
-export function drawShipHull(b: MeshBuilder, hull: Hull, planks: Surface, masts: readonly number[]): void {
+export function drawShipHull(
+  b: MeshBuilder,
+  hull: Hull,
+  planks: Surface,
+  masts: readonly number[],
+  guns: number,
+): void {
   const { deck, length, beam } = hull;
   drawHull(b, hull, planks);
   for (const mast of masts) drawMast(b, mast, deck, beam);
+  drawGuns(b, hull, guns);
   // The cabin, with a deck on its roof and stairs up to it.
   const back = -length / 2 + 0.5;
   const front = back + 5.6;
   const roof = deck + 2.3;
-  drawBox(b, 'boards', [-2.5, deck, back], [2.5, roof, front], { hidden: ['bottom', 'top'] });
+  const [inner, lintel] = [front - WALL, deck + 1.95];
+  const walls: readonly (readonly [Vec3, Vec3])[] = [
+    [
+      [-2.5, deck, back],
+      [2.5, roof, back + WALL],
+    ],
+    [
+      [-2.5, deck, back + WALL],
+      [-2.5 + WALL, roof, inner],
+    ],
+    [
+      [2.5 - WALL, deck, back + WALL],
+      [2.5, roof, inner],
+    ],
+    [
+      [-2.5, deck, inner],
+      [-0.5, roof, front],
+    ],
+    [
+      [0.5, deck, inner],
+      [2.5, roof, front],
+    ],
+    [
+      [-0.5, lintel, inner],
+      [0.5, roof, front],
+    ],
+  ];
+  for (const [from, to] of walls) drawBox(b, 'boards', from, to, { hidden: ['top'] });
+  // A bunk, and a table under the stern.
+  drawBox(b, 'woodDark', [-2.3, deck, back + 0.5], [-1.3, deck + 0.45, back + 2.6], { hidden: ['bottom'] });
+  drawBox(b, 'clothRed', [-2.25, deck + 0.45, back + 0.55], [-1.35, deck + 0.55, back + 2.55], {
+    hidden: ['bottom'],
+  });
+  drawBox(b, 'woodLight', [0.4, deck + 0.72, back + 0.4], [2.1, deck + 0.8, back + 1.3]);
+  drawBox(b, 'woodDark', [0.6, deck, back + 0.6], [1.9, deck + 0.72, back + 1.1], {
+    hidden: ['bottom', 'top'],
+  });
   drawBox(b, 'floorBoards', [-2.8, roof, back - 0.2], [2.8, roof + 0.12, front + 0.2], { hidden: [] });
-  b.picture('doorPanelled', [
-    [0.5, deck, front + 0.03],
-    [-0.5, deck, front + 0.03],
-    [-0.5, deck + 1.95, front + 0.03],
-    [0.5, deck + 1.95, front + 0.03],
-  ]);
   for (const x of [-1.7, 1.1]) {
     b.picture('windowLeaded', [
       [x + 0.7, deck + 0.9, front + 0.03],

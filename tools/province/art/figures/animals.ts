@@ -8,7 +8,7 @@ import { noise3 } from '../solids/grains';
 import { type Model, shoot } from '../solids/shoot';
 import { ball, blend, limb, type Material, plate } from '../solids/solid';
 import { type Beast, beastModel } from './beast';
-import { BONE, fur, hairOf, trimmed } from './stuff';
+import { BONE, fur, HOOF, hairOf, trimmed } from './stuff';
 
 const spotted = (base: Material, ramp: Ramp, tone: number, size: number): Material =>
   trimmed(base, ramp, tone, (x, y, z) => noise3(x * size + 4, y * size, z * size) > 0.2);
@@ -19,7 +19,6 @@ const striped = (base: Material, ramp: Ramp, tone: number, width: number): Mater
     tone,
     (x, y, z) => Math.sin((y + z * 0.4) * width + noise3(x * 9, y * 9, z * 9) * 2.4) > 0.62,
   );
-const HOOF: Material = { ramp: RAMP.dark, tone: 6 };
 const PINK: Material = { ramp: RAMP.skin, tone: 9 };
 
 export const RAT: Beast = {

@@ -298,15 +298,11 @@ export function shield(kind: Shield, at: Frame, face: Material, rim: Material = 
     case 'kite': {
       const up = at.move(0, 0.04, 0);
       return [
-        blend(
-          0.02,
-          limb(up.point(-0.07, 0.16, 0), up.point(0.07, 0.16, 0), 0.1, 0.1, face, { flat: 0.2, front: at.z }),
-          limb(up.point(0, 0.1, 0.01), up.point(0, -0.36, 0), 0.165, 0.02, face, {
-            flat: 0.16,
-            front: at.z,
-            swell: 0.03,
-          }),
-        ),
+        limb(up.point(0, 0.09, 0), up.point(0, -0.36, 0), 0.19, 0.03, face, {
+          flat: 0.14,
+          front: at.z,
+          swell: 0.03,
+        }),
         boss,
       ];
     }

@@ -2,6 +2,7 @@
 
 import { ball, blend, limb, type Material, type Part, type Solid } from '../solids/solid';
 import type { Body, LimbBones } from './body';
+import { LINEN } from './stuff';
 
 /** What each part of the body shows: skin, cloth or plate. */
 export interface Covering {
@@ -111,6 +112,19 @@ function leg({ root, middle, end }: LimbBones, covering: Covering, g: number, mu
     ),
   ];
 }
+
+/** What people wear under everything else. */
+export const inLinen = (skin: Material, female: boolean): Covering => ({
+  chest: female ? LINEN : skin,
+  belly: skin,
+  hips: LINEN,
+  upperArms: skin,
+  forearms: skin,
+  hands: skin,
+  thighs: skin,
+  shins: skin,
+  feet: skin,
+});
 
 /**
  * A body without clothes, seen from near by: one skin from neck to toe, with the muscles that a sleeve would hide. It

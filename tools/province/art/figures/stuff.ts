@@ -22,6 +22,7 @@ export const PALE_LEATHER = hide(RAMP.tan, 8);
 export const WOOD: Material = { ramp: RAMP.wood, tone: 7.5, grain: 'wood' };
 export const DARK_WOOD: Material = { ramp: RAMP.wood, tone: 4.8, grain: 'wood' };
 export const BONE: Material = { ramp: RAMP.cream, tone: 10.5, grain: 'hide' };
+export const HOOF: Material = { ramp: RAMP.dark, tone: 6 };
 export const STONE: Material = { ramp: RAMP.stone, tone: 8, grain: 'stone' };
 export const LINEN = cloth(RAMP.cream, 10.5);
 

@@ -115,6 +115,19 @@ const BURSTS: Record<(typeof EFFECTS)[number], Burst> = {
   burstShock: burst(RAMP.cream, RAMP.gold),
   burstMagic: burst(RAMP.teal, RAMP.plum),
   smoke: cloud(RAMP.stone, 6.5, 18),
+  /** A ring on the ground, where something is to stand. */
+  mark: () =>
+    Array.from({ length: 48 }, (_, dot) => {
+      const way = (dot / 48) * Math.PI * 2;
+      const out = SIZE / 2 - 3;
+      return {
+        x: SIZE / 2 + Math.cos(way) * out,
+        y: SIZE / 2 + Math.sin(way) * out,
+        radius: 1.8,
+        ramp: RAMP.cream,
+        tone: 11,
+      };
+    }),
 };
 
 const bright = (name: string): boolean => name.startsWith('burst') || name === 'spark';
@@ -147,7 +160,16 @@ function orb(core: Ramp, edge: Ramp, time: number): Spark[] {
   ];
 }
 
-const ORBS: Record<Exclude<(typeof MISSILES)[number], 'arrow'>, readonly [core: Ramp, edge: Ramp]> = {
+/** Out of a ship's gun. */
+const IRON_BALL: readonly Spark[] = [
+  { x: SIZE / 2, y: SIZE / 2, radius: SIZE / 2 - 2, ramp: RAMP.steel, tone: 2 },
+  { x: SIZE / 2 - 4, y: SIZE / 2 - 5, radius: 5, ramp: RAMP.steel, tone: 7 },
+];
+
+const ORBS: Record<
+  Exclude<(typeof MISSILES)[number], 'arrow' | 'ball'>,
+  readonly [core: Ramp, edge: Ramp]
+> = {
   fire: [RAMP.gold, RAMP.red],
   cold: [RAMP.steel, RAMP.blue],
   poison: [RAMP.olive, RAMP.grass],
@@ -157,6 +179,8 @@ const ORBS: Record<Exclude<(typeof MISSILES)[number], 'arrow'>, readonly [core: 
 
 export function paintMissile(name: (typeof MISSILES)[number]): TextureRecord {
   if (name === 'arrow') return arrowInFlight();
+  if (name === 'ball')
+    return { frames: [draw(IRON_BALL)], framesPerSecond: 1, worldWidth: 0.3, worldHeight: 0.3, glows: false };
   const [core, edge] = ORBS[name];
   const frames = Array.from({ length: FRAMES }, (_, frame) => draw(orb(core, edge, frame / FRAMES)));
   return { frames, framesPerSecond: 14, worldWidth: 0.6, worldHeight: 0.6, glows: true };

@@ -1,14 +1,15 @@
 /** The figure in the inventory: everyone of a sex stands in the same pose, so that all clothes fit all peoples. */
 
-import type { TextureRecord } from '../../../../src/assets/records';
+import type { Bitmap, TextureRecord } from '../../../../src/assets/records';
 import { type Gender, RACE_KEYS } from '../../../../src/core/codes/races';
+import { FACES_PER_KIND } from '../../../../src/core/codes/textures';
 import { type Body, type Build, strikePose } from '../figures/body';
-import { bare } from '../figures/flesh';
+import { bare, inLinen } from '../figures/flesh';
 import { headOf, PEOPLES } from '../figures/peoples';
-import { LINEN } from '../figures/stuff';
 import { type Model, shoot } from '../solids/shoot';
 
 const PER_METRE = 104;
+const PITCH = 0.03;
 const WINDOW = { left: -84, bottom: -5, width: 168, height: 212 };
 
 const BUILDS: Record<Gender, Build> = {
@@ -26,28 +27,39 @@ export function dollBody(gender: Gender): Body {
 }
 
 export function shootDoll(frames: readonly Model[]): TextureRecord {
-  return shoot(frames, { perMetre: PER_METRE, pitch: 0.03, window: WINDOW });
+  return shoot(frames, { perMetre: PER_METRE, pitch: PITCH, window: WINDOW });
 }
 
-/** A people's body in its linen; the record is the people's place in `RACE_KEYS`. */
+/** Within this part of the picture one face differs from another: down to where long hair ends. */
+const HEAD = { left: -36, width: 72, height: 92 };
+
+/** A people's body in its linen, a frame for each of its faces; the record is the people's place in `RACE_KEYS`. */
 export function paintDollBody(record: number, gender: Gender): TextureRecord {
   const people = PEOPLES[RACE_KEYS[record]!];
   const female = gender === 'female';
   const body = dollBody(gender);
   const { skin } = people;
-  const face = headOf(people, body, gender, 0);
-  const covering = {
-    chest: female ? LINEN : skin,
-    belly: skin,
-    hips: LINEN,
-    upperArms: skin,
-    forearms: skin,
-    hands: skin,
-    thighs: skin,
-    shins: skin,
-    feet: skin,
-  };
-  return shootDoll([
-    { parts: [...bare(body, covering, { female, muscle: 0.7 }), ...face.parts], marks: face.marks },
-  ]);
+  const covering = inLinen(skin, female);
+  const flesh = bare(body, covering, { female, muscle: 0.7 });
+  const models = Array.from({ length: FACES_PER_KIND }, (_, face): Model => {
+    const { parts, marks } = headOf(people, body, gender, face);
+    return { parts: [...flesh, ...parts], marks };
+  });
+  const whole = shootDoll(models.slice(0, 1));
+  const heads = shoot(models, {
+    perMetre: PER_METRE,
+    pitch: PITCH,
+    window: { ...HEAD, bottom: WINDOW.bottom + WINDOW.height - HEAD.height },
+  });
+  const [first] = whole.frames;
+  return { ...whole, frames: heads.frames.map((head) => withHead(first!, head)) };
+}
+
+function withHead(whole: Bitmap, head: Bitmap): Bitmap {
+  const data = whole.data!.slice();
+  for (let row = 0; row < HEAD.height; row++) {
+    const pixels = head.data!.subarray(row * HEAD.width, (row + 1) * HEAD.width);
+    data.set(pixels, row * WINDOW.width + HEAD.left - WINDOW.left);
+  }
+  return { ...whole, data };
 }

@@ -16,6 +16,7 @@ import { NOTHING } from './nothing';
 import { TREASURES } from './treasures';
 import { ARMS } from './weapons';
 import { onBody, openings, wearableOf, withoutBody } from './wearables';
+import { WORKED } from './worked';
 
 const FOOT = new Frame([0, 0, 0]);
 const SHIELDS = /Shield|Buckler|Spell Breaker/;
@@ -50,7 +51,7 @@ function modelOf(
       metres: 0.6,
     };
   }
-  const made = NATURAL[name]?.() ?? GOODS[name]?.(look) ?? TREASURES[name]?.(look);
+  const made = NATURAL[name]?.() ?? GOODS[name]?.(look) ?? TREASURES[name]?.(look) ?? WORKED[name]?.();
   if (!made) throw new Error(`[items] nobody paints ${name}`);
   return { parts: made, view: { yaw: 0.3, pitch: 0.3 }, metres: 0.3 };
 }

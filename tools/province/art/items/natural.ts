@@ -57,11 +57,11 @@ const pebble = (ramp: Ramp, tone: number, shine = 0.6): Part[] => [
         : undefined,
   }),
 ];
-const ingot = (ramp: Ramp, tone: number): Part[] => [
+export const ingot = (ramp: Ramp, tone: number): Part[] => [
   box(FOOT, [0.34, 0.09, 0.15], { ramp, tone, shine: 0.7, grain: 'metal' }, 0.04),
   box(FOOT.move(0, 0.07, 0), [0.28, 0.04, 0.1], { ramp, tone: tone + 1, shine: 0.7 }, 0.02),
 ];
-const ore = (ramp: Ramp, tone: number, glint = ramp): Part[] => [
+export const ore = (ramp: Ramp, tone: number, glint = ramp): Part[] => [
   blend(
     0.05,
     ...[0, 1, 2, 3, 4].map((n) =>
@@ -108,7 +108,7 @@ const sprig = (ramp: Ramp, tone: number, leaves: number, berries?: Ramp): Part[]
         }),
       )),
 ];
-const pelt = (coat: Material): Part[] => [
+export const pelt = (coat: Material): Part[] => [
   blend(
     0.08,
     box(FOOT, [0.24, 0.32, 0.02], coat, 0.02),

@@ -42,7 +42,8 @@ interface Grip {
 }
 const grip = ([x, y]: readonly [number, number], tip: Vec3): Grip => ({ hand: [x, y, 0], tip: unit(tip) });
 
-const READY = grip(READY_HAND, [-0.28, 0.9, -0.35]);
+/** Held low and forward, below what one looks at. */
+const READY = grip(READY_HAND, [-0.34, 0.66, -0.72]);
 type Swing = Exclude<keyof typeof WEAPON_VIEW_FRAMES, 'ready'>;
 /** Which way the weapon points: lifted, coming, landing, spent. */
 const TIPS: Record<Swing, readonly Vec3[]> = {
@@ -227,8 +228,9 @@ function backOf(part: Part): Part {
 }
 
 function shieldFrames(arms: (at: Frame) => Part[]): Part[][] {
-  return [-0.42, -0.2].map((x, raised) => {
-    const at = new Frame([x, raised ? -0.16 : -0.44, 0]).yaw(Math.PI - 0.35);
+  // Even raised it leaves the foe's lifted arm to be seen.
+  return [-0.3, -0.2].map((x, raised) => {
+    const at = new Frame([x, raised ? -0.27 : -0.46, 0]).yaw(Math.PI - 0.35);
     const hand = at.point(-0.05, 0.03, -0.09);
     const arm = fist(new Frame(hand).roll(-0.5), [x - 0.1, Math.min(-0.8, hand[1] - 0.5), 0.2], HUMAN);
     const strap = (y: number) =>

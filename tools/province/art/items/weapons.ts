@@ -1,6 +1,7 @@
 /** Weapons by their names, the great ones among them; each stands along y with its grip at the frame's origin. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
+import { FIGURE_SIDES } from '../../../../src/core/codes/textures';
 import { blade, hilt, shaft, shield, type Weapon, weapon } from '../figures/arms';
 import {
   BLADE,
@@ -208,6 +209,16 @@ export const ARMS: Readonly<Record<string, (at: Frame) => Part[]>> = {
     ...blade(at, 0.06, 0.22, 0.016, { ...STEEL, ramp: RAMP.tan, tone: 6 }),
   ],
 };
+
+/** Metres over its foot at which a flying arrow is drawn. */
+const FLIES_AT = 0.25;
+
+/** An arrow that flies where a figure would look. */
+export function flyingArrow(side: number): TextureRecord {
+  const flying = new Frame([0, FLIES_AT, 0]).pitch(Math.PI / 2);
+  const yaw = (side / FIGURE_SIDES) * Math.PI * 2;
+  return shoot([{ parts: arrow(flying) }], { yaw, perMetre: 90, pitch: 0 });
+}
 
 /** Seen from its side, the point to the right. */
 export function arrowInFlight(): TextureRecord {

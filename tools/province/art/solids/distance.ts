@@ -6,30 +6,66 @@
 import { clamp, mix } from '../../../../src/core/maths/scalar';
 import { KIND } from './solid';
 
-/** `at` is where the solid's sizes begin in the list; `point` holds x, y, z and receives the distance behind them. */
-export function distanceTo(kind: number, sizes: Float64Array, at: number, point: Float64Array): void {
-  switch (kind) {
-    case KIND.ball:
-      toBall(sizes, at, point);
-      return;
-    case KIND.limb:
-      toLimb(sizes, at, point);
-      return;
-    case KIND.box:
-      toBox(sizes, at, point);
-      return;
-    case KIND.ring: {
-      const out = Math.sqrt(point[0]! * point[0]! + point[2]! * point[2]!) - sizes[at]!;
-      point[3] = Math.sqrt(out * out + point[1]! * point[1]!) - sizes[at + 1]!;
-      return;
+/** Numbers of each solid in the list: where its frame stands and how it is turned, then its sizes. */
+export const FRAME_SIZE = 12;
+export const SOLID_SIZE = FRAME_SIZE + 12;
+
+/** `solid` is where the numbers begin in the list; `spot` holds x, y, z and receives the distance behind them. */
+export function measure(kind: number, list: Float64Array, solid: number, spot: Float64Array): void {
+  const dx = spot[0]! - list[solid]!;
+  const dy = spot[1]! - list[solid + 1]!;
+  const dz = spot[2]! - list[solid + 2]!;
+  const x = dx * list[solid + 3]! + dy * list[solid + 4]! + dz * list[solid + 5]!;
+  const y = dx * list[solid + 6]! + dy * list[solid + 7]! + dz * list[solid + 8]!;
+  const z = dx * list[solid + 9]! + dy * list[solid + 10]! + dz * list[solid + 11]!;
+  const at = solid + FRAME_SIZE;
+  if (kind === KIND.limb) {
+    const long = list[at]!;
+    const along = y / long;
+    const share = along < 0 ? 0 : Math.min(along, 1);
+    const start = list[at + 1]!;
+    const swell = list[at + 3]!;
+    let radius = start + (list[at + 2]! - start) * share;
+    if (swell !== 0) {
+      const top = list[at + 4]!;
+      const rise = share < top ? share / top : (1 - share) / (1 - top);
+      radius += swell * rise * (2 - rise);
     }
-    case KIND.turned:
-      toTurned(sizes, at, point);
-      return;
-    default:
-      toPlate(sizes, at, point);
+    const flat = list[at + 5]!;
+    const past = y - share * long;
+    const depth = z / flat;
+    const off = Math.sqrt(x * x + past * past + depth * depth) - radius;
+    spot[3] = flat < 1 ? off * flat : off;
+    return;
   }
+  if (kind === KIND.ball) {
+    const rx = list[at]!;
+    const ry = list[at + 1]!;
+    const rz = list[at + 2]!;
+    const ax = x / rx;
+    const ay = y / ry;
+    const az = z / rz;
+    const size = Math.sqrt(ax * ax + ay * ay + az * az);
+    const bx = ax / rx;
+    const by = ay / ry;
+    const bz = az / rz;
+    spot[3] =
+      size < 1e-4 ? -Math.min(rx, ry, rz) : (size * (size - 1)) / Math.sqrt(bx * bx + by * by + bz * bz);
+    return;
+  }
+  local[0] = x;
+  local[1] = y;
+  local[2] = z;
+  if (kind === KIND.box) toBox(list, at, local);
+  else if (kind === KIND.ring) {
+    const out = Math.sqrt(x * x + z * z) - list[at]!;
+    local[3] = Math.sqrt(out * out + y * y) - list[at + 1]!;
+  } else if (kind === KIND.turned) toTurned(list, at, local);
+  else toPlate(list, at, local);
+  spot[3] = local[3]!;
 }
+
+const local = new Float64Array(4);
 
 function toBox(sizes: Float64Array, at: number, point: Float64Array): void {
   const dx = Math.abs(point[0]!) - sizes[at]!;
@@ -39,41 +75,6 @@ function toBox(sizes: Float64Array, at: number, point: Float64Array): void {
   const oy = Math.max(0, dy);
   const oz = Math.max(0, dz);
   point[3] = Math.sqrt(ox * ox + oy * oy + oz * oz) + Math.min(0, Math.max(dx, dy, dz)) - sizes[at + 3]!;
-}
-
-function toBall(sizes: Float64Array, at: number, point: Float64Array): void {
-  const rx = sizes[at]!;
-  const ry = sizes[at + 1]!;
-  const rz = sizes[at + 2]!;
-  const ax = point[0]! / rx;
-  const ay = point[1]! / ry;
-  const az = point[2]! / rz;
-  const size = Math.sqrt(ax * ax + ay * ay + az * az);
-  const bx = ax / rx;
-  const by = ay / ry;
-  const bz = az / rz;
-  point[3] =
-    size < 1e-4 ? -Math.min(rx, ry, rz) : (size * (size - 1)) / Math.sqrt(bx * bx + by * by + bz * bz);
-}
-
-function toLimb(sizes: Float64Array, at: number, point: Float64Array): void {
-  const x = point[0]!;
-  const y = point[1]!;
-  const z = point[2]!;
-  const long = sizes[at]!;
-  const share = clamp(y / long, 0, 1);
-  const swell = sizes[at + 3]!;
-  let radius = mix(sizes[at + 1]!, sizes[at + 2]!, share);
-  if (swell !== 0) {
-    const top = sizes[at + 4]!;
-    const rise = share < top ? share / top : (1 - share) / (1 - top);
-    radius += swell * rise * (2 - rise);
-  }
-  const flat = sizes[at + 5]!;
-  const past = y - share * long;
-  const depth = z / flat;
-  const off = Math.sqrt(x * x + past * past + depth * depth) - radius;
-  point[3] = flat < 1 ? off * flat : off;
 }
 
 /** The outline as line segments from the axis out and back; inside when nearer to the axis than the outline. */

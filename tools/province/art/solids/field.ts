@@ -1,12 +1,9 @@
 /** All solids of one picture, turned towards the viewer and packed for fast questions about distance. */
 
 import type { Vec3 } from '../../../../src/core/units';
-import { distanceTo } from './distance';
+import { FRAME_SIZE, measure, SOLID_SIZE } from './distance';
 import { between, type Frame } from './frame';
 import type { Part, Solid } from './solid';
-
-const FRAME_SIZE = 12;
-const MOST_SIZES = 12;
 
 /** The viewer's own axes: x to the right, y up the picture, z towards the eye. */
 export interface View {
@@ -43,19 +40,22 @@ export class SolidField {
   near = 0;
   far = 0;
 
-  private readonly frames: Float64Array;
-  private readonly sizes: Float64Array;
-  private readonly point = new Float64Array(4);
+  /** The numbers of all solids, in a row. */
+  private readonly list: Float64Array;
+  /** The spot on the ray that is asked about, and the distance found there. */
+  private readonly spot = new Float64Array(4);
   private readonly kinds: Uint8Array;
   private readonly groups: Uint16Array;
   private readonly softness: Float64Array;
   /** From x, y, z to x, y, z and the radius around that line. */
   private readonly reaches: Float64Array;
-  /** Middle and radius of a ball around each solid. */
+  /** Middle of a ball around each solid, and how near to it one has to be for the solid to count. */
   private readonly balls: Float64Array;
   /** The solids near the ray that is being followed, in order of their groups. */
   private readonly candidates: Uint16Array;
   private candidateCount = 0;
+  /** For each candidate how far the ray passes the middle of its ball, squared. */
+  private readonly passes: Float64Array;
   /** Those of a whole block of rays, among which the ray's own are sought. */
   private readonly block: Uint16Array;
   private blockCount = 0;
@@ -75,22 +75,22 @@ export class SolidField {
     this.groups = Uint16Array.from(groups);
     this.softness = Float64Array.from(softness);
     this.kinds = Uint8Array.from(this.solids, ({ kind }) => kind);
-    this.frames = new Float64Array(count * FRAME_SIZE);
-    this.sizes = new Float64Array(count * MOST_SIZES);
+    this.list = new Float64Array(count * SOLID_SIZE);
     this.reaches = new Float64Array(count * 7);
     this.balls = new Float64Array(count * 4);
     this.candidates = new Uint16Array(count);
+    this.passes = new Float64Array(count);
     this.block = new Uint16Array(count);
     const edges = { left: 1e6, right: -1e6, bottom: 1e6, top: -1e6 };
     for (const [index, solid] of this.solids.entries()) {
       this.pack(index, solid.frame, view);
-      this.sizes.set(solid.sizes, index * MOST_SIZES);
+      this.list.set(solid.sizes, index * SOLID_SIZE + FRAME_SIZE);
       const from = see(view, solid.reach.from);
       const to = see(view, solid.reach.to);
       const { radius } = solid.reach;
       this.reaches.set([...from, ...to, radius], index * 7);
       const half = Math.hypot(from[0] - to[0], from[1] - to[1], from[2] - to[2]) / 2;
-      this.balls.set([...between(from, to, 0.5), half + radius], index * 4);
+      this.balls.set([...between(from, to, 0.5), half + radius + softness[index]!], index * 4);
       edges.left = Math.min(edges.left, from[0] - radius, to[0] - radius);
       edges.right = Math.max(edges.right, from[0] + radius, to[0] + radius);
       edges.bottom = Math.min(edges.bottom, from[1] - radius, to[1] - radius);
@@ -104,7 +104,7 @@ export class SolidField {
 
   private pack(index: number, frame: Frame, view: View): void {
     const axes = [frame.origin, frame.x, frame.y, frame.z].flatMap((axis) => see(view, axis));
-    this.frames.set(axes, index * FRAME_SIZE);
+    this.list.set(axes, index * SOLID_SIZE);
   }
 
   /** Keeps to the solids within `radius` of the middle of a block of rays; answers whether there are any. */
@@ -150,45 +150,58 @@ export class SolidField {
     return count > 0;
   }
 
-  /** Distance from the nearest surface, seams between the members of a blend rounded off. */
-  distance(spot: Float64Array): number {
-    const { candidates, groups, balls } = this;
-    const x = spot[0]!;
-    const y = spot[1]!;
-    const z = spot[2]!;
+  /** Turns to the ray through this spot of the picture: distances are measured along it. */
+  aim(x: number, y: number): void {
+    const { candidates, balls, passes, spot } = this;
+    spot[0] = x;
+    spot[1] = y;
+    for (let i = 0; i < this.candidateCount; i++) {
+      const ball = candidates[i]! * 4;
+      const dx = x - balls[ball]!;
+      const dy = y - balls[ball + 1]!;
+      passes[i] = dx * dx + dy * dy;
+    }
+  }
+
+  /** From the ray's spot at this depth to the nearest surface, seams between the members of a blend rounded off. */
+  distance(z: number): number {
+    const { candidates, groups, balls, passes, softness, kinds, list, spot } = this;
+    spot[2] = z;
+    const count = this.candidateCount;
     let nearest = 1e9;
     let blended = 1e9;
     let group = -1;
-    for (let i = 0; i < this.candidateCount; i++) {
+    for (let i = 0; i < count; i++) {
       const solid = candidates[i]!;
-      const softness = this.softness[solid]!;
       if (groups[solid] !== group) {
         if (blended < nearest) nearest = blended;
         blended = 1e9;
         group = groups[solid]!;
       }
       // Whoever is farther off by the ball around them alone need not be asked.
-      const dx = x - balls[solid * 4]!;
-      const dy = y - balls[solid * 4 + 1]!;
       const dz = z - balls[solid * 4 + 2]!;
-      const limit = balls[solid * 4 + 3]! + softness + Math.min(nearest, blended);
-      if (dx * dx + dy * dy + dz * dz > limit * limit) continue;
-      this.measure(solid, spot);
-      const own = this.point[3]!;
-      const close = softness - Math.abs(blended - own);
-      blended = Math.min(blended, own) - (close > 0 ? (close * close) / (4 * softness) : 0);
+      const limit = balls[solid * 4 + 3]! + Math.min(blended, nearest);
+      if (passes[i]! + dz * dz > limit * limit) continue;
+      measure(kinds[solid]!, list, solid * SOLID_SIZE, spot);
+      const own = spot[3]!;
+      const soft = softness[solid]!;
+      const close = soft - Math.abs(blended - own);
+      if (own < blended) blended = own;
+      if (close > 0) blended -= (close * close) / (4 * soft);
     }
-    return Math.min(nearest, blended);
+    return Math.min(blended, nearest);
   }
 
   /** The solid whose surface a point lies on. */
-  nearest(spot: Float64Array): number {
+  nearest(z: number): number {
+    const { candidates, kinds, list, spot } = this;
+    spot[2] = z;
     let best = 0;
     let least = 1e9;
     for (let i = 0; i < this.candidateCount; i++) {
-      const solid = this.candidates[i]!;
-      this.measure(solid, spot);
-      const own = this.point[3]!;
+      const solid = candidates[i]!;
+      measure(kinds[solid]!, list, solid * SOLID_SIZE, spot);
+      const own = spot[3]!;
       if (own < least) {
         least = own;
         best = solid;
@@ -197,21 +210,15 @@ export class SolidField {
     return best;
   }
 
-  /** The place in the solid's own frame. */
-  within(solid: number, spot: Float64Array, out: Float64Array): void {
-    const f = this.frames;
-    const at = solid * FRAME_SIZE;
-    const dx = spot[0]! - f[at]!;
-    const dy = spot[1]! - f[at + 1]!;
-    const dz = spot[2]! - f[at + 2]!;
+  /** The ray's spot at this depth, in the solid's own frame. */
+  within(solid: number, z: number, out: Float64Array): void {
+    const f = this.list;
+    const at = solid * SOLID_SIZE;
+    const dx = this.spot[0]! - f[at]!;
+    const dy = this.spot[1]! - f[at + 1]!;
+    const dz = z - f[at + 2]!;
     out[0] = dx * f[at + 3]! + dy * f[at + 4]! + dz * f[at + 5]!;
     out[1] = dx * f[at + 6]! + dy * f[at + 7]! + dz * f[at + 8]!;
     out[2] = dx * f[at + 9]! + dy * f[at + 10]! + dz * f[at + 11]!;
-  }
-
-  /** Leaves the distance in `point[3]`. */
-  private measure(solid: number, spot: Float64Array): void {
-    this.within(solid, spot, this.point);
-    distanceTo(this.kinds[solid]!, this.sizes, solid * MOST_SIZES, this.point);
   }
 }

@@ -132,6 +132,7 @@ function seeSpot(field: SolidField, picture: Picture, at: number, x: number, y: 
   spot[0] = x;
   spot[1] = y;
   spot[2] = from;
+  field.aim(x, y);
   if (!follow(field, step * 0.18)) return;
   const z = spot[2];
   paint(field);
@@ -151,7 +152,7 @@ const spot = new Float64Array(3);
 function follow(field: SolidField, enough: number): boolean {
   const from = spot[2]!;
   for (let steps = 0; steps < MOST_STEPS && spot[2]! > field.far; steps++) {
-    const distance = field.distance(spot);
+    const distance = field.distance(spot[2]!);
     if (distance < enough) {
       if (steps > 0 || from >= field.near) return true;
       // Began inside: what it is part of rises steeply here.
@@ -171,21 +172,17 @@ interface Seen {
 
 const local = new Float64Array(3);
 
-const beside = new Float64Array(3);
-
 /** Distance a little to that side of the spot. */
 function distanceBeside(field: SolidField, right: number, up: number, near: number): number {
-  beside[0] = spot[0]! + right;
-  beside[1] = spot[1]! + up;
-  beside[2] = spot[2]! + near;
-  return field.distance(beside);
+  field.aim(spot[0]! + right, spot[1]! + up);
+  return field.distance(spot[2]! + near);
 }
 
 /** Colour and light of the surface that the spot lies on, into `seen`. */
 function paint(field: SolidField): void {
-  const solid = field.nearest(spot);
+  const solid = field.nearest(spot[2]!);
   const { material } = field.solids[solid]!;
-  field.within(solid, spot, local);
+  field.within(solid, spot[2]!, local);
   const own = material.paint?.(local[0]!, local[1]!, local[2]!);
 
   // The direction in which the distance grows fastest, from four points around.

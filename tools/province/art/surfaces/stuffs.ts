@@ -185,6 +185,53 @@ function shelfGoods(u: number, v: number, grain: Grain): void {
   }
 }
 
+const DYES = [RAMP.blue, RAMP.cream, RAMP.red, RAMP.olive, RAMP.grass, RAMP.tan];
+
+/** Bales with their ends to the front, and folded stacks between them. */
+function shelfCloth(u: number, v: number, grain: Grain): void {
+  const place = shelf(u, v, grain, 4);
+  if (!place) return;
+  const slot = Math.floor((u * 128 - 3) / 10.2);
+  const x = ((u * 128 - 3) / 10.2 - slot - 0.5) * 10.2;
+  const { up, row } = place;
+  const folded = hash(slot >> 1, row, 571) < 0.4;
+  const layer = Math.floor(up / (folded ? 3.4 : 9));
+  const ramp = DYES[Math.floor(hash(folded ? slot >> 1 : slot, row * 8 + layer, 572) * DYES.length)]!;
+  if (folded) {
+    const fold = 1.7 - Math.abs(up - layer * 3.4 - 1.7);
+    if (layer < 6) putCloth(grain, ramp, u, v, 6 + fold, bevel(fold, 1.6) * 2);
+    return;
+  }
+  const bale = 4.8 - Math.hypot(x, up - layer * 9 - 4.5);
+  if (bale > 0 && layer < 2) put(grain, ramp, 6.5 + Math.sin(bale * 4), bevel(bale, 4) * 4);
+}
+
+/** Helmets, round shields and boxes of rivets. */
+function shelfArms(u: number, v: number, grain: Grain): void {
+  const place = shelf(u, v, grain, 3);
+  if (!place) return;
+  const slot = Math.floor((u * 128 - 3) / 20.4);
+  const x = ((u * 128 - 3) / 20.4 - slot - 0.5) * 20.4;
+  const { up, row } = place;
+  const id = hash(slot, row, 581);
+  if (id < 0.45) {
+    const dome = up > 4 ? 8 - Math.hypot(x, (up - 7) * 0.85) : -1;
+    const brim = Math.min(9.4 - Math.abs(x), 2.4 - Math.abs(up - 4.4));
+    const ridge = Math.abs(x) < 1 ? 2.4 : 0;
+    if (Math.max(dome, brim) > 0)
+      putMetal(grain, RAMP.steel, u, v, 7 + ridge, bevel(Math.max(dome, brim), 7) * 6, 582);
+  } else if (id < 0.8) {
+    const shield = 9.6 - Math.hypot(x, up - 10);
+    const boss = 3 - Math.hypot(x, up - 10);
+    const rim = shield < 1.8;
+    if (shield > 0 && (rim || boss > 0)) putMetal(grain, RAMP.steel, u, v, 7.5, boss > 0 ? 6 : 4, 583);
+    else if (shield > 0) put(grain, id < 0.62 ? RAMP.red : RAMP.blue, 5.5, bevel(shield, 8) * 3);
+  } else {
+    const box = Math.min(8 - Math.abs(x), 10 - up);
+    if (box > 0) putWood(grain, v, u, box < 1.6 ? 6 : 8, 3 + (box < 1.6 ? 1.2 : 0), 584);
+  }
+}
+
 /** What one sees of a passage without light. */
 function darkness(u: number, v: number, grain: Grain): void {
   put(grain, RAMP.dark, 0.7 + Math.max(0, noise(u, v, 8, 8, 531)) * 0.5, 0);
@@ -230,6 +277,8 @@ export const STUFFS = {
   wineRack: { recipe: wineRack, relief: 0.8 },
   shelfPotions: { recipe: shelfPotions, relief: 0.7 },
   shelfGoods: { recipe: shelfGoods, relief: 0.8 },
+  shelfCloth: { recipe: shelfCloth, relief: 0.8 },
+  shelfArms: { recipe: shelfArms, relief: 0.8 },
   glass: { recipe: glass },
   darkness: { recipe: darkness },
   daylight: { recipe: daylight, wraps: false, glows: true },

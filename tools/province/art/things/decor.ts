@@ -37,6 +37,7 @@ import {
   scroll,
   skull,
 } from './household';
+import { enchantingTable, forge, jewellerTable, masonTable, workbench } from './stations';
 import { hangingSkeleton, statue } from './statues';
 import {
   barrel,
@@ -172,6 +173,11 @@ const THINGS: Record<Exclude<(typeof DECOR)[number], 'cobweb'>, () => Thing> = {
   skeletonChained: () => [FRONT, hangingSkeleton()],
   cage: () => [FAR, cage(FOOT)],
   banner: () => [FRONT, banner(FOOT)],
+  forge: () => [FAR, forge(FOOT)],
+  workbench: () => [FAR, workbench(FOOT)],
+  masonTable: () => [FAR, masonTable(FOOT)],
+  jewellerTable: () => [FAR, jewellerTable(FOOT)],
+  enchantingTable: () => [FAR, enchantingTable(FOOT)],
 };
 
 export function paintDecor(name: (typeof DECOR)[number]): TextureRecord {

@@ -1,0 +1,23 @@
+/** When the player last saved, whichever slot it went to. */
+
+import { SAVE_INFO_PREFIX } from '../../src/core/shell';
+import { createFileStorage } from '../lib/fileStorage';
+
+function savedAt(text: string | null): number {
+  try {
+    return Number((JSON.parse(text ?? '') as { savedAt?: unknown }).savedAt) || 0;
+  } catch {
+    return 0;
+  }
+}
+
+/** Null where there is no save. */
+export function lastSavedAt(storageRoot: string): Date | null {
+  const storage = createFileStorage(storageRoot);
+  const keys = Array.from({ length: storage.length() }, (_, index) => storage.key(index) ?? '');
+  const times = keys
+    .filter((key) => key.startsWith(SAVE_INFO_PREFIX))
+    .map((key) => savedAt(storage.getItem(key)));
+  const newest = Math.max(0, ...times);
+  return newest > 0 ? new Date(newest) : null;
+}

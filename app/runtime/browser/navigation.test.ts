@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest';
+import { Navigation } from './navigation';
+
+const HOME = 'corvel://game/play/index.html';
+const way = (url: string, reload = false) => ({ url, reload });
+
+/** A page of ours that stands and has loaded. */
+function standing(): Navigation {
+  const navigation = new Navigation();
+  void navigation.load(HOME);
+  navigation.begun(way('http://game'));
+  navigation.arrived(true, null);
+  navigation.loaded();
+  return navigation;
+}
+
+test.each<[string, (page: Navigation) => void, ReturnType<Navigation['held']>]>([
+  ['nobody goes anywhere: the window closes', () => {}, { by: 'closing' }],
+  ['the shell reloads', (page) => page.begun(way('a', true)), { by: 'way', way: way('a', true) }],
+  [
+    'the page asks, and the browser has not begun',
+    (page) => page.pageAsked('b'),
+    { by: 'way', way: way('b') },
+  ],
+  [
+    'the fence stopped the way before',
+    (page) => {
+      page.begun(way('c'));
+      page.stopped();
+    },
+    { by: 'closing' },
+  ],
+  [
+    'the player let it go, and it is on its way',
+    (page) => {
+      page.release();
+      page.begun(way('d'));
+    },
+    { by: 'released' },
+  ],
+])('a held unload when %s', (_, before, why) => {
+  const page = standing();
+  before(page);
+  expect(page.held()).toEqual(why);
+});
+
+test('only the shell passes the fence to where it sent the page', () => {
+  const page = standing();
+  expect([page.isHome(HOME), page.isHome('corvel://game/other')]).toEqual([true, false]);
+  page.pageAsked('http://game');
+  page.begun(way('http://game'));
+  expect(page.isHome(HOME)).toBe(false);
+});
+
+test('whoever waits for a page hears what became of it', async () => {
+  const page = standing();
+  const reload = page.reload();
+  page.stays();
+  expect(await reload).toBe(false);
+  const loading = page.load(HOME);
+  page.arrived(true, HOME);
+  await expect(loading).rejects.toThrow('could not be loaded');
+  const last = page.load(HOME);
+  page.ended();
+  await expect(last).rejects.toThrow('was closed');
+});
+
+test('the dark page of the start tells nothing, and each document paints once', () => {
+  const page = new Navigation();
+  expect([page.painted(), page.loaded()]).toEqual([false, false]);
+  page.arrived(true, null);
+  expect([page.painted(), page.painted(), page.loaded()]).toEqual([true, false, true]);
+});

@@ -1,0 +1,55 @@
+/** What the player is told when they have asked for a newer version. */
+
+import type { ShellParts } from '../main/shell';
+import type { MessageBox } from '../runtime/runtime';
+
+const KEPT = 'your saves, settings and KELTH2 path all stay where they are.';
+
+export const DOWNLOAD_BUTTONS = ['Download', 'Later'] as const;
+
+function info(message: string, detail: string): MessageBox {
+  return { type: 'info', message, detail, buttons: ['OK'], defaultId: 0, cancelId: 0 };
+}
+
+export const UPDATE_BOXES = {
+  unreachable: (page: string): MessageBox => ({
+    ...info('Could not check for updates', `GitHub was unreachable. The releases page is ${page}.`),
+    type: 'warning',
+  }),
+  current: (version: string) => info("You're up to date", `CVO Zuvuvu v${version} is the latest release.`),
+  gameDownloading: (version: string, have: string) =>
+    info(
+      `Version ${version} is downloading`,
+      `You have v${have}. Only the files that changed come down, and it plays the next time the game starts - ${KEPT}`,
+    ),
+  gameReady: (version: string) =>
+    info(
+      `Version ${version} is ready`,
+      `It plays the next time the game starts, or now from File > Restart to Update - ${KEPT}`,
+    ),
+  gameUpdated: (version: string) =>
+    info(`Updated to v${version}`, `Only the files that changed came down; Play runs it - ${KEPT}`),
+  installerReady: (version: string) =>
+    info(
+      `Version ${version} is ready`,
+      `It installs when you quit, or now from File > Restart to Update - ${KEPT}`,
+    ),
+  installerDownloading: (version: string, have: string) =>
+    info(
+      `Version ${version} is downloading`,
+      `You have v${have}. It installs itself the next time you quit - ${KEPT}`,
+    ),
+  byHand: (version: string, have: string): MessageBox => ({
+    ...info(
+      `Version ${version} is out`,
+      `You have v${have}. Updating is a download and an install-over - ${KEPT}`,
+    ),
+    buttons: DOWNLOAD_BUTTONS,
+    cancelId: 1,
+  }),
+};
+
+/** Over the window that the player looks at. */
+export function tellBox({ runtime, gameWindow }: ShellParts, box: MessageBox): Promise<number> {
+  return runtime.messageBox(runtime.windows[0] ?? gameWindow, box);
+}

@@ -1,0 +1,229 @@
+/**
+ * What a release brings of the game. It carries the pages in one pack, each compressed by itself, and a manifest that
+ * says where each lies and what it must be. Pure: no disk, no network; the first broken rule refuses the whole manifest.
+ */
+
+import { createHash, createPublicKey, verify } from 'node:crypto';
+import { brotliCompressSync, brotliDecompressSync, constants, gunzipSync } from 'node:zlib';
+import { parseVersion } from './versions';
+
+/** Raised only when a release must not reach the copies already in use. */
+export const GAME_CHANNEL = 1;
+export const GAME_FILES = Object.freeze({
+  manifest: 'CVO-Zuvuvu-game.json.gz',
+  pack: 'CVO-Zuvuvu-game.pack',
+  signature: 'CVO-Zuvuvu-game.sig',
+});
+export const GAME_ENTRY = 'play/index.html';
+export const ENCODINGS = Object.freeze(['br', 'raw'] as const);
+export const TEXT_FILE_RE = /\.(?:js|mjs|cjs|json|html|css|svg|txt|xml|map|glsl)$/i;
+export const TEXT_QUALITY = 11;
+/** Pictures and sounds hardly get smaller, whatever the effort. */
+export const MEDIA_QUALITY = 5;
+
+const MAX_FILES = 200_000;
+const MAX_PATH = 512;
+/** As long as a manifest can get within the other limits. */
+const MAX_MANIFEST = MAX_FILES * (MAX_PATH + 256);
+const HEX64 = /^[0-9a-f]{64}$/;
+/** Names of devices, which Windows holds as no plain file. */
+const RESERVED_SEGMENT = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\..*)?$/i;
+
+export type GameChannelCode =
+  | 'shape'
+  | 'channel'
+  | 'version'
+  | 'shell'
+  | 'pack'
+  | 'files'
+  | 'path'
+  | 'file'
+  | 'hash'
+  | 'range'
+  | 'state'
+  | 'signature';
+
+export class GameChannelError extends Error {
+  override readonly name = 'GameChannelError';
+  readonly code: GameChannelCode;
+
+  constructor(code: GameChannelCode, message: string) {
+    super(message);
+    this.code = code;
+  }
+}
+
+export function fail(code: GameChannelCode, message: string): never {
+  throw new GameChannelError(code, message);
+}
+
+export interface GameFile {
+  /** Below the root of the game's pages, with `/` between its folders. */
+  readonly path: string;
+  readonly size: number;
+  readonly sha256: string;
+}
+
+export interface PackedFile extends GameFile {
+  readonly encoding: (typeof ENCODINGS)[number];
+  readonly offset: number;
+  readonly length: number;
+}
+
+interface Head {
+  readonly channel: number;
+  readonly version: string;
+  /** Names the build of the shell that the game was made for. */
+  readonly shell: string;
+}
+
+/** The index of the pages that an installed copy carries itself. */
+export interface Seed extends Head {
+  readonly files: readonly GameFile[];
+}
+
+export interface Manifest extends Head {
+  /** The number under which players know the update. */
+  readonly update: string | null;
+  readonly pack: { readonly file: string; readonly size: number };
+  readonly files: readonly PackedFile[];
+}
+
+export function sha256(bytes: Uint8Array): string {
+  return createHash('sha256').update(bytes).digest('hex');
+}
+
+export function isCount(value: unknown): value is number {
+  return Number.isSafeInteger(value) && (value as number) >= 0;
+}
+
+function isDigest(value: unknown): value is string {
+  return typeof value === 'string' && HEX64.test(value);
+}
+
+/** A path that names a plain file below its root on every system the game runs on. */
+export function isSafeGamePath(path: unknown): path is string {
+  if (typeof path !== 'string' || path.length > MAX_PATH) return false;
+  if (path.includes('\\') || path.includes(':') || path.includes('\0')) return false;
+  return path.split('/').every((segment) => /[^. ]$/.test(segment) && !RESERVED_SEGMENT.test(segment));
+}
+
+type Fields = Readonly<Record<string, unknown>>;
+
+function checkHead(value: unknown, release: string | null): Head & { fields: Fields } {
+  if (typeof value !== 'object' || value === null) fail('shape', 'not a manifest');
+  const fields = value as Fields;
+  const { channel, version, shell } = fields;
+  if (channel !== GAME_CHANNEL) fail('channel', `channel ${channel} - this shell reads ${GAME_CHANNEL}`);
+  if (typeof version !== 'string' || !parseVersion(version)) fail('version', `no version: ${version}`);
+  if (release !== null && version !== release) fail('version', `it is v${version}, the release v${release}`);
+  if (!isDigest(shell)) fail('shell', 'no shell');
+  return { channel: GAME_CHANNEL, version, shell, fields };
+}
+
+/** The list that manifest and seed share; `more` takes what else an entry must hold. */
+function checkFiles<T extends GameFile>(files: unknown, more: (file: GameFile, entry: Fields) => T): T[] {
+  if (!Array.isArray(files) || files.length === 0 || files.length > MAX_FILES) fail('files', 'no file list');
+  // Two names that differ in the case of a letter are one file on some systems.
+  const seen = new Set<string>();
+  const read = files.map((value: unknown) => {
+    const entry = (typeof value === 'object' && value !== null ? value : {}) as Fields;
+    const { path, size, sha256: digest } = entry;
+    if (!isSafeGamePath(path)) fail('path', `an unsafe path: ${String(path).slice(0, 80)}`);
+    const folded = path.toLowerCase();
+    if (seen.has(folded)) fail('path', `a path named twice: ${path}`);
+    seen.add(folded);
+    if (!isCount(size) || !isDigest(digest)) fail('file', `a file without its size and sha256: ${path}`);
+    return more({ path, size, sha256: digest }, entry);
+  });
+  if (!seen.has(GAME_ENTRY)) fail('files', `no ${GAME_ENTRY}`);
+  return read;
+}
+
+function placed(file: GameFile, entry: Fields, packSize: number): PackedFile {
+  const { path } = file;
+  const { offset, length } = entry;
+  const encoding = ENCODINGS.find((one) => one === entry['encoding']);
+  if (!encoding || !isCount(offset) || !isCount(length)) {
+    fail('file', `a file without its place in the pack: ${path}`);
+  }
+  if (offset + length > packSize) fail('file', `a file past the pack's end: ${path}`);
+  if (encoding === 'raw' && length !== file.size) fail('file', `a raw file of the wrong length: ${path}`);
+  return { ...file, encoding, offset, length };
+}
+
+export interface ManifestOptions {
+  /** The version that the release itself names. */
+  readonly version?: string | null;
+}
+
+export function readManifest(value: unknown, { version = null }: ManifestOptions = {}): Manifest {
+  const { fields, ...head } = checkHead(value, version);
+  const pack = (fields['pack'] ?? {}) as Fields;
+  const size = pack['size'];
+  if (pack['file'] !== GAME_FILES.pack || !isCount(size)) fail('pack', 'no pack');
+  const { update } = fields;
+  return {
+    ...head,
+    update: typeof update === 'string' && /^\d+\.\d+\.\d+$/.test(update) ? update : null,
+    pack: { file: GAME_FILES.pack, size },
+    files: checkFiles(fields['files'], (file, entry) => placed(file, entry, size)),
+  };
+}
+
+export function readSeed(value: unknown): Seed {
+  const { fields, ...head } = checkHead(value, null);
+  return { ...head, files: checkFiles(fields['files'], (file) => file) };
+}
+
+/** Reads the manifest as it is downloaded. */
+export function parseManifestFile(bytes: Uint8Array, options?: ManifestOptions): Manifest {
+  let value: unknown;
+  try {
+    value = JSON.parse(gunzipSync(bytes, { maxOutputLength: MAX_MANIFEST }).toString('utf8'));
+  } catch {
+    fail('shape', 'the manifest does not read');
+  }
+  return readManifest(value, options);
+}
+
+/** The manifest names every byte of the game by its digest, so one signature vouches for all. `key` is the release's. */
+export function checkSignature(manifest: Uint8Array, signature: Uint8Array, key: string): void {
+  const publicKey = createPublicKey({ key: Buffer.from(key, 'base64'), format: 'der', type: 'spki' });
+  if (!verify(null, manifest, publicKey, signature))
+    fail('signature', 'the release is signed by somebody else');
+}
+
+/** A file as the pack holds it. */
+export function encodeFile(
+  path: string,
+  bytes: Uint8Array,
+): { encoding: PackedFile['encoding']; data: Uint8Array } {
+  const data = brotliCompressSync(bytes, {
+    params: {
+      [constants.BROTLI_PARAM_QUALITY]: TEXT_FILE_RE.test(path) ? TEXT_QUALITY : MEDIA_QUALITY,
+      [constants.BROTLI_PARAM_SIZE_HINT]: bytes.length,
+    },
+  });
+  return data.length < bytes.length ? { encoding: 'br', data } : { encoding: 'raw', data: bytes.slice() };
+}
+
+/** The file that the manifest names, or nothing at all. */
+export function decodeFile(entry: PackedFile, packed: Uint8Array): Uint8Array {
+  const { path, size, length } = entry;
+  if (packed.length !== length) {
+    fail('hash', `${path}: ${packed.length} bytes where the pack holds ${length}`);
+  }
+  let bytes = packed;
+  if (entry.encoding === 'br') {
+    try {
+      bytes = brotliDecompressSync(packed, { maxOutputLength: size });
+    } catch {
+      fail('hash', `${path} does not decode`);
+    }
+  }
+  if (bytes.length !== size || sha256(bytes) !== entry.sha256) {
+    fail('hash', `${path} is not the file the manifest names`);
+  }
+  return bytes;
+}

@@ -1,0 +1,125 @@
+/** What a copy does about a newer release: which files it has already, which parts of the pack it asks for, and who brings it. */
+
+import { fail, GAME_CHANNEL, type Manifest, type PackedFile, type Seed } from './gameFormat';
+
+/** Fewer bytes than this between two files cost less than another request. */
+export const RANGE_GAP = 65_536;
+export const RANGE_MAX = 4_194_304;
+
+/** Digests by path. */
+export type Digests = ReadonlyMap<string, string>;
+
+export interface CarriedFile extends PackedFile {
+  /** `own`: from the folder of the version in use, else from the installed pages. */
+  readonly from: { readonly own: boolean; readonly path: string };
+}
+
+export interface UpdatePlan {
+  /** Played from the installed pages. */
+  readonly seed: readonly PackedFile[];
+  /** Copied from where this copy holds the same content. */
+  readonly carry: readonly CarriedFile[];
+  readonly fetch: readonly PackedFile[];
+  readonly bytes: number;
+}
+
+function firstPaths(digests: Digests): Map<string, string> {
+  const paths = new Map<string, string>();
+  for (const [path, digest] of digests) if (!paths.has(digest)) paths.set(digest, path);
+  return paths;
+}
+
+export function planUpdate(
+  manifest: Manifest,
+  { seed, own = new Map() }: { readonly seed: Digests; readonly own?: Digests },
+): UpdatePlan {
+  const inOwn = firstPaths(own);
+  const inSeed = firstPaths(seed);
+  const plan = { seed: [] as PackedFile[], carry: [] as CarriedFile[], fetch: [] as PackedFile[], bytes: 0 };
+  for (const file of manifest.files) {
+    const held = inOwn.get(file.sha256);
+    const path = held ?? inSeed.get(file.sha256);
+    if (seed.get(file.path) === file.sha256) plan.seed.push(file);
+    else if (path !== undefined) plan.carry.push({ ...file, from: { own: held !== undefined, path } });
+    else {
+      plan.fetch.push(file);
+      plan.bytes += file.length;
+    }
+  }
+  return plan;
+}
+
+/** Bytes of the pack that one request asks for; `end` is the first one after them. */
+export interface PackRange {
+  readonly start: number;
+  readonly end: number;
+  readonly entries: readonly PackedFile[];
+}
+
+export function planRanges(
+  files: readonly PackedFile[],
+  { gap = RANGE_GAP, max = RANGE_MAX }: { readonly gap?: number; readonly max?: number } = {},
+): PackRange[] {
+  const ranges: { start: number; end: number; entries: PackedFile[] }[] = [];
+  for (const file of files.filter(({ length }) => length > 0).sort((a, b) => a.offset - b.offset)) {
+    const range = ranges.at(-1);
+    const end = file.offset + file.length;
+    if (range && file.offset - range.end <= gap && end - range.start <= max) {
+      range.end = Math.max(range.end, end);
+      range.entries.push(file);
+    } else ranges.push({ start: file.offset, end, entries: [file] });
+  }
+  return ranges;
+}
+
+export interface RangeAnswer {
+  readonly status: number;
+  readonly contentRange: string | null;
+  readonly bytes: Uint8Array;
+}
+
+/** Answers the bytes of a range only when the answer is exactly that range: a whole pack is never cut to fit. */
+export function checkRangeAnswer(
+  { status, contentRange, bytes }: RangeAnswer,
+  { start, end, size }: { readonly start: number; readonly end: number; readonly size: number },
+): Uint8Array {
+  if (status !== 206) fail('range', `the pack answered ${status} to a range`);
+  const wanted = `bytes ${start}-${end - 1}/${size}`;
+  if (contentRange !== wanted) fail('range', `the pack answered ${contentRange} for ${wanted}`);
+  if (bytes.length !== end - start) fail('range', `${bytes.length} bytes for a range of ${end - start}`);
+  return bytes;
+}
+
+export interface Route {
+  readonly route: 'game' | 'installer';
+  readonly why: string;
+}
+
+export function routeFor({
+  seed,
+  manifest,
+  failed = [],
+}: {
+  readonly seed: Seed | null;
+  readonly manifest: Manifest;
+  readonly failed?: readonly string[];
+}): Route {
+  const installer = (why: string): Route => ({ route: 'installer', why });
+  if (!seed) return installer('this copy carries no game index');
+  if (manifest.channel !== GAME_CHANNEL) return installer(`channel ${manifest.channel}`);
+  if (manifest.shell !== seed.shell) return installer('the release changes the app itself');
+  if (failed.includes(manifest.version)) return installer(`the channel failed on v${manifest.version} here`);
+  return { route: 'game', why: '' };
+}
+
+/** What a player on the previous release fetches. */
+export function deltaOf(
+  previous: Manifest,
+  next: Manifest,
+): { files: number; bytes: number; total: number; share: number } {
+  const held = new Set(previous.files.map((file) => file.sha256));
+  const changed = next.files.filter((file) => !held.has(file.sha256));
+  const bytes = changed.reduce((sum, { length }) => sum + length, 0);
+  const total = next.pack.size;
+  return { files: changed.length, bytes, total, share: total > 0 ? bytes / total : 0 };
+}

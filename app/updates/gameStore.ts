@@ -1,0 +1,377 @@
+/**
+ * The versions of the game on this copy's disk. The installed pages are one; each version that the game channel brings
+ * has a folder of its own with what differs from them. A new version is written whole, then played on trial, and the
+ * one before it goes only once the game has come up on the new one. At every moment `state.json` names a whole version.
+ */
+
+import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import path from 'node:path';
+import { writeWhole } from '../lib/wholeFile';
+import {
+  GAME_CHANNEL,
+  GAME_ENTRY,
+  GameChannelError,
+  isSafeGamePath,
+  type Manifest,
+  readSeed,
+  type Seed,
+} from './gameFormat';
+import { type Digests, planUpdate, type UpdatePlan } from './gamePlan';
+import { type StageOptions, stageFiles } from './gameStaging';
+import { isNewerRelease } from './versions';
+
+/** Failed versions that are remembered. */
+export const FAILED_KEEP = 20;
+
+/** Versions become names of folders that are written and deleted: nothing else may pass for one. */
+const VERSION = /^\d+\.\d+\.\d+$/;
+/** All that a sweep may delete: folders of versions, and what a killed write of the state left behind. */
+const SWEPT = /^(?:v\d+\.\d+\.\d+|state\.json\.~\d+)$/;
+
+export interface GameState {
+  readonly channel: number;
+  /** The installed version that this state belongs to. */
+  readonly seed: string;
+  /** Null: the installed pages play. */
+  readonly current: string | null;
+  /** What plays again when `current` does not come up. */
+  readonly previous: string | null;
+  readonly trial: boolean;
+  readonly tries: number;
+  /** Waits for the page's next load, or for the next start. */
+  readonly ready: string | null;
+  /** Oldest first. */
+  readonly failed: readonly string[];
+}
+
+interface VersionIndex {
+  readonly version: string;
+  readonly files: ReadonlyMap<string, { readonly sha256: string; readonly own: boolean }>;
+}
+
+function readJson(file: string): unknown {
+  return JSON.parse(readFileSync(file, 'utf8'));
+}
+
+function newer(version: string | null, than: string): version is string {
+  return version !== null && isNewerRelease(than, `app-v${version}`);
+}
+
+/** The index of the installed pages; null when there is none that belongs to this very application. */
+export function loadSeed(file: string, appVersion: string): Seed | null {
+  try {
+    const seed = readSeed(readJson(file));
+    return seed.version === appVersion ? seed : null;
+  } catch {
+    return null;
+  }
+}
+
+export interface GameStoreOptions {
+  readonly root: string;
+  readonly seed: Seed;
+  /** The folder of the installed pages. */
+  readonly dist: string;
+}
+
+export function openGameStore(options: GameStoreOptions): GameStore {
+  return new GameStore(options);
+}
+
+export class GameStore {
+  readonly root: string;
+  readonly seed: Seed;
+  private readonly dist: string;
+  private readonly seedFiles: Digests;
+  private readonly staging = new Set<string>();
+  private saved: GameState;
+  /** Of the version in use; none while the installed pages play. */
+  private index: VersionIndex | null = null;
+
+  constructor({ root, seed, dist }: GameStoreOptions) {
+    this.root = root;
+    this.seed = seed;
+    this.dist = dist;
+    this.seedFiles = new Map(seed.files.map((file) => [file.path, file.sha256]));
+    this.saved = this.readState() ?? this.startOver();
+    const { current, previous, ready } = this.saved;
+    if (current !== null) {
+      this.index = newer(current, seed.version) ? this.readIndex(current) : null;
+      if (!this.index) this.fallBack(newer(previous, seed.version) ? previous : null);
+    }
+    this.sweep(this.saved.current, this.saved.previous, ready);
+  }
+
+  version(): string {
+    return this.index?.version ?? this.seed.version;
+  }
+
+  /** Whether a version plays that the channel brought. */
+  active(): boolean {
+    return this.index !== null;
+  }
+
+  ready(): string | null {
+    return this.saved.ready;
+  }
+
+  hasFailed(version: string): boolean {
+    return this.saved.failed.includes(version);
+  }
+
+  failed(): string[] {
+    return [...this.saved.failed];
+  }
+
+  state(): GameState {
+    return { ...this.saved, failed: this.failed() };
+  }
+
+  /** Where a file of the version in use lies; null for a path that it does not have. */
+  resolve(rel: string): string | null {
+    const file = this.index?.files.get(rel);
+    if (!this.index || !file) return null;
+    return file.own ? path.join(this.filesOf(this.index.version), rel) : path.join(this.dist, rel);
+  }
+
+  planFor(manifest: Manifest): UpdatePlan {
+    const files = [...(this.index?.files ?? [])].filter(([, { own }]) => own);
+    const own = new Map(files.map(([rel, file]) => [rel, file.sha256]));
+    return planUpdate(manifest, { seed: this.seedFiles, own });
+  }
+
+  /** Writes a version beside the one in use. It counts only once `activate` or `markReady` names it. */
+  async stage(
+    manifest: Manifest,
+    options: StageOptions,
+  ): Promise<{ version: string; bytes: number; files: number }> {
+    const { version } = manifest;
+    if (!VERSION.test(version)) throw new GameChannelError('state', `v${version} is no version`);
+    if (version === this.version() || this.staging.has(version)) {
+      throw new GameChannelError('state', `v${version} is in use here`);
+    }
+    const plan = this.planFor(manifest);
+    const from = this.version();
+    this.staging.add(version);
+    try {
+      // An index left from an earlier time must not vouch for the new files.
+      rmSync(this.folderOf(version), { recursive: true, force: true });
+      const folder = this.filesOf(version);
+      const sourceOf = (file: UpdatePlan['carry'][number]) =>
+        path.join(file.from.own ? this.filesOf(from) : this.dist, file.from.path);
+      const { bytes, own } = await stageFiles(manifest, plan, { folder, sourceOf }, options);
+      const files = manifest.files.map(({ path: rel, size, sha256 }) => {
+        return { path: rel, size, sha256, own: own.has(rel) };
+      });
+      // Written last: a folder without it is no version.
+      this.writeJson(this.indexOf(version), { channel: GAME_CHANNEL, version, files });
+      if (!this.readIndex(version)) {
+        throw new GameChannelError('state', `v${version} did not read back whole`);
+      }
+      return { version, bytes, files: own.size };
+    } catch (error) {
+      this.discard(`v${version}`);
+      throw error;
+    } finally {
+      this.staging.delete(version);
+    }
+  }
+
+  /** A staged version becomes the one played, on trial. */
+  activate(version: string): void {
+    const index = this.staged(version);
+    const { current, trial, previous, ready } = this.saved;
+    const unproved = trial && current !== version ? current : null;
+    this.save({
+      current: version,
+      previous: trial || current === version ? previous : current,
+      trial: true,
+      tries: 0,
+      ready: ready === version ? null : ready,
+    });
+    this.index = index;
+    if (unproved !== null) this.discard(`v${unproved}`);
+  }
+
+  /** A staged version waits for the page's next load, or for the next start. */
+  markReady(version: string): void {
+    this.staged(version);
+    const { ready } = this.saved;
+    this.save({ ready: version });
+    if (ready !== version) this.dropUnnamed(ready);
+  }
+
+  /** The channel is not asked for this version again. */
+  fail(version: string): void {
+    if (version === '' || this.hasFailed(version)) return;
+    this.save({ failed: this.failedWith(version) });
+  }
+
+  /** Once at each start, before any page is served. */
+  startup(): { rolledBack?: string; activated?: string } {
+    const { trial, tries } = this.saved;
+    const rolledBack = trial && tries > 0 ? this.rollback() : null;
+    const { ready } = this.saved;
+    let activated: string | null = null;
+    if (newer(ready, this.version()) && !this.hasFailed(ready) && this.readIndex(ready)) {
+      this.activate(ready);
+      activated = ready;
+    } else if (ready !== null) {
+      this.save({ ready: null });
+      this.dropUnnamed(ready);
+    }
+    return { ...(rolledBack ? { rolledBack } : {}), ...(activated ? { activated } : {}) };
+  }
+
+  /** The game's page begins to load. */
+  bootStarting(): void {
+    if (this.saved.trial && this.saved.tries === 0) this.save({ tries: 1 });
+  }
+
+  /** The game has come up: a version on trial has proved itself, and the one before it goes. */
+  bootDone(): boolean {
+    if (!this.saved.trial) return false;
+    this.save({ trial: false, tries: 0, previous: null });
+    this.sweep(this.saved.current, this.saved.ready);
+    return true;
+  }
+
+  /** The version on trial does not come up: the one before it plays again. Answers the one given up. */
+  rollback(): string | null {
+    const { current, previous, trial } = this.saved;
+    if (current === null || !trial) return null;
+    this.fallBack(previous, this.failedWith(current));
+    this.discard(`v${current}`);
+    return current;
+  }
+
+  private fallBack(previous: string | null, failed = this.saved.failed): void {
+    const index = previous === null ? null : this.readIndex(previous);
+    this.save({ current: index?.version ?? null, previous: null, trial: false, tries: 0, failed });
+    this.index = index;
+  }
+
+  private failedWith(version: string): string[] {
+    return [...this.saved.failed.filter((one) => one !== version), version].slice(-FAILED_KEEP);
+  }
+
+  private folderOf(version: string): string {
+    return path.join(this.root, `v${version}`);
+  }
+
+  private filesOf(version: string): string {
+    return path.join(this.folderOf(version), 'files');
+  }
+
+  private indexOf(version: string): string {
+    return path.join(this.folderOf(version), 'index.json');
+  }
+
+  private writeJson(file: string, value: unknown): void {
+    writeWhole(file, JSON.stringify(value));
+  }
+
+  /** What the disk did not take has not happened. */
+  private save(changes: Partial<GameState>, before = this.saved): GameState {
+    const state = { ...before, ...changes };
+    this.writeJson(path.join(this.root, 'state.json'), state);
+    this.saved = state;
+    return state;
+  }
+
+  /** The state as it was left; null when there is none for these installed pages. */
+  private readState(): GameState | null {
+    let stored: Readonly<Record<string, unknown>>;
+    try {
+      stored = readJson(path.join(this.root, 'state.json')) as Readonly<Record<string, unknown>>;
+      if (stored['channel'] !== GAME_CHANNEL || stored['seed'] !== this.seed.version) return null;
+    } catch {
+      return null;
+    }
+    const version = (key: string) => {
+      const value = stored[key];
+      return typeof value === 'string' && VERSION.test(value) ? value : null;
+    };
+    const failed = Array.isArray(stored['failed']) ? stored['failed'] : [];
+    return {
+      ...stored,
+      channel: GAME_CHANNEL,
+      seed: this.seed.version,
+      current: version('current'),
+      previous: version('previous'),
+      trial: stored['trial'] === true,
+      tries: stored['tries'] === 1 ? 1 : 0,
+      ready: version('ready'),
+      failed: failed.filter((one): one is string => typeof one === 'string').slice(-FAILED_KEEP),
+    };
+  }
+
+  /** A new install is at least as new as anything that the channel has brought to the one before it. */
+  private startOver(): GameState {
+    const fresh: GameState = {
+      channel: GAME_CHANNEL,
+      seed: this.seed.version,
+      current: null,
+      previous: null,
+      trial: false,
+      tries: 0,
+      ready: null,
+      failed: [],
+    };
+    return this.save({}, fresh);
+  }
+
+  private staged(version: string): VersionIndex {
+    const index = VERSION.test(version) ? this.readIndex(version) : null;
+    if (!index) throw new GameChannelError('state', `v${version} is not staged here`);
+    return index;
+  }
+
+  /** Null unless every file of the version is in its place. */
+  private readIndex(version: string): VersionIndex | null {
+    try {
+      const { channel, version: named, files } = readJson(this.indexOf(version)) as Record<string, unknown>;
+      if (channel !== GAME_CHANNEL || named !== version || !Array.isArray(files)) return null;
+      const read = new Map<string, { sha256: string; own: boolean }>();
+      // Thousands of files are looked at before the first window opens.
+      const folder = this.filesOf(version);
+      for (const { path: rel, size, sha256, own } of files as Readonly<Record<string, unknown>>[]) {
+        if (!isSafeGamePath(rel) || typeof sha256 !== 'string') return null;
+        const inPlace =
+          own === true ? statSync(`${folder}/${rel}`).size === size : this.seedFiles.get(rel) === sha256;
+        if (!inPlace) return null;
+        read.set(rel, { sha256, own: own === true });
+      }
+      return read.has(GAME_ENTRY) ? { version, files: read } : null;
+    } catch {
+      return null;
+    }
+  }
+
+  /** Where another program holds a file open, a later sweep takes what is left. */
+  private discard(entry: string): void {
+    try {
+      rmSync(path.join(this.root, entry), { recursive: true, force: true });
+    } catch {
+      // It is no longer named anywhere.
+    }
+  }
+
+  private dropUnnamed(version: string | null): void {
+    const { current, previous } = this.saved;
+    if (version !== null && version !== current && version !== previous) this.discard(`v${version}`);
+  }
+
+  private sweep(...kept: readonly (string | null)[]): void {
+    const names = new Set([...kept, ...this.staging].map((version) => `v${version}`));
+    let entries: string[];
+    try {
+      entries = readdirSync(this.root);
+    } catch {
+      return;
+    }
+    for (const entry of entries) {
+      if (SWEPT.test(entry) && !names.has(entry)) this.discard(entry);
+    }
+  }
+}

@@ -1,0 +1,160 @@
+/**
+ * Newer versions of the whole application: taken in by the runtime's updater where there is one, else told to the player
+ * with a download. There is one door to the installer, and it opens once.
+ */
+
+import { DOWNLOAD_STALL_MS, type Transport } from '../lib/launcherState';
+import { goesAhead, installFailedAsk } from '../lib/shellDialogs';
+import type { ShellParts } from '../main/shell';
+import type { DownloadProgress, UpdaterCheck } from '../runtime/runtime';
+import type { Notices } from './notices';
+import { updateTransport } from './ownCopy';
+import type { Releases } from './releases';
+import { isNewerRelease, versionOfTag } from './versions';
+
+export interface Notice {
+  readonly version: string;
+  readonly download: string;
+  /** Not told before. */
+  readonly fresh: boolean;
+}
+
+export class InstallerUpdates {
+  /** From then on no page is asked any more. */
+  tookOver = false;
+  installStarted = false;
+  downloading: UpdaterCheck | null = null;
+  private installFault = false;
+  private stallTimer: NodeJS.Timeout | null = null;
+  private readonly shell: ShellParts;
+  private readonly releases: Releases;
+  private readonly notes: Notices;
+
+  constructor(shell: ShellParts, releases: Releases, notes: Notices) {
+    this.shell = shell;
+    this.releases = releases;
+    this.notes = notes;
+    shell.runtime.updater?.listen({
+      failed: () => {
+        // A check or a download that fails answers for itself.
+        if (this.installStarted && !this.tookOver) void this.installFailed();
+      },
+      none: () => this.shell.launcher?.dispatch({ type: 'check-none' }),
+      available: (version) => this.available(version),
+      progress: (progress) => this.progress(progress),
+      downloaded: (version) => this.downloaded(version),
+      takingOver: () => {
+        // The installer failed after it had asked for this quit.
+        this.tookOver = !this.installFault;
+        return this.tookOver;
+      },
+    });
+  }
+
+  get transport(): Transport {
+    const { runtime, env } = this.shell;
+    return updateTransport({
+      ...runtime.facts,
+      portable: Boolean(env['PORTABLE_EXECUTABLE_DIR']),
+      configured: runtime.updater !== null,
+      appImage: Boolean(env['APPIMAGE']),
+    });
+  }
+
+  private get launcherDownloads(): boolean {
+    return this.shell.launcher?.state.update.status === 'downloading';
+  }
+
+  private available(version: string | null): void {
+    this.shell.launcher?.dispatch({ type: 'check-available', version });
+    if (this.launcherDownloads) this.watchDownload();
+  }
+
+  private progress(progress: DownloadProgress): void {
+    if (this.stallTimer) this.watchDownload();
+    this.shell.launcher?.dispatch({ type: 'progress', ...progress });
+  }
+
+  private downloaded(version: string | null): void {
+    this.stopStallWatch();
+    const installsNow = this.launcherDownloads;
+    if (version !== null) this.notes.setReady({ version, game: false }, !installsNow);
+    this.shell.launcher?.dispatch({ type: 'downloaded', ...(version === null ? {} : { version }) });
+  }
+
+  /** One check, which begins the download of what it finds. Null when the updater declined to look. */
+  async askUpdater(): Promise<UpdaterCheck | null> {
+    const check = (await this.shell.runtime.updater?.check()) ?? null;
+    if (!check?.download) return check;
+    // A second check answers with the download that runs already.
+    const isFirst = this.downloading === null;
+    if (isFirst) this.downloading = check;
+    const mine = () => isFirst && this.downloading === check;
+    const ended = () => {
+      if (mine()) this.downloading = null;
+    };
+    check.download.then(ended, () => {
+      if (mine()) this.downloadFailed();
+      ended();
+    });
+    return check;
+  }
+
+  private downloadFailed(): void {
+    this.stopStallWatch();
+    this.shell.launcher?.dispatch({ type: 'download-failed' });
+  }
+
+  /** While the launcher holds Play for a download, silence must not hold it for good. */
+  private watchDownload(): void {
+    this.stopStallWatch();
+    this.stallTimer = setTimeout(() => {
+      this.downloading?.cancel();
+      this.downloadFailed();
+    }, DOWNLOAD_STALL_MS).unref();
+  }
+
+  stopStallWatch(): void {
+    if (this.stallTimer) clearTimeout(this.stallTimer);
+    this.stallTimer = null;
+  }
+
+  installNow(version: string | null): void {
+    const { updater } = this.shell.runtime;
+    if (this.installStarted || !updater) return;
+    this.installStarted = true;
+    this.installFault = false;
+    // The next start sees by this whether the installer took.
+    if (version !== null) this.shell.config.change({ installAttempt: { version } });
+    updater.quitAndInstall();
+  }
+
+  private async installFailed(): Promise<void> {
+    const { shell } = this;
+    this.installStarted = false;
+    this.installFault = true;
+    if (shell.launcher) {
+      shell.launcher.dispatch({ type: 'install-failed' });
+      return;
+    }
+    const choice = await shell.runtime.messageBox(shell.gameWindow, installFailedAsk());
+    const address = this.releases.ownDownloadUrl();
+    if (goesAhead(choice) && address !== null) shell.runtime.openAddress(address);
+  }
+
+  /** Looks for a newer release to tell of; false: there is none, null: nobody answered. */
+  async look(): Promise<Notice | false | null> {
+    const release = await this.releases.latest();
+    if (!release) return null;
+    const version = versionOfTag(release.tag);
+    if (version === null || !isNewerRelease(this.shell.runtime.facts.appVersion, release.tag)) return false;
+    const { download } = release;
+    return { version, download, fresh: this.notes.setManual({ version, download }) };
+  }
+
+  /** Without a word when nothing comes of it. */
+  async askQuietly(): Promise<void> {
+    if (this.transport === 'updater') await this.askUpdater().catch(() => null);
+    else if (await this.look()) this.notes.tellManualOnce();
+  }
+}

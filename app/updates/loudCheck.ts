@@ -1,0 +1,74 @@
+/** The player asks for a newer version: whatever comes of it is said. */
+
+import { goesAhead } from '../lib/shellDialogs';
+import type { ShellParts } from '../main/shell';
+import type { MessageBox, UpdaterCheck } from '../runtime/runtime';
+import { tellBox, UPDATE_BOXES } from './boxes';
+import type { GameUpdates } from './gameUpdates';
+import type { InstallerUpdates } from './installerUpdates';
+import type { Notices } from './notices';
+import type { Releases } from './releases';
+import { isNewerRelease, versionOfTag } from './versions';
+
+export interface UpdateSides {
+  readonly releases: Releases;
+  readonly notes: Notices;
+  readonly game: GameUpdates;
+  readonly installer: InstallerUpdates;
+}
+
+export async function checkLoudly(shell: ShellParts, sides: UpdateSides): Promise<void> {
+  const { game, installer } = sides;
+  const box = gameBox(await game.ask(), sides);
+  if (box) await tellBox(shell, box);
+  else if (installer.transport === 'updater') await checkUpdater(shell, sides);
+  else await checkReleases(shell, sides);
+}
+
+function unreachable({ releases }: UpdateSides): MessageBox {
+  return UPDATE_BOXES.unreachable(releases.service?.page ?? '');
+}
+
+/** Null: it is for the installer's side to answer. */
+function gameBox(answer: Awaited<ReturnType<GameUpdates['ask']>>, sides: UpdateSides): MessageBox | null {
+  const { game, notes } = sides;
+  if (answer === 'offline') return unreachable(sides);
+  if (answer === 'current') return UPDATE_BOXES.current(game.version);
+  if (answer === 'installer') return null;
+  if (game.job !== null) return UPDATE_BOXES.gameDownloading(game.job, game.version);
+  if (notes.ready?.game) return UPDATE_BOXES.gameReady(notes.ready.version);
+  // It may have come meanwhile, or have failed as soon as it began.
+  return game.found === game.version ? UPDATE_BOXES.gameUpdated(game.version) : null;
+}
+
+async function checkUpdater(shell: ShellParts, sides: UpdateSides): Promise<void> {
+  let check: UpdaterCheck | null;
+  try {
+    check = await sides.installer.askUpdater();
+  } catch {
+    await tellBox(shell, unreachable(sides));
+    return;
+  }
+  // "Up to date" must never come of a check that was not made.
+  if (check) await tellBox(shell, updaterBox(check.version, shell.runtime.facts.appVersion, sides));
+  else await checkReleases(shell, sides);
+}
+
+function updaterBox(version: string | null, have: string, { notes }: UpdateSides): MessageBox {
+  if (version !== null && version === notes.ready?.version) return UPDATE_BOXES.installerReady(version);
+  return version !== null && isNewerRelease(have, `app-v${version}`)
+    ? UPDATE_BOXES.installerDownloading(version, have)
+    : UPDATE_BOXES.current(have);
+}
+
+async function checkReleases(shell: ShellParts, sides: UpdateSides): Promise<void> {
+  const { runtime } = shell;
+  const have = runtime.facts.appVersion;
+  const release = await sides.releases.latest();
+  const version = release && versionOfTag(release.tag);
+  if (!release) await tellBox(shell, unreachable(sides));
+  else if (!version || !isNewerRelease(have, release.tag)) await tellBox(shell, UPDATE_BOXES.current(have));
+  else if (goesAhead(await tellBox(shell, UPDATE_BOXES.byHand(version, have)))) {
+    runtime.openAddress(release.download);
+  }
+}

@@ -1,0 +1,370 @@
+import { generateKeyPairSync, type KeyObject, sign } from 'node:crypto';
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { packPages, seedOf } from '../../tools/release/pack';
+import { type Release, ReleaseServer, type Trouble } from '../../tools/release/service';
+import type { LauncherView } from '../lib/launcherView';
+import type { Shell } from '../main/shell';
+import { startShell } from '../main/start';
+import { FakeRuntime, type FakeWindow } from '../runtime/fakeRuntime';
+import type { MenuItem, Updater, UpdaterEvents } from '../runtime/runtime';
+import { GAME_ENTRY, GAME_FILES } from './gameFormat';
+import { DOWNLOAD_FILES } from './releaseFiles';
+
+const SHELL = 'a'.repeat(64);
+/** Noise, so that the pack is longer than one piece of an answer. */
+function noise(seed: number): Uint8Array {
+  let state = seed;
+  return Uint8Array.from({ length: 60_000 }, () => {
+    state = (state * 1_103_515 + 12_345) % 2 ** 31;
+    return state >> 16;
+  });
+}
+
+const pagesOf = (version: string) =>
+  new Map([
+    [GAME_ENTRY, new TextEncoder().encode(`the game v${version}`)],
+    ['a.bin', noise(Number(version.split('.')[1]))],
+  ]);
+
+function releaseOf(version: string, shell = SHELL): Release {
+  const { manifest, pack } = packPages(pagesOf(version), { version, shell });
+  const files = new Map([
+    [GAME_FILES.manifest, manifest],
+    [GAME_FILES.pack, pack],
+    [DOWNLOAD_FILES.linux, new Uint8Array(3)],
+  ]);
+  return { version, body: `What ${version} brings`, files };
+}
+
+/** Other work may keep the machine busy. */
+const soon = (check: () => void) => vi.waitFor(check, { timeout: 20_000 });
+
+let root = '';
+let server: ReleaseServer;
+beforeEach(async () => {
+  root = mkdtempSync(path.join(os.tmpdir(), 'corvel-updates-'));
+  writeFileSync(path.join(root, 'config.json'), JSON.stringify({ kelth2InGame: true, launcherSeen: true }));
+  server = new ReleaseServer();
+  await server.listen();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+afterEach(() => {
+  server.close();
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+interface Started {
+  readonly runtime: FakeRuntime;
+  readonly shell: Shell;
+  readonly view: () => LauncherView;
+  readonly act: (action: string) => void;
+  readonly menu: () => string[];
+  readonly choose: (label: string) => void;
+  /** What the game's page would be served. */
+  readonly page: () => string;
+}
+
+/** A copy of v0.3.0 as it is handed on. */
+async function start(args: string[] = [], updater: Updater | null = null, env = {}): Promise<Started> {
+  const runtime = new FakeRuntime(args);
+  runtime.updater = updater;
+  const { appFolder } = runtime.facts;
+  for (const [name, bytes] of pagesOf('0.3.0')) writeFileSync(path.join(appFolder, 'dist', name), bytes);
+  const seed = seedOf(pagesOf('0.3.0'), { version: '0.3.0', shell: SHELL });
+  writeFileSync(path.join(appFolder, 'game-seed.json'), JSON.stringify(seed));
+  const settings = { CORVEL_USER_DATA: root, CORVEL_RELEASE_SERVICE: server.origin, ...env };
+  const shell = await startShell(runtime, { env: settings, patience: { stallMs: 3000, pauseMs: 1 } });
+  if (!shell) throw new Error('no shell');
+  const launcher = runtime.windows.find(({ kind }) => kind === 'launcher');
+  const items = () =>
+    runtime.menus[0]?.items.filter((item): item is MenuItem & { label: string } => 'label' in item);
+  return {
+    runtime,
+    shell,
+    view() {
+      launcher?.options.events.message?.('view');
+      const last = launcher?.sent.at(-1) as { view: LauncherView } | undefined;
+      if (!last) throw new Error('no view');
+      return last.view;
+    },
+    act: (action) => launcher?.options.events.message?.({ action, arg: null }),
+    menu: () =>
+      items()
+        ?.map(({ label }) => label)
+        .slice(2) ?? [],
+    choose(label) {
+      const item = items()?.find((one) => one.label.startsWith(label));
+      if (!item || !('click' in item)) throw new Error(`no "${label}" in the menu`);
+      item.click(null);
+    },
+    page: () => readFileSync(shell.updates.siteFile(GAME_ENTRY) ?? path.join(shell.dist, GAME_ENTRY), 'utf8'),
+  };
+}
+
+const came = (shell: Shell) => (shell.gameWindow as FakeWindow).options.events.message?.('came-up');
+
+test('a new version comes before Play, plays, and keeps its place once the game has come up', async () => {
+  server.releases = [releaseOf('0.4.0')];
+  const { shell, view, act, page } = await start();
+  await soon(() => expect(view()).toMatchObject({ version: 'v0.4.0', play: { enabled: true } }));
+  expect(view().news.items[0]?.text).toBe('What 0.4.0 brings');
+  act('play');
+  await soon(() => expect(shell.gameWindow).not.toBeNull());
+  expect(page()).toBe('the game v0.4.0');
+  came(shell);
+  expect((await start()).page()).toBe('the game v0.4.0');
+});
+
+test('one that never comes up is taken back by the next start, and the player is offered the installer', async () => {
+  server.releases = [releaseOf('0.4.0')];
+  const first = await start(['--play']);
+  await soon(() => expect(first.menu()[0]).toBe('Restart to Update (v0.4.0)'));
+  first.choose('Restart');
+  expect(first.page()).toBe('the game v0.4.0');
+  const { view, page } = await start();
+  expect(page()).toBe('the game v0.3.0');
+  await soon(() => expect(view().status).toBe('Version 0.4.0 is out'));
+});
+
+test('while the game runs it is told once, and the next load of its page plays the new version', async () => {
+  server.releases = [releaseOf('0.4.0')];
+  const { runtime, shell, page, menu, choose } = await start(['--play']);
+  const game = shell.gameWindow as FakeWindow;
+  await soon(() => expect(game.sent).toEqual([{ updateLine: { version: '0.4.0', manual: false } }]));
+  expect(page()).toBe('the game v0.3.0');
+
+  choose('Check for Updates...');
+  await soon(() => expect(runtime.boxes.at(-1)?.message).toBe('Version 0.4.0 is ready'));
+  expect(game.sent).toHaveLength(1);
+
+  choose('Restart to Update');
+  expect(page()).toBe('the game v0.4.0');
+  expect(menu()).toEqual(['Check for Updates...', 'Check for Updates Automatically']);
+  came(shell);
+  choose('Check for Updates...');
+  await soon(() => expect(runtime.boxes.at(-1)?.message).toBe("You're up to date"));
+  expect(runtime.boxes.at(-1)?.detail).toBe('CVO Zuvuvu v0.4.0 is the latest release.');
+});
+
+const ON_PACK = GAME_FILES.pack;
+test.each<[string, string, Trouble]>([
+  ['has no manifest', GAME_FILES.manifest, { status: 404 }],
+  ['sends the whole pack for a part', ON_PACK, { ignoresRange: true }],
+  ['sends more than was asked for', ON_PACK, { surplus: 30_000_000 }],
+])(
+  'when the service %s, the old version plays on and the new one is offered by hand',
+  async (_, file, trouble) => {
+    server.releases = [releaseOf('0.4.0')];
+    server.trouble = (asked) => (asked.endsWith(file) ? trouble : undefined);
+    const { runtime, view, act, page } = await start();
+    await soon(() => expect(view().status).toBe('Version 0.4.0 is out'));
+    expect([page(), view().play.enabled]).toEqual(['the game v0.3.0', true]);
+    expect(server.sent).toBeLessThan(20_000_000);
+    act('download');
+    expect(runtime.opened).toEqual([`${server.origin}/releases/download/app-v0.4.0/${DOWNLOAD_FILES.linux}`]);
+
+    // It is not tried again, until there is another release.
+    const before = server.requests.length;
+    const next = await start();
+    await soon(() => expect(next.view().status).toBe('Version 0.4.0 is out'));
+    expect(server.requests.slice(before).filter((asked) => asked.includes('/download/'))).toEqual([]);
+    server.trouble = () => undefined;
+    server.releases.push(releaseOf('0.5.0'));
+    const last = await start();
+    await soon(() => expect(last.view().version).toBe('v0.5.0'));
+  },
+);
+
+test.each<[string, Trouble]>([
+  ['breaks', { breaksAfter: 7000 }],
+  ['falls silent', { stallsAfter: 25_000 }],
+])('over a line that %s again and again the new version arrives whole', async (_, trouble) => {
+  server.releases = [releaseOf('0.4.0')];
+  server.trouble = (asked) => (asked.endsWith(ON_PACK) ? trouble : undefined);
+  const { view, page } = await start();
+  await soon(() => expect(view()).toMatchObject({ version: 'v0.4.0', play: { enabled: true } }));
+  expect(page()).toBe('the game v0.4.0');
+});
+
+test('a line that stays broken is not held against the release', async () => {
+  server.releases = [releaseOf('0.4.0')];
+  server.trouble = (asked) => (asked.endsWith(ON_PACK) ? { status: 503 } : undefined);
+  const { view, page } = await start();
+  await soon(() => expect(view().status).toBe('Could not download v0.4.0'));
+  expect([page(), view().play.enabled]).toEqual(['the game v0.3.0', true]);
+  server.trouble = () => undefined;
+  const next = await start();
+  await soon(() => expect(next.view().version).toBe('v0.4.0'));
+});
+
+test('a copy with a key takes what its maker has signed, and nothing else', async () => {
+  const [ours, theirs] = [generateKeyPairSync('ed25519'), generateKeyPairSync('ed25519')];
+  const key = ours.publicKey.export({ format: 'der', type: 'spki' }).toString('base64');
+  const signed = (version: string, by: KeyObject | null): Release => {
+    const release = releaseOf(version);
+    const files = new Map(release.files);
+    if (by) files.set(GAME_FILES.signature, sign(null, files.get(GAME_FILES.manifest)!, by));
+    return { ...release, files };
+  };
+  for (const [version, by, plays] of [
+    ['0.4.0', null, 'v0.3.0'],
+    ['0.5.0', theirs.privateKey, 'v0.3.0'],
+    ['0.6.0', ours.privateKey, 'v0.6.0'],
+  ] as const) {
+    server.releases = [signed(version, by)];
+    const { view } = await start([], null, { CORVEL_RELEASE_KEY: key });
+    await soon(() => expect(view().play.enabled).toBe(true));
+    expect([version, view().version]).toEqual([version, plays]);
+  }
+});
+
+test('a release that changes the application itself is told of, and taken in when a later one does not', async () => {
+  server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
+  const { runtime, shell, menu, choose } = await start(['--play']);
+  const game = shell.gameWindow as FakeWindow;
+  await soon(() => expect(game.sent).toEqual([{ updateLine: { version: '0.4.0', manual: true } }]));
+  expect(menu()[0]).toBe('Download v0.4.0...');
+  choose('Check for Updates...');
+  await soon(() => expect(runtime.opened).toHaveLength(1));
+  expect(runtime.boxes[0]).toMatchObject({ message: 'Version 0.4.0 is out', buttons: ['Download', 'Later'] });
+});
+
+test('a release that comes while the game runs is heard of within the hour, and once', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const { shell } = await start(['--play']);
+  const { sent } = shell.gameWindow as FakeWindow;
+  const asked = () => server.requests.length;
+  await soon(() => expect(asked()).toBe(2));
+  server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
+  vi.advanceTimersByTime(3_600_000);
+  await soon(() => expect(sent).toHaveLength(1));
+  const before = asked();
+  vi.advanceTimersByTime(3_600_000);
+  await soon(() => expect(asked()).toBeGreaterThanOrEqual(before + 3));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(sent).toEqual([{ updateLine: { version: '0.4.0', manual: true } }]);
+});
+
+test('without an answer the game plays, and only who asks hears of it', async () => {
+  server.trouble = () => ({ status: 500 });
+  const { runtime, view, choose } = await start();
+  await soon(() => expect(view().status).toBe('Could not check for updates'));
+  expect([view().play.enabled, runtime.boxes]).toEqual([true, []]);
+  choose('Check for Updates...');
+  await soon(() => expect(runtime.boxes).toHaveLength(1));
+  expect(runtime.boxes[0]?.detail).toBe(
+    `GitHub was unreachable. The releases page is ${server.origin}/releases/latest.`,
+  );
+  expect(existsSync(path.join(root, 'news.json'))).toBe(false);
+});
+
+test.each([
+  ['a copy without a service', { CORVEL_RELEASE_SERVICE: '' }, '', []],
+  [
+    'a service that anyone on the way could change',
+    { CORVEL_RELEASE_SERVICE: 'http://releases.example' },
+    '',
+    [],
+  ],
+  [
+    'an automated run',
+    { CORVEL_NO_UPDATE_CHECK: '1' },
+    'Update checks are off',
+    ['Check for Updates...', 'Check for Updates Automatically'],
+  ],
+])('%s never asks by itself', async (_, env, status, items) => {
+  const { shell, view, menu } = await start([], null, env);
+  expect(view().status).toBe(status);
+  expect(menu()).toEqual(items);
+  expect([shell.updates.checksEnabled, server.requests]).toEqual([false, []]);
+});
+
+test('turned off and on again in the menu, the checks begin at once', async () => {
+  writeFileSync(
+    path.join(root, 'config.json'),
+    JSON.stringify({ kelth2InGame: true, launcherSeen: true, updateCheck: false }),
+  );
+  server.releases = [releaseOf('0.3.0')];
+  const { view, choose } = await start();
+  expect([view().status, server.requests]).toEqual(['Update checks are off', []]);
+  choose('Check for Updates Automatically');
+  await soon(() => expect(view()).toMatchObject({ status: 'Up to date', options: { checkOnLaunch: true } }));
+  expect(JSON.parse(readFileSync(path.join(root, 'config.json'), 'utf8')).updateCheck).toBe(true);
+});
+
+/** An updater that the test plays. */
+class PlayedUpdater implements Updater {
+  events!: UpdaterEvents;
+  installs = 0;
+  cancelled = 0;
+  end: { resolve(): void; reject(error: Error): void } | null = null;
+
+  listen(events: UpdaterEvents): void {
+    this.events = events;
+  }
+  async check() {
+    const download = new Promise<void>((resolve, reject) => {
+      this.end = { resolve, reject };
+    });
+    this.events.available('0.4.0');
+    return { version: '0.4.0', download, cancel: () => this.cancelled++ };
+  }
+  quitAndInstall(): void {
+    this.installs++;
+  }
+}
+const INSTALLED = { APPIMAGE: '/games/zuvuvu', CORVEL_RELEASE_SERVICE: '' };
+
+test('what the updater downloads while the launcher waits installs before play, and a failure is said', async () => {
+  server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
+  const updater = new PlayedUpdater();
+  const { view } = await start([], updater, { APPIMAGE: '/games/zuvuvu' });
+  await soon(() => expect(view().status).toBe('Downloading v0.4.0'));
+  vi.useFakeTimers();
+  updater.events.downloaded('0.4.0');
+  expect(view().status).toBe('Installing v0.4.0');
+  vi.advanceTimersByTime(1500);
+  expect(updater.installs).toBe(1);
+  updater.events.failed();
+  expect(view().status).toBe('v0.4.0 did not install');
+  // The quit that the installer had asked for before it failed.
+  expect(updater.events.takingOver()).toBe(false);
+  expect(JSON.parse(readFileSync(path.join(root, 'config.json'), 'utf8')).installAttempt).toEqual({
+    version: '0.4.0',
+  });
+});
+
+test('a download that stands still frees Play', async () => {
+  server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
+  const updater = new PlayedUpdater();
+  const { view } = await start([], updater, { APPIMAGE: '/games/zuvuvu' });
+  await soon(() => expect(view().status).toBe('Downloading v0.4.0'));
+  vi.useFakeTimers();
+  updater.events.available('0.4.0');
+  updater.events.progress({ percent: 10, transferred: 1, total: 10 });
+  vi.advanceTimersByTime(45_000);
+  expect([updater.cancelled, view().status]).toEqual([1, 'Could not download v0.4.0']);
+  expect(view().play.enabled).toBe(true);
+});
+
+test('an install asked for in the game happens once, and only for the version that was shown', async () => {
+  const updater = new PlayedUpdater();
+  const { runtime, menu, choose } = await start(['--play'], updater, INSTALLED);
+  updater.events.downloaded('0.4.0');
+  updater.events.downloaded('0.4.0');
+  expect((runtime.windows[0] as FakeWindow).sent).toEqual([
+    { updateLine: { version: '0.4.0', manual: false } },
+  ]);
+  choose('Restart to Update (v0.4.0)');
+  updater.events.downloaded('0.5.0');
+  await soon(() => expect(menu()[0]).toBe('Restart to Update (v0.5.0)'));
+  expect([updater.installs, runtime.boxes[0]?.message]).toEqual([0, 'Restart to install v0.4.0?']);
+  choose('Restart to Update');
+  await soon(() => expect(updater.installs).toBe(1));
+  choose('Restart to Update');
+  expect([runtime.boxes.length, updater.events.takingOver()]).toEqual([2, true]);
+});

@@ -1,0 +1,256 @@
+/**
+ * When newer versions are asked for. The game channel is asked first; what it cannot bring is the installer's. What the
+ * player did not ask for fails in silence.
+ */
+
+import { CHECK_TIMEOUT_MS, type LauncherEvent, RECHECK_MS } from '../lib/launcherState';
+import { goesAhead, restartAsk } from '../lib/shellDialogs';
+import { markLeaving } from '../main/leaving';
+import type { ShellParts, Updates } from '../main/shell';
+import type { MenuItem } from '../runtime/runtime';
+import { GameUpdates } from './gameUpdates';
+import { InstallerUpdates, type Notice } from './installerUpdates';
+import { saveNews } from './keptNotes';
+import { checkLoudly } from './loudCheck';
+import { Notices } from './notices';
+import { releaseServiceAt } from './releaseFiles';
+import { Releases } from './releases';
+
+export interface UpdatePatience {
+  /** How long a download of the game may be silent. */
+  readonly stallMs?: number;
+  /** How long it waits before it tries again. */
+  readonly pauseMs?: number;
+}
+
+/** `menuChanged` is told whenever the menu's items on updates have changed. */
+export function createUpdates(
+  shell: ShellParts,
+  menuChanged: () => void,
+  patience: UpdatePatience = {},
+): Updates {
+  return new ShellUpdates(shell, menuChanged, patience);
+}
+
+class ShellUpdates implements Updates {
+  private readonly shell: ShellParts;
+  private readonly menuChanged: () => void;
+  readonly releases: Releases;
+  readonly notes: Notices;
+  readonly game: GameUpdates;
+  readonly installer: InstallerUpdates;
+  private recheckTimer: NodeJS.Timeout | null = null;
+  private restartAsking = false;
+
+  constructor(shell: ShellParts, menuChanged: () => void, patience: UpdatePatience) {
+    const { env, runtime } = shell;
+    this.shell = shell;
+    this.menuChanged = menuChanged;
+    const key = env['CORVEL_RELEASE_KEY'] ?? null;
+    this.releases = new Releases(releaseServiceAt(env['CORVEL_RELEASE_SERVICE']), key, {
+      ...runtime.facts,
+      portable: Boolean(env['PORTABLE_EXECUTABLE_DIR']),
+    });
+    this.notes = new Notices(shell, menuChanged);
+    this.installer = new InstallerUpdates(shell, this.releases, this.notes);
+    const handOver = () => this.gameFailed();
+    const lineFailed = () => shell.launcher?.dispatch({ type: 'download-failed' });
+    this.game = new GameUpdates(shell, {
+      ...patience,
+      releases: this.releases,
+      notes: this.notes,
+      handOver,
+      lineFailed,
+    });
+  }
+
+  open(): void {
+    this.game.open();
+  }
+
+  get gameVersion(): string {
+    return this.game.version;
+  }
+
+  get transport(): Updates['transport'] {
+    return this.installer.transport;
+  }
+
+  get hasService(): boolean {
+    return this.releases.service !== null;
+  }
+
+  get checksEnabled(): boolean {
+    const { config, env } = this.shell;
+    return this.hasService && config.load().updateCheck !== false && !env['CORVEL_NO_UPDATE_CHECK'];
+  }
+
+  get installerTookOver(): boolean {
+    return this.installer.tookOver;
+  }
+
+  siteFile(path: string): string | null | undefined {
+    const { store } = this.game;
+    return store?.active() ? store.resolve(path) : undefined;
+  }
+
+  documentStarts(): void {
+    this.game.playReady();
+  }
+
+  bootStarts(): void {
+    this.game.note((store) => store.bootStarting());
+  }
+
+  bootDone(): void {
+    this.game.note((store) => store.bootDone());
+  }
+
+  bootFailed(): string | null {
+    return this.game.note((store) => store.rollback());
+  }
+
+  pageLoaded(): void {
+    this.notes.pageLoaded();
+  }
+
+  stopStallWatch(): void {
+    this.installer.stopStallWatch();
+  }
+
+  installNow(version: string | null): void {
+    this.installer.installNow(version);
+  }
+
+  ownDownloadUrl(): string | null {
+    return this.releases.ownDownloadUrl();
+  }
+
+  launcherOpened(): void {
+    void this.checkAtLaunch();
+    void this.fetchNews();
+    this.startRechecks();
+  }
+
+  directStarted(): void {
+    void this.game.ask().then((answer) => (answer === 'installer' ? this.installer.askQuietly() : undefined));
+    this.startRechecks();
+  }
+
+  /** The launcher holds Play for the answer, but not for long. */
+  private async checkAtLaunch(): Promise<void> {
+    const dispatch = (event: LauncherEvent) => this.shell.launcher?.dispatch(event);
+    setTimeout(() => dispatch({ type: 'check-timeout' }), CHECK_TIMEOUT_MS).unref();
+    const answer = await this.game.ask();
+    if (answer === 'current') dispatch({ type: 'check-none' });
+    else if (answer === 'offline') dispatch({ type: 'check-failed' });
+    if (answer !== 'installer') return;
+    if (this.transport === 'updater') {
+      // What it finds comes by its own events.
+      if (!(await this.installer.askUpdater().catch(() => null))) dispatch({ type: 'check-failed' });
+      return;
+    }
+    const notice = await this.installer.look();
+    if (notice) {
+      dispatch({ type: 'check-available', version: notice.version, download: notice.download });
+      this.notes.tellManualOnce();
+    } else dispatch({ type: notice === false ? 'check-none' : 'check-failed' });
+  }
+
+  private async fetchNews(): Promise<void> {
+    const items = await this.releases.news();
+    if (items) saveNews(this.shell.storageRoot, items);
+    this.shell.launcher?.dispatch(items ? { type: 'news', items } : { type: 'news-failed' });
+  }
+
+  private gameFailed(): void {
+    const { launcher } = this.shell;
+    if (launcher?.state.launch === null) {
+      launcher.dispatch({ type: 'game-failed' });
+      void this.checkAtLaunch();
+    } else if (this.checksEnabled) void this.installer.askQuietly();
+  }
+
+  private startRechecks(): void {
+    if (this.recheckTimer || !this.checksEnabled) return;
+    this.recheckTimer = setInterval(() => void this.recheck(), RECHECK_MS).unref();
+  }
+
+  private async recheck(): Promise<void> {
+    const { installer, notes } = this;
+    if (!this.checksEnabled || (await this.game.ask()) !== 'installer') return;
+    if (this.transport === 'updater') {
+      if (!notes.ready && !installer.installStarted && !installer.downloading) await installer.askQuietly();
+      return;
+    }
+    const notice = await installer.look();
+    if (notice) this.tellFresh(notice);
+  }
+
+  /** An hour later the same release is no news. */
+  private tellFresh({ version, download, fresh }: Notice): void {
+    if (!fresh) return;
+    this.shell.launcher?.dispatch({ type: 'check-available', version, download });
+    this.notes.tellManualOnce();
+  }
+
+  setCheckOnLaunch(on: boolean): void {
+    const { shell } = this;
+    shell.config.change({ updateCheck: on });
+    this.menuChanged();
+    if (on) this.startRechecks();
+    shell.launcher?.dispatch({ type: 'check-on-launch', on });
+    if (on && this.checksEnabled && shell.launcher?.state.update.status === 'skipped') {
+      shell.launcher.dispatch({ type: 'check-start' });
+      void this.checkAtLaunch();
+      void this.fetchNews();
+    }
+  }
+
+  menuItems(): readonly MenuItem[] {
+    const { ready, manual } = this.notes;
+    const { runtime, config } = this.shell;
+    const on = config.load().updateCheck !== false;
+    return [
+      ...(ready
+        ? [{ label: `Restart to Update (v${ready.version})`, click: () => void this.restart() }]
+        : []),
+      ...(manual
+        ? [{ label: `Download v${manual.version}...`, click: () => runtime.openAddress(manual.download) }]
+        : []),
+      ...(this.hasService
+        ? [
+            { label: 'Check for Updates...', click: () => void checkLoudly(this.shell, this) },
+            {
+              label: 'Check for Updates Automatically',
+              checked: on,
+              click: () => this.setCheckOnLaunch(!on),
+            },
+          ]
+        : []),
+    ];
+  }
+
+  private async restart(): Promise<void> {
+    const { notes, installer, shell } = this;
+    const { ready } = notes;
+    if (!ready) return;
+    if (ready.game) {
+      const { gameWindow } = shell;
+      if (!gameWindow || gameWindow.isClosed) return;
+      // The page asks about progress at risk, and its next document is the new version's.
+      markLeaving(gameWindow);
+      await gameWindow.reload();
+      return;
+    }
+    if (this.restartAsking || installer.installStarted) return;
+    this.restartAsking = true;
+    try {
+      const choice = await shell.runtime.messageBox(shell.gameWindow, restartAsk(ready.version));
+      // Another version may have come while the question was up.
+      if (goesAhead(choice) && notes.ready?.version === ready.version) installer.installNow(ready.version);
+    } finally {
+      this.restartAsking = false;
+    }
+  }
+}

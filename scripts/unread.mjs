@@ -1,0 +1,142 @@
+// Nothing that nobody reads: modules, exports, texts and settings that the game does not use, or only its cases do.
+// What a later feature comes for stands in unread.csv; `node scripts/unread.mjs --tidy` takes out what has been read since.
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readModules } from './modules.mjs';
+
+const LIST = 'scripts/unread.csv';
+/** What only proves, measures or stands in for something. */
+const CASE = /\.test\.tsx?$|^tools\/(bench|drive|live)\/|\/(testing|proof)\/|\/(test|fake)[A-Z]\w*\.ts$/;
+/** Pages of settings show whatever the tables hold, so they are no readers of it. */
+const SETTINGS = /^src\/(systems|ui)\/settings\//;
+
+const modules = readModules();
+
+/** What is reached from the programs and pages, cases aside. */
+const reached = new Set();
+const reach = (file) => {
+  if (reached.has(file)) return;
+  reached.add(file);
+  for (const { target } of modules.get(file).imports) reach(target);
+};
+for (const [file, { begins }] of modules) if (begins && !CASE.test(file)) reach(file);
+
+function* unreadModules() {
+  for (const file of modules.keys()) if (!reached.has(file) && !CASE.test(file)) yield `module ${file}`;
+}
+
+function* unreadExports() {
+  const taken = new Set();
+  const take = (file, name) => {
+    const key = `${file} ${name}`;
+    if (taken.has(key)) return;
+    taken.add(key);
+    for (const { name: own, from, as } of modules.get(file).exports) {
+      if (name === '*') taken.add(`${file} ${own}`);
+      if (from && (own === '*' || own === name || name === '*')) take(from, own === '*' ? name : as);
+    }
+  };
+  for (const file of reached)
+    for (const { target, names } of modules.get(file).imports) for (const name of names) take(target, name);
+  for (const file of reached) {
+    const { code, exports, begins } = modules.get(file);
+    if (begins || CASE.test(file)) continue;
+    const words = code.replace(/\/\*[\s\S]*?\*\/|\/\/.*/g, '').match(/[\w$]+/g);
+    for (const { name } of exports) {
+      const isUsedHere = words.indexOf(name) !== words.lastIndexOf(name);
+      if (name !== '*' && !taken.has(`${file} ${name}`) && !isUsedHere) yield `export ${file} ${name}`;
+    }
+  }
+}
+
+const cells = (file) =>
+  readFileSync(file, 'utf8')
+    .split('\n')
+    .filter((line) => line !== '' && !line.startsWith('#'))
+    .map((line) => line.split(','));
+const plain = (word) => word.replace(/[ _]/g, '').toLowerCase();
+const words = new Map(
+  [...reached].flatMap((file) => {
+    const own = modules.get(file).words;
+    return own ? [[file, own]] : [];
+  }),
+);
+
+/** A text is read where its key stands, or where a template makes it of words that the game knows. */
+function* unreadTexts() {
+  const texts = new Set([...words.values()].flatMap((own) => [...own.texts]));
+  for (const folder of ['data/tables', 'data/quests']) {
+    const files = readdirSync(folder, { recursive: true }).filter((name) =>
+      /^(?!later|mod).*\.\w+$/.test(name),
+    );
+    for (const name of files) for (const cell of cells(`${folder}/${name}`).flat()) texts.add(cell.trim());
+  }
+  const known = new Set([...texts].flatMap((text) => [plain(text), ...text.split(/\W+/).map(plain)]));
+  const isKnown = (hole) => hole.split('.').every((word) => /^\d+$/.test(word) || known.has(plain(word)));
+  const templates = [
+    ...new Set([...words.values()].flatMap((own) => own.templates.map((parts) => parts.join('\0')))),
+  ]
+    .map((joined) => joined.split('\0'))
+    .filter((parts) => parts.length > 1 && /^[\w.-]+$/.test(parts.join('')));
+  const ends = templates
+    .filter(([start, , more]) => start === '' && more === undefined)
+    .map(([, end]) => end);
+  const keyed = templates
+    .filter(([start]) => start !== '')
+    .map((parts) => ({
+      start: parts[0],
+      form: new RegExp(`^${parts.map((part) => part.replaceAll('.', '\\.')).join('(.+?)')}$`),
+    }));
+  const isRead = (key) =>
+    texts.has(key) ||
+    ends.some((end) => key.endsWith(end) && texts.has(key.slice(0, -end.length))) ||
+    keyed.some(({ start, form }) => key.startsWith(start) && form.exec(key)?.slice(1).every(isKnown));
+  for (const [, key] of readFileSync('data/strings/en.csv', 'utf8').matchAll(/^([a-z][\w.-]*),/gm))
+    if (!isRead(key)) yield `text ${key}`;
+}
+
+/** A mod's setting is read where its name stands in a module that knows the mod. Pages show only what is read. */
+function* misplacedSettings() {
+  const shown = cells('data/tables/modSettings.csv').slice(1);
+  const mods = new Set(cells('data/tables/mods.csv').map(([mod]) => mod));
+  const later = cells('data/tables/laterOptions.csv').filter(([section]) => mods.has(section));
+  const readers = [...words].flatMap(([file, { texts, templates }]) => {
+    if (SETTINGS.test(file)) return [];
+    const near = modules.get(file).imports.flatMap(({ target }) => [...(words.get(target)?.texts ?? [])]);
+    const around = new Set([...texts, ...near]);
+    return [...mods].some((mod) => around.has(mod)) ? [{ texts, around, templates }] : [];
+  });
+  const isRead = ([mod, setting]) => {
+    const [section, ...name] = setting.split('.');
+    return readers.some(
+      ({ texts, around, templates }) =>
+        around.has(mod) &&
+        (around.has(setting) ||
+          (texts.has(name.join('.')) && templates.some(([start]) => start === `${section}.`))),
+    );
+  };
+  for (const row of shown)
+    if (!isRead(row))
+      yield `setting ${row[0]} ${row[1]}: nobody reads it; its row belongs into laterOptions.csv`;
+  for (const row of later)
+    if (isRead(row)) yield `setting ${row[0]} ${row[1]}: it is read; its row belongs into modSettings.csv`;
+}
+
+const [head, ...rows] = readFileSync(LIST, 'utf8')
+  .trimEnd()
+  .split(/\n(?=(?:module|export|text) )/);
+const waiting = rows.map((row) => ({ row, what: row.slice(0, row.indexOf(',')), isUsed: false }));
+const faults = [...unreadModules(), ...unreadExports(), ...unreadTexts(), ...misplacedSettings()].filter(
+  (fault) => {
+    const rules = waiting.filter(({ what }) =>
+      /[/.]$/.test(what) ? fault.startsWith(what) : fault === what,
+    );
+    for (const rule of rules) rule.isUsed = true;
+    return rules.length === 0;
+  },
+);
+for (const fault of faults) console.error(fault.includes(':') ? fault : `${fault}: nobody reads it`);
+if (faults.length > 0) process.exitCode = 1;
+if (process.argv.includes('--tidy')) {
+  const left = waiting.filter(({ isUsed }) => isUsed).map(({ row }) => row);
+  writeFileSync(LIST, `${[head, ...left].join('\n')}\n`);
+}

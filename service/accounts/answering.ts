@@ -1,0 +1,175 @@
+/** Carries requests out: each in one transaction, a change once however often it is asked for, and nobody too often. */
+
+import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
+import postgres from 'postgres';
+import { type Loose, textOf } from '../../src/core/loose';
+import { type Bucket, bucketOf, FULL_BUCKET } from '../../src/rules/online/buckets';
+import { type Database, isAway, type Query } from '../database/database';
+import { ACCOUNTS } from './accounts';
+import { BACKUPS } from './backups';
+import { CHARACTERS } from './characters';
+import { MARKET } from './market';
+import { endAuctions, ORDERS } from './orders';
+import { PARTIES } from './parties';
+import { type Call, type Handler, Refusal, type Reply } from './requests';
+import { digest } from './secrets';
+import { STAKES } from './stakes';
+import { TRADES } from './trades';
+
+const GROUPS = [ACCOUNTS, CHARACTERS, TRADES, MARKET, ORDERS, PARTIES, STAKES, BACKUPS];
+const QUESTIONS: Readonly<Record<string, Handler>> = Object.assign(
+  {},
+  ...GROUPS.map(({ questions }) => questions),
+);
+const CHANGES: Readonly<Record<string, Handler>> = Object.assign({}, ...GROUPS.map(({ changes }) => changes));
+
+/** A save with everything in it has a few megabytes. */
+const LONGEST_SAVE = 8 * 1024 * 1024;
+const LONGEST = 256 * 1024;
+/** Milliseconds that an answer is kept for a repeat. */
+const KEPT = 10 * 60_000;
+const TIDIES_EVERY = 60_000;
+
+/**
+ * Any request of a device, and of one address, behind which a whole school may sit; passwords and codes from one
+ * address; new accounts from one address.
+ */
+const RULES = {
+  device: bucketOf(60, 10),
+  address: bucketOf(1500, 300),
+  guess: bucketOf(10, 1 / 6),
+  newcomer: bucketOf(40, 0.5),
+} as const;
+const GUARDED: Readonly<Partial<Record<string, keyof typeof RULES>>> = {
+  signIn: 'guess',
+  recover: 'guess',
+  newCodes: 'guess',
+  changePassword: 'guess',
+  guest: 'newcomer',
+  register: 'newcomer',
+};
+
+/** Conditions of the database that a player may run into. */
+const BROKEN: Readonly<Partial<Record<string, string>>> = {
+  username: 'handleTaken',
+  character_origin: 'customsAlready',
+};
+/** Somebody else came first; asked again it goes through, or finds the answer. */
+const TRY_AGAIN = ['40001', '40P01'];
+const REPEATED = 'answers_pkey';
+
+export const isKnown = (name: string): boolean =>
+  Object.hasOwn(QUESTIONS, name) || Object.hasOwn(CHANGES, name);
+export const longestBody = (name: string): number =>
+  ['save', 'bring', 'backUp'].includes(name) ? LONGEST_SAVE : LONGEST;
+
+export class Answering {
+  readonly #buckets = new Map<string, Bucket>();
+  readonly #tidying: ReturnType<typeof setInterval>;
+  #isAway = false;
+
+  constructor(
+    private readonly database: Database,
+    private readonly now: () => number,
+  ) {
+    this.#tidying = setInterval(() => void this.#tidy().catch(() => {}), TIDIES_EVERY);
+  }
+
+  async #tidy(): Promise<void> {
+    const now = this.now();
+    for (const [who, { at }] of this.#buckets) if (now - (at ?? 0) > KEPT) this.#buckets.delete(who);
+    await this.database.begin((sql) => endAuctions(sql, now));
+    await this.database`delete from answers where at < ${now - KEPT}`;
+    await this.database`delete from trades where at < ${now - KEPT} and state <> 'waiting'`;
+    await this.database`delete from relays where until < now() - interval '1 minute'`;
+  }
+
+  #mayAsk(rule: keyof typeof RULES, who: string): boolean {
+    const key = `${rule} ${who}`;
+    const { pass, bucket } = RULES[rule](this.#buckets.get(key) ?? FULL_BUCKET, this.now());
+    this.#buckets.set(key, bucket);
+    return pass;
+  }
+
+  /** Before the body is read: whether they may ask at all. */
+  admits(name: string, device: string, address: string): boolean {
+    const guard = GUARDED[name];
+    if (!this.#mayAsk('address', address) || (guard && !this.#mayAsk(guard, address))) return false;
+    return device === '' || this.#mayAsk('device', device);
+  }
+
+  /** Only somebody who is signed in may say so much that reading it is work. */
+  async hears(device: string, length: number): Promise<boolean> {
+    if (length <= LONGEST) return true;
+    const known = await this.database`select from devices where secret = ${device}`;
+    return known.length > 0;
+  }
+
+  async answer(name: string, call: Omit<Call, 'sql' | 'now'>): Promise<Reply> {
+    const isChange = Object.hasOwn(CHANGES, name);
+    const handler = isChange ? CHANGES[name] : QUESTIONS[name];
+    if (!handler) return { ok: false, code: 'notFound' };
+    const rid = isChange ? textOf(call.body['rid']) : '';
+    const memory = rid === '' ? null : new Memory(`${call.device} ${name} ${rid}`);
+    for (let tries = 3; ; tries--) {
+      try {
+        const answer = await this.database.begin(async (sql): Promise<Reply> => {
+          const before = await memory?.recall(sql);
+          if (before) return before;
+          const reply: Reply = { ...(await handler({ ...call, sql, now: this.now() })), ok: true };
+          await memory?.keep(sql, reply, this.now());
+          return reply;
+        });
+        this.#isAway = false;
+        return answer;
+      } catch (error) {
+        if (error instanceof Refusal) return { ok: false, code: error.code, args: error.args };
+        const { code = '', constraint_name: broken = '' } =
+          error instanceof postgres.PostgresError ? error : {};
+        if (tries > 1 && (TRY_AGAIN.includes(code) || broken === REPEATED)) continue;
+        const refusal = BROKEN[broken];
+        if (refusal !== undefined) return { ok: false, code: refusal };
+        if (isAway(error)) {
+          if (!this.#isAway)
+            console.error('[service] the database cannot be reached; players are asked to wait');
+          this.#isAway = true;
+          return { ok: false, code: 'maintenance' };
+        }
+        console.error(`[service] ${name} failed:`, error);
+        return { ok: false, code: 'server' };
+      }
+    }
+  }
+
+  end(): void {
+    clearInterval(this.#tidying);
+  }
+}
+
+/** The answer to one request. It may hold a secret, so the request itself is the key to it. */
+class Memory {
+  readonly #id: string;
+  readonly #key: Buffer;
+
+  constructor(request: string) {
+    this.#id = digest(`id ${request}`);
+    this.#key = createHash('sha256').update(`key ${request}`).digest();
+  }
+
+  async recall(sql: Query): Promise<Reply | null> {
+    const [kept] = await sql<{ reply: Buffer }[]>`select reply from answers where request = ${this.#id}`;
+    if (!kept) return null;
+    const opened = createDecipheriv('aes-256-gcm', this.#key, kept.reply.subarray(0, 12));
+    opened.setAuthTag(kept.reply.subarray(12, 28));
+    const text = Buffer.concat([opened.update(kept.reply.subarray(28)), opened.final()]).toString('utf8');
+    return JSON.parse(text) as Reply;
+  }
+
+  async keep(sql: Query, reply: Loose, now: number): Promise<void> {
+    const salt = randomBytes(12);
+    const closed = createCipheriv('aes-256-gcm', this.#key, salt);
+    const body = Buffer.concat([closed.update(JSON.stringify(reply), 'utf8'), closed.final()]);
+    const kept = Buffer.concat([salt, closed.getAuthTag(), body]);
+    await sql`insert into answers (request, reply, at) values (${this.#id}, ${kept}, ${now})`;
+  }
+}

@@ -1,0 +1,180 @@
+/** The characters of the shared world. Each is played on one device at a time, and a save that is not built on the last one is refused. */
+
+import { isRecord, type Loose, plainText, recordOf, textOf, wholeUpTo } from '../../src/core/loose';
+import { type Deal, readDeals } from '../../src/rules/online/trade';
+import type { Query } from '../database/database';
+import { afterSave, newCredit } from './goods';
+import { packSave, unpackSave } from './packing';
+import { goFromParty } from './parties';
+import {
+  accountOf,
+  type Call,
+  type Character,
+  characterOf,
+  type Handlers,
+  locked,
+  played,
+  Refusal,
+} from './requests';
+import { nameKey, newId } from './secrets';
+
+const MOST = 12;
+/** A pause between two saves that is longer was no play. */
+const LONGEST_PLAY = 15 * 60_000;
+const NUMERALS = ['', ' II', ' III', ' IV', ' V', ' VI', ' VII', ' VIII', ' IX', ' X'];
+
+const entryOf = ({ id, name, level, place, savedAt, origin }: Character): Loose => ({
+  id,
+  name,
+  level,
+  place,
+  savedAt,
+  brought: origin !== null,
+});
+
+/** Nobody is turned away for their name: the second Ann is Ann II to others. */
+async function create(call: Call, origin: string | null): Promise<Character> {
+  const { sql, body, now } = call;
+  const account = await accountOf(call);
+  await sql`select from accounts where id = ${account.id} for update`;
+  const own = await sql<
+    Pick<Character, 'origin'>[]
+  >`select origin from characters where account = ${account.id}`;
+  if (own.length >= MOST) throw new Refusal('tooManyCharacters');
+  if (origin !== null && own.some((one) => one.origin === origin)) throw new Refusal('customsAlready');
+  const wished = plainText(body['name'], 40).trim() || '?';
+  const { credit, creditAt } = newCredit(now);
+  for (const numeral of [...NUMERALS, ` ${newId().slice(0, 4)}`]) {
+    const name = wished + numeral;
+    const [character] = await sql<Character[]>`
+      insert into characters (id, account, name, key, level, origin, credit, credit_at)
+      values (${newId()}, ${account.id}, ${name}, ${nameKey(name)}, ${wholeUpTo(body['level'], 999) ?? 1},
+        ${origin}, ${credit}, ${creditAt})
+      on conflict (key) do nothing returning *`;
+    if (character) return character;
+  }
+  throw new Refusal('busy');
+}
+
+const stampOf = (save: Loose): string => textOf(recordOf(save['info'])['stamp']);
+
+async function keepSave(sql: Query, character: string, save: Loose): Promise<void> {
+  const body = await packSave(save);
+  await sql`
+    insert into saves (character, stamp, body) values (${character}, ${stampOf(save)}, ${body})
+    on conflict (character) do update set stamp = excluded.stamp, body = excluded.body`;
+}
+
+async function savedBody({ sql }: Call, character: string): Promise<unknown> {
+  const [save] = await sql<{ body: Buffer }[]>`select body from saves where character = ${character}`;
+  return save ? unpackSave(save.body) : null;
+}
+
+/** Deals that the character's save does not know of, oldest first. */
+async function unsavedDeals({ sql }: Call, character: string): Promise<readonly Deal[]> {
+  return readDeals(await sql`select id, gives, gets from deals where character = ${character} order by no`);
+}
+
+export const CHARACTERS: Handlers = {
+  questions: {
+    async characters(call) {
+      const { id } = await accountOf(call);
+      const own = await call.sql<Character[]>`
+        select id, name, level, place, saved_at, origin from characters where account = ${id} order by key`;
+      return { characters: own.map(entryOf) };
+    },
+
+    /** A copy for the player's own saves; the character stays. */
+    async copy(call) {
+      const { id } = await characterOf(call, call.body['id']);
+      const save = await savedBody(call, id);
+      if (!save) throw new Refusal('noData');
+      return { save };
+    },
+
+    /** What has come to the character meanwhile, as from an auction. */
+    async deals(call) {
+      const { id } = await played(call, call.body['id']);
+      return { deals: await unsavedDeals(call, id) };
+    },
+
+    /** From now on this device plays it, and no other. */
+    async play(call) {
+      const { id } = await characterOf(call, call.body['id']);
+      const character = (await locked(call, id)).get(id)!;
+      await call.sql`update characters set device = ${call.device} where id = ${character.id}`;
+      return {
+        character: entryOf(character),
+        seq: character.seq,
+        save: await savedBody(call, character.id),
+        deals: await unsavedDeals(call, character.id),
+      };
+    },
+  },
+
+  changes: {
+    create: async (call) => ({ character: entryOf(await create(call, null)) }),
+
+    /** An offline character comes in, once; its save stays as the device has it. */
+    async bring(call) {
+      const origin = textOf(call.body['origin']);
+      const { save } = call.body;
+      if (origin === '' || !isRecord(save)) throw new Refusal('body');
+      const character = await create(call, origin);
+      await keepSave(call.sql, character.id, save);
+      return { character: entryOf(character) };
+    },
+
+    /** Takes out one whose first save never arrived. */
+    async undoBring(call) {
+      const { id, savedAt } = await characterOf(call, call.body['id']);
+      if (savedAt !== null) throw new Refusal('busy');
+      await call.sql`delete from characters where id = ${id}`;
+      return {};
+    },
+
+    async delete(call) {
+      const { id } = await characterOf(call, call.body['id']);
+      const staked = await call.sql`select from stakes where character = ${id}`;
+      if (staked.length > 0) throw new Refusal('cardsHeld');
+      const bids = await call.sql`select from auctions where character = ${id} and bid is not null`;
+      if (bids.length > 0) throw new Refusal('bidStanding');
+      await goFromParty(call, id);
+      await call.sql`delete from characters where id = ${id}`;
+      return {};
+    },
+
+    async save(call) {
+      const { sql, body, now } = call;
+      const { save, seq } = body;
+      if (!isRecord(save)) throw new Refusal('body');
+      const { id } = await played(call, body['id']);
+      const character = (await locked(call, id)).get(id)!;
+      if (seq !== character.seq) {
+        const [kept] = await sql<
+          { stamp: string }[]
+        >`select stamp from saves where character = ${character.id}`;
+        throw new Refusal('seq', { seq: character.seq, stamp: kept?.stamp ?? '' });
+      }
+      // A save names the deals that are in it: they are told no more.
+      const known = recordOf(recordOf(save['sections'])['online'])['deals'];
+      const named = Array.isArray(known) ? known.filter((id) => typeof id === 'string') : [];
+      if (named.length > 0)
+        await sql`delete from deals where character = ${character.id} and id in ${sql(named)}`;
+      const owned = afterSave(character, save, await unsavedDeals(call, character.id), now);
+      const info = recordOf(save['info']);
+      const pause = now - (character.savedAt ?? 0);
+      const told = sql`
+        update characters set
+          seq = seq + 1, saved_at = ${now},
+          level = ${wholeUpTo(info['level'], 999) ?? character.level},
+          place = ${plainText(info['place'], 200)},
+          minutes_played = minutes_played + ${pause < LONGEST_PLAY ? Math.round(pause / 60_000) : 0},
+          gold = ${owned.gold}, goods = ${sql.json(owned.goods)},
+          credit = ${owned.credit}, credit_at = ${owned.creditAt}
+        where id = ${character.id}`;
+      await Promise.all([told, keepSave(sql, character.id, save)]);
+      return { seq: character.seq + 1 };
+    },
+  },
+};

@@ -1,0 +1,139 @@
+/** The market: pieces lie with the service until somebody buys them or they are taken back; gold waits to be collected. */
+
+import { type Loose, plainText, textOf, wholeUpTo } from '../../src/core/loose';
+import type { ItemRecord } from '../../src/rules/items/item';
+import { inItemSet, viewOf } from '../../src/rules/online/market';
+import { type Deal, NO_GOODS, readGoods } from '../../src/rules/online/trade';
+import { auctionsPage, ordersPage } from './orders';
+import { accountOf, type Call, type Handlers, locked, played, Refusal } from './requests';
+import { newId } from './secrets';
+import { carryOut } from './trades';
+
+const MOST = 20;
+const [DEAREST, TAX] = [10_000_000, 0.05];
+/** Rows of a page. */
+const PAGE = 300;
+
+interface Listing {
+  readonly id: string;
+  readonly character: string;
+  readonly region: string;
+  readonly map: number;
+  readonly item: ItemRecord;
+  readonly price: number;
+}
+
+/** The listing, held until this request ends: whoever comes second finds it gone. */
+async function listingOf({ sql, body }: Call): Promise<Listing> {
+  const [listing] = await sql<
+    Listing[]
+  >`select * from listings where id = ${textOf(body['listing'])} for update`;
+  if (!listing) throw new Refusal('marketGone');
+  return listing;
+}
+
+const takeDown = ({ sql }: Call, { id }: Listing) => sql`delete from listings where id = ${id}`;
+
+/** Only the service stands on the other side; it refuses with `why` what the character does not have. */
+async function settle(call: Call, character: string, goods: Omit<Deal, 'id'>, why: string): Promise<Loose> {
+  const deal = { id: newId(), ...goods };
+  if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal(why);
+  return { deal };
+}
+
+export const MARKET: Handlers = {
+  questions: {
+    async market(call) {
+      const { sql, body } = call;
+      const account = await accountOf(call);
+      const region = textOf(body['region']);
+      const [view, family] = [textOf(body['view']), textOf(body['family'])];
+      const [held] = await sql<{ gold: number }[]>`
+        select held_gold.gold from held_gold join characters on characters.id = character
+        where character = ${textOf(body['character'])} and account = ${account.id} and region = ${region}`;
+      const goldHeld = held?.gold ?? 0;
+      const own = textOf(body['character']);
+      if (view === 'orders') return { rows: await ordersPage(call, region, own), goldHeld };
+      if (view === 'auctions') return { rows: await auctionsPage(call, region, own), goldHeld };
+      const page =
+        view === 'mine'
+          ? sql`account = ${account.id}`
+          : sql`view = ${view} ${family === '' ? sql`` : sql`and family = ${family}`}`;
+      const rows = await sql<(Listing & { readonly owner: string; readonly mine: boolean })[]>`
+        select listings.*, characters.name as owner, account = ${account.id} as mine
+        from listings join characters on characters.id = listings.character
+        where region = ${region} and ${page} order by listings.at desc limit ${PAGE}`;
+      return {
+        rows: rows.map(({ id, item, owner, map, price, mine }) => ({
+          id,
+          item,
+          owner,
+          map,
+          price,
+          currency: 'gold',
+          ...(mine ? { mine } : {}),
+        })),
+        goldHeld,
+      };
+    },
+  },
+
+  changes: {
+    async sell(call) {
+      const { sql, body, now } = call;
+      const { id: character } = await played(call, body['character']);
+      const goods = readGoods({ items: [body['item']], gold: 0 });
+      const price = wholeUpTo(body['price'], DEAREST);
+      const [item] = goods?.items ?? [];
+      if (!goods || !item || inItemSet(item)) throw new Refusal('marketNotListable');
+      if (!price) throw new Refusal('badPrice');
+      await locked(call, character);
+      const [own] = await sql<
+        { count: number }[]
+      >`select count(*) from listings where character = ${character}`;
+      if ((own?.count ?? 0) >= MOST) throw new Refusal('marketListingsMax', { max: MOST });
+      const settled = await settle(call, character, { gives: goods, gets: NO_GOODS }, 'badHeld');
+      const map = wholeUpTo(body['map'], 0xffffffff) ?? 0;
+      await sql`
+        insert into listings (id, character, region, map, item, view, family, price, at)
+        values (${newId()}, ${character}, ${plainText(body['region'], 40)}, ${map}, ${sql.json(item)},
+          ${viewOf(item)}, ${item.group}, ${price}, ${now})`;
+      return settled;
+    },
+
+    async buy(call) {
+      const { sql } = call;
+      const { id: character } = await played(call, call.body['character']);
+      const listing = await listingOf(call);
+      const { price, region, item, character: seller } = listing;
+      if (seller === character) throw new Refusal('marketOwn');
+      if (call.body['price'] !== price) throw new Refusal('marketPriceMoved');
+      await takeDown(call, listing);
+      await sql`
+        insert into held_gold (character, region, gold)
+        values (${seller}, ${region}, ${Math.floor(price * (1 - TAX))})
+        on conflict (character, region) do update set gold = held_gold.gold + excluded.gold`;
+      const goods = { gives: { items: [], gold: price }, gets: { items: [item], gold: 0 } };
+      return settle(call, character, goods, 'realmGold');
+    },
+
+    async withdraw(call) {
+      const { id: character } = await played(call, call.body['character']);
+      const listing = await listingOf(call);
+      if (listing.character !== character) throw new Refusal('marketNotYours');
+      await takeDown(call, listing);
+      return settle(call, character, { gives: NO_GOODS, gets: { items: [listing.item], gold: 0 } }, 'busy');
+    },
+
+    async collectGold(call) {
+      const { sql, body } = call;
+      const { id: character } = await played(call, body['character']);
+      const [held] = await sql<{ gold: number }[]>`
+        delete from held_gold where character = ${character} and region = ${textOf(body['region'])} returning gold`;
+      if (!held || held.gold <= 0) throw new Refusal('marketGoldNone');
+      const { gold } = held;
+      const settled = await settle(call, character, { gives: NO_GOODS, gets: { items: [], gold } }, 'busy');
+      return { gold, ...settled };
+    },
+  },
+};

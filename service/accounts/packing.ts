@@ -1,0 +1,12 @@
+/** Saves as the database keeps them: compressed, since they are words and numbers by the megabyte. */
+
+import { promisify } from 'node:util';
+import { gunzip, gzip } from 'node:zlib';
+import type { Loose } from '../../src/core/loose';
+
+const pack = promisify(gzip) as (text: string, options: { level: number }) => Promise<Buffer>;
+const unpack = promisify(gunzip) as (body: Buffer) => Promise<Buffer>;
+
+export const packSave = (save: Loose): Promise<Buffer> => pack(JSON.stringify(save), { level: 1 });
+export const unpackSave = async (body: Buffer): Promise<unknown> =>
+  JSON.parse((await unpack(body)).toString('utf8'));

@@ -1,0 +1,29 @@
+/** Secrets and how they are kept: only their digests ever reach the database. */
+
+import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { promisify } from 'node:util';
+
+const derive = promisify(scrypt) as (password: string, salt: Buffer, length: number) => Promise<Buffer>;
+
+export const newId = (): string => randomBytes(9).toString('base64url').replaceAll(/[-_]/g, 'x');
+export const newSecret = (): string => randomBytes(32).toString('base64url');
+
+/** Secrets of full length need no salt. */
+export const digest = (secret: string): string => createHash('sha256').update(secret).digest('base64url');
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16);
+  return `${salt.toString('base64url')}.${(await derive(password, salt, 32)).toString('base64url')}`;
+}
+
+const nobody = hashPassword(newSecret());
+
+/** Takes the same time for a name that nobody has. */
+export async function isPassword(password: string, kept: string | null | undefined): Promise<boolean> {
+  const [salt = '', hash = ''] = (kept ?? (await nobody)).split('.');
+  const given = await derive(password, Buffer.from(salt, 'base64url'), 32);
+  return timingSafeEqual(given, Buffer.from(hash, 'base64url')) && typeof kept === 'string';
+}
+
+/** What two names have in common that nobody could tell apart. */
+export const nameKey = (name: string): string => name.normalize('NFKC').toLowerCase();

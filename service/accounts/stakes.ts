@@ -1,0 +1,141 @@
+/** Gold that players stake at the card tables, and the boards on which a season's games count. */
+
+import { type Loose, wholeUpTo } from '../../src/core/loose';
+import { TABLE_GAMES, type TableGame } from '../../src/rules/cards/online/game';
+import { NO_GOODS } from '../../src/rules/online/trade';
+import type { Query } from '../database/database';
+import { type Call, characterOf, type Handlers, locked, played, Refusal } from './requests';
+import { newId } from './secrets';
+import { carryOut } from './trades';
+
+/** Stakes that wait to be settled, and the dearest. */
+const [MOST, DEAREST] = [6, 100_000];
+/** Games against one opponent that count in a day. */
+const COUNTED_A_DAY = 3;
+const DAY = 24 * 3_600_000;
+/** How much a game moves a rating at most. */
+const SWING = 32;
+const ON_BOARD = 10;
+
+const seasonAt = (now: number): number => {
+  const date = new Date(now);
+  return (date.getUTCFullYear() - 2000) * 12 + date.getUTCMonth();
+};
+
+/** Stakes whose table has said what comes back, that were never put down, or whose table is gone. */
+const isFree = (sql: Query) => sql`
+  (pays is not null or relay is null or not exists (select from relays where relays.id = relay and until > now()))`;
+
+/** Takes a stake to a table; answers the gold, or null when it is no stake of theirs. */
+export async function putDown(
+  sql: Query,
+  stake: string,
+  character: string,
+  relay: string,
+): Promise<number | null> {
+  const [taken] = await sql<{ gold: number }[]>`
+    update stakes set relay = ${relay}
+    where id = ${stake} and character = ${character} and relay is null and pays is null returning gold`;
+  return taken?.gold ?? null;
+}
+
+export const payOut = (sql: Query, stake: string, pays: number) =>
+  sql`update stakes set pays = ${pays} where id = ${stake} and pays is null`;
+
+export interface Rated {
+  /** Why it does not count: the end of a text key. */
+  readonly kept: 'counted' | 'guest' | 'foeGuest' | 'kept';
+  readonly rating: number;
+  readonly change: number;
+}
+
+/** A game is over between two characters; answers what the board makes of it for each of them. */
+export async function rate(
+  sql: Query,
+  game: TableGame,
+  [winner, loser]: readonly [string, string],
+  now: number,
+): Promise<ReadonlyMap<string, Rated>> {
+  const season = seasonAt(now);
+  const both = [winner, loser];
+  const guests = await sql<{ id: string }[]>`
+    select characters.id from characters join accounts on accounts.id = account
+    where characters.id in ${sql(both)} and guest`;
+  const isGuest = (id: string) => guests.some((guest) => guest.id === id);
+  const not = (kept: (id: string) => Rated['kept']) =>
+    new Map(both.map((id) => [id, { kept: kept(id), rating: 0, change: 0 }]));
+  if (guests.length > 0) return not((id) => (isGuest(id) ? 'guest' : 'foeGuest'));
+  const [today] = await sql<{ count: number }[]>`
+    select count(*)::int as count from matches where season = ${season} and game = ${game} and at > ${now - DAY}
+      and winner in ${sql(both)} and loser in ${sql(both)}`;
+  await sql`insert into matches ${sql({ season, game, winner, loser, at: now })}`;
+  if ((today?.count ?? 0) >= COUNTED_A_DAY) return not(() => 'kept');
+  for (const character of both)
+    await sql`insert into ratings ${sql({ season, game, character })} on conflict do nothing`;
+  const rows = await sql<{ character: string; rating: number }[]>`
+    select character, rating from ratings where season = ${season} and game = ${game} and character in ${sql(both)}
+    order by character for update`;
+  const ratingOf = (id: string) => rows.find(({ character }) => character === id)?.rating ?? 1500;
+  const expected = 1 / (1 + 10 ** ((ratingOf(loser) - ratingOf(winner)) / 400));
+  const by = Math.max(1, Math.round(SWING * (1 - expected)));
+  await sql`
+    update ratings set rating = rating + ${by}, wins = wins + 1
+    where season = ${season} and game = ${game} and character = ${winner}`;
+  await sql`
+    update ratings set rating = rating - ${by}, losses = losses + 1
+    where season = ${season} and game = ${game} and character = ${loser}`;
+  return new Map([
+    [winner, { kept: 'counted', rating: ratingOf(winner) + by, change: by }],
+    [loser, { kept: 'counted', rating: ratingOf(loser) - by, change: -by }],
+  ]);
+}
+
+const gameOf = ({ body }: Call): TableGame => TABLE_GAMES.find((game) => game === body['game']) ?? 'gambit';
+
+export const STAKES: Handlers = {
+  questions: {
+    async board(call) {
+      const { sql, now, body } = call;
+      const season = seasonAt(now);
+      const { id } = await characterOf(call, body['character']);
+      const rows = await sql<Loose[]>`
+        select * from (
+          select rank() over (order by rating desc, wins desc)::int as rank, name, rating, wins, losses,
+            character = ${id} as mine
+          from ratings join characters on characters.id = character where season = ${season} and game = ${gameOf(call)}
+        ) places where rank <= ${ON_BOARD} or mine order by rank`;
+      return { data: { season, rows } };
+    },
+  },
+
+  changes: {
+    async stake(call) {
+      const { sql, body, now } = call;
+      const { id: character } = await played(call, body['character']);
+      const gold = wholeUpTo(body['gold'], DEAREST) ?? 0;
+      if (gold < 1) throw new Refusal('badStakes');
+      await locked(call, character);
+      const [waiting] = await sql<{ count: number }[]>`
+        select count(*)::int as count from stakes where character = ${character}`;
+      if ((waiting?.count ?? 0) >= MOST) throw new Refusal('cardsKeptFull');
+      const deal = { id: newId(), gives: { items: [], gold }, gets: NO_GOODS };
+      if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal('cardsStakeFailed');
+      const id = newId();
+      await sql`insert into stakes ${sql({ id, character, gold, at: now })}`;
+      return { deal, stake: id };
+    },
+
+    /** All that comes home from tables where the game is over. */
+    async cashOut(call) {
+      const { sql, body } = call;
+      const { id: character } = await played(call, body['character']);
+      const home = await sql<{ gold: number; pays: number | null }[]>`
+        delete from stakes where character = ${character} and ${isFree(sql)} returning gold, pays`;
+      const gold = home.reduce((sum, one) => sum + (one.pays ?? one.gold), 0);
+      if (gold === 0) return { gold };
+      const deal = { id: newId(), gives: NO_GOODS, gets: { items: [], gold } };
+      if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal('cardsCashoutFailed');
+      return { gold, deal };
+    },
+  },
+};

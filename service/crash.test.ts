@@ -1,0 +1,226 @@
+/**
+ * Trades, purchases and saves go on while the service and its database are killed again and again. Whatever breaks,
+ * every coin and every thing is there once at the end: a count over all players and the market proves it.
+ */
+
+import { readFileSync, rmSync } from 'node:fs';
+import { createServer } from 'node:net';
+import path from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
+import { type Loose, recordOf } from '../src/core/loose';
+import type { Json } from '../src/core/saveSection';
+import { openCharacter, SaveKeeper } from '../src/net/account/characters';
+import { readListings } from '../src/net/account/market';
+import { loadCharacter, writeCharacter } from '../src/rules/character/savedCharacter';
+import type { Entity } from '../src/rules/entity';
+import { makeItem } from '../src/rules/items/makeItem';
+import { readItemRecord } from '../src/rules/items/readItem';
+import { countOf } from '../src/rules/items/stacks';
+import { templateNamed } from '../src/rules/items/templates';
+import { type Deal, hasGoods, readDeals, settleDeal } from '../src/rules/online/trade';
+import { testCharacter } from '../src/rules/testCharacter';
+import { ask, LOOK, newPlayer, type Player, passingFolder } from '../tools/drive/onlinePlayer';
+import { type Hosted, host } from '../tools/online/host';
+
+const DEALS = Number(process.env['CORVEL_DEALS'] ?? 80);
+const [PLAYERS, GOLD, THINGS, PRICE] = [6, 500, 6, 20];
+const REGION = 'r1';
+const THING = readItemRecord(makeItem(templateNamed('Dagger').index))!;
+const thing = { items: [THING], gold: 0 };
+const price = { items: [], gold: PRICE };
+
+const folder = passingFolder();
+const args = process.env['CORVEL_DATABASE'] ? ['--database', process.env['CORVEL_DATABASE']] : [];
+let hosted: Hosted | null = null;
+afterAll(async () => {
+  await hosted?.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+const freePort = () =>
+  new Promise<number>((resolve) => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      const { port } = server.address() as { port: number };
+      server.close(() => resolve(port));
+    });
+  });
+
+/** A player with a pack: what the game does with deals and saves, without its pictures. */
+class Trader {
+  entity: Entity = testCharacter({ gold: GOLD, items: Array.from({ length: THINGS }, () => ({ ...THING })) });
+  settled: string[] = [];
+  bought = 0;
+  busy = false;
+  keeper: SaveKeeper | null = null;
+
+  constructor(readonly player: Player) {}
+
+  settle(deal: Deal): void {
+    if (this.settled.includes(deal.id)) return;
+    settleDeal(this.entity, deal);
+    this.settled.push(deal.id);
+    if (deal.gives.gold > 0 && deal.gets.items.length > 0 && !deal.id.startsWith('trade')) this.bought++;
+  }
+
+  async save(): Promise<void> {
+    const summary = { name: 'Ann', level: 1, place: '', gold: 0, minutes: 0 };
+    this.keeper?.keep(summary, {
+      character: writeCharacter(this.entity),
+      online: { deals: this.settled } as Json,
+    });
+    await this.keeper?.settled();
+  }
+
+  /** Comes back as after a crash of one's own: with what the service has, and what this device has kept. */
+  async open(): Promise<void> {
+    const { service, character, storage } = this.player;
+    const opened = await openCharacter(service, character, storage);
+    if ('ok' in opened) throw new Error(opened.code);
+    const { save, online } = opened;
+    if (save) {
+      this.entity = loadCharacter(save.sections['character'])!;
+      this.settled = (recordOf(save.sections['online'])['deals'] as string[]) ?? [];
+    }
+    for (const deal of readDeals(online.deals)) this.settle(deal);
+    this.keeper = new SaveKeeper(service, online, () => {}, storage);
+    await this.save();
+  }
+
+  request(name: string, body: Loose): Promise<Loose> {
+    const { service, character } = this.player;
+    return service.ask(name, { character, region: REGION, ...body });
+  }
+
+  async deal(name: string, body: Loose): Promise<void> {
+    const answer = await this.request(name, body);
+    for (const deal of readDeals([answer['deal']])) this.settle(deal);
+    await this.save();
+  }
+}
+
+async function swap(one: Trader, other: Trader, no: number): Promise<void> {
+  const id = `trade-${no}-${one.player.character}`;
+  if (!hasGoods(one.entity, thing) || !hasGoods(other.entity, price)) return;
+  const sides = [
+    { who: one, with: other, gives: thing, gets: price },
+    { who: other, with: one, gives: price, gets: thing },
+  ];
+  await Promise.all(
+    sides.map(async ({ who, with: partner, gives, gets }) => {
+      // As the trade's window does: it asks until the service has said how it ends.
+      for (;;) {
+        const facts = { trade: id, with: partner.player.character };
+        const { state } = await who.request('commitTrade', { ...facts, gives, gets });
+        if (state === 'committed') who.settle({ id, gives, gets });
+        if (state === 'committed' || state === 'cancelled') return;
+        await pause(30);
+      }
+    }),
+  );
+  await Promise.all([one.save(), other.save()]);
+}
+
+async function trade(traders: readonly Trader[], no: number): Promise<void> {
+  const [one, other] = traders.filter(({ busy }) => !busy).sort(() => Math.random() - 0.5);
+  if (!one || !other) return pause(20) as Promise<void>;
+  one.busy = true;
+  other.busy = true;
+  const chance = Math.random();
+  if (chance < 0.5) await swap(one, other, no);
+  else if (chance < 0.7 && hasGoods(one.entity, thing)) await one.deal('sell', { item: THING, price: PRICE });
+  else if (chance < 0.9 && hasGoods(other.entity, price)) {
+    const page = await other.request('market', { view: 'crafted', family: '' });
+    const row = readListings(page['rows']).find(({ mine }) => !mine);
+    if (row) await other.deal('buy', { listing: row.id, price: row.price });
+  } else await one.deal('collectGold', {});
+  one.busy = false;
+  other.busy = false;
+}
+
+function killDatabase(): boolean {
+  try {
+    const lock = readFileSync(path.join(folder, 'database', 'data', 'postmaster.pid'), 'utf8');
+    process.kill(Number(lock.split('\n')[0]), 'SIGKILL');
+  } catch (error) {
+    // It is on its way up just now.
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    return false;
+  }
+  return true;
+}
+
+test('nothing is lost and nothing doubled, whichever process is killed at whatever moment', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const port = String(await freePort());
+  const start = () => host(folder, [...args, '--port', port]);
+  hosted = await start();
+  const traders: Trader[] = [];
+  for (let place = 0; place < PLAYERS; place++) {
+    const trader = new Trader(await newPlayer(hosted, `Trader${place}`));
+    await trader.open();
+    traders.push(trader);
+  }
+
+  let goesOn = true;
+  let [kills, databases] = [0, 0];
+  const killer = (async () => {
+    while (goesOn) {
+      // It works for a moment each time, or nothing would ever be under way.
+      await vi.waitFor(() => ask(traders[0]!.player.service, 'characters'), 60_000);
+      await pause(Math.random() * 1500);
+      kills++;
+      if (kills % 3 === 0 && args.length === 0) {
+        if (killDatabase()) databases++;
+      } else {
+        hosted?.process.kill('SIGKILL');
+        hosted = await start();
+      }
+    }
+  })();
+  let no = 0;
+  const workers = Array.from({ length: PLAYERS / 2 }, async () => {
+    while (no < DEALS) await trade(traders, no++);
+  });
+  await Promise.all(workers);
+  goesOn = false;
+  await killer;
+  await vi.waitFor(async () => ask(traders[0]!.player.service, 'characters'), 30_000);
+
+  let [gold, things, bought] = [0, 0, 0];
+  for (const trader of traders) {
+    // A database that was killed last answers for a moment more, and only then is away.
+    const page = await vi.waitFor(
+      async () => {
+        await trader.open();
+        const { service, character } = trader.player;
+        return ask(service, 'market', { character, region: REGION, view: 'mine' });
+      },
+      { timeout: 30_000, interval: 200 },
+    );
+    gold += trader.entity.gold;
+    things += trader.entity.items.reduce((sum, item) => sum + countOf(item), 0);
+    bought += trader.bought;
+    gold += Number(page['goldHeld']);
+    things += readListings(page['rows']).length;
+  }
+  const tax = PRICE * 0.05;
+  console.log(`${no} deals, ${bought} purchases, ${kills} kills, ${databases} of the database`);
+  expect({ gold: gold + bought * tax, things }).toEqual({ gold: PLAYERS * GOLD, things: PLAYERS * THINGS });
+}, 300_000);
+
+test('whoever loses their relay stands on another within ten seconds', async () => {
+  const [first, second] = [await host(folder, args), await host(folder, args)];
+  const [ann, ben] = [await newPlayer(first, 'Ann'), await newPlayer(second, 'Ben')];
+  ann.client.enter('land.40', LOOK);
+  await vi.waitFor(() => expect(ann.client.status).toBe('open'), 10_000);
+  ben.client.enter('land.40', LOOK);
+  await vi.waitFor(() => expect(ben.client.reachesPeer(ann.character)).toBe(true), 10_000);
+  first.process.kill('SIGKILL');
+  const killed = performance.now();
+  await vi.waitFor(() => expect(ben.client.status).not.toBe('open'), 5000);
+  await vi.waitFor(() => expect(ben.client.status).toBe('open'), { timeout: 20_000, interval: 50 });
+  expect(performance.now() - killed).toBeLessThan(10_000);
+  for (const { client } of [ann, ben]) client.leave();
+  await second.stop();
+}, 60_000);

@@ -1,0 +1,22 @@
+create table parties (
+  id text primary key,
+  leader text not null,
+  -- Whoever was handed it may join. It changes when somebody is sent away.
+  code text not null unique
+);
+
+create table party_members (
+  character text primary key references characters on delete cascade,
+  party text not null references parties on delete cascade,
+  no bigint generated always as identity
+);
+create index members_of_party on party_members (party, no);
+
+create table party_invitations (
+  character text not null references characters on delete cascade,
+  party text not null references parties on delete cascade,
+  -- Who asks.
+  inviter text not null references characters on delete cascade,
+  at bigint not null,
+  primary key (character, party)
+);

@@ -1,0 +1,50 @@
+/** Certificate and key of the service: one's own from files, or one that it makes for itself and keeps. */
+
+import { createHash, X509Certificate } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { generate } from 'selfsigned';
+
+export interface Keys {
+  readonly key: string;
+  readonly cert: string;
+}
+
+const YEARS = 10;
+
+export function keysFrom(certFile: string, keyFile: string): Keys {
+  return { cert: readFileSync(certFile, 'utf8'), key: readFileSync(keyFile, 'utf8') };
+}
+
+/** No authority knows this key: a game trusts it because the address that a friend enters names it. */
+export async function ownKeys(folder: string): Promise<Keys> {
+  const files = [path.join(folder, 'cert.pem'), path.join(folder, 'key.pem')] as const;
+  if (!files.every(existsSync)) {
+    const now = new Date();
+    const { cert, private: key } = await generate([{ name: 'commonName', value: 'localhost' }], {
+      keyType: 'ec',
+      algorithm: 'sha256',
+      notBeforeDate: now,
+      notAfterDate: new Date(now.getFullYear() + YEARS, now.getMonth()),
+      extensions: [
+        {
+          name: 'subjectAltName',
+          altNames: [
+            { type: 2, value: 'localhost' },
+            { type: 7, ip: '127.0.0.1' },
+          ],
+        },
+      ],
+    });
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(files[1], key, { mode: 0o600 });
+    writeFileSync(files[0], cert);
+  }
+  return keysFrom(...files);
+}
+
+/** What a game is told to trust: this key alone. */
+export function fingerprint({ cert }: Keys): string {
+  const spki = new X509Certificate(cert).publicKey.export({ type: 'spki', format: 'der' });
+  return createHash('sha256').update(spki).digest('base64url');
+}

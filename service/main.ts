@@ -1,0 +1,75 @@
+/** `npm run online`: hosts the shared world on this machine and prints the address that a friend enters. */
+
+import { networkInterfaces } from 'node:os';
+import path from 'node:path';
+import { parseArgs } from 'node:util';
+import { version } from '../package.json';
+import { type OwnPostgres, startOwnPostgres } from './database/ownPostgres';
+import { documentsFrom } from './documents';
+import { fingerprint, keysFrom, ownKeys } from './keys';
+import { Service } from './service';
+
+const { values } = parseArgs({
+  options: {
+    port: { type: 'string', default: '4190' },
+    /** Where certificate and database lie. */
+    folder: { type: 'string', default: 'build/online' },
+    /** Listens to this machine alone. */
+    local: { type: 'boolean', default: false },
+    /** Name or number, and port when it is another, by which players find this machine. */
+    public: { type: 'string' },
+    /** Better in the environment, where nobody else on the machine reads its password. */
+    database: { type: 'string', default: process.env['CORVEL_DATABASE'] ?? '' },
+    cert: { type: 'string' },
+    key: { type: 'string' },
+    documents: { type: 'string' },
+  },
+});
+
+/** This machine's number in its own network; a friend elsewhere needs the one that `--public` names. */
+function ownNumber(): string {
+  const known = Object.values(networkInterfaces()).flatMap((list) => list ?? []);
+  return known.find(({ family, internal }) => family === 'IPv4' && !internal)?.address ?? '127.0.0.1';
+}
+
+async function begin(): Promise<void> {
+  const { cert, key, folder, local } = values;
+  const keys = cert && key ? keysFrom(cert, key) : await ownKeys(folder);
+  let own: OwnPostgres | null = null;
+  if (values.database === '') own = await startOwnPostgres(path.join(folder, 'database'));
+  const name = values.public ?? (local ? '127.0.0.1' : ownNumber());
+  const hasPort = /:\d+$/.test(name);
+  const service = await Service.start({
+    database: own?.url ?? values.database,
+    keys,
+    documents: documentsFrom(values.documents),
+    build: version,
+    port: Number(values.port),
+    host: local ? '127.0.0.1' : '0.0.0.0',
+    ...(values.public === undefined ? {} : { address: hasPort ? name : `${name}:${values.port}` }),
+  });
+  const place = `https://${hasPort ? name : `${name}:${service.port}`}`;
+  // Real certificates are trusted anyway; one's own is, because the address names its key.
+  const address = cert ? place : `${place}/#${fingerprint(keys)}`;
+  process.send?.({ address });
+  console.log(
+    `\nThe shared world is open. Friends choose "Play together" in the menu and enter this:\n\n  ${address}\n`,
+  );
+  if (!local && values.public === undefined)
+    console.log(
+      `That reaches this machine from its own network. For friends elsewhere, let port ${service.port} through\nyour router and start with --public and your name or number there: docs/hosting.md shows how.\n`,
+    );
+
+  const end = async () => {
+    await own?.stop(await service.stop());
+    process.exit();
+  };
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => void end());
+  // Whoever started it has gone.
+  process.once('disconnect', () => void end());
+}
+
+begin().catch((error: Error) => {
+  console.error(`The shared world could not be opened. ${error.message}`);
+  process.exit(1);
+});

@@ -1,0 +1,86 @@
+/** What players look for and what they sell to the highest bid: no thing and no coin is lost on the way. */
+
+import { expect, test } from 'vitest';
+import { numberOf, recordOf, recordsOf, textOf } from '../src/core/loose';
+import { QUALITIES } from '../src/rules/crafts/professions';
+import type { ItemRecord } from '../src/rules/items/item';
+import { makeItem } from '../src/rules/items/makeItem';
+import { readItemRecord } from '../src/rules/items/readItem';
+import { templateNamed } from '../src/rules/items/templates';
+import { readDeals } from '../src/rules/online/trade';
+import { ask, type Player } from '../tools/drive/onlinePlayer';
+import { join, start } from './testing/realm';
+
+const dagger: ItemRecord = readItemRecord(makeItem(templateNamed('Dagger').index))!;
+const finest: ItemRecord = { ...dagger, made: { by: 'Cid', quality: QUALITIES.indexOf('masterwork') } };
+
+async function with_(
+  name: string,
+  gold: number,
+  items: readonly ItemRecord[],
+  where?: Parameters<typeof join>[1],
+) {
+  const player = await join(name, where);
+  const { service, character: id } = player;
+  const save = { info: { stamp: name }, sections: { character: { gold, items } } };
+  await ask(service, 'save', { id, save, seq: 0 });
+  return player;
+}
+
+/** What has come to them and left them since the save. */
+async function purse({ service, character: id }: Player) {
+  const deals = readDeals((await ask(service, 'deals', { id }))['deals']);
+  return {
+    gold: deals.reduce((sum, { gives, gets }) => sum + gets.gold - gives.gold, 0),
+    items: deals.reduce((sum, { gives, gets }) => sum + gets.items.length - gives.items.length, 0),
+  };
+}
+
+test('whoever looks for something pays once, and has it once it is brought', async () => {
+  const [ann, ben] = [await with_('Ann', 100, []), await with_('Ben', 0, [dagger, dagger])];
+  const region = `r${ann.character}`;
+  const as = ({ character }: Player) => ({ character, region, item: dagger });
+  await ask(ann.service, 'order', { ...as(ann), price: 40, count: 2 });
+  expect(await ann.service.ask('order', { ...as(ann), price: 40, count: 1 })).toMatchObject({
+    code: 'realmGold',
+  });
+  const [row] = recordsOf((await ask(ben.service, 'market', { region, view: 'orders' }))['rows']);
+  expect(row).toMatchObject({ price: 40, count: 2, mine: false });
+  const deliver = () => ben.service.ask('deliver', { ...as(ben), listing: row?.['id'] });
+  expect(await deliver()).toMatchObject({ ok: true });
+  await ask(ann.service, 'withdrawOrder', { ...as(ann), listing: row?.['id'] });
+  expect(await deliver()).toMatchObject({ code: 'marketGone' });
+  expect([await purse(ann), await purse(ben)]).toEqual([
+    { gold: -40, items: 1 },
+    { gold: 38, items: -1 },
+  ]);
+});
+
+test('an auction goes to the highest bid when its time is up, and the others have their gold', async () => {
+  let later = 0;
+  const { place } = await start({ now: () => Date.now() + later });
+  const ann = await with_('Ann', 0, [dagger, finest], place);
+  const [ben, cid] = [await with_('Ben', 500, [], place), await with_('Cid', 500, [], place)];
+  const region = `r${ann.character}`;
+  const sell = (item: ItemRecord) =>
+    ann.service.ask('auction', { character: ann.character, region, item, price: 100 });
+  expect(await sell(dagger)).toMatchObject({ code: 'auctionNotMasterwork' });
+  expect(await sell(finest)).toMatchObject({ ok: true });
+  const look = async () =>
+    recordOf(recordsOf((await ask(ben.service, 'market', { region, view: 'auctions' }))['rows'])[0]);
+  const listing = textOf((await look())['id']);
+  const bid = ({ service, character }: Player, price: number) =>
+    service.ask('bid', { character, region, listing, price });
+  expect(await bid(ben, 99)).toMatchObject({ code: 'auctionLow' });
+  expect(await bid(ben, 100)).toMatchObject({ ok: true });
+  expect(await bid(ben, 200)).toMatchObject({ code: 'auctionLeading' });
+  expect(await bid(cid, 120)).toMatchObject({ ok: true });
+  expect(await purse(ben)).toEqual({ gold: 0, items: 0 });
+  expect(numberOf((await look())['price'])).toBe(120);
+  // Nobody's gold is lost with a character.
+  expect(await ann.service.ask('delete', { id: ann.character })).toMatchObject({ code: 'bidStanding' });
+  later = 13 * 3_600_000;
+  expect(await look()).toEqual({});
+  expect(await purse(cid)).toEqual({ gold: -120, items: 1 });
+  expect(await purse(ann)).toEqual({ gold: 114, items: -1 });
+});

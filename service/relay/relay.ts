@@ -1,0 +1,377 @@
+/**
+ * The relay: it lets players into the rooms that it holds, and carries to each what is meant for them. It believes
+ * nobody's word on who they are, and whoever sends nonsense harms nobody but themselves.
+ */
+
+import type { WebSocket } from 'ws';
+import { isRecord, type Loose, textOf } from '../../src/core/loose';
+import { isPeerId, PROTOCOL, type Rights, readPose, validateAct } from '../../src/rules/online/frames';
+import { readPeerLook } from '../../src/rules/online/looks';
+import { type Room as PlaceInWorld, parseRoom, roomName, worldFrameCap } from '../../src/rules/online/rooms';
+import { digest, newId } from '../accounts/secrets';
+import { type Database, isAway, tellAll } from '../database/database';
+import { Leases } from './leases';
+import { Allowance, isKind, type Kind, LIMITS } from './limits';
+import { Member, type Player, Room } from './room';
+import { Tables } from './tables';
+import { Talk } from './talk';
+
+const RIGHTS: Rights = { guildOk: false, chanOk: true, emoteOk: true, rollOk: true, castOk: false };
+/** Regions across the nearest borders that one may look into. */
+const MOST_OUTSIDE = 8;
+/** Refusals after which a line is ended, and how fast they are forgiven. */
+const [MOST_REFUSALS, FORGIVEN_A_SECOND] = [30, 1];
+const PINGS_EVERY = 2500;
+
+export interface RelayOptions {
+  /** The address by which players reach this very relay. */
+  readonly url: string;
+  readonly now: () => number;
+  readonly mostInRoom: number;
+  readonly build: string;
+}
+
+/** Metres to which what is sent is heard. */
+const reachOf = (kind: Kind): number => (LIMITS[kind] as { readonly reach?: number }).reach ?? Infinity;
+
+/** One socket, whoever sits at its other end. */
+class Line {
+  member: Member | null = null;
+  readonly allowance = new Allowance();
+  /** Rises with every wish to enter a room: only the last one counts. */
+  joins = 0;
+  answers = true;
+  #refusals = 0;
+  #refusedAt = 0;
+
+  constructor(readonly socket: WebSocket) {}
+
+  refuse(code: string, now: number): void {
+    const forgiven = ((now - this.#refusedAt) / 1000) * FORGIVEN_A_SECOND;
+    this.#refusals = Math.max(0, this.#refusals - forgiven) + 1;
+    this.#refusedAt = now;
+    if (this.#refusals > MOST_REFUSALS) this.socket.terminate();
+    else this.tell({ t: 'error', code });
+  }
+
+  tell(frame: Loose): void {
+    if (this.socket.readyState === this.socket.OPEN) this.socket.send(JSON.stringify(frame));
+  }
+}
+
+export class Relay {
+  readonly #lines = new Set<Line>();
+  readonly #rooms = new Map<string, Room>();
+  readonly #id = newId();
+  readonly #tables = new Map<Room, Tables>();
+  readonly #leases: Leases;
+  readonly #talk: Talk;
+  readonly #pings: ReturnType<typeof setInterval>;
+
+  constructor(
+    private readonly database: Database,
+    private readonly options: RelayOptions,
+  ) {
+    this.#leases = new Leases(
+      database,
+      this.#id,
+      options.url,
+      () => this.#lines.size,
+      () => this.#endAll(),
+    );
+    this.#talk = new Talk(database, options.now, () => this.#players());
+    this.#pings = setInterval(() => this.#ping(), PINGS_EVERY);
+  }
+
+  begin(): Promise<void> {
+    return this.#leases.begin();
+  }
+
+  *#players(): Iterable<Member> {
+    for (const { member } of this.#lines) if (member?.seated) yield member;
+  }
+
+  attach(socket: WebSocket): void {
+    const line = new Line(socket);
+    this.#lines.add(line);
+    socket.on('pong', () => {
+      line.answers = true;
+    });
+    socket.on('message', (data, isBinary) => {
+      const text = isBinary ? '' : String(data);
+      let frame: unknown;
+      try {
+        frame = JSON.parse(text);
+      } catch {
+        // Refused below.
+      }
+      if (!isRecord(frame) || !this.#take(line, frame, text.length))
+        line.refuse('refused', this.options.now());
+    });
+    socket.on('close', () => {
+      this.#quit(line);
+      this.#lines.delete(line);
+    });
+    socket.on('error', () => socket.terminate());
+  }
+
+  /** A line that has broken without a word is ended, or its player would stand there for ever. */
+  #ping(): void {
+    for (const line of this.#lines) {
+      if (!line.answers) line.socket.terminate();
+      line.answers = false;
+      line.socket.ping();
+    }
+  }
+
+  // --- Rooms
+
+  #join(line: Line, frame: Loose): boolean {
+    const { token, character, room: name, protocol, halo, look } = frame;
+    const room = parseRoom(name);
+    const outside = halo === true;
+    if (!room || !isPeerId(character) || protocol !== PROTOCOL || (outside && room.kind !== 'land'))
+      return false;
+    const wish = ++line.joins;
+    void (async () => {
+      const [player, isOpen, elsewhere] = await Promise.all([
+        this.#playerOf(textOf(token), character),
+        this.#isOpenTo(room, character),
+        this.#leases.holderOf(textOf(name)),
+      ]);
+      if (line.joins !== wish || !this.#lines.has(line)) return;
+      if (typeof player === 'string') {
+        line.tell({ t: 'error', code: player });
+        line.socket.close();
+      } else if (!isOpen) line.tell({ t: 'error', code: 'closed' });
+      else if (elsewhere !== null) line.tell({ t: 'moved', relay: elsewhere });
+      else this.#enter(line, player, textOf(name), readPeerLook(look), outside);
+    })().catch((error: unknown) => {
+      if (!isAway(error)) console.error('[relay] somebody could not be let in:', error);
+      line.socket.close();
+    });
+    return true;
+  }
+
+  /** A party's room is for its members, and somebody's own dungeon for them and their party. */
+  async #isOpenTo(room: PlaceInWorld, character: string): Promise<boolean> {
+    if (room.kind === 'party') {
+      const found = await this.database`
+        select from party_members where character = ${character} and party = ${room.id}`;
+      return found.length > 0;
+    }
+    if (room.kind !== 'instance' || room.owner === character) return true;
+    const found = await this.database`
+      select from party_members owner join party_members guest on guest.party = owner.party
+      where owner.character = ${room.owner} and guest.character = ${character}`;
+    return found.length > 0;
+  }
+
+  /** Who has this secret, or why they may not play the character. */
+  async #playerOf(token: string, character: string): Promise<Player | 'auth' | 'seat'> {
+    const device = digest(token);
+    const [player] = await this.database<(Player & { readonly isElsewhere: boolean })[]>`
+      select characters.id, characters.name, accounts.id as account, secret as device, muted_until,
+        'mod' = any(glyphs) as moderates, device is distinct from secret as is_elsewhere
+      from devices join accounts on accounts.id = devices.account join characters on characters.account = accounts.id
+      where devices.secret = ${device} and characters.id = ${character}`;
+    if (!player) return 'auth';
+    return player.isElsewhere ? 'seat' : player;
+  }
+
+  #enter(line: Line, player: Player, name: string, look: Member['look'], outside: boolean): void {
+    const { now, mostInRoom, build } = this.options;
+    const room = this.#rooms.get(name) ?? new Room(name, now);
+    const isFull = room.inside.size >= mostInRoom && !room.inside.has(player.id);
+    if (isFull || (outside && !this.#mayLookIn(player))) {
+      line.tell({ t: 'error', code: 'busy' });
+      line.socket.close();
+      return;
+    }
+    if (!outside && !room.isParty) {
+      this.#takeSeat(line, player);
+      // On whichever relay they were before.
+      const seat = { k: 'seat', account: player.account, relay: this.#id, at: now() };
+      if (!line.member) void tellAll(this.database, seat).catch(() => {});
+    }
+    this.#quit(line);
+    this.#rooms.set(name, room);
+    const member = new Member(line.socket, player, room, look, outside, now());
+    line.member = member;
+    room.enter(member);
+    member.tell({
+      t: 'welcome',
+      id: member.id,
+      room: name,
+      host: room.host?.id ?? member.id,
+      rights: RIGHTS,
+      peers: outside ? [] : room.peersOf(member),
+      now: now(),
+      build,
+    });
+  }
+
+  #mayLookIn({ id }: Player): boolean {
+    let lines = 0;
+    for (const { member } of this.#lines) if (member?.outside && member.id === id) lines++;
+    return lines < MOST_OUTSIDE;
+  }
+
+  /** An account plays in one place: whoever comes last has the seat. */
+  #takeSeat(
+    line: Line | null,
+    { account }: Pick<Player, 'account'>,
+    before = Number.POSITIVE_INFINITY,
+  ): void {
+    for (const other of this.#lines) {
+      const { member } = other;
+      if (other === line || member?.player.account !== account || !member.seated) continue;
+      if (member.since < before) this.#end(other, 'seat');
+    }
+  }
+
+  #end(line: Line, code: string): void {
+    line.tell({ t: 'error', code });
+    this.#quit(line);
+    line.socket.close();
+  }
+
+  #quit(line: Line): void {
+    const { member } = line;
+    line.member = null;
+    if (!member) return;
+    const { room } = member;
+    room.leave(member);
+    if (!room.isEmpty) return;
+    void this.#tables.get(room)?.stop();
+    this.#tables.delete(room);
+    this.#rooms.delete(room.name);
+    this.#leases.release(room.name);
+  }
+
+  #tablesOf(room: Room): Tables {
+    const tables = this.#tables.get(room) ?? new Tables(room, this.database, this.#id, this.options.now);
+    this.#tables.set(room, tables);
+    return tables;
+  }
+
+  // --- What other processes tell
+
+  hear(message: Loose): void {
+    const { k, frame, account, kept, device } = message;
+    if (k === 'line' && isRecord(frame)) this.#talk.hear(frame);
+    else if (k === 'seat' && message['relay'] !== this.#id)
+      this.#takeSeat(null, { account: textOf(account) }, Number(message['at']));
+    else if (k === 'muted') this.#talk.hearMute(message);
+    else if (k === 'tell' && isRecord(frame)) {
+      for (const member of this.#players()) if (member.id === message['to']) member.tell(frame);
+    } else if (k === 'party') this.#hearParty(textOf(message['party']), message['members']);
+    else if (k === 'signedOut') {
+      for (const line of this.#lines) {
+        const player = line.member?.player;
+        if (player && (player.device === device || (player.account === account && player.device !== kept)))
+          this.#end(line, 'auth');
+      }
+    }
+  }
+
+  /** Whoever belongs to the party no more hears nothing of it from now on. */
+  #hearParty(id: string, members: unknown): void {
+    const room = this.#rooms.get(roomName({ kind: 'party', id }));
+    if (!room || !Array.isArray(members)) return;
+    for (const line of this.#lines)
+      if (line.member?.room === room && !members.includes(line.member.id)) this.#end(line, 'closed');
+    room.tell({ t: 'notice', kind: 'party' });
+  }
+
+  // --- Frames
+
+  /** False for a frame that may not pass. */
+  #take(line: Line, frame: Loose, length: number): boolean {
+    const { t: kind } = frame;
+    const now = this.options.now();
+    if (!isKind(kind)) return false;
+    if (!line.allowance.take(kind, length, now)) return kind === 'pose';
+    if (kind === 'join') return this.#join(line, frame);
+    const { member } = line;
+    // Across the border one is seen, and nothing else.
+    if (!member || (member.outside && kind !== 'pose')) return false;
+    member.heardAt = now;
+    return this.#carry(member, kind, frame, length);
+  }
+
+  #carry(member: Member, kind: Exclude<Kind, 'join'>, frame: Loose, length: number): boolean {
+    const { room, id: from } = member;
+    const { data } = frame;
+    switch (kind) {
+      case 'pose': {
+        const pose = readPose(frame['p']);
+        if (pose) room.move(member, pose);
+        return pose !== null;
+      }
+      case 'table':
+        return this.#tablesOf(room).hear(member, frame);
+      case 'look':
+        member.look = readPeerLook(frame['look']) ?? member.look;
+        room.tell({ t: 'peer', peer: member.news }, member);
+        return true;
+      case 'beat':
+      case 'renown':
+        return true;
+      case 'chat':
+        return this.#talk.chat(member, frame);
+      case 'roll':
+        return this.#talk.roll(member, frame);
+      case 'channel':
+        return this.#talk.channel(member, frame);
+      case 'mute':
+        return this.#talk.mute(member, frame);
+      case 'world':
+        if (room.host !== member || !isRecord(data) || length > worldFrameCap(room.name)) return false;
+        room.tell({ t: kind, from, data, ...(frame['final'] === true ? { final: true } : {}) }, member);
+        return true;
+      case 'act':
+        if (!validateAct(data)) return false;
+        room.tellNear({ t: kind, from, data }, member, reachOf(kind), member);
+        return true;
+      case 'trade':
+      case 'duel':
+      case 'card': {
+        const { ask, card } = frame;
+        const other = room.find(frame['to']);
+        // Somebody who has just left, or gone too far, is nobody's fault.
+        if (other && other !== member && other.distanceTo(member) <= reachOf(kind))
+          other.tell({ t: kind, from, ...(kind === 'card' ? { ask, card } : { data }) });
+        return true;
+      }
+      default:
+        if (!isRecord(data)) return false;
+        // What lies in a chest is asked of the room's authority, however far away.
+        if (kind === 'loot' && frame['to'] !== undefined) {
+          room.find(frame['to'])?.tell({ t: kind, from, data });
+          return true;
+        }
+        room.tellNear({ t: kind, from, data }, member, reachOf(kind), member);
+        return true;
+    }
+  }
+
+  // --- The end
+
+  #endAll(): void {
+    for (const line of this.#lines) {
+      this.#quit(line);
+      line.socket.close();
+    }
+  }
+
+  /** Tells everybody that it comes back, as after an update. */
+  async end(): Promise<void> {
+    clearInterval(this.#pings);
+    for (const line of this.#lines) line.tell({ t: 'notice', kind: 'relayRestart' });
+    // Stakes that are not paid out by then come home because this relay is gone.
+    await Promise.all([...this.#tables.values()].map((tables) => tables.stop()));
+    this.#endAll();
+    await this.#leases.end();
+  }
+}

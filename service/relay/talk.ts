@@ -1,0 +1,126 @@
+/** Lines, dice and channels. What is meant for the whole world goes to every relay; the rest stays in the room. */
+
+import { randomInt } from 'node:crypto';
+import { type Loose, plainText, textOf, wholeUpTo } from '../../src/core/loose';
+import { isChannel, JOINED_CHANNELS, normalizeChatText, validateRoll } from '../../src/rules/online/talk';
+import { nameKey } from '../accounts/secrets';
+import { type Database, tellAll } from '../database/database';
+import type { Member } from './room';
+
+/** Metres from which a voice is heard. */
+const EARSHOT = 60;
+const LONGEST_MUTE = 10_080;
+/** Heard by everybody, or by whoever has joined. */
+const WIDE: readonly unknown[] = ['world', 'lang', ...JOINED_CHANNELS];
+
+export class Talk {
+  /** Channels that a character has joined; they last as long as its line. */
+  readonly #joined = new Map<string, Set<string>>();
+
+  constructor(
+    private readonly database: Database,
+    private readonly now: () => number,
+    /** Everybody who stands in a room of this relay. */
+    private readonly all: () => Iterable<Member>,
+  ) {}
+
+  forget(id: string): void {
+    this.#joined.delete(id);
+  }
+
+  #mayTalk({ id, room }: Member, channel: unknown): boolean {
+    // A party is spoken to in its own room, and nobody else is there.
+    if (room.isParty) return channel === 'party';
+    if (channel === 'party') return false;
+    if (channel === undefined) return true;
+    if (!isChannel(channel) || channel === 'guild') return false;
+    const isJoined = JOINED_CHANNELS.some((joined) => joined === channel);
+    return !isJoined || this.#joined.get(id)?.has(channel) === true;
+  }
+
+  #spread(member: Member, frame: Loose): boolean {
+    const { ch } = frame;
+    if (ch === undefined) member.room.tellNear(frame, member, EARSHOT);
+    else if (WIDE.includes(ch)) void tellAll(this.database, { k: 'line', frame }).catch(() => {});
+    else member.room.tell(frame);
+    return true;
+  }
+
+  /** What somebody has said to the whole world, maybe by another relay. */
+  hear(frame: Loose): void {
+    const channel = textOf(frame['ch']);
+    const isOpen = !JOINED_CHANNELS.some((joined) => joined === channel);
+    const text = JSON.stringify(frame);
+    for (const member of this.all())
+      if (isOpen || this.#joined.get(member.id)?.has(channel)) member.post(text);
+  }
+
+  /** True when the player reads why nobody hears them. */
+  #isMuted(member: Member): boolean {
+    const left = Math.ceil((member.player.mutedUntil - this.now()) / 60_000);
+    if (left > 0) member.tell({ t: 'notice', kind: 'mutedFor', args: { left } });
+    return left > 0;
+  }
+
+  chat(member: Member, { text: raw, ch, me }: Loose): boolean {
+    const text = normalizeChatText(raw);
+    if (text === '' || !this.#mayTalk(member, ch)) return false;
+    if (this.#isMuted(member)) return true;
+    const line = { t: 'chat', from: member.id, name: member.player.name, text };
+    return this.#spread(member, {
+      ...line,
+      ...(ch === undefined ? {} : { ch }),
+      ...(me === true ? { me } : {}),
+    });
+  }
+
+  roll(member: Member, { n, m, k, ch }: Loose): boolean {
+    const roll = { n, m, k };
+    if (!validateRoll(roll) || !this.#mayTalk(member, ch)) return false;
+    if (this.#isMuted(member)) return true;
+    const dice = Array.from({ length: roll.n }, () => randomInt(1, roll.m + 1));
+    const told = { t: 'roll', from: member.id, name: member.player.name, ...roll, dice };
+    return this.#spread(member, ch === undefined ? told : { ...told, ch });
+  }
+
+  channel(member: Member, { id, on }: Loose): boolean {
+    const channel = JOINED_CHANNELS.find((name) => name === id);
+    if (!channel) return false;
+    const joined = this.#joined.get(member.id) ?? new Set();
+    this.#joined.set(member.id, joined);
+    if (on === true) joined.add(channel);
+    else joined.delete(channel);
+    member.tell({ t: 'notice', kind: on === true ? 'joined' : 'left', args: { id: channel } });
+    return true;
+  }
+
+  /** Moderators wear their glyph, and cannot be muted themselves. */
+  mute(member: Member, { name: raw, minutes: wished }: Loose): boolean {
+    const name = plainText(raw, 60).trim();
+    const minutes = wished === null ? 0 : wholeUpTo(wished, LONGEST_MUTE);
+    if (!member.player.moderates || minutes === null) return false;
+    const answer = (kind: string) => member.tell({ t: 'notice', kind, args: { name, minutes } });
+    void this.#mute(name, minutes).then(answer, () => answer('nobody'));
+    return true;
+  }
+
+  async #mute(name: string, minutes: number): Promise<string> {
+    const until = minutes === 0 ? 0 : this.now() + minutes * 60_000;
+    const [muted] = await this.database<{ id: string }[]>`
+      update accounts set muted_until = ${until} from characters
+      where characters.key = ${nameKey(name)} and accounts.id = characters.account
+        and not 'mod' = any(glyphs) returning accounts.id`;
+    if (!muted) return 'nobody';
+    await tellAll(this.database, { k: 'muted', account: muted.id, until });
+    return minutes === 0 ? 'unmuted' : 'muted';
+  }
+
+  /** A moderator has spoken, maybe on another relay. */
+  hearMute({ account, until }: Loose): void {
+    for (const member of this.all()) {
+      if (member.player.account !== account) continue;
+      member.player.mutedUntil = Number(until);
+      if (until === 0) member.tell({ t: 'notice', kind: 'chatAgain' });
+    }
+  }
+}

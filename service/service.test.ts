@@ -1,0 +1,420 @@
+/** Players of the shared world against its service and a real database, over real sockets. */
+
+import { expect, test, vi } from 'vitest';
+import { type Loose, recordOf } from '../src/core/loose';
+import { openCharacter, SaveKeeper } from '../src/net/account/characters';
+import { readListings } from '../src/net/account/market';
+import { readParty } from '../src/net/account/party';
+import { RareziSessionClient } from '../src/net/relay/sessionClient';
+import type { ItemRecord } from '../src/rules/items/item';
+import { makeItem } from '../src/rules/items/makeItem';
+import { readItemRecord } from '../src/rules/items/readItem';
+import { templateNamed } from '../src/rules/items/templates';
+import type { HeardLine, HeardRoll } from '../src/rules/online/frames';
+import { readDeals } from '../src/rules/online/trade';
+import { socketOver } from '../tools/drive/onlineLine';
+import { ask, LOOK, type Player } from '../tools/drive/onlinePlayer';
+import { at, join, place, running, start, until } from './testing/realm';
+
+async function meet(room = 'land.1', where = place): Promise<[Player, Player]> {
+  const [ann, ben] = [await join('Ann', where), await join('Ben', where)];
+  ann.client.enter(room, LOOK);
+  await until(() => ann.client.status === 'open');
+  ben.client.enter(room, LOOK);
+  await until(() => ann.client.reachesPeer(ben.character) && ben.client.reachesPeer(ann.character));
+  return [ann, ben];
+}
+
+test('two players in a room see each other walk, hear each other and see the same dice', async () => {
+  const [ann, ben] = await meet();
+  expect(ben.client.peers.get(ann.character)?.name).toMatch(/^Ann/);
+  expect(ben.client.peers.get(ann.character)?.look).toEqual(LOOK);
+  ann.client.move(at(12, 34));
+  await until(() => ben.client.peers.get(ann.character)?.pose?.x === 12);
+
+  const lines: HeardLine[] = [];
+  ben.client.line.on((line) => lines.push(line));
+  expect(ann.client.sendChat(' Hail,\n <b>friend</b> ')).toBe(true);
+  await until(() => lines.length === 1);
+  expect(lines[0]).toMatchObject({ from: ann.character, text: 'Hail, <b>friend</b>' });
+
+  const rolls: HeardRoll[] = [];
+  for (const { client } of [ann, ben]) client.rolled.on((roll) => rolls.push(roll));
+  expect(ben.client.sendRoll({ n: 3, m: 6, k: 1 })).toBe(true);
+  await until(() => rolls.length === 2);
+  expect(rolls[0]).toEqual(rolls[1]);
+  expect(rolls[0]?.dice).toHaveLength(3);
+});
+
+test('only the host tells the state of a room, and whoever plays on follows one that has gone or fallen silent', async () => {
+  const [ann, ben] = await meet('dungeon.7');
+  const cid = await join('Cid');
+  cid.client.enter('dungeon.7', LOOK);
+  await until(() => cid.client.peers.size === 2);
+  expect([ann.client.isHost(), ben.client.isHost()]).toEqual([true, false]);
+  expect(ben.client.sendWorld({ doors: 1 })).toBe(false);
+  const told: Loose[] = [];
+  ben.client.worldTold.on((_from, data) => told.push(data));
+  expect(ann.client.sendWorld({ doors: 1 })).toBe(true);
+  await until(() => told.length === 1);
+  // Ann's game hangs: her line stands, and nothing comes over it. Only Cid's goes on.
+  const playing = setInterval(() => cid.client.move(at(Math.random())), 100);
+  await until(() => cid.client.isHost());
+  clearInterval(playing);
+  expect(ann.client.isHost()).toBe(false);
+  cid.client.leave();
+  await until(() => ann.client.isHost() !== ben.client.isHost());
+});
+
+test('across a border players are seen, heard and reached, and meet when they cross it', async () => {
+  const [ann, ben] = [await join('Ann'), await join('Ben')];
+  ben.client.enter('land.2', LOOK, ['land.1']);
+  ann.client.enter('land.1', LOOK, ['land.2']);
+  await until(() => {
+    ann.client.move(at(Math.random()));
+    ben.client.move(at(Math.random()));
+    const seen = ben.client.peers.get(ann.character)?.pose && ann.client.peers.get(ben.character)?.pose;
+    return seen;
+  });
+  const heard: string[] = [];
+  ben.client.line.on(({ text }) => heard.push(text));
+  ben.client.traded.on((from, { k }) => heard.push(`${from} ${k}`));
+  ann.client.sendChat('Hail');
+  expect(ann.client.sendTrade(ben.character, { k: 'ask' })).toBe(true);
+  await until(() => heard.length === 2);
+  expect(heard).toEqual(['Hail', `${ann.character} ask`]);
+  ann.client.enter('land.2', LOOK, ['land.1']);
+  await until(() => ann.client.status === 'open' && ann.client.reachesPeer(ben.character));
+  expect(ben.client.reachesPeer(ann.character)).toBe(true);
+});
+
+test('a party is entered by invitation or code, hears its members wherever they are, and keeps others out', async () => {
+  const [ann, ben, cid] = [await join('Ann'), await join('Ben'), await join('Cid')];
+  const asks = (who: Player, name: string, body: Loose = {}) =>
+    who.service.ask(name, { character: who.character, ...body });
+  const invited: Loose[] = [];
+  ben.client.notice.on((kind, args) => kind === 'invited' && invited.push(args));
+  ben.client.enter('land.2', LOOK);
+  await until(() => ben.client.status === 'open');
+  expect(await asks(ann, 'partyInvite', { to: ben.character })).toMatchObject({ ok: true });
+  await until(() => invited.length === 1);
+  const { party } = invited[0] ?? {};
+  expect(await asks(cid, 'partyJoin', { party })).toMatchObject({ code: 'noInvite' });
+  const joined = readParty(recordOf(await asks(ben, 'partyJoin', { party })));
+  expect(joined).toMatchObject({ id: party, leader: ann.character });
+  expect(joined?.members.map(({ id }) => id)).toEqual([ann.character, ben.character]);
+
+  // A second line of each: the first ones stand in the world.
+  const lineOf = ({ service, character }: Player) =>
+    new RareziSessionClient({
+      seat: () =>
+        service.session && { relay: service.session.relay, token: service.session.token, character },
+      openSocket: socketOver(place.cert),
+      retryMs: 20,
+    });
+  const [annSays, benHears, cidTries] = [ann, ben, cid].map(lineOf) as [
+    RareziSessionClient,
+    RareziSessionClient,
+    RareziSessionClient,
+  ];
+  const heard: string[] = [];
+  benHears.line.on(({ text, channel }) => heard.push(`${channel} ${text}`));
+  for (const line of [annSays, benHears, cidTries]) {
+    line.notice.on((kind) => heard.push(kind));
+    line.enter(`party.${party}`, LOOK);
+  }
+  await until(() => annSays.reachesPeer(ben.character) && heard.includes('closed'));
+  expect(ben.client.status).toBe('open');
+  expect(cidTries.status).not.toBe('open');
+  annSays.sendChat('Where are you?', { ch: 'party' });
+  await until(() => heard.includes('party Where are you?'));
+
+  // Her own dungeon is open to the party alone.
+  ben.client.enter(`own.${ann.character}.7`, LOOK);
+  cid.client.notice.on((kind) => heard.push(`cid ${kind}`));
+  cid.client.enter(`own.${ann.character}.7`, LOOK);
+  await until(() => ben.client.status === 'open' && heard.includes('cid closed'));
+
+  expect(await asks(ben, 'partyLeave', { who: ann.character })).toMatchObject({ code: 'partyLeader' });
+  expect(await asks(ann, 'partyLeave', { who: ben.character })).toMatchObject({ ok: true });
+  await until(() => benHears.status !== 'open');
+  expect(await asks(ben, 'partyJoin', { code: joined?.code })).toMatchObject({ code: 'noInvite' });
+  const { code } = readParty(recordOf(await asks(ann, 'party'))) ?? {};
+  expect(await asks(cid, 'partyJoin', { code })).toMatchObject({ ok: true });
+  await asks(ann, 'partyLeave');
+  expect(readParty(recordOf(await asks(cid, 'party')))).toMatchObject({ leader: cid.character });
+  for (const line of [annSays, benHears, cidTries]) line.leave();
+});
+
+test('a room lives on one of several relays, and on another soon after that one is gone', async () => {
+  const [one, two] = [await start(), await start()];
+  const ann = await join('Ann', one.place);
+  const ben = await join('Ben', two.place);
+  ann.client.enter('land.5', LOOK);
+  ben.client.enter('land.5', LOOK);
+  await until(() => ann.client.reachesPeer(ben.character) && ben.client.reachesPeer(ann.character));
+  // Said to the whole world, it is heard wherever one is.
+  const cid = await join('Cid');
+  cid.client.enter('dungeon.1', LOOK);
+  await until(() => cid.client.status === 'open');
+  const heard: string[] = [];
+  cid.client.line.on(({ text }) => heard.push(text));
+  ann.client.sendChat('Anybody there?', { ch: 'world' });
+  await until(() => heard.length === 1);
+
+  const notices: string[] = [];
+  for (const { client } of [ann, ben]) client.notice.on((kind) => notices.push(kind));
+  await one.service.stop();
+  running.splice(running.indexOf(one.service), 1);
+  // Ann's address has gone with it; Ben's has not.
+  await until(() => ben.client.status === 'open');
+  ann.client.leave();
+});
+
+test('an account plays in one place, and signing out everywhere ends every session', async () => {
+  const ann = await join('Ann');
+  ann.client.enter('land.1', LOOK);
+  await until(() => ann.client.status === 'open');
+  const twin = await join('Ann');
+  for (const [key, value] of [
+    ['corvel.account.session', ann.storage.getItem('corvel.account.session')],
+  ] as const)
+    twin.storage.setItem(key, value ?? '');
+  const { session } = ann.service;
+  expect(twin.service.session?.token).toBe(session?.token);
+  expect(await twin.service.ask('play', { id: ann.character })).toMatchObject({ ok: true });
+
+  const heard: string[] = [];
+  ann.client.changed.on(() => heard.push(`${ann.client.status} ${ann.client.trouble}`));
+  const begun = performance.now();
+  await ask(ann.service, 'signOut', { everywhere: true });
+  await until(() => ann.client.trouble === 'auth' && ann.client.status === 'closed');
+  expect(performance.now() - begun).toBeLessThan(1000);
+});
+
+test('a relay that is full or wrong about the year is told from one that works', async () => {
+  const full = await start({ mostInRoom: 0 });
+  const ann = await join('Ann', full.place);
+  ann.client.enter('land.9', LOOK);
+  await until(() => ann.client.trouble === 'busy');
+  const late = await start({ now: () => Date.now() + 400 * 24 * 3_600_000 });
+  const ben = await join('Ben', late.place);
+  ben.client.enter('land.10', LOOK);
+  await until(() => ben.client.status === 'open' && ben.client.trouble === 'clock');
+});
+
+test('a frame that cannot be taken is dropped, and the session stands', async () => {
+  const [ann, ben] = await meet();
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const stop = ben.client.acted.on(() => {
+    throw new TypeError('no such door');
+  });
+  ann.client.sendAct({ k: 'door' });
+  ann.client.sendAct({ k: 'door' });
+  await until(() => ben.client.stats.threw === 2);
+  expect(errors).toHaveBeenCalledTimes(1);
+  expect(ben.client.threw).toMatchObject({ kind: 'act', text: 'TypeError: no such door' });
+  errors.mockRestore();
+  stop();
+  expect(ben.client.status).toBe('open');
+});
+
+test('a request whose answer is lost counts once', async () => {
+  const { service, trouble } = await join('Ann');
+  trouble.losesAnswers = 1;
+  await ask(service, 'create', { name: 'Cid' });
+  expect((await ask(service, 'characters'))['characters']).toHaveLength(2);
+});
+
+test('two of one name are told apart, also when the second writes theirs with hidden signs', async () => {
+  const { service } = await join('Anselm');
+  const named = async (name: string) =>
+    recordOf((await ask(service, 'create', { name }))['character'])['name'];
+  expect([await named('ANSELM'), await named('Ans\u202eelm'), await named('Anselm')]).toEqual([
+    'ANSELM II',
+    'Ans elm',
+    'Anselm III',
+  ]);
+});
+
+const thing = (name: string): ItemRecord => readItemRecord(makeItem(templateNamed(name).index))!;
+
+/** A save in which the character owns this. */
+const saveWith = (gold: number, items: readonly ItemRecord[], deals: readonly string[] = []) => ({
+  info: { stamp: `${Math.random()}`, level: 4, place: 'Aldwick' },
+  sections: { character: { gold, items }, online: { deals } },
+});
+
+test('a save is kept only by the device that plays, on top of the one before it', async () => {
+  const { service, character: id } = await join('Ann');
+  const save = saveWith(0, []);
+  expect(await service.ask('save', { id, save, seq: 0 })).toMatchObject({ ok: true, seq: 1 });
+  expect(await service.ask('save', { id, save, seq: 0 })).toMatchObject({ ok: false, code: 'seq' });
+  const other = await join('Ben');
+  expect(await other.service.ask('save', { id, save, seq: 1 })).toMatchObject({ code: 'noRealmCharacter' });
+});
+
+test('copies of a player’s own saves are theirs alone, one for each slot, until they are deleted', async () => {
+  const [ann, ben] = [await join('Ann'), await join('Ben')];
+  const save = (stamp: string) => ({ format: 1, info: { stamp, savedAt: 5 }, sections: { chests: [stamp] } });
+  const listed = async () => (await ask(ann.service, 'backups'))['backups'];
+  for (const stamp of ['old', 'new']) await ask(ann.service, 'backUp', { key: 'ann 3', save: save(stamp) });
+  expect(await listed()).toEqual([{ key: 'ann 3', info: save('new').info, at: expect.any(Number) }]);
+  expect(await ask(ann.service, 'backup', { key: 'ann 3' })).toMatchObject({ save: save('new') });
+  expect(await ben.service.ask('backup', { key: 'ann 3' })).toMatchObject({ ok: false, code: 'noData' });
+  await ask(ben.service, 'deleteBackup', { key: 'ann 3' });
+  expect(await listed()).toHaveLength(1);
+  await ask(ann.service, 'deleteBackup', { key: 'ann 3' });
+  expect(await listed()).toEqual([]);
+});
+
+test('no save is lost to a broken line, and none is put over one from another device', async () => {
+  const { service, character: id, storage, trouble } = await join('Ann');
+  const open = async () => {
+    const opened = await openCharacter(service, id, storage);
+    if ('ok' in opened) throw new Error(opened.code);
+    return opened;
+  };
+  const lost: string[] = [];
+  const keeper = async () =>
+    new SaveKeeper(service, (await open()).online, ({ code }) => lost.push(code), storage);
+  const summary = (level: number) => ({ name: 'Ann', level, place: 'Aldwick', gold: 0, minutes: 0 });
+
+  const first = await keeper();
+  // The service takes it, and the answer never comes back; neither does the one to the second try.
+  trouble.losesAnswers = 2;
+  first.keep(summary(2), {});
+  await first.settled();
+  first.keep(summary(3), {});
+  await first.settled();
+  expect((await open()).save?.info.level).toBe(3);
+
+  // The line breaks before the service hears of it: the next session begins with it all the same.
+  trouble.isDown = true;
+  first.keep(summary(4), {});
+  await first.settled();
+  first.end();
+  trouble.isDown = false;
+  expect((await open()).save?.info.level).toBe(4);
+
+  // One leaves and comes back at once: the last save is not overtaken.
+  const brief = await keeper();
+  brief.keep(summary(6), {});
+  brief.end();
+  const back = await open();
+  expect([back.save?.info.level, lost]).toEqual([6, []]);
+
+  // The same character is played on elsewhere: what lies here is older now.
+  const { seq } = back.online;
+  const save = { ...back.save, info: { ...back.save?.info, stamp: 'elsewhere', level: 9 } };
+  await ask(service, 'save', { id, save, seq });
+  const late = new SaveKeeper(service, back.online, ({ code }) => lost.push(code), storage);
+  late.keep(summary(5), {});
+  await late.settled();
+  expect(lost).toEqual(['seq']);
+  expect((await open()).save?.info.level).toBe(9);
+});
+
+const dealsOf = async ({ service, character: id }: Player) =>
+  readDeals((await ask(service, 'play', { id }))['deals']);
+
+test('goods change hands in the service, and each side hears of it until its save says so', async () => {
+  const [ann, ben] = [await join('Ann'), await join('Ben')];
+  const trade = `trade-${ann.character}`;
+  const sword = { items: [thing('Dagger')], gold: 0 };
+  const gold = { items: [], gold: 50 };
+  await ask(ann.service, 'save', { id: ann.character, save: saveWith(0, sword.items), seq: 0 });
+  await ask(ben.service, 'save', { id: ben.character, save: saveWith(60, []), seq: 0 });
+  const say = (who: Player, other: Player, gives: Loose, gets: Loose, id = trade) =>
+    who.service.ask('commitTrade', {
+      trade: id,
+      character: who.character,
+      with: other.character,
+      gives,
+      gets,
+    });
+  expect(await say(ann, ben, sword, gold)).toMatchObject({ state: 'waiting' });
+  ben.trouble.losesAnswers = 2;
+  expect(await say(ben, ann, gold, sword)).toMatchObject({ ok: false, code: 'offline' });
+  expect(await say(ben, ann, gold, sword)).toMatchObject({ state: 'committed' });
+  const withdrawn = { trade, character: ann.character, with: ben.character };
+  expect(await ann.service.ask('cancelTrade', withdrawn)).toMatchObject({ state: 'committed' });
+  const cid = await join('Cid');
+  expect(
+    await cid.service.ask('askTrade', { trade, character: cid.character, with: ann.character }),
+  ).toMatchObject({ ok: false });
+
+  expect((await dealsOf(ann)).map(({ id, gets }) => [id, gets.gold])).toEqual([[trade, 50]]);
+  await ask(ann.service, 'save', { id: ann.character, save: saveWith(50, [], [trade]), seq: 1 });
+  expect(await dealsOf(ann)).toEqual([]);
+  expect(await dealsOf(ben)).toHaveLength(1);
+
+  // Ann sells the same dagger again, and Ben has ten gold left.
+  expect(await say(ann, ben, sword, NONE, `${trade}-2`)).toMatchObject({ state: 'waiting' });
+  expect(await say(ben, ann, NONE, sword, `${trade}-2`)).toMatchObject({ state: 'cancelled' });
+  expect(await say(ben, ann, { items: [], gold: 11 }, NONE, `${trade}-3`)).toMatchObject({
+    state: 'waiting',
+  });
+  expect(await say(ann, ben, NONE, { items: [], gold: 11 }, `${trade}-3`)).toMatchObject({
+    state: 'cancelled',
+  });
+});
+const NONE = { items: [], gold: 0 };
+
+test('a piece lies with the market until it is bought once, and its gold until it is collected once', async () => {
+  const [ann, ben, cid] = [await join('Ann'), await join('Ben'), await join('Cid')];
+  const region = `r${ann.character}`;
+  const item = thing('Dagger');
+  const offer = { character: ann.character, region, item, price: 100, map: 5 };
+  expect(await ann.service.ask('sell', offer)).toMatchObject({ code: 'badHeld' });
+  await ask(ann.service, 'save', { id: ann.character, save: saveWith(0, [item]), seq: 0 });
+  for (const { service, character: id } of [ben, cid])
+    await ask(service, 'save', { id, save: saveWith(100, []), seq: 0 });
+  await ask(ann.service, 'sell', offer);
+  const deed = { character: ann.character, region, item: thing('House Deed'), price: 5 };
+  expect(await ann.service.ask('sell', deed)).toMatchObject({ code: 'marketNotListable' });
+  const page = await ask(ben.service, 'market', { region, view: 'crafted', family: '' });
+  const [row] = readListings(page['rows']);
+  expect(row).toMatchObject({ price: 100, map: 5, mine: false });
+  const buy = (who: Player, price: number) =>
+    who.service.ask('buy', { character: who.character, region, listing: row?.id, price });
+  expect(await buy(ann, 100)).toMatchObject({ code: 'marketOwn' });
+  expect(await buy(ben, 90)).toMatchObject({ code: 'marketPriceMoved' });
+  // Both press at the same moment.
+  const answers = await Promise.all([buy(ben, 100), buy(cid, 100)]);
+  expect(answers.map((answer) => (answer.ok ? 'ok' : answer.code)).sort()).toEqual(['marketGone', 'ok']);
+  const collect = () => ann.service.ask('collectGold', { character: ann.character, region });
+  expect(await collect()).toMatchObject({ ok: true, gold: 95 });
+  expect(await collect()).toMatchObject({ code: 'marketGoldNone' });
+});
+
+test('an account is made, recovered once a code, and its password opens nothing afterwards', async () => {
+  const { service } = await join('Ann');
+  const name = `Ger${Math.floor(Math.random() * 1e9)}`;
+  const { revision } = await ask(service, 'documents');
+  const register = (body: Loose) =>
+    service.ask('register', {
+      password: 'longenough',
+      terms: true,
+      privacy: true,
+      documents: revision,
+      ...body,
+    });
+  expect(await register({ name: 'a@b.cd' })).toMatchObject({ code: 'handleEmail' });
+  expect(await register({ name, documents: 'older' })).toMatchObject({ code: 'termsStale' });
+  const made = await register({ name });
+  const [code] = (made as Loose)['codes'] as string[];
+  expect(service.session).toMatchObject({ name, guest: false });
+  const { service: another } = await join('Ben');
+  const taken = { name: name.toUpperCase(), password: 'longenough', terms: true, privacy: true };
+  expect(await another.ask('register', { ...taken, documents: revision })).toMatchObject({
+    code: 'handleTaken',
+  });
+  const recovery = { name, code, password: 'another-one' };
+  expect(await service.ask('recover', recovery)).toMatchObject({ ok: true, left: 7 });
+  expect(await service.ask('record')).toMatchObject({ code: 'auth' });
+  expect(service.session).toBeNull();
+  expect(await service.ask('recover', recovery)).toMatchObject({ code: 'badCode' });
+  expect(await service.ask('signIn', { name, password: 'longenough' })).toMatchObject({ code: 'badLogin' });
+  expect(await service.ask('signIn', { name, password: 'another-one' })).toMatchObject({ ok: true });
+});

@@ -1,0 +1,139 @@
+/**
+ * The service of the shared world: accounts over HTTPS and a relay over secure sockets, at one address. All that must
+ * last lies in the database, so any number of these may run beside each other.
+ */
+
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { createServer, type Server } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { WebSocketServer } from 'ws';
+import { isRecord, type Loose } from '../src/core/loose';
+import { Answering, isKnown, longestBody } from './accounts/answering';
+import type { Documents, Reply } from './accounts/requests';
+import { digest } from './accounts/secrets';
+import { type Database, hearAll, openDatabase } from './database/database';
+import type { Keys } from './keys';
+import { LONGEST_FRAME } from './relay/limits';
+import { Relay } from './relay/relay';
+
+export interface ServiceOptions {
+  readonly database: string;
+  readonly keys: Keys;
+  readonly documents: Documents;
+  readonly port?: number;
+  /** This machine alone by default. */
+  readonly host?: string;
+  /** Name and port by which players reach this process, when it is not the only one. */
+  readonly address?: string;
+  readonly build?: string;
+  readonly mostInRoom?: number;
+  readonly now?: () => number;
+}
+
+const MOST_IN_ROOM = 250;
+
+export class Service {
+  private constructor(
+    readonly port: number,
+    private readonly server: Server,
+    private readonly sockets: WebSocketServer,
+    private readonly database: Database,
+    private readonly answering: Answering,
+    private readonly relay: Relay,
+  ) {}
+
+  static async start(options: ServiceOptions): Promise<Service> {
+    const { keys, documents, port = 0, host = '127.0.0.1', now = Date.now } = options;
+    const database = await openDatabase(options.database);
+    const answering = new Answering(database, now);
+    const server = createServer(keys, (request, response) => {
+      answer(request, response, answering, documents).catch(() => response.destroy());
+    });
+    // A game that saves every other minute need not shake hands anew for each question in between.
+    server.keepAliveTimeout = 65_000;
+    await new Promise<void>((resolve, reject) => {
+      server.once('error', reject);
+      server.listen(port, host, resolve);
+    });
+    const at = (server.address() as AddressInfo).port;
+    const relay = new Relay(database, {
+      url: `wss://${options.address ?? `127.0.0.1:${at}`}/relay`,
+      now,
+      mostInRoom: options.mostInRoom ?? MOST_IN_ROOM,
+      build: options.build ?? 'dev',
+    });
+    await hearAll(database, (message) => relay.hear(message));
+    await relay.begin();
+    const sockets = new WebSocketServer({ server, path: '/relay', maxPayload: LONGEST_FRAME });
+    sockets.on('connection', (socket) => relay.attach(socket));
+    return new Service(at, server, sockets, database, answering, relay);
+  }
+
+  /** True when no other process uses the database. */
+  async stop(): Promise<boolean> {
+    await this.relay.end();
+    this.answering.end();
+    for (const socket of this.sockets.clients) socket.terminate();
+    this.sockets.close();
+    this.server.close();
+    this.server.closeAllConnections();
+    const others = await this.database`select from relays where until > now()`.catch(() => []);
+    await this.database.end({ timeout: 5 });
+    return others.length === 0;
+  }
+}
+
+async function answer(
+  request: IncomingMessage,
+  response: ServerResponse,
+  answering: Answering,
+  documents: Documents,
+): Promise<void> {
+  // The game's page has an origin of its own; what opens an account is no cookie, so any page may ask.
+  response.setHeader('Access-Control-Allow-Origin', '*');
+  response.setHeader('Access-Control-Allow-Headers', 'Authorization, Content-Type');
+  response.setHeader('Access-Control-Allow-Private-Network', 'true');
+  response.setHeader('Access-Control-Max-Age', '600');
+  if (request.method === 'OPTIONS') {
+    response.writeHead(204).end();
+    return;
+  }
+  const reply = await replyTo(request, answering, documents);
+  response.writeHead(200, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' });
+  response.end(JSON.stringify(reply));
+}
+
+async function replyTo(request: IncomingMessage, answering: Answering, documents: Documents): Promise<Reply> {
+  const name = /^\/account\/(\w+)$/.exec(request.url ?? '')?.[1] ?? '';
+  if (!isKnown(name)) return { ok: false, code: 'notFound' };
+  if (request.method !== 'POST') return { ok: false, code: 'method' };
+  const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1];
+  const device = token === undefined ? '' : digest(token);
+  if (!answering.admits(name, device, request.socket.remoteAddress ?? '')) return { ok: false, code: 'rate' };
+  const length = Number(request.headers['content-length'] ?? Number.POSITIVE_INFINITY);
+  if (length > longestBody(name)) return { ok: false, code: 'body' };
+  if (!(await answering.hears(device, length))) return { ok: false, code: 'auth' };
+  const body = await readBody(request, length);
+  if (!body) return { ok: false, code: 'body' };
+  // Whoever has found the service has found the relay: it is at the same address.
+  const relay = `wss://${request.headers.host ?? ''}/relay`;
+  return answering.answer(name, { body, device, relay, documents });
+}
+
+async function readBody(request: IncomingMessage, longest: number): Promise<Loose | null> {
+  const parts: Buffer[] = [];
+  let length = 0;
+  for await (const part of request as AsyncIterable<Buffer>) {
+    length += part.length;
+    if (length > longest) return null;
+    parts.push(part);
+  }
+  try {
+    const text = Buffer.concat(parts).toString('utf8');
+    // No text of the database can hold this sign.
+    const value: unknown = text.includes('\\u0000') ? null : JSON.parse(text);
+    return isRecord(value) ? value : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,148 @@
+/** Card tables at which players sit: the gold on them, whoever wins, leaves, or loses their line. */
+
+import { expect, test, vi } from 'vitest';
+import { type Loose, numberOf, recordOf, recordsOf, textOf } from '../src/core/loose';
+import { seededRandom } from '../src/core/random';
+import { AccountClient, SERVICE_KEY, SESSION_KEY } from '../src/net/account/accountClient';
+import { autoFill, OWN_ARMY } from '../src/rules/cards/gambit/army';
+import { regularActs } from '../src/rules/cards/gambit/regular';
+import { readBattle } from '../src/rules/cards/online/gambit';
+import { readTableState, type TableState } from '../src/rules/online/tables';
+import { memoryStorage } from '../src/systems/pageStorage';
+import { fetchOver } from '../tools/drive/onlineLine';
+import { ask, LOOK, type Player } from '../tools/drive/onlinePlayer';
+import { join, place as realm, start, until } from './testing/realm';
+
+const TAVERN = 'house.5.7';
+const TABLE = 'gambit:3:4';
+const random = seededRandom(5);
+const army = () => autoFill([], OWN_ARMY.points, random);
+const saveWith = (gold: number) => ({
+  info: { stamp: `${Math.random()}` },
+  sections: { character: { gold } },
+});
+
+interface Sitting {
+  readonly player: Player;
+  state: TableState | null;
+  readonly refused: string[];
+  send(op: string, more?: Loose): void;
+}
+
+async function sitDown(player: Player, table: string): Promise<Sitting> {
+  const { client } = player;
+  const sitting: Sitting = {
+    player,
+    state: null,
+    refused: [],
+    send: (op, more = {}) => void client.sendTable({ op, table, ...more }),
+  };
+  client.tabled.on(({ op, code, state }) => {
+    if (op === 'refused') sitting.refused.push(textOf(code));
+    else if (op === 'state') sitting.state = readTableState(recordOf(state));
+  });
+  client.enter(TAVERN, LOOK);
+  await until(() => client.status === 'open');
+  sitting.send('look');
+  sitting.send('sit');
+  await until(() => sitting.state?.you !== undefined && sitting.state?.you !== null);
+  return sitting;
+}
+
+async function stake({ player: { service, character } }: Sitting, gold: number): Promise<string> {
+  return textOf((await ask(service, 'stake', { character, gold }))['stake']);
+}
+
+const goldOf = async ({ player: { service, character } }: Sitting) =>
+  numberOf((await ask(service, 'cashOut', { character }))['gold']);
+
+async function playersWith(
+  gold: number,
+  where?: Parameters<typeof join>[1],
+  table = TABLE,
+): Promise<[Sitting, Sitting]> {
+  const [ann, ben] = [await join('Ann', where), await join('Ben', where)];
+  for (const { service, character: id } of [ann, ben])
+    await ask(service, 'save', { id, save: saveWith(gold), seq: 0 });
+  return [await sitDown(ann, table), await sitDown(ben, table)];
+}
+
+test('two play for gold, the winner has the pot, and nobody stakes what they do not have', async () => {
+  const both = await playersWith(100);
+  const [ann, ben] = both;
+  const { service, character } = ann.player;
+  expect(await service.ask('stake', { character, gold: 101 })).toMatchObject({ code: 'cardsStakeFailed' });
+  const paper = await stake(ann, 40);
+  ann.send('ready', { setup: army(), stake: paper });
+  await until(() => ben.state?.seats.some((seat) => seat?.ready));
+  // Ben puts down another amount, and then Ann's own paper.
+  ben.send('ready', { setup: army(), stake: await stake(ben, 30) });
+  await until(() => ben.refused.includes('stakeDiffers'));
+  expect(await goldOf(ben)).toBe(30);
+  ben.send('ready', { setup: army(), stake: paper });
+  await until(() => ben.refused.includes('stake'));
+  ben.send('ready', { setup: army(), stake: await stake(ben, 40) });
+  await until(() => ann.state?.playing && ben.state?.playing);
+  for (let acts = 0; acts < 600 && ann.state?.playing; acts++) {
+    const next = both.find(({ state }) => state?.playing && state.due.includes(state.you ?? -1));
+    if (!next?.state?.view) {
+      await new Promise((resolve) => setTimeout(resolve, 5));
+      continue;
+    }
+    const before = next.state;
+    next.send('act', { action: { ...regularActs(readBattle(next.state.view), 0, random) } });
+    // The relay takes four a second; nobody plays faster for long.
+    await until(() => next.state !== before || next.refused.includes('stale'));
+    if (acts > 4) break;
+  }
+  // Ben has had enough: who stands up has lost.
+  ben.send('away');
+  await until(() => ann.state?.end);
+  expect(ann.state?.end).toMatchObject({ by: 'left', winner: ann.state?.you, pot: 80 });
+  await vi.waitFor(async () => expect(await goldOf(ann)).toBe(80));
+  // Whoever wants another game is back among the seats.
+  ann.send('unready');
+  await until(() => ann.state?.end === null && ann.state.seats.filter(Boolean).length === 1);
+  expect(await goldOf(ben)).toBe(0);
+  const board = await ask(service, 'board', { character, game: 'gambit' });
+  expect(recordsOf(recordOf(board['data'])['rows'])).toEqual([]);
+});
+
+test("who gets up from a hand of Hold'em takes along what is not in the pot", async () => {
+  const both = await playersWith(100, undefined, 'holdem:1:1');
+  const [ann, ben] = both;
+  for (const one of both) one.send('ready', { setup: [], stake: await stake(one, 40) });
+  await until(() => ann.state?.playing && ben.state?.playing);
+  ben.send('away');
+  await until(() => ann.state?.end);
+  const home = [await goldOf(ann), await goldOf(ben)];
+  expect(home[1]).toBeGreaterThan(30);
+  expect(home[0]! + home[1]!).toBe(80);
+});
+
+test('a line that breaks costs nobody their seat, and a relay that goes sends every stake home', async () => {
+  const { service, place } = await start();
+  const [ann, ben] = await playersWith(100, place);
+  for (const one of [ann, ben]) one.send('ready', { setup: army(), stake: await stake(one, 50) });
+  await until(() => ann.state?.playing && ben.state?.playing);
+  ben.player.client.leave();
+  await until(() => ann.state?.seats.some((seat) => seat?.away) || ann.player.client.peers.size === 0);
+  ben.state = null;
+  ben.player.client.enter(TAVERN, LOOK);
+  await until(() => ben.player.client.status === 'open');
+  ben.send('look');
+  await until(() => ben.state?.playing && ben.state.you !== null);
+  expect(await goldOf(ann)).toBe(0);
+  await service.stop();
+  // Another process answers for the same realm.
+  const { storage, character } = ann.player;
+  const session = storage.getItem(SESSION_KEY) ?? '';
+  const elsewhere = new AccountClient(
+    memoryStorage([
+      [SERVICE_KEY, realm.address],
+      [SESSION_KEY, session],
+    ]),
+    fetchOver(realm.cert),
+  );
+  expect(await ask(elsewhere, 'cashOut', { character })).toMatchObject({ gold: 50 });
+});

@@ -1,0 +1,51 @@
+/** A realm for cases: a service with a real database, and players who come and go with each case. */
+
+import { rmSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, vi } from 'vitest';
+import type { Pose } from '../../src/rules/online/frames';
+import { newPlayer, type Player, passingFolder } from '../../tools/drive/onlinePlayer';
+import type { Place } from '../../tools/online/host';
+import { type OwnPostgres, startOwnPostgres } from '../database/ownPostgres';
+import { documentsFrom } from '../documents';
+import { type Keys, ownKeys } from '../keys';
+import { Service, type ServiceOptions } from '../service';
+
+const folder = passingFolder();
+export const at = (x: number, z = 0): Pose => ({ x, z, y: 0, a: 0, mv: 1 });
+
+let own: OwnPostgres | null = null;
+let keys: Keys;
+export let place: Place;
+export const running: Service[] = [];
+const players: Player[] = [];
+
+export async function start(more: Partial<ServiceOptions> = {}): Promise<{ service: Service; place: Place }> {
+  const database = process.env['CORVEL_DATABASE'] ?? own?.url ?? '';
+  const service = await Service.start({ database, keys, documents: documentsFrom(), ...more });
+  running.push(service);
+  return { service, place: { address: `https://127.0.0.1:${service.port}`, cert: keys.cert } };
+}
+
+beforeAll(async () => {
+  keys = await ownKeys(folder);
+  // Another database may stand in for the one that comes with the service.
+  if (!process.env['CORVEL_DATABASE']) own = await startOwnPostgres(path.join(folder, 'database'));
+  ({ place } = await start());
+});
+afterEach(() => {
+  for (const { client } of players.splice(0)) client.leave();
+});
+afterAll(async () => {
+  await Promise.all(running.map((service) => service.stop()));
+  await own?.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+export const until = (look: () => unknown) => vi.waitFor(() => expect(look()).toBeTruthy(), 15_000);
+
+export async function join(name: string, where = place): Promise<Player> {
+  const player = await newPlayer(where, name);
+  players.push(player);
+  return player;
+}

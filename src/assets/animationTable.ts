@@ -1,0 +1,171 @@
+/**
+ * Movements of parts that are drawn by themselves, as data: controllers say which states a part can be in and what leads
+ * from one to another, clips hold the curves, and a rig is a controller with clips of its own.
+ */
+
+import { isNumber, isRecord, type Loose, numberOf, recordOf, recordsOf, textOf } from '../core/loose';
+
+/** Time, three factors of the curve that runs from there to the next key, and the value at that time. */
+export type StreamedKey = readonly [time: number, a: number, b: number, c: number, value: number];
+
+export interface ClipCurve {
+  /** Names the part that it moves. */
+  readonly path: number;
+  /** `euler`: degrees about x, y and z. `scale`: shares of its size. */
+  readonly attribute: string;
+  readonly components: readonly (readonly StreamedKey[])[];
+}
+
+export interface AnimationClip {
+  readonly start: number;
+  readonly stop: number;
+  readonly loop: boolean;
+  readonly events: readonly { readonly time: number; readonly functionName: string }[];
+  readonly curves: readonly ClipCurve[];
+}
+
+/** A leaf plays a clip; any other node blends its children, along one parameter or in two directions. */
+export interface MotionNode {
+  readonly clip: string | null;
+  readonly param: string;
+  readonly paramY: string;
+  readonly children: readonly number[];
+  readonly thresholds: readonly number[];
+  readonly positions: readonly (readonly [x: number, y: number])[];
+}
+
+export interface Transition {
+  readonly to: string;
+  readonly duration: number;
+  readonly exitTime: number;
+  readonly hasExitTime: boolean;
+  readonly conditions: readonly { readonly param: string; readonly holds: boolean }[];
+}
+
+export interface AnimationState {
+  readonly name: string;
+  readonly speed: number;
+  readonly speedParam: string | null;
+  /** None poses nothing. */
+  readonly motion: readonly MotionNode[];
+  readonly transitions: readonly Transition[];
+}
+
+export interface AnimationController {
+  readonly params: ReadonlyMap<string, number>;
+  readonly defaultState: string;
+  readonly states: ReadonlyMap<string, AnimationState>;
+}
+
+export interface AnimationTable {
+  readonly controllers: ReadonlyMap<string, AnimationController>;
+  readonly clips: ReadonlyMap<string, AnimationClip>;
+  /** By rig: its controller, and the clips that it plays in place of that one's. */
+  readonly rigs: ReadonlyMap<string, { readonly base: string; readonly clips: ReadonlyMap<string, string> }>;
+}
+
+const listOf = (raw: unknown): readonly unknown[] => (Array.isArray(raw) ? raw : []);
+
+function mapOf<T>(raw: unknown, read: (entry: Loose) => T): ReadonlyMap<string, T> {
+  return new Map(Object.entries(recordOf(raw)).map(([name, entry]) => [name, read(recordOf(entry))]));
+}
+
+function readKey(raw: unknown): StreamedKey {
+  const parts = listOf(raw);
+  if (parts.length !== 5 || !parts.every(isNumber)) throw new Error('[animations] a key needs five numbers');
+  return parts as unknown as StreamedKey;
+}
+
+const readClip = (clip: Loose): AnimationClip => ({
+  start: numberOf(clip['start']),
+  stop: numberOf(clip['stop'], 1),
+  loop: clip['loop'] === true,
+  events: recordsOf(clip['events']).map((event) => ({
+    time: numberOf(event['time']),
+    functionName: textOf(event['functionName']),
+  })),
+  curves: recordsOf(clip['curves']).map((curve) => ({
+    path: numberOf(curve['path']),
+    attribute: textOf(curve['attribute']),
+    components: recordsOf(curve['components']).map(({ streamed }) => listOf(streamed).map(readKey)),
+  })),
+});
+
+const readNode = (node: Loose): MotionNode => ({
+  clip: typeof node['clip'] === 'string' ? node['clip'] : null,
+  param: textOf(node['param']),
+  paramY: textOf(node['paramY']),
+  children: listOf(node['children']).map((child) => numberOf(child)),
+  thresholds: listOf(node['thresholds']).map((threshold) => numberOf(threshold)),
+  positions: listOf(node['positions']).map((at) => {
+    const [x, y] = listOf(at);
+    return [numberOf(x), numberOf(y)] as const;
+  }),
+});
+
+const readState = (state: Loose): AnimationState => ({
+  name: textOf(state['name']),
+  speed: numberOf(state['speed'], 1),
+  speedParam: typeof state['speedParam'] === 'string' ? state['speedParam'] : null,
+  motion: recordsOf(state['motion']).map(readNode),
+  transitions: recordsOf(state['transitions']).map((transition) => ({
+    to: textOf(transition['to']),
+    duration: numberOf(transition['duration']),
+    exitTime: numberOf(transition['exitTime']),
+    hasExitTime: transition['hasExitTime'] === true,
+    conditions: recordsOf(transition['conditions']).map(({ mode, param }) => ({
+      param: textOf(param),
+      holds: mode === 'If',
+    })),
+  })),
+});
+
+/** The only layer, as every controller has one. */
+function readController(controller: Loose): AnimationController {
+  const [layer = {}] = recordsOf(controller['layers']);
+  const states = recordsOf(layer['states']).map(readState);
+  return {
+    params: new Map(
+      recordsOf(controller['params']).map((param) => [
+        textOf(param['name']),
+        param['default'] === true ? 1 : numberOf(param['default']),
+      ]),
+    ),
+    defaultState: textOf(layer['defaultState']),
+    states: new Map(states.map((state) => [state.name, state])),
+  };
+}
+
+/** Refuses a table whose parts do not find each other, by the name of what is missing. */
+export function readAnimationTable(raw: unknown): AnimationTable {
+  if (!isRecord(raw)) throw new Error('[animations] this is no table');
+  const table: AnimationTable = {
+    controllers: mapOf(raw['controllers'], readController),
+    clips: mapOf(raw['clips'], readClip),
+    rigs: mapOf(raw['overrides'], (rig) => ({
+      base: textOf(rig['base']),
+      clips: new Map(
+        listOf(rig['clips']).flatMap((pair) => {
+          const [from, to] = listOf(pair);
+          return typeof from === 'string' && typeof to === 'string' ? [[from, to] as const] : [];
+        }),
+      ),
+    })),
+  };
+  const missing = (what: string) => new Error(`[animations] ${what} is missing`);
+  for (const [name, { base, clips }] of table.rigs) {
+    if (!table.controllers.has(base)) throw missing(`the controller "${base}" of ${name}`);
+    for (const clip of clips.values())
+      if (!table.clips.has(clip)) throw missing(`the clip "${clip}" of ${name}`);
+  }
+  return table;
+}
+
+/** A curve's value at a time; before the first real key it is the start value. */
+export function curveAt(keys: readonly StreamedKey[], time: number): number {
+  const key = keys.findLast(([at]) => at <= time) ?? keys[0];
+  if (!key) return 0;
+  const [at, a, b, c, value] = key;
+  const u = time - at;
+  return a === 0 && b === 0 && c === 0 ? value : ((a * u + b) * u + c) * u + value;
+}

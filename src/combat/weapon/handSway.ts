@@ -1,0 +1,121 @@
+/**
+ * How what one holds sways with one's steps and lags behind one's look. Each hand has a style of its own; the game's own
+ * follows the head, a mod's may draw another figure.
+ */
+
+import { clamp, yawBetween } from '../../core/maths/scalar';
+
+export type BobShape = 'u' | 'invertedU' | 'sideways8';
+
+export interface SwayStyle {
+  /** The figure that a hand draws with each stride; null: it follows the head. */
+  readonly bob: {
+    readonly shape: BobShape;
+    /** Beside the usual: strides for each figure, its width and its height. */
+    readonly length: number;
+    readonly sizeX: number;
+    readonly sizeY: number;
+    /** Where in its figure it begins, from 0 to 1. */
+    readonly offset: number;
+    /** How fast it goes round, and how fast it gets going and stops. */
+    readonly speedMove: number;
+    readonly speedState: number;
+    readonly idle: boolean;
+  } | null;
+  /** How far it lags behind, and how fast it catches up; the same for steps forwards. 1 is the usual. */
+  readonly lag: number;
+  readonly lagSpeed: number;
+  readonly depth: number;
+  readonly depthSpeed: number;
+  /** Heights of the view in which it jumps from place to place; 0: it flows. */
+  readonly step: number;
+  /** It jumps only while the arm is busy or the weapon is drawn or put away. */
+  readonly stepsBusy: boolean;
+}
+
+export const USUAL_SWAY: SwayStyle = {
+  bob: null,
+  lag: 1,
+  lagSpeed: 1,
+  depth: 0,
+  depthSpeed: 1,
+  step: 0,
+  stepsBusy: false,
+};
+
+export interface HandView {
+  /** Sway of the head, in metres. */
+  readonly bobRight: number;
+  readonly bobUp: number;
+  readonly yaw: number;
+  readonly pitch: number;
+  /** Metres a second over the ground. */
+  readonly speed: number;
+}
+
+const STRIDE = 2.7;
+/** Heights of the view to each side and upwards, at a run. */
+const [WIDE, HIGH] = [0.022, 0.016];
+const RUN = 5;
+/** Breathing moves a hand that rests: its share of a run's sway, and rounds a second. */
+const BREATH = { share: 0.2, pace: 0.22 } as const;
+const LAG = { share: 0.28, fades: 9, most: 0.06 } as const;
+/** How far a hand is left behind at a run. */
+const LEFT_BEHIND = 0.035;
+
+/** Height of the figure at a point of its round, from -1 to 1; `across` is how far it is to the side there. */
+const HEIGHT_OF: Readonly<Record<BobShape, (round: number, across: number) => number>> = {
+  u: (_, across) => across * across,
+  invertedU: (_, across) => -across * across,
+  sideways8: (round) => Math.sin(round * 2) / 2,
+};
+
+export class HandSway {
+  /** Heights of the view to the right and upwards. */
+  x = 0;
+  y = 0;
+  style = USUAL_SWAY;
+  #lagX = 0;
+  #lagY = 0;
+  #yaw = 0;
+  #pitch = 0;
+  #round = 0;
+  #strength = 0;
+  #behind = 0;
+
+  /** `follows` is its share of the head's sway, for a hand that follows the head. */
+  update(seconds: number, view: HandView, follows: number): void {
+    const { bob, lag, lagSpeed, depth, depthSpeed } = this.style;
+    const turned = yawBetween(this.#yaw, view.yaw);
+    const fades = Math.exp(-seconds * LAG.fades * lagSpeed);
+    const most = LAG.most * Math.max(1, lag);
+    this.#lagX = clamp((this.#lagX - turned * LAG.share * lag) * fades, -most, most);
+    this.#lagY = clamp((this.#lagY - (view.pitch - this.#pitch) * LAG.share * lag) * fades, -most, most);
+    this.#yaw = view.yaw;
+    this.#pitch = view.pitch;
+    const pace = Math.min(1, view.speed / RUN);
+    this.#behind += (pace - this.#behind) * (1 - Math.exp(-seconds * 5 * depthSpeed));
+    this.x = this.#lagX;
+    this.y = this.#lagY - this.#behind * depth * LEFT_BEHIND;
+    if (!bob) {
+      this.x += view.bobRight * follows;
+      this.y += view.bobUp * follows;
+      return;
+    }
+    const rests = pace < 0.05;
+    const rounds = rests ? BREATH.pace * seconds : (view.speed * seconds) / (STRIDE * bob.length);
+    this.#round = (this.#round + rounds * bob.speedMove) % 1;
+    const wanted = rests ? Number(bob.idle) * BREATH.share : pace;
+    this.#strength += (wanted - this.#strength) * (1 - Math.exp(-seconds * 6 * bob.speedState));
+    const round = (this.#round + bob.offset) * Math.PI * 2;
+    const across = Math.sin(round);
+    this.x += across * WIDE * bob.sizeX * this.#strength;
+    this.y += HEIGHT_OF[bob.shape](round, across) * HIGH * bob.sizeY * this.#strength;
+  }
+
+  /** A place of the hand as it is shown: whoever likes the old screens sees it jump. */
+  snap(place: number, busy: boolean): number {
+    const { step, stepsBusy } = this.style;
+    return step === 0 || (stepsBusy && !busy) ? place : Math.round(place / step) * step;
+  }
+}

@@ -1,0 +1,36 @@
+/** What stands in the wild to be worked at: the records of `WORK_NODES_ARCHIVE`, so new ones go to the end. */
+
+export const NODE_TREES = ['pine', 'oak', 'cherry', 'teak', 'mahogany', 'ironwood', 'ghostwood'] as const;
+export const NODE_VEINS = [
+  'iron',
+  'copper',
+  'tin',
+  'lead',
+  'sulphur',
+  'lodestone',
+  'quicksilver',
+  'silver',
+  'gold',
+  'moonstone',
+  'dwarvenScrap',
+  'platinum',
+  'mithril',
+  'adamantium',
+  'ebony',
+  'orichalcum',
+] as const;
+export type NodeTree = (typeof NODE_TREES)[number];
+export type NodeVein = (typeof NODE_VEINS)[number];
+
+export const WORK_NODES = [
+  ...NODE_TREES,
+  'stump',
+  ...NODE_VEINS,
+  'boulder',
+  'rubble',
+  'herbsCommon',
+  'herbsUncommon',
+  'herbsRare',
+  'school',
+] as const;
+export type WorkNode = (typeof WORK_NODES)[number];

@@ -1,0 +1,43 @@
+/**
+ * Looks into data that may be anything: a save of another build, a file of the player's, a stranger's frame. Each
+ * answers something sound, so that whoever reads goes on with what is whole and leaves the rest out.
+ */
+
+/** A record of which at most the names of its fields are known. */
+export type Loose<Fields = Record<string, unknown>> = { readonly [field in keyof Fields]?: unknown };
+
+export const isRecord = <Fields = Record<string, unknown>>(raw: unknown): raw is Loose<Fields> =>
+  typeof raw === 'object' && raw !== null && !Array.isArray(raw);
+
+export const recordOf = (raw: unknown): Loose => (isRecord(raw) ? raw : {});
+
+/** The records of a list; whatever else stands in it is left out. */
+export const recordsOf = (raw: unknown): readonly Loose[] =>
+  Array.isArray(raw) ? (raw as readonly unknown[]).filter(isRecord) : [];
+
+export const isNumber = (raw: unknown): raw is number => typeof raw === 'number' && Number.isFinite(raw);
+
+export const numberOf = (raw: unknown, otherwise = 0): number => (isNumber(raw) ? raw : otherwise);
+
+/** A number held between two bounds; `otherwise` for what is none. */
+export const boundedOf = (raw: unknown, least: number, most: number, otherwise = least): number =>
+  isNumber(raw) ? Math.min(most, Math.max(least, raw)) : otherwise;
+
+export const textOf = (raw: unknown): string => (typeof raw === 'string' ? raw : '');
+
+/** A whole number from 0 to `most`, or null. */
+export const wholeUpTo = (raw: unknown, most: number): number | null =>
+  Number.isSafeInteger(raw) && (raw as number) >= 0 && (raw as number) <= most ? (raw as number) : null;
+
+/** Signs that draw nothing, or turn the writing of whatever follows them. */
+const UNSEEN = /[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]+/gu;
+
+/** A stranger's text in one line, without hidden signs, cut to a length; empty for what is no text. */
+export const plainText = (raw: unknown, longest: number): string =>
+  typeof raw === 'string'
+    ? raw
+        .replace(UNSEEN, ' ')
+        .slice(0, longest)
+        // Cut between letters, never within one.
+        .replace(/[\ud800-\udbff]$/, '')
+    : '';

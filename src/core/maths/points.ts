@@ -1,0 +1,25 @@
+/** Points that are changed in place: nothing is allocated, and no axis forgotten. */
+
+import type { MutableVec3, Vec3 } from '../units';
+
+export function copyPoint(to: MutableVec3, from: Vec3): void {
+  to[0] = from[0];
+  to[1] = from[1];
+  to[2] = from[2];
+}
+
+export function shiftPoint(point: MutableVec3, dx: number, dy: number, dz: number): void {
+  point[0] += dx;
+  point[1] += dy;
+  point[2] += dz;
+}
+
+/** Metres over the ground, whatever the height. */
+export const flatDistance = (a: Vec3, b: Vec3): number => Math.hypot(a[0] - b[0], a[2] - b[2]);
+
+/** The point so far from another in a direction. */
+export const pointAlong = (from: Vec3, direction: Vec3, distance: number): MutableVec3 => [
+  from[0] + direction[0] * distance,
+  from[1] + direction[1] * distance,
+  from[2] + direction[2] * distance,
+];

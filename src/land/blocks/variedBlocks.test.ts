@@ -1,0 +1,63 @@
+import { afterEach, expect, it } from 'vitest';
+import type { LocationRecord, TownBlock } from '../../assets/records';
+import { BUILDING, LOCATION } from '../../core/codes/places';
+import { setWorldDataVariants } from './variants';
+import { changeBlock, variedBlock } from './variedBlocks';
+
+const NO_PART = { models: [], flats: [], doors: [], portals: [], lights: [], markers: [], actions: [] };
+const deck = { kind: 'start', position: [10, 0, 5], yaw: 0, value: 0 } as const;
+
+const block = (name: string, buildingType: number): TownBlock =>
+  ({
+    name,
+    buildings: [
+      { data: { buildingType, quality: 9, factionId: 0 }, interior: { ...NO_PART, flats: [name] } },
+    ],
+    scenery: { ...NO_PART, markers: [deck] },
+  }) as unknown as TownBlock;
+const BLOCKS = [
+  block('SMITH', BUILDING.Armorer),
+  block('ROW', BUILDING.House1),
+  block('ONE', BUILDING.House2),
+];
+const blocks = {
+  townBlockNames: BLOCKS.map(({ name }) => name),
+  getTownBlock: (wanted: string) => BLOCKS.find(({ name }) => name === wanted) ?? null,
+};
+
+const town = {
+  regionIndex: 39,
+  locationIndex: 0,
+  mapTableData: { locationType: LOCATION.Hamlet },
+  exterior: { exteriorData: { blockNames: ['ROW', 'ROW', 'ONE'] } },
+} as unknown as LocationRecord;
+const maps = {
+  getLocation: (region: number, location: number) => (region === 39 && location === 0 ? town : null),
+  findLocation: (id: number) => (id === 50058 ? { region: 39, location: 0 } : null),
+};
+
+afterEach(() => setWorldDataVariants({ blockVariants: {}, buildingVariants: {} }));
+
+it('gives a town that the folder numbers otherwise one master armourer, in one house', () => {
+  const change = { block: 'ARMRAM03.RMB', record: 14, region: 52, location: 240, variant: '_master' };
+  expect(changeBlock(change, maps, blocks, null)).toBe(town);
+  const [shop] = variedBlock(town, 'ONE', blocks)?.buildings ?? [];
+  expect(shop).toMatchObject({
+    data: { buildingType: BUILDING.Armorer, quality: 20 },
+    interior: { flats: ['SMITH'] },
+  });
+  expect(variedBlock(town, 'ROW', blocks)).toBe(BLOCKS[1]);
+  expect(variedBlock({ regionIndex: 0, locationIndex: 0 }, 'ONE', blocks)).toBe(BLOCKS[2]);
+
+  changeBlock({ ...change, variant: 'NoVariant' }, maps, blocks, null);
+  expect(variedBlock(town, 'ONE', blocks)).toBe(BLOCKS[2]);
+});
+
+it('dresses the decks of the harbour that the player lies in, and tidies them up', () => {
+  const change = { block: 'SHIPAA00.RMB', record: null, region: 31, location: 1, variant: '_raid' };
+  expect(changeBlock(change, maps, blocks, null)).toBeNull();
+  changeBlock(change, maps, blocks, town);
+  expect(variedBlock(town, 'ONE', blocks)?.scenery.flats.length).toBeGreaterThan(2);
+  changeBlock({ ...change, variant: 'NoVariant' }, maps, blocks, town);
+  expect(variedBlock(town, 'ONE', blocks)).toBe(BLOCKS[2]);
+});

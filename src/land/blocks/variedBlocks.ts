@@ -1,0 +1,179 @@
+/** Town blocks as they stand in a place, with the buildings and decks that quests have changed there. */
+
+import buildingsSource from '../../../data/variants/buildings.csv?raw';
+import decksSource from '../../../data/variants/decks.csv?raw';
+import placesSource from '../../../data/variants/places.csv?raw';
+import type { LocationRecord, PlacedFlat, ScenePart, TownBlock, TownBuilding } from '../../assets/records';
+import { BUILDING, isTown } from '../../core/codes/places';
+import { DECOR_ARCHIVE } from '../../core/codes/textures';
+import { number, oneOf, readTable, text, whole } from '../../core/table';
+import {
+  blockVariant,
+  blockVariantKey,
+  buildingVariant,
+  buildingVariantKey,
+  selectVariant,
+} from './variants';
+
+const TYPES = Object.keys(BUILDING) as (keyof typeof BUILDING)[];
+
+const CHANGES = readTable('variants/buildings', buildingsSource, {
+  block: text,
+  index: whole,
+  building: whole,
+  variant: text,
+  type: oneOf(TYPES),
+  quality: whole,
+});
+const PLACES = readTable('variants/places', placesSource, { region: whole, row: whole, place: whole });
+
+const DECKS = readTable('variants/decks', decksSource, {
+  variant: text,
+  thing: whole,
+  right: number,
+  ahead: number,
+});
+
+/** The variant word that brings back what stood there before. */
+const AS_IT_WAS = 'NoVariant';
+
+/** The blocks of a data folder. */
+export interface BlockArchive {
+  readonly townBlockNames: readonly string[];
+  getTownBlock(name: string): TownBlock | null;
+}
+
+/** The places of a data folder. */
+export interface PlaceArchive {
+  getLocation(region: number, location: number): LocationRecord | null;
+  findLocation(locationId: number): { readonly region: number; readonly location: number } | null;
+}
+
+/** What the data of a changed block go by, as in `SHIPAA00.RMB_raid`. */
+export const variantModuleName = (block: string, variant: string): string => `${block}${variant}`;
+
+/** What the data of a changed building go by, as in `ARMRAM03.RMB-765-building14_master`. */
+export const buildingModuleName = (block: string, index: number, building: number, variant: string): string =>
+  `${block}-${index}-building${building}${variant}`;
+
+const changes = new Map(
+  CHANGES.map((row) => [buildingModuleName(row.block, row.index, row.building, row.variant), row]),
+);
+
+export interface BlockChange {
+  readonly block: string;
+  /** The building that changes; null for the block itself. */
+  readonly record: number | null;
+  readonly location: number;
+  readonly region: number;
+  readonly variant: string;
+}
+
+/**
+ * From now on a place has another building or block; answers the place, or null where the folder has none that is
+ * meant. `aboard` is the harbour of the ship that the player is on: folders without ships of their own mean its decks.
+ */
+export function changeBlock(
+  { block, record, region, location, variant }: BlockChange,
+  maps: PlaceArchive,
+  blocks: BlockArchive,
+  aboard: LocationRecord | null,
+): LocationRecord | null {
+  const named = maps.getLocation(region, location);
+  const hasBlock = named?.exterior.exteriorData.blockNames.includes(block);
+  const place = hasBlock ? named : record === null ? aboard : placeOf(region, location, maps);
+  if (!place) return null;
+  const { regionIndex, locationIndex } = place;
+  if (record === null) {
+    const names = hasBlock ? [block] : place.exterior.exteriorData.blockNames;
+    const module = variant === AS_IT_WAS ? null : variantModuleName(block, variant);
+    for (const name of names) {
+      selectVariant('blocks', blockVariantKey(regionIndex, locationIndex, name), module);
+    }
+    return place;
+  }
+  const building = hasBlock ? { name: block, at: record } : anyHouse(place, blocks);
+  if (!building) return null;
+  const index = CHANGES.find((row) => row.block === block)?.index ?? blocks.townBlockNames.indexOf(block);
+  const key = buildingVariantKey(regionIndex, locationIndex, building.name, building.at);
+  const module = variant === AS_IT_WAS ? null : buildingModuleName(block, index, record, variant);
+  selectVariant('buildings', key, module);
+  return place;
+}
+
+function placeOf(region: number, location: number, maps: PlaceArchive): LocationRecord | null {
+  const known = PLACES.find((row) => row.region === region && row.row === location);
+  const found = known && maps.findLocation(known.place);
+  return found ? maps.getLocation(found.region, found.location) : null;
+}
+
+/** Where a town lacks the block that is meant, a citizen's house has to do: one of a block that stands there once. */
+function anyHouse(place: LocationRecord, blocks: BlockArchive): { name: string; at: number } | null {
+  if (!isTown(place.mapTableData.locationType)) return null;
+  const { blockNames } = place.exterior.exteriorData;
+  const isAlone = (name: string) => blockNames.indexOf(name) === blockNames.lastIndexOf(name);
+  for (const name of blockNames.filter(isAlone)) {
+    const at = (blocks.getTownBlock(name)?.buildings ?? []).findIndex(
+      ({ data }) => data.buildingType >= BUILDING.House1 && data.factionId === 0,
+    );
+    if (at >= 0) return { name, at };
+  }
+  return null;
+}
+
+/** A block as it stands in a place. */
+export function variedBlock(
+  { regionIndex, locationIndex }: Pick<LocationRecord, 'regionIndex' | 'locationIndex'>,
+  name: string,
+  blocks: BlockArchive,
+): TownBlock | null {
+  const block = blocks.getTownBlock(name);
+  if (!block) return null;
+  const module = blockVariant(blockVariantKey(regionIndex, locationIndex, name));
+  const change = (record: number) =>
+    changes.get(buildingVariant(buildingVariantKey(regionIndex, locationIndex, name, record)) ?? '');
+  if (module === null && !block.buildings.some((_, record) => change(record))) return block;
+  const buildings = block.buildings.map((building, record): TownBuilding => {
+    const row = change(record);
+    if (!row) return building;
+    const { quality, type } = row;
+    const buildingType = BUILDING[type];
+    const interior = finest(buildingType, blocks)?.interior ?? building.interior;
+    return { ...building, interior, data: { ...building.data, buildingType, quality } };
+  });
+  return { ...block, buildings, scenery: dressed(block.scenery, module ?? '') };
+}
+
+/** What stands about on the decks of a block's ships. */
+function dressed(scenery: ScenePart, module: string): ScenePart {
+  const things = DECKS.filter(({ variant }) => module.endsWith(`.RMB${variant}`));
+  const decks = scenery.markers.filter(({ kind }) => kind === 'start');
+  if (things.length === 0 || decks.length === 0) return scenery;
+  const flats = decks.flatMap(({ position: [x, y, z], yaw }) => {
+    const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
+    return things.map(({ thing, right, ahead }): PlacedFlat => {
+      const position = [x + right * cos + ahead * sin, y, z - right * sin + ahead * cos] as const;
+      return { archive: DECOR_ARCHIVE, record: thing, position };
+    });
+  });
+  return { ...scenery, flats: [...scenery.flats, ...flats] };
+}
+
+const rooms = new WeakMap<BlockArchive, Map<number, TownBuilding | null>>();
+
+/** The best building of a type that the folder has: its rooms serve where one of that type moves in. */
+function finest(type: number, blocks: BlockArchive): TownBuilding | null {
+  const known = rooms.get(blocks) ?? new Map<number, TownBuilding | null>();
+  rooms.set(blocks, known);
+  let best = known.get(type);
+  if (best !== undefined) return best;
+  best = null;
+  for (const name of blocks.townBlockNames) {
+    for (const building of blocks.getTownBlock(name)?.buildings ?? []) {
+      const { buildingType, quality } = building.data;
+      if (buildingType === type && quality > (best?.data.quality ?? 0)) best = building;
+    }
+  }
+  known.set(type, best);
+  return best;
+}

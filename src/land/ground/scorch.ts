@@ -1,0 +1,46 @@
+/** Ground that burned where something tore the sky open: bare, cracked, with what is left of the trees. */
+
+import { GROUND } from '../../core/codes/ground';
+import { groundHeightAt, tileIndex } from '../../core/groundGrid';
+import { MAP_PIXEL_METRES, TILE_METRES } from '../../core/units';
+import type { WaysidePiece } from '../roads/wayside';
+import { hashPoint, noiseAt } from './noise';
+
+/** Around the middle of the map pixel, in metres. */
+const MIDDLE = MAP_PIXEL_METRES / 2;
+const BURNT = 58;
+const CRACKED = 26;
+/** Whoever fights there needs room. */
+const ARENA = 11;
+const TRUNKS = 16;
+const CRACKS = 13;
+
+/** Takes the green away, and answers what stands there instead. */
+export function scorch(tiles: Uint8Array, heights: Float32Array, px: number, py: number): WaysidePiece[] {
+  const [first, last] = [MIDDLE - BURNT * 1.3, MIDDLE + BURNT * 1.3].map((at) =>
+    Math.floor(at / TILE_METRES),
+  );
+  for (let column = first!; column <= last!; column++) {
+    for (let row = first!; row <= last!; row++) {
+      const away = Math.hypot((column + 0.5) * TILE_METRES - MIDDLE, (row + 0.5) * TILE_METRES - MIDDLE);
+      const edge = 0.7 + 0.6 * noiseAt(column / 2.6, row / 2.6, 761);
+      if (away < BURNT * edge)
+        tiles[tileIndex(column, row)] = away < CRACKED * edge ? GROUND.Stone : GROUND.Earth;
+    }
+  }
+  const around = (kind: WaysidePiece['kind'], count: number, from: number, to: number) =>
+    Array.from({ length: count }, (_, place): WaysidePiece => {
+      const dice = hashPoint(px * 31 + place, py, kind.length);
+      const angle = ((place + dice * 0.8) / count) * Math.PI * 2;
+      const away = from + (to - from) * hashPoint(place, px + py, 762);
+      const [x, z] = [MIDDLE + Math.sin(angle) * away, MIDDLE + Math.cos(angle) * away];
+      return { kind, position: [x, groundHeightAt(heights, x, z), z], yaw: dice * 40 };
+    });
+  return [
+    ...around('burntTree', TRUNKS, CRACKED, BURNT),
+    ...around('emberCrack', CRACKS, ARENA, BURNT * 0.8),
+  ];
+}
+
+/** Whether a plant would still stand at a point. */
+export const isUnburnt = (x: number, z: number): boolean => Math.hypot(x - MIDDLE, z - MIDDLE) > BURNT;

@@ -1,0 +1,62 @@
+/** What lies beyond the charted map: the climates of its islands, and the ports that people have built on some of them. */
+
+import type { MapsFile, Offshore } from '../../assets/classic/mapsFile';
+import { coordinatesOf } from '../../assets/classic/mapTable';
+import type { LocationRecord } from '../../assets/records';
+import { CLIMATE, LOCATION } from '../../core/codes/places';
+import { islandNear } from '../ground/outerGround';
+import { DEEP_WATERS, type IslandRecord } from '../water/islands';
+
+/** Their water lies in the south, where the island is open to the sea, and their houses behind it. */
+const BLOCKS = ['HARBO000.RMB', 'MARKET01.RMB'] as const;
+/** Places of the map have smaller numbers. */
+const FIRST_ID = 1_000_000;
+
+export const islandPortId = ({ cx, cy }: IslandRecord): number => FIRST_ID + cy * DEEP_WATERS.columns + cx;
+
+const isPortAt = (island: IslandRecord | null, x: number, y: number): island is IslandRecord =>
+  island?.kind === 'port' && island.px === x && island.py === y;
+
+function portOn(island: IslandRecord): LocationRecord {
+  const { px, py, name } = island;
+  const mapId = islandPortId(island);
+  return {
+    // No region's table has it.
+    regionIndex: -1,
+    locationIndex: -1,
+    name,
+    mapPixel: { x: px, y: py },
+    mapTableData: {
+      mapId,
+      locationId: mapId,
+      ...coordinatesOf({ x: px, y: py }),
+      locationType: LOCATION.Village,
+      dungeonType: null,
+      discovered: false,
+    },
+    exterior: {
+      exteriorData: { width: 1, height: BLOCKS.length, blockNames: BLOCKS, port: true, walled: false },
+    },
+    dungeon: null,
+  };
+}
+
+/** Gives a map its islands. */
+export function chartIslands(maps: MapsFile): void {
+  const places = new Map<string, LocationRecord>();
+  const offshore: Offshore = {
+    climateAt(x, y) {
+      const island = islandNear(x, y);
+      const isLand = island !== null && Math.hypot(x - island.px, y - island.py) < island.r + 0.5;
+      return isLand ? island.climate : CLIMATE.Sea;
+    },
+    placeAt(x, y) {
+      const island = islandNear(x, y);
+      if (!isPortAt(island, x, y)) return null;
+      const place = places.get(island.key) ?? portOn(island);
+      places.set(island.key, place);
+      return place;
+    },
+  };
+  maps.offshore = offshore;
+}

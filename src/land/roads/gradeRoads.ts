@@ -1,0 +1,177 @@
+/**
+ * Makes the ground ready for the ways over it: level across, and dry wherever they lead through water. A bank of earth
+ * carries them through the shallows, a bridge over the deep.
+ */
+
+import { clamp, smoothstep } from '../../core/maths/scalar';
+import { TILE_METRES, TILES_PER_PIXEL } from '../../core/units';
+import type { Stroke } from './layRoads';
+import type { WaysidePiece } from './wayside';
+
+/** Tiles from a way's middle at which the ground is wild again. */
+const SHOULDER = 4.5;
+/** Tiles over which a way gives up its own level towards the pixel's edge, where the neighbour takes over. */
+const EDGE = 7;
+
+/** Metres above the sea of ways that lead through water, and of the bridges among them. */
+const BANK = 1.6;
+const DECK = 2.9;
+/** No earth shows through the ends of a deck. */
+const ABOVE_BANK = 0.08;
+/** Tiles from a way's middle up to which a bank is as high as the way; metres by which each further one is lower. */
+const CREST = 1.05;
+const FALL = 5;
+const FOOT = 4.5;
+/** Where a way leaves the map pixel both neighbours heap up the same, a little rounder. */
+const EXIT_CREST = 2.5;
+/** Tiles from the pixel's edge from which on its own way counts. */
+const OWN = 1;
+/** Water deeper than this is bridged when it is wide enough; metres, and tiles. */
+const DEEP = -1.1;
+const LEAST_SPANS = 3;
+const MOST_SPANS = 11;
+/** Ways wider than this carry carts, in tiles from the middle to the side. */
+const CART = 0.5;
+/** Tiles over which a bank climbs to a bridge, and from the pixel's edge to the nearest bridge. */
+const RAMP = 4;
+const FROM_EDGE = 8;
+
+/**
+ * `heights` are column by column, `side` of them, the first at (-1, -1). Answers the bridges that the ways need, piece
+ * by piece.
+ */
+export function gradeRoads(heights: Float32Array, side: number, strokes: readonly Stroke[]): WaysidePiece[] {
+  levelRoads(heights, side, strokes);
+  const wet = heights.some((height) => height < BANK);
+  return wet ? strokes.flatMap((stroke) => leadThroughWater(heights, side, stroke)) : [];
+}
+
+/** Levels the ground across each way: along it the land still rises and falls. */
+function levelRoads(heights: Float32Array, side: number, strokes: readonly Stroke[]): void {
+  const nearest = new Float32Array(heights.length).fill(SHOULDER);
+  const levels = new Float32Array(heights.length);
+  const heightAt = (x: number, z: number) => {
+    const column = clamp(Math.round(x) + 1, 0, side - 1);
+    return heights[column * side + clamp(Math.round(z) + 1, 0, side - 1)]!;
+  };
+  for (const { points } of strokes) {
+    for (let at = 0; at < points.length; at += 2) {
+      const x = points[at]!;
+      const z = points[at + 1]!;
+      let level = 0;
+      for (let beside = -8; beside <= 8; beside += 4) {
+        const other = clamp(at + beside * 2, 0, points.length - 2);
+        level += heightAt(points[other]!, points[other + 1]!) / 5;
+      }
+      for (let column = Math.max(0, Math.ceil(x - SHOULDER)); column <= x + SHOULDER; column++) {
+        for (let row = Math.max(0, Math.ceil(z - SHOULDER)); row <= z + SHOULDER; row++) {
+          if (column > TILES_PER_PIXEL || row > TILES_PER_PIXEL) break;
+          const index = (column + 1) * side + row + 1;
+          const far = Math.hypot(column - x, row - z);
+          if (far >= nearest[index]!) continue;
+          nearest[index] = far;
+          levels[index] = level;
+        }
+      }
+    }
+  }
+  for (let index = 0; index < heights.length; index++) {
+    if (nearest[index]! >= SHOULDER) continue;
+    const column = Math.floor(index / side) - 1;
+    const row = (index % side) - 1;
+    const inside = Math.min(column, row, TILES_PER_PIXEL - column, TILES_PER_PIXEL - row) / EDGE;
+    const share = clamp((SHOULDER - nearest[index]!) / (SHOULDER - 1.5), 0, 1) * clamp(inside, 0, 1);
+    heights[index]! += (levels[index]! - heights[index]!) * share * share * (3 - 2 * share);
+  }
+}
+
+function leadThroughWater(heights: Float32Array, side: number, stroke: Stroke): WaysidePiece[] {
+  const { points } = stroke;
+  const count = points.length / 2;
+  const heightAt = (step: number) => {
+    const [x, z] = [points[step * 2]! + 1, points[step * 2 + 1]! + 1];
+    return heights[clamp(Math.round(x), 0, side - 1) * side + clamp(Math.round(z), 0, side - 1)]!;
+  };
+  const bridge = count > 1 ? bridgeOver(points, count, heightAt) : null;
+  const banks = new Map<number, number>();
+  for (let step = 0; step < count; step++) {
+    const away = bridge ? Math.max(bridge.from - step, step - bridge.to) : Infinity;
+    // The deck rests on both banks by a step.
+    if (away >= -1) banks.set(step, BANK + (DECK - BANK) * smoothstep(RAMP * 2, 0, away));
+  }
+  for (const [step, high] of banks) {
+    const x = points[step * 2]!;
+    const z = points[step * 2 + 1]!;
+    if (isAtEdge(x, z)) heap(heights, side, x, z, high, EXIT_CREST, -1);
+    else heap(heights, side, x, z, high, CREST, OWN);
+  }
+  return bridge ? spansOf(stroke, bridge) : [];
+}
+
+const isAtEdge = (x: number, z: number): boolean =>
+  Math.min(x, z, TILES_PER_PIXEL - x, TILES_PER_PIXEL - z) < 0.01;
+
+interface Steps {
+  readonly from: number;
+  readonly to: number;
+}
+
+/** The widest deep water on the way, as far as one bridge reaches; steps are half a tile. */
+function bridgeOver(points: Float32Array, count: number, heightAt: (step: number) => number): Steps | null {
+  let widest: Steps | null = null;
+  let from = -1;
+  for (let step = 0; step <= count; step++) {
+    const x = points[step * 2] ?? 0;
+    const z = points[step * 2 + 1] ?? 0;
+    const inside = Math.min(x, z, TILES_PER_PIXEL - x, TILES_PER_PIXEL - z) >= FROM_EDGE;
+    if (step < count && inside && heightAt(step) < DEEP) {
+      if (from < 0) from = step;
+      continue;
+    }
+    if (from >= 0 && (!widest || step - from > widest.to - widest.from)) widest = { from, to: step };
+    from = -1;
+  }
+  if (!widest) return null;
+  const spans = Math.min(MOST_SPANS, Math.floor((widest.to - widest.from) / 2));
+  if (spans < LEAST_SPANS) return null;
+  const first = Math.floor((widest.from + widest.to) / 2) - spans;
+  return { from: first, to: first + spans * 2 };
+}
+
+function spansOf({ points, radius }: Stroke, { from, to }: Steps): WaysidePiece[] {
+  const spans: WaysidePiece[] = [];
+  for (let step = from; step < to; step += 2) {
+    const [x0, z0, x1, z1] = [
+      points[step * 2]!,
+      points[step * 2 + 1]!,
+      points[step * 2 + 4]!,
+      points[step * 2 + 5]!,
+    ];
+    spans.push({
+      kind: radius > CART ? 'stoneBridge' : 'woodenBridge',
+      position: [((x0 + x1) / 2) * TILE_METRES, DECK + ABOVE_BANK, ((z0 + z1) / 2) * TILE_METRES],
+      yaw: Math.atan2(x1 - x0, z1 - z0),
+    });
+  }
+  return spans;
+}
+
+/** Heaps up a bank around a point, from so many tiles inside the map pixel's edge on. */
+function heap(
+  heights: Float32Array,
+  side: number,
+  x: number,
+  z: number,
+  high: number,
+  crest: number,
+  from: number,
+): void {
+  const last = TILES_PER_PIXEL - from;
+  for (let column = Math.max(from, Math.ceil(x - FOOT)); column <= Math.min(last, x + FOOT); column++) {
+    for (let row = Math.max(from, Math.ceil(z - FOOT)); row <= Math.min(last, z + FOOT); row++) {
+      const index = (column + 1) * side + row + 1;
+      const beyond = Math.max(0, Math.hypot(column - x, row - z) - crest);
+      heights[index] = Math.max(heights[index]!, high - beyond * FALL);
+    }
+  }
+}

@@ -1,0 +1,64 @@
+/** Prices on the heads of bands: which camp a town wants gone, the same for everybody who reads its board. */
+
+import { lwRng, rollInt } from '../../core/maths/seed';
+import { type RandomSource, seededRandom } from '../../core/random';
+import { directionOf, type MapPixel } from '../../core/units';
+import { t } from '../../text/textManager';
+import type { Band } from './hideouts';
+
+interface Town {
+  readonly name: string;
+  readonly px: number;
+  readonly py: number;
+}
+
+export interface SiteNearTown {
+  readonly id: string;
+  readonly seed: number;
+  readonly px: number;
+  readonly py: number;
+  /** The town's name, and the way from there in words. */
+  readonly near: string;
+  readonly words: string;
+}
+
+const PREFIX = 'near:';
+const MIX = 0x18944e;
+const TRIES = 32;
+
+/** How far and in which direction something lies, in the words of whoever tells of it. */
+export function wayTo(east: number, north: number): { readonly far: string; readonly dir: string } {
+  const away = Math.hypot(east, north);
+  return {
+    far: t(`lw.rumor.far.${away < 2 ? 'near' : away < 5 ? 'mid' : 'far'}`),
+    dir: t(`lw.rumor.dir.${away === 0 ? 'here' : directionOf(east, north)}`),
+  };
+}
+
+/** A site near one of the towns, by a seed; `find` looks for one near a town. Null where there is none. */
+export function siteNearTown(
+  seed: number,
+  towns: readonly (Town | null)[],
+  find: (town: Town, random: RandomSource) => MapPixel | null,
+): SiteNearTown | null {
+  const known = towns.filter((town) => town !== null);
+  const random = seededRandom((seed >>> 0) ^ MIX);
+  for (let tries = 0; tries < TRIES && known.length > 0; tries++) {
+    const town = known[Math.floor(random() * known.length) % known.length]!;
+    const site = find(town, random);
+    if (!site) continue;
+    const way = wayTo(site.x - town.px, town.py - site.y);
+    const words = t('band.way', { ...way, town: town.name });
+    return { id: `${PREFIX}${seed}`, seed, px: site.x, py: site.y, near: town.name, words };
+  }
+  return null;
+}
+
+const PRICE = { least: 12, most: 30, each: 10 } as const;
+const [FOR_ORCS, FOR_GIANTS] = [1.5, 2.5];
+
+/** Gold that the court pays for a camp. */
+export function priceOn({ key, orcs, giants }: Band): number {
+  const tens = rollInt(lwRng('price', key), PRICE.least, PRICE.most);
+  return Math.round(tens * (giants ? FOR_GIANTS : orcs ? FOR_ORCS : 1)) * PRICE.each;
+}

@@ -1,0 +1,121 @@
+/** What shot and fire leave of a ship, what her crew makes of it, and how she answers it. The same for everybody's. */
+
+import { clamp } from '../../core/maths/scalar';
+import type { RandomSource } from '../../core/random';
+import type { Hull } from './hulls';
+import type { Temper } from './ships';
+
+export interface Condition {
+  /** Points of the hull's strength that are left. */
+  hull: number;
+  /** Share of her canvas that still draws. */
+  sails: number;
+  /** From 0, where nothing burns, to 1, where everything does. */
+  fire: number;
+  /** The crew's spirits, from 0 to 100. */
+  morale: number;
+}
+
+export type DamageState = 'sound' | 'battered' | 'crippled' | 'wrecked';
+export type Shot = 'round' | 'chain';
+
+const STEADY = 60;
+
+export const asBuilt = ({ strength }: Hull): Condition => ({
+  hull: strength,
+  sails: 1,
+  fire: 0,
+  morale: STEADY,
+});
+
+export const hullShare = ({ strength }: Hull, { hull }: Condition): number => hull / strength;
+
+export function damageState(hull: Hull, condition: Condition): DamageState {
+  const share = hullShare(hull, condition);
+  if (share <= 0) return 'wrecked';
+  return share > 0.66 ? 'sound' : share > 0.33 ? 'battered' : 'crippled';
+}
+
+/** What one ball does: points of the hull, a share of the sails, and chances to kill a sailor and to start a fire. */
+const HARM = {
+  round: { hull: [11, 19], sails: 0.015, crew: 0.3, fire: 0.07 },
+  chain: { hull: [2, 4], sails: 0.11, crew: 0.2, fire: 0 },
+} as const satisfies Record<Shot, object>;
+/** Spirits that a hit takes, and a sailor's death. */
+const [SHAKEN, MOURNED] = [1.2, 3];
+
+/** A ball strikes home; answers how many sailors it killed. */
+export function strikeShip(condition: Condition, crew: number, shot: Shot, random: RandomSource): number {
+  const harm = HARM[shot];
+  const [least, most] = harm.hull;
+  condition.hull = Math.max(0, condition.hull - (least + (most - least) * random()));
+  condition.sails = Math.max(0, condition.sails - harm.sails * (0.5 + random()));
+  if (random() < harm.fire) condition.fire = Math.max(condition.fire, 0.15);
+  const killed = crew > 0 && random() < harm.crew ? 1 : 0;
+  condition.morale = clamp(condition.morale - SHAKEN - killed * MOURNED, 0, 100);
+  return killed;
+}
+
+/** A second of fire: what it grows by itself, what a whole crew puts out, and the share of the hull that it eats. */
+const BURNS = { grows: 0.03, doused: 0.075, eats: 0.012 } as const;
+/** Sails are patched at sea and leaks stopped, but nobody makes a hull new: seconds for all of it, and how far it goes. */
+const MENDS = { sails: 150, hull: 420, hullUpTo: 0.55 } as const;
+
+/**
+ * Lets a moment pass aboard; `hands` is the share of the crew that she needs, from 0 to 1. Repairs take planks: answers
+ * how many were used up, as a fraction.
+ */
+export function passAboard(
+  condition: Condition,
+  hull: Hull,
+  hands: number,
+  repairs: boolean,
+  seconds: number,
+): number {
+  if (condition.fire > 0) {
+    // Even alone one throws buckets.
+    const doused = BURNS.doused * Math.max(0.5, hands);
+    condition.fire = clamp(condition.fire + (BURNS.grows - doused) * seconds, 0, 1);
+    condition.hull = Math.max(0, condition.hull - BURNS.eats * condition.fire * hull.strength * seconds);
+    condition.sails = Math.max(0, condition.sails - 0.02 * condition.fire * seconds);
+    return 0;
+  }
+  const spirits = STEADY - condition.morale;
+  condition.morale += clamp(spirits, -0.02 * seconds, 0.05 * seconds);
+  if (!repairs || condition.hull <= 0) return 0;
+  const sails = Math.min(1 - condition.sails, (hands * seconds) / MENDS.sails);
+  const goal = hull.strength * MENDS.hullUpTo;
+  const stopped = Math.min(
+    Math.max(0, goal - condition.hull),
+    (hands * seconds * hull.strength) / MENDS.hull,
+  );
+  condition.sails += sails;
+  condition.hull += stopped;
+  return sails * 6 + stopped / 25;
+}
+
+/** Share of her speed that her sails, leaks and crew leave her. */
+export const speedLeft = (hull: Hull, condition: Condition): number =>
+  (0.2 + 0.8 * condition.sails) * (0.6 + 0.4 * Math.min(1, hullShare(hull, condition) * 2));
+
+/** How far she lies over, and how much deeper, the more water is in her: radians and metres. */
+export function listOf(hull: Hull, condition: Condition): { readonly roll: number; readonly sunk: number } {
+  const leaks = 1 - Math.min(1, hullShare(hull, condition) * 1.8);
+  return { roll: leaks * 0.16, sunk: leaks * Math.min(0.5, hull.draught * 0.25) };
+}
+
+/** Share of the hull at which a crew strikes her colours. */
+const STRIKES_AT = { bold: 0.18, wary: 0.34, steady: 0.48 } as const;
+
+/** Whether a ship gives up. Few hands and low spirits bring it on sooner. */
+export function strikesColours(hull: Hull, condition: Condition, crew: number, temper: Temper): boolean {
+  const manned = hull.crew === 0 ? 1 : crew / hull.crew;
+  const resolve = Math.min(hullShare(hull, condition), manned * 1.3, 0.1 + condition.morale / 60);
+  return resolve <= STRIKES_AT[temper];
+}
+
+/** In the words of the text `naval.yard.grogDrunk`. */
+export function spiritsOf({ morale }: Condition): 'roaring' | 'high' | 'steady' | 'low' | 'other' {
+  if (morale >= 85) return 'roaring';
+  return morale >= 70 ? 'high' : morale >= 45 ? 'steady' : morale >= 25 ? 'low' : 'other';
+}

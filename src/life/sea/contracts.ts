@@ -1,0 +1,156 @@
+/** Work that ports have for whoever owns a boat: what is asked, by when, and what it pays. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { lwRng, pickOf } from '../../core/maths/seed';
+import type { RandomSource } from '../../core/random';
+import type { Perks } from './crowns';
+import { GOODS } from './goods';
+import { SEA_SHIPS } from './ships';
+
+export const CONTRACT_KINDS = ['delivery', 'escort', 'hunt', 'raid'] as const;
+export type ContractKind = (typeof CONTRACT_KINDS)[number];
+
+export interface Contract {
+  /** Nobody is offered the same work twice. */
+  readonly id: string;
+  readonly kind: ContractKind;
+  readonly crown: string;
+  /** The port that it ends in; 0 for work that is done at sea. */
+  readonly to: number;
+  /** What is delivered, and how many pieces. */
+  readonly good: string;
+  readonly pieces: number;
+  /** Who is hunted or brought home; the crown whose ships are raided. */
+  readonly who: string;
+  readonly wanted: number;
+  readonly pay: number;
+  readonly days: number;
+  /** Once it is taken. */
+  until: number;
+  done: number;
+}
+
+/** A port that one can sail to, in map pixels of water. */
+export interface Reached {
+  readonly key: number;
+  readonly away: number;
+}
+
+/** Merit that each kind earns with its crown. */
+export const MERITS = { delivery: 4, escort: 7, hunt: 10, raid: 12 } as const satisfies Record<
+  ContractKind,
+  number
+>;
+export const MOST_CONTRACTS = 4;
+/** Kilograms of the two cargoes that wait on a quay: one for a boat, one for a ship. */
+const LOADS = [320, 2400] as const;
+/** Gold for a voyage, for each map pixel of it, and for each kilogram over that way. */
+const PAYS = { voyage: 140, pixel: 22, weight: 0.006, escort: 1.8, hunt: 1100, prize: 700 } as const;
+/** Map pixels of water that a boat makes in a day, with time to spare. */
+const A_DAY = 16;
+/** Ports further off are somebody else's business, as long as there are nearer ones. */
+const NEAREST = 4;
+
+const rounded = (gold: number): number => Math.round(gold / 5) * 5;
+
+function voyage(random: RandomSource, ports: readonly Reached[]): Reached | null {
+  const near = [...ports].sort((a, b) => a.away - b.away).slice(0, NEAREST);
+  return near.length > 0 ? pickOf(random, near) : null;
+}
+
+/** What hangs on the harbour's door today. */
+export function contractsOf(
+  port: number,
+  day: number,
+  { name, foe }: { readonly name: string; readonly foe: string },
+  ports: readonly Reached[],
+  perks: Perks,
+): readonly Contract[] {
+  const random = lwRng('sea work', port, day);
+  const blank = { crown: name, to: 0, good: '', pieces: 0, who: '', wanted: 1, until: 0, done: 0 };
+  const offers: Contract[] = [];
+  for (const [number, load] of LOADS.entries()) {
+    const to = voyage(random, ports);
+    const good = pickOf(
+      random,
+      GOODS.filter(({ kind }) => kind === 'cargo'),
+    );
+    const pieces = Math.max(1, Math.round((load * (0.6 + 0.4 * random())) / good.weight));
+    if (!to) continue;
+    const gold =
+      PAYS.voyage +
+      to.away * PAYS.pixel +
+      pieces * good.weight * to.away * PAYS.weight +
+      pieces * good.price * 0.1;
+    offers.push({
+      ...blank,
+      id: `delivery ${port} ${day} ${number}`,
+      kind: 'delivery',
+      to: to.key,
+      good: good.name,
+      pieces,
+      pay: rounded(gold * perks.pay),
+      days: 2 + Math.ceil(to.away / A_DAY),
+    });
+  }
+  const escorted = voyage(random, ports);
+  const merchant = pickOf(
+    random,
+    SEA_SHIPS.filter(({ faction }) => faction === 'merchant'),
+  );
+  if (escorted) {
+    offers.push({
+      ...blank,
+      id: `escort ${port} ${day}`,
+      kind: 'escort',
+      to: escorted.key,
+      who: merchant.name,
+      pay: rounded((PAYS.voyage + escorted.away * PAYS.pixel) * PAYS.escort * perks.pay),
+      days: 3 + Math.ceil(escorted.away / A_DAY),
+    });
+  }
+  const pirate = pickOf(
+    random,
+    SEA_SHIPS.filter(({ faction }) => faction === 'pirate'),
+  );
+  offers.push({
+    ...blank,
+    id: `hunt ${port} ${day}`,
+    kind: 'hunt',
+    who: pirate.name,
+    pay: rounded(PAYS.hunt * (0.8 + 0.4 * random()) * perks.pay),
+    days: 7,
+  });
+  if (perks.marque) {
+    const wanted = 1 + Math.floor(random() * 3);
+    const pay = rounded(PAYS.prize * wanted * perks.pay);
+    offers.push({ ...blank, id: `raid ${port} ${day}`, kind: 'raid', who: foe, wanted, pay, days: 14 });
+  }
+  return offers;
+}
+
+export const taken = (offer: Contract, now: number): Contract => ({
+  ...offer,
+  until: now + offer.days * MINUTES_PER_DAY,
+});
+
+/** Parts those whose term ran out from the others. */
+export function expire(contracts: Contract[], now: number): readonly Contract[] {
+  const late = contracts.filter(({ until }) => until <= now);
+  for (const contract of late) contracts.splice(contracts.indexOf(contract), 1);
+  return late;
+}
+
+/** A ship has been sunk, or taken: what of the player's work that was. Answers whatever is done now. */
+export function countVictory(
+  contracts: readonly Contract[],
+  ship: { readonly name: string; readonly faction: string; readonly flag: string },
+): readonly Contract[] {
+  return contracts.filter((contract) => {
+    const counts =
+      (contract.kind === 'hunt' && contract.who === ship.name) ||
+      (contract.kind === 'raid' && contract.who === ship.flag && ship.faction !== 'pirate');
+    if (counts) contract.done++;
+    return counts && contract.done >= contract.wanted;
+  });
+}

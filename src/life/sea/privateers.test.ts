@@ -1,0 +1,172 @@
+import { describe, expect, it } from 'vitest';
+import { seededRandom } from '../../core/random';
+import { asBuilt, damageState, passAboard, type Shot, strikeShip, strikesColours } from './condition';
+import { contractsOf, countVictory, expire, taken } from './contracts';
+import { CROWNS, covers, crownOf, crownOffer, perksOf } from './crowns';
+import { GOODS, quoteFor } from './goods';
+import { broadside, RANGE, rangeOfLook, sideTowards } from './gunnery';
+import { HULLS } from './hulls';
+import { fightingHeading, huntsShip, SEA_SHIPS, shipHail } from './ships';
+
+const hullOf = (name: string) => HULLS.find((hull) => hull.name === name)!;
+const shipOf = (name: string) => SEA_SHIPS.find((ship) => ship.name === name)!;
+
+describe('a ship under fire', () => {
+  const underFire = (name: string, shots: number, shot: Shot) => {
+    const condition = asBuilt(hullOf(name));
+    const random = seededRandom(3);
+    for (let ball = 0; ball < shots; ball++) strikeShip(condition, 10, shot, random);
+    return condition;
+  };
+
+  it('loses her sails to chain and her hull to round shot', () => {
+    const [round, chain] = [underFire('Small Ship', 8, 'round'), underFire('Small Ship', 8, 'chain')];
+    expect(round.hull).toBeLessThan(chain.hull * 0.7);
+    expect(chain.sails).toBeLessThan(round.sails * 0.5);
+    expect(damageState(hullOf('Small Ship'), underFire('Small Ship', 40, 'round'))).toBe('wrecked');
+  });
+
+  it('is saved by her crew, or burns without one', () => {
+    const burn = (hands: number) => {
+      const condition = { ...asBuilt(hullOf('Small Ship')), fire: 0.3 };
+      for (let second = 0; second < 60; second++) passAboard(condition, hullOf('Small Ship'), hands, true, 1);
+      return condition;
+    };
+    expect(burn(1).fire).toBe(0);
+    expect(burn(0).hull).toBeLessThan(burn(1).hull);
+  });
+
+  it('strikes her colours, the bold ones last', () => {
+    const hull = hullOf('Small Ship');
+    const half = { ...asBuilt(hull), hull: hull.strength * 0.4 };
+    expect(strikesColours(hull, half, 12, 'steady')).toBe(true);
+    expect(strikesColours(hull, half, 12, 'bold')).toBe(false);
+    expect(strikesColours(hull, asBuilt(hull), 1, 'bold')).toBe(true);
+  });
+});
+
+describe('guns', () => {
+  it.each([
+    ['straight out to the right', Math.PI / 2, 1],
+    ['over the left quarter', -2, -1],
+    ['ahead', 0.2, null],
+    ['astern', 3, null],
+  ])('bear %s', (_, aim, side) => expect(sideTowards(0, aim)).toBe(side));
+
+  it('carry as far as one looks up, and spread less with practice', () => {
+    expect([rangeOfLook(-1), rangeOfLook(1)]).toEqual([RANGE.least, RANGE.most]);
+    const spread = (practice: number) => {
+      const balls = broadside(9, 32, { yaw: 1, range: 200 }, practice, seededRandom(8));
+      return Math.max(...balls.map(({ range }) => Math.abs(range - 200)));
+    };
+    expect(spread(1)).toBeLessThan(spread(0));
+  });
+});
+
+it.each([
+  ['a pirate hunts whoever pays', 'Merry Noose', 'Grey Gull', true],
+  ['and leaves small fry to smaller pirates', 'Late Regret', 'Honest Hob', false],
+  ['the navy hunts pirates', 'Steadfast', 'Merry Noose', true],
+  ['and nobody else', 'Steadfast', 'Grey Gull', false],
+  ['merchants hunt nobody', 'Grey Gull', 'Merry Noose', false],
+])('%s', (_, hunter, prey, hunts) => expect(huntsShip(shipOf(hunter), shipOf(prey))).toBe(hunts));
+
+it('a fight turns a broadside to the foe, and a boarding the bow', () => {
+  expect(Math.abs(fightingHeading(0, 0.1, 120, false))).toBeCloseTo(Math.PI / 2, 0);
+  expect(fightingHeading(0, 0.1, 120, true)).toBe(0.1);
+  expect(fightingHeading(0, 0.1, 500, false)).toBe(0.1);
+});
+
+it.each([
+  ['Merry Noose', true, true, '', 'boards'],
+  ['Merry Noose', true, false, '', 'hunts'],
+  ['Merry Noose', false, true, 'home', 'bold'],
+  ['Late Regret', false, true, '', 'wary'],
+  ['Steadfast', false, true, 'home', 'bound'],
+  ['Steadfast', false, true, '', 'navy'],
+  ['Grey Gull', false, true, '', 'steady'],
+] as const)('%s, hostile: %s, is hailed', (name, hostile, boards, bound, hail) => {
+  expect(shipHail(shipOf(name), hostile, boards, bound)).toBe(hail);
+});
+
+describe('a crown', () => {
+  const [corvelline, , sentinel] = CROWNS;
+
+  it('rules the coast that is nearest to it', () => {
+    expect(crownOf({ x: 430, y: 190 })).toBe(corvelline);
+    expect(crownOf({ x: 668, y: 311 })).toBe(sentinel);
+  });
+
+  it('trusts whoever has served it, and nobody who is notorious', () => {
+    expect(perksOf(0, 24)).toMatchObject({ served: true, marque: false, carrack: false });
+    expect(perksOf(3, 24)).toMatchObject({ served: true, marque: true, carrack: true });
+    expect(perksOf(3, 25)).toMatchObject({ served: false, marque: false, carrack: false });
+    expect(crownOffer(perksOf(3, 0), 90_000, 89_999)).toEqual({ can: false, why: 'gold' });
+    expect(crownOffer(perksOf(2, 0), 90_000, 1e6)).toEqual({ can: false, why: 'rank' });
+  });
+
+  it("covers with its letter what is done to its foe's ships, until the letter ends", () => {
+    const marque = { crown: corvelline!.name, until: 1000 };
+    expect(covers(marque, corvelline!.foe, 999)).toBe(true);
+    expect(covers(marque, corvelline!.foe, 1000)).toBe(false);
+    expect(covers(marque, corvelline!.name, 999)).toBe(false);
+  });
+});
+
+describe('work at sea', () => {
+  const ports = [
+    { key: 1, away: 8 },
+    { key: 2, away: 60 },
+  ];
+  const offers = (day: number, rank = 0) => contractsOf(9, day, CROWNS[0]!, ports, perksOf(rank, 0));
+
+  it('is the same for everybody on a day, and fits into a boat', () => {
+    expect(offers(5)).toEqual(offers(5));
+    expect(offers(6)).not.toEqual(offers(5));
+    for (let day = 0; day < 50; day++) {
+      const [first] = offers(day);
+      const weight = GOODS.find(({ name }) => name === first!.good)!.weight * first!.pieces;
+      expect(weight).toBeLessThan(hullOf('Large Boat').capacity);
+      expect(first!.pay).toBeGreaterThan(150);
+    }
+  });
+
+  it('asks only privateers to raid', () => {
+    const kinds = (rank: number) => offers(5, rank).map(({ kind }) => kind);
+    expect(kinds(0)).not.toContain('raid');
+    expect(kinds(1)).toContain('raid');
+  });
+
+  it('is done when the last ship is beaten, and lost when its term runs out', () => {
+    const raid = { ...taken(offers(5, 1).find(({ kind }) => kind === 'raid')!, 0), wanted: 2 };
+    const prize = { name: 'Grey Gull', faction: 'merchant', flag: raid.who };
+    expect(countVictory([raid], prize)).toEqual([]);
+    expect(countVictory([raid], { ...prize, flag: raid.crown })).toEqual([]);
+    expect(countVictory([raid], prize)).toEqual([raid]);
+    const own = [raid];
+    expect(expire(own, raid.until - 1)).toEqual([]);
+    expect(expire(own, raid.until)).toEqual([raid]);
+    expect(own).toEqual([]);
+  });
+});
+
+it('cargo pays between ports, and never where it was bought', () => {
+  const cargo = GOODS.filter(({ kind }) => kind === 'cargo');
+  const portOf = (key: number, isIsland = false) => ({ key, isIsland });
+  const quotes = [1, 2, 3, 4, 5, 6].map((key) => cargo.map((good) => quoteFor(good, portOf(key), 10, 0)));
+  for (const quote of quotes.flat()) expect(quote.sells).toBeLessThan(quote.buys);
+  const gains = cargo.map((_, good) => {
+    const buys = Math.min(...quotes.map((port) => port[good]!.buys));
+    return Math.max(...quotes.map((port) => port[good]!.sells)) / buys;
+  });
+  expect(Math.max(...gains)).toBeGreaterThan(1.4);
+  const wine = cargo.find(({ name }) => name === 'Wine')!;
+  const [glutted, usual] = [quoteFor(wine, portOf(1), 10, 200), quoteFor(wine, portOf(1), 10, 0)];
+  expect(glutted.sells).toBeLessThan(usual.sells);
+  // Whoever has sold a shipload cannot buy it back for less.
+  expect(glutted.buys).toBeGreaterThan(usual.sells);
+  // Nobody sails that far for nothing.
+  const amber = GOODS.find(({ name }) => name === 'amber')!;
+  const [there, here] = [quoteFor(amber, portOf(9, true), 10, 0), quoteFor(amber, portOf(1), 10, 0)];
+  expect(here.sells).toBeGreaterThan(there.buys);
+});

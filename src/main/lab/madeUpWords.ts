@@ -1,0 +1,36 @@
+/** Languages that nobody speaks, to see what breaks: English that is 40 % longer, and English in Japanese letters. */
+
+import english from '../../../data/strings/en.csv?raw';
+import { languageChanged } from '../../systems/language/language';
+import { readStringTable } from '../../text/stringTable';
+import { setLanguage } from '../../text/textManager';
+
+const longer = (text: string) =>
+  text.replace(
+    /[A-Za-z]{3,}/g,
+    (word) => word + word.slice(0, Math.max(1, Math.round(word.length * 0.4))).toLowerCase(),
+  );
+
+const KANA = '設定を変更してくださいロードゲーム画面の明るさ保存された場所へ戻る地図武器';
+const japanese = (text: string) =>
+  text
+    .replace(/[A-Za-z’']+/g, (word) => {
+      const from = (word.length * 7 + word.charCodeAt(0)) % 20;
+      return KANA.slice(from, from + Math.ceil(word.length * 0.55));
+    })
+    .replaceAll(' ', '');
+
+/** Changes the words and leaves what stands in braces. */
+function rewrite(template: string, words: (text: string) => string): string {
+  return /, (plural|select), /.test(template) ? template : template.replace(/[^{}]+(?![^{]*\})/g, words);
+}
+
+/** `long`, `ja`, or nothing for plain English. */
+export function speak(language: string): void {
+  const words = { long: longer, ja: japanese }[language];
+  const table = [...readStringTable(english)].map(
+    ([key, text]) => [key, words ? rewrite(text, words) : text] as const,
+  );
+  setLanguage(language === 'ja' ? 'ja' : 'en', { table: new Map(table) });
+  languageChanged.emit(language);
+}

@@ -1,0 +1,182 @@
+/**
+ * The page's side of the account service: whose account is signed in on this device, at which address, and how it is
+ * asked. The address is a setting; without one there is no shared world, and nothing else notices.
+ */
+
+import { Emitter } from '../../core/emitter';
+import { isRecord, type Loose } from '../../core/loose';
+import { ONLINE_KEY } from '../../core/shell';
+import { type AccountSession, readSession } from '../../rules/online/account';
+import { type PageStorage, pageStorage } from '../../systems/pageStorage';
+import { type AccountService, type Answer, refused } from './accountService';
+
+export const SESSION_KEY = 'corvel.account.session';
+export const SERVICE_KEY = 'corvel.online.service';
+
+/** The party that is joined as soon as one plays. */
+export const PARTY_KEY = 'corvel.online.party';
+const PARTY_PATH = /^\/party\/([\w-]{1,40})$/;
+
+/** Milliseconds that a request may take. */
+const PATIENCE = 15_000;
+
+/** The session that is kept in a storage, or null. */
+export function readAccountSession(storage: PageStorage): AccountSession | null {
+  try {
+    return readSession(JSON.parse(storage.getItem(SESSION_KEY) ?? 'null'));
+  } catch {
+    return null;
+  }
+}
+
+export interface Invitation {
+  readonly address: string;
+  /** Digest of the key that the service proves itself with; empty when an authority vouches for it. */
+  readonly key: string;
+  /** Code of the party that a friend asks one into; empty without one. */
+  readonly party: string;
+}
+
+/**
+ * What a friend has handed on: a place, always encrypted, behind a `#` the key to trust there, and maybe the party that
+ * one is asked into. Null for anything else.
+ */
+export function readInvitation(text: string): Invitation | null {
+  const wanted = text.trim();
+  try {
+    const { protocol, origin, username, pathname, search, hash } = new URL(
+      /^[a-z]+:\/\//i.test(wanted) ? wanted : `https://${wanted}`,
+    );
+    const key = hash.slice(1);
+    const isPlace = protocol === 'https:' && !username && !search && /^([\w-]{43})?$/.test(key);
+    const party = PARTY_PATH.exec(pathname)?.[1] ?? '';
+    return isPlace && wanted !== '' ? { address: origin, key, party } : null;
+  } catch {
+    return null;
+  }
+}
+
+export class AccountClient implements AccountService {
+  /** Somebody has signed in or out. */
+  readonly changed = new Emitter();
+
+  constructor(
+    private readonly storage: PageStorage = pageStorage,
+    private readonly request: typeof fetch = (...args) => fetch(...args),
+  ) {}
+
+  get address(): string | null {
+    return readInvitation(this.storage.getItem(SERVICE_KEY) ?? '')?.address ?? null;
+  }
+
+  /** The address as one enters it, to hand on to another friend. */
+  get invitation(): string {
+    const { address, key } = this;
+    return address === null || key === '' ? (address ?? '') : `${address}/#${key}`;
+  }
+
+  /** The same, and into a party. */
+  invitationTo(party: string): string {
+    const { address, key } = this;
+    return `${address ?? ''}/party/${party}${key === '' ? '' : `#${key}`}`;
+  }
+
+  /** The party that a friend's address leads into; asked once. */
+  takeParty(): string {
+    const party = this.storage.getItem(PARTY_KEY) ?? '';
+    if (party !== '') this.storage.removeItem(PARTY_KEY);
+    return party;
+  }
+
+  get key(): string {
+    return this.storage.getItem(ONLINE_KEY) ?? '';
+  }
+
+  /** False for what is no address; an empty text takes the service away. */
+  setAddress(text: string): boolean {
+    const invitation = readInvitation(text);
+    if (invitation === null && text.trim() !== '') return false;
+    const address = invitation?.address ?? null;
+    const isOther = address !== this.address;
+    if (invitation?.party) this.storage.setItem(PARTY_KEY, invitation.party);
+    if (invitation?.key) this.storage.setItem(ONLINE_KEY, invitation.key);
+    else this.storage.removeItem(ONLINE_KEY);
+    if (!isOther) return true;
+    // Another service knows nothing of this account, and must not see its secret.
+    this.storage.removeItem(SESSION_KEY);
+    if (address === null) this.storage.removeItem(SERVICE_KEY);
+    else this.storage.setItem(SERVICE_KEY, address);
+    this.changed.emit();
+    return true;
+  }
+
+  get session(): AccountSession | null {
+    return readAccountSession(this.storage);
+  }
+
+  #keep(session: unknown): void {
+    if (readSession(session)) this.storage.setItem(SESSION_KEY, JSON.stringify(session));
+    else this.storage.removeItem(SESSION_KEY);
+    this.changed.emit();
+  }
+
+  /** What the account wears now, after the service has agreed to a change. */
+  dress({ shown, aura }: Loose): void {
+    const { session } = this;
+    if (session) this.#keep({ ...session, glyphs: shown, aura });
+  }
+
+  /** Forgets the account on this device alone. */
+  forget(): void {
+    this.#keep(null);
+  }
+
+  /**
+   * Asks once, and once more when the line broke: every request has a number, by which the service knows one that it
+   * has carried out already.
+   */
+  async ask(name: string, body: Loose = {}): Promise<Answer> {
+    const { address } = this;
+    if (address === null) return refused('offline');
+    const text = JSON.stringify({ ...body, rid: crypto.randomUUID() });
+    const answer = (await this.#post(address, name, text)) ?? (await this.#post(address, name, text));
+    if (!answer) return refused('offline');
+    if (answer.ok && 'session' in answer) this.#keep(answer['session']);
+    if (!answer.ok && answer.code === 'auth') this.forget();
+    return answer;
+  }
+
+  async #post(address: string, name: string, body: string): Promise<Answer | null> {
+    const token = this.session?.token;
+    try {
+      const response = await this.request(`${address}/account/${name}`, {
+        method: 'POST',
+        headers: {
+          'Content-Type': 'application/json',
+          ...(token === undefined ? {} : { Authorization: `Bearer ${token}` }),
+        },
+        body,
+        cache: 'no-store',
+        credentials: 'omit',
+        signal: AbortSignal.timeout(PATIENCE),
+      });
+      return readAnswer(await response.json());
+    } catch {
+      return null;
+    }
+  }
+}
+
+function readAnswer(value: unknown): Answer {
+  if (!isRecord(value)) return refused('server');
+  if (value['ok'] === true) return { ...value, ok: true };
+  const given = isRecord(value['args']) ? value['args'] : {};
+  const args = Object.entries(given).filter(
+    (entry): entry is [string, string | number] =>
+      typeof entry[1] === 'string' || typeof entry[1] === 'number',
+  );
+  return { ok: false, code: String(value['code'] ?? 'server').slice(0, 40), args: Object.fromEntries(args) };
+}
+
+/** The page's one account. */
+export const accountClient = new AccountClient();

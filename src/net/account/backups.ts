@@ -1,0 +1,53 @@
+/** The player's own saves and their copies with the service: which belong together, and which of two is newer. */
+
+import { isNumber, recordsOf, textOf } from '../../core/loose';
+import { readSaveInfo, type SaveInfo, type SlotEntry } from '../../systems/saves/saveSlots';
+import type { AccountService, Answer } from './accountService';
+
+export interface Backup {
+  readonly key: string;
+  readonly info: SaveInfo;
+  /** When the service took it. */
+  readonly at: number;
+}
+
+type Known = SlotEntry & { readonly info: SaveInfo };
+
+export type BackupState =
+  | { readonly kind: 'none' }
+  /** The service has this very save, an older one of the same slot, or a newer one from another computer. */
+  | { readonly kind: 'saved' | 'wait' | 'newer'; readonly backup: Backup };
+
+export interface BackupRows {
+  readonly here: readonly { readonly entry: Known; readonly state: BackupState }[];
+  /** Backups of saves that this computer does not have. */
+  readonly elsewhere: readonly Backup[];
+}
+
+/** The same for a character's slot on every computer. */
+export const backupKey = ({ slot, info }: Known): string => `${info.life ?? info.name} ${slot}`;
+
+export async function listBackups(
+  service: AccountService,
+): Promise<readonly Backup[] | Extract<Answer, { ok: false }>> {
+  const answer = await service.ask('backups');
+  if (!answer.ok) return answer;
+  return recordsOf(answer['backups']).flatMap(({ key, info, at }) => {
+    const known = readSaveInfo(info);
+    return known && textOf(key) !== '' && isNumber(at) ? [{ key: textOf(key), info: known, at }] : [];
+  });
+}
+
+export function matchBackups(entries: readonly SlotEntry[], backups: readonly Backup[]): BackupRows {
+  const known = entries.filter((entry): entry is Known => entry.info !== undefined);
+  const stateOf = (entry: Known): BackupState => {
+    const same = backups.find(({ info }) => info.stamp === entry.info.stamp);
+    if (same) return { kind: 'saved', backup: same };
+    const backup = backups.find(({ key }) => key === backupKey(entry));
+    if (!backup) return { kind: 'none' };
+    return { kind: backup.info.savedAt > entry.info.savedAt ? 'newer' : 'wait', backup };
+  };
+  const here = known.map((entry) => ({ entry, state: stateOf(entry) }));
+  const met = new Set(here.map(({ state }) => (state.kind === 'none' ? null : state.backup)));
+  return { here, elsewhere: backups.filter((backup) => !met.has(backup)) };
+}

@@ -1,0 +1,24 @@
+/** Another player as this client knows them. */
+
+import type { MutableVec3 } from '../../core/units';
+import type { PeerNews, Pose } from '../../rules/online/frames';
+import type { PeerLook } from '../../rules/online/looks';
+
+export interface PeerRecord {
+  readonly id: string;
+  name: string;
+  look: PeerLook | null;
+  renown: number | null;
+  /** The last that was heard of where they are; null until then. */
+  pose: Pose | null;
+  /** Where they stand in the scene; the world sets it, and null while they are not on stage. */
+  feet: MutableVec3 | null;
+  readonly height: number;
+  readonly forward: MutableVec3;
+}
+
+const HEIGHT = 1.8;
+
+export function peerOf({ id, name, look, renown, pose }: PeerNews): PeerRecord {
+  return { id, name, look, renown, pose, feet: null, height: HEIGHT, forward: [0, 0, 1] };
+}

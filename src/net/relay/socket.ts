@@ -1,0 +1,126 @@
+/** A secure socket to a relay, as the session and its halo use it: it may fail at any moment, and says so once. */
+
+import { isRecord, type Loose } from '../../core/loose';
+
+export interface RelaySocket {
+  /** Throws when the socket takes nothing. */
+  send(text: string): void;
+  close(): void;
+}
+
+/** What a socket tells; never before it has been handed out. */
+export interface SocketEars {
+  opened(): void;
+  heard(text: string): void;
+  failed(): void;
+  closed(): void;
+}
+
+export type OpenSocket = (url: string, ears: SocketEars) => RelaySocket;
+
+export const openWebSocket: OpenSocket = (url, ears) => {
+  if (typeof WebSocket === 'undefined') throw new ReferenceError('no WebSocket');
+  const socket = new WebSocket(url);
+  socket.onopen = () => ears.opened();
+  socket.onmessage = ({ data }) => ears.heard(String(data));
+  socket.onerror = () => ears.failed();
+  socket.onclose = () => ears.closed();
+  return {
+    // A socket that is not open swallows what it is given.
+    send(text) {
+      if (socket.readyState !== WebSocket.OPEN) throw new Error('the socket is not open');
+      socket.send(text);
+    },
+    close: () => socket.close(),
+  };
+};
+
+export type LineFault = 'badUrl' | 'noSocket';
+
+export interface LineEars {
+  opened(line: RelayLine): void;
+  heard(line: RelayLine, text: string): void;
+  failed(line: RelayLine): void;
+  /** The other side has ended it, or it broke; not told of a line that one drops oneself. */
+  closed(line: RelayLine): void;
+}
+
+/** One socket's life: nothing is heard of it once it was dropped. */
+export class RelayLine {
+  /** The relay has said that one stands in the room. */
+  welcomed = false;
+  #socket: RelaySocket | null = null;
+
+  /** Throws the `LineFault` that keeps it from being tried at all. */
+  constructor(
+    readonly url: string,
+    open: OpenSocket,
+    ears: LineEars,
+  ) {
+    if (!/^wss:\/\//i.test(url)) throw new LineError('badUrl');
+    const live = () => this.#socket !== null;
+    try {
+      this.#socket = open(url, {
+        opened: () => live() && ears.opened(this),
+        heard: (text) => live() && ears.heard(this, text),
+        failed: () => live() && ears.failed(this),
+        closed: () => {
+          if (!live()) return;
+          this.#socket = null;
+          this.welcomed = false;
+          ears.closed(this);
+        },
+      });
+    } catch (error) {
+      throw new LineError(error instanceof ReferenceError ? 'noSocket' : 'badUrl');
+    }
+  }
+
+  /** False when the socket did not take it. */
+  post(text: string): boolean {
+    try {
+      if (!this.#socket) return false;
+      this.#socket.send(text);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  send(frame: object): boolean {
+    const text = frameText(frame);
+    return text !== null && this.post(text);
+  }
+
+  drop(): void {
+    const socket = this.#socket;
+    this.#socket = null;
+    this.welcomed = false;
+    socket?.close();
+  }
+}
+
+export class LineError extends Error {
+  constructor(readonly fault: LineFault) {
+    super(fault);
+  }
+}
+
+/** Null for what no text can hold. */
+export function frameText(frame: object): string | null {
+  try {
+    return JSON.stringify(frame);
+  } catch {
+    return null;
+  }
+}
+
+/** A frame and its kind; null for what is none. */
+export function readFrame(text: string): { readonly kind: string; readonly body: Loose } | null {
+  try {
+    const body: unknown = JSON.parse(text);
+    return isRecord(body) && typeof body['t'] === 'string' ? { kind: body['t'].slice(0, 24), body } : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,70 @@
+/**
+ * Where another player was, a moment ago: poses come in at uneven times, so they are shown a little late and evenly.
+ * Keeps the last few in place and allocates nothing.
+ */
+
+import { yawBetween } from '../../core/maths/scalar';
+import type { Pose } from '../../rules/online/frames';
+
+/** Milliseconds that the picture lies behind what was heard. */
+const LATE = 180;
+/** After a longer pause somebody sets out anew, and does not glide through all of it. */
+const LONGEST_STEP = 250;
+/** Metres that nobody walks between two poses: they have come another way. */
+const LEAP = 12;
+const KEPT = 6;
+
+export interface ShownPose {
+  x: number;
+  y: number;
+  z: number;
+  a: number;
+  mv: number;
+}
+
+export class PoseTrail {
+  readonly #poses: Pose[] = [];
+  readonly #times: number[] = [];
+  /** The smallest difference between their clock and ours that was seen: a pose that came without delay. */
+  #lead = Number.POSITIVE_INFINITY;
+
+  /** `now` in milliseconds, as for `at`. */
+  add(pose: Pose, now: number): void {
+    const sent = pose.ts ?? now;
+    const newest = this.#times.at(-1);
+    if (newest !== undefined && sent <= newest) return;
+    this.#lead = Math.min(this.#lead, now - sent);
+    this.#poses.push(pose);
+    this.#times.push(sent);
+    if (this.#poses.length <= KEPT) return;
+    this.#poses.shift();
+    this.#times.shift();
+  }
+
+  /** False as long as nothing was heard. */
+  at(now: number, out: ShownPose): boolean {
+    const time = now - this.#lead - LATE;
+    const last = this.#poses.length - 1;
+    if (last < 0) return false;
+    let next = last;
+    while (next > 0 && this.#times[next - 1]! > time) next--;
+    const to = this.#poses[next]!;
+    const from = this.#poses[next - 1];
+    out.x = to.x;
+    out.y = to.y;
+    out.z = to.z;
+    out.a = to.a;
+    out.mv = to.mv;
+    if (!from || time >= this.#times[next]! || Math.hypot(to.x - from.x, to.z - from.z) > LEAP) return true;
+    const end = this.#times[next]!;
+    const begin = Math.max(this.#times[next - 1]!, end - LONGEST_STEP);
+    const left = 1 - Math.max(0, (time - begin) / (end - begin));
+    out.x -= (to.x - from.x) * left;
+    out.y -= (to.y - from.y) * left;
+    out.z -= (to.z - from.z) * left;
+    out.a -= yawBetween(from.a, to.a) * left;
+    // The last stretch of a walk is still walked.
+    if (left > 0 && to.mv !== from.mv) out.mv = from.mv;
+    return true;
+  }
+}

@@ -1,0 +1,85 @@
+import { describe, expect, it } from 'vitest';
+import { type Play, start } from '../machine/testQuest';
+import { nextStep, stepText } from './nextStep';
+
+const card = ({ quest, engine }: Play) => {
+  const step = nextStep(quest);
+  return step && stepText(step, engine.here);
+};
+
+const RETURN = `_back_ task:
+clicked npc _giver_
+
+_early_ task:
+when _back_ and not _done_
+clear _back_ _early_
+
+_paid_ task:
+when _back_ and _done_
+give pc _gold_
+end quest
+`;
+
+describe('the next step', () => {
+  it('leads to the deed, and then back to whoever asked for it', () => {
+    const play = start(`place foe _beast_ at _house_
+
+_done_ task:
+killed _beast_
+
+${RETURN}`);
+    // Nobody has spoken of a beast yet.
+    expect(card(play)).toMatch(/^Go to House \d$/);
+    play.quest.known.add('_beast');
+    expect(card(play)).toMatch(/^Defeat the giant rat: House \d$/);
+    play.kill();
+    expect(card(play)).toBe('Go back to Orla Fenn');
+  });
+
+  it('finds a thing before it is taken to somebody, and keeps dark what people must be asked for', () => {
+    const play = start(`dialog link for location _cave_
+place item _thing_ at _cave_
+create npc _friend_
+
+_done_ task:
+toting _thing_ and _friend_ clicked
+give pc nothing
+end quest
+`);
+    expect(card(play)).toBe('Ask people about it');
+    play.quest.known.add('_cave');
+    expect(card(play)).toMatch(/^Find the .*: Place \d of kind -1$/);
+    play.engine.pickUp(play.quest.ref('_thing'));
+    expect(card(play)).toMatch(/^Take the .* to \w+ \w+, House \d$/);
+  });
+
+  it('names the spell once there is something to cast it at', () => {
+    const play = start(`create npc _friend_
+
+_met_ task:
+clicked npc _friend_
+cast Open spell do _done_
+
+variable _done_
+
+${RETURN}`);
+    expect(card(play)).toMatch(/^Speak to /);
+    play.click('_friend');
+    expect(card(play)).toBe('Cast Open');
+    play.engine.handle({ kind: 'cast', spell: play.quest.tables.id('spells', 'Open')! });
+    expect(card(play)).toBe('Go back to Orla Fenn');
+  });
+
+  it('is nothing while one can only wait', () => {
+    const play = start(
+      `start timer _soon_
+
+_soon_ task:
+give pc nothing
+end quest
+`,
+      { people: 'Clock _soon_ 1.00:00\n' },
+    );
+    expect(card(play)).toBeNull();
+  });
+});

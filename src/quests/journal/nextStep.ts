@@ -1,0 +1,268 @@
+/**
+ * What the player could do next in a quest. No script says so: it is read backwards, from the task that thanks the
+ * player to whatever is still missing for it.
+ */
+
+import { spellOf } from '../../rules/magic/spells';
+import { nameOf } from '../../rules/tableNames';
+import { t } from '../../text/textManager';
+import type { Quest, QuestTask } from '../machine/quest';
+import type { PersonResource } from '../machine/resources';
+import type { QuestSite, Whereabouts } from '../questHost';
+import type { Evaluation } from '../statements/operands';
+import type { QuestAction } from '../statements/statement';
+
+/** In the order in which one does them where several are open: whoever waits for a deed is told of it afterwards. */
+const DEEDS = [
+  'fetch',
+  'slay',
+  'fight',
+  'go',
+  'leave',
+  'use',
+  'cast',
+  'bring',
+  'speak',
+  'ask',
+  'return',
+] as const;
+type Deed = (typeof DEEDS)[number];
+
+export interface Step {
+  readonly deed: Deed;
+  /** What it is about: a person, a place, a thing or a foe of the quest. */
+  readonly symbol: string;
+  /** A person or a foe. */
+  readonly name: string;
+  readonly thing: string;
+  readonly site: QuestSite | null;
+}
+
+/** What is missing, and how much of it. `waits`: some of it comes by itself, but not at once. */
+interface Need {
+  readonly steps: readonly Step[];
+  readonly cost: number;
+  readonly waits: boolean;
+}
+
+const NOTHING: Need = { steps: [], cost: 0, waits: false };
+/** One task sets another in the same moment. */
+const LINK: Need = { steps: [], cost: 1, waits: false };
+const PATIENCE: Need = { steps: [], cost: 1, waits: true };
+/** An ending that the giver has no part in is seldom the one that was asked for. */
+const WITHOUT_GIVER = 20;
+
+const step = (deed: Deed, symbol: string, site: QuestSite | null, name = '', thing = ''): Need => ({
+  steps: [{ deed, symbol, site, name, thing }],
+  cost: 1,
+  waits: false,
+});
+const both = (a: Need | null, b: Need | null): Need | null =>
+  a && b && { steps: [...a.steps, ...b.steps], cost: a.cost + b.cost, waits: a.waits || b.waits };
+const easier = (a: Need | null, b: Need | null): Need | null => (!a || (b && b.cost < a.cost) ? b : a);
+
+class Search {
+  readonly #found = new Map<QuestTask, Need | null>();
+
+  constructor(private readonly quest: Quest) {}
+
+  best(): Need | null {
+    const isGoal = (task: QuestTask) =>
+      this.quest.raisesFlag(task) ||
+      task.work.some(({ typeName }) => typeName === 'GivePc' || typeName === 'GivePcNothing');
+    let best: Need | null = null;
+    for (const task of this.quest.tasks.values()) {
+      const need = isGoal(task) && !this.quest.taskIsSet(task) ? this.#task(task) : null;
+      const isAsked = this.quest.questor === '' || need?.steps.some(({ deed }) => deed === 'return');
+      best = easier(best, need && { ...need, cost: need.cost + (isAsked ? 0 : WITHOUT_GIVER) });
+    }
+    return best;
+  }
+
+  #task(task: QuestTask | undefined): Need | null {
+    if (!task) return null;
+    if (this.quest.taskIsSet(task)) return NOTHING;
+    const known = this.#found.get(task);
+    if (known !== undefined) return known;
+    // Whatever leads back to itself leads nowhere.
+    this.#found.set(task, null);
+    let best: Need | null = null;
+    for (const condition of task.conditions) best = easier(best, this.#condition(condition));
+    for (const other of this.quest.tasks.values()) {
+      for (const line of other.work) best = easier(best, this.#line(other, line, task.symbol));
+    }
+    this.#found.set(task, best);
+    return best;
+  }
+
+  #condition({ typeName, fields }: QuestAction): Need | null {
+    const symbol = (operand: string) => String(fields[operand] ?? '');
+    switch (typeName) {
+      case 'When':
+        return this.#terms(fields['expression'] as readonly Evaluation[]);
+      case 'ClickedNpc':
+      case 'ClickedWithGold':
+        return this.#person(symbol('person'));
+      case 'TotingItemAndClickedNpc':
+        return this.#delivery(symbol('item'), symbol('person'));
+      case 'KilledFoe':
+      case 'InjuredFoe':
+        return this.#foe(symbol('foe'));
+      case 'ClickedItem':
+        return this.#item(symbol('item'));
+      case 'DroppedItemAtPlace':
+        return both(this.#item(symbol('item')), this.#place(symbol('place'), 'leave', symbol('item')));
+      case 'DailyFrom':
+        return PATIENCE;
+      default:
+        return null;
+    }
+  }
+
+  #terms(terms: readonly Evaluation[]): Need | null {
+    let all: Need | null = NOTHING;
+    let any: Need | null = null;
+    for (const { op, task } of terms) {
+      const isOr = op.startsWith('or');
+      if (op.endsWith('not')) {
+        if (this.quest.isSet(task) && !isOr) all = null;
+        continue;
+      }
+      const need = this.#task(this.quest.getTask(task));
+      if (isOr) any = easier(any, need);
+      else all = both(all, need);
+    }
+    return easier(all, any);
+  }
+
+  /** A line of one task that sets another. */
+  #line(task: QuestTask, { typeName, fields, isComplete }: QuestAction, wanted: string): Need | null {
+    const { task: target, yes, clock, order, choices, tasks, item, place } = fields;
+    const isChoice = (choice: unknown) => (choice as { task?: string }).task === wanted;
+    if (typeName === 'StartStopTimer') {
+      if (clock !== wanted || order !== 'start') return null;
+      const isRunning = this.quest.getClock(wanted)?.endsAt != null;
+      return isRunning ? PATIENCE : both(PATIENCE, isComplete ? null : this.#task(task));
+    }
+    if (typeName === 'PickOneOf' ? !(tasks as readonly string[]).includes(wanted) : target !== wanted) {
+      if (yes !== wanted && !(Array.isArray(choices) && choices.some(isChoice))) return null;
+    }
+    // It has done its work, and the task was cleared since.
+    if (isComplete && this.quest.taskIsSet(task)) return null;
+    const first = this.#task(task);
+    if (typeName === 'PcAt') return both(first, this.#place(String(place), 'go'));
+    if (typeName === 'HaveItem') return both(first, this.#item(String(item)));
+    if (typeName === 'ItemUsed') {
+      return both(
+        both(first, this.#item(String(item))),
+        step('use', String(item), null, '', this.#nameOf(String(item))),
+      );
+    }
+    // Nobody casts before there is something to cast at.
+    if (typeName === 'CastSpellDo')
+      return first?.steps.length ? first : both(first, this.#spell(String(fields['spell'])));
+    return typeName === 'ReputeExceeds' ? null : both(first, LINK);
+  }
+
+  #spell(key: string): Need | null {
+    const spell = spellOf(this.quest.tables.id('spells', key) ?? -1);
+    return spell ? step('cast', key, null, '', nameOf('spell', spell.name)) : null;
+  }
+
+  /** What has to be done until some line brings a resource into the world. */
+  #brought(operand: string, symbol: string, types: readonly string[]): Need | null {
+    let best: Need | null = null;
+    for (const task of this.quest.tasks.values()) {
+      for (const { typeName, fields, isComplete } of task.work) {
+        if (fields[operand] !== symbol || !types.includes(typeName)) continue;
+        if (!this.quest.taskIsSet(task)) best = easier(best, both(LINK, this.#task(task)));
+        else if (!isComplete) best = easier(best, PATIENCE);
+      }
+    }
+    return best;
+  }
+
+  #nameOf(item: string): string {
+    return this.quest.getItem(item)?.record.name ?? '';
+  }
+
+  /** Kept dark until somebody has spoken of it. */
+  #isDark(symbol: string): boolean {
+    return this.quest.linked.has(symbol) && !this.quest.known.has(symbol);
+  }
+
+  #place(symbol: string, deed: Deed, item = '', name = '', about = item || symbol): Need | null {
+    const site = this.quest.getPlace(symbol)?.siteDetails;
+    if (!site) return null;
+    return this.#isDark(symbol)
+      ? step('ask', symbol, null)
+      : step(deed, about, site, name, this.#nameOf(item));
+  }
+
+  #person(symbol: string, item = ''): Need | null {
+    const person = this.quest.getPerson(symbol);
+    if (!person || person.destroyed) return null;
+    const site = this.#siteOf(person);
+    const isGiver = person.npc !== '' && person.npc === this.quest.questor;
+    if (person.hidden || !(site || isGiver)) {
+      return this.#brought('person', symbol, ['PlaceNpc', 'CreateNpc', 'RestoreNpc']);
+    }
+    if (this.#isDark(symbol) || (person.at && this.#isDark(person.at)))
+      return step('ask', symbol, null, person.name);
+    return step(isGiver ? 'return' : item ? 'bring' : 'speak', symbol, site, person.name, this.#nameOf(item));
+  }
+
+  /** Nobody is to be looked for before there is something to bring. */
+  #delivery(item: string, person: string): Need | null {
+    const [thing, taker] = [this.#item(item), this.#person(person, item)];
+    if (!thing || !taker || thing.steps.length === 0) return both(thing, taker);
+    return both(thing, { ...taker, steps: taker.steps.filter(({ deed }) => deed === 'return') });
+  }
+
+  #siteOf({ at, home, isQuestor, isIndividualNPC }: PersonResource): QuestSite | null {
+    if (at && at !== 'home') return this.quest.getPlace(at)?.siteDetails ?? null;
+    return at === 'home' || isQuestor || isIndividualNPC ? home : null;
+  }
+
+  #item(symbol: string): Need | null {
+    const item = this.quest.getItem(symbol);
+    if (!item) return null;
+    const [where, at = ''] = item.at?.split(' ') ?? [];
+    if (where === 'pack') return NOTHING;
+    if (where === 'place') return this.#place(at, 'fetch', symbol);
+    if (where === 'foe') return this.#foe(at);
+    return this.#brought('item', symbol, ['GetItem', 'PlaceItem', 'GiveItem', 'GivePcQuietly']);
+  }
+
+  #foe(symbol: string): Need | null {
+    const foe = this.quest.getFoe(symbol);
+    if (!foe) return null;
+    if (foe.waiting && foe.at) {
+      // Whoever lies in wait is not given away.
+      const isExpected = this.quest.known.has(symbol);
+      return this.#place(foe.at, isExpected ? 'slay' : 'go', '', isExpected ? foe.typeName : '', symbol);
+    }
+    if (foe.spawned > 0) return step('fight', symbol, null, foe.typeName);
+    return this.#brought('foe', symbol, ['PlaceFoe', 'CreateFoe', 'SendFoe']);
+  }
+}
+
+/** Null where nothing can be done but wait, or where no script could say it. */
+export function nextStep(quest: Quest): Step | null {
+  const { steps, waits } = new Search(quest).best() ?? NOTHING;
+  // Nobody goes back before the work is done.
+  if (waits && steps.every(({ deed }) => deed === 'return')) return null;
+  const rank = ({ deed }: Step) => DEEDS.indexOf(deed);
+  return [...steps].sort((a, b) => rank(a) - rank(b))[0] ?? null;
+}
+
+/** "Take the parcel to Orla Fenn, Ravenworth House, Little Grenelmoor"; the town is left out where the player is in it. */
+export function stepText({ deed, name, thing, site }: Step, { mapId }: Pick<Whereabouts, 'mapId'>): string {
+  const who = deed === 'slay' ? '' : name;
+  const where = [
+    who,
+    site?.buildingName,
+    site?.mapId === mapId && site.buildingName ? '' : site?.locationName,
+  ];
+  return t(`quest.step.${deed}`, { name, thing, where: where.filter(Boolean).join(', ') });
+}

@@ -1,0 +1,95 @@
+import { expect, it } from 'vitest';
+import { QuestEngine } from '../machine/engine';
+import { completeHost, TestGame } from '../machine/testGame';
+import { QuestLibrary } from '../script/library';
+import { drawOffer, firstToDo, givesWork, offerQuest } from './offers';
+
+const ERRAND = `DisplayName: Errand
+
+QRC:
+
+QuestorOffer:  [1000]
+Well?
+
+QBN:
+Item _gold_ gold range 50 to 50
+Person _giver_ group Questor
+Place _far_ remote house2
+Foe _orc_ is Orc
+
+	place foe _orc_ at _far_
+
+_done_ task:
+	killed 1 _orc_
+	give pc _gold_
+	end quest
+`;
+const SCHEMA = 'schema: *name, group, membership, minReq, flag, notes, level, until\n';
+const LIST = `EASY, Merchants, N, 0, 1, , 0, 3
+HARD, Merchants, N, 0, 0, , 0, 0
+`;
+const HOST = {
+  npc: 'host',
+  name: 'Orla Fenn',
+  sex: 'female',
+  faction: 0,
+  site: null,
+  group: 'Merchants',
+} as const;
+const player = (level: number) => ({ level, sex: 'male', rank: null, reputation: 0 }) as const;
+
+function begin(rows = LIST) {
+  const game = new TestGame();
+  const library = new QuestLibrary();
+  library.loadQuestPack({
+    scripts: { EASY: ERRAND, HARD: ERRAND, TAME: ERRAND.replace('is Orc', 'is Giant_rat') },
+    list: SCHEMA + rows,
+  });
+  return { game, engine: new QuestEngine(completeHost(game), library) };
+}
+
+it('has something for a newcomer on any day, and offers what is made for them first', () => {
+  const { game, engine } = begin();
+  const days = Array.from({ length: 12 }, (_, day) => day);
+  const openDays = (level: number) =>
+    days.filter((day) => {
+      game.minutes = day * 1440;
+      return givesWork(engine, HOST, player(level));
+    }).length;
+  expect([openDays(1) === days.length, openDays(9) < days.length]).toEqual([true, true]);
+  expect(days.map(() => drawOffer(engine, HOST, player(1))?.definition.key)).toEqual(days.map(() => 'EASY'));
+});
+
+it('names what is still to be done where a guild has no more than that', () => {
+  const { engine } = begin('EASY, FightersGuild, N, 0, 0, , 0, 3\nHARD, FightersGuild, N, 0, 0, , 3, 0\n');
+  const [host, other] = ['host', 'other'].map((npc) => ({ ...HOST, npc, group: 'FightersGuild' }));
+  const first = (giver: typeof host, level: number) =>
+    giver && firstToDo(engine, giver, player(level))?.definition.key;
+  expect(first(host, 1)).toBeUndefined();
+  const quest = drawOffer(engine, host!, player(1));
+  engine.startQuestImmediate(quest!);
+  expect([first(host, 1), first(other, 1), first(host, 5), first(other, 5)]).toEqual([
+    'EASY',
+    'EASY',
+    'EASY',
+    undefined,
+  ]);
+});
+
+it('sends nobody to their death who could do something else', () => {
+  const { engine } = begin('HARD, Merchants, N, 0, 0, , 0, 3\nTAME, Merchants, N, 0, 0, , 0, 3\n');
+  const drawn = Array.from({ length: 8 }, () => drawOffer(engine, HOST, player(1))?.definition.key);
+  expect(new Set(drawn)).toEqual(new Set(['TAME']));
+  expect(drawOffer(begin('HARD, Merchants, N, 0, 0, , 0, 3\n').engine, HOST, player(1))).not.toBeNull();
+});
+
+it('says what an errand brings and how dangerous it is before one says yes', () => {
+  const offer = (level: number) => {
+    const { game, engine } = begin();
+    const quest = engine.setUp('HARD', HOST);
+    if (quest) offerQuest(engine, quest, player(level));
+    return game.questions[0]?.lines.at(-1)?.text ?? '';
+  };
+  expect(offer(1)).toMatch(/^50 gold · .+ on the road, to .+ · Danger: more than/);
+  expect(offer(6)).toMatch(/Danger: there may be a fight$/);
+});

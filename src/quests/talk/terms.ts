@@ -1,0 +1,45 @@
+/** What an errand brings, where it leads and how dangerous it is: one knows it before one says yes. */
+
+import { foeRow } from '../../rules/foes/foeTable';
+import { t } from '../../text/textManager';
+import type { Quest } from '../machine/quest';
+import type { QuestSite } from '../questHost';
+
+/** Levels above the player's own up to which a foe is a fair one. */
+const FAIR = 2;
+
+function rewardOf(quest: Quest): string {
+  const given = [...quest.tasks.values()].flatMap(({ actions }) =>
+    actions.flatMap(({ typeName, fields }) =>
+      typeName === 'GivePc' ? (quest.getItem(String(fields['item'])) ?? []) : [],
+    ),
+  );
+  const gold = Math.max(0, ...given.map((item) => item.gold ?? 0));
+  if (gold > 0) return t('quest.terms.gold', { n: gold });
+  return t(given.length > 0 ? 'quest.terms.thing' : 'quest.terms.name');
+}
+
+/** The farthest place that it may lead to. */
+function placeOf(quest: Quest, here: number): string {
+  const sites = [...quest.resources.values()].flatMap((resource): QuestSite[] =>
+    resource.kind === 'Place' && resource.siteDetails.mapId !== here ? [resource.siteDetails] : [],
+  );
+  const [far] = sites.sort((a, b) => b.daysAway - a.daysAway);
+  if (!far) return t('quest.terms.here');
+  return t('quest.terms.far', { town: far.locationName, days: Math.ceil(far.daysAway) });
+}
+
+function dangerOf(quest: Quest, level: number): 'safe' | 'fair' | 'deadly' {
+  const foes = [...quest.resources.values()].flatMap((resource) =>
+    resource.kind === 'Foe' && resource.team === 0 ? [foeRow(resource.type).level] : [],
+  );
+  if (foes.length === 0) return 'safe';
+  return Math.max(...foes) <= level + FAIR ? 'fair' : 'deadly';
+}
+
+/** Whether somebody of that level may not live through it. */
+export const isDeadly = (quest: Quest, level: number): boolean => dangerOf(quest, level) === 'deadly';
+
+/** For a player of that level who is on that place of the map. */
+export const termsOf = (quest: Quest, level: number, here: number): string =>
+  [rewardOf(quest), placeOf(quest, here), t(`quest.terms.${dangerOf(quest, level)}`)].join(' · ');

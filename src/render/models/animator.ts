@@ -1,0 +1,183 @@
+/** Plays the movements of one rig: follows its parameters from state to state, and blends what the curves say. */
+
+import {
+  type AnimationController,
+  type AnimationState,
+  type AnimationTable,
+  curveAt,
+  type MotionNode,
+} from '../../assets/animationTable';
+import type { MutableVec3 } from '../../core/units';
+
+interface Playing {
+  readonly state: AnimationState;
+  /** Cycles since it began. */
+  time: number;
+}
+
+const NOTHING: AnimationState = { name: '', speed: 0, speedParam: null, motion: [], transitions: [] };
+
+/** How much each child of a node counts, for two directions with one child at rest in their middle. */
+function shareInDirections({ positions }: MotionNode, x: number, y: number, shares: number[]): void {
+  let towards = 0;
+  for (const [child, [px, py]] of positions.entries()) {
+    const far = px * px + py * py;
+    const share = far === 0 ? 0 : Math.max(0, (x * px + y * py) / far);
+    shares[child] = share;
+    towards += share;
+  }
+  for (const [child, [px, py]] of positions.entries()) {
+    if (px === 0 && py === 0) shares[child] = Math.max(0, 1 - towards);
+    else if (towards > 1) shares[child]! /= towards;
+  }
+}
+
+function shareAlong({ thresholds }: MotionNode, value: number, shares: number[]): void {
+  const last = thresholds.length - 1;
+  const above = thresholds.findIndex((threshold) => threshold >= value);
+  shares.fill(0, 0, thresholds.length);
+  if (above <= 0) shares[above === 0 ? 0 : last] = 1;
+  else {
+    const [low, high] = [thresholds[above - 1]!, thresholds[above]!];
+    shares[above] = (value - low) / (high - low);
+    shares[above - 1] = 1 - shares[above]!;
+  }
+}
+
+export class Animator {
+  readonly #controller: AnimationController;
+  readonly #clips: ReadonlyMap<string, string>;
+  readonly #params: Map<string, number>;
+  #now: Playing;
+  /** What is left of the state before, and how much of the change is done. */
+  #before: Playing | null = null;
+  #change = 1;
+  #changeSeconds = 0;
+
+  constructor(
+    private readonly table: AnimationTable,
+    rig: string,
+    private readonly happens: (event: string) => void = () => {},
+  ) {
+    const known = table.rigs.get(rig);
+    if (!known) throw new Error(`[animations] there is no rig "${rig}"`);
+    this.#controller = table.controllers.get(known.base)!;
+    this.#clips = known.clips;
+    this.#params = new Map(this.#controller.params);
+    this.#now = { state: this.#state(this.#controller.defaultState), time: 0 };
+  }
+
+  get state(): string {
+    return this.#now.state.name;
+  }
+
+  #state(name: string): AnimationState {
+    return this.#controller.states.get(name) ?? NOTHING;
+  }
+
+  set(param: string, value: number | boolean): void {
+    this.#params.set(param, Number(value));
+  }
+
+  #param(name: string): number {
+    return this.#params.get(name) ?? 0;
+  }
+
+  /** Goes to a state at once, for those that no transition leads to. */
+  play(state: string): void {
+    if (this.#now.state.name === state) return;
+    this.#now = { state: this.#state(state), time: 0 };
+    this.#before = null;
+    this.#change = 1;
+  }
+
+  update(seconds: number): void {
+    this.#advance(this.#now, seconds, true);
+    if (this.#before) {
+      this.#advance(this.#before, seconds, false);
+      this.#change = this.#changeSeconds > 0 ? this.#change + seconds / this.#changeSeconds : 1;
+      if (this.#change >= 1) this.#before = null;
+      return;
+    }
+    const { state, time } = this.#now;
+    for (const { to, duration, exitTime, hasExitTime, conditions } of state.transitions) {
+      const waits = hasExitTime && Math.abs(time) % 1 < exitTime;
+      if (waits || !conditions.every(({ param, holds }) => (this.#param(param) !== 0) === holds)) continue;
+      this.#before = this.#now;
+      this.#now = { state: this.#state(to), time: 0 };
+      this.#change = 0;
+      this.#changeSeconds = duration;
+      return;
+    }
+  }
+
+  #advance(playing: Playing, seconds: number, tells: boolean): void {
+    const { state, time } = playing;
+    const speed = state.speed * (state.speedParam === null ? 1 : this.#param(state.speedParam));
+    playing.time += speed * seconds;
+    if (!tells) return;
+    for (const [node, share] of this.#leaves(state)) {
+      if (share < 0.5) continue;
+      for (const event of this.#clipOf(node)?.events ?? []) {
+        // Its time was passed in this cycle or the one that has just ended.
+        if (Math.floor(playing.time - event.time) > Math.floor(time - event.time))
+          this.happens(event.functionName);
+      }
+    }
+  }
+
+  #clipOf({ clip }: MotionNode) {
+    return clip === null ? undefined : this.table.clips.get(this.#clips.get(clip) ?? clip);
+  }
+
+  /** The clips of a state, and how much each counts. */
+  *#leaves({ motion }: AnimationState): Generator<readonly [node: MotionNode, share: number]> {
+    const [root] = motion;
+    if (!root) return;
+    if (root.clip !== null) {
+      yield [root, 1];
+      return;
+    }
+    const shares = this.#shares;
+    if (root.positions.length > 0)
+      shareInDirections(root, this.#param(root.param), this.#param(root.paramY), shares);
+    else shareAlong(root, this.#param(root.param), shares);
+    for (const [place, child] of root.children.entries()) {
+      const node = motion[child];
+      if (node && shares[place]! > 0) yield [node, shares[place]!];
+    }
+  }
+  readonly #shares: number[] = [];
+
+  /** Writes how a part stands now; false, and nothing written, when no curve moves it. */
+  pose(path: number, attribute: string, into: MutableVec3): boolean {
+    const found = this.#add(this.#now, this.#before ? this.#change : 1, path, attribute, into, true);
+    if (!this.#before) return found;
+    return this.#add(this.#before, 1 - this.#change, path, attribute, into, !found) || found;
+  }
+
+  #add(
+    playing: Playing,
+    weight: number,
+    path: number,
+    attribute: string,
+    into: MutableVec3,
+    first: boolean,
+  ): boolean {
+    let found = false;
+    for (const [node, share] of this.#leaves(playing.state)) {
+      const clip = this.#clipOf(node);
+      const curve = clip?.curves.find((one) => one.path === path && one.attribute === attribute);
+      if (!clip || !curve) continue;
+      const cycle = clip.loop
+        ? playing.time - Math.floor(playing.time)
+        : Math.min(1, Math.max(0, playing.time));
+      const time = clip.start + cycle * (clip.stop - clip.start);
+      if (first && !found) into.fill(0);
+      found = true;
+      for (const [axis, keys] of curve.components.entries())
+        into[axis]! += curveAt(keys, time) * share * weight;
+    }
+    return found;
+  }
+}

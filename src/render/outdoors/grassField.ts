@@ -1,0 +1,208 @@
+/**
+ * Grass, flowers and ferns around the feet. The ground near the eye is cut into square cells, each with a slot of its
+ * own in one buffer: a cell that falls behind gives its slot to the one that comes up ahead.
+ */
+
+import { GROUND } from '../../core/codes/ground';
+import { CLIMATE } from '../../core/codes/places';
+import { natureArchive, type Season } from '../../core/codes/textures';
+import type { MutableVec3 } from '../../core/units';
+import { hashPoint, noiseAt } from '../../land/ground/noise';
+import type { SpriteProgram } from '../figures/spriteProgram';
+import { describeSprites, leanByte, SPRITE_BYTES, SPRITE_FLAGS, SpriteWriter } from '../figures/sprites';
+import type { Gpu } from '../gl/gpu';
+import type { Archives } from '../textures/archives';
+import { Atlas } from '../textures/atlas';
+import type { View } from '../view';
+import type { GroundPass, GroundPoint } from './groundPass';
+
+/** Metres along a cell's side, and cells from the eye's own to the furthest. */
+const CELL = 6.4;
+const REACH = 5;
+const SIDE = REACH * 2 + 1;
+const MOST_PER_CELL = 26;
+/** Cells sown in one frame; a leap across the land fills up within a blink. */
+const SOWN_AT_ONCE = 8;
+const WHITE = [1, 1, 1] as const;
+
+/** Mostly blades, now and then something that flowers. */
+const KINDS = [0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 2, 3, 4, 5, 6, 7] as const;
+
+/** Reeds and marram, in the nature of the sea's own climate. */
+const DUNE_KINDS = [0, 1, 0, 1, 4, 6, 7] as const;
+/** Metres above the sea up to which bare ground is sand. */
+const DUNES = 8;
+
+/** Tufts stand together on the crests; the beach below them is bare. */
+function holdsSand(x: number, z: number, elevation: number): boolean {
+  return elevation > 0.9 && noiseAt(x / 9, z / 9, 61) * 1.6 - 0.75 > 0.35 - elevation * 0.06;
+}
+
+/** Metres from the origin at which all is sown anew: further off, places in single precision grow coarse. */
+const FARTHEST = 16_000;
+
+export class GrassField {
+  readonly perCell = MOST_PER_CELL;
+  /** Plants that stand in each slot. */
+  readonly slotCount = new Uint8Array(SIDE * SIDE);
+  /** The cell that each slot was sown for. */
+  readonly #columns = new Int32Array(SIDE * SIDE);
+  readonly #rows = new Int32Array(SIDE * SIDE);
+  readonly #sown = new Uint8Array(SIDE * SIDE);
+  readonly #gpu: Gpu;
+  readonly #ground: GroundPass;
+  readonly #archives: Archives;
+  readonly #atlas: Atlas;
+  readonly #program: SpriteProgram;
+  readonly #writer = new SpriteWriter(MOST_PER_CELL);
+  readonly #zeros = new Uint8Array(MOST_PER_CELL * SPRITE_BYTES * 4);
+  readonly #point: GroundPoint = {
+    height: 0,
+    east: 0,
+    north: 0,
+    surface: 0,
+    climate: 0,
+    elevation: 0,
+  };
+  /** Where the plants' own positions count from; moves with the floating origin. */
+  readonly #origin: MutableVec3 = [0, 0, 0];
+  #vao: WebGLVertexArrayObject | null = null;
+  #buffer: WebGLBuffer | null = null;
+  #season: Season = 'summer';
+  #amount = 0;
+  /** Map pixels that had gone when the cells were last looked at. */
+  #gone = 0;
+
+  constructor(gpu: Gpu, ground: GroundPass, archives: Archives, program: SpriteProgram) {
+    this.#gpu = gpu;
+    this.#ground = ground;
+    this.#archives = archives;
+    // One layer holds the low plants of every climate that one meets in a day.
+    this.#atlas = new Atlas(gpu, archives, 1, 1);
+    this.#program = program;
+  }
+
+  restore(): void {
+    this.#atlas.restore();
+    this.#vao = null;
+    this.#sown.fill(0);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    this.#origin[0] += dx;
+    this.#origin[1] += dy;
+    this.#origin[2] += dz;
+    if (Math.hypot(this.#origin[0], this.#origin[2]) < FARTHEST) return;
+    this.#origin.fill(0);
+    this.#sown.fill(0);
+  }
+
+  /** Sows what has come near; `amount` from 0 to 1. */
+  update(view: View, season: Season, amount: number): void {
+    const { gone } = this.#ground;
+    if (season !== this.#season || amount !== this.#amount || gone !== this.#gone) this.#sown.fill(0);
+    this.#gone = gone;
+    this.#season = season;
+    this.#amount = amount;
+    if (amount <= 0) return;
+    if (!this.#vao) this.#create();
+    const column = Math.floor((view.eye[0]! - this.#origin[0]) / CELL);
+    const row = Math.floor((view.eye[2]! - this.#origin[2]) / CELL);
+    let left = SOWN_AT_ONCE;
+    for (let z = row - REACH; z <= row + REACH; z++) {
+      for (let x = column - REACH; x <= column + REACH; x++) {
+        const slot = (((z % SIDE) + SIDE) % SIDE) * SIDE + (((x % SIDE) + SIDE) % SIDE);
+        if (this.#isSown(slot, x, z)) continue;
+        if (left-- <= 0) return;
+        this.#sow(slot, x, z);
+      }
+    }
+  }
+
+  #create(): void {
+    const { gl } = this.#gpu;
+    this.#vao = gl.createVertexArray();
+    this.#buffer = gl.createBuffer();
+    gl.bindVertexArray(this.#vao);
+    gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
+    gl.bufferData(gl.ARRAY_BUFFER, this.#zeros.length * SIDE * SIDE, gl.DYNAMIC_DRAW);
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(MOST_PER_CELL * SIDE * SIDE));
+    describeSprites(gl);
+    gl.bindVertexArray(null);
+  }
+
+  #isSown(slot: number, x: number, z: number): boolean {
+    return this.#sown[slot] === 1 && this.#columns[slot] === x && this.#rows[slot] === z;
+  }
+
+  #sow(slot: number, x: number, z: number): void {
+    const writer = this.#writer;
+    writer.count = 0;
+    const count = Math.round(MOST_PER_CELL * this.#amount);
+    let known = false;
+    for (let plant = 0; plant < count; plant++) {
+      const salt = plant * 3 + 200;
+      const px = (x + hashPoint(x, z, salt)) * CELL;
+      const pz = (z + hashPoint(x, z, salt + 1)) * CELL;
+      const point = this.#ground.pointAt(px + this.#origin[0], pz + this.#origin[2], this.#point);
+      if (!point) continue;
+      const isDune = point.surface === GROUND.Earth && point.elevation < DUNES;
+      const archive = natureArchive(isDune ? CLIMATE.Sea : point.climate, this.#season);
+      if (!this.#archives.has(archive)) continue;
+      known = true;
+      if (Math.hypot(point.east, point.north) > 0.7) continue;
+      const dice = hashPoint(x, z, salt + 2);
+      if (isDune ? !holdsSand(px, pz, point.elevation) : point.surface !== GROUND.Grass) continue;
+      const kind = (isDune ? DUNE_KINDS : KINDS)[Math.floor(dice * (isDune ? DUNE_KINDS : KINDS).length)]!;
+      const record = this.#atlas.record(archive, kind);
+      const size = 0.55 + 0.5 * hashPoint(z, x, salt);
+      writer.add(
+        px,
+        point.height - this.#origin[1],
+        pz,
+        record.worldWidth * size,
+        record.worldHeight * size,
+        record.frames[0]!,
+        null,
+        SPRITE_FLAGS.sways | SPRITE_FLAGS.fades | (dice > 0.5 ? SPRITE_FLAGS.mirrored : 0),
+        leanByte(point.east),
+        leanByte(point.north),
+        WHITE,
+        1,
+      );
+    }
+    this.clearSlot(slot);
+    // Ground or plants that are not there yet are asked for again.
+    if (!known) return;
+    this.#sown[slot] = 1;
+    this.#columns[slot] = x;
+    this.#rows[slot] = z;
+    this.slotCount[slot] = writer.count;
+    this.#gpu.gl.bufferSubData(
+      this.#gpu.gl.ARRAY_BUFFER,
+      slot * this.#zeros.length,
+      writer.bytes,
+      0,
+      writer.used,
+    );
+  }
+
+  /** Leaves nothing standing in a slot; its buffer is bound afterwards. */
+  clearSlot(slot: number): void {
+    const { gl } = this.#gpu;
+    this.slotCount[slot] = 0;
+    this.#sown[slot] = 0;
+    gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
+    gl.bufferSubData(gl.ARRAY_BUFFER, slot * this.#zeros.length, this.#zeros);
+  }
+
+  draw(view: View): void {
+    if (this.#amount <= 0 || !this.#vao || this.#atlas.pages.length === 0) return;
+    const { gl } = this.#gpu;
+    const program = this.#program.use('picture');
+    gl.uniform3fv(program.place('offset'), view.fromEye(this.#origin));
+    this.#atlas.bind(this.#atlas.pages[0]!);
+    gl.bindVertexArray(this.#vao);
+    this.#gpu.drawIndexedWide(MOST_PER_CELL * SIDE * SIDE * 6, 0);
+  }
+}

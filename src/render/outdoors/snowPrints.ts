@@ -1,0 +1,141 @@
+/** The prints that one leaves in the snow. */
+
+import { GROUND } from '../../core/codes/ground';
+import { carveDepth } from '../../land/ground/carveDepth';
+import { DeformationRings } from '../../land/ground/deformationRings';
+import type { Gpu } from '../gl/gpu';
+import { type Program, TEXTURE_UNIT } from '../gl/program';
+import type { View } from '../view';
+import type { GroundPass, GroundPoint } from './groundPass';
+
+const TEXELS = 320;
+const TEXEL_METRES = 0.055;
+const SIDE_METRES = TEXELS * TEXEL_METRES;
+/** Metres from the middle at which the texels are moved along. */
+const LEASH = 3;
+const STRIDE = 0.78;
+/** Metres between the two feet's tracks. */
+const GAIT = 0.27;
+const FOOT = 0.125;
+/** An eye higher than this above the ground belongs to a rider or to nobody. */
+const EYE_HEIGHT = 2.1;
+/** Texels that thick snowfall looks after in a second. */
+const REFILL = 9000;
+
+const SNOW = {
+  wildernessMaximumDepth: 1,
+  settlementMaximumDepth: 0.5,
+  pathMaximumDepth: 0.6,
+  roadBermRise: 0,
+  roadBermsEnabled: false,
+  basicRoadsIntegration: true,
+};
+
+export class SnowPrints {
+  readonly #gpu: Gpu;
+  readonly #ground: GroundPass;
+  readonly #rings = new DeformationRings(TEXELS, 1);
+  readonly #point: GroundPoint = { height: 0, east: 0, north: 0, surface: 0, climate: 0, elevation: 0 };
+  #texture: WebGLTexture | null = null;
+  /** South-west corner of the texels. */
+  #x = Number.NaN;
+  #z = 0;
+  #lastX = 0;
+  #lastZ = 0;
+  #left = false;
+
+  constructor(gpu: Gpu, ground: GroundPass) {
+    this.#gpu = gpu;
+    this.#ground = ground;
+  }
+
+  restore(): void {
+    this.#texture = null;
+    this.#rings.local.dirty = true;
+  }
+
+  offsetOrigin(dx: number, _dy: number, dz: number): void {
+    this.#x += dx;
+    this.#z += dz;
+    this.#lastX += dx;
+    this.#lastZ += dz;
+  }
+
+  update(view: View, snowfall: number, seconds: number): void {
+    const x = view.eye[0]!;
+    const z = view.eye[2]!;
+    if (Number.isNaN(this.#x)) {
+      this.#x = x - SIDE_METRES / 2;
+      this.#z = z - SIDE_METRES / 2;
+    }
+    this.#follow(x, z);
+    const dx = x - this.#lastX;
+    const dz = z - this.#lastZ;
+    const gone = Math.hypot(dx, dz);
+    if (gone >= STRIDE) {
+      // A leap is no step.
+      if (gone < STRIDE * 3) this.#step(x, view.eye[1]!, z, dx / gone, dz / gone);
+      this.#lastX = x;
+      this.#lastZ = z;
+    }
+    if (snowfall > 0.1) this.#rings.refill(Math.round(REFILL * snowfall * seconds));
+    if (this.#rings.local.dirty) this.#upload();
+  }
+
+  #follow(x: number, z: number): void {
+    const dx = x - this.#x - SIDE_METRES / 2;
+    const dz = z - this.#z - SIDE_METRES / 2;
+    if (Math.max(Math.abs(dx), Math.abs(dz)) < LEASH) return;
+    const columns = Math.round(dx / TEXEL_METRES);
+    const rows = Math.round(dz / TEXEL_METRES);
+    this.#rings._scrollDynamic(columns, rows);
+    this.#x += columns * TEXEL_METRES;
+    this.#z += rows * TEXEL_METRES;
+  }
+
+  #step(x: number, y: number, z: number, east: number, north: number): void {
+    const point = this.#ground.pointAt(x, z, this.#point);
+    if (!point || y - point.height > EYE_HEIGHT || y < point.height) return;
+    this.#left = !this.#left;
+    const aside = (this.#left ? -GAIT : GAIT) / 2;
+    const road = Number(point.surface === GROUND.Track);
+    const settlement = Number(point.surface > GROUND.Track || point.surface === GROUND.Cobbles);
+    const depth = carveDepth([settlement, road, 0, 0], 0.95, 0.4, 0.55, SNOW);
+    const foot = FOOT / TEXEL_METRES;
+    // Heel and toe.
+    for (const along of [-0.08, 0.08]) {
+      const px = (x + north * aside + east * along - this.#x) / TEXEL_METRES;
+      const pz = (z - east * aside + north * along - this.#z) / TEXEL_METRES;
+      this.#rings.press(px, pz, foot, depth);
+    }
+  }
+
+  #upload(): void {
+    const { gl } = this.#gpu;
+    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.prints);
+    if (!this.#texture) {
+      this.#texture = gl.createTexture();
+      gl.bindTexture(gl.TEXTURE_2D, this.#texture);
+      gl.texStorage2D(gl.TEXTURE_2D, 1, gl.R8, TEXELS, TEXELS);
+      gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.LINEAR);
+      gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
+      gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
+    }
+    gl.bindTexture(gl.TEXTURE_2D, this.#texture);
+    const { dynamic } = this.#rings.local;
+    gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, TEXELS, TEXELS, gl.RED, gl.UNSIGNED_BYTE, dynamic);
+    this.#rings.local.dirty = false;
+  }
+
+  /** Tells the ground's program where the prints lie around the eye; a size of 0 shows none. */
+  place(program: Program, view: View, shown: boolean): void {
+    const { gl } = this.#gpu;
+    const visible = shown && this.#texture !== null && this.#rings.local.hasDeformation;
+    gl.uniform3f(
+      program.place('prints'),
+      this.#x - view.eye[0]!,
+      this.#z - view.eye[2]!,
+      visible ? 1 / SIDE_METRES : 0,
+    );
+  }
+}

@@ -1,0 +1,127 @@
+/** Nimbrel Hand between two players: both lay their cards unseen, and all are turned up once both are done. */
+
+import type { Loose } from '../../../core/loose';
+import type { RandomSource } from '../../../core/random';
+import { DECKS, nimbrelCard } from '../nimbrel/cardSet';
+import {
+  beginReveal,
+  concede,
+  dealNimbrel,
+  lay,
+  type NimbrelGame,
+  type Piece,
+  revealNext,
+  type Side,
+  takeBack,
+} from '../nimbrel/game';
+import { type GameEnd, potOfTwo, type Referee } from './game';
+
+const CARDS = DECKS[0]!.cards.length;
+const MOST_COPIES = 2;
+
+export class NimbrelReferee implements Referee {
+  readonly #game: NimbrelGame;
+  readonly #done = new Set<Side>();
+  /** The table after each card that was turned up, for whoever watches it happen. */
+  #steps: NimbrelGame[] = [];
+
+  constructor(
+    decks: readonly [readonly string[], readonly string[]],
+    private readonly stake: number,
+    random: RandomSource,
+  ) {
+    this.#game = dealNimbrel(decks, random);
+  }
+
+  static mayPlay(deck: readonly string[]): boolean {
+    const isCard = (id: string) => {
+      try {
+        return nimbrelCard(id).kind !== 'holding';
+      } catch {
+        return false;
+      }
+    };
+    const copies = (id: string) => deck.filter((other) => other === id).length;
+    return deck.length === CARDS && deck.every((id) => isCard(id) && copies(id) <= MOST_COPIES);
+  }
+
+  get due(): readonly number[] {
+    return this.end ? [] : ([0, 1] as const).filter((side) => !this.#done.has(side));
+  }
+
+  get end(): GameEnd | null {
+    return this.#game.result;
+  }
+
+  get payouts(): readonly number[] {
+    return potOfTwo(this.stake, this.end);
+  }
+
+  /** The cards of a turn, each as its place in the hand at that moment and the holding that it goes to. */
+  act(seat: number, { lays }: Loose): boolean {
+    const side: Side = seat === 0 ? 0 : 1;
+    if (this.end || this.#done.has(side) || !Array.isArray(lays)) return false;
+    takeBack(this.#game, side);
+    for (const one of lays.slice(0, 12) as readonly unknown[]) {
+      const [inHand, at] = Array.isArray(one) ? one.map(Number) : [];
+      if (Number.isInteger(inHand) && Number.isInteger(at)) lay(this.#game, side, inHand!, at!);
+    }
+    this.#finish(side);
+    return true;
+  }
+
+  #finish(side: Side): void {
+    const game = this.#game;
+    this.#done.add(side);
+    if (this.#done.size < 2) return;
+    this.#done.clear();
+    beginReveal(game);
+    this.#steps = [];
+    while (game.revealing && !game.result) {
+      revealNext(game);
+      this.#steps.push(structuredClone(game));
+    }
+  }
+
+  lapse(seat: number): void {
+    this.#finish(seat === 0 ? 0 : 1);
+  }
+
+  leave(seat: number): number {
+    concede(this.#game, seat === 0 ? 0 : 1);
+    return 0;
+  }
+
+  view(seat: number | null): Loose {
+    const side: Side = seat === 1 ? 1 : 0;
+    return {
+      game: seenBy(this.#game, side, seat === null),
+      steps: this.#steps.map((step) => seenBy(step, side, seat === null)),
+    };
+  }
+}
+
+/** What lies face down, and what others hold, has no name. */
+function seenBy(game: NimbrelGame, side: Side, watches: boolean): Loose {
+  const order: readonly Side[] = side === 0 ? [0, 1] : [1, 0];
+  const nameless = (cards: readonly string[]) => cards.map(() => '');
+  const isKnown = (whose: Side) => whose === side && !watches;
+  const piece = (whose: Side) => (one: Piece) => (one.down && !isKnown(whose) ? { ...one, id: '' } : one);
+  return {
+    turn: game.turn,
+    revealing: game.revealing,
+    laid: [],
+    result: game.result && {
+      ...game.result,
+      winner: game.result.winner === null ? null : order.indexOf(game.result.winner),
+    },
+    holdings: game.holdings.map(({ id, sides }) => ({
+      id,
+      sides: order.map((whose) => sides[whose].map(piece(whose))),
+    })),
+    players: order.map((whose) => {
+      const { hand, deck, ...rest } = game.players[whose];
+      return { ...rest, hand: isKnown(whose) ? hand : nameless(hand), deck: nameless(deck) };
+    }),
+  };
+}

@@ -1,0 +1,101 @@
+/** Games between players, kept by a referee: who may do what, who sees what, and where the gold goes. */
+
+import { expect, test } from 'vitest';
+import { recordOf, recordsOf } from '../../../core/loose';
+import { seededRandom } from '../../../core/random';
+import { autoFill, OWN_ARMY } from '../gambit/army';
+import { COLS, reachOf } from '../gambit/battle';
+import { regularActs } from '../gambit/regular';
+import { DECKS } from '../nimbrel/cardSet';
+import { GambitReferee, readBattle, validateTableGameAction } from './gambit';
+import { HoldemReferee } from './holdem';
+import { NimbrelReferee } from './nimbrel';
+import { readSetup } from './referee';
+
+test('an action of the army game comes over the line whole and with nothing else, or not at all', () => {
+  const cases: [unknown, unknown][] = [
+    [{ type: 'end', piece: 1 }, { type: 'end' }],
+    [
+      { type: 'move', piece: 3, col: 14, row: 12, more: 1 },
+      { type: 'move', piece: 3, col: 14, row: 12 },
+    ],
+    [{ type: 'move', piece: 3, col: 15, row: 0 }, null],
+    [{ type: 'move', piece: 3, col: 0, row: 13 }, null],
+    [{ type: 'potion', piece: 1.5 }, null],
+    [{ type: 'attack', piece: 1 }, null],
+    [{ type: 'flee', piece: 1 }, null],
+    [null, null],
+  ];
+  for (const [raw, wanted] of cases)
+    expect(validateTableGameAction(raw), JSON.stringify(raw)).toEqual(wanted);
+});
+
+test('both see their own army at the left, and a battle played from both sides ends with the pot in one purse', () => {
+  const random = seededRandom(7);
+  const army = () => autoFill([], OWN_ARMY.points, random);
+  const game = new GambitReferee([army(), army()], 50, random);
+  expect(game.act(1, { type: 'end' })).toBe(false);
+  for (let actions = 0; actions < 2000 && !game.end; actions++) {
+    const [seat = 0] = game.due;
+    const battle = readBattle(game.view(seat));
+    const kings = battle.fighters.filter(({ id }) => id % 100 === 0);
+    expect(battle.turn).toBe(0);
+    if (actions === 0)
+      expect(kings.map(({ side, col }) => [side, col])).toEqual([
+        [0, 0],
+        [1, COLS - 1],
+      ]);
+    const action = regularActs(battle, 0, random);
+    if (action.type === 'move')
+      expect(reachOf(battle, battle.fighters.find(({ id }) => id === action.piece)!)).not.toEqual([]);
+    expect(game.act(seat, { ...action })).toBe(true);
+  }
+  expect(game.end?.how).toBe('won');
+  expect([...game.payouts].sort()).toEqual([0, 100]);
+});
+
+test('nobody sees what the other holds or has laid, and a turn needs both', () => {
+  const [one, two] = [DECKS[0]!.cards, DECKS[1]!.cards];
+  const game = new NimbrelReferee([one, two], 0, seededRandom(3));
+  const seen = (seat: number | null) => recordOf(game.view(seat)['game']);
+  const hands = (seat: number | null) => recordsOf(seen(seat)['players']).map(({ hand }) => hand as string[]);
+  expect(hands(1)[0]!.every((id) => two.includes(id))).toBe(true);
+  expect(new Set([...hands(0)[1]!, ...hands(null).flat()])).toEqual(new Set(['']));
+  for (let turn = 1; turn <= 6; turn++) {
+    // Whatever can be paid goes to the first holding that takes it.
+    const lays = hands(0)[0]!.flatMap(() => [0, 1, 2, 3].map((at) => [0, at]));
+    expect(game.act(0, { lays: lays.slice(0, 4) })).toBe(true);
+    expect(game.act(0, { lays: [] })).toBe(false);
+    const pieces = JSON.stringify(recordsOf(seen(1)['holdings']).map(({ sides }) => (sides as unknown[])[1]));
+    if (turn === 1) expect(pieces).not.toMatch(/"id":"\w/);
+    game.lapse(1);
+  }
+  expect(game.end).not.toBeNull();
+  expect(readSetup('nimbrel', [...one].fill('imp'))).toBeNull();
+  expect(readSetup('nimbrel', one)).toEqual(one);
+});
+
+test('gold at the card table is neither made nor lost, whoever gets up when', () => {
+  const random = seededRandom(11);
+  for (let evening = 0; evening < 40; evening++) {
+    const game = new HoldemReferee(4, 200, random);
+    let home = 0;
+    for (let words = 0; words < 400 && !game.end; words++) {
+      const [seat = 0] = game.due;
+      const view = game.view(seat);
+      const cards = recordsOf(view['seats']).map((one) => one['cards'] as unknown[]);
+      if (view['turn'] === 0) {
+        expect(cards[0]!.every((card) => card !== null)).toBe(true);
+        expect(cards[1]!.every((card) => card === null)).toBe(true);
+      }
+      if (random() < 0.02) home += game.leave(Math.floor(random() * 4));
+      else if (random() < 0.1) game.lapse(seat);
+      else
+        game.act(seat, {
+          move: random() < 0.2 ? 'fold' : random() < 0.4 ? { raiseTo: random() * 300 } : 'call',
+        });
+    }
+    const left = game.payouts.reduce((sum, gold) => sum + gold, 0);
+    if (game.end) expect(home + left).toBe(800);
+  }
+});

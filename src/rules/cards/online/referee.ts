@@ -1,0 +1,27 @@
+/** Who keeps which kind of game between players, and what one may bring to it. */
+
+import type { RandomSource } from '../../../core/random';
+import { GambitReferee } from './gambit';
+import type { Referee, TableGame } from './game';
+import { HoldemReferee } from './holdem';
+import { NimbrelReferee } from './nimbrel';
+
+/** What somebody brings to the table: an army or a deck. Null for what nobody may play with. */
+export function readSetup(game: TableGame, raw: unknown): readonly string[] | null {
+  const cards = Array.isArray(raw) ? raw.filter((card) => typeof card === 'string') : [];
+  if (game === 'gambit') return GambitReferee.mayPlay(cards) ? cards : null;
+  if (game === 'nimbrel') return NimbrelReferee.mayPlay(cards) ? cards : null;
+  return [];
+}
+
+export function beginGame(
+  game: TableGame,
+  setups: readonly (readonly string[])[],
+  gold: number,
+  random: RandomSource,
+): Referee {
+  const [one = [], two = []] = setups;
+  if (game === 'gambit') return new GambitReferee([one, two], gold, random);
+  if (game === 'nimbrel') return new NimbrelReferee([one, two], gold, random);
+  return new HoldemReferee(setups.length, gold, random);
+}

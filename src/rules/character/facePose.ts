@@ -1,0 +1,49 @@
+/** Which face somebody in the player's party has. */
+
+import type { Gender, RaceKey } from '../../core/codes/races';
+
+/** Another player, or a resident of the land who has come along. */
+export interface PartyEntry {
+  readonly kind: 'member' | 'resident';
+  readonly id: string;
+  readonly race: RaceKey;
+  readonly gender: Gender;
+  /** Among the faces of that people and sex. */
+  readonly face: number;
+  /** Among the heads of people whom one meets, with the colours that they wear. */
+  readonly residentFace?: number;
+  readonly residentId?: string | number;
+  readonly coat?: number;
+}
+
+export interface FaceDescriptor {
+  readonly race: RaceKey;
+  readonly gender: Gender;
+  readonly face: number;
+  readonly kin?: true;
+  readonly common?: number;
+  readonly resident?: string;
+  readonly coat?: number;
+}
+
+export function faceDescriptor(
+  entry: PartyEntry,
+  { currentId }: { currentId: string | null },
+): FaceDescriptor {
+  const { kind, id, race, gender, face, residentFace, residentId, coat } = entry;
+  const isKin = kind === 'member' && currentId !== null && id !== currentId;
+  const isCommon = kind === 'resident' && Number.isInteger(residentFace) && residentFace! >= 0;
+  return {
+    race,
+    gender,
+    face,
+    ...(isKin ? { kin: true } : {}),
+    ...(isCommon ? { common: residentFace! } : {}),
+    ...(isCommon && residentId !== undefined ? { resident: String(residentId) } : {}),
+    ...(isCommon && coat ? { coat } : {}),
+  };
+}
+
+/** The same text for everybody who looks the same. */
+export const faceKeyOf = ({ race, gender, face, common, coat = 0 }: FaceDescriptor): string =>
+  common === undefined ? `${race}:${gender}:${face}` : `common:${common}:${coat}`;

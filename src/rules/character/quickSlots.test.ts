@@ -1,0 +1,26 @@
+import { expect, it } from 'vitest';
+import type { ItemRecord } from '../items/item';
+import { makeByName } from '../items/makeItem';
+import { makePotion, POTIONS } from '../magic/potions';
+import { testCharacter } from '../testCharacter';
+import { findQuick, quickThing, readQuickSlots } from './quickSlots';
+
+const broken = (item: ItemRecord): ItemRecord => ({ ...item, currentCondition: 0, maxCondition: 100 });
+
+it('a key finds the next of its kind: never another potion, and another blade when the own one is gone', () => {
+  const player = testCharacter();
+  const [heal, other] = POTIONS.map(({ key }) => makePotion(key));
+  const [steel, iron] = ['Steel:Dagger', 'Iron:Dagger'].map((name) => makeByName(name));
+  const laid = [heal!, steel!].map(quickThing);
+  const found = (...items: ItemRecord[]) => {
+    player.items = items;
+    return laid.map((thing) => findQuick(player, thing));
+  };
+  expect(found(other!, heal!, iron!, steel!)).toEqual([heal, steel]);
+  expect(found(other!, iron!, broken(steel!))).toEqual([null, iron]);
+});
+
+it('reads the slots of any save', () => {
+  const slots = readQuickSlots([{ spell: 'Light' }, { item: 'x' }, 7, { item: 83, name: 'Cure' }]);
+  expect(slots).toEqual([{ spell: 'Light' }, null, null, { item: 83, name: 'Cure' }, ...Array(6).fill(null)]);
+});

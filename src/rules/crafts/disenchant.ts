@@ -1,0 +1,44 @@
+/** Breaking enchanted pieces of a crafter's own make into essence, which teaches enchanting. */
+
+import type { Entity } from '../entity';
+import type { ItemRecord } from '../items/item';
+import { takeFromList } from '../items/stacks';
+import { forgeOf } from '../loot/reforge';
+import { powerPoints } from '../magic/enchanting';
+import { hasPath } from './paths';
+import { learn } from './professions';
+import type { WorkRecord } from './workRecord';
+
+/** Enchantment points for a piece of essence, and for a piece of experience. */
+const POINTS = { essence: 60, xp: 4 } as const;
+/** Percent off the item maker's price for each rank from Journeyman on. */
+const OFF_A_RANK = 4;
+const JOURNEYMAN = 3;
+
+export interface Essence {
+  readonly points: number;
+  readonly essence: number;
+  readonly xp: number;
+}
+
+/** What a piece would leave; null for loot, for what is worn, and for what holds too little. */
+export function essenceIn(item: ItemRecord, work: WorkRecord): Essence | null {
+  if (!item.made || item.questItem || item.lent || typeof item.equipSlot === 'number') return null;
+  const powers = [...(item.enchantments ?? []), ...(item.customEnchantments ?? [])];
+  const points = powers.reduce((sum, power) => sum + powerPoints(power), 0);
+  const essence = Math.floor(points / POINTS.essence);
+  const twice = hasPath(work, 'disenchanter') ? 2 : 1;
+  return essence > 0 ? { points, essence, xp: Math.round(points / POINTS.xp) * twice } : null;
+}
+
+/** The piece is lost; answers what it left, or null when it could not be paid for. */
+export function disenchant(who: Entity, item: ItemRecord, work: WorkRecord, fee: number): Essence | null {
+  const left = essenceIn(item, work);
+  if (!left || who.gold < fee || !takeFromList(who.items, item, 1)) return null;
+  who.gold -= fee;
+  forgeOf(who).essence += left.essence;
+  return { ...left, xp: learn(work.practice, 'enchanting', left.xp) };
+}
+
+export const makerDiscount = (rank: number): number =>
+  rank >= JOURNEYMAN ? (rank - JOURNEYMAN + 1) * OFF_A_RANK : 0;

@@ -1,0 +1,134 @@
+import { describe, expect, it } from 'vitest';
+import { CLIMATE } from '../../core/codes/places';
+import { seededRandom } from '../../core/random';
+import { templateNamed } from '../items/templates';
+import { testCharacter } from '../testCharacter';
+import { Chop } from './hands/chop';
+import type { HandMove, HandWork, Mark } from './hands/hand';
+import { Net } from './hands/net';
+import { Steady } from './hands/steady';
+import { Strike } from './hands/strike';
+import { Timing } from './hands/timing';
+import { Trace } from './hands/trace';
+import { nodesOn } from './nodes';
+import {
+  allOf,
+  BAG_HOLDS,
+  heldOn,
+  piecesOn,
+  put,
+  STORES_HOLD,
+  storeAll,
+  stow,
+  takeFromStores,
+} from './stores';
+import { newWork, readWork, writeWork } from './workRecord';
+import { deliver, type Writ, workPosted } from './writs';
+
+const TICK = 1 / 30;
+type Player = (work: HandWork) => Partial<HandMove>;
+
+/** Plays a piece of work to its end; null when it has none within two minutes. */
+function play(work: HandWork, hand: Player): string | null {
+  for (let time = 0; time < 120; time += TICK) {
+    const end = work.step(TICK, { pressed: false, held: false, right: 0, up: 0, ...hand(work) });
+    if (end) return end;
+  }
+  return null;
+}
+
+const markOf = <Shape extends Mark['shape']>(work: HandWork, shape: Shape) =>
+  work.view().marks.find((mark) => mark.shape === shape) as Extract<Mark, { shape: Shape }> | undefined;
+
+describe('the hand at work', () => {
+  const atNotch: Player = (work) => ({ pressed: Math.abs(markOf(work, 'ring')!.size - 4) < 0.5 });
+  const onGlint: Player = (work) => {
+    const { right, up, lit } = markOf(work, 'glint')!;
+    return { right, up, pressed: lit };
+  };
+  const alongCut = (): Player => {
+    let share = 0;
+    return (work) => {
+      const { from, to } = markOf(work, 'cut')!;
+      if (work.view().say === 'trace.draw') share = Math.min(1, share + 0.02);
+      return {
+        held: true,
+        right: from[0] + (to[0] - from[0]) * share,
+        up: from[1] + (to[1] - from[1]) * share,
+      };
+    };
+  };
+  const fisher = (): Player => {
+    let cast = 0;
+    return (work) => {
+      const { say } = work.view();
+      const band = markOf(work, 'band');
+      if (say === 'fish.wind') return { held: cast++ < 20 };
+      if (band) return { held: band.weight > (band.from + band.to) / 2 };
+      return { pressed: say === 'fish.tug' };
+    };
+  };
+  it.each<[string, () => HandWork, Player, string | null]>([
+    ['axe at the notch', () => new Chop(3), atNotch, 'clean'],
+    ['axe in haste', () => new Chop(3), () => ({ pressed: true }), 'plain'],
+    ['pick at the glint', () => new Strike(3, seededRandom(1)), onGlint, 'clean'],
+    ['pick at random', () => new Strike(3, seededRandom(1)), () => ({ pressed: true, right: 12 }), 'plain'],
+    ['still hand', () => new Steady(), () => ({ held: true }), 'clean'],
+    ['hand that lets go', () => new Steady(), () => ({}), null],
+    ['knife on the line', () => new Trace(seededRandom(1)), alongCut(), 'clean'],
+    ['net held well', () => new Net(seededRandom(3), false), fisher(), 'clean'],
+    [
+      'net that is left alone',
+      () => new Net(seededRandom(3), false),
+      (() => {
+        let cast = 0;
+        return () => ({ held: cast++ < 20 });
+      })(),
+      'spoilt',
+    ],
+  ])('%s', (_, work, hand, end) => {
+    expect(play(work(), hand)).toBe(end);
+  });
+
+  it('burns what stays over the fire', () => {
+    const pans = new Timing('pans', 2, seededRandom(1));
+    while (pans.end === null) pans.step(TICK);
+    expect(pans.end).toBe('plain');
+  });
+});
+
+it('finds the same nodes for everybody, each kind in its own land', () => {
+  const kinds = (climate: number) => new Set(nodesOn(300, 200, climate).map(({ kind }) => kind.node));
+  expect(nodesOn(300, 200, CLIMATE.Woodlands)).toEqual(nodesOn(300, 200, CLIMATE.Woodlands));
+  expect([kinds(CLIMATE.Woodlands).has('pine'), kinds(CLIMATE.Desert).has('pine')]).toEqual([true, false]);
+  const keys = nodesOn(300, 200, CLIMATE.Mountains).map(({ key }) => key);
+  expect(new Set(keys).size).toBe(keys.length);
+});
+
+describe('materials', () => {
+  const log = templateNamed('Pine Log').index;
+
+  it('are neither lost nor doubled on their way through bag, pack, Stores and a save', () => {
+    const ada = testCharacter();
+    const work = newWork();
+    stow(work.goods, ada.items, log, BAG_HOLDS + 15);
+    expect([piecesOn(work.goods.bag), ada.items[0]?.stackCount]).toEqual([BAG_HOLDS, 15]);
+    expect(storeAll(work.goods, ada.items)).toBe(BAG_HOLDS + 15);
+    const read = readWork(writeWork(work));
+    expect(heldOn(read.goods.stores, log)).toBe(BAG_HOLDS + 15);
+    const { bag, pack, over } = takeFromStores(read.goods, ada, log, 1000);
+    expect([bag, pack + over, heldOn(read.goods.stores, log)]).toEqual([BAG_HOLDS, 15, 0]);
+    put(read.goods.stores, log, { own: STORES_HOLD });
+    expect([storeAll(read.goods, ada.items), allOf(read.goods.bag.get(log)!)]).toEqual([0, BAG_HOLDS]);
+  });
+
+  it('fill a writ only with what was gathered, and never more than it asks for', () => {
+    const writ = workPosted(3, 70).find((row): row is Writ => row.kind === 'writ')!;
+    const work = newWork();
+    put(work.goods.stores, writ.index, { own: writ.units - 1, loose: 50 });
+    expect(deliver(work, writ)).toEqual({ units: writ.units - 1, silver: (writ.units - 1) * writ.pay });
+    put(work.goods.bag, writ.index, { own: 5 });
+    expect([deliver(work, writ).units, deliver(work, writ).units]).toEqual([1, 0]);
+    expect([heldOn(work.goods.stores, writ.index), heldOn(work.goods.bag, writ.index)]).toEqual([50, 4]);
+  });
+});

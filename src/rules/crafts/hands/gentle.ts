@@ -1,0 +1,56 @@
+/** The same work for whoever wants no trial of the hand: a few clicks, or a button held. It always ends plainly. */
+
+import type { HandEnd, HandMove, HandView, HandWork } from './hand';
+
+const CLICKS = 4;
+const SECONDS = 2.5;
+const LIFTING = 0.35;
+
+/** What is said before it begins, and while it goes on. */
+export interface GentleWords {
+  readonly first: string;
+  readonly meanwhile: string;
+}
+
+export class GentleClicks implements HandWork {
+  #done = 0;
+  #lifting = 0;
+
+  constructor(
+    private readonly say: string,
+    private readonly struck: (deep: boolean) => void = () => {},
+  ) {}
+
+  step(seconds: number, { pressed }: HandMove): HandEnd | null {
+    this.#lifting = Math.max(0, this.#lifting - seconds);
+    if (pressed && this.#lifting === 0) {
+      this.#done++;
+      this.#lifting = LIFTING;
+      this.struck(true);
+    }
+    return this.#done < CLICKS ? null : 'plain';
+  }
+
+  view(): HandView {
+    return { say: this.say, marks: [{ shape: 'progress', share: this.#done / CLICKS }] };
+  }
+}
+
+export class GentleHold implements HandWork {
+  #held = 0;
+
+  constructor(private readonly words: GentleWords) {}
+
+  step(seconds: number, { held }: HandMove): HandEnd | null {
+    this.#held = held ? this.#held + seconds : 0;
+    return this.#held < SECONDS ? null : 'plain';
+  }
+
+  view(): HandView {
+    const { first, meanwhile } = this.words;
+    return {
+      say: this.#held > 0 ? meanwhile : first,
+      marks: [{ shape: 'progress', share: this.#held / SECONDS }],
+    };
+  }
+}

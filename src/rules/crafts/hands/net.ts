@@ -1,0 +1,119 @@
+/** Fishing with a net: wound up and cast, watched until the floats dip, and hauled in with the weight kept in its band. */
+
+import { clamp } from '../../../core/maths/scalar';
+import type { RandomSource } from '../../../core/random';
+import type { HandEnd, HandMove, HandView, HandWork } from './hand';
+
+/** Metres of the shortest and the longest throw, and of what the arm gains in a second. */
+const [SHORTEST, LONGEST] = [3, 14];
+const WINDS = 7;
+const FLIES = 0.8;
+/** Seconds until something tugs, and in which one has to answer. */
+const WAITS = [1.5, 5] as const;
+const TUG = 1.4;
+const MOST_TUGS = 3;
+/** The band: its height, how fast it is raised and sinks; seconds of hauling, and of slipping until all is lost. */
+const BAND = { high: 0.34, raised: 0.75, sinks: 0.6 } as const;
+const HAUL = 3.6;
+const SLIPS = 2.2;
+/** Above this share lost the haul is a plain one. */
+const CLEAN = 0.25;
+
+export class Net implements HandWork {
+  #state: 'wind' | 'fly' | 'wait' | 'tug' | 'haul' = 'wind';
+  #metres = SHORTEST;
+  #left = 0;
+  #tugs = 0;
+  #band = 0.3;
+  #weight = 0.4;
+  #pull = 0;
+  #hauled = 0;
+  #slipped = 0;
+  #time = 0;
+
+  constructor(
+    private readonly random: RandomSource,
+    /** Cast over a school. */
+    private readonly school: boolean,
+    private readonly splash: () => void = () => {},
+  ) {}
+
+  step(seconds: number, { pressed, held }: HandMove): HandEnd | null {
+    this.#left -= seconds;
+    switch (this.#state) {
+      case 'wind':
+        if (held) this.#metres = Math.min(LONGEST, this.#metres + WINDS * seconds);
+        else if (this.#metres > SHORTEST) this.#turn('fly', FLIES);
+        return null;
+      case 'fly':
+        if (this.#left > 0) return null;
+        this.splash();
+        this.#wait();
+        return null;
+      case 'wait':
+        if (this.#left <= 0) this.#turn('tug', TUG);
+        return null;
+      case 'tug':
+        if (pressed) {
+          this.splash();
+          this.#turn('haul', 0);
+        } else if (this.#left <= 0) {
+          this.#tugs++;
+          if (this.#tugs >= MOST_TUGS) return 'spoilt';
+          this.#wait();
+        }
+        return null;
+      case 'haul':
+        return this.#haul(seconds, held);
+    }
+  }
+
+  #turn(state: 'fly' | 'wait' | 'tug' | 'haul', seconds: number): void {
+    this.#state = state;
+    this.#left = seconds;
+  }
+
+  /** A school bites soon, and a long throw finds more. */
+  #wait(): void {
+    const [least, most] = WAITS;
+    const luck = this.random() * (this.school ? 0.4 : 1) * (1.3 - this.#metres / LONGEST / 2);
+    this.#turn('wait', least + (most - least) * luck);
+  }
+
+  #haul(seconds: number, held: boolean): HandEnd | null {
+    this.#time -= seconds;
+    if (this.#time <= 0) {
+      this.#time = 0.5 + this.random() * 0.7;
+      this.#pull = (this.random() * 2 - 1) * 0.42;
+    }
+    this.#weight += this.#pull * seconds;
+    if (this.#weight < 0.08 || this.#weight > 0.92) this.#pull = -this.#pull;
+    this.#weight = clamp(this.#weight, 0.06, 0.94);
+    this.#band = clamp(this.#band + (held ? BAND.raised : -BAND.sinks) * seconds, 0, 1 - BAND.high);
+    if (this.#holds) this.#hauled += seconds;
+    else this.#slipped += seconds;
+    if (this.#slipped >= SLIPS) return 'spoilt';
+    if (this.#hauled < HAUL) return null;
+    return this.#slipped / SLIPS <= CLEAN ? 'clean' : 'plain';
+  }
+
+  get #holds(): boolean {
+    return this.#weight >= this.#band && this.#weight <= this.#band + BAND.high;
+  }
+
+  view(): HandView {
+    const m = Math.round(this.#metres);
+    if (this.#state === 'haul')
+      return {
+        say: this.#slipped > 0 && !this.#holds ? 'fish.haulSlipping' : 'fish.haul',
+        numbers: { pct: Math.round((this.#slipped / SLIPS) * 100) },
+        marks: [
+          { shape: 'band', from: this.#band, to: this.#band + BAND.high, weight: this.#weight },
+          { shape: 'progress', share: this.#hauled / HAUL },
+        ],
+      };
+    const say = this.#state === 'wait' && this.school ? 'fish.waitSchool' : `fish.${this.#state}`;
+    const share = (this.#metres - SHORTEST) / (LONGEST - SHORTEST);
+    return { say, numbers: { m }, marks: this.#state === 'wind' ? [{ shape: 'progress', share }] : [] };
+  }
+}

@@ -1,0 +1,47 @@
+/** Picking herbs: the hand stays still until the root lets go, or bruises what it holds. */
+
+import type { HandEnd, HandMove, HandView, HandWork } from './hand';
+
+const SECONDS = 2.4;
+/** Degrees that the look may wander. */
+const STILL = 3;
+
+export class Steady implements HandWork {
+  #held = 0;
+  #from: readonly [right: number, up: number] | null = null;
+  #strayed = 0;
+  #bruised = false;
+
+  step(seconds: number, { held, right, up }: HandMove): HandEnd | null {
+    if (!held) {
+      this.#held = 0;
+      this.#from = null;
+      return null;
+    }
+    this.#from ??= [right, up];
+    this.#strayed = Math.hypot(right - this.#from[0], up - this.#from[1]);
+    if (this.#strayed > STILL) this.#bruised = true;
+    this.#held += seconds;
+    if (this.#held < SECONDS) return null;
+    return this.#bruised ? 'plain' : 'clean';
+  }
+
+  view(): HandView {
+    const isHeld = this.#from !== null;
+    const say = this.#bruised
+      ? isHeld
+        ? 'steady.bruised'
+        : 'steady.bruisedKey'
+      : isHeld
+        ? 'steady.still'
+        : 'steady.stillKey';
+    return {
+      say,
+      numbers: { deg: Math.max(0, Math.round((STILL - (isHeld ? this.#strayed : 0)) * 10) / 10) },
+      marks: [
+        { shape: 'notch', size: STILL },
+        { shape: 'progress', share: this.#held / SECONDS },
+      ],
+    };
+  }
+}

@@ -1,0 +1,62 @@
+/** Skinning: the knife goes in at the first point and is drawn along the line; whoever leaves it slips. */
+
+import { clamp } from '../../../core/maths/scalar';
+import type { RandomSource } from '../../../core/random';
+import type { HandEnd, HandMove, HandView, HandWork } from './hand';
+
+type Point = readonly [right: number, up: number];
+
+/** Half of the line, in degrees; how near its first point one has to begin, and how far from it the knife may go. */
+const [LONG, TILT] = [6, 3];
+const BEGINS = 1.8;
+const WANDERS = 1.7;
+const MOST_SLIPS = 3;
+
+export class Trace implements HandWork {
+  readonly #from: Point;
+  readonly #to: Point;
+  #state: 'aim' | 'hold' | 'draw' | 'again' = 'aim';
+  #done = 0;
+  #slips = 0;
+
+  constructor(random: RandomSource) {
+    const tilt = (random() * 2 - 1) * TILT;
+    this.#from = [-LONG, tilt];
+    this.#to = [LONG, -tilt];
+  }
+
+  step(_seconds: number, { held, right, up }: HandMove): HandEnd | null {
+    const atStart = Math.hypot(right - this.#from[0], up - this.#from[1]) <= BEGINS;
+    if (this.#state !== 'draw') {
+      if (atStart && held) this.#state = 'draw';
+      else if (this.#state !== 'again') this.#state = atStart ? 'hold' : 'aim';
+      return null;
+    }
+    if (!held) {
+      this.#state = 'again';
+      this.#done = 0;
+      return null;
+    }
+    const [dx, dy] = [this.#to[0] - this.#from[0], this.#to[1] - this.#from[1]];
+    const along = ((right - this.#from[0]) * dx + (up - this.#from[1]) * dy) / (dx * dx + dy * dy);
+    const off = Math.abs((right - this.#from[0]) * dy - (up - this.#from[1]) * dx) / Math.hypot(dx, dy);
+    if (off > WANDERS) {
+      this.#slips++;
+      this.#state = 'again';
+      this.#done = 0;
+      return this.#slips >= MOST_SLIPS ? 'plain' : null;
+    }
+    this.#done = Math.max(this.#done, clamp(along, 0, 1));
+    if (this.#done < 0.97) return null;
+    return this.#slips === 0 ? 'clean' : 'plain';
+  }
+
+  view(): HandView {
+    const say = this.#slips > 0 && this.#state === 'again' ? 'trace.slips' : `trace.${this.#state}`;
+    return {
+      say,
+      numbers: { n: this.#slips },
+      marks: [{ shape: 'cut', from: this.#from, to: this.#to, done: this.#done }],
+    };
+  }
+}

@@ -1,0 +1,188 @@
+/** A piece of work at a station, from what is used up to what lies in the maker's hands: all of it at once, or nothing. */
+
+import type { RandomSource } from '../../core/random';
+import type { Entity } from '../entity';
+import type { ItemRecord } from '../items/item';
+import { addItemToList } from '../items/stacks';
+import { templateNamed, templateOf } from '../items/templates';
+import { makePotion } from '../magic/potions';
+import { type CraftPiece, type CraftResult, pieceXp } from './craftXp';
+import { hasPath } from './paths';
+import { gainOf, POTENT, potentChance } from './potency';
+import { learn, levelIn, marginOf, type Profession, rankIn, rollQuality } from './professions';
+import { type Need, type Recipe, sampleOf } from './recipes';
+import { stationOf } from './stations';
+import { type AtHand, type Kept, put, reachable, stow, use } from './stores';
+import type { WorkRecord } from './workRecord';
+
+/** Where somebody works: the keeper of a shop takes a fee, one's own bench costs nothing. */
+export interface Bench extends AtHand {
+  readonly work: WorkRecord;
+  readonly maker: Entity;
+  readonly fee: number;
+}
+
+export type MakeRefusal = 'rank' | 'needs' | 'fee' | 'path';
+
+/** How the hand did: no control, a plain try, or a clean one. */
+export type Hand = 'quick' | 'plain' | 'clean';
+
+export interface Made {
+  /** Null for a piece of furniture, which waits with the joiner. */
+  readonly item: ItemRecord | null;
+  readonly count: number;
+  /** The place in QUALITIES; null for what has none. */
+  readonly quality: number | null;
+  readonly piece: CraftPiece;
+  readonly result: CraftResult & { readonly xp: number };
+}
+
+const HEARTWOOD = templateNamed('Heartwood').index;
+const SILVER = templateNamed('Silver').index;
+/** What a goldsmith's silver holds of enchantment, as a share of anybody else's: as much as gold. */
+const GOLDSMITHS_SILVER = 1.25;
+const WEAVERS_CLOTH = ['Linen Cloth', 'Wool Cloth'].map((name) => templateNamed(name).index);
+/** What a plain piece of one's own fetches, as a share of what its like costs in a shop, and how much longer it lasts. */
+const WORTH = [0.4, 0.55, 0.8, 1.2] as const;
+const LASTS = [1, 1.15, 1.3, 1.6] as const;
+/** Experience for a clean hand at work that has no quality. */
+const CLEAN_XP = 1.5;
+
+export const professionOf = (recipe: Recipe): Profession => stationOf(recipe.station).profession;
+
+export const pieceFor = ({ rank, family }: Recipe): CraftPiece => ({
+  tier: rank,
+  refined: family === 'materials',
+});
+
+/** Materials, potions and dishes are all of one kind; only whole pieces turn out well or badly. */
+export const hasQuality = ({ makes, family, count }: Recipe): boolean =>
+  makes.kind === 'thing' && !['materials', 'transmuter', 'dishes'].includes(family) && count === 1;
+
+/** What a recipe asks of somebody who has chosen a path. */
+export function needsOf(recipe: Recipe, work: WorkRecord): readonly Need[] {
+  return recipe.act === 'cure' && hasPath(work, 'tanner')
+    ? recipe.needs.map((need) => ({ ...need, count: 1 }))
+    : recipe.needs;
+}
+
+export function countMade(recipe: Recipe, work: WorkRecord): number {
+  if (recipe.act === 'cook' && hasPath(work, 'cook')) return recipe.count * 2;
+  if (recipe.act === 'cut' && hasPath(work, 'quarrier')) return recipe.count * 2;
+  if (recipe.act === 'brew') return 1 + Math.floor(rankIn(work.practice, 'provisioning') / 3);
+  return recipe.count;
+}
+
+export function makeRefusal(recipe: Recipe, bench: Bench): MakeRefusal | null {
+  const { work, maker, fee } = bench;
+  if (recipe.family === 'sculptor' && !hasPath(work, 'sculptor')) return 'path';
+  if (recipe.family === 'transmuter' && !hasPath(work, 'transmuter')) return 'path';
+  if (rankIn(work.practice, professionOf(recipe)) < recipe.rank) return 'rank';
+  if (needsOf(recipe, work).some(({ index, count }) => reachable(bench, index) < count)) return 'needs';
+  return maker.gold < fee ? 'fee' : null;
+}
+
+/** A joiner's whole pieces are the better for a core of it. */
+export const takesHeartwood = (recipe: Recipe): boolean => recipe.station === 'bench' && hasQuality(recipe);
+
+/** Steps by which a piece turns out better than luck alone would have it. */
+export function stepsOf(recipe: Recipe, work: WorkRecord, hand: Hand, heartwood: boolean): number {
+  const isLeather = recipe.family === 'armour' && recipe.station === 'loom';
+  return (
+    Number(hand === 'clean') +
+    Number(heartwood && takesHeartwood(recipe)) +
+    Number(isLeather && hasPath(work, 'leatherworker')) +
+    Number(recipe.family === 'clothing' && hasPath(work, 'tailor')) +
+    Number(recipe.family === 'jewellery' && hasPath(work, 'lapidary'))
+  );
+}
+
+export interface Wishes {
+  readonly hand: Hand;
+  readonly heartwood?: boolean;
+  readonly dye?: number;
+}
+
+export function make(
+  recipe: Recipe,
+  bench: Bench,
+  { hand, heartwood = false, dye }: Wishes,
+  random: RandomSource,
+): Made | MakeRefusal {
+  const refusal = makeRefusal(recipe, bench);
+  if (refusal) return refusal;
+  const { work, maker, goods } = bench;
+  const profession = professionOf(recipe);
+  const better = heartwood && takesHeartwood(recipe) && reachable(bench, HEARTWOOD) > 0;
+  maker.gold -= bench.fee;
+  if (better) use(bench, HEARTWOOD, 1);
+  const used = needsOf(recipe, work).map(({ index, count }) => ({ index, kept: use(bench, index, count) }));
+  const quality = hasQuality(recipe)
+    ? rollQuality(
+        marginOf(work.practice, profession, recipe.rank),
+        stepsOf(recipe, work, hand, better),
+        random,
+      )
+    : null;
+
+  const first = !work.made.has(recipe.key);
+  const shopClothOnly = isWeavers(used);
+  work.made.add(recipe.key);
+  const piece: CraftPiece = { ...pieceFor(recipe), shopClothOnly };
+  const plain = pieceXp(piece, rankIn(work.practice, profession), first && !shopClothOnly);
+  const xp = learn(work.practice, profession, plain * (hand === 'clean' && quality === null ? CLEAN_XP : 1));
+
+  const count = countMade(recipe, work);
+  const item = pieceOf(recipe, quality, maker.name, dye);
+  if (item && recipe.family === 'jewellery') item.enchantmentPoints = enchantmentIn(recipe, item, work);
+  if (item && recipe.makes.kind === 'potion' && gainOf(recipe.makes.name) !== null) {
+    const unbruised = used.filter(({ kept }) => kept.fine > 0).length;
+    if (random() * 100 < potentChance(levelIn(work.practice, profession), unbruised)) item.potent = POTENT;
+  }
+  if (item && (recipe.family === 'materials' || recipe.family === 'transmuter')) {
+    // What is made for more work lies where the work is done.
+    if (bench.nearStores) put(goods.stores, item.templateIndex, { own: count });
+    else stow(goods, bench.pack, item.templateIndex, count);
+  } else if (item) {
+    item.stackCount = count;
+    addItemToList(bench.pack, item);
+  }
+  return { item, count, quality, piece, result: { xp, first } };
+}
+
+/** What a piece of jewellery can carry: more of a goldsmith's silver, and a gemcutter's gem adds its own. */
+function enchantmentIn({ needs }: Recipe, { templateIndex }: ItemRecord, work: WorkRecord): number {
+  const silver = hasPath(work, 'goldsmith') && needs.some(({ index }) => index === SILVER);
+  const gems = hasPath(work, 'gemcutter')
+    ? needs.filter(({ index }) => templateOf(index)?.group === 'Gems')
+    : [];
+  const pointsOf = (index: number) => templateOf(index)?.enchantmentPoints ?? 0;
+  return gems.reduce(
+    (sum, { index }) => sum + pointsOf(index),
+    Math.round(pointsOf(templateIndex) * (silver ? GOLDSMITHS_SILVER : 1)),
+  );
+}
+
+/** The first piece from nothing but bought cloth teaches no more than the next. */
+const isWeavers = (used: readonly { readonly index: number; readonly kept: Kept }[]): boolean =>
+  used.every(({ index, kept }) => WEAVERS_CLOTH.includes(index) && kept.own === 0);
+
+function pieceOf(
+  recipe: Recipe,
+  quality: number | null,
+  maker: string,
+  dye: number | undefined,
+): ItemRecord | null {
+  const { makes } = recipe;
+  if (makes.kind === 'potion') return makePotion(makes.name);
+  const item = sampleOf(recipe);
+  if (!item || quality === null) return item;
+  item.value = Math.max(1, Math.round(item.value * WORTH[quality]!));
+  if (item.maxCondition) {
+    item.maxCondition = Math.round(item.maxCondition * LASTS[quality]!);
+    item.currentCondition = item.maxCondition;
+  }
+  item.made = { by: maker, quality };
+  if (dye !== undefined) item.dye = dye;
+  return item;
+}

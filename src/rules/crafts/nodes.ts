@@ -1,0 +1,102 @@
+/** Trees, veins, boulders and herbs of the wild: where each kind stands, and what it gives to whom. */
+
+import source from '../../../data/tables/workNodes.csv?raw';
+import { CLIMATE } from '../../core/codes/places';
+import { WORK_NODES } from '../../core/codes/workNodes';
+import { lwRng, pickOf, rollInt } from '../../core/maths/seed';
+import type { RandomSource } from '../../core/random';
+import { list, oneOf, optional, readTable, span, text, whole } from '../../core/table';
+import { MAP_PIXEL_METRES } from '../../core/units';
+import type { Entity } from '../entity';
+import { templateNamed } from '../items/templates';
+import { finds, type Yield } from './finds';
+import { profession, rankIn } from './professions';
+import type { WorkRecord } from './workRecord';
+
+export const SKILLS = ['chop', 'strike', 'steady', 'net'] as const;
+
+export const NODES = readTable('workNodes', source, {
+  node: oneOf(WORK_NODES),
+  profession,
+  rank: whole,
+  tool: optional(text),
+  skill: oneOf(SKILLS),
+  climates: list(oneOf(Object.keys(CLIMATE) as (keyof typeof CLIMATE)[])),
+  chance: whole,
+  groups: span,
+  each: span,
+  gives: finds,
+  clean: finds,
+  leaves: optional(oneOf(WORK_NODES)),
+});
+export type NodeKind = (typeof NODES)[number];
+
+export interface NodeSite {
+  /** Names it among all nodes of the land. */
+  readonly key: string;
+  readonly kind: NodeKind;
+  /** Metres from the map pixel's corner. */
+  readonly x: number;
+  readonly z: number;
+}
+
+/** From the map pixel's edge, and around the middle of a group. */
+const MARGIN = 20;
+const SPREAD = 22;
+
+/** The same for everybody, and for good. */
+export function nodesOn(px: number, py: number, climate: number): readonly NodeSite[] {
+  return NODES.flatMap((kind) => {
+    const { node, climates, chance, groups, each } = kind;
+    if (climates.length > 0 && !climates.some((name) => CLIMATE[name] === climate)) return [];
+    const random = lwRng('node', px, py, node);
+    if (random() * 100 >= chance) return [];
+    const within = () => MARGIN + SPREAD + random() * (MAP_PIXEL_METRES - 2 * (MARGIN + SPREAD));
+    return Array.from({ length: rollInt(random, groups.min, groups.max) }, (_, group) => {
+      const [x, z] = [within(), within()];
+      return Array.from({ length: rollInt(random, each.min, each.max) }, (_one, place): NodeSite => {
+        const angle = random() * Math.PI * 2;
+        const out = place === 0 ? 0 : SPREAD * (0.35 + random() * 0.65);
+        return {
+          key: `${px},${py}/${node}/${group}.${place}`,
+          kind,
+          x: x + Math.sin(angle) * out,
+          z: z + Math.cos(angle) * out,
+        };
+      });
+    }).flat();
+  });
+}
+
+export const hasTool = ({ items }: Entity, tool: string | null): boolean =>
+  tool === null || items.some(({ templateIndex }) => templateIndex === templateNamed(tool).index);
+
+export type NodeRefusal = 'rank' | 'tool' | 'tired';
+
+const FATIGUE = 4;
+
+export function nodeRefusal(kind: NodeKind, who: Entity, work: WorkRecord): NodeRefusal | null {
+  if (!hasTool(who, kind.tool)) return 'tool';
+  if (rankIn(work.practice, kind.profession) < kind.rank) return 'rank';
+  return who.fatigue <= FATIGUE ? 'tired' : null;
+}
+
+/** Percent of the clean works that bring more than was looked for. */
+const EXTRA = 40;
+
+/** What comes of it: the worse the hand, the nearer to the least that there is. */
+export function yieldOf(
+  { gives, clean, skill }: NodeKind,
+  isClean: boolean,
+  random: RandomSource,
+): readonly Yield[] {
+  const { index, count } = pickOf(random, gives);
+  const some = isClean ? rollInt(random, count.min, count.max) : count.min;
+  const found: Yield[] = [{ index, count: some, fine: isClean && skill === 'steady' ? some : 0 }];
+  if (isClean && clean.length > 0 && random() * 100 < EXTRA)
+    found.push({ index: pickOf(random, clean).index, count: 1, fine: 0 });
+  return found;
+}
+
+/** Experience for a work of a rank. */
+export const gatherXp = (rank: number, isClean: boolean): number => 10 * rank + (isClean ? 5 * rank : 0) + 6;

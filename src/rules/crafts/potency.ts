@@ -1,0 +1,24 @@
+/** Potent potions: the better the brewer and the herbs, the more often a brew is stronger than its recipe. */
+
+import type { SpellEffect } from '../entity';
+import { POTIONS } from '../magic/potions';
+
+export const POTENT = 50;
+const LEAST_CHANCE = 5;
+const LEVELS_A_PERCENT = 4;
+/** Percent for each ingredient that was picked without a bruise. */
+export const UNBRUISED = 5;
+
+export const potentChance = (level: number, unbruised: number): number =>
+  LEAST_CHANCE + Math.floor(level / LEVELS_A_PERCENT) + unbruised * UNBRUISED;
+
+const has = (effects: readonly SpellEffect[], field: 'magnitudeMin' | 'durationBase'): boolean =>
+  effects.some((effect) => (effect[field] ?? 0) > 0);
+
+/** What potency adds to a potion: nothing to what only works or does not. */
+export function gainOf(potion: string): 'strength' | 'duration' | 'any' | null {
+  const effects = POTIONS.find(({ key }) => key === potion)?.effects ?? [];
+  const [strength, duration] = [has(effects, 'magnitudeMin'), has(effects, 'durationBase')];
+  if (strength && duration) return 'any';
+  return strength ? 'strength' : duration ? 'duration' : null;
+}

@@ -1,0 +1,107 @@
+/** Professions: how work teaches one, what ranks there are, and how many crafts one can be great at. */
+
+import oddsSource from '../../../data/tables/craftOdds.csv?raw';
+import ranksSource from '../../../data/tables/craftRanks.csv?raw';
+import professionsSource from '../../../data/tables/professions.csv?raw';
+import type { RandomSource } from '../../core/random';
+import { list, oneOf, readTable, text, whole } from '../../core/table';
+
+export const PROFESSION_IDS = [
+  'herbalism',
+  'logging',
+  'mining',
+  'hunting',
+  'fishing',
+  'smithing',
+  'jewelcrafting',
+  'carpentry',
+  'outfitting',
+  'building',
+  'provisioning',
+  'enchanting',
+] as const;
+export type Profession = (typeof PROFESSION_IDS)[number];
+export const profession = oneOf(PROFESSION_IDS);
+
+export const PROFESSIONS = readTable('professions', professionsSource, {
+  id: profession,
+  kind: oneOf(['gathering', 'crafting']),
+  opens: list(text),
+  how: list(text),
+});
+
+const RANKS = readTable('craftRanks', ranksSource, { rank: whole, level: whole });
+export const TOP_LEVEL = RANKS.at(-1)!.level;
+const JOURNEYMAN = 3;
+/** Crafts that one can take beyond Journeyman. */
+export const MOST_GREAT_CRAFTS = 3;
+
+/** Experience in each profession; who never tried has none. */
+export type Practice = Partial<Record<Profession, number>>;
+
+/** Experience at which a level is reached: the first comes in minutes, the last after a long working life. */
+export const xpAt = (level: number): number => 3 * (level - 1) ** 2 + 20 * (level - 1);
+
+export function levelOf(xp: number): number {
+  let level = 1;
+  while (level < TOP_LEVEL && xpAt(level + 1) <= xp) level++;
+  return level;
+}
+export const levelIn = (practice: Practice, id: Profession): number => levelOf(practice[id] ?? 0);
+
+export const rankAt = (level: number): number => RANKS.findLast((row) => row.level <= level)?.rank ?? 1;
+export const rankIn = (practice: Practice, id: Profession): number => rankAt(levelIn(practice, id));
+export const levelOfRank = (rank: number): number => RANKS[rank - 1]?.level ?? TOP_LEVEL;
+
+const isCraft = (id: Profession) => PROFESSIONS.some((row) => row.id === id && row.kind === 'crafting');
+
+export const greatCrafts = (practice: Practice): number =>
+  PROFESSION_IDS.filter((id) => isCraft(id) && rankIn(practice, id) > JOURNEYMAN).length;
+
+/** Work teaches; answers what was learnt. Whoever is great at enough crafts stays a journeyman in the others. */
+export function learn(practice: Practice, id: Profession, xp: number): number {
+  const before = practice[id] ?? 0;
+  const stays =
+    isCraft(id) && rankIn(practice, id) <= JOURNEYMAN && greatCrafts(practice) >= MOST_GREAT_CRAFTS;
+  const most = stays ? xpAt(levelOfRank(JOURNEYMAN + 1)) - 1 : Infinity;
+  const after = Math.max(before, Math.min(most, before + Math.max(0, Math.round(xp))));
+  practice[id] = after;
+  return after - before;
+}
+
+// --- How a piece turns out
+
+export const QUALITIES = ['plain', 'fine', 'superior', 'masterwork'] as const;
+const ODDS = readTable('craftOdds', oddsSource, {
+  margin: whole,
+  plain: whole,
+  fine: whole,
+  superior: whole,
+  masterwork: whole,
+});
+
+/** Levels that a maker is above the rank that a piece needs. */
+export const marginOf = (practice: Practice, id: Profession, rank: number): number =>
+  levelIn(practice, id) - levelOfRank(rank);
+
+/** Percent for each quality, plain first; each step that a steady hand or good stuff gives moves them up by one. */
+export function oddsOf(margin: number, steps = 0): readonly number[] {
+  const row = ODDS.findLast((candidate) => candidate.margin <= margin) ?? ODDS[0]!;
+  const odds = QUALITIES.map(() => 0);
+  for (const [place, quality] of QUALITIES.entries()) {
+    const to = Math.min(QUALITIES.length - 1, place + steps);
+    odds[to] = odds[to]! + row[quality];
+  }
+  return odds;
+}
+
+/** The place of a quality in QUALITIES. */
+export function rollQuality(margin: number, steps: number, random: RandomSource): number {
+  let left = random() * 100;
+  const odds = oddsOf(margin, steps);
+  const found = odds.findIndex((percent) => {
+    left -= percent;
+    return left < 0;
+  });
+  return Math.max(0, found);
+}

@@ -1,0 +1,116 @@
+/** All that a character's work has come to: experience, choices, goods, and what was done today. */
+
+import { isNumber, numberOf, recordOf } from '../../core/loose';
+import type { Json } from '../../core/saveSection';
+import { PROFESSION_IDS, type Practice, type Profession } from './professions';
+import { type Goods, noGoods, readGoods, writeGoods } from './stores';
+
+/** What a master of a craft may choose to be best at. */
+export const PATH_IDS = [
+  'tanner',
+  'leatherworker',
+  'tailor',
+  'quarrier',
+  'sculptor',
+  'goldsmith',
+  'gemcutter',
+  'lapidary',
+  'cook',
+  'transmuter',
+  'disenchanter',
+] as const;
+export type PathId = (typeof PATH_IDS)[number];
+
+export interface Choice {
+  path: PathId;
+  /** What it will be, and the day of the player's own from which on it is. */
+  next: { readonly path: PathId; readonly day: number } | null;
+  changed: boolean;
+}
+
+/** What was gathered on one day of the player's own. */
+export interface Today {
+  day: number;
+  readonly gathered: Partial<Record<Profession, number>>;
+}
+
+export interface WorkRecord {
+  practice: Practice;
+  /** Recipes that were made before, by their keys. */
+  made: Set<string>;
+  choices: Partial<Record<Profession, Choice>>;
+  goods: Goods;
+  today: Today;
+  /** Units delivered, pieces handed over and towns defended, by the work on the boards. */
+  posted: Map<string, number>;
+}
+
+export const newWork = (): WorkRecord => ({
+  practice: {},
+  made: new Set(),
+  choices: {},
+  goods: noGoods(),
+  today: { day: 0, gathered: {} },
+  posted: new Map(),
+});
+
+export const gatheredToday = ({ today }: WorkRecord, id: Profession, day: number): number =>
+  today.day === day ? (today.gathered[id] ?? 0) : 0;
+
+export function countGathered(work: WorkRecord, id: Profession, day: number): void {
+  if (work.today.day !== day) work.today = { day, gathered: {} };
+  work.today.gathered[id] = (work.today.gathered[id] ?? 0) + 1;
+}
+
+const perProfession = <Value>(raw: unknown, read: (entry: unknown) => Value | null) => {
+  const entries = recordOf(raw);
+  return Object.fromEntries(
+    PROFESSION_IDS.flatMap((id) => {
+      const value = read(entries[id]);
+      return value === null ? [] : [[id, value]];
+    }),
+  ) as Partial<Record<Profession, Value>>;
+};
+const count = (raw: unknown): number | null => Math.max(0, Math.round(numberOf(raw))) || null;
+
+function readChoice(raw: unknown): Choice | null {
+  const { path, next, changed } = recordOf(raw);
+  const known = (wish: unknown) => PATH_IDS.find((id) => id === wish);
+  const own = known(path);
+  if (!own) return null;
+  const later = known(recordOf(next)['path']);
+  return {
+    path: own,
+    next: later ? { path: later, day: numberOf(recordOf(next)['day']) } : null,
+    changed: changed === true,
+  };
+}
+
+export function readWork(raw: unknown): WorkRecord {
+  const { practice, made, choices, goods, today, posted } = recordOf(raw);
+  return {
+    practice: perProfession(practice, count),
+    made: new Set(Array.isArray(made) ? made.filter((key): key is string => typeof key === 'string') : []),
+    choices: perProfession(choices, readChoice),
+    goods: readGoods(goods),
+    today: {
+      day: numberOf(recordOf(today)['day']),
+      gathered: perProfession(recordOf(today)['gathered'], count),
+    },
+    posted: new Map(
+      Object.entries(recordOf(posted)).flatMap(([id, done]) => (isNumber(done) ? [[id, done]] : [])),
+    ),
+  };
+}
+
+export const writeWork = ({ practice, made, choices, goods, today, posted }: WorkRecord): Json =>
+  JSON.parse(
+    JSON.stringify({
+      practice,
+      made: [...made],
+      choices,
+      goods: writeGoods(goods),
+      today,
+      posted: Object.fromEntries(posted),
+    }),
+  ) as Json;

@@ -1,0 +1,177 @@
+/**
+ * Work that hangs on the boards of a region for a week: guilds ask for materials, townspeople for a piece of a crafter's
+ * own make, and whoever fears for the towns pays their defenders. Everybody finds the same work; what one has done of it
+ * stands in the work record.
+ */
+
+import { lwRng, pickOf, rollInt } from '../../core/maths/seed';
+import { drawName } from '../character/names';
+import { GUILDS } from '../guilds/guilds';
+import type { ItemRecord } from '../items/item';
+import { templateOf } from '../items/templates';
+import { hasQuality } from './making';
+import { QUALITIES } from './professions';
+import { RECIPES, type Recipe, sampleOf } from './recipes';
+import { allOf, draw, MATERIALS_OF_WORK, put, SILVER_FOR_GOLD } from './stores';
+import type { WorkRecord } from './workRecord';
+
+export const WEEK = 7;
+const WRITS = [3, 5] as const;
+const COMMISSIONS = [2, 3] as const;
+/** Share of a material's worth that a unit pays, at least and at most. */
+const PAYS = [1, 1.5] as const;
+/** Share of a piece's usual worth. */
+const PIECE_PAYS = [0.6, 0.9] as const;
+const UNITS = [8, 30] as const;
+const DEFENDERS = { pay: 250, deeds: 3 } as const;
+const RACES = ['breton', 'nord', 'redguard'] as const;
+
+interface Posted {
+  readonly id: string;
+  /** Day of the world after which it is taken down. */
+  readonly until: number;
+}
+export interface Writ extends Posted {
+  readonly kind: 'writ';
+  readonly guild: string;
+  readonly index: number;
+  readonly units: number;
+  /** Silver a unit. */
+  readonly pay: number;
+}
+export interface Commission extends Posted {
+  readonly kind: 'comm';
+  readonly poster: string;
+  readonly recipe: Recipe;
+  /** The place in QUALITIES. */
+  readonly quality: number;
+  readonly pay: number;
+}
+export interface Contract extends Posted {
+  readonly kind: 'contract';
+  readonly guild: string;
+  readonly pay: number;
+  readonly deeds: number;
+}
+export type PostedWork = Writ | Commission | Contract;
+
+/** Tiers that guilds ask for: mostly what everybody finds. */
+const TIERS = [1, 1, 1, 2, 2, 3, 4] as const;
+const pieces = RECIPES.filter((recipe) => hasQuality(recipe) && recipe.rank <= 4);
+
+export function workPosted(region: number, day: number): readonly PostedWork[] {
+  const week = Math.floor(day / WEEK);
+  const until = (week + 1) * WEEK;
+  const random = lwRng('writs', region, week);
+  const guilds = GUILDS.filter(({ kind }) => kind !== 'order').map(({ name }) => name);
+  const within = ([least, most]: readonly [number, number]) => least + random() * (most - least);
+  const writs = Array.from({ length: rollInt(random, ...WRITS) }, (_, place): Writ => {
+    const tier = pickOf(random, TIERS);
+    const { index, worth } = pickOf(
+      random,
+      [...MATERIALS_OF_WORK.values()].filter((material) => material.tier === tier),
+    );
+    const pay = Math.max(1, Math.round(worth * within(PAYS)));
+    const units = Math.ceil(rollInt(random, ...UNITS) / tier);
+    return {
+      kind: 'writ',
+      id: `${region}/${week}/w${place}`,
+      until,
+      guild: pickOf(random, guilds),
+      index,
+      units,
+      pay,
+    };
+  });
+  const commissions = Array.from({ length: rollInt(random, ...COMMISSIONS) }, (_, place): Commission => {
+    const recipe = pickOf(random, pieces);
+    const quality = random() < 0.6 ? 0 : 1;
+    const worth = (sampleOf(recipe)?.value ?? 10) * SILVER_FOR_GOLD;
+    const poster = drawName(pickOf(random, RACES), random() < 0.5 ? 'female' : 'male', random);
+    const pay = Math.round(worth * within(PIECE_PAYS) * (1 + quality * 0.4));
+    return { kind: 'comm', id: `${region}/${week}/c${place}`, until, poster, recipe, quality, pay };
+  });
+  const contract: Contract = {
+    kind: 'contract',
+    id: `${region}/${week}/d`,
+    until,
+    guild: pickOf(random, guilds),
+    ...DEFENDERS,
+  };
+  return [...writs, ...commissions, contract];
+}
+
+/** How much of it the player has done. */
+export const doneOf = ({ posted }: WorkRecord, { id }: Posted): number => posted.get(id) ?? 0;
+
+/** What the player could hand over: only what they gathered or made. */
+export const ownHeld = ({ goods }: WorkRecord, index: number): number =>
+  (goods.stores.get(index)?.own ?? 0) + (goods.bag.get(index)?.own ?? 0);
+
+/** Hands over as much as is asked for and there; answers how many units, and the silver for them. */
+export function deliver(work: WorkRecord, writ: Writ): { readonly units: number; readonly silver: number } {
+  const { goods, posted } = work;
+  const wanted = Math.min(writ.units - doneOf(work, writ), ownHeld(work, writ.index));
+  let left = wanted;
+  for (const shelf of [goods.stores, goods.bag]) left -= allOf(draw(shelf, writ.index, left, true));
+  const units = wanted - left;
+  if (units > 0) posted.set(writ.id, doneOf(work, writ) + units);
+  goods.silver += units * writ.pay;
+  return { units, silver: units * writ.pay };
+}
+
+/** Pieces of the player's own make that would do: unworn, whole, and good enough. */
+export const piecesFor = ({ recipe, quality }: Commission, pack: readonly ItemRecord[], maker: string) => {
+  const sample = sampleOf(recipe);
+  return pack.filter(
+    (item) =>
+      item.templateIndex === sample?.templateIndex &&
+      item.material === sample.material &&
+      item.made?.by === maker &&
+      item.made.quality >= quality &&
+      typeof item.equipSlot !== 'number' &&
+      (item.currentCondition ?? 0) >= (item.maxCondition ?? 0),
+  );
+};
+
+export function fill(
+  work: WorkRecord,
+  commission: Commission,
+  pack: ItemRecord[],
+  piece: ItemRecord,
+): boolean {
+  const at = pack.indexOf(piece);
+  if (at < 0 || doneOf(work, commission) > 0) return false;
+  pack.splice(at, 1);
+  work.posted.set(commission.id, 1);
+  work.goods.silver += commission.pay;
+  return true;
+}
+
+/** A town was freed, and the player was among those who did it: answers the silver, 0 when nobody pays any more. */
+export function payDefender(work: WorkRecord, contract: Contract): number {
+  const done = doneOf(work, contract);
+  if (done >= contract.deeds) return 0;
+  work.posted.set(contract.id, done + 1);
+  work.goods.silver += contract.pay;
+  return contract.pay;
+}
+
+/** Work of weeks that are over is forgotten. */
+export function forgetOldWork({ posted }: WorkRecord, day: number): void {
+  const week = Math.floor(day / WEEK);
+  for (const id of posted.keys()) if (Number(id.split('/')[1]) < week - 1) posted.delete(id);
+}
+
+export const qualityName = (quality: number): (typeof QUALITIES)[number] => QUALITIES[quality] ?? 'plain';
+
+/** Goods that a counter sells for silver. */
+export function buyGoods(work: WorkRecord, index: number, count: number): number | null {
+  const cost = priceOfGoods(index) * count;
+  if (work.goods.silver < cost) return null;
+  work.goods.silver -= cost;
+  put(work.goods.stores, index, { bought: count });
+  return cost;
+}
+export const priceOfGoods = (index: number): number =>
+  Math.max(1, Math.round((templateOf(index)?.value ?? 1) * SILVER_FOR_GOLD * 1.6));

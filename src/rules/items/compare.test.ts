@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest';
+import { testCharacter } from '../testCharacter';
+import { powerType } from './artifacts';
+import { compareWorn, type Figure } from './compare';
+import { equipItem } from './equip';
+import { makeByName } from './makeItem';
+
+/** Who bears an iron blade and a shield, and what is tried on. */
+const things = Object.fromEntries(
+  ['Iron:Broadsword', 'Iron:Round Shield', 'Steel:Greatsword', 'Steel:Helm', 'Ring'].map((name) => [
+    name,
+    makeByName(name),
+  ]),
+);
+
+it.each<[what: string, up: Figure[], down: Figure[]]>([
+  ['Steel:Helm', ['armour'], []],
+  ['Steel:Greatsword', ['damage'], ['blows', 'armour']],
+  ['Ring', ['strength'], []],
+])('wearing %s changes what it should, and nobody has put it on yet', (what, up, down) => {
+  const [blade, shield] = [things['Iron:Broadsword']!, things['Iron:Round Shield']!];
+  const wearer = testCharacter({ items: [blade, shield] });
+  for (const item of wearer.items) equipItem(wearer, item);
+  const ring = { ...things[what]!, enchantments: [{ type: powerType('Strength'), param: 4 }] };
+  const item = what === 'Ring' ? ring : things[what]!;
+  const changes = compareWorn(wearer, item, blade)!;
+  expect(changes.filter(({ now, then }) => then > now).map(({ figure }) => figure)).toEqual(
+    expect.arrayContaining(up),
+  );
+  expect(changes.filter(({ now, then }) => then < now).map(({ figure }) => figure)).toEqual(down);
+  expect(wearer.equip.slots.filter(Boolean)).toEqual([blade, shield]);
+});

@@ -1,0 +1,58 @@
+/** The kinds of things that mods add: each is worn, wielded and drawn as one of the game's own. */
+
+import modItemsSource from '../../../data/tables/modItems.csv?raw';
+import { type Cell, number, oneOf, optional, readTable, span, text, whole } from '../../core/table';
+import { type ModPotion, registerModPotion } from '../magic/potions';
+import type { ItemTemplate } from './item';
+import { registerCustomTemplates, templateNamed } from './templates';
+import { registerWeapon, WEAPONS } from './weapons';
+
+const like: Cell<ItemTemplate> = (cell) => templateNamed(cell);
+
+const MOD_ITEMS = readTable('modItems', modItemsSource, {
+  index: whole,
+  mod: text,
+  setting: oneOf(['newWeapons', 'newArmor', 'boatParts']),
+  name: text,
+  like,
+  weight: number,
+  value: number,
+  armour: whole,
+  damage: optional(span),
+  tempo: number,
+});
+
+/** Cures every ailment at once: an effect and its subject, as numbers. */
+const PURIFICATION: ModPotion = {
+  id: 'purification',
+  displayName: 'Potion of Purification',
+  level: 3,
+  price: 160,
+  effect: '2,0',
+  secondary: ['2,1', '2,2'],
+};
+const ALCHEMISTS = { mod: 'roleplayRealismItems', setting: 'alchemistPotions', potions: [PURIFICATION] };
+
+/** Adds the kinds of all mods that are on. */
+export function bringModItems(isOn: (mod: string, setting: string) => boolean): void {
+  if (isOn(ALCHEMISTS.mod, ALCHEMISTS.setting)) ALCHEMISTS.potions.forEach(registerModPotion);
+  for (const row of MOD_ITEMS) {
+    if (!isOn(row.mod, row.setting)) continue;
+    const { index, name, weight, value, armour, damage, tempo } = row;
+    registerCustomTemplates([
+      {
+        ...row.like,
+        index,
+        name,
+        baseWeight: weight,
+        value,
+        armour,
+        like: row.like.index,
+        place: -1,
+        custom: true,
+      },
+    ]);
+    const weapon = damage && WEAPONS.find((kind) => kind.index === row.like.index);
+    if (weapon) registerWeapon({ ...weapon, index, name, damage, tempo });
+  }
+}

@@ -1,0 +1,118 @@
+import { expect, it } from 'vitest';
+import { seededRandom } from '../../core/random';
+import { attributeOf } from '../character/attributes';
+import type { Entity } from '../entity';
+import { createFoe } from '../foes/createFoe';
+import { equipItem } from '../items/equip';
+import type { ItemRecord } from '../items/item';
+import { makeByName, makeItem } from '../items/makeItem';
+import { testCharacter } from '../testCharacter';
+import { lootOfFoe } from './lootTables';
+import { makeLegendary } from './rarity';
+import {
+  everyMagic,
+  forgeOf,
+  hone,
+  imprint,
+  liftLine,
+  patternsFor,
+  reforgeLine,
+  salvage,
+  scry,
+  setGem,
+  takeGem,
+} from './reforge';
+
+const RUBY = 0;
+
+const helm = (fields: Partial<ItemRecord> = {}): ItemRecord => ({
+  ...makeByName('Steel:Helm'),
+  value: 400,
+  rarity: 'magic',
+  affixes: [{ id: 'bear' }],
+  ...fields,
+});
+
+/** A rich customer who wears the piece. */
+function wearing(item: ItemRecord, ...more: ItemRecord[]): Entity {
+  const entity = testCharacter({ items: [item, ...more], gold: 5000, forge: { essence: 50, patterns: [] } });
+  equipItem(entity, item);
+  return entity;
+}
+
+it('a gem does its work in the line that holds it, and the line is itself again without it', () => {
+  const [piece, gem] = [helm({ affixes: [{ id: 'cat' }] }), makeItem(RUBY)];
+  const entity = wearing(piece, gem);
+  const strengths = () => [attributeOf(entity, 'strength'), attributeOf(entity, 'agility')];
+  expect(strengths()).toEqual([50, 53]);
+  expect(setGem(entity, piece, 0, gem)).toBeNull();
+  expect(strengths()).toEqual([55, 50]);
+  expect(entity.items).toEqual([piece]);
+  expect(setGem(entity, piece, 0, makeItem(RUBY))).toBe('hasGem');
+  expect(takeGem(entity, piece, 0, 'liftGem')).toBeNull();
+  expect(strengths()).toEqual([50, 53]);
+  expect(entity.items.map(({ name }) => name)).toContain('Ruby');
+});
+
+it('another line takes the place of one, the name follows, and each time is dearer', () => {
+  const piece = helm({ name: 'Steel Helm of the Bear' });
+  const entity = wearing(piece);
+  expect(reforgeLine(entity, piece, 0, seededRandom(1))).toBeNull();
+  expect(piece.affixes?.[0]?.id).not.toBe('bear');
+  expect(piece.name).not.toContain('Bear');
+  expect([entity.gold, forgeOf(entity).essence]).toEqual([4960, 49]);
+  reforgeLine(entity, piece, 0, seededRandom(2));
+  expect(forgeOf(entity).essence).toBe(47);
+});
+
+it.each<[why: string, fields: Partial<ItemRecord>, gold: number, essence: number, refusal: string]>([
+  ['nobody has told what it is', { unidentified: true }, 5000, 50, 'unidentified'],
+  ['legends stay what they are', { rarity: 'legendary' }, 5000, 50, 'fixed'],
+  ['no gold', {}, 3, 50, 'gold'],
+  ['no essence', {}, 5000, 0, 'essence'],
+])('nothing is changed or paid when %s', (_, fields, gold, essence, refusal) => {
+  const piece = helm(fields);
+  const entity = wearing(piece);
+  Object.assign(entity, { gold, forge: { essence, patterns: [] } });
+  expect(reforgeLine(entity, piece, 0, Math.random)).toBe(refusal);
+  expect([piece.affixes, entity.gold, entity.forge]).toEqual([
+    [{ id: 'bear' }],
+    gold,
+    { essence, patterns: [] },
+  ]);
+});
+
+it('a pattern goes from one piece, which is gone, into one other, once', () => {
+  const [giver, taker] = [helm({ affixes: [{ id: 'owl' }] }), helm()];
+  const entity = wearing(taker, giver);
+  expect(liftLine(entity, giver, 0)).toBeNull();
+  expect(entity.items).toEqual([taker]);
+  expect(patternsFor(entity, taker)).toEqual(['owl']);
+  expect(imprint(entity, taker, 'owl')).toBeNull();
+  expect(attributeOf(entity, 'intelligence')).toBe(53);
+  forgeOf(entity).patterns.push('cat');
+  expect(imprint(entity, taker, 'cat')).toBe('once');
+});
+
+it('what is taken apart leaves essence and its gems; what one wears or has honed is spared', () => {
+  const [worn, honed, plain, set] = [helm(), helm(), helm(), helm({ affixes: [{ id: 'cat', gem: RUBY }] })];
+  const entity = wearing(worn, honed, plain, set);
+  expect(hone(entity, honed)).toBeNull();
+  const before = forgeOf(entity).essence;
+  expect(salvage(entity, everyMagic(entity))).toBe(2);
+  expect(forgeOf(entity).essence).toBe(before + 2);
+  expect(entity.items.map(({ name }) => name)).toEqual([worn.name, honed.name, 'Ruby']);
+});
+
+it('the smoke shows a missing piece, and the next legend of a foe is that one', () => {
+  const random = seededRandom(5);
+  const piece = makeLegendary(random, { set: 'magpie', place: 0 });
+  delete piece.unidentified;
+  const entity = wearing(piece);
+  expect(scry(entity, piece)).toBeNull();
+  let legend: ItemRecord | undefined;
+  for (let tries = 0; tries < 4000 && !legend; tries++)
+    legend = lootOfFoe(createFoe(30, 20, random), entity, random, 5).find((item) => item.legendary);
+  expect(legend?.legendary).toMatch(/^magpie\/[123]$/);
+  expect(entity.forge?.kin).toBeUndefined();
+});

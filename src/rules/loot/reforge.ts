@@ -1,0 +1,255 @@
+/**
+ * Work on magic, rare and legendary things. What is taken apart leaves essence; essence and gold pay for everything
+ * else: another line in place of one, gems set and lifted out, an edge that is honed, a pattern that is lifted from one
+ * piece and pressed into another, and a look into the smoke for the missing pieces of a set.
+ */
+
+import { boundedOf, recordOf } from '../../core/loose';
+import { pick, type RandomSource } from '../../core/random';
+import type { Entity, Forge } from '../entity';
+import { unequipItem } from '../items/equip';
+import type { ItemRecord } from '../items/item';
+import { makeItem } from '../items/makeItem';
+import { addItemToList, takeFromList } from '../items/stacks';
+import { reapplyHeldEnchantments } from '../magic/wornEffects';
+import { affixRow, LOOT_RARITIES, type LootRarity, TECHNIQUE } from './affixes';
+import { isSettable } from './gems';
+import { ITEM_SETS, type ItemSet, setOf } from './itemSets';
+import { openLines, plainName, rarityName, type SetPiece } from './rarity';
+
+export interface Price {
+  readonly gold: number;
+  readonly essence: number;
+}
+
+export type ReforgeRefusal =
+  'unidentified' | 'fixed' | 'gold' | 'essence' | 'noGem' | 'hasGem' | 'sharp' | 'once' | 'same' | 'whole';
+
+/** So often can a piece be honed. */
+export const MOST_HONED = 3;
+const ESSENCE = { magic: 1, rare: 3, aetheric: 5, gilded: 5, legendary: 10 } as const;
+const FREE: Price = { gold: 0, essence: 0 };
+
+export const forgeOf = (entity: Entity): Forge => {
+  entity.forge ??= { essence: 0, patterns: [] };
+  return entity.forge;
+};
+
+/** From a save: patterns that nobody knows any more are left out. */
+export function readForge(raw: unknown): Forge {
+  const { essence, patterns, kin } = recordOf(raw);
+  const known = (Array.isArray(patterns) ? patterns : []).filter((id) => affixRow(String(id)));
+  return {
+    essence: Math.floor(boundedOf(essence, 0, 1e6)),
+    patterns: known as string[],
+    ...(ITEM_SETS.some(({ key }) => key === kin) ? { kin: String(kin) } : {}),
+  };
+}
+
+/** Pieces with lines that can be worked on. */
+export const hasLines = (item: ItemRecord): item is ItemRecord & { rarity: LootRarity } =>
+  LOOT_RARITIES.some((rarity) => rarity === item.rarity) && (item.affixes?.length ?? 0) > 0;
+
+const share = (item: ItemRecord, part: number): number => Math.max(10, Math.round(item.value * part));
+
+/** What each kind of work costs on a piece as it is now: what was worked on before is dearer. */
+export const PRICES = {
+  reforge: (item) => ({ gold: share(item, 0.1), essence: 1 + (item.reforged ?? 0) }),
+  setGem: (item) => ({ gold: share(item, 0.05), essence: 0 }),
+  liftGem: (item) => ({ gold: share(item, 0.1), essence: 1 }),
+  breakGem: () => FREE,
+  hone: (item) => ({ gold: share(item, 0.15), essence: 2 * ((item.honed ?? 0) + 1) }),
+  lift: (item) => ({ gold: share(item, 0.1), essence: 1 }),
+  imprint: (item) => ({ gold: share(item, 0.2), essence: 3 }),
+  scry: () => ({ gold: 500, essence: 8 }),
+} satisfies Record<string, (item: ItemRecord) => Price>;
+export type ReforgeWork = keyof typeof PRICES;
+
+function cannotPay({ gold, forge }: Entity, price: Price): ReforgeRefusal | null {
+  if (gold < price.gold) return 'gold';
+  return (forge?.essence ?? 0) < price.essence ? 'essence' : null;
+}
+
+/** Whether a line of a legend is one of the things that make it one. */
+const isFixed = (item: ItemRecord) =>
+  item.rarity === 'legendary' || item.rarity === 'aetheric' || item.artifact === true;
+
+/** Why a work cannot be done on a piece, or on one of its lines; null when it can. */
+export function reforgeRefusal(
+  entity: Entity,
+  work: ReforgeWork,
+  item: ItemRecord,
+  line = 0,
+): ReforgeRefusal | null {
+  if (item.unidentified) return 'unidentified';
+  const at = item.affixes?.[line];
+  const holds = typeof at?.gem === 'number';
+  const own = {
+    reforge: () => (isFixed(item) || !at ? 'fixed' : holds ? 'hasGem' : null),
+    setGem: () => (!at || at.id === TECHNIQUE ? 'fixed' : holds ? 'hasGem' : null),
+    liftGem: () => (holds ? null : 'noGem'),
+    breakGem: () => (holds ? null : 'noGem'),
+    hone: () => ((item.honed ?? 0) >= MOST_HONED ? 'sharp' : null),
+    lift: () => {
+      if (isFixed(item) || !at) return 'fixed';
+      return holds ? 'hasGem' : forgeOf(entity).patterns.includes(at.id) ? 'same' : null;
+    },
+    imprint: () => (isFixed(item) ? 'fixed' : item.imprint ? 'once' : null),
+    scry: () => (setOf(item) ? null : 'fixed'),
+  } satisfies Record<ReforgeWork, () => ReforgeRefusal | null>;
+  return own[work]() ?? cannotPay(entity, PRICES[work](item));
+}
+
+/** Does the work if it can be done and paid; worn pieces change at once. */
+function work(
+  entity: Entity,
+  what: ReforgeWork,
+  item: ItemRecord,
+  line: number,
+  deed: () => ReforgeRefusal | null | undefined,
+): ReforgeRefusal | null {
+  const price = PRICES[what](item);
+  const refusal = reforgeRefusal(entity, what, item, line) ?? deed() ?? null;
+  if (refusal) return refusal;
+  entity.gold -= price.gold;
+  forgeOf(entity).essence -= price.essence;
+  reapplyHeldEnchantments(entity);
+  return null;
+}
+
+type Line = NonNullable<ItemRecord['affixes']>[number];
+
+function changeLine(item: ItemRecord, place: number, line: Line): void {
+  const named = item.name === rarityName(plainName(item), item.rarity!, item.affixes ?? []);
+  item.affixes = (item.affixes ?? []).map((old, at) => (at === place ? line : old));
+  if (named) item.name = rarityName(plainName(item), item.rarity!, item.affixes);
+}
+
+/** Another line in place of one, drawn from those that the piece may have. */
+export const reforgeLine = (
+  entity: Entity,
+  item: ItemRecord,
+  line: number,
+  random: RandomSource,
+): ReforgeRefusal | null =>
+  work(entity, 'reforge', item, line, () => {
+    const open = openLines(item).filter(({ id }) => !item.affixes?.some((taken) => taken.id === id));
+    if (open.length === 0) return 'fixed';
+    changeLine(item, line, { id: pick(random, open).id });
+    item.reforged = (item.reforged ?? 0) + 1;
+    return null;
+  });
+
+export const setGem = (
+  entity: Entity,
+  item: ItemRecord,
+  line: number,
+  gem: ItemRecord,
+): ReforgeRefusal | null =>
+  work(entity, 'setGem', item, line, () => {
+    if (!isSettable(gem) || !takeFromList(entity.items, gem, 1)) return 'noGem';
+    changeLine(item, line, { id: item.affixes![line]!.id, gem: gem.templateIndex });
+    return null;
+  });
+
+/** The gem comes back whole for a price, or breaks for nothing; the line is itself again. */
+export const takeGem = (
+  entity: Entity,
+  item: ItemRecord,
+  line: number,
+  way: 'liftGem' | 'breakGem',
+): ReforgeRefusal | null =>
+  work(entity, way, item, line, () => {
+    const { id, gem } = item.affixes![line]!;
+    changeLine(item, line, { id });
+    if (way === 'liftGem') addItemToList(entity.items, makeItem(gem!));
+    return null;
+  });
+
+export const hone = (entity: Entity, item: ItemRecord): ReforgeRefusal | null =>
+  work(entity, 'hone', item, 0, () => {
+    item.honed = (item.honed ?? 0) + 1;
+    return null;
+  });
+
+/** Lifts a line off a piece, which is gone then: its pattern can be pressed into others. */
+export const liftLine = (entity: Entity, item: ItemRecord, line: number): ReforgeRefusal | null =>
+  work(entity, 'lift', item, line, () => {
+    forgeOf(entity).patterns.push(item.affixes![line]!.id);
+    consume(entity, item);
+    return null;
+  });
+
+/** Patterns that the player has and a piece can bear. */
+export const patternsFor = (entity: Entity, item: ItemRecord): readonly string[] =>
+  forgeOf(entity).patterns.filter(
+    (id) => openLines(item).some((row) => row.id === id) && !item.affixes?.some((line) => line.id === id),
+  );
+
+/** Presses a pattern into a piece, beside what it can do already; the pattern is used up. */
+export const imprint = (entity: Entity, item: ItemRecord, id: string): ReforgeRefusal | null =>
+  work(entity, 'imprint', item, 0, () => {
+    if (!patternsFor(entity, item).includes(id)) return 'same';
+    const forge = forgeOf(entity);
+    forge.patterns.splice(forge.patterns.indexOf(id), 1);
+    item.affixes = [...(item.affixes ?? []), { id }];
+    item.imprint = id;
+    return null;
+  });
+
+function consume(entity: Entity, item: ItemRecord): void {
+  unequipItem(entity, item);
+  takeFromList(entity.items, item);
+}
+
+export const salvageWorth = (item: ItemRecord): number =>
+  item.rarity && !item.questItem && !item.lent ? ESSENCE[item.rarity] : 0;
+
+/** Takes pieces apart; answers the essence that they leave. Gems that sat in them come out whole. */
+export function salvage(entity: Entity, items: readonly ItemRecord[]): number {
+  let gained = 0;
+  for (const item of items) {
+    const worth = salvageWorth(item);
+    if (worth === 0 || !entity.items.includes(item)) continue;
+    gained += worth;
+    for (const { gem } of item.affixes ?? [])
+      if (typeof gem === 'number') addItemToList(entity.items, makeItem(gem));
+    consume(entity, item);
+  }
+  forgeOf(entity).essence += gained;
+  return gained;
+}
+
+/** What Salvage every magic piece would take apart: nothing worn, nothing rarer, nothing that was worked on. */
+export const everyMagic = ({ items }: Entity): readonly ItemRecord[] =>
+  items.filter(
+    (item) =>
+      item.rarity === 'magic' &&
+      typeof item.equipSlot !== 'number' &&
+      !item.reforged &&
+      !item.honed &&
+      !item.imprint &&
+      salvageWorth(item) > 0,
+  );
+
+/** Looks into the smoke for the kin of a piece: the next legend that a foe leaves is a missing one of its set. */
+export const scry = (entity: Entity, item: ItemRecord): ReforgeRefusal | null =>
+  work(entity, 'scry', item, 0, () => {
+    const set = setOf(item)!;
+    if (missingPieces(entity, set).length === 0) return 'whole';
+    forgeOf(entity).kin = set.key;
+    return null;
+  });
+
+/** Places of a set's pieces that somebody does not have. */
+const missingPieces = ({ items }: Entity, { key, pieces }: ItemSet): readonly number[] =>
+  pieces.flatMap((_, place) =>
+    items.some(({ legendary }) => legendary === `${key}/${place}`) ? [] : [place],
+  );
+
+/** What the smoke has shown to somebody, if it has not come true yet. */
+export function seenPiece(entity: Entity, random: RandomSource): SetPiece | undefined {
+  const set = ITEM_SETS.find(({ key }) => key === entity.forge?.kin);
+  const missing = set ? missingPieces(entity, set) : [];
+  return set && missing.length > 0 ? { set: set.key, place: pick(random, missing) } : undefined;
+}

@@ -1,0 +1,227 @@
+/** Whatever is sold, brewed or found must do what it says: each effect is asked of the rule that the game itself asks. */
+
+import { describe, expect, it } from 'vitest';
+import { FOE } from '../../core/codes/foes';
+import { seededRandom } from '../../core/random';
+import { attributeOf, isAffected, skillOf } from '../character/attributes';
+import { breathSeconds, jumpPowerOf, land, marvelsOf, paceOf } from '../character/exertion';
+import { lockWorkOf, workLock } from '../character/locks';
+import { seenFrom } from '../character/stealth';
+import { damageEquipment, meanArmourValue } from '../combat/body';
+import { entityMaxEncumbrance } from '../combat/characterValues';
+import { damageSpan } from '../combat/damageRules';
+import { calculateEnemyPacification } from '../combat/pacify';
+import { wound } from '../combat/wound';
+import { type Attribute, type Entity, SKILLS, type SpellRecord } from '../entity';
+import { createFoe } from '../foes/createFoe';
+import { attitudeOf } from '../guilds/factions';
+import { POWERS } from '../items/artifacts';
+import { equipItem } from '../items/equip';
+import { spellLight } from '../items/lights';
+import { makeByName } from '../items/makeItem';
+import { wornItems } from '../items/worn';
+import { testCharacter } from '../testCharacter';
+import { passMinutes } from './activeEffects';
+import { applySpell, castRefusal, charmPeople } from './cast';
+import { contractDisease } from './diseases';
+import { EFFECT_KEYS, type EffectKey, type WornKey } from './effectKeys';
+import { EFFECTS, type Element, type Pool, subjectOf } from './effects';
+import { isParalysisImmune, shareThatHurts } from './immunities';
+import { isWearingHircineRing } from './lycanthropy';
+import { inflictPoison } from './poisons';
+import { drinkable, makePotion, POTIONS } from './potions';
+import { catchSoul } from './soulVessels';
+import { reducedSpellCost } from './spellCost';
+import { SPELLS, spellOf } from './spells';
+import { mendWorn, strikeSpells, useItem } from './useItem';
+import { reapplyHeldEnchantments } from './wornEffects';
+
+const hit = () => 0;
+/** A body that has something to mend and something to lose. */
+function ailing(): Entity {
+  const ada = testCharacter({ level: 10 });
+  Object.assign(ada, { health: 20, maxHealth: 60, fatigue: 40, magicka: 10, maxMagicka: 80 });
+  contractDisease(ada, 0, 0, hit);
+  inflictPoison(ada, 2, hit);
+  applySpell(testCharacter({ isPlayer: false }), ada, spellOf(50)!, hit);
+  return ada;
+}
+
+const KINDS: Readonly<Record<string, number>> = {
+  undead: FOE.SkeletalWarrior,
+  daedra: FOE.FireDaedra,
+  animal: FOE.GrizzleyBear,
+  humanoid: FOE.Orc,
+};
+const foe = (id: number = FOE.Orc): Entity =>
+  Object.assign(createFoe(id, 1, seededRandom(1)), { magicka: 60, maxMagicka: 60 });
+
+const later = (entity: Entity): Entity => {
+  const then = structuredClone(entity);
+  passMinutes(then, 0, 1);
+  return then;
+};
+const bolt = spellOf(16)!;
+const keeps = (target: Entity) => (applySpell(foe(), structuredClone(target), bolt, () => 0.3).kept ? 1 : 0);
+
+/** For each effect a figure that must be greater once it works. */
+const MORE: Readonly<Record<EffectKey, (target: Entity, subject: string, caster: Entity) => number>> = {
+  heal: (target, pool) => target[pool as Pool],
+  regenerate: (target) => later(target).health,
+  cure: (target, ailment) => {
+    if (ailment === 'weakness') return attributeOf(target, 'agility');
+    const ails = { disease: 'disease:', poison: 'poison:', paralysis: 'spell:Paralysis' }[ailment]!;
+    return -target.activeEffects.filter(({ source }) => source.startsWith(ails)).length;
+  },
+  fortify: (target, attribute) => attributeOf(target, attribute as Attribute),
+  resist: (target, element) => -shareThatHurts(target, element as Element, () => 0.3),
+  freeAction: (target) => (isParalysisImmune(target) ? 1 : 0),
+  damage: (target, pool) => -target[pool as Pool],
+  continuousDamage: (target, pool) => -later(target)[pool as Pool],
+  drainAttribute: (target, attribute) => -attributeOf(target, attribute as Attribute),
+  transferAttribute: (target, attribute) => -attributeOf(target, attribute as Attribute),
+  leech: (_, pool, caster) => caster[pool as Pool],
+  banish: (target) => -target.health,
+  paralyze: (target) => -paceOf(target),
+  light: spellLight,
+  invisibility: (target) => -seenFrom(target, { gait: 'walk' }),
+  chameleon: (target) => -seenFrom(target, { gait: 'walk' }),
+  shadow: (target) => -seenFrom(target, { gait: 'walk', light: 0.3 }),
+  charm: (_, __, caster) => attitudeOf(0, caster),
+  pacify: (target) => (isAffected(target, 'pacify') ? 1 : 0),
+  shield: (target) => -wound(foe(), structuredClone(target), 10, { weapon: null }, 0, hit).lost,
+  waterBreathing: breathSeconds,
+  waterWalking: (target) => (marvelsOf(target).walksOnWater ? 1 : 0),
+  slowfall: (target) => -land(structuredClone(target), 9),
+  jumping: jumpPowerOf,
+  climbing: (target) => (marvelsOf(target).clings ? 1 : 0),
+  levitate: (target) => (marvelsOf(target).levitates ? 1 : 0),
+  silence: (target) => (castRefusal(target, bolt) === 'silenced' ? 1 : 0),
+  open: () => 0,
+  lock: () => 0,
+  soulTrap: (target) => (catchSoul(testCharacter({ items: [makeByName('Soul Trap')] }), target) ? 1 : 0),
+  spellAbsorption: keeps,
+  spellReflection: keeps,
+  spellResistance: keeps,
+  recall: () => 0,
+  dispel: (target) => -target.activeEffects.filter(({ source }) => source.startsWith('spell:')).length,
+  tongues: (target) => (calculateEnemyPacification(target, foe(), () => 0.08) ? 1 : 0),
+  shapechange: () => 0,
+};
+
+/** Works on nobody: the world is told, and does it. */
+const FOR_THE_WORLD: readonly EffectKey[] = ['open', 'lock', 'recall', 'shapechange'];
+
+function worksOn(spell: SpellRecord, place: number): void {
+  const effect = spell.effects[place]!;
+  const { key, on, helps } = EFFECTS[effect.type]!;
+  const subject = subjectOf(effect);
+  const caster = ailing();
+  caster.activeEffects = caster.activeEffects.filter(({ kind }) => helps || kind !== 'paralyze');
+  const target = helps ? caster : on === 'kind' ? foe(KINDS[subject]) : foe();
+  if (key === 'dispel') applySpell(target, target, spellOf(17)!, hit);
+  const before = MORE[key](target, subject, caster);
+  const alone = { ...spell, effects: [effect] };
+  const { hits } = applySpell(caster, target, alone, hit);
+  expect(hits).toMatchObject([{ outcome: 'took' }]);
+  if (key === 'charm') charmPeople(caster, alone);
+  if (FOR_THE_WORLD.includes(key)) return;
+  expect(MORE[key](target, subject, caster)).toBeGreaterThan(before);
+}
+
+const wares: readonly SpellRecord[] = [...SPELLS, ...POTIONS.map(({ key }) => drinkable(makePotion(key))!)];
+
+it.each(wares.flatMap((spell) => spell.effects.map((_, place) => [spell.name, place, spell] as const)))(
+  '%s does what it says (%i)',
+  (_, place, spell) => worksOn(spell, place),
+);
+
+it('the game has a ware for every effect', () => {
+  const sold = new Set(wares.flatMap(({ effects }) => effects.map(({ type }) => EFFECTS[type]!.key)));
+  expect(EFFECT_KEYS.filter((key) => !sold.has(key))).toEqual([]);
+});
+
+describe('a spell at a lock', () => {
+  const at = (name: string, currentLockValue: number) => {
+    const lock = { currentLockValue };
+    const { effects } = SPELLS.find((spell) => spell.name === name)!;
+    const opens = workLock(testCharacter(), lock, lockWorkOf(effects[0]!, 5)!, hit);
+    return [opens, lock.currentLockValue];
+  };
+  it.each([
+    ['Open', 8, [true, 0]],
+    ['Open', 20, [false, 20]],
+    ['Wizard Lock', 0, [false, 20]],
+    ["Fenrik's Door Jam", 3, [false, 15]],
+  ])('%s, at a lock of %i', (name, lock, answer) => expect(at(name, lock)).toEqual(answer));
+});
+
+/** The same for what worn things do. */
+const WORN: Readonly<Record<WornKey, (bearer: Entity) => number>> = {
+  ExtraSpellPoints: ({ maxMagicka }) => maxMagicka,
+  Featherweight: entityMaxEncumbrance,
+  Strengthens: meanArmourValue,
+  Sharp: (bearer) => damageSpan(bearer, { weapon: null }).max,
+  Heals: (bearer) => later(bearer).health,
+  ReturnsHarm: (bearer) => wound(foe(), structuredClone(bearer), 10, { weapon: null }, 0, hit).returned,
+  Mends: (bearer) => {
+    const then = structuredClone(bearer);
+    mendWorn(then, 1);
+    return wornItems(then)[0]?.currentCondition ?? 0;
+  },
+  HuntersPeace: (bearer) => (isWearingHircineRing(bearer) ? 1 : 0),
+  HoldsSouls: () => 0,
+  Teaches: () => 0,
+  Heavy: (bearer) => -entityMaxEncumbrance(bearer),
+  Draining: (bearer) => -later(bearer).health,
+  Brittle: (bearer) => {
+    const then = structuredClone(bearer);
+    damageEquipment(foe(), then, 20, 3, null);
+    return -(wornItems(then)[0]?.currentCondition ?? 0);
+  },
+  Focus: (bearer) => -reducedSpellCost(bearer, 100),
+  Conduit: (bearer) => -reducedSpellCost(bearer, 100),
+};
+/** Used, not worn: the star by whoever catches souls, the book by whoever reads. */
+const NOT_WORN: readonly string[] = ['HoldsSouls', 'Teaches'];
+
+it.each(POWERS.map((power, type) => [power.key, type] as const).filter(([key]) => !NOT_WORN.includes(key)))(
+  'a thing with %s does what it says',
+  (key, type) => {
+    const { kind } = POWERS[type]!;
+    if (kind === 'cast') return worksFrom(type);
+    const bearer = Object.assign(testCharacter(), { health: 20 });
+    const cuirass = makeByName('Cuirass');
+    cuirass.currentCondition = (cuirass.maxCondition ?? 0) / 2;
+    bearer.items.push(cuirass);
+    equipItem(bearer, cuirass);
+    const figure = (): number => {
+      if (kind === 'attribute') return attributeOf(bearer, key.toLowerCase() as Attribute);
+      const skill = SKILLS.find((known) => known === key);
+      return skill ? skillOf(bearer, skill) : WORN[key as WornKey](bearer);
+    };
+    const before = figure();
+    cuirass.enchantments = [{ type, param: 10 }];
+    reapplyHeldEnchantments(bearer);
+    expect(figure()).toBeGreaterThan(before);
+  },
+);
+
+/** Spells out of things: by hand, by being worn, by a blow. */
+function worksFrom(type: number): void {
+  const bearer = testCharacter();
+  const dagger = { ...makeByName('Dagger'), enchantments: [{ type, param: 41 }] };
+  bearer.items.push(dagger);
+  equipItem(bearer, dagger);
+  const victim = foe();
+  strikeSpells(bearer, victim, dagger, hit);
+  const used = useItem(bearer, dagger)?.spells.map(({ name }) => name) ?? [];
+  const reached = [bearer, victim].map((body) => marvelsOf(body).walksOnWater);
+  expect([POWERS[type]!.key, ...reached, ...used]).toEqual(
+    {
+      CastWhenUsed: ['CastWhenUsed', false, false, 'Water Walking'],
+      CastWhenHeld: ['CastWhenHeld', true, false],
+      CastWhenStrikes: ['CastWhenStrikes', false, true],
+    }[POWERS[type]!.key],
+  );
+}

@@ -1,0 +1,100 @@
+/**
+ * Moves a save between its own clock and the shared world's. Every time in it keeps its distance from the present:
+ * a quest that runs out in two days still does.
+ */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { isRecord, numberOf } from '../../core/loose';
+import type { Json, Moments } from '../../core/saveSection';
+import { leaveCustoms, passCustoms } from './customs';
+
+type SaveBody = { readonly [section: string]: Json };
+
+/** A save, of which only the sections matter here. */
+interface Sections {
+  readonly sections: SaveBody;
+}
+
+/** The section that a save has only in the shared world. */
+export const ONLINE_SECTION = 'online';
+
+/** By section: where it keeps moments. */
+export type SectionMoments = ReadonlyMap<string, Moments>;
+
+/** What the hands show: the player's own minute, and the one that all share. */
+interface Hands {
+  readonly own: number;
+  readonly world: number;
+}
+
+/** Zero says "never" in every field that can say so. */
+const moved = (value: Json, by: number): Json =>
+  typeof value === 'number' && value !== 0 ? value + by : value;
+
+function moveAt(value: Json, path: readonly string[], by: number): Json {
+  const [step, ...rest] = path;
+  if (step === undefined) return moved(value, by);
+  const inside = (key: string, entry: Json) =>
+    step === '*' || step === key ? moveAt(entry, rest, by) : entry;
+  if (Array.isArray(value)) return value.map((entry: Json, place) => inside(String(place), entry));
+  if (typeof value !== 'object' || value === null) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, inside(key, entry)]));
+}
+
+const dayOf = (minute: number): number => Math.floor(minute / MINUTES_PER_DAY);
+
+/** Every moment keeps its distance from the present, in minutes or in days, whichever it is counted in. */
+function moveMoments(sections: SaveBody, known: SectionMoments, from: Hands, to: Hands): SaveBody {
+  const shifts: Record<keyof Moments, number> = {
+    minutes: to.own - from.own,
+    days: dayOf(to.own) - dayOf(from.own),
+    worldMinutes: to.world - from.world,
+    worldDays: dayOf(to.world) - dayOf(from.world),
+  };
+  const units = Object.keys(shifts) as (keyof Moments)[];
+  return Object.fromEntries(
+    Object.entries(sections).map(([key, body]) => {
+      const moments = known.get(key) ?? {};
+      const moves = units.flatMap((unit) =>
+        (moments[unit] ?? []).map((path) => ({ path: path.split('.'), by: shifts[unit] })),
+      );
+      return [key, moves.reduce((now, { path, by }) => moveAt(now, path, by), body)];
+    }),
+  );
+}
+
+function minutesOf({ clock }: SaveBody): number | null {
+  const minutes = isRecord(clock) ? clock['minutes'] : undefined;
+  return typeof minutes === 'number' && Number.isFinite(minutes) ? minutes : null;
+}
+
+/** A copy for the shared world, where it is this minute now; the save itself stays as it is. */
+export function convertSaveForJoin<Save extends Sections>(
+  save: Save,
+  worldMinute: number,
+  known: SectionMoments,
+): Save {
+  if (!Number.isFinite(worldMinute) || isRecord(save.sections[ONLINE_SECTION])) return structuredClone(save);
+  const own = minutesOf(save.sections);
+  const worldMinutes = Math.floor(worldMinute);
+  const shift = own === null ? 0 : worldMinutes - Math.floor(own);
+  // Alone there is one time only; it becomes that of the world.
+  const hands = { own: own ?? 0, world: own ?? 0 };
+  const there = { own: hands.own + shift, world: hands.world + shift };
+  const brought = structuredClone(save.sections);
+  passCustoms(brought);
+  const sections = moveMoments(brought, known, hands, there);
+  return { ...save, sections: { ...sections, [ONLINE_SECTION]: { joinFresh: true, worldMinutes, shift } } };
+}
+
+/** The way back: a copy for one's own saves, on the clock that the character came with. */
+export function convertSaveForLeaving<Save extends Sections>(save: Save, known: SectionMoments): Save {
+  const { [ONLINE_SECTION]: online, ...sections } = structuredClone(save.sections);
+  if (!isRecord(online)) return save;
+  leaveCustoms(sections);
+  const own = minutesOf(sections) ?? 0;
+  // The world has gone on while the character rested, or waited while they slept.
+  const hands = { own, world: own + numberOf(online['ahead']) };
+  const home = own - numberOf(online['shift']);
+  return { ...save, sections: moveMoments(sections, known, hands, { own: home, world: home }) };
+}

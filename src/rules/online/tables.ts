@@ -1,0 +1,83 @@
+/** What the relay tells of a card table at which players sit, and what they ask of it. */
+
+import { isRecord, type Loose, numberOf, plainText, recordsOf, textOf, wholeUpTo } from '../../core/loose';
+import { TABLE_GAMES, type TableGame } from '../cards/online/game';
+
+export interface TableSeat {
+  readonly id: string;
+  readonly name: string;
+  readonly ready: boolean;
+  /** Gold that they have put down; 0 for fun. */
+  readonly gold: number;
+  /** Their line has broken; their seat waits for them. */
+  readonly away: boolean;
+}
+
+export interface TableEnd {
+  readonly by: string;
+  readonly winner: number | null;
+  readonly pot: number;
+  /** What the season's board makes of it for oneself: the end of a text key, with the new rating. */
+  readonly season: { readonly kept: string; readonly rating: number; readonly change: number } | null;
+}
+
+export interface TableState {
+  readonly table: string;
+  readonly seats: readonly (TableSeat | null)[];
+  /** One's own seat; null for whoever watches. */
+  readonly you: number | null;
+  readonly playing: boolean;
+  /** Seats that the table waits for, and the seconds that they have left. */
+  readonly due: readonly number[];
+  readonly left: number;
+  readonly view: Loose | null;
+  readonly end: TableEnd | null;
+}
+
+/** The name of a table: the game, and where in the room it stands. */
+export const tableName = (game: TableGame, x: number, z: number): string =>
+  `${game}:${Math.round(x)}:${Math.round(z)}`;
+
+export function gameOfTable(table: unknown): TableGame | null {
+  const [, name] = (typeof table === 'string' && /^(\w+):-?\d{1,6}:-?\d{1,6}$/.exec(table)) || [];
+  return TABLE_GAMES.find((game) => game === name) ?? null;
+}
+
+export function readTableState(raw: Loose): TableState | null {
+  const { table, view, end } = raw;
+  if (gameOfTable(table) === null || !Array.isArray(raw['seats'])) return null;
+  const seats = (raw['seats'] as unknown[]).slice(0, 8).map((seat): TableSeat | null => {
+    if (!isRecord(seat)) return null;
+    return {
+      id: textOf(seat['id']),
+      name: plainText(seat['name'], 40),
+      ready: seat['ready'] === true,
+      gold: numberOf(seat['gold']),
+      away: seat['away'] === true,
+    };
+  });
+  const [season] = isRecord(end) ? recordsOf([end['season']]) : [];
+  return {
+    table: textOf(table),
+    seats,
+    you: wholeUpTo(raw['you'], 8),
+    playing: raw['playing'] === true,
+    due: Array.isArray(raw['due']) ? raw['due'].map(Number) : [],
+    left: numberOf(raw['left']),
+    view: isRecord(view) ? view : null,
+    end: isRecord(end)
+      ? {
+          by: textOf(end['by']),
+          winner: wholeUpTo(end['winner'], 8),
+          pot: numberOf(end['pot']),
+          season: season
+            ? {
+                kept: textOf(season['kept']),
+                rating: numberOf(season['rating']),
+                change: numberOf(season['change']),
+              }
+            : null,
+        }
+      : null,
+  };
+}

@@ -1,0 +1,48 @@
+/** What others see of a player's things: layers of a figure, each in its colour. */
+
+import wornSource from '../../../data/tables/wornFigures.csv?raw';
+import { PLAYER_LAYERS, type PlayerLayer } from '../../core/codes/players';
+import { wholeUpTo } from '../../core/loose';
+import { oneOf, readTable, text } from '../../core/table';
+import { DYES } from '../items/dyes';
+import { itemDyeColor } from '../items/equipRules';
+import { ITEM_GROUPS, type ItemRecord } from '../items/item';
+import { templateOf } from '../items/templates';
+
+export interface WornLayer {
+  readonly layer: PlayerLayer;
+  readonly dye: number;
+}
+
+const LAYER_OF = new Map(
+  readTable('wornFigures', wornSource, {
+    layer: oneOf(PLAYER_LAYERS),
+    group: oneOf(ITEM_GROUPS),
+    thing: text,
+  }).map(({ layer, group, thing }) => [`${group}:${thing}`, layer]),
+);
+
+/** From the skin outwards; of two things of a kind one is enough. */
+export function wornLayers(worn: Iterable<ItemRecord | null | undefined>): readonly WornLayer[] {
+  const dyes = new Map<PlayerLayer, number>();
+  for (const item of worn) {
+    const layer = item && LAYER_OF.get(`${item.group}:${templateOf(item.templateIndex)?.name}`);
+    if (layer) dyes.set(layer, itemDyeColor(item));
+  }
+  return PLAYER_LAYERS.flatMap((layer) => {
+    const dye = dyes.get(layer);
+    return dye === undefined ? [] : [{ layer, dye }];
+  });
+}
+
+/** As they travel: the layer's place and its dye, one after the other. */
+export const packLayers = (layers: readonly WornLayer[]): readonly number[] =>
+  layers.flatMap(({ layer, dye }) => [PLAYER_LAYERS.indexOf(layer), dye]);
+
+export function readLayers(raw: unknown): readonly WornLayer[] {
+  const numbers = Array.isArray(raw) ? (raw as readonly unknown[]).slice(0, PLAYER_LAYERS.length * 2) : [];
+  return numbers.flatMap((place, at): WornLayer[] => {
+    const layer = at % 2 === 0 ? PLAYER_LAYERS[wholeUpTo(place, PLAYER_LAYERS.length - 1) ?? -1] : undefined;
+    return layer ? [{ layer, dye: wholeUpTo(numbers[at + 1], 99) ?? DYES.Unchanged }] : [];
+  });
+}

@@ -1,0 +1,96 @@
+import { describe, expect, it } from 'vitest';
+import type { Vec3 } from '../../core/units';
+import { itemDecorPlacement } from '../items/decorItems';
+import { makeByName } from '../items/makeItem';
+import {
+  clearHouse,
+  emptyHouse,
+  lodgerChance,
+  nextPieceId,
+  type PlacedPiece,
+  readHouse,
+} from './furnishings';
+import { goesOn, isInTheWay } from './placement';
+import { retextureSets } from './retextureSets';
+
+const piece = (id: number, wishes: Partial<PlacedPiece>): PlacedPiece => ({
+  ...{ id, key: '', item: null, position: [1, 0, 2], yaw: 0, normal: [0, 1, 0], holds: [] },
+  ...wishes,
+});
+
+describe('a furnished house', () => {
+  const house = {
+    ...emptyHouse(),
+    rentHeld: 7,
+    pieces: [
+      piece(1, { key: 'chest', holds: [makeByName('Oats')] }),
+      piece(4, { item: makeByName('Steel:Broadsword') }),
+      piece(5, { key: 'chair' }),
+    ],
+  };
+
+  it('gives back what was the player’s own and pays for the rest when it changes hands', () => {
+    const { items, sold, gold } = clearHouse(house);
+    expect(items.map(({ name }) => name)).toEqual(['Steel Broadsword', 'Oats']);
+    expect([sold, gold]).toEqual([2, 44]);
+  });
+
+  it('comes back from a save whole, and from a damaged one without losing a thing', () => {
+    expect(readHouse(JSON.parse(JSON.stringify(house)))).toMatchObject({
+      rentHeld: 7,
+      pieces: house.pieces.map(({ key, holds }) => ({ key, holds })),
+    });
+    const { pieces } = readHouse({
+      style: { w: 'keep', x: 'no' },
+      pieces: [3, { item: house.pieces[1]!.item, position: [null, 1] }],
+    });
+    expect(pieces).toMatchObject([{ item: { name: 'Steel Broadsword' }, position: [0, 0, 0] }]);
+    expect(nextPieceId(house)).toBe(6);
+  });
+
+  it('is let for what it is worth', () => {
+    const [poor, rich] = [lodgerChance(20, 0), lodgerChance(20, 900)];
+    expect(poor).toBeLessThan(rich);
+    expect(lodgerChance(0, 900)).toBe(0);
+  });
+
+  it.each<[string, Parameters<typeof goesOn>, boolean]>([
+    ['a bed on the floor', ['floor', 'up', false], true],
+    ['a bed on a table', ['floor', 'up', true], false],
+    ['a candle on a table', ['top', 'up', true], true],
+    ['a bed before the wall that one points at', ['floor', 'wall', false], true],
+    ['a tapestry on the floor', ['wall', 'up', false], false],
+    ['a chandelier under the ceiling', ['ceiling', 'down', false], true],
+  ])('takes %s: %s %s', (_, where, may) => expect(goesOn(...where)).toBe(may));
+
+  it('keeps room around people, but not a storey above them', () => {
+    const kept: Vec3[] = [[0, 0, 0]];
+    expect([0.79, 0.8].map((x) => isInTheWay([x, 0, 0], kept))).toEqual([true, false]);
+    expect(isInTheWay([0, 3.4, 0], kept)).toBe(false);
+  });
+});
+
+describe('things that are laid out', () => {
+  const sword = makeByName('Steel:Broadsword');
+  it.each([
+    ['a sword', sword, true],
+    ['one that is worn', { ...sword, equipSlot: 3 }, false],
+    ['one that a quest wants', { ...sword, questItem: true }, false],
+    ['money', makeByName('Gold Pieces'), false],
+  ])('%s', (_, item, may) => expect(itemDecorPlacement(item) !== null).toBe(may));
+
+  it('are one of a stack, and need a picture that there can be', () => {
+    expect(itemDecorPlacement({ ...makeByName('Oats'), stackCount: 4 })?.item.stackCount).toBe(1);
+    expect(itemDecorPlacement(sword, [220, 512])).toBeNull();
+  });
+});
+
+describe('new walls', () => {
+  it('change only what was chosen, and rooms of one style share them', () => {
+    expect(retextureSets(null, {}, true)).toBeNull();
+    const walls = retextureSets(null, { w: 'keep' }, true)!;
+    expect([walls.get('10_11'), walls.get('10_20')]).toEqual(['10_10', undefined]);
+    expect(retextureSets(null, { w: 'keep', f: '' }, true)).toBe(walls);
+    expect(retextureSets('cart', { o: 'red' }, false)?.get('12_26')).toBe('11_14');
+  });
+});

@@ -1,0 +1,21 @@
+import { afterEach, expect, it } from 'vitest';
+import { setLanguage } from '../text/textManager';
+import { nameOf, thingName } from './tableNames';
+import { tableWords } from './tableWords';
+
+afterEach(() => setLanguage('en'));
+
+it('names of tables are told in the player’s language, and what has a name of its own keeps it', () => {
+  const keyed = (english: string) => [...tableWords()].find(([, word]) => word === english)![0];
+  const table = new Map([
+    [keyed('Longsword'), 'Langschwert'],
+    [keyed('Steel'), 'Stahl'],
+    [keyed('Giant Rat'), 'Riesenratte'],
+    ['gear.ofMaterial', '{thing} aus {material}'],
+  ]);
+  setLanguage('de', { table });
+  expect(thingName('Steel Longsword')).toBe('Langschwert aus Stahl');
+  expect(thingName('Steel of Ages')).toBe('Steel of Ages');
+  expect(nameOf('foe', 'Giant Rat')).toBe('Riesenratte');
+  expect(nameOf('foe', 'Rat-Eater Bryn')).toBe('Rat-Eater Bryn');
+});

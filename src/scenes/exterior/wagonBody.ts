@@ -1,0 +1,126 @@
+/** A wagon in the open: it rolls after whoever pulls it, lies on the ground as that lies, and its wheels turn. */
+
+import type { PositionHolder } from '../../core/floatingOrigin';
+import { shiftPoint } from '../../core/maths/points';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { GpuMesh } from '../../render/types';
+import { harnessTracePoints, WAGON_MODELS, WHEELS } from '../../rules/travel/wagonModels';
+import type { SceneArt } from '../sceneArt';
+
+/** From the middle of the wagon to the horse that pulls it. */
+export const POLE = 3.4;
+/** Half of the distance between its axles. */
+const AXLES = 0.95;
+const TRACES = harnessTracePoints('wagon');
+/** Where the traces lie on a horse, from between its feet. */
+const COLLAR = { aside: 0.3, up: 1.05, ahead: 0.45 } as const;
+
+type Ground = (x: number, z: number) => number;
+
+export class WagonBody implements PositionHolder {
+  /** On the ground, between its axles. */
+  readonly position: MutableVec3 = [0, 0, 0];
+  yaw = 0;
+  #pitch = 0;
+  #rolled = 0;
+  readonly #matrix = new Float32Array(16);
+  readonly #part = new Float32Array(16);
+  readonly #body: GpuMesh;
+
+  constructor(
+    private readonly art: SceneArt,
+    private readonly ground: Ground,
+    swaps: ReadonlyMap<string, string> | null,
+  ) {
+    const mesh = art.data.mesh(WAGON_MODELS.wagon);
+    this.#body = art.renderer.createMesh(mesh, 'wagon', swaps ?? undefined);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    shiftPoint(this.position, dx, dy, dz);
+  }
+
+  stand(x: number, z: number, yaw: number): void {
+    this.yaw = yaw;
+    this.#settle(x, z);
+  }
+
+  /** Keeps its length from whoever pulls it, forwards and backwards; answers the metres that it rolled. */
+  pull(x: number, z: number): number {
+    const [px, , pz] = this.position;
+    this.yaw = Math.atan2(x - px, z - pz);
+    const [sin, cos] = [Math.sin(this.yaw), Math.cos(this.yaw)];
+    const [nx, nz] = [x - sin * POLE, z - cos * POLE];
+    const metres = Math.hypot(nx - px, nz - pz);
+    this.#rolled += metres * Math.sign((nx - px) * sin + (nz - pz) * cos);
+    this.#settle(nx, nz);
+    return metres;
+  }
+
+  #settle(x: number, z: number): void {
+    const [sin, cos] = [Math.sin(this.yaw) * AXLES, Math.cos(this.yaw) * AXLES];
+    const front = this.ground(x + sin, z + cos);
+    const back = this.ground(x - sin, z - cos);
+    this.position[0] = x;
+    this.position[1] = (front + back) / 2;
+    this.position[2] = z;
+    this.#pitch = Math.atan2(front - back, AXLES * 2);
+  }
+
+  /** In each frame; with the horse that pulls it, by where that stands. */
+  draw(horse: { readonly feet: Vec3; readonly yaw: number } | null): void {
+    const { renderer } = this.art;
+    const [sin, cos] = [Math.sin(this.yaw), Math.cos(this.yaw)];
+    const [rise, level] = [Math.sin(this.#pitch), Math.cos(this.#pitch)];
+    const m = this.#matrix;
+    m.set([cos, 0, -sin, 0, -sin * rise, level, -cos * rise, 0, sin * level, rise, cos * level, 0]);
+    m.set([...this.position, 1], 12);
+    renderer.drawMesh(this.#body, m, null);
+    for (const wheel of WHEELS) this.#drawWheel(wheel);
+    if (horse) for (const { side, at } of TRACES) this.#drawTrace(at, side, horse);
+  }
+
+  #point([x, y, z]: Vec3): Vec3 {
+    const m = this.#matrix;
+    return [0, 1, 2].map((axis) => m[axis]! * x + m[4 + axis]! * y + m[8 + axis]! * z + m[12 + axis]!) as [
+      number,
+      number,
+      number,
+    ];
+  }
+
+  #drawWheel({ x, z, radius }: (typeof WHEELS)[number]): void {
+    const turn = this.#rolled / radius;
+    const [sin, cos] = [Math.sin(turn) * radius, Math.cos(turn) * radius];
+    const m = this.#matrix;
+    const part = this.#part;
+    for (const axis of [0, 1, 2] as const) {
+      const [up, ahead] = [m[4 + axis]!, m[8 + axis]!];
+      part[axis] = m[axis]!;
+      part[4 + axis] = up * cos + ahead * sin;
+      part[8 + axis] = ahead * cos - up * sin;
+    }
+    part.set([...this.#point([x, radius, z]), 1], 12);
+    this.art.renderer.drawMesh(this.art.gpuMesh(WAGON_MODELS.wheel), part, null);
+  }
+
+  /** A strap from the bar behind the horse to its collar. */
+  #drawTrace(at: Vec3, side: number, { feet, yaw }: { readonly feet: Vec3; readonly yaw: number }): void {
+    const from = this.#point(at);
+    const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
+    const aside = side * COLLAR.aside;
+    const to: Vec3 = [
+      feet[0] + sin * COLLAR.ahead + cos * aside,
+      feet[1] + COLLAR.up,
+      feet[2] + cos * COLLAR.ahead - sin * aside,
+    ];
+    const [dx, dy, dz] = [to[0] - from[0], to[1] - from[1], to[2] - from[2]];
+    const flat = Math.hypot(dx, dz) || 1;
+    this.#part.set([dz / flat, 0, -dx / flat, 0, 0, 1, 0, 0, dx, dy, dz, 0, ...from, 1]);
+    this.art.renderer.drawMesh(this.art.gpuMesh(WAGON_MODELS.trace), this.#part, null);
+  }
+
+  release(): void {
+    this.art.renderer.destroyMesh(this.#body);
+  }
+}

@@ -1,0 +1,31 @@
+/** What of a model lies right under a point: a floor, a rug, the top of a table. */
+
+import type { CpuMesh } from '../assets/records';
+
+interface Floor {
+  readonly height: number;
+  /** As `archive_record`. */
+  readonly texture: string;
+}
+
+/** The highest face below a height that looks up, in the model's own frame. */
+export function floorOf(mesh: CpuMesh, x: number, z: number, below: number): Floor | null {
+  const { positions, indices, subMeshes } = mesh;
+  let found: Floor | null = null;
+  for (const { textureArchive, textureRecord, startIndex, primitiveCount } of subMeshes) {
+    for (let at = startIndex; at < startIndex + primitiveCount * 3; at += 3) {
+      const [a, b, c] = [indices[at]! * 3, indices[at + 1]! * 3, indices[at + 2]! * 3];
+      const [ax, az] = [positions[a]! - x, positions[a + 2]! - z];
+      const [bx, bz] = [positions[b]! - x, positions[b + 2]! - z];
+      const [cx, cz] = [positions[c]! - x, positions[c + 2]! - z];
+      const [u, v, w] = [bx * cz - cx * bz, cx * az - ax * cz, ax * bz - bx * az];
+      const all = u + v + w;
+      // Only faces that look up, and have the point within their outline.
+      if (Math.abs(all) < 1e-9 || u * all < 0 || v * all < 0 || w * all < 0) continue;
+      const height = (positions[a + 1]! * u + positions[b + 1]! * v + positions[c + 1]! * w) / all;
+      if (height > below || (found && height <= found.height) || mesh.normals[a + 1]! < 0.7) continue;
+      found = { height, texture: `${textureArchive}_${textureRecord}` };
+    }
+  }
+  return found;
+}

@@ -1,0 +1,51 @@
+/** What gives foes away before they strike: a voice from the dark, and marks on the ground where a blow will fall. */
+
+import type { EnemyAI } from '../../combat/foes/enemyAI';
+import { flatDistance } from '../../core/maths/points';
+import type { FoeTelegraph } from '../../render/passes/foeTelegraph';
+import type { Renderer } from '../../render/renderer';
+import type { FightGround } from './fightGround';
+
+/** Seconds between two voices, at least, and how near they are. */
+const MURMUR = 9;
+const HEARD_FROM = 28;
+
+export class FoeSigns {
+  readonly #marks: FoeTelegraph[] = [];
+  #untilCry = MURMUR;
+
+  constructor(private readonly fights: FightGround) {}
+
+  /** Now and then one hears who lives here. */
+  update(seconds: number): void {
+    this.#untilCry -= seconds;
+    if (this.#untilCry > 0) return;
+    const { random, fighters, player } = this.fights;
+    this.#untilCry = MURMUR + random() * MURMUR;
+    const near = fighters.filter(
+      ({ feet, detected }) => !detected && flatDistance(feet, player.feet) < HEARD_FROM,
+    );
+    const one = near[Math.floor(random() * near.length)];
+    if (one) this.fights.cry(one, 0);
+  }
+
+  draw(renderer: Renderer): void {
+    this.#marks.length = 0;
+    for (const foe of this.fights.fighters) this.#mark(foe);
+    if (this.#marks.length > 0) renderer.drawFoeTelegraphs(this.#marks);
+  }
+
+  #mark({ publishedBlow, attack }: EnemyAI): void {
+    if (!publishedBlow) return;
+    const { origin, yaw, params, guard, reach } = publishedBlow;
+    this.#marks.push({
+      position: origin,
+      yaw,
+      reach: params.outer,
+      reaches: reach,
+      sweep: params.sweep ?? Math.PI * 2,
+      progress: attack.progress,
+      iron: guard === 'iron',
+    });
+  }
+}

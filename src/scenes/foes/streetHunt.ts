@@ -1,0 +1,59 @@
+/** Foes among the houses who have nobody to fight go for the townspeople, who run from their teeth. */
+
+import type { Leader } from '../../combat/battlefield';
+import { flatDistance } from '../../core/maths/points';
+import { foeRow } from '../../rules/foes/foeTable';
+import type { Creature } from '../people/creatures';
+import type { FightStage } from './fightStage';
+import type { Foe } from './foe';
+
+/** Seconds between two looks, and metres from which somebody is worth a run, and within which they are snapped at. */
+const EVERY = 1;
+const SEES = 16;
+const SNAPS = 3.2;
+
+/** Whoever can be talked to robs people, and does not hunt them, unless they have come to sack the town. */
+export const huntsCivilians = ({ owner, entity }: Pick<Foe, 'owner' | 'entity'>): boolean =>
+  owner === 'raid' || (owner === 'wanderer' && foeRow(entity.careerIndex).kind !== 'humanoid');
+
+export class StreetHunt {
+  #left = EVERY;
+  /** Whom each of them is after. */
+  readonly #prey = new WeakMap<Foe, Leader>();
+
+  constructor(private readonly stage: FightStage) {}
+
+  update(seconds: number): void {
+    this.#left -= seconds;
+    if (this.#left > 0) return;
+    this.#left = EVERY;
+    for (const foe of this.stage.foes) this.#hunt(foe);
+  }
+
+  #hunt(foe: Foe): void {
+    const { ai } = foe;
+    const victim = foe.isHostile && !ai.target && huntsCivilians(foe) ? this.#nearest(foe) : null;
+    if (!victim) {
+      if (foe.leader && foe.leader === this.#prey.get(foe)) foe.leader = null;
+      return;
+    }
+    foe.leader = victim;
+    this.#prey.set(foe, victim);
+    if (flatDistance(foe.feet, victim.feet) > SNAPS) return;
+    this.stage.cry(ai, 2);
+    victim.struck?.(false);
+  }
+
+  #nearest({ feet }: Foe): Creature | null {
+    let found: Creature | null = null;
+    let least = SEES;
+    for (const creature of this.stage.stage.creatures.all) {
+      if (!creature.living || !creature.struck || creature.dead) continue;
+      const away = flatDistance(creature.feet, feet);
+      if (away >= least) continue;
+      least = away;
+      found = creature;
+    }
+    return found;
+  }
+}

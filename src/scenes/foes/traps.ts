@@ -1,0 +1,60 @@
+/** What a trap lets loose on whoever has stepped on it: before their eyes, wherever they look. */
+
+import { SOUND } from '../../core/codes/sounds';
+import { facing, type Vec3 } from '../../core/units';
+import { makeArrows, makeByName } from '../../rules/items/makeItem';
+import { EFFECT } from './bursts';
+import type { FightStage } from './fightStage';
+
+const DARTS = 3;
+/** Metres a second, and from one dart to the next. */
+const SPEED = 13;
+const APART = 0.3;
+/** How far before one, and how high above the floor, they cross. */
+const AHEAD = 1.3;
+const HEIGHT = 1.2;
+/** No wall is looked for beyond this, and no dart begins in one. */
+const FARTHEST = 9;
+const OUT_OF_WALL = 0.25;
+/** Flames shoot up in an arc, as large as somebody. */
+const FLAMES: readonly number[] = [-0.9, -0.45, 0, 0.45, 0.9];
+const FLAMES_AWAY = 1.7;
+const FLAME_SIZE = 1.7;
+const FLAME_HEIGHT = 0.9;
+
+export function showFlames({ bursts, player }: FightStage, yaw: number): void {
+  const [x, y, z] = player.feet;
+  for (const turn of FLAMES) {
+    const [dx, , dz] = facing(yaw + turn);
+    bursts.show(EFFECT.burst, [x + dx * FLAMES_AWAY, y + FLAME_HEIGHT, z + dz * FLAMES_AWAY], FLAME_SIZE);
+  }
+}
+
+/** Darts fly out of the nearer wall and stick in the other. Whoever set them off has been hit already. */
+export function showDarts(stage: FightStage, yaw: number): void {
+  const { collider, player, missiles } = stage;
+  const [fx, , fz] = facing(yaw);
+  const [x, y, z] = player.feet;
+  const middle: Vec3 = [x + fx * AHEAD, y + HEIGHT, z + fz * AHEAD];
+  const [side, far] = [facing(yaw + Math.PI / 2), facing(yaw - Math.PI / 2)]
+    .map((way) => [way, Math.min(FARTHEST, collider.raycast(middle, way, FARTHEST))] as const)
+    .reduce((nearer, other) => (other[1] < nearer[1] ? other : nearer));
+  const begin = Math.max(0, far - OUT_OF_WALL);
+  const bow = makeByName('Short Bow');
+  for (let dart = 0; dart < DARTS; dart++) {
+    const ahead = dart * APART;
+    missiles.add({
+      position: [
+        middle[0] + side[0] * begin + fx * ahead,
+        middle[1] + ahead / 2,
+        middle[2] + side[2] * begin + fz * ahead,
+      ],
+      velocity: [-side[0] * SPEED, 0, -side[2] * SPEED],
+      owner: player,
+      load: { kind: 'arrow', bow, arrow: makeArrows(1), draw: 1 },
+      age: 0,
+      spent: false,
+    });
+  }
+  stage.playAt(SOUND.ArrowShoot, middle);
+}

@@ -1,0 +1,180 @@
+/**
+ * What the player has put into a room: pieces of furniture, pictures that stand, and things that hang on its walls.
+ * All models are one draw or two and so are all pictures, however many there are; each can be met by a ray and a foot.
+ */
+
+import type { FloatingOrigin, PositionHolder } from '../../core/floatingOrigin';
+import { atOnce } from '../../core/steps';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { DecalMark } from '../../render/passes/decals';
+import type { Light, Standing } from '../../render/types';
+import { type FlatRef, itemDecorPlacement } from '../../rules/items/decorItems';
+import { furnishingOf, type PlacedPiece } from '../../rules/property/furnishings';
+import { placeMatrix } from '../placing';
+import type { SceneArt } from '../sceneArt';
+import type { Stage } from '../stage';
+
+const KEY = 'home/';
+const LAMPLIGHT: Vec3 = [1, 0.78, 0.48];
+/** Flames burn near the top of their picture. */
+const FLAME = 0.85;
+/** Metres of a thing that hangs on a wall. */
+const HUNG = 0.7;
+
+/** The picture of a piece that is no model; null for a model, and for what no longer has a picture. */
+export function pictureOf({ key, item }: Pick<PlacedPiece, 'key' | 'item'>): FlatRef | null {
+  return item ? (itemDecorPlacement(item)?.flat ?? null) : (furnishingOf(key)?.picture ?? null);
+}
+
+/** Everything that a piece shows must be known to the renderer before it is put up. */
+export async function preparePieces(art: SceneArt, pieces: readonly PlacedPiece[]): Promise<void> {
+  const archives = new Set<number>();
+  for (const piece of pieces) {
+    const picture = pictureOf(piece);
+    if (picture) archives.add(picture[0]);
+    const model = furnishingOf(piece.key)?.model;
+    if (model) for (const { textureArchive } of art.data.mesh(model).subMeshes) archives.add(textureArchive);
+  }
+  await art.showArchives(archives);
+}
+
+interface Extent {
+  readonly radius: number;
+  readonly height: number;
+}
+
+/** How much room a piece takes, as a post around its foot. */
+export function extentOf(art: SceneArt, piece: Pick<PlacedPiece, 'key' | 'item' | 'normal'>): Extent {
+  const model = furnishingOf(piece.key)?.model;
+  if (!model) return piece.normal[1] > 0.5 ? { radius: 0.3, height: 0.7 } : { radius: 0.35, height: 0.5 };
+  const { positions } = art.data.mesh(model);
+  let [radius, height] = [0.2, 0.1];
+  for (let at = 0; at < positions.length; at += 3) {
+    radius = Math.max(radius, Math.abs(positions[at]!), Math.abs(positions[at + 2]!));
+    height = Math.max(height, positions[at + 1]!);
+  }
+  return { radius: Math.min(radius, 1.2), height };
+}
+
+const hangs = ({ normal }: PlacedPiece): boolean => Math.abs(normal[1]) < 0.5;
+
+interface Hung {
+  readonly flat: FlatRef;
+  readonly marks: (DecalMark & { readonly position: MutableVec3 })[];
+}
+
+export class PlacedPieces implements PositionHolder {
+  readonly #standing: Standing[] = [];
+  readonly #lights: Light[] = [];
+  readonly #hung = new Map<string, Hung>();
+  #solid: string[] = [];
+  readonly #leave: () => void;
+
+  constructor(
+    private readonly stage: Stage,
+    /** A point of the rooms' frame, where the scene has it now. */
+    private readonly toScene: (point: Vec3) => Vec3,
+    origin: FloatingOrigin,
+  ) {
+    this.#leave = origin.register(this);
+  }
+
+  /** The key by which a ray knows a piece. */
+  static keyOf({ id }: PlacedPiece): string {
+    return KEY + id;
+  }
+
+  static idOf(key: string | null): number | null {
+    return key?.startsWith(KEY) ? Number(key.slice(KEY.length)) : null;
+  }
+
+  /** Puts up all of them anew; whoever changes one calls it again. */
+  show(pieces: readonly PlacedPiece[]): void {
+    this.#clear();
+    const { art, collider } = this.stage;
+    const { renderer } = art;
+    const origin = this.toScene([0, 0, 0]);
+    const models = pieces.flatMap((piece) => {
+      const model = furnishingOf(piece.key)?.model;
+      if (!model) return [];
+      const mesh = art.data.mesh(model);
+      if (mesh.indices.length === 0) return [];
+      const matrix = placeMatrix(piece);
+      const key = PlacedPieces.keyOf(piece);
+      collider.addMesh(key, mesh.positions, mesh.indices, matrix, origin);
+      this.#solid.push(key);
+      return [{ mesh, matrix }];
+    });
+    if (models.length > 0) this.#standing.push(atOnce(renderer.createStatics(models, () => origin)));
+    const pictures = pieces.flatMap((piece) => {
+      const flat = pictureOf(piece);
+      return flat && renderer.knows(flat[0]) ? [{ piece, flat }] : [];
+    });
+    const flats = pictures
+      .filter(({ piece }) => !hangs(piece))
+      .map(({ piece: { position, normal }, flat: [archive, record] }) => ({
+        archive,
+        record,
+        position,
+        floats: normal[1] < 0,
+      }));
+    if (flats.length > 0) this.#standing.push(atOnce(renderer.createFlats(flats, () => origin)));
+    for (const { piece, flat } of pictures) {
+      if (hangs(piece)) this.#hang(piece, flat);
+    }
+    for (const piece of pieces) this.#kindle(piece);
+  }
+
+  #hang(piece: PlacedPiece, flat: FlatRef): void {
+    const key = flat.join('.');
+    const hung = this.#hung.get(key) ?? { flat, marks: [] };
+    this.#hung.set(key, hung);
+    hung.marks.push({
+      position: [...this.toScene(piece.position)],
+      normal: piece.normal,
+      size: HUNG,
+      turn: piece.yaw,
+      opacity: 1,
+    });
+  }
+
+  #kindle(piece: PlacedPiece): void {
+    const gives = furnishingOf(piece.key)?.gives;
+    if (gives?.kind !== 'light') return;
+    const { height } = extentOf(this.stage.art, piece);
+    const [x, y, z] = this.toScene(piece.position);
+    const { renderer } = this.stage.art;
+    this.#lights.push(renderer.createLight([x, y + height * FLAME, z], LAMPLIGHT, gives.amount, true));
+  }
+
+  /** In each frame: what hangs on the walls. */
+  draw(): void {
+    for (const { flat, marks } of this.#hung.values())
+      this.stage.art.renderer.drawDecals(marks, flat[0], flat[1]);
+  }
+
+  /** The renderer and the collider move by themselves. */
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (const { marks } of this.#hung.values()) {
+      for (const { position } of marks) {
+        position[0] += dx;
+        position[1] += dy;
+        position[2] += dz;
+      }
+    }
+  }
+
+  #clear(): void {
+    const { renderer } = this.stage.art;
+    for (const standing of this.#standing.splice(0)) renderer.release(standing);
+    for (const light of this.#lights.splice(0)) renderer.releaseLight(light);
+    for (const key of this.#solid) this.stage.collider.removeBucket(key);
+    this.#solid = [];
+    this.#hung.clear();
+  }
+
+  release(): void {
+    this.#clear();
+    this.#leave();
+  }
+}

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import type { MutableVec3 } from '../../core/units';
+import type { Figure } from '../../render/types';
+import type { Scene, SceneHost } from '../scene';
+import type { Stage } from '../stage';
+import { Things } from '../things';
+import { Creatures } from './creatures';
+import { type Part, StandingPeople } from './standingPeople';
+
+const barman: Part = {
+  look: 'servantMan',
+  coat: 0,
+  factionId: 0,
+  nameSeed: 1,
+  sits: false,
+  spot: 'bar',
+  yaw: 0,
+  locate: () => [0, 0, 0],
+};
+const guest: Part = { ...barman, sits: true, spot: 'seat', nameSeed: 2, locate: () => [5, 0, 0] };
+
+async function room() {
+  const art = {
+    renderer: { createFigure: () => ({ pose: 'stand', opacity: 1 }) as Figure, releaseFigure: () => {} },
+    showArchives: async () => {},
+  };
+  const stage = { art, things: new Things(), creatures: new Creatures(), body: { radius: 0.3 } };
+  const people = new StandingPeople(stage as unknown as Stage, { location: null } as Scene, {} as SceneHost);
+  await people.show(
+    new Map([
+      ['barman', barman],
+      ['guest', guest],
+    ]),
+  );
+  const live = (seconds: number, player: MutableVec3) => {
+    for (let left = seconds; left > 0; left -= 0.05) people.update(0.05, player);
+  };
+  return { ...stage, people, live };
+}
+
+test('whoever is pushed steps aside, and back once one is through', async () => {
+  const { creatures, live } = await room();
+  const [pushed] = creatures.all;
+  live(0.3, [0, 0, 0.6]);
+  expect(pushed?.letsBy ?? false).toBe(false);
+  live(1, [0, 0, 0.6]);
+  expect(pushed?.letsBy).toBe(true);
+  expect(Math.abs(pushed?.shown?.[0] ?? 0)).toBeGreaterThan(0.4);
+  live(1, [0, 0, -2]);
+  expect([pushed?.letsBy, pushed?.shown?.[0]]).toEqual([false, 0]);
+});
+
+test('a blow has the whole room on its feet; the dead are spoken to no more, and lie there for the rest of the visit', async () => {
+  const { creatures, things, people, live } = await room();
+  const [victim, onlooker] = creatures.all;
+  live(0.1, [0, 0, 1]);
+  expect(onlooker?.figure?.pose).toBe('sit');
+  victim?.struck?.(false);
+  live(0.1, [0, 0, 1]);
+  expect(onlooker?.figure?.pose).toBe('stand');
+  victim?.struck?.(true);
+  expect([...things]).toHaveLength(1);
+  await people.show(new Map([['guest', guest]]));
+  live(30, [0, 0, 1]);
+  expect(creatures.all).toContain(victim);
+  expect([victim?.figure?.pose, onlooker?.figure?.pose]).toEqual(['dead', 'sit']);
+});

@@ -1,0 +1,93 @@
+/** Figures of players in their own gear: layers of one size laid over each other when a side is first seen. */
+
+import { type Bitmap, MASK_INDEX, type TextureArchive, type TextureRecord } from '../../assets/records';
+import { figureArchive } from '../../core/codes/people';
+import { playerBodyArchive, playerLayerArchive } from '../../core/codes/players';
+import { RACE_KEYS } from '../../core/codes/races';
+import { dyePicture } from '../../rules/items/dyes';
+import type { PeerLook } from '../../rules/online/looks';
+import { readLayers } from '../../rules/online/wornLook';
+import type { SceneArt } from '../sceneArt';
+
+interface Layer {
+  readonly archive: TextureArchive;
+  readonly dye: number;
+}
+
+class LayeredArchive implements TextureArchive {
+  constructor(
+    readonly archive: number,
+    private readonly body: TextureArchive,
+    private readonly layers: readonly Layer[],
+  ) {}
+
+  get recordCount(): number {
+    return this.body.recordCount;
+  }
+
+  getRecord(record: number): TextureRecord {
+    const body = this.body.getRecord(record);
+    const over = this.layers.map(({ archive, dye }) => ({ dye, frames: archive.getRecord(record).frames }));
+    return {
+      ...body,
+      frames: body.frames.map((frame, at) =>
+        over.reduce((under, { dye, frames }) => layOver(under, dyePicture(frames[at]!, dye)), frame),
+      ),
+    };
+  }
+}
+
+function layOver(under: Bitmap, over: Bitmap): Bitmap {
+  if (!under.data || !over.data || under.data.length !== over.data.length) return under;
+  const data = under.data.slice();
+  for (let pixel = 0; pixel < data.length; pixel++) {
+    const index = over.data[pixel]!;
+    if (index !== MASK_INDEX) data[pixel] = index;
+  }
+  return { ...under, data };
+}
+
+/** Above all archives of the data folder, in whatever coat. */
+const FIRST = 5_000_000;
+
+export class WornFigures {
+  readonly #known = new Map<string, Promise<number>>();
+
+  constructor(private readonly art: SceneArt) {}
+
+  /** The archive of somebody's figure, once the renderer knows it; that of their calling where nobody has painted more. */
+  archiveOf(look: PeerLook): Promise<number> {
+    const { race, gender, worn } = look;
+    const key = JSON.stringify([race, gender, worn]);
+    let archive = this.#known.get(key);
+    if (!archive) {
+      archive = this.#dress(look, FIRST + this.#known.size);
+      this.#known.set(key, archive);
+    }
+    return archive;
+  }
+
+  async #dress({ race, gender, worn, figure }: PeerLook, number: number): Promise<number> {
+    const { data, renderer } = this.art;
+    const people = RACE_KEYS.find((known) => known === race.toLowerCase());
+    const body = people ? await data.archive(playerBodyArchive(people, gender)) : null;
+    if (!body) {
+      await this.art.showArchives([figureArchive(figure)]);
+      return figureArchive(figure);
+    }
+    const layers = await Promise.all(
+      readLayers(worn).map(async ({ layer, dye }) => ({
+        archive: await data.archive(playerLayerArchive(layer, gender)),
+        dye,
+      })),
+    );
+    renderer.addArchive(
+      new LayeredArchive(
+        number,
+        body,
+        layers.flatMap(({ archive, dye }) => (archive ? { archive, dye } : [])),
+      ),
+    );
+    return number;
+  }
+}

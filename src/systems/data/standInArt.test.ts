@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest';
+import { encodePicture, writePictures } from '../../assets/classic/baseImageFile';
+import { CORVPalette } from '../../assets/classic/corvPalette';
+import { readArchive } from './standInArt';
+
+const colours = (shade: number) => ({ rgb: new Uint8Array(768).fill(shade) });
+const picture = (pixel: number) =>
+  writePictures([
+    encodePicture({
+      framesPerSecond: 1,
+      worldWidth: 1,
+      worldHeight: 1,
+      glows: false,
+      frames: [{ width: 1, height: 1, data: Uint8Array.of(pixel), palette: null }],
+    }),
+  ]);
+const missing = async (name: string): Promise<Uint8Array> => {
+  throw new Error(`${name}: 404`);
+};
+
+it.each<[what: string, folder: boolean, own: boolean, shown: readonly number[] | string]>([
+  ["the folder's pictures come first, in its colours", true, true, [1, 10]],
+  ["the game's own stand in, in their own colours", false, true, [2, 20]],
+  ['with neither, the fault of the folder is told', false, false, 'TEXTURE.1500'],
+])('%s', async (_, folder, own, shown) => {
+  const readOwn = async (name: string) =>
+    name.startsWith('TEXTURE') ? picture(2) : CORVPalette.write(colours(20));
+  const reading = readArchive(
+    1500,
+    colours(10),
+    folder ? async () => picture(1) : missing,
+    own ? readOwn : missing,
+  );
+  if (typeof shown === 'string') await expect(reading).rejects.toThrow(shown);
+  else {
+    const frame = (await reading).getRecord(0).frames[0]!;
+    expect([frame.data?.[0], frame.palette?.rgb[0]]).toEqual(shown);
+  }
+});

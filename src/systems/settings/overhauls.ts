@@ -1,0 +1,40 @@
+/** Whole looks of the game: each sets every switch that it covers. */
+
+import { readSetting, writeSetting } from './settings';
+import { getPref, setPref, type UiPrefs } from './uiPrefs';
+
+interface Overhaul {
+  readonly skin: UiPrefs['skin'];
+  readonly foeBar: UiPrefs['foeBar'];
+  readonly cursor: UiPrefs['cursor'];
+  readonly retroPicture: boolean;
+}
+
+export const OVERHAULS = {
+  enhanced: { skin: 'enhanced', foeBar: 'bar', cursor: 'system', retroPicture: false },
+  pixels: { skin: 'enhanced', foeBar: 'blade', cursor: 'gauntlet', retroPicture: true },
+  classic: { skin: 'classic', foeBar: 'bar', cursor: 'gauntlet', retroPicture: true },
+} as const satisfies Record<string, Overhaul>;
+
+export type OverhaulName = keyof typeof OVERHAULS;
+export const OVERHAUL_NAMES = Object.keys(OVERHAULS) as readonly OverhaulName[];
+
+export function wearOverhaul(name: OverhaulName): void {
+  const { skin, foeBar, cursor, retroPicture } = OVERHAULS[name];
+  setPref('skin', skin);
+  setPref('foeBar', foeBar);
+  setPref('cursor', cursor);
+  writeSetting('Video', 'RetroPicture', retroPicture);
+}
+
+/** The look that the settings make together; none when the player has a mix of their own. */
+export const currentOverhaul = (): OverhaulName | undefined =>
+  OVERHAUL_NAMES.find((name) => {
+    const { skin, foeBar, cursor, retroPicture } = OVERHAULS[name];
+    return (
+      getPref('skin') === skin &&
+      getPref('foeBar') === foeBar &&
+      getPref('cursor') === cursor &&
+      readSetting('Video', 'RetroPicture') === retroPicture
+    );
+  });

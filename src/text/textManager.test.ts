@@ -1,0 +1,22 @@
+import { afterEach, expect, it } from 'vitest';
+import { setLanguage, translate } from './textManager';
+
+afterEach(() => setLanguage('en'));
+
+it('speaks one language in a sentence: that of the sentence', () => {
+  const say = {
+    south: () => translate('try.south', 'south'),
+    days: (n: number) => translate('try.days', '{n, plural, one {# day} other {# days}}', { n }),
+    way: (where: string, time: string) =>
+      translate('try.way', 'Go {where} for {time}, says {who}.', { where, time, who: 'Mara' }),
+  };
+  const german: [string, string][] = [
+    ['try.south', 'Süden'],
+    ['try.days', '{n, plural, one {# Tag} other {# Tage}}'],
+  ];
+  setLanguage('de', { table: new Map(german) });
+  expect([say.south(), say.days(3)]).toEqual(['Süden', '3 Tage']);
+  expect(say.way(say.south(), say.days(3))).toBe('Go south for 3 days, says Mara.');
+  setLanguage('de', { table: new Map([...german, ['try.way', '{time} nach {where}, sagt {who}.']]) });
+  expect(say.way(say.south(), say.days(1))).toBe('1 Tag nach Süden, sagt Mara.');
+});

@@ -1,0 +1,81 @@
+/** Putting an army together, unit by unit. */
+
+import type { ComponentChildren } from 'preact';
+import { useState } from 'preact/hooks';
+import {
+  armyRefusal,
+  autoFill,
+  costOf,
+  MOST_UNITS,
+  OWN_ARMY,
+  RECRUITS,
+  type Unit,
+} from '../../rules/cards/gambit/army';
+import { RANGE } from '../../rules/cards/gambit/battle';
+import { cardName } from '../../rules/cards/nimbrel/cardSet';
+import { Button } from '../parts/button';
+import { Section, StepRow } from '../parts/rows';
+import { t } from '../words';
+
+const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.kingsGambit.${name}`, args);
+
+const unitText = ({ level, health, attack, reach }: Unit): string =>
+  key(`unit.${reach}`, { level, hp: health, attack, range: RANGE });
+
+export function ArmyPicker(props: {
+  readonly army: readonly string[];
+  change(army: readonly string[]): void;
+  /** What the button says that ends the choice. */
+  readonly begin: string;
+  onBegin(): void;
+  /** What else is to be chosen. */
+  readonly children?: ComponentChildren;
+}) {
+  const { army, change, begin, onBegin, children } = props;
+  const [said, say] = useState<string | null>(null);
+  const { points } = OWN_ARMY;
+  const left = points - costOf(army);
+  const step = ({ id, cost }: Unit, by: 1 | -1) => {
+    const name = cardName(id);
+    const at = army.indexOf(id);
+    if (by < 0) {
+      if (at < 0) return;
+      change(army.filter((_, index) => index !== at));
+      say(key('army.left', { name }));
+    } else if (army.length >= MOST_UNITS) say(key('army.full', { max: MOST_UNITS }));
+    else if (cost > left) say(key('army.tooDear', { name, cost, left }));
+    else {
+      change([...army, id]);
+      say(key('army.joined', { name }));
+    }
+  };
+  return (
+    <div class="gambit-army">
+      <div class="gambit-moves">
+        <b>{key('army.units', { n: army.length, max: MOST_UNITS })}</b>
+        <b>{key('army.pointsLeft', { left, budget: points })}</b>
+        <Button onPress={() => change([])}>{key('press.clear')}</Button>
+        <Button onPress={() => change(autoFill(army, points, Math.random))}>{key('press.autofill')}</Button>
+        <Button main first disabled={armyRefusal(army, points) !== null} onPress={onBegin}>
+          {begin}
+        </Button>
+      </div>
+      <p aria-live="polite">{said ?? key(army.length === 0 ? 'next.addUnit' : 'next.start')}</p>
+      {children}
+      <Section title={key('head.grid')} />
+      {RECRUITS.map((unit) => {
+        const count = army.filter((id) => id === unit.id).length;
+        return (
+          <StepRow
+            key={unit.id}
+            label={`${cardName(unit.id)} - ${key('unit.cost', { cost: unit.cost })}`}
+            note={unitText(unit)}
+            value={count}
+            text={`${count}`}
+            onStep={(by) => step(unit, by)}
+          />
+        );
+      })}
+    </div>
+  );
+}

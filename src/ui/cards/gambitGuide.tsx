@@ -1,0 +1,101 @@
+/** How the army game is played, and what its words mean. */
+
+import { useSignal } from '@preact/signals';
+import { MOST_UNITS, OWN_ARMY, RANGED_MORE } from '../../rules/cards/gambit/army';
+import { ACTIONS, BLOW, HAZARD_ROUNDS, HAZARDS, HEALS, MOVE, RANGE } from '../../rules/cards/gambit/battle';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import '../journal/journal.css';
+
+const PARTS = ['regular', 'stake', 'army', 'turn', 'strike', 'ground', 'win'] as const;
+
+/** Words that one meets at a table without other players, as they come up. */
+const TERMS = [
+  'regular',
+  'tier',
+  'blunder',
+  'leastStake',
+  'stake',
+  'pot',
+  'forFun',
+  'forfeit',
+  'army',
+  'points',
+  'autofill',
+  'level',
+  'health',
+  'attack',
+  'melee',
+  'ranged',
+  'king',
+  'layout',
+  'ground',
+  'round',
+  'action',
+  'move',
+  'reach',
+  'range',
+  'potion',
+  'warning',
+  'hazard',
+] as const;
+
+/** The multiples of a regular's least stake that one can put down. */
+export const STAKES = [1, 2, 4] as const;
+
+const percent = (share: number) => Math.round(share * 100);
+const FIGURES = {
+  a: STAKES[0],
+  b: STAKES[1],
+  c: STAKES[2],
+  pay: 2,
+  units: MOST_UNITS,
+  points: OWN_ARMY.points,
+  potions: OWN_ARMY.potions,
+  pct: percent(RANGED_MORE),
+  actions: ACTIONS,
+  move: MOVE,
+  heal: HEALS,
+  range: RANGE,
+  low: percent(BLOW[0]),
+  high: percent(BLOW[1]),
+  every: HAZARD_ROUNDS,
+  ...HAZARDS,
+};
+
+const key = (name: string): string => t(`cards.kingsGambit.${name}`, FIGURES);
+
+function Guide({ close }: { close(): void }) {
+  const page = useSignal<'rules' | 'words'>('rules');
+  const entries =
+    page.value === 'rules'
+      ? PARTS.map((part) => [key(`guide.${part}.head`), key(`guide.${part}.body`)] as const)
+      : TERMS.map((term) => [key(`words.${term}.term`), key(`words.${term}.meaning`)] as const);
+  return (
+    <Window
+      title={t('tutorials.kingsGambit.title')}
+      onClose={close}
+      tabs={{
+        list: [
+          { id: 'rules', label: t('cards.kingsGambit.guide.title') },
+          { id: 'words', label: t('cards.kingsGambit.words.title') },
+        ],
+        active: page.value,
+        onSelect: (id) => (page.value = id),
+      }}
+    >
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a reader without a mouse scrolls it by keys */}
+      <article class="book" tabIndex={0} data-first="">
+        {entries.map(([head, body]) => (
+          <section key={head} class="quest">
+            <h3>{head}</h3>
+            <p>{body}</p>
+          </section>
+        ))}
+      </article>
+    </Window>
+  );
+}
+
+export const showGambitGuide = (): (() => void) => showWindow((close) => <Guide close={close} />);

@@ -1,0 +1,198 @@
+/** The table of Nimbrel Hand: four holdings between two hands. */
+
+import type { ComponentChildren } from 'preact';
+import { useEffect, useRef, useState } from 'preact/hooks';
+import { cardName, nimbrelCard } from '../../rules/cards/nimbrel/cardSet';
+import {
+  formOf,
+  handCardCost,
+  lay,
+  mayLay,
+  type NimbrelGame,
+  type Piece,
+  powerOf,
+  type Side,
+  strengthAt,
+  TURNS,
+  takeBack,
+} from '../../rules/cards/nimbrel/game';
+import { cardGameResultText } from '../../rules/cards/nimbrel/resultText';
+import { Button } from '../parts/button';
+import { focusFirst } from '../parts/window';
+import { t } from '../words';
+import './nimbrel.css';
+
+export const [YOU, FOE]: readonly [Side, Side] = [0, 1];
+/** Milliseconds in which one can see what a card has done. */
+export const SHOWN = 900;
+
+const rulesOf = (id: string): string => t(`cards.nimbrelSet.${id}.rules`);
+
+/** A card's place in the hand when it was laid, and the holding that it went to. */
+export type Laying = readonly [inHand: number, at: number];
+
+export function NimbrelBoard(props: {
+  readonly game: NimbrelGame;
+  readonly you: string;
+  readonly foe: string;
+  /** The face of whoever sits across the table. */
+  readonly face: ComponentChildren;
+  /** Nothing can be laid: cards are being turned up, or the other still thinks. */
+  readonly waits: boolean;
+  /** The player has laid their cards, in this order. */
+  end(lays: readonly Laying[]): void;
+  /** What can be done once the game is over. */
+  readonly after: ComponentChildren;
+}) {
+  const { game, you, foe, face, waits, end, after } = props;
+  const lays = useRef<Laying[]>([]);
+  const [, draw] = useState({});
+  const [chosen, choose] = useState<number | null>(null);
+  const [told, tell] = useState<string | null>(null);
+  const body = useRef<HTMLDivElement>(null);
+  const known = useRef(game);
+  if (known.current !== game) {
+    // Another sight of the same turn, as when the other is done: what was laid lies there again.
+    if (known.current.turn !== game.turn) lays.current = [];
+    for (const [inHand, at] of lays.current) lay(game, YOU, inHand, at);
+    known.current = game;
+  }
+  const { players, holdings, result, turn } = game;
+  const { hand, magicka } = players[YOU];
+  const act = (does: () => void) => {
+    does();
+    choose(null);
+    draw({});
+  };
+  useEffect(() => focusFirst(body.current), [turn, result]);
+  const endTurn = () => {
+    end(lays.current);
+    lays.current = [];
+    choose(null);
+  };
+  const layAt = (at: number) => {
+    if (chosen === null) return;
+    lays.current.push([chosen, at]);
+    act(() => lay(game, YOU, chosen, at));
+  };
+  const pieces = (at: number, side: Side) => (
+    <ul class="pieces">
+      {holdings[at]!.sides[side].map((piece, index) => (
+        <li key={index}>{pieceOf(game, at, side, piece, tell)}</li>
+      ))}
+    </ul>
+  );
+  return (
+    <div class="nimbrel" ref={body}>
+      <div class="across">
+        {face}
+        <b>{foe}</b>
+        <span>
+          {t('cards.nimbrel.foe.counts', { hand: players[FOE].hand.length, deck: players[FOE].deck.length })}
+        </span>
+        {waits && <i>{t('cards.nimbrel.foe.committed')}</i>}
+        <span class="track">
+          {t('cards.nimbrel.track.turn')} <b>{turn}</b> / {TURNS}
+        </span>
+        <span>
+          {t('cards.nimbrel.magicka')} <b>{magicka}</b>
+        </span>
+      </div>
+      <div class="holdings">
+        {holdings.map(({ id }, at) => {
+          const [mine, theirs] = [strengthAt(game, at, YOU, true), strengthAt(game, at, FOE)];
+          const open = !waits && chosen !== null && mayLay(game, YOU, chosen, at);
+          return (
+            <section key={id}>
+              {pieces(at, FOE)}
+              <button
+                type="button"
+                class={`choosable holding${open ? ' open' : ''}`}
+                onFocus={() => tell(id)}
+                onClick={() => open && layAt(at)}
+              >
+                <span class={theirs > mine ? 'leads' : ''}>{theirs}</span>
+                <b>{cardName(id)}</b>
+                <span class={mine > theirs ? 'leads' : ''}>{mine}</span>
+              </button>
+              {pieces(at, YOU)}
+            </section>
+          );
+        })}
+      </div>
+      <p class="card-words">
+        {result ? (
+          <>
+            <b>{verdict(result.winner)}.</b> {cardGameResultText({ ...result, names: [you, foe] })}
+          </>
+        ) : (
+          told && (
+            <>
+              <b>{cardName(told)}.</b> {rulesOf(told)} <i>{t(`cards.nimbrelSet.${told}.flavor`)}</i>
+            </>
+          )
+        )}
+      </p>
+      <div class="in-hand">
+        {hand.length === 0 && <p>{t('cards.nimbrel.hand.empty')}</p>}
+        {hand.map((id, at) => {
+          const card = nimbrelCard(id);
+          const cost = Math.min(...holdings.map((_, place) => handCardCost(game, card, place, YOU)));
+          return (
+            <button
+              key={`${turn} ${at} ${id}`}
+              type="button"
+              class={`choosable nimbrel-card ${card.kind}${chosen === at ? ' chosen' : ''}`}
+              aria-disabled={cost > magicka || waits || result !== null}
+              data-first={at === 0 && !result ? '' : undefined}
+              onFocus={() => tell(id)}
+              onClick={() => choose(chosen === at ? null : at)}
+            >
+              <span class="cost" title={t('cards.nimbrel.cost', { cost })}>
+                {cost}
+              </span>
+              <b>{cardName(id)}</b>
+              {card.kind === 'unit' && <span class="power">{card.power}</span>}
+            </button>
+          );
+        })}
+      </div>
+      <div class="moves">
+        {result ? (
+          after
+        ) : (
+          <>
+            <Button
+              disabled={waits || lays.current.length === 0}
+              onPress={() => {
+                lays.current = [];
+                act(() => takeBack(game, YOU));
+              }}
+            >
+              {t('cards.nimbrel.press.back')}
+            </Button>
+            <Button main disabled={waits} onPress={endTurn}>
+              {t('cards.nimbrel.press.end')}
+            </Button>
+          </>
+        )}
+      </div>
+    </div>
+  );
+}
+
+function verdict(winner: Side | null): string {
+  if (winner === null) return t('cards.nimbrel.verdict.drawn');
+  return t(winner === YOU ? 'cards.nimbrel.verdict.won' : 'cards.nimbrel.verdict.lost');
+}
+
+function pieceOf(game: NimbrelGame, at: number, side: Side, piece: Piece, tell: (id: string) => void) {
+  if (piece.down && side === FOE) return <span class="piece down" />;
+  const { id } = formOf(piece);
+  return (
+    <button type="button" class={`choosable piece${piece.down ? ' laid' : ''}`} onFocus={() => tell(id)}>
+      <span>{cardName(id)}</span>
+      <b>{powerOf(game, at, side, piece)}</b>
+    </button>
+  );
+}

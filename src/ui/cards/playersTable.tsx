@@ -1,0 +1,357 @@
+/** A card table at which players sit against each other: seats, stakes, the game itself, and the season's board. */
+
+import { useSignal } from '@preact/signals';
+import { useEffect, useState } from 'preact/hooks';
+import type { Emitter } from '../../core/emitter';
+import type { Loose } from '../../core/loose';
+import { type TablePlayer, YOU } from '../../rules/cards/cardTable';
+import { autoFill, OWN_ARMY } from '../../rules/cards/gambit/army';
+import type { Hand } from '../../rules/cards/holdem';
+import { DECKS } from '../../rules/cards/nimbrel/cardSet';
+import type { NimbrelGame } from '../../rules/cards/nimbrel/game';
+import { readBattle } from '../../rules/cards/online/gambit';
+import type { TableGame } from '../../rules/cards/online/game';
+import type { PeerLook } from '../../rules/online/looks';
+import type { TableState } from '../../rules/online/tables';
+import { Face } from '../inventory/paperDoll';
+import { Button } from '../parts/button';
+import { ActionRow, ChoiceRow, Section } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import { ArmyPicker } from './armyPicker';
+import { BattleBoard } from './battleBoard';
+import { Felt, Moves } from './felt';
+import { FOE, NimbrelBoard, SHOWN } from './nimbrelBoard';
+import { gambitPotText, gambitSeatText } from './seatWords';
+
+export interface BoardRow {
+  readonly rank: number;
+  readonly name: string;
+  readonly rating: number;
+  readonly wins: number;
+  readonly losses: number;
+  readonly mine: boolean;
+}
+
+export interface PlayersTableHost {
+  readonly game: TableGame;
+  readonly changed: Emitter;
+  readonly state: TableState | null;
+  /** Why the table would not do something; null once it has. */
+  readonly refusal: string | null;
+  readonly gold: number;
+  lookOf(id: string): PeerLook | null;
+  sit(): void;
+  ready(setup: readonly string[], gold: number): void;
+  unready(): void;
+  act(action: Loose): void;
+  /** The season's board, or null when it could not be read. */
+  board(): Promise<{ readonly season: number; readonly rows: readonly BoardRow[] } | null>;
+}
+
+const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.kingsGambit.${name}`, args);
+
+const STAKES = [0, 25, 100, 500] as const;
+
+export const showPlayersTable = (host: PlayersTableHost, onClose: () => void): (() => void) =>
+  showWindow((close) => <PlayersTable host={host} close={close} />, onClose);
+
+const TITLES = {
+  holdem: 'cards.holdem.title',
+  nimbrel: 'cards.nimbrel.title',
+  gambit: 'cards.kingsGambit.title.setup',
+} as const;
+
+function PlayersTable({ host, close }: { readonly host: PlayersTableHost; close(): void }) {
+  const version = useSignal(0);
+  void version.value;
+  useEffect(() => host.changed.on(() => version.value++), []);
+  const { state, game } = host;
+  const isRated = game === 'gambit';
+  return (
+    <Window
+      title={t(TITLES[game])}
+      size="large"
+      onClose={close}
+      closeLabel={key(state?.playing && state.you !== null ? 'press.stand' : 'rarezi.press.leave')}
+      footer={<b>{t('gear.gold', { gold: host.gold })}</b>}
+    >
+      {host.refusal !== null && (
+        <p class="trouble" role="status">
+          {host.refusal}
+        </p>
+      )}
+      {!state && <p>{t('menu.realm.asking')}</p>}
+      {state && (state.playing || state.end) && state.view ? (
+        <Game host={host} state={state} view={state.view} />
+      ) : (
+        state && <Seats host={host} state={state} />
+      )}
+      {state && !state.playing && isRated && <SeasonBoard host={host} />}
+    </Window>
+  );
+}
+
+// --- Before the game
+
+function Seats({ host, state }: { readonly host: PlayersTableHost; readonly state: TableState }) {
+  const { seats, you } = state;
+  const own = you === null ? null : seats[you];
+  const others = seats.flatMap((seat, at) => (seat && at !== you ? [seat] : []));
+  return (
+    <>
+      <Section title={key('rarezi.head')} />
+      {seats.map((seat, at) => (
+        <p key={at} class="plain">
+          {gambitSeatText(seat)}
+        </p>
+      ))}
+      {!own && (
+        <Button main first disabled={seats.every((seat) => seat !== null)} onPress={() => host.sit()}>
+          {key('rarezi.press.sit')}
+        </Button>
+      )}
+      {own?.ready && (
+        <>
+          <p>
+            {others.length === 0
+              ? key('rarezi.next.aloneReady')
+              : key('rarezi.next.readyWait', { name: others.map(({ name }) => name).join(', ') })}
+          </p>
+          <Button onPress={() => host.unready()}>{key('rarezi.press.unready')}</Button>
+        </>
+      )}
+      {own && !own.ready && <Setup host={host} wanted={others.find(({ ready }) => ready)?.gold ?? null} />}
+    </>
+  );
+}
+
+function Setup({ host, wanted }: { readonly host: PlayersTableHost; readonly wanted: number | null }) {
+  const { game, gold } = host;
+  const [army, setArmy] = useState<readonly string[]>(() => autoFill([], OWN_ARMY.points, Math.random));
+  const [deck, setDeck] = useState(DECKS[0]!.id);
+  const [stake, setStake] = useState<number>(wanted ?? 0);
+  const payable = [...new Set([...STAKES, ...(wanted === null ? [] : [wanted])])].filter(
+    (one) => one <= gold,
+  );
+  const begin = stake > 0 ? key('rarezi.press.readyStake', { n: stake }) : key('rarezi.press.ready');
+  const stakes = payable.length > 1 && (
+    <ChoiceRow
+      label={key('rarezi.stake.head')}
+      note={stake > 0 ? key('rarezi.stake.what', { pot: stake * 2 }) : key('result.fun')}
+      value={stake}
+      choices={payable.map((value) => ({
+        value,
+        label: value === 0 ? key('words.forFun.term') : key('rarezi.stake.pick', { n: value }),
+      }))}
+      onChange={(value: number) => setStake(value)}
+    />
+  );
+  if (game === 'gambit')
+    return (
+      <ArmyPicker army={army} change={setArmy} begin={begin} onBegin={() => host.ready(army, stake)}>
+        {stakes}
+      </ArmyPicker>
+    );
+  const setup = game === 'nimbrel' ? DECKS.find(({ id }) => id === deck)!.cards : [];
+  return (
+    <>
+      {game === 'nimbrel' && (
+        <ChoiceRow
+          label={t('cards.nimbrel.setup.deck')}
+          value={deck}
+          choices={DECKS.map(({ id }) => ({ value: id, label: t(`cards.nimbrel.deck.${id}`) }))}
+          onChange={(id: string) => setDeck(id)}
+        />
+      )}
+      {stakes}
+      <Button main first onPress={() => host.ready(setup, stake)}>
+        {begin}
+      </Button>
+    </>
+  );
+}
+
+// --- The game
+
+function Game(props: { readonly host: PlayersTableHost; readonly state: TableState; readonly view: Loose }) {
+  const { host, state, view } = props;
+  const { seats, you, playing, due, end } = state;
+  const names = seats.map((seat) => seat?.name ?? '');
+  const own = you ?? 0;
+  const mine = playing && you !== null && due.includes(you);
+  const rival = seats.find((_, at) => at !== own) ?? null;
+  const [left, setLeft] = useState(state.left);
+  useEffect(() => {
+    setLeft(state.left);
+    const timer = setInterval(() => setLeft((seconds) => Math.max(0, seconds - 1)), 1000);
+    return () => clearInterval(timer);
+  }, [state]);
+  const faceOf = (id: string | undefined) => {
+    const look = id === undefined ? null : host.lookOf(id);
+    return look && <Face race={look.race.toLowerCase()} gender={look.gender} face={look.face} />;
+  };
+  const again = (
+    <Button main first onPress={() => host.unready()}>
+      {t('cards.nimbrel.press.again')}
+    </Button>
+  );
+  const result = end && gambitPotText(end, end.pot, names);
+  return (
+    <>
+      <p class="plain" role="status">
+        {you === null && key('rarezi.next.watch', { a: names[0] ?? '', b: names[1] ?? '' })}{' '}
+        {playing && key('rarezi.clock', { n: left })}
+        {result} {end?.season && seasonText(end.season)}
+      </p>
+      {host.game === 'gambit' && (
+        <>
+          <BattleBoard
+            battle={readBattle(view)}
+            foe={rival?.name ?? ''}
+            play={(action) => {
+              host.act({ ...action });
+              return null;
+            }}
+            result={result}
+          />
+          {end && again}
+        </>
+      )}
+      {host.game === 'nimbrel' && (
+        <NimbrelTable
+          view={view}
+          names={[names[own] ?? '', rival?.name ?? '']}
+          face={faceOf(rival?.id)}
+          waits={!mine}
+          end={(lays) => host.act({ lays })}
+          after={end && again}
+        />
+      )}
+      {host.game === 'holdem' && (
+        <HoldemTable
+          view={view}
+          names={names}
+          faceOf={(at) => faceOf(seats[at]?.id)}
+          mine={mine}
+          act={host.act}
+          after={end && again}
+        />
+      )}
+    </>
+  );
+}
+
+/** What was turned up is shown card by card, as if one sat beside it. */
+function NimbrelTable(props: {
+  readonly view: Loose;
+  readonly names: readonly [string, string];
+  readonly face: ReturnType<typeof Face> | null;
+  readonly waits: boolean;
+  end(lays: readonly (readonly [number, number])[]): void;
+  readonly after: preact.ComponentChildren;
+}) {
+  const { view, names, face, waits, end, after } = props;
+  const steps = (view['steps'] ?? []) as readonly NimbrelGame[];
+  const game = view['game'] as NimbrelGame;
+  const [step, setStep] = useState(0);
+  const isNew = `${game.turn} ${steps.length} ${game.result?.how}`;
+  useEffect(() => setStep(0), [isNew]);
+  useEffect(() => {
+    if (step >= steps.length) return;
+    const timer = setTimeout(() => setStep(step + 1), SHOWN);
+    return () => clearTimeout(timer);
+  }, [step, isNew]);
+  const shown = steps[step];
+  return (
+    <NimbrelBoard
+      game={shown ?? game}
+      you={names[YOU]}
+      foe={names[FOE]}
+      face={face}
+      waits={waits || shown !== undefined}
+      end={end}
+      after={after}
+    />
+  );
+}
+
+function HoldemTable(props: {
+  readonly view: Loose;
+  readonly names: readonly string[];
+  faceOf(seat: number): preact.ComponentChildren;
+  readonly mine: boolean;
+  act(action: Loose): void;
+  readonly after: preact.ComponentChildren;
+}) {
+  const { view, names, faceOf, mine, act, after } = props;
+  const hand = view as unknown as Hand;
+  // Seats as they lie round one's own.
+  const order = view['order'] as readonly number[];
+  const stacks = view['stacks'] as readonly number[];
+  const players = order.map(
+    (seat, at): Pick<TablePlayer, 'name' | 'stack' | 'said'> => ({
+      name: names[seat] ?? '',
+      stack: stacks[at] ?? 0,
+      said: null,
+    }),
+  );
+  return (
+    <Felt hand={hand} players={players} faces={order.slice(1).map(faceOf)}>
+      {hand.turn === null
+        ? after ||
+          (mine && (
+            <Button main first onPress={() => act({})}>
+              {t('cards.holdem.press.next')}
+            </Button>
+          ))
+        : !hand.seats[YOU]!.folded && <Moves hand={hand} play={(move) => act({ move })} />}
+    </Felt>
+  );
+}
+
+// --- The season
+
+function seasonText({ kept, rating, change }: NonNullable<NonNullable<TableState['end']>['season']>): string {
+  return key(`season.${kept}`, { rating, change: change > 0 ? `+${change}` : String(change) });
+}
+
+function SeasonBoard({ host }: { readonly host: PlayersTableHost }) {
+  const [board, setBoard] = useState<Awaited<ReturnType<PlayersTableHost['board']>> | 'reading' | 'hidden'>(
+    'hidden',
+  );
+  const toggle = async () => {
+    if (board !== 'hidden') {
+      if (board !== 'reading') setBoard('hidden');
+      return;
+    }
+    setBoard('reading');
+    setBoard(await host.board());
+  };
+  const [first] = board && typeof board === 'object' ? board.rows : [];
+  return (
+    <>
+      <ActionRow
+        label={key(board === 'hidden' ? 'rarezi.press.board' : 'rarezi.press.boardHide')}
+        onPress={() => void toggle()}
+      />
+      {board === 'reading' && <p>{key('rarezi.board.reading')}</p>}
+      {board === null && <p class="trouble">{key('rarezi.board.failed')}</p>}
+      {board !== null && typeof board === 'object' && (
+        <>
+          <Section title={key('rarezi.board.head', { n: board.season })} />
+          <p class="plain">
+            {first ? key('rarezi.board.champion', { name: first.name }) : key('rarezi.board.noChampion')}
+          </p>
+          {board.rows.map((row) => (
+            <p key={row.rank + row.name} class="plain">
+              {key(row.mine ? 'rarezi.board.you' : 'rarezi.board.row', { ...row, mine: '' })}
+            </p>
+          ))}
+          {!board.rows.some(({ mine }) => mine) && <p class="plain">{key('rarezi.board.youNone')}</p>}
+        </>
+      )}
+    </>
+  );
+}

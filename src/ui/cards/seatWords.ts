@@ -1,0 +1,28 @@
+/** Lines about the seats and the pot of a table at which players sit. */
+
+import { t } from '../../text/textManager';
+
+const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.kingsGambit.${name}`, args);
+
+export interface SeatLine {
+  readonly name: string;
+  readonly ready: boolean;
+  readonly gold: number;
+}
+
+export function gambitSeatText(seat: SeatLine | null): string {
+  if (!seat) return key('rarezi.seatEmpty');
+  const { name, ready, gold } = seat;
+  if (!ready) return key('rarezi.seat', { name });
+  return gold > 0 ? key('rarezi.seatStake', { name, n: gold }) : key('rarezi.seatReady', { name });
+}
+
+export function gambitPotText(
+  { by, winner }: { readonly by: string; readonly winner: number | null },
+  pot: number,
+  names: readonly string[],
+): string {
+  if (!pot) return key('result.fun');
+  if (by === 'void' || winner === null) return key('rarezi.watchGold.void');
+  return key('rarezi.watchGold.pot', { name: names[winner] ?? '', pot });
+}

@@ -1,0 +1,68 @@
+/** Spells in a line of words. */
+
+import type { Entity, SpellEffect, SpellRecord } from '../../rules/entity';
+import { chanceAt, durationAt, EFFECTS, effectName, magnitudeAt } from '../../rules/magic/effects';
+import { spellPointCost } from '../../rules/magic/spellCost';
+import { nameOf } from '../../rules/tableNames';
+import { t } from '../words';
+import { skillName } from './characterWords';
+
+/** What an effect does when this character casts it. */
+export function effectLine(caster: Entity, effect: SpellEffect): string {
+  const row = EFFECTS[effect.type];
+  const { min, max } = magnitudeAt(effect, caster.level);
+  const minutes = durationAt(effect, caster.level);
+  const parts = [
+    ...(row?.figures.includes('m') && max > 0 ? [min === max ? String(min) : `${min}–${max}`] : []),
+    ...(row?.figures.includes('c') ? [`${chanceAt(effect, caster.level)} %`] : []),
+    ...(minutes > 0 ? [t('spells.minutes', { n: minutes })] : []),
+  ];
+  return `${nameOf('effect', effectName(effect))}${parts.length > 0 ? `: ${parts.join(', ')}` : ''}`;
+}
+
+/** How an effect grows with its caster, figure by figure. */
+export function growthLines(effect: SpellEffect): string[] {
+  const { durationBase: length = 0, chanceBase: chance, magnitudeMax: most = 0 } = effect;
+  return [
+    ...(length + (effect.durationPlus ?? 0) > 0
+      ? [
+          t('spellbook.effect.duration', {
+            base: length,
+            plus: effect.durationPlus ?? 0,
+            per: effect.durationPer ?? 1,
+          }),
+        ]
+      : []),
+    ...(chance === undefined
+      ? []
+      : [
+          t('spellbook.effect.chance', {
+            base: chance,
+            plus: effect.chancePlus ?? 0,
+            per: effect.chancePer ?? 1,
+          }),
+        ]),
+    ...(most > 0
+      ? [
+          t('spellbook.effect.magnitude', {
+            baseMin: effect.magnitudeMin ?? 0,
+            baseMax: most,
+            plusMin: effect.magnitudePlusMin ?? 0,
+            plusMax: effect.magnitudePlusMax ?? 0,
+            per: effect.magnitudePer ?? 1,
+          }),
+        ]
+      : []),
+  ];
+}
+
+/** What one buys with a spell: its school, whom it reaches, what it does and what it costs. */
+export function spellLine(caster: Entity, spell: SpellRecord): string {
+  const school = EFFECTS[spell.effects[0]?.type ?? -1]?.school;
+  return [
+    ...(school ? [skillName(school)] : []),
+    t(`spells.range.${spell.rangeType}`),
+    ...spell.effects.map((effect) => effectLine(caster, effect)),
+    t('spells.cost', { points: spellPointCost(caster, spell) }),
+  ].join(' · ');
+}

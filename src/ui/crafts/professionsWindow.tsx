@@ -1,0 +1,218 @@
+/** What one is good at, and what one has gathered: a page for each profession, and the Stores. */
+
+import { useSignal } from '@preact/signals';
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { makerDiscount } from '../../rules/crafts/disenchant';
+import { CHANGE, choosePath, pathsOf } from '../../rules/crafts/paths';
+import {
+  greatCrafts,
+  levelIn,
+  levelOfRank,
+  MOST_GREAT_CRAFTS,
+  PROFESSIONS,
+  type Profession,
+  rankIn,
+  TOP_LEVEL,
+  xpAt,
+} from '../../rules/crafts/professions';
+import { STATIONS } from '../../rules/crafts/stations';
+import { gatheredToday, type PathId, type WorkRecord } from '../../rules/crafts/workRecord';
+import { dateText } from '../journal/dates';
+import { ActionRow, Section } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import { StoresPage } from './storesPage';
+import type { WorkPagesHost } from './workPagesHost';
+import './work.css';
+
+const RANKS_NAMED = 6;
+const RAILS = ['professions', 'stores'] as const;
+type Rail = (typeof RAILS)[number];
+
+function WorkPages({ host, close }: { readonly host: WorkPagesHost; readonly close: () => void }) {
+  const rail = useSignal<Rail>('professions');
+  const notice = useSignal('');
+  return (
+    <Window
+      title={t(`prof.page.rail.${rail.value}`)}
+      size="large"
+      action="professions"
+      onClose={close}
+      tabs={{
+        list: RAILS.map((id) => ({ id, label: t(`prof.page.rail.${id}`) })),
+        active: rail.value,
+        onSelect: (id) => {
+          rail.value = id;
+          notice.value = '';
+        },
+      }}
+      footer={<span aria-live="polite">{notice.value}</span>}
+    >
+      {rail.value === 'professions' ? (
+        <Professions host={host} tell={(line) => (notice.value = line)} />
+      ) : (
+        <StoresPage host={host} tell={(line) => (notice.value = line)} />
+      )}
+    </Window>
+  );
+}
+
+const rankOf = (work: WorkRecord, id: Profession): string =>
+  t('prof.page.rankOf', {
+    rankName: t(`prof.rank.${rankIn(work.practice, id)}`),
+    rank: levelIn(work.practice, id),
+  });
+
+function Professions(props: { readonly host: WorkPagesHost; tell(line: string): void }) {
+  const { work } = props.host;
+  const chosen = useSignal<Profession>('logging');
+  return (
+    <div class="workbench">
+      <div class="rows">
+        {(['gathering', 'crafting'] as const).map((kind) => (
+          <div key={kind}>
+            <Section title={t(`prof.page.${kind}`)} />
+            {PROFESSIONS.filter((row) => row.kind === kind).map(({ id }) => (
+              <ActionRow
+                key={id}
+                label={t(`prof.name.${id}`)}
+                value={work.practice[id] ? rankOf(work, id) : t('prof.page.notPractised')}
+                onPress={() => (chosen.value = id)}
+              />
+            ))}
+          </div>
+        ))}
+      </div>
+      <ProfessionPage key={chosen.value} id={chosen.value} {...props} />
+    </div>
+  );
+}
+
+function ProfessionPage({
+  id,
+  host,
+  tell,
+}: {
+  readonly id: Profession;
+  readonly host: WorkPagesHost;
+  tell(line: string): void;
+}) {
+  const { work, today } = host;
+  const row = PROFESSIONS.find((other) => other.id === id)!;
+  const [xp, level, rank] = [work.practice[id] ?? 0, levelIn(work.practice, id), rankIn(work.practice, id)];
+  const isMaster = level >= TOP_LEVEL;
+  const gathered = gatheredToday(work, id, today);
+  return (
+    <div class="rows">
+      <h3>
+        {t('prof.page.rankLine', {
+          profession: t(`prof.name.${id}`),
+          rank: level,
+          rankName: t(`prof.rank.${rank}`),
+        })}
+      </h3>
+      <p class="plain">
+        {isMaster ? t('prof.page.xpMaster', { xp }) : t('prof.page.xp', { xp, next: xpAt(level + 1) })} ·{' '}
+        {t('prof.page.master')}
+      </p>
+      {row.kind === 'crafting' && (
+        <p class="plain">{t('prof.page.limit', { n: greatCrafts(work.practice), max: MOST_GREAT_CRAFTS })}</p>
+      )}
+      {rank < RANKS_NAMED && (
+        <p class="plain">
+          {t('prof.page.rankNext', {
+            rankName: t(`prof.rank.${rank + 1}`),
+            rank: levelOfRank(rank + 1),
+            next: t('prof.page.xp', { xp, next: xpAt(levelOfRank(rank + 1)) }),
+          })}
+        </p>
+      )}
+      {id === 'enchanting' && makerDiscount(rank) > 0 && (
+        <p class="plain">
+          {t('prof.page.enchant.rankPct', {
+            profession: t('prof.name.enchanting'),
+            rank: level,
+            rankName: t(`prof.rank.${rank}`),
+            pct: makerDiscount(rank),
+          })}
+        </p>
+      )}
+      {gathered > 0 && <p class="plain">{t('prof.page.today.harvests', { n: gathered })}</p>}
+      {row.opens.length > 0 && <Section title={t('prof.page.unlocks')} />}
+      {row.opens.map((word) => {
+        const opensAt = Number(word.at(-1));
+        return (
+          <p key={word} class={opensAt <= rank ? 'plain' : 'note'}>
+            {t('prof.page.rankN', { rank: opensAt })}: {t(`prof.page.unlocks.${word}`)}
+          </p>
+        );
+      })}
+      {row.how.map((word) => (
+        <p key={word} class="plain">
+          {t(`prof.page.how.${word}`, { off: rank >= 3 ? 'yes' : 'no', pct: makerDiscount(rank) })}
+        </p>
+      ))}
+      {STATIONS.filter(({ profession }) => profession === id).map(({ station, fee }) => (
+        <p key={station} class="plain">
+          {t(`prof.page.${station}.away`, { fee })}
+        </p>
+      ))}
+      <Paths id={id} host={host} tell={tell} />
+    </div>
+  );
+}
+
+/** What a master chooses to be best at; a change takes two presses. */
+function Paths({
+  id,
+  host,
+  tell,
+}: {
+  readonly id: Profession;
+  readonly host: WorkPagesHost;
+  tell(line: string): void;
+}) {
+  const { work, today } = host;
+  const armed = useSignal<PathId | null>(null);
+  const paths = pathsOf(id);
+  if (paths.length === 0) return null;
+  const choice = work.choices[id];
+  const isOpen = levelIn(work.practice, id) >= TOP_LEVEL;
+  const state = (path: PathId): string => {
+    if (choice?.path === path) return t('prof.page.specs.chosenAt', { rank: TOP_LEVEL });
+    if (choice?.next?.path === path)
+      return t('prof.page.specs.inEffect', { date: dateText(choice.next.day * MINUTES_PER_DAY) });
+    if (!isOpen || !choice) return t('prof.page.specs.at', { rank: TOP_LEVEL });
+    const isFree = !choice.changed;
+    const cost = { cost: CHANGE.silver, days: CHANGE.days };
+    if (armed.value === path) return t(`prof.page.specs.${isFree ? 'respecFreeArmed' : 'respecArmed'}`, cost);
+    return t(`prof.page.specs.${isFree ? 'respecFree' : 'respec'}`, cost);
+  };
+  const press = (path: PathId) => {
+    if (choice && choice.path !== path && armed.value !== path) {
+      armed.value = path;
+      return;
+    }
+    armed.value = null;
+    const refusal = choosePath(work, id, path, today);
+    tell(refusal ? t(`prof.path.refuse.${refusal}`, { days: CHANGE.days }) : t(`prof.path.${path}.name`));
+  };
+  return (
+    <>
+      {paths.map((path) => (
+        <ActionRow
+          key={path}
+          label={t(`prof.path.${path}.name`)}
+          note={t(`prof.path.${path}.note`)}
+          value={state(path)}
+          disabled={!isOpen}
+          onPress={() => press(path)}
+        />
+      ))}
+    </>
+  );
+}
+
+export const showWorkPages = (host: WorkPagesHost): (() => void) =>
+  showWindow((close) => <WorkPages host={host} close={close} />);

@@ -1,0 +1,153 @@
+/** What a recipe needs, how it may turn out, what it teaches, and whatever else one should know before the work. */
+
+import { craftXpText } from '../../rules/crafts/craftXp';
+import {
+  type Bench,
+  countMade,
+  hasQuality,
+  makeRefusal,
+  needsOf,
+  pieceFor,
+  professionOf,
+  stepsOf,
+} from '../../rules/crafts/making';
+import { hasPath } from '../../rules/crafts/paths';
+import { gainOf, POTENT, potentChance, UNBRUISED } from '../../rules/crafts/potency';
+import { levelIn, marginOf, rankIn } from '../../rules/crafts/professions';
+import { type Recipe, recipesAt, sampleOf } from '../../rules/crafts/recipes';
+import type { StationId } from '../../rules/crafts/stations';
+import { heldOn, inPack, MATERIALS_OF_WORK, reachable } from '../../rules/crafts/stores';
+import { templateNamed, templateOf } from '../../rules/items/templates';
+import { foodOf } from '../../rules/survival/food';
+import { thingName } from '../../rules/tableNames';
+import { t } from '../words';
+import { oddsText, recipeName } from './stationWords';
+
+const SKILLET = templateNamed('Skillet').index;
+const CAN: Partial<Record<StationId, string>> = { fire: 'fire.canCook', alchemy: 'alchemy.canBrew' };
+
+/** Work that turns one material into another. */
+const RAW = (['forge', 'bench', 'loom', 'mason'] as const)
+  .flatMap(recipesAt)
+  .filter(({ family }) => family === 'materials')
+  .map(({ makes, needs }) => ({ gives: templateNamed(makes.name).index, needs }));
+
+const POTENCY = {
+  strength: 'alchemy.potent',
+  duration: 'alchemy.potentLasts',
+  any: 'alchemy.potentAny',
+} as const;
+
+const nameAt = (index: number): string => thingName(templateOf(index)?.name ?? '');
+
+/** Whether it can be made now, or after some sawing, smelting or tanning. */
+export function stateText(recipe: Recipe, bench: Bench): string {
+  const refusal = makeRefusal(recipe, { ...bench, fee: 0 });
+  const needs = needsOf(recipe, bench.work);
+  if (refusal === 'rank' || refusal === 'path') {
+    const inputs = needs.map(({ index, count }) =>
+      t('prof.page.work.input', { n: count, name: nameAt(index), held: reachable(bench, index) }),
+    );
+    return t('prof.page.work.insRank', { inputs: inputs.join(', '), rank: recipe.rank });
+  }
+  if (refusal === null) return t(`prof.page.${CAN[recipe.station] ?? 'craft.canMake'}`);
+  const comes = (index: number, count: number) =>
+    reachable(bench, index) >= count ||
+    RAW.some(
+      (row) => row.gives === index && row.needs.every((need) => reachable(bench, need.index) >= need.count),
+    );
+  if (needs.every(({ index, count }) => comes(index, count))) return t('prof.page.craft.fromRaw');
+  return t(recipe.station === 'alchemy' ? 'prof.page.alchemy.wants' : 'prof.page.craft.wants');
+}
+
+/** Leather and clothes have masters of their own. */
+function oddsKey({ station, family }: Recipe, { work }: Bench): string {
+  if (station === 'loom' && family === 'armour' && hasPath(work, 'leatherworker')) return 'loom.oddsLeather';
+  if (station === 'loom' && family === 'clothing' && hasPath(work, 'tailor')) return 'loom.oddsTailor';
+  return `${station}.odds`;
+}
+
+/** Small print, for this recipe and whoever makes it. */
+function notesOf(recipe: Recipe, bench: Bench): readonly string[] {
+  const { makes, act, station, family } = recipe;
+  const { work, pack } = bench;
+  const lacks = makeRefusal(recipe, { ...bench, fee: 0 }) === 'needs';
+  const say = (key: string, values = {}) => t(`prof.page.${key}`, values);
+  if (act === 'saw') return lacks ? [say('bench.noLogs')] : [];
+  if (act === 'cure') return lacks ? [say('loom.noHides')] : [];
+  if (act === 'cut') return lacks ? [say('mason.noStone')] : [];
+  if (makes.name === 'Arrow') return [say('bench.arrows')];
+  if (family === 'furniture') return [say('bench.furniture')];
+  if (family === 'furnishings') return [say('loom.furnishings')];
+  if (family === 'sculptor')
+    return [say(hasPath(work, 'sculptor') ? 'mason.decorGoes' : 'mason.decorSculptor')];
+  if (family === 'clothing')
+    return [say(sampleOf(recipe)?.group === 'MensClothing' ? 'loom.mens' : 'loom.womens')];
+  if (station === 'fire') {
+    const food = foodOf({ templateIndex: templateNamed(makes.name).index });
+    const effect = t('prof.fills', { hours: food?.fills ?? 0 });
+    return [
+      say(food?.keeps === null ? 'fire.effectKept' : 'fire.effect', { effect }),
+      say(hasPath(work, 'cook') ? 'fire.servesTwo' : 'fire.servesOne'),
+      say(inPack(pack, SKILLET) > 0 ? 'fire.skillet' : 'fire.noSkillet'),
+    ];
+  }
+  if (act !== 'brew') return [];
+  const gain = gainOf(makes.name);
+  const made = say('alchemy.made', { n: countMade(recipe, work) });
+  if (gain === null) return [made, say('alchemy.neverPotent')];
+  const chance = potentChance(levelIn(work.practice, 'provisioning'), 0);
+  const potent = say(POTENCY[gain], { c: chance, pct: POTENT });
+  return [made, say('alchemy.potentLine', { potent, gathered: 'yes', unbruised: UNBRUISED })];
+}
+
+export function RecipeDetails(props: {
+  readonly recipe: Recipe;
+  readonly bench: Bench;
+  readonly heartwood: boolean;
+}) {
+  const { recipe, bench, heartwood } = props;
+  const { work } = bench;
+  const profession = professionOf(recipe);
+  const margin = marginOf(work.practice, profession, recipe.rank);
+  const lesson = craftXpText(
+    pieceFor(recipe),
+    rankIn(work.practice, profession),
+    t(`prof.name.${profession}`),
+  );
+  return (
+    <>
+      <h3>
+        {recipe.family === 'sculptor'
+          ? t('prof.page.mason.carvingHead', { name: recipeName(recipe) })
+          : t('prof.page.craft.head', { name: recipeName(recipe), rank: recipe.rank })}
+      </h3>
+      {needsOf(recipe, work).map(({ index, count }) => (
+        <p key={index} class="plain">
+          {t('prof.page.craft.input', {
+            name: nameAt(index),
+            have: Math.min(count, reachable(bench, index)),
+            need: count,
+            held: MATERIALS_OF_WORK.has(index) ? heldOn(bench.goods.stores, index) : 0,
+          })}
+        </p>
+      ))}
+      {hasQuality(recipe) && margin >= 0 && (
+        <p class="plain">
+          {t(`prof.page.${oddsKey(recipe, bench)}`, {
+            rank: levelIn(work.practice, profession),
+            margin,
+            odds: oddsText(margin, stepsOf(recipe, work, 'plain', heartwood)),
+            steps: 0,
+          })}
+        </p>
+      )}
+      <p class="plain">{lesson}</p>
+      {notesOf(recipe, bench).map((note) => (
+        <p key={note} class="note">
+          {note}
+        </p>
+      ))}
+    </>
+  );
+}

@@ -1,0 +1,91 @@
+/** What the hand does while one gathers, drawn around the crosshair: angles become places in the view. */
+
+import type { HandView, Mark } from '../../rules/crafts/hands/hand';
+import { readBindings } from '../../systems/input/bindings';
+import { buttonText } from '../../systems/input/controlsConfig';
+import { t } from '../words';
+import './reticle.css';
+
+const SVG = 'http://www.w3.org/2000/svg';
+const PROGRESS = { radius: 54, whole: Math.PI * 2 * 54 };
+/** The band that one raises stands beside the crosshair; in pixels. */
+const BAND = { left: 90, wide: 18, high: 180 };
+
+/** Pixels that a degree has in the middle of the view. */
+const degreeOf = (height: number, fieldOfView: number): number =>
+  (height / 2 / Math.tan(fieldOfView / 2)) * Math.tan(Math.PI / 180);
+
+export class ReticleHand {
+  readonly #element = document.createElement('div');
+  readonly #marks = document.createElementNS(SVG, 'svg');
+  readonly #words = document.createElement('p');
+
+  constructor(private readonly stage: HTMLElement) {
+    this.#element.className = 'skin reticle-hand';
+    this.#element.hidden = true;
+    this.#words.setAttribute('role', 'status');
+    this.#element.append(this.#marks, this.#words);
+    stage.append(this.#element);
+  }
+
+  show(view: HandView | null, fieldOfView: number): void {
+    this.#element.hidden = view === null;
+    if (!view) return;
+    const { primary, secondary } = readBindings().activate;
+    const key = buttonText(secondary ?? primary, true);
+    const line = t(`prof.reticle.${view.say}`, { key, ...view.numbers });
+    if (this.#words.textContent !== line) this.#words.textContent = line;
+    const { clientWidth: width, clientHeight: height } = this.stage;
+    this.#marks.setAttribute('viewBox', `${-width / 2} ${-height / 2} ${width} ${height}`);
+    const degree = degreeOf(height, fieldOfView);
+    this.#marks.replaceChildren(...view.marks.flatMap((mark) => drawMark(mark, degree)));
+  }
+
+  end(): void {
+    this.#element.remove();
+  }
+}
+
+function shape(name: string, className: string, attributes: Readonly<Record<string, number>>): SVGElement {
+  const element = document.createElementNS(SVG, name);
+  element.setAttribute('class', className);
+  for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, value.toFixed(1));
+  return element;
+}
+
+function drawMark(mark: Mark, degree: number): readonly SVGElement[] {
+  switch (mark.shape) {
+    case 'ring':
+    case 'notch':
+      return [shape('circle', mark.shape, { r: mark.size * degree })];
+    case 'glint': {
+      const [cx, cy] = [mark.right * degree, -mark.up * degree];
+      return [shape('circle', mark.lit ? 'glint lit' : 'glint', { cx, cy, r: 7 })];
+    }
+    case 'cut': {
+      const [x1, y1] = [mark.from[0] * degree, -mark.from[1] * degree];
+      const [x2, y2] = [mark.to[0] * degree, -mark.to[1] * degree];
+      const [x, y] = [x1 + (x2 - x1) * mark.done, y1 + (y2 - y1) * mark.done];
+      return [
+        shape('line', 'notch', { x1, y1, x2, y2 }),
+        shape('line', 'done', { x1, y1, x2: x, y2: y }),
+        shape('circle', 'glint', { cx: x, cy: y, r: 6 }),
+      ];
+    }
+    case 'progress': {
+      const arc = shape('circle', 'done', { r: PROGRESS.radius });
+      arc.setAttribute('stroke-dasharray', `${(PROGRESS.whole * mark.share).toFixed(1)} 999`);
+      arc.setAttribute('transform', 'rotate(-90)');
+      return [arc];
+    }
+    case 'band': {
+      const { left: x, wide: width, high } = BAND;
+      const at = (share: number) => high / 2 - share * high;
+      return [
+        shape('rect', 'frame', { x, y: at(1), width, height: high }),
+        shape('rect', 'band', { x, y: at(mark.to), width, height: at(mark.from) - at(mark.to) }),
+        shape('line', 'weight', { x1: x - 5, x2: x + width + 5, y1: at(mark.weight), y2: at(mark.weight) }),
+      ];
+    }
+  }
+}

@@ -1,0 +1,323 @@
+/** A station: at the left what can be made there, at the right the piece that was chosen, and the hand at work on it. */
+
+import { useSignal } from '@preact/signals';
+import { craftResultText } from '../../rules/crafts/craftXp';
+import {
+  type Bench,
+  type Hand,
+  type Made,
+  type MakeRefusal,
+  make,
+  makeRefusal,
+  professionOf,
+  takesHeartwood,
+} from '../../rules/crafts/making';
+import { FAMILIES, type Recipe, recipesAt } from '../../rules/crafts/recipes';
+import {
+  type Control,
+  type StationId,
+  type Station as StationRow,
+  stationOf,
+} from '../../rules/crafts/stations';
+import { inPack, reachable } from '../../rules/crafts/stores';
+import { buyGoods, priceOfGoods } from '../../rules/crafts/writs';
+import { DYES } from '../../rules/items/dyes';
+import { templateNamed, templateOf } from '../../rules/items/templates';
+import { thingName } from '../../rules/tableNames';
+import { readSetting } from '../../systems/settings/settings';
+import { Button } from '../parts/button';
+import { ActionRow, ChoiceRow, Section, SwitchRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import { Disenchanting } from './disenchanting';
+import { HandTrial } from './handTrial';
+import { RecipeDetails, stateText } from './recipeDetails';
+import { ACT_WORDS, CONTROL_WORDS, madeText, quickWord, recipeName } from './stationWords';
+import './work.css';
+
+export interface StationHost {
+  /** Those that stand here. */
+  readonly stations: readonly StationId[];
+  readonly at: 'shop' | 'home' | 'here';
+  /** Whose bench it is, where several trades have one. */
+  readonly who: string;
+  /** Whoever works here, with what is at hand now. */
+  bench(station: StationId): Bench;
+  /** What was made goes where it belongs. */
+  finished(recipe: Recipe, made: Made): void;
+}
+
+const HEARTWOOD = templateNamed('Heartwood').index;
+const SKILLET = templateNamed('Skillet').index;
+const WIDER = 1.5;
+/** What a smith's fire, a table or a pan is told to need, in small print. */
+const NOTES: Partial<Record<StationId, string>> = {
+  forge: 'forge.charcoal',
+  mason: 'mason.works',
+  jewel: 'jewel.sources',
+  alchemy: 'alchemy.sources',
+  fire: 'fire.sources',
+};
+/** Purses that are told of under another name than the station's. */
+const PURSES: Partial<Record<StationId, string>> = {
+  bench: 'workbench',
+  jewel: 'jeweller',
+  enchant: 'enchanter',
+};
+const SECONDS_OF_WORK = 0.7;
+/** Pieces that a counter sells at a time. */
+const GOODS = 5;
+
+function Station({
+  host,
+  first,
+  close,
+}: {
+  readonly host: StationHost;
+  readonly first: StationId;
+  readonly close: () => void;
+}) {
+  const at = useSignal<StationId>(first);
+  const chosen = useSignal<Recipe | null>(null);
+  const heartwood = useSignal(false);
+  const dye = useSignal(0);
+  const notice = useSignal('');
+  /** The hand is at work: with a control, or for a moment without one. */
+  const busy = useSignal<Control | 'quick' | null>(null);
+  const redraw = useSignal(0);
+  void redraw.value;
+
+  const station = stationOf(at.value);
+  const bench = host.bench(at.value);
+  const recipes = recipesAt(at.value);
+  const recipe = recipes.find((row) => row === chosen.value) ?? recipes[0] ?? null;
+
+  const tell = (line: string) => {
+    notice.value = line;
+    redraw.value++;
+  };
+  const finish = (hand: Hand) => {
+    busy.value = null;
+    if (!recipe) return;
+    const made = make(
+      recipe,
+      host.bench(at.value),
+      { hand, heartwood: heartwood.value, ...dyeOf(recipe, dye.value) },
+      Math.random,
+    );
+    if (typeof made === 'string') {
+      tell(refusalText(host, recipe, made));
+      return;
+    }
+    host.finished(recipe, made);
+    const lesson = craftResultText(made.piece, made.result, t(`prof.name.${professionOf(recipe)}`));
+    tell(`${madeText(recipe, made)} ${lesson}`);
+  };
+  const begin = (hand: Hand) => {
+    if (!recipe) return;
+    const refusal = makeRefusal(recipe, host.bench(at.value));
+    if (refusal) {
+      notice.value = refusalText(host, recipe, refusal);
+      return;
+    }
+    if (hand === 'plain' && station.control && recipe.strokes > 0) {
+      busy.value = station.control;
+      notice.value = t(`prof.page.${CONTROL_WORDS[station.control].busy}`);
+      return;
+    }
+    busy.value = 'quick';
+    notice.value = t(`prof.page.${ACT_WORDS[recipe.act][1]}`);
+    setTimeout(() => finish('quick'), SECONDS_OF_WORK * 1000);
+  };
+  const setDown = () => {
+    if (station.control) notice.value = t(`prof.page.${CONTROL_WORDS[station.control].down}`);
+    busy.value = null;
+  };
+  const control = busy.value !== null && busy.value !== 'quick' ? busy.value : null;
+  return (
+    <Window
+      title={t(`prof.page.${at.value}`)}
+      size="large"
+      onClose={close}
+      {...(host.stations.length > 1 && {
+        tabs: {
+          list: host.stations.map((id) => ({ id, label: t(`prof.page.${id}`) })),
+          active: at.value,
+          onSelect: (id: StationId) => {
+            if (busy.value !== null) return;
+            at.value = id;
+            notice.value = '';
+          },
+        },
+      })}
+      footer={
+        <>
+          <b>{t('gear.gold', { gold: bench.maker.gold })}</b>
+          <span aria-live="polite">{notice.value}</span>
+        </>
+      }
+    >
+      {control && recipe ? (
+        <HandTrial
+          control={control}
+          name={recipeName(recipe)}
+          strokes={recipe.strokes}
+          wider={control === 'pans' && inPack(bench.pack, SKILLET) > 0 ? WIDER : 1}
+          done={finish}
+          setDown={setDown}
+        />
+      ) : (
+        <div class="workbench">
+          <div class="rows">
+            <p class="plain">{placeText(host, at.value, bench)}</p>
+            <RecipeList
+              recipes={recipes}
+              chosen={recipe}
+              bench={bench}
+              choose={(row) => {
+                chosen.value = row;
+                notice.value = '';
+              }}
+            />
+            {at.value === 'enchant' && <Disenchanting bench={bench} tell={tell} />}
+          </div>
+          <div class="rows">
+            {recipe && (
+              <>
+                <RecipeDetails
+                  recipe={recipe}
+                  bench={bench}
+                  heartwood={heartwood.value && reachable(bench, HEARTWOOD) > 0}
+                />
+                {takesHeartwood(recipe) && (
+                  <SwitchRow
+                    label={t('prof.page.heartwood', { n: reachable(bench, HEARTWOOD) })}
+                    on={heartwood.value}
+                    disabled={reachable(bench, HEARTWOOD) === 0}
+                    onChange={(on) => (heartwood.value = on)}
+                  />
+                )}
+                {recipe.family === 'clothing' && (
+                  <ChoiceRow
+                    label=""
+                    value={dye.value}
+                    choices={CLOTH_COLOURS.map(([word], value) => ({ value, label: t(`prof.page.${word}`) }))}
+                    onChange={(value) => (dye.value = value)}
+                  />
+                )}
+                <div class="buttons">
+                  <Button
+                    disabled={busy.value !== null}
+                    onPress={() => begin(readSetting('Gameplay', 'GentleHands') ? 'quick' : 'plain')}
+                  >
+                    {t(`prof.page.${ACT_WORDS[recipe.act][0]}`)}
+                  </Button>
+                  {station.control && recipe.strokes > 0 && (
+                    <Button disabled={busy.value !== null} onPress={() => begin('quick')}>
+                      {t(quickWord(at.value))}
+                    </Button>
+                  )}
+                </div>
+              </>
+            )}
+            {host.at === 'shop' && <Goods station={station} work={bench.work} tell={tell} />}
+            {NOTES[at.value] && <p class="note">{t(`prof.page.${NOTES[at.value]}`)}</p>}
+          </div>
+        </div>
+      )}
+    </Window>
+  );
+}
+
+/** What can be made here, under its headings. */
+function RecipeList(props: {
+  readonly recipes: readonly Recipe[];
+  readonly chosen: Recipe | null;
+  readonly bench: Bench;
+  choose(recipe: Recipe): void;
+}) {
+  const { recipes, chosen, bench, choose } = props;
+  return FAMILIES.map((family) => {
+    const rows = recipes.filter((row) => row.family === family);
+    if (rows.length === 0) return null;
+    const title = family === 'sculptor' ? 'mason.sculptors' : `family.${family}`;
+    return (
+      <div key={family}>
+        <Section title={t(`prof.page.${title}`)} />
+        {rows.map((row) => (
+          <ActionRow
+            key={row.key}
+            label={recipeName(row)}
+            note={stateText(row, bench)}
+            value={row === chosen ? '›' : ''}
+            onPress={() => choose(row)}
+          />
+        ))}
+      </div>
+    );
+  });
+}
+
+/** What the keeper sells for silver to whoever runs short. */
+function Goods(props: {
+  readonly station: StationRow;
+  readonly work: Bench['work'];
+  tell(line: string): void;
+}) {
+  const { station, work, tell } = props;
+  const buy = (index: number) => {
+    const cost = buyGoods(work, index, GOODS);
+    const balance = t('prof.silver', { n: work.goods.silver });
+    tell(cost === null ? t('prof.page.buy.hold', { balance }) : t('prof.page.stores.bought', { n: GOODS }));
+  };
+  return station.sells.map((index) => (
+    <ActionRow
+      key={index}
+      label={t('prof.page.buy', {
+        n: GOODS,
+        who: station.counter ?? '',
+        cost: priceOfGoods(index) * GOODS,
+      })}
+      note={thingName(templateOf(index)?.name ?? '')}
+      onPress={() => buy(index)}
+    />
+  ));
+}
+
+/** What cloth can be dyed, by the words for it; the first leaves it as it is. */
+const CLOTH_COLOURS: readonly (readonly [word: string, dye?: number])[] = [
+  ['loom.undyed'],
+  ['dye.red', DYES.Red],
+  ['dye.blue', DYES.Blue],
+  ['dye.green', DYES.Green],
+  ['dye.yellow', DYES.Yellow],
+  ['dye.purple', DYES.Purple],
+  ['dye.white', DYES.White],
+  ['dye.grey', DYES.Grey],
+  ['dye.lightBrown', DYES.Brown],
+  ['dye.darkBrown', DYES.Leather],
+  ['dye.aquamarine', DYES.Teal],
+];
+
+function dyeOf({ family }: Recipe, colour: number): { readonly dye?: number } {
+  const dye = family === 'clothing' ? CLOTH_COLOURS[colour]?.[1] : undefined;
+  return dye === undefined ? {} : { dye };
+}
+
+function placeText({ at, who }: StationHost, id: StationId, { fee }: Bench): string {
+  if (id === 'fire') return t('prof.page.fire.here');
+  return t(`prof.page.${id}.${at === 'shop' ? 'shop' : 'home'}`, { fee, who });
+}
+
+function refusalText(host: StationHost, recipe: Recipe, refusal: MakeRefusal): string {
+  const { maker, fee } = host.bench(recipe.station);
+  const purse = PURSES[recipe.station] ?? recipe.station;
+  if (refusal === 'fee') return t(`prof.page.purse.${purse}`, { fee, have: maker.gold, who: host.who });
+  if (refusal === 'needs') return t('prof.page.craft.wants');
+  if (refusal === 'path') return t(`prof.needsPath.${recipe.family}`);
+  return t('prof.needsRank', { profession: t(`prof.name.${professionOf(recipe)}`), rank: recipe.rank });
+}
+
+export const showStation = (host: StationHost, first: StationId): (() => void) =>
+  showWindow((close) => <Station host={host} first={first} close={close} />);

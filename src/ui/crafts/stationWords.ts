@@ -1,0 +1,106 @@
+/** What stations say: the words of each kind of work and of each control of the hand. */
+
+import type { Made } from '../../rules/crafts/making';
+import { oddsOf, QUALITIES } from '../../rules/crafts/professions';
+import type { Act, Recipe } from '../../rules/crafts/recipes';
+import { sampleOf } from '../../rules/crafts/recipes';
+import type { Control, StationId } from '../../rules/crafts/stations';
+import { POTIONS } from '../../rules/magic/potions';
+import { nameOf, thingName } from '../../rules/tableNames';
+import { t } from '../words';
+
+/** Keys below `prof.page`: what the button says, and what is said while it goes on. */
+export const ACT_WORDS: Readonly<Record<Act, readonly [button: string, busy: string]>> = {
+  make: ['craft.go', 'craft.atBench'],
+  smelt: ['forge.smelt', 'forge.smelting'],
+  burn: ['forge.burn', 'forge.burning'],
+  saw: ['bench.saw', 'bench.sawing'],
+  cure: ['loom.cure', 'loom.curing'],
+  weave: ['loom.weave', 'loom.weaving'],
+  cut: ['mason.cut', 'craft.atBench'],
+  mix: ['mason.mix', 'craft.atBench'],
+  transmute: ['alchemy.transmute', 'alchemy.transmuting'],
+  cook: ['fire.cook', 'fire.cooking'],
+  brew: ['alchemy.go', 'alchemy.brewing'],
+};
+
+interface ControlWords {
+  readonly how: string;
+  readonly busy: string;
+  /** The button that Space presses; the plane is pushed instead. */
+  readonly press: string;
+  readonly setDown: string;
+  /** Told after the tool was put down. */
+  readonly down: string;
+}
+
+export const CONTROL_WORDS: Readonly<Record<Control, ControlWords>> = {
+  heat: {
+    how: 'anvil.heat',
+    busy: 'anvil.crafting',
+    press: 'act.strike',
+    setDown: 'anvil.cool',
+    down: 'anvil.down',
+  },
+  plane: {
+    how: 'plane.how',
+    busy: 'bench.crafting',
+    press: 'act.strike',
+    setDown: 'plane.setDown',
+    down: 'bench.down',
+  },
+  stitch: {
+    how: 'loom.how',
+    busy: 'loom.crafting',
+    press: 'loom.stitch',
+    setDown: 'loom.setDown',
+    down: 'loom.down',
+  },
+  chisel: {
+    how: 'chisel.how',
+    busy: 'craft.atBench',
+    press: 'act.strike',
+    setDown: 'chisel.setDown',
+    down: 'mason.down',
+  },
+  facet: {
+    how: 'jewel.how',
+    busy: 'craft.atBench',
+    press: 'jewel.stop',
+    setDown: 'jewel.setDown',
+    down: 'jewel.down',
+  },
+  pans: {
+    how: 'fire.how',
+    busy: 'fire.cooking',
+    press: 'fire.take',
+    setDown: 'fire.setAside',
+    down: 'fire.down',
+  },
+};
+
+/** Where a quick piece of work is called by a name of its own. */
+export const quickWord = (station: StationId): string =>
+  station === 'mason' || station === 'fire' ? `prof.page.${station}.quick` : 'prof.page.craft.quick';
+
+export function recipeName(recipe: Recipe): string {
+  const { kind, name } = recipe.makes;
+  if (kind === 'piece') return t(`decor.piece.${name}`);
+  if (kind === 'potion') return nameOf('potion', POTIONS.find(({ key }) => key === name)?.name ?? name);
+  return thingName(sampleOf(recipe)?.name ?? name);
+}
+
+/** "Plain 80%, Fine 18%": what may come of it, best last. */
+export const oddsText = (margin: number, steps: number): string =>
+  oddsOf(margin, steps)
+    .flatMap((percent, place) =>
+      percent > 0 ? [t('prof.odds', { quality: t(`prof.quality.${QUALITIES[place]}`), percent })] : [],
+    )
+    .join(', ');
+
+export function madeText(recipe: Recipe, { count, quality }: Made): string {
+  const name = recipeName(recipe);
+  if (quality !== null)
+    return t('prof.madeQuality', { name, quality: t(`prof.quality.${QUALITIES[quality]}`) });
+  return t('prof.made', { name, n: count });
+}

@@ -1,0 +1,156 @@
+/** The Stores and the Materials Bag: what lies there, by name, number or tier, and how it comes into the pack. */
+
+import { useSignal } from '@preact/signals';
+import {
+  allOf,
+  BAG_HOLDS,
+  type Kept,
+  MATERIALS_OF_WORK,
+  type Material,
+  piecesOn,
+  type Shelf,
+  storeAll,
+  takeFromStores,
+  unpack,
+} from '../../rules/crafts/stores';
+import { forgeOf } from '../../rules/loot/reforge';
+import { thingName } from '../../rules/tableNames';
+import { askAmount } from '../inventory/askAmount';
+import { Button } from '../parts/button';
+import { ActionRow, ChoiceRow, Section } from '../parts/rows';
+import { t } from '../words';
+import type { WorkPagesHost } from './workPagesHost';
+
+type Order = 'Name' | 'Count' | 'Tier';
+interface Lying {
+  readonly material: Material;
+  readonly kept: Kept;
+}
+
+const ORDERS: Readonly<Record<Order, (a: Lying, b: Lying) => number>> = {
+  Name: (a, b) => thingName(a.material.name).localeCompare(thingName(b.material.name)),
+  Count: (a, b) => allOf(b.kept) - allOf(a.kept),
+  Tier: (a, b) => b.material.tier - a.material.tier,
+};
+
+const lying = (shelf: Shelf): Lying[] =>
+  [...shelf].map(([index, kept]) => ({ material: MATERIALS_OF_WORK.get(index)!, kept }));
+
+/** Where they came from, as far as that makes a difference. */
+const originText = ({ own, bought, loose }: Kept): string =>
+  [
+    own > 0 && (bought + loose === 0 ? t('prof.page.stores.ownOnly') : t('prof.page.stores.own', { n: own })),
+    bought > 0 && t('prof.page.stores.bought', { n: bought }),
+    loose > 0 && t('prof.page.stores.fromPack', { n: loose }),
+  ]
+    .filter(Boolean)
+    .join(' · ');
+
+const lineOf = ({ material: { name, tier, worth }, kept }: Lying): string =>
+  t('prof.page.stores.matLine', { name: thingName(name), n: allOf(kept), tier, value: worth });
+
+export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(line: string): void }) {
+  const { goods } = host.work;
+  const { essence } = forgeOf(host.player);
+  const search = useSignal('');
+  const order = useSignal<Order>('Name');
+  const redraw = useSignal(0);
+  void redraw.value;
+  const wanted = search.value.trim().toLocaleLowerCase();
+  const stored = lying(goods.stores);
+  const shown = stored
+    .filter(({ material }) => thingName(material.name).toLocaleLowerCase().includes(wanted))
+    .sort(ORDERS[order.value]);
+  const told = (line: string) => {
+    tell(line);
+    redraw.value++;
+  };
+  const take = ({ material, kept }: Lying) => {
+    const name = thingName(material.name);
+    askAmount(
+      name,
+      allOf(kept),
+      (wished) => {
+        const { bag, pack, over } = takeFromStores(goods, host.player, material.index, wished);
+        const where = bag > 0 && pack > 0 ? 'both' : pack > 0 ? 'pack' : 'bag';
+        const lines = [
+          bag + pack > 0 && t('prof.taken', { n: bag + pack, name, where }),
+          over > 0 && t('prof.takenOver', { over }),
+        ];
+        told(lines.filter(Boolean).join(' '));
+      },
+      { deed: t('prof.page.stores.withdraw') },
+    );
+  };
+  return (
+    <div class="workbench">
+      <div class="rows">
+        <Section title={t('prof.page.stores.title')} />
+        {stored.length === 0 ? (
+          <p class="nothing">{t('prof.page.stores.emptyCarry')}</p>
+        ) : (
+          <>
+            <input
+              type="text"
+              class="choosable field"
+              aria-label={t('prof.page.stores.search')}
+              placeholder={t('prof.page.stores.search')}
+              value={search.value}
+              onInput={(event) => (search.value = event.currentTarget.value)}
+            />
+            <ChoiceRow
+              label=""
+              value={order.value}
+              choices={(['Name', 'Count', 'Tier'] as const).map((value) => ({
+                value,
+                label: t(`prof.page.stores.sort${value}`),
+              }))}
+              onChange={(value) => (order.value = value)}
+            />
+          </>
+        )}
+        {stored.length > 0 && shown.length === 0 && <p class="nothing">{t('prof.page.stores.noMatch')}</p>}
+        {shown.map((row) => (
+          <ActionRow
+            key={row.material.index}
+            label={lineOf(row)}
+            note={originText(row.kept)}
+            disabled={!host.inTown}
+            onPress={() => take(row)}
+          />
+        ))}
+      </div>
+      <div class="rows">
+        <Section title={t('prof.bag', { n: piecesOn(goods.bag), room: BAG_HOLDS })} />
+        {lying(goods.bag)
+          .sort(ORDERS.Name)
+          .map((row) => (
+            <ActionRow
+              key={row.material.index}
+              label={lineOf(row)}
+              value={t('prof.unpack')}
+              onPress={() => {
+                const n = unpack(goods, host.player.items, row.material.index);
+                told(t('prof.unpacked', { n, name: thingName(row.material.name) }));
+              }}
+            />
+          ))}
+        {essence > 0 && (
+          <p class="plain">
+            {t('prof.essence', { n: essence })} {t('prof.page.stores.essenceStays')}
+          </p>
+        )}
+        <p class="plain">{t('prof.page.buy.hold', { balance: t('prof.silver', { n: goods.silver }) })}</p>
+        <div class="buttons">
+          <Button
+            disabled={!host.inTown}
+            onPress={() => told(t('prof.stored', { n: storeAll(goods, host.player.items) }))}
+          >
+            {t('prof.putIn')}
+          </Button>
+        </div>
+        <p class="note">{t(host.inTown ? 'prof.page.stores.looseGoods' : 'prof.storesInTowns')}</p>
+      </div>
+    </div>
+  );
+}

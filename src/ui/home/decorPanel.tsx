@@ -1,0 +1,378 @@
+/** Furnishing a house: pieces to choose from, things of one's own to lay out, paint, and what the whole room is for. */
+
+import { useSignal } from '@preact/signals';
+import type { CpuMesh } from '../../assets/records';
+import type { ItemRecord } from '../../rules/items/item';
+import { type Furnishing, PIECE_TYPES } from '../../rules/property/furnishings';
+import {
+  letterOf,
+  ROOM_STYLES,
+  type Style,
+  SURFACES,
+  type Surface,
+} from '../../rules/property/retextureSets';
+import { ItemRow, itemId } from '../inventory/itemRow';
+import { Picture } from '../parts/picture';
+import { Card, Cards } from '../parts/pieces';
+import { ActionRow, ChoiceRow, Section, SliderRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import { PieceView } from './pieceView';
+import './home.css';
+
+export interface Offer {
+  readonly piece: Furnishing;
+  readonly name: string;
+  /** Gold for one more; pieces that the joiner keeps cost nothing. */
+  readonly price: number;
+  readonly kept: number;
+  /** Metres of its longer side. */
+  readonly size: number;
+  /** Null for a piece that is a picture. */
+  readonly mesh: CpuMesh | null;
+}
+
+/** A piece of the room that the player looks at. */
+export interface ChosenPiece {
+  readonly name: string;
+  takeUp(): void;
+  putAway(): void;
+}
+
+export interface DecorHost {
+  readonly title: string;
+  gold(): number;
+  readonly chosen: ChosenPiece | null;
+  offers(): readonly Offer[];
+  /** Takes one into the hands, and pays for it if it must be bought; says why not, or null. */
+  take(offer: Offer): string | null;
+  things(): readonly ItemRecord[];
+  layOut(item: ItemRecord): void;
+  arrange(): void;
+  putAllAway(): void;
+  readonly bare: boolean;
+  emptyHouse(): void;
+  /** How many pieces there are, and how many of them shine and hold something. */
+  readonly uses: { readonly pieces: number; readonly lights: number; readonly storage: number };
+  /** Null without a cauldron. */
+  readonly brew: (() => void) | null;
+  readonly style: Style;
+  /** What new walls cost; the house is put up anew with them. */
+  paint(wish: Style): string | null;
+  readonly rent: number;
+  readonly rentHeld: number;
+  /** The share of nights on which somebody would take the room at that price. */
+  taken(price: number): number;
+  letRoom(price: number): void;
+  collect(): void;
+}
+
+const PAGES = ['pieces', 'things', 'paint', 'room'] as const;
+type Page = (typeof PAGES)[number];
+
+const SIZES = ['all', 'small', 'large'] as const;
+const SORTS = ['type', 'price', 'name'] as const;
+const HAS = ['all', 'kept', 'light', 'storage', 'station'] as const;
+/** Metres from which a piece is a large one. */
+const LARGE = 1.2;
+
+interface Filter {
+  readonly search: string;
+  readonly type: string;
+  readonly size: string;
+  readonly sort: string;
+  readonly has: string;
+}
+
+function suits({ piece, name, kept, size }: Offer, filter: Filter): boolean {
+  if (!name.toLowerCase().includes(filter.search.trim().toLowerCase())) return false;
+  if (filter.type !== 'all' && piece.type !== filter.type) return false;
+  if (filter.size !== 'all' && size >= LARGE !== (filter.size === 'large')) return false;
+  if (filter.has === 'kept') return kept > 0;
+  return filter.has === 'all' || piece.gives?.kind === filter.has;
+}
+
+const ORDERS: Readonly<Record<string, (a: Offer, b: Offer) => number>> = {
+  type: () => 0,
+  price: (a, b) => a.price - b.price,
+  name: (a, b) => a.name.localeCompare(b.name),
+};
+
+/** A choice that goes on to the next with each press, so that mouse, keys and pad all reach it. */
+function Turning(props: {
+  readonly label: string;
+  readonly value: string;
+  readonly choices: readonly string[];
+  readonly word: (choice: string) => string;
+  onChange(value: string): void;
+}) {
+  const { label, value, choices, word, onChange } = props;
+  const next = choices[(choices.indexOf(value) + 1) % choices.length]!;
+  return (
+    <button type="button" class="choosable" onClick={() => onChange(next)}>
+      {label}: <b>{word(value)}</b>
+    </button>
+  );
+}
+
+interface PageProps {
+  readonly host: DecorHost;
+  /** Shows a line, or closes the window when there is nothing to say. */
+  after(said: string | null): void;
+  redraw(): void;
+}
+
+function Pieces({ host, after }: PageProps) {
+  const filter = useSignal<Filter>({ search: '', type: 'all', size: 'all', sort: 'type', has: 'all' });
+  const set = (change: Partial<Filter>) => (filter.value = { ...filter.value, ...change });
+  const { search, type, size, sort, has } = filter.value;
+  const offers = host
+    .offers()
+    .filter((offer) => suits(offer, filter.value))
+    .sort(ORDERS[sort]);
+  return (
+    <>
+      <div class="decor-filters">
+        <input
+          class="choosable field"
+          type="search"
+          placeholder={t('decor.panel.search')}
+          aria-label={t('decor.panel.search')}
+          value={search}
+          onInput={(event) => set({ search: event.currentTarget.value })}
+        />
+        <Turning
+          label={t('decor.panel.filter.type')}
+          value={type}
+          choices={['all', ...PIECE_TYPES]}
+          word={(choice) => t(`decor.type.${choice}`)}
+          onChange={(value) => set({ type: value })}
+        />
+        <Turning
+          label={t('decor.panel.filter.size')}
+          value={size}
+          choices={SIZES}
+          word={(choice) => t(`decor.size.${choice}`)}
+          onChange={(value) => set({ size: value })}
+        />
+        <Turning
+          label={t('decor.panel.filter.sort')}
+          value={sort}
+          choices={SORTS}
+          word={(choice) => t(`decor.sort.${choice}`)}
+          onChange={(value) => set({ sort: value })}
+        />
+        <Turning
+          label={t('decor.panel.filter.has')}
+          value={has}
+          choices={HAS}
+          word={(choice) => t(`decor.has.${choice}`)}
+          onChange={(value) => set({ has: value })}
+        />
+      </div>
+      <Cards width={11}>
+        {offers.map((offer, index) => (
+          <Card
+            key={offer.piece.key}
+            title={offer.name}
+            first={index === 0}
+            disabled={offer.kept === 0 && offer.price > host.gold()}
+            onPress={() => after(host.take(offer))}
+            picture={<PiecePicture offer={offer} />}
+          >
+            <p>
+              {offer.kept > 0 ? t('decor.kept', { n: offer.kept }) : t('trade.price', { gold: offer.price })}
+            </p>
+            <Badges piece={offer.piece} />
+          </Card>
+        ))}
+      </Cards>
+    </>
+  );
+}
+
+function PiecePicture({ offer: { mesh, piece } }: { readonly offer: Offer }) {
+  if (mesh) return <PieceView mesh={mesh} />;
+  const [archive, record] = piece.picture ?? [0, 0];
+  return <Picture class="piece-view" layers={[{ archive, record }]} />;
+}
+
+function Badges({ piece: { gives } }: { readonly piece: Furnishing }) {
+  const kind = gives?.kind;
+  if (kind !== 'light' && kind !== 'storage' && kind !== 'station') return null;
+  return <span class="piece-badges">{t(`decor.panel.badge.${kind}`)}</span>;
+}
+
+function Things({ host, after }: PageProps) {
+  const things = host.things();
+  if (things.length === 0) return <p class="message">{t('decor.noThings')}</p>;
+  return (
+    <>
+      {things.map((item, index) => (
+        <ItemRow
+          key={itemId(item)}
+          item={item}
+          first={index === 0}
+          onPress={() => {
+            host.layOut(item);
+            after(null);
+          }}
+        />
+      ))}
+    </>
+  );
+}
+
+function Paint({ host, after }: PageProps) {
+  const wish = useSignal<Style>(host.style);
+  const climate = useSignal('all');
+  const styles = ROOM_STYLES.filter((row) => climate.value === 'all' || row.climate === climate.value);
+  const choices = [
+    { value: '', label: t('decor.style.built') },
+    ...styles.map(({ style }) => ({ value: style, label: t(`decor.style.${style}`) })),
+  ];
+  const wished = (surface: Surface) => wish.value[letterOf(surface)] ?? '';
+  const whole = SURFACES.every((surface) => wished(surface) === wished('walls')) ? wished('walls') : '';
+  const price = paintPrice(host.style, wish.value);
+  return (
+    <>
+      <ChoiceRow
+        label={t('decor.panel.paint.climate')}
+        value={climate.value}
+        choices={['all', 'temperate', 'mountain', 'desert'].map((value) => ({
+          value,
+          label: t(`decor.climate.${value}`),
+        }))}
+        onChange={(value) => (climate.value = value)}
+      />
+      <ChoiceRow
+        label={t('decor.panel.paint.set')}
+        value={whole}
+        choices={choices}
+        onChange={(style) => (wish.value = { w: style, f: style, c: style })}
+      />
+      <Section title={t('decor.panel.paint.style')} />
+      {SURFACES.map((surface) => (
+        <ChoiceRow
+          key={surface}
+          label={t(`decor.surface.${surface}`)}
+          value={wished(surface)}
+          choices={choices}
+          onChange={(style) => (wish.value = { ...wish.value, [letterOf(surface)]: style })}
+        />
+      ))}
+      <ActionRow
+        label={t('decor.panel.paint.paint')}
+        value={t('trade.price', { gold: price })}
+        disabled={price > host.gold()}
+        onPress={() => after(host.paint(wish.value))}
+      />
+    </>
+  );
+}
+
+/** Only what changes is paid for; the house's own look costs nothing. */
+export const paintPrice = (now: Style, wish: Style): number =>
+  SURFACES.reduce((sum, surface) => {
+    const letter = letterOf(surface);
+    if ((now[letter] ?? '') === (wish[letter] ?? '')) return sum;
+    return sum + (ROOM_STYLES.find(({ style }) => style === wish[letter])?.price ?? 0);
+  }, 0);
+
+const DEAREST = 60;
+
+function Room({ host, after, redraw }: PageProps) {
+  const { chosen, uses, rent, rentHeld } = host;
+  const doing = (act: () => void) => () => {
+    act();
+    after(null);
+  };
+  return (
+    <>
+      {chosen && (
+        <>
+          <Section title={t('decor.panel.group.piece')} />
+          <ActionRow label={t('decor.takeUp', { name: chosen.name })} onPress={doing(chosen.takeUp)} />
+          <ActionRow label={t('decor.putAway', { name: chosen.name })} onPress={doing(chosen.putAway)} />
+        </>
+      )}
+      <Section title={t('decor.panel.group.arrange')} />
+      <ActionRow label={t('decor.arrange')} note={t('decor.arrangeNote')} onPress={doing(host.arrange)} />
+      <Section title={t('decor.panel.group.use')} />
+      <p>{t('decor.uses', { ...uses })}</p>
+      {host.brew && (
+        <>
+          <Section title={t('decor.panel.group.station')} />
+          <ActionRow label={t('brew.title')} onPress={doing(host.brew)} />
+        </>
+      )}
+      <Section title={t('decor.panel.group.whole')} />
+      <ActionRow label={t('decor.allAway')} disabled={uses.pieces === 0} onPress={doing(host.putAllAway)} />
+      <ActionRow
+        label={t(host.bare ? 'decor.bringBack' : 'decor.carryOut')}
+        note={t('decor.carryOutNote')}
+        onPress={doing(host.emptyHouse)}
+      />
+      <Section title={t('decor.panel.group.offer')} />
+      <SliderRow
+        label={t('decor.panel.group.price')}
+        note={t('decor.lodgers', { percent: Math.round(host.taken(rent) * 100) })}
+        value={rent}
+        min={0}
+        max={DEAREST}
+        step={1}
+        text={t('trade.price', { gold: rent })}
+        onChange={(price) => {
+          host.letRoom(price);
+          redraw();
+        }}
+      />
+      <ActionRow
+        label={t('decor.panel.group.rent')}
+        value={t('trade.price', { gold: rentHeld })}
+        disabled={rentHeld === 0}
+        onPress={() => {
+          host.collect();
+          redraw();
+        }}
+      />
+    </>
+  );
+}
+
+const BODIES = { pieces: Pieces, things: Things, paint: Paint, room: Room } as const;
+
+function Panel({ host, close }: { readonly host: DecorHost; readonly close: () => void }) {
+  const page = useSignal<Page>(host.chosen ? 'room' : 'pieces');
+  const notice = useSignal('');
+  const drawn = useSignal(0);
+  void drawn.value;
+  const Body = BODIES[page.value];
+  return (
+    <Window
+      title={host.title}
+      size="large"
+      action="decorate"
+      onClose={close}
+      footer={<span aria-live="polite">{notice.value || t('decor.purse', { gold: host.gold() })}</span>}
+      tabs={{
+        list: PAGES.map((id) => ({ id, label: t(`decor.page.${id}`) })),
+        active: page.value,
+        onSelect: (id) => (page.value = id),
+      }}
+    >
+      <Body
+        host={host}
+        after={(said) => {
+          if (said === null) close();
+          else notice.value = said;
+        }}
+        redraw={() => drawn.value++}
+      />
+    </Window>
+  );
+}
+
+export const showDecorPanel = (host: DecorHost): (() => void) =>
+  showWindow((close) => <Panel host={host} close={close} />);

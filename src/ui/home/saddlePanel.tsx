@@ -1,0 +1,57 @@
+/** What one's horse is like, how it and the wagon are, and what can be done with them from here. */
+
+import { GIFTS, type HorseGifts } from '../../rules/property/horse';
+import { ActionRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+
+export interface SaddleDeed {
+  readonly label: string;
+  readonly note?: string;
+  act(): void;
+}
+
+export interface SaddleHost {
+  /** Null while nobody cares for such things, or without a horse. */
+  readonly gifts: HorseGifts | null;
+  readonly breath: number;
+  /** From 0 to 100. */
+  readonly bond: number;
+  readonly notes: readonly string[];
+  readonly deeds: readonly SaddleDeed[];
+}
+
+export const showSaddlePanel = (host: SaddleHost): (() => void) =>
+  showWindow((close) => (
+    <Window title={t('ride.title')} size="small" action="transport" onClose={close}>
+      {host.gifts && (
+        <dl class="figures">
+          {GIFTS.map((gift) => (
+            <>
+              <dt>{t(`ride.gift.${gift}`)}</dt>
+              <dd>{host.gifts![gift]}</dd>
+            </>
+          ))}
+          <dt>{t('ride.bond')}</dt>
+          <dd>{Math.round(host.bond)} %</dd>
+          <dt>{t('ride.breath')}</dt>
+          <dd>{Math.round(host.breath * 100)} %</dd>
+        </dl>
+      )}
+      {host.notes.map((note) => (
+        <p key={note}>{note}</p>
+      ))}
+      {host.deeds.map(({ label, note, act }) => (
+        <ActionRow
+          key={label}
+          label={label}
+          note={note}
+          onPress={() => {
+            close();
+            act();
+          }}
+        />
+      ))}
+    </Window>
+  ));

@@ -1,0 +1,60 @@
+/** What one would hear, in words: for whoever plays without sound. */
+
+import { setOneShotObserver } from '../../audio/audio';
+import { SOUND } from '../../core/codes/sounds';
+import { foeOfVoice } from '../../rules/foes/foeTable';
+import { nameOf } from '../../rules/tableNames';
+import { watchSetting } from '../../systems/settings/settings';
+import { hudText } from '../notify';
+import { t } from '../words';
+
+/** Sounds that tell the player something; steps, blows and birds do not. */
+const TOLD: Readonly<Record<number, string>> = {
+  [SOUND.Halt]: 'halt',
+  [SOUND.BellTower]: 'bell',
+  [SOUND.WolfHowl]: 'wolf',
+  [SOUND.DoorOpen]: 'door',
+  [SOUND.DoorSlam]: 'door',
+  [SOUND.GateOpen]: 'gate',
+  [SOUND.StoneGrinding]: 'stone',
+  [SOUND.ArrowShoot]: 'arrow',
+  [SOUND.SpellFizzle]: 'fizzle',
+  [SOUND.Thunder1]: 'thunder',
+  [SOUND.ScreamFemale1]: 'scream',
+  [SOUND.ScreamFemale2]: 'scream',
+};
+/** Nothing is told again within this many milliseconds. */
+const QUIET_MS = 6000;
+
+function sideOf(turn: number | null): string {
+  if (turn === null) return 'around';
+  if (Math.abs(turn) < Math.PI / 4) return 'ahead';
+  if (Math.abs(turn) > (Math.PI * 3) / 4) return 'behind';
+  return turn > 0 ? 'right' : 'left';
+}
+
+export function tellSounds(): () => void {
+  const toldAt = new Map<string, number>();
+  const stop = watchSetting('Audio', 'Captions', (on) =>
+    setOneShotObserver(
+      on
+        ? ({ id, turn }) => {
+            const foe = foeOfVoice(id);
+            const word = TOLD[id];
+            const what = foe
+              ? t('caption.foe', { name: nameOf('foe', foe.name) })
+              : word && t(`caption.${word}`);
+            if (!what) return;
+            const now = performance.now();
+            if (now - (toldAt.get(what) ?? -QUIET_MS) < QUIET_MS) return;
+            toldAt.set(what, now);
+            hudText(t('caption.heard', { what, side: sideOf(turn) }));
+          }
+        : null,
+    ),
+  );
+  return () => {
+    stop();
+    setOneShotObserver(null);
+  };
+}

@@ -1,0 +1,60 @@
+/** What lies in the heap or chest that one looks at, beside the crosshair: quick loot needs no window. */
+
+import { signal } from '@preact/signals';
+import { render } from 'preact';
+import type { ItemRecord } from '../../rules/items/item';
+import { itemWeight } from '../../rules/items/weight';
+import { ItemPicture, itemId } from '../inventory/itemRow';
+import { itemLabel, kilograms } from '../inventory/itemWords';
+import { ActionPrompt } from '../parts/keyPrompt';
+import { t } from '../words';
+import './lootList.css';
+
+export interface LootView {
+  readonly items: readonly ItemRecord[];
+  readonly lit: number;
+}
+
+/** So many things are seen at once; the list turns under the light. */
+const ROWS = 6;
+
+function List({ items, lit }: LootView) {
+  const from = Math.max(0, Math.min(lit - Math.floor(ROWS / 2), items.length - ROWS));
+  return (
+    <div class="loot-list">
+      {items.slice(from, from + ROWS).map((item, place) => (
+        <p key={itemId(item)} class={`${from + place === lit ? 'lit ' : ''}${item.rarity ?? ''}`}>
+          <ItemPicture item={item} />
+          <span>{itemLabel(item)}</span>
+          <i>{kilograms(itemWeight(item))}</i>
+        </p>
+      ))}
+      <footer>
+        <ActionPrompt action="activate" label={t('gear.take')} />
+        <ActionPrompt action="takeAll" label={t('gear.takeAll')} />
+        <ActionPrompt action="inventory" label={t('gear.open')} />
+      </footer>
+    </div>
+  );
+}
+
+export class LootList {
+  readonly #view = signal<LootView | null>(null);
+  readonly #element = document.createElement('div');
+
+  constructor(stage: HTMLElement) {
+    this.#element.classList.add('skin', 'hud');
+    stage.append(this.#element);
+    const Shown = () => this.#view.value && <List {...this.#view.value} />;
+    render(<Shown />, this.#element);
+  }
+
+  show(view: LootView | null): void {
+    this.#view.value = view;
+  }
+
+  end(): void {
+    render(null, this.#element);
+    this.#element.remove();
+  }
+}

@@ -1,0 +1,100 @@
+/** Who goes with the player, in a column at the left: companions and friends alike, each with a portrait and health. */
+
+import { PLAYER_ID } from '../../life/family/family';
+import { faceDescriptor, faceKeyOf, type PartyEntry } from '../../rules/character/facePose';
+import { createFaceLoader, type FaceBox, type FaceLoader, Portraits } from './portraits';
+import './partyPanel.css';
+
+/** One record for as long as somebody is there; the player's own, in a party of friends, has the id `PLAYER_ID`. */
+export interface PartyMember extends PartyEntry {
+  readonly name: string;
+  /** Share of their health; null while nobody knows it. */
+  readonly health: number | null;
+  /** Where or how they are, when it is not here and well. */
+  readonly note?: string;
+  readonly leads?: boolean;
+}
+
+export interface PartyPanel {
+  readonly element: HTMLElement;
+  /** Once a frame. */
+  update(members: readonly PartyMember[]): void;
+  end(): void;
+}
+
+/** Shares of health are told in steps that one can see. */
+const STEPS = 50;
+
+class MemberBox implements FaceBox {
+  readonly element = document.createElement('figure');
+  faceKey = '';
+  member: PartyMember | null = null;
+  readonly #portrait = document.createElement('canvas');
+  readonly #name = document.createElement('b');
+  readonly #note = document.createElement('small');
+  readonly #bar = document.createElement('div');
+  readonly #health = document.createElement('i');
+  #shown = -1;
+
+  constructor() {
+    const words = document.createElement('figcaption');
+    this.#portrait.width = this.#portrait.height = 1;
+    this.#bar.className = 'bar';
+    this.#bar.append(this.#health);
+    words.append(this.#name, this.#bar, this.#note);
+    this.element.append(this.#portrait, words);
+  }
+
+  paint(art: ImageData): void {
+    this.#portrait.width = art.width;
+    this.#portrait.height = art.height;
+    this.#portrait.getContext('2d')?.putImageData(art, 0, 0);
+  }
+
+  /** Whoever was shown before leaves no face. */
+  clear(): void {
+    this.#portrait.width = this.#portrait.height = 1;
+  }
+
+  tell({ name, health, note = '', leads = false }: PartyMember): void {
+    if (this.#name.textContent !== name) this.#name.textContent = name;
+    if (this.#note.textContent !== note) this.#note.textContent = note;
+    this.element.classList.toggle('leads', leads);
+    const steps = health === null ? -1 : Math.ceil(Math.min(1, Math.max(0, health)) * STEPS);
+    if (steps === this.#shown) return;
+    this.#shown = steps;
+    this.#bar.hidden = steps < 0;
+    this.element.classList.toggle('down', steps === 0);
+    this.#health.style.transform = `scaleX(${Math.max(0, steps) / STEPS})`;
+  }
+}
+
+export function createPartyPanel(loadFace: FaceLoader = createFaceLoader()): PartyPanel {
+  const element = document.createElement('div');
+  element.className = 'party';
+  const portraits = new Portraits(loadFace);
+  const boxes: MemberBox[] = [];
+  return {
+    element,
+    update(members) {
+      while (boxes.length > members.length) boxes.pop()!.element.remove();
+      for (const [place, member] of members.entries()) {
+        let box = boxes[place];
+        if (!box) {
+          box = new MemberBox();
+          boxes.push(box);
+          element.append(box.element);
+        }
+        box.tell(member);
+        if (member === box.member) continue;
+        box.member = member;
+        const face = faceDescriptor(member, { currentId: PLAYER_ID });
+        const faceKey = faceKeyOf(face);
+        if (faceKey === box.faceKey) continue;
+        box.clear();
+        portraits.request(box, faceKey, face);
+      }
+    },
+    end: () => portraits.end(),
+  };
+}

@@ -1,0 +1,70 @@
+/** Portraits for small boxes on the screen: each face is read once, whoever shows it. */
+
+import { faceArchive, PORTRAITS_ARCHIVE } from '../../core/codes/textures';
+import { inCoat } from '../../life/towns/coats';
+import type { FaceDescriptor } from '../../rules/character/facePose';
+import { layTogether, pictureArchive } from '../../systems/data/pictures';
+
+export type FaceLoader = (face: FaceDescriptor) => Promise<ImageData | null>;
+
+export interface FaceBox {
+  /** The face that it shows now: a portrait that comes late must not cover another one. */
+  faceKey: string;
+  paint(art: ImageData): void;
+}
+
+export const createFaceLoader =
+  (readArchive = pictureArchive): FaceLoader =>
+  async ({ race, gender, face, common, coat = 0 }) => {
+    const archive = await readArchive(common === undefined ? faceArchive(race, gender) : PORTRAITS_ARCHIVE);
+    const record = common ?? face;
+    const [picture] = archive && record < archive.recordCount ? archive.getRecord(record).frames : [];
+    return picture ? layTogether([inCoat(picture, coat)]) : null;
+  };
+
+export class Portraits {
+  /** Null for a face that has no picture: it is not looked for again. */
+  readonly #settled = new Map<string, ImageData | null>();
+  readonly #underWay = new Map<string, Promise<ImageData | null>>();
+  #warned = false;
+  #closed = false;
+
+  constructor(private readonly load: FaceLoader) {}
+
+  request(box: FaceBox, faceKey: string, face: FaceDescriptor): void {
+    box.faceKey = faceKey;
+    const known = this.#settled.get(faceKey);
+    if (known) box.paint(known);
+    if (known !== undefined) return;
+    void this.#read(faceKey, face).then((art) => {
+      if (art && !this.#closed && box.faceKey === faceKey) box.paint(art);
+    });
+  }
+
+  #read(faceKey: string, face: FaceDescriptor): Promise<ImageData | null> {
+    const underWay = this.#underWay.get(faceKey);
+    if (underWay) return underWay;
+    // Behind the running code, so that a reader that throws at once has failed like any other.
+    const reading = Promise.resolve()
+      .then(() => this.load(face))
+      .catch((error: unknown) => {
+        if (!this.#warned) {
+          const reason = error instanceof Error ? error.message : error;
+          console.warn('[party] portrait art unavailable:', reason);
+        }
+        this.#warned = true;
+        return null;
+      })
+      .then((art) => {
+        this.#underWay.delete(faceKey);
+        this.#settled.set(faceKey, art);
+        return art;
+      });
+    this.#underWay.set(faceKey, reading);
+    return reading;
+  }
+
+  end(): void {
+    this.#closed = true;
+  }
+}

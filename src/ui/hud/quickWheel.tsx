@@ -1,0 +1,94 @@
+/**
+ * The quick slots in a ring, for as long as the button is held: the right stick or the mouse points at one, and letting
+ * go uses it. After a short press the ring stays until something is chosen.
+ */
+
+import { useSignal } from '@preact/signals';
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import { readBindings } from '../../systems/input/bindings';
+import { vars } from '../parts/vars';
+import { useWindowKeys } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { QuickPicture, type QuickView } from './quickBar';
+
+/** Milliseconds up to which a press is short. */
+const SHORT_PRESS = 250;
+const POINTS_FROM = 0.5;
+
+interface WheelProps {
+  readonly slots: readonly QuickView[];
+  close(): void;
+  choose(slot: number): void;
+}
+
+/** The place in a ring to which a stick points, the first at the top; null at rest. */
+export function ringPlace(x: number, y: number, places: number): number | null {
+  if (Math.hypot(x, y) < POINTS_FROM) return null;
+  const turns = Math.atan2(x, -y) / (2 * Math.PI);
+  return Math.round((turns + 1) * places) % places;
+}
+
+function Wheel({ slots, close, choose }: WheelProps) {
+  const ring = useRef<HTMLDivElement>(null);
+  const lit = useSignal<number | null>(null);
+  useWindowKeys(ring, close, undefined);
+  useLayoutEffect(() => {
+    const began = performance.now();
+    const { primary, secondary, pad: padCode } = readBindings().quickWheel;
+    const stop = new AbortController();
+    const letGo = (at: number) => {
+      if (at - began < SHORT_PRESS) return;
+      if (lit.value === null) close();
+      else choose(lit.value);
+    };
+    const up = ({ code, timeStamp }: KeyboardEvent) =>
+      (code === primary || code === secondary) && letGo(timeStamp);
+    window.addEventListener('keyup', up, { signal: stop.signal });
+    let wasDown = true;
+    const look = () => {
+      if (stop.signal.aborted) return;
+      requestAnimationFrame(look);
+      const pad = navigator.getGamepads().find((found) => found?.connected);
+      if (!pad) return;
+      const place = ringPlace(pad.axes[2] ?? 0, pad.axes[3] ?? 0, slots.length);
+      if (place !== null) ring.current?.querySelectorAll('button')[place]?.focus();
+      const isDown = pad.buttons[Number(padCode?.slice('Pad'.length))]?.pressed ?? false;
+      if (wasDown && !isDown) letGo(performance.now());
+      wasDown = isDown;
+    };
+    look();
+    return () => stop.abort();
+  }, []);
+  return (
+    <div class="quick-wheel" ref={ring}>
+      {slots.map(({ thing, name, slot }, place) => (
+        <button
+          key={place}
+          type="button"
+          class="choosable"
+          aria-label={name}
+          style={vars({ '--turn': `${place / slots.length}turn` })}
+          onFocus={() => (lit.value = slot)}
+          onClick={() => slot !== null && choose(slot)}
+        >
+          <QuickPicture thing={thing} />
+        </button>
+      ))}
+      <p>{slots.find(({ slot }) => slot === lit.value)?.name}</p>
+    </div>
+  );
+}
+
+/** Shows the slots that hold something; the chosen one is used once the ring is gone. */
+export function showQuickWheel(slots: readonly QuickView[], use: (slot: number) => void): void {
+  showWindow((close) => (
+    <Wheel
+      slots={slots}
+      close={close}
+      choose={(slot) => {
+        close();
+        use(slot);
+      }}
+    />
+  ));
+}

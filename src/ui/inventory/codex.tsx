@@ -1,0 +1,66 @@
+/** The codex: every line that rare things may bear, the gems, and the sets with what their pieces do together. */
+
+import { powerType } from '../../rules/items/artifacts';
+import { templateOf } from '../../rules/items/templates';
+import { AFFIXES, LOOT_RARITIES, type LootRarity } from '../../rules/loot/affixes';
+import { GEMS } from '../../rules/loot/gems';
+import { ITEM_SETS } from '../../rules/loot/itemSets';
+import { powerWords } from '../../rules/magic/enchanting';
+import { Section } from '../parts/rows';
+import { t } from '../words';
+
+interface Entry extends Readonly<Record<LootRarity, number>> {
+  readonly power: string;
+}
+
+function CodexRow({ name, entry }: { readonly name: string; readonly entry: Entry }) {
+  return (
+    <tr>
+      <th scope="row">{name}</th>
+      {LOOT_RARITIES.map((rarity) => (
+        <td key={rarity}>
+          {entry[rarity] > 0 && powerWords({ type: powerType(entry.power), param: entry[rarity] })}
+        </td>
+      ))}
+    </tr>
+  );
+}
+
+const Table = ({ rows }: { readonly rows: readonly (readonly [name: string, entry: Entry])[] }) => (
+  <table class="codex">
+    <thead>
+      <tr>
+        <th />
+        {LOOT_RARITIES.map((rarity) => (
+          <th key={rarity} scope="col">
+            {t(`reforge.rarity.${rarity}`)}
+          </th>
+        ))}
+      </tr>
+    </thead>
+    <tbody>
+      {rows.map(([name, entry]) => (
+        <CodexRow key={name} name={name} entry={entry} />
+      ))}
+    </tbody>
+  </table>
+);
+
+export const Codex = () => (
+  <>
+    <Table rows={AFFIXES.map((row) => [row.word, row])} />
+    <Section title={t('reforge.codex.gems')} />
+    <Table rows={GEMS.map((row) => [templateOf(row.gem)?.name ?? '', row])} />
+    {ITEM_SETS.map((set) => (
+      <section key={set.key}>
+        <Section title={set.name} />
+        <p class="plain">{set.pieces.map((piece) => piece.replace(':', ' ')).join(', ')}</p>
+        <ul class="lines">
+          {set.tiers.map((tier) => (
+            <li key={tier.key}>{t('gear.set.tier', { n: tier.at, name: tier.name, brief: tier.text })}</li>
+          ))}
+        </ul>
+      </section>
+    ))}
+  </>
+);

@@ -1,0 +1,108 @@
+/** What changes for the player who wears a thing, beside what the thing itself is: in the pack, a shop or a chest. */
+
+import { useSignal } from '@preact/signals';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { ATTRIBUTES, type Entity, SKILLS } from '../../rules/entity';
+import { type Change, compareWorn, type Figure } from '../../rules/items/compare';
+import { SLOT } from '../../rules/items/equipSlots';
+import type { ItemRecord } from '../../rules/items/item';
+import { isShield } from '../../rules/items/weapons';
+import { input } from '../../systems/input/input';
+import { getPref } from '../../systems/settings/uiPrefs';
+import { attributeName, skillName } from '../character/characterWords';
+import { t } from '../words';
+import { itemId } from './itemRow';
+import { itemLines, itemName } from './itemWords';
+
+const FIGHTS: readonly ItemRecord['group'][] = ['Weapons', 'Armor'];
+
+const held = ({ equip }: Entity): ItemRecord | null => {
+  const hands = [equip.slots[SLOT.RightHand], equip.slots[SLOT.LeftHand]];
+  return hands.find((item) => item && !isShield(item)) ?? null;
+};
+
+function figureName(figure: Figure): string {
+  const attribute = ATTRIBUTES.find((name) => name === figure);
+  if (attribute) return attributeName(attribute);
+  const skill = SKILLS.find((name) => name === figure);
+  return skill ? skillName(skill) : t(`gear.figure.${figure}`);
+}
+
+const Line = ({ change: { figure, now, then } }: { readonly change: Change }) => (
+  <li class={then > now ? 'better' : 'worse'}>
+    {figureName(figure)} <span>{t('gear.change', { now, then })}</span>
+  </li>
+);
+
+export function Comparison({ item, wearer }: { readonly item: ItemRecord; readonly wearer: Entity }) {
+  const changes = compareWorn(wearer, item, held(wearer));
+  // Nobody puts on a shirt to fight better.
+  if (!changes || (changes.length === 0 && !FIGHTS.includes(item.group))) return null;
+  return (
+    <ul class="comparison">
+      {changes.map((change) => (
+        <Line key={change.figure} change={change} />
+      ))}
+      {changes.length === 0 && <li>{t('gear.noChange')}</li>}
+    </ul>
+  );
+}
+
+/** The pointer rests this long on a thing before its card comes up. */
+const RESTS = 220;
+const ASIDE = 18;
+
+/** A card beside the pointer for the thing under it, among those that a window shows. */
+export function HoverCard(props: { readonly items: readonly ItemRecord[]; readonly wearer: Entity }) {
+  const shown = useSignal<{ readonly item: ItemRecord; readonly x: number; readonly y: number } | null>(null);
+  const items = useRef(props.items);
+  items.current = props.items;
+  const card = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (!getPref('itemHover')) return;
+    let timer = 0;
+    const stop = new AbortController();
+    const hide = () => {
+      clearTimeout(timer);
+      shown.value = null;
+    };
+    const follow = ({ target, clientX: x, clientY: y, pointerType, buttons }: PointerEvent) => {
+      const id = (target as Element).closest?.<HTMLElement>('[data-item]')?.dataset['item'];
+      const item = items.current.find((one) => String(itemId(one)) === id);
+      if (item && item === shown.value?.item) return;
+      hide();
+      if (!item || pointerType === 'touch' || buttons !== 0) return;
+      timer = window.setTimeout(() => (shown.value = { item, x, y }), RESTS);
+    };
+    window.addEventListener('pointermove', follow, { signal: stop.signal });
+    window.addEventListener('pointerdown', hide, { signal: stop.signal });
+    const unheard = input.deviceChanged.on(hide);
+    return () => {
+      stop.abort();
+      clearTimeout(timer);
+      unheard();
+    };
+  }, []);
+  const at = shown.value;
+  // Beside the pointer, and whole on the screen.
+  useLayoutEffect(() => {
+    const { current: element } = card;
+    if (!element || !at) return;
+    const { offsetWidth: width, offsetHeight: height } = element;
+    const right = at.x + ASIDE + width > innerWidth;
+    element.style.left = `${right ? at.x - ASIDE - width : at.x + ASIDE}px`;
+    element.style.top = `${Math.max(4, Math.min(at.y, innerHeight - height - 4))}px`;
+  }, [at]);
+  if (!at || !items.current.includes(at.item)) return null;
+  return (
+    <div class="item-card" ref={card}>
+      <h3 class={at.item.rarity ?? ''}>{itemName(at.item)}</h3>
+      <ul>
+        {itemLines(at.item, props.wearer).map((line) => (
+          <li key={line}>{line}</li>
+        ))}
+      </ul>
+      <Comparison item={at.item} wearer={props.wearer} />
+    </div>
+  );
+}

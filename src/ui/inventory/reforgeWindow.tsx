@@ -1,0 +1,287 @@
+/**
+ * The bench for rare things: at the left the pieces, at the right what can be done with the one that was chosen. Smiths
+ * and guilds of mages each offer their pages; the work itself is `rules/loot/reforge`.
+ */
+
+import { useSignal } from '@preact/signals';
+import type { Entity } from '../../rules/entity';
+import type { ItemRecord } from '../../rules/items/item';
+import { affixRow } from '../../rules/loot/affixes';
+import { isSettable } from '../../rules/loot/gems';
+import { setOf } from '../../rules/loot/itemSets';
+import {
+  everyMagic,
+  forgeOf,
+  hasLines,
+  hone,
+  imprint,
+  liftLine,
+  MOST_HONED,
+  PRICES,
+  type Price,
+  patternsFor,
+  type ReforgeRefusal,
+  type ReforgeWork,
+  reforgeLine,
+  reforgeRefusal,
+  salvage,
+  salvageWorth,
+  scry,
+  setGem,
+  takeGem,
+} from '../../rules/loot/reforge';
+import { messageBox } from '../notify';
+import { KeyButton } from '../parts/keyPrompt';
+import { yesNo } from '../parts/messageBox';
+import { ActionRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import { Codex } from './codex';
+import { Comparison } from './comparison';
+import { itemId } from './itemRow';
+import { sorted } from './itemTabs';
+import { itemLines, itemName } from './itemWords';
+import { PieceTile } from './pieceTile';
+import { lineWords } from './setGem';
+import './inventory.css';
+import './reforge.css';
+
+const REFORGE_PAGES = ['reforge', 'gems', 'hone', 'imprint', 'lift', 'salvage', 'scry', 'codex'] as const;
+export type ReforgePage = (typeof REFORGE_PAGES)[number];
+export const REFORGE_GUILD_PAGES: readonly ReforgePage[] = ['reforge', 'imprint', 'lift', 'scry', 'codex'];
+export const REFORGE_SMITH_PAGES: readonly ReforgePage[] = ['reforge', 'gems', 'hone', 'salvage', 'codex'];
+
+/** One thing that can be done with a piece. */
+interface Deed {
+  readonly label: string;
+  readonly note?: string;
+  readonly price: Price;
+  readonly refusal: ReforgeRefusal | null;
+  /** Asked before what cannot be undone. */
+  readonly ask?: string;
+  /** Does it; answers why not, or what is told. */
+  act(): ReforgeRefusal | { readonly told: string };
+}
+
+export const reforgeLabel = (item: ItemRecord): string =>
+  typeof item.equipSlot === 'number' ? t('reforge.worn', { name: itemName(item) }) : itemName(item);
+
+export const reforgePriceText = ({ gold, essence }: Price): string => {
+  if (gold === 0 && essence === 0) return t('reforge.free');
+  return essence === 0 ? t('trade.price', { gold }) : t('reforge.price', { gold, essence });
+};
+
+export const reforgePurseText = (entity: Entity): string =>
+  t('reforge.purse', { gold: entity.gold, essence: forgeOf(entity).essence });
+
+const told = (refusal: ReforgeRefusal | null, line: () => string) => refusal ?? { told: line() };
+
+/** What each page offers for a piece. */
+const DEEDS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) => readonly Deed[]>> = {
+  reforge: (entity, item) =>
+    linesOf(entity, 'reforge', item, (line) => ({
+      act: () =>
+        told(reforgeLine(entity, item, line, Math.random), () =>
+          t('reforge.reforged', { power: lineWords(item, line) }),
+        ),
+    })),
+  gems: (entity, item) =>
+    (item.affixes ?? []).flatMap((at, line): Deed[] => {
+      const deed = (work: ReforgeWork, label: string, act: Deed['act'], ask?: string): Deed => ({
+        label,
+        note: lineWords(item, line),
+        price: PRICES[work](item),
+        refusal: reforgeRefusal(entity, work, item, line),
+        act,
+        ...(ask ? { ask } : {}),
+      });
+      if (typeof at.gem === 'number') {
+        const out = (way: 'liftGem' | 'breakGem') => () =>
+          told(takeGem(entity, item, line, way), () => t(`reforge.${way}.done`));
+        return [
+          deed('liftGem', t('reforge.liftGem'), out('liftGem'), t('reforge.liftGem.ask')),
+          deed('breakGem', t('reforge.breakGem'), out('breakGem'), t('reforge.breakGem.ask')),
+        ];
+      }
+      return entity.items
+        .filter(isSettable)
+        .map((gem) =>
+          deed('setGem', t('reforge.setGem', { gem: gem.name }), () =>
+            told(setGem(entity, item, line, gem), () =>
+              t('reforge.gemSet', { power: lineWords(item, line) }),
+            ),
+          ),
+        );
+    }),
+  hone: (entity, item) => [
+    {
+      label: t('reforge.hone', { n: item.honed ?? 0, most: MOST_HONED }),
+      note: t('reforge.hone.note'),
+      price: PRICES.hone(item),
+      refusal: reforgeRefusal(entity, 'hone', item),
+      act: () => told(hone(entity, item), () => t('reforge.honed', { name: itemName(item) })),
+    },
+  ],
+  imprint: (entity, item) =>
+    patternsFor(entity, item).map((id) => ({
+      label: affixRow(id)?.word ?? id,
+      price: PRICES.imprint(item),
+      refusal: reforgeRefusal(entity, 'imprint', item),
+      ask: t('reforge.imprint.ask'),
+      act: () => told(imprint(entity, item, id), () => t('reforge.imprinted', { name: itemName(item) })),
+    })),
+  lift: (entity, item) =>
+    linesOf(entity, 'lift', item, (line) => ({
+      ask: t('reforge.lift.ask', { name: itemName(item) }),
+      act: () => told(liftLine(entity, item, line), () => t('reforge.lifted')),
+    })),
+  salvage: (entity, item) => [
+    {
+      label: t('reforge.salvage'),
+      note: t('reforge.salvage.note', { essence: salvageWorth(item) }),
+      price: { gold: 0, essence: 0 },
+      refusal: null,
+      ask: t('reforge.salvage.ask', { name: itemName(item) }),
+      act: () => ({ told: t('reforge.salvaged', { essence: salvage(entity, [item]) }) }),
+    },
+  ],
+  scry: (entity, item) => [
+    {
+      label: t('reforge.scry'),
+      note: t('reforge.scry.note'),
+      price: PRICES.scry(),
+      refusal: reforgeRefusal(entity, 'scry', item),
+      act: () => told(scry(entity, item), () => t('reforge.scried', { name: setOf(item)?.name ?? '' })),
+    },
+  ],
+};
+
+/** One deed for each line of a piece. */
+const linesOf = (
+  entity: Entity,
+  work: ReforgeWork,
+  item: ItemRecord,
+  deed: (line: number) => Pick<Deed, 'act' | 'ask'>,
+): readonly Deed[] =>
+  (item.affixes ?? []).map(({ id }, line) => ({
+    label: lineWords(item, line),
+    note: affixRow(id)?.word ?? '',
+    price: PRICES[work](item),
+    refusal: reforgeRefusal(entity, work, item, line),
+    ...deed(line),
+  }));
+
+/** The pieces of each page; those without any use there are not shown. */
+function piecesFor(entity: Entity, page: ReforgePage): readonly ItemRecord[] {
+  const fits = (item: ItemRecord) => {
+    if (page === 'salvage') return salvageWorth(item) > 0 && typeof item.equipSlot !== 'number';
+    if (page === 'scry') return setOf(item) !== undefined;
+    return page === 'hone' ? item.rarity !== undefined : hasLines(item);
+  };
+  return sorted(entity.items.filter(fits));
+}
+
+function Bench(props: {
+  readonly entity: Entity;
+  readonly pages: readonly ReforgePage[];
+  readonly close: () => void;
+}) {
+  const { entity, pages, close } = props;
+  const page = useSignal<ReforgePage>(pages[0]!);
+  const chosen = useSignal<ItemRecord | null>(null);
+  const notice = useSignal('');
+  const redraw = useSignal(0);
+  void redraw.value;
+  const tell = (line: string) => {
+    notice.value = line;
+    redraw.value++;
+  };
+  const pieces = piecesFor(entity, page.value);
+  const piece = pieces.find((item) => item === chosen.value) ?? pieces[0] ?? null;
+  const isSure = async (question: string | undefined) =>
+    question === undefined ||
+    (await messageBox(question, { title: t('reforge.title'), buttons: yesNo(), destroys: true })) === 0;
+  const begin = async ({ refusal, ask, act }: Deed) => {
+    if (refusal || !(await isSure(ask))) {
+      if (refusal) tell(t(`reforge.refuse.${refusal}`));
+      return;
+    }
+    const done = act();
+    tell(typeof done === 'string' ? t(`reforge.refuse.${done}`) : done.told);
+  };
+  const every = everyMagic(entity);
+  const salvageEvery = async () => {
+    if (await isSure(t('reforge.everyMagic.ask', { n: every.length })))
+      tell(t('reforge.salvaged', { essence: salvage(entity, every) }));
+  };
+  const deeds = (piece && DEEDS[page.value]?.(entity, piece)) ?? [];
+  return (
+    <Window
+      title={t('reforge.title')}
+      size="large"
+      onClose={close}
+      tabs={{
+        list: pages.map((id) => ({ id, label: t(`reforge.page.${id}`) })),
+        active: page.value,
+        onSelect: (id) => {
+          page.value = id;
+          notice.value = '';
+        },
+      }}
+      footer={
+        <>
+          <b>{reforgePurseText(entity)}</b>
+          {page.value === 'salvage' && (
+            <KeyButton
+              code="KeyR"
+              pad="Pad2"
+              label={t('reforge.everyMagic', { n: every.length })}
+              disabled={every.length === 0}
+              onPress={() => void salvageEvery()}
+            />
+          )}
+          <span aria-live="polite">{notice.value}</span>
+        </>
+      }
+    >
+      {page.value === 'codex' ? (
+        <Codex />
+      ) : (
+        <div class="bench">
+          <div class="rows">
+            {pieces.map((item) => (
+              <button
+                key={itemId(item)}
+                type="button"
+                class={`choosable item${item === piece ? ' staged' : ''} ${item.rarity ?? ''}`}
+                onClick={() => (chosen.value = item)}
+              >
+                <PieceTile item={item} />
+                <span class="name">{reforgeLabel(item)}</span>
+              </button>
+            ))}
+            {pieces.length === 0 && <p class="nothing">{t(`reforge.none.${page.value}`)}</p>}
+          </div>
+          <div class="rows">
+            {piece && <p class="plain">{itemLines(piece, entity).join(' · ')}</p>}
+            {piece && <Comparison item={piece} wearer={entity} />}
+            {deeds.map((deed, place) => (
+              <ActionRow
+                key={place}
+                label={deed.label}
+                note={deed.refusal ? t(`reforge.refuse.${deed.refusal}`) : deed.note}
+                value={reforgePriceText(deed.price)}
+                onPress={() => void begin(deed)}
+              />
+            ))}
+            {piece && deeds.length === 0 && <p class="nothing">{t(`reforge.nothing.${page.value}`)}</p>}
+          </div>
+        </div>
+      )}
+    </Window>
+  );
+}
+
+export const mountReforgeWindow = (entity: Entity, pages: readonly ReforgePage[]): (() => void) =>
+  showWindow((close) => <Bench entity={entity} pages={pages} close={close} />);

@@ -1,0 +1,58 @@
+/** Setting a gem from the pack: into which line of which piece? */
+
+import type { Entity } from '../../rules/entity';
+import type { ItemRecord } from '../../rules/items/item';
+import { linePower } from '../../rules/loot/affixes';
+import { hasLines, PRICES, reforgeRefusal, setGem, takeGem } from '../../rules/loot/reforge';
+import { powerWords } from '../../rules/magic/enchanting';
+import { messageBox } from '../notify';
+import { yesNo } from '../parts/messageBox';
+import { pickFromList } from '../parts/pickFromList';
+import { t } from '../words';
+import { itemName } from './itemWords';
+
+export function lineWords(item: ItemRecord, line: number): string {
+  const power = linePower(item, line);
+  return power ? powerWords(power) : t('reforge.sleeps');
+}
+
+interface Place {
+  readonly piece: ItemRecord;
+  readonly line: number;
+}
+
+/** Lines that could hold a gem, those that hold one already among them. */
+export const gemPlaces = (entity: Entity): readonly Place[] =>
+  entity.items.filter(hasLines).flatMap((piece) =>
+    (piece.affixes ?? []).flatMap((_, line) => {
+      const refusal = reforgeRefusal(entity, 'setGem', piece, line);
+      return refusal === 'fixed' || refusal === 'unidentified' ? [] : [{ piece, line }];
+    }),
+  );
+
+export function askGemPlace(entity: Entity, gem: ItemRecord, told: (line: string) => void): void {
+  const places = gemPlaces(entity);
+  const labels = places.map(({ piece, line }) =>
+    t('reforge.place', {
+      name: itemName(piece),
+      power: lineWords(piece, line),
+      gold: PRICES.setGem(piece).gold,
+    }),
+  );
+  const set = async ({ piece, line }: Place) => {
+    if (typeof piece.affixes?.[line]?.gem === 'number') {
+      const title = t('reforge.setGem', { gem: gem.name });
+      const answer = await messageBox(t('reforge.breakGem.ask'), { title, buttons: yesNo(), destroys: true });
+      if (answer !== 0) return;
+      // Whoever cannot pay for the new gem keeps the old one.
+      if (entity.gold < PRICES.setGem(piece).gold) {
+        told(t('reforge.refuse.gold'));
+        return;
+      }
+      takeGem(entity, piece, line, 'breakGem');
+    }
+    const refusal = setGem(entity, piece, line, gem);
+    told(refusal ? t(`reforge.refuse.${refusal}`) : t('reforge.gemSet', { power: lineWords(piece, line) }));
+  };
+  pickFromList(labels, (index) => void set(places[index]!), t('reforge.setGem', { gem: gem.name }));
+}

@@ -1,0 +1,99 @@
+/** A small map of the roads around, on the screen during a journey: where they meet, and which place lies at their end. */
+
+import { RoadDirectionBits } from '../../core/codes/roads';
+import type { MapPixel } from '../../core/units';
+import { t } from '../words';
+import './junctionMap.css';
+
+const SVG = 'http://www.w3.org/2000/svg';
+/** Map pixels that it shows to each side. */
+const REACH = 4;
+
+export interface JunctionLand {
+  /** Directions in which roads, and tracks, leave a map pixel. */
+  roadsAt(x: number, y: number): { readonly roads: number; readonly tracks: number };
+  placeAt(x: number, y: number): boolean;
+}
+
+/** How it looks and where it lies, in shares of the screen. */
+export interface JunctionLook {
+  readonly circular: boolean;
+  readonly opaque: boolean;
+  readonly x: number;
+  readonly y: number;
+  readonly size: number;
+}
+
+export class JunctionMap {
+  readonly #element = document.createElementNS(SVG, 'svg');
+  #shown = '';
+
+  constructor(stage: HTMLElement) {
+    this.#element.setAttribute('class', 'junction-map');
+    this.#element.setAttribute('role', 'img');
+    this.#element.setAttribute(
+      'viewBox',
+      `${-REACH - 0.5} ${-REACH - 0.5} ${REACH * 2 + 1} ${REACH * 2 + 1}`,
+    );
+    this.#element.setAttribute('hidden', '');
+    stage.append(this.#element);
+  }
+
+  /** Draws the roads anew when the player has come to another map pixel. */
+  show(here: MapPixel, land: JunctionLand, look: JunctionLook): void {
+    const shown = `${here.x},${here.y}`;
+    if (shown === this.#shown) return;
+    this.#shown = shown;
+    const { style, classList } = this.#element;
+    this.#element.removeAttribute('hidden');
+    this.#element.setAttribute('aria-label', t('walk.junctions'));
+    classList.toggle('circular', look.circular);
+    classList.toggle('opaque', look.opaque);
+    style.left = `${look.x * 100}%`;
+    style.top = `${look.y * 100}%`;
+    style.width = style.height = `${look.size * 100}vh`;
+    const [roads, tracks]: [string[], string[]] = [[], []];
+    const places: SVGElement[] = [];
+    for (let y = -REACH; y <= REACH; y++) {
+      for (let x = -REACH; x <= REACH; x++) {
+        const masks = land.roadsAt(here.x + x, here.y + y);
+        for (const { bit, dx, dy } of RoadDirectionBits) {
+          const line = `M${x} ${y}l${dx / 2} ${dy / 2}`;
+          if (masks.roads & bit) roads.push(line);
+          else if (masks.tracks & bit) tracks.push(line);
+        }
+        if (land.placeAt(here.x + x, here.y + y)) places.push(dot('town', x, y, 0.2));
+      }
+    }
+    this.#element.replaceChildren(
+      path('road', roads),
+      path('track', tracks),
+      ...places,
+      dot('here', 0, 0, 0.16),
+    );
+  }
+
+  hide(): void {
+    if (this.#shown === '') return;
+    this.#shown = '';
+    this.#element.setAttribute('hidden', '');
+  }
+
+  end(): void {
+    this.#element.remove();
+  }
+}
+
+function path(name: string, lines: readonly string[]): SVGElement {
+  const element = document.createElementNS(SVG, 'path');
+  element.setAttribute('class', name);
+  element.setAttribute('d', lines.join(''));
+  return element;
+}
+
+function dot(name: string, x: number, y: number, r: number): SVGElement {
+  const element = document.createElementNS(SVG, 'circle');
+  for (const [key, value] of Object.entries({ class: name, cx: x, cy: y, r }))
+    element.setAttribute(key, String(value));
+  return element;
+}

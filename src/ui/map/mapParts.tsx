@@ -1,0 +1,77 @@
+/** What stands around every map: a line to write in what one looks for, the signs with their switches, and the zoom. */
+
+import type { Signal } from '@preact/signals';
+import type { ComponentChildren } from 'preact';
+import type { KeyCode } from '../../systems/input/actions';
+import { KeyPrompt } from '../parts/keyPrompt';
+import { pressShortcut } from '../parts/uiKeys';
+import { vars } from '../parts/vars';
+import { t } from '../words';
+
+/** Finds a place by its name; the places that may be meant stand below. */
+export function PlaceSearch(props: {
+  readonly search: Signal<string>;
+  readonly children: ComponentChildren;
+}) {
+  const { search, children } = props;
+  return (
+    <div class="journey">
+      <input
+        class="choosable field"
+        type="search"
+        placeholder={t('travel.search')}
+        aria-label={t('travel.search')}
+        value={search.value}
+        onInput={(event) => (search.value = event.currentTarget.value)}
+      />
+      {children}
+    </div>
+  );
+}
+
+/** What each sign means; a press hides what has it, or shows it again. */
+export function MapLegend<Kind extends string>(props: {
+  readonly signs: Readonly<Record<Kind, string>>;
+  label(kind: Kind): string;
+  isHidden(kind: Kind): boolean;
+  onToggle(kind: Kind): void;
+}) {
+  const { signs, label, isHidden, onToggle } = props;
+  return (
+    <div class="legend">
+      {(Object.keys(signs) as Kind[]).map((kind) => (
+        <button
+          key={kind}
+          type="button"
+          class="choosable"
+          role="switch"
+          style={vars({ '--sign': signs[kind] })}
+          aria-checked={!isHidden(kind)}
+          onClick={() => onToggle(kind)}
+        >
+          {label(kind)}
+        </button>
+      ))}
+      <MapZoom />
+    </div>
+  );
+}
+
+const ZOOM_KEYS: readonly (readonly [key: KeyCode, pad: KeyCode])[] = [
+  ['Minus', 'Pad6'],
+  ['Equal', 'Pad7'],
+];
+
+/** Its keys can be pressed on the screen, too: fingers have no others. */
+export function MapZoom() {
+  return (
+    <span class="prompt">
+      {ZOOM_KEYS.map(([code, pad]) => (
+        <button key={code} type="button" class="key-button" tabIndex={-1} onClick={() => pressShortcut(code)}>
+          <KeyPrompt code={code} pad={pad} />
+        </button>
+      ))}
+      {t('travel.zoom')}
+    </span>
+  );
+}

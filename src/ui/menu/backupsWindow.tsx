@@ -1,0 +1,164 @@
+/** Copies of one's saves with the service: kept, fetched on another computer, and taken away again. */
+
+import { useSignal } from '@preact/signals';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { accountClient as service } from '../../net/account/accountClient';
+import { refusalText } from '../../net/account/accountService';
+import {
+  type Backup,
+  type BackupRows,
+  backupKey,
+  listBackups,
+  matchBackups,
+} from '../../net/account/backups';
+import { saveGame } from '../../systems/saves/saveGame';
+import { readSave, type SaveInfo } from '../../systems/saves/saveSlots';
+import { messageBox } from '../notify';
+import { Button } from '../parts/button';
+import { ActionRow, Section } from '../parts/rows';
+import { focusFirst, Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import { agoText } from './ago';
+
+type Row = BackupRows['here'][number];
+
+const nameOf = ({ title, name, level }: SaveInfo): string =>
+  title || `${name}, ${t('menu.save.level', { level })}`;
+const when = ({ savedAt }: SaveInfo): string => agoText(savedAt, Date.now());
+
+const STATE = { saved: 'menu.cloud.savedWhen', newer: 'menu.cloud.newerWhen' } as const;
+const stateText = ({ state }: Row): string =>
+  state.kind === 'none' || state.kind === 'wait'
+    ? t(`menu.cloud.${state.kind}`)
+    : t(STATE[state.kind], { when: when(state.backup.info) });
+
+async function sure(question: string, { info }: Backup, yes: string): Promise<boolean> {
+  const buttons = [yes, t('keys.cancel')];
+  const body = `${nameOf(info)}, ${info.place}, ${when(info)}`;
+  return (await messageBox(body, { title: question, buttons, destroys: true })) === 0;
+}
+
+function BackupsWindow({ close }: { close(): void }) {
+  const backups = useSignal<readonly Backup[] | null>(null);
+  const said = useSignal('');
+  const busy = useSignal(false);
+  const look = async () => {
+    const answer = await listBackups(service);
+    if ('ok' in answer) said.value = refusalText(answer);
+    else backups.value = answer;
+  };
+  useEffect(() => void look(), []);
+  // The rows come after the window.
+  const body = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => focusFirst(body.current), [backups.value !== null]);
+
+  /** One thing at a time; the answer is null, or why it did not work. */
+  const act = async (work: () => Promise<string | null>) => {
+    if (busy.value) return;
+    busy.value = true;
+    said.value = t('menu.cloud.busy');
+    said.value = (await work()) ?? '';
+    busy.value = false;
+    await look();
+  };
+  const ask = async (name: string, body: Parameters<typeof service.ask>[1]) => {
+    const answer = await service.ask(name, body);
+    return answer.ok ? null : refusalText(answer);
+  };
+  const backUp = async ({ entry, state }: Row) => {
+    const isNewer = state.kind === 'newer';
+    if (isNewer && !(await sure(t('menu.cloud.replaceNewer'), state.backup, t('menu.cloud.backUp')))) return;
+    await act(async () => {
+      const read = saveGame.slots.read(entry.slot);
+      if (!read.ok) return t(`menu.save.${read.fault}`);
+      const trouble = await ask('backUp', { key: backupKey(entry), save: read.save });
+      return trouble && `${t('menu.cloud.bad')}: ${trouble}`;
+    });
+  };
+  /** Into the slot that it comes from, or a free one. */
+  const fetchInto = (slot: number, { key }: Backup) =>
+    act(async () => {
+      const answer = await service.ask('backup', { key });
+      if (!answer.ok) return refusalText(answer);
+      const read = readSave(JSON.stringify(answer['save']));
+      if (!read.ok) return t(`menu.save.${read.fault}`);
+      try {
+        saveGame.slots.put(slot, read.save);
+        return null;
+      } catch (error) {
+        console.error('[save] the backup does not fit here:', error);
+        return t('menu.cloud.noRoom');
+      }
+    });
+  const restore = async ({ entry }: Row, backup: Backup) => {
+    if (await sure(t('menu.cloud.replaceWithBackup'), backup, t('menu.cloud.restoreBackup')))
+      await fetchInto(entry.slot, backup);
+  };
+  const remove = async (backup: Backup) => {
+    if (await sure(t('menu.cloud.deleteBackupAsk'), backup, t('menu.cloud.deleteBackup')))
+      await act(() => ask('deleteBackup', { key: backup.key }));
+  };
+
+  const rows = backups.value && matchBackups(saveGame.slots.list(), backups.value);
+  return (
+    <Window title={t('menu.cloud.title')} size="middle" onClose={close}>
+      <p class="message" role="status">
+        {said.value || (rows ? t('menu.cloud.note') : t('menu.realm.asking'))}
+      </p>
+      <div ref={body}>
+        {rows?.here.map((row, index) => {
+          const { entry, state } = row;
+          return (
+            <div key={entry.slot}>
+              <ActionRow
+                first={index === 0}
+                label={nameOf(entry.info)}
+                note={`${entry.info.place} · ${when(entry.info)} · ${stateText(row)}`}
+                value={t(state.kind === 'none' ? 'menu.cloud.backUp' : 'menu.cloud.backUpAgain')}
+                disabled={busy.value}
+                onPress={() => void backUp(row)}
+              />
+              {state.kind !== 'none' && (
+                <div class="acts">
+                  {state.kind !== 'saved' && (
+                    <Button onPress={() => void restore(row, state.backup)}>
+                      {t('menu.cloud.restoreBackup')}
+                    </Button>
+                  )}
+                  <Button onPress={() => void remove(state.backup)}>{t('menu.cloud.deleteBackup')}</Button>
+                </div>
+              )}
+            </div>
+          );
+        })}
+        {rows && rows.elsewhere.length > 0 && (
+          <>
+            <Section title={t('menu.cloud.onlyInBackup', { n: rows.elsewhere.length })} />
+            <p class="message">{t('menu.cloud.downloadHint')}</p>
+            {rows.elsewhere.map((backup) => (
+              <div key={backup.key}>
+                <ActionRow
+                  label={nameOf(backup.info)}
+                  note={`${backup.info.place} · ${t('menu.cloud.onlyWhen', { when: when(backup.info) })}`}
+                  value={t('menu.cloud.download')}
+                  disabled={busy.value}
+                  onPress={() => void fetchInto(saveGame.slots.freeSlot(), backup)}
+                />
+                <div class="acts">
+                  <Button onPress={() => void remove(backup)}>{t('menu.cloud.deleteBackup')}</Button>
+                </div>
+              </div>
+            ))}
+          </>
+        )}
+      </div>
+    </Window>
+  );
+}
+
+/** Backups are for whoever has an account. */
+export const canBackUp = (): boolean => service.address !== null && service.session !== null;
+
+export const showBackups = (onClose: () => void): (() => void) =>
+  showWindow((close) => <BackupsWindow close={close} />, onClose);

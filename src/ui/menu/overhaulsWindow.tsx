@@ -1,0 +1,39 @@
+/** Whole looks of the game to choose from. */
+
+import { useSignal } from '@preact/signals';
+import { currentOverhaul, OVERHAUL_NAMES, wearOverhaul } from '../../systems/settings/overhauls';
+import { Card, Cards } from '../parts/pieces';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+
+function Overhauls({ close }: { close(): void }) {
+  const worn = useSignal(currentOverhaul());
+  return (
+    <Window title={t('menu.rail.overhauls')} onClose={close}>
+      {!worn.value && <p class="message">{t('menu.ovh.custom')}</p>}
+      <Cards>
+        {OVERHAUL_NAMES.map((name) => (
+          <Card
+            key={name}
+            title={t(`menu.ovh.look.${name}`)}
+            first={name === worn.value}
+            onPress={() => {
+              wearOverhaul(name);
+              worn.value = name;
+            }}
+          >
+            <p>{t(`menu.ovh.look.${name}.note`)}</p>
+            <small>
+              {name === worn.value
+                ? t('menu.ovh.inUse')
+                : t('menu.ovh.use', { look: t(`menu.ovh.look.${name}`) })}
+            </small>
+          </Card>
+        ))}
+      </Cards>
+    </Window>
+  );
+}
+
+export const showOverhauls = (): (() => void) => showWindow((close) => <Overhauls close={close} />);

@@ -1,0 +1,75 @@
+/** Which saves are listed, and in which order: with thirty of them nobody finds the right one by its picture alone. */
+
+import type { Signal } from '@preact/signals';
+import type { SaveInfo, SlotEntry } from '../../systems/saves/saveSlots';
+import { pickFromList } from '../parts/pickFromList';
+import { ActionRow, ChoiceRow } from '../parts/rows';
+import { t } from '../words';
+
+const ORDERS = {
+  newest: (a: SaveInfo, b: SaveInfo) => b.savedAt - a.savedAt,
+  name: (a: SaveInfo, b: SaveInfo) => (a.title ?? a.name).localeCompare(b.title ?? b.name),
+  level: (a: SaveInfo, b: SaveInfo) => b.level - a.level,
+  played: (a: SaveInfo, b: SaveInfo) => (b.played ?? 0) - (a.played ?? 0),
+};
+
+export interface SavesView {
+  /** One character's saves, or everybody's. */
+  readonly life: string | null;
+  readonly order: keyof typeof ORDERS;
+}
+
+/** Below this many saves there is nothing to put in order. */
+const FEW = 4;
+
+/** Tells characters apart; those of old saves by their names. */
+const lifeOf = ({ life, name }: SaveInfo): string => life ?? name;
+
+/** Saves that cannot be read come last, and belong to nobody. */
+export function orderedSaves(
+  entries: readonly SlotEntry[],
+  { life, order }: SavesView,
+): readonly SlotEntry[] {
+  const wanted = entries.filter(({ info }) => life === null || (info && lifeOf(info) === life));
+  return wanted.toSorted((a, b) =>
+    a.info && b.info ? ORDERS[order](a.info, b.info) : Number(!a.info) - Number(!b.info),
+  );
+}
+
+export function SavesOrder(props: {
+  readonly entries: readonly SlotEntry[];
+  readonly view: Signal<SavesView>;
+}) {
+  const { entries, view } = props;
+  if (entries.length < FEW) return null;
+  const names = new Map(entries.flatMap(({ info }) => (info ? [[lifeOf(info), info.name] as const] : [])));
+  const lives = [null, ...names.keys()];
+  const nameOf = (life: string | null) =>
+    life === null ? t('menu.saves.everyone') : names.get(life) || t('menu.save.unnamed');
+  return (
+    <div class="saves-order">
+      {names.size > 1 && (
+        <ActionRow
+          label={t('menu.saves.who')}
+          value={nameOf(view.value.life)}
+          onPress={() =>
+            pickFromList(
+              lives.map(nameOf),
+              (index) => (view.value = { ...view.value, life: lives[index] ?? null }),
+              t('menu.saves.who'),
+            )
+          }
+        />
+      )}
+      <ChoiceRow
+        label={t('menu.saves.order')}
+        value={view.value.order}
+        choices={(Object.keys(ORDERS) as (keyof typeof ORDERS)[]).map((value) => ({
+          value,
+          label: t(`menu.saves.order.${value}`),
+        }))}
+        onChange={(order) => (view.value = { ...view.value, order })}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,60 @@
+/** How to play, by subject, with the keys that the player has: for whoever looks something up. */
+
+import { type Action, DEFAULT_KEYS } from '../../systems/input/actions';
+import { readBindings } from '../../systems/input/bindings';
+import { buttonText } from '../../systems/input/controlsConfig';
+import { ActionRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import '../journal/journal.css';
+
+/** In the order in which a newcomer meets them. */
+const SUBJECTS = [
+  'moving',
+  'fighting',
+  'magic',
+  'things',
+  'needs',
+  'levels',
+  'quests',
+  'travel',
+  'law',
+  'saving',
+  'kingsGambit',
+] as const;
+
+/** Each action's key by the action's name, for texts that name keys. */
+function keyNames(): Record<string, string> {
+  const bindings = readBindings();
+  return Object.fromEntries(
+    (Object.keys(DEFAULT_KEYS) as Action[]).map((action) => {
+      const { primary, secondary } = bindings[action];
+      return [action, buttonText(primary ?? secondary, true)];
+    }),
+  );
+}
+
+const showTutorial = (subject: (typeof SUBJECTS)[number]) =>
+  showWindow((close) => (
+    <Window title={t(`tutorials.${subject}.title`)} onClose={close} closeLabel={t('menu.home.back')}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a reader without a mouse scrolls it by keys */}
+      <article class="book" tabIndex={0} data-first="">
+        <p>{t(`tutorials.${subject}.body1`, keyNames())}</p>
+        <p>{t(`tutorials.${subject}.body2`, keyNames())}</p>
+      </article>
+    </Window>
+  ));
+
+export const showTutorials = (): (() => void) =>
+  showWindow((close) => (
+    <Window title={t('menu.rail.tutorials')} size="small" onClose={close}>
+      {SUBJECTS.map((subject) => (
+        <ActionRow
+          key={subject}
+          label={t(`tutorials.${subject}.title`)}
+          onPress={() => showTutorial(subject)}
+        />
+      ))}
+    </Window>
+  ));

@@ -1,0 +1,44 @@
+/** Nobody loses play unasked: what going away from a running game costs, and a last chance to save. */
+
+import { saveGame } from '../../systems/saves/saveGame';
+import { messageBox } from '../notify';
+import { t } from '../words';
+import { agoText } from './ago';
+
+/** Milliseconds after a save in which nothing worth a question has happened. */
+const JUST_SAVED = 5000;
+
+/** Whether going away now costs the player anything. */
+export function hasUnsavedPlay(): boolean {
+  const { lastSave, running } = saveGame;
+  return running && !(lastSave && Date.now() - lastSave.savedAt < JUST_SAVED);
+}
+
+function lossText(): string {
+  const last = saveGame.lastSave;
+  if (!last) return t('menu.exit.allLost');
+  return t('menu.exit.lostSince', { when: agoText(last.savedAt, Date.now()) });
+}
+
+/** True when the player may leave: with their play saved, or without. */
+export async function askToLeave(): Promise<boolean> {
+  const answer = await messageBox(lossText(), {
+    title: t('menu.exit.title'),
+    buttons: [t('menu.exit.save'), t('menu.exit.yes'), t('keys.cancel')],
+  });
+  if (answer !== 0) return answer === 1;
+  const result = saveGame.quickSave();
+  if (!result.ok) void messageBox(t(result.reason), { title: t('menu.rail.save') });
+  return result.ok;
+}
+
+/** True when another save may take the place of what is played now. */
+export async function askToLoad(): Promise<boolean> {
+  if (!hasUnsavedPlay()) return true;
+  const answer = await messageBox(lossText(), {
+    title: t('menu.rail.load'),
+    buttons: [t('menu.rail.load'), t('keys.cancel')],
+    destroys: true,
+  });
+  return answer === 0;
+}

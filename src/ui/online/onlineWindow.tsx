@@ -1,0 +1,289 @@
+/** The way into the shared world: the account, the characters one has there, and those that one brings in. */
+
+import { useSignal } from '@preact/signals';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { accountClient as service } from '../../net/account/accountClient';
+import { type Answer, refusalText } from '../../net/account/accountService';
+import { listCharacters, openCharacter } from '../../net/account/characters';
+import { originOf } from '../../net/account/origin';
+import type { OnlineCharacter } from '../../rules/online/account';
+import { passCustoms } from '../../rules/online/customs';
+import { DAY_MS, nextHourAt } from '../../rules/online/worldTime';
+import { saveGame } from '../../systems/saves/saveGame';
+import { readSave, type Save, type SlotEntry } from '../../systems/saves/saveSlots';
+import type { WorldStart } from '../../systems/worldStart';
+import { messageBox } from '../notify';
+import { Button } from '../parts/button';
+import { ActionRow, Section } from '../parts/rows';
+import { focusFirst, Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import { showAccountCard } from './accountCard';
+import { useAlive } from './useAlive';
+import './onlineWindow.css';
+
+export interface OnlineHost {
+  play(start: WorldStart): void;
+  /** Makes a new character and enters the realm with it. */
+  create(): void;
+}
+
+const clockText = (at: number): string =>
+  new Date(at).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
+
+/** When the next midnight and dusk of the world fall, by the player's own clock. */
+function skyDayWords(now: number): string {
+  const midnight = nextHourAt(0, now);
+  const dusk = clockText(nextHourAt(20, now));
+  const onHour = midnight % DAY_MS === 0 ? 'yes' : 'no';
+  return t('menu.rarezi.skyDay', { onHour, midnight: clockText(midnight), dusk });
+}
+
+/** What the shared world will change about a character, before it comes in; empty for nothing. */
+function customsNotes({ sections }: Save): string {
+  const { levelling, houses } = passCustoms(structuredClone(sections));
+  return [
+    ...(levelling ? [t('online.customs.levelling')] : []),
+    ...(houses.length > 0 ? [t('online.customs.houses', { n: houses.length })] : []),
+  ].join(' ');
+}
+
+async function trustAnew(): Promise<void> {
+  await messageBox(t('online.trust'), { title: t('menu.rail.online'), buttons: [t('online.startAnew')] });
+  window.corvelShell?.startAnew();
+}
+
+function ServiceAddress({ onChange }: { onChange(): void }) {
+  const text = useSignal(service.invitation);
+  const wrong = useSignal(false);
+  return (
+    <form
+      class="address"
+      onSubmit={(event) => {
+        event.preventDefault();
+        const { key } = service;
+        wrong.value = !service.setAddress(text.value);
+        if (wrong.value) return;
+        onChange();
+        // The window trusts a friend's own key only from its start on.
+        if (service.key !== '' && service.key !== key) void trustAnew();
+      }}
+    >
+      <label class="entry-field">
+        <span>{t('online.address')}</span>
+        <input
+          class="choosable field"
+          type="text"
+          data-first=""
+          maxLength={200}
+          spellcheck={false}
+          value={text.value}
+          onInput={(event) => {
+            text.value = event.currentTarget.value;
+            wrong.value = false;
+          }}
+        />
+      </label>
+      <button type="submit" class="choosable button">
+        {t('online.connect')}
+      </button>
+      {wrong.value && <p class="trouble">{t('online.badAddress')}</p>}
+    </form>
+  );
+}
+
+function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): void }) {
+  const version = useSignal(0);
+  const list = useSignal<readonly OnlineCharacter[] | null>(null);
+  const notice = useSignal('');
+  const busy = useSignal(false);
+  const moving = useSignal(false);
+  const alive = useAlive();
+  void version.value;
+  const { address, session } = service;
+
+  const look = async () => {
+    if (!service.address || !service.session) return;
+    const answer = await listCharacters(service);
+    if (!alive.current) return;
+    if (Array.isArray(answer)) list.value = answer as readonly OnlineCharacter[];
+    else notice.value = refusalText(answer as Extract<Answer, { ok: false }>);
+    version.value++;
+  };
+  useEffect(() => {
+    list.value = null;
+    notice.value = '';
+    void look();
+    return service.changed.on(() => version.value++);
+  }, [address, session?.token]);
+
+  // Each step of the way in begins at its first control, for those who play by keys.
+  const body = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => focusFirst(body.current), [address, session?.token]);
+
+  /** One thing at a time; the answer is told, or why there is none. */
+  const act = async (work: () => Promise<string | null>) => {
+    if (busy.value) return;
+    busy.value = true;
+    notice.value = '';
+    const told = await work().catch((error: unknown) => {
+      console.warn('[online] the shared world could not be asked:', error);
+      return t('account.refusal.server');
+    });
+    if (!alive.current) return;
+    busy.value = false;
+    notice.value = told ?? '';
+    await look();
+  };
+  const play = ({ id }: OnlineCharacter) =>
+    act(async () => {
+      const opened = await openCharacter(service, id);
+      if ('ok' in opened) return refusalText(opened);
+      close();
+      host.play(opened.save ? { save: opened.save, online: opened.online } : { online: opened.online });
+      return null;
+    });
+  const ask = async (character: OnlineCharacter, what: 'delete' | 'undo') => {
+    const { name, id } = character;
+    const title = t(`menu.realm.${what}Ask`, { name });
+    const buttons = [t(`menu.realm.${what}Yes`), t('keys.cancel')];
+    if ((await messageBox(t(`menu.realm.${what}Body`, { name }), { title, buttons })) !== 0) return;
+    await act(async () => {
+      const answer = await service.ask(what === 'undo' ? 'undoBring' : 'delete', { id });
+      return answer.ok
+        ? t(`menu.realm.${what === 'undo' ? 'undone' : 'deleted'}`, { name })
+        : refusalText(answer);
+    });
+  };
+  const copy = ({ id, name }: OnlineCharacter) =>
+    act(async () => {
+      const answer = await service.ask('copy', { id });
+      if (!answer.ok) return refusalText(answer);
+      const read = readSave(JSON.stringify(answer['save']));
+      if (!read.ok) return t(`menu.save.${read.fault}`);
+      saveGame.slots.put(saveGame.slots.freeSlot(), read.save);
+      return t('menu.realm.copied', { name });
+    });
+  const bring = async ({ slot, info }: SlotEntry) => {
+    const read = saveGame.slots.read(slot);
+    if (!read.ok || !info) {
+      notice.value = t('menu.save.broken');
+      return;
+    }
+    const { name, level } = info;
+    const told = customsNotes(read.save);
+    if (told) {
+      const title = t('menu.rarezi.bringAsk', { name });
+      const buttons = [t('menu.rarezi.bring'), t('keys.cancel')];
+      if ((await messageBox(told, { title, buttons })) !== 0) return;
+    }
+    await act(async () => {
+      const answer = await service.ask('bring', {
+        name,
+        level,
+        save: read.save,
+        origin: await originOf(read.save),
+      });
+      return answer.ok ? t('menu.realm.broughtIn', { name }) : refusalText(answer);
+    });
+  };
+
+  const saves = saveGame.slots.list().filter(({ info }) => info);
+  return (
+    <Window title={t('menu.rail.online')} size="middle" onClose={close} closeLabel={t('menu.home.back')}>
+      <div class="online-window" ref={body}>
+        {notice.value !== '' && (
+          <p class="trouble" role="status">
+            {notice.value}
+          </p>
+        )}
+        {(!address || moving.value) && (
+          <>
+            {!address && <p class="message">{t('online.noService')}</p>}
+            <ServiceAddress
+              onChange={() => {
+                moving.value = false;
+                version.value++;
+              }}
+            />
+          </>
+        )}
+        {address && !session && (
+          <>
+            <p class="message">{t('menu.rarezi.needsAccount')}</p>
+            <Button main first onPress={() => showAccountCard(service, () => version.value++)}>
+              {t('menu.rarezi.signIn')}
+            </Button>
+          </>
+        )}
+        {address && session && (
+          <>
+            <Section title={t('menu.realm.heading')} />
+            {list.value === null && notice.value === '' && <p>{t('menu.realm.asking')}</p>}
+            {list.value?.length === 0 && <p>{t('menu.realm.none')}</p>}
+            {list.value?.map((one) => (
+              <div class="character" key={one.id}>
+                <ActionRow
+                  label={`${one.name}, ${t('menu.save.level', { level: one.level })}`}
+                  note={one.savedAt === null ? t('menu.realm.neverSaved') : one.place}
+                  value={t('menu.realm.play')}
+                  disabled={busy.value}
+                  onPress={() => void play(one)}
+                />
+                <div class="acts">
+                  {one.savedAt !== null && (
+                    <Button onPress={() => void copy(one)}>{t('menu.realm.copyOffline')}</Button>
+                  )}
+                  {one.savedAt === null && one.brought && (
+                    <Button onPress={() => void ask(one, 'undo')}>{t('menu.realm.undo')}</Button>
+                  )}
+                  <Button onPress={() => void ask(one, 'delete')}>{t('menu.realm.delete')}</Button>
+                </div>
+              </div>
+            ))}
+            {list.value !== null && (
+              <ActionRow
+                label={t('menu.realm.new')}
+                onPress={() => {
+                  close();
+                  host.create();
+                }}
+              />
+            )}
+            <Section title={t('menu.rarezi.bringHeading')} />
+            {saves.length === 0 && <p>{t('menu.rarezi.noSaves')}</p>}
+            {saves.map((entry) => (
+              <ActionRow
+                key={entry.slot}
+                label={entry.info?.name ?? ''}
+                note={entry.info?.place}
+                value={t('menu.rarezi.bring')}
+                disabled={busy.value}
+                onPress={() => void bring(entry)}
+              />
+            ))}
+            <Section title={t('online.rulesTitle')} />
+            <p class="rules">{t('menu.rarezi.rules', { skyDay: skyDayWords(Date.now()) })}</p>
+            <ActionRow
+              label={t('online.account')}
+              value={session.guest ? t('account.card.guestName', { name: session.name }) : session.name}
+              onPress={() => showAccountCard(service, () => version.value++)}
+            />
+          </>
+        )}
+        {address && (
+          <ActionRow
+            label={t('menu.rarezi.relay')}
+            value={address}
+            onPress={() => {
+              moving.value = !moving.value;
+            }}
+          />
+        )}
+      </div>
+    </Window>
+  );
+}
+
+export const showOnline = (host: OnlineHost): (() => void) =>
+  showWindow((close) => <OnlineWindow host={host} close={close} />);

@@ -1,0 +1,128 @@
+/** The player's party: who belongs to it, what one can do together, and how others come into it. */
+
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import type { Emitter } from '../../core/emitter';
+import type { PartyState } from '../../net/account/party';
+import { Button } from '../parts/button';
+import { ActionRow, Section } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import './onlineWindow.css';
+
+export interface PartyHost {
+  readonly changed: Emitter;
+  readonly state: PartyState | null;
+  /** The player's own character. */
+  readonly self: string;
+  /** Where somebody is, or that they are not there. */
+  placeOf(id: string): string;
+  /** A link that leads a friend to the shared world and into this party. */
+  link(): Promise<string>;
+  /** Each answers what came of it, or null when that shows by itself. */
+  invite(name: string): Promise<string | null>;
+  join(link: string): Promise<string | null>;
+  travelTo(id: string): Promise<string | null>;
+  handOver(id: string): Promise<string | null>;
+  sendAway(id: string): Promise<string | null>;
+  leave(): Promise<string | null>;
+}
+
+/** A line to write and a button that does something with it. */
+function AskRow(props: { readonly label: string; readonly act: string; onSubmit(text: string): void }) {
+  const text = useSignal('');
+  return (
+    <form
+      class="address"
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (text.value.trim() !== '') props.onSubmit(text.value.trim());
+        text.value = '';
+      }}
+    >
+      <label class="entry-field">
+        <span>{props.label}</span>
+        <input
+          class="choosable field"
+          type="text"
+          maxLength={200}
+          spellcheck={false}
+          value={text.value}
+          onInput={(event) => {
+            text.value = event.currentTarget.value;
+          }}
+        />
+      </label>
+      <button type="submit" class="choosable button">
+        {props.act}
+      </button>
+    </form>
+  );
+}
+
+function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void }) {
+  const version = useSignal(0);
+  const notice = useSignal('');
+  void version.value;
+  useEffect(() => host.changed.on(() => version.value++), []);
+  const { state, self } = host;
+  const leads = state?.leader === self;
+  const act = (work: Promise<string | null>) =>
+    void work.then((told) => {
+      notice.value = told ?? '';
+    });
+  const copy = async () => {
+    const link = await host.link();
+    return navigator.clipboard.writeText(link).then(
+      () => t('party.linkCopied'),
+      () => link,
+    );
+  };
+  return (
+    <Window title={t('keys.action.party')} size="middle" onClose={close}>
+      <div class="online-window">
+        {notice.value !== '' && (
+          <p class="trouble" role="status">
+            {notice.value}
+          </p>
+        )}
+        {!state && <p>{t('party.none')}</p>}
+        {state?.members.map(({ id, name, level }) => (
+          <div class="character" key={id}>
+            <ActionRow
+              label={`${name}, ${t('menu.save.level', { level })}`}
+              note={id === self ? undefined : host.placeOf(id)}
+              value={id === state.leader ? t('party.leads') : ''}
+              disabled={id === self}
+              onPress={() => {
+                close();
+                void host.travelTo(id);
+              }}
+            />
+            {leads && id !== self && (
+              <div class="acts">
+                <Button onPress={() => act(host.handOver(id))}>{t('party.handOver')}</Button>
+                <Button onPress={() => act(host.sendAway(id))}>{t('party.sendAway')}</Button>
+              </div>
+            )}
+          </div>
+        ))}
+        <Section title={t('party.more')} />
+        <AskRow
+          label={t('party.byName')}
+          act={t('party.invite')}
+          onSubmit={(name) => act(host.invite(name))}
+        />
+        <ActionRow label={t('party.link')} note={t('party.linkNote')} onPress={() => act(copy())} />
+        {!state && (
+          <AskRow label={t('party.byLink')} act={t('party.join')} onSubmit={(link) => act(host.join(link))} />
+        )}
+        {state && <ActionRow label={t('party.leave')} onPress={() => act(host.leave())} />}
+      </div>
+    </Window>
+  );
+}
+
+export const showPartyWindow = (host: PartyHost): (() => void) =>
+  showWindow((close) => <PartyWindow host={host} close={close} />);

@@ -1,0 +1,158 @@
+/** A trade with another player: what each gives lies open, and both have to agree to the same. */
+
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import type { TradeSession } from '../../net/relay/tradeSession';
+import type { Entity } from '../../rules/entity';
+import { canCarry } from '../../rules/items/carry';
+import type { ItemRecord } from '../../rules/items/item';
+import { readItemRecord } from '../../rules/items/readItem';
+import { countOf } from '../../rules/items/stacks';
+import { hasGoods, MOST_GOODS } from '../../rules/online/trade';
+import { askAmount } from '../inventory/askAmount';
+import { ItemRow, itemId } from '../inventory/itemRow';
+import { sorted } from '../inventory/itemTabs';
+import { itemName } from '../inventory/itemWords';
+import { Button } from '../parts/button';
+import { ActionRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import '../inventory/inventory.css';
+import './tradeWindow.css';
+
+export interface TradeHost {
+  readonly name: string;
+  readonly trader: Entity;
+  readonly session: TradeSession;
+}
+
+/** What is put up, by the thing in the pack and how many of it. */
+type Staged = ReadonlyMap<ItemRecord, number>;
+
+function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void }) {
+  const { name, trader, session } = host;
+  const redraw = useSignal(0);
+  const staged = useSignal<Staged>(new Map());
+  const gold = useSignal(0);
+  const notice = useSignal('');
+  void redraw.value;
+  useEffect(
+    () =>
+      session.changed.on(() => {
+        redraw.value++;
+        if (session.over) close();
+      }),
+    [],
+  );
+
+  const offer = (goods: Staged, coins: number) => {
+    const items = [...goods].flatMap(([item, count]) => {
+      const plain = readItemRecord(item);
+      return plain ? [count === countOf(plain) ? plain : { ...plain, stackCount: count }] : [];
+    });
+    if (!session.offer({ items, gold: coins })) return;
+    staged.value = goods;
+    gold.value = coins;
+    notice.value = '';
+  };
+  const put = (item: ItemRecord) => {
+    const next = new Map(staged.value);
+    if (next.delete(item)) {
+      offer(next, gold.value);
+      return;
+    }
+    if (next.size >= MOST_GOODS) return;
+    const most = countOf(item);
+    const stage = (count: number) => offer(next.set(item, count), gold.value);
+    if (most === 1) stage(1);
+    else askAmount(itemName(item), most, stage);
+  };
+  const putGold = () => {
+    if (gold.value > 0) offer(staged.value, 0);
+    else if (trader.gold > 0)
+      askAmount(t('online.trade.gold'), trader.gold, (coins) => offer(staged.value, coins), {
+        question: t('gear.howMuch'),
+      });
+  };
+  const confirm = () => {
+    if (!hasGoods(trader, session.mine)) notice.value = t('online.trade.missing');
+    else if (!canCarry(trader, session.theirs.items, session.mine.items)) notice.value = t('gear.tooHeavy');
+    else session.confirm();
+  };
+  const withdraw = () => {
+    const { ok, why } = session.cancel();
+    if (!ok && why) notice.value = t(why);
+  };
+
+  const fixed = session.myConfirm || session.withdrawing || session.phase !== 'open';
+  const state =
+    session.phase === 'committing'
+      ? t('online.trade.changing')
+      : session.withdrawing
+        ? t('online.trade.withdrawing')
+        : session.myConfirm
+          ? t('online.trade.waiting', { name })
+          : session.theirConfirm
+            ? t('online.trade.confirmed', { name })
+            : '';
+  // Worn things and those that never leave their owner are not offered.
+  const pack = sorted(trader.items).filter(
+    (item) => typeof item.equipSlot !== 'number' && readItemRecord(item),
+  );
+  return (
+    <Window
+      title={t('online.trade.title', { name })}
+      size="large"
+      onClose={withdraw}
+      closeLabel={t('online.trade.withdraw')}
+      footer={
+        <>
+          <Button main disabled={fixed} onPress={confirm}>
+            {t('online.trade.confirm')}
+          </Button>
+          <span class="trouble" role="status">
+            {notice.value || state}
+          </span>
+        </>
+      }
+    >
+      <div class="player-trade">
+        <div class="list">
+          <h3>{t('online.trade.pack')}</h3>
+          <div class="rows">
+            <ActionRow
+              label={t('online.trade.gold')}
+              value={t('trade.price', { gold: trader.gold })}
+              disabled={fixed}
+              onPress={putGold}
+            />
+            {pack.map((item) => (
+              <ItemRow
+                key={itemId(item)}
+                item={item}
+                staged={staged.value.has(item)}
+                onPress={() => !fixed && put(item)}
+              />
+            ))}
+          </div>
+        </div>
+        {([session.mine, session.theirs] as const).map((goods, side) => (
+          <div class="list" key={side}>
+            <h3>{t(side === 0 ? 'online.trade.yours' : 'online.trade.theirs')}</h3>
+            <div class="rows">
+              {goods.gold > 0 && <p class="coins">{t('trade.price', { gold: goods.gold })}</p>}
+              {goods.items.map((item) => (
+                <ItemRow key={itemId(item)} item={item} onPress={() => {}} />
+              ))}
+              {goods.gold === 0 && goods.items.length === 0 && <p class="nothing">{t('gear.nothing')}</p>}
+            </div>
+          </div>
+        ))}
+      </div>
+    </Window>
+  );
+}
+
+export const showTrade = (host: TradeHost): (() => void) =>
+  showWindow((close) => <TradeWindow host={host} close={close} />);

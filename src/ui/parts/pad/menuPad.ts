@@ -1,0 +1,228 @@
+/**
+ * A gamepad on a page's own controls: the launcher, the main menu, the game's windows.
+ * With its two parts it imports nothing else, so that the launcher can load it alone.
+ */
+
+import { type CursorLaw, type DoorCursor, padDoorCursorFrame } from './padPointer';
+import {
+  type Candidate,
+  centre,
+  createDoorState,
+  type DoorUi,
+  type PadLike,
+  padDoorFrame,
+  pickDoorPad,
+} from './padWalk';
+
+const CONTROLS =
+  'button, a[href], input:not([type=hidden]), select, textarea, [tabindex]:not([tabindex="-1"])';
+const FOCUS_MARK = 'pad-focus';
+
+function scrollerOf(element: Element): Element | undefined {
+  for (let at = element.parentElement; at; at = at.parentElement) {
+    const { overflowX, overflowY } = getComputedStyle(at);
+    const scrolls = /auto|scroll/.test(`${overflowX} ${overflowY}`);
+    if (scrolls && (at.scrollHeight > at.clientHeight || at.scrollWidth > at.clientWidth)) return at;
+  }
+  return undefined;
+}
+
+/** Whether a finger could press it, now or after scrolling its list. */
+function reachable(doc: Document, element: Element, rect: DOMRect): boolean {
+  const { innerWidth = 0, innerHeight = 0 } = doc.defaultView ?? {};
+  const { x, y } = centre(rect);
+  if (x >= 0 && y >= 0 && x < innerWidth && y < innerHeight && element.contains(doc.elementFromPoint(x, y))) {
+    return true;
+  }
+  const scroller = scrollerOf(element);
+  if (!scroller) return false;
+  const box = scroller.getBoundingClientRect();
+  const [left, top] = [Math.max(0, box.left), Math.max(0, box.top)];
+  const [right, bottom] = [Math.min(innerWidth, box.right), Math.min(innerHeight, box.bottom)];
+  if (right <= left || bottom <= top) return false;
+  return scroller.contains(doc.elementFromPoint((left + right) / 2, (top + bottom) / 2));
+}
+
+/** The page's own controls, pressed as a finger or the keyboard would. */
+export function domDoorUi(doc: Document = document): DoorUi<HTMLElement> & { clearMark(): void } {
+  const clearMark = () => doc.querySelector(`.${FOCUS_MARK}`)?.classList.remove(FOCUS_MARK);
+  const candidates = () => {
+    const found: Candidate<HTMLElement>[] = [];
+    for (const control of doc.querySelectorAll<HTMLElement>(CONTROLS)) {
+      // The walk passes by what has a key of its own, such as the x that deletes a save.
+      if (control.matches(':disabled, [data-aside]') || control.closest('[inert]')) continue;
+      // A control counts as wide as its label: else the way down from a slider leads past the switches below it.
+      const place = control.closest('label') ?? control;
+      const rect = place.getBoundingClientRect();
+      if (rect.width < 1 || rect.height < 1 || getComputedStyle(control).visibility === 'hidden') continue;
+      if (reachable(doc, place, rect)) found.push({ control, rect });
+    }
+    return found;
+  };
+  return {
+    clearMark,
+    candidates,
+    active() {
+      const active = doc.activeElement;
+      return candidates().find(({ control }) => control === active)?.control;
+    },
+    connected: (control) => control.isConnected,
+    focus(control) {
+      clearMark();
+      try {
+        control.focus({ preventScroll: true, focusVisible: true } as FocusOptions);
+      } catch {
+        control.focus();
+      }
+      control.classList.add(FOCUS_MARK);
+      control.scrollIntoView({ block: 'center', inline: 'nearest' });
+    },
+    press: (control) => control.click(),
+    back() {
+      let target = doc.activeElement as HTMLElement | null;
+      if (target?.matches('input, textarea, [contenteditable]')) {
+        target.blur();
+        target = doc.body;
+      }
+      const key = { key: 'Escape', code: 'Escape', bubbles: true, cancelable: true };
+      (target ?? doc.body).dispatchEvent(new KeyboardEvent('keydown', key));
+    },
+    step(control, direction) {
+      if (control instanceof HTMLSelectElement) {
+        const next = Math.min(control.options.length - 1, Math.max(0, control.selectedIndex + direction));
+        if (next !== control.selectedIndex) {
+          control.selectedIndex = next;
+          control.dispatchEvent(new Event('change', { bubbles: true }));
+        }
+        return true;
+      }
+      if (!(control instanceof HTMLInputElement) || control.type !== 'range') return false;
+      if (direction > 0) control.stepUp();
+      else control.stepDown();
+      control.dispatchEvent(new Event('input', { bubbles: true }));
+      control.dispatchEvent(new Event('change', { bubbles: true }));
+      return true;
+    },
+  };
+}
+
+export interface MenuPadOptions {
+  readonly doc?: Document;
+  readonly getPads?: () => Iterable<PadLike | null>;
+  /** False for a page that draws its own focus. */
+  readonly focusStyle?: boolean;
+  readonly cursor?: { readonly law: CursorLaw; readonly art: string };
+}
+
+/** Starts reading pads on a page; answers what stops it and takes every trace away. */
+export function attachMenuPad(options: MenuPadOptions = {}): () => void {
+  const { doc = document, focusStyle = true } = options;
+  const view = doc.defaultView;
+  if (!view?.requestAnimationFrame) return () => {};
+  const getPads = options.getPads ?? (() => view.navigator.getGamepads?.() ?? []);
+  const ui: DoorUi<HTMLElement> & { clearMark(): void } = domDoorUi(doc);
+  const state = createDoorState<HTMLElement>();
+
+  let style: HTMLStyleElement | undefined;
+  if (focusStyle) {
+    style = doc.createElement('style');
+    style.textContent = `.${FOCUS_MARK} { outline: 2px solid #d9b25a !important; outline-offset: 2px !important }`;
+    doc.head.append(style);
+  }
+  const pointer = options.cursor && attachCursor(doc, view, options.cursor, ui);
+
+  let before: number | undefined;
+  let frame = view.requestAnimationFrame(function loop() {
+    const now = view.performance.now();
+    const dt = before === undefined ? 0 : Math.min(0.1, (now - before) / 1000);
+    before = now;
+    let pad: PadLike | undefined;
+    try {
+      pad = pickDoorPad(getPads());
+    } catch {
+      // A fault of the pads is no pad.
+    }
+    if (pad) {
+      pointer?.frame(pad, dt);
+      padDoorFrame(pad, ui, state, now, !pointer);
+    } else pointer?.rest();
+    frame = view.requestAnimationFrame(loop);
+  });
+  return () => {
+    view.cancelAnimationFrame(frame);
+    pointer?.detach();
+    style?.remove();
+    ui.clearMark();
+  };
+}
+
+function attachCursor(
+  doc: Document,
+  view: Window,
+  { law, art }: { readonly law: CursorLaw; readonly art: string },
+  ui: DoorUi<HTMLElement> & { clearMark(): void },
+) {
+  const cursor: DoorCursor = { law, feel: law.createState(), at: undefined, out: false };
+  const element = doc.createElement('div');
+  element.className = 'pad-door-cursor';
+  element.style.cssText =
+    'position:fixed;left:0;top:0;width:31px;height:32px;pointer-events:none;image-rendering:pixelated;' +
+    `z-index:2147483001;background:url("${art}") no-repeat`;
+  element.hidden = true;
+  doc.body.append(element);
+
+  const controlAt = (x: number, y: number) => doc.elementFromPoint(x, y)?.closest<HTMLElement>(CONTROLS);
+  const draw = () => {
+    element.hidden = !cursor.out;
+    element.style.left = `${cursor.at?.x ?? 0}px`;
+    element.style.top = `${cursor.at?.y ?? 0}px`;
+  };
+  const mouseMoved = (event: MouseEvent) => {
+    if (!cursor.out || !event.isTrusted || (event.movementX === 0 && event.movementY === 0)) return;
+    cursor.out = false;
+    cursor.at = { x: event.clientX, y: event.clientY };
+    ui.clearMark();
+    draw();
+  };
+  doc.addEventListener('mousemove', mouseMoved);
+
+  const focusPlainly = ui.focus;
+  ui.focus = (control) => {
+    focusPlainly(control);
+    if (!cursor.out) return;
+    cursor.at = centre(control.getBoundingClientRect());
+    cursor.feel.vx = 0;
+    cursor.feel.vy = 0;
+    draw();
+  };
+  ui.cursorOut = () => cursor.out;
+  ui.pressAtCursor = () => {
+    const control = cursor.at && controlAt(cursor.at.x, cursor.at.y);
+    if (!control || control.matches(':disabled')) return;
+    control.focus({ preventScroll: true });
+    control.click();
+  };
+  return {
+    /** Nobody steers: the pointer waits, unseen, where it was. */
+    rest() {
+      if (!cursor.out) return;
+      cursor.out = false;
+      draw();
+    },
+    frame(pad: PadLike, dt: number) {
+      const env = {
+        width: view.innerWidth,
+        height: view.innerHeight,
+        controlAt: (x: number, y: number) => controlAt(x, y)?.getBoundingClientRect(),
+      };
+      if (!padDoorCursorFrame(pad, cursor, dt, env)) return;
+      draw();
+      ui.clearMark();
+      controlAt(cursor.at!.x, cursor.at!.y)?.classList.add(FOCUS_MARK);
+    },
+    detach() {
+      doc.removeEventListener('mousemove', mouseMoved);
+      element.remove();
+    },
+  };
+}

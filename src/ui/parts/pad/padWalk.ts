@@ -1,0 +1,211 @@
+/** How a gamepad walks over the controls of a page: directions, the next control that way, repeats, and redraws. */
+
+export type Direction = 'up' | 'down' | 'left' | 'right';
+
+export interface PadRect {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** A control that a press could reach. */
+export interface Candidate<Control> {
+  readonly control: Control;
+  readonly rect: PadRect;
+}
+
+export interface PadLike {
+  readonly buttons: readonly { readonly pressed: boolean }[];
+  readonly axes: readonly number[];
+  readonly connected?: boolean;
+  readonly mapping?: string;
+}
+
+/** Buttons of the standard layout. */
+export const PAD = Object.freeze({ A: 0, B: 1, START: 9, UP: 12, DOWN: 13, LEFT: 14, RIGHT: 15 });
+/** An axis that leans this far is a direction. */
+export const STICK_DIRECTION = 0.5;
+export const REPEAT_DELAY_MS = 380;
+export const REPEAT_MS = 120;
+/** For so long after a redraw the focus may return to the control that stands where the focused one stood. */
+export const REFOCUS_MS = 500;
+/** How far, in pixels, that control may have moved and still count as the same one. */
+export const REFOCUS_SLOP = 8;
+
+const down = (pad: PadLike, button: number) => pad.buttons[button]?.pressed === true;
+export const axis = (pad: PadLike, index: number) => {
+  const value = pad.axes[index];
+  return typeof value === 'number' && Number.isFinite(value) ? value : 0;
+};
+export const centre = ({ x, y, width, height }: PadRect) => ({ x: x + width / 2, y: y + height / 2 });
+
+export function pickDoorPad<Pad extends PadLike>(pads: Iterable<Pad | null | undefined>): Pad | undefined {
+  const present = [...pads].filter((pad): pad is Pad => pad != null && pad.connected !== false);
+  return present.find((pad) => pad.mapping === 'standard') ?? present[0];
+}
+
+/** The direction asked for, given last frame's: a stick near a diagonal keeps the one it has. */
+export function padDirection(
+  pad: PadLike,
+  previous: Direction | undefined,
+  stick: boolean,
+): Direction | undefined {
+  if (down(pad, PAD.UP)) return 'up';
+  if (down(pad, PAD.DOWN)) return 'down';
+  if (down(pad, PAD.LEFT)) return 'left';
+  if (down(pad, PAD.RIGHT)) return 'right';
+  if (!stick) return undefined;
+  const [x, y] = [axis(pad, 0), axis(pad, 1)];
+  const leans = { right: x, left: -x, down: y, up: -y };
+  if (Math.max(Math.abs(x), Math.abs(y)) < STICK_DIRECTION) return undefined;
+  if (previous && leans[previous] >= STICK_DIRECTION) return previous;
+  if (Math.abs(x) >= Math.abs(y)) return x > 0 ? 'right' : 'left';
+  return y > 0 ? 'down' : 'up';
+}
+
+/** The next control that way: one in line wins over a nearer one off to the side. */
+export function nextFocus<Control>(
+  from: PadRect,
+  candidates: readonly Candidate<Control>[],
+  direction: Direction,
+): Candidate<Control> | undefined {
+  const start = centre(from);
+  let best: Candidate<Control> | undefined;
+  let bestScore = Number.POSITIVE_INFINITY;
+  for (const candidate of candidates) {
+    const end = centre(candidate.rect);
+    const [dx, dy] = [end.x - start.x, end.y - start.y];
+    const horizontal = direction === 'left' || direction === 'right';
+    const along = (horizontal ? dx : dy) * (direction === 'left' || direction === 'up' ? -1 : 1);
+    if (along <= 1) continue;
+    const score = along + 2 * Math.abs(horizontal ? dy : dx);
+    if (score < bestScore) [best, bestScore] = [candidate, score];
+  }
+  return best;
+}
+
+export function nearestTo<Control>(
+  rect: PadRect,
+  candidates: readonly Candidate<Control>[],
+): Candidate<Control> | undefined {
+  const to = centre(rect);
+  const distance = ({ rect: other }: Candidate<Control>) => {
+    const { x, y } = centre(other);
+    return Math.hypot(x - to.x, y - to.y);
+  };
+  return candidates.reduce<Candidate<Control> | undefined>(
+    (best, candidate) => (best && distance(best) <= distance(candidate) ? best : candidate),
+    undefined,
+  );
+}
+
+/** The page as the focus walk sees it. */
+export interface DoorUi<Control> {
+  candidates(): readonly Candidate<Control>[];
+  active(): Control | undefined;
+  connected(control: Control): boolean;
+  focus(control: Control): void;
+  press(control: Control): void;
+  back(): void;
+  /** True when a list or slider took the step. */
+  step(control: Control, direction: 1 | -1): boolean;
+  cursorOut?(): boolean;
+  pressAtCursor?(): void;
+}
+
+export interface DoorState<Control> {
+  confirm: boolean;
+  back: boolean;
+  direction: Direction | undefined;
+  heldSince: number;
+  firedAt: number;
+  last: Candidate<Control> | undefined;
+  goneSince: number | undefined;
+}
+
+export function createDoorState<Control>(): DoorState<Control> {
+  return {
+    confirm: false,
+    back: false,
+    direction: undefined,
+    heldSince: 0,
+    firedAt: 0,
+    last: undefined,
+    goneSince: undefined,
+  };
+}
+
+/** One frame of the focus walk; `stick` says whether the left stick walks too. */
+export function padDoorFrame<Control>(
+  pad: PadLike,
+  ui: DoorUi<Control>,
+  state: DoorState<Control>,
+  now: number,
+  stick: boolean,
+): void {
+  const confirm = down(pad, PAD.A) || down(pad, PAD.START);
+  const back = down(pad, PAD.B);
+  const direction = padDirection(pad, state.direction, stick);
+
+  if (state.last && !ui.connected(state.last.control)) followRedraw(ui, state, now);
+
+  if (confirm && !state.confirm) {
+    const active = ui.active();
+    if (ui.cursorOut?.()) ui.pressAtCursor?.();
+    else if (active !== undefined) ui.press(active);
+    else focus(ui, state, ui.candidates()[0]);
+  }
+  if (back && !state.back) ui.back();
+  if (direction && fires(state, direction, now)) walk(ui, state, direction);
+  Object.assign(state, { confirm, back, direction });
+}
+
+function focus<Control>(
+  ui: DoorUi<Control>,
+  state: DoorState<Control>,
+  candidate: Candidate<Control> | undefined,
+): void {
+  if (!candidate) return;
+  ui.focus(candidate.control);
+  state.last = candidate;
+  state.goneSince = undefined;
+}
+
+/** The focused control is gone: the player goes on from the one drawn in its place, or from a new screen. */
+function followRedraw<Control>(ui: DoorUi<Control>, state: DoorState<Control>, now: number): void {
+  const candidates = ui.candidates();
+  const active = ui.active();
+  if (active !== undefined) {
+    state.last = candidates.find(({ control }) => control === active);
+    state.goneSince = undefined;
+    return;
+  }
+  state.goneSince ??= now;
+  const old = state.last!.rect;
+  const near = nearestTo(old, candidates);
+  if (near && Math.hypot(near.rect.x - old.x, near.rect.y - old.y) <= REFOCUS_SLOP) focus(ui, state, near);
+  else if (now - state.goneSince > REFOCUS_MS) state.last = undefined;
+}
+
+/** A held direction fires at once, again after a while, and then steadily. */
+function fires(state: DoorState<unknown>, direction: Direction, now: number): boolean {
+  if (direction !== state.direction) state.heldSince = now;
+  else if (now - state.heldSince < REPEAT_DELAY_MS || now - state.firedAt < REPEAT_MS) return false;
+  state.firedAt = now;
+  return true;
+}
+
+function walk<Control>(ui: DoorUi<Control>, state: DoorState<Control>, direction: Direction): void {
+  const candidates = ui.candidates();
+  const active = ui.active();
+  const from = candidates.find(({ control }) => control === active);
+  if (!from) {
+    focus(ui, state, candidates[0]);
+    return;
+  }
+  const sideways = direction === 'left' ? -1 : direction === 'right' ? 1 : undefined;
+  if (sideways && ui.step(from.control, sideways)) return;
+  const others = candidates.filter((candidate) => candidate !== from);
+  focus(ui, state, nextFocus(from.rect, others, direction));
+}

@@ -1,0 +1,79 @@
+/** At the helm: how she holds together, who and what is aboard, where the guns point, and whom one fights. */
+
+import { t } from '../words';
+import './shipPanel.css';
+
+export interface ShipPanelView {
+  /** Shares of what she was built with. */
+  readonly hull: number;
+  readonly sails: number;
+  readonly crew: number;
+  readonly burns: boolean;
+  /** Shot that is left, and of which kind; null for a boat without guns. */
+  readonly shot: { readonly name: string; readonly left: number } | null;
+  /** The guns that bear, their range in metres, and the share of them that is loaded. */
+  readonly aim: { readonly side: 'left' | 'right'; readonly range: number; readonly loaded: number } | null;
+  readonly foe: { readonly name: string; readonly hull: number; readonly away: number } | null;
+  /** Figures, for those who asked for them; else empty. */
+  readonly values: string;
+}
+
+export class ShipPanel {
+  readonly #element = document.createElement('div');
+  readonly #hull = document.createElement('meter');
+  readonly #sails = document.createElement('meter');
+  readonly #people = document.createElement('p');
+  readonly #aim = document.createElement('p');
+  readonly #foe = document.createElement('p');
+  readonly #values = document.createElement('p');
+  readonly #foeHull = document.createElement('meter');
+  #shown = '';
+
+  constructor(stage: HTMLElement) {
+    this.#element.className = 'skin ship-panel';
+    this.#aim.className = 'aim';
+    this.#element.append(
+      this.#foe,
+      this.#foeHull,
+      this.#aim,
+      this.#people,
+      this.#hull,
+      this.#sails,
+      this.#values,
+    );
+    this.#element.hidden = true;
+    stage.append(this.#element);
+  }
+
+  show(view: ShipPanelView | null): void {
+    const shown = view === null ? '' : JSON.stringify(view);
+    if (shown === this.#shown) return;
+    this.#shown = shown;
+    this.#element.hidden = view === null;
+    if (!view) return;
+    const { hull, sails, crew, burns, shot, aim, foe } = view;
+    this.#hull.value = hull;
+    this.#hull.title = this.#hull.ariaLabel = t('sea.panel.hull');
+    this.#sails.value = sails;
+    this.#sails.title = this.#sails.ariaLabel = t('sea.panel.sails');
+    const people = t('sea.panel.crew', { crew });
+    const loaded = shot ? ` · ${t('sea.panel.shot', { shot: shot.name, left: shot.left })}` : '';
+    this.#people.textContent = burns ? t('sea.panel.burns') : people + loaded;
+    this.#people.classList.toggle('burns', burns);
+    this.#aim.textContent = aim
+      ? t(aim.loaded < 1 ? 'sea.panel.loading' : `sea.panel.${aim.side}`, {
+          range: aim.range,
+          percent: Math.floor(aim.loaded * 10) * 10,
+        })
+      : '';
+    this.#foe.textContent = foe ? t('sea.panel.foe', { name: foe.name, away: foe.away }) : '';
+    this.#values.textContent = view.values;
+    this.#foeHull.hidden = foe === null;
+    this.#foeHull.value = foe?.hull ?? 0;
+    this.#foeHull.ariaLabel = foe?.name ?? '';
+  }
+
+  end(): void {
+    this.#element.remove();
+  }
+}

@@ -1,0 +1,44 @@
+/** Letters of the player's own: any face that the computer has, for all but headings. */
+
+import { useSignal } from '@preact/signals';
+import { getPref, setPref } from '../../systems/settings/uiPrefs';
+import { pickFromList } from '../parts/pickFromList';
+import { ActionRow } from '../parts/rows';
+import { t } from '../words';
+
+/** Browsers name the computer's faces only to a page that the player lets. */
+interface FontHolder {
+  queryLocalFonts?(): Promise<readonly { readonly family: string }[]>;
+}
+
+export function FontRow() {
+  const note = useSignal('');
+  const font = useSignal(getPref('font'));
+  const choose = async () => {
+    try {
+      const faces = (await (window as FontHolder).queryLocalFonts?.()) ?? [];
+      const families = [...new Set(faces.map(({ family }) => family))].sort((a, b) => a.localeCompare(b));
+      note.value = families.length === 0 ? t('menu.font.none') : '';
+      if (families.length === 0) return;
+      pickFromList(
+        [t('menu.font.own'), ...families],
+        (index) => {
+          font.value = index === 0 ? '' : families[index - 1]!;
+          setPref('font', font.value);
+        },
+        t('menu.font.pickBelow', { n: families.length }),
+      );
+    } catch (error) {
+      console.warn('[fonts] the faces of this computer cannot be listed:', error);
+      note.value = t('menu.font.none');
+    }
+  };
+  return (
+    <ActionRow
+      label={t('menu.font.installed')}
+      note={note.value}
+      value={font.value || t('menu.font.own')}
+      onPress={() => void choose()}
+    />
+  );
+}

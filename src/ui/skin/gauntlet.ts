@@ -1,0 +1,44 @@
+/** The pointer as a hand in a steel glove, painted pixel by pixel. */
+
+const ROWS = [
+  '..##............',
+  '.#oo#...........',
+  '.#Oo#...........',
+  '.#Oo#...........',
+  '.#OO####........',
+  '.#OO#oo###......',
+  '.#OO#Oo#o###....',
+  '.#OO#OO#Oo#o#...',
+  '##OOOOO#OO#O#...',
+  '#oOOOOOOOOOO#...',
+  '#OOOOOOOOOOO#...',
+  '.#OOOOOOOOOO#...',
+  '..#OOOOOOOO#....',
+  '..#########.....',
+  '..#bBBBBBBb#....',
+  '..##########....',
+] as const;
+const COLOURS: Readonly<Record<string, string>> = {
+  '#': '#17110f',
+  o: '#f0ead8',
+  O: '#a9adb4',
+  b: '#c8923a',
+  B: '#8a5a22',
+};
+const PIXEL = 2;
+
+/** A value for the property `cursor`; the tip of the finger points. */
+export function gauntletCursor(): string {
+  const canvas = document.createElement('canvas');
+  canvas.width = canvas.height = ROWS.length * PIXEL;
+  const context = canvas.getContext('2d')!;
+  ROWS.forEach((row, y) => {
+    [...row].forEach((sign, x) => {
+      const colour = COLOURS[sign];
+      if (!colour) return;
+      context.fillStyle = colour;
+      context.fillRect(x * PIXEL, y * PIXEL, PIXEL, PIXEL);
+    });
+  });
+  return `url(${canvas.toDataURL()}) 5 0, auto`;
+}

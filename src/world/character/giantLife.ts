@@ -1,0 +1,165 @@
+/** The life of a giant: doors that are too narrow, people who would rather see one's back, and kin in the mountains. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { FOE, isHumanFoe } from '../../core/codes/foes';
+import { BUILDING, isTown } from '../../core/codes/places';
+import { numberOf, recordOf } from '../../core/loose';
+import { chanceOf } from '../../core/random';
+import type { SaveSection } from '../../core/saveSection';
+import {
+  fightBeside,
+  type GiantStanding,
+  payBlood,
+  rankAmongGiants,
+  slayKin,
+} from '../../rules/law/giantLaw';
+import { nameOf } from '../../rules/tableNames';
+import type { Foe } from '../../scenes/foes/foe';
+import type { StandingPerson } from '../../scenes/scene';
+import { t } from '../../text/textManager';
+import type { Holding } from '../../ui/character/sheetHost';
+import { hudText } from '../../ui/notify';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+
+const LINES = 4;
+/** Share of the strangers who want nothing to do with a giant. */
+const AFRAID = 0.5;
+/** Seconds for which a guard watches a giant with a bare blade, and metres from which. */
+const [PATIENCE, WATCHES_FROM] = [8, 14];
+const LOOK_EVERY = 1;
+const MEETS_WITHIN = 24;
+
+export class GiantLife {
+  #standing: GiantStanding = { honour: 0, debt: 0 };
+  /** Kin whom the player has met. */
+  readonly #met = new WeakSet<Foe>();
+  /** The last day on which meeting kin was an honour: nobody earns it by walking in and out. */
+  #honouredOn = -1;
+  #bare = 0;
+  #untilLook = 0;
+  readonly #undo: readonly (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+  ) {
+    const { hooks, played } = world;
+    hooks.door.add('event', ({ building }) => {
+      const { buildingType } = building.data;
+      const isNarrow = buildingType >= BUILDING.House1 && buildingType <= BUILDING.House6;
+      return this.#isGiant && isNarrow ? { why: t('giant.door.barred') } : null;
+    });
+    hooks.talkTo.add('event', (person) => (this.#isGiant && this.#isShooed(person) ? true : null));
+    this.#undo = [
+      hooks.foeDied.on((foe, byPlayer) => {
+        if (this.#isGiant && byPlayer) this.#slain(foe);
+      }),
+      played.on((seconds) => {
+        this.#untilLook -= seconds;
+        if (this.#untilLook > 0 || !this.#isGiant) return;
+        this.#untilLook = LOOK_EVERY;
+        this.#meetKin();
+        this.#bareBlade();
+      }),
+    ];
+  }
+
+  get #isGiant(): boolean {
+    return this.world.player.race === 'giant';
+  }
+
+  // --- Among the small
+
+  /** Whoever knows the player, or lives by their gold, puts up with it. */
+  #isShooed({ who, scene }: StandingPerson): boolean {
+    if (!who || !scene.location || scene.mode !== 'exterior') return false;
+    if (this.world.living.standing(scene.location, who) !== null) return false;
+    const day = Math.floor(this.world.minutes() / 1440);
+    const roll = chanceOf(who.seed + day * 31);
+    if (roll >= AFRAID) return false;
+    hudText(t(`giant.shooed.${Math.floor((roll / AFRAID) * LINES)}`));
+    return true;
+  }
+
+  #bareBlade(): void {
+    const { world, fights } = this;
+    const { controller, body } = world;
+    const inTown = isTown(world.townHere()?.plan.location.mapTableData.locationType);
+    const guard =
+      controller.mode === 'exterior' && inTown && fights.weapon.arm.drawn
+        ? controller.scene.stage.creatures.near(body.pos, WATCHES_FROM).find(({ takesArms }) => takesArms)
+        : undefined;
+    this.#bare = guard ? this.#bare + LOOK_EVERY : 0;
+    if (!guard || this.#bare < PATIENCE) return;
+    this.#bare = 0;
+    hudText(t('giant.town.draws', { name: nameOf('foe', 'Knight') }));
+    void fights.provoke(guard);
+  }
+
+  // --- Among giants
+
+  #meetKin(): void {
+    const { pos } = this.world.body;
+    for (const foe of this.fights.stage?.foes ?? []) {
+      const { ai, entity, feet, dead } = foe;
+      const away = Math.hypot(feet[0] - pos[0], feet[2] - pos[2]);
+      if (dead || entity.careerIndex !== FOE.Giant || away > MEETS_WITHIN || this.#met.has(foe)) continue;
+      this.#met.add(foe);
+      if (foe.quest || rankAmongGiants(this.#standing) === 'outcast') continue;
+      const today = Math.floor(this.world.clock.ownMinutes / MINUTES_PER_DAY);
+      if (today !== this.#honouredOn) {
+        this.#honouredOn = today;
+        this.#change((standing) => {
+          standing.honour++;
+        });
+      }
+      ai.calmed = true;
+      const isClan = fightBeside(this.#standing);
+      if (isClan) ai.ourSide = true;
+      hudText(t(isClan ? 'giant.kin.meetClan' : 'giant.kin.meetKin'));
+    }
+  }
+
+  #slain({ entity }: Foe): void {
+    if (entity.careerIndex === FOE.Giant) {
+      hudText(t('giant.kin.kinslayer'));
+      this.#change(slayKin);
+    } else if (isHumanFoe(entity.careerIndex)) {
+      this.#change((standing) => {
+        if (payBlood(standing)) hudText(t('giant.kin.vengeance'));
+      });
+    }
+  }
+
+  #change(deed: (standing: GiantStanding) => void): void {
+    const before = rankAmongGiants(this.#standing);
+    deed(this.#standing);
+    const rank = rankAmongGiants(this.#standing);
+    if (rank !== before) hudText(t('giant.kin.rankNow', { rank: t(`giant.kin.rank.${rank}`) }));
+  }
+
+  /** For the character sheet. */
+  lines(): readonly Holding[] {
+    if (!this.#isGiant) return [];
+    const note = t(`giant.kin.rank.${rankAmongGiants(this.#standing)}`);
+    return [{ label: t('giant.kin.faction'), note }];
+  }
+
+  get section(): SaveSection {
+    return {
+      key: 'giants',
+      moments: { days: ['honouredOn'] },
+      write: () => ({ ...this.#standing, honouredOn: this.#honouredOn }),
+      load: (raw) => {
+        const { honour, debt, honouredOn } = recordOf(raw);
+        this.#honouredOn = numberOf(honouredOn, -1);
+        this.#standing = { honour: numberOf(honour), debt: numberOf(debt) };
+      },
+    };
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+  }
+}

@@ -1,0 +1,254 @@
+/**
+ * What a newcomer is told at the moment of need: a line at the edge of the screen with the player's own key. It goes for
+ * good once one has done what it says, or has had time to read it. What matters most stands first; whoever wants no
+ * explanations gets none.
+ */
+
+import { recordOf } from '../../core/loose';
+import type { SaveSection } from '../../core/saveSection';
+import type { Vec3 } from '../../core/units';
+import { RANGE } from '../../rules/entity';
+import { isBow } from '../../rules/items/weapons';
+import { castRefusal } from '../../rules/magic/cast';
+import { hasHorse } from '../../rules/property/transport';
+import { stageOf } from '../../rules/survival/needs';
+import { switches } from '../../rules/switches';
+import type { ThingKind } from '../../scenes/things';
+import type { Action } from '../../systems/input/actions';
+import { input } from '../../systems/input/input';
+import { keyOf } from '../../systems/input/keyOf';
+import { t } from '../../text/textManager';
+import { HintCard } from '../../ui/hud/hintCard';
+import { type Fights, isNearTown } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** What a row may ask of this moment. */
+interface Moment {
+  readonly world: WorldRuntime;
+  readonly fights: Fights;
+  /** Somebody is after the player. */
+  readonly fight: boolean;
+  /** What the player looks at and could use. */
+  readonly looksAt: ThingKind | null;
+  /** Seconds in this place, and metres gone since the beginning. */
+  readonly here: number;
+  readonly gone: number;
+  readonly hasStruck: boolean;
+  readonly hasCast: boolean;
+  /** The pack holds more than it did. */
+  readonly hasFound: boolean;
+}
+
+interface Hint {
+  readonly keys: readonly Action[];
+  when(now: Moment): boolean;
+  /** What shows that one knows it; else a press of its key does, while it is called for. */
+  done?(now: Moment): boolean;
+}
+
+const holdsBow = ({ fights }: Moment): boolean => isBow(fights.weapon.arm.weapon);
+const isWeak = ({ world: { player } }: Moment): boolean => player.health < player.maxHealth * 0.6;
+const isHungry = ({ world: { player, clock } }: Moment): boolean =>
+  switches.needs !== 'off' &&
+  (['food', 'water'] as const).some((need) => stageOf(player, need, clock.ownMinutes) > 0);
+const canThrowSpell = ({ world: { player } }: Moment): boolean =>
+  player.spells.some((spell) => spell.rangeType === RANGE.target && !castRefusal(player, spell));
+
+const HINTS: Readonly<Record<string, Hint>> = {
+  cast: {
+    keys: ['castSpell', 'recastSpell'],
+    when: (now) => now.fight && canThrowSpell(now),
+    done: ({ hasCast }) => hasCast,
+  },
+  draw: {
+    keys: ['readyWeapon'],
+    when: ({ fight, fights }) => fight && !fights.weapon.arm.drawn,
+    done: ({ fights }) => fights.weapon.arm.drawn,
+  },
+  shoot: {
+    keys: ['swingWeapon'],
+    when: (now) => now.fight && holdsBow(now),
+    done: (now) => now.hasStruck && holdsBow(now),
+  },
+  strike: {
+    keys: ['swingWeapon'],
+    when: (now) => now.fight && !holdsBow(now),
+    done: (now) => now.hasStruck && !holdsBow(now),
+  },
+  walk: {
+    keys: ['moveForwards', 'moveLeft', 'moveBackwards', 'moveRight'],
+    when: () => true,
+    done: ({ gone }) => gone > 3,
+  },
+  speak: { keys: ['activate'], when: ({ looksAt }) => looksAt === 'person' },
+  use: { keys: ['activate'], when: ({ looksAt }) => looksAt !== null && looksAt !== 'person' },
+  rest: { keys: ['rest'], when: (now) => isWeak(now) && !now.fight },
+  eat: { keys: ['inventory'], when: (now) => isHungry(now) && !now.fight },
+  level: {
+    keys: ['characterSheet'],
+    when: ({ world, fight }) => world.player.readyToLevelUp === true && !fight,
+  },
+  pack: { keys: ['inventory'], when: ({ fight, hasFound }) => hasFound && !fight },
+  ride: {
+    keys: ['transport'],
+    when: ({ world, fight }) =>
+      hasHorse(world.player) && world.controller.mode === 'exterior' && !world.hooks.rides() && !fight,
+  },
+  land: {
+    keys: ['travelMap'],
+    when: ({ world }) => world.controller.mode === 'exterior' && !isNearTown(world),
+  },
+  journal: {
+    keys: ['logBook'],
+    when: ({ world, here }) => world.controller.mode === 'exterior' && here > 20,
+  },
+  map: { keys: ['automap'], when: ({ world, here }) => world.controller.mode === 'dungeon' && here > 60 },
+};
+
+/** Seconds between two looks, and for which a line stays when it is no longer called for. */
+const EVERY = 0.25;
+const STAYS = 2;
+/** Whoever has had a line before their eyes for so many seconds has read it, whether they follow it or not. */
+const READ = 25;
+
+export class Hints {
+  #wanted = false;
+  readonly #known = new Set<string>();
+  /** Seconds for which each line has been shown. */
+  readonly #told = new Map<string, number>();
+  readonly #card: HintCard;
+  readonly #undo: readonly (() => void)[];
+  #shown: string | null = null;
+  #left = 0;
+  #stays = 0;
+  #here = 0;
+  #gone = 0;
+  #at: Vec3 | null = null;
+  #things = Number.POSITIVE_INFINITY;
+  #looksAt: ThingKind | null = null;
+  #hasStruck = false;
+  #hasCast = false;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    stage: HTMLElement,
+  ) {
+    this.#card = new HintCard(stage);
+    const { hooks, controller, played } = world;
+    hooks.explain = (wanted) => {
+      this.#wanted = wanted;
+      this.#things = world.player.items.length;
+    };
+    const keys = new Set(Object.values(HINTS).flatMap((hint) => (hint.done ? [] : hint.keys)));
+    this.#undo = [
+      ...[...keys].map((key) => input.onPressed(key, () => this.#pressed(key))),
+      hooks.aimed.on((aim, inReach) => {
+        this.#looksAt = inReach && aim && aim.thing.name() !== null ? aim.thing.kind : null;
+      }),
+      hooks.foeStruck.on(() => {
+        this.#hasStruck = true;
+      }),
+      hooks.spellCast.on(() => {
+        this.#hasCast = true;
+      }),
+      controller.entered.on(() => {
+        this.#here = 0;
+      }),
+      controller.left.on(() => {
+        this.#here = 0;
+      }),
+      played.on((seconds) => this.#pass(seconds)),
+    ];
+  }
+
+  #pass(seconds: number): void {
+    if (!this.#wanted) return;
+    this.#here += seconds;
+    this.#walk();
+    this.#left -= seconds;
+    if (this.#left > 0) return;
+    this.#left = EVERY;
+    this.#look(this.#moment());
+  }
+
+  /** Whoever presses a key when it is of use knows it. */
+  #pressed(key: Action): void {
+    if (!this.#wanted) return;
+    const now = this.#moment();
+    for (const [name, { keys, when, done }] of Object.entries(HINTS))
+      if (!done && keys.includes(key) && when(now)) this.#known.add(name);
+    this.#left = 0;
+  }
+
+  /** Steps count; a journey does not. */
+  #walk(): void {
+    const { pos } = this.world.body;
+    const step = this.#at ? Math.hypot(pos[0] - this.#at[0], pos[2] - this.#at[2]) : 0;
+    if (step < 1) this.#gone += step;
+    this.#at = [...pos];
+  }
+
+  #moment(): Moment {
+    const { world, fights } = this;
+    return {
+      world,
+      fights,
+      fight: fights.enemiesNearby,
+      looksAt: this.#looksAt,
+      here: this.#here,
+      gone: this.#gone,
+      hasStruck: this.#hasStruck,
+      hasCast: this.#hasCast,
+      hasFound: world.player.items.length > this.#things,
+    };
+  }
+
+  #look(now: Moment): void {
+    let next: string | null = null;
+    for (const [name, hint] of Object.entries(HINTS)) {
+      if (this.#known.has(name)) continue;
+      const isCalledFor = hint.when(now);
+      if (hint.done?.(now)) this.#known.add(name);
+      else if (isCalledFor) next ??= name;
+    }
+    this.#stays = next === null ? this.#stays - EVERY : STAYS;
+    // A line that is not called for any more may still be read to its end.
+    if (next === null && this.#stays > 0 && this.#shown !== null && !this.#known.has(this.#shown)) return;
+    if (next !== null) {
+      const told = (this.#told.get(next) ?? 0) + EVERY;
+      this.#told.set(next, told);
+      if (told > READ) this.#known.add(next);
+    }
+    this.#shown = next;
+    this.#card.show(next === null ? null : { keys: this.#keysOf(next), text: t(`hint.${next}`) });
+  }
+
+  /** Whoever plays with their fingers has no keys to press. */
+  #keysOf(name: string): readonly string[] {
+    return input.device === 'touch' ? [] : (HINTS[name]?.keys.map(keyOf) ?? []);
+  }
+
+  /** Whoever comes from a save without this section has long found out by themselves. */
+  get section(): SaveSection {
+    return {
+      key: 'hints',
+      moments: {},
+      write: () => ({ wanted: this.#wanted, known: [...this.#known] }),
+      load: (raw) => {
+        const { wanted, known } = recordOf(raw);
+        this.#wanted = wanted === true;
+        this.#known.clear();
+        for (const name of Array.isArray(known) ? known : []) this.#known.add(String(name));
+        this.#things = this.world.player.items.length;
+        this.#shown = null;
+        this.#card.show(null);
+      },
+    };
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+    this.#card.end();
+  }
+}

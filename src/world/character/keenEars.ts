@@ -1,0 +1,19 @@
+/** Whoever is born with keen ears knows where foes stir that have not noticed him: they show on the compass. */
+
+import { hearsFoesFrom } from '../../rules/character/stealth';
+import type { CompassMark } from '../../ui/hud/compass';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+
+export function listenForFoes(world: WorldRuntime, fights: Fights): void {
+  world.hooks.compassMarks.push(() => {
+    const reach = hearsFoesFrom(world.player);
+    const [x, , z] = world.body.pos;
+    return (reach > 0 ? (fights.stage?.fighters ?? []) : []).flatMap(({ detected, feet }): CompassMark[] => {
+      const away = Math.hypot(feet[0] - x, feet[2] - z);
+      return detected || away > reach
+        ? []
+        : [{ xz: [feet[0], feet[2]], mark: 'foe', a: 1 - away / reach / 2 }];
+    });
+  });
+}

@@ -1,0 +1,157 @@
+/** The player's own body as a picture: which figure it is, where it looks, how it walks and strikes. */
+
+import { yawOf } from '../../combat/foes/enemySteering';
+import { FOE } from '../../core/codes/foes';
+import { FIGURE_POSES, foeArchive, RIDERS_ARCHIVE } from '../../core/codes/textures';
+import { clamp, yawBetween } from '../../core/maths/scalar';
+import type { Figure } from '../../render/types';
+import { statureOf } from '../../rules/character/races';
+import { readModSetting } from '../../systems/settings/modSettings';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** The mod whose settings say how one is seen from outside. */
+export const MOD = 'eyeOfTheBeholder';
+export const setting = <Value extends number | boolean | string>(key: string, otherwise: Value): Value =>
+  readModSetting<Value>(MOD, key, otherwise);
+
+/** Whom the player looks like, by the class whose arms and clothes it has. */
+const LOOKS: Readonly<Record<string, number>> = {
+  mageMale: FOE.Mage,
+  mageFemale: FOE.Sorceror,
+  fighterMageMale: FOE.Spellsword,
+  thiefMageMale: FOE.Nightblade,
+  thiefMale: FOE.Thief,
+  thiefFemale: FOE.Assassin,
+  fighterThiefMale: FOE.Rogue,
+  fighterThiefFemale: FOE.Acrobat,
+  lightFighterMale: FOE.Warrior,
+  mediumFighterMale: FOE.Archer,
+  mediumFighterFemale: FOE.Ranger,
+  heavyFighterMale: FOE.Knight,
+};
+/** Seconds of the picture of a blow. */
+const STROKE = 0.6;
+/** Metres a second from which one is seen to walk. */
+const WALKS_FROM = 0.4;
+/** How fast the figure turns, by the second. */
+const TURNS = 12;
+
+interface Deed {
+  readonly strikes: boolean;
+  readonly walks: boolean;
+}
+/** When the figure faces where the player looks; else it faces where it went. */
+const FACES_VIEW: Readonly<Record<string, (deed: Deed) => boolean>> = {
+  never: () => false,
+  onlyWhenAnimating: ({ strikes }) => strikes,
+  whenIdle: ({ strikes, walks }) => !strikes && !walks,
+  whenIdleOrMoving: ({ strikes }) => !strikes,
+  always: () => true,
+};
+
+export class OwnFigure {
+  #figure: Figure | null = null;
+  #archive = -1;
+  #walked = 0;
+  #strikes = false;
+  /** Seconds since the last blow. */
+  #rested = 0;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+  ) {}
+
+  get #wanted(): number {
+    const { hooks, player } = this.world;
+    if (hooks.rides()) return RIDERS_ARCHIVE + Number(player.gender === 'female');
+    return foeArchive(LOOKS[setting('Graphics.OnFoot', '')] ?? FOE.Warrior);
+  }
+
+  /** From within one's own head there is but the shade at one's feet. */
+  show(seconds: number, fromWithin: boolean): void {
+    const { world } = this;
+    const { renderer, body, control } = world;
+    const archive = this.#wanted;
+    if (archive !== this.#archive) {
+      this.release();
+      this.#archive = archive;
+      void world.controller.scene.stage.art.showArchives([archive]).then(() => {
+        // Whoever came and went while it was read has asked twice.
+        if (this.#archive !== archive || this.#figure) return;
+        this.#figure = renderer.createFigure(archive);
+        this.#figure.yaw = control.camera.yaw;
+      });
+    }
+    const figure = this.#figure;
+    if (!figure) return;
+    for (const axis of [0, 1, 2] as const) figure.position[axis] = body.pos[axis];
+    const wished = setting('Animation.BillboardScale', 1) + setting('Animation.FineBillboardScale', 0);
+    figure.scale = clamp(wished, 0.4, 2.2) * statureOf(world.player);
+    figure.unseen = fromWithin;
+    const walks = Math.hypot(body.velocity[0], body.velocity[2]) > WALKS_FROM;
+    const strikes = this.fights.weapon.arm.busy;
+    if (fromWithin) figure.yaw = control.camera.yaw;
+    else this.#turn(figure, { strikes, walks }, seconds);
+    this.#alternate(figure, strikes, seconds);
+    if (strikes) this.#strike(figure);
+    else if (walks) this.#walk(figure, seconds);
+    else this.#stand(figure);
+    control.bob.paced = walks && !fromWithin && setting('Animation.SyncFootsteps', true);
+  }
+
+  #turn(figure: Figure, deed: Deed, seconds: number): void {
+    const { camera } = this.world.control;
+    const [x, , z] = this.world.body.velocity;
+    const faces = FACES_VIEW[setting('Graphics.TurnToView', 'onlyWhenAnimating')] ?? FACES_VIEW['always']!;
+    if (!faces(deed) && !deed.walks) return;
+    const wished = faces(deed) ? camera.yaw : yawOf(x, z);
+    figure.yaw += yawBetween(figure.yaw, wished) * (1 - Math.exp(-seconds * TURNS));
+  }
+
+  /** One blow from the right, the next from the left. */
+  #alternate(figure: Figure, strikes: boolean, seconds: number): void {
+    const alternates = ['mirror', 'mixed'].includes(setting('Graphics.AttackStrings', 'mirror'));
+    const comesBack = setting('Graphics.MirrorTime', 1);
+    this.#rested = strikes ? 0 : this.#rested + seconds;
+    if (strikes && !this.#strikes) figure.mirrored = alternates && !figure.mirrored;
+    else if (comesBack > 0 && this.#rested > comesBack) figure.mirrored = false;
+    this.#strikes = strikes;
+  }
+
+  #strike(figure: Figure): void {
+    const { arm } = this.fights.weapon;
+    const lifted = arm.phase === 'lifting' || arm.phase === 'drawing' || arm.phase === 'casting';
+    figure.pose = 'strike';
+    figure.poseTime = lifted ? arm.share * STROKE * 0.5 : STROKE * (0.5 + arm.share * 0.5);
+  }
+
+  #walk(figure: Figure, seconds: number): void {
+    const { frames, perSecond } = FIGURE_POSES.walk;
+    const steps = (time: number) => Math.floor((time * perSecond * 2) / frames);
+    const before = steps(this.#walked);
+    this.#walked += seconds * setting('Animation.WalkCycleSpeed', 1);
+    figure.pose = 'walk';
+    figure.poseTime = this.#walked % (frames / perSecond);
+    const { bob } = this.world.control;
+    const { velocity, grounded } = this.world.body;
+    if (bob.paced && grounded && steps(this.#walked) !== before)
+      bob.stepped.emit(Math.hypot(velocity[0], velocity[2]));
+  }
+
+  /** Whoever has a blade drawn may be seen to be ready for it. */
+  #stand(figure: Figure): void {
+    const ready = setting<string>('Graphics.ReadyStance', 'whenWeaponReadied');
+    const isReady = ready === 'always' || (ready !== 'never' && this.fights.weapon.arm.drawn);
+    figure.pose = isReady ? 'strike' : 'stand';
+    figure.poseTime = isReady ? 0 : null;
+  }
+
+  release(): void {
+    this.world.control.bob.paced = false;
+    if (this.#figure) this.world.renderer.releaseFigure(this.#figure);
+    this.#figure = null;
+    this.#archive = -1;
+  }
+}

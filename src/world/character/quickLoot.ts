@@ -1,0 +1,124 @@
+/**
+ * Looting without a window: what one looks at shows what it holds, the wheel moves through it, and each press takes one
+ * thing. The key of the pack opens the window all the same, to put something in.
+ */
+
+import { planCarryTransfer } from '../../rules/items/carry';
+import type { ItemRecord } from '../../rules/items/item';
+import { pickUp } from '../../rules/items/pack';
+import type { ItemPile } from '../../scenes/foes/itemPiles';
+import type { Thing } from '../../scenes/things';
+import { input } from '../../systems/input/input';
+import { watchSetting } from '../../systems/settings/settings';
+import { t } from '../../text/textManager';
+import { LootList } from '../../ui/hud/lootList';
+import { hudText } from '../../ui/notify';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+
+type Wish = 'one' | 'all' | 'window';
+
+export class QuickLoot {
+  readonly #list: LootList;
+  readonly #undo: (() => void)[];
+  #on = false;
+  /** What the player looks at, and the pile that it is. */
+  #thing: Thing | null = null;
+  #pile: ItemPile | null = null;
+  #lit = 0;
+  #shown = '';
+  #wish: Wish = 'one';
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    stage: HTMLElement,
+    private readonly told: (taken: readonly ItemRecord[]) => void,
+  ) {
+    this.#list = new LootList(stage);
+    world.hooks.wheelTaken = () => this.#pile !== null;
+    this.#undo = [
+      watchSetting('Gameplay', 'QuickLoot', (on) => {
+        this.#on = on;
+        if (!on) this.#look(null);
+      }),
+      world.hooks.aimed.on((aim, inReach) => {
+        if (this.#on) this.#look(inReach && aim?.thing.kind === 'loot' ? aim.thing : null);
+      }),
+      input.onPressed('takeAll', () => this.#use('all')),
+      world.played.on(() => this.#turn()),
+      () => this.#list.end(),
+    ];
+  }
+
+  /** Opens the window of what the player looks at; false when that is nothing. */
+  openWindow(): boolean {
+    return this.#use('window');
+  }
+
+  /** Whoever answers for the pile has agreed: true when it was dealt with here. */
+  take(pile: ItemPile, changed: () => void): boolean {
+    const wish = this.#wish;
+    this.#wish = 'one';
+    if (pile !== this.#pile || wish === 'window' || pile.items.length === 0) return false;
+    const refused = this.world.hooks.noHands();
+    if (refused) {
+      hudText(refused);
+      return true;
+    }
+    const { player } = this.world;
+    const taken: ItemRecord[] = [];
+    let short = false;
+    for (const item of wish === 'all' ? [...pile.items] : [pile.items[this.#lit]!]) {
+      const plan = planCarryTransfer(player, item);
+      short ||= plan.short;
+      if (plan.amount === 0) continue;
+      taken.push({ ...item, stackCount: plan.amount });
+      pickUp(player, item, pile.items, plan.amount);
+    }
+    if (taken.length > 0) this.told(taken);
+    if (short) hudText(t('gear.tooHeavy'));
+    changed();
+    return true;
+  }
+
+  #use(wish: Wish): boolean {
+    if (!this.#thing || !this.#pile) {
+      if (this.#thing && wish === 'all') hudText(t('combat.nothingLeft'));
+      return false;
+    }
+    this.#wish = wish;
+    this.#thing.use();
+    this.#wish = 'one';
+    return true;
+  }
+
+  #look(thing: Thing | null): void {
+    const pile = thing && (this.fights.stage?.piles.pileOf(thing) ?? null);
+    if (pile !== this.#pile) this.#lit = 0;
+    this.#thing = thing;
+    this.#pile = pile?.items.length ? pile : null;
+    this.#show();
+  }
+
+  #turn(): void {
+    if (!this.#pile) return;
+    const way = Number(input.pressedKey('WheelDown')) - Number(input.pressedKey('WheelUp'));
+    this.#lit += way;
+    this.#show();
+  }
+
+  #show(): void {
+    const items = this.#pile?.items ?? [];
+    this.#lit = Math.max(0, Math.min(items.length - 1, this.#lit));
+    const shown =
+      items.length === 0 ? '' : `${this.#lit} ${items.map(({ name, stackCount }) => `${name}${stackCount}`)}`;
+    if (shown === this.#shown) return;
+    this.#shown = shown;
+    this.#list.show(shown ? { items: [...items], lit: this.#lit } : null);
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+  }
+}

@@ -1,0 +1,202 @@
+/** The quick keys: a spell is cast, a blade drawn, a potion drunk or a torch lit without opening a window. */
+
+import type { SaveSection } from '../../core/saveSection';
+import { isAffected } from '../../rules/character/attributes';
+import {
+  findQuick,
+  isSpell,
+  type QuickThing,
+  quickName,
+  quickThing,
+  readQuickSlots,
+} from '../../rules/character/quickSlots';
+import { isDead } from '../../rules/character/vitals';
+import type { SpellRecord } from '../../rules/entity';
+import { isArrow } from '../../rules/items/condition';
+import { equipItem, slotsFor, unequipItem, wearRefusal } from '../../rules/items/equip';
+import { SLOT } from '../../rules/items/equipSlots';
+import type { ItemRecord } from '../../rules/items/item';
+import { burningLight } from '../../rules/items/lights';
+import { countOf } from '../../rules/items/stacks';
+import { isBow, weaponKind } from '../../rules/items/weapons';
+import { castRefusal } from '../../rules/magic/cast';
+import { hasUse, usesLeft } from '../../rules/magic/useItem';
+import { input } from '../../systems/input/input';
+import { t } from '../../text/textManager';
+import { QuickBar, type QuickBarView, type QuickView } from '../../ui/hud/quickBar';
+import { type QuickShelf, quickAction, quickKeyName } from '../../ui/hud/quickKeys';
+import { showQuickWheel } from '../../ui/hud/quickWheel';
+import { itemName, refusalText } from '../../ui/inventory/itemWords';
+import { hudText } from '../../ui/notify';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+import { usePlayerItem } from './itemUse';
+
+/** Seconds between two looks at what the slots hold, and for which a blade waits until the arm is free. */
+const LOOKS = 0.15;
+const WAITS = 1.2;
+
+const isWorn = (item: ItemRecord) => typeof item.equipSlot === 'number';
+
+export class QuickSlots implements QuickShelf {
+  #slots = readQuickSlots(null);
+  readonly #bar: QuickBar;
+  readonly #undo: (() => void)[];
+  #looked = 0;
+  /** A weapon that was asked for in the midst of a blow. */
+  #next: ItemRecord | null = null;
+  #waits = 0;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    stage: HTMLElement,
+  ) {
+    this.#bar = new QuickBar(stage);
+    this.#undo = [
+      ...this.#slots.map((_, slot) => input.onPressed(quickAction(slot), () => this.use(slot))),
+      input.onPressed('quickWheel', () => this.#turnWheel()),
+      world.played.on((seconds) => this.#update(seconds)),
+      () => this.#bar.end(),
+    ];
+  }
+
+  names(): readonly (string | null)[] {
+    return this.#slots.map((thing) => thing && quickName(thing));
+  }
+
+  /** What lies on a key lies on no other one. */
+  put(slot: number, thing: ItemRecord | SpellRecord): void {
+    const laid = quickThing(thing);
+    const same = (other: QuickThing | null) => other && JSON.stringify(other) === JSON.stringify(laid);
+    this.#slots = this.#slots.map((other, place) => (place === slot ? laid : same(other) ? null : other));
+  }
+
+  use(slot: number): void {
+    const { world } = this;
+    if (isDead(world.player)) return;
+    const laid = this.#slots[slot];
+    const thing = laid && findQuick(world.player, laid);
+    if (!laid) hudText(t('quick.empty', { key: quickKeyName(slot) }));
+    else if (!thing) hudText(t('quick.gone', { name: quickName(laid) }));
+    else if (isSpell(thing)) this.fights.weapon.castSpell(thing);
+    else this.#useItem(thing);
+  }
+
+  #useItem(item: ItemRecord): void {
+    const { world, fights } = this;
+    const refused = isAffected(world.player, 'paralyze') ? t('combat.held') : world.hooks.noHands();
+    if (refused) hudText(refused);
+    else if (weaponKind(item) || (slotsFor(item).length > 0 && !hasUse(item))) this.#hold(item);
+    else {
+      const line = usePlayerItem(world, item, (spell) => fights.weapon.releaseSpell(spell));
+      if (line) hudText(line);
+    }
+  }
+
+  /** Takes a thing to hand or puts it on; the same key again sheathes the blade, or takes the other thing off. */
+  #hold(item: ItemRecord): void {
+    const { player } = this.world;
+    const { arm } = this.fights.weapon;
+    if (arm.busy) {
+      this.#next = item;
+      this.#waits = WAITS;
+      return;
+    }
+    const isWeapon = weaponKind(item) !== undefined;
+    if (isWorn(item)) {
+      if (isWeapon) arm.toggle();
+      else unequipItem(player, item);
+      return;
+    }
+    const refusal = wearRefusal(player, item);
+    if (refusal) {
+      hudText(refusalText(refusal, item));
+      return;
+    }
+    equipItem(player, item);
+    if (!isWeapon) return;
+    arm.usingRightHand = item.equipSlot === SLOT.RightHand || isBow(item);
+    if (!arm.drawn) arm.toggle();
+  }
+
+  #turnWheel(): void {
+    if (input.crossbar) return;
+    const filled = this.#view().slots.filter(({ name }) => name !== '');
+    if (filled.length === 0) hudText(t('quick.none'));
+    else showQuickWheel(filled, (slot) => this.use(slot));
+  }
+
+  #update(seconds: number): void {
+    if (this.#next) {
+      this.#waits -= seconds;
+      const item = this.#next;
+      if (!this.fights.weapon.arm.busy || this.#waits <= 0) this.#next = null;
+      if (!this.#next && this.#waits > 0 && this.world.player.items.includes(item)) this.#hold(item);
+    }
+    this.#looked += seconds;
+    if (this.#looked < LOOKS) return;
+    this.#looked = 0;
+    this.#bar.update(this.#view());
+  }
+
+  // --- What the screen shows
+
+  #view(): QuickBarView {
+    const { player } = this.world;
+    const { arm } = this.fights.weapon;
+    const held = (slot: number) => viewOf(player.equip.slots[slot] ?? null);
+    const arrows = player.items.filter(isArrow);
+    return {
+      crossed: input.crossbar,
+      slots: this.#slots.map((laid, slot) => ({
+        ...this.#viewSlot(laid),
+        slot,
+        key: quickKeyName(slot),
+      })),
+      hands: [held(SLOT.RightHand), held(SLOT.LeftHand)],
+      arrows:
+        arm.drawn && isBow(arm.weapon)
+          ? { thing: arrows[0] ?? null, left: arrows.reduce((sum, item) => sum + countOf(item), 0) }
+          : null,
+    };
+  }
+
+  #viewSlot(laid: QuickThing | null): QuickView {
+    const { player } = this.world;
+    const thing = laid && findQuick(player, laid);
+    if (!laid || !thing) return { ...viewOf(null), name: laid ? quickName(laid) : '', faint: true };
+    if (isSpell(thing))
+      return { ...viewOf(null), thing, name: thing.name, faint: castRefusal(player, thing) !== null };
+    return { ...viewOf(thing), on: isWorn(thing) || burningLight(player)?.index === thing.templateIndex };
+  }
+
+  // --- The save
+
+  readonly section: SaveSection = {
+    key: 'quickSlots',
+    moments: {},
+    write: () => this.#slots,
+    load: (raw) => {
+      this.#slots = readQuickSlots(raw);
+    },
+  };
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+  }
+}
+
+/** A thing as a slot shows it: stacks and charges are counted, a single blade is not. */
+function viewOf(item: ItemRecord | null): QuickView {
+  const count = item ? countOf(item) : 0;
+  return {
+    slot: null,
+    key: '',
+    thing: item,
+    name: item ? itemName(item) : '',
+    left: item ? (usesLeft(item) ?? (count > 1 ? count : null)) : null,
+    on: false,
+    faint: false,
+  };
+}

@@ -1,0 +1,61 @@
+/** Tells whoever sneaks what others know of them: nothing yet, that something stirs, or everything. */
+
+import type { EnemyAI } from '../../combat/foes/enemyAI';
+import { HEARING_RADIUS } from '../../combat/foes/enemySenses';
+import { flatDistance } from '../../core/maths/points';
+import { input } from '../../systems/input/input';
+import { type Noticed, SneakEye } from '../../ui/hud/sneakEye';
+import type { Fights } from '../fights/fights';
+import { isSeen } from '../towns/onlookers';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Seconds between two looks around. */
+const LOOKS = 0.2;
+/** So much farther than one is seen or heard from, somebody begins to wonder. */
+const NEARLY = 1.5;
+const ONLOOKERS = 12;
+
+export class Sneaking {
+  readonly #eye: SneakEye;
+  readonly #undo: () => void;
+  #left = 0;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    stage: HTMLElement,
+  ) {
+    this.#eye = new SneakEye(stage);
+    this.#undo = world.played.on((seconds) => {
+      this.#left -= seconds;
+      if (this.#left > 0) return;
+      this.#left = LOOKS;
+      const sneaks = world.body.crouching || input.held('sneak');
+      this.#eye.show(sneaks ? this.#noticed() : null);
+    });
+  }
+
+  #noticed(): Noticed {
+    const { player, stage } = this.fights;
+    const foes = (stage?.fighters ?? []).filter(({ ourSide }) => !ourSide);
+    if (foes.some((foe) => foe.target === player && !foe.searches)) return 'seen';
+    if (isSeen(this.world, this.world.body.eye, ONLOOKERS)) return 'seen';
+    return foes.some((foe) => foe.target === player || this.#nearlyNotices(foe)) ? 'suspected' : 'hidden';
+  }
+
+  #nearlyNotices(foe: EnemyAI): boolean {
+    const { player } = this.fights;
+    const away = flatDistance(foe.feet, player.feet);
+    const ahead =
+      (player.feet[0] - foe.feet[0]) * Math.sin(foe.yaw) +
+        (player.feet[2] - foe.feet[2]) * Math.cos(foe.yaw) >
+      0;
+    const reach = Math.max(HEARING_RADIUS * player.heard, ahead ? foe.sightRadius * player.seen : 0);
+    return away < reach * NEARLY && Math.abs(player.feet[1] - foe.feet[1]) < foe.height * 2;
+  }
+
+  end(): void {
+    this.#undo();
+    this.#eye.end();
+  }
+}

@@ -1,0 +1,281 @@
+/**
+ * Who goes with the player. They walk behind, fight beside, come along through doors and on journeys, and lie wounded
+ * until somebody helps them up. Whoever has companions to bring says who they are (`keep`), and hears of the `lost`.
+ */
+
+import type { Fighter } from '../../combat/battlefield';
+import { figureArchive } from '../../core/codes/people';
+import { Emitter } from '../../core/emitter';
+import { numberOf, recordOf } from '../../core/loose';
+import { copyPoint } from '../../core/maths/points';
+import type { SaveSection } from '../../core/saveSection';
+import type { MutableVec3 } from '../../core/units';
+import { coatedArchive } from '../../life/towns/coats';
+import type { FightStage } from '../../scenes/foes/fightStage';
+import type { Foe } from '../../scenes/foes/foe';
+import { SPAWN_EYE, SpawnSearch } from '../../scenes/foes/spawnSearch';
+import { type Thing, USE_REACH } from '../../scenes/things';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+import { Companion, type Fellow } from './companion';
+
+/** Seconds between two looks at who is where, and whom they fight. */
+const LOOK_EVERY = 0.4;
+/** Game minutes for which the wounded hold out. */
+const HOLD_OUT = 60;
+/** Metres from which somebody has lost the player, and seconds after which they have found another way. */
+const LOST = 16;
+const FINDS_AFTER = 4;
+/** Where they come up to the player: behind the back, when there is room. */
+const BESIDE = { minDistance: 1.3, maxDistance: 4.5, lineOfSightCheck: false } as const;
+const NOT_BEFORE_THE_EYES = 150;
+const WADES = 0.6;
+const DEFENDS_WITHIN = 28;
+
+export class Company {
+  /** Somebody has died, or was left behind. */
+  readonly lost = new Emitter<[who: Fellow]>();
+  readonly #companions: Companion[] = [];
+  readonly #kept = new Map<string, readonly Fellow[]>();
+  /** What a save knows of those who are not back yet. */
+  #saved = new Map<string, unknown>();
+  #stage: FightStage | null = null;
+  #untilLook = 0;
+  #minute: number;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+  ) {
+    const { hooks, played } = world;
+    this.#minute = world.clock.ownMinutes;
+    hooks.party.push(() => this.#companions);
+    hooks.barredIn.add('own', () => this.#wounded());
+    this.#undo = [hooks.foeDied.on((foe) => this.#fallen(foe)), played.on((seconds) => this.#pass(seconds))];
+  }
+
+  /** All whom a feature has go along now; whoever is not among them goes their own way. */
+  keep(feature: string, fellows: readonly Fellow[]): void {
+    this.#kept.set(feature, fellows);
+    const wanted = new Map([...this.#kept.values()].flat().map((who) => [who.id, who]));
+    for (const companion of [...this.#companions]) if (!wanted.delete(companion.id)) this.#release(companion);
+    for (const who of wanted.values()) this.#companions.push(this.#join(who));
+  }
+
+  #join(who: Fellow): Companion {
+    const { level, health, down } = recordOf(this.#saved.get(who.id));
+    this.#saved.delete(who.id);
+    const companion = new Companion(who, numberOf(level, this.world.player.level));
+    companion.health = numberOf(health, 1);
+    if (typeof down === 'number') companion.down = down;
+    return companion;
+  }
+
+  #release(companion: Companion): void {
+    this.#companions.splice(this.#companions.indexOf(companion), 1);
+    this.#takeDown(companion);
+  }
+
+  // --- Time
+
+  #pass(seconds: number): void {
+    for (const { thing, foe } of this.#companions) if (thing && foe) copyPoint(thing.position, foe.shown);
+    this.#untilLook -= seconds;
+    if (this.#untilLook > 0 || this.#companions.length === 0) return;
+    this.#untilLook = LOOK_EVERY;
+    const { stage } = this.fights;
+    const now = this.world.clock.ownMinutes;
+    if (stage !== this.#stage) this.#followInto(stage);
+    const isQuiet = !this.fights.enemiesNearby;
+    for (const companion of [...this.#companions]) {
+      if (companion.down !== null) this.#lie(companion, now - companion.down, isQuiet);
+      if (!companion.foe) void this.#bring(companion);
+      else if (companion.down === null) this.#keepUp(companion, companion.foe);
+      if (isQuiet) companion.heal(now - this.#minute);
+    }
+    this.#minute = now;
+    if (stage) this.#defend(stage);
+  }
+
+  /** Their bodies stay behind with the old scene, and so does whoever could not walk. */
+  #followInto(stage: FightStage | null): void {
+    for (const companion of [...this.#companions]) {
+      const isLeft = companion.foe !== null && companion.down !== null;
+      this.#takeDown(companion);
+      if (isLeft) this.#lose(companion);
+    }
+    this.#stage = stage;
+  }
+
+  /** Whoever has lost the way is suddenly behind the player again, as good friends are. */
+  #keepUp(companion: Companion, { ai, dead }: Foe): void {
+    const { pos } = this.world.body;
+    const away = Math.hypot(ai.feet[0] - pos[0], (ai.feet[1] - pos[1]) * 3, ai.feet[2] - pos[2]);
+    companion.behind = away < LOST || ai.target ? 0 : companion.behind + LOOK_EVERY;
+    if (dead || companion.behind < FINDS_AFTER) return;
+    const spot = this.#spot();
+    if (spot) ai.place(spot);
+    // They are on the boat somewhere, or come after the rider.
+    else this.#takeDown(companion);
+  }
+
+  /** They fight whoever is after the player or one of them, and nobody else. */
+  #defend(stage: FightStage): void {
+    const ours = new Set<Fighter>([stage.player, ...this.#companions.flatMap(({ foe }) => foe?.ai ?? [])]);
+    const foes = stage.fighters.filter(({ target, ourSide }) => !ourSide && target && ours.has(target));
+    if (foes.length === 0) return;
+    for (const { foe, isArmed } of this.#companions) {
+      if (!foe || foe.dead || !isArmed) continue;
+      const away = ({ feet }: (typeof foes)[number]) =>
+        Math.hypot(feet[0] - foe.feet[0], feet[2] - foe.feet[2]);
+      const nearest = foes.reduce((best, one) => (away(one) < away(best) ? one : best));
+      if (away(nearest) < DEFENDS_WITHIN) foe.ai.struckBy(nearest, 0, stage);
+    }
+  }
+
+  // --- Bodies
+
+  /** Where somebody can come up to the player; null in the saddle, on the water and in a cupboard. */
+  #spot(): MutableVec3 | null {
+    const { body, control, hooks } = this.world;
+    const { stage } = this.fights;
+    if (!stage || body.isPlayerSwimming || hooks.rides() || hooks.alone()) return null;
+    const [x, y, z] = body.pos;
+    const isTaken = (px: number, py: number, pz: number) =>
+      (stage.waterAt(px, pz) ?? py) > py + WADES ||
+      stage.fighters.some(({ feet }) => Math.hypot(feet[0] - px, feet[2] - pz) < 0.8);
+    const search = (view: number) =>
+      new SpawnSearch(
+        stage.collider,
+        [x, y + SPAWN_EYE, z],
+        control.camera.yaw,
+        view,
+        isTaken,
+        stage.random,
+      ).find(BESIDE);
+    return search(NOT_BEFORE_THE_EYES) ?? search(0);
+  }
+
+  async #bring(companion: Companion): Promise<void> {
+    const { stage } = this.fights;
+    if (!stage || companion.coming) return;
+    const { look, coat } = companion.who;
+    const archive = coatedArchive(figureArchive(look), coat);
+    companion.coming = true;
+    await stage.stage.art.showArchives([archive]);
+    companion.coming = false;
+    if (stage.closed || !this.#companions.includes(companion)) return;
+    const spot = companion.beginsAt ?? this.#spot();
+    companion.beginsAt = null;
+    if (!spot) return;
+    const { pos } = this.world.body;
+    const yaw = Math.atan2(pos[0] - spot[0], pos[2] - spot[2]);
+    const foe = stage.add(companion.entity, { feet: spot, yaw, owner: 'companion', archive });
+    foe.ai.ourSide = true;
+    foe.ai._armedTargeting = false;
+    foe.ai.companion = companion.isArmed ? 'armed' : 'unarmed';
+    foe.leader = stage.player;
+    foe.letsBy = true;
+    companion.foe = foe;
+    companion.behind = 0;
+    companion.thing = this.#thing(companion, foe);
+    stage.stage.things.add(companion.thing);
+    this.#leaveThings(foe);
+  }
+
+  #thing(companion: Companion, foe: Foe): Thing {
+    return {
+      // People are witnesses, and a friend is none.
+      kind: 'creature',
+      position: [...foe.shown],
+      radius: 0.4,
+      height: 1.8,
+      solid: null,
+      reach: USE_REACH,
+      name: () => (companion.down === null ? companion.name : t('company.helpUp', { name: companion.name })),
+      use: () => (companion.down === null ? companion.who.speak() : this.#helpUp(companion)),
+    };
+  }
+
+  #takeDown(companion: Companion): void {
+    const { foe, thing } = companion;
+    if (thing) this.#stage?.stage.things.remove(thing);
+    if (foe) this.#stage?.remove(foe);
+    companion.foe = null;
+    companion.thing = null;
+  }
+
+  // --- Wounds
+
+  #fallen(foe: Foe): void {
+    const companion = this.#companions.find((one) => one.foe === foe);
+    if (!companion) return;
+    this.#leaveThings(foe);
+    companion.down = this.world.clock.ownMinutes;
+    hudText(t('company.falls', { name: companion.name }));
+  }
+
+  /** The wounded still need what they have on them. */
+  #leaveThings({ pile }: Foe): void {
+    if (pile) this.#stage?.piles.removePile(pile);
+  }
+
+  #lie(companion: Companion, minutes: number, isQuiet: boolean): void {
+    if (companion.who.endures ? isQuiet : minutes > HOLD_OUT) this.#lose(companion);
+  }
+
+  /** Why the player does not go: nobody leaves the wounded by mistake. */
+  #wounded(): string | null {
+    const down = this.#companions.find(({ down, who }) => down !== null && !who.endures);
+    return down ? t('company.notWithout', { name: down.name }) : null;
+  }
+
+  #helpUp(companion: Companion): void {
+    const { foe, name } = companion;
+    if (foe) this.#stage?.setDead(foe, false);
+    companion.getUp();
+    hudText(t('company.up', { name }));
+  }
+
+  #lose(companion: Companion): void {
+    const { who, foe, name } = companion;
+    if (who.endures) {
+      this.#helpUp(companion);
+      return;
+    }
+    // From now on the body belongs to the place where it lies.
+    foe?.leaveOwner();
+    companion.foe = null;
+    this.#release(companion);
+    hudText(t('company.lost', { name }));
+    this.lost.emit(who);
+  }
+
+  // --- Saves
+
+  get section(): SaveSection {
+    return {
+      key: 'company',
+      moments: { minutes: ['*.down'] },
+      write: () =>
+        Object.fromEntries(
+          this.#companions.map(({ id, level, health, down }) => [id, { level, health, down }]),
+        ),
+      load: (raw) => {
+        this.#saved = new Map(Object.entries(recordOf(raw)));
+        this.#minute = this.world.clock.ownMinutes;
+        // Whoever has brought them reads their own section, and brings them again.
+        this.#kept.clear();
+        for (const companion of [...this.#companions]) this.#release(companion);
+      },
+    };
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+    for (const companion of [...this.#companions]) this.#release(companion);
+  }
+}

@@ -1,0 +1,124 @@
+/** Friends whom the player has asked to come along: they leave their town for it, and come home when they are told to. */
+
+import { PERSON_LOOKS } from '../../core/codes/people';
+import { numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
+import type { Json, SaveSection } from '../../core/saveSection';
+import type { Vec3 } from '../../core/units';
+import type { Job, Resident } from '../../life/towns/residents';
+import type { StandingPerson } from '../../scenes/scene';
+import { t } from '../../text/textManager';
+import type { TalkTopic } from '../../ui/talk/useTalk';
+import type { Household } from '../towns/household';
+import type { WorldRuntime } from '../worldRuntime';
+import { type Fellow, partsFrom } from './companion';
+import type { Company } from './company';
+
+interface Friend {
+  /** The town's map number. */
+  readonly town: number;
+  readonly res: Resident;
+}
+
+const MOST = 2;
+/** The others are needed where they are, or too young or old for the road. */
+const FREE: readonly Job[] = ['hand', 'guest', 'guildsman'];
+
+export class Friends {
+  #friends: readonly Friend[] = [];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly company: Company,
+    private readonly household: Household,
+  ) {
+    world.hooks.talkTopics.push((person) => this.#topics(person));
+    world.living.emigrants.push((town) =>
+      this.#friends.filter((friend) => friend.town === town).map(({ res }) => res.id),
+    );
+    company.lost.on(({ id }) => {
+      const fallen = this.#friends.find((friend) => idOf(friend) === id);
+      if (!fallen) return;
+      world.living.fell(fallen.town, fallen.res.id);
+      this.#goWith(this.#friends.filter((friend) => friend !== fallen));
+    });
+  }
+
+  #topics(person: StandingPerson): readonly TalkTopic[] {
+    const { who, scene, position } = person;
+    if (!who || !scene.location || who.from || this.household.isKin(person)) return [];
+    if (this.world.living.standing(scene.location, who) !== 'friend') return [];
+    const town = scene.location.mapTableData.mapId;
+    const refusal = !FREE.includes(who.job) ? 'busy' : this.#friends.length >= MOST ? 'many' : null;
+    const label = t('family.come');
+    if (refusal) return [{ label, answer: () => t(`company.refusal.${refusal}`) }];
+    return [{ label, answer: () => this.#takeAlong({ town, res: who }, position), ends: true }];
+  }
+
+  #takeAlong(friend: Friend, from: Vec3): null {
+    const { creatures } = this.world.controller.scene.stage;
+    this.world.living.moveAway(friend.town, friend.res.id);
+    const at: Vec3 = [...from];
+    creatures.all.find(({ living }) => living?.res === friend.res)?.comesAlong?.();
+    this.#goWith([...this.#friends, friend], { friend, at });
+    return null;
+  }
+
+  #sendHome(friend: Friend): void {
+    this.world.living.moveAway(friend.town, friend.res.id, false);
+    this.#goWith(this.#friends.filter((one) => one !== friend));
+  }
+
+  #goWith(friends: readonly Friend[], newest?: { readonly friend: Friend; readonly at: Vec3 }): void {
+    this.#friends = friends;
+    this.company.keep(
+      'friends',
+      friends.map((friend): Fellow => {
+        const { res } = friend;
+        return {
+          ...res,
+          id: idOf(friend),
+          ...(newest?.friend === friend ? { beginsAt: newest.at } : {}),
+          speak: () => void this.#speak(friend),
+        };
+      }),
+    );
+  }
+
+  async #speak(friend: Friend): Promise<void> {
+    const { ownMinutes } = this.world.clock;
+    if (await partsFrom(friend.res.name, t('company.goHome'), ownMinutes)) this.#sendHome(friend);
+  }
+
+  get section(): SaveSection {
+    return {
+      key: 'friends',
+      moments: {},
+      write: () => JSON.parse(JSON.stringify(this.#friends)) as Json,
+      load: (raw) => this.#goWith(recordsOf(raw).flatMap((one) => readFriend(one) ?? [])),
+    };
+  }
+}
+
+const idOf = ({ town, res }: Friend): string => `${town}/${res.id}`;
+
+function readFriend({ town, res }: Record<string, unknown>): Friend | null {
+  const { id, seed, job, look, coat, name, race, gender, home, work } = recordOf(res);
+  const known = PERSON_LOOKS.find((one) => one === look);
+  const isFree = FREE.find((one) => one === job);
+  if (typeof town !== 'number' || typeof id !== 'string' || !known || !isFree) return null;
+  return {
+    town,
+    res: {
+      id,
+      seed: numberOf(seed),
+      job: isFree,
+      look: known,
+      coat: numberOf(coat),
+      name: textOf(name),
+      race: race === 'alikri' ? 'alikri' : 'breton',
+      gender: gender === 'female' ? 'female' : 'male',
+      ...(typeof home === 'number' ? { home } : {}),
+      ...(typeof work === 'number' ? { work } : {}),
+    },
+  };
+}

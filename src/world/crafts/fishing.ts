@@ -1,0 +1,98 @@
+/** Whoever stands in water with a net can cast it: the water before one is a thing like any other. */
+
+import { CLIMATE } from '../../core/codes/places';
+import { facing, type MutableVec3 } from '../../core/units';
+import { catchOf } from '../../rules/crafts/catches';
+import { GentleHold } from '../../rules/crafts/hands/gentle';
+import { Net } from '../../rules/crafts/hands/net';
+import { gatherXp, hasTool } from '../../rules/crafts/nodes';
+import { rankIn } from '../../rules/crafts/professions';
+import type { Thing } from '../../scenes/things';
+import { readSetting } from '../../systems/settings/settings';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Work } from './work';
+
+/** Water over one's feet that a net needs, in metres. */
+const KNEE = 0.25;
+const AHEAD = 2.4;
+const EVERY = 0.3;
+
+export class Fishing {
+  readonly #water: Thing;
+  #takeAway: (() => void) | null = null;
+  #left = 0;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly work: Work,
+  ) {
+    const position: MutableVec3 = [0, 0, 0];
+    this.#water = {
+      kind: 'thing',
+      position,
+      radius: 0.9,
+      height: 4,
+      solid: null,
+      reach: AHEAD + 1,
+      name: () => t('prof.cast'),
+      use: () => this.#cast(),
+    };
+    this.#undo = [
+      world.played.on((seconds) => this.#update(seconds)),
+      world.controller.left.on(() => this.#leave()),
+      world.departing.on(() => this.#leave()),
+    ];
+  }
+
+  #update(seconds: number): void {
+    const { body, control, controller, player, hooks } = this.world;
+    this.#left -= seconds;
+    if (this.#takeAway) {
+      const [east, , north] = facing(control.camera.yaw);
+      const { position } = this.#water;
+      position[0] = body.pos[0] + east * AHEAD;
+      position[1] = body.pos[1] - 1;
+      position[2] = body.pos[2] + north * AHEAD;
+    }
+    if (this.#left > 0) return;
+    this.#left = EVERY;
+    const surface = controller.scene.waterAt(body.pos[0], body.pos[2]);
+    const stands = surface !== null && surface > body.pos[1] + KNEE;
+    const can = stands && hasTool(player, 'Fishing-Net') && !hooks.atWork() && !hooks.inBattle();
+    if (can && !this.#takeAway) this.#takeAway = controller.scene.stage.things.add(this.#water);
+    else if (!can) this.#leave();
+  }
+
+  #leave(): void {
+    this.#takeAway?.();
+    this.#takeAway = null;
+  }
+
+  #cast(): void {
+    const { world, work } = this;
+    const atSea = world.climateHere() === CLIMATE.Sea;
+    this.#leave();
+    work.gathering.begin({
+      hand: readSetting('Gameplay', 'GentleHands')
+        ? new GentleHold({ first: 'hold.hold', meanwhile: 'fish.wait' })
+        : new Net(Math.random, false, work.gathering.splash),
+      at: [...world.body.pos],
+      up: 1,
+      done: (end) => {
+        if (end === 'spoilt') hudText(t('prof.netEmpty'));
+        else {
+          const found = catchOf(atSea, end === 'clean', Math.random);
+          work.gain('fishing', found, gatherXp(rankIn(work.record.practice, 'fishing'), end === 'clean'));
+        }
+      },
+    });
+  }
+
+  end(): void {
+    this.#leave();
+    for (const undo of this.#undo) undo();
+  }
+}

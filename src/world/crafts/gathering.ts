@@ -1,0 +1,99 @@
+/** The player at work on something in the wild: the hand's trial around the crosshair, and what comes of it. */
+
+import { SOUND } from '../../core/codes/sounds';
+import { clamp, yawBetween } from '../../core/maths/scalar';
+import type { Vec3 } from '../../core/units';
+import type { HandEnd, HandWork } from '../../rules/crafts/hands/hand';
+import { input } from '../../systems/input/input';
+import { ReticleHand } from '../../ui/crafts/reticleHand';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Metres from which one cannot reach it any more. */
+const TOO_FAR = 4.6;
+const DEGREES = 180 / Math.PI;
+
+export interface GatheringWork {
+  readonly hand: HandWork;
+  /** The middle of what one works at; it moves with the land. */
+  readonly at: Vec3;
+  /** Metres above that point at which one looks. */
+  readonly up: number;
+  done(end: HandEnd): void;
+}
+
+export class Gathering {
+  readonly #view: ReticleHand;
+  #work: GatheringWork | null = null;
+  /** The press with which it began is no stroke yet. */
+  #fresh = false;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    stage: HTMLElement,
+  ) {
+    this.#view = new ReticleHand(stage);
+    world.hooks.atWork = () => this.#work !== null;
+    this.#undo = [
+      world.played.on((seconds) => this.#update(seconds)),
+      world.controller.left.on(() => this.stop()),
+      world.departing.on(() => this.stop()),
+    ];
+  }
+
+  begin(work: GatheringWork): void {
+    this.#work = work;
+    this.#fresh = true;
+  }
+
+  /** Breaks off: nothing was taken yet, so nothing is lost. */
+  stop(): void {
+    this.#work = null;
+    this.#view.show(null, 1);
+  }
+
+  struck = (deep: boolean): void => {
+    this.world.playAt(deep ? SOUND.Pounding : SOUND.ClickMedium, this.world.body.eye);
+    if (deep) this.world.control.shake(0.25);
+  };
+
+  splash = (): void => this.world.playAt(SOUND.SplashSmall, this.world.body.pos);
+
+  #update(seconds: number): void {
+    const work = this.#work;
+    if (!work) return;
+    const { control, body, hooks } = this.world;
+    const { camera } = control;
+    const [x, y, z] = [
+      work.at[0] - camera.position[0],
+      work.at[1] + work.up - camera.position[1],
+      work.at[2] - camera.position[2],
+    ];
+    const away = Math.hypot(work.at[0] - body.pos[0], work.at[2] - body.pos[2]);
+    if (away > TOO_FAR || hooks.inBattle()) {
+      this.stop();
+      return;
+    }
+    const turn = yawBetween(Math.atan2(x, z), camera.yaw);
+    const rise = camera.pitch - Math.atan2(y, Math.hypot(x, z));
+    const end = work.hand.step(seconds, {
+      pressed: input.pressed('activate') && !this.#fresh,
+      held: input.held('activate'),
+      right: clamp(turn * DEGREES, -90, 90),
+      up: rise * DEGREES,
+    });
+    this.#fresh = false;
+    if (end === null) {
+      this.#view.show(work.hand.view(), camera.fieldOfView);
+      return;
+    }
+    this.stop();
+    work.done(end);
+  }
+
+  end(): void {
+    this.stop();
+    this.#view.end();
+    for (const undo of this.#undo) undo();
+  }
+}

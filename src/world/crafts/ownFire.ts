@@ -1,0 +1,62 @@
+/** A fire of one's own in the open: a tinderbox, a piece of wood, and something to cook on for a while. */
+
+import { facing, type Vec3 } from '../../core/units';
+import { takeFromList } from '../../rules/items/stacks';
+import { templateNamed } from '../../rules/items/templates';
+import { t } from '../../text/textManager';
+import { CAMP_FIRE, OpenFires } from '../events/openFires';
+import type { WorldRuntime } from '../worldRuntime';
+
+const TINDERBOX = templateNamed('Tinderbox').index;
+const FUEL = ['Firewood', 'Pine Log', 'Pine Plank', 'Charcoal'].map((name) => templateNamed(name).index);
+/** Minutes. */
+const BURNS = 120;
+/** Metres before one's feet. */
+const AWAY = 1.7;
+
+export class OwnFire {
+  readonly #fires: OpenFires;
+  #out: (() => void) | null = null;
+  #until = 0;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    /** Takes a piece of wood out of the Materials Bag; false when there is none. */
+    private readonly fromBag: (fuel: readonly number[]) => boolean,
+  ) {
+    this.#fires = new OpenFires(world);
+    world.hooks.work.add('own', (item) => (item.templateIndex === TINDERBOX ? this.#light() : null));
+    this.#undo = [
+      world.played.on(() => {
+        if (this.#out && world.clock.ownMinutes > this.#until) this.#douse();
+      }),
+      world.departing.on(() => this.#douse()),
+      this.#fires.end,
+    ];
+  }
+
+  #light(): string {
+    const { controller, body, control, player, clock } = this.world;
+    if (controller.mode !== 'exterior' || body.isPlayerSwimming) return t('prof.fire.notHere');
+    const wood = player.items.find(({ templateIndex }) => FUEL.includes(templateIndex));
+    if (!(wood && takeFromList(player.items, wood, 1)) && !this.fromBag(FUEL)) return t('prof.fire.noWood');
+    this.#douse();
+    const [east, , north] = facing(control.camera.yaw);
+    const [x, z] = [body.pos[0] + east * AWAY, body.pos[2] + north * AWAY];
+    const at: Vec3 = [x, this.world.groundHeight(x, z), z];
+    this.#out = this.#fires.light(CAMP_FIRE, [at]);
+    this.#until = clock.ownMinutes + BURNS;
+    return t('prof.fire.lit');
+  }
+
+  #douse(): void {
+    this.#out?.();
+    this.#out = null;
+  }
+
+  end(): void {
+    this.#douse();
+    for (const undo of this.#undo) undo();
+  }
+}

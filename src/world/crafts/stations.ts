@@ -1,0 +1,206 @@
+/** Where one can work: the benches that keepers lend in their shops, one's own at home, and every fire. */
+
+import type { ScenePart } from '../../assets/records';
+import { FACTION } from '../../core/codes/factions';
+import { BUILDING } from '../../core/codes/places';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { Bench } from '../../rules/crafts/making';
+import { passPathDays } from '../../rules/crafts/paths';
+import {
+  STATIONS,
+  type Station,
+  type StationId,
+  stationOf,
+  stationShown,
+  stationsIn,
+} from '../../rules/crafts/stations';
+import { placedPoint } from '../../scenes/placing';
+import type { BuildingSite, Scene, StandingPerson } from '../../scenes/scene';
+import { type Thing, USE_REACH } from '../../scenes/things';
+import { t } from '../../text/textManager';
+import { type StationHost, showStation } from '../../ui/crafts/stationWindow';
+import type { TalkTopic } from '../../ui/talk/enhancedTalk';
+import type { Furnishing } from '../home/furnishing';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Work } from './work';
+
+/** Real seconds between two looks for a fire in the open, and metres within which one is found. */
+const EVERY = 1;
+const NEAR = 14;
+const SAME_PLACE = 0.5;
+
+const known = new WeakMap<ScenePart, readonly Vec3[]>();
+/** A block stands in many towns, and has thousands of flats: they are looked through once. */
+function firesOf(part: ScenePart): readonly Vec3[] {
+  const fires =
+    known.get(part) ??
+    part.flats
+      .filter(({ archive, record }) => stationShown(archive, record)?.station === 'fire')
+      .map(({ position }) => position);
+  known.set(part, fires);
+  return fires;
+}
+
+export class Stations {
+  /** What can be worked at now, and how to take it away. */
+  readonly #things = new Map<Thing, () => void>();
+  #left = 0;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly work: Work,
+    private readonly furnishing: Furnishing,
+  ) {
+    const { hooks, controller } = world;
+    hooks.fires.push(() => this.#firesOfPlaces());
+    hooks.talkTopics.push((person) => this.#topics(person));
+    hooks.workAtPiece = (piece) => {
+      const station = STATIONS.find((row) => row.piece === piece);
+      if (station) this.#open([station.station], station.station, 'home');
+      return station !== undefined;
+    };
+    this.#undo = [
+      controller.entered.on((scene) => this.#furnish(scene)),
+      controller.left.on(() => this.#clear()),
+      world.departing.on(() => this.#clear()),
+      world.played.on((seconds) => this.#lookForFires(seconds)),
+    ];
+  }
+
+  // --- What stands there
+
+  /** Whatever a room shows of a trade can be worked at, if its keeper lets one. */
+  #furnish(scene: Scene): void {
+    this.#clear();
+    const { inner } = this.world.controller;
+    if (!inner) return;
+    for (const { part, place } of inner.plan.parts) {
+      for (const { archive, record, position } of part.flats) {
+        const station = stationShown(archive, record);
+        if (!station || !this.#mayUse(station, scene.site)) continue;
+        this.#add(station.station, inner.toScene(placedPoint(position, place)));
+      }
+    }
+  }
+
+  #mayUse({ station }: Station, site: BuildingSite | null): boolean {
+    return station === 'fire' || (site !== null && this.#lentBy(site).includes(station));
+  }
+
+  /** What the keeper of a house lends to others. */
+  #lentBy({ building }: BuildingSite): readonly StationId[] {
+    const { buildingType, factionId } = building.data;
+    // Of all guilds only that of the mages has an enchanter.
+    if (buildingType === BUILDING.GuildHall && factionId !== FACTION.MagesGuild) return [];
+    return stationsIn(buildingType).map(({ station }) => station);
+  }
+
+  #lookForFires(seconds: number): void {
+    this.#left -= seconds;
+    const { controller, hooks, body } = this.world;
+    if (this.#left > 0 || controller.mode !== 'exterior') return;
+    this.#left = EVERY;
+    const near = hooks.fires
+      .flatMap((fires) => [...fires()])
+      .filter((at) => Math.hypot(at[0] - body.pos[0], at[2] - body.pos[2]) < NEAR);
+    const isAt = ([x, , z]: Vec3) => {
+      return (other: Vec3) => Math.hypot(other[0] - x, other[2] - z) < SAME_PLACE;
+    };
+    // Whoever looks at one goes on looking at the same.
+    for (const thing of this.#things.keys()) if (!near.some(isAt(thing.position))) this.#remove(thing);
+    for (const at of near) {
+      const isThere = [...this.#things.keys()].some(({ position }) => isAt(at)(position));
+      if (!isThere) this.#add('fire', at);
+    }
+  }
+
+  /** In towns, and in camps of the wild. */
+  *#firesOfPlaces(): Generator<Vec3> {
+    const { streamer } = this.world;
+    const { town, wild } = streamer.here ?? {};
+    for (const group of town?.groups ?? [])
+      for (const { part, place } of group.parts)
+        for (const at of firesOf(part)) yield group.toScene(at, place);
+    for (const at of wild?.fires ?? []) yield wild!.toScene(at);
+  }
+
+  #add(station: StationId, [x, y, z]: Vec3): void {
+    const position: MutableVec3 = [x, y, z];
+    const thing: Thing = {
+      kind: 'thing',
+      position,
+      radius: 0.55,
+      height: 1,
+      solid: null,
+      reach: USE_REACH,
+      name: () => t(`prof.page.${station}`),
+      use: () => this.use(station),
+    };
+    this.#things.set(thing, this.world.controller.scene.stage.things.add(thing));
+  }
+
+  #clear(): void {
+    for (const thing of this.#things.keys()) this.#remove(thing);
+  }
+
+  #remove(thing: Thing): void {
+    this.#things.get(thing)?.();
+    this.#things.delete(thing);
+  }
+
+  // --- Working there
+
+  use(station: StationId): void {
+    const { site } = this.world.controller.scene;
+    if (station === 'fire' || !site) this.#open([station], station, 'here');
+    else this.#open(this.#lentBy(site), station, 'shop');
+  }
+
+  #topics({ scene, who, factionId }: StandingPerson): readonly TalkTopic[] {
+    const { site } = scene;
+    const lent = site ? this.#lentBy(site) : [];
+    const isKeeper = who ? who.work === site?.key : factionId !== 0;
+    if (!isKeeper || lent.length === 0) return [];
+    return [
+      {
+        label: t('prof.askToWork'),
+        answer: () => {
+          this.#open(lent, lent.at(-1)!, 'shop');
+          return null;
+        },
+      },
+    ];
+  }
+
+  #open(stations: readonly StationId[], first: StationId, at: StationHost['at']): void {
+    const { work, world, furnishing } = this;
+    const { site } = world.controller.scene;
+    passPathDays(work.record, work.today);
+    const bench = (station: StationId): Bench => ({
+      work: work.record,
+      goods: work.record.goods,
+      maker: world.player,
+      pack: world.player.items,
+      nearStores: work.inTown,
+      fee: at === 'shop' ? stationOf(station).fee : 0,
+    });
+    showStation(
+      {
+        stations,
+        at,
+        who: site?.building.data.buildingType === BUILDING.FurnitureStore ? 'furnisher' : 'carpenter',
+        bench,
+        finished: ({ makes }, { count }) => {
+          if (makes.kind === 'piece') furnishing.addStock(makes.name, count);
+        },
+      },
+      first,
+    );
+  }
+
+  end(): void {
+    this.#clear();
+    for (const undo of this.#undo) undo();
+  }
+}

@@ -1,0 +1,221 @@
+/**
+ * The player's work in the land: what they know of each profession, where their materials lie, and how the trees, veins
+ * and herbs of the wild are worked at. Stations, boards and pages all work with its one record.
+ */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { isTown } from '../../core/codes/places';
+import { numberOf, recordOf } from '../../core/loose';
+import type { Json, SaveSection } from '../../core/saveSection';
+import type { Vec3 } from '../../core/units';
+import { restoreFatigue } from '../../rules/character/vitals';
+import { foodAround } from '../../rules/crafts/catches';
+import { craftResultText } from '../../rules/crafts/craftXp';
+import { makerDiscount } from '../../rules/crafts/disenchant';
+import type { Yield } from '../../rules/crafts/finds';
+import { Chop } from '../../rules/crafts/hands/chop';
+import { GentleClicks, GentleHold } from '../../rules/crafts/hands/gentle';
+import type { HandEnd, HandWork } from '../../rules/crafts/hands/hand';
+import { Net } from '../../rules/crafts/hands/net';
+import { Steady } from '../../rules/crafts/hands/steady';
+import { Strike } from '../../rules/crafts/hands/strike';
+import { gatherXp, hasTool, NODES, type NodeSite, nodeRefusal, yieldOf } from '../../rules/crafts/nodes';
+import { passPathDays } from '../../rules/crafts/paths';
+import { learn, type Profession, rankIn } from '../../rules/crafts/professions';
+import { draw, heldOn, stow } from '../../rules/crafts/stores';
+import { countGathered, newWork, readWork, type WorkRecord, writeWork } from '../../rules/crafts/workRecord';
+import type { ItemRecord } from '../../rules/items/item';
+import { makeItem } from '../../rules/items/makeItem';
+import { templateNamed } from '../../rules/items/templates';
+import { thingName } from '../../rules/tableNames';
+import { USE_REACH } from '../../scenes/things';
+import { input } from '../../systems/input/input';
+import { modEnabled } from '../../systems/settings/modSettings';
+import { readSetting } from '../../systems/settings/settings';
+import { t } from '../../text/textManager';
+import { showWorkPages } from '../../ui/crafts/professionsWindow';
+import { itemLabel } from '../../ui/inventory/itemWords';
+import { hudText } from '../../ui/notify';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+import { Gathering } from './gathering';
+import { type StandingNode, WildNodes } from './wildNodes';
+
+const FATIGUE = 3;
+const BASKET_FINDS = 2;
+/** Metres above the foot at which one looks while at work. */
+const LOOK_UP = { chop: 1.3, strike: 0.6, steady: 0.3, net: 0.3 } as const;
+
+export class Work {
+  record: WorkRecord = newWork();
+  readonly gathering: Gathering;
+  readonly #nodes: WildNodes;
+  readonly #stop: () => void;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    stage: HTMLElement,
+  ) {
+    this.gathering = new Gathering(world, stage);
+    world.hooks.enchantersDiscount = () => makerDiscount(rankIn(this.record.practice, 'enchanting'));
+    world.hooks.work.add('town', (item) => this.#useTool(item));
+    this.#stop = input.onPressed('professions', () => this.openPages());
+    this.#nodes = new WildNodes(world, {
+      name: (site) => this.#nameOf(site),
+      begin: (node, at) => this.#begin(node, at),
+    });
+  }
+
+  /** The player's own day, by which daily counts go. */
+  get today(): number {
+    return Math.floor(this.world.clock.ownMinutes / MINUTES_PER_DAY);
+  }
+
+  /** Whether a town keeps the Stores where the player is. */
+  get inTown(): boolean {
+    const { controller } = this.world;
+    return controller.mode !== 'dungeon' && isTown(this.world.location()?.mapTableData.locationType);
+  }
+
+  openPages(): void {
+    passPathDays(this.record, this.today);
+    showWorkPages({ work: this.record, player: this.world.player, today: this.today, inTown: this.inTown });
+  }
+
+  // --- At a node of the wild
+
+  #nameOf({ kind }: NodeSite): string {
+    const name = t(`prof.node.${kind.node}`);
+    const refusal = nodeRefusal(kind, this.world.player, this.record);
+    if (refusal === 'tool') return t('prof.node.needsTool', { name, tool: thingName(kind.tool ?? '') });
+    if (refusal !== 'rank') return name;
+    return t('prof.node.needsRank', { name, profession: t(`prof.name.${kind.profession}`), rank: kind.rank });
+  }
+
+  #begin(node: StandingNode, at: Vec3): void {
+    const { kind } = node.site;
+    const refusal = nodeRefusal(kind, this.world.player, this.record);
+    if (refusal || this.fights.enemiesNearby) {
+      hudText(
+        refusal === 'tired'
+          ? t('forage.refuse.tired')
+          : refusal
+            ? this.#nameOf(node.site)
+            : t('forage.refuse.foes'),
+      );
+      return;
+    }
+    this.gathering.begin({
+      hand: this.#handFor(kind.skill, kind.rank),
+      at,
+      up: LOOK_UP[kind.skill],
+      done: (end) => this.#finish(node, at, end),
+    });
+  }
+
+  #handFor(skill: NodeSite['kind']['skill'], rank: number): HandWork {
+    const { struck } = this.gathering;
+    const strokes = 3 + Math.floor(rank / 2);
+    if (readSetting('Gameplay', 'GentleHands')) {
+      if (skill === 'steady') return new GentleHold({ first: 'hold.hold', meanwhile: 'hold.kneeling' });
+      if (skill === 'net') return new GentleHold({ first: 'hold.hold', meanwhile: 'fish.waitSchool' });
+      return new GentleClicks(skill === 'chop' ? 'chop.chop' : 'mine.strike', struck);
+    }
+    if (skill === 'chop') return new Chop(strokes, struck);
+    if (skill === 'net') return new Net(Math.random, true, this.gathering.splash);
+    return skill === 'strike' ? new Strike(strokes, Math.random, struck) : new Steady();
+  }
+
+  /** The node is spent in the same moment in which its yield is in the bag. */
+  #finish({ site }: StandingNode, at: Vec3, end: HandEnd): void {
+    if (end === 'spoilt') hudText(t('prof.netEmpty'));
+    if (end === 'spoilt' || this.#nodes.isSpent(site)) return;
+    const isClean = end === 'clean';
+    this.#nodes.spend(site);
+    if (site.kind.skill === 'steady' && hasTool(this.world.player, 'Basket')) this.#fillBasket(at);
+    this.gain(
+      site.kind.profession,
+      yieldOf(site.kind, isClean, Math.random),
+      gatherXp(site.kind.rank, isClean),
+    );
+  }
+
+  /** Around the herbs there is something to eat, for whoever has a basket and looks closely. */
+  #fillBasket(at: Vec3): void {
+    this.gathering.begin({
+      hand: readSetting('Gameplay', 'GentleHands')
+        ? new GentleHold({ first: 'hold.hold', meanwhile: 'basket.searching' })
+        : new Strike(BASKET_FINDS, Math.random, () => {}, 'basket'),
+      at,
+      up: LOOK_UP.steady,
+      done: (end) => this.gain('herbalism', foodAround(end === 'clean', Math.random), gatherXp(0, false)),
+    });
+  }
+
+  /** A tool from the quick keys is put to whatever one looks at; anywhere else it only tells where it works. */
+  #useTool({ templateIndex }: ItemRecord): string | null {
+    const kind = NODES.find(({ tool }) => tool !== null && templateNamed(tool).index === templateIndex);
+    if (!kind) return null;
+    const aim = this.world.lookedAt();
+    const node = aim && aim.distance <= USE_REACH ? this.#nodes.nodeOf(aim.thing) : null;
+    if (aim && node?.kind.tool === kind.tool) {
+      aim.thing.use();
+      return this.#nameOf(node);
+    }
+    return modEnabled('foraging') ? null : t(`prof.page.how.${kind.profession}`);
+  }
+
+  /** Puts what was gathered away, and tells what it was and what it taught. */
+  gain(profession: Profession, found: readonly Yield[], xp: number): void {
+    const { player } = this.world;
+    const { record } = this;
+    const before = rankIn(record.practice, profession);
+    for (const { index, count, fine } of found) stow(record.goods, player.items, index, count, fine);
+    restoreFatigue(player, -FATIGUE);
+    countGathered(record, profession, this.today);
+    const learnt = learn(record.practice, profession, xp);
+    const things = found.map(({ index, count }) => itemLabel(makeItem(index, count))).join(', ');
+    const lesson = craftResultText(null, { xp: learnt }, t(`prof.name.${profession}`));
+    hudText(`${t('prof.gathered', { things })} ${lesson}`);
+    this.tellRank(profession, before);
+  }
+
+  /** Says so when a piece of work has raised the player. */
+  tellRank(profession: Profession, before: number): void {
+    const rank = rankIn(this.record.practice, profession);
+    if (rank <= before) return;
+    hudText(t('prof.risen', { profession: t(`prof.name.${profession}`), rankName: t(`prof.rank.${rank}`) }));
+  }
+
+  /** A piece of wood from the bag for a fire. */
+  burnFromBag(fuel: readonly number[]): boolean {
+    const { bag } = this.record.goods;
+    const wood = fuel.find((index) => heldOn(bag, index) > 0);
+    if (wood !== undefined) draw(bag, wood, 1);
+    return wood !== undefined;
+  }
+
+  // --- Saves
+
+  readonly section: SaveSection = {
+    key: 'work',
+    moments: { days: ['today.day', 'choices.*.next.day'], worldDays: ['spent.day'] },
+    write: () => ({ ...(writeWork(this.record) as Record<string, Json>), spent: this.#nodes.write() }),
+    load: (raw) => {
+      this.gathering.stop();
+      this.record = readWork(raw);
+      const { day, keys } = recordOf(recordOf(raw)['spent']);
+      this.#nodes.load(
+        numberOf(day),
+        Array.isArray(keys) ? keys.filter((key): key is string => typeof key === 'string') : [],
+      );
+    },
+  };
+
+  end(): void {
+    this.#stop();
+    this.gathering.end();
+    this.#nodes.end();
+  }
+}

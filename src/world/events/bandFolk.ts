@@ -1,0 +1,68 @@
+/** Who the people of a camp are: each has a name and a place in the band, and the first of them leads it. */
+
+import { FOE } from '../../core/codes/foes';
+import { textSeed } from '../../core/maths/seed';
+import { seededRandom } from '../../core/random';
+import type { Band, Captives } from '../../life/roads/hideouts';
+import { drawName } from '../../rules/character/names';
+import type { Foe } from '../../scenes/foes/foe';
+import { t } from '../../text/textManager';
+import type { Fights } from '../fights/fights';
+import type { FoeCall } from '../worldHooks';
+
+/** What the members and the leaders are, by those who hold the camp. */
+const RANKS = {
+  people: ['lw.raider.outlaw', 'lw.raider.outlawLead'],
+  orcs: ['lw.raider.orc', 'lw.raider.orcLead'],
+  giants: ['lw.giants.giant', 'lw.giants.chief'],
+} as const;
+const PEOPLES = { people: 'breton', orcs: 'orc', giants: 'giant' } as const;
+
+const peopleOf = ({ orcs, giants }: Band) => (giants ? 'giants' : orcs ? 'orcs' : 'people');
+
+/** An orc among giants. */
+export const isThrall = ({ entity }: Foe, { giants }: Band): boolean =>
+  giants && entity.careerIndex !== FOE.Giant;
+
+export function captiveNames({ count, seed }: Captives): readonly string[] {
+  const random = seededRandom(textSeed(seed));
+  return Array.from({ length: count }, () => drawName('breton', random() < 0.5 ? 'male' : 'female', random));
+}
+
+export class BandFolk {
+  readonly #calls = new WeakMap<Foe, FoeCall>();
+
+  constructor(
+    private readonly fights: Fights,
+    private readonly bandOf: (site: string) => Band | null,
+    private readonly bandName: (band: Band) => string,
+  ) {}
+
+  /** Those who live at a site, dead or alive; their leader first. */
+  at(site: string): readonly Foe[] {
+    const all = this.fights.stage?.foes.filter((foe) => foe.owner === 'camp' && foe.site === site) ?? [];
+    const isGiant = ({ entity }: Foe) => entity.careerIndex === FOE.Giant;
+    return all.toSorted((a, b) => Number(isGiant(b)) - Number(isGiant(a)));
+  }
+
+  call(foe: Foe): FoeCall | null {
+    const known = this.#calls.get(foe);
+    if (known || foe.owner !== 'camp') return known ?? null;
+    const band = this.bandOf(foe.site);
+    return band && this.join(foe, band);
+  }
+
+  /** Somebody is of a band, wherever they are met. */
+  join(foe: Foe, band: Band): FoeCall {
+    const folk = isThrall(foe, band) ? 'orcs' : peopleOf(band);
+    const kind = isThrall(foe, band)
+      ? t(foe.owner === 'camp' ? 'lw.giants.thrall' : 'lw.raider.thrall')
+      : t(RANKS[folk][this.at(foe.site)[0] === foe ? 1 : 0]);
+    const call = {
+      name: drawName(PEOPLES[folk], foe.entity.gender, seededRandom(textSeed(`${band.key}${foe.key}`))),
+      about: t('lw.raider.sub', { kind, faction: this.bandName(band) }),
+    };
+    this.#calls.set(foe, call);
+    return call;
+  }
+}

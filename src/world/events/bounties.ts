@@ -1,0 +1,127 @@
+/** Prices that a town's court puts on a band: its board tells of one, the journal keeps it, and a cleared camp pays. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { recordOf } from '../../core/loose';
+import { lwSeed, rollInt } from '../../core/maths/seed';
+import type { SaveSection } from '../../core/saveSection';
+import { priceOn, type SiteNearTown, siteNearTown, wayTo } from '../../life/roads/bounties';
+import type { Band } from '../../life/roads/hideouts';
+import { type Hunt, type HuntJournal, registerHuntJournal } from '../../quests/journal/hunts';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+import { bandAt, type HideoutCamps } from './hideoutCamps';
+import type { LandSites } from './landSites';
+
+/** Map pixels around a town in which a band is its business, and looks around for one at a time. */
+const NEAR = 8;
+const LOOKS = 8;
+/** Days for which a court wants the same camp gone. */
+const STANDS = 15;
+
+interface Taken {
+  /** Its number on the map. */
+  readonly town: number;
+  /** The band's key: others may hold the camp later. */
+  readonly band: string;
+}
+
+export class Bounties implements HuntJournal {
+  /** By the seed that the court's choice follows from. */
+  readonly #taken = new Map<number, Taken>();
+  readonly #undo: () => void;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly camps: HideoutCamps,
+    private readonly sites: LandSites,
+  ) {
+    registerHuntJournal(this);
+    world.hooks.boardSheets.push(() => this.#sheet());
+    this.#undo = camps.cleared.on((band) => this.#pay(band));
+  }
+
+  #campNear(seed: number, town: number): SiteNearTown | null {
+    const { maps } = this.world.data;
+    const at = maps.atMapId(town);
+    const location = at && maps.getLocation(at.region, at.location);
+    if (!location) return null;
+    const { x: px, y: py } = location.mapPixel;
+    return siteNearTown(seed, [{ name: location.name, px, py }], (_, random) => {
+      for (let look = 0; look < LOOKS; look++) {
+        const [x, y] = [px + rollInt(random, -NEAR, NEAR), py + rollInt(random, -NEAR, NEAR)];
+        if (this.#bandOn({ px: x, py: y })) return { x, y };
+      }
+      return null;
+    });
+  }
+
+  #bandOn({ px, py }: Pick<SiteNearTown, 'px' | 'py'>): Band | null {
+    const site = this.sites.siteOn(px, py);
+    return site && bandAt(this.world, site);
+  }
+
+  /** Whoever reads it has taken it on. */
+  #sheet(): string | null {
+    const { clock, streamer } = this.world;
+    const town = this.world.location()?.mapTableData.mapId;
+    if (town === undefined) return null;
+    const seed = lwSeed('bounty', town, Math.floor(clock.worldMinutes / MINUTES_PER_DAY / STANDS));
+    const camp = this.#campNear(seed, town);
+    const band = camp && this.#bandOn(camp);
+    if (!camp || !band || this.camps.turns.looted.has(band.key)) return null;
+    if (!this.#taken.has(seed)) hudText(t('quest.news.note'));
+    this.#taken.set(seed, { town, band: band.key });
+    this.camps.turns.heard.add(band.key);
+    const { x, y } = streamer.current;
+    const way = wayTo(camp.px - x, y - camp.py);
+    return t('lw.wind.bounty', { gold: priceOn(band), band: this.camps.nameOf(band), ...way });
+  }
+
+  #pay(band: Band): void {
+    for (const [seed, taken] of this.#taken) {
+      if (taken.band !== band.key) continue;
+      this.#taken.delete(seed);
+      const gold = priceOn(band);
+      this.world.player.gold += gold;
+      hudText(t('lw.court.paid', { band: this.camps.nameOf(band), gold }));
+    }
+  }
+
+  /** Bands that have moved on are nobody's business any more. */
+  hunts(): readonly Hunt[] {
+    return [...this.#taken].flatMap(([seed, taken]): Hunt[] => {
+      const camp = this.#campNear(seed, taken.town);
+      const band = camp && this.#bandOn(camp);
+      if (!camp || band?.key !== taken.band) return [];
+      const name = this.camps.nameOf(band);
+      const text = t('band.hunt', { gold: priceOn(band), name, town: camp.near, way: camp.words });
+      return [{ id: String(seed), name: t('band.bounty', { name }), text }];
+    });
+  }
+
+  abandon(id: string): boolean {
+    return this.#taken.delete(Number(id));
+  }
+
+  get section(): SaveSection {
+    return {
+      key: 'bounties',
+      moments: {},
+      write: () => Object.fromEntries([...this.#taken].map(([seed, taken]) => [seed, { ...taken }])),
+      load: (raw) => {
+        this.#taken.clear();
+        for (const [seed, taken] of Object.entries(recordOf(raw))) {
+          const { town, band } = recordOf(taken);
+          if (typeof town === 'number' && typeof band === 'string')
+            this.#taken.set(Number(seed), { town, band });
+        }
+      },
+    };
+  }
+
+  end(): void {
+    this.#undo();
+    registerHuntJournal(null);
+  }
+}

@@ -1,0 +1,109 @@
+/** People in the cages of giants: one hears them call, and lets them out when the last giant has fallen. */
+
+import { DECOR_ARCHIVE } from '../../core/codes/textures';
+import type { Vec3 } from '../../core/units';
+import { type Band, type Captives, captivesOf } from '../../life/roads/hideouts';
+import type { BillboardBatch } from '../../render/types';
+import { changeSocialReputation } from '../../rules/guilds/factions';
+import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+import { captiveNames } from './bandFolk';
+import type { HideoutCamps } from './hideoutCamps';
+
+/** The picture of a cage, and the metres that it has. */
+const CAGE = { record: 48, w: 1.5, h: 2 } as const;
+/** Metres between the cages, and from the middle of the camp to them. */
+const APART = 2.2;
+const ASIDE = 5;
+const EVERY = 1;
+const SEEN_FROM = 90;
+const HEARD_FROM = 35;
+/** Gold that each of the freed has left, and what people think of their rescuer. */
+const THANKS = { gold: 45, reputation: 3 } as const;
+
+interface Cages {
+  readonly captives: Captives;
+  readonly batch: BillboardBatch;
+  isHeard: boolean;
+}
+
+export class CagedPeople {
+  /** By the site that they stand on. */
+  readonly #cages = new Map<string, Cages>();
+  readonly #coming = new Set<string>();
+  #left = 0;
+  readonly #undo: readonly (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly camps: HideoutCamps,
+  ) {
+    this.#undo = [
+      world.played.on((seconds) => this.#look(seconds)),
+      world.controller.left.on(() => this.#takeAway()),
+      world.departing.on(() => this.#takeAway()),
+      camps.cleared.on((band) => this.#free(band)),
+    ];
+  }
+
+  #look(seconds: number): void {
+    this.#left -= seconds;
+    const { controller, streamer, body } = this.world;
+    if (this.#left > 0 || controller.mode !== 'exterior') return;
+    this.#left = EVERY;
+    for (const { wild } of streamer.loaded.values()) {
+      if (!wild?.isWhole || !wild.posts[0]) continue;
+      const [x, , z] = wild.toScene(wild.posts[0].position);
+      const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
+      const cages = this.#cages.get(wild.key);
+      if (!cages && away < SEEN_FROM) void this.#putUp(wild);
+      if (!cages || cages.isHeard || away > HEARD_FROM) continue;
+      cages.isHeard = true;
+      const { captives } = cages;
+      if (captives.alive) hudText(t('lw.giants.cry', { n: captives.count }));
+      else hudText(t('lw.giants.eaten', { names: captiveNames(captives).join(', ') }));
+    }
+  }
+
+  async #putUp(wild: WildStage): Promise<void> {
+    const { key } = wild;
+    const band = this.camps.bandOfSite(key);
+    const captives = band && captivesOf(band, this.world.clock.worldMinutes);
+    const post = wild.posts[0];
+    if (!captives || !post || this.#coming.has(key) || this.camps.turns.looted.has(band.key)) return;
+    this.#coming.add(key);
+    const { renderer, controller } = this.world;
+    const { stage } = controller.scene;
+    await stage.art.showArchives([DECOR_ARCHIVE]);
+    this.#coming.delete(key);
+    if (controller.mode !== 'exterior') return;
+    const middle = wild.toScene(post.position);
+    const places = Array.from({ length: captives.count }, (_, place): Vec3 => {
+      const [x, z] = [middle[0] + ASIDE, middle[2] + (place - 1) * APART];
+      return [x, stage.collider.groundHeight(x, z), z];
+    });
+    const batch = renderer.createBillboardBatch(DECOR_ARCHIVE, CAGE.record, CAGE, places);
+    this.#cages.set(key, { captives, batch, isHeard: false });
+  }
+
+  #free({ hideout }: Band): void {
+    const captives = this.#cages.get(`${WILD_KEY}${hideout.px},${hideout.py}`)?.captives;
+    if (!captives?.alive) return;
+    const { player } = this.world;
+    player.gold += captives.count * THANKS.gold;
+    changeSocialReputation(player, 'commoners', THANKS.reputation);
+    hudText(t('lw.giants.freed', { names: captiveNames(captives).join(', ') }));
+  }
+
+  #takeAway(): void {
+    for (const { batch } of this.#cages.values()) this.world.renderer.destroyBillboardBatch(batch);
+    this.#cages.clear();
+  }
+
+  end(): void {
+    this.#takeAway();
+    for (const undo of this.#undo) undo();
+  }
+}

@@ -1,0 +1,48 @@
+/** People of a band try their luck in the dungeon beside their camp: whoever goes in that day meets them there. */
+
+import { FOE } from '../../core/codes/foes';
+import { pick } from '../../core/random';
+import { diveOf } from '../../life/roads/hideouts';
+import { createFoe } from '../../rules/foes/createFoe';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+import type { HideoutCamps } from './hideoutCamps';
+
+const DIVERS = [FOE.Thief, FOE.Rogue, FOE.Burglar] as const;
+const PARTY = 3;
+
+export function sendDivers(world: WorldRuntime, fights: Fights, camps: HideoutCamps): () => void {
+  const bring = async (mapId: number) => {
+    const { inner } = world.controller;
+    const { stage } = fights;
+    const band = camps
+      .near()
+      .find(
+        (one) =>
+          camps.dungeonBeside(one)?.mapTableData.mapId === mapId &&
+          diveOf(one, world.clock.worldMinutes) === 'inside',
+      );
+    // What stands in a shared dungeon is the same for everybody.
+    if (!band || !inner || !stage || world.hooks.checkpointGate().rarezi) return;
+    // Those whom the player has met there before come back with the place.
+    await fights.peopled;
+    await stage.prepare([...DIVERS]);
+    if (stage.closed || stage.foes.some(({ site }) => site === band.key)) return;
+    const posts = [...inner.markers()].filter(({ what }) => what.kind === 'foe');
+    // They have come some way, and are not yet at the end.
+    const middle = Math.floor(posts.length / 2);
+    const taken = posts.slice(middle, middle + PARTY);
+    for (const { position } of taken) {
+      const entity = createFoe(pick(stage.random, DIVERS), world.player.level, stage.random);
+      const yaw = stage.random() * Math.PI * 2;
+      const foe = stage.add(entity, { feet: position, yaw, owner: 'wanderer', site: band.key });
+      camps.folk.join(foe, band);
+    }
+    if (taken.length > 0) hudText(t('lw.dive.heard'));
+  };
+  return world.controller.entered.on(({ mode, location }) => {
+    if (mode === 'dungeon' && location) void bring(location.mapTableData.mapId);
+  });
+}

@@ -1,0 +1,87 @@
+/** The ways through a fort's gate: whoever holds it comes out to the player, and does not run against its walls. */
+
+import type { WayFinder } from '../../combat/battlefield';
+import { clamp } from '../../core/maths/scalar';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { NavWays } from '../../physics/navWays';
+import type { WildStage } from '../../scenes/exterior/wildStage';
+import type { Navigation } from '../navigation';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Metres around the walls in which the ways are known, and so far from that edge one surely stands on them. */
+const AROUND = 14;
+const INSIDE = 2;
+/** Metres above and below the middle of the fort. */
+const TALL = 30;
+
+export class FortWays implements WayFinder {
+  #fort: WildStage | null = null;
+  #ways: NavWays | null = null;
+  readonly #from: MutableVec3 = [0, 0, 0];
+  readonly #to: MutableVec3 = [0, 0, 0];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly navigation: Navigation,
+  ) {}
+
+  /** Null away from all forts, and until the ways are known. */
+  of(fort: WildStage | null): WayFinder | null {
+    if (fort !== this.#fort) {
+      this.#fort = fort;
+      this.#ways = null;
+      if (fort) void this.#learn(fort);
+    }
+    return this.#ways && this;
+  }
+
+  async #learn(fort: WildStage): Promise<void> {
+    const [east, north] = fort.size;
+    const [, level] = fort.middle;
+    const edge = AROUND - INSIDE;
+    const anchors = [-edge, east / 2, east + edge].flatMap((x) =>
+      [-edge, north / 2, north + edge].map((z) => this.#onGround(fort, x, z)),
+    );
+    try {
+      const ways = await this.navigation.waysAround(this.world.controller.scene.stage.collider, {
+        name: fort.key,
+        origin: [...fort.origin],
+        low: [-AROUND, level - TALL, -AROUND],
+        high: [east + AROUND, level + TALL, north + AROUND],
+        anchors,
+      });
+      if (this.#fort === fort) this.#ways = ways;
+    } catch (error) {
+      console.warn('[navmesh] the garrison feels its way:', error);
+    }
+  }
+
+  #onGround({ origin }: WildStage, x: number, z: number): Vec3 {
+    return [x, this.world.groundHeight(x + origin[0], z + origin[2]) - origin[1], z];
+  }
+
+  findWay(from: Vec3, to: Vec3, corners: Float32Array): number {
+    const fort = this.#fort;
+    if (!fort || !this.#ways) return 0;
+    const leaves = this.#enter(fort, to, this.#to);
+    if (this.#enter(fort, from, this.#from)) return 0;
+    let count = this.#ways.findWay(this.#from, this.#to, corners);
+    for (let at = 0; at < count * 3; at++) corners[at]! += fort.origin[at % 3]!;
+    // The last steps lead over open land.
+    if (leaves && count > 0 && count * 3 < corners.length) corners.set(to, 3 * count++);
+    return count;
+  }
+
+  /** Writes the nearest point of the known ground in the fort's frame; true when that is another one. */
+  #enter(fort: WildStage, [x, y, z]: Vec3, into: MutableVec3): boolean {
+    const { origin, size } = fort;
+    const edge = AROUND - INSIDE;
+    const [east, north] = [x - origin[0], z - origin[2]];
+    into[0] = clamp(east, -edge, size[0] + edge);
+    into[1] = y - origin[1];
+    into[2] = clamp(north, -edge, size[1] + edge);
+    const isElsewhere = into[0] !== east || into[2] !== north;
+    if (isElsewhere) into[1] = this.#onGround(fort, into[0], into[2])[1];
+    return isElsewhere;
+  }
+}

@@ -1,0 +1,170 @@
+/** Deer, hares and their like: they graze in sight of the player, look up, and are gone when somebody comes too near. */
+
+import { wildAnimalArchive } from '../../core/codes/textures';
+import type { MutableVec3 } from '../../core/units';
+import { type Herd, herdsOn } from '../../life/wilds/herds';
+import type { Figure } from '../../render/types';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Real seconds between two looks around. */
+const EVERY = 1;
+/** Metres at which a herd is there, and at which it is forgotten. */
+const SEEN = 230;
+const GONE = 300;
+/** Metres around which they keep together, and between two mouthfuls. */
+const SPREAD = 14;
+const MOUTHFUL = 5;
+const GRAZING_PACE = 0.7;
+/** Seconds for which a frightened one runs. */
+const FLIGHT = 7;
+/** Metres above the water at which they turn back, and a climb that stops them. */
+const DRY = 0.4;
+const STEEP = 1.2;
+
+interface Animal {
+  readonly feet: MutableVec3;
+  readonly figure: Figure;
+  /** Seconds until it does something else. */
+  left: number;
+  pace: number;
+}
+
+export class Herds {
+  readonly #out = new Map<string, { readonly herd: Herd; readonly animals: Animal[] }>();
+  readonly #coming = new Set<string>();
+  #left = 0;
+  readonly #undo: (() => void)[];
+
+  constructor(private readonly world: WorldRuntime) {
+    this.#undo = [
+      world.played.on((seconds) => this.#update(seconds)),
+      world.controller.left.on(() => this.#leaveAll()),
+      world.departing.on(() => this.#leaveAll()),
+      world.origin.register({ offsetOrigin: (dx, dy, dz) => this.#shift(dx, dy, dz) }),
+    ];
+  }
+
+  #update(seconds: number): void {
+    for (const { herd, animals } of this.#out.values()) {
+      for (const animal of animals) this.#live(animal, herd, seconds);
+    }
+    this.#left -= seconds;
+    if (this.#left > 0) return;
+    this.#left = EVERY;
+    const { controller, streamer, clock, data, body } = this.world;
+    for (const [key, { animals }] of this.#out) {
+      const isNear = animals.some(
+        ({ feet }) => Math.hypot(feet[0] - body.pos[0], feet[2] - body.pos[2]) < GONE,
+      );
+      if (!isNear) this.#leave(key);
+    }
+    if (controller.mode !== 'exterior') return;
+    const { x, y } = streamer.current;
+    for (let py = y - 1; py <= y + 1; py++) {
+      for (let px = x - 1; px <= x + 1; px++) {
+        if (data.maps.locationAt(px, py)) continue;
+        const climate = data.maps.getClimateIndex(px, py);
+        for (const herd of herdsOn(px, py, climate, clock.worldMinutes)) void this.#bring(px, py, herd);
+      }
+    }
+  }
+
+  async #bring(px: number, py: number, herd: Herd): Promise<void> {
+    const { streamer, body, controller } = this.world;
+    const [west, , south] = streamer.pixelTranslation(px, py);
+    const [x, z] = [west + herd.x, south + herd.z];
+    const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
+    // Nobody sees them come: they are there, or they are not.
+    if (away > SEEN || away < herd.shy * 2 || this.#out.has(herd.key) || this.#coming.has(herd.key)) return;
+    if (!streamer.standsAt(x, z)) return;
+    this.#coming.add(herd.key);
+    const { art } = controller.scene.stage;
+    const archive = wildAnimalArchive(herd.animal);
+    await art.showArchives([archive]);
+    this.#coming.delete(herd.key);
+    if (controller.mode !== 'exterior' || this.#out.has(herd.key)) return;
+    // The origin may have moved meanwhile.
+    const [newWest, , newSouth] = streamer.pixelTranslation(px, py);
+    const animals = Array.from({ length: herd.count }, (_, place): Animal => {
+      const angle = place * 2.4;
+      const out = SPREAD * Math.sqrt(place / herd.count);
+      const feet: MutableVec3 = [
+        newWest + herd.x + Math.sin(angle) * out,
+        0,
+        newSouth + herd.z + Math.cos(angle) * out,
+      ];
+      const figure = art.renderer.createFigure(archive);
+      figure.yaw = angle * 3;
+      return { feet, figure, left: place, pace: 0 };
+    }).filter((animal) => this.#settle(animal) || this.#release(animal));
+    if (animals.length > 0) this.#out.set(herd.key, { herd, animals });
+  }
+
+  #release({ figure }: Animal): false {
+    this.world.controller.scene.stage.art.renderer.releaseFigure(figure);
+    return false;
+  }
+
+  /** Puts it on the ground; false where it could not stand. */
+  #settle({ feet, figure }: Animal): boolean {
+    const high = this.world.controller.scene.stage.collider.groundHeight(feet[0], feet[2]);
+    if (!(high > this.world.seaLevel() + DRY)) return false;
+    feet[1] = high;
+    figure.position[0] = feet[0];
+    figure.position[1] = high;
+    figure.position[2] = feet[2];
+    return true;
+  }
+
+  #live(animal: Animal, { shy, runs }: Herd, seconds: number): void {
+    const { feet, figure } = animal;
+    const { pos, crouching } = this.world.body;
+    const [east, north] = [feet[0] - pos[0], feet[2] - pos[2]];
+    animal.left -= seconds;
+    if (animal.pace < runs && Math.hypot(east, north) < (crouching ? shy / 2 : shy)) {
+      figure.yaw = Math.atan2(east, north) + (Math.random() - 0.5) * 0.9;
+      animal.pace = runs;
+      animal.left = FLIGHT;
+    } else if (animal.left <= 0) {
+      const grazes = animal.pace > 0 || Math.random() < 0.4;
+      animal.pace = grazes ? 0 : GRAZING_PACE;
+      animal.left = grazes ? 2 + Math.random() * 7 : MOUTHFUL / GRAZING_PACE;
+      if (!grazes) figure.yaw += (Math.random() - 0.5) * 2.4;
+    }
+    figure.pose = animal.pace > 0 ? 'walk' : 'stand';
+    if (animal.pace === 0) return;
+    const [x, y, z] = feet;
+    feet[0] += Math.sin(figure.yaw) * animal.pace * seconds;
+    feet[2] += Math.cos(figure.yaw) * animal.pace * seconds;
+    if (this.#settle(animal) && feet[1] - y < STEEP * animal.pace * seconds + 0.05) return;
+    feet[0] = x;
+    feet[1] = y;
+    feet[2] = z;
+    this.#settle(animal);
+    figure.yaw += 1.9;
+  }
+
+  #shift(dx: number, dy: number, dz: number): void {
+    for (const { animals } of this.#out.values()) {
+      for (const { feet } of animals) {
+        feet[0] += dx;
+        feet[1] += dy;
+        feet[2] += dz;
+      }
+    }
+  }
+
+  #leave(key: string): void {
+    for (const animal of this.#out.get(key)?.animals ?? []) this.#release(animal);
+    this.#out.delete(key);
+  }
+
+  #leaveAll(): void {
+    for (const key of this.#out.keys()) this.#leave(key);
+  }
+
+  end(): void {
+    this.#leaveAll();
+    for (const undo of this.#undo) undo();
+  }
+}

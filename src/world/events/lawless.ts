@@ -1,0 +1,75 @@
+/** Places that swallow people: towns talk of the nearest dungeon that somebody did not come back from, and it screams. */
+
+import type { LocationRecord } from '../../assets/records';
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { isTown } from '../../core/codes/places';
+import { chanceOf, pick, seededRandom } from '../../core/random';
+import { drawName } from '../../rules/character/names';
+import { GUILDS } from '../../rules/guilds/guilds';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Map pixels within which a town cares. */
+const NEAR = 14;
+/** Share of the dungeons that have had visitors on a day. */
+const VISITED = 0.25;
+const MANY = 6;
+
+interface Fate {
+  /** How many have gone in and not come out. */
+  readonly lost: number;
+  readonly when: string;
+  readonly seed: number;
+}
+
+/** Follows from the place and the day, so that everybody tells the same. */
+export function fateOf(mapId: number, minutes: number): Fate | null {
+  const day = Math.floor(minutes / MINUTES_PER_DAY);
+  const seed = mapId * 31 + day * 7919;
+  if (chanceOf(seed) > VISITED) return null;
+  const hour = chanceOf(seed + 1) * 24;
+  const since = (minutes % MINUTES_PER_DAY) / 60 - hour;
+  const when = since < 0 ? 'whenYesterday' : since < 1 ? 'whenHour' : 'whenToday';
+  return { lost: 1 + Math.floor(chanceOf(seed + 2) ** 2 * MANY), when: t(`lawless.rumor.${when}`), seed };
+}
+
+export function lawlessRumour(name: string, { lost, when, seed }: Fate): string {
+  const turn = Math.floor(chanceOf(seed + 3) * 2);
+  const random = seededRandom(seed);
+  const somebody = () => drawName('breton', random() < 0.5 ? 'male' : 'female', random);
+  if (chanceOf(seed + 4) < 0.3) {
+    if (lost === 1) return t('lawless.rumor.adventurer', { name, when, who: somebody() });
+    if (lost === 2)
+      return t('lawless.rumor.company', { name, when, who: `${somebody()}, ${somebody()}, ${somebody()}` });
+    const who = pick(random, GUILDS).name;
+    return t(`lawless.rumor.${lost >= MANY ? 'bandWiped' : 'bandLost'}`, { name, when, who });
+  }
+  if (lost === 1) return t(`lawless.rumor.${turn === 0 ? 'one' : 'oneCrows'}`, { name, when });
+  if (lost >= MANY) return t('lawless.rumor.many', { name });
+  const count = t(`lawless.rumor.n${lost}`);
+  if (lost === 5) return t('lawless.rumor.haunted', { name, count });
+  return t(`lawless.rumor.${turn === 0 ? 'some' : 'someAdventurers'}`, { name, count, when });
+}
+
+export function tellOfLawless(world: WorldRuntime): () => void {
+  const { hooks, controller, data } = world;
+  hooks.rumour.add('usual', () => {
+    const { x, y } = world.streamer.current;
+    const away = ({ mapPixel }: LocationRecord) => Math.hypot(mapPixel.x - x, mapPixel.y - y);
+    const region = data.maps.getRegion(data.maps.getRegionIndex(x, y) ?? -1);
+    const told = (region?.mapTable ?? []).flatMap(({ dungeonType, mapId }, place) => {
+      const fate = dungeonType === null ? null : fateOf(mapId, world.minutes());
+      const location = fate && data.maps.getLocation(region!.index, place);
+      return location && away(location) < NEAR ? [{ location, fate }] : [];
+    });
+    const [nearest] = told.sort((a, b) => away(a.location) - away(b.location));
+    return nearest ? lawlessRumour(nearest.location.name, nearest.fate) : null;
+  });
+  return controller.entered.on(({ mode, location }) => {
+    if (!location?.dungeon || !fateOf(location.mapTableData.mapId, world.minutes())) return;
+    if (mode === 'dungeon') hudText(t('lawless.scream.deep'));
+    else if (mode === 'exterior' && !isTown(location.mapTableData.locationType))
+      hudText(t('lawless.scream.mouth', { name: location.name }));
+  });
+}

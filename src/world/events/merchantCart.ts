@@ -1,0 +1,91 @@
+/** Merchants bring their goods along: a horse goes behind the last of them, and a covered wagon behind the horse. */
+
+import { FOE } from '../../core/codes/foes';
+import { foeArchive } from '../../core/codes/textures';
+import type { MutableVec3 } from '../../core/units';
+import type { Figure } from '../../render/types';
+import { WAGON_MODELS } from '../../rules/travel/wagonModels';
+import { POLE, WagonBody } from '../../scenes/exterior/wagonBody';
+import type { RoadParty } from '../../scenes/foes/roadParty';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Metres between the last of them and the horse. */
+const LEASH = 2.4;
+
+export class MerchantCart {
+  readonly #feet: MutableVec3;
+  #yaw: number;
+  readonly #undo: (() => void)[];
+
+  private constructor(
+    private readonly world: WorldRuntime,
+    private readonly party: RoadParty,
+    private readonly ground: (x: number, z: number) => number,
+    private readonly figure: Figure,
+    private readonly wagon: WagonBody,
+  ) {
+    const { feet, yaw } = party.last!;
+    this.#yaw = yaw;
+    const [x, z] = [feet[0] - Math.sin(yaw) * LEASH, feet[2] - Math.cos(yaw) * LEASH];
+    this.#feet = [x, ground(x, z), z];
+    wagon.stand(x - Math.sin(yaw) * POLE, z - Math.cos(yaw) * POLE, yaw);
+    this.#show(false);
+    this.#undo = [
+      world.origin.register({ offsetOrigin: (dx, dy, dz) => this.#shift(dx, dy, dz) }),
+      world.played.on(() => this.#follow()),
+      world.drawing.on(() => wagon.draw({ feet: this.#feet, yaw: this.#yaw })),
+    ];
+  }
+
+  /** Null where the data folder has no wagon, or when they are gone before its picture is there. */
+  static async bring(
+    world: WorldRuntime,
+    party: RoadParty,
+    ground: (x: number, z: number) => number,
+  ): Promise<MerchantCart | null> {
+    const { art } = world.controller.scene.stage;
+    const archive = foeArchive(FOE.Horse);
+    if (art.data.mesh(WAGON_MODELS.wagon).indices.length === 0) return null;
+    await Promise.all([art.showArchives([archive]), art.prepareModels(Object.values(WAGON_MODELS))]);
+    if (party.stage.closed || !party.last) return null;
+    const figure = art.renderer.createFigure(archive);
+    return new MerchantCart(world, party, ground, figure, new WagonBody(art, ground, null));
+  }
+
+  #follow(): void {
+    const { last } = this.party;
+    if (!last) return;
+    const [east, north] = [last.feet[0] - this.#feet[0], last.feet[2] - this.#feet[2]];
+    const step = Math.hypot(east, north) - LEASH;
+    // They have been beaten, or turn round: the horse waits.
+    if (step < 0.01) {
+      this.#show(false);
+      return;
+    }
+    this.#yaw = Math.atan2(east, north);
+    this.#feet[0] += Math.sin(this.#yaw) * step;
+    this.#feet[2] += Math.cos(this.#yaw) * step;
+    this.#feet[1] = this.ground(this.#feet[0], this.#feet[2]);
+    this.wagon.pull(this.#feet[0], this.#feet[2]);
+    this.#show(true);
+  }
+
+  #show(walks: boolean): void {
+    [this.figure.position[0], this.figure.position[1], this.figure.position[2]] = this.#feet;
+    this.figure.yaw = this.#yaw;
+    this.figure.pose = walks ? 'walk' : 'stand';
+  }
+
+  #shift(dx: number, dy: number, dz: number): void {
+    this.#feet[0] += dx;
+    this.#feet[1] += dy;
+    this.#feet[2] += dz;
+    this.wagon.offsetOrigin(dx, dy, dz);
+  }
+
+  release(): void {
+    for (const undo of this.#undo) undo();
+    this.world.renderer.releaseFigure(this.figure);
+    this.wagon.release();
+  }
+}

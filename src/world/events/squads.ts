@@ -1,0 +1,128 @@
+/** How a band fights together: somebody calls the moves, wounds are seen to, and without its leader it runs. */
+
+import { FIRST_HUMAN_FOE, FOE } from '../../core/codes/foes';
+import { flatDistance } from '../../core/maths/points';
+import { heal } from '../../rules/character/vitals';
+import type { Foe } from '../../scenes/foes/foe';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+import type { HideoutCamps } from './hideoutCamps';
+
+/** Real seconds between two looks, between two calls, and between two spells of a healer. */
+const EVERY = 1;
+const CALLS_EVERY = 18;
+const HEALS_EVERY = 12;
+/** So many make a band that needs somebody to call the moves; so many can stand all around one. */
+const BAND = 3;
+const RING = 4;
+const TOGETHER = 30;
+/** Metres from the player at which there is time for a draught, and at which bows are better than blades. */
+const AT_EASE = 4;
+const BOWSHOT = 9;
+/** Part of their health below which they are wounded, and what a potion and a spell give back of it. */
+const WOUNDED = 0.5;
+const POTION = 0.3;
+const SPELL = 0.25;
+/** How often in a second somebody thinks of their potion. */
+const DRINKS = 0.1;
+const HEALERS: readonly number[] = [FOE.OrcShaman, FOE.Healer];
+
+const isWounded = ({ entity }: Foe) => entity.health < entity.maxHealth * WOUNDED;
+const isHealer = ({ entity }: Foe) => HEALERS.includes(entity.careerIndex);
+
+export class Squads {
+  #left = 0;
+  #sinceCall = 0;
+  #called = '';
+  #sinceSpell = HEALS_EVERY;
+  /** Each has one potion. */
+  readonly #drunk = new WeakSet<Foe>();
+  readonly #undo: readonly (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    private readonly camps: HideoutCamps,
+  ) {
+    this.#undo = [
+      world.played.on((seconds) => this.#look(seconds)),
+      world.hooks.foeDied.on((foe) => this.#fallen(foe)),
+    ];
+  }
+
+  #look(seconds: number): void {
+    this.#left -= seconds;
+    if (this.#left > 0 || !this.fights.enhanced) return;
+    this.#left = EVERY;
+    this.#sinceCall += EVERY;
+    this.#sinceSpell += EVERY;
+    const { pos } = this.world.body;
+    const band = (this.fights.stage?.foes ?? []).filter(
+      ({ dead, owner, feet, ai }) =>
+        !dead &&
+        (owner === 'camp' || owner === 'raid') &&
+        ai.target?.entity.isPlayer === true &&
+        flatDistance(feet, pos) < TOGETHER,
+    );
+    if (band.length === 0) return;
+    this.#seeToWounds(band);
+    if (band.length < BAND || this.#sinceCall < CALLS_EVERY) return;
+    this.#sinceCall = 0;
+    const move = this.#move(band);
+    // Nobody needs to hear the same thing twice.
+    if (move === this.#called) return;
+    this.#called = move;
+    const leader = band.find((foe) => this.camps.folk.at(foe.site)[0] === foe) ?? band[0]!;
+    const line = t(`lw.squad.${move}`);
+    hudText(t('lw.squad.says', { who: this.#name(leader), line }));
+  }
+
+  #move(band: readonly Foe[]): 'bows' | 'heal' | 'press' | 'surround' | 'flank' {
+    const { player, body } = this.world;
+    const isFar = band.every(({ feet }) => flatDistance(feet, body.pos) > BOWSHOT);
+    if (isFar && band.some(({ ai }) => ai.attack.bow)) return 'bows';
+    if (band.some(isHealer) && band.some(isWounded)) return 'heal';
+    if (player.health < player.maxHealth * WOUNDED) return 'press';
+    return band.length >= RING ? 'surround' : 'flank';
+  }
+
+  #seeToWounds(band: readonly Foe[]): void {
+    const wounded = band.find(isWounded);
+    const healer = band.find((foe) => isHealer(foe) && foe !== wounded);
+    if (wounded && healer && this.#sinceSpell >= HEALS_EVERY) {
+      this.#sinceSpell = 0;
+      heal(wounded.entity, wounded.entity.maxHealth * SPELL);
+      hudText(t('lw.squad.heals', { who: this.#name(healer), whom: this.#name(wounded) }));
+      return;
+    }
+    const thirsty = band.find(
+      (foe) =>
+        isWounded(foe) &&
+        foe.entity.careerIndex >= FIRST_HUMAN_FOE &&
+        !this.#drunk.has(foe) &&
+        flatDistance(foe.feet, this.world.body.pos) > AT_EASE,
+    );
+    if (!thirsty || Math.random() >= DRINKS) return;
+    this.#drunk.add(thirsty);
+    heal(thirsty.entity, thirsty.entity.maxHealth * POTION);
+    hudText(t('lw.raider.drinks', { name: this.#name(thirsty) }));
+  }
+
+  #name = ({ entity }: Foe): string => this.fights.foeName(entity);
+
+  /** Whoever held them together is gone. */
+  #fallen(dead: Foe): void {
+    const band = dead.owner === 'camp' ? this.camps.bandOfSite(dead.site) : null;
+    const all = this.camps.folk.at(dead.site);
+    const left = all.filter((foe) => !foe.dead);
+    if (!band || band.giants || all[0] !== dead || all.length < BAND || left.length === 0) return;
+    for (const { ai } of left) ai.panic(this.fights.player);
+    hudText(t('lw.squad.breaks', { who: this.#name(dead), band: this.camps.nameOf(band) }));
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+  }
+}

@@ -1,0 +1,120 @@
+/** A band that has lost people and still holds its camp sends others after whoever did it. */
+
+import { FOE } from '../../core/codes/foes';
+import { isNumber, recordOf, textOf } from '../../core/loose';
+import { pick } from '../../core/random';
+import type { Json, SaveSection } from '../../core/saveSection';
+import { type Band, folkOf } from '../../life/roads/hideouts';
+import type { Foe } from '../../scenes/foes/foe';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import { type Fights, isNearTown } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+import { capital, type HideoutCamps } from './hideoutCamps';
+
+/** Game minutes until word of it is there, and until they have found the player. */
+const HEARD_AFTER = 10 * 60;
+const FOUND_AFTER = 26 * 60;
+/** Real seconds between two looks. */
+const EVERY = 15;
+const HUNTERS = 2;
+/** Beginners are left alone. */
+const LEAST_LEVEL = 2;
+const FIGHTERS = [FOE.Rogue, FOE.Thief, FOE.Archer, FOE.Warrior] as const;
+
+interface Grudge {
+  readonly since: number;
+  /** Their leader's name, or nobody's. */
+  readonly name: string;
+  told: boolean;
+}
+
+export class Vengeance {
+  /** By the band's key. */
+  readonly #grudges = new Map<string, Grudge>();
+  #left = EVERY;
+  readonly #undo: readonly (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    private readonly camps: HideoutCamps,
+  ) {
+    camps.hunters = ({ key }) => this.#grudges.has(key);
+    this.#undo = [
+      world.played.on((seconds) => this.#pass(seconds)),
+      world.hooks.foeDied.on((foe, byPlayer) => byPlayer && this.#remember(foe)),
+    ];
+  }
+
+  #remember(foe: Foe): void {
+    const band = foe.owner === 'camp' ? this.camps.bandOfSite(foe.site) : null;
+    if (!band) return;
+    const led = this.camps.folk.at(foe.site)[0] === foe;
+    const name = led ? this.fights.foeName(foe.entity) : (this.#grudges.get(band.key)?.name ?? '');
+    this.#grudges.set(band.key, { since: this.world.clock.ownMinutes, name, told: false });
+  }
+
+  #pass(seconds: number): void {
+    this.#left -= seconds;
+    if (this.#left > 0) return;
+    this.#left = EVERY;
+    const { world, camps } = this;
+    for (const [key, grudge] of this.#grudges) {
+      const band = camps.bandByKey(key);
+      const passed = world.clock.ownMinutes - grudge.since;
+      if (!band) this.#grudges.delete(key);
+      else if (passed > HEARD_AFTER && !grudge.told) this.#tell(band, grudge);
+      else if (passed > FOUND_AFTER && this.#isInReach()) {
+        this.#grudges.delete(key);
+        void this.#send(band);
+        return;
+      }
+    }
+  }
+
+  #tell(band: Band, grudge: Grudge): void {
+    grudge.told = true;
+    const { name } = grudge;
+    const line = name === '' ? 'lw.revenge.plain' : 'lw.revenge.named';
+    hudText(t(line, { name, band: this.camps.nameOf(band) }));
+  }
+
+  /** They come over open land, to whoever has nothing else to fear just now. */
+  #isInReach(): boolean {
+    const { world, fights } = this;
+    const isOut = world.controller.mode === 'exterior' && !isNearTown(world);
+    return isOut && !fights.enemiesNearby && world.player.level >= LEAST_LEVEL;
+  }
+
+  async #send(band: Band): Promise<void> {
+    const { world, fights, camps } = this;
+    const folk = folkOf(band) ?? FIGHTERS;
+    let isThere = false;
+    for (let place = 0; place < HUNTERS; place++) {
+      const foe = await fights.challenge(pick(Math.random, folk), world.player.level, false);
+      if (foe) camps.folk.join(foe, band);
+      isThere ||= foe !== null;
+    }
+    if (isThere) hudText(t('lw.hunt.come', { name: capital(camps.nameOf(band)) }));
+  }
+
+  get section(): SaveSection {
+    return {
+      key: 'vengeance',
+      moments: { minutes: ['*.since'] },
+      write: () => Object.fromEntries(this.#grudges) as unknown as Json,
+      load: (raw) => {
+        this.#grudges.clear();
+        for (const [key, saved] of Object.entries(recordOf(raw))) {
+          const { since, name, told } = recordOf(saved);
+          if (isNumber(since)) this.#grudges.set(key, { since, name: textOf(name), told: told === true });
+        }
+      },
+    };
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+  }
+}

@@ -1,0 +1,117 @@
+/** Ruins, shrines, docks, dens and forts of the wild: they have names, and stand on the map once somebody was there. */
+
+import { recordOf } from '../../core/loose';
+import type { SaveSection } from '../../core/saveSection';
+import { type MapPixel, mapIdOf, pixelOf } from '../../core/units';
+import { hashPoint } from '../../land/ground/noise';
+import type { WildStage } from '../../scenes/exterior/wildStage';
+import { USE_REACH } from '../../scenes/things';
+import { t } from '../../text/textManager';
+import type { MapPlace } from '../../ui/map/mapPlaces';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Real seconds between two looks around. */
+const EVERY = 1;
+/** Metres at which one has found a place. */
+const FOUND = 55;
+/** Kinds by the beginning of their layouts' names, with the names in `wild.<kind>.…`. */
+const KINDS = [
+  ['WOX_Ruins_', 'ruin'],
+  ['WOX_Shrine_', 'shrine'],
+  ['WOX_Rocks_Cave_', 'den'],
+  ['WOX_BanditFort_', 'fort'],
+  ['WOX_Poor_Docks_', 'docks'],
+  ['WOX_Betony_Docks_', 'docks'],
+] as const;
+type Kind = (typeof KINDS)[number][1];
+const NAMES = 10;
+
+const kindOf = (layoutName: string): Kind | null =>
+  KINDS.find(([prefix]) => layoutName.startsWith(prefix))?.[1] ?? null;
+
+function nameOf(kind: Kind, { x, y }: MapPixel): string {
+  const name = t(`wild.name.${Math.floor(hashPoint(x, y, 751) * NAMES)}`);
+  return t(`wild.${kind}`, { name });
+}
+
+export class WildPlaces {
+  /** By the number of their map pixel. */
+  readonly #found = new Map<number, Kind>();
+  /** Altars at which one can pray, with how to take each away. */
+  readonly #altars = new Map<WildStage, () => void>();
+  #left = 0;
+  readonly #stop: () => void;
+
+  constructor(private readonly world: WorldRuntime) {
+    world.hooks.mapMarks.push(() => this.#marks());
+    this.#stop = world.played.on((seconds) => this.#look(seconds));
+  }
+
+  #look(seconds: number): void {
+    this.#left -= seconds;
+    const { controller, streamer, body } = this.world;
+    if (this.#left > 0 || controller.mode !== 'exterior') return;
+    this.#left = EVERY;
+    const standing = new Set<WildStage>();
+    for (const { px, py, wild } of streamer.loaded.values()) {
+      const kind = wild?.isWhole ? kindOf(wild.site.layoutName) : null;
+      if (!wild || !kind) continue;
+      standing.add(wild);
+      if (kind === 'shrine' && !this.#altars.has(wild)) this.#altars.set(wild, this.#raiseAltar(wild));
+      const [x, , z] = wild.toScene(wild.middle);
+      const pixel = { x: px, y: py };
+      if (this.#found.has(mapIdOf(pixel)) || Math.hypot(x - body.pos[0], z - body.pos[2]) > FOUND) continue;
+      this.#found.set(mapIdOf(pixel), kind);
+      hudText(t('wild.found', { name: nameOf(kind, pixel) }));
+    }
+    for (const [wild, remove] of this.#altars) {
+      if (standing.has(wild)) continue;
+      remove();
+      this.#altars.delete(wild);
+    }
+  }
+
+  #raiseAltar(wild: WildStage): () => void {
+    const { stage } = this.world.controller.scene;
+    return stage.things.add({
+      kind: 'thing',
+      position: wild.toScene(wild.middle),
+      radius: 1.6,
+      height: 2.4,
+      solid: null,
+      reach: USE_REACH + 1,
+      name: () => t('wayside.shrine'),
+      use: () => stage.services.pray(),
+    });
+  }
+
+  #marks(): readonly MapPlace[] {
+    const { maps } = this.world.data;
+    return [...this.#found].map(([mapId, kind]) => {
+      const pixel = pixelOf(mapId);
+      const region = maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1)?.name ?? '';
+      return { name: nameOf(kind, pixel), region, kind: 'spots', rank: 0, pixel };
+    });
+  }
+
+  get section(): SaveSection {
+    return {
+      key: 'wildPlaces',
+      moments: {},
+      write: () => Object.fromEntries(this.#found),
+      load: (raw) => {
+        this.#found.clear();
+        for (const [mapId, kind] of Object.entries(recordOf(raw))) {
+          const known = KINDS.find(([, own]) => own === kind)?.[1];
+          if (known && Number.isInteger(Number(mapId))) this.#found.set(Number(mapId), known);
+        }
+      },
+    };
+  }
+
+  end(): void {
+    this.#stop();
+    for (const remove of this.#altars.values()) remove();
+  }
+}

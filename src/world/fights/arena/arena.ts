@@ -1,0 +1,178 @@
+/**
+ * The arena under the town: bouts for gold by one's own will, and a cell for whom a court has sent. `Sand` knows the
+ * bout that is on, `Pit` the term of the condemned, `Keepers` the men who see to both; here they are joined to the town.
+ */
+
+import { BUILDING } from '../../../core/codes/places';
+import { recordOf } from '../../../core/loose';
+import type { Json, SaveSection } from '../../../core/saveSection';
+import {
+  type ArenaProgress,
+  type Bout,
+  endBout,
+  freshArenaProgress,
+  nextBout,
+  payBout,
+  sanitizeArenaProgress,
+  TIERS,
+} from '../../../rules/arena/ladder';
+import { readTerm } from '../../../rules/arena/pit';
+import { foeRow } from '../../../rules/foes/foeTable';
+import { hearCourt } from '../../../rules/law/law';
+import { t } from '../../../text/textManager';
+import { showArenaWindow, tierName } from '../../../ui/arena/arenaWindow';
+import { hudText } from '../../../ui/notify';
+import type { TownServices } from '../../towns/townServices';
+import type { WorldRuntime } from '../../worldRuntime';
+import type { Fights } from '../fights';
+import { ArenaHouse, OWN_SIDE } from './arenaHouse';
+import { Keepers } from './keepers';
+import { Pit } from './pit';
+import { Sand } from './sand';
+
+/** Part of one's health with which one wakes from a bout that was lost. */
+const WAKES_WITH = 0.3;
+/** Days for whom the watch has struck down. */
+const TERM_DAYS = 4;
+
+export class Arena {
+  #progress: ArenaProgress = freshArenaProgress();
+  readonly #house: ArenaHouse;
+  readonly #sand: Sand;
+  readonly #keepers: Keepers;
+  readonly #pit: Pit;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    fights: Fights,
+    services: TownServices,
+  ) {
+    this.#house = new ArenaHouse(world);
+    this.#sand = new Sand(world, fights, this.#house);
+    this.#keepers = new Keepers(world, fights, this.#house);
+    this.#pit = new Pit(world, this.#house, this.#sand, this.#keepers);
+    services.counters.set(BUILDING.Town4, () => [
+      {
+        label: t('arena.ladder.topic'),
+        answer: () => {
+          this.#show();
+          return null;
+        },
+      },
+    ]);
+    const { hooks, controller, played } = world;
+    const isBusy = () => this.#pit.holds || (this.#sand.busy && this.#house.scene !== null);
+    hooks.barredIn.add('event', () => (isBusy() ? t('arena.pit.exitBarred') : null));
+    hooks.savedFromDeath.add('event', () => {
+      if (isBusy()) this.#spare();
+      else if (fights.lastStruckBy?.owner === 'watch') this.#arrest();
+      else return null;
+      return true;
+    });
+    hooks.alone = () => this.#house.scene !== null;
+    hooks.sendToPit = (days) => this.#pit.sentence(days);
+    this.#undo = [
+      played.on((seconds) => {
+        this.#sand.update(seconds);
+        this.#pit.update(seconds);
+      }),
+      controller.left.on(() => {
+        for (const part of [this.#sand, this.#keepers, this.#pit]) part.leave();
+      }),
+    ];
+  }
+
+  // --- The ladder
+
+  #show(): void {
+    const bout = nextBout(this.#progress);
+    const { player } = this.world;
+    showArenaWindow({
+      progress: this.#progress,
+      bout,
+      foe: bout ? foeRow(bout.foe).name : '',
+      holders: TIERS.map(({ champion }) => foeRow(champion).name),
+      you: player.name,
+      gold: player.gold,
+      fight: () => {
+        if (bout) void this.#call(bout);
+      },
+    });
+  }
+
+  /** The fee is paid once somebody stands on the sand for it. */
+  async #call(bout: Bout): Promise<void> {
+    const { player, controller } = this.world;
+    if (bout.fee > player.gold) {
+      hudText(t('trade.refuse.tooPoor'));
+      return;
+    }
+    if (!(await this.#house.enter((scene) => this.#house.mark(scene, OWN_SIDE)))) return;
+    const level = Math.max(player.level, bout.tier.level);
+    const foe = await this.#sand.begin(bout.foe, level, (won) => this.#ended(bout, won));
+    if (!foe) {
+      hudText(t('arena.ladder.closed'));
+      void controller.leave();
+      return;
+    }
+    player.gold -= bout.fee;
+    payBout(this.#progress);
+    hudText(t(bout.champion ? 'arena.ladder.champion' : 'arena.ladder.begins', { name: foe.entity.name }));
+  }
+
+  #ended(bout: Bout, won: boolean): void {
+    const { tier } = this.#progress;
+    endBout(this.#progress, bout, won);
+    if (!won) return;
+    this.world.player.gold += bout.purse;
+    hudText(t('arena.ladder.won', { gold: bout.purse }));
+    if (this.#progress.grand) hudText(t('arena.ladder.grand'));
+    else if (this.#progress.tier > tier)
+      hudText(t('arena.ladder.risen', { tier: tierName(this.#progress.tier) }));
+  }
+
+  // --- Nobody dies on the sand whom the house would rather see again
+
+  #revive(): void {
+    const { player } = this.world;
+    player.health = Math.max(1, Math.round(player.maxHealth * WAKES_WITH));
+  }
+
+  #spare(): void {
+    this.#revive();
+    hudText(t('arena.pit.beaten'));
+    this.#sand.lose();
+    const { scene } = this.#house;
+    if (scene) this.world.body.place([...this.#house.cell(scene).position]);
+    hudText(t('arena.pit.wokeDown'));
+  }
+
+  /** Whom the watch has struck down is heard by no court: what is known against him is settled on the sand. */
+  #arrest(): void {
+    this.#revive();
+    const { player, clock, data, streamer } = this.world;
+    const region = data.maps.getRegionIndex(streamer.current.x, streamer.current.y) ?? 0;
+    const { days } = hearCourt(player, region, 'guilty', clock.ownMinutes, Math.random);
+    void this.#pit.sentence(Math.max(TERM_DAYS, days));
+  }
+
+  get section(): SaveSection {
+    return {
+      key: 'arena',
+      moments: { minutes: ['term.since', 'term.held.*.timeEffectsLastRerolled'] },
+      write: (): Json =>
+        JSON.parse(JSON.stringify({ progress: this.#progress, term: this.#pit.term })) as Json,
+      load: (raw) => {
+        const { progress, term } = recordOf(raw);
+        this.#progress = sanitizeArenaProgress(progress);
+        this.#pit.term = readTerm(term);
+      },
+    };
+  }
+
+  end(): void {
+    this.#keepers.leave();
+    for (const undo of this.#undo) undo();
+  }
+}

@@ -1,0 +1,47 @@
+/** The house under the town hall: whether the player is in it, how one gets there, and where its marks are. */
+
+import type { LocationRecord } from '../../../assets/records';
+import { ARENA_BLOCK, arenaPlan, isArena } from '../../../scenes/arena/arenaPlan';
+import type { Arrival, InnerScene } from '../../../scenes/innerScene';
+import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
+import type { WorldRuntime } from '../../worldRuntime';
+
+/** Marks of the sand: where the player waits for a bout, and where whoever comes against them does. */
+export const [OWN_SIDE, OTHER_SIDE] = [0, 1];
+
+export class ArenaHouse {
+  constructor(private readonly world: WorldRuntime) {}
+
+  /** While the player is in it. */
+  get scene(): InnerScene | null {
+    const { inner } = this.world.controller;
+    return inner && isArena(inner.plan) ? inner : null;
+  }
+
+  /** False, and said so, where there is none. */
+  async enter(arrive: (scene: InnerScene) => Arrival): Promise<boolean> {
+    const { controller, data, body } = this.world;
+    const block = data.blocks.getDungeonBlock(ARENA_BLOCK);
+    const location: LocationRecord | null = controller.scene.location ?? this.world.location();
+    if (!block || !location) {
+      hudText(t('arena.ladder.closed'));
+      return false;
+    }
+    const outside = controller.inner ? controller.outsidePosition : body.pos;
+    const way = { position: [...outside] as const, yaw: controller.inner ? controller.outsideYaw : 0 };
+    return controller.enter(arenaPlan(location, block), way, arrive);
+  }
+
+  mark(scene: InnerScene, number: number): Arrival {
+    const marks = [...scene.markers()].filter(({ what }) => what.kind === 'quest');
+    const mark = marks[number];
+    if (!mark) console.warn(`[arena] the sand has no mark ${number}: the entrance stands in for it`);
+    return mark ?? scene.arrival(0);
+  }
+
+  /** Where the condemned sleep. */
+  cell(scene: InnerScene): Arrival {
+    return scene.marked('start') ?? scene.arrival(0);
+  }
+}

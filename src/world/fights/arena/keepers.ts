@@ -1,0 +1,175 @@
+/** The house's men: they stand in the fighters' hall, take the condemned to their cell at dusk, and let them out. */
+
+import { FOE } from '../../../core/codes/foes';
+import { GUARD_ARCHIVE } from '../../../core/codes/textures';
+import { flatDistance } from '../../../core/maths/points';
+import { clamp } from '../../../core/maths/scalar';
+import type { Vec3 } from '../../../core/units';
+import { createFoe } from '../../../rules/foes/createFoe';
+import { PitEscort } from '../../../scenes/arena/pitEscort';
+import type { Foe } from '../../../scenes/foes/foe';
+import type { InnerScene } from '../../../scenes/innerScene';
+import type { StageDoor } from '../../../scenes/stage';
+import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
+import { LedWalk } from '../../travel/ledWalk';
+import type { WorldRuntime } from '../../worldRuntime';
+import type { Fights } from '../fights';
+import type { ArenaHouse } from './arenaHouse';
+
+const KEEPER_LEVEL = 12;
+/** They stand on both sides of the way out. */
+const POSTS = [-1.6, 1.6];
+const WALK_MS = 9000;
+/** Metres from the door to the last steps before it, and from a way to a door that belongs to it. */
+const BEFORE_DOOR = 1.4;
+const ON_THE_WAY = 1.5;
+/** Metres from the middle of the cell that are inside. */
+const INSIDE = 3;
+/** A lock that a thief of some skill could open by night. */
+const CELL_LOCK = 12;
+
+interface Cell {
+  readonly key: string;
+  readonly door: StageDoor;
+  readonly centre: Vec3;
+  readonly before: Vec3;
+}
+
+export class Keepers {
+  readonly #led: LedWalk;
+  readonly #posts = new Map<Foe, Vec3>();
+  #cell: Cell | null = null;
+  #escort: PitEscort | null = null;
+  /** The door falls shut behind whoever is led into the cell. */
+  #locks = false;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    private readonly house: ArenaHouse,
+  ) {
+    this.#led = new LedWalk(world);
+  }
+
+  /** The player goes where they lead. */
+  get leading(): boolean {
+    return this.#led.under;
+  }
+
+  async stand(scene: InnerScene): Promise<void> {
+    const { stage } = this.fights;
+    this.#cell = this.#findCell(scene);
+    this.#escort = this.#cell && this.#makeEscort(this.#cell);
+    if (!stage) return;
+    await stage.stage.art.showArchives([GUARD_ARCHIVE]);
+    if (stage.closed) return;
+    const { position } = scene.arrival(0);
+    for (const side of POSTS) {
+      const post: Vec3 = [position[0] + side, position[1], position[2]];
+      const entry = { feet: post, yaw: 0, owner: 'keeper', archive: GUARD_ARCHIVE } as const;
+      const keeper = stage.add(createFoe(FOE.Knight, KEEPER_LEVEL, stage.random), entry);
+      keeper.ai.ourSide = true;
+      this.#posts.set(keeper, post);
+    }
+  }
+
+  #findCell(scene: InnerScene): Cell | null {
+    const centre = scene.marked('start')?.position;
+    if (!centre) return null;
+    const doors = [...scene.stage.doors].sort(
+      ([, a], [, b]) => flatDistance(a.position, centre) - flatDistance(b.position, centre),
+    );
+    const [nearest] = doors;
+    if (!nearest) return null;
+    const [key, door] = nearest;
+    const [x, y, z] = door.position;
+    const outwards = Math.sign(x - centre[0]) || 1;
+    return { key, door, centre, before: [x + outwards * BEFORE_DOOR, y, z] };
+  }
+
+  #makeEscort({ key, door, centre, before }: Cell): PitEscort {
+    const doors = () => [...(this.house.scene?.stage.doors ?? [])];
+    return new PitEscort(
+      {
+        feet: () => this.world.body.pos,
+        guards: () => [...this.#posts].map(([{ dead, ai }, _pitPost]) => ({ dead, ai, _pitPost })),
+        keeperPath: (from, to) =>
+          flatDistance(from, centre) < INSIDE || flatDistance(to, centre) < INSIDE
+            ? [from, before, to]
+            : [from, to],
+        openAlong: (path) =>
+          doors()
+            .filter(([, { position }]) => isOnWay(position, path))
+            .map(([loadID]) => ({ loadID })),
+        openDoors: (found) => {
+          for (const { loadID } of found) open(this.house.scene?.stage.doors.get(loadID));
+        },
+        openCell: () => open(door),
+        beforeCell: before,
+        led: this.#led,
+        entered: () => hudText(t('arena.pit.dragged')),
+        now: () => this.#milliseconds,
+      },
+      { loadID: key, centre },
+    );
+  }
+
+  /** That the place has been fought in: the clock by which one is led. */
+  get #milliseconds(): number {
+    return (this.fights.stage?.seconds ?? 0) * 1000;
+  }
+
+  /** They come for the player, and the door is locked behind them. */
+  shutIn(): void {
+    const { pos } = this.world.body;
+    this.#locks = true;
+    if (!this.#escort || (this.#cell && flatDistance(pos, this.#cell.centre) < INSIDE)) return;
+    for (const keeper of this.#posts.keys()) keeper.leader = this.fights.player;
+    this.#escort.openDoors();
+    this.#escort.walkUntil = this.#milliseconds + WALK_MS;
+    this.#escort.enterCell();
+  }
+
+  letOut(): void {
+    this.#locks = false;
+    open(this.#cell?.door);
+    this.#escort?.openDoors();
+  }
+
+  update(): void {
+    if (!this.#locks || this.leading || !this.#cell) return;
+    this.#locks = false;
+    const { entry, toggle } = this.#cell.door;
+    if (entry.state !== 'start') toggle();
+    entry.currentLockValue = CELL_LOCK;
+    // Back to their posts.
+    for (const keeper of this.#posts.keys()) keeper.leader = null;
+  }
+
+  /** The player has left the house. */
+  leave(): void {
+    this.#led.end();
+    this.#posts.clear();
+    this.#cell = null;
+    this.#escort = null;
+    this.#locks = false;
+  }
+}
+
+function open(door: StageDoor | undefined): boolean {
+  if (!door) return false;
+  door.entry.currentLockValue = 0;
+  if (door.entry.state === 'start') door.toggle();
+  return true;
+}
+
+/** Whether a door stands where somebody passes who walks from point to point. */
+function isOnWay([x, , z]: Vec3, path: readonly Vec3[]): boolean {
+  return path.slice(1).some((to, index) => {
+    const from = path[index]!;
+    const [dx, dz] = [to[0] - from[0], to[2] - from[2]];
+    const along = clamp(((x - from[0]) * dx + (z - from[2]) * dz) / (dx * dx + dz * dz || 1), 0, 1);
+    return Math.hypot(from[0] + dx * along - x, from[2] + dz * along - z) < ON_THE_WAY;
+  });
+}

@@ -1,0 +1,225 @@
+/** A term in the pit: days in the cells under the arena, a call to the sand each noon, and what becomes of who flees. */
+
+import { flatDistance } from '../../../core/maths/points';
+import { TIERS } from '../../../rules/arena/ladder';
+import { lendPitArms, lendPitClothes, takeBackLent } from '../../../rules/arena/lentGear';
+import {
+  beginTerm,
+  callLeft,
+  dayOfTerm,
+  endTerm,
+  isServed,
+  missCall,
+  PENALTY_DAYS,
+  type PitTerm,
+  untilCall,
+} from '../../../rules/arena/pit';
+import { type DoorLock, isBeyond, workLock } from '../../../rules/character/locks';
+import { standingIn } from '../../../rules/law/law';
+import { arrive } from '../../../rules/survival/needs';
+import type { InnerScene } from '../../../scenes/innerScene';
+import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
+import type { WorldRuntime } from '../../worldRuntime';
+import { type ArenaHouse, OWN_SIDE } from './arenaHouse';
+import type { Keepers } from './keepers';
+import type { Sand } from './sand';
+
+const [DAWN, DUSK] = [6, 20];
+/** Metres from one's mark at which one has answered the call. */
+const ANSWERED = 3;
+/** The lock at the top of the stair. */
+const GATE_LOCK = 14;
+/** Seconds elsewhere after which somebody has noticed. */
+const MISSED = 3;
+
+export class Pit {
+  term: PitTerm | null = null;
+  /** The condemned are out of their cells. */
+  #open = true;
+  #posted = false;
+  /** Day of the term whose call the player has heard. */
+  #announced = 0;
+  #away = 0;
+  /** A new night, a new try. */
+  #gate: DoorLock = { currentLockValue: GATE_LOCK };
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly house: ArenaHouse,
+    private readonly sand: Sand,
+    private readonly keepers: Keepers,
+  ) {
+    // Nobody sleeps through the call.
+    world.hooks.wakesIn.add('event', () => (this.holds ? untilCall(this.term!, this.#now) : null));
+    world.hooks.tryBarredWay = (why) => this.#tryGate(why);
+  }
+
+  /** The player is in the house, and not of their own will. */
+  get holds(): boolean {
+    return this.term !== null && !this.term.fled && this.house.scene !== null;
+  }
+
+  get #now(): number {
+    return this.world.clock.ownMinutes;
+  }
+
+  /** A court, or the watch, has its way: the player's things are held, and he wakes in a cell. */
+  async sentence(days: number): Promise<boolean> {
+    const { player, data, streamer } = this.world;
+    if (this.term && this.holds) {
+      this.term.days += days;
+      return true;
+    }
+    const region = data.maps.getRegionIndex(streamer.current.x, streamer.current.y) ?? -1;
+    if (!(await this.house.enter((scene) => this.house.cell(scene)))) return false;
+    takeBackLent(player, 'all');
+    const owed = this.term?.held ?? [];
+    this.term = beginTerm(player, days, this.#now, region);
+    this.term.held.push(...owed);
+    this.#feed();
+    hudText(t('arena.pit.sentenced', { days }));
+    hudText(t('arena.pit.rule', { need: this.term.need }));
+    return true;
+  }
+
+  update(seconds: number): void {
+    const { term } = this;
+    const { scene } = this.house;
+    if (!term) return;
+    if (term.fled) this.#settle(term);
+    else if (scene) this.#serve(term, scene);
+    else this.#miss(term, seconds);
+  }
+
+  /** By day a keeper watches the way out; by night it has a lock, and whoever fails at it wakes the house. */
+  #tryGate(why: string): string | null {
+    const { player } = this.world;
+    if (!this.holds || this.#open || this.sand.busy) return why;
+    if (isBeyond(player, this.#gate)) return t('arena.pit.exitBeyond');
+    if (workLock(player, this.#gate, { by: 'picks' })) {
+      hudText(t('arena.pit.exitPicked'));
+      return null;
+    }
+    this.keepers.shutIn();
+    return t('arena.pit.guardsWake');
+  }
+
+  /** Whoever is elsewhere is no prisoner, but the court has their things, and something to say. */
+  #miss(term: PitTerm, seconds: number): void {
+    this.#away += seconds;
+    if (this.#away < MISSED) return;
+    this.#away = 0;
+    term.fled = true;
+    this.world.hooks.crime('Escape', term.region);
+    hudText(t('arena.pit.escaped'));
+  }
+
+  /** Once nothing is held against the player any more, nothing of theirs is either. */
+  #settle(term: PitTerm): void {
+    const { player } = this.world;
+    if (standingIn(player, term.region).charges.length > 0) return;
+    this.term = null;
+    endTerm(player, term);
+    hudText(t('arena.pit.returned'));
+  }
+
+  #serve(term: PitTerm, scene: InnerScene): void {
+    const { world, keepers } = this;
+    this.#away = 0;
+    keepers.update();
+    if (this.sand.busy || keepers.leading) return;
+    if (!this.#posted) {
+      this.#posted = true;
+      // What is lent is in no save.
+      if (!world.player.items.some(({ lent }) => lent)) lendPitClothes(world.player);
+      void keepers.stand(scene);
+    }
+    if (isServed(term, this.#now)) {
+      this.#release(term);
+      return;
+    }
+    if (missCall(term, this.#now)) {
+      hudText(t('arena.pit.fetched', { days: PENALTY_DAYS }));
+      void this.#fight(scene, term);
+      return;
+    }
+    const left = callLeft(term, this.#now);
+    if (left === null) this.#keepHours(term);
+    else this.#call(scene, term, left);
+  }
+
+  #call(scene: InnerScene, term: PitTerm, left: number): void {
+    const day = dayOfTerm(term, this.#now);
+    if (this.#announced !== day) {
+      this.#announced = day;
+      hudText(t('arena.pit.call'));
+      hudText(t('arena.pit.goToSand', { min: Math.ceil(left) }));
+    }
+    const { position } = this.house.mark(scene, OWN_SIDE);
+    if (flatDistance(position, this.world.body.pos) < ANSWERED) void this.#fight(scene, term);
+  }
+
+  /** By night the condemned are in their cells. */
+  #keepHours(term: PitTerm): void {
+    const { hour } = this.world.clock;
+    const open = hour >= DAWN && hour < DUSK;
+    if (open === this.#open) return;
+    this.#open = open;
+    hudText(t(open ? 'arena.pit.dayOpen' : 'arena.pit.nightShut'));
+    if (open) {
+      const { days, wins, need } = term;
+      hudText(t('arena.pit.status', { day: dayOfTerm(term, this.#now), term: days, wins, need }));
+    }
+    this.#feed();
+    if (open) this.keepers.letOut();
+    else {
+      this.#gate = { currentLockValue: GATE_LOCK };
+      this.keepers.shutIn();
+      hudText(t('arena.pit.escapeHint'));
+    }
+  }
+
+  /** The house wants its fighters fed and rested. */
+  #feed(): void {
+    arrive(this.world.player, this.#now);
+  }
+
+  async #fight(scene: InnerScene, term: PitTerm): Promise<void> {
+    const { player, body } = this.world;
+    const day = dayOfTerm(term, this.#now);
+    term.calledOn = day;
+    this.#feed();
+    lendPitArms(player);
+    hudText(t('arena.pit.armed'));
+    body.place([...this.house.mark(scene, OWN_SIDE).position]);
+    const { foes } = TIERS[Math.min(TIERS.length - 1, Math.floor(player.level / 4))]!;
+    const ended = (won: boolean) => {
+      takeBackLent(player, 'arms');
+      if (!won) return;
+      term.wins += 1;
+      hudText(t('arena.pit.won', { wins: term.wins, need: term.need }));
+    };
+    const defied = () => {
+      term.days += PENALTY_DAYS;
+      hudText(t('arena.pit.defied', { days: PENALTY_DAYS }));
+    };
+    const foe = await this.sand.begin(foes[day % foes.length]!, player.level, ended, defied);
+    if (foe) hudText(t('arena.ladder.begins', { name: foe.entity.name }));
+    else takeBackLent(player, 'arms');
+  }
+
+  #release(term: PitTerm): void {
+    this.term = null;
+    const free = endTerm(this.world.player, term);
+    hudText(t(free ? 'arena.pit.free' : 'arena.pit.served'));
+    hudText(t('arena.pit.returned'));
+    void this.world.controller.leave();
+  }
+
+  /** The player has left the house. */
+  leave(): void {
+    this.#posted = false;
+    this.#open = true;
+  }
+}

@@ -1,0 +1,157 @@
+/** The sand: who fights there now, how a bout ends, and what the house throws after it. */
+
+import { SOUND } from '../../../core/codes/sounds';
+import { ITEM_WORLD_ARCHIVE } from '../../../core/codes/textures';
+import { clamp } from '../../../core/maths/scalar';
+import type { Vec3 } from '../../../core/units';
+import { crowdReaction } from '../../../rules/arena/crowd';
+import { createFoe } from '../../../rules/foes/createFoe';
+import { makeByName } from '../../../rules/items/makeItem';
+import type { Foe } from '../../../scenes/foes/foe';
+import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
+import type { WorldRuntime } from '../../worldRuntime';
+import type { Fights } from '../fights';
+import { type ArenaHouse, OTHER_SIDE } from './arenaHouse';
+
+/** Seconds after a bout in which the house clears the sand. */
+const CLEARED = 12;
+const REFUSE = ['Skull', 'Bandage', 'Torch'] as const;
+const FLOWERS = 'Red Flowers';
+const THROWN_FAR = 7;
+/** What a bout does for the mood of the house, and a win or a loss for its love of the player. */
+const STIRRED = 0.2;
+const [LOVED, SCORNED] = [0.25, -0.2];
+/** How often a house of two minds wants the beaten to live; its love of the player adds as much, or takes it. */
+const MERCIFUL = 0.5;
+
+interface Bout {
+  readonly foe: Foe;
+  readonly ended: (won: boolean) => void;
+  /** The condemned do as the thumbs say, or hear of it; others do as they like. */
+  readonly defied?: () => void;
+}
+
+/** Somebody beaten who lies on the sand until the house has cleared it. */
+interface Fallen extends Pick<Bout, 'foe' | 'defied'> {
+  /** What the house wants done with whoever has given up; null where nobody asks. */
+  verdict: 'spare' | 'kill' | null;
+  left: number;
+}
+
+export class Sand {
+  #bout: Bout | null = null;
+  /** Somebody is on the way to the sand. */
+  #calls = false;
+  #fallen: Fallen | null = null;
+  /** From 0 to 1: the longer the evening, the louder. */
+  #mood = 0;
+  /** From -1 to 1. */
+  #favour = 0;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    private readonly house: ArenaHouse,
+  ) {}
+
+  get busy(): boolean {
+    return this.#bout !== null || this.#calls;
+  }
+
+  /** Somebody steps onto the sand against the player; null when nobody came. `ended` is told how it went. */
+  async begin(id: number, level: number, ended: Bout['ended'], defied?: Bout['defied']): Promise<Foe | null> {
+    const { stage, player } = this.fights;
+    const { scene } = this.house;
+    if (!stage || !scene) return null;
+    this.#calls = true;
+    await Promise.all([stage.prepare([id]), stage.stage.art.showArchives([ITEM_WORLD_ARCHIVE])]);
+    this.#calls = false;
+    if (stage.closed) return null;
+    const { position, yaw } = this.house.mark(scene, OTHER_SIDE);
+    const foe = stage.add(createFoe(id, level, stage.random), { feet: position, yaw, owner: 'arena' });
+    foe.ai.struckBy(player, 0, stage);
+    this.#bout = { foe, ended, ...(defied ? { defied } : {}) };
+    this.world.playAt(SOUND.BellTower, this.world.body.eye, 0.8);
+    return foe;
+  }
+
+  /** The player lies on the sand. */
+  lose(): void {
+    const foe = this.#bout?.foe;
+    this.#end(false);
+    if (foe) this.fights.stage?.remove(foe);
+  }
+
+  #end(won: boolean): void {
+    const bout = this.#bout;
+    if (!bout) return;
+    this.#bout = null;
+    this.#fallen = { ...bout, verdict: won ? this.#thumbs(bout) : null, left: CLEARED };
+    this.#mood = Math.min(1, this.#mood + STIRRED);
+    this.#favour = clamp(this.#favour + (won ? LOVED : SCORNED), -1, 1);
+    this.#throw(bout.foe.entity.name);
+    bout.ended(won);
+  }
+
+  /** The thumbs over a condemned man who has thrown down his arms. */
+  #thumbs({ foe, defied }: Bout): Fallen['verdict'] {
+    if (!defied || foe.dead) return null;
+    const lives = (this.fights.stage?.random() ?? 0) < MERCIFUL + this.#favour * MERCIFUL;
+    hudText(t(lives ? 'arena.pit.thumbsUp' : 'arena.pit.thumbsDown'));
+    return lives ? 'spare' : 'kill';
+  }
+
+  /** The player has killed him, or has let the moment pass. */
+  #settle(fallen: Fallen): void {
+    const { foe, verdict, defied } = fallen;
+    fallen.verdict = null;
+    if (!verdict) return;
+    if (!foe.dead) {
+      hudText(t(verdict === 'spare' ? 'arena.pit.spared' : 'arena.pit.stolen'));
+    } else if (verdict === 'kill') hudText(t('arena.pit.obeyed'));
+    else defied?.();
+  }
+
+  /** Flowers for whom the house loves, and whatever is at hand for others. */
+  #throw(foe: string): void {
+    const { stage } = this.fights;
+    if (!stage) return;
+    const you = this.world.player.name;
+    const crowd = { mood: this.#mood, favour: { [you]: this.#favour } };
+    const { flowers, refuse } = crowdReaction(crowd, [you], [foe]);
+    const [x, y, z] = this.world.body.pos;
+    for (let n = 0; n < flowers + refuse; n++) {
+      const item = makeByName(n < flowers ? FLOWERS : REFUSE[n % REFUSE.length]!);
+      const angle = stage.random() * Math.PI * 2;
+      const away = 1 + stage.random() * THROWN_FAR;
+      const at: Vec3 = [x + Math.sin(angle) * away, y, z + Math.cos(angle) * away];
+      stage.piles.seedPile([item], at, {
+        owner: 'arena',
+        label: item.name,
+        archive: ITEM_WORLD_ARCHIVE,
+        record: item.templateIndex,
+        size: 0.35,
+        unsaved: true,
+      });
+    }
+  }
+
+  update(seconds: number): void {
+    if (this.#bout && (this.#bout.foe.dead || this.#bout.foe.yielded)) this.#end(true);
+    const fallen = this.#fallen;
+    if (!fallen) return;
+    fallen.left -= seconds;
+    const { foe, left } = fallen;
+    if (foe.dead || foe.stance === 'leaves' || left <= 0) this.#settle(fallen);
+    if (left > 0) return;
+    this.#fallen = null;
+    this.fights.stage?.remove(foe);
+  }
+
+  /** The player has left the house. */
+  leave(): void {
+    this.#bout = null;
+    this.#fallen = null;
+  }
+}

@@ -1,0 +1,56 @@
+/** What is known of the foes of each scene that the player has left, and when others have moved in there. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { type Loose, recordOf } from '../../core/loose';
+import type { Json } from '../../core/saveSection';
+import type { MapPixel } from '../../core/units';
+import type { FightStage } from '../../scenes/foes/fightStage';
+import { isAwaited, loadFoes, readKept, writeFoes } from '../../scenes/foes/savedFoes';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Scenes that are remembered, and game days after which others have moved in. */
+const KEPT = 32;
+const FORGOTTEN_DAYS = 7;
+
+export class FoeMemory {
+  readonly #scenes = new Map<string, Json>();
+
+  constructor(private readonly world: WorldRuntime) {}
+
+  keep(sceneKey: string, stage: FightStage): void {
+    const { streamer, clock, hooks } = this.world;
+    const { x, y } = streamer.current;
+    const foes = writeFoes(stage, this.world.sceneAnchor(), clock.ownMinutes);
+    this.#scenes.delete(sceneKey);
+    this.#scenes.set(sceneKey, { ...foes, pixel: [x, y] });
+    const passing = [...this.#scenes].flatMap(([key, kept]) =>
+      hooks.keptForGood.ask(key) || isAwaited(kept) ? [] : key,
+    );
+    for (const oldest of passing.slice(0, Math.max(0, passing.length - KEPT))) this.#scenes.delete(oldest);
+  }
+
+  /** Puts up again whoever was there; null when nobody is remembered. */
+  bringBack(sceneKey: string, stage: FightStage): Promise<void> | null {
+    const { hooks, clock } = this.world;
+    const since = hooks.keptForGood.ask(sceneKey)
+      ? Number.NEGATIVE_INFINITY
+      : clock.ownMinutes - FORGOTTEN_DAYS * MINUTES_PER_DAY;
+    const kept = readKept(this.#scenes.get(sceneKey), since);
+    return kept && loadFoes(stage, kept, this.world.sceneAnchor(pixelOf(kept)));
+  }
+
+  write(): Json {
+    return Object.fromEntries(this.#scenes);
+  }
+
+  load(raw: Json | undefined): void {
+    this.#scenes.clear();
+    for (const [key, state] of Object.entries(recordOf(raw))) this.#scenes.set(key, state as Json);
+  }
+}
+
+/** The map pixel that the places of a kept scene count from; the player may come back by another way. */
+function pixelOf({ pixel }: Loose): MapPixel | undefined {
+  const [x, y] = Array.isArray(pixel) ? (pixel as readonly unknown[]) : [];
+  return typeof x === 'number' && typeof y === 'number' ? { x, y } : undefined;
+}

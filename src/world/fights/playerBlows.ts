@@ -1,0 +1,145 @@
+/** What the player's blows and arrows meet: a foe, another player, somebody who does not fight, or a wall. */
+
+import type { EnemyAI } from '../../combat/foes/enemyAI';
+import { hasLineOfSight } from '../../combat/foes/enemySenses';
+import { yawOf } from '../../combat/foes/enemySteering';
+import type { PlayerArm } from '../../combat/weapon/playerArm';
+import { missVfxPosition, type WeaponRig } from '../../combat/weapon/weaponRig';
+import { SOUND } from '../../core/codes/sounds';
+import { pointAlong, shiftPoint } from '../../core/maths/points';
+import { yawBetween } from '../../core/maths/scalar';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import { statureOf } from '../../rules/character/races';
+import type { Swing } from '../../rules/combat/blow';
+import { meleeHitConnects } from '../../rules/combat/knockback';
+import { isArrow } from '../../rules/items/condition';
+import type { ItemRecord } from '../../rules/items/item';
+import { takeFromList } from '../../rules/items/stacks';
+import { BARE_HANDS, weaponKind } from '../../rules/items/weapons';
+import { EFFECT } from '../../scenes/foes/bursts';
+import type { Creature } from '../../scenes/people/creatures';
+import { getPref } from '../../systems/settings/uiPrefs';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+import type { OwnFight } from './ownFight';
+
+/** From the eye to where a blow begins. */
+const ARM = 0.4;
+const DEGREES = 180 / Math.PI;
+
+export class PlayerBlows {
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: OwnFight,
+    private readonly arm: PlayerArm,
+    private readonly rig: WeaponRig,
+  ) {}
+
+  reachOf(weapon: ItemRecord | null): number {
+    return (weaponKind(weapon) ?? BARE_HANDS).reach * statureOf(this.world.player);
+  }
+
+  /** The foe before the player's eyes that an arm of this reach meets first. */
+  foeWithin(reach: number): EnemyAI | null {
+    const { stage, player } = this.fights;
+    if (!stage) return null;
+    const { eye } = this.world.body;
+    const { yaw } = this.world.control.camera;
+    let best: EnemyAI | null = null;
+    let least = Infinity;
+    for (const foe of stage.fighters) {
+      if (foe.companion) continue;
+      const dx = foe.feet[0] - eye[0];
+      const dz = foe.feet[2] - eye[2];
+      const distance = Math.max(0, Math.hypot(dx, dz) - foe.radius);
+      const above = foe.feet[1] - eye[1];
+      if (above > reach * 0.7 || above + foe.height < -reach) continue;
+      // Whoever stands against one's chest is hit wherever one looks.
+      const off = distance < 0.2 ? 0 : yawBetween(yaw, yawOf(dx, dz)) * DEGREES;
+      if (!meleeHitConnects(off, distance, reach)) continue;
+      const rank = distance + Math.abs(off) / 25;
+      if (rank >= least || !hasLineOfSight(stage.collider, player, foe)) continue;
+      least = rank;
+      best = foe;
+    }
+    return best;
+  }
+
+  strike(weapon: ItemRecord | null, swing: Swing): void {
+    const { stage, player } = this.fights;
+    if (!stage) return;
+    const reach = this.reachOf(weapon);
+    const foe = this.foeWithin(reach);
+    if (foe) {
+      if (stage.hit(player, foe, { weapon, swing }) > 0) this.arm.bite();
+      this.fights.struckFoe(foe);
+      this.fights.tellBroken();
+      return;
+    }
+    if (this.world.hooks.strikeOther(weapon, swing, reach)) return;
+    const bystander = this.#bystanderWithin(reach);
+    if (bystander) this.world.hooks.strikePerson(bystander, weapon);
+    else this.#struckWall(weapon, reach);
+  }
+
+  /** Nobody is struck by accident: only whoever one looks at. */
+  #bystanderWithin(reach: number): Creature | null {
+    const { control, controller } = this.world;
+    const { things, creatures, collider } = controller.scene.stage;
+    const aim = things.aimedAt(control.camera.position, control.look, reach + ARM, collider);
+    if (aim?.thing.kind !== 'person') return null;
+    const [x, , z] = aim.thing.position;
+    const isIt = ({ struck, takesArms, dead, feet }: Creature) =>
+      (struck ?? takesArms) !== undefined && !dead && Math.hypot(feet[0] - x, feet[2] - z) < 0.1;
+    return creatures.all.find(isIt) ?? null;
+  }
+
+  /** A swing into the surroundings: stone rings, and what waits for a blow gets it. */
+  #struckWall(weapon: ItemRecord | null, reach: number): void {
+    const { stage } = this.fights;
+    if (!stage) return;
+    const { world } = this;
+    const { control, controller } = world;
+    const eye = control.camera.position;
+    const hit = stage.collider.raycastHit(eye, control.look, reach);
+    const jolt = getPref('techniqueMotion');
+    if (!Number.isFinite(hit.dist)) {
+      this.rig.feel('nothing', jolt);
+      return;
+    }
+    const at = missVfxPosition(pointAlong(eye, control.look, hit.dist), eye);
+    this.rig.feel('wall', jolt);
+    world.playAt(weapon ? SOUND.SwordClang : SOUND.FistSmackDeep, at, 0.6);
+    if (weapon) stage.bursts.show(EFFECT.spark, at, 0.4);
+    if (hit.key !== null) controller.inner?.strike(hit.key);
+    world.hooks.wallStruck.emit(reach);
+  }
+
+  /** Where something leaves the player's hands, so far before the eyes. */
+  before(metres: number): MutableVec3 {
+    const { look, camera } = this.world.control;
+    const point = pointAlong(camera.position, look, metres);
+    const [right, up] = this.arm.beside;
+    shiftPoint(point, Math.cos(camera.yaw) * right, up, -Math.sin(camera.yaw) * right);
+    return point;
+  }
+
+  /** An arrow leaves the string. */
+  loose(bow: ItemRecord, draw: number): void {
+    const { world } = this;
+    const { stage, player } = this.fights;
+    const arrows = world.player.items.find(isArrow);
+    if (!stage) return;
+    if (!arrows) {
+      hudText(t('combat.noArrows'));
+      return;
+    }
+    takeFromList(world.player.items, arrows, 1);
+    const { look } = world.control;
+    const from = this.before(0.5);
+    from[1] -= 0.12;
+    const aim: Vec3 = [look[0], look[1] + 0.012, look[2]];
+    stage.shoot(player, from, aim, bow, draw);
+  }
+}

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { FOE } from '../../core/codes/foes';
+import { Emitter } from '../../core/emitter';
+import { testCharacter } from '../../rules/testCharacter';
+import type { Foe } from '../../scenes/foes/foe';
+import { testFight } from '../../scenes/foes/testFights';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Fights } from './fights';
+import { Revenants } from './revenants';
+
+test.each([
+  { ending: 'is slain at once', slain: true, defeated: true },
+  { ending: 'gets away', slain: false, defeated: false },
+])('whoever fells two friends of the player is one foe to remember; it $ending', ({ slain, defeated }) => {
+  const player = testCharacter();
+  const foeDied = new Emitter<[Foe, boolean, Foe | null]>();
+  const world = {
+    player,
+    hooks: { foeDied },
+    controller: { mode: 'exterior', entered: new Emitter(), left: new Emitter() },
+    played: new Emitter(),
+    departing: new Emitter(),
+    clock: { ownMinutes: 0 },
+  } as unknown as WorldRuntime;
+  new Revenants(world, {} as Fights);
+  const { add } = testFight();
+  const [orc, ...friends] = [add(FOE.Orc, 0, 5), add(FOE.Knight, 1, 5), add(FOE.Knight, 2, 5)];
+  for (const friend of friends) {
+    friend.ai.ourSide = true;
+    foeDied.emit(friend, false, orc!);
+  }
+  if (slain) foeDied.emit(orc!, true, null);
+  expect(player.revenants).toMatchObject([{ mobileType: FOE.Orc, defeated }]);
+});

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { PlayerArm } from '../../combat/weapon/playerArm';
+import type { WeaponRig } from '../../combat/weapon/weaponRig';
+import { spellOf } from '../../rules/magic/spells';
+import { testCharacter } from '../../rules/testCharacter';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Fights } from './fights';
+import type { PlayerBlows } from './playerBlows';
+import { SpellHand } from './spellHand';
+
+test('every spell asked for while the last one is still being cast follows it', () => {
+  const player = testCharacter({ magicka: 900, maxMagicka: 900 });
+  const [light, fire] = [spellOf(5)!, spellOf(14)!];
+  const cast: string[] = [];
+  const stage = { cast: (_: unknown, __: unknown, { name }: { name: string }) => void cast.push(name) };
+  const world = { player, control: { look: [0, 0, 1], camera: { position: [0, 0, 0] } }, playAt: () => {} };
+  const arm = new PlayerArm(() => player);
+  const hand = new SpellHand(
+    world as unknown as WorldRuntime,
+    { stage, player } as unknown as Fights,
+    arm,
+    {} as WeaponRig,
+    { before: () => [0, 0, 0] } as unknown as PlayerBlows,
+  );
+  const asked = [light, fire, light, fire];
+  for (let frame = 0; frame < 240; frame++) {
+    const next = frame % 33 === 0 ? asked.shift() : undefined;
+    if (next) hand.ask(next);
+    hand.update(1 / 60);
+    if (arm.update(1 / 60, { swing: null, held: false })?.kind === 'cast') hand.cast();
+  }
+  expect(cast).toEqual([light.name, fire.name, light.name, fire.name]);
+});

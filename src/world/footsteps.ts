@@ -1,0 +1,204 @@
+/** What one's feet are heard on, and what one wears while they are: steps, armour that sways, landings. */
+
+import { audio } from '../audio/audio';
+import { GROUND } from '../core/codes/ground';
+import { BUILDING, CLIMATE } from '../core/codes/places';
+import { SOUND } from '../core/codes/sounds';
+import { tileIndex } from '../core/groundGrid';
+import { TILE_METRES, TILES_PER_PIXEL } from '../core/units';
+import { SLOT } from '../rules/items/equipSlots';
+import { ARMOR_MATERIAL } from '../rules/items/materials';
+import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
+import type { WorldRuntime } from './worldRuntime';
+
+const MOD = 'immersiveFootsteps';
+const TILE_INDEX_BITS = 0x3f;
+
+const GROUNDS = {
+  grass: SOUND.StepGrass,
+  gravel: SOUND.StepGravel,
+  sand: SOUND.StepSand,
+  mud: SOUND.StepMud,
+  snow: SOUND.StepSnow,
+  earth: SOUND.StepEarth,
+  stone: SOUND.StepStone,
+  tile: SOUND.StepTile,
+  wood: SOUND.StepWood,
+  water: SOUND.StepWater,
+} as const;
+type Underfoot = keyof typeof GROUNDS;
+
+const TILES: Readonly<Record<number, Underfoot>> = {
+  [GROUND.Water]: 'water',
+  [GROUND.Earth]: 'earth',
+  [GROUND.Grass]: 'grass',
+  [GROUND.Stone]: 'stone',
+  [GROUND.Cobbles]: 'stone',
+  [GROUND.Track]: 'gravel',
+  [GROUND.Planks]: 'wood',
+  [GROUND.Field]: 'earth',
+};
+/** Floors by what they wear. */
+const FLOORS: Readonly<Record<string, Underfoot>> = {
+  '10_3': 'stone',
+  '10_4': 'stone',
+  '10_6': 'wood',
+  '10_8': 'tile',
+  '10_10': 'stone',
+  '10_20': 'wood',
+  '10_21': 'stone',
+  '10_22': 'tile',
+  '10_23': 'stone',
+  '10_24': 'earth',
+  '10_25': 'grass',
+  '10_26': 'grass',
+  '10_27': 'grass',
+};
+export const STONE_HALLS: ReadonlySet<number> = new Set([
+  BUILDING.Palace,
+  BUILDING.Temple,
+  BUILDING.Bank,
+  BUILDING.Library,
+  BUILDING.GuildHall,
+]);
+/** Ground on which boots are heard, and not only what they tread on. */
+const HARD: readonly Underfoot[] = ['stone', 'tile'];
+
+const WORN = {
+  leather: { boot: SOUND.BootLeather, sway: SOUND.SwayLeather },
+  chain: { boot: SOUND.BootChain, sway: SOUND.SwayChain },
+  plate: { boot: SOUND.BootPlate, sway: SOUND.SwayPlate },
+} as const;
+type Worn = keyof typeof WORN;
+
+const LANDINGS: Partial<Record<Underfoot, number>> = {
+  stone: SOUND.LandStone,
+  tile: SOUND.LandStone,
+  wood: SOUND.LandWood,
+  water: SOUND.LandWater,
+};
+
+export class Footsteps {
+  #left = false;
+  /** Steps since one was heard, and since the armour was. */
+  #silent = 0;
+  #still = 0;
+  readonly #undo: (() => void)[];
+
+  constructor(private readonly world: WorldRuntime) {
+    const { body, control } = world;
+    this.#undo = [
+      control.bob.stepped.on((speed) => this.#step(speed)),
+      body.landed.on(({ fallen, intoWater }) => this.#land(fallen, intoWater)),
+    ];
+  }
+
+  #step(speed: number): void {
+    const { body, hooks } = this.world;
+    // Whoever rides hears hoofs.
+    if (hooks.rides()) return;
+    const ground = this.#underfoot();
+    const volume = (body.crouching ? 0.06 : 0.14) + speed * 0.035;
+    if (!modEnabled(MOD)) {
+      this.#play(GROUNDS[ground], volume, false);
+      return;
+    }
+    const own = modSettingsOf(MOD);
+    const isOld = own['AudioQualitySettings.SoundClipQuality'] !== 'highQuality';
+    const isDue = (passed: number, frequency: unknown) => passed >= Number(frequency) - 0.01;
+    if (
+      own['FootstepSettings.AllowFootstepSounds'] &&
+      isDue(++this.#silent, own['FootstepSettings.FootstepFrequency'])
+    ) {
+      this.#silent = 0;
+      const boots = HARD.includes(ground) ? this.#worn(SLOT.Feet) : null;
+      const loud = volume * Number(own['FootstepSettings.FootstepVolumeMulti']);
+      this.#play(boots ? WORN[boots].boot : GROUNDS[ground], loud, isOld);
+    }
+    const armour = this.#worn(SLOT.ChestArmor);
+    if (!armour || !own['ArmorSwaySettings.AllowArmorSwaySounds']) return;
+    if (!isDue(++this.#still / 2, own['ArmorSwaySettings.ArmorSwayFrequency'])) return;
+    this.#still = 0;
+    this.#play(
+      WORN[armour].sway,
+      volume * 0.8 * Number(own['ArmorSwaySettings.ArmorSwayVolumeMulti']),
+      isOld,
+    );
+  }
+
+  #play(sound: number, volume: number, old: boolean): void {
+    this.#left = !this.#left;
+    const own = sound + Number(this.#left);
+    const isHeard = audio.context?.state !== 'running' || audio.buffer(own) !== null;
+    if (!isHeard) this.#complain(own);
+    // A folder of another making has the plain steps at least.
+    audio.playOneShot(isHeard ? own : SOUND.StepEarth, volume, 0.94 + Math.random() * 0.12, old);
+  }
+
+  /** Once a game for each sound, unless the player wants to hear of every step. */
+  #complain(sound: number): void {
+    const own = modSettingsOf(MOD);
+    if (!own['ErrorLoggingAndCompatibilitySettings.AllowModCompatWarnings']) return;
+    if (own['ErrorLoggingAndCompatibilitySettings.DoNotSpamExceptionsLogs'] && this.#missing.has(sound))
+      return;
+    this.#missing.add(sound);
+    const where = own['ErrorLoggingAndCompatibilitySettings.AllowVerboseErrorLogging']
+      ? ` in ${this.world.placeName()}, on ${this.#underfoot()}`
+      : '';
+    console.warn(`[footsteps] the step ${sound} is silent${where}: plain earth stands in for it`);
+  }
+  readonly #missing = new Set<number>();
+
+  #land(fallen: number, intoWater: boolean): void {
+    if (intoWater) audio.playOneShot(fallen > 1.5 ? SOUND.SplashLarge : SOUND.SplashSmall, 0.8);
+    else if (fallen > 0.7) {
+      const sound = modEnabled(MOD) ? (LANDINGS[this.#underfoot()] ?? SOUND.LandSoft) : SOUND.Land;
+      audio.playOneShot(sound, Math.min(1, 0.25 + fallen * 0.1));
+    }
+  }
+
+  /** What somebody wears there, by how it sounds; null for cloth and skin. */
+  #worn(slot: number): Worn | null {
+    const item = this.world.player.equip.slots[slot];
+    if (item?.group !== 'Armor') return null;
+    if (item.material === ARMOR_MATERIAL.Leather) return 'leather';
+    return item.material === ARMOR_MATERIAL.Chain || item.material === ARMOR_MATERIAL.Chain2
+      ? 'chain'
+      : 'plate';
+  }
+
+  #underfoot(): Underfoot {
+    const { body, controller, sky } = this.world;
+    const { scene, inner } = controller;
+    const water = scene.waterAt(body.pos[0], body.pos[2]);
+    if (water !== null && water > body.pos[1] + 0.08) return 'water';
+    const floor = inner?.floorUnder(body.pos);
+    if (floor && FLOORS[floor]) return FLOORS[floor];
+    if (scene.mode === 'dungeon') return 'stone';
+    if (scene.site) return STONE_HALLS.has(scene.site.building.data.buildingType) ? 'stone' : 'wood';
+    if (body.groundKey !== null) return 'stone';
+    if (sky.environment.air.snow > 0.3) return 'snow';
+    return this.#openGround();
+  }
+
+  /** Earth is sand in the desert and mud in the rain. */
+  #openGround(): Underfoot {
+    const { body, streamer, sky } = this.world;
+    const { x, y } = streamer.current;
+    const corner = streamer.pixelTranslation(x, y);
+    const tile = (metres: number) =>
+      Math.min(TILES_PER_PIXEL - 1, Math.max(0, Math.floor(metres / TILE_METRES)));
+    const tiles = streamer.here?.ground?.tiles;
+    const code =
+      tiles?.[tileIndex(tile(body.pos[0] - corner[0]), tile(body.pos[2] - corner[2]))] ?? GROUND.Grass;
+    const ground = TILES[code & TILE_INDEX_BITS] ?? 'grass';
+    if (ground !== 'earth') return ground;
+    const climate = this.world.climateHere();
+    if (climate === CLIMATE.Desert || climate === CLIMATE.Badlands) return 'sand';
+    return sky.environment.air.rain > 0.3 ? 'mud' : 'earth';
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+  }
+}

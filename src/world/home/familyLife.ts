@@ -1,0 +1,222 @@
+/**
+ * What becomes of the player's family: a spouse moves in or goes, children grow up, the dead are mourned, and whoever
+ * is grown can take over the tale.
+ */
+
+import { recordOf } from '../../core/loose';
+import type { Json } from '../../core/saveSection';
+import { pixelOf } from '../../core/units';
+import { growUp } from '../../life/family/children';
+import { type FamilyMember, memberOf, PLAYER_ID, partWays } from '../../life/family/family';
+import { memberName } from '../../life/family/familyTalk';
+import { heirOf } from '../../life/family/heir';
+import { writeCharacter } from '../../rules/character/savedCharacter';
+import type { StandingPerson } from '../../scenes/scene';
+import { saveGame } from '../../systems/saves/saveGame';
+import { saveSections } from '../../systems/saves/saveSections';
+import { t } from '../../text/textManager';
+import type { Holding } from '../../ui/character/sheetHost';
+import { hudText, messageBox } from '../../ui/notify';
+import { yesNo } from '../../ui/parts/messageBox';
+import type { TalkTopic } from '../../ui/talk/useTalk';
+import { beforeTown } from '../landings';
+import { writePlace } from '../savedPlace';
+import type { Holdings } from '../towns/holdings';
+import { type Household, residentOf } from '../towns/household';
+import type { WorldRuntime } from '../worldRuntime';
+import { summaryOf } from '../worldSaves';
+
+/** What an heir finds as it was: the land, the family and what belongs to it. Tales, debts of honour and foes go. */
+const INHERITED = [
+  'clock',
+  'weather',
+  'townspeople',
+  'towns',
+  'family',
+  'holdings',
+  'furnishing',
+  'transport',
+  'boats',
+  'maps',
+  'knownPlaces',
+  'wildPlaces',
+  'worldVariants',
+  'hints',
+  'place',
+] as const;
+
+export class FamilyLife {
+  #day = 0;
+  /** Whoever was told of parting once and not twice. */
+  #warned = '';
+  readonly end: () => void;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly household: Household,
+    private readonly holdings: Holdings,
+    /** The page goes on with the save in this slot. */
+    private readonly goOn: (slot: number) => void,
+  ) {
+    world.hooks.talkTopics.push((person) => this.#topics(person));
+    world.hooks.nextOfKin = () => {
+      const [heir] = saveGame.running && !saveGame.keptElsewhere ? this.#grown() : [];
+      return heir ? { name: memberName(heir), rise: () => this.#begin(heir, this.#atHome(heir)) } : null;
+    };
+    this.end = world.played.on(() => this.#passDays());
+  }
+
+  #passDays(): void {
+    const { household } = this;
+    const { today, family } = household;
+    if (today === this.#day) return;
+    this.#day = today;
+    for (const { given } of growUp(family, today)) hudText(t('family.grown', { name: given }));
+    for (const member of family.members) {
+      if (member.died !== undefined || member.kind === 'player' || !household.isDead(member.id)) continue;
+      member.died = today;
+      hudText(t('family.died', { name: member.given }));
+    }
+  }
+
+  // --- At home together, or apart
+
+  #topics(person: StandingPerson): readonly TalkTopic[] {
+    const { household, holdings } = this;
+    const key = household.keyOf(person);
+    const member = key === null ? null : memberOf(household.family, key);
+    if (member?.kind !== 'resident' || household.family.bond?.with !== key) return [];
+    return [
+      ...holdings.homes
+        .filter(({ mapId, buildingKey }) => member.home?.town !== mapId || member.home.door !== buildingKey)
+        .map(({ mapId, buildingKey, location }) => ({
+          label: t('family.topic.moveIn', { place: location }),
+          answer: () => {
+            this.#moveIn(member, { town: mapId, door: buildingKey });
+            return t('family.movesIn', { place: location });
+          },
+        })),
+      { label: t('family.topic.part'), answer: () => this.#part(member) },
+    ];
+  }
+
+  /** From the next hour on they are at home there, and the children with them. */
+  #moveIn(spouse: FamilyMember, home: NonNullable<FamilyMember['home']>): void {
+    const { living } = this.world;
+    const { members } = this.household.family;
+    for (const member of members) {
+      if (member.kind === 'player' || member.died !== undefined) continue;
+      const [town, name] = member.id.split('/');
+      if (member === spouse && name !== undefined) living.moveAway(Number(town), name);
+      member.home = home;
+      if (member === spouse) member.movedIn = true;
+      for (const resident of residentOf(member, home.town)) living.join(home.town, resident);
+    }
+  }
+
+  #part(spouse: FamilyMember): string {
+    if (this.#warned !== spouse.id) {
+      this.#warned = spouse.id;
+      return t('family.part.sure');
+    }
+    const [town, name] = spouse.id.split('/');
+    if (spouse.movedIn && name !== undefined && spouse.home) {
+      for (const { id } of residentOf(spouse, spouse.home.town))
+        this.world.living.moveAway(spouse.home.town, id);
+      this.world.living.moveAway(Number(town), name, false);
+    }
+    partWays(this.household.family);
+    return t('family.part.done');
+  }
+
+  // --- Heirs
+
+  #grown(): FamilyMember[] {
+    return this.household.family.members.filter(
+      ({ kind, minor, died }) => kind === 'child' && !minor && died === undefined,
+    );
+  }
+
+  /** For the family's page: those who are grown can take over. */
+  heirs(): readonly Holding[] {
+    return this.#grown().map((heir) => ({
+      label: t('family.heir', { name: memberName(heir) }),
+      note: t('family.heirNote'),
+      act: () => void this.#ask(heir),
+    }));
+  }
+
+  /** Nobody takes up a fallen parent's tale among those who felled them. */
+  #atHome({ home }: FamilyMember): Record<string, Json> {
+    if (!home) return {};
+    const { pixel, outside, yaw } = beforeTown(this.world.data, pixelOf(home.town));
+    return { place: writePlace({ pixel, outside, yaw, pitch: 0, inside: null }) };
+  }
+
+  #homeTown({ home }: FamilyMember): string | undefined {
+    if (!home) return undefined;
+    const { x, y } = pixelOf(home.town);
+    return this.world.data.maps.placeOn(x, y)?.name;
+  }
+
+  async #ask(heir: FamilyMember): Promise<void> {
+    const name = memberName(heir);
+    if (saveGame.keptElsewhere || !saveGame.running) {
+      hudText(t('family.heirNotHere'));
+      return;
+    }
+    const answer = await messageBox(t('family.heirSure', { name }), { buttons: yesNo(), destroys: true });
+    if (answer === 0) this.#passOn(heir);
+  }
+
+  /** The old life is kept as it is, in a slot of its own: the heir's first quick save takes the other. */
+  #passOn(heir: FamilyMember): void {
+    const kept = saveGame.save(saveGame.slots.freeSlot());
+    if (kept.ok) this.#begin(heir);
+    else hudText(t(kept.reason));
+  }
+
+  /**
+   * The heir's life begins in a save of its own, if there is room for one; `changes` are sections in which it differs from
+   * the old one.
+   */
+  #begin(heir: FamilyMember, changes: Record<string, Json> = {}): boolean {
+    const { world } = this;
+    const { slots } = saveGame;
+    const character = heirOf(world.player, heir);
+    const all = saveSections.write();
+    const sections: Record<string, Json> = Object.fromEntries(
+      INHERITED.flatMap((key) => (all[key] === undefined ? [] : [[key, all[key]]])),
+    );
+    sections['character'] = writeCharacter(character);
+    sections['family'] = this.#familyOf(heir);
+    // What lies about at home, which is kept with whoever is there.
+    sections['foes'] = Object.fromEntries(
+      Object.entries(recordOf(all['foes'])).filter(([scene]) => world.hooks.keptForGood.ask(scene)),
+    ) as Json;
+    const slot = slots.freeSlot();
+    const summary = {
+      ...summaryOf(character),
+      place: (changes['place'] && this.#homeTown(heir)) || world.placeName(),
+      minutes: world.clock.ownMinutes,
+      played: 0,
+    };
+    try {
+      slots.write(slot, summary, { ...sections, ...changes });
+    } catch (error) {
+      console.error('[save] an heir has no room to begin:', error);
+      void messageBox(t('menu.save.failed'));
+      return false;
+    }
+    this.goOn(slot);
+    return true;
+  }
+
+  /** An heir begins with brothers, sisters and whoever still lives at home, and with nobody's hand. */
+  #familyOf(heir: FamilyMember): Json {
+    const { members } = this.household.family;
+    const others = members.filter(({ id }) => id !== heir.id && id !== PLAYER_ID);
+    const own = { ...heir, id: PLAYER_ID, kind: 'player', home: null };
+    return JSON.parse(JSON.stringify({ members: [own, ...others], bond: null, others: [], day: this.#day }));
+  }
+}

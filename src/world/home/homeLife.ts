@@ -1,0 +1,211 @@
+/** The player's own house: the joiner's book opens by its key, and says what can be done with the rooms at hand. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { BUILDING } from '../../core/codes/places';
+import { seededRandom } from '../../core/random';
+import { itemDecorPlacement } from '../../rules/items/decorItems';
+import { addItemToList } from '../../rules/items/stacks';
+import {
+  comfortOf,
+  FURNISHINGS,
+  furnishingOf,
+  furnitureOnSale,
+  lodgerChance,
+} from '../../rules/property/furnishings';
+import type { Style } from '../../rules/property/retextureSets';
+import { haggled, pay } from '../../rules/shops/services';
+import { extentOf, PlacedPieces } from '../../scenes/interior/placedPieces';
+import type { BuildingSite } from '../../scenes/scene';
+import { input } from '../../systems/input/input';
+import { t } from '../../text/textManager';
+import {
+  type ChosenPiece,
+  type DecorHost,
+  type Offer,
+  paintPrice,
+  showDecorPanel,
+} from '../../ui/home/decorPanel';
+import { hudText } from '../../ui/notify';
+import type { TalkTopic } from '../../ui/talk/enhancedTalk';
+import { showServices } from '../../ui/trade/serviceList';
+import type { TownServices } from '../towns/townServices';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Decorating } from './decorating';
+import { type Furnishing, type OwnRooms, pieceName } from './furnishing';
+
+/** A piece that is carried to one's door costs more than in the shop. */
+const DELIVERED = 1.25;
+const REACH = 6;
+
+export class HomeLife {
+  readonly end: () => void;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly furnishing: Furnishing,
+    private readonly decorating: Decorating,
+    services: TownServices,
+  ) {
+    services.counters.set(BUILDING.FurnitureStore, (site) => [this.#shop(site)]);
+    this.end = input.onPressed('decorate', () => this.open());
+  }
+
+  open(): void {
+    const { rooms } = this.furnishing;
+    if (rooms) showDecorPanel(this.#host(rooms));
+    else hudText(t('decor.notHere'));
+  }
+
+  /** What is bought here waits with the joiner, who brings it to whichever house one furnishes. */
+  #shop(site: BuildingSite): TalkTopic {
+    const { world, furnishing } = this;
+    const { player, clock } = world;
+    const { quality } = site.building.data;
+    const week = Math.floor(clock.worldMinutes / MINUTES_PER_DAY / 7);
+    const pieces = furnitureOnSale(quality, seededRandom(site.key * 977 + week));
+    const title = t('serve.trade');
+    return {
+      label: title,
+      answer: () => {
+        showServices({
+          title: world.buildingName(site),
+          nothing: '',
+          gold: () => player.gold,
+          services: () =>
+            pieces.map(({ key, price: worth }) => {
+              const name = t(`decor.piece.${key}`);
+              const price = haggled(player, worth, quality);
+              const kept = furnishing.stock.get(key) ?? 0;
+              return {
+                label: name,
+                ...(kept > 0 ? { note: t('decor.kept', { n: kept }) } : {}),
+                price,
+                buy: () => {
+                  if (!pay(player, price)) return null;
+                  furnishing.addStock(key);
+                  return t('decor.bought', { name });
+                },
+              };
+            }),
+        });
+        return null;
+      },
+    };
+  }
+
+  #host(rooms: OwnRooms): DecorHost {
+    const { world, furnishing, decorating } = this;
+    const { house } = rooms;
+    const { player } = world;
+    const gives = (kind: string) =>
+      house.pieces.filter(({ key }) => furnishingOf(key)?.gives?.kind === kind).length;
+    return {
+      title: world.buildingName(rooms.scene.site!),
+      gold: () => player.gold,
+      chosen: this.#lookedAt(rooms),
+      offers: () => this.#offers(rooms),
+      take: (offer) => this.#take(offer),
+      things: () => player.items.filter((item) => itemDecorPlacement(item) !== null),
+      layOut: (item) => void decorating.hold(item),
+      arrange: () => decorating.begin(),
+      putAllAway: () => {
+        for (const piece of house.pieces.filter(({ holds }) => holds.length === 0))
+          this.#putAway(rooms, piece.id);
+        furnishing.refresh();
+      },
+      bare: house.bare,
+      emptyHouse: () => {
+        house.bare = !house.bare;
+        this.#refurbish();
+      },
+      uses: { pieces: house.pieces.length, lights: gives('light'), storage: gives('storage') },
+      brew: gives('station') > 0 ? () => furnishing.brew() : null,
+      style: house.style,
+      paint: (wish) => this.#paint(rooms, wish),
+      rent: house.rent,
+      rentHeld: house.rentHeld,
+      taken: (price) => lodgerChance(price, comfortOf(house)),
+      letRoom: (price) => {
+        house.rent = price;
+      },
+      collect: () => {
+        player.gold += house.rentHeld;
+        house.rentHeld = 0;
+      },
+    };
+  }
+
+  #offers({ scene }: OwnRooms): readonly Offer[] {
+    const { art } = scene.stage;
+    return FURNISHINGS.flatMap((piece) => {
+      const mesh = piece.model === null ? null : art.data.mesh(piece.model);
+      // The data folder may be another than the one that the catalogue was made for.
+      if (mesh?.indices.length === 0) return [];
+      const { radius, height } = extentOf(art, { ...piece, item: null, normal: [0, 1, 0] });
+      return {
+        piece,
+        mesh,
+        name: t(`decor.piece.${piece.key}`),
+        price: Math.round(piece.price * DELIVERED),
+        kept: this.furnishing.stock.get(piece.key) ?? 0,
+        size: Math.max(radius * 2, height),
+      };
+    });
+  }
+
+  #take({ piece: { key }, price, kept }: Offer): string | null {
+    const { player } = this.world;
+    if (kept === 0) {
+      if (player.gold < price) return t('trade.refuse.tooPoor');
+      player.gold -= price;
+      this.furnishing.addStock(key);
+    }
+    void this.decorating.hold(key);
+    return null;
+  }
+
+  #lookedAt(rooms: OwnRooms): ChosenPiece | null {
+    const { control } = this.world;
+    const { key } = rooms.scene.stage.collider.raycastHit(control.camera.position, control.look, REACH);
+    const piece = rooms.house.pieces.find(({ id }) => id === PlacedPieces.idOf(key));
+    return (
+      (piece && {
+        name: pieceName(piece),
+        takeUp: () => this.decorating.takeUp(piece),
+        putAway: () => {
+          this.#putAway(rooms, piece.id);
+          this.furnishing.refresh();
+        },
+      }) ??
+      null
+    );
+  }
+
+  /** Back to the joiner or into the pack, with all that lies in it. */
+  #putAway({ house }: OwnRooms, id: number): void {
+    const { player } = this.world;
+    const at = house.pieces.findIndex((piece) => piece.id === id);
+    const [piece] = at < 0 ? [] : house.pieces.splice(at, 1);
+    if (!piece) return;
+    for (const item of piece.holds) addItemToList(player.items, item);
+    if (piece.item) addItemToList(player.items, piece.item);
+    else this.furnishing.addStock(piece.key);
+  }
+
+  #paint({ house }: OwnRooms, wish: Style): string | null {
+    const { player } = this.world;
+    const price = paintPrice(house.style, wish);
+    if (player.gold < price) return t('trade.refuse.tooPoor');
+    player.gold -= price;
+    house.style = wish;
+    this.#refurbish();
+    return null;
+  }
+
+  /** The rooms are put up anew around the player. */
+  #refurbish(): void {
+    const { controller, body, control } = this.world;
+    const { inner } = controller;
+    if (inner) void controller.refurbish({ position: inner.fromScene(body.pos), yaw: control.camera.yaw });
+  }
+}

@@ -1,0 +1,101 @@
+/** Where somebody is set down in the open: on a spot of the land, before a town's gate, or on its quay. */
+
+import type { MapsFile } from '../assets/classic/mapsFile';
+import { mapPixelOf } from '../assets/classic/mapTable';
+import type { LocationRecord } from '../assets/records';
+import { GROUND } from '../core/codes/ground';
+import { MAP_PIXEL_METRES, type MapPixel, TILE_METRES, TILES_PER_BLOCK, type Vec3 } from '../core/units';
+import { planTown, type TownPlan } from '../scenes/exterior/townPlan';
+import type { WorldData } from '../scenes/worldData';
+
+export interface Landing {
+  readonly pixel: MapPixel;
+  /** Metres east, up and north of the map pixel's south-west corner. */
+  readonly outside: Vec3;
+  readonly yaw: number;
+  /** On that very spot if there is room, as in a save; others look for free ground around it. */
+  readonly exactly?: boolean;
+}
+
+const MIDDLE = MAP_PIXEL_METRES / 2;
+/** Metres before a gate, or before the southern edge of a place without one. */
+const [BEFORE_GATE, BEFORE_TOWN] = [22, 14];
+/** Map pixels that an inn or a farm may have moved to come to a road. */
+const MOST_MOVED = 8;
+
+/** So many metres east and north of a map pixel's middle. */
+export function inMiddle(pixel: MapPixel, east = 0, north = 0, yaw = 0): Landing {
+  return { pixel, outside: [MIDDLE + east, 0, MIDDLE + north], yaw };
+}
+
+function townOn(data: WorldData, { x, y }: MapPixel): TownPlan | null {
+  const location = data.maps.placeOn(x, y);
+  return location && planTown(location, data.blocksOf(location));
+}
+
+/** Where a place stands now that somebody knew on another map pixel; null when it is there still, or gone. */
+export function movedTo(
+  maps: Pick<MapsFile, 'getRegion' | 'getRegionIndex'>,
+  from: MapPixel,
+  name: string,
+): MapPixel | null {
+  const region = maps.getRegion(maps.getRegionIndex(from.x, from.y) ?? -1);
+  const away = ({ x, y }: MapPixel) => Math.max(Math.abs(x - from.x), Math.abs(y - from.y));
+  const [nearest] = (region?.mapTable ?? [])
+    .filter((_, index) => region?.mapNames[index] === name)
+    .map(mapPixelOf)
+    .sort((a, b) => away(a) - away(b));
+  return nearest && away(nearest) > 0 && away(nearest) <= MOST_MOVED ? nearest : null;
+}
+
+/** Outside a town's southernmost gate, looking in; before its southern edge where it has none. */
+export function beforeTown(data: WorldData, pixel: MapPixel): Landing {
+  const town = townOn(data, pixel);
+  if (!town) return inMiddle(pixel);
+  const gate = southernGate(town);
+  if (gate) return { pixel, outside: [gate[0], 0, gate[1] - BEFORE_GATE], yaw: 0 };
+  return { pixel, outside: [MIDDLE, 0, town.rect.yMin * TILE_METRES - BEFORE_TOWN], yaw: 0 };
+}
+
+/** Metres from the map pixel's corner. */
+function southernGate({ blocks }: TownPlan): readonly [x: number, z: number] | null {
+  const leaves = blocks.flatMap(({ block, x, z }) =>
+    block.scenery.doors.map(({ hinge }) => [x + hinge[0], z + hinge[2]] as const),
+  );
+  const south = Math.min(...leaves.map(([, z]) => z));
+  const gate = leaves.filter(([, z]) => z < south + 1);
+  return gate.length > 0 ? [gate.reduce((sum, [x]) => sum + x, 0) / gate.length, south] : null;
+}
+
+export const isPort = ({ exterior }: LocationRecord): boolean => exterior.exteriorData.port;
+
+/** On a port's quay with the sea in one's back; before the town where it has none. */
+export function onQuay(data: WorldData, pixel: MapPixel): Landing {
+  const town = townOn(data, pixel);
+  if (!town || !isPort(town.location)) return beforeTown(data, pixel);
+  for (const { block, x, z } of town.blocks) {
+    const quay = quayOf(block.fldHeader.groundData);
+    if (!quay) continue;
+    const [east, north, yaw] = quay;
+    return { pixel, outside: [x + east, 0, z + north], yaw };
+  }
+  return beforeTown(data, pixel);
+}
+
+/** A step inland from where the paving of a block comes nearest to the middle of its water. */
+function quayOf(tiles: Uint8Array): readonly [east: number, north: number, yaw: number] | null {
+  const spots = [...tiles].map((code, tile) => ({
+    isWater: code === GROUND.Water,
+    x: (tile % TILES_PER_BLOCK) + 0.5,
+    z: Math.floor(tile / TILES_PER_BLOCK) + 0.5,
+  }));
+  const water = spots.filter(({ isWater }) => isWater);
+  if (water.length < TILES_PER_BLOCK) return null;
+  const x = water.reduce((sum, spot) => sum + spot.x, 0) / water.length;
+  const z = water.reduce((sum, spot) => sum + spot.z, 0) / water.length;
+  const away = (spot: { readonly x: number; readonly z: number }) => Math.hypot(spot.x - x, spot.z - z);
+  const [edge] = spots.filter(({ isWater }) => !isWater).sort((a, b) => away(a) - away(b));
+  if (!edge) return null;
+  const yaw = Math.atan2(edge.x - x, edge.z - z);
+  return [(edge.x + Math.sin(yaw)) * TILE_METRES, (edge.z + Math.cos(yaw)) * TILE_METRES, yaw];
+}

@@ -1,0 +1,156 @@
+/** Sitting down with other players at a tavern's card table. The relay keeps the game, and the realm the stakes. */
+
+import { Emitter } from '../../core/emitter';
+import { type Loose, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import { type AccountService, refusalText } from '../../net/account/accountService';
+import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import type { TableGame } from '../../rules/cards/online/game';
+import { readTableState, type TableState, tableName } from '../../rules/online/tables';
+import { type Deal, readDeals } from '../../rules/online/trade';
+import { hasText, t } from '../../text/textManager';
+import { type BoardRow, showPlayersTable } from '../../ui/cards/playersTable';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+import { roomCorner } from './sharedPlace';
+
+interface Open {
+  readonly table: string;
+  readonly changed: Emitter;
+  state: TableState | null;
+  refusal: string | null;
+}
+
+const refused = (code: string): string => {
+  const key = `cards.kingsGambit.rarezi.refuse.${code}`;
+  return t(hasText(key) ? key : 'cards.kingsGambit.rarezi.refuse.link');
+};
+
+export class CardGames {
+  #open: Open | null = null;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly client: RareziSessionClient,
+    private readonly service: AccountService,
+    private readonly character: string,
+    private readonly settle: (deal: Deal) => void,
+  ) {
+    world.hooks.playWithOthers = (at, game) => this.#sitDown(at, game);
+    this.#undo = [
+      client.tabled.on((message) => this.#hear(message)),
+      // Whoever's line has broken finds their seat again.
+      client.welcomed.on(() => this.#open && client.sendTable({ op: 'look', table: this.#open.table })),
+    ];
+  }
+
+  /** Gold of games that ended while one was away. */
+  async collect(): Promise<void> {
+    const answer = await this.service.ask('cashOut', { character: this.character });
+    const [deal] = answer.ok ? readDeals([answer['deal']]) : [];
+    if (!deal) return;
+    this.settle(deal);
+    hudText(t('cards.home', { gold: deal.gets.gold }));
+  }
+
+  #sitDown([x, , z]: Vec3, game: TableGame): void {
+    const corner: MutableVec3 = roomCorner(this.world, [0, 0, 0]);
+    const table = tableName(game, x - corner[0], z - corner[2]);
+    const open: Open = { table, changed: new Emitter(), state: null, refusal: null };
+    this.#open = open;
+    const { client, world } = this;
+    const send = (op: string, more: Loose = {}): boolean => {
+      const isSent = client.sendTable({ op, table, ...more });
+      open.refusal = isSent ? null : refused('link');
+      open.changed.emit();
+      return isSent;
+    };
+    send('look');
+    showPlayersTable(
+      {
+        game,
+        changed: open.changed,
+        get state() {
+          return open.state;
+        },
+        get refusal() {
+          return open.refusal;
+        },
+        get gold() {
+          return world.player.gold;
+        },
+        lookOf: (id) => client.peers.get(id)?.look ?? null,
+        sit: () => send('sit'),
+        ready: (setup, gold) => void this.#ready(open, send, setup, gold),
+        unready: () => send('unready'),
+        act: (action) => send('act', { action }),
+        board: () => this.#board(game),
+      },
+      () => {
+        client.sendTable({ op: 'away', table });
+        this.#open = null;
+      },
+    );
+  }
+
+  /** The stake goes to the realm first, which hands out a paper that the table takes. */
+  async #ready(
+    open: Open,
+    send: (op: string, more?: Loose) => boolean,
+    setup: readonly string[],
+    gold: number,
+  ): Promise<void> {
+    if (gold === 0) {
+      send('ready', { setup });
+      return;
+    }
+    const answer = await this.service.ask('stake', { character: this.character, gold });
+    const [deal] = answer.ok ? readDeals([answer['deal']]) : [];
+    if (!answer.ok || !deal) {
+      open.refusal = answer.ok ? refused('stake') : refusalText(answer);
+      open.changed.emit();
+      return;
+    }
+    this.settle(deal);
+    // Nobody takes it who has got up meanwhile, or whose line has broken.
+    if (this.#open !== open || !send('ready', { setup, stake: answer['stake'] })) void this.collect();
+  }
+
+  #hear({ op, code, state }: Loose): void {
+    const open = this.#open;
+    if (op === 'home') void this.collect();
+    if (!open || op === 'home') return;
+    if (op === 'refused') {
+      open.refusal = refused(textOf(code));
+      // A stake that the table would not take comes home.
+      void this.collect();
+    } else if (op === 'state') {
+      const told = readTableState(recordOf(state));
+      if (told?.table !== open.table) return;
+      open.state = told;
+    }
+    open.changed.emit();
+  }
+
+  async #board(game: TableGame): Promise<{ season: number; rows: readonly BoardRow[] } | null> {
+    const answer = await this.service.ask('board', { character: this.character, game });
+    if (!answer.ok) return null;
+    const { season, rows } = recordOf(answer['data']);
+    return {
+      season: numberOf(season),
+      rows: recordsOf(rows).map((row) => ({
+        rank: numberOf(row['rank']),
+        name: textOf(row['name']),
+        rating: numberOf(row['rating']),
+        wins: numberOf(row['wins']),
+        losses: numberOf(row['losses']),
+        mine: row['mine'] === true,
+      })),
+    };
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+  }
+}

@@ -1,0 +1,85 @@
+/** A foe as players tell each other of it: what it is, whose, where, and how it fares. */
+
+import { isNumber, isRecord, type Loose, plainText, wholeUpTo } from '../../../core/loose';
+import type { MutableVec3, Vec3 } from '../../../core/units';
+import { FOES, foeRow } from '../../../rules/foes/foeTable';
+import { MOVES } from '../../../rules/online/frames';
+import type { Foe } from '../../../scenes/foes/foe';
+import { type FoeOwner, isOwner } from '../../../scenes/foes/foeOwner';
+
+export interface FoeNews {
+  /** Everybody calls it by this. */
+  readonly name: string;
+  readonly kind: number;
+  readonly level: number;
+  readonly health: number;
+  readonly most: number;
+  /** From the corner of the room. */
+  readonly at: Vec3;
+  readonly yaw: number;
+  readonly move: number;
+  readonly owner: FoeOwner;
+  readonly site: string;
+  /** A name of its own, which its kind does not have. */
+  readonly title: string;
+  readonly size: number;
+}
+
+/** Whoever hunts one player, or goes with one, is that player's own; so is what a quest has put there. */
+const SHARED: readonly FoeOwner[] = ['place', 'camp', 'breach', 'wanderer', 'raid', 'revenant'];
+export const isShared = ({ ai, owner }: Foe): boolean => !ai.ourSide && SHARED.includes(owner);
+
+const round = (value: number) => Math.round(value * 100) / 100;
+
+export function newsOf(foe: Foe, name: string, [x, y, z]: Vec3): Loose {
+  const { ai, entity, dead, owner, site, figure } = foe;
+  const { feet } = ai;
+  const move =
+    ai.attack.busy || ai.caster.busy ? 'strike' : ai.hurtTime > 0 ? 'hurt' : ai.moving ? 'walk' : 'stand';
+  const isNamed = entity.name !== foeRow(entity.careerIndex).name;
+  return {
+    name,
+    kind: entity.careerIndex,
+    level: entity.level,
+    health: dead ? 0 : Math.ceil(entity.health),
+    most: entity.maxHealth,
+    at: [round(feet[0] - x), round(feet[1] - y), round(feet[2] - z)],
+    yaw: round(ai.yaw),
+    move: MOVES.indexOf(move),
+    ...(owner === 'place' ? {} : { owner }),
+    ...(site === '' ? {} : { site }),
+    ...(isNamed ? { title: entity.name } : {}),
+    ...(figure && figure.scale !== 1 ? { size: round(figure.scale) } : {}),
+  };
+}
+
+const MOST_FOES = 200;
+const [HIGHEST_LEVEL, MOST_HEALTH, WIDEST] = [100, 100_000, 1e6];
+const [SMALLEST, TALLEST] = [0.3, 4];
+
+function readOne(row: unknown): FoeNews | null {
+  if (!isRecord(row)) return null;
+  const { name, kind, at, yaw, owner = 'place', size } = row;
+  const isPlace =
+    Array.isArray(at) && at.length === 3 && at.every((part) => isNumber(part) && Math.abs(part) < WIDEST);
+  if (typeof name !== 'string' || !FOES.some(({ id }) => id === kind) || !isPlace || !isNumber(yaw))
+    return null;
+  if (!isOwner(owner) || !SHARED.includes(owner)) return null;
+  return {
+    name: name.slice(0, 100),
+    kind: kind as number,
+    level: wholeUpTo(row['level'], HIGHEST_LEVEL) ?? 1,
+    health: wholeUpTo(row['health'], MOST_HEALTH) ?? 0,
+    most: wholeUpTo(row['most'], MOST_HEALTH) ?? 0,
+    at: [...(at as MutableVec3)],
+    yaw,
+    move: wholeUpTo(row['move'], MOVES.length - 1) ?? 0,
+    owner,
+    site: plainText(row['site'], 60),
+    title: plainText(row['title'], 40).trim(),
+    size: isNumber(size) ? Math.min(TALLEST, Math.max(SMALLEST, size)) : 1,
+  };
+}
+
+export const readFoeNews = (rows: unknown): readonly FoeNews[] =>
+  Array.isArray(rows) ? rows.slice(0, MOST_FOES).flatMap((row) => readOne(row) ?? []) : [];

@@ -1,0 +1,266 @@
+/**
+ * One fight for all who are near. Each foe's mind is with one player: in a dungeon with its host, in the open with
+ * whoever it came to. The others see it where that player has it, and tell of their blows; a foe's blow is reckoned by
+ * whoever it falls on. Whoever goes away leaves their foes to those who stay.
+ */
+
+import type { Loose } from '../../../core/loose';
+import { wholeUpTo } from '../../../core/loose';
+import { flatDistance } from '../../../core/maths/points';
+import type { MutableVec3 } from '../../../core/units';
+import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import type { FightStage } from '../../../scenes/foes/fightStage';
+import type { Foe } from '../../../scenes/foes/foe';
+import { DROPPED, type ItemPile } from '../../../scenes/foes/itemPiles';
+import type { Fights } from '../../fights/fights';
+import type { WorldRuntime } from '../../worldRuntime';
+import { PeerFighter } from '../peerFighter';
+import { roomCorner } from '../sharedPlace';
+import { type FoeNews, isShared, newsOf, readFoeNews } from './foeNews';
+import { Puppets } from './puppets';
+import { SharedDoors } from './sharedDoors';
+
+/** Milliseconds between two tellings of the foes, and between two that leave none out. */
+const [TELLS_EVERY, TELLS_ALL_EVERY] = [160, 4000];
+/** Milliseconds without a word of them after which foes belong to whoever is there. */
+const FORGOTTEN_AFTER = 2.5 * TELLS_ALL_EVERY;
+/** Metres from which a foe notices another player who has not struck it. */
+const NOTICES = 11;
+/** In the open: metres from the player within which foes are told of, and within which they are taken over. */
+const [TOLD_WITHIN, TAKEN_WITHIN] = [160, 90];
+
+/** Whose things nobody else sees. */
+const OWN_PILES = [DROPPED, 'home', 'quest', 'arena'];
+
+export class SharedFights {
+  readonly #fighters = new Map<string, PeerFighter>();
+  readonly #told = new Map<string, string>();
+  readonly #corner: MutableVec3 = [0, 0, 0];
+  #stage: FightStage | null = null;
+  #puppets: Puppets | null = null;
+  #doors: SharedDoors | null = null;
+  #toldAt = 0;
+  #toldAllAt = 0;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    private readonly client: RareziSessionClient,
+  ) {
+    this.#undo = [
+      client.peerCame.on(() => {
+        this.#toldAllAt = 0;
+      }),
+      client.peerLeft.on(({ id }) => this.#miss(id)),
+      client.acted.on((from, data) => this.#hearAct(from, data)),
+      client.worldTold.on((from, data, whole) => {
+        if (!this.#inDungeon) return;
+        this.#doors?.obey(data['moved']);
+        this.hear(from, data, whole);
+      }),
+      // Everybody sees it fall at the same moment.
+      world.hooks.foeDied.on(() => {
+        this.#toldAt = 0;
+      }),
+      world.controller.left.on(() => this.#leave()),
+      world.departing.on(() => this.#leave()),
+    ];
+  }
+
+  get #inDungeon(): boolean {
+    return this.world.controller.mode === 'dungeon';
+  }
+
+  /** Where foes are everybody's, once one stands there. */
+  get #isShared(): boolean {
+    const { mode, changing } = this.world.controller;
+    return mode !== 'interior' && !changing && this.client.status === 'open';
+  }
+
+  #enter(stage: FightStage): Puppets {
+    this.#leave();
+    this.#stage = stage;
+    const puppets = new Puppets(stage, (to, id, lost) => this.client.sendAct({ k: 'hurt', to, id, lost }));
+    this.#puppets = puppets;
+    if (this.#inDungeon)
+      this.#doors = new SharedDoors(this.world.controller.scene.stage.registry, this.client);
+    return puppets;
+  }
+
+  #leave(): void {
+    if (this.#stage && !this.#stage.closed) this.#puppets?.end();
+    this.#doors?.end();
+    this.#stage = null;
+    this.#puppets = null;
+    this.#doors = null;
+    this.#fighters.clear();
+    this.#told.clear();
+    this.#toldAllAt = 0;
+  }
+
+  /** Once a frame; `seconds` since the last one. */
+  update(seconds: number): void {
+    const { stage } = this.fights;
+    if (!stage || stage.closed || !this.#isShared) return;
+    const puppets = this.#stage === stage && this.#puppets ? this.#puppets : this.#enter(stage);
+    const { client } = this;
+    const corner = roomCorner(this.world, this.#corner);
+    const now = performance.now();
+    puppets.follow(seconds, corner);
+    if (this.#inDungeon) {
+      if (!client.isHost()) return;
+      // The host before has left, and its foes live on here.
+      puppets.end();
+    } else for (const foe of puppets.forgotten(now - FORGOTTEN_AFTER)) this.#inherit(puppets, foe);
+    if (client.peers.size === 0 || now - this.#toldAt < TELLS_EVERY) return;
+    this.#toldAt = now;
+    this.#fightOthers(stage, puppets);
+    this.#tell(stage, puppets, now);
+  }
+
+  // --- Foes whose minds are here
+
+  /** Whoever is near a foe that nobody has in mind any more takes it over; elsewhere it is gone. */
+  #inherit(puppets: Puppets, foe: Foe): void {
+    if (flatDistance(foe.feet, this.world.body.pos) < TAKEN_WITHIN) puppets.wake(foe);
+    else puppets.remove(foe);
+  }
+
+  /** Somebody has left the room: their foes are still there. */
+  #miss(id: string): void {
+    this.#fighters.delete(id);
+    const puppets = this.#puppets;
+    if (puppets && !this.#inDungeon && !this.#stage?.closed)
+      for (const foe of puppets.ownedBy(id)) this.#inherit(puppets, foe);
+  }
+
+  #fighterOf(id: string): PeerFighter | null {
+    const peer = this.client.peers.get(id);
+    if (!peer) return null;
+    let fighter = this.#fighters.get(id);
+    if (fighter?.peer !== peer) {
+      fighter = new PeerFighter(peer, null);
+      this.#fighters.set(id, fighter);
+    }
+    return fighter;
+  }
+
+  /** Foes turn on other players near them; blows that were meant for those are handed on. */
+  #fightOthers(stage: FightStage, puppets: Puppets): void {
+    for (const id of this.client.peers.keys()) {
+      const fighter = this.#fighterOf(id);
+      if (!fighter?.peer.feet) continue;
+      const { entity, feet } = fighter;
+      if (entity.health < entity.maxHealth || fighter.struckByFoe) {
+        const foe = stage.foes.find(({ ai }) => ai === fighter.struckByFoe || ai.target === fighter);
+        if (foe) this.client.sendAct({ k: 'blow', to: id, id: this.#nameOf(foe) });
+        entity.health = entity.maxHealth;
+        fighter.struckByFoe = null;
+      }
+      for (const { ai, isHostile, key } of stage.foes) {
+        if (!isHostile || ai.target || puppets.has(key)) continue;
+        const away = Math.hypot(ai.feet[0] - feet[0], (ai.feet[1] - feet[1]) * 2, ai.feet[2] - feet[2]);
+        if (away < NOTICES) ai.struckBy(fighter, 0, stage);
+      }
+    }
+  }
+
+  /** In a dungeon, and where an event has put it, everybody has the same foe under the same name. */
+  #nameOf({ key }: { readonly key: string }): string {
+    return this.#inDungeon || /[:/]/.test(key) ? key : `${this.client.id}/${key}`;
+  }
+
+  #tell(stage: FightStage, puppets: Puppets, now: number): void {
+    const { client, world } = this;
+    const all = now - this.#toldAllAt > TELLS_ALL_EVERY;
+    if (all) this.#toldAllAt = now;
+    const rows: Loose[] = [];
+    for (const foe of stage.foes) {
+      if (!isShared(foe) || puppets.has(foe.key)) continue;
+      if (!this.#inDungeon && flatDistance(foe.feet, world.body.pos) > TOLD_WITHIN) continue;
+      const row = newsOf(foe, this.#nameOf(foe), this.#corner);
+      const text = JSON.stringify(row);
+      if (!all && this.#told.get(foe.key) === text) continue;
+      this.#told.set(foe.key, text);
+      rows.push(row);
+    }
+    if (!this.#inDungeon) {
+      if (rows.length > 0) client.sendFoes({ foes: rows });
+      return;
+    }
+    const moved = all ? (this.#doors?.moved ?? []) : [];
+    if (rows.length > 0 || moved.length > 0)
+      client.sendWorld({ foes: rows, ...(all ? { moved } : {}) }, { final: all });
+  }
+
+  /** The name by which everybody knows what holds something; null for what is the player's own. */
+  readonly canonOf = (pile: ItemPile): string | null => {
+    const { key, owner, items } = pile;
+    const isPrivate = OWN_PILES.includes(owner) || items.some(({ quest, questItem }) => quest || questItem);
+    if (isPrivate) return null;
+    const foe = this.fights.stage?.foes.find((one) => one.key === owner);
+    if (foe) return isShared(foe) ? this.#nameOf(foe) : null;
+    // Heaps that nobody has named are what somebody dropped or shot.
+    return /^pile\d+$/.test(key) ? null : key;
+  };
+
+  // --- Foes whose minds are with others
+
+  /** `whole`: there are no others than these, whoever would live here for this player alone. */
+  hear(from: string, data: Loose, whole = false): void {
+    const puppets = this.#puppets;
+    const stage = this.#stage;
+    if (!puppets || !stage || stage.closed || !this.#isShared || (this.#inDungeon && this.client.isHost()))
+      return;
+    const told = readFoeNews(data['foes']);
+    if (whole) {
+      const known = new Set(told.map(({ name }) => name));
+      for (const foe of [...stage.foes]) if (isShared(foe) && !known.delete(foe.key)) puppets.remove(foe);
+    }
+    const corner = roomCorner(this.world, this.#corner);
+    const now = performance.now();
+    for (const news of told)
+      if (this.#inDungeon || this.#givesWay(stage, puppets, from, news))
+        puppets.place(from, news, corner, now);
+  }
+
+  /** Two have put up the same camp, or the same lord of a breach: those of one of them stay, by their ids. */
+  #givesWay(stage: FightStage, puppets: Puppets, from: string, { name, owner, site }: FoeNews): boolean {
+    const isOurs = (foe: Foe) => !foe.dead && !puppets.has(foe.key) && isShared(foe);
+    const same = stage.foes.filter(
+      (foe) => isOurs(foe) && (foe.key === name || (site !== '' && foe.site === site && foe.owner === owner)),
+    );
+    if (same.length === 0) return true;
+    if (from > this.client.id) return false;
+    for (const foe of same) if (foe.key !== name) puppets.remove(foe);
+    return true;
+  }
+
+  #hearAct(from: string, { k, to, id, lost, rows }: Loose): void {
+    const stage = this.#stage;
+    if (!stage || stage.closed || !this.#isShared) return;
+    if (k === 'moved') this.#doors?.obey(rows);
+    if (to !== this.client.id || (k !== 'hurt' && k !== 'blow')) return;
+    const foe = stage.foes.find((one) => !one.dead && this.#nameOf(one) === id);
+    if (!foe) return;
+    const isPuppet = this.#puppets?.has(foe.key) === true;
+    if (k === 'blow' && isPuppet) stage.hit(foe.ai, stage.player, { weapon: foe.ai.attack.weapon });
+    else if (k === 'hurt' && !isPuppet) this.#hurt(stage, foe, from, wholeUpTo(lost, 1000) ?? 0);
+  }
+
+  /** Somebody else has struck it; if that was its death, it dies within the frame. */
+  #hurt(stage: FightStage, foe: Foe, from: string, lost: number): void {
+    const fighter = this.#fighterOf(from);
+    foe.entity.health = Math.max(0, foe.entity.health - lost);
+    foe.flash();
+    if (!fighter) return;
+    foe.hurtBy = fighter;
+    if (foe.entity.health > 0) foe.ai.struckBy(fighter, lost, stage);
+  }
+
+  end(): void {
+    this.#leave();
+    for (const undo of this.#undo) undo();
+  }
+}

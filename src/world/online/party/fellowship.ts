@@ -1,0 +1,114 @@
+/** All that a party does together in the world, put up in one place. */
+
+import { accountClient, readInvitation } from '../../../net/account/accountClient';
+import type { PeerRecord } from '../../../net/relay/peer';
+import type { RareziSessionClient, SessionDeps } from '../../../net/relay/sessionClient';
+import { input } from '../../../systems/input/input';
+import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
+import type { Offers } from '../../../ui/online/offers';
+import { type PartyHost, showPartyWindow } from '../../../ui/online/partyWindow';
+import type { PeerRow } from '../../../ui/online/peerCard';
+import type { Resting } from '../../character/resting';
+import type { PlayerMaps } from '../../travel/playerMaps';
+import type { WorldRuntime } from '../../worldRuntime';
+import { playerLook } from '../playerLook';
+import { Instances } from './instances';
+import { Journeys } from './journeys';
+import { Mates } from './mates';
+import { Party } from './party';
+import { Sleepers } from './sleepers';
+
+export interface FellowshipDeps {
+  readonly seat: SessionDeps['seat'];
+  readonly character: string;
+  readonly offers: Offers;
+  readonly maps: PlayerMaps;
+  readonly resting: Resting;
+}
+
+export class Fellowship {
+  readonly party: Party;
+  readonly instances: Instances;
+  readonly #mates: Mates;
+  readonly #journeys: Journeys;
+  readonly #sleepers: Sleepers;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    world: WorldRuntime,
+    client: RareziSessionClient,
+    private readonly deps: FellowshipDeps,
+  ) {
+    const { seat, character, offers, maps, resting } = deps;
+    this.party = new Party(client, seat, character, () => playerLook(world.player), offers);
+    this.#mates = new Mates(world, client, this.party, character);
+    this.#journeys = new Journeys(world, this.party, this.#mates, maps, offers);
+    this.instances = new Instances(world, this.party, this.#mates, character);
+    this.#sleepers = new Sleepers(world, this.party, this.#mates, resting);
+    this.#undo = [
+      input.onPressed('party', () => this.#open()),
+      client.notice.on((kind) => kind === 'closed' && this.instances.closed()),
+    ];
+  }
+
+  /** The character stands in the world, and finds its party again, or the one that a link led it to. */
+  async begin(): Promise<void> {
+    await this.party.refresh();
+    const code = accountClient.takeParty();
+    if (code !== '') await this.party.join({ code });
+  }
+
+  rows({ id, name }: PeerRecord): readonly PeerRow[] {
+    if (this.party.isMate(id)) return [];
+    const act = () => void this.party.invite({ name, to: id }).then(hudText);
+    return [{ label: t('party.ask'), why: '', act }];
+  }
+
+  /** What a command of the chat answers. */
+  readonly journey = (argument: string): string | null => this.#journeys.command(argument);
+
+  update(seconds: number): void {
+    this.#mates.update(seconds);
+  }
+
+  #open(): void {
+    const { party, deps } = this;
+    const mates = this.#mates;
+    const host: PartyHost = {
+      changed: party.changed,
+      get state() {
+        return party.state;
+      },
+      self: deps.character,
+      placeOf: (id) => mates.newsOf(id)?.place ?? t('party.away'),
+      link: async () => {
+        if (!party.state) await party.found();
+        return accountClient.invitationTo(party.state?.code ?? '');
+      },
+      invite: (name) => party.invite({ name }),
+      join: async (link) => {
+        await party.join({ code: readInvitation(link)?.party || link });
+        return null;
+      },
+      travelTo: async (id) => {
+        const why = await this.#journeys.travelToMate(id);
+        if (why !== null) hudText(why);
+        return why;
+      },
+      handOver: (id) => party.handOver(id),
+      sendAway: (id) => party.leave(id),
+      leave: () => party.leave(),
+    };
+    showPartyWindow(host);
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+    this.#journeys.end();
+    this.instances.end();
+    this.#sleepers.end();
+    this.#mates.end();
+    this.party.end();
+  }
+}

@@ -1,0 +1,180 @@
+/**
+ * Journeys of the party: its leader chooses where to, those around them are asked to come along, and all set out at the
+ * same moment, each at their own cost. Anybody may also travel to where another member is.
+ */
+
+import { numberOf, plainText } from '../../../core/loose';
+import { t } from '../../../text/textManager';
+import type { MapPlace } from '../../../ui/map/mapPlaces';
+import { hudText, messageBox } from '../../../ui/notify';
+import type { Offers } from '../../../ui/online/offers';
+import { partyTravelConfirmLines } from '../../../ui/online/partyJourney';
+import { planFromHere } from '../../travel/journeyTime';
+import type { PlayerMaps } from '../../travel/playerMaps';
+import type { WorldRuntime } from '../../worldRuntime';
+import { type Mates, pixelOfSpot } from './mates';
+import type { Party } from './party';
+
+/** Metres within which one has gathered for a journey. */
+const GATHERED = 60;
+/** Milliseconds that the party is waited for. */
+const WAITS = 20_000;
+
+interface Call {
+  readonly to: MapPlace;
+  /** Who was asked and has not answered yet. */
+  readonly waitsFor: Set<string>;
+  readonly setOut: (go: boolean) => void;
+}
+
+export class Journeys {
+  #called: Call | null = null;
+  /** Where the leader goes, for whoever has agreed to come along. */
+  #along: MapPlace | null = null;
+  #offered: MapPlace | null = null;
+  readonly #stop: () => void;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly party: Party,
+    private readonly mates: Mates,
+    private readonly maps: PlayerMaps,
+    private readonly offers: Offers,
+  ) {
+    world.hooks.setsOut = (to) => this.#call(to);
+    this.#stop = party.line.acted.on((from, data) => {
+      const { k } = data;
+      if (k === 'along') this.#hearAnswer(from);
+      else if (from !== party.state?.leader) return;
+      else if (k === 'journey') this.#hearCall(from, data);
+      else if (k === 'go') this.#follow();
+      else if (k === 'stay') this.#forget();
+    });
+  }
+
+  // --- The leader
+
+  /** Settles with true when it is time to go. */
+  #call(to: MapPlace): Promise<boolean> {
+    const { party, mates, world } = this;
+    if (!party.leads || this.#called) return Promise.resolve(this.#called === null);
+    const here = mates.around(GATHERED);
+    const { name, pixel } = to;
+    if (here.length === 0 || !party.line.sendAct({ k: 'journey', name, ...pixel }))
+      return Promise.resolve(true);
+    hudText(t('journey.called', { place: name, n: here.length }));
+    return new Promise((resolve) => {
+      const timer = setTimeout(() => this.#called?.setOut(true), WAITS);
+      const setOut = (go: boolean) => {
+        clearTimeout(timer);
+        this.#called = null;
+        // Whoever was drawn into a fight meanwhile stays, and so does the party.
+        party.line.sendAct({ k: go && !world.hooks.inBattle() ? 'go' : 'stay' });
+        resolve(go);
+      };
+      this.#called = { to, waitsFor: new Set(here), setOut };
+    });
+  }
+
+  #hearAnswer(from: string): void {
+    const call = this.#called;
+    if (call?.waitsFor.delete(from) && call.waitsFor.size === 0) call.setOut(true);
+  }
+
+  // --- The others
+
+  #hearCall(from: string, data: Readonly<Record<string, unknown>>): void {
+    if (!this.mates.around(GATHERED).includes(from)) return;
+    const pixel = { x: numberOf(data['x'], -1), y: numberOf(data['y'], -1) };
+    const name = plainText(data['name'], 60).trim();
+    const to: MapPlace = { name, region: '', kind: 'spots', rank: 0, pixel };
+    if (this.world.data.maps.getRegionIndex(pixel.x, pixel.y) === null) return;
+    this.#offered = to;
+    this.#along = null;
+    const lines = partyTravelConfirmLines({ name }, '', this.#sum(to), this.#isIll);
+    this.offers.make({
+      key: 'journey',
+      text: [t('journey.calls', { name: this.party.nameOf(from) }), ...lines].join(' '),
+      stands: WAITS,
+      answer: (agrees) => this.#answer(agrees === true),
+    });
+  }
+
+  #answer(agrees: boolean): void {
+    this.#along = agrees ? this.#offered : null;
+    this.#offered = null;
+    this.party.line.sendAct({ k: 'along' });
+    if (agrees) hudText(t('journey.comes'));
+  }
+
+  #follow(): void {
+    const to = this.#along;
+    this.#forget();
+    if (to) void this.maps.travelTo(to);
+  }
+
+  #forget(): void {
+    this.#along = null;
+    this.#offered = null;
+    this.offers.withdraw('journey');
+  }
+
+  // --- To somebody
+
+  #sum({ pixel }: MapPlace): string {
+    const { days, gold } = planFromHere(this.world, pixel);
+    return t('travel.sum', { days, gold });
+  }
+
+  get #isIll(): boolean {
+    return this.world.player.activeEffects.some(
+      ({ kind, source }) => kind === 'disease' || source.startsWith('poison:'),
+    );
+  }
+
+  /** Null once the player is on the way or has thought better of it; else why not. */
+  async travelToMate(id: string): Promise<string | null> {
+    const name = this.party.nameOf(id);
+    const news = this.mates.newsOf(id);
+    if (!news) return t('journey.nowhere', { name });
+    const to: MapPlace = {
+      name: news.place || name,
+      region: '',
+      kind: 'spots',
+      rank: 0,
+      pixel: pixelOfSpot(news),
+    };
+    const { inside, place } = news;
+    const lines = partyTravelConfirmLines({ name, inside, loc: place }, place, this.#sum(to), this.#isIll);
+    const buttons = [t('travel.go'), t('keys.cancel')];
+    if ((await messageBox(lines, { buttons })) === 0) await this.maps.travelTo(to);
+    return null;
+  }
+
+  // --- By word
+
+  /** `/journey`: answers what the player is told. */
+  command(argument: string): string | null {
+    const { party } = this;
+    if (!party.state) return t('chat.noParty');
+    if (argument === 'leader' && !party.leads) {
+      void this.travelToMate(party.state.leader).then((why) => why !== null && hudText(why));
+      return null;
+    }
+    if (party.leads) {
+      if (!this.#called) return t('journey.choose');
+      this.#called.setOut(false);
+      hudText(t('journey.calledOff'));
+      return t('journey.calledOff');
+    }
+    if (!this.#offered) return t(this.#along ? 'journey.comes' : 'journey.none');
+    this.offers.withdraw('journey');
+    this.#answer(true);
+    return null;
+  }
+
+  end(): void {
+    this.#stop();
+    this.#called?.setOut(false);
+  }
+}

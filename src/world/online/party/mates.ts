@@ -1,0 +1,179 @@
+/** Where the others of the party are and how they fare: their faces on the screen, their marks on strip and maps. */
+
+import type { Loose } from '../../../core/loose';
+import {
+  MAP_PIXEL_UNITS,
+  type MapPixel,
+  type MutableVec3,
+  mapPixelAt,
+  mapPixelOrigin,
+  metresFromUnits,
+  unitsFromMetres,
+} from '../../../core/units';
+import { PLAYER_ID } from '../../../life/family/family';
+import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import { type MateNews, readMate } from '../../../rules/online/mate';
+import { t } from '../../../text/textManager';
+import type { CompassMark } from '../../../ui/hud/compass';
+import type { PartyMember } from '../../../ui/hud/partyPanel';
+import { raceKeyOf } from '../../../ui/inventory/paperDoll';
+import type { MapPlace } from '../../../ui/map/mapPlaces';
+import type { WorldRuntime } from '../../worldRuntime';
+import { roomCorner } from '../sharedPlace';
+import type { Party } from './party';
+
+/** Seconds between two looks whether there is something to tell, and between two tellings of what has not changed. */
+const [LOOKS_EVERY, TELLS_EVERY] = [1, 8];
+const FACES_EVERY = 0.3;
+const NONE: readonly CompassMark[] = [];
+
+export const pixelOfSpot = ({ spot: { c } }: MateNews): MapPixel => mapPixelAt(c[0], c[2]);
+
+export class Mates {
+  readonly #news = new Map<string, MateNews>();
+  readonly #corner: MutableVec3 = [0, 0, 0];
+  #faces: readonly PartyMember[] = [];
+  #untilFaces = 0;
+  #wait = 0;
+  #sinceTold = 0;
+  #told = '';
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly client: RareziSessionClient,
+    private readonly party: Party,
+    private readonly character: string,
+  ) {
+    const { line } = party;
+    this.#undo = [
+      line.acted.on((from, data) => {
+        const news = data['k'] === 'mate' ? readMate(data) : null;
+        if (news) this.#news.set(from, news);
+      }),
+      line.peerLeft.on(({ id }) => this.#news.delete(id)),
+      // Whoever comes knows nothing yet.
+      line.peerCame.on(() => {
+        this.#told = '';
+      }),
+    ];
+    world.hooks.party.push(() => this.#faces);
+    world.hooks.compassMarks.push(() => this.#marks());
+    world.hooks.mapMarks.push(() => this.#places());
+  }
+
+  newsOf(id: string): MateNews | null {
+    return this.#news.get(id) ?? null;
+  }
+
+  /** Members in the same place who are no farther away than so many metres. */
+  around(metres: number): readonly string[] {
+    const { client, party, world } = this;
+    const [east, , north] = roomCorner(world, this.#corner);
+    const { pos } = world.body;
+    return [...client.peers.values()].flatMap(({ id, pose }) => {
+      const away = pose ? Math.hypot(east + pose.x - pos[0], north + pose.z - pos[2]) : Infinity;
+      return party.isMate(id) && away <= metres ? [id] : [];
+    });
+  }
+
+  /** Once a frame. */
+  update(seconds: number): void {
+    this.#untilFaces -= seconds;
+    if (this.#untilFaces <= 0) {
+      this.#untilFaces = FACES_EVERY;
+      this.#faces = this.#look();
+    }
+    this.#wait -= seconds;
+    this.#sinceTold += seconds;
+    if (this.#wait > 0 || this.party.line.peers.size === 0) return;
+    this.#wait = LOOKS_EVERY;
+    const news = this.#own();
+    const told = JSON.stringify(news);
+    if (told === this.#told && this.#sinceTold < TELLS_EVERY) return;
+    if (!this.party.line.sendAct(news)) return;
+    this.#told = told;
+    this.#sinceTold = 0;
+  }
+
+  #own(): Loose {
+    const { world } = this;
+    const { player, controller, streamer, body } = world;
+    const isOutside = controller.mode === 'exterior';
+    let at: readonly [number, number, number];
+    if (isOutside) {
+      const [x, y, z] = roomCorner(world, this.#corner);
+      at = [body.pos[0] - x, body.pos[1] - y, body.pos[2] - z];
+    } else {
+      const { x, z } = mapPixelOrigin(streamer.current.x, streamer.current.y);
+      const middle = MAP_PIXEL_UNITS / 2;
+      at = [metresFromUnits(x + middle), 0, metresFromUnits(z + middle)];
+    }
+    return {
+      k: 'mate',
+      health: Math.round((Math.max(0, player.health) / player.maxHealth) * 100),
+      // To the metre: whoever stands still has nothing new to tell.
+      spot: {
+        s: 'mate',
+        c: at.map((part) => unitsFromMetres(Math.round(part))),
+        p: this.client.room || 'way',
+      },
+      place: world.placeName(),
+      inside: isOutside ? null : controller.mode === 'dungeon' ? 'dungeon' : 'building',
+    };
+  }
+
+  /** Written anew a few times a second: the screen asks in every frame. */
+  #look(): readonly PartyMember[] {
+    const { state, line } = this.party;
+    if (!state || state.members.length < 2) return [];
+    const { player } = this.world;
+    return state.members.map(({ id, name }): PartyMember => {
+      const isSelf = id === this.character;
+      const look = isSelf ? player : line.peers.get(id)?.look;
+      const news = this.newsOf(id);
+      const isAway = !isSelf && !line.peers.has(id);
+      const isElsewhere = news !== null && news.spot.p !== this.client.room;
+      return {
+        kind: 'member',
+        id: isSelf ? PLAYER_ID : id,
+        name,
+        race: raceKeyOf((look?.race ?? '').toLowerCase()),
+        gender: look?.gender ?? 'male',
+        face: look?.face ?? 0,
+        health: isSelf ? player.health / player.maxHealth : news && news.health / 100,
+        note: isAway ? t('party.away') : isElsewhere ? news.place : '',
+        leads: id === state.leader,
+      };
+    });
+  }
+
+  /** Those in sight are where they are seen; the others where they have last told of. */
+  #marks(): readonly CompassMark[] {
+    const { client, world } = this;
+    if (this.#news.size === 0) return NONE;
+    const [east, , north] = roomCorner(world, this.#corner);
+    const isOutside = world.controller.mode === 'exterior';
+    return [...this.#news].flatMap(([id, { spot, inside }]): CompassMark[] => {
+      const pose = client.peers.get(id)?.pose;
+      if (pose) return [{ xz: [east + pose.x, north + pose.z], mark: 'mate', a: 1 }];
+      if (!isOutside || inside !== null) return [];
+      const [x, , z] = spot.c;
+      return [{ xz: [east + metresFromUnits(x), north + metresFromUnits(z)], mark: 'mate', a: 0.7 }];
+    });
+  }
+
+  #places(): readonly MapPlace[] {
+    return [...this.#news].map(([id, news]) => ({
+      name: this.party.nameOf(id),
+      region: news.place,
+      kind: 'mates',
+      rank: 3,
+      pixel: pixelOfSpot(news),
+    }));
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+  }
+}

@@ -1,0 +1,140 @@
+/**
+ * The player's party: the service knows who belongs to it, and a room of its own carries what its members say and do,
+ * wherever they are. It is there again after a broken line, as nobody leaves it by that.
+ */
+
+import { Emitter } from '../../../core/emitter';
+import type { Loose } from '../../../core/loose';
+import { accountClient } from '../../../net/account/accountClient';
+import { refusalText } from '../../../net/account/accountService';
+import {
+  type PartyInvitation,
+  type PartyState,
+  readInvitations,
+  readParty,
+  readPartyInvitation,
+} from '../../../net/account/party';
+import { RareziSessionClient, type SessionDeps } from '../../../net/relay/sessionClient';
+import type { PeerLook } from '../../../rules/online/looks';
+import { roomName } from '../../../rules/online/rooms';
+import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
+import type { Offers } from '../../../ui/online/offers';
+
+/** Milliseconds that a question after an invitation stands. */
+const ASKS_FOR = 45_000;
+
+export class Party {
+  /** Who belongs to it, or who leads, has changed. */
+  readonly changed = new Emitter();
+  /** The line between its members. */
+  readonly line: RareziSessionClient;
+  #state: PartyState | null = null;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly client: RareziSessionClient,
+    seat: SessionDeps['seat'],
+    private readonly character: string,
+    private readonly look: () => PeerLook,
+    private readonly offers: Offers,
+  ) {
+    this.line = new RareziSessionClient({ seat });
+    this.#undo = [
+      client.notice.on((kind, args) => {
+        const invitation = kind === 'invited' ? readPartyInvitation(args) : null;
+        if (invitation) this.#offer(invitation);
+      }),
+      // Whatever happened before the line stood was not heard.
+      this.line.welcomed.on(() => void this.refresh()),
+      this.line.notice.on((kind) => {
+        if (kind === 'party' || kind === 'closed') void this.refresh();
+      }),
+    ];
+  }
+
+  get state(): PartyState | null {
+    return this.#state;
+  }
+
+  get leads(): boolean {
+    return this.#state?.leader === this.character;
+  }
+
+  isMate(id: string): boolean {
+    return id !== this.character && this.#state?.members.some((member) => member.id === id) === true;
+  }
+
+  nameOf(id: string): string {
+    return this.#state?.members.find((member) => member.id === id)?.name ?? '';
+  }
+
+  async refresh(): Promise<void> {
+    const answer = await accountClient.ask('party', { character: this.character });
+    if (!answer.ok) return;
+    this.#take(answer);
+    for (const invitation of readInvitations(answer)) this.#offer(invitation);
+  }
+
+  #take(answer: Loose): void {
+    const before = this.#state;
+    this.#state = readParty(answer);
+    const now = this.#state;
+    if (now) this.line.enter(roomName({ kind: 'party', id: now.id }), this.look());
+    else if (before) this.line.leave();
+    this.#tellChange(before, now);
+    this.changed.emit();
+  }
+
+  #tellChange(before: PartyState | null, now: PartyState | null): void {
+    if (before && !now) hudText(t('party.over'));
+    if (!now || (before && before.id !== now.id)) return;
+    const known = before?.members ?? [];
+    for (const { id, name } of now.members)
+      if (before && !known.some((one) => one.id === id)) hudText(t('party.came', { name }));
+    for (const { id, name } of known)
+      if (!now.members.some((one) => one.id === id)) hudText(t('party.went', { name }));
+  }
+
+  #offer({ party, inviter, name }: PartyInvitation): void {
+    if (this.client.ignored.has(inviter) || this.#state?.id === party) return;
+    this.offers.make({
+      key: `party ${inviter}`,
+      text: t('party.asked', { name }),
+      stands: ASKS_FOR,
+      answer: (agrees) => {
+        if (agrees) void this.join({ party });
+      },
+    });
+  }
+
+  /** Null when it was done, else why not. */
+  async #change(request: string, body: Loose): Promise<string | null> {
+    const answer = await accountClient.ask(request, { character: this.character, ...body });
+    if (!answer.ok) return refusalText(answer);
+    this.#take(answer);
+    return null;
+  }
+
+  /** By name, wherever they are, or by their id for somebody whom one sees. */
+  async invite(who: { readonly name: string; readonly to?: string }): Promise<string> {
+    return (await this.#change('partyInvite', who)) ?? t('party.invited', { name: who.name });
+  }
+
+  /** By an invitation, or by a code that somebody has handed on. */
+  async join(by: { readonly party: string } | { readonly code: string }): Promise<void> {
+    const refusal = await this.#change('partyJoin', by);
+    hudText(refusal ?? t('party.joined', { name: this.nameOf(this.#state?.leader ?? '') }));
+  }
+
+  /** So that there is a code to hand on. */
+  found = (): Promise<string | null> => this.#change('partyFound', {});
+  /** The player goes, or sends somebody away. */
+  leave = (who = this.character): Promise<string | null> => this.#change('partyLeave', { who });
+  handOver = (who: string): Promise<string | null> => this.#change('partyLead', { who });
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+    this.line.leave();
+  }
+}

@@ -1,0 +1,38 @@
+/** Steps and blows of other players, as one hears them from where one stands. */
+
+import { SOUND } from '../../core/codes/sounds';
+import type { Vec3 } from '../../core/units';
+import { moveOf } from '../../rules/online/frames';
+import { readSetting } from '../../systems/settings/settings';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Metres between two steps, and from which nobody hears them. */
+const [STRIDE, HEARD] = [1.3, 22];
+
+/** What was heard of one player. */
+export interface Heard {
+  x: number;
+  z: number;
+  walked: number;
+  struck: boolean;
+}
+export const silent = (): Heard => ({ x: 0, z: 0, walked: 0, struck: false });
+
+export function hearPeer(world: WorldRuntime, heard: Heard, mv: number, at: Vec3, away: number): void {
+  const strikes = moveOf(mv) === 'strike';
+  const gone = Math.hypot(at[0] - heard.x, at[2] - heard.z);
+  heard.x = at[0];
+  heard.z = at[2];
+  // The floating origin has moved, or they have come another way.
+  if (gone < STRIDE) heard.walked += gone;
+  if (away < HEARD) {
+    if (strikes && !heard.struck && readSetting('Peers', 'Attack'))
+      world.playAt(SOUND.SwingMediumPitch, at, 0.6);
+    if (heard.walked > STRIDE && readSetting('Peers', 'Footsteps')) {
+      const outside = world.controller.mode === 'exterior';
+      world.playAt(outside ? SOUND.StepEarth : SOUND.StepStone, at, 0.2);
+    }
+  }
+  if (heard.walked > STRIDE) heard.walked = 0;
+  heard.struck = strikes;
+}

@@ -1,0 +1,105 @@
+/** `/point`: what one looks at shows on strip and map of those around and of one's party, for a while. */
+
+import type { Loose } from '../../core/loose';
+import { type MutableVec3, mapPixelAt, metresFromUnits, unitsFromMetres } from '../../core/units';
+import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import { type SpotRecord, validateSpotRecord } from '../../rules/online/spot';
+import { t } from '../../text/textManager';
+import type { CompassMark } from '../../ui/hud/compass';
+import type { MapPlace } from '../../ui/map/mapPlaces';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Party } from './party/party';
+import { roomCorner } from './sharedPlace';
+
+const FARTHEST = 250;
+/** Metres from which a spot is no help on the strip any more. */
+const SHOWN_WITHIN = 3000;
+/** Milliseconds that a mark stays. */
+const STAYS = 60_000;
+
+interface Spot {
+  readonly by: string;
+  readonly c: SpotRecord['c'];
+  readonly until: number;
+}
+
+export class Pointing {
+  /** By who has pointed: everybody points at one thing. */
+  readonly #spots = new Map<string, Spot>();
+  readonly #corner: MutableVec3 = [0, 0, 0];
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly client: RareziSessionClient,
+    private readonly party: Party,
+  ) {
+    const { line } = party;
+    this.#undo = [
+      client.acted.on((from, data) => this.#hear(from, client.peers.get(from)?.name, data)),
+      line.acted.on((from, data) => this.#hear(from, line.peers.get(from)?.name, data)),
+    ];
+    world.hooks.compassMarks.push(() => this.#marks());
+    world.hooks.mapMarks.push(() => this.#places());
+  }
+
+  /** False indoors, where no compass helps. */
+  point(): boolean {
+    const { client, world, party } = this;
+    const { controller, control } = world;
+    if (controller.mode !== 'exterior') return false;
+    const { position } = control.camera;
+    const { collider } = controller.scene.stage;
+    const away = Math.min(FARTHEST, collider.raycast(position, control.look, FARTHEST));
+    const corner = roomCorner(world, this.#corner);
+    const [x, y, z] = position.map((part, axis) =>
+      unitsFromMetres(part + control.look[axis as 0 | 1 | 2] * away - corner[axis as 0 | 1 | 2]),
+    );
+    const spot = validateSpotRecord({ s: 'point', c: [x, y, z], p: client.room });
+    const told = spot && [client, party.line].map((line) => line.sendAct({ k: 'spot', spot }));
+    if (!spot || !told?.includes(true)) return false;
+    this.#keep(client.id, '', spot);
+    return true;
+  }
+
+  #keep(who: string, by: string, { c }: SpotRecord): void {
+    this.#spots.set(who, { by, c, until: performance.now() + STAYS });
+  }
+
+  #hear(from: string, name: string | undefined, { k, spot: told }: Loose): void {
+    const spot = k === 'spot' ? validateSpotRecord(told) : null;
+    if (!spot || !name) return;
+    // Whoever stands beside one says it on both lines.
+    const isNew = this.#spots.get(from)?.c.join() !== spot.c.join();
+    this.#keep(from, name, spot);
+    if (isNew) hudText(t('online.pointed', { name }));
+  }
+
+  #marks(): readonly CompassMark[] {
+    if (this.#spots.size === 0 || this.world.controller.mode !== 'exterior') return [];
+    const now = performance.now();
+    const [east, , north] = roomCorner(this.world, this.#corner);
+    const { pos } = this.world.body;
+    for (const [who, { until }] of this.#spots) if (until < now) this.#spots.delete(who);
+    return [...this.#spots.values()].flatMap(({ c: [x, , z] }): CompassMark[] => {
+      const xz = [east + metresFromUnits(x), north + metresFromUnits(z)] as const;
+      return Math.hypot(xz[0] - pos[0], xz[1] - pos[2]) < SHOWN_WITHIN ? [{ xz, mark: 'spot', a: 1 }] : [];
+    });
+  }
+
+  #places(): readonly MapPlace[] {
+    return [...this.#spots.values()].map(({ by, c: [x, , z] }) => ({
+      name: by === '' ? t('online.spot') : t('online.spotOf', { name: by }),
+      region: '',
+      kind: 'spots',
+      rank: 2,
+      pixel: mapPixelAt(x, z),
+    }));
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+    this.#spots.clear();
+  }
+}

@@ -1,0 +1,122 @@
+/** What quests ask of the land: places, people, names and powers. */
+
+import { QuestAudioSource } from '../../../audio/audio';
+import { FACTION } from '../../../core/codes/factions';
+import { CLIMATE } from '../../../core/codes/places';
+import { pick, type RandomSource, seededRandom } from '../../../core/random';
+import { type Direction, directionOf, pixelOf } from '../../../core/units';
+import { individualOf, npcOfIndividual } from '../../../quests/individuals';
+import type { QuestHost, QuestSite } from '../../../quests/questHost';
+import { drawName } from '../../../rules/character/names';
+import { FACTIONS, factionOf } from '../../../rules/guilds/factions';
+import { changeLegalReputation } from '../../../rules/law/law';
+import { clanOf } from '../../../rules/magic/vampirism';
+import { t } from '../../../text/textManager';
+import { dateText } from '../../../ui/journal/dates';
+import type { WorldRuntime } from '../../worldRuntime';
+import type { QuestSites } from '../questSites';
+
+const OATHS = 6;
+const JOKES = 6;
+const SOUTHERN: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle, CLIMATE.Steppe];
+/** In the quests' own language. */
+const DIRECTION_WORDS: Readonly<Record<Direction, string>> = {
+  n: 'north',
+  ne: 'north-east',
+  e: 'east',
+  se: 'south-east',
+  s: 'south',
+  sw: 'south-west',
+  w: 'west',
+  nw: 'north-west',
+};
+/** The kinds of factions, by their numbers in the table of quests. */
+const KINDS = [
+  'daedra',
+  'god',
+  'group',
+  'service',
+  'person',
+  'court',
+  'clan',
+  'region',
+  'coven',
+  'temple',
+  'order',
+];
+
+export function landAnswers(world: WorldRuntime, sites: QuestSites, random: RandomSource) {
+  const { maps } = world.data;
+  const { knownPlaces } = world.hooks;
+  const voice = new QuestAudioSource();
+  const people = () => (SOUTHERN.includes(world.climateHere()) ? 'alikri' : 'breton');
+  const regionHere = () => {
+    const { x, y } = world.streamer.current;
+    return maps.getRegionIndex(x, y);
+  };
+  const regionFaction = () => {
+    const region = regionHere();
+    return region === null ? 0 : (maps.getRegion(region)?.factionId ?? 0);
+  };
+  return {
+    findSite: (query) => sites.find(query),
+    findPermanentSite: (_, numbers) => sites.permanent(numbers),
+    findIndividual: (faction) => {
+      const name = factionOf(faction)?.name;
+      const individual = individualOf(faction);
+      if (!name || !individual) return null;
+      const site = sites.homeOf(individual);
+      return { npc: npcOfIndividual(faction), name, sex: individual.sex, faction, site };
+    },
+    drawName: (sex) => drawName(people(), sex, random),
+    factionOfType: (type) => {
+      const kind = KINDS[type];
+      const clan = kind === 'clan' && clanOf(world.player);
+      if (clan) return clan.id;
+      const own = regionFaction();
+      const here = FACTIONS.filter((row) =>
+        kind ? row.kind === kind : row.kind === 'people' && row.parent === own,
+      );
+      return here.length > 0 ? pick(random, here).id : own;
+    },
+    factionName: (faction) => factionOf(faction)?.name ?? '',
+    directionTo: (site) => direction(world, site),
+    word(kind) {
+      switch (kind) {
+        case 'date':
+          return dateText(world.clock.ownMinutes);
+        case 'god':
+          return pick(
+            random,
+            FACTIONS.filter((row) => row.kind === 'god'),
+          ).name;
+        case 'order':
+          return factionOf(FACTION.KnightlyOrder)?.name ?? '';
+        case 'oath':
+          return t(`quest.oath.${Math.floor(random() * OATHS)}`);
+        case 'joke':
+          return t(`quest.joke.${Math.floor(random() * JOKES)}`);
+        case 'rulerTitle':
+          return t('quest.ruler.title');
+        case 'ruler':
+          return drawName(people(), 'male', seededRandom(regionFaction()));
+        default:
+          return world.placeName();
+      }
+    },
+    playSound: (sound) => voice.play(sound, world.body.eye),
+    isHeld: () => world.hooks.barredIn.ask() !== null,
+    canBeReached: () => world.controller.mode === 'exterior' && !world.hooks.inBattle(),
+    discoverLocation: ({ mapId }) => void knownPlaces.add(mapId),
+    discoverByNumber: (mapId) => {
+      if (maps.atMapId(mapId)) knownPlaces.add(mapId);
+    },
+    changeLegalRep: (amount) => changeLegalReputation(world.player, regionHere() ?? -1, amount),
+  } satisfies Partial<QuestHost>;
+}
+
+function direction(world: WorldRuntime, { mapId }: QuestSite): string {
+  const here = world.streamer.current;
+  const { x, y } = pixelOf(mapId);
+  return DIRECTION_WORDS[directionOf(x - here.x, here.y - y)];
+}

@@ -1,0 +1,117 @@
+/** What quests ask of the player's character: who they are, what they carry, and what people think of them. */
+
+import type { RandomSource } from '../../../core/random';
+import type { QuestHost, QuestRef } from '../../../quests/questHost';
+import { attributeOf, skillOf } from '../../../rules/character/attributes';
+import { raceOf } from '../../../rules/character/races';
+import { ATTRIBUTES, SKILLS } from '../../../rules/entity';
+import { changeReputation, reputationWith } from '../../../rules/guilds/factions';
+import { membershipIn } from '../../../rules/guilds/guilds';
+import { unequipItem } from '../../../rules/items/equip';
+import { ITEM_GROUPS, type ItemRecord } from '../../../rules/items/item';
+import { countOf, takeFromList } from '../../../rules/items/stacks';
+import { templateNamed, templateOf } from '../../../rules/items/templates';
+import { endEffects } from '../../../rules/magic/activeEffects';
+import { cureInfections } from '../../../rules/magic/afflictions';
+import { contractDisease } from '../../../rules/magic/diseases';
+import { clanOf } from '../../../rules/magic/vampirism';
+import { payWithLetters } from '../../../rules/property/accounts';
+import { pay } from '../../../rules/shops/services';
+import { t } from '../../../text/textManager';
+import type { WorldRuntime } from '../../worldRuntime';
+
+/** Guilds that send for one, by their groups in the lists. */
+const JOINED_BY_LETTER: Readonly<Record<string, string>> = {
+  GeneralPopulace: 'ThievesGuild',
+  DarkBrotherHood: 'DarkBrotherhood',
+};
+/** What errands call a bundle of wood is firewood here. */
+const WOOD_BUNDLE = 1604;
+const FIREWOOD = templateNamed('Firewood').index;
+
+export function playerAnswers(world: WorldRuntime, random: RandomSource) {
+  const player = () => world.player;
+  const isIt =
+    ({ uid, symbol }: QuestRef) =>
+    ({ quest }: ItemRecord) =>
+      quest?.uid === uid && quest.symbol === symbol;
+  const itemOf = (ref: QuestRef) => player().items.find(isIt(ref));
+  const isKind = (item: ItemRecord, group: number, place: number) =>
+    place === WOOD_BUNDLE
+      ? item.templateIndex === FIREWOOD
+      : item.group === ITEM_GROUPS[group] &&
+        (item.templateIndex === place || templateOf(item.templateIndex)?.place === place);
+
+  return {
+    player: () => {
+      const { name, gender, race, level } = player();
+      return {
+        name,
+        sex: gender,
+        race: raceOf(player())?.name ?? race,
+        level,
+        title: t(`quest.you.${gender}`),
+        clan: clanOf(player())?.name ?? '',
+      };
+    },
+    attribute: (name) => {
+      const attribute = ATTRIBUTES.find((candidate) => candidate === name);
+      return attribute ? attributeOf(player(), attribute) : 0;
+    },
+    skill: (name) => {
+      const skill = SKILLS.find((candidate) => candidate === name);
+      return skill ? skillOf(player(), skill) : 0;
+    },
+    gold: () => player().gold,
+    pay: (amount, credit) => (credit ? payWithLetters(player(), amount) : pay(player(), amount)),
+    earn: (amount) => {
+      player().gold += amount;
+    },
+    countItems: (group, place) =>
+      player().items.reduce((sum, item) => sum + (isKind(item, group, place) ? countOf(item) : 0), 0),
+    takeItems: (group, place, count) => {
+      let left = count;
+      for (const item of [...player().items]) {
+        if (left <= 0 || !isKind(item, group, place)) continue;
+        const taken = takeFromList(player().items, item, Math.min(left, countOf(item)));
+        left -= taken ? countOf(taken) : 0;
+      }
+    },
+    addToPack: (item, ref) => {
+      if (!itemOf(ref)) player().items.push({ ...item, questItem: true, quest: ref });
+    },
+    removeFromPack: (ref) => {
+      for (const list of [player().items, player().wagonItems ?? []]) {
+        const item = list.find(isIt(ref));
+        if (!item) continue;
+        unequipItem(player(), item);
+        takeFromList(list, item, countOf(item));
+      }
+    },
+    carriesQuestItem: (ref) => itemOf(ref) !== undefined || (player().wagonItems ?? []).some(isIt(ref)),
+    releaseItem: (ref) => {
+      const item = itemOf(ref);
+      if (!item) return;
+      delete item.questItem;
+      delete item.quest;
+    },
+    reputation: (faction) => reputationWith(player(), faction),
+    changeReputation: (faction, by) => changeReputation(player(), faction, by),
+    // Whoever passed the guild's own test is in, whatever its rules say of skills.
+    joinGuild: (group) => {
+      const guild = JOINED_BY_LETTER[group];
+      if (!guild || membershipIn(player(), guild)) return;
+      const membership = { guild, rank: 0, joinedAt: world.clock.ownMinutes };
+      player().guilds = [...(player().guilds ?? []), membership];
+    },
+    makeIll: (disease) => void contractDisease(player(), disease, world.clock.ownMinutes, random),
+    cure: (illness) => {
+      if (illness === 'vampirism' || illness === 'lycanthropy') cureInfections(player());
+      else endEffects(player(), ({ kind, source }) => kind === 'disease' && source === `disease:${illness}`);
+    },
+    reduceFatigue: (hundredths) => {
+      const { fatigue, maxFatigue } = player();
+      player().fatigue = Math.max(1, fatigue - (maxFatigue * hundredths) / 100);
+    },
+  } satisfies Partial<QuestHost>;
+}

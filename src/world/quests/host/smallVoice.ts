@@ -1,0 +1,52 @@
+/**
+ * The voice that explains the game to a newcomer. Its script goes through its pages by the clock; here nobody is stopped
+ * for them, least of all in a fight. Hints come when they are needed (`character/hints`), and the pages stand in the
+ * journal.
+ */
+
+import type { QuestHost, QuestText } from '../../../quests/questHost';
+import type { QuestLibrary } from '../../../quests/script/library';
+import { paragraphsOf } from '../../../quests/talk/paragraphs';
+import { withKeys } from './telling';
+
+const TUTORIAL = '_TUTOR__';
+const OFFER = 1010;
+const FIRST_PAGE = 1012;
+const LAST_PAGE = 1056;
+
+const isPage = ({ of }: QuestText): boolean => of?.quest === TUTORIAL && of.message !== OFFER;
+
+/** `explain` hears whether the player wants to be told. */
+export function throughSmallVoice(
+  { tell, ask }: Pick<QuestHost, 'tell' | 'ask'>,
+  explain: (wanted: boolean) => void,
+): Pick<QuestHost, 'tell' | 'ask'> {
+  return {
+    tell: (text) => {
+      if (!isPage(text)) tell(text);
+    },
+    ask: (question) => {
+      const { answer, of } = question;
+      if (isPage(question)) queueMicrotask(() => answer(0));
+      else if (of?.quest !== TUTORIAL) ask(question);
+      else
+        ask({
+          ...question,
+          answer: (choice) => {
+            explain(choice === 0);
+            answer(choice);
+          },
+        });
+    },
+  };
+}
+
+/** All that the voice has to say, a heading first. The last paragraph of a page speaks of the wait for the next one. */
+export function advicePages(library: QuestLibrary): readonly (readonly string[])[] {
+  const messages = [...(library.definition(TUTORIAL)?.messages ?? [])];
+  return messages
+    .filter(([id]) => id >= FIRST_PAGE && id <= LAST_PAGE)
+    .sort(([a], [b]) => a - b)
+    .flatMap(([, [page]]) => (page ? [paragraphsOf({ lines: page }).filter((row) => row !== '')] : []))
+    .map((rows) => rows.slice(0, -1).map(withKeys));
+}

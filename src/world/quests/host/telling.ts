@@ -1,0 +1,74 @@
+/** What quests say to the player: boxes, questions and told scenes, one after another. */
+
+import { FACTION } from '../../../core/codes/factions';
+import type { QuestHost, QuestQuestion, QuestText } from '../../../quests/questHost';
+import { paragraphsOf } from '../../../quests/talk/paragraphs';
+import { ACTIONS, type Action } from '../../../systems/input/actions';
+import { keyOf } from '../../../systems/input/keyOf';
+import { hasText, t } from '../../../text/textManager';
+import { showToldScene } from '../../../ui/journal/toldScene';
+import { messageBox } from '../../../ui/notify';
+import type { WorldRuntime } from '../../worldRuntime';
+import { lookOf } from '../questPeople';
+
+/** Whose moment a film shows. */
+const FILMED: Readonly<Record<number, number>> = {
+  3: 303,
+  5: 353,
+  6: 305,
+  7: 390,
+  8: 357,
+  9: 380,
+  10: 352,
+  13: 366,
+  14: 364,
+  15: 353,
+};
+
+const isAction = (name: string): name is Action => ACTIONS.some((action) => action === name);
+
+/** `{inventory}` in a text is the key that the player has for it. */
+export const withKeys = (row: string): string =>
+  row.replace(/\{(\w+)\}/g, (whole, name: string) => (isAction(name) ? keyOf(name) : whole));
+
+/** Boxes follow one another: what a quest says later waits until the player has read what came before. */
+class Telling {
+  #last: Promise<unknown> = Promise.resolve();
+
+  show(text: QuestText, buttons?: readonly string[]): Promise<number> {
+    const rows = paragraphsOf(text).map(withKeys);
+    const shown = this.#last.then(() => messageBox(rows, buttons ? { buttons } : {}));
+    this.#last = shown;
+    return shown;
+  }
+
+  /** Runs something once all has been read. */
+  afterwards(work: () => unknown): void {
+    this.#last = this.#last.then(work);
+  }
+}
+
+/** What the player reads, and what happens once all of it has been read. */
+export function tellingAnswers(world: WorldRuntime) {
+  const telling = new Telling();
+  return {
+    tell: (text) => void telling.show(text),
+    ask: (question: QuestQuestion) => {
+      const labels = question.choices.map((choice) =>
+        hasText(`quest.answer.${choice}`) ? t(`quest.answer.${choice}`) : choice,
+      );
+      // The last answer is the one that commits to nothing.
+      void telling
+        .show(question, labels)
+        .then((choice) => question.answer(choice < 0 ? labels.length - 1 : choice));
+    },
+    raiseTime: (minutes) => telling.afterwards(() => world.clock.advance(minutes)),
+    playVideo: (number) => {
+      const title = `quest.film.${number}.title`;
+      if (!hasText(title)) return;
+      const rows = t(`quest.film.${number}`).split(/(?<=[.!?"]) (?=[A-Z"])/);
+      const picture = lookOf({ faction: FILMED[number] ?? FACTION.RandomRuler, sex: 'male' });
+      telling.afterwards(() => showToldScene({ title: t(title), rows, picture }));
+    },
+  } satisfies Partial<QuestHost>;
+}

@@ -1,0 +1,61 @@
+/** Who goes with the player for the sake of a quest, and what comes of it when they are lost. */
+
+import type { Climate } from '../../core/codes/places';
+import type { QuestEngine } from '../../quests/machine/engine';
+import type { Quest } from '../../quests/machine/quest';
+import type { QuestResource } from '../../quests/machine/resources';
+import { isStory } from '../../quests/script/definition';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import { type Fellow, wordOnTheWay } from '../company/companion';
+import type { Company } from '../company/company';
+import type { WorldRuntime } from '../worldRuntime';
+import { personOf, seedOf } from './questPeople';
+
+/** What a life is worth to those whose friend, child or brother it was. */
+const MOURNED = 10;
+
+export class QuestCompany {
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly engine: QuestEngine,
+    private readonly company: Company,
+  ) {
+    company.lost.on(({ id }) => this.#lost(id));
+  }
+
+  /** After anything has changed in a quest. */
+  look(): void {
+    const fellows = [...this.engine.quests.values()].flatMap((quest) =>
+      [...quest.resources.values()].flatMap((resource) => this.#fellow(quest, resource) ?? []),
+    );
+    this.company.keep('quest', fellows);
+  }
+
+  #fellow({ uid, definition }: Quest, resource: QuestResource): Fellow | null {
+    if ((resource.kind !== 'Person' && resource.kind !== 'Foe') || !resource.companion) return null;
+    const id = `${uid}:${resource.symbol}`;
+    const npc = resource.kind === 'Person' ? resource.npc : id;
+    return {
+      ...personOf({ ...resource, npc }, this.engine.here.climate as Climate),
+      id,
+      seed: seedOf(npc),
+      ...(resource.kind === 'Foe' ? { fights: resource.type } : {}),
+      endures: isStory(definition.key),
+      speak: () => {
+        const word = wordOnTheWay(this.world.clock.ownMinutes);
+        hudText(t('company.says', { name: resource.name, word }));
+      },
+    };
+  }
+
+  /** Nobody is paid for a friend who never arrived. */
+  #lost(id: string): void {
+    const [uid, symbol = ''] = id.split(':');
+    const quest = this.engine.getQuest(Number(uid));
+    if (!quest) return;
+    const faction = quest.getPerson(symbol)?.faction ?? 0;
+    if (faction > 0) this.engine.host.changeReputation(faction, -MOURNED);
+    this.engine.tearDown(quest);
+  }
+}

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { start } from '../../quests/machine/testQuest';
+import { QuestJournalHost } from './questJournalHost';
+
+const WAITS = `Clock _tide_ 06:00
+
+log 1030 step 0
+start timer _tide_
+
+_tide_ task:
+end quest
+`;
+
+test('while one can only wait, an errand keeps the card and whatever nobody asked for leaves it', () => {
+  const { engine, quest } = start(WAITS);
+  const work = { name: 'Earning a living', text: 'Ask for work', site: null };
+  const journal = new QuestJournalHost(
+    engine,
+    () => true,
+    () => work,
+  );
+  journal.touched(quest.uid);
+  expect(journal.tracked()?.text).toBe('1030');
+  const found = engine.setUp('T')!;
+  engine.startQuestImmediate(found);
+  journal.touched(found.uid);
+  expect(journal.tracked()?.text).toBe(work.text);
+});
+
+test('a letter from the Emperor does not hide an errand that has its day', () => {
+  const { engine } = start(`Clock _day_ 5.00:00
+
+log 1030 step 0
+start timer _day_
+create npc _friend_
+
+_day_ task:
+end quest
+
+_done_ task:
+clicked npc _friend_
+give pc _gold_
+end quest
+`);
+  const journal = new QuestJournalHost(
+    engine,
+    () => true,
+    () => null,
+  );
+  const model = journal.model();
+  const letter = { ...model.active[0]!, id: 99, isMainStory: true, timeLeft: null, next: 'Read it' };
+  journal.model = () => ({ ...model, active: [...model.active, letter] });
+  journal.touched(99);
+  expect(journal.tracked()?.text).toMatch(/^Speak to /);
+  journal.pin(99);
+  expect(journal.tracked()?.text).toBe('Read it');
+});

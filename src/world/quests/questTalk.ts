@@ -1,0 +1,157 @@
+/** Talk about quests: who offers one, what people say of those that run, and whom a quest has given a part. */
+
+import { residentOf } from '../../life/towns/resident';
+import type { QuestEngine } from '../../quests/machine/engine';
+import type { QuestSite, QuestText } from '../../quests/questHost';
+import {
+  drawOffer,
+  firstToDo,
+  givesWork,
+  jobsOf,
+  offerQuest,
+  type QuestGiver,
+} from '../../quests/talk/offers';
+import { paragraphsOf } from '../../quests/talk/paragraphs';
+import {
+  answerTopic,
+  questorGreeting,
+  questRumour,
+  questTopics,
+  soughtAfter,
+} from '../../quests/talk/topics';
+import type { StandingPerson } from '../../scenes/scene';
+import { readSetting } from '../../systems/settings/settings';
+import { t } from '../../text/textManager';
+import { hudText, messageBox } from '../../ui/notify';
+import { pickFromList } from '../../ui/parts/pickFromList';
+import type { TalkTopic } from '../../ui/talk/enhancedTalk';
+import type { WorldRuntime } from '../worldRuntime';
+import { applicantFor, covenOf, giverFrom } from './questGivers';
+import type { QuestPeople } from './questPeople';
+import type { QuestSites } from './questSites';
+import { noticeThings } from './questThings';
+import type { Summoning } from './starters/summoning';
+import type { WorkNearby } from './workNearby';
+
+const worded = (text: QuestText | null): string | null => text && paragraphsOf(text).join('\n');
+
+export class QuestTalk {
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly engine: QuestEngine,
+    private readonly sites: QuestSites,
+    private readonly people: QuestPeople,
+    private readonly summoning: Summoning,
+    private readonly nearby: WorkNearby,
+  ) {
+    const { hooks } = world;
+    hooks.personName.add('quest', (person) => people.roleOf(person)?.name ?? null);
+    hooks.talkTo.add('quest', (person) => this.#hears(person) || null);
+    hooks.greeting.add('quest', (person) => worded(questorGreeting(engine, this.#npcOf(person))));
+    hooks.rumour.add('quest', () => worded(questRumour(engine, engine.host.whereabouts().regionName)));
+    hooks.talkTopics.push((person) => this.#topics(person));
+  }
+
+  #npcOf(person: StandingPerson): string {
+    const { scene, nameSeed } = person;
+    const place = `${scene.location?.mapTableData.mapId ?? 0}:${scene.site?.key ?? 0}`;
+    return this.people.roleOf(person)?.npc ?? `${place}:${nameSeed}`;
+  }
+
+  /** Whether a quest had something to say. */
+  #hears(person: StandingPerson): boolean {
+    noticeThings(this.engine, this.world.player);
+    const npc = this.#npcOf(person);
+    if (this.engine.isMuted(npc)) hudText(t('quest.silent', { name: this.world.personName(person) }));
+    return this.engine.clickPerson(npc) || this.engine.beginTalk(person.factionId);
+  }
+
+  #giverOf(person: StandingPerson): QuestGiver | null {
+    const { site, location } = person.scene;
+    if (!location || this.people.roleOf(person)) return null;
+    return giverFrom(person, {
+      npc: this.#npcOf(person),
+      name: this.world.personName(person),
+      sex: residentOf(person.flat, person.nameSeed, this.world.climateHere()).gender,
+      faction: site?.building.data.factionId || covenOf(person),
+      site: site ? this.sites.of(site) : this.sites.town(location),
+    });
+  }
+
+  /** The player asks for work. */
+  #askForWork(giver: QuestGiver): null {
+    const applicant = applicantFor(giver, this.world.player);
+    const { engine } = this;
+    if (readSetting('World', 'ChooseGuildJobs')) {
+      const jobs = new Map(
+        jobsOf(engine, giver, applicant).map(({ name }) => [
+          engine.library.definition(name)?.displayName || name,
+          name,
+        ]),
+      );
+      const take = (index: number) => {
+        const job = engine.setUp([...jobs.values()][index]!, giver);
+        if (job) offerQuest(engine, job, applicant);
+        else void messageBox(t('quest.work.none'), { title: giver.name });
+      };
+      if (jobs.size > 1) {
+        pickFromList([...jobs.keys()], take, giver.name);
+        return null;
+      }
+    }
+    const quest = drawOffer(this.engine, giver, applicant);
+    if (quest) offerQuest(this.engine, quest, applicant);
+    else void messageBox(t('quest.work.none'), { title: giver.name });
+    return null;
+  }
+
+  #wayTo(name: string, site: QuestSite): string {
+    const { here, host } = this.engine;
+    const house = site.buildingName === name ? '' : site.buildingName;
+    if (site.mapId === here.mapId) return t(house ? 'quest.way.house' : 'quest.way.here', { name, house });
+    const where = [house, site.locationName === name ? '' : site.locationName].filter(Boolean).join(', ');
+    const way = { name, where: where || site.regionName, direction: host.directionTo(site) };
+    return t('quest.way.away', way);
+  }
+
+  #topics(person: StandingPerson): readonly TalkTopic[] {
+    const self = this.world.personName(person);
+    const topics = [
+      ...this.summoning.topics(person),
+      ...questTopics(this.engine).map(
+        (topic): TalkTopic => ({
+          label: t('quest.topic.about', { name: topic.name }),
+          answer: () => worded(answerTopic(this.engine, topic)),
+        }),
+      ),
+      // Nobody is asked where they are themselves.
+      ...soughtAfter(this.engine)
+        .filter(({ name }) => name !== self)
+        .map(
+          ({ name, site }): TalkTopic => ({
+            label: t('quest.way.ask', { name }),
+            answer: () => this.#wayTo(name, site),
+          }),
+        ),
+    ];
+    return [this.#work(this.#giverOf(person)), ...topics];
+  }
+
+  #work(giver: QuestGiver | null): TalkTopic {
+    const label = t('quest.work.ask');
+    const applicant = giver && applicantFor(giver, this.world.player);
+    const first = applicant && firstToDo(this.engine, giver, applicant);
+    if (first) return { label, answer: () => t('quest.work.first', { name: first.title }) };
+    return applicant && givesWork(this.engine, giver, applicant)
+      ? { label, answer: () => this.#askForWork(giver), ends: true }
+      : { label, answer: () => this.#whoHasWork() };
+  }
+
+  /** Whoever has nothing to do for one knows somebody who has. */
+  #whoHasWork(): string {
+    const site = this.nearby.nearest();
+    if (!site) return t('quest.work.none');
+    if (this.nearby.isHere(site)) return t('quest.work.here');
+    return t('quest.work.elsewhere', { way: this.#wayTo(site.buildingName || site.locationName, site) });
+  }
+}

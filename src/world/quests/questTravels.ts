@@ -1,0 +1,69 @@
+/** Where the player is as quests see it: they hear of each coming and going, and take the player elsewhere. */
+
+import type { LocationRecord } from '../../assets/records';
+import { pixelOf } from '../../core/units';
+import type { QuestEngine } from '../../quests/machine/engine';
+import type { QuestSite, Whereabouts } from '../../quests/questHost';
+import { questRespawn } from '../character/respawn';
+import { inMiddle } from '../landings';
+import type { WorldRuntime } from '../worldRuntime';
+import type { QuestSites } from './questSites';
+
+export class QuestTravels {
+  #location: LocationRecord | null = null;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly sites: QuestSites,
+  ) {}
+
+  whereabouts(): Whereabouts {
+    const { controller, data, streamer } = this.world;
+    const { scene, mode } = controller;
+    const location = this.sites.here();
+    const { x, y } = streamer.current;
+    const region = data.maps.getRegionIndex(x, y);
+    return {
+      mapId: location?.mapTableData.mapId ?? 0,
+      buildingKey: scene.site?.key ?? 0,
+      insideDungeon: mode === 'dungeon',
+      locationType: location?.mapTableData.locationType ?? -1,
+      dungeonType: location?.mapTableData.dungeonType ?? -1,
+      climate: data.maps.getClimateIndex(x, y),
+      regionName: region === null ? '' : (data.maps.getRegion(region)?.name ?? ''),
+      townName: location?.name ?? '',
+    };
+  }
+
+  /** Every frame: whether the player has come into another place or gone out of one. */
+  look(engine: QuestEngine): void {
+    const location = this.sites.here();
+    if (location === this.#location) return;
+    const from = this.#location?.mapTableData.locationType;
+    this.#location = location;
+    if (from !== undefined) engine.handle({ kind: 'exits', locationType: from });
+    if (location) engine.handle({ kind: 'enters', locationType: location.mapTableData.locationType });
+  }
+
+  /** Wakes the player elsewhere. */
+  async moveTo({ mapId, buildingKey, siteType }: QuestSite, marker: number | null): Promise<void> {
+    const { world } = this;
+    const pixel = pixelOf(mapId);
+    const at = world.data.maps.locationAt(pixel.x, pixel.y);
+    const site = at && world.data.maps.getLocation(at.region, at.location);
+    if (siteType === 'Dungeon' && marker === null && site) return questRespawn(world, site);
+    const { bootDungeon } = await import('../bootDungeon');
+    return world.moveTo(inMiddle(pixel), async () => {
+      if (siteType === 'Town') return;
+      await bootDungeon(world, {
+        pixel,
+        buildingKey,
+        arrive: (scene) => {
+          const spots = [...scene.markers()].filter(({ what }) => what.kind === 'quest');
+          return (marker !== null && spots[marker]) || scene.arrival(0);
+        },
+        outsideYaw: 0,
+      });
+    });
+  }
+}

@@ -1,0 +1,41 @@
+/**
+ * The great story finds a beginner soon: on the first waking in an inn, or within two days of the first town. Whoever
+ * has seen more of the land waits as long as the script says.
+ */
+
+import { MINUTES_PER_DAY } from '../../../core/clock';
+import { BUILDING, isTown } from '../../../core/codes/places';
+import type { QuestEngine } from '../../../quests/machine/engine';
+import type { WorldRuntime } from '../../worldRuntime';
+
+const STORY = '_BRISIEN';
+const LETTER = '_invitepc';
+/** Up to this level one is new here. */
+const NEWCOMER = 4;
+/** Game minutes that only a sleeper lets go by at once. */
+const SLEPT = 180;
+
+export class FirstLetter {
+  #seen = Number.POSITIVE_INFINITY;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly engine: QuestEngine,
+  ) {}
+
+  /** Once a game minute. */
+  look(): void {
+    const { engine, world } = this;
+    const { time } = engine;
+    const hasSlept = time - this.#seen > SLEPT;
+    this.#seen = time;
+    if (world.player.level > NEWCOMER || !isTown(engine.here.locationType)) return;
+    const letter = engine.running(STORY)?.getClock(LETTER);
+    if (!letter || letter.endsAt === null) return;
+    const isInn = world.controller.scene.site?.building.data.buildingType === BUILDING.Tavern;
+    if (isInn && hasSlept) letter.endsAt = time;
+    else if (letter.endsAt > time + 2 * MINUTES_PER_DAY) {
+      letter.endsAt = time + (1 + engine.host.random()) * MINUTES_PER_DAY;
+    }
+  }
+}

@@ -1,0 +1,41 @@
+/** The tales of work with a tool: each counts its own hours, and says what turned up besides. */
+
+import { CLIMATE, LOCATION } from '../../../core/codes/places';
+import { seasonAt } from '../../../land/weather/season';
+import { attributeOf } from '../../../rules/character/attributes';
+import type { WorldRuntime } from '../../worldRuntime';
+
+const DRY: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands];
+const BARE: readonly number[] = [CLIMATE.Mountains, CLIMATE.Steppe];
+/** Strength from which an arm swings a spade like that. */
+const ARMS = [
+  [70, ''],
+  [50, 'Weak'],
+  [30, 'Weaker'],
+] as const;
+const armOf = ({ player }: WorldRuntime) =>
+  ARMS.find(([least]) => attributeOf(player, 'strength') >= least)?.[1] ?? 'Weakest';
+
+function plants(world: WorldRuntime): string {
+  const climate = world.climateHere();
+  if (DRY.includes(climate)) return 'ForageAridPlantsQuest';
+  const isBare = BARE.includes(climate) || seasonAt(world.clock.worldMinutes) === 'winter';
+  return isBare ? 'ForageWinterPlantsQuest' : 'ForageSummerPlantsQuest';
+}
+
+function graves(world: WorldRuntime): string | null {
+  const isGraveyard = world.location()?.mapTableData.locationType === LOCATION.Graveyard;
+  return isGraveyard ? `GraveRobbingQuest${armOf(world)}` : null;
+}
+
+const TALES: Readonly<Record<string, (world: WorldRuntime) => string | null>> = {
+  'Wood-Axe': () => 'ChopWoodQuest',
+  'Fishing-Net': () => 'FishingQuest',
+  Basket: () => 'ForageFoodQuest',
+  Sickle: plants,
+  Spade: graves,
+  'Pick-Axe': (world) => `MiningQuest${armOf(world)}`,
+};
+
+/** The quest that tells of work with a tool here; null for work without a tale. */
+export const taleOfWork = (world: WorldRuntime, tool: string): string | null => TALES[tool]?.(world) ?? null;

@@ -1,0 +1,75 @@
+import { describe, expect, it } from 'vitest';
+import list from '../../../../data/quests/classic/QuestList-Classic.txt?raw';
+import { MINUTES_PER_DAY } from '../../../core/clock';
+import { QuestEngine } from '../../../quests/machine/engine';
+import { completeHost, TestGame } from '../../../quests/machine/testGame';
+import { QuestLibrary } from '../../../quests/script/library';
+import type { Entity, RacialOverride } from '../../../rules/entity';
+import { testCharacter } from '../../../rules/testCharacter';
+import { lettersFor } from './questLetters';
+
+const BITTEN = 100 * MINUTES_PER_DAY;
+
+type Past = readonly [key: string, day: number, won?: boolean];
+
+/** The letters some days after the bite; `past` tells what ended on which day, and how. */
+function lettersOn(day: number, changes: Partial<Entity>, past: readonly Past[]): string {
+  const game = new TestGame();
+  game.minutes = BITTEN + day * MINUTES_PER_DAY;
+  const library = new QuestLibrary();
+  library.loadQuestPack({ scripts: {}, list });
+  const engine = new QuestEngine(completeHost(game), library);
+  for (const [key, ended, won = true] of past) {
+    const told = { uid: 1, title: '', questor: '', regionName: '', greeting: null, rumours: [] };
+    engine.ended.push({
+      ...told,
+      key,
+      outcome: won ? 'won' : 'lost',
+      endedAt: BITTEN + ended * MINUTES_PER_DAY,
+    });
+  }
+  return lettersFor(testCharacter(changes), engine).join(' ');
+}
+
+const { skills } = testCharacter();
+const CLUMSY = { ...skills, Pickpocket: 0, Backstabbing: 0, CriticalStrike: 0 };
+const lettersAfter = (day: number, kind: RacialOverride['kind'], ...past: Past[]) =>
+  lettersOn(day, { skills: CLUMSY, racialOverride: { kind, since: BITTEN, fedAt: BITTEN } }, past);
+
+const TEST = 'P0A01L00';
+const LOWEST = 'P0B00L01 P0B00L03 P0B00L04 P0B00L06';
+const HIGHER = 'P0B10L07 P0B10L08 P0B10L10';
+
+describe('letters', () => {
+  it.each([
+    ['a vampire is left alone at first', lettersAfter(2, 'vampire'), ''],
+    ['then tested', lettersAfter(3, 'vampire'), TEST],
+    ['whoever failed hears no more', lettersAfter(20, 'vampire', [TEST, 5, false]), ''],
+    ['a new member rests', lettersAfter(14, 'vampire', [TEST, 5]), ''],
+    ['before the errands', lettersAfter(15, 'vampire', [TEST, 5]), `${LOWEST} P0B01L02`],
+    [
+      'of which some come once, and others to those who have served',
+      lettersAfter(29, 'vampire', [TEST, 5], ['P0B01L02', 8], ['P0B00L01', 19]),
+      `${LOWEST} ${HIGHER}`,
+    ],
+    ['another life is another clan', lettersAfter(4, 'vampire', [TEST, -50]), TEST],
+    ['a hunter writes after a month', lettersAfter(30, 'wereboar'), '_CUREWER'],
+    ['and once', lettersAfter(60, 'werewolf', ['_CUREWER', 40, false]), ''],
+  ])('%s', (_, letters, expected) => {
+    expect(letters).toBe(expected);
+  });
+
+  it('come from guilds of which nobody asks, to those who have the hands for it', () => {
+    const able = { level: 2, skills: { ...CLUMSY, Pickpocket: 30, Backstabbing: 40 } };
+    const failed: Past[] = [
+      ['O0A0AL00', 1, false],
+      ['L0A01L00', 1, false],
+    ];
+    const member = { ...able, guilds: [{ guild: 'ThievesGuild', rank: 0, joinedAt: 0 }] };
+    expect(lettersOn(0, { skills: CLUMSY }, [])).toBe('');
+    expect(lettersOn(0, able, [])).toBe('O0A0AL00 L0A01L00');
+    expect(lettersOn(0, { ...able, level: 1 }, [])).toBe('');
+    expect(lettersOn(0, member, [])).toBe('L0A01L00');
+    expect([30, 31].map((day) => lettersOn(day, able, failed))).toEqual(['', 'O0A0AL00']);
+  });
+});

@@ -1,0 +1,106 @@
+/** Quests that begin with a letter: who writes to the player, and when. */
+
+import { MINUTES_PER_DAY } from '../../../core/clock';
+import type { QuestEngine } from '../../../quests/machine/engine';
+import { skillOf } from '../../../rules/character/attributes';
+import type { Entity, RacialOverride } from '../../../rules/entity';
+import { membershipIn } from '../../../rules/guilds/guilds';
+import type { WorldRuntime } from '../../worldRuntime';
+
+const THIEVES_TEST = 'O0A0AL00';
+const BROTHERHOOD_TEST = 'L0A01L00';
+const CURES = { vampire: '_CUREVAM', werewolf: '_CUREWER', wereboar: '_CUREWER' } as const;
+
+/** What the guilds that nobody asks to join have heard of, before they write. */
+const [DEFT, DEADLY] = [30, 40];
+/** The level from which anybody hears of somebody: a newcomer has other things to do. */
+const HEARD_OF = 2;
+const CLAN_WAITS = 3 * MINUTES_PER_DAY;
+const CLAN_RESTS = 10 * MINUTES_PER_DAY;
+const THIEVES_FORGIVE = 30 * MINUTES_PER_DAY;
+const HUNTER_FINDS = 30 * MINUTES_PER_DAY;
+/** Errands that a clan counts before it thinks more of somebody. */
+const ERRANDS_PER_RANK = 3;
+
+type Past = Pick<QuestEngine, 'time' | 'ended' | 'library'> & {
+  readonly quests: ReadonlyMap<number, { readonly definition: { readonly key: string } }>;
+};
+
+function guildLetters(player: Entity, { time, ended }: Past): string[] {
+  const letters: string[] = [];
+  if (player.level < HEARD_OF) return letters;
+  const thieves = ended.findLast(({ key }) => key === THIEVES_TEST);
+  const isDeft = skillOf(player, 'Pickpocket') >= DEFT;
+  if (isDeft && !membershipIn(player, 'ThievesGuild')) {
+    if (!thieves || time - thieves.endedAt >= THIEVES_FORGIVE) letters.push(THIEVES_TEST);
+  }
+  const isDeadly = Math.max(skillOf(player, 'Backstabbing'), skillOf(player, 'CriticalStrike')) >= DEADLY;
+  if (isDeadly && !membershipIn(player, 'DarkBrotherhood')) {
+    if (!ended.some(({ key }) => key === BROTHERHOOD_TEST)) letters.push(BROTHERHOOD_TEST);
+  }
+  return letters;
+}
+
+/** A clan tests whoever has its blood, and then has errands, one at a time. */
+function clanLetters(since: number, { time, ended, quests, library }: Past): string[] {
+  const rows = library.rows.filter(({ group }) => group === 'Vampires');
+  const keys = rows.map(({ name }) => name);
+  if ([...quests.values()].some(({ definition }) => keys.includes(definition.key))) return [];
+  const past = ended.filter(({ key, endedAt }) => endedAt >= since && keys.includes(key));
+  const last = past.at(-1);
+  const wasGiven = (name: string) => past.some(({ key }) => key === name);
+  const tests = rows.filter(({ membership }) => membership === 'P').map(({ name }) => name);
+  if (!last) return time - since >= CLAN_WAITS ? tests : [];
+  const isIn = past.some(({ key, outcome }) => outcome === 'won' && tests.includes(key));
+  if (!isIn || time - last.endedAt < CLAN_RESTS) return [];
+  const rank = Math.floor(past.filter(({ outcome }) => outcome === 'won').length / ERRANDS_PER_RANK);
+  return rows
+    .filter(({ membership, minReq }) => membership === 'M' && minReq <= rank)
+    .filter(({ name, flag }) => flag !== '1' || !wasGiven(name))
+    .map(({ name }) => name);
+}
+
+/** Somebody who hunts what the player has become knows how it ends. */
+function hunterLetters({ kind, since = 0 }: RacialOverride, { time, ended }: Past): string[] {
+  const wasSent = ended.some(({ key, endedAt }) => key === CURES[kind] && endedAt >= since);
+  return time - since >= HUNTER_FINDS && !wasSent ? [CURES[kind]] : [];
+}
+
+/** The quests whose letters may reach the player now. */
+export function lettersFor(player: Entity, past: Past): readonly string[] {
+  const running = [...past.quests.values()].map(({ definition }) => definition.key);
+  const { racialOverride: curse } = player;
+  const isCursed = curse !== undefined && !curse.ended;
+  return [
+    ...guildLetters(player, past),
+    ...(isCursed && curse.kind === 'vampire' ? clanLetters(curse.since ?? 0, past) : []),
+    ...(isCursed ? hunterLetters(curse, past) : []),
+  ].filter((key) => !running.includes(key));
+}
+
+export class QuestLetters {
+  /** The day of the last letter, and the hour in which one was last looked for. */
+  #day = -1;
+  #hour = -1;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly engine: QuestEngine,
+  ) {}
+
+  /** Couriers come once a day, and not into dungeons. */
+  look(): void {
+    const { engine } = this;
+    const day = Math.floor(engine.time / MINUTES_PER_DAY);
+    const hour = Math.floor(engine.time / 60);
+    if (day === this.#day || hour === this.#hour || engine.here.insideDungeon) return;
+    this.#hour = hour;
+    const letters = [...lettersFor(this.world.player, engine)];
+    while (letters.length > 0) {
+      const [key = ''] = letters.splice(Math.floor(engine.host.random() * letters.length), 1);
+      if (!engine.startQuest(key)) continue;
+      this.#day = day;
+      return;
+    }
+  }
+}

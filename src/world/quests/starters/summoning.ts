@@ -1,0 +1,106 @@
+/** Daedra princes come to whoever can pay for the call, and want something done. */
+
+import { SOUND } from '../../../core/codes/sounds';
+import { individualOf } from '../../../quests/individuals';
+import type { QuestEngine } from '../../../quests/machine/engine';
+import type { Quest } from '../../../quests/machine/quest';
+import { answerOffer } from '../../../quests/talk/offers';
+import { paragraphsOf } from '../../../quests/talk/paragraphs';
+import { factionOf } from '../../../rules/guilds/factions';
+import { GUILDS, guildOf, guildServiceAllowed, membershipIn } from '../../../rules/guilds/guilds';
+import { pay } from '../../../rules/shops/services';
+import type { StandingPerson } from '../../../scenes/scene';
+import { t } from '../../../text/textManager';
+import { showToldScene } from '../../../ui/journal/toldScene';
+import { messageBox } from '../../../ui/notify';
+import type { TalkTopic } from '../../../ui/talk/enhancedTalk';
+import type { WorldRuntime } from '../../worldRuntime';
+import { isWitch } from '../questGivers';
+import { lookOf } from '../questPeople';
+
+const PRICE = 10_000;
+/** What each prince wants, by the number of its faction. */
+const WISHES: readonly (readonly [prince: number, quest: string])[] = [
+  [1, 'V0C00Y00'],
+  [2, 'Y0C00Y00'],
+  [3, '20C00Y00'],
+  [4, 'X0C00Y00'],
+  [5, '70C00Y00'],
+  [6, '50C00Y00'],
+  [7, '80C0XY00'],
+  [8, 'W0C00Y00'],
+  [9, '60C00Y00'],
+  [10, 'U0C00Y00'],
+  [11, '30C00Y00'],
+  [12, '10C00Y00'],
+  [13, '90C00Y00'],
+  [14, '40C00Y00'],
+  [15, 'Z0C00Y00'],
+  [16, 'T0C00Y00'],
+];
+/** One call in so many is answered by a prince who was not called, and thinks that funny. */
+const MIX_UPS = 20;
+const MAD_PRINCE = '60C00Y00';
+
+export class Summoning {
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly engine: QuestEngine,
+  ) {}
+
+  topics(person: StandingPerson): readonly TalkTopic[] {
+    if (!this.#canCall(person)) return [];
+    const label = t('summon.ask', { gold: PRICE });
+    if (this.world.player.gold < PRICE) return [{ label, answer: () => t('summon.poor') }];
+    return [
+      {
+        label,
+        topics: () =>
+          WISHES.map(([prince, quest]): TalkTopic => {
+            const name = factionOf(prince)?.name ?? '';
+            return { label: name, answer: () => this.#call(name, quest), ends: true };
+          }),
+      },
+    ];
+  }
+
+  /** Witches do it for anybody, guilds and temples for those whom they trust. */
+  #canCall(person: StandingPerson): boolean {
+    const { site } = person.scene;
+    if (!site) return isWitch(person);
+    const hall = GUILDS.find(({ faction }) => faction === site.building.data.factionId);
+    const membership = hall ? membershipIn(this.world.player, hall.key) : null;
+    return hall !== undefined && guildServiceAllowed(guildOf(hall), membership, 'DaedraSummoning');
+  }
+
+  #call(prince: string, wish: string): null {
+    const { engine, world } = this;
+    const isMixedUp = engine.host.random() * MIX_UPS < 1;
+    const quest = (isMixedUp ? this.#answered(MAD_PRINCE) : null) ?? this.#answered(wish);
+    if (!quest) void messageBox(t('summon.noQuest', { prince }), { title: prince });
+    else if (pay(world.player, PRICE)) void this.#appear(quest);
+    return null;
+  }
+
+  async #appear(quest: Quest): Promise<void> {
+    const { engine, world } = this;
+    const [faction = 0] = WISHES.find(([, key]) => key === quest.definition.key) ?? [];
+    const offer = quest.wording(1000);
+    world.playAt(SOUND.Thunder1, world.body.eye);
+    const choice = await showToldScene({
+      title: factionOf(faction)?.name ?? '',
+      rows: offer ? paragraphsOf(offer) : [],
+      picture: lookOf({ faction, sex: individualOf(faction)?.sex ?? 'male' }),
+      choices: [t('quest.answer.yes'), t('quest.answer.no')],
+    });
+    answerOffer(engine, quest, choice === 0);
+  }
+
+  /** Nobody is asked twice at the same time, nor for what is done: there is only one of each artifact. */
+  #answered(wish: string) {
+    const { engine } = this;
+    const runs = [...engine.quests.values()].some(({ definition }) => definition.key === wish);
+    const isDone = engine.ended.some(({ key, outcome }) => outcome === 'won' && key === wish);
+    return runs || isDone ? null : engine.setUp(wish);
+  }
+}

@@ -1,0 +1,75 @@
+/** Where there is always work, and so something to do: an inn for whoever is new here, later the Fighters Guild. */
+
+import type { LocationRecord } from '../../assets/records';
+import { FACTION } from '../../core/codes/factions';
+import { BUILDING, isTown } from '../../core/codes/places';
+import type { QuestEngine } from '../../quests/machine/engine';
+import type { QuestSite } from '../../quests/questHost';
+import { firstErrands } from '../../quests/talk/offers';
+import type { TownStage } from '../../scenes/exterior/townStage';
+import type { BuildingSite } from '../../scenes/scene';
+import type { WorldRuntime } from '../worldRuntime';
+import { positionIn } from './questMarks';
+import type { QuestSites } from './questSites';
+
+/** An innkeeper as the lists see them. */
+const HOST = { npc: '', name: '', sex: 'female', faction: 0, site: null, group: 'Merchants' } as const;
+
+const isInn = ({ building: { data } }: BuildingSite): boolean => data.buildingType === BUILDING.Tavern;
+const isHall = ({ building: { data } }: BuildingSite): boolean => data.factionId === FACTION.FightersGuild;
+
+export class WorkNearby {
+  /** What was found last, and from where one looked: nobody is sent to another inn at every corner. */
+  #found: { readonly from: string; readonly site: QuestSite | null } | null = null;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly engine: QuestEngine,
+    private readonly sites: QuestSites,
+  ) {}
+
+  /** The nearest house where somebody has work for this player; from outside a town, the town that has one. */
+  nearest(): QuestSite | null {
+    const { level, gender: sex } = this.world.player;
+    const isNew = firstErrands(this.engine, HOST, { level, sex, rank: null, reputation: 0 }).length > 0;
+    const suits = isNew ? isInn : isHall;
+    const { site } = this.world.controller.scene;
+    if (site && suits(site)) return this.sites.of(site);
+    const { x, y } = this.world.streamer.current;
+    const town = this.world.townHere();
+    const from = `${x} ${y} ${town !== null} ${isNew}`;
+    if (this.#found?.from !== from) this.#found = { from, site: this.#look(town, suits) };
+    return this.#found.site;
+  }
+
+  /** Whether one already stands in that house. */
+  isHere({ mapId, buildingKey }: QuestSite): boolean {
+    const { site } = this.world.controller.scene;
+    return site?.key === buildingKey && site.location.mapTableData.mapId === mapId;
+  }
+
+  #look(town: TownStage | null, suits: (site: BuildingSite) => boolean): QuestSite | null {
+    const { world, sites } = this;
+    const [outsideX, , outsideZ] = world.controller.outsidePosition;
+    const away = ({ key, location }: BuildingSite) => {
+      const at = town && positionIn(world, town, { mapId: location.mapTableData.mapId, buildingKey: key });
+      return at ? Math.hypot(at[0] - outsideX, at[2] - outsideZ) : 0;
+    };
+    const [house] = (town?.sites ?? []).filter(suits).sort((a, b) => away(a) - away(b));
+    if (house) return sites.of(house);
+    const other = this.#towns().find((location) => sites.buildings(location).some(suits));
+    return other ? sites.town(other) : null;
+  }
+
+  /** Those of the region, the nearest first. */
+  #towns(): readonly LocationRecord[] {
+    const { maps } = this.world.data;
+    const { x, y } = this.world.streamer.current;
+    const region = maps.getRegionIndex(x, y) ?? -1;
+    const away = ({ mapPixel }: LocationRecord) => Math.hypot(mapPixel.x - x, mapPixel.y - y);
+    return [...(maps.getRegion(region)?.mapTable.entries() ?? [])]
+      .filter(([, { locationType }]) => isTown(locationType))
+      .flatMap(([index]) => maps.getLocation(region, index) ?? [])
+      .sort((a, b) => away(a) - away(b));
+  }
+}

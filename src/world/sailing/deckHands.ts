@@ -1,0 +1,101 @@
+/** The crew that one sees: sailors who stand about the deck, and go from one thing that wants doing to the next. */
+
+import { vec3 } from 'gl-matrix';
+import { figureArchive } from '../../core/codes/people';
+import { CLIMATE } from '../../core/codes/places';
+import { copyPoint } from '../../core/maths/points';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import { coatedArchive } from '../../life/towns/coats';
+import { coatFor } from '../../life/towns/resident';
+import type { Figure } from '../../render/types';
+import type { Stage } from '../../scenes/stage';
+
+/** So many are on deck at once; the others are below. */
+const MOST = 6;
+const LOOKS = ['sailorMan', 'sailorWoman'] as const;
+/** Metres to either side, and around the helm, that are kept free. */
+const [MIDDLE, FROM_HELM] = [0.4, 2.6];
+/** Metres a second, and seconds that somebody stays in a place: at least, and how much longer at most. */
+const WALKS = 1.1;
+const [STAYS, LONGER] = [5, 18];
+
+interface Hand {
+  readonly figure: Figure;
+  /** Metres of the hull. */
+  readonly at: MutableVec3;
+  to: Vec3;
+  yaw: number;
+  stays: number;
+}
+
+export class DeckHands {
+  private readonly places: readonly Vec3[];
+  readonly #hands: Hand[] = [];
+  /** Their pictures are there. */
+  #ready = false;
+
+  constructor(
+    private readonly stage: Stage,
+    deck: readonly Vec3[],
+    helm: Vec3,
+    private readonly seed: number,
+  ) {
+    // Whoever steers wants to see where they go.
+    this.places = deck.filter(
+      ([x, , z]) => Math.abs(x) > MIDDLE && Math.hypot(x - helm[0], z - helm[2]) > FROM_HELM,
+    );
+    const archives = Array.from({ length: MOST }, (_, number) => this.#archive(number));
+    void stage.art.showArchives(archives).then(() => {
+      this.#ready = true;
+    });
+  }
+
+  #archive(number: number): number {
+    const look = LOOKS[(this.seed + number) % LOOKS.length]!;
+    return coatedArchive(figureArchive(look), coatFor(look, this.seed * 7 + number, CLIMATE.Woodlands));
+  }
+
+  #place(): Vec3 {
+    return this.places[Math.floor(Math.random() * this.places.length)] ?? [0, 0, 0];
+  }
+
+  /** `matrix` is the boat's; nobody is seen of a crew that fights or has gone below. */
+  update(crew: number, matrix: Float32Array, yaw: number, seconds: number): void {
+    const seen = this.#ready && this.places.length > 0 ? Math.min(MOST, crew, this.places.length) : 0;
+    while (this.#hands.length > seen) this.stage.art.renderer.releaseFigure(this.#hands.pop()!.figure);
+    while (this.#hands.length < seen) {
+      const figure = this.stage.art.renderer.createFigure(this.#archive(this.#hands.length));
+      const at: MutableVec3 = [...this.#place()];
+      this.#hands.push({ figure, at, to: at, yaw: Math.random() * 6, stays: Math.random() * LONGER });
+    }
+    for (const hand of this.#hands) {
+      this.#walk(hand, seconds);
+      const { figure, at } = hand;
+      vec3.transformMat4(figure.position, at, matrix);
+      figure.yaw = yaw + hand.yaw;
+    }
+  }
+
+  #walk(hand: Hand, seconds: number): void {
+    const { at, to, figure } = hand;
+    const [dx, dz] = [to[0] - at[0], to[2] - at[2]];
+    const left = Math.hypot(dx, dz);
+    if (left < 0.1) {
+      figure.pose = 'stand';
+      hand.stays -= seconds;
+      if (hand.stays > 0) return;
+      hand.stays = STAYS + Math.random() * LONGER;
+      hand.to = this.#place();
+      return;
+    }
+    figure.pose = 'walk';
+    hand.yaw = Math.atan2(dx, dz);
+    const step = Math.min(left, WALKS * seconds) / left;
+    copyPoint(at, [at[0] + dx * step, at[1] + (to[1] - at[1]) * step, at[2] + dz * step]);
+  }
+
+  release(): void {
+    for (const { figure } of this.#hands) this.stage.art.renderer.releaseFigure(figure);
+    this.#hands.length = 0;
+  }
+}

@@ -1,0 +1,254 @@
+/** On the quay one speaks to whoever knows about boats, work, cargo, and what the crown thinks of one. */
+
+import { MINUTES_PER_DAY } from '../../../core/clock';
+import { FACTION } from '../../../core/codes/factions';
+import { lookOfPicture } from '../../../core/codes/people';
+import { isNumber, recordOf } from '../../../core/loose';
+import type { SaveSection } from '../../../core/saveSection';
+import { crownOf, MARQUE, REFUSED_AT, rankOf } from '../../../life/sea/crowns';
+import { GOODS, type Good, quoteFor, stow, weightOf } from '../../../life/sea/goods';
+import { HULLS } from '../../../life/sea/hulls';
+import { pay } from '../../../rules/shops/services';
+import { modEnabled, readModSetting } from '../../../systems/settings/modSettings';
+import { t } from '../../../text/textManager';
+import { dateText, timeLeftText } from '../../../ui/journal/dates';
+import type { TalkTopic } from '../../../ui/talk/enhancedTalk';
+import { type Deal, showCounter } from '../../../ui/trade/counter';
+import type { WorldRuntime } from '../../worldRuntime';
+import type { Boat } from '../boat';
+import { type Fleet, hullName } from '../fleet';
+import { MOD } from '../helm';
+import { goodName, type PrivateerDesk } from './privateerDesk';
+import type { Port } from './seaPorts';
+import { yardDeals } from './shipyard';
+
+const PAGES = ['boats', 'work', 'cargo', 'crown'] as const;
+export type HarbourPage = (typeof PAGES)[number];
+/** A merchant has so much of each good, and this is how quickly they forget what was sold to them: pieces a day. */
+const FORGETS = 4;
+
+export class Harbour {
+  /** Pieces that the player sold in a port, less those bought there, and the day of the last deal. */
+  readonly #sold = new Map<string, { pieces: number; day: number }>();
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fleet: Fleet,
+    private readonly desk: PrivateerDesk,
+  ) {
+    world.hooks.talkTopics.push(({ factionId, flat }): readonly TalkTopic[] => {
+      // Those on the quay sell as well as those aboard.
+      const isSailor =
+        factionId === FACTION.Seafarers || lookOfPicture(flat.archive, flat.record)?.startsWith('sailor');
+      if (!isSailor || !modEnabled(MOD)) return [];
+      const opens = (page: HarbourPage) => () => {
+        this.open(page);
+        return null;
+      };
+      return [
+        { label: t('sea.boats'), answer: opens('boats') },
+        { label: t('sea.work'), answer: opens('work') },
+      ];
+    });
+  }
+
+  readonly section: SaveSection = {
+    key: 'harbours',
+    moments: { worldDays: ['*.day'] },
+    write: () => Object.fromEntries([...this.#sold].map(([key, deal]) => [key, { ...deal }])),
+    load: (raw) => {
+      this.#sold.clear();
+      for (const [key, deal] of Object.entries(recordOf(raw))) {
+        const { pieces, day } = recordOf(deal);
+        if (isNumber(pieces) && isNumber(day)) this.#sold.set(key, { pieces, day });
+      }
+    },
+  };
+
+  get #port(): Port | null {
+    const reach = readModSetting(MOD, 'Controls.PortLocationSearchRange', 2);
+    return this.desk.ports.near(this.world.streamer.current, reach);
+  }
+
+  open(first: HarbourPage): void {
+    const port = this.#port;
+    // A sailor away from the sea has a boat to lend, and nothing else.
+    const pages = port ? PAGES : PAGES.slice(0, 1);
+    showCounter({
+      title: port ? t('sea.harbour', { port: port.name }) : t('sea.boats.title'),
+      pages: pages.map((id) => ({ id, label: t(`sea.page.${id}`) })),
+      first: port ? first : 'boats',
+      nothing: t('sea.boats.nothing'),
+      figures: (page) => this.#figures(page, port),
+      deals: (page) => this.#deals(page, port),
+    });
+  }
+
+  #figures(page: HarbourPage, port: Port | null): readonly (readonly [string, string])[] {
+    const { world, desk } = this;
+    const purse = [t('sea.purse'), t('trade.price', { gold: world.player.gold })] as const;
+    if (!port || page === 'boats') return [purse];
+    const crown = crownOf(port.pixel).name;
+    const standing = desk.standingWith(crown);
+    if (page === 'crown') {
+      const days = desk.marqueDays();
+      return [
+        [t('sea.crown'), crown],
+        [t('sea.rank'), t(`sea.rank.${rankOf(standing)}`)],
+        [
+          t('sea.notoriety'),
+          t('sea.notoriety.of', { points: Math.round(standing.notoriety), most: REFUSED_AT }),
+        ],
+        ...(days === null
+          ? []
+          : [[t('sea.marque'), t('sea.marque.days', { crown: desk.marque!.crown, days })] as const]),
+      ];
+    }
+    const boat = desk.boatHere();
+    if (page === 'work' || !boat) return [purse];
+    const aboard = t('sea.load', { weight: Math.round(weightOf(boat.hold)), most: boat.hull.capacity });
+    return [purse, [hullName(boat.hull), aboard]];
+  }
+
+  #deals(page: HarbourPage, port: Port | null): readonly Deal[] {
+    if (!port || page === 'boats') return yardDeals(this.world, this.fleet);
+    const crown = crownOf(port.pixel).name;
+    // A crown that looks for one has no business with one.
+    if (page !== 'crown' && !this.desk.perksWith(crown).served) {
+      return [{ label: t('sea.refused', { crown }), disabled: true, deal: () => '' }];
+    }
+    return page === 'work' ? this.#work(port) : page === 'cargo' ? this.#cargo(port) : this.#crown(port);
+  }
+
+  #work(port: Port): readonly Deal[] {
+    const { desk, world } = this;
+    const price = (gold: number) => t('trade.price', { gold });
+    const own = desk.contracts.map(
+      (contract): Deal => ({
+        section: t('sea.work.own'),
+        label: desk.titleOf(contract),
+        note: timeLeftText(contract.until - world.clock.ownMinutes),
+        value: price(contract.pay),
+        disabled: true,
+        deal: () => '',
+      }),
+    );
+    const offers = desk.offersAt(port).map(
+      (offer): Deal => ({
+        section: t('sea.work.offered'),
+        label: desk.titleOf(offer),
+        note: t(`sea.contract.${offer.kind}.note`, { days: offer.days }),
+        value: price(offer.pay),
+        deal: () => desk.take(offer),
+      }),
+    );
+    return [...own, ...offers];
+  }
+
+  // --- Goods
+
+  #soldIn(port: Port, good: Good, day: number): { pieces: number; day: number } {
+    const key = `${port.key} ${good.name}`;
+    const known = this.#sold.get(key) ?? { pieces: 0, day };
+    const forgotten = (day - known.day) * FORGETS;
+    known.pieces = Math.sign(known.pieces) * Math.max(0, Math.abs(known.pieces) - forgotten);
+    known.day = day;
+    this.#sold.set(key, known);
+    return known;
+  }
+
+  #cargo(port: Port): readonly Deal[] {
+    const boat = this.desk.boatHere();
+    if (!boat) return [{ label: t('sea.contract.noBoat'), disabled: true, deal: () => '' }];
+    const day = Math.floor(this.world.clock.worldMinutes / MINUTES_PER_DAY);
+    return [
+      ...GOODS.flatMap((good) => this.#sale(port, boat, good, day)),
+      ...GOODS.flatMap((good) => this.#purchase(port, boat, good, day)),
+    ];
+  }
+
+  #sale(port: Port, boat: Boat, good: Good, day: number): readonly Deal[] {
+    const aboard = this.desk.ownPieces(boat, good.name);
+    if (aboard === 0) return [];
+    const sold = this.#soldIn(port, good, day);
+    const { sells } = quoteFor(good, port, day, sold.pieces);
+    return [
+      {
+        section: t('sea.cargo.sell'),
+        label: goodName(good.name),
+        note: t('sea.cargo.aboard', { pieces: aboard }),
+        value: t('trade.price', { gold: sells }),
+        most: aboard,
+        deal: (pieces) => {
+          stow(boat.hold, good.name, -pieces);
+          sold.pieces += pieces;
+          this.world.player.gold += sells * pieces;
+          return t('sea.cargo.sold', { pieces, good: goodName(good.name), gold: sells * pieces });
+        },
+      },
+    ];
+  }
+
+  #purchase(port: Port, boat: Boat, good: Good, day: number): readonly Deal[] {
+    // Each side of the sea sells what the other one lacks.
+    if ((good.kind === 'island') !== port.isIsland && good.kind !== 'shot' && good.kind !== 'stores')
+      return [];
+    const { player } = this.world;
+    const sold = this.#soldIn(port, good, day);
+    const { buys } = quoteFor(good, port, day, sold.pieces);
+    const room = Math.floor((boat.hull.capacity - weightOf(boat.hold)) / good.weight);
+    return [
+      {
+        section: t('sea.cargo.buy'),
+        label: goodName(good.name),
+        note: t('sea.cargo.weight', { weight: good.weight }),
+        value: t('trade.price', { gold: buys }),
+        most: Math.max(0, Math.min(room, Math.floor(player.gold / buys))),
+        deal: (pieces) => {
+          if (!pay(player, buys * pieces)) return t('trade.refuse.tooPoor');
+          stow(boat.hold, good.name, pieces);
+          sold.pieces -= pieces;
+          return t('sea.cargo.bought', { pieces, good: goodName(good.name), gold: buys * pieces });
+        },
+      },
+    ];
+  }
+
+  // --- The crown
+
+  #crown(port: Port): readonly Deal[] {
+    const { desk } = this;
+    const crown = crownOf(port.pixel);
+    const perks = desk.perksWith(crown.name);
+    const deals: Deal[] = [];
+    if (perks.marque) {
+      const label = t('sea.marque.buy');
+      const note = t('sea.marque.note', { days: MARQUE.days, foe: crown.foe });
+      deals.push({
+        label,
+        note,
+        value: t('trade.price', { gold: MARQUE.price }),
+        deal: () => desk.buyMarque(crown),
+      });
+    }
+    if (port.pixel.x === crown.x && port.pixel.y === crown.y) {
+      const hull = HULLS.find(({ seller }) => seller === 'admiralty')!;
+      deals.push({
+        label: t('sea.carrack.buy'),
+        note: t('sea.carrack.note'),
+        value: t('trade.price', { gold: hull.price ?? 0 }),
+        deal: () => desk.buyAdmiraltyCarrack(crown).text,
+      });
+    }
+    const told = desk.log.map(
+      ({ at, text }): Deal => ({
+        section: t('sea.log'),
+        label: text,
+        value: dateText(at),
+        disabled: true,
+        deal: () => '',
+      }),
+    );
+    return [...deals, ...told];
+  }
+}

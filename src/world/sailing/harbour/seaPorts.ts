@@ -1,0 +1,114 @@
+/** The ports of the land, and how far it is from one to another by water. */
+
+import type { MapsFile } from '../../../assets/classic/mapsFile';
+import type { LocationRecord } from '../../../assets/records';
+import { CLIMATE } from '../../../core/codes/places';
+import { atOnce, inSlices, type Steps } from '../../../core/steps';
+import { isOnMap, type MapPixel, mapIdOf, pixelOf } from '../../../core/units';
+import type { Reached } from '../../../life/sea/contracts';
+import { isPort } from '../../landings';
+
+export interface Port {
+  /** The number of its place. */
+  readonly key: number;
+  readonly name: string;
+  readonly pixel: MapPixel;
+  /** It lies beyond the charted sea. */
+  readonly isIsland: boolean;
+}
+
+const portOf = ({ name, mapPixel, mapTableData }: LocationRecord): Port => ({
+  key: mapTableData.mapId,
+  name,
+  pixel: mapPixel,
+  isIsland: !isOnMap(mapPixel.x, mapPixel.y),
+});
+
+/** Map pixels of water within which ports deal with each other. */
+const FARTHEST = 90;
+
+export class SeaPorts {
+  #all: ReadonlyMap<number, Port> | null = null;
+  readonly #reached = new Map<number, readonly Reached[]>();
+
+  constructor(private readonly maps: MapsFile) {}
+
+  get all(): ReadonlyMap<number, Port> {
+    this.#all ??= atOnce(this.#find());
+    return this.#all;
+  }
+
+  /** The land has thousands of places: they are looked through between frames, before somebody asks. */
+  async lookAhead(): Promise<void> {
+    const found = await inSlices(this.#find());
+    this.#all ??= found;
+  }
+
+  *#regions(): Generator<readonly [region: number, places: number]> {
+    for (let region = 0; ; region++) {
+      const record = this.maps.getRegion(region);
+      if (!record) return;
+      yield [region, record.mapTable.length];
+    }
+  }
+
+  *#find(): Steps<ReadonlyMap<number, Port>> {
+    const ports = new Map<number, Port>();
+    for (const [region, places] of this.#regions()) {
+      for (let place = 0; place < places; place++) {
+        const location = this.maps.getLocation(region, place);
+        if (location && isPort(location)) ports.set(location.mapTableData.mapId, portOf(location));
+        yield;
+      }
+    }
+    return ports;
+  }
+
+  at({ x, y }: MapPixel): Port | null {
+    const place = this.maps.placeOn(x, y);
+    return place && isPort(place) ? portOf(place) : null;
+  }
+
+  /** Whether a port's guns reach over a map pixel: nobody robs under them. */
+  shelters({ x, y }: MapPixel): boolean {
+    return isOnMap(x, y) ? this.all.has(mapIdOf({ x, y })) : this.at({ x, y }) !== null;
+  }
+
+  /** The nearest port within so many map pixels. */
+  near({ x, y }: MapPixel, reach: number): Port | null {
+    if (!isOnMap(x, y)) return this.at({ x, y });
+    const away = ({ pixel }: Port) => Math.max(Math.abs(pixel.x - x), Math.abs(pixel.y - y));
+    const [nearest] = [...this.all.values()].sort((a, b) => away(a) - away(b));
+    return nearest && away(nearest) <= reach ? nearest : null;
+  }
+
+  /** Where one can sail to from a port, and over how many map pixels of water. */
+  reachedFrom({ key, isIsland }: Port): readonly Reached[] {
+    const known = this.#reached.get(key);
+    if (known || isIsland) return known ?? [];
+    const reached: Reached[] = [];
+    const seen = new Set([key]);
+    let shore = [key];
+    for (let away = 1; away <= FARTHEST && shore.length > 0; away++) {
+      const next: number[] = [];
+      for (const at of shore) {
+        for (const beside of this.#around(at)) {
+          if (seen.has(beside)) continue;
+          seen.add(beside);
+          const { x, y } = pixelOf(beside);
+          if (this.all.has(beside)) reached.push({ key: beside, away });
+          else if (this.maps.getClimateIndex(x, y) === CLIMATE.Sea) next.push(beside);
+        }
+      }
+      shore = next;
+    }
+    this.#reached.set(key, reached);
+    return reached;
+  }
+
+  *#around(at: number): Generator<number> {
+    const { x, y } = pixelOf(at);
+    for (let dy = -1; dy <= 1; dy++)
+      for (let dx = -1; dx <= 1; dx++) if (isOnMap(x + dx, y + dy)) yield mapIdOf({ x: x + dx, y: y + dy });
+  }
+}

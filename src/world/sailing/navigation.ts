@@ -1,0 +1,203 @@
+/** The navigator: keeps the boat's track, knows the islands one has seen, and draws the chart. */
+
+import { CLIMATE } from '../../core/codes/places';
+import { numberOf, recordOf, textOf } from '../../core/loose';
+import type { SaveSection } from '../../core/saveSection';
+import { directionOf, isOnMap, MAP_PIXEL_METRES, WORLD_HEIGHT } from '../../core/units';
+import { noiseAt } from '../../land/ground/noise';
+import { islandNear } from '../../land/ground/outerGround';
+import { chamferDistanceField } from '../../land/water/chamfer';
+import { deepWaterDepth } from '../../land/water/deepWaterDepth';
+import { type IslandRecord, islandForCell } from '../../land/water/islands';
+import { input } from '../../systems/input/input';
+import { readModSetting } from '../../systems/settings/modSettings';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import { type ChartMark, showSeaChart } from '../../ui/sea/seaChart';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Boat } from './boat';
+import type { Fleet } from './fleet';
+import type { PrivateerDesk } from './harbour/privateerDesk';
+import { MOD } from './helm';
+import type { ShipWorld } from './ships/shipWorld';
+
+/** Map pixels to the chart's edge, and around it that count for how far the land is. */
+const [REACH, AROUND] = [20, 10];
+/** Metres between two marks of the track, and how many are kept. */
+const [MARKED_EVERY, MOST_MARKS] = [400, 160];
+const DEEPEST = 200;
+/** Hours around midday and midnight at which a reading can be taken, where that is asked for. */
+const READING_HOURS = 1.5;
+/** Map pixels from an island's shore at which one has arrived. */
+const SIGHTED = 1;
+
+const setting = (key: string, otherwise: number): number => readModSetting(MOD, `Map.${key}`, otherwise);
+
+export class Navigation {
+  readonly #track: [x: number, y: number][] = [];
+  readonly #islands = new Set<string>();
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fleet: Fleet,
+    private readonly ships: ShipWorld,
+    private readonly desk: PrivateerDesk,
+  ) {}
+
+  /** Map pixels and parts of them. */
+  #placeOf({ x, z }: Pick<Boat, 'x' | 'z'>): [x: number, y: number] {
+    return [x / MAP_PIXEL_METRES, WORLD_HEIGHT - z / MAP_PIXEL_METRES];
+  }
+
+  /** Now and then, while the player is on the water. */
+  look(boat: Boat): void {
+    const place = this.#placeOf(boat);
+    const last = this.#track.at(-1);
+    const moved = last ? Math.hypot(place[0] - last[0], place[1] - last[1]) * MAP_PIXEL_METRES : Infinity;
+    if (moved > MARKED_EVERY) this.#track.push(place);
+    if (this.#track.length > MOST_MARKS) this.#track.shift();
+    const island = this.#islandAt(...place);
+    if (!island || this.#islands.has(island.key)) return;
+    this.#islands.add(island.key);
+    hudText(t(`sea.island.${island.kind}`, { name: island.name }));
+  }
+
+  #islandAt(x: number, y: number): IslandRecord | null {
+    const island = isOnMap(Math.floor(x), Math.floor(y)) ? null : islandNear(Math.floor(x), Math.floor(y));
+    const isNear = island && Math.hypot(x - island.px - 0.5, y - island.py - 0.5) < island.r + SIGHTED;
+    return isNear ? island : null;
+  }
+
+  /** Why nobody can tell now where the boat is; null when they can. */
+  #blind(): string | null {
+    const { hour } = this.world.clock;
+    const fromNoon = Math.min(hour % 12, 12 - (hour % 12));
+    if (readModSetting(MOD, 'Map.RestrictPositionReadingTime', false) && fromNoon > READING_HOURS)
+      return t('sea.chart.wrongHour');
+    const isClear = ['sunny', 'cloudy'].includes(this.world.weather());
+    if (readModSetting(MOD, 'Map.RestrictPositionReadingWeather', false) && !isClear)
+      return t('sea.chart.noSky');
+    return null;
+  }
+
+  /** False when there is nothing to read: no boat, or no sky. */
+  openSeaChart(): boolean {
+    const boat = this.fleet.playersBoat();
+    const blind = this.#blind();
+    if (blind) hudText(blind);
+    if (!boat || blind) return false;
+    const at = this.#placeOf(boat);
+    showSeaChart(
+      {
+        text: this.#reading(boat),
+        at,
+        heading: boat.motion.yaw,
+        wind: { ...this.fleet.wind },
+        reach: REACH,
+        depths: this.#depthsAround(Math.floor(at[0]), Math.floor(at[1])),
+        marks: this.#marks(at),
+        track: this.#track,
+        widths: {
+          mark: setting('MarkerThickness', 2),
+          outline: setting('MarkerOutlineThickness', 1),
+          own: setting('PositiraReziThickness', 3),
+        },
+        misses: setting('ClickRangeThreshold', 3),
+        backdrop: setting('BackdropOpacity', 50),
+      },
+      () => input.order('travelMap'),
+    );
+    return true;
+  }
+
+  #reading(boat: Boat): string {
+    const { yaw } = boat.motion;
+    const wind = this.fleet.wind;
+    const way = (angle: number) => t(`hud.compass.${directionOf(Math.sin(angle), Math.cos(angle))}`);
+    return t('sea.chart.reading', {
+      heading: way(yaw),
+      depth: Math.round(this.fleet.depthUnder(boat)),
+      // Sailors name a wind by where it comes from.
+      wind: way(wind.yaw + Math.PI),
+      knots: Math.round(wind.speed * 1.944),
+    });
+  }
+
+  #isSea(x: number, y: number): boolean {
+    if (isOnMap(x, y)) return this.world.data.maps.getClimateIndex(x, y) === CLIMATE.Sea;
+    const island = islandNear(x, y);
+    return !island || Math.hypot(x - island.px, y - island.py) >= island.r;
+  }
+
+  #depthsAround(px: number, py: number): Float32Array {
+    const wide = (REACH + AROUND) * 2 + 1;
+    const sea = new Uint8Array(wide * wide);
+    for (let cell = 0; cell < sea.length; cell++) {
+      const [x, y] = [px - REACH - AROUND + (cell % wide), py - REACH - AROUND + Math.floor(cell / wide)];
+      sea[cell] = Number(this.#isSea(x, y));
+    }
+    // Far out nothing is near: the field knows no distance without a shore.
+    const isOpen = !sea.includes(0);
+    const shores = chamferDistanceField(sea, wide, wide);
+    const side = REACH * 2 + 1;
+    return Float32Array.from({ length: side * side }, (_, cell) => {
+      const [column, row] = [(cell % side) + AROUND, Math.floor(cell / side) + AROUND];
+      const at = row * wide + column;
+      if (sea[at] === 0) return 0;
+      const x = (px - REACH + (cell % side) + 0.5) * MAP_PIXEL_METRES;
+      const z = (WORLD_HEIGHT - (py - REACH + Math.floor(cell / side)) - 0.5) * MAP_PIXEL_METRES;
+      const country = { roughness: noiseAt(x / 9000, z / 9000, 63), detail: 0.6 };
+      return deepWaterDepth(
+        x,
+        z,
+        { distance: (isOpen ? wide : shores[at]!) * MAP_PIXEL_METRES },
+        country,
+        DEEPEST,
+      );
+    });
+  }
+
+  #marks([x, y]: readonly [number, number]): readonly ChartMark[] {
+    const isOn = (mark: ChartMark) => Math.max(Math.abs(mark.at[0] - x), Math.abs(mark.at[1] - y)) <= REACH;
+    const goals = new Set(this.desk.contracts.map(({ to }) => to));
+    const ports = [...this.desk.ports.all.values()].map(
+      ({ key, name, pixel }): ChartMark => ({
+        at: [pixel.x + 0.5, pixel.y + 0.5],
+        kind: goals.has(key) ? 'goal' : 'port',
+        name,
+      }),
+    );
+    const islands = [...this.#islands].flatMap((key): ChartMark[] => {
+      const [cx = 0, cy = 0] = key.split(',').map(Number);
+      const island = islandForCell(cx, cy, key);
+      return island ? [{ at: [island.px + 0.5, island.py + 0.5], kind: 'island', name: island.name }] : [];
+    });
+    const ships = this.ships.ships.flatMap((ship): ChartMark[] =>
+      ship.madeOut
+        ? [
+            {
+              at: this.#placeOf(ship.boat),
+              kind: ship.record.faction === 'pirate' ? 'foe' : 'ship',
+              name: ship.record.name,
+            },
+          ]
+        : [],
+    );
+    return [...ports, ...islands, ...ships].filter(isOn);
+  }
+
+  readonly section: SaveSection = {
+    key: 'seaChart',
+    moments: {},
+    write: () => ({ track: this.#track.map(([x, y]) => [x, y]), islands: [...this.#islands] }),
+    load: (raw) => {
+      const { track, islands } = recordOf(raw);
+      this.#track.length = 0;
+      for (const place of Array.isArray(track) ? (track as unknown[]) : []) {
+        if (Array.isArray(place)) this.#track.push([numberOf(place[0]), numberOf(place[1])]);
+      }
+      this.#islands.clear();
+      for (const key of Array.isArray(islands) ? (islands as unknown[]) : []) this.#islands.add(textOf(key));
+    },
+  };
+}

@@ -1,0 +1,109 @@
+/** The player aboard somebody else's boat: they sit where there is room, and go where she goes. */
+
+import { yawBetween } from '../../core/maths/scalar';
+import type { MutableVec3 } from '../../core/units';
+import type { BodyGuide, MotorWish } from '../../player/playerMotor';
+import { keyOf } from '../../systems/input/keyOf';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Boat } from './boat';
+import type { Fleet } from './fleet';
+
+/** Whose boat it is, and which of theirs. */
+export interface Passage {
+  readonly owner: string;
+  readonly uid: number;
+  readonly boat: Boat;
+}
+
+/** Metres from her side at which one swims who jumps. */
+const BESIDE = 1.1;
+
+export class Passenger implements BodyGuide {
+  #passage: Passage | null = null;
+  #seenYaw = 0;
+  readonly #otherwise: BodyGuide | null;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fleet: Fleet,
+  ) {
+    this.#otherwise = world.body.guide;
+    world.body.guide = this;
+    this.#undo = [
+      world.played.on(() => this.#turn()),
+      world.departing.on(() => this.#letGo()),
+      world.controller.left.on(() => this.#letGo()),
+    ];
+  }
+
+  get passage(): Passage | null {
+    return this.#passage;
+  }
+
+  /** Steps aboard, or off again. */
+  board(passage: Passage): void {
+    if (this.#passage?.boat === passage.boat) {
+      this.#leave();
+      return;
+    }
+    this.world.hooks.leaveHelm();
+    this.world.hooks.dismount();
+    this.#passage = passage;
+    this.#seenYaw = passage.boat.motion.yaw;
+    hudText(t('sea.aboardWith', { leave: keyOf('jump') }));
+  }
+
+  guide(seconds: number, wish: MotorWish, jump: boolean): boolean {
+    const boat = this.#passage?.boat;
+    if (boat && !this.fleet.isUp(boat)) this.#letGo();
+    else if (boat && jump) this.#leave();
+    else if (boat) {
+      const { body } = this.world;
+      this.fleet.pointOf(boat, boat.hull.deck, body.pos);
+      body.velocity.fill(0);
+      return true;
+    }
+    return this.#otherwise?.guide(seconds, wish, jump) ?? false;
+  }
+
+  /** The view turns with her. */
+  #turn(): void {
+    const boat = this.#passage?.boat;
+    if (!boat) return;
+    const { yaw } = boat.motion;
+    this.world.control.camera.yaw += yawBetween(this.#seenYaw, yaw);
+    this.#seenYaw = yaw;
+  }
+
+  /** Onto her deck while she lies still, and over the side while she sails. */
+  #leave(): void {
+    const boat = this.#passage?.boat;
+    this.#letGo();
+    if (!boat) return;
+    const { world, fleet } = this;
+    const sails = Math.abs(boat.motion.speed) > 0.05;
+    const { deck, beam } = boat.hull;
+    const at: MutableVec3 = fleet.pointOf(boat, sails ? [beam + BESIDE, 0, 0] : deck, [0, 0, 0]);
+    if (sails) at[1] = Math.max(world.groundHeight(at[0], at[2]), world.seaLevel() - BESIDE);
+    at[1] += 0.05;
+    world.body.place(at);
+    if (sails) hudText(t('sea.overboard'));
+  }
+
+  #letGo(): void {
+    this.#passage = null;
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    this.#otherwise?.offsetOrigin(dx, dy, dz);
+  }
+
+  end(): void {
+    this.#letGo();
+    if (this.world.body.guide === this) this.world.body.guide = this.#otherwise;
+    for (const undo of this.#undo) undo();
+  }
+}

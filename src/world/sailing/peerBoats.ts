@@ -1,0 +1,107 @@
+/** Boats of other players: each lies or sails where its owner's game has it. */
+
+import { boundedOf, recordsOf, textOf, wholeUpTo } from '../../core/loose';
+import { yawBetween } from '../../core/maths/scalar';
+import type { Json } from '../../core/saveSection';
+import { HULLS } from '../../life/sea/hulls';
+import { t } from '../../text/textManager';
+import { type Boat, launch } from './boat';
+import { type Fleet, hullName } from './fleet';
+
+const MOST = 8;
+/** Milliseconds after which a boat that nobody tells of has gone. */
+const GONE_AFTER = 12_000;
+/** Metres of the world; islands lie west of where it begins. */
+const WIDEST = 1e6;
+const metres = (raw: unknown): number => boundedOf(raw, -WIDEST, WIDEST, 0);
+/** How fast the picture follows what was heard, a second; farther than this, it leaps. */
+const [FOLLOWS, LEAP] = [5, 30];
+
+interface Heard {
+  readonly boat: Boat;
+  readonly to: { x: number; z: number; yaw: number };
+  at: number;
+}
+
+/** What others need to see one's boat. */
+export const boatState = ({ uid, hull, x, z, lit, motion }: Boat): Json => {
+  const round = (value: number) => Math.round(value * 100) / 100;
+  const { yaw, speed, turning, heel, set, trim, stroke } = motion;
+  const moved = [yaw, speed, turning, heel, set, trim, stroke].map(round);
+  return { uid, hull: hull.name, x: round(x), z: round(z), lit, moved };
+};
+
+export class PeerBoats {
+  readonly #boats = new Map<string, Map<number, Heard>>();
+
+  constructor(
+    private readonly fleet: Fleet,
+    /** The player uses somebody's boat. */
+    private readonly board: (owner: string, uid: number, boat: Boat) => void,
+  ) {}
+
+  boatByUid(peer: string, uid: number): Boat | null {
+    return this.#boats.get(peer)?.get(uid)?.boat ?? null;
+  }
+
+  /** What a player's game tells of their boats; `name` is the player's. */
+  applyOwner(peer: string, states: unknown, name: string, now: number): void {
+    const own = this.#boats.get(peer) ?? new Map<number, Heard>();
+    this.#boats.set(peer, own);
+    for (const state of recordsOf(states).slice(0, MOST)) {
+      const uid = wholeUpTo(state['uid'], Number.MAX_SAFE_INTEGER);
+      const hull = HULLS.find((known) => known.name === textOf(state['hull']));
+      if (uid === null || !hull || (own.size >= MOST && !own.has(uid))) continue;
+      const moved = Array.isArray(state['moved']) ? (state['moved'] as unknown[]) : [];
+      const [yaw = 0, speed = 0, turning = 0, heel = 0, set = 0, trim = 0, stroke = 0] = moved.map((part) =>
+        boundedOf(part, -100, 100, 0),
+      );
+      const to = { x: metres(state['x']), z: metres(state['z']), yaw };
+      let heard = own.get(uid);
+      if (heard?.boat.hull !== hull) {
+        if (heard) this.fleet.forget(heard.boat);
+        heard = { boat: this.#bring(peer, uid, hull, to, name), to, at: now };
+        own.set(uid, heard);
+      }
+      Object.assign(heard.to, to);
+      Object.assign(heard.boat.motion, { speed, turning, heel, set, trim, stroke });
+      heard.boat.lit = state['lit'] === true;
+      heard.at = now;
+    }
+  }
+
+  #bring(peer: string, uid: number, hull: Boat['hull'], { x, z, yaw }: Heard['to'], name: string): Boat {
+    const boat = launch(this.fleet.freeUid(2_000_000), hull, { x, z, yaw });
+    const words = () => t('sea.peerBoat', { name, boat: hullName(hull) });
+    this.fleet.meet(boat, { name: words, use: () => this.board(peer, uid, boat) });
+    return boat;
+  }
+
+  /** Once a frame. */
+  update(seconds: number, now: number): void {
+    const share = 1 - Math.exp(-FOLLOWS * seconds);
+    for (const own of this.#boats.values()) {
+      for (const [uid, { boat, to, at }] of own) {
+        if (now - at > GONE_AFTER) {
+          this.fleet.forget(boat);
+          own.delete(uid);
+          continue;
+        }
+        const leaps = Math.hypot(to.x - boat.x, to.z - boat.z) > LEAP;
+        const part = leaps ? 1 : share;
+        boat.x += (to.x - boat.x) * part;
+        boat.z += (to.z - boat.z) * part;
+        boat.motion.yaw += yawBetween(boat.motion.yaw, to.yaw) * part;
+      }
+    }
+  }
+
+  forget(peer: string): void {
+    for (const { boat } of this.#boats.get(peer)?.values() ?? []) this.fleet.forget(boat);
+    this.#boats.delete(peer);
+  }
+
+  end(): void {
+    for (const peer of [...this.#boats.keys()]) this.forget(peer);
+  }
+}

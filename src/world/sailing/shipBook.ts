@@ -1,0 +1,209 @@
+/**
+ * The ship's book, which whoever steers opens with the key that uses things: orders, the crew, the hold, and what the
+ * crowns hold of one. Everything at the helm can be done here, too, by whatever device one plays with.
+ */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { LOOT_ARCHIVE } from '../../core/codes/textures';
+import { damageState, spiritsOf } from '../../life/sea/condition';
+import { CROWNS, rankOf } from '../../life/sea/crowns';
+import { GOODS, piecesIn, stow, weightOf } from '../../life/sea/goods';
+import { pay } from '../../rules/shops/services';
+import type { ItemPile } from '../../scenes/foes/itemPiles';
+import { input } from '../../systems/input/input';
+import { t } from '../../text/textManager';
+import { dateText, timeLeftText } from '../../ui/journal/dates';
+import { type Deal, showCounter } from '../../ui/trade/counter';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Boat } from './boat';
+import { hullName } from './fleet';
+import { goodName, type PrivateerDesk } from './harbour/privateerDesk';
+import { drinkGrog, settleWages, wagesOwed } from './harbour/shipyard';
+import type { Helm } from './helm';
+import type { ShoreParty } from './shoreParty';
+
+const PAGES = ['orders', 'crew', 'hold', 'papers'] as const;
+type BookPage = (typeof PAGES)[number];
+
+const nothing = () => '';
+
+export class ShipBook {
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly helm: Helm,
+    private readonly desk: PrivateerDesk,
+    private readonly ashore: ShoreParty,
+    private readonly openChart: () => void,
+  ) {}
+
+  /** Asked once a moment: whoever steers and looks at nothing else opens the book. */
+  look(): void {
+    const { boat } = this.helm;
+    if (boat && this.world.target === '' && input.pressed('activate')) this.open(boat);
+  }
+
+  open(boat: Boat): void {
+    const lines: Readonly<Record<BookPage, () => readonly Deal[]>> = {
+      orders: () => this.#orders(boat),
+      crew: () => this.#crew(boat),
+      hold: () => this.#hold(boat),
+      papers: () => this.#papers(),
+    };
+    showCounter({
+      title: hullName(boat.hull),
+      pages: PAGES.map((id) => ({ id, label: t(`sea.book.${id}`) })),
+      first: 'orders',
+      nothing: t('sea.book.nothing'),
+      figures: (page) => this.#figures(page, boat),
+      deals: (page) => lines[page](),
+    });
+  }
+
+  #figures(page: BookPage, boat: Boat): readonly (readonly [string, string])[] {
+    const { hull, condition, crew, hold } = boat;
+    if (page === 'orders') return [[t('sea.panel.hull'), t(`sea.state.${damageState(hull, condition)}`)]];
+    if (page === 'hold')
+      return [
+        [t('sea.book.hold'), t('sea.load', { weight: Math.round(weightOf(hold)), most: hull.capacity })],
+      ];
+    if (page === 'crew')
+      return [
+        [t('sea.book.crew'), t('sea.crew.of', { crew, most: hull.crew })],
+        ...(crew > 0 ? [[t('sea.spirits'), t(`sea.spirits.${spiritsOf(condition)}`)] as const] : []),
+      ];
+    return CROWNS.map(({ name }) => {
+      const standing = this.desk.standingWith(name);
+      const notoriety = Math.round(standing.notoriety);
+      return [
+        name,
+        t('sea.papers.standing', { rank: t(`sea.rank.${rankOf(standing)}`), notoriety }),
+      ] as const;
+    });
+  }
+
+  #orders(boat: Boat): readonly Deal[] {
+    const { helm } = this;
+    const order = (label: string, act: () => void): Deal => ({
+      label: t(label),
+      leaves: true,
+      deal: () => {
+        act();
+        return '';
+      },
+    });
+    return [
+      ...(boat.hull.sailing > 0
+        ? [order(helm.sails ? 'sea.order.stow' : 'sea.order.set', () => helm.toggleSails())]
+        : []),
+      order(boat.lit ? 'sea.order.dark' : 'sea.order.light', () => {
+        boat.lit = !boat.lit;
+      }),
+      order('sea.order.chart', this.openChart),
+      order('sea.order.hurry', () => helm.hurry(1)),
+      order('sea.order.slow', () => helm.hurry(-1)),
+      order('sea.order.leave', () => helm.leave()),
+    ];
+  }
+
+  #crew(boat: Boat): readonly Deal[] {
+    const { world } = this;
+    const { condition, crew, hold } = boat;
+    if (crew === 0)
+      return [{ label: t('sea.noHands', { hull: hullName(boat.hull) }), disabled: true, deal: nothing }];
+    const now = world.clock.ownMinutes;
+    const owed = wagesOwed(boat, now);
+    const casks = Math.floor(piecesIn(hold, 'Grog'));
+    const { along, most } = this.ashore.of(boat);
+    return [
+      {
+        label: t(along < most || along === 0 ? 'sea.companion' : 'sea.companion.stay'),
+        note: t('sea.companion.note', { along, most }),
+        disabled: most === 0,
+        deal: () => {
+          this.ashore.call(boat);
+          return t('sea.companion.said', { along: this.ashore.of(boat).along });
+        },
+      },
+      {
+        label: t('sea.wages'),
+        note: t('sea.wages.note', { days: Math.floor((now - boat.paid) / MINUTES_PER_DAY) }),
+        value: t('trade.price', { gold: owed }),
+        disabled: owed === 0,
+        deal: () => {
+          return pay(world.player, owed) ? settleWages(boat, now) : t('trade.refuse.tooPoor');
+        },
+      },
+      {
+        label: t('sea.grog'),
+        note: t('sea.grog.aboard', { casks }),
+        disabled: casks === 0,
+        deal: () => {
+          stow(hold, 'Grog', -1);
+          return drinkGrog(condition);
+        },
+      },
+    ];
+  }
+
+  #hold(boat: Boat): readonly Deal[] {
+    const chest: Deal = {
+      label: t('sea.chest'),
+      note: t('sea.chest.note', { things: boat.chest.length }),
+      leaves: true,
+      deal: () => {
+        this.world.hooks.openPile(chestOf(boat, this.world.body.pos), () => {});
+        return '';
+      },
+    };
+    const goods = GOODS.filter(({ name }) => piecesIn(boat.hold, name) >= 1).map(({ name, weight }): Deal => {
+      const pieces = Math.floor(piecesIn(boat.hold, name));
+      return {
+        section: t('sea.cargo.jettison'),
+        label: goodName(name),
+        note: t('sea.cargo.weight', { weight }),
+        value: String(pieces),
+        most: pieces,
+        deal: (count) => {
+          stow(boat.hold, name, -count);
+          return t('sea.cargo.jettisoned', { pieces: count, good: goodName(name) });
+        },
+      };
+    });
+    return [chest, ...goods];
+  }
+
+  #papers(): readonly Deal[] {
+    const { desk, world } = this;
+    const days = desk.marqueDays();
+    const line = (section: string, label: string, value?: string): Deal => ({
+      section: t(section),
+      label,
+      ...(value === undefined ? {} : { value }),
+      disabled: true,
+      deal: nothing,
+    });
+    return [
+      ...(days === null
+        ? []
+        : [line('sea.marque', t('sea.marque.days', { crown: desk.marque!.crown, days }))]),
+      ...desk.contracts.map((contract) =>
+        line('sea.work.own', desk.titleOf(contract), timeLeftText(contract.until - world.clock.ownMinutes)),
+      ),
+      ...desk.log.map(({ at, text }) => line('sea.log', text, dateText(at))),
+    ];
+  }
+}
+
+/** The chest under the captain's bunk, as a pile that can be opened. */
+const chestOf = ({ uid, chest }: Boat, [x, y, z]: readonly [number, number, number]): ItemPile => ({
+  key: `chest:${uid}`,
+  items: chest,
+  position: [x, y, z],
+  label: t('sea.chest'),
+  owner: 'boat',
+  record: null,
+  archive: LOOT_ARCHIVE,
+  unsaved: true,
+  noStore: false,
+  stuckDir: null,
+});

@@ -1,0 +1,290 @@
+/**
+ * A fight on a deck, one at a time: the player's people go over to another ship, or pirates come aboard. Whoever fights
+ * stands where the deck has room, and a save knows their places by the ship and not by the sea.
+ */
+
+import { FOE } from '../../../core/codes/foes';
+import { figureArchive } from '../../../core/codes/people';
+import { type Loose, numberOf, recordOf, recordsOf } from '../../../core/loose';
+import { pick } from '../../../core/random';
+import type { Json, SaveSection } from '../../../core/saveSection';
+import type { Vec3 } from '../../../core/units';
+import { crewYieldShare } from '../../../life/sea/crew';
+import { loadCharacter, writeCharacter } from '../../../rules/character/savedCharacter';
+import type { Entity } from '../../../rules/entity';
+import { raise } from '../../../rules/foes/captains';
+import { createFoe } from '../../../rules/foes/createFoe';
+import type { FightStage } from '../../../scenes/foes/fightStage';
+import type { Foe } from '../../../scenes/foes/foe';
+import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
+import type { Fights } from '../../fights/fights';
+import type { WorldRuntime } from '../../worldRuntime';
+import type { Boat } from '../boat';
+import type { Fleet } from '../fleet';
+import type { SeaShip } from './seaShip';
+import type { ShipWorld } from './shipWorld';
+
+/** `board`: on her deck. `defend`: on the player's own. */
+export type FightKind = 'board' | 'defend';
+
+/** Sailors for each of those who fight, and how many fight at most on either side. */
+const SAILORS_A_FIGHTER = 3;
+const [MOST_FOES, MOST_FRIENDS] = [7, 5];
+/** Level from which hard people take an interest in somebody, and have a captain who is one. */
+const FEARED = 4;
+/** Who sails under each flag; the weaker ones first. */
+const CREWS = {
+  pirate: [FOE.Thief, FOE.Rogue, FOE.Barbarian, FOE.Warrior],
+  merchant: [FOE.Acrobat, FOE.Rogue],
+  navy: [FOE.Archer, FOE.Warrior, FOE.Knight],
+} as const;
+const FRIEND = FOE.Warrior;
+/** Metres from the deck at which the player has given up the fight. */
+const GONE = 26;
+
+interface Fighting {
+  readonly foe: Foe;
+  readonly isCaptain: boolean;
+}
+
+interface Fight {
+  readonly kind: FightKind;
+  readonly ship: SeaShip;
+  readonly own: Boat;
+  readonly foes: Fighting[];
+  readonly friends: Foe[];
+  /** Foes who fell before the game was saved. */
+  readonly fallen: number;
+  /** Everybody is in their place. */
+  begun: boolean;
+}
+
+type Where = Pick<Fight, 'kind' | 'ship' | 'own' | 'fallen'>;
+
+const deckOf = ({ kind, ship, own }: Where): Boat => (kind === 'board' ? ship.boat : own);
+
+export class Boarding {
+  /** The ship has yielded, or the pirates are beaten off. */
+  won: (ship: SeaShip, own: Boat, kind: FightKind) => void = () => {};
+  #fight: Fight | null = null;
+  /** A fight out of a save, until her deck is there again. */
+  #awaited: Loose | null = null;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    private readonly fleet: Fleet,
+    private readonly ships: ShipWorld,
+  ) {
+    this.#undo = [world.played.on(() => this.#look()), world.departing.on(() => this.#end())];
+  }
+
+  get on(): boolean {
+    return this.#fight !== null || this.#awaited !== null;
+  }
+
+  /** How the fight stands, for whoever watches it. */
+  get status(): { readonly name: string; readonly down: number; readonly yieldAt: number } | null {
+    const fight = this.#fight;
+    if (!fight?.begun) return null;
+    return { name: fight.ship.record.name, down: downAmong(fight), yieldAt: yieldsAt(fight) };
+  }
+
+  /** Hooks hold both ships; the player stands on the deck that is fought for. */
+  begin(kind: FightKind, ship: SeaShip, own: Boat): void {
+    if (this.on) return;
+    const where: Where = { kind, ship, own, fallen: 0 };
+    const deck = deckOf(where);
+    const [first, ...others] = this.#placesOn(deck);
+    if (!first) return;
+    this.fleet.makeFast(ship.boat);
+    this.fleet.makeFast(own);
+    this.world.body.place(this.#above(deck, first));
+    const { level } = this.world.player;
+    const { random } = this.fights.stage!;
+    const isFeared = level >= FEARED;
+    const crew = CREWS[ship.record.faction].slice(0, isFeared ? undefined : 2);
+    const many = Math.ceil(ship.boat.crew / SAILORS_A_FIGHTER) + 1;
+    // Nobody sends seven against a beginner.
+    const count = Math.max(1, Math.min(MOST_FOES, level + 1, many, Math.floor(others.length * 0.6)));
+    const foes = Array.from({ length: count }, (_, number) => {
+      const entity = createFoe(pick(random, crew), level, random);
+      return {
+        entity: number === 0 && isFeared ? raise(entity, 'captain') : entity,
+        isCaptain: number === 0,
+      };
+    });
+    const friends = Math.min(MOST_FRIENDS, Math.floor(own.crew / SAILORS_A_FIGHTER), others.length - count);
+    void this.#muster(
+      where,
+      // The foes stand farthest from whoever comes aboard, the friends beside them.
+      foes.map((one, number) => ({ ...one, at: others[others.length - 1 - number]! })),
+      Array.from({ length: friends }, (_, number) => ({
+        entity: createFoe(FRIEND, level, random),
+        at: others[number]!,
+      })),
+    );
+  }
+
+  /** Where people can stand on her, from the player's side on. */
+  #placesOn(deck: Boat): readonly Vec3[] {
+    const { pos } = this.world.body;
+    const here = this.fleet.pointOn(deck, pos);
+    const away = ([x, , z]: Vec3) => Math.hypot(x - here[0], z - here[2]);
+    return [...this.fleet.deckOf(deck)].sort((a, b) => away(a) - away(b));
+  }
+
+  #above(deck: Boat, place: Vec3): Vec3 {
+    const [x, y, z] = this.fleet.pointOf(deck, place, [0, 0, 0]);
+    return [x, y + 0.05, z];
+  }
+
+  async #muster(
+    where: Where,
+    foes: readonly { readonly entity: Entity; readonly isCaptain: boolean; readonly at: Vec3 }[],
+    friends: readonly { readonly entity: Entity; readonly at: Vec3 }[],
+  ): Promise<void> {
+    const { stage } = this.fights;
+    if (!stage) return;
+    const fight: Fight = { ...where, foes: [], friends: [], begun: false };
+    this.#fight = fight;
+    const sailor = figureArchive('sailorMan');
+    await Promise.all([
+      stage.prepare([...foes, ...friends].map(({ entity }) => entity.careerIndex)),
+      stage.stage.art.showArchives([sailor]),
+    ]);
+    if (stage.closed || this.#fight !== fight) return;
+    const deck = deckOf(where);
+    for (const { entity, isCaptain, at } of foes)
+      fight.foes.push({ foe: this.#stand(stage, deck, entity, at), isCaptain });
+    for (const { entity, at } of friends) {
+      const friend = this.#stand(stage, deck, entity, at, sailor);
+      friend.ai.ourSide = true;
+      friend.leader = stage.player;
+      fight.friends.push(friend);
+    }
+    for (const { foe } of fight.foes) foe.ai.struckBy(stage.player, 0, stage);
+    fight.begun = true;
+  }
+
+  #stand(stage: FightStage, deck: Boat, entity: Entity, at: Vec3, archive?: number): Foe {
+    const feet = this.#above(deck, at);
+    const [x, , z] = stage.player.feet;
+    const yaw = Math.atan2(x - feet[0], z - feet[2]);
+    return stage.add(entity, { feet, yaw, owner: 'boarding', ...(archive === undefined ? {} : { archive }) });
+  }
+
+  // --- How it goes
+
+  #look(): void {
+    if (this.#awaited) this.#resume(this.#awaited);
+    const fight = this.#fight;
+    if (!fight?.begun) return;
+    const { ship, own, kind } = fight;
+    const deck = deckOf(fight);
+    const { pos } = this.world.body;
+    const at = this.fleet.at(deck);
+    if (Math.hypot(pos[0] - at[0], pos[2] - at[2]) > GONE + deck.hull.length / 2) {
+      ship.mood = 'done';
+      this.#end();
+      return;
+    }
+    if (downAmong(fight) < yieldsAt(fight)) return;
+    ship.boat.crew = Math.min(ship.boat.crew, Math.ceil(ship.boat.crew / 2));
+    this.#end();
+    hudText(t(kind === 'board' ? 'sea.fight.won' : 'sea.fight.beatenOff', { name: ship.record.name }));
+    this.won(ship, own, kind);
+  }
+
+  /** Who still stands goes below, or over the rail; the dead stay where they fell. */
+  #end(): void {
+    const fight = this.#fight;
+    this.#fight = null;
+    this.#awaited = null;
+    if (!fight) return;
+    const { stage } = this.fights;
+    for (const foe of [...fight.foes.map((one) => one.foe), ...fight.friends]) {
+      if (!foe.dead) stage?.remove(foe);
+    }
+    this.fleet.level.clear();
+  }
+
+  /** Another crew has taken the ship that is fought for. */
+  shipTakenByOthers(ship: SeaShip): void {
+    if (this.#fight?.ship !== ship) return;
+    this.#end();
+    hudText(t('sea.fight.taken', { name: ship.record.name }));
+  }
+
+  // --- Saves
+
+  readonly section: SaveSection = {
+    key: 'boarding',
+    moments: {},
+    write: () => {
+      const fight = this.#fight;
+      if (!fight?.begun) return (this.#awaited as Json | null) ?? null;
+      const { own, ship, kind } = fight;
+      const deck = deckOf(fight);
+      const placed = ({ entity, feet }: Foe): { readonly [key: string]: Json } => ({
+        entity: writeCharacter(entity),
+        at: [...this.fleet.pointOn(deck, feet)],
+      });
+      const living = fight.foes.filter(({ foe }) => !foe.dead);
+      return {
+        kind,
+        ship: ship.boat.uid,
+        own: own.uid,
+        fallen: fight.fallen + fight.foes.length - living.length,
+        foes: living.map(({ foe, isCaptain }) => ({ ...placed(foe), isCaptain })),
+        friends: fight.friends.filter(({ dead }) => !dead).map(placed),
+      };
+    },
+    load: (raw) => {
+      this.#end();
+      const saved = recordOf(raw);
+      this.#awaited = saved['kind'] === 'board' || saved['kind'] === 'defend' ? saved : null;
+    },
+  };
+
+  #resume(saved: Loose): void {
+    const { fleet, ships, fights } = this;
+    const own = fleet.byUid(numberOf(saved['own']));
+    const boat = fleet.byUid(numberOf(saved['ship']));
+    const ship = boat && ships.shipOf(boat);
+    if (!own || !ship) {
+      this.#awaited = null;
+      return;
+    }
+    if (!fleet.isUp(own) || !fleet.isUp(ship.boat) || !fights.stage) return;
+    this.#awaited = null;
+    fleet.makeFast(own);
+    fleet.makeFast(ship.boat);
+    const people = (list: unknown) =>
+      recordsOf(list).flatMap((one) => {
+        const entity = loadCharacter(one['entity']);
+        const at = Array.isArray(one['at']) ? (one['at'] as unknown[]).map((part) => numberOf(part)) : [];
+        const point = [at[0] ?? 0, at[1] ?? 0, at[2] ?? 0] as const;
+        return entity ? [{ entity, at: point, isCaptain: one['isCaptain'] === true }] : [];
+      });
+    const kind = saved['kind'] as FightKind;
+    const fallen = numberOf(saved['fallen']);
+    void this.#muster({ kind, ship, own, fallen }, people(saved['foes']), people(saved['friends']));
+  }
+
+  end(): void {
+    this.#end();
+    for (const undo of this.#undo) undo();
+  }
+}
+
+const isDown = ({ foe }: Fighting): boolean => foe.dead || foe.yielded;
+const downAmong = ({ foes, fallen }: Fight): number => fallen + foes.filter(isDown).length;
+
+/** How many must be down before the others give up; without their captain fewer of them hold out. */
+function yieldsAt({ foes, fallen }: Fight): number {
+  const isLed = foes.some((one) => one.isCaptain && !isDown(one));
+  return Math.ceil((foes.length + fallen) * crewYieldShare * (isLed ? 1 : 0.75));
+}

@@ -1,0 +1,161 @@
+/**
+ * The player's own guns. At the helm one looks over a side and holds the key that strikes: the look says where to and,
+ * raised or lowered, how far; letting go fires. Foam on the water shows where the balls will fall.
+ */
+
+import type { MutableVec3 } from '../../../core/units';
+import { hullShare, type Shot } from '../../../life/sea/condition';
+import { piecesIn, stow } from '../../../life/sea/goods';
+import { rangeOfLook, type Side, sideTowards } from '../../../life/sea/gunnery';
+import { input } from '../../../systems/input/input';
+import { readModSetting } from '../../../systems/settings/modSettings';
+import { readSetting } from '../../../systems/settings/settings';
+import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
+import { ShipPanel } from '../../../ui/sea/shipPanel';
+import type { WorldRuntime } from '../../worldRuntime';
+import type { Boat } from '../boat';
+import type { Fleet } from '../fleet';
+import { goodName } from '../harbour/privateerDesk';
+import { type Helm, MOD } from '../helm';
+import type { ShipWorld } from './shipWorld';
+
+export const SHOT = { round: 'Round shot', chain: 'Chain shot' } as const satisfies Record<Shot, string>;
+/** How well the player's crew aims. */
+const PRACTICE = 0.6;
+/** Metres that the view rises over the rail, and how quickly. */
+const [RISES, EASES] = [2.4, 4];
+/** Foam across the line of fire. */
+const MARK = { half: 1.6, speed: 5, ahead: 13 } as const;
+/** Metres within which a foe is named. */
+const NAMED = 520;
+
+export class GunDeck {
+  #shot: Shot = 'round';
+  #side: Side | null = null;
+  #aims = false;
+  #range = 0;
+  #lift = 0;
+  readonly #panel: ShipPanel;
+  readonly #mark: MutableVec3 = [0, 0, 0];
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fleet: Fleet,
+    private readonly helm: Helm,
+    private readonly ships: ShipWorld,
+    stage: HTMLElement,
+  ) {
+    this.#panel = new ShipPanel(stage);
+    world.hooks.atGuns = () => this.#side !== null;
+    this.#undo = [
+      world.played.on((seconds) => this.#pass(seconds)),
+      world.drawing.on(() => this.#drawMark()),
+      world.drawn.on(() => this.#show()),
+    ];
+  }
+
+  #pass(seconds: number): void {
+    const { boat } = this.helm;
+    const { camera } = this.world.control;
+    const isArmed = boat !== null && boat.hull.guns > 0 && readSetting('Naval', 'NavalCombat');
+    this.#side = isArmed ? sideTowards(boat.motion.yaw, camera.yaw) : null;
+    if (boat && this.#side !== null) this.#aim(boat, this.#side);
+    else this.#aims = false;
+    const lift = this.#aims && readSetting('Naval', 'AimCamera') ? RISES : 0;
+    this.#lift += (lift - this.#lift) * (1 - Math.exp(-EASES * seconds));
+    camera.position[1] += this.#lift;
+  }
+
+  #aim(boat: Boat, side: Side): void {
+    const { camera } = this.world.control;
+    if (input.pressed('switchHand')) {
+      this.#shot = this.#shot === 'round' ? 'chain' : 'round';
+      hudText(t('sea.guns.load', { shot: goodName(SHOT[this.#shot]) }));
+    }
+    this.#range = rangeOfLook(camera.pitch);
+    if (input.held('swingWeapon')) this.#aims = true;
+    else if (this.#aims) {
+      this.#aims = false;
+      this.#fire(boat, side);
+    }
+  }
+
+  #fire(boat: Boat, side: Side): void {
+    const good = SHOT[this.#shot];
+    if (this.ships.guns.loaded(boat, side) < 1) hudText(t('sea.guns.loading'));
+    else if (piecesIn(boat.hold, good) < boat.hull.guns)
+      hudText(t('sea.guns.empty', { shot: goodName(good) }));
+    else {
+      stow(boat.hold, good, -boat.hull.guns);
+      const aim = { yaw: this.world.control.camera.yaw, range: this.#range };
+      this.ships.guns.fire(boat, side, aim, this.#shot, PRACTICE);
+    }
+  }
+
+  #drawMark(): void {
+    const { boat } = this.helm;
+    if (!this.#aims || !boat) return;
+    const { yaw } = this.world.control.camera;
+    const across = yaw + Math.PI / 2;
+    const x = boat.x + Math.sin(yaw) * this.#range + Math.sin(across) * MARK.ahead;
+    const z = boat.z + Math.cos(yaw) * this.#range + Math.cos(across) * MARK.ahead;
+    this.world.renderer.drawWake(this.fleet.scenePoint(x, 0, z, this.#mark), across, MARK.half, MARK.speed);
+  }
+
+  #show(): void {
+    const { boat } = this.helm;
+    if (!boat) {
+      this.#panel.show(null);
+      return;
+    }
+    const { hull, condition, hold, crew } = boat;
+    const good = SHOT[this.#shot];
+    const side = this.#side;
+    const tenths = (share: number) => Math.round(share * 50) / 50;
+    this.#panel.show({
+      hull: tenths(hullShare(hull, condition)),
+      sails: tenths(condition.sails),
+      crew,
+      burns: condition.fire > 0,
+      shot: hull.guns > 0 ? { name: goodName(good), left: Math.floor(piecesIn(hold, good)) } : null,
+      aim:
+        side === null
+          ? null
+          : {
+              side: side > 0 ? 'right' : 'left',
+              range: Math.round(this.#range / 10) * 10,
+              loaded: Math.floor(this.ships.guns.loaded(boat, side) * 10) / 10,
+            },
+      foe: this.#foe(),
+      values: readModSetting(MOD, 'Debug.ShowValues', false) ? this.#values(boat) : '',
+    });
+  }
+
+  /** For whoever sails by figures. */
+  #values({ motion }: Boat): string {
+    const figure = (value: number) => value.toFixed(1);
+    const wind = figure(this.fleet.wind.speed);
+    return t('sea.panel.values', { speed: figure(motion.speed), goal: figure(motion.goal), wind });
+  }
+
+  /** The nearest ship that fights the player, or has just given up. */
+  #foe(): { name: string; hull: number; away: number } | null {
+    let nearest = NAMED;
+    let found = null;
+    for (const ship of this.ships.ships) {
+      const away = this.fleet.distanceTo(ship.boat);
+      if (away >= nearest || !(ship.provokedAt !== null || this.ships.hostile(ship))) continue;
+      nearest = away;
+      const hull = Math.round(hullShare(ship.boat.hull, ship.boat.condition) * 50) / 50;
+      found = { name: ship.record.name, hull, away: Math.round(away / 10) * 10 };
+    }
+    return found;
+  }
+
+  end(): void {
+    this.#panel.end();
+    for (const undo of this.#undo) undo();
+  }
+}

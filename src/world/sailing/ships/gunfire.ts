@@ -1,0 +1,183 @@
+/** Balls in the air between ships: they leave with smoke, and go into a hull or into the water. */
+
+import { SOUND } from '../../../core/codes/sounds';
+import { MISSILES_ARCHIVE } from '../../../core/codes/textures';
+import { Emitter } from '../../../core/emitter';
+import { copyPoint } from '../../../core/maths/points';
+import type { MutableVec3 } from '../../../core/units';
+import { type Shot, strikeShip } from '../../../life/sea/condition';
+import { manned } from '../../../life/sea/crew';
+import { type Ball, broadside, RELOAD, rise, type Side } from '../../../life/sea/gunnery';
+import type { BillboardBatch } from '../../../render/types';
+import { EFFECT } from '../../../scenes/foes/bursts';
+import type { WorldRuntime } from '../../worldRuntime';
+import type { Boat } from '../boat';
+import type { Fleet } from '../fleet';
+
+/** Record of the missiles archive after the arrow. */
+const BALL_RECORD = 6;
+const BALL_SIZE = 0.3;
+/** Gun ports lie so far over the water, for each metre of the deck. */
+const PORT_HEIGHT = 1.1;
+/** Metres from which guns are heard. */
+const HEARD = 500;
+/** A hull is hit up to here over the water, and sails up to their yards. */
+const [HULL_TOP, RIG_TOP] = [4, 14];
+/** Steps in which a ball crosses a hull that it meets on its way: metres. */
+const STEP = 3;
+
+interface Flying {
+  readonly by: Boat;
+  readonly shot: Shot;
+  readonly ball: Ball;
+  /** World metres of the gun. */
+  readonly x: number;
+  readonly z: number;
+  readonly height: number;
+  /** Seconds since it left; below 0 it is still in the gun. */
+  age: number;
+  flown: number;
+  batch: BillboardBatch | null;
+}
+
+export interface Hit {
+  readonly boat: Boat;
+  readonly by: Boat;
+  readonly killed: number;
+}
+
+export class Gunfire {
+  readonly hit = new Emitter<[hit: Hit]>();
+  readonly #flying: Flying[] = [];
+  /** Seconds until the guns of each side are loaded again. */
+  readonly #loading = new WeakMap<Boat, Record<Side, number>>();
+  readonly #point: MutableVec3 = [0, 0, 0];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fleet: Fleet,
+  ) {
+    void world.controller.scene.stage.art.showArchives([MISSILES_ARCHIVE]);
+  }
+
+  /** Share of the loading that is done; 1 is ready. */
+  loaded(boat: Boat, side: Side): number {
+    return 1 - Math.max(0, this.#loading.get(boat)?.[side] ?? 0) / RELOAD;
+  }
+
+  /** Fires all guns of a side; the caller has seen to powder and shot. */
+  fire(
+    by: Boat,
+    side: Side,
+    aim: { readonly yaw: number; readonly range: number },
+    shot: Shot,
+    practice: number,
+  ): void {
+    const { hull, motion } = by;
+    const hands = 0.4 + 0.6 * manned(hull, by.crew);
+    const loading = this.#loading.get(by) ?? { [1]: 0, [-1]: 0 };
+    loading[side] = RELOAD / hands;
+    this.#loading.set(by, loading);
+    const [sin, cos] = [Math.sin(motion.yaw), Math.cos(motion.yaw)];
+    for (const ball of broadside(hull.guns, hull.length, aim, practice, Math.random)) {
+      this.#flying.push({
+        by,
+        shot,
+        ball,
+        x: by.x + sin * ball.along + cos * side * hull.beam,
+        z: by.z + cos * ball.along - sin * side * hull.beam,
+        height: Math.min(PORT_HEIGHT, hull.deck[1] + 0.5),
+        age: -ball.delay,
+        flown: 0,
+        batch: null,
+      });
+    }
+  }
+
+  update(seconds: number): void {
+    for (const boat of this.fleet.inSight()) {
+      const loading = this.#loading.get(boat);
+      if (!loading) continue;
+      loading[1] -= seconds;
+      loading[-1] -= seconds;
+    }
+    for (let at = this.#flying.length - 1; at >= 0; at--) {
+      const flying = this.#flying[at]!;
+      const before = flying.age;
+      flying.age += seconds;
+      if (flying.age < 0) continue;
+      if (before < 0) this.#leave(flying);
+      if (!this.#fly(flying)) continue;
+      if (flying.batch) this.world.renderer.destroyBillboardBatch(flying.batch);
+      this.#flying.splice(at, 1);
+    }
+  }
+
+  #leave(flying: Flying): void {
+    const at = this.#at(flying, 0);
+    this.fleet.bursts.show(EFFECT.smoke, at, 2.6);
+    this.fleet.bursts.show(EFFECT.burst, at, 1.2);
+    this.world.playAt(SOUND.SpellBlast, at, 0.9, HEARD);
+    flying.batch = this.world.renderer.createBillboardBatch(MISSILES_ARCHIVE, BALL_RECORD, BALL_SIZE, [at]);
+  }
+
+  /** Scene position of a ball so many metres on its way. */
+  #at({ x, z, height, ball }: Flying, flown: number): MutableVec3 {
+    const share = flown / ball.range;
+    const y = height * (1 - share) + rise(ball.range, share);
+    return this.fleet.scenePoint(
+      x + Math.sin(ball.yaw) * flown,
+      y,
+      z + Math.cos(ball.yaw) * flown,
+      this.#point,
+    );
+  }
+
+  /** True when it has come to its end. */
+  #fly(flying: Flying): boolean {
+    const { ball, by, shot } = flying;
+    const goal = Math.min(ball.range, (flying.age / ball.flight) * ball.range);
+    while (flying.flown < goal) {
+      flying.flown = Math.min(goal, flying.flown + STEP);
+      const at = this.#at(flying, flying.flown);
+      const boat = this.#struck(flying, at[1] - this.world.seaLevel());
+      if (!boat) continue;
+      const killed = strikeShip(boat.condition, boat.crew, shot, Math.random);
+      boat.crew -= killed;
+      this.fleet.bursts.show(EFFECT.dust, at, 2.2);
+      this.world.playAt(SOUND.Pounding, at, 0.9, HEARD);
+      this.hit.emit({ boat, by, killed });
+      return true;
+    }
+    if (flying.flown < ball.range) {
+      const [x, y, z] = this.#at(flying, flying.flown);
+      if (flying.batch) copyPoint(flying.batch.positions[0]!, [x, y - BALL_SIZE / 2, z]);
+      return false;
+    }
+    const at = this.#at(flying, ball.range);
+    this.fleet.bursts.show(EFFECT.splash, at, 3.4);
+    this.world.playAt(SOUND.SplashLarge, at, 0.7, HEARD / 3);
+    return true;
+  }
+
+  /** The ship through which a ball goes; chain shot flies for the rigging. */
+  #struck({ by, shot, flown, ball, x, z }: Flying, height: number): Boat | null {
+    const [bx, bz] = [x + Math.sin(ball.yaw) * flown, z + Math.cos(ball.yaw) * flown];
+    for (const boat of this.fleet.inSight()) {
+      if (boat === by) continue;
+      const [dx, dz] = [bx - boat.x, bz - boat.z];
+      const { hull, motion } = boat;
+      const [sin, cos] = [Math.sin(motion.yaw), Math.cos(motion.yaw)];
+      const isOver =
+        Math.abs(dx * cos - dz * sin) < hull.beam + 0.4 && Math.abs(dx * sin + dz * cos) < hull.length / 2;
+      const top = shot === 'chain' && hull.masts.length > 0 ? RIG_TOP : Math.min(HULL_TOP, hull.deck[1] + 2);
+      if (isOver && height < top) return boat;
+    }
+    return null;
+  }
+
+  clear(): void {
+    for (const { batch } of this.#flying) if (batch) this.world.renderer.destroyBillboardBatch(batch);
+    this.#flying.length = 0;
+  }
+}

@@ -1,0 +1,152 @@
+/** What becomes of a ship that has given up: her cargo, the ship herself, or her freedom. */
+
+import { MAP_PIXEL_METRES, mapPixelOrigin, metresFromUnits } from '../../../core/units';
+import { GOODS, piecesIn, stow, weightOf } from '../../../life/sea/goods';
+import { readSetting } from '../../../systems/settings/settings';
+import { t } from '../../../text/textManager';
+import { hudText, messageBox } from '../../../ui/notify';
+import { yesNo } from '../../../ui/parts/messageBox';
+import { pickFromList } from '../../../ui/parts/pickFromList';
+import type { WorldRuntime } from '../../worldRuntime';
+import type { Boat } from '../boat';
+import type { Fleet } from '../fleet';
+import type { PrivateerDesk } from '../harbour/privateerDesk';
+import type { Boarding, FightKind } from './boarding';
+import type { SeaShip } from './seaShip';
+import type { ShipWorld } from './shipWorld';
+
+/** Sailors who bring a prize home, for each of those whom she needs; and two at least. */
+const PRIZE_CREW = 0.25;
+/** Metres between two hulls over which one goes aboard. */
+const ALONGSIDE = 16;
+/** Gold that beaten pirates leave, for each of the player's levels. */
+const PLUNDER = { least: 25, more: 30 } as const;
+
+export class Prizes {
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fleet: Fleet,
+    private readonly ships: ShipWorld,
+    private readonly boarding: Boarding,
+    private readonly desk: PrivateerDesk,
+    /** Back aboard one's own boat. */
+    private readonly goBack: (own: Boat) => void,
+  ) {
+    ships.used = (ship) => this.#use(ship);
+    boarding.won = (ship, own, kind) => this.#won(ship, own, kind);
+  }
+
+  #use(ship: SeaShip): void {
+    const { fleet, boarding } = this;
+    const { record, mood, boat } = ship;
+    const own = fleet.playersBoat();
+    if (boarding.on) return;
+    const gap = own ? Math.hypot(own.x - boat.x, own.z - boat.z) - own.hull.beam - boat.hull.beam : Infinity;
+    if (!own || gap > ALONGSIDE) hudText(t('sea.ship.hail', { name: record.name, captain: record.captain }));
+    else if (mood === 'struck') this.#judge(ship, own);
+    else void this.#askToBoard(ship, own);
+  }
+
+  async #askToBoard(ship: SeaShip, own: Boat): Promise<void> {
+    const { name } = ship.record;
+    if (own.crew === 0) hudText(t('sea.board.alone'));
+    const answer = await messageBox(t('sea.board.ask', { name }), { buttons: yesNo() });
+    if (answer !== 0 || this.boarding.on || !this.fleet.isUp(ship.boat)) return;
+    if (ship.flag) this.desk.harmed(ship.flag, 'attacked');
+    ship.provokedAt = this.world.clock.ownMinutes;
+    this.boarding.begin('board', ship, own);
+  }
+
+  #won(ship: SeaShip, own: Boat, kind: FightKind): void {
+    if (kind === 'board') {
+      ship.mood = 'struck';
+      this.#judge(ship, own);
+      return;
+    }
+    ship.mood = 'done';
+    if (!readSetting('Naval', 'RaidPrize')) return;
+    const { player } = this.world;
+    const gold = player.level * Math.round(PLUNDER.least + Math.random() * PLUNDER.more);
+    player.gold += gold;
+    hudText(t('sea.fight.plunder', { gold }));
+  }
+
+  /** The player says what is to be done with her. */
+  #judge(ship: SeaShip, own: Boat): void {
+    const needed = Math.max(2, Math.ceil(ship.boat.hull.needs * PRIZE_CREW));
+    const choices = [
+      { label: t('sea.prize.cargo'), act: () => this.#takeCargo(ship, own) },
+      ...(own.crew >= needed
+        ? [{ label: t('sea.prize.take', { needed }), act: () => this.#takeShip(ship, own, needed) }]
+        : []),
+      { label: t('sea.prize.sink'), act: () => this.#scuttle(ship, own) },
+      { label: t('sea.prize.free'), act: () => this.#letGo(ship, own) },
+    ];
+    pickFromList(
+      choices.map(({ label }) => label),
+      (index) => choices[index]!.act(),
+      ship.record.name,
+    );
+  }
+
+  #takeCargo(ship: SeaShip, own: Boat): void {
+    const { hold } = ship.boat;
+    let loaded = 0;
+    // The dearest first: a small boat has little room.
+    for (const good of [...GOODS].sort((a, b) => b.price / b.weight - a.price / a.weight)) {
+      const room = Math.floor((own.hull.capacity - weightOf(own.hold)) / good.weight);
+      const pieces = Math.min(Math.floor(piecesIn(hold, good.name)), room);
+      if (pieces <= 0) continue;
+      stow(hold, good.name, -pieces);
+      stow(own.hold, good.name, pieces);
+      loaded += pieces;
+    }
+    if (ship.flag && loaded > 0) this.desk.harmed(ship.flag, 'taken');
+    hudText(t(loaded > 0 ? 'sea.prize.loaded' : 'sea.prize.empty', { loaded }));
+    this.#judge(ship, own);
+  }
+
+  /** Her prize crew takes her to the nearest port. */
+  #takeShip(ship: SeaShip, own: Boat, needed: number): void {
+    const { boat, record, flag } = ship;
+    const { x, y } = this.fleet.pixelOf(boat);
+    const away = ({ pixel }: { readonly pixel: { readonly x: number; readonly y: number } }) =>
+      Math.hypot(pixel.x - x, pixel.y - y);
+    const [port] = [...this.desk.ports.all.values()].sort((a, b) => away(a) - away(b));
+    if (!port) return;
+    this.#leave(ship, own);
+    own.crew -= needed;
+    this.ships.release(ship);
+    this.fleet.forget(boat);
+    this.fleet.adopt(boat);
+    const corner = mapPixelOrigin(port.pixel.x, port.pixel.y);
+    boat.x = metresFromUnits(corner.x) + MAP_PIXEL_METRES / 2;
+    boat.z = metresFromUnits(corner.z) + MAP_PIXEL_METRES / 2;
+    Object.assign(boat, {
+      expected: true,
+      prize: true,
+      crew: needed,
+      paid: this.world.clock.ownMinutes,
+    });
+    if (flag) this.desk.harmed(flag, 'taken');
+    hudText(t('sea.prize.sent', { name: record.name, port: port.name }));
+    this.desk.victory({ name: record.name, faction: record.faction, flag });
+  }
+
+  #scuttle(ship: SeaShip, own: Boat): void {
+    this.#leave(ship, own);
+    ship.lastHitBy = own;
+    ship.boat.condition.hull = 0;
+  }
+
+  #letGo(ship: SeaShip, own: Boat): void {
+    this.#leave(ship, own);
+    ship.mood = 'done';
+    hudText(t('sea.prize.freed', { name: ship.record.name }));
+  }
+
+  /** Nobody is left on a deck that sails away, or goes down. */
+  #leave({ boat }: SeaShip, own: Boat): void {
+    if (this.fleet.underfoot() === boat) this.goBack(own);
+  }
+}

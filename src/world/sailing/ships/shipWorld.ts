@@ -1,0 +1,439 @@
+/**
+ * The ships of others. They come into sight where there is sea around the player, go about their business, fight whom
+ * they hunt, and strike their colours or go down: by the same rules as the player's own. `Gunfire` has the balls,
+ * `Wrecks` what is left, and `Boarding` whatever happens on a deck.
+ */
+
+import { boundedOf, recordsOf } from '../../../core/loose';
+import { clamp } from '../../../core/maths/scalar';
+import type { SaveSection } from '../../../core/saveSection';
+import { passAboard, speedLeft, strikesColours } from '../../../life/sea/condition';
+import { CREW_A_HAND, manned } from '../../../life/sea/crew';
+import { CROWNS, crownOf } from '../../../life/sea/crowns';
+import { GOODS } from '../../../life/sea/goods';
+import { flightSeconds, RANGE, sideTowards } from '../../../life/sea/gunnery';
+import type { Hull } from '../../../life/sea/hulls';
+import {
+  fightingHeading,
+  huntsShip,
+  keepCourse,
+  type Sailor,
+  SEA_SHIPS,
+  type ShipRecord,
+  shipHail,
+  shipHostileTo,
+} from '../../../life/sea/ships';
+import { readSetting } from '../../../systems/settings/settings';
+import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
+import type { WorldRuntime } from '../../worldRuntime';
+import { type Boat, launch } from '../boat';
+import type { Fleet } from '../fleet';
+import type { PrivateerDesk } from '../harbour/privateerDesk';
+import type { Helm } from '../helm';
+import { Gunfire, type Hit } from './gunfire';
+import { meetShip, readShip, type SeaShip, writeShip } from './seaShip';
+import { Wrecks } from './wrecks';
+
+/** So many at once, and the seconds between two tries for one more. */
+const MOST = { few: 2, some: 4, many: 7 } as const;
+const [FIRST_TRY, TRIES_EVERY] = [4, 25];
+/** Metres from the player at which they come into sight, and at which they are forgotten. */
+const [COMES_AT, GONE_AT] = [420, 880];
+const SPREAD = 260;
+/** Metres from the player at which somebody joins them who was promised an escort. */
+const JOINS_AT = 130;
+/** Metres at which one makes out who she is. */
+const MADE_OUT = 190;
+/** Nobody runs down a boat, or a quay: so far off they heave to. */
+const KEEPS_OFF = 48;
+const GIVES_WAY = 6;
+const CRUISES = 4.2;
+const CHASES = 7.5;
+/** Metres ahead that a lookout watches, and how far she then turns. */
+const LOOKS_AHEAD = 70;
+const TURNS_AWAY = 0.7;
+const LOOKS_EVERY = 0.7;
+/** Metres between two hulls that hooks can cross. */
+const HOOKS = 13;
+/** Metres within which an enemy is fought. */
+const FIGHTS_WITHIN = 520;
+/** Guns are fired from here on, and how well each kind of crew aims. */
+const FIRES_WITHIN = RANGE.most * 0.75;
+const PRACTICE = { merchant: 0.2, pirate: 0.45, navy: 0.7 } as const;
+/** A pirate lets nobody go who is so much weaker; an honest ship meets those of her size. */
+const FAIR = 2.6;
+/** How often a ship that comes into sight may be a pirate. */
+const PIRATES = 0.4;
+/** Ships of another crown among those on a coast. */
+const FOREIGN = 0.35;
+const FIRST_UID = 1_000_000;
+
+export interface Place {
+  readonly range?: number;
+  readonly bearing?: number;
+  readonly yaw?: number;
+}
+
+export class ShipWorld {
+  readonly ships: SeaShip[] = [];
+  readonly guns: Gunfire;
+  readonly wrecks: Wrecks;
+  /** A pirate's hooks lie in the rail of the player's boat. */
+  boards: (ship: SeaShip) => void = () => {};
+  /** The player puts a hand on a ship. */
+  used: (ship: SeaShip) => void = () => {};
+  /** She gave up to somebody else than the player. */
+  taken: (ship: SeaShip) => void = () => {};
+  /** The player's own boat goes down. */
+  lost: (boat: Boat) => void = () => {};
+  #untilTry = FIRST_TRY;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fleet: Fleet,
+    private readonly helm: Helm,
+    private readonly desk: PrivateerDesk,
+  ) {
+    this.guns = new Gunfire(world, fleet);
+    this.wrecks = new Wrecks(world, fleet);
+    this.#undo = [
+      world.played.on((seconds) => this.#pass(seconds)),
+      world.departing.on(() => this.clear()),
+      this.guns.hit.on((hit) => this.#hit(hit)),
+    ];
+  }
+
+  clear(): void {
+    for (const { boat } of this.ships) this.fleet.forget(boat);
+    this.ships.length = 0;
+    this.guns.clear();
+    this.wrecks.clear();
+    this.#untilTry = FIRST_TRY;
+  }
+
+  get #fights(): boolean {
+    return readSetting('Naval', 'NavalCombat');
+  }
+
+  shipOf(boat: Boat): SeaShip | null {
+    return this.ships.find((ship) => ship.boat === boat) ?? null;
+  }
+
+  // --- Coming and going
+
+  #pass(seconds: number): void {
+    if (this.world.controller.mode !== 'exterior') return;
+    this.#untilTry -= seconds;
+    if (this.#untilTry <= 0) {
+      this.#untilTry = TRIES_EVERY;
+      this.#comeIntoSight();
+    }
+    this.guns.update(seconds);
+    for (const boat of this.wrecks.update(seconds)) this.fleet.forget(boat);
+    for (const boat of this.fleet.boats) if (this.fleet.isUp(boat)) this.#tend(boat, seconds);
+    for (const ship of [...this.ships]) {
+      const away = this.fleet.distanceTo(ship.boat);
+      if (away > GONE_AT) this.#leave(ship);
+      else this.#sail(ship, away, seconds);
+    }
+  }
+
+  #leave(ship: SeaShip): void {
+    this.fleet.forget(ship.boat);
+    this.release(ship);
+  }
+
+  /** She is the player's now, goes down, or is out of sight: nobody sails her any more. */
+  release(ship: SeaShip): void {
+    const at = this.ships.indexOf(ship);
+    if (at >= 0) this.ships.splice(at, 1);
+  }
+
+  #comeIntoSight(): void {
+    const { desk, fleet } = this;
+    const known = new Set(this.ships.map(({ record }) => record.name));
+    const missing = (names: readonly string[]) =>
+      SEA_SHIPS.find(({ name }) => names.includes(name) && !known.has(name));
+    const own = fleet.playersBoat();
+    // Whoever was promised an escort keeps near; whoever is hunted does not hide for long.
+    const friend = own && missing(desk.escorted);
+    if (friend) {
+      this.spawnShip(friend, { range: JOINS_AT + friend.hull.length });
+      return;
+    }
+    if (this.ships.length >= MOST[readSetting('Naval', 'Ships')]) return;
+    const prey = own && this.#fights && Math.random() < 0.6 && missing(desk.hunted);
+    const bearing = Math.random() * Math.PI * 2;
+    const range = COMES_AT + Math.random() * SPREAD;
+    // She passes by, and does not come straight at one.
+    const yaw = bearing + Math.PI + (Math.random() < 0.5 ? 0.7 : -0.7);
+    const record = prey || this.#anyShip(known, own?.hull ?? null);
+    if (record) this.spawnShip(record, { range, bearing, yaw });
+  }
+
+  #anyShip(known: ReadonlySet<string>, own: Hull | null): ShipRecord | undefined {
+    const strength = own?.strength ?? 0;
+    // One pirate at a time, and not on every voyage.
+    const isWatched = this.ships.some(({ record }) => record.faction === 'pirate');
+    const hasPirates = this.#fights && !isWatched && Math.random() < PIRATES;
+    const ships = SEA_SHIPS.filter(
+      ({ name, faction, hull }) =>
+        !known.has(name) &&
+        !this.desk.hunted.includes(name) &&
+        (faction !== 'pirate' || (hasPirates && hull.strength <= strength * FAIR)),
+    );
+    return ships[Math.floor(Math.random() * ships.length)];
+  }
+
+  /** Puts a ship to sea near the player; answers her, or null where she has no water. */
+  spawnShip(record: ShipRecord, place: Place = {}): SeaShip | null {
+    const { fleet, desk } = this;
+    const { range = 300, bearing = Math.random() * Math.PI * 2, yaw = bearing + Math.PI } = place;
+    const [x, z] = fleet.placeBeside(Math.sin(bearing) * range, Math.cos(bearing) * range);
+    if (fleet.obstacle(record.hull, x, z, yaw) !== null) return null;
+    const boat = launch(fleet.freeUid(FIRST_UID), record.hull, { x, z, yaw });
+    Object.assign(boat.motion, { set: 1, speed: CRUISES });
+    const { hour } = this.world.clock;
+    boat.lit = hour < 6 || hour > 19;
+    boat.crew = Math.max(record.hull.crew, 2);
+    this.#load(boat, record);
+    const coast = crownOf(this.world.streamer.current);
+    const foreign = CROWNS[Math.floor(Math.random() * CROWNS.length)]!;
+    const flag = record.faction === 'pirate' ? '' : (Math.random() < FOREIGN ? foreign : coast).name;
+    const ports = [...desk.ports.all.values()];
+    const bound = record.faction === 'merchant' ? ports[Math.floor(Math.random() * ports.length)] : undefined;
+    const ship = meetShip(boat, record, flag, bound?.name ?? '');
+    this.#meet(ship);
+    return ship;
+  }
+
+  #meet(ship: SeaShip): void {
+    const { boat, record } = ship;
+    this.ships.push(ship);
+    this.fleet.meet(boat, {
+      name: () =>
+        t(ship.mood === 'struck' ? 'sea.ship.struck' : `sea.ship.${record.faction}`, { name: record.name }),
+      use: () => this.used(ship),
+    });
+  }
+
+  /** What is in her hold: merchants carry the most. */
+  #load({ hold, hull }: Boat, { faction }: ShipRecord): void {
+    const share = { merchant: 0.5, pirate: 0.2, navy: 0.08 }[faction];
+    for (let lot = 0; lot < 3; lot++) {
+      const good = GOODS[Math.floor(Math.random() * GOODS.length)]!;
+      hold[good.name] = Math.ceil((Math.random() * share * hull.capacity) / 3 / good.weight);
+    }
+  }
+
+  // --- What she does
+
+  /** The player's boat, as a ship sees it. */
+  #sailorFor({ flag, provokedAt }: SeaShip, own: Boat): Sailor {
+    return { capacity: own.hull.capacity, notoriety: flag ? this.desk.notorietyOf(flag) : 0, provokedAt };
+  }
+
+  hostile(ship: SeaShip): boolean {
+    const own = this.fleet.playersBoat();
+    if (!own || ship.mood !== 'free' || !this.#fights) return false;
+    if (ship.record.faction === 'pirate' && this.desk.ports.shelters(this.world.streamer.current))
+      return false;
+    return shipHostileTo(ship.record, this.#sailorFor(ship, own), this.world.clock.ownMinutes);
+  }
+
+  /** Whom she is after: the nearest of those whom she hunts, the player's boat among them. */
+  #enemyOf(ship: SeaShip): Boat | null {
+    if (!this.#fights || ship.mood !== 'free') return null;
+    const own = this.fleet.playersBoat();
+    const after = this.ships.filter(
+      (other) =>
+        other !== ship &&
+        other.mood === 'free' &&
+        (huntsShip(ship.record, other.record) || ship.lastHitBy === other.boat),
+    );
+    const foes = after.map(({ boat }) => boat);
+    if (own && this.hostile(ship)) foes.push(own);
+    const away = (boat: Boat) => distance(ship.boat, boat);
+    const near = foes.filter((boat) => away(boat) < FIGHTS_WITHIN);
+    return near.reduce<Boat | null>((best, boat) => (best && away(best) <= away(boat) ? best : boat), null);
+  }
+
+  #sail(ship: SeaShip, away: number, seconds: number): void {
+    const { fleet } = this;
+    const { boat, record } = ship;
+    this.#tend(boat, seconds);
+    // Hooks hold her while her deck is fought on.
+    if (fleet.level.has(boat)) return;
+    const enemy = this.#enemyOf(ship);
+    const own = fleet.playersBoat();
+    const isAfterPlayer = enemy !== null && enemy === own;
+    if (away < MADE_OUT && !ship.madeOut && own) this.#makeOut(ship, isAfterPlayer);
+    if (isAfterPlayer) this.helm.calm();
+    const boards = isAfterPlayer && record.faction === 'pirate' && readSetting('Naval', 'Boarders');
+    if (boards && away < boat.hull.beam + enemy.hull.beam + HOOKS) {
+      ship.mood = 'done';
+      boat.motion.speed = 0;
+      this.boards(ship);
+      return;
+    }
+    ship.sinceLook += seconds;
+    if (ship.sinceLook > LOOKS_EVERY) {
+      ship.sinceLook = 0;
+      this.#look(ship, enemy, boards);
+    }
+    if (enemy) this.#shoot(ship, enemy);
+    const follows = own !== null && this.desk.escorted.includes(record.name);
+    if (follows && !enemy) ship.heading = fleet.bearingToPlayer(boat);
+    // Hulls that lie together would hold each other fast: the stranger gives way.
+    const givesWay =
+      !enemy &&
+      ship.mood !== 'struck' &&
+      own !== null &&
+      away < own.hull.length / 2 + boat.hull.length / 2 + GIVES_WAY;
+    if (givesWay) ship.heading = fleet.bearingToPlayer(boat) + Math.PI;
+    const stops = ship.mood === 'struck' || (!enemy && !givesWay && away < KEEPS_OFF + (follows ? 20 : 0));
+    // Whoever boards comes alongside, and does not run past.
+    const chases = boards ? clamp(away / 7, CRUISES * 0.6, CHASES) : CHASES;
+    const wished = stops ? 0 : enemy ? chases : follows ? Math.max(own.motion.speed, CRUISES) : CRUISES;
+    keepCourse(boat.motion, ship.heading, wished * speedLeft(boat.hull, boat.condition), fleet.wind, seconds);
+    boat.x += Math.sin(boat.motion.yaw) * boat.motion.speed * seconds;
+    boat.z += Math.cos(boat.motion.yaw) * boat.motion.speed * seconds;
+  }
+
+  #makeOut(ship: SeaShip, hostile: boolean): void {
+    ship.madeOut = true;
+    const { record } = ship;
+    const isFriend = this.desk.escorted.includes(record.name);
+    const bound = isFriend ? t('sea.bound.withYou') : ship.bound && t('sea.bound', { port: ship.bound });
+    const hail = shipHail(record, hostile, readSetting('Naval', 'Boarders'), bound);
+    hudText(t('sea.ship.seen', { name: record.name, hail: t(`sea.hail.${hail}`, { bound }) }));
+  }
+
+  /** The lookout: towards the prey, or away from whoever is stronger, and away from land. */
+  #look(ship: SeaShip, enemy: Boat | null, boards: boolean): void {
+    const { fleet } = this;
+    const { boat } = ship;
+    if (enemy) {
+      const bearing = Math.atan2(enemy.x - boat.x, enemy.z - boat.z);
+      // A merchant has more to lose than to win.
+      ship.heading =
+        ship.record.faction === 'merchant'
+          ? bearing + Math.PI
+          : fightingHeading(boat.motion.yaw, bearing, distance(boat, enemy), boards);
+    }
+    for (const turn of [0, TURNS_AWAY, -TURNS_AWAY, TURNS_AWAY * 2, -TURNS_AWAY * 2, Math.PI]) {
+      const heading = ship.heading + turn;
+      const x = boat.x + Math.sin(heading) * LOOKS_AHEAD;
+      const z = boat.z + Math.cos(heading) * LOOKS_AHEAD;
+      if (fleet.obstacle(boat.hull, x, z, heading) !== null) continue;
+      ship.heading = heading;
+      return;
+    }
+  }
+
+  #shoot({ boat, record }: SeaShip, enemy: Boat): void {
+    const away = distance(boat, enemy);
+    if (away > FIRES_WITHIN || boat.hull.guns === 0) return;
+    const flight = flightSeconds(away);
+    // One aims at where she will be.
+    const x = enemy.x + Math.sin(enemy.motion.yaw) * enemy.motion.speed * flight;
+    const z = enemy.z + Math.cos(enemy.motion.yaw) * enemy.motion.speed * flight;
+    const yaw = Math.atan2(x - boat.x, z - boat.z);
+    const side = sideTowards(boat.motion.yaw, yaw);
+    if (side === null || this.guns.loaded(boat, side) < 1) return;
+    // A pirate wants the ship whole, and her sails in rags.
+    const shot = record.faction === 'pirate' && enemy.condition.sails > 0.5 ? 'chain' : 'round';
+    this.guns.fire(
+      boat,
+      side,
+      { yaw, range: Math.hypot(x - boat.x, z - boat.z) },
+      shot,
+      PRACTICE[record.faction],
+    );
+  }
+
+  // --- What befalls ships
+
+  /** A moment aboard: fires, leaks, and whoever sees to them. */
+  #tend(boat: Boat, seconds: number): void {
+    const { condition, hull } = boat;
+    if (condition.hull <= 0) {
+      this.#goDown(boat);
+      return;
+    }
+    const isOwn = this.fleet.boats.includes(boat);
+    const mends = !isOwn || readSetting('Naval', 'AutoRepair');
+    const planks = isOwn ? boundedOf(boat.hold['Planks'], 0, Infinity) : Infinity;
+    const hands = boat.crew > 0 ? manned(hull, boat.crew) * Math.min(1, boat.crew / CREW_A_HAND) : 0;
+    const used = passAboard(condition, hull, hands, mends && planks > 0, seconds);
+    if (isOwn && used > 0) boat.hold['Planks'] = Math.max(0, planks - used);
+  }
+
+  #hit({ boat, by, killed }: Hit): void {
+    const own = this.fleet.playersBoat();
+    if (boat === own) {
+      this.world.control.shake(0.7);
+      if (killed > 0) hudText(t('sea.crew.lost', { killed }));
+      return;
+    }
+    const ship = this.shipOf(boat);
+    if (!ship) return;
+    ship.lastHitBy = by;
+    if (by === own) this.#provoked(ship);
+    const { record } = ship;
+    if (ship.mood !== 'free' || !strikesColours(boat.hull, boat.condition, boat.crew, record.temper)) return;
+    hudText(t('sea.ship.strikes', { name: record.name }));
+    const isPlayers = this.fleet.boats.includes(by);
+    ship.mood = isPlayers ? 'struck' : 'done';
+    if (isPlayers) return;
+    this.desk.lost(record.name);
+    this.taken(ship);
+  }
+
+  /** The player has harmed her: she will not forget it, and neither will her crown. */
+  #provoked(ship: SeaShip): void {
+    if (ship.provokedAt === null && ship.flag) this.desk.harmed(ship.flag, 'attacked');
+    ship.provokedAt = this.world.clock.ownMinutes;
+  }
+
+  #goDown(boat: Boat): void {
+    if (this.wrecks.isSinking(boat)) return;
+    const ship = this.shipOf(boat);
+    this.wrecks.sink(boat);
+    if (!ship) {
+      this.lost(boat);
+      return;
+    }
+    const { record, flag, lastHitBy } = ship;
+    this.release(ship);
+    hudText(t('sea.ship.sinks', { name: record.name }));
+    this.desk.lost(record.name);
+    if (lastHitBy === null || !this.fleet.boats.includes(lastHitBy)) return;
+    if (flag) this.desk.harmed(flag, 'sunk');
+    this.desk.victory({ name: record.name, faction: record.faction, flag });
+  }
+
+  // --- Saves
+
+  readonly section: SaveSection = {
+    key: 'seaShips',
+    moments: { minutes: ['*.provokedAt', '*.boat.paid'] },
+    write: () => this.ships.map(writeShip),
+    load: (raw) => {
+      this.clear();
+      for (const saved of recordsOf(raw)) {
+        const ship = readShip(saved);
+        if (ship) this.#meet(ship);
+      }
+    },
+  };
+
+  end(): void {
+    this.clear();
+    for (const undo of this.#undo) undo();
+  }
+}
+
+const distance = (a: Boat, b: Boat): number => Math.hypot(a.x - b.x, a.z - b.z);

@@ -1,0 +1,146 @@
+/** Ships that go down, what drifts where they were, and the smoke of those that burn. */
+
+import { DECOR_ARCHIVE } from '../../../core/codes/textures';
+import { stow } from '../../../life/sea/goods';
+import type { BillboardBatch } from '../../../render/types';
+import { EFFECT } from '../../../scenes/foes/bursts';
+import type { Thing } from '../../../scenes/things';
+import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
+import type { WorldRuntime } from '../../worldRuntime';
+import type { Boat } from '../boat';
+import type { Fleet } from '../fleet';
+import { goodName } from '../harbour/privateerDesk';
+
+/** Seconds in which a ship goes down, and metres that she sinks in each. */
+const GOES_DOWN = 14;
+const SINKS = 0.55;
+/** Seconds between two puffs of a ship that burns. */
+const PUFFS = 0.5;
+/** Crates that drift up, from how far they are fished out, and how long they float: seconds. */
+const [CRATES, FISHED_FROM, FLOATS] = [4, 10, 240];
+/** Records of the archive of things, and their metres. */
+const DRIFTS = [
+  { record: 0, size: 0.9 },
+  { record: 1, size: 0.8 },
+] as const;
+
+interface Crate {
+  readonly thing: Thing;
+  readonly batch: BillboardBatch;
+  readonly x: number;
+  readonly z: number;
+  left: number;
+}
+
+export class Wrecks {
+  readonly #sinking = new Map<Boat, number>();
+  readonly #crates: Crate[] = [];
+  #sincePuff = 0;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fleet: Fleet,
+  ) {
+    void world.controller.scene.stage.art.showArchives([DECOR_ARCHIVE]);
+  }
+
+  isSinking(boat: Boat): boolean {
+    return this.#sinking.has(boat);
+  }
+
+  /** She goes down where she is, and part of her cargo comes up again. */
+  sink(boat: Boat): void {
+    if (this.#sinking.has(boat)) return;
+    this.#sinking.set(boat, 0);
+    boat.motion.speed = 0;
+    // Everybody takes to the boats.
+    boat.crew = 0;
+    for (const [number, [good, pieces]] of Object.entries(boat.hold).slice(0, CRATES).entries())
+      this.#drift(boat, number, good, Math.max(1, Math.floor(pieces / 2)));
+  }
+
+  #drift(boat: Boat, number: number, good: string, pieces: number): void {
+    const angle = boat.motion.yaw + number * 1.7;
+    const away = boat.hull.beam + 2 + number;
+    const [x, z] = [boat.x + Math.sin(angle) * away, boat.z + Math.cos(angle) * away];
+    const { record, size } = DRIFTS[number % DRIFTS.length]!;
+    const at = this.fleet.scenePoint(x, -size / 3, z, [0, 0, 0]);
+    const batch = this.world.renderer.createBillboardBatch(DECOR_ARCHIVE, record, size, [at]);
+    const thing: Thing = {
+      kind: 'loot',
+      position: at,
+      radius: 0.7,
+      height: 1,
+      solid: null,
+      reach: FISHED_FROM,
+      name: () => t('sea.flotsam', { pieces, good: goodName(good) }),
+      use: () => {
+        const into = this.fleet.playersBoat();
+        if (!into) {
+          hudText(t('sea.flotsam.noBoat'));
+          return;
+        }
+        stow(into.hold, good, pieces);
+        crate.left = 0;
+        hudText(t('sea.flotsam.taken', { pieces, good: goodName(good) }));
+      },
+    };
+    const crate: Crate = { thing, batch, x, z, left: FLOATS };
+    this.world.controller.scene.stage.things.add(thing);
+    this.#crates.push(crate);
+  }
+
+  /** Answers those that are gone now. */
+  update(seconds: number): readonly Boat[] {
+    const gone: Boat[] = [];
+    for (const [boat, since] of this.#sinking) {
+      boat.sunk += SINKS * seconds;
+      boat.motion.heel += 0.03 * seconds;
+      this.#sinking.set(boat, since + seconds);
+      if (since < GOES_DOWN) continue;
+      this.#sinking.delete(boat);
+      gone.push(boat);
+    }
+    for (const crate of [...this.#crates]) this.#bob(crate, seconds);
+    this.#smoke(seconds);
+    return gone;
+  }
+
+  #bob(crate: Crate, seconds: number): void {
+    const { thing, batch, x, z } = crate;
+    const { renderer, controller } = this.world;
+    crate.left -= seconds;
+    if (crate.left > 0) {
+      const rises = Math.sin(renderer.waveSeconds * 1.3 + x) * 0.12 - 0.3;
+      this.fleet.scenePoint(x, rises, z, thing.position);
+      this.fleet.scenePoint(x, rises, z, batch.positions[0]!);
+      return;
+    }
+    controller.scene.stage.things.remove(thing);
+    renderer.destroyBillboardBatch(batch);
+    this.#crates.splice(this.#crates.indexOf(crate), 1);
+  }
+
+  /** Whatever burns can be seen from afar. */
+  #smoke(seconds: number): void {
+    this.#sincePuff += seconds;
+    if (this.#sincePuff < PUFFS) return;
+    this.#sincePuff = 0;
+    for (const boat of this.fleet.inSight()) {
+      const { fire } = boat.condition;
+      if (fire <= 0) continue;
+      const along = (Math.random() - 0.5) * boat.hull.length * 0.6;
+      const at = this.fleet.pointOf(boat, [0, boat.hull.deck[1] + 1, along], [0, 0, 0]);
+      this.fleet.bursts.show(EFFECT.smoke, at, 2 + fire * 5);
+      if (Math.random() < fire * 2) this.fleet.bursts.show(EFFECT.burst, at, 1 + fire * 2);
+    }
+  }
+
+  clear(): void {
+    for (const boat of this.#sinking.keys()) this.fleet.forget(boat);
+    this.#sinking.clear();
+    for (const crate of this.#crates) crate.left = 0;
+    for (const crate of [...this.#crates]) this.#bob(crate, 0);
+  }
+}

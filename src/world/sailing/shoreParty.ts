@@ -1,0 +1,92 @@
+/** Sailors who come along ashore: they walk with the player as friends do, and are missed on board when they fall. */
+
+import { numberOf, recordOf } from '../../core/loose';
+import { seededRandom } from '../../core/random';
+import type { SaveSection } from '../../core/saveSection';
+import { handsAmong } from '../../life/sea/crew';
+import { drawName } from '../../rules/character/names';
+import { t } from '../../text/textManager';
+import { type Fellow, partsFrom } from '../company/companion';
+import type { Company } from '../company/company';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Boat } from './boat';
+import type { Fleet } from './fleet';
+
+/** Nobody leaves a ship to herself. */
+const MOST = 2;
+
+export class ShoreParty {
+  /** Whose crew they are of, and who they are. */
+  #ship = 0;
+  #seeds: readonly number[] = [];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly company: Company,
+    private readonly fleet: Fleet,
+  ) {
+    company.lost.on(({ id }) => {
+      const fallen = this.#seeds.find((seed) => idOf(seed) === id);
+      const ship = this.fleet.byUid(this.#ship);
+      if (fallen === undefined) return;
+      if (ship) ship.crew = Math.max(0, ship.crew - 1);
+      this.#goWith(this.#seeds.filter((seed) => seed !== fallen));
+    });
+  }
+
+  /** How many come along, and how many could. */
+  of(boat: Boat): { readonly along: number; readonly most: number } {
+    const along = this.#ship === boat.uid ? this.#seeds.length : 0;
+    return { along, most: Math.min(MOST, handsAmong(boat.crew)) };
+  }
+
+  /** One more comes along; with nobody left to ask, all stay aboard. */
+  call(boat: Boat): void {
+    const { along, most } = this.of(boat);
+    const others = this.#ship === boat.uid ? this.#seeds : [];
+    this.#ship = boat.uid;
+    this.#goWith(along < most ? [...others, Math.floor(Math.random() * 1e9)] : []);
+  }
+
+  #goWith(seeds: readonly number[]): void {
+    this.#seeds = seeds;
+    this.company.keep(
+      'crew',
+      seeds.map((seed): Fellow => {
+        const gender = seed % 2 === 0 ? 'male' : 'female';
+        const name = drawName('breton', gender, seededRandom(seed));
+        const look = gender === 'male' ? 'sailorMan' : 'sailorWoman';
+        return {
+          id: idOf(seed),
+          seed,
+          name,
+          gender,
+          look,
+          coat: 0,
+          race: 'breton',
+          speak: () => void this.#speak(seed, name),
+        };
+      }),
+    );
+  }
+
+  async #speak(seed: number, name: string): Promise<void> {
+    if (await partsFrom(name, t('sea.companion.back'), this.world.clock.ownMinutes))
+      this.#goWith(this.#seeds.filter((one) => one !== seed));
+  }
+
+  readonly section: SaveSection = {
+    key: 'shoreParty',
+    moments: {},
+    write: () => ({ ship: this.#ship, seeds: [...this.#seeds] }),
+    load: (raw) => {
+      const { ship, seeds } = recordOf(raw);
+      this.#ship = numberOf(ship);
+      this.#goWith(
+        (Array.isArray(seeds) ? (seeds as unknown[]) : []).slice(0, MOST).map((seed) => numberOf(seed)),
+      );
+    },
+  };
+}
+
+const idOf = (seed: number): string => `crew/${seed}`;

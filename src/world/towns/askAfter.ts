@@ -1,0 +1,63 @@
+/** Where somebody is: everybody of a town can be asked after by name, and the answer is true for the hour. */
+
+import { chanceOf } from '../../core/random';
+import { isWet } from '../../land/weather/weather';
+import type { LivingTown } from '../../life/towns/livingTown';
+import type { Resident } from '../../life/towns/residents';
+import type { StandingPerson } from '../../scenes/scene';
+import { t } from '../../text/textManager';
+import type { TalkTopic } from '../../ui/talk/enhancedTalk';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Names that one list holds before they are parted by their first letter. */
+const LONGEST = 24;
+/** How many of the others somebody knows. */
+const KNOWN = 0.8;
+
+export function askAfter(
+  world: WorldRuntime,
+  { who, nameSeed }: StandingPerson,
+  wayTo: (buildingKey: number) => string,
+): TalkTopic {
+  return {
+    label: t('talk.people'),
+    topics: () => {
+      const location = world.location();
+      if (!location) return [];
+      const town = world.peopleOf(location);
+      const people = town.people().sort((a, b) => a.name.localeCompare(b.name));
+      const topic = (other: Resident): TalkTopic => ({
+        label: other.name,
+        answer: () => {
+          if (other.id === who?.id) return t('talk.person.self');
+          // The same for as long as both live: who knows whom does not hang on the day.
+          const knows = other.home === who?.home || chanceOf(nameSeed * 31 + other.seed) < KNOWN;
+          return knows ? whereIs(world, town, other, wayTo) : t('talk.person.unknown', { name: other.name });
+        },
+      });
+      if (people.length <= LONGEST) return people.map(topic);
+      const letters = new Set(people.map(({ name }) => name.charAt(0)));
+      return [...letters].map((letter) => ({
+        label: letter,
+        topics: () => people.filter(({ name }) => name.startsWith(letter)).map(topic),
+      }));
+    },
+  };
+}
+
+function whereIs(
+  world: WorldRuntime,
+  town: LivingTown,
+  resident: Resident,
+  wayTo: (buildingKey: number) => string,
+): string {
+  const wet = isWet(world.weather());
+  const minutes = world.minutes();
+  const key = town.buildingOf(resident, minutes, wet) ?? resident.home;
+  const site = world.townHere()?.sites.find((one) => one.key === key);
+  if (key === undefined || !site) return t('talk.doesNotKnow');
+  return t(`talk.person.${town.whereabouts(resident, minutes, wet)}`, {
+    place: world.buildingName(site),
+    way: wayTo(key),
+  });
+}

@@ -1,0 +1,329 @@
+/**
+ * The gates of a city by night: locked from the hour at which honest people sleep, with somebody of the watch in the dark
+ * beside them, who can be talked to, paid, or robbed of the keys. From within a gate opens to everybody.
+ */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { figureArchive } from '../../core/codes/people';
+import { isNumber, numberOf, recordOf } from '../../core/loose';
+import { seededRandom } from '../../core/random';
+import type { Json, SaveSection } from '../../core/saveSection';
+import { type MutableVec3, TOWN_BLOCK_METRES } from '../../core/units';
+import { drawName } from '../../rules/character/names';
+import { makeItem } from '../../rules/items/makeItem';
+import { templateNamed } from '../../rules/items/templates';
+import { isWanted, standingIn } from '../../rules/law/law';
+import { answerAtGate, bribeFor, type GateNight, newNight, type Plea } from '../../rules/law/nightWatch';
+import type { TownStage } from '../../scenes/exterior/townStage';
+import type { Foe } from '../../scenes/foes/foe';
+import type { Creature } from '../../scenes/people/creatures';
+import type { StandingPerson } from '../../scenes/scene';
+import type { StageDoor } from '../../scenes/stage';
+import { type Thing, USE_REACH } from '../../scenes/things';
+import { t } from '../../text/textManager';
+import { hudText, messageBox } from '../../ui/notify';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+import { isSeen } from './onlookers';
+
+/** Hours between which the gates are locked. */
+const [LOCKED_FROM, LOCKED_UNTIL] = [22, 6];
+const LOCK = 12;
+/** Seconds between two looks at the gates, and metres from which the player can see who stands there. */
+const LOOK_EVERY = 1;
+const [STANDS_WITHIN, GONE] = [45, 70];
+/** Metres before the gate, and beside it. */
+const [BEFORE, ASIDE] = [1.6, 3.8];
+const GATE_WIDTH = 8;
+const EYESIGHT = 24;
+const COME_RUNNING = 3;
+const KEYS = templateNamed('Old Key').index;
+
+interface Watchman {
+  readonly town: TownStage;
+  readonly creature: Creature;
+  readonly thing: Thing;
+  readonly person: StandingPerson;
+  /** Drawn against the player. */
+  armed: boolean;
+}
+
+export class NightWatch {
+  readonly #gates = new Map<number, GateNight>();
+  #watchman: Watchman | null = null;
+  #untilLook = 0;
+  #coming = false;
+  readonly #undo: readonly (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+  ) {
+    const { hooks, played, controller, departing } = world;
+    hooks.tryLock.add('town', (lock, work) => (lock.watched && work.by === 'picks' ? this.#push() : null));
+    this.#undo = [
+      played.on((seconds) => this.#pass(seconds)),
+      controller.left.on(() => this.#sendOff()),
+      departing.on(() => this.#sendOff()),
+      hooks.foeDied.on((foe) => this.#fallen(foe)),
+    ];
+  }
+
+  get #night(): number {
+    return Math.floor((this.world.minutes() - LOCKED_UNTIL * 60) / MINUTES_PER_DAY);
+  }
+
+  #gateOf({ plan }: TownStage): GateNight {
+    const { mapId } = plan.location.mapTableData;
+    let gate = this.#gates.get(mapId);
+    if (gate?.night !== this.#night) {
+      gate = newNight(this.#night, gate?.letIn);
+      this.#gates.set(mapId, gate);
+    }
+    return gate;
+  }
+
+  // --- The gates
+
+  #pass(seconds: number): void {
+    this.#untilLook -= seconds;
+    if (this.#untilLook > 0) return;
+    this.#untilLook = LOOK_EVERY;
+    const { world } = this;
+    const town = world.townHere();
+    if (world.controller.mode !== 'exterior' || !town?.corner) return;
+    const { hour } = world.clock;
+    const isNight = hour >= LOCKED_FROM || hour < LOCKED_UNTIL;
+    const gate = isNight ? this.#gateOf(town) : null;
+    const isLocked = gate !== null && !gate.open;
+    for (const { entry } of this.#leaves()) {
+      entry.watched = isLocked;
+      entry.currentLockValue = isLocked ? LOCK : 0;
+    }
+    const isManned = isLocked && !gate.barred && !gate.unmanned;
+    const nearest = isManned && !this.#isWithin(town) ? this.#nearest() : null;
+    const away = nearest ? this.#awayFrom(nearest) : Infinity;
+    if (this.#watchman && (away > GONE || this.#watchman.town !== town)) this.#sendOff();
+    else if (!this.#watchman && !this.#coming && nearest && away < STANDS_WITHIN)
+      void this.#stand(town, nearest);
+  }
+
+  /** In the open only the walls of cities have doors that swing. */
+  #leaves(): Iterable<StageDoor> {
+    return this.world.controller.scene.stage.doors.values();
+  }
+
+  #awayFrom({ position }: StageDoor): number {
+    const { pos } = this.world.body;
+    return Math.hypot(position[0] - pos[0], position[2] - pos[2]);
+  }
+
+  #nearest(): StageDoor | null {
+    let best: StageDoor | null = null;
+    for (const leaf of this.#leaves()) if (!best || this.#awayFrom(leaf) < this.#awayFrom(best)) best = leaf;
+    return best;
+  }
+
+  /** The middle of the town in the scene. */
+  #middle({ plan, corner }: TownStage): readonly [x: number, z: number] {
+    const half = TOWN_BLOCK_METRES / 2;
+    const [xs, zs] = [plan.blocks.map(({ x }) => x), plan.blocks.map(({ z }) => z)];
+    return [
+      corner![0] + (Math.min(...xs) + Math.max(...xs)) / 2 + half,
+      corner![2] + (Math.min(...zs) + Math.max(...zs)) / 2 + half,
+    ];
+  }
+
+  /** Nearer to the market than the walls are. */
+  #isWithin(town: TownStage): boolean {
+    const nearest = this.#nearest();
+    if (!nearest) return true;
+    const { pos } = this.world.body;
+    const [out, along] = this.#wayOut(town, nearest);
+    const [dx, dz] = [pos[0] - nearest.position[0], pos[2] - nearest.position[2]];
+    return dx * out + dz * along < 0;
+  }
+
+  /** Which way one leaves the town through a gate. */
+  #wayOut(town: TownStage, { position }: StageDoor): readonly [x: number, z: number] {
+    const [x, z] = this.#middle(town);
+    const [dx, dz] = [position[0] - x, position[2] - z];
+    return Math.abs(dx) > Math.abs(dz) ? [Math.sign(dx), 0] : [0, Math.sign(dz)];
+  }
+
+  /** The player's hand on a locked gate. */
+  #push(): true | null {
+    const town = this.world.townHere();
+    if (!town || this.#isWithin(town)) return true;
+    const gate = this.#gateOf(town);
+    const { mapId } = town.plan.location.mapTableData;
+    if (gate.barred) hudText(t('watch.barred'));
+    else if (this.world.player.items.some((item) => item.templateIndex === KEYS && item.message === mapId)) {
+      gate.open = true;
+      hudText(t('watch.unlocked'));
+      return true;
+    } else {
+      hudText(t('watch.locked'));
+      if (this.#watchman && !this.#watchman.armed) void this.#speak(this.#watchman);
+    }
+    return null;
+  }
+
+  // --- Whoever stands there
+
+  async #stand(town: TownStage, leaf: StageDoor): Promise<void> {
+    const { stage } = this.world.controller.scene;
+    const archive = figureArchive('guard');
+    this.#coming = true;
+    await stage.art.showArchives([archive]);
+    this.#coming = false;
+    if (this.world.controller.mode !== 'exterior' || !town.corner) return;
+    const [ox, oz] = this.#wayOut(town, leaf);
+    const wings = this.#wingsOf(leaf).map(({ position }) => position);
+    const middle = (axis: 0 | 2) => wings.reduce((sum, at) => sum + at[axis], 0) / wings.length;
+    const x = middle(0) + ox * BEFORE + oz * ASIDE;
+    const z = middle(2) + oz * BEFORE + ox * ASIDE;
+    const feet: MutableVec3 = [x, this.world.groundHeight(x, z), z];
+    const random = seededRandom(town.plan.location.mapTableData.mapId + this.#night);
+    const name = drawName('breton', 'male', random);
+    const creature: Creature = {
+      kind: 'guard',
+      feet,
+      yaw: Math.atan2(ox, oz),
+      radius: 0.3,
+      height: 1.8,
+      figure: stage.art.renderer.createFigure(archive),
+      entity: null,
+      dead: false,
+      takesArms: () => {
+        watchman.armed = true;
+        this.#takeBody(watchman);
+      },
+    };
+    const thing: Thing = {
+      kind: 'person',
+      position: [...feet],
+      radius: 0.4,
+      height: 1.8,
+      solid: null,
+      reach: USE_REACH,
+      name: () => name,
+      use: () => void this.#speak(watchman),
+    };
+    const person: StandingPerson = {
+      flat: { archive, record: 0, position: feet },
+      factionId: 0,
+      nameSeed: Math.floor(random() * 0x7fff),
+      position: feet,
+      yaw: creature.yaw,
+      scene: this.world.controller.scene,
+    };
+    const watchman: Watchman = { town, creature, thing, person, armed: false };
+    stage.creatures.add(creature);
+    stage.things.add(thing);
+    this.#watchman = watchman;
+  }
+
+  async #speak({ town, thing, person }: Watchman): Promise<void> {
+    const { player, hooks, clock, streamer, data } = this.world;
+    const pleas = ['ask', 'bribe'] as const;
+    const gold = bribeFor(player);
+    const title = t('watch.gateName');
+    const buttons = [...pleas.map((plea) => t(`watch.${plea}`, { gold })), t('watch.talk'), t('lamp.leave')];
+    const chosen = await messageBox(t('watch.greet', { name: thing.name() ?? '' }), { title, buttons });
+    if (chosen === pleas.length) this.world.talkTo(person);
+    const plea: Plea | undefined = pleas[chosen];
+    if (!plea) return;
+    const region = data.maps.getRegionIndex(streamer.current.x, streamer.current.y) ?? -1;
+    const asker = {
+      player,
+      wanted: isWanted(player, region, clock.ownMinutes),
+      reputation: standingIn(player, region).reputation,
+      atHome: town.sites.some((site) => hooks.ownsHouse.ask(site)),
+    };
+    const gate = this.#gateOf(town);
+    const answer = answerAtGate(gate, plea, asker, town.plan.location.mapTableData.mapId, Math.random());
+    if (answer === 'bribed') player.gold -= gold;
+    if (gate.open) this.#open();
+    await messageBox(t(`watch.${answer}`, { gold }), { title });
+  }
+
+  #open(): void {
+    const nearest = this.#nearest();
+    if (!nearest) return;
+    for (const { entry, toggle } of this.#wingsOf(nearest)) {
+      entry.currentLockValue = 0;
+      entry.watched = false;
+      if (entry.state === 'start') toggle();
+    }
+  }
+
+  /** A gate has two. */
+  #wingsOf({ position: [x, , z] }: StageDoor): readonly StageDoor[] {
+    return [...this.#leaves()].filter(
+      ({ position }) => Math.hypot(position[0] - x, position[2] - z) < GATE_WIDTH,
+    );
+  }
+
+  /** With the watch dead its keys are anybody's, unless somebody saw it. */
+  #fallen({ owner, feet, pile }: Foe): void {
+    const watchman = this.#watchman;
+    if (!watchman?.armed || owner !== 'watch') return;
+    this.#watchman = null;
+    const { location } = watchman.town.plan;
+    const gate = this.#gateOf(watchman.town);
+    gate.unmanned = true;
+    if (isSeen(this.world, [feet[0], feet[1] + 1, feet[2]], EYESIGHT)) {
+      gate.barred = true;
+      hudText(t('watch.alarm'));
+      void this.fights.hunt(COME_RUNNING);
+      return;
+    }
+    const name = t('watch.keysName', { town: location.name });
+    pile?.items.push({ ...makeItem(KEYS), name, message: location.mapTableData.mapId });
+    hudText(t('watch.keysHang'));
+  }
+
+  #takeBody({ creature, thing }: Watchman): void {
+    const { stage } = this.world.controller.scene;
+    stage.things.remove(thing);
+    stage.creatures.remove(creature);
+    if (creature.figure) stage.art.renderer.releaseFigure(creature.figure);
+    creature.figure = null;
+  }
+
+  #sendOff(): void {
+    if (this.#watchman && !this.#watchman.armed) this.#takeBody(this.#watchman);
+    this.#watchman = null;
+  }
+
+  // --- Saves
+
+  get section(): SaveSection {
+    return {
+      key: 'nightWatch',
+      moments: { worldDays: ['*.night'] },
+      write: () => JSON.parse(JSON.stringify(Object.fromEntries(this.#gates))) as Json,
+      load: (raw) => {
+        this.#gates.clear();
+        for (const [town, kept] of Object.entries(recordOf(raw))) {
+          const { night, letIn, ...seen } = recordOf(kept);
+          if (!isNumber(night)) continue;
+          this.#gates.set(Number(town), {
+            night,
+            letIn: numberOf(letIn),
+            refused: seen['refused'] === true,
+            open: seen['open'] === true,
+            unmanned: seen['unmanned'] === true,
+            barred: seen['barred'] === true,
+          });
+        }
+      },
+    };
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+    this.#sendOff();
+  }
+}

@@ -1,0 +1,46 @@
+/** A shop that nobody minds has a lamp on its counter that will do business, and has an opinion on the customer. */
+
+import { LIGHTS_ARCHIVE } from '../../core/codes/textures';
+import { USE_REACH } from '../../scenes/things';
+import { t } from '../../text/textManager';
+import { hudText, messageBox } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+import type { TownServices } from './townServices';
+
+/** Lamps that stand on a counter, by their record. */
+const ON_COUNTERS: readonly number[] = [0, 9];
+const CONVERSATIONS = 4;
+
+export function lightLamps(world: WorldRuntime, services: TownServices): () => void {
+  const { controller, hooks } = world;
+  let visits = 0;
+  return controller.entered.on(({ site, stage }) => {
+    const { inner } = controller;
+    const trade = site && services.unattended(site);
+    if (!inner || !trade) return;
+    const isAlone = () => ![...inner.people].some(({ who }) => who?.work === site.key);
+    const lamp = [...inner.flats()].find(
+      ({ what }) => what.archive === LIGHTS_ARCHIVE && ON_COUNTERS.includes(what.record),
+    );
+    if (!lamp) return;
+    const speak = async () => {
+      const line = visits++ % CONVERSATIONS;
+      const text = [t(`lamp.line.${line}a`), t(`lamp.line.${line}b`)];
+      const buttons = [t('lamp.trade'), t('lamp.leave')];
+      const chosen = await messageBox(text, { title: t('lamp.name'), buttons });
+      if (chosen === 0) trade();
+      // In the shared world it has another thing to give.
+      else if (!hooks.checkpointGate().rarezi) hudText(t('lamp.offline'));
+    };
+    stage.things.add({
+      kind: 'thing',
+      position: [...lamp.position],
+      radius: 0.25,
+      height: 0.5,
+      solid: null,
+      reach: USE_REACH,
+      name: () => (isAlone() ? t('lamp.name') : null),
+      use: () => void (isAlone() && speak()),
+    });
+  });
+}

@@ -1,0 +1,37 @@
+/** How long a horse can gallop: its breath, and the bar that shows it. */
+
+import type { Upkeep } from '../../rules/lifeRecords';
+import { breathe, canGallop } from '../../rules/property/horse';
+import { input } from '../../systems/input/input';
+import { readSetting } from '../../systems/settings/settings';
+import { BreathBar } from '../../ui/home/breathBar';
+import type { WorldRuntime } from '../worldRuntime';
+
+export class Gallop {
+  isOn = false;
+  readonly #bar: BreathBar;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    hud: HTMLElement,
+  ) {
+    this.#bar = new BreathBar(hud);
+  }
+
+  /** Held to run, it gallops for as long as it has breath. */
+  update(seconds: number, rides: boolean, upkeep: Upkeep): void {
+    const { body, clock } = this.world;
+    const care = readSetting('World', 'HorseCare');
+    const moves = Math.hypot(body.velocity[0], body.velocity[2]) > 1;
+    this.isOn = rides && moves && input.held('run') && canGallop(upkeep, clock.ownMinutes, care);
+    if (care !== 'off') breathe(upkeep, seconds, this.isOn);
+    const { breath = 1 } = upkeep;
+    const isShown =
+      rides && care !== 'off' && (readSetting('World', 'SaddlePanel') === 'saddleAlways' || breath < 1);
+    this.#bar.show(isShown ? breath : null);
+  }
+
+  end(): void {
+    this.#bar.end();
+  }
+}

@@ -1,0 +1,32 @@
+/** What one sees of one's horse from the saddle. */
+
+import { HANDS_VIEW, HANDS_VIEW_ARCHIVE, VIEW_BEYOND } from '../../core/codes/textures';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Metres of ground for each nod of the horse's head, and how deep it is. */
+export const STRIDE = 2.6;
+const NOD = 0.022;
+const FRAMES = 2;
+/** Part of the view by which one looks over its ears. */
+const LOW = 0.1;
+
+/** Neck and ears before one's eyes, nodding with the metres that were ridden. */
+export function drawHorseHead(
+  { renderer, control }: WorldRuntime,
+  hands: Fights['weapon'],
+  ridden: number,
+): void {
+  if (!hands.shown || hands.horseHidden) return;
+  const step = (ridden / STRIDE) * Math.PI * 2;
+  const down = Math.max(0, -control.camera.pitch) * 0.35;
+  renderer.drawOverlay({
+    archive: HANDS_VIEW_ARCHIVE,
+    record: HANDS_VIEW.saddle,
+    frame: Math.floor(ridden / STRIDE / 2) % FRAMES,
+    x: 0.5 + Math.sin(step / 2) * NOD * 0.4,
+    y: Math.sin(step) * NOD + down - Math.max(0, control.camera.pitch) * 0.6 - VIEW_BEYOND - LOW,
+    height: 1 + VIEW_BEYOND * 2,
+    mirrored: false,
+  });
+}

@@ -1,0 +1,68 @@
+/** Where horse and wagon are looked after: inns have a stable, and whoever drives a carriage mends wagons as well. */
+
+import { FACTION } from '../../core/codes/factions';
+import { BUILDING } from '../../core/codes/places';
+import { hasWagon } from '../../rules/items/carry';
+import { upkeepOf, wagonState } from '../../rules/property/upkeep';
+import { pay } from '../../rules/shops/services';
+import type { StandingPerson } from '../../scenes/scene';
+import { t } from '../../text/textManager';
+import type { TalkTopic } from '../../ui/talk/enhancedTalk';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Riding } from './riding';
+
+const STABLE_PRICE = 4;
+/** Gold for each hundredth of wear. */
+const MENDING = 1.5;
+
+export function keepStables(world: WorldRuntime, riding: Riding): void {
+  world.hooks.talkTopics.push((person) => [
+    ...(isInnkeeper(person) ? stableTopics(world, riding) : []),
+    ...(person.factionId === FACTION.CarriageDrivers ? [...stableTopics(world, riding), ...yard(world)] : []),
+  ]);
+}
+
+const isInnkeeper = ({ scene: { site }, who }: StandingPerson): boolean =>
+  site?.building.data.buildingType === BUILDING.Tavern && who?.work === site.key;
+
+function stableTopics({ player }: WorldRuntime, riding: Riding): readonly TalkTopic[] {
+  if (riding.stabled) {
+    return [
+      {
+        label: t('stable.fetch'),
+        answer: () => {
+          riding.giveIntoStable(false);
+          return t('stable.fetched');
+        },
+      },
+    ];
+  }
+  if (!riding.atHand) return [];
+  return [
+    {
+      label: t('stable.take'),
+      answer: () => {
+        if (!pay(player, STABLE_PRICE)) return t('trade.refuse.tooPoor');
+        riding.giveIntoStable(true);
+        return t('stable.taken', { gold: STABLE_PRICE });
+      },
+    },
+  ];
+}
+
+function yard({ player, clock }: WorldRuntime): readonly TalkTopic[] {
+  if (!hasWagon(player)) return [];
+  return [
+    {
+      label: t('stable.mend'),
+      answer: () => {
+        const upkeep = upkeepOf(player, clock.ownMinutes);
+        if (wagonState(upkeep) === 'sound') return t('stable.fine');
+        const gold = Math.ceil(upkeep.wear * MENDING);
+        if (!pay(player, gold)) return t('trade.refuse.tooPoor');
+        upkeep.wear = 0;
+        return t('stable.mended', { gold });
+      },
+    },
+  ];
+}

@@ -1,0 +1,327 @@
+/**
+ * The player's horse and wagon as one meets them in the open: they stand where the record has them, come along when they
+ * are told to, and the wagon rolls after whoever pulls it.
+ */
+
+import { FOE } from '../../core/codes/foes';
+import { SOUND } from '../../core/codes/sounds';
+import { foeArchive } from '../../core/codes/textures';
+import { clamp } from '../../core/maths/scalar';
+import { mapPixelAt, mapPixelOrigin, unitsFromMetres } from '../../core/units';
+import { hasWagon } from '../../rules/items/carry';
+import { retextureSets } from '../../rules/property/retextureSets';
+import { follows, type HorseWagonRecord, hasHorse, type Transport } from '../../rules/property/transport';
+import { WAGON_MODELS } from '../../rules/travel/wagonModels';
+import { POLE, WagonBody } from '../../scenes/exterior/wagonBody';
+import type { Creature } from '../../scenes/people/creatures';
+import type { Stage } from '../../scenes/stage';
+import { type Thing, USE_REACH } from '../../scenes/things';
+import { t } from '../../text/textManager';
+import type { WorldRuntime } from '../worldRuntime';
+import type { TransportWishes } from './transportWishes';
+
+/** Metres a second of a horse that comes along, and the way at which it gives up walking and is simply there. */
+const FASTEST = 9;
+const LOST = 90;
+/** A fight is far enough away from here. */
+const OUT_OF_IT = 22;
+/** Ways around what stands before it, in radians. */
+const DETOURS = [0, 0.5, -0.5, 1, -1, 1.6, -1.6] as const;
+/** Seconds between two looks at whether both still stand there. */
+const LOOK_EVERY = 0.5;
+const ROLLS_EVERY = 6;
+
+interface Standing {
+  readonly stage: Stage;
+  readonly creature: Creature;
+  readonly thing: Thing;
+}
+
+export interface TeamHost {
+  readonly record: HorseWagonRecord;
+  readonly transport: Transport;
+  readonly wishes: TransportWishes;
+  /** The colour of the wagon's cover; empty for plain canvas. */
+  readonly cover: string;
+  useHorse(): void;
+  useWagon(): void;
+}
+
+export class Team {
+  #horse: Standing | null = null;
+  #wagon: { readonly body: WagonBody; readonly thing: Thing; readonly release: () => void } | null = null;
+  #coming = false;
+  #rolling = false;
+  #untilLook = 0;
+  #rolled = 0;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly host: TeamHost,
+  ) {}
+
+  // --- Places
+
+  toWorld(x: number, z: number): readonly [x: number, z: number] {
+    const { streamer } = this.world;
+    const { x: px, y: py } = streamer.current;
+    const corner = streamer.pixelTranslation(px, py);
+    const origin = mapPixelOrigin(px, py);
+    return [origin.x + unitsFromMetres(x - corner[0]), origin.z + unitsFromMetres(z - corner[2])];
+  }
+
+  #isNear(x: number, z: number): boolean {
+    const { x: px, y: py } = mapPixelAt(x, z);
+    const here = this.world.streamer.current;
+    return Math.abs(px - here.x) <= 1 && Math.abs(py - here.y) <= 1;
+  }
+
+  /** Metres from the player, or from the door that they went through, to a place of the record. */
+  away(x: number, z: number): number {
+    const [px, , pz] = this.world.controller.outsidePosition;
+    const [lx, lz] = this.world.streamer.localFromWorld(x, z);
+    return Math.hypot(lx - px, lz - pz);
+  }
+
+  /** Where the wagon is now, for whoever leaves it standing. */
+  get wagonPlace(): { readonly x: number; readonly z: number; readonly yaw: number } | null {
+    const body = this.#wagon?.body;
+    if (!body) return null;
+    const [x, z] = this.toWorld(body.position[0], body.position[2]);
+    return { x, z, yaw: body.yaw };
+  }
+
+  // --- Who is there
+
+  update(seconds: number): number {
+    this.#untilLook -= seconds;
+    if (this.#untilLook <= 0) {
+      this.#untilLook = LOOK_EVERY;
+      this.#look();
+    }
+    if (this.world.controller.mode !== 'exterior') return 0;
+    if (this.#horse && follows(this.host.record)) this.#comeAlong(this.#horse.creature, seconds);
+    return this.#roll();
+  }
+
+  /** Puts up and takes down what the record asks for. */
+  #look(): void {
+    const { world, host } = this;
+    const { record, transport, wishes } = host;
+    const { player, controller } = world;
+    const outside = controller.mode === 'exterior' && !world.changing;
+    const hitched = record.HorseMode === 'HitchedToWagon';
+    const apart = record.HorseMode !== 'WithPlayer';
+    const [x, z] = hitched ? [record.WorldX, record.WorldZ] : [record.HorseWorldX, record.HorseWorldZ];
+    const wantsHorse =
+      outside &&
+      transport === 'Foot' &&
+      apart &&
+      hasHorse(player) &&
+      wishes.persistence &&
+      this.#isNear(x, z);
+    if (!wantsHorse) this.#releaseHorse();
+    else if (!this.#horse && !this.#coming) void this.#putUpHorse();
+    const stands = record.Mode === 'Deployed' || (hitched && transport === 'Foot');
+    const wantsWagon =
+      outside &&
+      hasWagon(player) &&
+      (transport === 'Cart' ? wishes.showWagon : stands && wishes.persistence) &&
+      (transport === 'Cart' || this.#isNear(record.WorldX, record.WorldZ));
+    if (!wantsWagon) this.#releaseWagon();
+    else if (!this.#wagon && !this.#rolling) void this.#putUpWagon();
+    this.#note();
+  }
+
+  /** What walks and rolls is remembered where it is. */
+  #note(): void {
+    const { record, transport } = this.host;
+    const horse = this.#horse?.creature;
+    if (horse && record.HorseMode === 'FollowingPlayer') {
+      [record.HorseWorldX, record.HorseWorldZ] = this.toWorld(horse.feet[0], horse.feet[2]);
+      [record.HorseHeadingX, record.HorseHeadingZ] = [Math.sin(horse.yaw), Math.cos(horse.yaw)];
+    }
+    const place = this.wagonPlace;
+    if (!place || (transport !== 'Cart' && record.Mode === 'Deployed')) return;
+    [record.WorldX, record.WorldZ] = [place.x, place.z];
+    [record.HeadingX, record.HeadingZ] = [Math.sin(place.yaw), Math.cos(place.yaw)];
+  }
+
+  async #putUpHorse(): Promise<void> {
+    const { world, host } = this;
+    const { stage } = world.controller.scene;
+    const archive = foeArchive(FOE.Horse);
+    this.#coming = true;
+    await stage.art.showArchives([archive]);
+    this.#coming = false;
+    const { record } = host;
+    if (this.#horse || host.transport !== 'Foot' || world.controller.mode !== 'exterior') return;
+    const hitched = record.HorseMode === 'HitchedToWagon';
+    const [hx, hz] = hitched
+      ? [record.HeadingX, record.HeadingZ]
+      : [record.HorseHeadingX, record.HorseHeadingZ];
+    const [lx, lz] = hitched
+      ? world.streamer.localFromWorld(record.WorldX, record.WorldZ)
+      : world.streamer.localFromWorld(record.HorseWorldX, record.HorseWorldZ);
+    const ahead = hitched ? POLE : 0;
+    const [x, z] = [lx + hx * ahead, lz + hz * ahead];
+    const y = world.groundHeight(x, z);
+    const creature: Creature = {
+      kind: 'companion',
+      feet: [x, y, z],
+      yaw: Math.atan2(hx, hz),
+      radius: 0.5,
+      height: 1.8,
+      figure: stage.art.renderer.createFigure(archive),
+      entity: null,
+      dead: false,
+    };
+    const thing: Thing = {
+      kind: 'creature',
+      position: [x, y, z],
+      radius: 0.8,
+      height: 1.8,
+      solid: null,
+      reach: USE_REACH,
+      name: () => t('ride.yourHorse'),
+      use: () => host.useHorse(),
+    };
+    stage.creatures.add(creature);
+    stage.things.add(thing);
+    this.#horse = { stage, creature, thing };
+  }
+
+  #releaseHorse(): void {
+    const horse = this.#horse;
+    if (!horse) return;
+    this.#horse = null;
+    const { stage, creature, thing } = horse;
+    stage.creatures.remove(creature);
+    stage.things.remove(thing);
+    if (creature.figure) stage.art.renderer.releaseFigure(creature.figure);
+  }
+
+  async #putUpWagon(): Promise<void> {
+    const { world, host } = this;
+    const { stage } = world.controller.scene;
+    const { art } = stage;
+    if (art.data.mesh(WAGON_MODELS.wagon).indices.length === 0) return;
+    const swaps = retextureSets('cart', { o: host.cover }, false);
+    this.#rolling = true;
+    await art.prepareModels(Object.values(WAGON_MODELS), swaps?.values());
+    this.#rolling = false;
+    if (this.#wagon || world.controller.mode !== 'exterior') return;
+    const body = new WagonBody(art, (x, z) => world.groundHeight(x, z), swaps);
+    const { record, transport } = host;
+    if (transport === 'Cart') {
+      const { yaw } = world.control.camera;
+      const [x, , z] = world.body.pos;
+      body.stand(x - Math.sin(yaw) * POLE, z - Math.cos(yaw) * POLE, yaw);
+    } else {
+      const [x, z] = world.streamer.localFromWorld(record.WorldX, record.WorldZ);
+      body.stand(x, z, Math.atan2(record.HeadingX, record.HeadingZ));
+    }
+    const thing: Thing = {
+      kind: 'loot',
+      position: [...body.position],
+      radius: 1.1,
+      height: 1.9,
+      solid: null,
+      reach: USE_REACH,
+      name: () => (host.transport === 'Cart' ? null : t('ride.yourWagon')),
+      use: () => host.useWagon(),
+    };
+    stage.things.add(thing);
+    const leave = world.origin.register(body);
+    const release = () => {
+      leave();
+      stage.things.remove(thing);
+      body.release();
+    };
+    this.#wagon = { body, thing, release };
+  }
+
+  #releaseWagon(): void {
+    this.#wagon?.release();
+    this.#wagon = null;
+  }
+
+  takeDown(): void {
+    this.#releaseHorse();
+    this.#releaseWagon();
+    this.#untilLook = 0;
+  }
+
+  // --- How they move
+
+  /** Keeps a little behind the player; in a fight it keeps away from it. */
+  #comeAlong(horse: Creature, seconds: number): void {
+    const { world, host } = this;
+    const { pos } = world.body;
+    const { avoidsCombat, distance } = host.wishes;
+    const [dx, dz] = [pos[0] - horse.feet[0], pos[2] - horse.feet[2]];
+    const away = Math.hypot(dx, dz);
+    if (away > LOST) {
+      this.#place(horse, pos[0] - (dx / away) * distance, pos[2] - (dz / away) * distance);
+      return;
+    }
+    const flees = avoidsCombat && world.hooks.inBattle() && away < OUT_OF_IT;
+    const short = flees ? OUT_OF_IT - away : away - distance;
+    const speed = clamp(short * 1.4, 0, FASTEST);
+    const walks = speed > 0.5;
+    if (horse.figure) horse.figure.pose = walks ? 'walk' : 'stand';
+    if (!walks) return;
+    const wished = flees ? Math.atan2(-dx, -dz) : Math.atan2(dx, dz);
+    const yaw = this.#wayAround(horse, wished);
+    if (yaw === null) return;
+    horse.yaw = yaw;
+    const step = speed * Math.min(seconds, 0.1);
+    this.#place(horse, horse.feet[0] + Math.sin(yaw) * step, horse.feet[2] + Math.cos(yaw) * step);
+  }
+
+  #wayAround({ feet: [x, y, z] }: Creature, wished: number): number | null {
+    const { collider } = this.world.controller.scene.stage;
+    const free = DETOURS.find((turn) => {
+      const yaw = wished + turn;
+      return collider.raycast([x, y + 1, z], [Math.sin(yaw), 0, Math.cos(yaw)], 2) === Infinity;
+    });
+    return free === undefined ? null : wished + free;
+  }
+
+  #place({ feet }: Creature, x: number, z: number): void {
+    feet[0] = x;
+    feet[1] = this.world.groundHeight(x, z);
+    feet[2] = z;
+    const thing = this.#horse?.thing.position;
+    if (thing) [thing[0], thing[1], thing[2]] = feet;
+  }
+
+  /** The wagon comes after its driver, or after the horse before it; answers the metres. */
+  #roll(): number {
+    const wagon = this.#wagon;
+    if (!wagon) return 0;
+    const { world, host } = this;
+    const horse = this.#horse?.creature;
+    const driven = host.transport === 'Cart';
+    const pulled = host.record.HorseMode === 'HitchedToWagon' && follows(host.record) && horse;
+    if (!driven && !pulled) return 0;
+    const [x, , z] = driven ? world.body.pos : horse!.feet;
+    const metres = wagon.body.pull(x, z);
+    const { position } = wagon.body;
+    [wagon.thing.position[0], wagon.thing.position[1], wagon.thing.position[2]] = position;
+    this.#rolled += metres;
+    if (this.#rolled > ROLLS_EVERY) {
+      this.#rolled = 0;
+      world.playAt(SOUND.WagonRoll, position, 0.6, 40);
+    }
+    return metres;
+  }
+
+  draw(): void {
+    if (!this.#wagon) return;
+    const { record, transport } = this.host;
+    const horse = this.#horse?.creature;
+    const hitched = transport === 'Foot' && record.HorseMode === 'HitchedToWagon' && horse;
+    this.#wagon.body.draw(hitched ? horse : null);
+  }
+}

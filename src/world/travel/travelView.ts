@@ -1,0 +1,88 @@
+/** Whoever walks a long way sees themselves from behind and above, with the land around them. */
+
+import { RIDERS_ARCHIVE } from '../../core/codes/textures';
+import { copyPoint } from '../../core/maths/points';
+import type { Vec3 } from '../../core/units';
+import { chaseEye, clearTilt, quantise, sideOf } from '../../render/travelView';
+import type { Figure } from '../../render/types';
+import { playerLook } from '../online/playerLook';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Metres above the shoulders on level ground; where the land rises ahead one looks over it from twice as high. */
+const HEIGHT = 3.6;
+const FULL_HEIGHT = 8;
+const AHEAD = 14;
+/** Share of a change of height that a moment of the journey brings. */
+const RISES = 0.01;
+/** How steeply one looks down at least, and metres to the right, past the traveller's head. */
+const TILT = 0.42;
+const ASIDE = 0.9;
+/** What the look goes to: the traveller's shoulders. */
+const SHOULDERS = 1.4;
+/** The look passes over the traveller's head, to where the way leads. */
+const LOOKS_AHEAD = 0.92;
+
+export class TravelView {
+  #figure: Figure | null = null;
+  #wanted = false;
+  #height = HEIGHT;
+
+  constructor(private readonly world: WorldRuntime) {}
+
+  async begin(): Promise<void> {
+    this.#wanted = true;
+    const { player, controller, renderer, hooks } = this.world;
+    const rides = hooks.pace() > 1;
+    const archive = rides
+      ? RIDERS_ARCHIVE + Number(player.gender === 'female')
+      : await this.world.figures.archiveOf(playerLook(player));
+    if (rides) await controller.scene.stage.art.showArchives([archive]);
+    if (this.#wanted && !this.#figure) this.#figure = renderer.createFigure(archive);
+  }
+
+  /** Once the player has moved. */
+  follow(): void {
+    const figure = this.#figure;
+    if (!figure) return;
+    const { control, body } = this.world;
+    const { camera } = control;
+    copyPoint(figure.position, body.pos);
+    figure.yaw = camera.yaw;
+    figure.pose = 'walk';
+    const [x, y, z] = body.pos;
+    const target: Vec3 = [x, y + SHOULDERS, z];
+    this.#height += (this.#heightOver(target) - this.#height) * RISES;
+    const { height, tilt } = clearTilt(TILT, (wished) => {
+      const { eye } = chaseEye(target, camera.yaw, wished, this.#height);
+      return { clear: this.#sees(target, eye), height: this.#height };
+    });
+    const { eye } = chaseEye(target, camera.yaw, tilt, height);
+    const [east, , north] = sideOf(camera.yaw);
+    copyPoint(camera.position, [eye[0] + east * ASIDE, eye[1], eye[2] + north * ASIDE]);
+    camera.pitch = -tilt * LOOKS_AHEAD;
+  }
+
+  #heightOver([x, y, z]: Vec3): number {
+    const { control, controller } = this.world;
+    const { yaw } = control.camera;
+    const { collider } = controller.scene.stage;
+    const ahead = collider.groundHeight(x + Math.sin(yaw) * AHEAD, z + Math.cos(yaw) * AHEAD);
+    const rise = Math.max(0, (Number.isFinite(ahead) ? ahead : y) - y);
+    return FULL_HEIGHT * quantise(FULL_HEIGHT, Math.min(FULL_HEIGHT, HEIGHT + rise));
+  }
+
+  #sees(target: Vec3, eye: Vec3): boolean {
+    const way = [eye[0] - target[0], eye[1] - target[1], eye[2] - target[2]] as const;
+    const far = Math.hypot(...way);
+    const { collider } = this.world.controller.scene.stage;
+    return collider.raycast(target, [way[0] / far, way[1] / far, way[2] / far], far) >= far;
+  }
+
+  end(): void {
+    this.#wanted = false;
+    if (!this.#figure) return;
+    this.world.renderer.releaseFigure(this.#figure);
+    this.#figure = null;
+    this.world.control.camera.pitch = 0;
+  }
+}

@@ -1,0 +1,24 @@
+/** Says once when the player's wagon has come to a worse state. */
+
+import { hasWagon } from '../../rules/items/carry';
+import type { Upkeep } from '../../rules/lifeRecords';
+import { type WagonState, wagonState } from '../../rules/property/upkeep';
+import { readSetting } from '../../systems/settings/settings';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+
+export class WagonWear {
+  #was: WagonState = 'sound';
+
+  constructor(private readonly world: WorldRuntime) {}
+
+  look(upkeep: Upkeep): void {
+    const state = wagonState(upkeep);
+    if (state === this.#was) return;
+    this.#was = state;
+    if (!hasWagon(this.world.player) || readSetting('World', 'WagonUpkeep') === 'off') return;
+    if (state === 'rickety' || state === 'failing')
+      hudText(t(`wagon.upkeep.boons.${state}`, { name: t('gear.wagon') }));
+  }
+}

@@ -1,0 +1,64 @@
+/** What one reads on milestones and signposts, and what a prayer at a shrine by the road does. */
+
+import { isTown } from '../../core/codes/places';
+import { RoadDirectionBits } from '../../core/codes/roads';
+import { directionOf, type MapPixel, mapIdOf } from '../../core/units';
+import { hashPoint } from '../../land/ground/noise';
+import { waysAt } from '../../land/roads/roadMasks';
+import { GUILDS } from '../../rules/guilds/guilds';
+import { prayAtShrine } from '../../rules/shops/services';
+import type { WorldData } from '../../scenes/worldData';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Nobody carves the name of a town that lies farther along the way than so many map pixels. */
+const FARTHEST = 60;
+
+export function markRoads(world: WorldRuntime): void {
+  const known = new Map<number, string>();
+  world.hooks.readSignpost = (pixel) => {
+    const text = known.get(mapIdOf(pixel)) ?? signAt(world.data, pixel);
+    known.set(mapIdOf(pixel), text);
+    return text;
+  };
+  world.hooks.pray = () => {
+    const { x, y } = world.streamer.current;
+    const temples = GUILDS.filter(({ kind }) => kind === 'divine');
+    const god = temples[Math.floor(hashPoint(x, y, 743) * temples.length)]?.name ?? '';
+    hudText(prayAtShrine(world.player, god) ? t('wayside.prayed', { god }) : t('serve.blessedAlready'));
+  };
+}
+
+/** The first town along each way, and where one goes for it. */
+function signAt(data: WorldData, pixel: MapPixel): string {
+  const ways = RoadDirectionBits.filter(({ bit }) => waysAt(data.maps.planes, pixel.x, pixel.y) & bit);
+  const lines = ways.flatMap(({ dx, dy }) => {
+    const town = firstTown(data, pixel, { x: pixel.x + dx, y: pixel.y + dy });
+    return town === null
+      ? []
+      : t('wayside.way', { town, direction: t(`talk.direction.${directionOf(dx, -dy)}`) });
+  });
+  return lines.length > 0 ? [...new Set(lines)].join(' · ') : t('wayside.worn');
+}
+
+function firstTown({ maps }: WorldData, from: MapPixel, first: MapPixel): string | null {
+  const seen = new Set([mapIdOf(from), mapIdOf(first)]);
+  let front = [first];
+  for (let far = 0; far < FARTHEST && front.length > 0; far++) {
+    const next: MapPixel[] = [];
+    for (const { x, y } of front) {
+      const at = maps.locationAt(x, y);
+      const place = at && maps.getLocation(at.region, at.location);
+      if (place && isTown(place.mapTableData.locationType)) return place.name;
+      for (const { bit, dx, dy } of RoadDirectionBits) {
+        const step = { x: x + dx, y: y + dy };
+        if (!(waysAt(maps.planes, x, y) & bit) || seen.has(mapIdOf(step))) continue;
+        seen.add(mapIdOf(step));
+        next.push(step);
+      }
+    }
+    front = next;
+  }
+  return null;
+}

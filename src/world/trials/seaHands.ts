@@ -1,0 +1,227 @@
+/** Hands at a helm, for the live cases: they steer from port to port by the keys, as a player does who has a chart. */
+
+import { CLIMATE } from '../../core/codes/places';
+import { yawBetween } from '../../core/maths/scalar';
+import { isOnMap, MAP_PIXEL_METRES, type MapPixel, mapIdOf, pixelOf, WORLD_HEIGHT } from '../../core/units';
+import { rangeOfLook } from '../../life/sea/gunnery';
+import { input } from '../../systems/input/input';
+import { writeSetting } from '../../systems/settings/settings';
+import { onQuay } from '../landings';
+import type { Boat } from '../sailing/boat';
+import type { Port } from '../sailing/harbour/seaPorts';
+import type { Sailing } from '../sailing/sailing';
+import type { WorldRuntime } from '../worldRuntime';
+import { PIXELS_A_RADIAN } from './keyHands';
+
+/** Moments a frame while they steer, and seconds of play after which nobody arrives any more. */
+const HASTE = 20;
+const LONGEST = 6000;
+/** Metres from a mark of the way at which the next one is steered for, and from the quay at which one stops. */
+const [PASSED, ARRIVED] = [260, 210];
+/** Metres that they look ahead, and how far they turn away from what is there. */
+const AHEAD = 60;
+const TURNS = [0, 0.5, -0.5, 1, -1, 1.6, -1.6, 2.4, -2.4] as const;
+const STRAIGHT = 0.06;
+/** Moments without way after which they back out of a corner, and for as many. */
+const CORNERED = 100;
+
+type Place = readonly [x: number, z: number];
+
+export class SeaHands {
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly sailing: Sailing,
+  ) {}
+
+  /** What somebody at the helm would say of the voyage. */
+  look(): Readonly<Record<string, unknown>> {
+    const { desk, fleet, ships } = this.sailing;
+    const boat = fleet.playersBoat();
+    return {
+      boat: boat?.hull.name ?? '',
+      crew: boat?.crew ?? 0,
+      speed: boat?.motion.speed ?? 0,
+      condition: { ...boat?.condition },
+      hold: { ...boat?.hold },
+      contracts: desk.contracts.map((contract) => ({
+        ...contract,
+        port: desk.ports.all.get(contract.to)?.name ?? '',
+      })),
+      log: desk.log.map(({ text }) => text),
+      ships: ships.ships.map((ship) => ({
+        name: ship.record.name,
+        away: Math.round(fleet.distanceTo(ship.boat)),
+        mood: ship.mood,
+        hostile: ships.hostile(ship),
+        hull: Math.round(ship.boat.condition.hull),
+      })),
+    };
+  }
+
+  /** A voyage without pirates, for whoever only wants to arrive. */
+  calmSea(): void {
+    writeSetting('Naval', 'NavalCombat', false);
+  }
+
+  /** Steers to a port until the boat lies before its quay; false when something ends the voyage. */
+  async sail(name: string): Promise<boolean> {
+    const { world, sailing } = this;
+    const port = [...sailing.desk.ports.all.values()].find((one) => one.name === name);
+    const boat = sailing.helm.boat;
+    if (!port || !boat) return false;
+    const way = this.#wayTo(port, boat);
+    // Nobody watches: the voyage takes as long as the processor needs for it.
+    world.unseen = true;
+    const done = await new Promise<boolean>((resolve) => {
+      let left = LONGEST;
+      world.haste = HASTE;
+      const stop = world.played.on((seconds) => {
+        left -= seconds;
+        const [x, z] = way[0]!;
+        const away = Math.hypot(x - boat.x, z - boat.z);
+        if (away < (way.length > 1 ? PASSED : ARRIVED)) way.shift();
+        const isOver = way.length === 0 || left <= 0 || sailing.helm.boat !== boat;
+        if (!isOver) {
+          this.#steer(boat, way[0]!);
+          if (!sailing.helm.sails && boat.hull.sailing > 0) this.#press('KeyF');
+          world.haste = HASTE;
+          return;
+        }
+        stop();
+        resolve(way.length === 0);
+      });
+    });
+    world.haste = 0;
+    world.unseen = false;
+    for (const key of ['KeyA', 'KeyD', 'KeyW', 'KeyS']) this.#hold(key, false);
+    if (sailing.helm.sails) this.#press('KeyF');
+    return done;
+  }
+
+  /** Middles of the map pixels of sea that lead there, and the water before the quay. */
+  #wayTo({ pixel, key }: Port, boat: Boat): Place[] {
+    const { maps } = this.world.data;
+    const from = mapIdOf(this.sailing.fleet.pixelOf(boat));
+    const before = new Map<number, number>([[from, from]]);
+    let edge = [from];
+    while (edge.length > 0 && !before.has(key)) {
+      const next: number[] = [];
+      for (const at of edge) {
+        const { x, y } = pixelOf(at);
+        for (const [dx, dy] of [
+          [1, 0],
+          [-1, 0],
+          [0, 1],
+          [0, -1],
+        ] as const) {
+          const to = mapIdOf({ x: x + dx, y: y + dy });
+          const isSea = maps.getClimateIndex(x + dx, y + dy) === CLIMATE.Sea;
+          if (!isOnMap(x + dx, y + dy) || before.has(to) || !(isSea || to === key)) continue;
+          before.set(to, at);
+          next.push(to);
+        }
+      }
+      edge = next;
+    }
+    const way: Place[] = [];
+    for (let at = before.get(key) ?? from; at !== from; at = before.get(at)!)
+      way.unshift(middleOf(pixelOf(at)));
+    const { outside } = onQuay(this.world.data, pixel);
+    way.push([
+      pixel.x * MAP_PIXEL_METRES + outside[0],
+      (WORLD_HEIGHT - 1 - pixel.y) * MAP_PIXEL_METRES + outside[2],
+    ]);
+    return way;
+  }
+
+  #steer(boat: Boat, [x, z]: Place): void {
+    const { fleet } = this.sailing;
+    const bearing = Math.atan2(x - boat.x, z - boat.z);
+    const isFree = (yaw: number) =>
+      [0.4, 1].every((share) => {
+        const far = boat.hull.length / 2 + AHEAD * share;
+        return (
+          fleet.obstacle(boat.hull, boat.x + Math.sin(yaw) * far, boat.z + Math.cos(yaw) * far, yaw) === null
+        );
+      });
+    const turn = TURNS.find((one) => isFree(bearing + one)) ?? 0;
+    const right = yawBetween(boat.motion.yaw, bearing + turn);
+    this.#hold('KeyD', right > STRAIGHT);
+    this.#hold('KeyA', right < -STRAIGHT);
+    // Against the wind there are oars, and out of a corner one rows backwards for a while.
+    this.#stuck = Math.abs(boat.motion.speed) < 0.3 ? this.#stuck + 1 : Math.max(0, this.#stuck - 1);
+    if (this.#stuck > CORNERED) this.#backs = CORNERED;
+    this.#backs = Math.max(0, this.#backs - 1);
+    this.#hold('KeyS', this.#backs > 0);
+    this.#hold('KeyW', this.#backs === 0 && Math.abs(boat.motion.speed) < 2.5);
+  }
+
+  /**
+   * Fights a ship with the guns, the way that a player does: shows her the side, looks at her as high as the range asks
+   * for, holds the button and lets go. True when she has given up or gone down.
+   */
+  fight(name: string, seconds = 400): Promise<boolean> {
+    const { world, sailing } = this;
+    const { fleet, helm, ships } = sailing;
+    let left = seconds;
+    let held = 0;
+    return new Promise((resolve) => {
+      const stop = world.played.on((passed) => {
+        left -= passed;
+        const { boat } = helm;
+        const ship = ships.ships.find(({ record }) => record.name === name);
+        if (!boat || !ship || ship.mood !== 'free' || left <= 0) {
+          stop();
+          this.#fire(false);
+          for (const key of ['KeyA', 'KeyD', 'KeyW']) this.#hold(key, false);
+          resolve(boat !== null && ship?.mood !== 'free');
+          return;
+        }
+        const bearing = Math.atan2(ship.boat.x - boat.x, ship.boat.z - boat.z);
+        const abeam = yawBetween(boat.motion.yaw, bearing);
+        const off = abeam - (Math.sign(abeam) * Math.PI) / 2;
+        this.#hold('KeyD', off > 0.25);
+        this.#hold('KeyA', off < -0.25);
+        this.#hold('KeyW', Math.abs(off) > 0.25);
+        const { camera } = world.control;
+        const away = fleet.distanceTo(ship.boat);
+        const turn = yawBetween(camera.yaw, bearing);
+        const lift = (away - rangeOfLook(camera.pitch)) / 900;
+        input.drag(turn * 0.6 * PIXELS_A_RADIAN, -lift * PIXELS_A_RADIAN);
+        const isLaid = Math.abs(turn) < 0.04 && Math.abs(lift) < 0.02 && Math.abs(off) < 0.6;
+        const side = abeam > 0 ? 1 : -1;
+        held = isLaid && ships.guns.loaded(boat, side) >= 1 ? held + 1 : 0;
+        this.#fire(held > 0 && held < 4);
+      });
+    });
+  }
+
+  #stuck = 0;
+  #backs = 0;
+  #fires = false;
+
+  #fire(down: boolean): void {
+    if (this.#fires === down) return;
+    this.#fires = down;
+    window.dispatchEvent(new MouseEvent(down ? 'mousedown' : 'mouseup', { button: 2 }));
+  }
+
+  readonly #held = new Set<string>();
+
+  #hold(code: string, down: boolean): void {
+    if (this.#held.has(code) === down) return;
+    if (down) this.#held.add(code);
+    else this.#held.delete(code);
+    window.dispatchEvent(new KeyboardEvent(down ? 'keydown' : 'keyup', { code, cancelable: true }));
+  }
+
+  #press(code: string): void {
+    this.#hold(code, true);
+    setTimeout(() => this.#hold(code, false), 120);
+  }
+}
+
+const middleOf = ({ x, y }: MapPixel): Place => [
+  (x + 0.5) * MAP_PIXEL_METRES,
+  (WORLD_HEIGHT - 0.5 - y) * MAP_PIXEL_METRES,
+];

@@ -1,0 +1,71 @@
+/** The way through a town's streets, for hands that see no further than the next corner. */
+
+import { clamp } from '../../core/maths/scalar';
+import { atOnce } from '../../core/steps';
+import { TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
+import type { PathPoint } from '../../life/towns/walkingPath';
+import type { TownStage } from '../../scenes/exterior/townStage';
+import { Footprints, StreetGrid } from '../../scenes/people/streetGrid';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Metres within which a corner counts as turned, and a goal as the same. */
+const TURNED = 1.3;
+const SAME = 2;
+/** Cells that are looked at for a way: enough for the largest town. */
+const WHOLE_TOWN = 200_000;
+
+export class StreetWay {
+  #town: TownStage | null = null;
+  #grid: StreetGrid | null = null;
+  #goal: PathPoint = [Infinity, Infinity];
+  #corners: PathPoint[] = [];
+
+  constructor(private readonly world: WorldRuntime) {}
+
+  /** Where one turns first on the way to a point; null where no street leads there. */
+  next(to: Vec3): Vec3 | null {
+    const { world } = this;
+    const town = world.townHere();
+    if (!town?.corner) return null;
+    if (town !== this.#town) {
+      this.#town = town;
+      this.#grid = atOnce(StreetGrid.build(town.plan, new Footprints((id) => world.data.mesh(id))));
+      this.forget();
+    }
+    // The origin may move on the way; the town's corner moves with it.
+    const [west, level, south] = town.corner;
+    const here: PathPoint = [world.body.pos[0] - west, world.body.pos[2] - south];
+    const goal: PathPoint = [to[0] - west, to[2] - south];
+    if (!isWithin(SAME, goal, this.#goal)) {
+      this.#goal = goal;
+      this.#corners = [...(this.#grid?.findWay(entryOf(town, here), goal, WHOLE_TOWN)?.pts ?? [])];
+    }
+    while (this.#corners[0] && isWithin(TURNED, here, this.#corners[0])) this.#corners.shift();
+    const [corner] = this.#corners;
+    return corner ? [west + corner[0], level, south + corner[1]] : null;
+  }
+
+  /** Looks for the way anew, from where one stands now. */
+  forget(): void {
+    this.#goal = [Infinity, Infinity];
+  }
+}
+
+/** Where one comes onto the town's map from outside it. */
+function entryOf({ plan: { blocks } }: TownStage, [x, z]: PathPoint): PathPoint {
+  const within = (at: number, starts: readonly number[]) =>
+    clamp(at, Math.min(...starts) + 1, Math.max(...starts) + TOWN_BLOCK_METRES - 1);
+  return [
+    within(
+      x,
+      blocks.map((block) => block.x),
+    ),
+    within(
+      z,
+      blocks.map((block) => block.z),
+    ),
+  ];
+}
+
+const isWithin = (metres: number, a: PathPoint, b: PathPoint): boolean =>
+  Math.hypot(a[0] - b[0], a[1] - b[1]) < metres;

@@ -1,0 +1,192 @@
+/**
+ * Somebody who has never played. They read the window before them, the hint at the edge and the card of their quest, and
+ * do what stands there, until they have been paid for the first time.
+ */
+
+import type { AppStart } from './app';
+import { KeyPlayer, quoted } from './keyPlayer';
+import { becomes, wakes } from './newCharacter';
+
+/** Whom a newcomer may want to be, by the names of the classes. */
+export const CALLINGS = ['Warrior', 'Archer', 'Thief', 'Mage'] as const;
+export type Calling = (typeof CALLINGS)[number];
+
+export interface FirstHours {
+  /** Minutes of play until the first payment. */
+  readonly minutes: number;
+  readonly deaths: number;
+  /** Minutes of play that the worst of them took away. */
+  readonly lost: number;
+  readonly earned: number;
+}
+
+/** What stands on the screen. */
+interface Screen {
+  readonly fallen: boolean;
+  readonly window: string | null;
+  /** The name of the key that the hint shows first, and its words. */
+  readonly key: string;
+  readonly hint: string;
+  readonly card: string;
+  /** How full the red vial is, in hundredths. */
+  readonly health: number;
+}
+
+const SCREEN = `(() => {
+  const text = (what) => document.querySelector(what)?.textContent ?? '';
+  return {
+    fallen: document.querySelector('.death') !== null,
+    window: document.querySelector('.layer:not([inert])')?.textContent ?? null,
+    key: text('.hint-card:not([hidden]) kbd'),
+    hint: text('.hint-card:not([hidden])'),
+    card: text('.quest-card:not([hidden]) p'),
+    health: Number.parseFloat(document.querySelectorAll('.vial .liquid')[1]?.style.width ?? '100'),
+  };
+})()`;
+/** Chance with a seed, so that the same evening can be played again. */
+const SEEDED = (seed: number) => `(() => {
+  let state = ${seed} >>> 0;
+  Math.random = () => {
+    state = (state + 0x6d2b79f5) >>> 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296;
+  };
+})()`;
+const MOST_STEPS = 120;
+/** Hundredths of health below which one would rather rest. */
+const WEAK = 60;
+const EXPLORING = ['door', 'loot', 'person', 'lever', 'portal'] as const;
+const WORK = 'Is there any work?';
+
+export class Newcomer {
+  #deaths = 0;
+  #lost = 0;
+  /** Seconds of play in the lives before this one. */
+  #played = 0;
+  /** What the purse held when there was pay to fetch; more than that is the pay. */
+  #owed = Infinity;
+  #explored = 0;
+  #knowsRest = false;
+  #before = '';
+
+  private constructor(
+    readonly player: KeyPlayer,
+    private readonly tell: (line: string) => void,
+  ) {}
+
+  /** `tell` hears what stands on the screen at every step. */
+  static async play(
+    start: AppStart,
+    calling: Calling,
+    seed: number,
+    tell: (line: string) => void = () => {},
+  ): Promise<FirstHours> {
+    const newcomer = new Newcomer(await KeyPlayer.start(start), tell);
+    try {
+      return await newcomer.#live(calling, seed);
+    } catch (error) {
+      const surroundings = await newcomer.player.look().catch(() => 'not in the world yet');
+      tell(JSON.stringify(surroundings));
+      throw error;
+    } finally {
+      await newcomer.player.app.close();
+    }
+  }
+
+  async #live(calling: Calling, seed: number): Promise<FirstHours> {
+    const { player } = this;
+    await player.looksThroughKeyhole();
+    await player.read(SEEDED(seed));
+    await player.fromTitle('New Game');
+    await becomes(player, calling);
+    await wakes(player, true);
+    const read: string[] = [];
+    for (let step = 0; step < MOST_STEPS; step++) {
+      const { gold } = await player.look();
+      if (gold > this.#owed) {
+        const played = this.#played + (await player.read<number>('hands.played'));
+        const earned = gold - this.#owed;
+        return { minutes: played / 60, deaths: this.#deaths, lost: this.#lost / 60, earned };
+      }
+      const screen = await player.read<Screen>(SCREEN);
+      // Who has done the work and goes back is owed the pay.
+      this.#owed = screen.card.startsWith('Go back to') ? gold : this.#owed;
+      if (read.at(-1) !== screen.card) read.push(screen.card);
+      this.tell([screen.card, screen.hint, screen.window ?? ''].join(' | ').slice(0, 200));
+      await this.#follow(screen);
+    }
+    throw new Error(`A ${calling} was never paid. The card said: ${read.join(' | ')}`);
+  }
+
+  /** Does what the screen says. */
+  async #follow({ fallen, window, hint, card, health }: Screen): Promise<void> {
+    const { player } = this;
+    if (fallen) {
+      const { played, kept } = await player.read<{ played: number; kept: number }>(
+        '({ played: hands.played, kept: hands.kept })',
+      );
+      this.#deaths++;
+      this.#played += played;
+      this.#lost = Math.max(this.#lost, played - kept);
+      await player.riseAgain();
+      return;
+    }
+    if (window?.includes('Goodbye')) {
+      await player.takesLeave();
+      return;
+    }
+    if (window !== null) {
+      // What lies there is taken; else the first answer will do, and what does not answer is closed.
+      const key = window === this.#before ? 'Escape' : window.includes('Take all') ? 'KeyE' : 'Enter';
+      this.#before = window;
+      await player.press(key);
+      return;
+    }
+    if (/Rest, and your wounds close/.test(hint)) this.#knowsRest = true;
+    if (this.#knowsRest && health < WEAK && (await player.sleeps())) return;
+    const place = /^(?:Go back to|Take the .+? to) (.+)$/.exec(card)?.[1]?.split(', ') ?? [];
+    const inn = /^Ask for work: (.+)$/.exec(card)?.[1];
+    if (card.startsWith('Find a way out')) await this.#findWayOut();
+    else if (inn) await this.#enter(inn);
+    // The road leads there; whoever comes into town goes into the first inn.
+    else if (/^Go to .+ and ask for work$/.test(card)) await player.goThrough(' Inn$', 'interior');
+    else if (card.startsWith('Ask the people')) await this.#askForWork();
+    else if (place.length > 1) await this.#callOn(place[0] ?? '', place[1] ?? '');
+    else await player.press('KeyW:1000');
+  }
+
+  /** One thing after another, as they are met: doors, what lies about, people, levers, and the light of day. */
+  async #findWayOut(): Promise<void> {
+    const { player } = this;
+    const kind = EXPLORING[this.#explored++ % EXPLORING.length]!;
+    if (kind === 'portal') await player.goThrough('Way out', 'exterior');
+    else await player.does('use', kind);
+  }
+
+  /** Takes the first work for which somebody names a price. */
+  async #askForWork(): Promise<void> {
+    const { player } = this;
+    await player.speaksAround(async () => {
+      if (!(await player.asks(WORK))) return false;
+      const { window } = await player.read<Screen>(SCREEN);
+      if (!window?.includes('gold')) return false;
+      await player.choose('Yes');
+      return true;
+    });
+  }
+
+  /** Goes to a house, wherever in town that is. The card may still say so when one has just come in. */
+  async #enter(house: string): Promise<void> {
+    const { player } = this;
+    const { place, mode } = await player.look();
+    if (place.startsWith(house)) return;
+    if (mode !== 'exterior') await player.goThrough('', 'exterior');
+    await player.goThrough(quoted(house), 'interior');
+  }
+
+  async #callOn(name: string, house: string): Promise<void> {
+    await this.#enter(house);
+    await this.player.does('use', 'person', quoted(name));
+  }
+}

@@ -1,0 +1,81 @@
+/** A player without a game: an account, a character and a session, over a line that can be made to fail. */
+
+import { chmodSync, mkdtempSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { type Loose, recordOf, textOf } from '../../src/core/loose';
+import { AccountClient, SERVICE_KEY } from '../../src/net/account/accountClient';
+import { RareziSessionClient } from '../../src/net/relay/sessionClient';
+import type { PeerLook } from '../../src/rules/online/looks';
+import { memoryStorage, type PageStorage } from '../../src/systems/pageStorage';
+import type { Place } from '../online/host';
+import { fetchOver, socketOver } from './onlineLine';
+
+/** What others see of a player who has no game. */
+export const LOOK: PeerLook = {
+  figure: 'fighterMan',
+  level: 3,
+  race: 'Breton',
+  career: 'Warrior',
+  gender: 'male',
+  face: 0,
+  worn: [],
+  onMap: false,
+};
+
+/** A folder to throw away. The service's database may run as somebody else, who has to get in. */
+export function passingFolder(): string {
+  const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-online-'));
+  chmodSync(folder, 0o711);
+  return folder;
+}
+
+/** What goes wrong on the way. */
+export interface Trouble {
+  /** Requests arrive, and so many answers do not. */
+  losesAnswers: number;
+  /** Nothing arrives. */
+  isDown: boolean;
+}
+
+export interface Player {
+  readonly storage: PageStorage;
+  readonly service: AccountClient;
+  readonly trouble: Trouble;
+  readonly character: string;
+  readonly client: RareziSessionClient;
+}
+
+export async function ask(service: AccountClient, name: string, body: Loose = {}): Promise<Loose> {
+  const answer = await service.ask(name, body);
+  if (!answer.ok) throw new Error(`${name}: ${answer.code}`);
+  return answer;
+}
+
+function unsteady(send: typeof fetch, trouble: Trouble): typeof fetch {
+  return async (...request) => {
+    if (trouble.isDown) throw new Error('the line is down');
+    const answer = await send(...request);
+    if (trouble.losesAnswers === 0) return answer;
+    trouble.losesAnswers--;
+    throw new Error('the answer is lost');
+  };
+}
+
+export async function newPlayer({ address, cert }: Place, name: string, from?: string): Promise<Player> {
+  const storage = memoryStorage([[SERVICE_KEY, address]]);
+  const trouble = { losesAnswers: 0, isDown: false };
+  const service = new AccountClient(storage, unsteady(fetchOver(cert, from), trouble));
+  await ask(service, 'guest');
+  const character = textOf(recordOf((await ask(service, 'create', { name }))['character'])['id']);
+  await ask(service, 'play', { id: character });
+  const client = new RareziSessionClient({
+    seat: () => {
+      const { session } = service;
+      return session && { relay: session.relay, token: session.token, character };
+    },
+    openSocket: socketOver(cert),
+    retryMs: 20,
+  });
+  return { storage, service, trouble, character, client };
+}

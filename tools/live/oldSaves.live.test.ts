@@ -1,0 +1,147 @@
+/** Saves that earlier versions wrote are played on: everything in them is there again. */
+
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createFileStorage } from '../../app/lib/fileStorage';
+import type { Moments } from '../../src/core/saveSection';
+import { convertSaveForJoin, convertSaveForLeaving } from '../../src/rules/online/convertSaveForJoin';
+import { readSave, type Save } from '../../src/systems/saves/saveSlots';
+import { until } from '../drive/app';
+import { KeyPlayer } from '../drive/keyPlayer';
+
+const OLD = 'src/systems/saves/old';
+const PROVINCE = path.resolve('build/province');
+const SAVES = ['harbourTown', 'atTheHelm', 'firstDungeon'] as const;
+
+const INN = { name: 'The Black Griffin', pixel: { x: 391, y: 129 } };
+
+const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-old-'));
+const storage = createFileStorage(folder, { readTtlMs: 0 });
+let player: KeyPlayer;
+
+afterAll(async () => {
+  await player?.app.close();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+});
+
+function saveIn(slot: number): Save {
+  const answer = readSave(storage.getItem(`corvel.save.${slot}`) ?? '');
+  if (!answer.ok) throw new Error(`slot ${slot} is ${answer.fault}`);
+  return answer.save;
+}
+
+/** What the player of a save would miss, in the order in which they would notice. */
+// biome-ignore lint/suspicious/noExplicitAny: a save is looked into as it lies on the disk.
+function belongings({ sections }: any) {
+  const { character, family, holdings, boats, quest, townspeople, towns, scenes, maps, place } = sections;
+  return {
+    who: [character.name, character.level, character.career.name, character.skills],
+    things: character.items.map((item: { name: string }) => item.name),
+    gold: character.gold,
+    family: { others: [], ...family },
+    homes: holdings.homes,
+    accounts: holdings.accounts,
+    boats: boats.boats.map((boat: Record<string, unknown>) => [boat['uid'], boat['hull'], boat['due']]),
+    aboard: boats.aboard?.uid,
+    quests: quest.quests.map((one: Record<string, unknown>) => [one['uid'], one['key'], one['startedAt']]),
+    townspeople,
+    rooms: towns.rooms,
+    scenes: Object.keys(scenes),
+    maps: Object.keys(maps),
+    pixel: place.pixel,
+    inside: place.inside?.buildingKey,
+  };
+}
+
+/** The dungeon has other rooms now: above the ceiling of the first one. */
+function inRock(text: string): string {
+  const save = JSON.parse(text);
+  save.sections.place.inside.position[1] += 40;
+  return JSON.stringify(save);
+}
+
+/** The inn stood two map pixels further east when the save was written. */
+function inMovedInn(text: string): string {
+  const save = JSON.parse(text);
+  save.info.place = `The taproom, ${INN.name}`;
+  save.sections.place.pixel = { x: INN.pixel.x + 2, y: INN.pixel.y };
+  save.sections.place.inside.buildingKey = 1;
+  return JSON.stringify(save);
+}
+
+/** A player puts a save into a slot of theirs. */
+function lay(slot: number, name: string, change: (save: string) => string = (save) => save): void {
+  const to = path.join(folder, 'Saves', `SAVE${slot}`);
+  mkdirSync(to, { recursive: true });
+  writeFileSync(path.join(to, 'SaveData.txt'), change(readFileSync(path.join(OLD, `${name}.txt`), 'utf8')));
+}
+
+/** Loads the save of a slot from the main menu, and answers what the game writes when it is kept at once. */
+async function keepAnew(hands: KeyPlayer, slot: number): Promise<Save> {
+  const old = saveIn(slot);
+  await hands.fromMenu('Load Game');
+  await hands.window('Load Game');
+  await hands.read(`document.querySelector('[data-slot="${slot}"] button').click()`);
+  await hands.inWorld();
+  await hands.press('F9');
+  return until(`slot ${slot} to be saved`, () => {
+    const save = storage.getItem('corvel.save.0') === null ? null : saveIn(0);
+    return save?.info.name === old.info.name && save.info.savedAt > old.info.savedAt ? save : undefined;
+  });
+}
+
+async function backToMenu(hands: KeyPlayer): Promise<void> {
+  await hands.press('Escape');
+  await hands.window('Menu');
+  await hands.choose('Leave this game');
+  await hands.hears('Last saved');
+  await hands.choose('Exit');
+  storage.removeItem('corvel.save.0');
+}
+
+beforeAll(async () => {
+  for (const [at, name] of SAVES.entries()) lay(at + 1, name);
+  lay(4, 'firstDungeon', inRock);
+  lay(5, 'firstDungeon', inMovedInn);
+  player = await KeyPlayer.start({ dataFolder: PROVINCE, storageRoot: folder });
+}, 100_000);
+
+test('a newcomer, a householder and a sailor go on where they were, and take their promises along', async () => {
+  for (const [at, name] of SAVES.entries()) {
+    const old = saveIn(at + 1);
+    const now = await keepAnew(player, at + 1);
+    expect(belongings(now)).toEqual(belongings(old));
+
+    const moments = await player.read<Record<string, Moments>>('hands.moments()');
+    const known = new Map(Object.entries(moments));
+    const joined = convertSaveForJoin(old, 12_560_000, known);
+    const shifted = JSON.stringify(joined.sections);
+    expect(convertSaveForLeaving(joined, known).sections['family']).toEqual(old.sections['family']);
+    if (name === 'harbourTown') {
+      // Wed ten days ago; the child is three days old; somebody was met yesterday; the boat is due tomorrow.
+      expect(joined.sections).toMatchObject({
+        family: { day: 8722, bond: { wedding: 8712 }, members: [{}, { born: 0 }, { born: 8719 }] },
+        townspeople: { known: { '188433/r3': [8721, 4, null] } },
+      });
+      expect(shifted).not.toMatch(/:22\d{4}\.\d/);
+    }
+    await backToMenu(player);
+  }
+  expect(player.app.errors).toEqual([]);
+}, 300_000);
+
+test('whoever would wake in rock wakes at the way in, and before an inn that has moved', async () => {
+  const woken = await keepAnew(player, 4);
+  // biome-ignore lint/suspicious/noExplicitAny: a save is looked into as it lies on the disk.
+  const { place } = woken.sections as any;
+  expect(place.inside.buildingKey).toBe(0);
+  expect(place.inside.position[1]).toBeLessThan(5);
+  await backToMenu(player);
+  const moved = await keepAnew(player, 5);
+  expect(moved.sections['place']).toMatchObject({ pixel: INN.pixel, inside: null });
+  expect(moved.info.place).toBe(INN.name);
+  await backToMenu(player);
+  expect(player.app.errors).toEqual([]);
+}, 300_000);

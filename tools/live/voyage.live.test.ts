@@ -1,0 +1,48 @@
+/** From a harbour to the pay, by keys: a boat, her crew, a cargo, and a quay on the other side of the water. */
+
+import path from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { KeyPlayer } from '../drive/keyPlayer';
+
+let player: KeyPlayer | undefined;
+afterEach(async () => {
+  await player?.app.close();
+});
+
+interface Voyage {
+  readonly boat: string;
+  readonly crew: number;
+  readonly contracts: readonly { readonly kind: string; readonly port: string; readonly pay: number }[];
+}
+
+test('a boat is bought and manned, takes a cargo aboard, and is paid for it in the port that it was meant for', async () => {
+  const query = 'hands&place=harbour&purse=12000';
+  player = await KeyPlayer.start({ dataFolder: path.resolve('build/province'), query });
+  const { read } = player;
+  const look = () => read.call(player, 'seaHands.look()') as Promise<Voyage>;
+
+  await player.askFor('I want a boat.');
+  await player.choose('Buy a Large Boat');
+  await player.choose('Yes');
+  await player.choose('Take hands aboard');
+  await player.press('PageDown');
+  await player.choose('Bring');
+  await player.press('Escape');
+  await player.press('Escape');
+  await player.window('');
+  const [cargo] = (await look()).contracts;
+  expect(cargo).toMatchObject({ kind: 'delivery' });
+
+  await expect
+    .poll(async () => (await player!.does('use', 'thing', 'Large Boat')) && (await look()).boat, {
+      timeout: 60_000,
+    })
+    .toBe('Large Boat');
+  expect(await look()).toMatchObject({ boat: 'Large Boat', crew: 6 });
+  const { gold } = await player.look();
+  await read.call(player, 'seaHands.calmSea()');
+  expect(await read.call(player, `seaHands.sail(${JSON.stringify(cargo!.port)})`)).toBe(true);
+  await expect.poll(async () => (await look()).contracts, { timeout: 120_000 }).toEqual([]);
+  expect((await player.look()).gold).toBeGreaterThanOrEqual(gold + cargo!.pay);
+  expect(player.app.errors).toEqual([]);
+}, 900_000);

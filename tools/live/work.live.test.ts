@@ -1,0 +1,102 @@
+/** A day's work by keys alone: an axe, a pine, a bow and its price; then a fish, a fire and a meal. */
+
+import { mkdtempSync, rmSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { KeyPlayer } from '../drive/keyPlayer';
+
+/** A harbour town without walls, in the woods. */
+const TOWN = '491,220';
+const SHOPS = {
+  goods: "'s Goods|Shelf$|Basket$|Scales$|Barrel$",
+  furnisher: "'s Furniture|Leg$|Chair$|Bench$",
+  smith: "'s Blades|Edge$|Hammer$|Forge$|Grindstone$",
+};
+const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-work-'));
+
+let player: KeyPlayer | undefined;
+afterEach(async () => {
+  await player?.app.close();
+  rmSync(storageRoot, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+});
+
+test('whoever buys an axe and a net can live by them', async () => {
+  const dataFolder = path.resolve('build/province');
+  const app = await KeyPlayer.start({ dataFolder, storageRoot, query: `hands&place=${TOWN}` }, 240);
+  player = app;
+  const gold = async () => (await app.look()).gold;
+  const carried = async () => (await app.look()).carried;
+  /** Out of one window after the other: whoever trades stands before somebody still. */
+  const leave = async () => {
+    const isOpen = 'document.querySelector(".layer .window") !== null';
+    while (await app.read<boolean>(isOpen)) await app.press('Escape:300');
+  };
+  const workAt = async (node: string) => {
+    for (let tries = 0; tries < 4; tries++) {
+      if ((await app.does('use', 'thing', node)) && (await app.read<boolean>('hands.work()'))) return;
+    }
+    throw new Error(`There is no way to work at ${node}.`);
+  };
+
+  expect(await app.goThrough(SHOPS.goods, 'interior')).toBe(true);
+  await app.askFor('Buy and sell');
+  for (const tool of ['Wood-Axe', 'Fishing-Net', 'Tinderbox']) await app.choose(tool);
+  await app.press('KeyR');
+  await leave();
+  expect(await carried()).toEqual(expect.arrayContaining(['Wood-Axe', 'Fishing-Net', 'Tinderbox']));
+  expect(await app.goThrough('Way out', 'exterior')).toBe(true);
+
+  await workAt('^Pine$');
+  await workAt('^Pine$');
+
+  expect(await app.goThrough(SHOPS.furnisher, 'interior')).toBe(true);
+  expect(await app.does('use', 'thing', 'Workbench')).toBe(true);
+  await app.window('Workbench');
+  await app.choose('Pine Plank');
+  for (let log = 0; log < 2; log++) {
+    await app.choose('Saw');
+    await app.hears('Pine Plank (2).');
+    await app.hears(`(${log === 0 ? '+14' : '+7'} Carpentry XP`);
+  }
+  await app.choose('Short Bow');
+  await app.choose('Make');
+  while (await app.read<boolean>('document.querySelector(".trial") !== null')) await app.press('Space:700');
+  await app.hears('Short Bow, ');
+  await leave();
+  expect(await carried()).toContain('Short Bow');
+  expect(await app.goThrough('Way out', 'exterior')).toBe(true);
+
+  const before = await gold();
+  expect(await app.goThrough(SHOPS.smith, 'interior')).toBe(true);
+  await app.askFor('Buy and sell');
+  await app.read('document.querySelectorAll(".trade .list")[1].querySelector("button.item").focus()');
+  await app.choose('Short Bow');
+  await app.press('KeyR');
+  await leave();
+  expect(await gold()).toBeGreaterThan(before);
+  expect(await app.goThrough('Way out', 'exterior')).toBe(true);
+
+  await workAt('^Rising school$');
+  // Back on land, with something to burn from the second pine.
+  expect(await app.goThrough('House', 'interior')).toBe(true);
+  expect(await app.goThrough('Way out', 'exterior')).toBe(true);
+  await app.press('KeyI');
+  await app.window('Inventory');
+  await app.choose('Tinderbox');
+  await app.hears('You light a fire.');
+  await leave();
+  await app.sees('thing', '^Fire$');
+  expect(await app.does('use', 'thing', '^Fire$')).toBe(true);
+  await app.window('Fire');
+  await app.choose('Grilled Fish');
+  await app.choose('Cook');
+  await app.press('Space');
+  await app.hears('Grilled Fish. (+');
+  await leave();
+  await app.press('KeyI');
+  await app.window('Inventory');
+  await app.choose('Grilled Fish');
+  await app.hears('That was good.');
+  expect(app.app.errors).toEqual([]);
+}, 900_000);

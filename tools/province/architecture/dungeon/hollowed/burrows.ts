@@ -1,0 +1,253 @@
+/** Caves out of tunnels and small chambers: four quarters around a middle, other ones for every kind of dungeon. */
+
+import type { Bore } from '../../kit/cave';
+import type { WallSide } from '../../kit/rooms';
+import { type Delver, MIDDLE, SIDE, type Spot } from '../delver';
+import { fillDen, type Hollow } from '../rooms/fillDen';
+import { standLandmark } from '../rooms/landmarks';
+import { kindOf } from '../themes';
+import { type Turns, turnedSpot } from '../turning';
+import { chamber, dress, hollow, lavaPool, type Point, tunnel } from './caves';
+
+/** A quarter as it is drawn for the south-western corner; its tunnels begin on the ways along x and z = MIDDLE. */
+interface Burrow {
+  readonly tunnels: readonly (readonly Point[])[];
+  readonly narrow?: boolean;
+  readonly chambers: readonly (Hollow & { readonly floor?: number; readonly height?: number })[];
+}
+
+const BURROWS: readonly Burrow[] = [
+  // Two dens on the way from one side to the other.
+  {
+    tunnels: [
+      [
+        [MIDDLE, 11],
+        [16, 9],
+        [9, 16],
+        [10, MIDDLE],
+      ],
+    ],
+    chambers: [
+      { at: [16, 9], radius: 4.2, foes: 1 },
+      { at: [9, 16], radius: 3.8, foes: 1 },
+    ],
+  },
+  // A climb over three ledges.
+  {
+    tunnels: [
+      [
+        [MIDDLE, 18],
+        [18, 18, 1],
+        [11, 17, 2.2],
+        [9.4, 10, 3.6],
+        [16.6, 9, 4.8],
+      ],
+    ],
+    chambers: [
+      { at: [11, 17], radius: 3.6, floor: 2.2, foes: 1 },
+      { at: [9.4, 10], radius: 3.6, floor: 3.6, foes: 1 },
+      { at: [16.6, 9], radius: 3.2, floor: 4.8, hoard: true },
+    ],
+  },
+  // One goes down to where the water gathers.
+  {
+    tunnels: [
+      [
+        [13, MIDDLE],
+        [14, 19, -1.2],
+        [12, 11, -2.8],
+      ],
+    ],
+    chambers: [{ at: [12, 11], radius: 5.6, floor: -2.8, height: 6.4, foes: 2 }],
+  },
+  // A squeeze, and what nobody else has come for.
+  {
+    tunnels: [
+      [
+        [MIDDLE, 8],
+        [18, 6],
+        [12, 9],
+        [7, 7],
+      ],
+      [
+        [14, MIDDLE],
+        [15, 18],
+      ],
+    ],
+    narrow: true,
+    chambers: [
+      { at: [7, 7], radius: 3.2, hoard: true },
+      { at: [15, 17], radius: 4, foes: 1 },
+    ],
+  },
+  // One hollow as high as a house.
+  {
+    tunnels: [
+      [
+        [MIDDLE, 13],
+        [14, 13],
+        [13, MIDDLE],
+      ],
+    ],
+    chambers: [{ at: [13, 13], radius: 6.6, height: 8, foes: 2 }],
+  },
+  // Around a pillar of rock.
+  {
+    tunnels: [
+      [
+        [MIDDLE, 10],
+        [18, 7],
+        [9, 8],
+        [7, 16],
+        [11, MIDDLE],
+      ],
+      [
+        [18, 7],
+        [17, 16],
+        [7, 16],
+      ],
+    ],
+    chambers: [
+      { at: [9, 8], radius: 3.6, foes: 1 },
+      { at: [17, 16], radius: 3.4, foes: 1 },
+    ],
+  },
+  // Down by steps, each darker than the one before.
+  {
+    tunnels: [
+      [
+        [MIDDLE, 12],
+        [18, 12, -1.2],
+        [14, 18, -2.4],
+        [9.4, 11, -3.8],
+      ],
+    ],
+    chambers: [
+      { at: [15, 18], radius: 3.6, floor: -2.4, foes: 1 },
+      { at: [9.4, 11], radius: 3.8, floor: -3.8, foes: 1, hoard: true },
+    ],
+  },
+];
+/** Steps through the burrows from one kind of dungeon to the next. */
+const STRIDE = 3;
+
+const MOUTHS: Record<WallSide, Spot> = {
+  south: [MIDDLE, 6],
+  north: [MIDDLE, SIDE - 6],
+  west: [6, MIDDLE],
+  east: [SIDE - 6, MIDDLE],
+};
+const EVERYWHERE: readonly WallSide[] = ['south', 'north', 'west', 'east'];
+
+function turned(bore: Bore, turns: Turns): Bore {
+  return { ...bore, from: turnedSpot(bore.from, turns), to: turnedSpot(bore.to, turns) };
+}
+
+interface Shape {
+  readonly seed: number;
+  readonly sides: readonly WallSide[];
+  readonly corners: readonly Turns[];
+  /** Which burrow the first corner gets. */
+  readonly first: number;
+  readonly middle?: Hollow & { readonly floor?: number; readonly height?: number };
+  readonly door?: 'south';
+}
+
+/** Digs the ways, the middle and its corners, and lets everybody move in. */
+function burrow(d: Delver, shape: Shape): ReturnType<typeof hollow> {
+  const middle = shape.middle ?? { at: [MIDDLE, MIDDLE], radius: 4 };
+  const kind = kindOf(d.theme);
+  const quarters = shape.corners.map((turns, index) => ({
+    turns,
+    plan: BURROWS[(kind * STRIDE + shape.first + index) % BURROWS.length]!,
+  }));
+  const ways = shape.sides.flatMap((side) => tunnel([MOUTHS[side], [...middle.at, middle.floor ?? 0]], 2.1));
+  // Corners ask for ways even where the square has no mouth.
+  const inner = shape.corners.flatMap((turns) =>
+    (
+      [
+        [MIDDLE, 10],
+        [10, MIDDLE],
+      ] as const
+    ).flatMap((end) => tunnel([turnedSpot(end, turns), [MIDDLE, MIDDLE]], 2)),
+  );
+  const dug = quarters.flatMap(({ turns, plan }) =>
+    [
+      ...plan.tunnels.flatMap((points) => tunnel(points, plan.narrow ? 1.7 : 1.9, plan.narrow ? 3 : 3.4)),
+      ...plan.chambers.map(({ at, radius, floor, height }) => chamber(...at, radius, floor, height ?? 4.4)),
+    ].map((bore) => turned(bore, turns)),
+  );
+  const heart = chamber(...middle.at, middle.radius, middle.floor, middle.height ?? 4.8);
+  const cave = hollow(d, shape.seed, shape.sides, [heart, ...ways, ...inner, ...dug], shape.door);
+  const { dens = ['grove'] } = d.theme;
+  const hollows = [
+    middle,
+    ...quarters.flatMap(({ turns, plan }) =>
+      plan.chambers.map((den) => ({ ...den, at: turnedSpot(den.at, turns) })),
+    ),
+  ];
+  for (const [index, den] of hollows.entries())
+    fillDen(d, cave, den, dens[(index + shape.seed) % dens.length]!, index + shape.seed);
+  dress(
+    d,
+    cave,
+    shape.sides.map(
+      (side) => [...MOUTHS[side], side === 'west' || side === 'east' ? Math.PI / 2 : 0] as const,
+    ),
+  );
+  return cave;
+}
+
+export function hollowedMouth(d: Delver): void {
+  const cave = burrow(d, {
+    seed: 71,
+    sides: EVERYWHERE,
+    corners: [1, 2],
+    first: 2,
+    door: 'south',
+    middle: { at: [MIDDLE, 24], radius: 6.2, height: 6, foes: 1 },
+  });
+  d.stage.marker('start', [MIDDLE, cave.floorAt(MIDDLE, 8.4), 8.4], 0);
+  standLandmark(d, cave, [MIDDLE, 25]);
+}
+
+export function hollowedWarren(d: Delver): void {
+  burrow(d, { seed: 73, sides: EVERYWHERE, corners: [0, 1, 2, 3], first: 0 });
+}
+
+export function hollowedMaze(d: Delver): void {
+  burrow(d, { seed: 79, sides: EVERYWHERE, corners: [2, 0, 3, 1], first: 4 });
+}
+
+/** A pit with ledges: what rules here lies at its bottom. */
+export function hollowedPit(d: Delver): void {
+  const cave = burrow(d, {
+    seed: 83,
+    sides: EVERYWHERE,
+    corners: [1, 3],
+    first: 5,
+    middle: { at: [MIDDLE, MIDDLE], radius: 9.5, floor: -3.4, height: 11, foes: 2 },
+  });
+  d.master(cave, [MIDDLE, 28], [MIDDLE, 31]);
+  lavaPool(d, cave, 21, 22, 2.2);
+}
+
+export function hollowedNook(d: Delver): void {
+  burrow(d, { seed: 89, sides: ['south'], corners: [0], first: 1 });
+}
+
+export function hollowedSide(d: Delver): void {
+  burrow(d, { seed: 97, sides: ['south'], corners: [3], first: 4 });
+}
+
+export function hollowedPair(d: Delver): void {
+  burrow(d, { seed: 101, sides: ['south'], corners: [0, 3], first: 6 });
+}
+
+export function hollowedElbow(d: Delver): void {
+  burrow(d, { seed: 103, sides: ['south', 'east'], corners: [3], first: 2 });
+}
+
+export function hollowedBow(d: Delver): void {
+  burrow(d, { seed: 107, sides: ['south', 'east'], corners: [0], first: 5 });
+}

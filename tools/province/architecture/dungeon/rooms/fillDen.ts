@@ -1,0 +1,90 @@
+/** Fills the chambers of a cave: things along their walls, somebody between them. */
+
+import type { Cave } from '../../kit/cave';
+import type { Delver, Spot } from '../delver';
+import { DEN_PIECES, DENS, type Den, type DenPurpose } from './dens';
+
+/** A chamber of a cave, by its middle. */
+export interface Hollow {
+  readonly at: Spot;
+  readonly radius: number;
+  readonly foes?: number;
+  readonly hoard?: boolean;
+}
+
+const LOOKS = 16;
+/** Metres from the rock at which things stand. */
+const FROM_WALL = 0.9;
+
+/** Metres of wall beside the mouth of a tunnel that stay free. */
+const BESIDE_MOUTH = 1.5;
+
+/** Places along the walls of a chamber, away from the mouths of its tunnels. */
+function placesAlong(cave: Cave, { at: [x, z], radius }: Hollow, turn: number): { at: Spot; yaw: number }[] {
+  const angleOf = (look: number) => (look / LOOKS) * 2 * Math.PI;
+  const far = Array.from({ length: LOOKS }, (_, look) => {
+    const [dx, dz] = [Math.sin(angleOf(look)), Math.cos(angleOf(look))];
+    let reach = radius * 0.4;
+    while (reach < radius && cave.roomAt(x + dx * reach, z + dz * reach) > FROM_WALL) reach += 0.2;
+    return reach;
+  });
+  const beside = Math.ceil((BESIDE_MOUTH / radius / (2 * Math.PI)) * LOOKS);
+  return far.flatMap((_, index) => {
+    const look = (index * 5 + turn) % LOOKS;
+    for (let step = -beside; step <= beside; step++)
+      if (far[(look + step + LOOKS) % LOOKS]! >= radius) return [];
+    const angle = angleOf(look);
+    const away = far[look]!;
+    return { at: [x + Math.sin(angle) * away, z + Math.cos(angle) * away] as Spot, yaw: angle + Math.PI };
+  });
+}
+
+export function fillDen(d: Delver, cave: Cave, hollow: Hollow, purpose: DenPurpose, turn: number): void {
+  const { along, things, holds, lamp }: Den = DENS[purpose];
+  const places = placesAlong(cave, hollow, turn);
+  const next = (): { at: Spot; yaw: number } | undefined => places.shift();
+  const rock = d.look.wall;
+  const taken: Spot[] = [];
+  if (hollow.hoard) {
+    const place = next();
+    if (place) d.treasure(cave, ...place.at);
+  }
+  const found = next();
+  if (found) d.treasure(cave, ...found.at, holds);
+  const lit = next();
+  if (lit) d.light(cave, ...lit.at, lamp);
+  for (const name of along) {
+    const place = next();
+    if (!place) break;
+    const [x, z] = place.at;
+    const model = d.store.named(`den ${name} ${rock}`, (b) => DEN_PIECES[name](b, rock));
+    d.stage.model(model, [x, d.floorAt(cave, x, z), z], place.yaw);
+    taken.push([x + Math.sin(place.yaw) * 0.5, z + Math.cos(place.yaw) * 0.5]);
+  }
+  for (const thing of things) {
+    const place = next();
+    if (place) d.strew(cave, [place.at], thing);
+  }
+  const spot = (): Spot => {
+    const free = freest(hollow, taken);
+    taken.push(free);
+    return free;
+  };
+  d.quests(cave, [spot()], [spot()]);
+  d.foes(
+    cave,
+    Array.from({ length: hollow.foes ?? 0 }, () => spot()),
+  );
+}
+
+/** Where in a chamber one stands farthest from everything, its middle left to what stands there. */
+function freest({ at: [x, z], radius }: Hollow, taken: readonly Spot[]): Spot {
+  const away = Math.max(radius * 0.35, radius - 3.1);
+  const around = Array.from({ length: LOOKS }, (_, look): Spot => {
+    const angle = (look / LOOKS) * 2 * Math.PI;
+    return [x + Math.sin(angle) * away, z + Math.cos(angle) * away];
+  });
+  const room = (spot: Spot) =>
+    Math.min(9, ...taken.map(([tx, tz]) => Math.hypot(spot[0] - tx, spot[1] - tz)));
+  return around.reduce((best, spot) => (room(spot) > room(best) ? spot : best));
+}

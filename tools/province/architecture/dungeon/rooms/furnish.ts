@@ -1,0 +1,52 @@
+/** Furnishes the small rooms of a square once all their doors are known. */
+
+import type { ScenePart } from '../../../../../src/assets/records';
+import type { Room, RoomWay } from '../../kit/rooms';
+import type { Delver } from '../delver';
+import { type ChamberOptions, PURPOSES, type Purpose } from './chambers';
+import { Fitting } from './fitting';
+import { PIECES, type Piece } from './pieces';
+
+/** Fills a room between its doors; `turn` keeps equal rooms from being furnished alike. */
+function fillChamber(
+  d: Delver,
+  room: Room,
+  ways: readonly RoomWay[],
+  { purpose, turn, foes, hoard }: Required<ChamberOptions> & { readonly turn: number },
+): void {
+  const { middle, along, things, holds }: Purpose = PURPOSES[purpose];
+  const fitting = new Fitting(room, ways, turn);
+  const put = (piece: Piece, free: boolean): void => {
+    const stand = free ? fitting.middle(...piece.size) : fitting.along(...piece.size);
+    if (stand) d.stage.within([stand.x, room.floor, stand.z], stand.yaw, () => piece.put(d));
+  };
+  const small = (place: (x: number, z: number) => void): void => {
+    const stand = fitting.along(0.8, 0.7);
+    if (stand) place(stand.x + Math.sin(stand.yaw) * 0.4, stand.z + Math.cos(stand.yaw) * 0.4);
+  };
+  // Finds and light come before comfort.
+  if (hoard) small((x, z) => d.treasure(room, x, z));
+  if (middle) put(PIECES[middle], true);
+  small((x, z) => d.light(room, x, z));
+  const [first, ...others] = along;
+  if (first) put(PIECES[first], false);
+  small((x, z) => d.treasure(room, x, z, hoard ? 'goldPile' : holds));
+  for (const name of others) put(PIECES[name], false);
+  for (const thing of things) small((x, z) => d.strew(room, [[x, z]], thing));
+  d.quests(room, [fitting.spot()], [fitting.spot()]);
+  d.foes(
+    room,
+    Array.from({ length: foes }, () => fitting.spot()),
+  );
+}
+
+/** Finishes a square; each begins with another purpose, so that one meets them all. */
+export function furnished(d: Delver): ScenePart {
+  const { chambers = ['stores'] } = d.theme;
+  let turn = [...d.name].reduce((sum, letter) => sum + letter.charCodeAt(0), 0);
+  for (const { room, ways, purpose, foes = 0, hoard = false } of d.chambers()) {
+    fillChamber(d, room, ways, { purpose: purpose ?? chambers[turn % chambers.length]!, turn, foes, hoard });
+    turn += 1;
+  }
+  return d.finish();
+}

@@ -1,0 +1,18 @@
+/** Turning things to the right around the middle of a square, a quarter at a time. */
+
+import type { WallSide } from '../kit/rooms';
+import { MIDDLE, type Spot } from './delver';
+
+export type Turns = 0 | 1 | 2 | 3;
+
+/** The order in which turning to the right carries one side into the next. */
+const ROUND: readonly WallSide[] = ['south', 'west', 'north', 'east'];
+
+export const turnedSide = (side: WallSide, turns: Turns): WallSide =>
+  ROUND[(ROUND.indexOf(side) + turns) % 4]!;
+
+export function turnedSpot([x, z]: Spot, turns: Turns): Spot {
+  let [dx, dz] = [x - MIDDLE, z - MIDDLE];
+  for (let turn = 0; turn < turns; turn++) [dx, dz] = [dz, -dx];
+  return [dx + MIDDLE, dz + MIDDLE];
+}

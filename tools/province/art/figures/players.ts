@@ -1,0 +1,131 @@
+/** Bodies of players and what they wear and hold, in every pose and from all sides: layers of one common size. */
+
+import type { TextureRecord } from '../../../../src/assets/records';
+import type { PlayerLayer } from '../../../../src/core/codes/players';
+import type { Gender, RaceKey } from '../../../../src/core/codes/races';
+import { FIGURE_POSES, FIGURE_SIDES, type FigurePose } from '../../../../src/core/codes/textures';
+import { onBody, type Wearable, wearableOf, withoutBody } from '../items/wearables';
+import { Frame } from '../solids/frame';
+import type { Window } from '../solids/render';
+import { type Model, shoot } from '../solids/shoot';
+import type { Part } from '../solids/solid';
+import { grip, shield, strapped, type Weapon, weapon } from './arms';
+import { type Body, type Build, type Pose, strikePose } from './body';
+import { bare, inLinen } from './flesh';
+import { type Bearing, posesOf } from './motions';
+import { headOf, PEOPLES } from './peoples';
+import { BLADE, GOLD, STEEL } from './stuff';
+
+const BUILDS: Readonly<Record<Gender, Build>> = {
+  male: { height: 1.8, shoulders: 1.04, hips: 1, girth: 1, head: 1.2 },
+  female: { height: 1.72, shoulders: 0.92, hips: 1.06, girth: 0.92, head: 1.22 },
+};
+/** Everybody moves alike, or the layers would not meet. */
+const BEARING: Bearing = { fights: 'blade', width: 0.2, stride: 0.48 };
+const PER_METRE = 50;
+/** As small as a greatsword allows in each pose: every pixel more is there in all layers. */
+const WINDOWS: Readonly<Record<FigurePose, Window>> = {
+  stand: { left: -56, bottom: -4, width: 112, height: 95 },
+  walk: { left: -71, bottom: -4, width: 142, height: 95 },
+  strike: { left: -76, bottom: -4, width: 152, height: 132 },
+  hurt: { left: -64, bottom: -4, width: 128, height: 115 },
+  /** Seen from above. */
+  dead: { left: -61, bottom: -18, width: 122, height: 46 },
+  sit: { left: -53, bottom: -4, width: 106, height: 88 },
+};
+/** Pictures of poses in which nobody needs to see all of another's gear move. */
+const MOST_FRAMES: Readonly<Partial<Record<FigurePose, number>>> = { hurt: 1, sit: 2 };
+
+function shootLayer(record: number, gender: Gender, model: (body: Body, pose: Pose) => Model): TextureRecord {
+  const pose = (Object.keys(FIGURE_POSES) as FigurePose[]).findLast(
+    (name) => FIGURE_POSES[name].first <= record,
+  )!;
+  const turn = ((record - FIGURE_POSES[pose].first) / FIGURE_SIDES) * Math.PI * 2;
+  const frames = posesOf(pose, BEARING)
+    .slice(0, MOST_FRAMES[pose])
+    .map((one) => model(strikePose(BUILDS[gender], one), one));
+  return pose === 'dead'
+    ? shoot(frames, {
+        yaw: Math.PI / 2 + Math.sin(turn) * 0.5,
+        pitch: 0.3,
+        perMetre: PER_METRE,
+        window: WINDOWS[pose],
+      })
+    : shoot(frames, {
+        yaw: turn,
+        perMetre: PER_METRE,
+        framesPerSecond: FIGURE_POSES[pose].perSecond,
+        window: WINDOWS[pose],
+      });
+}
+
+export function paintPlayerBody(race: RaceKey, gender: Gender, record: number): TextureRecord {
+  const people = PEOPLES[race];
+  const { skin } = people;
+  const female = gender === 'female';
+  const covering = inLinen(skin, female);
+  return shootLayer(record, gender, (body) => {
+    const head = headOf(people, body, gender, 0);
+    return { parts: [...bare(body, covering, { female, muscle: 0.7 }), ...head.parts], marks: head.marks };
+  });
+}
+
+/** Things of the inventory that stand for all of their kind. */
+const WORN: Readonly<Partial<Record<PlayerLayer, readonly [name: string, group: string]>>> = {
+  trousers: ['Work Trousers', 'MensClothing'],
+  shirt: ['Linen Shirt', 'MensClothing'],
+  tunic: ['Tunic', 'MensClothing'],
+  skirt: ['Long Skirt', 'WomensClothing'],
+  dress: ['Day Gown', 'WomensClothing'],
+  robe: ['Robe', 'MensClothing'],
+  shoes: ['Shoes', 'MensClothing'],
+  boots: ['Boots', 'MensClothing'],
+  greaves: ['Greaves', 'Armor'],
+  cuirass: ['Cuirass', 'Armor'],
+  plateBoots: ['Boots', 'Armor'],
+  gauntlets: ['Gauntlets', 'Armor'],
+  cloak: ['Plain Cloak', 'MensClothing'],
+  helm: ['Helm', 'Armor'],
+};
+const HELD: Readonly<Partial<Record<PlayerLayer, Weapon>>> = {
+  dagger: 'dagger',
+  sword: 'sword',
+  greatsword: 'greatsword',
+  axe: 'axe',
+  mace: 'mace',
+  staff: 'staff',
+  bow: 'bow',
+};
+
+function partsOf(layer: PlayerLayer, body: Body, pose: Pose, female: boolean): readonly Part[] {
+  const dropped = pose.fall !== undefined;
+  const held = HELD[layer];
+  if (held) {
+    const hand =
+      held === 'staff' && !dropped && pose.calm
+        ? new Frame(grip(body.rightArm, 0).origin).roll(-0.06)
+        : grip(body.rightArm, pose.wrist ?? 0);
+    const lying = new Frame([-0.62, 0.03, -0.1]).pitch(Math.PI / 2).roll(0.5);
+    return weapon(held, dropped ? lying : hand, BLADE, GOLD);
+  }
+  if (layer === 'shield') {
+    const strap = dropped ? new Frame([0.62, 0.05, 0.25]).pitch(-Math.PI / 2) : strapped(body.leftArm);
+    return shield('round', strap, STEEL, STEEL);
+  }
+  const wear = (name: string, group: string, look = 0): readonly Part[] =>
+    withoutBody(onBody(wearableOf(name, group, look, female) ?? ({} satisfies Wearable), body, female));
+  if (layer === 'pauldrons')
+    return ['Left Pauldron', 'Right Pauldron'].flatMap((name) => wear(name, 'Armor'));
+  // A cloak with its hood up.
+  if (layer === 'hood') return wear('Plain Cloak', 'MensClothing', 1);
+  const [name, group] = WORN[layer]!;
+  return wear(name, group);
+}
+
+export function paintPlayerLayer(layer: PlayerLayer, gender: Gender, record: number): TextureRecord {
+  const female = gender === 'female';
+  return shootLayer(record, gender, (body, pose) => ({
+    // The body is there and hides what lies behind it.
+    parts: [...onBody({}, body, female), ...partsOf(layer, body, pose, female)],
+  }));
+}

@@ -1,0 +1,57 @@
+/** Every file of the folder that is no picture and no sound: what is built, what it stands on, and what is written. */
+
+import path from 'node:path';
+import { Worker } from 'node:worker_threads';
+import { Arch3dFile, MODELS_FILE } from '../../../src/assets/classic/arch3dFile';
+import { BLOCKS_FILE, BlocksFile } from '../../../src/assets/classic/blocksFile';
+import { CORVPalette, PALETTE_FILE } from '../../../src/assets/classic/corvPalette';
+import { FntFile } from '../../../src/assets/classic/fntFile';
+import { MAPS_FILE, MapsFile } from '../../../src/assets/classic/mapsFile';
+import { MONSTERS_FILE, MonsterFile } from '../../../src/assets/classic/monsterFile';
+import { SONGS_FILE, SongFile } from '../../../src/assets/classic/songFile';
+import { TEXTS_FILE, TextRsc } from '../../../src/assets/classic/textRsc';
+import { makeGeography } from '../geography';
+import { INSCRIPTION_TEXTS, INSCRIPTIONS, type Inscription } from '../inscriptions';
+import { FONTS } from '../letters';
+import { architecture, art, sound } from '../makers';
+import { monsters } from './monsters';
+import { writeWoodsFile } from './woods';
+
+/** By path: the game's own books go into the folder as they are. */
+const books = import.meta.glob<string>('../../../data/books/*.TXT', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+});
+
+type BuiltFile = readonly [name: string, bytes: Uint8Array<ArrayBuffer>];
+
+export function* builtFiles(): Generator<BuiltFile> {
+  yield [PALETTE_FILE, CORVPalette.write(art.palette)];
+  yield [MODELS_FILE, Arch3dFile.write(architecture.buildModels())];
+  yield [BLOCKS_FILE, BlocksFile.write(architecture.buildTownBlocks(), architecture.buildDungeonBlocks())];
+  const land = makeGeography(architecture.planPlace);
+  yield ['WOODS.WLD', writeWoodsFile(land.heights, land.fineHeights)];
+  yield [MAPS_FILE, MapsFile.write(land.planes, land.regions, land.places)];
+  yield [MONSTERS_FILE, MonsterFile.write(monsters())];
+  yield [TEXTS_FILE, TextRsc.write(inscriptions())];
+  for (const name of art.listFonts()) yield [name, FntFile.write(art.drawFont(name))];
+  yield [SONGS_FILE, SongFile.write(sound.listSongs().map(sound.makeSong))];
+  for (const [name, font] of Object.entries(FONTS)) yield [name, FntFile.write(font)];
+  for (const [file, text] of Object.entries(books))
+    yield [path.basename(file), new TextEncoder().encode(text)];
+}
+
+function inscriptions(): ReadonlyMap<number, string> {
+  const names = Object.keys(INSCRIPTIONS) as Inscription[];
+  return new Map(names.map((name) => [INSCRIPTIONS[name], INSCRIPTION_TEXTS[name]]));
+}
+
+/** The same, made by a thread of their own. */
+export function buildBeside(): Promise<readonly BuiltFile[]> {
+  return new Promise((resolve, reject) => {
+    const worker = new Worker(new URL('./buildings.worker.mjs', import.meta.url));
+    worker.on('message', resolve);
+    worker.on('error', reject);
+  });
+}

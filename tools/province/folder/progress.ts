@@ -1,0 +1,21 @@
+/** A bar that shows how far the work is; where nobody sees it move, a line now and then. */
+
+const WIDTH = 32;
+const LINES = 4;
+
+export function showProgress(): (share: number) => void {
+  const { stderr } = process;
+  let shown = -1;
+  return (share) => {
+    const step = Math.floor(share * (stderr.isTTY ? 100 : LINES));
+    if (step === shown) return;
+    shown = step;
+    const percent = `${Math.floor(share * 100)} %`.padStart(5);
+    if (!stderr.isTTY) {
+      stderr.write(`Painting the province:${percent}\n`);
+      return;
+    }
+    const full = Math.round(share * WIDTH);
+    stderr.write(`\r${'█'.repeat(full)}${'░'.repeat(WIDTH - full)}${percent}${share === 1 ? '\n' : ''}`);
+  };
+}

@@ -1,0 +1,28 @@
+import { readFileSync } from 'node:fs';
+import { expect, it } from 'vitest';
+import { MapsFile } from '../../src/assets/classic/mapsFile';
+import { mapPixelOf } from '../../src/assets/classic/mapTable';
+import { MINUTES_PER_DAY } from '../../src/core/clock';
+import { isTown } from '../../src/core/codes/places';
+import { planJourney } from '../../src/rules/travel/journey';
+import { FARTHEST } from './judge';
+
+const CAUTIOUSLY = { speedCautious: true, sleepModeInn: true, travelShip: true };
+
+it('no town of the province has a place of its region farther off than deadlines are judged by', () => {
+  const maps = new MapsFile(readFileSync('build/province/MAPS.QBA'));
+  const land = { climateAt: (x: number, y: number) => maps.getClimateIndex(x, y), hasRoad: () => false };
+  let farthest = 0;
+  for (const { mapTable } of maps.regions) {
+    const places = mapTable.map((row) => ({ ...row, pixel: mapPixelOf(row) }));
+    for (const from of places) {
+      if (!isTown(from.locationType)) continue;
+      for (const to of places) {
+        const { minutes } = planJourney(from.pixel, to.pixel, land, CAUTIOUSLY);
+        farthest = Math.max(farthest, minutes / MINUTES_PER_DAY);
+      }
+    }
+  }
+  expect(farthest).toBeGreaterThan(FARTHEST - 1);
+  expect(farthest).toBeLessThanOrEqual(FARTHEST);
+});

@@ -1,0 +1,126 @@
+/** The files that players download: one for each way to run the game, with all that it needs and a double click to start. */
+
+import { spawn } from 'node:child_process';
+import { createReadStream, createWriteStream } from 'node:fs';
+import { chmod, copyFile, cp, link, mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { DOWNLOAD_FILES, LEGACY_DOWNLOAD_FILES } from '../../app/updates/releaseFiles';
+import { runtimeFor, type System } from './runtimes';
+
+const STARTERS = path.join('tools', 'release', 'starters');
+const HOW_TO = 'How to start.txt';
+
+interface Release {
+  /** The folder that the release is written to; `app` in it is what runs. */
+  readonly out: string;
+  readonly version: string;
+  /** Names this very build: what was unpacked of another is never taken for it. */
+  readonly build: string;
+}
+
+function run(program: string, args: readonly string[], cwd?: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, { stdio: ['ignore', 'ignore', 'inherit'], ...(cwd ? { cwd } : {}) });
+    child.on('error', () =>
+      reject(new Error(`${program} is needed to make this file, and is not installed.`)),
+    );
+    child.on('close', (code) =>
+      code === 0 ? resolve() : reject(new Error(`${program} ended with ${code}`)),
+    );
+  });
+}
+
+/** The game and its own runtime, side by side. */
+async function lay({ out }: Release, system: System): Promise<string> {
+  const folder = path.join(out, `.${system}`);
+  await mkdir(folder, { recursive: true });
+  await cp(path.join(out, 'app'), path.join(folder, 'app'), { recursive: true });
+  const runtime = runtimeFor(system);
+  const program = path.join(folder, path.basename(runtime));
+  await copyFile(runtime, program);
+  await chmod(program, 0o755);
+  // The same for every system, and in every package but one.
+  const licence = path.join(path.dirname(runtimeFor('linux')), '..', 'LICENSE');
+  await copyFile(licence, path.join(folder, 'licence.txt'));
+  return folder;
+}
+
+/** The same bytes for the same files, whoever packs them. */
+async function packed(release: Release, system: System): Promise<string> {
+  const folder = await lay(release, system);
+  const archive = `${folder}.tar.gz`;
+  const plain = ['--sort=name', '--mtime=@0', '--owner=0', '--group=0', '--numeric-owner'];
+  await run('tar', [...plain, '-I', 'gzip -9n', '-cf', path.resolve(archive), '-C', folder, '.']);
+  return archive;
+}
+
+/** `@START@` stays, for whoever puts an archive behind it. */
+async function starter({ version, build }: Release): Promise<string> {
+  const script = await readFile(path.join(STARTERS, 'play.sh'), 'utf8');
+  return script.replace('@RELEASE@', `${version}-${build}`);
+}
+
+/** A script that carries its archive behind itself. */
+async function forLinux(release: Release): Promise<void> {
+  const archive = await packed(release, 'linux');
+  const draft = await starter(release);
+  // As long as what it takes the place of, so that it does not move what it counts.
+  const start = String(draft.length + 1).padStart('@START@'.length, '0');
+  const file = path.join(release.out, DOWNLOAD_FILES.linux);
+  await writeFile(file, draft.replace('@START@', start), { mode: 0o755 });
+  await pipeline(createReadStream(archive), createWriteStream(file, { flags: 'a' }));
+}
+
+/** A disk image with the application in it. */
+async function forMac(release: Release): Promise<void> {
+  const archive = await packed(release, 'mac');
+  const image = path.join(release.out, '.image');
+  const contents = path.join(image, 'CVO Zuvuvu.app', 'Contents');
+  for (const folder of ['MacOS', 'Resources']) await mkdir(path.join(contents, folder), { recursive: true });
+  const plist = await readFile(path.join(STARTERS, 'Info.plist'), 'utf8');
+  await writeFile(path.join(contents, 'Info.plist'), plist.replace('@VERSION@', release.version));
+  const script = await starter(release);
+  await writeFile(path.join(contents, 'MacOS', 'play'), script, { mode: 0o755 });
+  await link(archive, path.join(contents, 'Resources', 'game.tar.gz'));
+  await copyFile(path.join(STARTERS, HOW_TO), path.join(image, HOW_TO));
+  const options = ['-quiet', '-V', 'CVO Zuvuvu', '-D', '-R', '-apple', '-no-pad'];
+  await run('genisoimage', [...options, '-o', path.join(release.out, DOWNLOAD_FILES.mac), image]);
+}
+
+/** An installer, and a program that unpacks itself. */
+async function forWindows(release: Release): Promise<void> {
+  const folder = path.resolve(await lay(release, 'windows'));
+  const make = (kind: string, file: string) => {
+    const facts = { KIND: kind, OUT: file, FOLDER: folder, VERSION: release.version };
+    const all = { ...facts, RELEASE: `${release.version}-${release.build}` };
+    const settings = Object.entries(all).map(([name, value]) => `-D${name}=${value}`);
+    return run('makensis', ['-V1', ...settings, path.resolve(STARTERS, 'windows.nsi')]);
+  };
+  await make('play', path.join(folder, 'CVO Zuvuvu.exe'));
+  const out = path.resolve(release.out);
+  await Promise.all([
+    make('setup', path.join(out, DOWNLOAD_FILES.winSetup)),
+    make('portable', path.join(out, DOWNLOAD_FILES.winPortable)),
+  ]);
+}
+
+/** Answers the files made, with their sizes. */
+export async function writeArchives(release: Release): Promise<ReadonlyMap<string, number>> {
+  const { out } = release;
+  try {
+    await Promise.all([forLinux(release), forMac(release), forWindows(release)]);
+  } finally {
+    for (const rest of ['.linux', '.linux.tar.gz', '.mac', '.mac.tar.gz', '.windows', '.image']) {
+      await rm(path.join(out, rest), { recursive: true, force: true });
+    }
+  }
+  await copyFile(path.join(STARTERS, HOW_TO), path.join(out, HOW_TO));
+  const sizes = new Map<string, number>();
+  for (const key of Object.keys(DOWNLOAD_FILES) as (keyof typeof DOWNLOAD_FILES)[]) {
+    const file = path.join(out, DOWNLOAD_FILES[key]);
+    await link(file, path.join(out, LEGACY_DOWNLOAD_FILES[key]));
+    sizes.set(DOWNLOAD_FILES[key], (await stat(file)).size);
+  }
+  return sizes;
+}
