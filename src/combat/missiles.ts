@@ -13,7 +13,9 @@ export interface Missile {
   readonly owner: Fighter;
   readonly load:
     | { readonly kind: 'arrow'; readonly bow: ItemRecord; readonly arrow: ItemRecord; readonly draw: number }
-    | { readonly kind: 'spell'; readonly spell: SpellRecord };
+    | { readonly kind: 'spell'; readonly spell: SpellRecord }
+    /** It falls as everything does, so many metres a second faster each second; whoever threw it sees to the rest. */
+    | { readonly kind: 'thrown'; readonly falls: number; lands(hit: MissileHit): void };
   age: number;
   spent: boolean;
 }
@@ -22,12 +24,21 @@ export interface Missile {
 export interface MissileHit {
   readonly missile: Missile;
   readonly target: Fighter | null;
-  /** Key of the solid thing that it struck, if that has one. */
+  /** Key of the solid thing that it struck, if that has one, and the way in which its face looks. */
   readonly key: string | null;
+  readonly normal: Vec3 | null;
+}
+
+interface Surface {
+  readonly dist: number;
+  readonly key: string | null;
+  readonly normal?: Vec3 | null;
 }
 
 /** Metres a second that an arrow sinks, each second. */
 export const ARROW_DROP = 3.5;
+const dropOf = ({ load }: Missile): number =>
+  load.kind === 'thrown' ? load.falls : load.kind === 'arrow' ? ARROW_DROP : 0;
 /** Seconds after which whatever still flies is out of the world. */
 const LONGEST_FLIGHT = 8;
 
@@ -94,14 +105,14 @@ export class Missiles implements PositionHolder {
   step(
     seconds: number,
     fighters: () => Iterable<Fighter>,
-    surface: (from: Vec3, direction: Vec3, distance: number) => { dist: number; key: string | null },
+    surface: (from: Vec3, direction: Vec3, distance: number) => Surface,
     hit: (hit: MissileHit) => void,
   ): void {
     if (this.flying.length === 0) return;
     for (const missile of this.flying) {
       missile.age += seconds;
       const { position, velocity } = missile;
-      if (missile.load.kind === 'arrow') velocity[1] -= ARROW_DROP * seconds;
+      velocity[1] -= dropOf(missile) * seconds;
       const speed = Math.hypot(velocity[0], velocity[1], velocity[2]);
       const distance = speed * seconds;
       way[0] = velocity[0] / speed;
@@ -114,7 +125,8 @@ export class Missiles implements PositionHolder {
       for (const axis of [0, 1, 2] as const) position[axis] += way[axis] * moved;
       if (!target && wall.dist > distance && missile.age < LONGEST_FLIGHT) continue;
       missile.spent = true;
-      if (missile.age < LONGEST_FLIGHT) hit({ missile, target, key: target ? null : wall.key });
+      if (missile.age >= LONGEST_FLIGHT) continue;
+      hit({ missile, target, key: target ? null : wall.key, normal: (!target && wall.normal) || null });
     }
     for (let i = this.flying.length - 1; i >= 0; i--) if (this.flying[i]!.spent) this.flying.splice(i, 1);
   }

@@ -26,8 +26,11 @@ const LONGEST_MOVE = 0.16;
 const SQUEEZE = 0.02;
 
 /** Share of the way to the wished speed in one step. */
-const gripOf = ({ going, idle }: { readonly going: number; readonly idle: number }, isGoing = true): number =>
-  1 - Math.exp(-(isGoing ? going : idle) * MOTOR_STEP);
+const gripOf = (
+  { going, idle }: { readonly going: number; readonly idle: number },
+  isGoing = true,
+  heft = 1,
+): number => 1 - Math.exp((-(isGoing ? going : idle) / heft) * MOTOR_STEP);
 
 export type BodyCollider = ColliderQueries & NearbyTriangles;
 
@@ -90,6 +93,8 @@ export class PlayerMotor implements PositionHolder {
   /** Speed of this character beside an average one's, by attributes, skill and load. */
   pace = 1;
   jumpPower = 1;
+  /** How many times as long as a walker it takes to gather speed, to turn and to stop. */
+  heft = 1;
   /** Weightless: jump and `rise` lift the body. */
   levitating = false;
   guide: BodyGuide | null = null;
@@ -261,7 +266,7 @@ export class PlayerMotor implements PositionHolder {
     const top = this.#topSpeed(wish) * length;
     const wishX = length > 0 ? (wish.x / length) * top : 0;
     const wishZ = length > 0 ? (wish.z / length) * top : 0;
-    const share = gripOf(this.grounded ? size.GRIP.ground : size.GRIP.air, length > 0);
+    const share = gripOf(this.grounded ? size.GRIP.ground : size.GRIP.air, length > 0, this.heft);
     velocity[0] += (wishX - velocity[0]) * share;
     velocity[2] += (wishZ - velocity[2]) * share;
 

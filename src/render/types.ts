@@ -190,4 +190,10 @@ export interface OverlayPicture {
   readonly dye?: number;
   /** Its metal gleams, and light plays around it: a colour and how strong it is, 0 to 1. */
   readonly gleam?: { readonly colour: Vec3; readonly strength: number } | null;
+  /** How scratched and dented it looks, from 0 to 1. */
+  readonly wear?: number;
+  /** It keeps its own colours, whatever light there is. */
+  readonly unlit?: boolean;
+  /** As wide a part of the view as on a screen of four to three. */
+  readonly stretched?: boolean;
 }

@@ -171,6 +171,8 @@ export interface Entity {
   level: number;
   /** How far a foe stands above its kind: see `foes/captains`. */
   rank?: number;
+  /** How tall a foe stands beside its kind. */
+  stature?: number;
   /** Share of its kind's strength, for a foe that is young or mighty; absent means 1. */
   grown?: number;
   /** What the entity is born and trained with. Read `attributeOf` and `skillOf` for what it has now. */
@@ -185,6 +187,8 @@ export interface Entity {
   /** Points towards the next level, of the second system. */
   levelProgress?: number;
   levelRollUp?: number;
+  /** Points that attributes have gained from the last level, of the second system. */
+  levelRaised?: Partial<Attributes>;
   /** A level-up waits for the player. */
   readyToLevelUp?: boolean;
   /** Sum of the skills that count towards a level, now and as if at level 1. */

@@ -24,6 +24,11 @@ export type NeedsRule = (typeof NEEDS_RULES)[number];
 export const switches = {
   /** Weapons, armour and jewellery may be magic, rare or legendary. */
   lootRarity: true,
+  /** One lies down on a bed by reaching for it. */
+  sleepsInBeds: true,
+  /** Whoever serves wears what others do not, and whoever lives in a house is at home there. */
+  variedKeepers: true,
+  peopleAtHome: true,
   /** Bandages heal. */
   bandaging: true,
   /** Speed, strength and weight decide how fast a swing is. */
@@ -38,6 +43,16 @@ export const switches = {
   torches: true,
   /** A bow is held in the left hand alone, beside a weapon in the right. */
   bowsLeft: false,
+  /** What the second way of growing gives: points for each level, and on the bar for each skill that rises. */
+  growth: {
+    points: 12,
+    /** So many attributes rise at one level. */
+    attributes: 3,
+    luckCost: 4,
+    /** Luck may rise by more than one point at a level. */
+    manyLuck: false,
+    impact: { primary: 10, major: 10, minor: 5, misc: 2 },
+  },
   /** Modules of the second set of combat rules; none are the classic rules. */
   combat: new Set() as ReadonlySet<CombatModule>,
 };

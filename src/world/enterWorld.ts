@@ -20,6 +20,7 @@ import { Curses } from './character/curses';
 import { allowsCheckpoint, DeathCheckpoint } from './character/deathCheckpoint';
 import { fallDown, playDeath } from './character/deathScene';
 import { GiantLife } from './character/giantLife';
+import { HeldTorch } from './character/heldTorch';
 import { Hints } from './character/hints';
 import { listenForFoes } from './character/keenEars';
 import { PlayerBody } from './character/playerBody';
@@ -173,6 +174,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   features.add(new Soundscape(world));
   features.add(new Footsteps(world));
   features.add(new CarriedLight(world));
+  features.add(new HeldTorch(world, fights));
 
   const online = start.online
     ? await playOnline(world, fights, { holdings, sailing, maps, resting }, start.online, page, stage)

@@ -226,7 +226,8 @@ export function visitTown(person: Entity, random: RandomSource): void {
     }
   }
   for (const skill of person.career.primarySkills) {
-    if (person.gold > 400 && trainingRefusal(person, skill, 0, null) === null) train(person, skill, 0, null);
+    if (person.gold > 400 && trainingRefusal(person, skill, 0, null, SHOP_QUALITY) === null)
+      train(person, skill, 0, null, SHOP_QUALITY);
   }
   pay(person, roomPrice(person, 1, SHOP_QUALITY));
   for (let hour = 0; hour < 10; hour++) recoverHour(person);

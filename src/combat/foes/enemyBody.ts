@@ -59,9 +59,9 @@ export class FoeBody implements Fighter, MovedBody {
     const { radius, canFly, canSwim } = enemyBasics[row.id]!;
     this.feet = [...feet];
     this.yaw = yaw;
-    this.height = row.height;
-    this.controllerHeight = row.height;
-    this.centreOffset = row.height * 0.55;
+    this.height = row.height * (entity.stature ?? 1);
+    this.controllerHeight = this.height;
+    this.centreOffset = this.height * 0.55;
     this.radius = radius;
     this.flies = canFly;
     this.swims = canSwim;

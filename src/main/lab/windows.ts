@@ -275,6 +275,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
       plan: () => ({ days: 2, minutes: 2000, gold: 12, bySea: 0 }),
       travel: () => {},
       walk: () => {},
+      shipLeaves: true,
       canWalk: () => true,
     });
   },

@@ -26,11 +26,16 @@ void main() {
 
 /** How far light plays around metal, in pixels of the picture, and in which directions it is looked for. */
 const GLEAM_REACH = 4;
+/** Pixels of the picture to each side of a field that may have a scratch. */
+const SCRATCH_FIELD = 22;
+/** The screen of the old game. */
+const OLD_ASPECT = 4 / 3;
 
 const FRAGMENT = `${LIGHT_GLSL}
 uniform mediump sampler2DArray colourMap;
 uniform vec4 rect;
 uniform vec4 gleam; // colour and strength
+uniform float wear;
 in vec3 texel;
 in vec3 shade;
 out vec4 shownColour;
@@ -39,6 +44,18 @@ float metalAt(vec2 at) {
   vec2 kept = clamp(at * 1024.0, rect.xy + 0.5, rect.xy + rect.zw - 0.5) / 1024.0;
   float solid = textureLod(colourMap, vec3(kept, texel.z), 0.0).a;
   return step(0.95, solid) * step(solid, 0.99);
+}
+
+/** Cuts across the picture, one at most in each field of it: dark, with a bright edge. */
+float scratchAt(vec2 pixel) {
+  vec2 field = floor(pixel / ${SCRATCH_FIELD}.0);
+  vec3 chance = fract(sin(vec3(dot(field, vec2(127.1, 311.7)), dot(field, vec2(269.5, 183.3)), dot(field, vec2(419.2, 371.9)))) * 43758.5);
+  if (chance.x > wear) return 0.0;
+  vec2 from = pixel - (field + 0.3 + chance.yz * 0.4) * ${SCRATCH_FIELD}.0;
+  vec2 along = vec2(cos(chance.y * 6.3), sin(chance.y * 6.3));
+  if (abs(dot(from, along)) > ${SCRATCH_FIELD}.0 * 0.45 * chance.z) return 0.0;
+  float aside = dot(from, vec2(-along.y, along.x));
+  return abs(aside) < 0.8 ? -0.75 : abs(aside - 1.4) < 0.7 ? 0.35 : 0.0;
 }
 
 void main() {
@@ -71,6 +88,7 @@ void main() {
     return;
   }
   vec3 lit = colour.rgb * colour.rgb * shade;
+  if (wear > 0.0) lit *= 1.0 + scratchAt(pixel);
   float metal = step(0.95, colour.a) * step(colour.a, 0.99);
   // Bright waves run over the metal, and between them it keeps its own colour.
   lit += gleam.rgb * (gleam.a * metal * pow(max(play, 0.0), 4.0) * 0.9);
@@ -104,7 +122,6 @@ export class Overlay {
     const { gl } = this.#gpu;
     const program = this.#program;
     program.use();
-    gl.uniform1f(program.place('takesLight'), Number(takesLight));
     gl.disable(gl.DEPTH_TEST);
     gl.disable(gl.CULL_FACE);
     gl.enable(gl.BLEND);
@@ -114,7 +131,8 @@ export class Overlay {
       const record = this.#atlas.record(picture.archive, picture.record, picture.dye);
       const rect = record.frames[Math.min(picture.frame, record.frames.length - 1)]!;
       const height = picture.height * 2;
-      const half = (picture.height * (rect.width / rect.height) * frame.height) / frame.width;
+      const aspect = picture.stretched ? OLD_ASPECT : frame.width / frame.height;
+      const half = (picture.height * (rect.width / rect.height)) / aspect;
       this.#atlas.bind(rect.page);
       gl.uniform4f(
         program.place('box'),
@@ -127,6 +145,8 @@ export class Overlay {
       gl.uniform1f(program.place('layer'), rect.layer);
       const [red = 0, green = 0, blue = 0] = picture.gleam?.colour ?? [];
       gl.uniform4f(program.place('gleam'), red, green, blue, picture.gleam?.strength ?? 0);
+      gl.uniform1f(program.place('wear'), picture.wear ?? 0);
+      gl.uniform1f(program.place('takesLight'), Number(takesLight && !picture.unlit));
       gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
       this.#gpu.drawCalls++;
     }

@@ -13,7 +13,7 @@ import { CharacterCreation, type CreationHooks } from './chargen';
 import { CLASSES } from './classes';
 import { createCharacter } from './createCharacter';
 import { type ClassPlan, careerOf, planBalance, planFault } from './customClass';
-import { levellingFigure, raiseAttribute, takeLevel } from './levelling';
+import { levellingFigure, lowerAttribute, raiseAttribute, takeLevel } from './levelling';
 import { masterSkill, masteryConfirmLines, setMasterSkills } from './masterSkills';
 import { practise, raiseSkill, takeRisenSkills } from './practise';
 import { RACES } from './races';
@@ -206,7 +206,20 @@ describe('growing', () => {
   it('fills the bar of the other system by how near a skill is to the class', () => {
     const ada = testCharacter({ levelingSystem: 'ulmenreach' });
     for (const skill of ['LongBlade', 'Running', 'Harpy'] as const) raiseSkill(ada, skill);
-    expect(ada.levelProgress).toBe(8 + 4 + 2);
+    expect(ada.levelProgress).toBe(10 + 5 + 2);
+  });
+
+  it('lets few attributes rise at a level of the other system, and luck for a price', () => {
+    const ada = testCharacter({ levelingSystem: 'ulmenreach', readyToLevelUp: true, levelProgress: 100 });
+    const { luck } = ada.attributes;
+    takeLevel(ada, () => 0);
+    const raised = (['luck', 'luck', 'strength', 'strength', 'speed', 'agility'] as const).map((attribute) =>
+      raiseAttribute(ada, attribute),
+    );
+    expect(raised).toEqual([true, false, true, true, true, false]);
+    expect([ada.levelRollUp, ada.attributes.luck]).toEqual([12 - 4 - 3, luck + 1]);
+    expect([lowerAttribute(ada, 'luck', luck), ada.levelRollUp]).toEqual([true, 12 - 3]);
+    expect(raiseAttribute(ada, 'agility')).toBe(true);
   });
 });
 

@@ -133,6 +133,8 @@ export class CharacterCreation {
   face = 0;
   name = '';
   levelingSystem: LevelingSystem = 'classic';
+  /** Whether arms and spells suit the class. */
+  suited = { arms: true, spells: true };
 
   /** What the dice gave: points may be taken back down to here. */
   private rolled: Attributes | null = null;
@@ -405,6 +407,7 @@ export class CharacterCreation {
         biography: this.biographyEffects,
         backStory: this.backStory,
         levelingSystem: this.levelingSystem,
+        suited: this.suited,
       },
       this.hooks.rolls,
     );

@@ -39,6 +39,8 @@ export interface CharacterChoices {
   readonly biography?: readonly GatheredEffect[];
   readonly backStory?: readonly string[];
   readonly levelingSystem?: LevelingSystem;
+  /** Whether arms and spells suit the class; else everybody begins with the same few things, and without magic. */
+  readonly suited?: { readonly arms: boolean; readonly spells: boolean };
 }
 
 const isPlayerClass = (career: Career): career is PlayerClass => CLASSES.some((known) => known === career);
@@ -80,7 +82,10 @@ function firstSpells(career: Career): readonly number[] {
   );
 }
 
-function dress(entity: Entity, random: RandomSource): void {
+/** What everybody begins with whose class does not count. */
+const PLAIN_ARMS = 'Dagger';
+
+function dress(entity: Entity, suited: boolean, random: RandomSource): void {
   const give = (item: ItemRecord, wear: boolean) => {
     const kept = addItemToList(entity.items, item);
     if (wear) equipItem(entity, kept);
@@ -88,11 +93,11 @@ function dress(entity: Entity, random: RandomSource): void {
   for (const name of CLOTHES[entity.gender])
     give(makeClothing(clothingNamed(name, entity.gender), random), true);
   const { career } = entity;
-  for (const name of isPlayerClass(career) ? career.startingArmour : ['Leather:Cuirass'])
-    give(makeByName(name), true);
-  const weapon = makeByName(firstWeapon(career));
+  const armour = isPlayerClass(career) ? career.startingArmour : ['Leather:Cuirass'];
+  for (const name of suited ? armour : []) give(makeByName(name), true);
+  const weapon = makeByName(suited ? firstWeapon(career) : PLAIN_ARMS);
   // Whoever lives by the bow owns one, and nobody is without a blade.
-  const shoots = isBow(weapon) || career.primarySkills.includes('Archery');
+  const shoots = suited && (isBow(weapon) || career.primarySkills.includes('Archery'));
   if (shoots) {
     give(makeArrows(START_ARROWS), false);
     give(makeByName(isBow(weapon) ? 'Dagger' : 'Short Bow'), false);
@@ -121,7 +126,7 @@ function takeFromPast(entity: Entity, effects: readonly GatheredEffect[], random
 }
 
 export function createCharacter(choices: CharacterChoices, random: RandomSource = Math.random): Entity {
-  const { career, race, biography = [] } = choices;
+  const { career, race, biography = [], suited = { arms: true, spells: true } } = choices;
   const entity: Entity = {
     isPlayer: true,
     name: choices.name,
@@ -155,11 +160,11 @@ export function createCharacter(choices: CharacterChoices, random: RandomSource 
   }
   for (const { skill, points } of race.skills) entity.skills[skill] += points;
   applyBiography(entity, biography);
-  entity.spells = firstSpells(career).flatMap((id) => {
+  entity.spells = (suited.spells ? firstSpells(career) : []).flatMap((id) => {
     const spell = spellOf(id);
     return spell ? [copySpell(spell)] : [];
   });
-  dress(entity, random);
+  dress(entity, suited.arms, random);
   takeFromPast(entity, biography, random);
   entity.maxHealth = levellingFigure('startHealth') + rollLevelHealth(entity, () => 1 - Number.EPSILON);
   entity.health = entity.maxHealth;

@@ -5,8 +5,9 @@ import { type RandomSource, rollBetween } from '../../core/random';
 import { number, readTable, text } from '../../core/table';
 import { hitPointsModifier } from '../combat/characterValues';
 import { ATTRIBUTES, type Attribute, type Entity, type LevelingSystem, type Skill } from '../entity';
+import { switches } from '../switches';
 import { attributeCeiling } from './attributes';
-import { type SkillTier, skillTier } from './skills';
+import { skillTier } from './skills';
 import { refreshMaxima } from './vitals';
 
 const FIGURES = new Map(
@@ -25,12 +26,6 @@ export function levellingFigure(key: string): number {
 const SKILLS_PER_LEVEL = levellingFigure('skillsPerLevel');
 const ATTRIBUTE_POINTS = levellingFigure('attributePoints');
 const BAR_LENGTH = levellingFigure('barLength');
-const IMPACT: Readonly<Record<SkillTier, number>> = {
-  primary: levellingFigure('primaryImpact'),
-  major: levellingFigure('majorImpact'),
-  minor: levellingFigure('minorImpact'),
-  misc: levellingFigure('miscImpact'),
-};
 
 /** The skills that count: everything that the class practises. */
 export function levelUpSkillSum(entity: Entity): number {
@@ -75,7 +70,7 @@ export function switchToRareziLeveling(character: Levelling): boolean {
 export function countRise(entity: Entity, skill: Skill): void {
   entity.currentLevelUpSkillSum = levelUpSkillSum(entity);
   if (entity.levelingSystem === 'ulmenreach') {
-    entity.levelProgress = (entity.levelProgress ?? 0) + IMPACT[skillTier(entity, skill)];
+    entity.levelProgress = (entity.levelProgress ?? 0) + switches.growth.impact[skillTier(entity, skill)];
     entity.readyToLevelUp = entity.levelProgress >= BAR_LENGTH;
     return;
   }
@@ -121,33 +116,53 @@ export function takeLevel(entity: Entity, random: RandomSource): LevelUp | null 
     const gained = (entity.currentLevelUpSkillSum ?? 0) - (entity.startingLevelUpSkillSum ?? 0);
     entity.readyToLevelUp = 1 + Math.floor(gained / SKILLS_PER_LEVEL) > entity.level;
   }
-  entity.levelRollUp = ATTRIBUTE_POINTS;
-  return { level: entity.level, health, points: ATTRIBUTE_POINTS };
+  const points = entity.levelingSystem === 'ulmenreach' ? switches.growth.points : ATTRIBUTE_POINTS;
+  entity.levelRollUp = points;
+  delete entity.levelRaised;
+  return { level: entity.level, health, points };
 }
 
-/** Spends one of the points of a level-up; answers false when there is none or the attribute is at its top. */
-export function raiseAttribute(entity: Entity, attribute: Attribute): boolean {
-  const left = entity.levelRollUp ?? 0;
-  if (left <= 0 || entity.attributes[attribute] >= attributeCeiling(entity, attribute)) return false;
-  entity.levelRollUp = left - 1;
-  entity.attributes[attribute] += 1;
+/** What a point of an attribute costs: luck is dear in the second system. */
+export const attributeCost = ({ levelingSystem }: Entity, attribute: Attribute): number =>
+  levelingSystem === 'ulmenreach' && attribute === 'luck' ? switches.growth.luckCost : 1;
+
+/** Whether an attribute can rise now, by the points that are left and by what has risen already. */
+function canRaise(entity: Entity, attribute: Attribute): boolean {
+  if ((entity.levelRollUp ?? 0) < attributeCost(entity, attribute)) return false;
+  if (entity.attributes[attribute] >= attributeCeiling(entity, attribute)) return false;
+  if (entity.levelingSystem !== 'ulmenreach') return true;
+  const { attributes: most, manyLuck } = switches.growth;
+  const raised = entity.levelRaised ?? {};
+  const risen = ATTRIBUTES.filter((name) => (raised[name] ?? 0) > 0);
+  if (!risen.includes(attribute)) return risen.length < most;
+  return attribute !== 'luck' || manyLuck;
+}
+
+function move(entity: Entity, attribute: Attribute, by: 1 | -1): void {
+  entity.levelRollUp = (entity.levelRollUp ?? 0) - by * attributeCost(entity, attribute);
+  entity.attributes[attribute] += by;
+  if (entity.levelingSystem === 'ulmenreach') {
+    const raised = entity.levelRaised?.[attribute] ?? 0;
+    entity.levelRaised = { ...entity.levelRaised, [attribute]: Math.max(0, raised + by) };
+  }
   refreshMaxima(entity);
+}
+
+/** Spends points of a level-up on an attribute; answers false when it cannot rise. */
+export function raiseAttribute(entity: Entity, attribute: Attribute): boolean {
+  if (!canRaise(entity, attribute)) return false;
+  move(entity, attribute, 1);
   return true;
 }
 
 /** Takes back a point that was just spent; an attribute never falls below what it was before. */
 export function lowerAttribute(entity: Entity, attribute: Attribute, before: number): boolean {
   if (entity.attributes[attribute] <= before) return false;
-  entity.levelRollUp = (entity.levelRollUp ?? 0) + 1;
-  entity.attributes[attribute] -= 1;
-  refreshMaxima(entity);
+  move(entity, attribute, -1);
   return true;
 }
 
 /** Whether points of a level-up are left that some attribute can still take. */
 export function hasPointsToSpend(entity: Entity): boolean {
-  return (
-    (entity.levelRollUp ?? 0) > 0 &&
-    ATTRIBUTES.some((attribute) => entity.attributes[attribute] < attributeCeiling(entity, attribute))
-  );
+  return ATTRIBUTES.some((attribute) => canRaise(entity, attribute));
 }

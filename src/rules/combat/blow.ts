@@ -23,6 +23,8 @@ export interface Blow {
   readonly behind?: boolean;
   /** An aimed shot: how far the bow was drawn, 0 to 1. */
   readonly draw?: number;
+  /** Percent by which it finds its target more easily than another blow. */
+  readonly aim?: number;
   /** The critical roll has come up; not rolled yet when absent. */
   readonly critical?: boolean;
   /** Part of the body it lands on, once that is settled. */

@@ -39,11 +39,16 @@ const SHIELD_COVERS: Readonly<Record<number, readonly number[]>> = {
 /** Percent that a point of armour value takes off the chance to hit. */
 const PERCENT_PER_POINT = 2.5;
 
+/** Whether somebody's shield is in the way of a blow at a part of the body. */
+export function shieldCovers({ equip }: Entity, part: number): boolean {
+  const shield = equip.slots[SLOT.LeftHand];
+  return !!shield && isShield(shield) && SHIELD_COVERS[usedAs(shield)]?.includes(part) === true;
+}
+
 function covering(entity: Entity, part: number): ItemRecord[] {
   const worn = entity.equip.slots[BODY_SLOTS[part] ?? SLOT.ChestArmor];
-  const shield = entity.equip.slots[SLOT.LeftHand];
-  const covers = shield && isShield(shield) && SHIELD_COVERS[usedAs(shield)]?.includes(part);
-  return [worn, covers ? shield : null].filter(
+  const shield = shieldCovers(entity, part) ? entity.equip.slots[SLOT.LeftHand] : null;
+  return [worn, shield].filter(
     (item): item is ItemRecord =>
       !!item && (item.group === 'Armor' || item.artifact === true) && !isBroken(item),
   );
@@ -62,7 +67,8 @@ export function armourValueAt(entity: Entity, part: number): number {
 export function armourAt(entity: Entity, part: number): number {
   const hide =
     entity.isPlayer || entity.careerIndex < 0 || entity.race ? 0 : foeRow(entity.careerIndex).armour;
-  return hide + armourValueAt(entity, part) * PERCENT_PER_POINT;
+  // Whoever is as hard to hurt as their row says wears that already.
+  return Math.max(hide, armourValueAt(entity, part) * PERCENT_PER_POINT);
 }
 
 /** Damage has to shrink by more than the chance would, or armour would be worth less than it weighs. */
@@ -100,6 +106,9 @@ function wearOf(weapon: ItemRecord | null, met: readonly ItemRecord[]): typeof B
   return { weapon: kind.weapon * Math.max(BARE_SKIN, hardness / USUAL_HARDNESS), armour: kind.armour };
 }
 
+/** The part of the body whose armour wears by a blow at a part. */
+const partThatWears = formula('partThatWears', (part: number): number => part);
+
 const brittle = (entity: Entity) => 1 + totalOf(entity, 'Brittle');
 
 /** Wears down what struck and what was struck; answers what broke by it. */
@@ -117,7 +126,7 @@ export const damageEquipment = formula(
       const points = Math.max(1, Math.round(amount * brittle(entity)));
       if (changeCondition(entity, item, () => wearOut(item, points))) broken.push(item);
     };
-    const met = covering(target, part);
+    const met = covering(target, partThatWears(part));
     const pace = wearOf(weapon, met);
     if (weapon) wear(attacker, weapon, damage * WEAPON_WEAR * pace.weapon);
     for (const item of met) wear(target, item, damage * ARMOUR_WEAR * pace.armour);

@@ -73,7 +73,7 @@ export const silverDoubles = formula(
     if (!weapon || materialOf(weapon)?.weapon !== WEAPON_MATERIAL.Silver) return false;
     if (target.isPlayer || target.race) return false;
     const { kind, inflicts } = foeRow(target.careerIndex);
-    return (kind === 'undead' || inflicts === 'lycanthropy') && !silverForbidden(attacker, target);
+    return (kind === 'undead' || inflicts === 'lycanthropy') && !silverForbidden(attacker, target, weapon);
   },
 );
 

@@ -156,6 +156,7 @@ export function hitChance(attacker: Entity, target: Entity, blow: Blow, part: nu
     skillOf(attacker, weaponSkillOf(weapon)) +
     gear +
     SWINGS[blow.swing ?? 'side'].hit +
+    (blow.aim ?? 0) +
     proficiencyModifiers(attacker, weapon).hit +
     racialModifiers(attacker, weapon).hit;
   const adjustments =

@@ -2,6 +2,8 @@
 
 import type { Entity } from '../entity';
 import { foeRow } from '../foes/foeTable';
+import type { ItemRecord } from '../items/item';
+import { BARE_HANDS, weaponKind } from '../items/weapons';
 import { formula } from './registry';
 
 /** Metres a second that one point of damage throws a foe of a man's weight. */
@@ -38,6 +40,12 @@ export const weaponKnockbackSpeed = formula('weaponKnockbackSpeed', (damage: num
 export const enemyKnockbackApplies = formula(
   'enemyKnockbackApplies',
   (damage: number, player: Entity): boolean => damage >= player.maxHealth / 5,
+);
+
+/** Metres at which a weapon strikes, in an arm of usual length. */
+export const weaponReach = formula(
+  'weaponReach',
+  (weapon: ItemRecord | null): number => (weaponKind(weapon) ?? BARE_HANDS).reach,
 );
 
 /** Whether a swing reaches a target, from the angle to the eye's line (degrees) and the distance (metres). */

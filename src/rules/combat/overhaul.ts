@@ -23,7 +23,8 @@ export const inForce = (module: CombatModule): boolean => switches.combat.has(mo
 /** Part of its strength that a thing keeps in its last moments. */
 const WORN_OUT = 0.6;
 
-function conditionShare({ currentCondition, maxCondition }: ItemRecord): number {
+/** What is left of a thing: 1 when it is new. */
+export function conditionShare({ currentCondition, maxCondition }: ItemRecord): number {
   const full = maxCondition ?? 0;
   return full > 0 ? Math.min(1, (currentCondition ?? 0) / full) : 1;
 }

@@ -1,6 +1,7 @@
 /** Where the rest of the game joins combat: replaced formulas, listeners, hooks and the player's guard. */
 
 import type { Entity } from '../entity';
+import type { ItemRecord } from '../items/item';
 import type { Blow } from './blow';
 
 export type AnyFormula = (...args: never[]) => unknown;
@@ -68,16 +69,11 @@ export function reportAttack(attack: AttackResolution): void {
 
 const hooks: {
   playerAttack: AttackHook | null;
-  attackOnPlayer: AttackHook | null;
   playerStruck: AttackHook | null;
-} = { playerAttack: null, attackOnPlayer: null, playerStruck: null };
+} = { playerAttack: null, playerStruck: null };
 
 export function setPlayerAttackHook(hook: AttackHook | null): void {
   hooks.playerAttack = hook;
-}
-
-export function setAttackOnPlayerHook(hook: AttackHook | null): void {
-  hooks.attackOnPlayer = hook;
 }
 
 export function setPlayerStruckHook(hook: AttackHook | null): void {
@@ -91,10 +87,7 @@ export function throughHooks(attack: AttackResolution): number {
     if (hook) damage = hook({ ...attack, damage });
   };
   if (attack.attacker.isPlayer) run(hooks.playerAttack);
-  if (attack.target.isPlayer) {
-    run(hooks.attackOnPlayer);
-    if (damage > 0) run(hooks.playerStruck);
-  }
+  if (attack.target.isPlayer && damage > 0) run(hooks.playerStruck);
   return Math.max(0, Math.round(damage));
 }
 
@@ -115,7 +108,7 @@ export function throughGuard(attacker: Entity, damage: number, blow: Blow): numb
   return guard && damage > 0 ? Math.max(0, guard.take(attacker, damage, blow)) : damage;
 }
 
-type SilverVeto = (attacker: Entity, target: Entity) => boolean;
+type SilverVeto = (attacker: Entity, target: Entity, weapon: ItemRecord) => boolean;
 const silverVetoes: SilverVeto[] = [];
 
 /** Adds a test that can forbid silver to do double harm to a target. */
@@ -123,14 +116,14 @@ export function registerSilverDoubleVeto(veto: SilverVeto): void {
   silverVetoes.push(veto);
 }
 
-export function silverForbidden(attacker: Entity, target: Entity): boolean {
-  return silverVetoes.some((veto) => veto(attacker, target));
+export function silverForbidden(attacker: Entity, target: Entity, weapon: ItemRecord): boolean {
+  return silverVetoes.some((veto) => veto(attacker, target, weapon));
 }
 
 /** Forgets everything registered: it goes with the world that registered it. */
 export function resetCombatRegistry(): void {
   overrides.clear();
   for (const list of [resolutionListeners, strikeListeners, struckListeners, silverVetoes]) list.length = 0;
-  hooks.playerAttack = hooks.attackOnPlayer = hooks.playerStruck = null;
+  hooks.playerAttack = hooks.playerStruck = null;
   guard = null;
 }

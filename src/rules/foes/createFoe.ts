@@ -7,10 +7,10 @@ import { noSkills } from '../character/skills';
 import { formula } from '../combat/registry';
 import { ATTRIBUTES, type Attributes, type Career, type Entity, SKILLS } from '../entity';
 import { drawMaterial } from '../items/drawMaterial';
-import { equipItem } from '../items/equip';
+import { equipItem, wearRefusal } from '../items/equip';
 import { SLOT_COUNT } from '../items/equipSlots';
 import type { ItemRecord } from '../items/item';
-import { makeArrows, makeWeapon } from '../items/makeItem';
+import { makeArmour, makeArrows, makeWeapon } from '../items/makeItem';
 import { templateNamed } from '../items/templates';
 import { isBow } from '../items/weapons';
 import { copySpell, type KnownSpell, spellOf } from '../magic/spells';
@@ -32,10 +32,22 @@ const LEARNS_SPELLS = 0.6;
 /** The level by which the metal of a foe's weapon is drawn. */
 const foeMetalLevel = formula('foeMetalLevel', (level: number): number => level);
 
+/** How much more a foe takes, and how much taller it stands, than its row says. */
+const buildOfFoe = formula('buildOfFoe', (_id: number) => ({ health: 1, size: 1 }));
+
+/** What people among the foes fight with: their picture shows it. */
+const armsOfPerson = formula('armsOfPerson', (id: number): string | undefined => {
+  return CLASSES[id - FIRST_HUMAN_FOE]?.startingWeapon;
+});
+
+/** How many pieces of armour somebody of a level has on who fights for a living. */
+const piecesWorn = formula('piecesWorn', (_level: number): number => 0);
+const PIECES = ['Cuirass', 'Helm', 'Greaves', 'Boots', 'Gauntlets'] as const;
+
 /** The weapon a foe carries, or nothing for whoever fights with what nature gave. */
 export function chooseEnemyWeapon(id: number, level: number, random: RandomSource): ItemRecord | null {
   if (foeRow(id).hands !== 'weapon') return null;
-  const name = CLASSES[id - FIRST_HUMAN_FOE]?.startingWeapon ?? foeRow(id).wields ?? 'Dagger';
+  const name = armsOfPerson(id) ?? foeRow(id).wields ?? 'Dagger';
   return makeWeapon(templateNamed(name).index, drawMaterial('weapon', foeMetalLevel(level), random));
 }
 
@@ -81,8 +93,12 @@ export function createFoe(
   const level = person
     ? Math.max(1, playerLevel + rollBetween(random, -2, 1))
     : Math.max(1, Math.round(foe.level * grown));
+  const build = buildOfFoe(id);
   const life = rollBetween(random, foe.health.min, foe.health.max);
-  const health = Math.max(1, Math.round((person ? PERSON_BASE_HEALTH + life * level : life) * grown));
+  const health = Math.max(
+    1,
+    Math.round((person ? PERSON_BASE_HEALTH + life * level : life) * grown * build.health),
+  );
   const career = (person && CLASSES[id - FIRST_HUMAN_FOE]) || creatureCareer(foe, level);
   const known = grown < LEARNS_SPELLS ? [] : foe.spells;
   const spells = known.map(spellOf).filter((spell): spell is KnownSpell => spell !== undefined);
@@ -97,6 +113,7 @@ export function createFoe(
     ...(person ? { affinity: 'Human' } : {}),
     level,
     ...(grown === 1 ? {} : { grown }),
+    ...(build.size === 1 ? {} : { stature: build.size }),
     attributes: { ...career.attributes },
     skills: skillsAt(career, level, person),
     skillUses: {},
@@ -118,6 +135,14 @@ export function createFoe(
     entity.items.push(weapon);
     equipItem(entity, weapon);
     if (isBow(weapon)) entity.items.push(makeArrows(rollBetween(random, 8, 20)));
+  }
+  if (person) {
+    for (const name of PIECES.slice(0, piecesWorn(level))) {
+      const piece = makeArmour(templateNamed(name).index, drawMaterial('armour', level, random));
+      if (wearRefusal(entity, piece)) continue;
+      entity.items.push(piece);
+      equipItem(entity, piece);
+    }
   }
   return entity;
 }

@@ -91,6 +91,10 @@ export interface ItemRecord {
   honed?: number;
   legendary?: string;
   foodStage?: number;
+  /** A light that was used before: game minutes for which it still burns. */
+  burnsFor?: number;
+  /** It lies somewhere and burns. */
+  alight?: boolean;
   /** Potion: percent by which it is stronger than its recipe. */
   potent?: number;
   /** Made by hand: by whom, and how well, as a place in the qualities of crafts. */

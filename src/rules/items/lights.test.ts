@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testCharacter } from '../testCharacter';
-import { burnDown, burningLight, kindle, kindleAny, putOut, readLight } from './lights';
+import { burnDown, burningLight, kindle, kindleAny, putOut, readLight, takeDown } from './lights';
 import { makeByName } from './makeItem';
 import { countOf } from './stacks';
 
@@ -35,4 +35,25 @@ test('a save cannot make a torch that burns for ever', () => {
   for (const broken of [null, {}, { kind: 3, minutesLeft: 5 }, { kind: torch, minutesLeft: Number.NaN }]) {
     expect(readLight(broken)).toBeUndefined();
   }
+});
+
+test('whatever is taken out of the hand knows how long it burns, and nothing is lost for another light', () => {
+  const ada = testCharacter({ items: [makeByName('Torch'), makeByName('Candle'), makeByName('Lantern')] });
+  const [torch, candle, lantern] = ada.items;
+  kindle(ada, torch!);
+  burnDown(ada, 60);
+  // The candle burns instead: the torch goes back with what is left of it.
+  kindle(ada, candle!);
+  expect(ada.items.map(({ name, burnsFor }) => [name, burnsFor])).toEqual([
+    ['Lantern', undefined],
+    ['Torch', 120],
+  ]);
+  kindle(ada, ada.items[1]!);
+  expect(ada.light).toEqual({ kind: torch!.templateIndex, minutesLeft: 120, burning: true });
+  // A lantern keeps its oil.
+  lantern!.burnsFor = 30;
+  expect([kindle(ada, lantern!), ada.light?.minutesLeft]).toEqual([null, 30]);
+  const dropped = takeDown(ada);
+  expect([dropped?.name, dropped?.burnsFor, ada.light]).toEqual(['Lantern', 30, undefined]);
+  expect(ada.items.map(({ name }) => name)).toEqual(['Candle', 'Torch']);
 });

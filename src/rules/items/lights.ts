@@ -3,7 +3,8 @@
 import { isAffected } from '../character/attributes';
 import type { Entity } from '../entity';
 import type { ItemRecord } from './item';
-import { takeFromList } from './stacks';
+import { makeItem } from './makeItem';
+import { addItemToList, takeFromList } from './stacks';
 import { templateNamed } from './templates';
 
 export interface LightKind {
@@ -50,18 +51,43 @@ export const spellLight = (entity: Entity): number => (isAffected(entity, 'light
 
 export type KindleRefusal = 'noFuel';
 
-/** Lights a thing of the pack; what was left of the last one of its kind burns first. */
+/** Takes the light out of the hand, as a thing again that knows how long it still burns; null without one. */
+export function takeDown(entity: Entity): ItemRecord | null {
+  const { light, items } = entity;
+  const kind = light && lightKind(light.kind);
+  if (!kind) return null;
+  // A lantern stays in the pack while it burns; anything else was used up.
+  const own = items.find(({ templateIndex }) => templateIndex === kind.index);
+  const item = kind.fuel === null ? makeItem(kind.index) : own && takeFromList(items, own, 1);
+  if (!item) return null;
+  delete entity.light;
+  item.burnsFor = Math.max(1, Math.round(light.minutesLeft));
+  return item;
+}
+
+/** Minutes that a thing burns which is lit now; null when there is nothing to burn. */
+function fuelFor({ items }: Entity, item: ItemRecord, { fuel, lasts }: LightKind): number | null {
+  const { burnsFor } = item;
+  if (burnsFor && fuel !== null) {
+    delete item.burnsFor;
+    return burnsFor;
+  }
+  const burns = fuel === null ? item : items.find(({ templateIndex }) => templateIndex === fuel);
+  if (!burns) return null;
+  takeFromList(items, burns, 1);
+  return burnsFor ?? lasts;
+}
+
+/** Lights a thing of the pack; what was left of the last one of its kind burns first, and of another kind is kept. */
 export function kindle(entity: Entity, item: ItemRecord): KindleRefusal | null {
   const light = lightKind(item.templateIndex);
   if (!light) return 'noFuel';
-  const left = entity.light?.kind === light.index ? entity.light.minutesLeft : 0;
-  if (left <= 0) {
-    const burns =
-      light.fuel === null ? item : entity.items.find(({ templateIndex }) => templateIndex === light.fuel);
-    if (!burns) return 'noFuel';
-    takeFromList(entity.items, burns, 1);
-  }
-  entity.light = { kind: light.index, minutesLeft: left > 0 ? left : light.lasts, burning: true };
+  const isSame = entity.light?.kind === light.index;
+  const minutesLeft = isSame ? entity.light!.minutesLeft : fuelFor(entity, item, light);
+  if (minutesLeft === null) return 'noFuel';
+  const other = isSame ? null : takeDown(entity);
+  if (other) addItemToList(entity.items, other);
+  entity.light = { kind: light.index, minutesLeft, burning: true };
   return null;
 }
 

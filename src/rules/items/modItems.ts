@@ -22,6 +22,7 @@ const MOD_ITEMS = readTable('modItems', modItemsSource, {
   tempo: number,
 });
 
+const PARALYSIS = '2,2';
 /** Cures every ailment at once: an effect and its subject, as numbers. */
 const PURIFICATION: ModPotion = {
   id: 'purification',
@@ -29,13 +30,16 @@ const PURIFICATION: ModPotion = {
   level: 3,
   price: 160,
   effect: '2,0',
-  secondary: ['2,1', '2,2'],
+  secondary: ['2,1', PARALYSIS],
 };
-const ALCHEMISTS = { mod: 'roleplayRealismItems', setting: 'alchemistPotions', potions: [PURIFICATION] };
+const ALCHEMISTS = { mod: 'roleplayRealismItems', setting: 'alchemistPotions' } as const;
+const REALISM = { mod: 'roleplayRealism', setting: 'purificationPotion' } as const;
 
 /** Adds the kinds of all mods that are on. */
 export function bringModItems(isOn: (mod: string, setting: string) => boolean): void {
-  if (isOn(ALCHEMISTS.mod, ALCHEMISTS.setting)) ALCHEMISTS.potions.forEach(registerModPotion);
+  const curesPoison = !isOn(REALISM.mod, 'Enabled') || isOn(REALISM.mod, REALISM.setting);
+  if (isOn(ALCHEMISTS.mod, ALCHEMISTS.setting))
+    registerModPotion(curesPoison ? PURIFICATION : { ...PURIFICATION, secondary: [PARALYSIS] });
   for (const row of MOD_ITEMS) {
     if (!isOn(row.mod, row.setting)) continue;
     const { index, name, weight, value, armour, damage, tempo } = row;

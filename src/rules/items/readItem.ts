@@ -86,6 +86,7 @@ const FIELDS: Readonly<Partial<Record<keyof ItemRecord, Check>>> = {
   honed: wholeWithin(0, 3),
   legendary: textUpTo(60),
   foodStage: wholeWithin(0, 10),
+  burnsFor: wholeWithin(1, 1000),
   message: (value) => textUpTo(200)(value) || wholeWithin(0, 1_000_000)(value),
   unidentified: flag,
   poison: wholeWithin(0, 20),

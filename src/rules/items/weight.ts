@@ -1,6 +1,7 @@
 /** What things weigh, and what one has on one's back. */
 
 import { entityMaxEncumbrance } from '../combat/characterValues';
+import { formula } from '../combat/registry';
 import type { Entity } from '../entity';
 import type { ItemRecord } from './item';
 import { makeGold } from './makeItem';
@@ -8,9 +9,14 @@ import { materialOf } from './materials';
 import { countOf } from './stacks';
 import { templateOf } from './templates';
 
+/** Kilograms of one thing of a kind, before its metal counts. */
+const kindWeight = formula('kindWeight', ({ templateIndex }: ItemRecord): number => {
+  return templateOf(templateIndex)?.weight ?? 0;
+});
+
 /** Kilograms of a whole stack. */
 export function itemWeight(item: ItemRecord): number {
-  const each = templateOf(item.templateIndex)?.weight ?? 0;
+  const each = kindWeight(item);
   return each * (materialOf(item)?.weight ?? 1) * countOf(item);
 }
 

@@ -4,6 +4,7 @@ import lootSource from '../../../data/tables/loot.csv?raw';
 import { type RandomSource, rollBetween } from '../../core/random';
 import { type Cell, number, readTable, span, text } from '../../core/table';
 import { attributeOf } from '../character/attributes';
+import { formula } from '../combat/registry';
 import type { Entity } from '../entity';
 import { foeRow } from '../foes/foeTable';
 import type { ItemRecord } from '../items/item';
@@ -86,8 +87,12 @@ function countFor(chance: number, random: RandomSource): number {
   return sure + (random() * 100 < chance - sure * 100 ? 1 : 0);
 }
 
+/** The level of danger by which a find is drawn. */
+const levelOfFind = formula('levelOfFind', ({ level }: Find): number => level);
+
 /** Rolls everything that a row of the loot table gives at a level of danger, gold included as an item. */
-export function rollLoot(key: string, find: Find, random: RandomSource = Math.random): ItemRecord[] {
+export function rollLoot(key: string, given: Find, random: RandomSource = Math.random): ItemRecord[] {
+  const find = { ...given, level: levelOfFind(given) };
   const row = LOOT.find((candidate) => candidate.key === key);
   if (!row) throw new Error(`there is no loot "${key}"`);
   const items: ItemRecord[] = [];
@@ -108,6 +113,9 @@ export function rollLoot(key: string, find: Find, random: RandomSource = Math.ra
   return items;
 }
 
+/** The row of the table of loot that tells what a foe has on it. */
+const lootRowOf = formula('lootRowOf', ({ careerIndex }: Entity): string => foeRow(careerIndex).loot);
+
 /** Everything that a slain foe leaves: what it wore and carried, and what its kind has on it. Rolled once, as it falls. */
 export function lootOfFoe(
   foe: Entity,
@@ -118,7 +126,7 @@ export function lootOfFoe(
   const seen = seenPiece(finder, random);
   const find: Find = { level: foe.level, luck: attributeOf(finder, 'luck'), danger, seen };
   const own = foe.items.map((item) => wearFound({ ...item, equipSlot: null }, foe.level));
-  const found = rollLoot(foeRow(foe.careerIndex).loot, find, random);
+  const found = rollLoot(lootRowOf(foe), find, random);
   // What the smoke has shown has come true.
   if (seen && found.some(({ legendary }) => legendary?.startsWith(`${seen.set}/`))) delete finder.forge?.kin;
   return [...own, ...found];

@@ -70,9 +70,16 @@ export function identify(customer: Entity, item: ItemRecord, quality: number): b
   return true;
 }
 
-/** Trainers teach up to here; the rest one learns alone. */
-export const TRAINING_CEILING = 50;
-export const TRAINING_HOURS = 3;
+export interface LessonTerms {
+  readonly hours: number;
+  /** Trainers teach up to here; the rest one learns alone. */
+  readonly ceiling: number;
+}
+/** What a lesson takes for whoever knows so much already, in a house of a quality. */
+export const lessonTerms = formula(
+  'lessonTerms',
+  (_known: number, _quality: number): LessonTerms => ({ hours: 3, ceiling: 50 }),
+);
 /** Between two lessons of any kind. */
 const REST_BETWEEN_LESSONS = 0.5 * MINUTES_PER_DAY;
 /** Points of fatigue that a lesson takes. */
@@ -81,8 +88,25 @@ const LESSON_FATIGUE = 30;
 /** The more one knows, the more a lesson costs. */
 const lessonRate = formula('lessonRate', (known: number) => Math.max(1, known / 10));
 
-export function trainingPrice(customer: Entity, skill: Skill): number {
-  return Math.round(servicePrice('train') * TRAINING_HOURS * lessonRate(customer.skills[skill]));
+export function trainingPrice(customer: Entity, skill: Skill, quality: number): number {
+  const known = customer.skills[skill];
+  return Math.round(servicePrice('train') * lessonTerms(known, quality).hours * lessonRate(known));
+}
+
+/** Days of a long course, with a lesson on each, and what that costs beside single ones. */
+export const COURSE_DAYS = 5;
+const COURSE_RATE = 1.25;
+
+export const coursePrice = (customer: Entity, skill: Skill, quality: number): number =>
+  Math.round(trainingPrice(customer, skill, quality) * COURSE_DAYS * COURSE_RATE);
+
+/** Five days of nothing else: a point of skill for each, as far as the trainer's own skill goes. */
+export function takeCourse(customer: Entity, skill: Skill, quality: number): boolean {
+  if (!pay(customer, coursePrice(customer, skill, quality))) return false;
+  for (let day = 0; day < COURSE_DAYS; day++)
+    if (customer.skills[skill] < lessonTerms(customer.skills[skill], quality).ceiling)
+      raiseSkill(customer, skill);
+  return true;
 }
 
 export type TrainingRefusal = 'tooGood' | 'tooSoon' | 'tooTired' | 'tooPoor';
@@ -92,23 +116,25 @@ export function trainingRefusal(
   skill: Skill,
   now: number,
   lastLesson: number | null,
+  quality: number,
 ): TrainingRefusal | null {
-  if (customer.skills[skill] >= TRAINING_CEILING) return 'tooGood';
+  if (customer.skills[skill] >= lessonTerms(customer.skills[skill], quality).ceiling) return 'tooGood';
   if (lastLesson !== null && now - lastLesson < REST_BETWEEN_LESSONS) return 'tooSoon';
   if (customer.fatigue <= LESSON_FATIGUE) return 'tooTired';
-  return customer.gold < trainingPrice(customer, skill) ? 'tooPoor' : null;
+  return customer.gold < trainingPrice(customer, skill, quality) ? 'tooPoor' : null;
 }
 
-/** A lesson: gold, breath and `TRAINING_HOURS` for a point of skill. The caller lets the hours pass. */
+/** A lesson: gold, breath and some hours for a point of skill. The caller lets the hours pass. */
 export function train(
   customer: Entity,
   skill: Skill,
   now: number,
   lastLesson: number | null,
+  quality: number,
 ): TrainingRefusal | null {
-  const refusal = trainingRefusal(customer, skill, now, lastLesson);
+  const refusal = trainingRefusal(customer, skill, now, lastLesson, quality);
   if (refusal) return refusal;
-  pay(customer, trainingPrice(customer, skill));
+  pay(customer, trainingPrice(customer, skill, quality));
   customer.fatigue -= LESSON_FATIGUE;
   raiseSkill(customer, skill);
   return null;

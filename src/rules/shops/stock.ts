@@ -4,6 +4,8 @@ import shopsSource from '../../../data/tables/shops.csv?raw';
 import { BUILDING } from '../../core/codes/places';
 import { pickWeighted, type RandomSource, rollBetween } from '../../core/random';
 import { type Cell, list, oneOf, readTable, span, text, whole } from '../../core/table';
+import { formula } from '../combat/registry';
+import { keepsCondition } from '../items/condition';
 import { ITEM_GROUPS, type ItemGroup, type ItemRecord } from '../items/item';
 import { makeArrows, makeByName } from '../items/makeItem';
 import { addItemToList } from '../items/stacks';
@@ -85,6 +87,9 @@ const TRANSPORT = ['Horse', 'Cart'];
 /** Whoever wants to work in the land finds the tools for it on any day. */
 const TOOLS = ['Wood-Axe', 'Pick-Axe', 'Sickle', 'Skinning Knife', 'Fishing-Net', 'Tinderbox'];
 
+/** Part of its condition that a ware still has in a shop of a quality. */
+const wareCondition = formula('wareCondition', (_quality: number): number => 1);
+
 /** Fills a shop's shelves. Seed the source with the shop and the day, and the shelves keep till tomorrow. */
 export function stockShop(building: number, quality: number, random: RandomSource): ItemRecord[] {
   const shop = SHOPS.find((candidate) => candidate.building === building);
@@ -99,7 +104,12 @@ export function stockShop(building: number, quality: number, random: RandomSourc
   if (WEAPON_SHOPS.includes(building)) addItemToList(items, makeArrows(ARROWS_ON_SALE));
   if (building === BUILDING.GeneralStore)
     for (const name of [...TRANSPORT, ...TOOLS]) addItemToList(items, makeByName(name));
-  for (const item of items) delete item.unidentified;
+  const kept = wareCondition(quality);
+  for (const item of items) {
+    delete item.unidentified;
+    if (keepsCondition(item) && item.maxCondition)
+      item.currentCondition = Math.max(1, Math.round(item.maxCondition * kept));
+  }
   return items;
 }
 

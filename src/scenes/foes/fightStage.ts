@@ -58,6 +58,8 @@ export interface FightHost extends MercyHost, SpellHost {
   readonly infighting: boolean;
   /** Blood stays where it falls. */
   readonly stains: boolean;
+  /** Where sparks tell that a foe has turned a blow of the player's away; null for nowhere. */
+  sparksAt(middle: Vec3): Vec3 | null;
   say(line: string): void;
   foeName(foe: Entity): string;
   openPile(pile: ItemPile): void;
@@ -265,7 +267,8 @@ export class FightStage implements FightGround, PositionHolder {
     if (damage <= 0) {
       this.playAt(parrySound(random()), middle, 0.8);
       // Sparks tell a blow that was turned away from one that hit nothing.
-      if (!target.entity.isPlayer) this.bursts.show(EFFECT.spark, middle, 0.35);
+      const sparks = attacker === this.player ? this.host.sparksAt(middle) : middle;
+      if (!target.entity.isPlayer && sparks) this.bursts.show(EFFECT.spark, sparks, 0.35);
       if (target.entity.isPlayer) this.host.playerStruck(0, attacker);
       else {
         (target as EnemyAI).struckBy(attacker, 0, this);
@@ -383,9 +386,14 @@ export class FightStage implements FightGround, PositionHolder {
   /** The same for a spell out of a thing, which costs nobody anything. */
   readonly releaseSpell: SpellWork['release'] = (...spell) => this.#spells.release(...spell);
 
-  readonly #missileHit = ({ missile, target, key }: MissileHit): void => {
-    const { load, owner, position, velocity } = missile;
+  readonly #missileHit = (hit: MissileHit): void => {
+    const { target, key } = hit;
+    const { load, owner, position, velocity } = hit.missile;
     if (key !== null) this.scene.strike?.(key);
+    if (load.kind === 'thrown') {
+      load.lands(hit);
+      return;
+    }
     if (load.kind === 'spell') {
       this.#spells.strike(owner, target, load.spell, position);
       return;

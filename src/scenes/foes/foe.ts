@@ -72,6 +72,7 @@ export class Foe implements Creature {
     { owner, quest = null, site = '' }: Pick<FoeEntry, 'owner' | 'quest' | 'site'>,
   ) {
     this.key = ai.key;
+    if (figure) figure.scale = ai.entity.stature ?? 1;
     this.owner = owner;
     this.quest = quest;
     this.site = site;

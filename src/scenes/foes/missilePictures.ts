@@ -8,6 +8,7 @@ import type { Renderer } from '../../render/renderer';
 
 /** Record of the missiles archive after the five elements. */
 export const ARROW_RECORD = 5;
+export const FLAME_RECORD = 0;
 const PER_SECOND = 12;
 /** Metres that a spell is wide, and that the picture of an arrow lies over its foot. */
 const SPELL_SIZE = 0.55;
@@ -68,6 +69,8 @@ export class MissilePictures {
   #begin({ load, position }: Missile): Shown {
     if (load.kind === 'spell')
       return this.#flat(Math.min(ELEMENT_COLOURS.length - 1, Math.max(0, load.spell.element)), position);
+    // Only what burns is thrown.
+    if (load.kind === 'thrown') return this.#flat(FLAME_RECORD, position);
     // Not every data folder has the sides of an arrow.
     return this.renderer.knows(FLYING_ARROW_ARCHIVE) ? this.#arrow() : this.#flat(ARROW_RECORD, position);
   }

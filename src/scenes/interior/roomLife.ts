@@ -6,6 +6,7 @@ import { seededRandom } from '../../core/random';
 import { facing, type Vec3 } from '../../core/units';
 import type { LivingTown } from '../../life/towns/livingTown';
 import type { Resident } from '../../life/towns/residents';
+import { switches } from '../../rules/switches';
 import { type Part, partsOf } from '../people/standingPeople';
 import { AT_ORIGIN, type Place } from '../placing';
 import type { BuildingSite, Scene, Spot } from '../scene';
@@ -57,13 +58,15 @@ export function peopleOfRooms(
     const seat = res && sitsDown(res) ? seats.pop() : undefined;
     parts.set(id, {
       ...part,
-      ...(res ? { who: res, coat: res.coat } : {}),
+      ...(res ? { who: res } : {}),
+      ...(res && (switches.variedKeepers || res.job !== 'keeper') ? { coat: res.coat } : {}),
       ...seat,
     });
   }
   for (const res of present) {
     // Hired hands are busy at the back.
     if (res.place?.building === key || (res.work === key && res.home !== key)) continue;
+    if (res.home === key && !switches.peopleAtHome) continue;
     // Guests come when there is a chair for them; whoever lives here is here.
     const seat = seats.pop() ?? (res.home === key ? floor.pop() : undefined);
     if (!seat) continue;

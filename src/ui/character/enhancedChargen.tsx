@@ -7,6 +7,7 @@ import { CharacterCreation, FACES, type Hit, SKILL_POINTS, type Stage } from '..
 import { CLASSES } from '../../rules/character/classes';
 import { RACES } from '../../rules/character/races';
 import { ATTRIBUTES, type Entity } from '../../rules/entity';
+import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
 import { Button } from '../parts/button';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -135,8 +136,14 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
   );
 }
 
+const ITEMS_MOD = 'roleplayRealismItems';
+/** Whether the player wants arms and spells that suit the class, as the game gives them by itself. */
+const suits = (setting: string) =>
+  !modEnabled(ITEMS_MOD) || readModSetting<boolean>(ITEMS_MOD, setting, true);
+
 /** Shows the creation screens; answers the finished character, or null when the player goes back to the menu. */
 export function mountEnhancedChargen(creation = new CharacterCreation()): Promise<Entity | null> {
+  creation.suited = { arms: suits('skillBasedStartingEquipment'), spells: suits('skillBasedStartingSpells') };
   return new Promise((answer) => {
     let made: Entity | null = null;
     showWindow(

@@ -10,6 +10,7 @@ import {
   takeLevel,
 } from '../../rules/character/levelling';
 import { ATTRIBUTES, type Entity } from '../../rules/entity';
+import { switches } from '../../rules/switches';
 import { Button } from '../parts/button';
 import { StepRow } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -46,6 +47,11 @@ function LevelUpWindow({ entity, brought, close }: LevelUpProps) {
         <b>{left}</b> {t('chargen.pointsLeft', { n: left })}
         {brought && ` · ${t('sheet.levelHealth', { points: brought.health })}`}
       </p>
+      {entity.levelingSystem === 'ulmenreach' && (
+        <p class="plain">
+          {t('sheet.levelRule', { n: switches.growth.attributes, luck: switches.growth.luckCost })}
+        </p>
+      )}
       {ATTRIBUTES.map((attribute) => {
         const value = entity.attributes[attribute];
         return (

@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { attributeOf } from '../../rules/character/attributes';
 import { className } from '../../rules/character/classes';
-import { levelProgressOf } from '../../rules/character/levelling';
+import { hasPointsToSpend, levelProgressOf } from '../../rules/character/levelling';
 import { raceName, raceOf } from '../../rules/character/races';
 import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import { ATTRIBUTES, type Entity, TOLERATED } from '../../rules/entity';
@@ -63,7 +63,7 @@ export function StatsPage({ host, close }: SheetPageProps) {
     ['pause.specials.disadvantages', traits.burdens],
   ] as const;
   const hasNone = immunities.length + traits.gifts.length + traits.burdens.length === 0;
-  const mayRise = entity.readyToLevelUp === true || (entity.levelRollUp ?? 0) > 0;
+  const mayRise = entity.readyToLevelUp === true || hasPointsToSpend(entity);
   return (
     <div class="sheet">
       <div>

@@ -3,6 +3,7 @@
 import { className } from '../../rules/character/classes';
 import { raceName } from '../../rules/character/races';
 import { ATTRIBUTES, type LevelingSystem } from '../../rules/entity';
+import { modEnabled } from '../../systems/settings/modSettings';
 import { bodyLayer, Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
 import { Picture } from '../parts/picture';
@@ -62,13 +63,15 @@ export function SummaryStage({ creation, send }: StageProps) {
             </li>
           ))}
         </ul>
-        <ChoiceRow
-          label={t('chargen.levelling')}
-          note={t(`chargen.levelling.${creation.levelingSystem}Note`)}
-          value={creation.levelingSystem}
-          choices={SYSTEMS.map((value) => ({ value, label: t(`chargen.levelling.${value}`) }))}
-          onChange={(value) => send({ setLeveling: value })}
-        />
+        {modEnabled('ulmenreachRemasterLeveling') && (
+          <ChoiceRow
+            label={t('chargen.levelling')}
+            note={t(`chargen.levelling.${creation.levelingSystem}Note`)}
+            value={creation.levelingSystem}
+            choices={SYSTEMS.map((value) => ({ value, label: t(`chargen.levelling.${value}`) }))}
+            onChange={(value) => send({ setLeveling: value })}
+          />
+        )}
       </div>
     </div>
   );

@@ -57,6 +57,7 @@ export function itemLines(item: ItemRecord, wearer: Entity): string[] {
   const condition = conditionWord(item);
   if (condition) lines.push(t(`gear.condition.${condition}`));
   lines.push(t('gear.weight', { kg: kilograms(itemWeight(item)) }), t('gear.worth', { gold: item.value }));
+  if (item.burnsFor) lines.push(t('gear.burnsFor', { n: item.burnsFor }));
   const spell = drinkable(item);
   if (spell) lines.push(...spell.effects.map((effect) => nameOf('effect', effectName(effect))));
   if (item.unidentified) lines.push(t('gear.unknownPower'));

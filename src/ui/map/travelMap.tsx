@@ -30,6 +30,8 @@ export interface TravelMapHost {
   /** Goes there on one's own feet, or one's horse's. */
   walk(to: MapPlace): void;
   /** Whether one gets there with dry feet. */
+  /** Whether a ship can be had here. */
+  readonly shipLeaves: boolean;
   canWalk(to: MapPixel): boolean;
   /** In place of a journey, magic that leads there at once: there is nothing to choose but the place. */
   readonly teleport?: ((to: MapPlace) => void) | undefined;
@@ -116,7 +118,9 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
             {plan.bySea > 0 && (
               <SwitchRow
                 label={t('travel.ship')}
-                on={options.value.travelShip}
+                note={host.shipLeaves ? '' : t('travel.noPort')}
+                disabled={!host.shipLeaves}
+                on={options.value.travelShip && host.shipLeaves}
                 onChange={(travelShip) => set({ travelShip })}
               />
             )}

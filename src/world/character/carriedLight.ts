@@ -8,7 +8,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 
-const FLAME: Vec3 = [1, 0.74, 0.46];
+export const FLAME: Vec3 = [1, 0.74, 0.46];
 const SPELL: Vec3 = [0.78, 0.88, 1];
 /** How far the light shines that one has without carrying any. */
 const REACH = 9;

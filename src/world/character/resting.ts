@@ -18,6 +18,7 @@ import {
   restRate,
 } from '../../rules/survival/recovery';
 import { type RestSession, restGate, restPreview, restSession } from '../../rules/survival/rest';
+import { switches } from '../../rules/switches';
 import type { BuildingSite, Scene } from '../../scenes/scene';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
@@ -62,7 +63,7 @@ export class Resting {
   /** The beds of a house, and the places under the ground where others have slept. */
   #addBeds(scene: Scene): void {
     this.#beds = [];
-    if (scene.mode === 'exterior') return;
+    if (scene.mode === 'exterior' || !switches.sleepsInBeds) return;
     for (const { what, position } of scene.markers()) {
       if (what.kind !== 'rest') continue;
       const bed: Thing = {

@@ -3,12 +3,13 @@
 import { type Fighter, isDown } from '../../combat/battlefield';
 import { PlayerFighter } from '../../combat/playerFighter';
 import { hurtVoice } from '../../combat/weapon/voices';
+import { missVfxPosition } from '../../combat/weapon/weaponRig';
 import { SOUND } from '../../core/codes/sounds';
 import { HANDS_VIEW_ARCHIVE, WEAPON_VIEW_ARCHIVE } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
 import { seededRandom } from '../../core/random';
 import type { SaveSection } from '../../core/saveSection';
-import { type MutableVec3, TOWN_BLOCK_METRES } from '../../core/units';
+import { type MutableVec3, TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
 import { foesLevelFor } from '../../rules/character/masterSkills';
 import { hurt, isDead } from '../../rules/character/vitals';
 import { enemyKnockbackApplies } from '../../rules/combat/knockback';
@@ -342,6 +343,13 @@ export class Fights implements FightHost, OwnFight {
 
   foeName(foe: Entity): string {
     return this.#callOf(foe).name;
+  }
+
+  sparksAt(middle: Vec3): Vec3 | null {
+    const { foes, alongLook } = this.weapon.rig.sparks;
+    const { camera, look } = this.world.control;
+    if (!foes) return null;
+    return alongLook ? missVfxPosition(middle, camera.position, look) : middle;
   }
 
   pileName(pile: ItemPile): string {

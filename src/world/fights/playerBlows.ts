@@ -11,11 +11,10 @@ import { yawBetween } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { statureOf } from '../../rules/character/races';
 import type { Swing } from '../../rules/combat/blow';
-import { meleeHitConnects } from '../../rules/combat/knockback';
+import { meleeHitConnects, weaponReach } from '../../rules/combat/knockback';
 import { isArrow } from '../../rules/items/condition';
 import type { ItemRecord } from '../../rules/items/item';
 import { takeFromList } from '../../rules/items/stacks';
-import { BARE_HANDS, weaponKind } from '../../rules/items/weapons';
 import { EFFECT } from '../../scenes/foes/bursts';
 import type { Creature } from '../../scenes/people/creatures';
 import { getPref } from '../../systems/settings/uiPrefs';
@@ -37,7 +36,7 @@ export class PlayerBlows {
   ) {}
 
   reachOf(weapon: ItemRecord | null): number {
-    return (weaponKind(weapon) ?? BARE_HANDS).reach * statureOf(this.world.player);
+    return weaponReach(weapon) * statureOf(this.world.player);
   }
 
   /** The foe before the player's eyes that an arm of this reach meets first. */
@@ -108,10 +107,15 @@ export class PlayerBlows {
       this.rig.feel('nothing', jolt);
       return;
     }
-    const at = missVfxPosition(pointAlong(eye, control.look, hit.dist), eye);
+    const { sparks } = this.rig;
+    const at = missVfxPosition(
+      pointAlong(eye, control.look, hit.dist),
+      eye,
+      sparks.alongLook ? control.look : null,
+    );
     this.rig.feel('wall', jolt);
     world.playAt(weapon ? SOUND.SwordClang : SOUND.FistSmackDeep, at, 0.6);
-    if (weapon) stage.bursts.show(EFFECT.spark, at, 0.4);
+    if (weapon && sparks.walls) stage.bursts.show(EFFECT.spark, at, 0.4);
     if (hit.key !== null) controller.inner?.strike(hit.key);
     world.hooks.wallStruck.emit(reach);
   }

@@ -4,11 +4,11 @@
  */
 
 import { ClimbHands } from '../../combat/weapon/climbHands';
+import type { RigView } from '../../combat/weapon/handPicture';
 import { type ArmDeed, type ArmWish, PlayerArm } from '../../combat/weapon/playerArm';
 import { BASH, canBash, ShieldGuard } from '../../combat/weapon/shieldGuard';
-
 import { strikeVoice } from '../../combat/weapon/voices';
-import { type RigView, WeaponRig } from '../../combat/weapon/weaponRig';
+import { WeaponRig } from '../../combat/weapon/weaponRig';
 import { swingSoundFor } from '../../combat/weapon/weaponSounds';
 import { SOUND } from '../../core/codes/sounds';
 import { HANDS_VIEW } from '../../core/codes/textures';
@@ -34,6 +34,7 @@ import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 import type { OwnFight } from './ownFight';
 import { PlayerBlows } from './playerBlows';
+import { watchShieldWidget } from './shieldWidget';
 import { SpellHand } from './spellHand';
 import { SwingKeys } from './swingKeys';
 import { watchWeaponWidget } from './weaponWidget';
@@ -67,7 +68,7 @@ export class PlayerWeapon {
   readonly #wish: ArmWish = { swing: null, held: false };
   readonly #blows: PlayerBlows;
   readonly #spells: SpellHand;
-  readonly #still: () => void;
+  readonly #undo: readonly (() => void)[];
   readonly #view: { -readonly [field in keyof RigView]: RigView[field] } = {
     bobRight: 0,
     bobUp: 0,
@@ -84,7 +85,7 @@ export class PlayerWeapon {
     this.arm = new PlayerArm(() => world.player);
     this.rig = new WeaponRig(this.arm);
     this.#blows = new PlayerBlows(world, fights, this.arm, this.rig);
-    this.#still = watchWeaponWidget(this.rig, this.arm);
+    this.#undo = [watchWeaponWidget(this.rig, this.arm), watchShieldWidget(this.rig.shield)];
     this.#spells = new SpellHand(world, fights, this.arm, this.rig, this.#blows);
     world.hooks.strikesInstead = () => this.#strikesInstead();
     const isGuarding = () => this.guarding;
@@ -133,7 +134,7 @@ export class PlayerWeapon {
     const beast = world.player.racialOverride;
     this.rig.claws = HANDS_VIEW[beast?.transformed && beast.kind !== 'vampire' ? beast.kind : 'fists'];
     const isDark = beast?.transformed || world.sky.environment.submerged;
-    this.rig.light = isDark ? null : (burningLight(world.player)?.index ?? null);
+    this.rig.lamp.light = isDark ? null : (burningLight(world.player)?.index ?? null);
     this.#look(seconds);
     this.#climb(seconds);
     this.rig.update(seconds, view, this.guarding, this.#shield);
@@ -177,7 +178,7 @@ export class PlayerWeapon {
     if (!foe || this.world.player.fatigue < BASH.fatigue) return;
     this.#untilBash = BASH.every;
     restoreFatigue(this.world.player, -BASH.fatigue);
-    this.rig.knock();
+    this.rig.shield.feel('hitOnShield');
     this.fights.stage?.bash(this.fights.player, foe, BASH.push);
     this.fights.struckFoe(foe);
   }
@@ -187,7 +188,7 @@ export class PlayerWeapon {
   #stopped(sound: number): void {
     const { body, control } = this.world;
     this.world.playAt(sound, body.eye);
-    this.rig.knock();
+    this.rig.shield.feel('hitOnShield');
     const at = pointAlong(control.camera.position, control.look, SHIELD_AT);
     this.fights.stage?.bursts.show(EFFECT.spark, at, 0.35);
   }
@@ -283,6 +284,6 @@ export class PlayerWeapon {
 
   end(): void {
     setPlayerGuard(null);
-    this.#still();
+    for (const undo of this.#undo) undo();
   }
 }

@@ -5,7 +5,11 @@
 
 import { type AnyFormula, registerFormulaOverride } from '../../rules/combat/registry';
 import type { Entity } from '../../rules/entity';
+import type { ItemRecord } from '../../rules/items/item';
+import { templateOf } from '../../rules/items/templates';
+import { BARE_HANDS, weaponKind } from '../../rules/items/weapons';
 import { burden } from '../../rules/items/weight';
+import type { LessonTerms } from '../../rules/shops/services';
 import { switches } from '../../rules/switches';
 import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
 
@@ -18,6 +22,19 @@ const CLASSIC_STRENGTH = 5;
 const EVEN_LESSON = 2.5;
 /** Part of what one can bear from which a load takes one's breath, too. */
 const HEAVY = 0.6;
+
+/** What makes weapons of one kind differ from the others, when they differ half as much again. */
+const apart = (value: number, usual: number) => usual + (value - usual) * 1.5;
+const USUAL = { reach: 2.2, weight: 3, damage: 7 } as const;
+const harm = (end: 'min' | 'max') => (weapon: ItemRecord) => {
+  const { damage } = weaponKind(weapon) ?? BARE_HANDS;
+  const middle = (damage.min + damage.max) / 2;
+  return Math.max(1, Math.round(damage[end] + apart(middle, USUAL.damage) - middle));
+};
+const CHEST = 3;
+/** Somebody who fights for a living puts on another piece with every so many levels. */
+const LEVELS_A_PIECE = 4;
+const MOST_PIECES = 5;
 
 interface Change {
   readonly mod: string;
@@ -45,6 +62,8 @@ const CHANGES: readonly Change[] = [
     by: (entity: Entity) => 1 + Math.max(0, burden(entity) - HEAVY),
   },
   { mod: REALISM, setting: 'encumbranceEffects', when: false, formula: 'loadedPace', by: () => 1 },
+  { mod: REALISM, setting: 'equipDamage', when: false, formula: 'partThatWears', by: () => CHEST },
+  { mod: REALISM, setting: 'enemyAppearance', when: false, formula: 'armsOfPerson', by: () => 'Broadsword' },
   { mod: REALISM, setting: 'weaponMaterials', when: false, formula: 'foeMetalLevel', by: () => 1 },
   {
     mod: REALISM,
@@ -53,7 +72,47 @@ const CHANGES: readonly Change[] = [
     formula: 'lessonRate',
     by: () => EVEN_LESSON,
   },
+  {
+    mod: REALISM,
+    setting: 'RefinedTraining.refinedTraining',
+    when: true,
+    formula: 'lessonTerms',
+    by: (known: number, quality: number): LessonTerms => ({
+      hours: 2 + Math.floor(known / 12),
+      ceiling: 36 + Math.round(quality * 1.5),
+    }),
+  },
   { mod: REALISM_ITEMS, setting: 'conditionBasedPrices', when: false, formula: 'wornWorth', by: () => 1 },
+  { mod: REALISM_ITEMS, setting: 'lootRebalance', when: false, formula: 'lootRowOf', by: () => 'heap' },
+  {
+    mod: REALISM_ITEMS,
+    setting: 'realisticEnemyEquipment',
+    when: true,
+    formula: 'piecesWorn',
+    by: (level: number) => Math.min(MOST_PIECES, 1 + Math.floor(level / LEVELS_A_PIECE)),
+  },
+  {
+    mod: REALISM_ITEMS,
+    setting: 'storeQualityItemCondition',
+    when: true,
+    formula: 'wareCondition',
+    by: (quality: number) => Math.min(1, 0.4 + quality * 0.05),
+  },
+  ...[
+    { formula: 'baseDamageMin', by: harm('min') },
+    { formula: 'baseDamageMax', by: harm('max') },
+    {
+      formula: 'weaponReach',
+      by: (weapon: ItemRecord | null) => apart((weaponKind(weapon) ?? BARE_HANDS).reach, USUAL.reach),
+    },
+    {
+      formula: 'kindWeight',
+      by: (item: ItemRecord) => {
+        const weight = templateOf(item.templateIndex)?.weight ?? 0;
+        return weaponKind(item) ? Math.max(weight / 2, apart(weight, USUAL.weight)) : weight;
+      },
+    },
+  ].map((change) => ({ mod: REALISM_ITEMS, setting: 'weaponBalance', when: true, ...change })),
 ];
 
 function choose(): void {
@@ -66,6 +125,9 @@ function choose(): void {
   }
   const lent = readModSetting(REALISM, 'loanAmountPerLevel', 1000);
   registerFormulaOverride('loanPerLevel', isOn ? () => lent : null);
+  switches.variedKeepers = keeps(REALISM, 'variantNpcs');
+  switches.peopleAtHome = keeps(REALISM, 'variantResidents');
+  switches.sleepsInBeds = keeps(REALISM, 'bedSleeping');
   switches.bandaging = keeps(REALISM, 'bandaging') && keeps(REALISM_ITEMS, 'bandaging');
   switches.swingSpeed = keeps(REALISM, 'weaponSpeed');
   switches.sparesLight = keeps(REALISM, 'autoExtinguishLight');

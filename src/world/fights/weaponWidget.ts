@@ -1,15 +1,18 @@
 /** The Weapon Widget: how lively the weapon is in the hand that holds it, as the player has it. */
 
-import { type BobShape, USUAL_SWAY } from '../../combat/weapon/handSway';
+import { USUAL_SWAY } from '../../combat/weapon/handSway';
 import type { PlayerArm } from '../../combat/weapon/playerArm';
-import type { Met, WeaponRig } from '../../combat/weapon/weaponRig';
+import { type Met, type SwingStyle, USUAL_SWING, type WeaponRig } from '../../combat/weapon/weaponRig';
 import { registerPlayerStrikeListener } from '../../rules/combat/registry';
 import type { ItemRecord } from '../../rules/items/item';
+import { templateNamed } from '../../rules/items/templates';
 import { isBow, isTwoHanded, weaponKind } from '../../rules/items/weapons';
 import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { getPref } from '../../systems/settings/uiPrefs';
+import { swayStyleOf } from './swayStyle';
 
 const MOD = 'weaponWidget';
+const DAGGER = templateNamed('Dagger').index;
 
 /** Which blows throw the weapon back. */
 const KICKS: Readonly<Record<string, readonly Met[]>> = {
@@ -20,33 +23,21 @@ const KICKS: Readonly<Record<string, readonly Met[]>> = {
   parriesAndMisses: ['parry', 'nothing'],
   missesOnly: ['nothing'],
 };
-/** A picture of the old screen had so many rows. */
-const OLD_ROWS = 200;
 
 const isOn = (setting: string) => readModSetting<boolean>(MOD, setting, true);
 const size = (setting: string) => readModSetting(MOD, setting, 1);
 
-function swayStyle(): typeof USUAL_SWAY {
-  const inert = isOn('Modules.Inertia');
+function swingStyle(): SwingStyle {
+  const lively = isOn('Modules.Swings');
   return {
-    bob: isOn('Modules.Bob')
-      ? {
-          shape: readModSetting<string>(MOD, 'Bob.Shape', 'u') as BobShape,
-          length: size('Bob.Length'),
-          sizeX: size('Bob.SizeX'),
-          sizeY: size('Bob.SizeY'),
-          offset: size('Bob.Offset'),
-          speedMove: size('Bob.SpeedMove'),
-          speedState: size('Bob.SpeedState'),
-          idle: isOn('Bob.BobWhileIdle'),
-        }
-      : null,
-    lag: inert ? size('Inertia.Scale') : 0,
-    lagSpeed: size('Inertia.Speed'),
-    depth: inert ? size('Inertia.ForwardDepth') : 0,
-    depthSpeed: size('Inertia.ForwardSpeed'),
-    step: isOn('Modules.Step') ? size('Step.Length') / OLD_ROWS : 0,
-    stepsBusy: readModSetting<string>(MOD, 'Step.Condition', 'allTransforms') === 'sheatheAttackOnly',
+    still: !lively || isOn('Swings.VanillaAlignmentOverride'),
+    afterStill: lively
+      ? 'idle'
+      : (readModSetting<string>(MOD, 'Swings.VanillaRecoveryOverride', 'idle') as SwingStyle['afterStill']),
+    speed: lively ? size('Swings.Speed') : 1,
+    windup: lively ? size('Swings.Windup') : 0,
+    recovery: lively ? size('Swings.Recovery') : 0,
+    drawing: isOn('Modules.Offset') ? size('Offset.Speed') : 0,
   };
 }
 
@@ -71,12 +62,20 @@ function kicks(): ReadonlySet<Met> {
 export function watchWeaponWidget(rig: WeaponRig, arm: PlayerArm): () => void {
   const choose = () => {
     const works = modEnabled(MOD);
-    rig.sway.style = works ? swayStyle() : USUAL_SWAY;
+    rig.sway.style = works ? swayStyleOf(MOD) : USUAL_SWAY;
+    rig.swings = works ? swingStyle() : USUAL_SWING;
     rig.kicks = works ? kicks() : new Set(['wall']);
+    rig.sparks = {
+      foes: !works || isOn('Recoil.PlayEntityMissEffects'),
+      walls: !works || isOn('Recoil.PlayEnvironmentMissEffects'),
+      alongLook: works && readModSetting(MOD, 'Recoil.MissEffectPlacement', 'crosshair') === 'crosshair',
+    };
     const followsHand = works && isOn('Modules.Ambidexterity');
+    const keepsDagger = works && isOn('Swings.NoDaggerMirroredStrikes');
     rig.isMirrored = (weapon) => {
       const mirror = works ? mirrorOf(weapon) : null;
-      return mirror ? isOn(mirror) : followsHand && !arm.usingRightHand;
+      if (mirror) return isOn(mirror);
+      return followsHand && !arm.usingRightHand && !(keepsDagger && weapon.templateIndex === DAGGER);
     };
   };
   choose();

@@ -38,10 +38,6 @@ import {
   repairPrice,
   roomPrice,
   spellPrice,
-  TRAINING_CEILING,
-  TRAINING_HOURS,
-  train,
-  trainingPrice,
 } from '../../rules/shops/services';
 import { stockShop } from '../../rules/shops/stock';
 import { nameOf, thingName } from '../../rules/tableNames';
@@ -61,6 +57,7 @@ import { type Service, showServices } from '../../ui/trade/serviceList';
 import type { PlayerLife } from '../character/playerLife';
 import type { WorldRuntime } from '../worldRuntime';
 import { GuildServices } from './guildServices';
+import { lessonsIn } from './lessons';
 import type { TownLedger } from './townLedger';
 
 const SHOPS: readonly number[] = [
@@ -278,7 +275,7 @@ export class TownServices {
       ...(may('BuySpells') ? [this.#spells(quality)] : []),
       ...(may('Identify') ? [this.#naming(quality), this.#bench(REFORGE_GUILD_PAGES)] : []),
       ...(may('Repair') ? [this.#repairs(quality)] : []),
-      ...(may('Training') ? [this.#training(row.skills)] : []),
+      ...(may('Training') ? [this.#training(row.skills, quality)] : []),
       ...(may('Teleport') ? [this.#teleport()] : []),
       ...this.guilds.topics(site, row),
       this.#membership(row),
@@ -343,25 +340,10 @@ export class TownServices {
     );
   }
 
-  #training(skills: readonly Skill[]): TalkTopic {
-    const { world, ledger, life } = this;
-    const { player, clock } = world;
+  #training(skills: readonly Skill[], quality: number): TalkTopic {
+    const { world, life, ledger } = this;
     return this.#list(t('serve.train'), t('serve.noLessons'), () =>
-      skills
-        .filter((skill) => player.skills[skill] < TRAINING_CEILING)
-        .map((skill) => ({
-          label: `${skillName(skill)} (${player.skills[skill]})`,
-          note: t('serve.lesson', { n: TRAINING_HOURS }),
-          price: trainingPrice(player, skill),
-          buy: () => {
-            const refusal = train(player, skill, clock.ownMinutes, ledger.lastLesson);
-            if (refusal) return t(`serve.train.${refusal}`);
-            clock.advance(TRAINING_HOURS * 60);
-            ledger.lastLesson = clock.ownMinutes;
-            life.catchUp();
-            return t('serve.trained', { skill: skillName(skill) });
-          },
-        })),
+      lessonsIn(world, life, ledger, skills, quality),
     );
   }
 

@@ -19,11 +19,12 @@ export class Gallop {
   }
 
   /** Held to run, it gallops for as long as it has breath. */
-  update(seconds: number, rides: boolean, upkeep: Upkeep): void {
+  update(seconds: number, rides: boolean, upkeep: Upkeep, forbidden: boolean): void {
     const { body, clock } = this.world;
     const care = readSetting('World', 'HorseCare');
     const moves = Math.hypot(body.velocity[0], body.velocity[2]) > 1;
-    this.isOn = rides && moves && input.held('run') && canGallop(upkeep, clock.ownMinutes, care);
+    this.isOn =
+      rides && moves && !forbidden && input.held('run') && canGallop(upkeep, clock.ownMinutes, care);
     if (care !== 'off') breathe(upkeep, seconds, this.isOn);
     const { breath = 1 } = upkeep;
     const isShown =

@@ -27,7 +27,7 @@ import type { WorldRuntime } from '../worldRuntime';
 import { atlasOf } from './atlas';
 import { dungeonMapOf } from './dungeonPlan';
 import { CELL, ExploredMap } from './exploredMap';
-import { passJourney, planFromHere, travelLand } from './journeyTime';
+import { journeyChoices, passJourney, planFromHere, shipLeaves, travelLand } from './journeyTime';
 import type { RoadJourney } from './roadJourney';
 
 const LOOK_EVERY = 0.5;
@@ -207,7 +207,15 @@ export class PlayerMaps {
         return { name: t('travel.spot', { ...pixel }), region, kind: 'spots', rank: 0, pixel };
       },
       plan: (to, options) =>
-        planJourney(here, to, land, options, world.hooks.ownsShip(), world.hooks.journeyPace()),
+        planJourney(
+          here,
+          to,
+          land,
+          journeyChoices(world, options),
+          world.hooks.ownsShip(),
+          world.hooks.journeyPace(),
+        ),
+      shipLeaves: shipLeaves(world),
       travel: (to, plan) => void this.#setOut(to, plan),
       walk: (to) => this.onFoot.begin(to, travelMap.options.speedCautious),
       canWalk: (to) => this.onFoot.wayTo(to) !== null,
@@ -241,7 +249,7 @@ export class PlayerMaps {
     }
     const { speedCautious, sleepModeInn } = travelMap.options;
     passJourney(world, life, plan.minutes, { rests: speedCautious, atInns: sleepModeInn });
-    const isAboard = plan.bySea > 0 && travelMap.options.travelShip;
+    const isAboard = plan.bySea > 0 && journeyChoices(world).travelShip;
     if (isAboard && (await world.hooks.atSea(pixel))) return;
     await world.moveTo(isAboard ? onQuay(world.data, pixel) : beforeTown(world.data, pixel));
     hudText(t('travel.arrived', { place: world.location()?.name ?? name, days: plan.days }));

@@ -46,6 +46,7 @@ import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { Gallop } from './gallop';
 import { drawHorseHead, STRIDE } from './horseHead';
+import { Saddle } from './saddle';
 import { Team, type TeamHost } from './team';
 import { horseCartSettings } from './transportWishes';
 import { WagonWear } from './wagonWear';
@@ -70,6 +71,7 @@ export class Riding implements TeamHost {
   cover = '';
   readonly #team: Team;
   readonly #gallop: Gallop;
+  readonly #saddle: Saddle;
   readonly #wear: WagonWear;
   /** What one rode last, for the key that mounts it again. */
   #last: Exclude<Transport, 'Foot'> = 'Horse';
@@ -88,6 +90,7 @@ export class Riding implements TeamHost {
   ) {
     this.#team = new Team(world, this);
     this.#gallop = new Gallop(world, hud);
+    this.#saddle = new Saddle(world);
     this.#wear = new WagonWear(world);
     const { hooks, controller, clock } = world;
     hooks.dismount = () => this.#getOff();
@@ -410,7 +413,8 @@ export class Riding implements TeamHost {
         this.#getOff();
       }
     }
-    this.#gallop.update(seconds, this.transport !== 'Foot', this.#upkeep);
+    this.#saddle.update(seconds, this.transport !== 'Foot');
+    this.#gallop.update(seconds, this.transport !== 'Foot', this.#upkeep, this.#saddle.forbidsGallop);
     this.#untilLook -= seconds;
     if (this.#untilLook > 0) return;
     this.#untilLook = LOOK_EVERY;

@@ -5,7 +5,7 @@ import type { QuestHost, QuestRef } from '../../../quests/questHost';
 import { attributeOf, skillOf } from '../../../rules/character/attributes';
 import { raceOf } from '../../../rules/character/races';
 import { ATTRIBUTES, SKILLS } from '../../../rules/entity';
-import { changeReputation, reputationWith } from '../../../rules/guilds/factions';
+import { reputationWith } from '../../../rules/guilds/factions';
 import { membershipIn } from '../../../rules/guilds/guilds';
 import { unequipItem } from '../../../rules/items/equip';
 import { ITEM_GROUPS, type ItemRecord } from '../../../rules/items/item';
@@ -18,6 +18,8 @@ import { clanOf } from '../../../rules/magic/vampirism';
 import { payWithLetters } from '../../../rules/property/accounts';
 import { pay } from '../../../rules/shops/services';
 import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
+import { judgeDeed } from '../../towns/underworld';
 import type { WorldRuntime } from '../../worldRuntime';
 
 /** Guilds that send for one, by their groups in the lists. */
@@ -96,7 +98,10 @@ export function playerAnswers(world: WorldRuntime, random: RandomSource) {
       delete item.quest;
     },
     reputation: (faction) => reputationWith(player(), faction),
-    changeReputation: (faction, by) => changeReputation(player(), faction, by),
+    changeReputation: (faction, by) => {
+      const told = judgeDeed(player(), faction, by);
+      if (told) hudText(told);
+    },
     // Whoever passed the guild's own test is in, whatever its rules say of skills.
     joinGuild: (group) => {
       const guild = JOINED_BY_LETTER[group];

@@ -1,0 +1,37 @@
+/** How a hand and what it holds are laid over the world, in a view of any width. */
+
+import { VIEW_BEYOND, WEAPON_VIEW_ARCHIVE } from '../../core/codes/textures';
+import type { OverlayPicture } from '../../render/types';
+import type { HandView } from './handSway';
+
+export interface RigView extends HandView {
+  /** Width of the view beside its height. */
+  readonly aspect: number;
+}
+
+export type HandPicture = { -readonly [field in keyof OverlayPicture]: OverlayPicture[field] };
+
+/** A picture of the hands is a third wider than the view is high. */
+export const HALF_WIDTH = 2 / 3;
+const VIEW_HEIGHT = 1 + VIEW_BEYOND * 2;
+/** Heights of the view from its middle to a hand at rest: from there a picture grows and shrinks. */
+const HAND_ASIDE = 0.3;
+
+export const handPicture = (): HandPicture => ({
+  archive: WEAPON_VIEW_ARCHIVE,
+  record: 0,
+  frame: 0,
+  x: 0,
+  y: 0,
+  height: VIEW_HEIGHT,
+  mirrored: false,
+});
+
+/** Draws what the left hand holds so many times as large as usual, without moving the hand. */
+export function sizeLeftHand(hand: HandPicture, size: number, aspect: number): void {
+  hand.height = VIEW_HEIGHT * size;
+  hand.x += ((size - 1) * HAND_ASIDE) / aspect;
+  hand.y -= VIEW_BEYOND * (size - 1);
+}
+
+export const smooth = (share: number): number => share * share * (3 - 2 * share);

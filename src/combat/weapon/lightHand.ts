@@ -1,0 +1,87 @@
+/** The light that is held up in a free hand, as its bearer sees it. */
+
+import { VIEW_BEYOND } from '../../core/codes/textures';
+import { clamp } from '../../core/maths/scalar';
+import type { OverlayPicture } from '../../render/types';
+import type { ItemRecord } from '../../rules/items/item';
+import { isTwoHanded } from '../../rules/items/weapons';
+import { HALF_WIDTH, handPicture, type RigView, sizeLeftHand, smooth } from './handPicture';
+import { HandSway } from './handSway';
+import type { PlayerArm } from './playerArm';
+
+export interface LightStyle {
+  readonly shown: boolean;
+  /** Its size, and how fast its flame moves, beside the usual. */
+  readonly size: number;
+  readonly flicker: number;
+  readonly stretched: boolean;
+  /** The hand has the colour of the light around it. */
+  readonly tinted: boolean;
+  /** It is held in the right hand while the left one leads. */
+  readonly changesHands: boolean;
+  /** Template of a light that hangs at the belt, whatever the hands do. */
+  readonly atBelt: number | null;
+}
+
+export const USUAL_LIGHT: LightStyle = {
+  shown: true,
+  size: 1,
+  flicker: 1,
+  stretched: false,
+  tinted: true,
+  changesHands: false,
+  atBelt: null,
+};
+
+/** Seconds in which a light is taken up, and pictures a second of its flame. */
+const RAISING = 0.3;
+const FLICKERS = 9;
+const LIGHT_FRAMES = 4;
+/** Held a little low, so that one sees past the flame. */
+const LOW = 0.2;
+
+/** Whether one hand has nothing else to do than to hold a light. */
+export function hasHandFree(
+  { drawn, casts, weapon }: Pick<PlayerArm, 'drawn' | 'casts' | 'weapon'>,
+  left: ItemRecord | null,
+): boolean {
+  if (!drawn) return true;
+  return !casts && weapon !== null && !isTwoHanded(weapon) && left === null;
+}
+
+export class LightHand {
+  readonly sway = new HandSway();
+  style = USUAL_LIGHT;
+  /** Template of the light that burns and is held; null for one at the belt, or none. */
+  light: number | null = null;
+  readonly #hand = handPicture();
+  #up = 0;
+  #seconds = 0;
+
+  constructor(private readonly arm: PlayerArm) {}
+
+  update(seconds: number, view: RigView, isFree: boolean): void {
+    this.sway.update(seconds, view, 0.6);
+    this.#seconds += seconds * this.style.flicker;
+    const { shown, atBelt } = this.style;
+    const up = this.light !== null && this.light !== atBelt && isFree && shown;
+    this.#up = clamp(this.#up + (up ? seconds : -seconds) / RAISING, 0, 1);
+    if (this.light !== null) this.#hand.record = this.light;
+  }
+
+  draw({ aspect }: RigView, show: (picture: OverlayPicture) => void): void {
+    if (this.#up <= 0) return;
+    const { style, sway } = this;
+    const hand = this.#hand;
+    const busy = this.arm.busy || this.#up < 1;
+    hand.frame = Math.floor(this.#seconds * FLICKERS) % LIGHT_FRAMES;
+    hand.x = 0.5 - (0.5 - HALF_WIDTH / aspect) * 0.5 + sway.snap(sway.x, busy) / aspect;
+    hand.y = sway.snap(sway.y + (smooth(this.#up) - 1) * 0.7, busy) - LOW - VIEW_BEYOND;
+    hand.unlit = !style.tinted;
+    hand.stretched = style.stretched;
+    sizeLeftHand(hand, style.size, aspect);
+    hand.mirrored = style.changesHands && this.arm.drawn && !this.arm.usingRightHand;
+    if (hand.mirrored) hand.x = 1 - hand.x;
+    show(hand);
+  }
+}

@@ -1,0 +1,133 @@
+/** The shield on the left arm, as its bearer sees it: where it is held, how it is raised, what blows do to it. */
+
+import { VIEW_BEYOND } from '../../core/codes/textures';
+import type { OverlayPicture } from '../../render/types';
+import { itemDyeColor } from '../../rules/items/equipRules';
+import type { ItemRecord } from '../../rules/items/item';
+import { drawnAs } from '../../rules/items/templates';
+import { isBow, isShield } from '../../rules/items/weapons';
+import { HALF_WIDTH, handPicture, type RigView, sizeLeftHand } from './handPicture';
+import { HandSway } from './handSway';
+import type { PlayerArm } from './playerArm';
+
+export type ShieldPlace = 'ready' | 'corner' | 'hide' | 'offScreen';
+/** What has come of a blow at the player, and whether the shield was in its way. */
+export type ShieldMet = 'hitOnShield' | 'missOnShield' | 'hit' | 'miss';
+
+export interface ShieldStyle {
+  /** Where it goes while the arm strikes or casts, and when the weapon is put away. */
+  readonly places: Readonly<Record<'attacking' | 'casting' | 'sheathed', ShieldPlace>>;
+  /** How fast it gets there, and how fast it is raised, beside the usual. */
+  readonly speed: number;
+  readonly raising: number;
+  /** On its way up or down it jumps from picture to picture, and does not slide. */
+  readonly jumps: { readonly up: boolean; readonly down: boolean };
+  /** Widths and heights of the view by which it is moved, and its size beside the usual. */
+  readonly aside: number;
+  readonly above: number;
+  readonly size: number;
+  /** As wide a part of the view as on an old screen. */
+  readonly stretched: boolean;
+  /** Percent of its condition below which it looks worn, and battered. */
+  readonly worn: readonly [worn: number, battered: number];
+  /** Which blows rock it, how far, and how fast it is still again. */
+  readonly rocks: ReadonlySet<ShieldMet>;
+  readonly rockSize: number;
+  readonly rockSpeed: number;
+}
+
+export const USUAL_SHIELD: ShieldStyle = {
+  places: { attacking: 'ready', casting: 'hide', sheathed: 'offScreen' },
+  speed: 1,
+  raising: 1,
+  jumps: { up: false, down: false },
+  aside: 0,
+  above: 0,
+  size: 1,
+  stretched: false,
+  worn: [0, 0],
+  rocks: new Set(['hitOnShield']),
+  rockSize: 1,
+  rockSpeed: 1,
+};
+
+/** Heights of the view to the right and upwards at each place, from where it is held ready. */
+const PLACES: Readonly<Record<ShieldPlace, readonly [x: number, y: number]>> = {
+  ready: [0, 0],
+  corner: [-0.2, -0.24],
+  hide: [0, -0.7],
+  offScreen: [0, -0.7],
+};
+/** How far a stopped blow throws it back, in heights of the view. */
+const KNOCKED = 0.07;
+/** Rates at which it takes its place, is raised, and rests after a blow. */
+const RATES = { place: 14, raise: 16, rock: 9 } as const;
+
+export class ShieldHand {
+  readonly sway = new HandSway();
+  style = USUAL_SHIELD;
+  readonly #hand = handPicture();
+  readonly #at: [x: number, y: number] = [...PLACES.offScreen];
+  #up = 0;
+  #rises = false;
+  /** A jolt that fades: a blow has met it. */
+  #knocked = 0;
+
+  constructor(private readonly arm: PlayerArm) {}
+
+  feel(met: ShieldMet): void {
+    if (this.style.rocks.has(met)) this.#knocked = 1;
+  }
+
+  get #place(): ShieldPlace {
+    const { arm, style } = this;
+    if (!arm.drawn) return style.places.sheathed;
+    if (arm.casts) return style.places.casting;
+    return arm.busy ? style.places.attacking : 'ready';
+  }
+
+  update(seconds: number, view: RigView, guarding: boolean): void {
+    const { style } = this;
+    this.sway.update(seconds, view, 0.6);
+    this.#knocked *= Math.exp(-seconds * RATES.rock * style.rockSpeed);
+    this.#rises = guarding;
+    this.#up += (Number(guarding) - this.#up) * (1 - Math.exp(-seconds * RATES.raise * style.raising));
+    const to = PLACES[this.#place];
+    const share = 1 - Math.exp(-seconds * RATES.place * style.speed);
+    this.#at[0] += (to[0] - this.#at[0]) * share;
+    this.#at[1] += (to[1] - this.#at[1]) * share;
+  }
+
+  draw(shield: ItemRecord | null, { aspect }: RigView, show: (picture: OverlayPicture) => void): void {
+    const { arm, style } = this;
+    const [x, y] = this.#at;
+    const isAway = y < PLACES.offScreen[1] * 0.98 || (this.#place === 'hide' && arm.drawn);
+    if (!shield || !isShield(shield) || isBow(arm.weapon) || isAway) return;
+    const hand = this.#hand;
+    hand.record = drawnAs(shield);
+    hand.dye = itemDyeColor(shield);
+    hand.wear = this.#wearOf(shield);
+    hand.stretched = style.stretched;
+    const frame = this.#up > 0.5 ? 1 : 0;
+    hand.frame = frame;
+    const slides = this.#rises ? !style.jumps.up : !style.jumps.down;
+    const rocked = this.#knocked * KNOCKED * style.rockSize;
+    const across = x + this.sway.x * 0.8 - Math.sin(this.#knocked * Math.PI * 2) * rocked;
+    const busy = arm.busy || arm.raised < 1;
+    hand.x = 0.5 - (0.5 - HALF_WIDTH / aspect) * 0.6 + style.aside + this.sway.snap(across, busy) / aspect;
+    hand.y =
+      this.sway.snap(y + this.sway.y + (slides ? (this.#up - frame) * 0.2 : 0) - rocked, busy) +
+      style.above -
+      VIEW_BEYOND;
+    sizeLeftHand(hand, style.size, aspect);
+    show(hand);
+  }
+
+  /** How battered it looks, from 0 to 1. */
+  #wearOf({ currentCondition = 0, maxCondition }: ItemRecord): number {
+    if (!maxCondition) return 0;
+    const percent = (currentCondition / maxCondition) * 100;
+    const [worn, battered] = this.style.worn;
+    return percent < battered ? 1 : percent < worn ? 0.5 : 0;
+  }
+}

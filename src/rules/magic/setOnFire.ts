@@ -1,0 +1,22 @@
+/** Flames without any magic: whoever catches fire burns for a while, unless they are proof against it. */
+
+import type { RandomSource } from '../../core/random';
+import type { Entity } from '../entity';
+import { addEffect } from './activeEffects';
+import { shareThatHurts } from './immunities';
+
+/** Health that a flame takes each minute. */
+const MOST_HARM = 4;
+
+export function setOnFire(entity: Entity, minutes: number, random: RandomSource): void {
+  const harm = Math.round((1 + random() * (MOST_HARM - 1)) * shareThatHurts(entity, 'fire', random));
+  if (harm <= 0) return;
+  addEffect(entity, {
+    kind: 'continuousDamage',
+    source: 'flames',
+    name: 'Burning',
+    magnitude: harm,
+    minutesLeft: minutes,
+    target: 'health',
+  });
+}

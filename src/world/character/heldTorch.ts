@@ -1,0 +1,278 @@
+/**
+ * Handheld Torches: whatever burns wants a hand of its own, and is stowed while both are busy. Keys light it, drop it and
+ * throw it; `LyingLights` has what burns on the ground.
+ */
+
+import { audio } from '../../audio/audio';
+import type { MissileHit } from '../../combat/missiles';
+import { USUAL_SWAY } from '../../combat/weapon/handSway';
+import { hasHandFree, USUAL_LIGHT } from '../../combat/weapon/lightHand';
+import { SOUND } from '../../core/codes/sounds';
+import { pointAlong } from '../../core/maths/points';
+import { clamp } from '../../core/maths/scalar';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import { attributeOf } from '../../rules/character/attributes';
+import { SLOT } from '../../rules/items/equipSlots';
+import type { ItemRecord } from '../../rules/items/item';
+import { burningLight, kindle, kindleAny, putOut, takeDown } from '../../rules/items/lights';
+import { addItemToList } from '../../rules/items/stacks';
+import { templateNamed } from '../../rules/items/templates';
+import { isShield, isTwoHanded } from '../../rules/items/weapons';
+import { setOnFire } from '../../rules/magic/setOnFire';
+import { switches } from '../../rules/switches';
+import { thingName } from '../../rules/tableNames';
+import type { ItemPile } from '../../scenes/foes/itemPiles';
+import { input } from '../../systems/input/input';
+import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { Fights } from '../fights/fights';
+import { swayStyleOf } from '../fights/swayStyle';
+import type { WorldRuntime } from '../worldRuntime';
+import { LyingLights } from './lyingLights';
+
+const MOD = 'handheldTorches';
+const LANTERN = templateNamed('Lantern').index;
+
+/** Metres a second at which somebody of full strength throws, and by which things fall faster each second. */
+const THROW_SPEED = 25;
+const GRAVITY = 9.8;
+/** Part of it that a throw without any windup has. */
+const LEAST_THROW = 0.35;
+/** Metres before the eyes at which it leaves the hand. */
+const HAND = 0.5;
+/** Slower than this nothing bounces again; and metres by which it stays off what it struck. */
+const LIES_STILL = 2;
+const OFF_THE_WALL = 0.08;
+const DEGREE = Math.PI / 180;
+/** The crackle beside one's ear, of the sound of a whole fire. */
+const CRACKLE = { tag: 'heldTorch', volume: 0.35, fades: 0.4 } as const;
+
+const isOn = (setting: string, fallback = true) => readModSetting<boolean>(MOD, setting, fallback);
+const figure = (setting: string, fallback = 1) => readModSetting(MOD, setting, fallback);
+const word = (setting: string, fallback: string) => readModSetting<string>(MOD, setting, fallback);
+
+export class HeldTorch {
+  readonly #lying: LyingLights;
+  /** It was put away for want of a hand, and comes back with one. */
+  #stowed = false;
+  /** Template of what burned last. */
+  #last: number | null = null;
+  /** How far a throw is wound up, 0 to 1; null while nothing is thrown. */
+  #windup: number | null = null;
+  #crackles = false;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+  ) {
+    this.#lying = new LyingLights(world, fights, () => figure('Throwing.Emission'));
+    world.hooks.guardedPile.add('event', (pile) => this.#pick(pile));
+    this.#style();
+    this.#undo = [watchMod(MOD, () => this.#style()), world.played.on((seconds) => this.#update(seconds))];
+  }
+
+  get #works(): boolean {
+    return modEnabled(MOD) && switches.torches;
+  }
+
+  /** How the light looks in the hand. */
+  #style(): void {
+    const { lamp } = this.fights.weapon.rig;
+    const works = modEnabled(MOD);
+    lamp.sway.style = works ? swayStyleOf(MOD) : USUAL_SWAY;
+    lamp.style = works
+      ? {
+          shown: isOn('Modules.Sprite'),
+          size: figure('Presentation.Scale') / figure('Compatibility.TextureScaleFactor'),
+          flicker: figure('Presentation.Speed'),
+          stretched: !isOn('Presentation.LockAspectRatio'),
+          tinted: isOn('Presentation.Tint'),
+          changesHands: isOn('Presentation.Ambidexterity'),
+          atBelt: this.#hangs(LANTERN) ? LANTERN : null,
+        }
+      : USUAL_LIGHT;
+  }
+
+  #hangs(light: number): boolean {
+    return light === LANTERN && isOn('Handling.LanternsAtWaist', false);
+  }
+
+  /** Whether a hand can hold a light of that kind now. */
+  #hasHandFor(light: number): boolean {
+    if (this.#hangs(light)) return true;
+    const { player, control, body } = this.world;
+    const { arm } = this.fights.weapon;
+    if (control.climber.hanging && isOn('Handling.StowWhenClimbing')) return false;
+    if (body.isPlayerSwimming && isOn('Handling.StowWhenSwimming')) return false;
+    const casts = arm.phase === 'casting';
+    if (casts) return !isOn('Handling.StowWhenSpellcasting');
+    const held = player.equip.slots[SLOT.LeftHand] ?? null;
+    const left = isShield(held) && light === LANTERN && isOn('Handling.RelaxedLanterns') ? null : held;
+    if (!arm.drawn)
+      return !arm.weapon || !isTwoHanded(arm.weapon) || isOn('Handling.RelaxedTwoHandedWeapons');
+    return hasHandFree({ drawn: arm.drawn, casts, weapon: arm.weapon }, left);
+  }
+
+  #update(seconds: number): void {
+    this.#lying.update(seconds);
+    if (!this.#works) {
+      this.#crackle(false);
+      return;
+    }
+    this.#readKeys(seconds);
+    const { player } = this.world;
+    const burning = burningLight(player);
+    if (burning) this.#last = burning.index;
+    if (burning && !this.#hasHandFor(burning.index)) this.#stow();
+    else if (!burning && this.#stowed && (!player.light || this.#hasHandFor(player.light.kind))) {
+      this.#stowed = false;
+      if (player.light) player.light.burning = true;
+    }
+    this.#crackle(burning !== null && isOn('Presentation.PlayerTorchAudio'));
+  }
+
+  #crackle(on: boolean): void {
+    if (on === this.#crackles) return;
+    this.#crackles = on;
+    const volume = CRACKLE.volume * figure('Presentation.AudioVolume', 0.5);
+    if (on) audio.playFar(CRACKLE.tag, SOUND.FireLoop, volume, true, CRACKLE.fades);
+    else audio.fadeFar(CRACKLE.tag, CRACKLE.fades);
+  }
+
+  #readKeys(seconds: number): void {
+    const key = (setting: string, usual: string) => word(setting, usual);
+    if (input.pressedKey(key('Handling.ToggleLightInput', 'KeyG'))) this.#toggle();
+    if (input.pressedKey(key('Handling.ManualDropInput', 'KeyX'))) this.#drop();
+    if (input.heldKey(key('Throwing.ThrowTorchInput', 'KeyK'))) {
+      this.#windup = Math.min(1, (this.#windup ?? 0) + seconds * figure('Throwing.ThrowScaleSpeed'));
+    } else if (this.#windup !== null) {
+      this.#throw(this.#windup);
+      this.#windup = null;
+    }
+  }
+
+  // --- Lighting it and putting it away
+
+  #toggle(): void {
+    const { player } = this.world;
+    this.#stowed = false;
+    if (burningLight(player)) {
+      putOut(player);
+      hudText(t('gear.putOut'));
+      return;
+    }
+    if (isOn('Handling.RememberLastLightSource')) {
+      const last = player.items.find(({ templateIndex }) => templateIndex === this.#last);
+      if (last && !player.light) kindle(player, last);
+    } else {
+      const other = takeDown(player);
+      if (other) addItemToList(player.items, other);
+    }
+    const isLit = burningLight(player) !== null || kindleAny(player);
+    const hasHand = !player.light || this.#hasHandFor(player.light.kind);
+    hudText(t(isLit ? (hasHand ? 'gear.lit' : 'light.noHand') : 'life.dark'));
+  }
+
+  #stow(): void {
+    if (word('Handling.OnStow', 'unequip') === 'drop') {
+      this.#drop();
+      return;
+    }
+    putOut(this.world.player);
+    this.#stowed = true;
+  }
+
+  #drop(): void {
+    const item = burningLight(this.world.player) && takeDown(this.world.player);
+    if (item) this.#lying.lay(item, this.world.body.pos);
+  }
+
+  /** The player reaches for what lies there: true when it was a light that burned. */
+  #pick(pile: ItemPile): true | null {
+    const { player } = this.world;
+    const item = this.#works ? this.#lying.take(pile) : null;
+    if (!item) return null;
+    const how = word('Handling.OnPick', 'equip');
+    const isWanted = how === 'forceEquip' || (how === 'equip' && !burningLight(player));
+    addItemToList(player.items, item);
+    if (isWanted && this.#hasHandFor(item.templateIndex)) kindle(player, item);
+    hudText(t('light.taken', { name: thingName(item.name) }));
+    return true;
+  }
+
+  // --- Throwing it
+
+  #throw(windup: number): void {
+    const { world } = this;
+    const { stage } = this.fights;
+    const burning = burningLight(world.player);
+    if (!stage || !burning) {
+      hudText(t('light.noThrow'));
+      return;
+    }
+    const item = takeDown(world.player);
+    if (!item) return;
+    const { camera, look } = world.control;
+    const spread = () => (Math.random() - 0.5) * figure('Throwing.ThrowDispersion', 2) * DEGREE;
+    const up = clamp(camera.pitch + figure('Throwing.ThrowAngleOffset', 10) * DEGREE + spread(), -1.5, 1.5);
+    const aside = camera.yaw + spread();
+    const arm = (attributeOf(world.player, 'strength') / 100) * figure('Throwing.ThrowStrength');
+    const speed = THROW_SPEED * arm * (LEAST_THROW + (1 - LEAST_THROW) * windup);
+    const flat = Math.cos(up) * speed;
+    world.playAt(SOUND.SwingLowPitch, world.body.eye, 0.6);
+    const hand = pointAlong(world.body.eye, look, HAND);
+    this.#fly(hand, [Math.sin(aside) * flat, Math.sin(up) * speed, Math.cos(aside) * flat], item);
+  }
+
+  #fly(position: MutableVec3, velocity: MutableVec3, item: ItemRecord): void {
+    this.fights.stage?.missiles.add({
+      position,
+      velocity,
+      owner: this.fights.player,
+      load: {
+        kind: 'thrown',
+        falls: GRAVITY * figure('Throwing.GravityStrength'),
+        lands: (hit) => this.#land(hit, item),
+      },
+      age: 0,
+      spent: false,
+    });
+  }
+
+  /** It burns whom it meets, springs off a wall, and lies where it has no swing left. */
+  #land({ missile: { position, velocity }, target, normal }: MissileHit, item: ItemRecord): void {
+    const { stage, player } = this.fights;
+    if (target && stage) {
+      const lost = stage.hit(player, target, { weapon: null, aim: figure('Throwing.Accuracy', 0) });
+      const catches = isOn('Throwing.Combustion') && Math.random() * 100 < figure('Throwing.Chance', 50);
+      if (lost > 0 && catches) setOnFire(target.entity, figure('Throwing.Duration', 3), Math.random);
+      this.fights.struckFoe(target);
+    }
+    const back = normal && bounce(velocity, normal, figure('Throwing.Bounciness', 0.3));
+    if (!back || Math.hypot(...back) < LIES_STILL) {
+      this.#lying.lay(item, position);
+      return;
+    }
+    const [x, y, z] = position;
+    const [nx, ny, nz] = normal!;
+    this.#fly([x + nx * OFF_THE_WALL, y + ny * OFF_THE_WALL, z + nz * OFF_THE_WALL], back, item);
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+    this.#crackle(false);
+    this.#lying.end();
+  }
+}
+
+/** The way on from a wall, with so much of the swing left. */
+function bounce(velocity: Vec3, normal: Vec3, share: number): MutableVec3 {
+  const into = 2 * (velocity[0] * normal[0] + velocity[1] * normal[1] + velocity[2] * normal[2]);
+  return [
+    (velocity[0] - normal[0] * into) * share,
+    (velocity[1] - normal[1] * into) * share,
+    (velocity[2] - normal[2] * into) * share,
+  ];
+}

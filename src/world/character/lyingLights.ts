@@ -1,0 +1,135 @@
+/** Torches and lanterns that lie where they were dropped or thrown: they burn on, light the place, and can be taken up. */
+
+import { SOUND } from '../../core/codes/sounds';
+import { MISSILES_ARCHIVE } from '../../core/codes/textures';
+import { copyPoint } from '../../core/maths/points';
+import type { Vec3 } from '../../core/units';
+import type { BillboardBatch, Light } from '../../render/types';
+import type { ItemRecord } from '../../rules/items/item';
+import { lightKind } from '../../rules/items/lights';
+import type { FightStage } from '../../scenes/foes/fightStage';
+import { DROPPED, HEAP_RECORD, type ItemPile } from '../../scenes/foes/itemPiles';
+import { FLAME_RECORD } from '../../scenes/foes/missilePictures';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+import { FLAME } from './carriedLight';
+
+/** Metres of the flame, and by which its light lies over the ground. */
+const FLAME_SIZE = 0.22;
+const ABOVE = 0.25;
+const PICTURES_A_SECOND = 12;
+/** How deep below the hand something finds the ground. */
+const DEEPEST = 40;
+
+interface Lying {
+  readonly pile: ItemPile;
+  readonly item: ItemRecord;
+  readonly light: Light;
+  readonly flame: BillboardBatch | null;
+}
+
+export class LyingLights {
+  #lying: Lying[] = [];
+  #stage: FightStage | null = null;
+  /** Game minute up to which they have burned. */
+  #burned: number;
+  #seconds = 0;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    /** How far they shine beside the same light in the hand. */
+    private readonly brightness: () => number,
+  ) {
+    this.#burned = world.clock.ownMinutes;
+  }
+
+  /** Puts a burning thing down under a point. */
+  lay(item: ItemRecord, [x, y, z]: Vec3): void {
+    const stage = this.fights.stage;
+    if (!stage) return;
+    const ground = stage.collider.raycast([x, y + 0.1, z], [0, -1, 0], DEEPEST) - 0.1;
+    const at: Vec3 = [x, Number.isFinite(ground) ? y - ground : y, z];
+    item.alight = true;
+    this.#kindle(stage.piles.seedPile([item], at, { owner: DROPPED, record: HEAP_RECORD }), item);
+    this.world.playAt(SOUND.ArrowHit, at, 0.4);
+  }
+
+  /** The thing that burns in a pile, for whoever reaches for it; it is theirs then. */
+  take(pile: ItemPile): ItemRecord | null {
+    const lying = this.#lying.find((one) => one.pile === pile);
+    if (!lying) return null;
+    pile.items.splice(pile.items.indexOf(lying.item), 1);
+    this.#putOut(lying);
+    this.fights.stage?.piles.refresh(pile);
+    return lying.item;
+  }
+
+  #kindle(pile: ItemPile, item: ItemRecord): void {
+    const { renderer } = this.world;
+    const reach = (lightKind(item.templateIndex)?.reach ?? 0) * this.brightness();
+    const hasFlame = renderer.knows(MISSILES_ARCHIVE);
+    this.#lying.push({
+      pile,
+      item,
+      light: renderer.createLight(pile.position, FLAME, reach, true),
+      flame: hasFlame
+        ? renderer.createBillboardBatch(MISSILES_ARCHIVE, FLAME_RECORD, FLAME_SIZE, [pile.position])
+        : null,
+    });
+  }
+
+  #putOut(lying: Lying): void {
+    const { renderer } = this.world;
+    delete lying.item.alight;
+    this.#lying.splice(this.#lying.indexOf(lying), 1);
+    renderer.releaseLight(lying.light);
+    if (lying.flame) renderer.destroyBillboardBatch(lying.flame);
+  }
+
+  update(seconds: number): void {
+    this.#seconds += seconds;
+    const { clock } = this.world;
+    if (this.fights.stage !== this.#stage) this.#enter(this.fights.stage);
+    const minutes = Math.max(0, Math.floor(clock.ownMinutes - this.#burned));
+    this.#burned += minutes;
+    for (const lying of [...this.#lying]) {
+      const { pile, item, light, flame } = lying;
+      const [x, y, z] = pile.position;
+      copyPoint(light.position, [x, y + ABOVE, z]);
+      if (flame) {
+        copyPoint(flame.positions[0]!, [x, y + 0.02, z]);
+        flame.frame = Math.floor(this.#seconds * PICTURES_A_SECOND);
+      }
+      item.burnsFor = (item.burnsFor ?? 0) - minutes;
+      if (!pile.items.includes(item)) this.#putOut(lying);
+      else if (item.burnsFor <= 0) this.take(pile);
+    }
+  }
+
+  /** What was left burning somewhere burns there still. */
+  #enter(stage: FightStage | null): void {
+    this.#leave();
+    this.#stage = stage;
+    this.#burned = this.world.clock.ownMinutes;
+    void this.fights.peopled.then(() => {
+      if (!stage || this.#stage !== stage || stage.closed) return;
+      for (const pile of stage.piles.ofOwner(DROPPED))
+        for (const item of pile.items)
+          if (item.alight && !this.#lying.some((lying) => lying.item === item)) this.#kindle(pile, item);
+    });
+  }
+
+  #leave(): void {
+    const { renderer } = this.world;
+    for (const { light, flame } of this.#lying) {
+      renderer.releaseLight(light);
+      if (flame) renderer.destroyBillboardBatch(flame);
+    }
+    this.#lying = [];
+  }
+
+  end(): void {
+    this.#leave();
+  }
+}

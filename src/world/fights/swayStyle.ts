@@ -1,0 +1,34 @@
+/** How a hand sways, as the settings have it that each mod of the hands brings: weapon, shield and light alike. */
+
+import { type BobShape, type SwayStyle, USUAL_SWAY } from '../../combat/weapon/handSway';
+import { readModSetting } from '../../systems/settings/modSettings';
+
+/** A picture of the old screen had so many rows. */
+const OLD_ROWS = 200;
+
+export function swayStyleOf(mod: string): SwayStyle {
+  const isOn = (setting: string) => readModSetting<boolean>(mod, setting, true);
+  const size = (setting: string) => readModSetting(mod, setting, 1);
+  const inert = isOn('Modules.Inertia');
+  return {
+    ...USUAL_SWAY,
+    bob: isOn('Modules.Bob')
+      ? {
+          shape: readModSetting<string>(mod, 'Bob.Shape', 'u') as BobShape,
+          length: size('Bob.Length'),
+          sizeX: size('Bob.SizeX'),
+          sizeY: size('Bob.SizeY'),
+          offset: size('Bob.Offset'),
+          speedMove: size('Bob.SpeedMove'),
+          speedState: size('Bob.SpeedState'),
+          idle: isOn('Bob.BobWhileIdle'),
+        }
+      : null,
+    lag: inert ? size('Inertia.Scale') : 0,
+    lagSpeed: size('Inertia.Speed'),
+    depth: inert ? size('Inertia.ForwardDepth') : 0,
+    depthSpeed: size('Inertia.ForwardSpeed'),
+    step: isOn('Modules.Step') ? size('Step.Length') / OLD_ROWS : 0,
+    stepsBusy: readModSetting<string>(mod, 'Step.Condition', 'allTransforms') === 'sheatheAttackOnly',
+  };
+}

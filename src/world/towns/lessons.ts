@@ -1,0 +1,63 @@
+/** What guilds teach their members: single lessons, and a course for whoever has days to spare. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { skillName } from '../../rules/character/skills';
+import type { Skill } from '../../rules/entity';
+import {
+  COURSE_DAYS,
+  coursePrice,
+  lessonTerms,
+  takeCourse,
+  train,
+  trainingPrice,
+} from '../../rules/shops/services';
+import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
+import { t } from '../../text/textManager';
+import type { Service } from '../../ui/trade/serviceList';
+import type { PlayerLife } from '../character/playerLife';
+import type { WorldRuntime } from '../worldRuntime';
+import type { TownLedger } from './townLedger';
+
+const REALISM = 'roleplayRealism';
+const givesCourses = () =>
+  modEnabled(REALISM) && readModSetting<boolean>(REALISM, 'RefinedTraining.intensiveTraining', true);
+
+/** Everything that can still be learnt of some skills in a house of a quality. */
+export function lessonsIn(
+  world: WorldRuntime,
+  life: PlayerLife,
+  ledger: TownLedger,
+  skills: readonly Skill[],
+  quality: number,
+): readonly Service[] {
+  const { player, clock } = world;
+  const learnt = (skill: Skill, minutes: number, isCourse: boolean) => {
+    clock.advance(minutes);
+    ledger.lastLesson = clock.ownMinutes;
+    // Whoever stays for days eats and sleeps there.
+    life.catchUp(isCourse ? { atInns: true } : undefined);
+    return t('serve.trained', { skill: skillName(skill) });
+  };
+  return skills.flatMap((skill): Service[] => {
+    const known = player.skills[skill];
+    const { hours, ceiling } = lessonTerms(known, quality);
+    if (known >= ceiling) return [];
+    const lesson: Service = {
+      label: `${skillName(skill)} (${known})`,
+      note: t('serve.lesson', { n: hours }),
+      price: trainingPrice(player, skill, quality),
+      buy: () => {
+        const refusal = train(player, skill, clock.ownMinutes, ledger.lastLesson, quality);
+        return refusal ? t(`serve.train.${refusal}`) : learnt(skill, hours * 60, false);
+      },
+    };
+    const course: Service = {
+      label: lesson.label,
+      note: t('serve.course', { n: COURSE_DAYS }),
+      price: coursePrice(player, skill, quality),
+      buy: () =>
+        takeCourse(player, skill, quality) ? learnt(skill, COURSE_DAYS * MINUTES_PER_DAY, true) : null,
+    };
+    return givesCourses() ? [lesson, course] : [lesson];
+  });
+}

@@ -1,0 +1,84 @@
+/** Riding with weight to it, for whoever has asked for that: a horse gathers speed, leans with the hill, and runs people down. */
+
+import { setPlayerAttackHook } from '../../rules/combat/registry';
+import type { Creature } from '../../scenes/people/creatures';
+import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
+import { isNearTown } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+
+const REALISM = 'roleplayRealism';
+const isOn = (setting: string) =>
+  modEnabled(REALISM) &&
+  readModSetting<boolean>(REALISM, 'EnhancedRiding.enhancedRiding', true) &&
+  readModSetting<boolean>(REALISM, setting, true);
+
+/** How much longer a horse takes than its rider's own feet to gather speed, to turn and to stop. */
+const HEFT = 5;
+/** Metres a second from which a horse strikes down whoever is in its way, how near, and how long until the next. */
+const TRAMPLES = { from: 6, within: 1.3, every: 1.5 } as const;
+/** What a blow at full gallop does beside one on foot, and the speed of a full gallop. */
+const CHARGE = { times: 1.5, speed: 10 } as const;
+/** Metres before and behind the horse between which the slope is felt, and how fast the view follows it. */
+const SLOPE = { reach: 1.5, rate: 3 } as const;
+
+export class Saddle {
+  #lean = 0;
+  #untilTrample = 0;
+  /** Metres a second in the saddle. */
+  #speed = 0;
+
+  constructor(private readonly world: WorldRuntime) {
+    setPlayerAttackHook(({ damage }) => damage * this.#charge);
+  }
+
+  get #charge(): number {
+    return 1 + (CHARGE.times - 1) * Math.min(1, this.#speed / CHARGE.speed);
+  }
+
+  /** Whether nobody may gallop here: among houses only whoever has asked for it. */
+  get forbidsGallop(): boolean {
+    const minds = isOn('EnhancedRiding.enhancedRiding') && !isOn('EnhancedRiding.GallopingInTowns');
+    return minds && isNearTown(this.world);
+  }
+
+  update(seconds: number, rides: boolean): void {
+    const { body } = this.world;
+    const moves = rides && isOn('EnhancedRiding.enhancedRiding');
+    this.#speed = moves ? Math.hypot(body.velocity[0], body.velocity[2]) : 0;
+    body.heft = rides && isOn('EnhancedRiding.RealisticMovement') ? HEFT : 1;
+    this.#follow(seconds, rides && isOn('EnhancedRiding.followTerrainEnabled') ? this.#slope() : 0);
+    this.#untilTrample -= seconds;
+    if (this.#speed >= TRAMPLES.from && this.#untilTrample <= 0 && isOn('EnhancedRiding.TrampleCivilians'))
+      this.#trample();
+  }
+
+  /** How steeply the way goes up, in radians, as much of it as the rider wants to feel. */
+  #slope(): number {
+    const { body, control, controller } = this.world;
+    const { collider } = controller.scene.stage;
+    const { yaw } = control.camera;
+    const [x, , z] = body.pos;
+    const [sin, cos] = [Math.sin(yaw) * SLOPE.reach, Math.cos(yaw) * SLOPE.reach];
+    const rise = collider.groundHeight(x + sin, z + cos) - collider.groundHeight(x - sin, z - cos);
+    const soften = readModSetting(REALISM, 'EnhancedRiding.followTerrainSoftenFactor', 8);
+    return Number.isFinite(rise) ? Math.atan2(rise, SLOPE.reach * 2) / (1 + soften / 8) : 0;
+  }
+
+  /** The view leans with the hill, on top of where the player looks. */
+  #follow(seconds: number, slope: number): void {
+    const by = (slope - this.#lean) * (1 - Math.exp(-seconds * SLOPE.rate));
+    this.#lean += by;
+    this.world.control.camera.pitch += by;
+  }
+
+  #trample(): void {
+    const { body, controller, hooks } = this.world;
+    const [x, , z] = body.pos;
+    const isHit = ({ feet, dead, struck, takesArms }: Creature) =>
+      !dead && (struck ?? takesArms) !== undefined && Math.hypot(feet[0] - x, feet[2] - z) < TRAMPLES.within;
+    const victim = controller.scene.stage.creatures.all.find(isHit);
+    if (!victim) return;
+    this.#untilTrample = TRAMPLES.every;
+    hooks.strikePerson(victim, null);
+  }
+}
