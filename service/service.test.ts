@@ -10,6 +10,7 @@ import type { ItemRecord } from '../src/rules/items/item';
 import { makeItem } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { templateNamed } from '../src/rules/items/templates';
+import { readAccountRecord } from '../src/rules/online/account';
 import type { HeardLine, HeardRoll } from '../src/rules/online/frames';
 import { readDeals } from '../src/rules/online/trade';
 import { socketOver } from '../tools/drive/onlineLine';
@@ -86,6 +87,25 @@ test('across a border players are seen, heard and reached, and meet when they cr
   ann.client.enter('land.2', LOOK, ['land.1']);
   await until(() => ann.client.status === 'open' && ann.client.reachesPeer(ben.character));
   expect(ben.client.reachesPeer(ann.character)).toBe(true);
+});
+
+test('deeds make a character known as far as an hour allows, and the room sees it', async () => {
+  const [ann, ben] = await meet();
+  const tell = (deeds: Loose) => ask(ann.service, 'deeds', { character: ann.character, ...deeds });
+  expect(await tell({ felled: 10, duels: 1, duelsWon: 1 })).toMatchObject({
+    xp: 85,
+    level: 1,
+    capped: false,
+  });
+  // No game has that many to tell of, and an hour has an end.
+  expect(await tell({ felled: 1e6, raids: 1 })).toMatchObject({ xp: 285, level: 2 });
+  for (let more = 0; more < 4; more++) await tell({ gates: 1 });
+  expect(await tell({ raids: 1 })).toMatchObject({ xp: 900, capped: true });
+  expect(ben.client.renownOf(ann.character)).toBe(1);
+  expect(ann.client.sendRenownOrder('risen', 99)).toBe(true);
+  await until(() => ben.client.renownOf(ann.character) === 4);
+  const record = readAccountRecord(await ask(ann.service, 'record'));
+  expect(record).toMatchObject({ deeds: { duels: 1, gates: 4, raids: 2 }, renown: [{ xp: 900 }] });
 });
 
 test('a party is entered by invitation or code, hears its members wherever they are, and keeps others out', async () => {

@@ -80,6 +80,8 @@ export const ACCOUNTS: Handlers = {
       const [own] = await call.sql<{ characters: number; minutes: number }[]>`
         select count(*) as characters, coalesce(sum(minutes_played), 0) as minutes
         from characters where account = ${account.id}`;
+      const renown = await call.sql`
+        select name, renown as xp from characters where account = ${account.id} and renown > 0 order by renown desc`;
       return {
         name: account.name,
         guest: account.guest,
@@ -87,6 +89,7 @@ export const ACCOUNTS: Handlers = {
         minutesPlayed: own?.minutes,
         codesLeft: account.codes.length,
         deeds: account.deeds,
+        renown: [...renown],
         held: { glyphs: account.glyphs, auras: account.auras },
       };
     },

@@ -11,12 +11,13 @@ import { CHARACTERS } from './characters';
 import { MARKET } from './market';
 import { endAuctions, ORDERS } from './orders';
 import { PARTIES } from './parties';
+import { RENOWN } from './renown';
 import { type Call, type Handler, Refusal, type Reply } from './requests';
 import { digest } from './secrets';
 import { STAKES } from './stakes';
 import { TRADES } from './trades';
 
-const GROUPS = [ACCOUNTS, CHARACTERS, TRADES, MARKET, ORDERS, PARTIES, STAKES, BACKUPS];
+const GROUPS = [ACCOUNTS, CHARACTERS, TRADES, MARKET, ORDERS, PARTIES, STAKES, RENOWN, BACKUPS];
 const QUESTIONS: Readonly<Record<string, Handler>> = Object.assign(
   {},
   ...GROUPS.map(({ questions }) => questions),

@@ -6,6 +6,7 @@ import type { Query } from '../database/database';
 import { afterSave, newCredit } from './goods';
 import { packSave, unpackSave } from './packing';
 import { goFromParty } from './parties';
+import { ladderOf } from './renown';
 import {
   accountOf,
   type Call,
@@ -164,6 +165,7 @@ export const CHARACTERS: Handlers = {
       const owned = afterSave(character, save, await unsavedDeals(call, character.id), now);
       const info = recordOf(save['info']);
       const pause = now - (character.savedAt ?? 0);
+      const ladder = ladderOf(save);
       const told = sql`
         update characters set
           seq = seq + 1, saved_at = ${now},
@@ -171,7 +173,8 @@ export const CHARACTERS: Handlers = {
           place = ${plainText(info['place'], 200)},
           minutes_played = minutes_played + ${pause < LONGEST_PLAY ? Math.round(pause / 60_000) : 0},
           gold = ${owned.gold}, goods = ${sql.json(owned.goods)},
-          credit = ${owned.credit}, credit_at = ${owned.creditAt}
+          credit = ${owned.credit}, credit_at = ${owned.creditAt},
+          champions = ${ladder.champions}, bouts_won = ${ladder.boutsWon}
         where id = ${character.id}`;
       await Promise.all([told, keepSave(sql, character.id, save)]);
       return { seq: character.seq + 1 };

@@ -16,7 +16,7 @@ import { Member, type Player, Room } from './room';
 import { Tables } from './tables';
 import { Talk } from './talk';
 
-const RIGHTS: Rights = { guildOk: false, chanOk: true, emoteOk: true, rollOk: true, castOk: false };
+const RIGHTS: Rights = { guildOk: false, chanOk: true, emoteOk: true, rollOk: true, castOk: true };
 /** Regions across the nearest borders that one may look into. */
 const MOST_OUTSIDE = 8;
 /** Refusals after which a line is ended, and how fast they are forgiven. */
@@ -171,7 +171,7 @@ export class Relay {
   async #playerOf(token: string, character: string): Promise<Player | 'auth' | 'seat'> {
     const device = digest(token);
     const [player] = await this.database<(Player & { readonly isElsewhere: boolean })[]>`
-      select characters.id, characters.name, accounts.id as account, secret as device, muted_until,
+      select characters.id, characters.name, accounts.id as account, secret as device, muted_until, renown,
         'mod' = any(glyphs) as moderates, device is distinct from secret as is_elsewhere
       from devices join accounts on accounts.id = devices.account join characters on characters.account = accounts.id
       where devices.secret = ${device} and characters.id = ${character}`;
@@ -316,7 +316,9 @@ export class Relay {
         room.tell({ t: 'peer', peer: member.news }, member);
         return true;
       case 'beat':
+        return true;
       case 'renown':
+        void this.#learnRenown(member).catch(() => {});
         return true;
       case 'chat':
         return this.#talk.chat(member, frame);
@@ -354,6 +356,15 @@ export class Relay {
         room.tellNear({ t: kind, from, data }, member, reachOf(kind), member);
         return true;
     }
+  }
+
+  /** They have risen: the database says how far, and the room hears of it. */
+  async #learnRenown(member: Member): Promise<void> {
+    const { player, room } = member;
+    const [known] = await this.database<Pick<Player, 'renown'>[]>`
+      select renown from characters where id = ${player.id}`;
+    player.renown = known?.renown ?? player.renown;
+    room.tell({ t: 'peer', peer: member.news }, member);
   }
 
   // --- The end

@@ -7,6 +7,7 @@ import type { WebSocket } from 'ws';
 import type { Loose } from '../../src/core/loose';
 import { type Pose, poseRow } from '../../src/rules/online/frames';
 import type { PeerLook } from '../../src/rules/online/looks';
+import { renownLevel } from '../../src/rules/online/renown';
 import { parseRoom } from '../../src/rules/online/rooms';
 
 const BUNDLES_EVERY = 100;
@@ -27,6 +28,8 @@ export interface Player {
   readonly account: string;
   readonly device: string;
   readonly moderates: boolean;
+  /** Experience, as the database had it last. */
+  renown: number;
   mutedUntil: number;
 }
 
@@ -62,8 +65,8 @@ export class Member {
   }
 
   get news(): Loose {
-    const { id, name } = this.player;
-    return { id, name, look: this.look, pose: this.pose, renown: null };
+    const { id, name, renown } = this.player;
+    return { id, name, look: this.look, pose: this.pose, renown: renownLevel(renown) };
   }
 
   tell(frame: Loose): void {

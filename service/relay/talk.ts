@@ -62,7 +62,7 @@ export class Talk {
     return left > 0;
   }
 
-  chat(member: Member, { text: raw, ch, me }: Loose): boolean {
+  chat(member: Member, { text: raw, ch, me, lang }: Loose): boolean {
     const text = normalizeChatText(raw);
     if (text === '' || !this.#mayTalk(member, ch)) return false;
     if (this.#isMuted(member)) return true;
@@ -71,6 +71,8 @@ export class Talk {
       ...line,
       ...(ch === undefined ? {} : { ch }),
       ...(me === true ? { me } : {}),
+      // Read by those who have the same.
+      ...(ch === 'lang' ? { lang: plainText(lang, 12) } : {}),
     });
   }
 

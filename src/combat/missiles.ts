@@ -43,7 +43,13 @@ const dropOf = ({ load }: Missile): number =>
 const LONGEST_FLIGHT = 8;
 
 /** Distance along a flight at which it enters an upright body, or Infinity. */
-export function meetsBody(from: Vec3, direction: Vec3, distance: number, body: Fighter, extra = 0): number {
+export function meetsBody(
+  from: Vec3,
+  direction: Vec3,
+  distance: number,
+  body: Pick<Fighter, 'feet' | 'height' | 'radius'>,
+  extra = 0,
+): number {
   const radius = body.radius + extra;
   const x = body.feet[0] - from[0];
   const z = body.feet[2] - from[2];

@@ -188,6 +188,8 @@ export class WorldHooks {
   strikePerson: (creature: Creature, weapon: ItemRecord | null) => void = () => {};
   /** A blow of the player's that meets no foe: true when it was for another player. */
   strikeOther: (weapon: ItemRecord | null, swing: Swing, reach: number) => boolean = () => false;
+  /** A spell for others, when no foe is there for it; `pays` answers whether it came about. True when somebody got it. */
+  castOnOther: (spell: SpellRecord, pays: () => boolean) => boolean = () => false;
   /** The player speaks to a foe that was told to wait: true from whoever has something to say. */
   readonly speakToFoe = new Answers<[foe: Foe], true>();
   /** What a foe is called that has a name of its own, and whose it is. */
@@ -200,6 +202,8 @@ export class WorldHooks {
   readonly wallStruck = new Emitter<[reach: number]>();
   /** The town at hand is free of raiders, and the player had a part in it. */
   readonly townFreed = new Emitter();
+  /** The lord of a breach has fallen, by whoever it was. */
+  readonly breachClosed = new Emitter();
   /** Whether nobody comes out into the streets where the player is. */
   streetsShunned: () => boolean = () => false;
   /** The player has killed somebody who did not fight. */

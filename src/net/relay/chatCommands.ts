@@ -43,6 +43,8 @@ export type ChatWish =
   | { readonly do: 'journey'; readonly argument: string }
   | { readonly do: 'invite'; readonly name: string }
   | { readonly do: 'point' }
+  /** A tab for those who speak the player's language. */
+  | { readonly do: 'language' }
   | { readonly do: 'help' }
   /** Something to tell the player: a text key with its arguments, or a ready text. */
   | { readonly do: 'tell'; readonly key: string; readonly args: Readonly<Record<string, string | number>> }
@@ -96,6 +98,7 @@ export function readChatLine(line: string, channel: ChatChannel | null): ChatWis
   if (command === 'point') return { do: 'point' };
   if (command === 'invite' && rest !== '') return { do: 'invite', name: rest };
   if (command === 'journey') return { do: 'journey', argument: rest.toLowerCase() };
+  if (command === 'lang' && rest === '') return { do: 'language' };
   const spoken = Object.hasOwn(SHORT, command) ? SHORT[command] : undefined;
   return spoken && rest !== '' ? { do: 'say', text: rest, channel: spoken, emote: false } : { do: 'help' };
 }

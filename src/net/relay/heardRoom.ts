@@ -19,6 +19,7 @@ import {
   type Welcome,
 } from '../../rules/online/frames';
 import { isChannel, LONGEST_LINE, normalizeChatText, validateRoll } from '../../rules/online/talk';
+import { currentLanguage } from '../../text/textManager';
 import { type PeerRecord, peerOf } from './peer';
 
 export interface FrameFailure {
@@ -168,7 +169,7 @@ const TAKERS: Readonly<Partial<Record<string, Taker>>> = {
   },
   chat(room, from, frame) {
     const text = normalizeChatText(frame['text']);
-    if (text === '') return;
+    if (text === '' || (frame['ch'] === 'lang' && frame['lang'] !== currentLanguage())) return;
     const channel = isChannel(frame['ch']) ? frame['ch'] : null;
     room.line.emit({ from, name: room.nameOf(from, frame), text, channel, emote: frame['me'] === true });
   },

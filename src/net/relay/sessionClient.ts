@@ -21,6 +21,7 @@ import type { PeerLook } from '../../rules/online/looks';
 import { isValidRoom, worldFrameCap } from '../../rules/online/rooms';
 import { isChannel, normalizeChatText, type Roll, validateRoll } from '../../rules/online/talk';
 import { worldMinutesAt } from '../../rules/online/worldTime';
+import { currentLanguage } from '../../text/textManager';
 import { Halo } from './halo';
 import { HeardRoom } from './heardRoom';
 import { frameText, LineError, type OpenSocket, openWebSocket, RelayLine, readFrame } from './socket';
@@ -385,6 +386,7 @@ export class RareziSessionClient extends HeardRoom {
     if (text === '' || !this.#mayUse(ch) || (me && !this.emoteOk)) return false;
     const { pass, bucket } = takeChatToken(this.#chats, this.now());
     const frame = { t: 'chat', text, ...(ch === undefined ? {} : { ch }), ...(me ? { me } : {}) };
+    if (ch === 'lang') Object.assign(frame, { lang: currentLanguage() });
     if (!pass || !this.#send(frame)) return false;
     this.#chats = bucket;
     this.stats.chats++;

@@ -1,6 +1,7 @@
 /** What a username and a password are: the card checks it before anything is sent, and the service once more. */
 
-import { isRecord, type Loose, plainText, wholeUpTo } from '../../core/loose';
+import { isRecord, type Loose, plainText, recordsOf, wholeUpTo } from '../../core/loose';
+import { type Deeds, NO_DEEDS } from './renown';
 
 export const PASSWORD_LEAST = 8;
 export const PASSWORD_MOST = 200;
@@ -70,11 +71,10 @@ export interface AccountRecord {
   readonly characters: number;
   readonly minutesPlayed: number;
   readonly codesLeft: number;
-  /** By name: silver, duels, duelsWon, gates, hours, raids, serpents. */
-  readonly deeds: Readonly<Record<string, number>>;
+  readonly deeds: Deeds;
+  /** How well known its characters are, the best first. */
+  readonly renown: readonly { readonly name: string; readonly xp: number }[];
 }
-
-export const DEEDS = ['silver', 'duels', 'duelsWon', 'gates', 'hours', 'raids', 'serpents'] as const;
 
 export function readAccountRecord(value: Loose): AccountRecord {
   const deeds = isRecord(value['deeds']) ? value['deeds'] : {};
@@ -85,7 +85,8 @@ export function readAccountRecord(value: Loose): AccountRecord {
     characters: count(value['characters']),
     minutesPlayed: count(value['minutesPlayed']),
     codesLeft: count(value['codesLeft']),
-    deeds: Object.fromEntries(DEEDS.map((deed) => [deed, count(deeds[deed])])),
+    deeds: Object.fromEntries(Object.keys(NO_DEEDS).map((deed) => [deed, count(deeds[deed])])) as Deeds,
+    renown: recordsOf(value['renown']).map(({ name, xp }) => ({ name: plainText(name, 60), xp: count(xp) })),
   };
 }
 

@@ -1,6 +1,9 @@
 import { describe, expect, test } from 'vitest';
+import type { SpellEffect } from '../entity';
+import { effectType } from '../magic/effects';
 import { type Bucket, FULL_BUCKET, takeChatToken } from './buckets';
 import { validateAct } from './frames';
+import { readKindSpell } from './kindSpell';
 import { validateItemLook } from './looks';
 import { parseOwnershipKey } from './ownership';
 import { isValidRoom, parseRoom, roomName } from './rooms';
@@ -42,6 +45,18 @@ test('what is owned is read from its key, and a number that is too large is none
     [7, null],
   ];
   for (const [key, wanted] of cases) expect(parseOwnershipKey(key), String(key)).toEqual(wanted);
+});
+
+test('of a spell from somebody else only what helps works, and no stronger than a mage makes it', () => {
+  const type = (key: Parameters<typeof effectType>[0]) => effectType(key);
+  const spell = (...effects: SpellEffect[]) => ({ name: 'Gift', element: 4, rangeType: 2, icon: 0, effects });
+  const heal = { type: type('heal'), magnitudeMin: 5, magnitudeMax: 1e9 };
+  expect(readKindSpell(spell(heal, { type: type('damage') }))?.effects).toEqual([
+    { ...heal, magnitudeMax: 100 },
+  ]);
+  for (const key of ['damage', 'paralyze', 'recall', 'shapechange', 'dispel'] as const)
+    expect(readKindSpell(spell({ type: type(key) })), key).toBeNull();
+  expect(readKindSpell('heal me')).toBeNull();
 });
 
 test('a siege has a point for each banner, the throne and two camps', () => {

@@ -272,7 +272,8 @@ export class FightStage implements FightGround, PositionHolder {
       if (target.entity.isPlayer) this.host.playerStruck(0, attacker);
       else {
         (target as EnemyAI).struckBy(attacker, 0, this);
-        this.#dodge(target as EnemyAI, attacker);
+        // Another player steps aside by their own keys.
+        if (target instanceof EnemyAI) this.#dodge(target, attacker);
       }
       return 0;
     }

@@ -154,6 +154,8 @@ export const OPTIONS = {
     Rest: onOff(true),
     Footsteps: onOff(true),
     Attack: onOff(true),
+    /** Spells that help may come from whoever is no member of the party, too. */
+    Spells: onOff(true),
   },
   Chat: {
     /** Lines have the colour of their channel. */
@@ -161,6 +163,8 @@ export const OPTIONS = {
     /** Channels that one is in from the start. */
     Trade: onOff(false),
     Lfg: onOff(false),
+    /** Those who have the game in the same language. */
+    Language: onOff(false),
     /** It chimes when somebody names one. */
     Ping: onOff(true),
   },

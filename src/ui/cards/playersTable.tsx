@@ -1,6 +1,5 @@
 /** A card table at which players sit against each other: seats, stakes, the game itself, and the season's board. */
 
-import { useSignal } from '@preact/signals';
 import { useEffect, useState } from 'preact/hooks';
 import type { Emitter } from '../../core/emitter';
 import type { Loose } from '../../core/loose';
@@ -16,6 +15,7 @@ import type { TableState } from '../../rules/online/tables';
 import { Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
 import { ActionRow, ChoiceRow, Section } from '../parts/rows';
+import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -64,9 +64,7 @@ const TITLES = {
 } as const;
 
 function PlayersTable({ host, close }: { readonly host: PlayersTableHost; close(): void }) {
-  const version = useSignal(0);
-  void version.value;
-  useEffect(() => host.changed.on(() => version.value++), []);
+  useChanges(host.changed);
   const { state, game } = host;
   const isRated = game === 'gambit';
   return (

@@ -15,6 +15,7 @@ import {
   PASSWORD_LEAST,
   readAccountRecord,
 } from '../../rules/online/account';
+import { renownLevel, renownProgress } from '../../rules/online/renown';
 import { Button } from '../parts/button';
 import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -202,21 +203,26 @@ const playedText = (minutes: number): string =>
     : t('account.card.playedHours', { h: Math.floor(minutes / 60), m: minutes % 60 });
 
 /** The share of duels won stands beside their number. */
-const ROWS = ['silver', 'gates', 'hours', 'raids', 'serpents'] as const;
+const ROWS = ['gates', 'raids'] as const;
 
 function Record({ record }: { readonly record: AccountRecord }) {
-  const { name, guest, deeds } = record;
-  const duels = deeds['duels'] ?? 0;
+  const { name, guest, deeds, renown } = record;
+  const { duels, duelsWon } = deeds;
   const rows: [string, ComponentChildren][] = [
     [t('account.card.name'), guest ? t('account.card.guestName', { name }) : name],
     [t('account.card.kind'), t(guest ? 'account.card.kindGuest' : 'account.card.kindRegistered')],
     [t('account.card.characters'), record.characters],
     [t('account.card.played'), playedText(record.minutesPlayed)],
-    ...ROWS.map((deed): [string, ComponentChildren] => [t(`account.card.${deed}`), deeds[deed] ?? 0]),
+    ...ROWS.map((deed): [string, ComponentChildren] => [t(`account.card.${deed}`), deeds[deed]]),
     [t('account.card.duels'), duels],
   ];
+  for (const [place, { name: who, xp }] of renown.entries()) {
+    const progress = `${renownProgress(xp)} %`;
+    const text = t('account.card.renownRow', { name: who, level: renownLevel(xp), progress });
+    rows.push([place === 0 ? t('account.card.renown') : '', text]);
+  }
   if (duels > 0) {
-    const percent = Math.round((100 * (deeds['duelsWon'] ?? 0)) / duels);
+    const percent = Math.round((100 * duelsWon) / duels);
     rows.push(['', t('account.card.duelsWon', { percent })]);
   }
   if (!guest)

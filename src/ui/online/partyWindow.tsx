@@ -1,11 +1,11 @@
 /** The player's party: who belongs to it, what one can do together, and how others come into it. */
 
 import { useSignal } from '@preact/signals';
-import { useEffect } from 'preact/hooks';
 import type { Emitter } from '../../core/emitter';
 import type { PartyState } from '../../net/account/party';
 import { Button } from '../parts/button';
 import { ActionRow, Section } from '../parts/rows';
+import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -62,10 +62,8 @@ function AskRow(props: { readonly label: string; readonly act: string; onSubmit(
 }
 
 function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void }) {
-  const version = useSignal(0);
   const notice = useSignal('');
-  void version.value;
-  useEffect(() => host.changed.on(() => version.value++), []);
+  useChanges(host.changed);
   const { state, self } = host;
   const leads = state?.leader === self;
   const act = (work: Promise<string | null>) =>

@@ -1,7 +1,5 @@
 /** Somebody one turns to: who they are, what they wear, and what one can do together. */
 
-import { useSignal } from '@preact/signals';
-import { useEffect } from 'preact/hooks';
 import type { Emitter } from '../../core/emitter';
 import { CLASSES, className } from '../../rules/character/classes';
 import { raceName, raceOf } from '../../rules/character/races';
@@ -11,6 +9,7 @@ import type { ItemLook, PeerLook } from '../../rules/online/looks';
 import { bodyLayer, wornLayers } from '../inventory/paperDoll';
 import { Picture } from '../parts/picture';
 import { ActionRow } from '../parts/rows';
+import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -64,9 +63,7 @@ function kindText({ race, career, level }: PeerLook): string {
 }
 
 function PeerCard({ host, close }: { readonly host: PeerCardHost; close(): void }) {
-  const redraw = useSignal(0);
-  void redraw.value;
-  useEffect(() => host.changed.on(() => redraw.value++), []);
+  useChanges(host.changed);
   const { name, look, renown, card } = host.view();
   const facts = typeof card === 'string' ? null : card;
   return (

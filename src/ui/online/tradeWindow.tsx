@@ -15,6 +15,7 @@ import { sorted } from '../inventory/itemTabs';
 import { itemName } from '../inventory/itemWords';
 import { Button } from '../parts/button';
 import { ActionRow } from '../parts/rows';
+import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -32,15 +33,13 @@ type Staged = ReadonlyMap<ItemRecord, number>;
 
 function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void }) {
   const { name, trader, session } = host;
-  const redraw = useSignal(0);
   const staged = useSignal<Staged>(new Map());
   const gold = useSignal(0);
   const notice = useSignal('');
-  void redraw.value;
+  useChanges(session.changed);
   useEffect(
     () =>
       session.changed.on(() => {
-        redraw.value++;
         if (session.over) close();
       }),
     [],

@@ -94,9 +94,11 @@ const OWN_WORDS: Readonly<Record<string, Words>> = {
   'chat.colours': { label: 'menu.chat.colours', note: 'menu.chat.coloursNote' },
   'chat.trade': { label: 'menu.chat.trade', note: 'menu.chat.tradeNote' },
   'chat.lfg': { label: 'menu.chat.lfg', note: 'menu.chat.lfgNote' },
+  'chat.language': { label: 'menu.chat.lang', note: 'menu.chat.langNote' },
   'chat.ping': { label: 'menu.chat.ping', note: 'menu.chat.pingNote' },
   'peers.footsteps': { label: 'menu.peers.footsteps', note: 'menu.peers.footstepsNote' },
   'peers.attack': { label: 'menu.peers.attack', note: 'menu.peers.attackNote' },
+  'peers.spells': { label: 'menu.peers.spells', note: 'menu.peers.spellsNote' },
   'peers.rest': { label: 'menu.peers.rest', note: 'menu.peers.restNote' },
   'video.groundSharpness': {
     label: 'features.groundSharpness.title',

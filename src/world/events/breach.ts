@@ -377,6 +377,7 @@ export class Breach {
     this.#sinceFall = 0;
     this.#fellAt = feet;
     hudText(t('breach.fallen', { lord: this.#lordName }));
+    this.world.hooks.breachClosed.emit();
   }
 
   /** Where the lord fell, a way out opens a little later. */

@@ -13,7 +13,13 @@ test('every spell asked for while the last one is still being cast follows it', 
   const [light, fire] = [spellOf(5)!, spellOf(14)!];
   const cast: string[] = [];
   const stage = { cast: (_: unknown, __: unknown, { name }: { name: string }) => void cast.push(name) };
-  const world = { player, control: { look: [0, 0, 1], camera: { position: [0, 0, 0] } }, playAt: () => {} };
+  const world = {
+    player,
+    control: { look: [0, 0, 1], camera: { position: [0, 0, 0] } },
+    hooks: { castOnOther: () => false },
+    clock: { ownMinutes: 0 },
+    playAt: () => {},
+  };
   const arm = new PlayerArm(() => player);
   const hand = new SpellHand(
     world as unknown as WorldRuntime,

@@ -5,7 +5,7 @@ import type { WeaponRig } from '../../combat/weapon/weaponRig';
 import { SOUND } from '../../core/codes/sounds';
 import { clamp } from '../../core/maths/scalar';
 import { RANGE, type SpellRecord } from '../../rules/entity';
-import { castRefusal } from '../../rules/magic/cast';
+import { castRefusal, payForSpell } from '../../rules/magic/cast';
 import { ELEMENT_COLOURS } from '../../scenes/foes/missilePictures';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -79,8 +79,12 @@ export class SpellHand {
   #aim(spell: SpellRecord, way: 'cast' | 'releaseSpell'): void {
     const { stage, player } = this.fights;
     if (!stage) return;
-    const { look } = this.world.control;
+    const { control, hooks, clock } = this.world;
+    const { look } = control;
     const target = spell.rangeType === RANGE.touch ? this.blows.foeWithin(TOUCH) : null;
+    const pays = () =>
+      way === 'releaseSpell' || payForSpell(this.world.player, spell, clock.ownMinutes) === null;
+    if (!target && hooks.castOnOther(spell, pays)) return;
     stage[way](player, target, spell, this.blows.before(HAND), look);
     if (target) this.fights.struckFoe(target);
   }

@@ -5,7 +5,7 @@ import { type ChatWish, readChatLine } from '../../net/relay/chatCommands';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { type HeardLine, type HeardRoll, rollSum } from '../../rules/online/frames';
 import { type ChatChannel, JOINED_CHANNELS, type JoinedChannel } from '../../rules/online/talk';
-import { readSetting, watchSetting } from '../../systems/settings/settings';
+import { readSetting, watchSetting, writeSetting } from '../../systems/settings/settings';
 import { hasText, t } from '../../text/textManager';
 import { ChatBox, type ChatTab } from '../../ui/online/chatBox';
 import { playUiSound } from '../../ui/skin/uiSounds';
@@ -57,6 +57,7 @@ export class Chat {
           (on) => on !== this.#joined.has(id) && this.#keep(id, on),
         ),
       ),
+      watchSetting('Chat', 'Language', () => this.#showTabs()),
       client.notice.on((kind, args) => this.#hear(kind, args)),
       // The relay has forgotten who is in which channel.
       client.welcomed.on(() => {
@@ -76,7 +77,8 @@ export class Chat {
 
   #showTabs(): void {
     const party = this.fellowship.party.state ? (['party'] as const) : [];
-    this.#box.showTabs(['local', ...party, 'region', 'world', ...this.#joined]);
+    const language = readSetting('Chat', 'Language') ? (['lang'] as const) : [];
+    this.#box.showTabs(['local', ...party, 'region', 'world', ...language, ...this.#joined]);
   }
 
   #act(wish: ChatWish | null, tab: ChatTab): void {
@@ -111,6 +113,9 @@ export class Chat {
         return;
       case 'point':
         if (!this.point()) this.tell(t('online.pointNowhere'));
+        return;
+      case 'language':
+        writeSetting('Chat', 'Language', true);
         return;
       case 'help':
         for (const line of HELP) this.tell(t(`net.chat.${line}`));

@@ -49,6 +49,7 @@ export class Duelling {
     private readonly fights: Fights,
     private readonly client: RareziSessionClient,
     private readonly offers: Offers,
+    private readonly count: (deed: 'duels' | 'duelsWon') => void,
   ) {
     const { hooks } = world;
     hooks.savedFromDeath.add('own', () => this.#spared() || null);
@@ -150,7 +151,11 @@ export class Duelling {
     const duel = this.#duel;
     this.#duel = null;
     const { player } = this.world;
-    if (duel?.state === 'live') player.health = Math.max(player.health, duel.health);
+    if (duel?.state === 'live') {
+      player.health = Math.max(player.health, duel.health);
+      if (how !== 'drawn') this.count('duels');
+      if (how === 'won') this.count('duelsWon');
+    }
     if (duel && (duel.state === 'live' || how === 'declined'))
       hudText(t(`duel.${how}`, { name: duel.peer.name }));
   }

@@ -13,6 +13,7 @@ import { statusLine } from '../../net/relay/statusLine';
 import { burningLight } from '../../rules/items/lights';
 import { ONLINE_SECTION } from '../../rules/online/convertSaveForJoin';
 import { CARRIES_LIGHT, MOVES, RIDES } from '../../rules/online/frames';
+import { isWorldRoom } from '../../rules/online/rooms';
 import { type Deal, readDeals, settleDeal } from '../../rules/online/trade';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { OnlineStart, WorldPage } from '../../systems/worldStart';
@@ -31,11 +32,13 @@ import { Duelling } from './duelling';
 import { ElbowRoom } from './elbowRoom';
 import { SharedChests } from './fights/sharedChests';
 import { SharedFights } from './fights/sharedFights';
+import { KindSpells } from './kindSpells';
 import { Meetings } from './meetings';
 import { Fellowship, type FellowshipDeps } from './party/fellowship';
 import { playerLook } from './playerLook';
 import { Pointing } from './pointing';
 import { RemotePlayers } from './remotePlayers';
+import { Renown } from './renown';
 import { neighboursOf, roomCorner, roomOf } from './sharedPlace';
 import { SharedSea } from './sharedSea';
 import { Trading } from './trading';
@@ -66,6 +69,7 @@ export class OnlineWorld {
   readonly #chat: Chat;
   readonly #meetings: Meetings;
   readonly #trading: Trading;
+  readonly #renown: Renown;
   readonly #duelling: Duelling;
   readonly #sharedFights: SharedFights;
   readonly #chests: SharedChests;
@@ -73,6 +77,7 @@ export class OnlineWorld {
   readonly #sea: SharedSea;
   readonly #elbowRoom: ElbowRoom;
   readonly #pointing: Pointing;
+  readonly #kindSpells: KindSpells;
   readonly #offers: Offers;
   readonly #fellowship: Fellowship;
   #drawnAt = 0;
@@ -111,7 +116,8 @@ export class OnlineWorld {
       (deal) => this.settle(deal),
       this.#reported,
     );
-    this.#duelling = new Duelling(world, fights, client, offers);
+    this.#renown = new Renown(world, client, accountClient, character);
+    this.#duelling = new Duelling(world, fights, client, offers, this.#renown.count);
     this.#sharedFights = new SharedFights(world, fights, client);
     this.#chests = new SharedChests(world, fights, client, this.#sharedFights.canonOf);
     this.#sea = new SharedSea(world, sailing, client);
@@ -131,6 +137,7 @@ export class OnlineWorld {
       (peer) => this.#fellowship.party.isMate(peer) || this.#duelling.isAgainst(peer),
     );
     this.#pointing = new Pointing(world, client, this.#fellowship.party);
+    this.#kindSpells = new KindSpells(world, client, this.#fellowship.party);
     this.#chat = new Chat(client, stage, start.name, this.#fellowship, () => this.#pointing.point());
     const service: AccountService = {
       ask: async (name, body) => {
@@ -144,7 +151,7 @@ export class OnlineWorld {
       // Frames of a room that one has left may still be on their way.
       if (payload['k'] !== undefined && !client.inRoom(payload['k'])) return;
       this.#sea.hear(from, payload);
-      if (world.controller.mode === 'exterior') this.#sharedFights.hear(from, payload);
+      if (isWorldRoom(client.room)) this.#sharedFights.hear(from, payload);
     };
     const unseen = setInterval(() => document.hidden && world.passUnseen(), UNSEEN_EVERY);
     const closing = () => this.#began && this.save();
@@ -345,12 +352,14 @@ export class OnlineWorld {
   end(): void {
     this.#trading.end();
     this.#duelling.end();
+    this.#renown.end();
     this.#chests.end();
     this.#cards.end();
     this.#sharedFights.end();
     this.#sea.end();
     this.#meetings.end();
     this.#pointing.end();
+    this.#kindSpells.end();
     this.#fellowship.end();
     this.#offers.end();
     if (this.#began) this.save();

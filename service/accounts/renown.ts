@@ -1,0 +1,65 @@
+/** What characters are known for: deeds on the account's card, renown before others, and places in the arena's hall. */
+
+import { type Loose, recordOf, recordsOf } from '../../src/core/loose';
+import { sanitizeArenaProgress } from '../../src/rules/arena/ladder';
+import { HOURLY, NO_DEEDS, readDeeds, renownLevel, xpOf } from '../../src/rules/online/renown';
+import { accountOf, characterOf, type Handlers, played } from './requests';
+
+const HOUR = 3_600_000;
+const IN_HALL = 10;
+
+interface Earned {
+  readonly renown: number;
+  readonly renownHour: number;
+  readonly renownEarned: number;
+}
+
+/** How far a save has come on the arena's ladder. */
+export function ladderOf(save: Loose): { readonly champions: number; readonly boutsWon: number } {
+  const { arena } = recordOf(save['sections']);
+  const { champs, record } = sanitizeArenaProgress(recordOf(arena)['progress']);
+  return { champions: champs.filter(Boolean).length, boutsWon: Math.min(1_000_000, record.wins) };
+}
+
+export const RENOWN: Handlers = {
+  questions: {
+    /** The arena's hall: registered players by the champions that they have beaten. */
+    async arenaHall(call) {
+      const { id } = await characterOf(call, call.body['character']);
+      const hall = await call.sql`
+        select characters.name, champions, bouts_won, characters.id = ${id} as mine
+        from characters join accounts on accounts.id = account
+        where champions > 0 and not guest order by champions desc, bouts_won desc, characters.key limit ${IN_HALL}`;
+      return { hall: recordsOf([...hall]) };
+    },
+  },
+
+  changes: {
+    /** The game tells what was done since it told last. */
+    async deeds(call) {
+      const { sql, body, now } = call;
+      const { id } = await played(call, body['character']);
+      const deeds = readDeeds(body);
+      const hour = Math.floor(now / HOUR);
+      const [before] = await sql<Earned[]>`
+        select renown, renown_hour, renown_earned from characters where id = ${id} for no key update`;
+      const earned = before?.renownHour === hour ? before.renownEarned : 0;
+      const wished = xpOf(deeds);
+      const added = Math.min(wished, HOURLY - earned);
+      const xp = (before?.renown ?? 0) + added;
+      await sql`
+        update characters set renown = ${xp}, renown_hour = ${hour}, renown_earned = ${earned + added}
+        where id = ${id}`;
+      const account = await accountOf(call);
+      const told = recordOf(account.deeds);
+      const sum = Object.fromEntries(
+        Object.keys(NO_DEEDS).map((deed) => [
+          deed,
+          (Number(told[deed]) || 0) + deeds[deed as keyof typeof deeds],
+        ]),
+      );
+      await sql`update accounts set deeds = ${sql.json(sum)} where id = ${account.id}`;
+      return { xp, level: renownLevel(xp), capped: added < wished };
+    },
+  },
+};

@@ -1,0 +1,112 @@
+/**
+ * Spells that help work on other players, too: on whoever one looks at, and on the party around. They are reckoned by
+ * whoever gets them, who may have shut strangers out.
+ */
+
+import { meetsBody } from '../../combat/missiles';
+import { SOUND } from '../../core/codes/sounds';
+import { flatDistance } from '../../core/maths/points';
+import type { PeerRecord } from '../../net/relay/peer';
+import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import { RANGE, type SpellRecord } from '../../rules/entity';
+import { applySpell } from '../../rules/magic/cast';
+import { readKindSpell } from '../../rules/online/kindSpell';
+import { nameOf } from '../../rules/tableNames';
+import { readSetting } from '../../systems/settings/settings';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Party } from './party/party';
+import { PEER_RADIUS, PeerFighter } from './peerFighter';
+
+/** Metres that a touch and a thrown spell reach, and one that works around its caster. */
+const [TOUCHES, FLIES, AROUND] = [2.6, 30, 5];
+/** So much wider than a body is what one may aim at: a friend is no foe to be missed. */
+const EASY = 0.25;
+/** Milliseconds between two spells that one takes from others. */
+const TAKES_EVERY = 250;
+
+export class KindSpells {
+  #tookAt = 0;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly client: RareziSessionClient,
+    private readonly party: Party,
+  ) {
+    world.hooks.castOnOther = (spell, pays) => this.#cast(spell, pays);
+    this.#undo = [
+      world.hooks.spellCast.on((spell, target) => {
+        if (spell.rangeType === RANGE.around && target === null) this.#spread(spell);
+      }),
+      client.acted.on((from, { k, to, spell }) => {
+        if (k === 'spell' && to === client.id) this.#take(from, spell);
+      }),
+    ];
+  }
+
+  /** The player before one's eyes, as near as the spell reaches. */
+  #aimedAt(reach: number): PeerRecord | null {
+    const { control, controller } = this.world;
+    const { position } = control.camera;
+    let nearest = controller.scene.stage.collider.raycast(position, control.look, reach);
+    let found: PeerRecord | null = null;
+    for (const peer of this.client.peers.values()) {
+      const { feet, height } = peer;
+      if (!feet || !this.client.reachesPeer(peer.id)) continue;
+      const body = { feet, height, radius: PEER_RADIUS };
+      const away = meetsBody(position, control.look, Math.min(nearest, reach), body, EASY);
+      if (away >= nearest) continue;
+      nearest = away;
+      found = peer;
+    }
+    return found;
+  }
+
+  #cast(spell: SpellRecord, pays: () => boolean): boolean {
+    const { rangeType } = spell;
+    if (!this.client.castOk || (rangeType !== RANGE.touch && rangeType !== RANGE.target)) return false;
+    const kind = readKindSpell(spell);
+    const peer = kind && this.#aimedAt(rangeType === RANGE.touch ? TOUCHES : FLIES);
+    if (!peer) return false;
+    if (pays() && this.#send(peer, kind)) {
+      this.world.playAt(SOUND.SpellBlast, this.world.body.eye, 0.5);
+      hudText(t('online.spellOn', { spell: nameOf('spell', spell.name), name: peer.name }));
+    }
+    return true;
+  }
+
+  /** What works around its caster does so for their friends. */
+  #spread(spell: SpellRecord): void {
+    const kind = this.client.castOk ? readKindSpell(spell) : null;
+    if (!kind) return;
+    for (const peer of this.client.peers.values()) {
+      const isNear = peer.feet !== null && flatDistance(peer.feet, this.world.body.pos) < AROUND;
+      if (isNear && this.party.isMate(peer.id)) this.#send(peer, kind);
+    }
+  }
+
+  #send({ id }: PeerRecord, spell: SpellRecord): boolean {
+    return this.client.sendAct({ k: 'spell', to: id, spell });
+  }
+
+  #take(from: string, raw: unknown): void {
+    const { world, client, party } = this;
+    const peer = client.peers.get(from);
+    const spell = readKindSpell(raw);
+    const now = performance.now();
+    if (!peer?.feet || !spell || now - this.#tookAt < TAKES_EVERY || world.player.health <= 0) return;
+    if (!party.isMate(from) && !readSetting('Peers', 'Spells')) return;
+    if (flatDistance(peer.feet, world.body.pos) > FLIES + AROUND) return;
+    this.#tookAt = now;
+    const caster = new PeerFighter(peer, { level: peer.look?.level }).entity;
+    applySpell(caster, world.player, spell);
+    world.playAt(SOUND.SpellBlast, world.body.eye, 0.4);
+    hudText(t('online.spellFrom', { name: peer.name, spell: nameOf('spell', spell.name) }));
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+  }
+}

@@ -1,0 +1,71 @@
+/** What the player has done since the realm last heard of it. It answers how well they are known. */
+
+import type { AccountService } from '../../net/account/accountService';
+import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import { type Deed, NO_DEEDS } from '../../rules/online/renown';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Seconds between two tellings. */
+const TELLS_EVERY = 45;
+const HOUR = 3_600_000;
+
+export class Renown {
+  #deeds = { ...NO_DEEDS };
+  #wait = TELLS_EVERY;
+  #level = 0;
+  /** The hour in which the player was told that it allows no more. */
+  #cappedIn = 0;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    world: WorldRuntime,
+    private readonly client: RareziSessionClient,
+    private readonly service: AccountService,
+    private readonly character: string,
+  ) {
+    const { hooks } = world;
+    this.#undo = [
+      hooks.foeDied.on((_foe, byPlayer) => {
+        if (byPlayer) this.count('felled');
+      }),
+      hooks.breachClosed.on(() => this.count('gates')),
+      hooks.townFreed.on(() => this.count('raids')),
+      world.played.on((seconds) => {
+        this.#wait -= seconds;
+        if (this.#wait <= 0) void this.#tell();
+      }),
+    ];
+  }
+
+  readonly count = (deed: Deed): void => {
+    this.#deeds[deed]++;
+  };
+
+  async #tell(): Promise<void> {
+    this.#wait = TELLS_EVERY;
+    const deeds = this.#deeds;
+    if (Object.values(deeds).every((count) => count === 0)) return;
+    this.#deeds = { ...NO_DEEDS };
+    const answer = await this.service.ask('deeds', { character: this.character, ...deeds });
+    if (!answer.ok) {
+      // Told again with what comes meanwhile.
+      for (const deed of Object.keys(deeds) as Deed[]) this.#deeds[deed] += deeds[deed];
+      return;
+    }
+    const level = Number(answer['level']) || 1;
+    if (level !== this.#level) this.client.sendRenownOrder('risen', level);
+    if (this.#level > 0 && level > this.#level) hudText(t('level.renown.risen', { level }));
+    this.#level = level;
+    const hour = Math.floor(Date.now() / HOUR);
+    if (answer['capped'] !== true || hour === this.#cappedIn) return;
+    this.#cappedIn = hour;
+    hudText(t('online.renownCapped'));
+  }
+
+  end(): void {
+    void this.#tell();
+    for (const undo of this.#undo) undo();
+  }
+}
