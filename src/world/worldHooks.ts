@@ -194,8 +194,8 @@ export class WorldHooks {
   readonly speakToFoe = new Answers<[foe: Foe], true>();
   /** What a foe is called that has a name of its own, and whose it is. */
   foeCall: (foe: Foe) => FoeCall | null = () => null;
-  /** The player has hit somebody. */
-  readonly foeStruck = new Emitter<[foe: Fighter]>();
+  /** The player has struck at a foe; `lost` is the health that it took, 0 for a miss. */
+  readonly foeStruck = new Emitter<[foe: Fighter, lost: number]>();
   /** A foe has died, by the player's hand or another's. */
   readonly foeDied = new Emitter<[foe: Foe, byPlayer: boolean, killer: Foe | null]>();
   /** A blow of the player's has met nothing but walls and doors, as near as this. */

@@ -66,6 +66,8 @@ export interface FightHost extends MercyHost, SpellHost {
   pileName(pile: ItemPile): string;
   /** The player has lost health to somebody, or turned a blow away (0). */
   playerStruck(lost: number, attacker: Fighter | null): void;
+  /** The player has struck at a foe, by hand, from afar or with magic; `lost` is 0 for a miss. */
+  foeStruck(foe: Fighter, lost: number): void;
   /** A foe has died by whoever it was. */
   foeDied(foe: Foe, killer: Fighter | null): void;
 }
@@ -120,7 +122,9 @@ export class FightStage implements FightGround, PositionHolder {
     this.#solid = stage.collider;
     this.bursts = new Bursts(stage.art.renderer);
     this.mercy = new Mercy(this, host);
-    this.#spells = new SpellWork(this, host, (target, caster, lost) => this.#afterHarm(target, caster, lost));
+    this.#spells = new SpellWork(this, host, (target, caster, lost) =>
+      this.#afterSpell(target, caster, lost),
+    );
     this.#stains = new Stains(stage.collider, random);
     this.#pictures = new MissilePictures(stage.art.renderer);
     this.piles = new ItemPiles(stage, {
@@ -251,8 +255,17 @@ export class FightStage implements FightGround, PositionHolder {
 
   /** Settles a blow that has reached somebody; answers the health that it took. */
   hit(attacker: Fighter, target: Fighter, blow: Blow, force = 1): number {
-    const { random } = this;
     this.mercy.rouse(target);
+    return this.#tell(attacker, target, this.#settle(attacker, target, blow, force));
+  }
+
+  #tell(attacker: Fighter, target: Fighter, lost: number): number {
+    if (attacker === this.player && !target.entity.isPlayer) this.host.foeStruck(target, lost);
+    return lost;
+  }
+
+  #settle(attacker: Fighter, target: Fighter, blow: Blow, force: number): number {
+    const { random } = this;
     const behind = isBackFacing(yawOf(target), target.feet, attacker.feet);
     const full: Blow = { ...blow, behind };
     const damage = calculateAttackDamage(attacker.entity, target.entity, {
@@ -291,8 +304,7 @@ export class FightStage implements FightGround, PositionHolder {
     }
     this.#afterHarm(target, attacker, lost);
     if (!target.entity.isPlayer && weaponKnockbackApplies(lost, target.entity)) {
-      const x = target.feet[0] - attacker.feet[0];
-      const z = target.feet[2] - attacker.feet[2];
+      const [x, z] = [target.feet[0] - attacker.feet[0], target.feet[2] - attacker.feet[2]];
       (target as EnemyAI).push(weaponKnockbackSpeed(lost, target.entity), x, z);
     }
     return lost;
@@ -305,6 +317,7 @@ export class FightStage implements FightGround, PositionHolder {
     target.reel();
     target.push(speed, target.feet[0] - attacker.feet[0], target.feet[2] - attacker.feet[2]);
     this.playAt(SOUND.Parry3, middleOf(target));
+    this.#tell(attacker, target, 0);
   }
 
   /** Whom a blow has missed steps out of its way, to one side or the other. */
@@ -321,6 +334,13 @@ export class FightStage implements FightGround, PositionHolder {
     }
     if (!bleeds || !this.host.stains) return;
     this.#stains.spill(middle, lost, isDead(entity) && lost > entity.maxHealth * OVERKILL);
+  }
+
+  /** A spell that takes no health is no blow, whatever else it does. */
+  #afterSpell(target: Fighter, caster: Fighter, lost: number): void {
+    if (lost > 0) this.mercy.rouse(target);
+    this.#afterHarm(target, caster, lost);
+    if (lost > 0) this.#tell(caster, target, lost);
   }
 
   /** Whatever took health from somebody: they answer it, or they die of it. */

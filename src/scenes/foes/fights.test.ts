@@ -8,12 +8,16 @@ import type { Vec3 } from '../../core/units';
 import { CROUCH_HEIGHT, STAND_HEIGHT } from '../../player/bodySizes';
 import { createFoe } from '../../rules/foes/createFoe';
 import { isArrow } from '../../rules/items/condition';
+import { makeByName } from '../../rules/items/makeItem';
 import { spellOf } from '../../rules/magic/spells';
 import type { Creature } from '../people/creatures';
 import { loadFoes, readKept, writeFoes } from './savedFoes';
 import { StreetHunt } from './streetHunt';
-import { testFight } from './testFights';
+import { type TestFight, testFight } from './testFights';
 import { Wanderers, type Whereabouts } from './wanderers';
+
+const FROM = [0, 1.2, 0.5] as const;
+const AHEAD = [0, 0, 1] as const;
 
 const apart = (a: Vec3, b: Vec3) => Math.hypot(a[0] - b[0], a[2] - b[2]);
 
@@ -63,9 +67,25 @@ describe('whoever was told to wait', () => {
     expect(log).toEqual(['foe0 heard']);
 
     stage.hit(player, orc.ai, { weapon: null });
-    pass(6, () => log.length > 1);
+    pass(6, () => log.some((line) => line.startsWith('struck')));
     expect([orc.stance, [...stage.stage.things].length]).toEqual(['free', 0]);
-    expect(log[1]).toMatch(/^struck/);
+    expect(log.at(-1)).toMatch(/^struck/);
+  });
+
+  it.each([
+    ['an arrow', (fight: TestFight) => fight.stage.shoot(fight.player, FROM, AHEAD, makeByName('Short Bow'))],
+    ['flames', (fight: TestFight) => fight.stage.cast(fight.player, null, spellOf(16)!, FROM, AHEAD)],
+  ])('minds %s as much as a blow, and whoever needs to know hears of it', (_, strike) => {
+    const fight = testFight(3);
+    const orc = fight.add(FOE.Orc, 0, 8);
+    fight.stage.mercy.hold(orc);
+    fight.player.entity.magicka = 500;
+    for (let tries = 0; tries < 20 && !fight.log.includes('wounded'); tries++) {
+      strike(fight);
+      fight.pass(1);
+    }
+    expect(orc.stance).toBe('free');
+    expect(fight.log).toContain('wounded');
   });
 });
 

@@ -1,6 +1,6 @@
 /** A floor with walls, where tests let foes fight: everything is real but the picture and the sound. */
 
-import type { Noticeable } from '../../combat/battlefield';
+import type { Fighter, Noticeable } from '../../combat/battlefield';
 import { seededRandom } from '../../core/random';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { SolidWorld } from '../../physics/solidWorld';
@@ -119,6 +119,7 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     openPile: nothing,
     pileName: () => '',
     playerStruck: (lost: number) => void log.push(`struck for ${lost} at ${stage.seconds.toFixed(2)}`),
+    foeStruck: (_: Fighter, lost: number) => lost > 0 && log.push('wounded'),
     foeDied: (foe: Foe) => void log.push(`${foe.key} died`),
     spellForWorld: nothing,
     foeYielded: (foe: Foe) => void log.push(`${foe.key} yielded`),

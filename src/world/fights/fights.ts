@@ -404,8 +404,8 @@ export class Fights implements FightHost, OwnFight {
     this.#foeLeft = FOE_SHOWN;
   }
 
-  struckFoe(foe: Fighter): void {
-    this.world.hooks.foeStruck.emit(foe);
+  foeStruck(foe: Fighter, lost: number): void {
+    this.world.hooks.foeStruck.emit(foe, lost);
     this.#shows(foe);
     if (isDown(foe)) this.#foeLeft = Math.min(this.#foeLeft, 1.2);
   }

@@ -10,7 +10,6 @@ export interface OwnFight {
   readonly stage: FightStage | null;
   /** Whoever has given up or was told to wait is spoken to, and not struck in passing. */
   holdsStill(fighter: Fighter): boolean;
-  struckFoe(foe: Fighter): void;
   /** Blows wear down what one holds and wears: what breaks is of no more use. */
   tellBroken(): void;
 }

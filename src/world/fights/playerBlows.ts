@@ -72,7 +72,6 @@ export class PlayerBlows {
     const foe = this.foeWithin(reach);
     if (foe) {
       if (stage.hit(player, foe, { weapon, swing }) > 0) this.arm.bite();
-      this.fights.struckFoe(foe);
       this.fights.tellBroken();
       return;
     }

@@ -180,7 +180,6 @@ export class PlayerWeapon {
     restoreFatigue(this.world.player, -BASH.fatigue);
     this.rig.shield.feel('hitOnShield');
     this.fights.stage?.bash(this.fights.player, foe, BASH.push);
-    this.fights.struckFoe(foe);
   }
   #untilBash = 0;
 

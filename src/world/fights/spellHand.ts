@@ -86,6 +86,5 @@ export class SpellHand {
       way === 'releaseSpell' || payForSpell(this.world.player, spell, clock.ownMinutes) === null;
     if (!target && hooks.castOnOther(spell, pays)) return;
     stage[way](player, target, spell, this.blows.before(HAND), look);
-    if (target) this.fights.struckFoe(target);
   }
 }

@@ -54,7 +54,7 @@ export class QuestFoes {
     speakToFoe.add('quest', ({ quest }) => (quest && engine().clickFoe(quest)) || null);
     this.#undo = [
       world.played.on((seconds) => this.#notice(seconds)),
-      foeStruck.on((foe) => this.#struck(foe)),
+      foeStruck.on((foe, lost) => this.#struck(foe, lost)),
       foeDied.on(({ quest: ref }, byPlayer) => {
         if (!ref) return;
         // One blow may wound and kill.
@@ -121,9 +121,11 @@ export class QuestFoes {
     }
   }
 
-  #struck(fighter: Fighter): void {
+  #struck(fighter: Fighter, lost: number): void {
+    // A miss is no wound, and of the last one `foeDied` tells.
+    if (lost <= 0 || isDown(fighter)) return;
     const foe = this.#onStage.find(({ ai }) => ai === fighter);
-    if (foe?.quest && !isDown(fighter)) this.engine().handle({ kind: 'injured', ...foe.quest });
+    if (foe?.quest) this.engine().handle({ kind: 'injured', ...foe.quest });
   }
 
   /** A group at a spot; answers the function that takes it down again. */
