@@ -172,9 +172,8 @@ export class QuestEngine implements QuestCommons {
     this.handle();
   }
 
-  /** Whether a quest had something to say; if not, the person talks as ever. */
+  /** Whether a quest had something to say; if not, the person talks as ever, or keeps silent: see `isMuted`. */
   clickPerson(npc: string): boolean {
-    if (this.isMuted(npc)) return true;
     // What has come due anyway is said first: it is nobody's answer.
     this.handle();
     const click: QuestEvent = { kind: 'clickedPerson', npc, taken: false, answered: false };
@@ -183,7 +182,7 @@ export class QuestEngine implements QuestCommons {
     return click.answered || click.taken;
   }
 
-  /** Whether a quest has them keep silent. */
+  /** Whether a quest has them keep silent. They still hear of whatever other quests bring to them. */
   isMuted(npc: string): boolean {
     for (const { resources } of this.quests.values()) {
       for (const person of resources.values()) {
@@ -213,7 +212,10 @@ export class QuestEngine implements QuestCommons {
   /** A click that brought nothing: the start-up block may have an answer to every click, and a questor asks for patience. */
   private answerUnheard(npc: string, click: Extract<QuestEvent, { kind: 'clickedPerson' }>): void {
     for (const quest of this.quests.values()) {
-      const isThem = (symbol: unknown) => quest.getPerson(String(symbol))?.npc === npc;
+      const isThem = (symbol: unknown) => {
+        const person = quest.getPerson(String(symbol));
+        return person?.npc === npc && !person.muted;
+      };
       const standing = quest
         .getTask('0')
         ?.conditions.find(({ typeName, fields }) => typeName === 'ClickedNpc' && isThem(fields['person']));
@@ -297,6 +299,7 @@ export class QuestEngine implements QuestCommons {
       return;
     }
     countDeaths(quest, events);
+    rouse(quest, events);
     this.sound(quest, events);
     for (let runs = 0; runs < MOST_RUN_OUTS; runs++) {
       const clock = dueClock(quest, this.time);
@@ -384,6 +387,16 @@ function dueClock(quest: Quest, now: number) {
     if (!first || resource.endsAt < (first.endsAt ?? 0)) first = resource;
   }
   return first;
+}
+
+/** Whoever was told to wait waits no longer once the player has hurt one of them, not even after they have been away. */
+function rouse(quest: Quest, events: readonly QuestEvent[]): void {
+  for (const event of events) {
+    const foe = event.kind === 'injured' && event.uid === quest.uid ? quest.getFoe(event.symbol) : undefined;
+    if (!foe?.restrained) continue;
+    foe.restrained = false;
+    quest.host.commandFoes(quest.orders(foe));
+  }
 }
 
 function countDeaths(quest: Quest, events: readonly QuestEvent[]): void {

@@ -268,6 +268,36 @@ say 1030
     expect(play.heard()).toBe('1030');
   });
 
+  it('keeps somebody silent in its own matters only', () => {
+    const lord = 'Person _lord_ named King_Gothryd\n';
+    const heard = '_heard_ task:\nclicked npc _lord_\nsay 1030\n';
+    const play = start(`mute npc _lord_\n\n${heard}`, { people: lord });
+    expect([play.click('_lord'), play.engine.isMuted(play.quest.getPerson('_lord')!.npc)]).toEqual([
+      false,
+      true,
+    ]);
+    const other = `QRC:\nMessage:  1030\nI hear you\n\nQBN:\n${lord}\n${heard}`;
+    play.engine.library.loadQuestPack({ scripts: { 'OTHER.txt': other } });
+    play.engine.startQuest('OTHER');
+    expect([play.click('_lord'), play.heard()]).toEqual([true, 'I hear you']);
+  });
+
+  it('frees whoever was told to wait once they are wounded, and holds them again only at its word', () => {
+    const play = start(`restrain foe _beast_
+place foe _beast_ at _cave_
+
+_twice_ task:
+injured _beast_
+restrain foe _beast_
+`);
+    const isRestrained = () => play.quest.getFoe('_beast')?.restrained;
+    expect(isRestrained()).toBe(true);
+    play.hurt();
+    expect(isRestrained()).toBe(true);
+    play.hurt();
+    expect(isRestrained()).toBe(false);
+  });
+
   it('takes a bribe once, and says so when the purse is light', () => {
     const play = start(`_bribe_ task:
 clicked _friend_ and at least 1000 gold otherwise do _poor_

@@ -42,7 +42,7 @@ function happened(quest: Quest, kind: SymbolEvent['kind'], symbol: string): bool
 /** The click on one of the quest's people, unless somebody took it already. */
 export function clickOn(quest: Quest, symbol: string) {
   const person = quest.getPerson(symbol);
-  if (!person) return undefined;
+  if (!person || person.muted) return undefined;
   return quest.events.find(
     (event) => event.kind === 'clickedPerson' && !event.taken && event.npc === person.npc,
   );

@@ -62,8 +62,10 @@ export class QuestTalk {
   #hears(person: StandingPerson): boolean {
     noticeThings(this.engine, this.world.player);
     const npc = this.#npcOf(person);
-    if (this.engine.isMuted(npc)) hudText(t('quest.silent', { name: this.world.personName(person) }));
-    return this.engine.clickPerson(npc) || this.engine.beginTalk(person.factionId);
+    if (this.engine.clickPerson(npc)) return true;
+    if (!this.engine.isMuted(npc)) return this.engine.beginTalk(person.factionId);
+    hudText(t('quest.silent', { name: this.world.personName(person) }));
+    return true;
   }
 
   #giverOf(person: StandingPerson): QuestGiver | null {
