@@ -1,17 +1,12 @@
 /** What no player would forgive a script: that nobody can win it, or not in time, or that it shows its codes. */
 
-import { MINUTES_PER_DAY } from '../../src/core/clock';
-import { nextStep } from '../../src/quests/journal/nextStep';
-import { timeLeftOf } from '../../src/quests/journal/taskAnalysis';
-import { QuestEngine } from '../../src/quests/machine/engine';
-import { completeHost, TestGame } from '../../src/quests/machine/testGame';
 import type { QuestLibrary } from '../../src/quests/script/library';
-import { playQuest, playToSuccess, QUESTOR } from './playQuest';
+import { playQuest, playToSuccess } from './playQuest';
 
 /** Days of the cautious way to the farthest place of its region that a town of the province has. */
 export const FARTHEST = 10;
-/** Quests reckon with cautious travellers; whoever has a deadline hurries. */
-const HASTE = 0.5;
+/** Plays of somebody who does only what the card says. */
+const OBEDIENT = { manner: 'obedient', tries: 40 } as const;
 
 export interface Verdict {
   /** How it went for whoever tried, and for whoever let it be. */
@@ -32,19 +27,14 @@ export function judge(library: QuestLibrary, key: string): Verdict {
   const faults = [
     unfilled !== undefined && `a code stays as written: ${unfilled}`,
     canBeWon && outcome !== 'won' && 'nobody has won it',
-    isTooLate(library, key) && 'its deadline ends before one could be back',
+    canBeWon && followed(library, key),
   ];
   return { tells, faults: faults.filter((fault) => fault !== false) };
 }
 
-/** Whether a deadline ends before one could be back from the farthest place that the quest may lead to. */
-function isTooLate(library: QuestLibrary, key: string): boolean {
-  const game = new TestGame();
-  game.journey = FARTHEST;
-  const engine = new QuestEngine(completeHost(game), library);
-  const quest = engine.setUp(key, QUESTOR);
-  if (!quest) return false;
-  engine.startQuestImmediate(quest);
-  const [away, left] = [nextStep(quest)?.site?.daysAway ?? 0, timeLeftOf(quest)];
-  return left !== null && left < 2 * HASTE * away * MINUTES_PER_DAY;
+/** What comes of doing what the card says, near by and where all is as far away as the province has it. */
+function followed(library: QuestLibrary, key: string): string | false {
+  const isWon = (away: number) => playToSuccess(library, key, { ...OBEDIENT, away })?.outcome === 'won';
+  if (!isWon(0)) return 'whoever does what the card says does not win it';
+  return !isWon(FARTHEST) && 'its deadline ends before one could be back';
 }

@@ -1,7 +1,7 @@
 /** Plays a quest on the real machine, with a player who tries whatever the quest might be waiting for. */
 
 import { individualOf } from '../../src/quests/individuals';
-import { nextStep, stepText } from '../../src/quests/journal/nextStep';
+import { nextStep, type Step, stepText } from '../../src/quests/journal/nextStep';
 import { QuestEngine } from '../../src/quests/machine/engine';
 import type { QuestEvent } from '../../src/quests/machine/events';
 import type { Quest, QuestTask } from '../../src/quests/machine/quest';
@@ -25,11 +25,13 @@ export interface Story {
 
 export interface PlayOptions {
   readonly seed?: number;
-  /** Looks for trouble, or lets time pass until the quest gives up. */
-  readonly manner?: 'eager' | 'idle';
+  /** Looks for trouble, does only what the card says, or lets time pass until the quest gives up. */
+  readonly manner?: 'eager' | 'obedient' | 'idle';
   /** Saves and loads after everything that happens. */
   readonly saving?: boolean;
   readonly mostSteps?: number;
+  /** Days of the cautious way to every other place: the player hurries, and time passes on the way. */
+  readonly away?: number;
 }
 
 interface Deed {
@@ -57,7 +59,13 @@ export const QUESTOR = {
 /** Stories that nobody offers: they begin with the game, or with one another. */
 const BY_ITSELF = /^(_|S\d)/;
 const LONGEST_DAYS = 1200;
+/** Quests reckon with cautious travellers; whoever has a deadline needs this much of their time. */
+const HASTE = 0.5;
+/** Places that are all as far away as can be are not that far from each other. */
+const AMONG_THEMSELVES = 0.5;
 const HOME = 1000;
+/** Steps that want no deed of their own, but time. */
+const PATIENTLY: readonly string[] = ['go', 'await', 'fight', 'guard', 'ask'];
 
 /** A code of the scripts in a line that the player reads. */
 const UNFILLED = /^ {2}.*(%[a-zA-Z]|(^|\W)[_=]+[A-Za-z0-9][\w.-]*_)/;
@@ -75,6 +83,7 @@ class Player {
     private readonly options: PlayOptions,
   ) {
     this.game = new TestGame(options.seed ?? 1);
+    this.game.journey = options.away ?? null;
     // One in five could buy off an assassin's guild.
     this.game.purse = (options.seed ?? 1) % 5 === 0 ? 1_000_000 : 20_000;
     // Some wait for a friend, and some for nobody in particular.
@@ -145,8 +154,17 @@ class Player {
   }
 
   go(site: QuestSite | null): void {
+    const from = this.game.place.mapId;
     this.game.place = site ? insideOf(site) : townOf(HOME);
+    const to = this.game.place.mapId;
+    if (from !== to) this.travel([from, to].includes(HOME));
     this.engine.handle();
+  }
+
+  private travel(fromOrToHome: boolean): void {
+    const { away = 0 } = this.options;
+    this.game.minutes += away * HASTE * (fromOrToHome ? 1 : AMONG_THEMSELVES) * 1440;
+    this.engine.passTime();
   }
 
   wait(hours: number): void {
@@ -158,17 +176,34 @@ class Player {
   choose(deeds: readonly Deed[]): Deed | undefined {
     const { random } = this.game;
     const steps = this.running.flatMap((quest) => nextStep(quest) ?? []);
-    if (steps.length > 0 && random() < 0.5) {
-      return deeds.find(({ tells }) => steps.some(({ symbol }) => tells.includes(symbol)));
+    if (steps.length > 0 && (this.options.manner === 'obedient' || random() < 0.5)) {
+      const told = deeds.find(({ tells }) => steps.some(({ symbol }) => tells.includes(symbol)));
+      const patient = steps.find(({ deed }) => PATIENTLY.includes(deed));
+      return told ?? (patient && this.patiently(patient));
     }
     return deeds[Math.floor(random() * (deeds.length + 1))];
   }
 
+  /** Somebody is expected, or has to be asked for: the player stays until they come, and hears where they are. */
+  private patiently({ deed, symbol, site }: Step): Deed {
+    const sit = () => {
+      if (site) this.go(site);
+      if (deed === 'ask') for (const quest of this.running) quest.known.add(symbol);
+      this.wait(deed === 'await' ? Math.min(3, ...this.hoursToEdges()) : 0.25);
+    };
+    return { tells: `Wait for ${symbol}`, times: 1, do: sit };
+  }
+
   /** Now and then somebody waits for the very hour in which a quest's day or night begins. */
   hoursToNextEdge(): number | null {
-    const edges = this.running.flatMap(({ dailyEdges }) => dailyEdges);
-    const edge = edges[Math.floor(this.game.random() * edges.length * 2)];
-    return edge === undefined ? null : ((edge - (this.game.minutes % 1440) + 1440) % 1440 || 1440) / 60;
+    const edges = this.hoursToEdges();
+    return edges[Math.floor(this.game.random() * edges.length * 2)] ?? null;
+  }
+
+  private hoursToEdges(): readonly number[] {
+    const { minutes } = this.game;
+    const hoursTo = (edge: number) => ((edge - (minutes % 1440) + 1440) % 1440 || 1440) / 60;
+    return this.running.flatMap(({ dailyEdges }) => dailyEdges.map(hoursTo));
   }
 
   private siteOfPerson(quest: Quest, symbol: string): QuestSite | null {
@@ -373,11 +408,11 @@ export function playQuest(library: QuestLibrary, key: string, options: PlayOptio
 export function playToSuccess(
   library: QuestLibrary,
   key: string,
-  tries = 120,
+  { tries = 120, ...options }: { readonly tries?: number } & Omit<PlayOptions, 'seed'> = {},
 ): (Story & { seed: number }) | null {
   let last: (Story & { seed: number }) | null = null;
   for (let seed = 1; seed <= tries; seed++) {
-    const story = playQuest(library, key, { seed });
+    const story = playQuest(library, key, { ...options, seed });
     if (!story) return null;
     last = { ...story, seed };
     if (story.outcome === 'won') return last;

@@ -70,6 +70,70 @@ ${RETURN}`);
     expect(card(play)).toBe('Go back to Orla Fenn');
   });
 
+  it('leads to the deed first, where a word before it is forgotten', () => {
+    const play = start(`place foe _beast_ at _cave_
+
+_click_ task:
+clicked npc _giver_
+
+_done_ task:
+killed _beast_
+
+_early_ task:
+when _click_ and not _done_
+clear _click_ _early_
+
+_paid_ task:
+when _click_
+give pc _gold_
+end quest
+`);
+    expect(card(play)).toMatch(/^Go to Place/);
+    play.kill();
+    expect(card(play)).toBe('Go back to Orla Fenn');
+  });
+
+  it('has the player stay where somebody is expected, and where more are coming', () => {
+    const play = start(
+      `start timer _soon_
+
+_soon_ task:
+place npc _friend_ at _house_
+
+_met_ task:
+clicked npc _friend_
+create foe _beast_ every 5 minutes 4 times with 100% success
+
+_done_ task:
+killed 2 _beast_
+
+${RETURN}`,
+      {
+        people: `Clock _soon_ 1.00:00
+Item _gold_ gold
+Person _giver_ group Questor
+Person _friend_ faction The_Merchants remote
+Place _house_ local house2
+Foe _beast_ is Giant_rat
+`,
+      },
+    );
+    play.quest.getPerson('_friend')!.at = null;
+    expect(card(play)).toBeNull();
+    play.quest.known.add('_house');
+    expect(card(play)).toMatch(/^Be at House \d when the time comes$/);
+    play.wait(25);
+    play.click('_friend');
+    expect(card(play)).toBe('Be on your guard');
+    play.wait(0.1);
+    expect(card(play)).toBe('Defeat the giant rat');
+    play.kill();
+    expect(card(play)).toBe('Defeat the giant rat');
+    play.wait(0.1);
+    play.kill();
+    expect(card(play)).toBe('Go back to Orla Fenn');
+  });
+
   it('is nothing while one can only wait', () => {
     const play = start(
       `start timer _soon_

@@ -3,6 +3,7 @@
  * player to whatever is still missing for it.
  */
 
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { spellOf } from '../../rules/magic/spells';
 import { nameOf } from '../../rules/tableNames';
 import { t } from '../../text/textManager';
@@ -14,9 +15,12 @@ import type { QuestAction } from '../statements/statement';
 
 /** In the order in which one does them where several are open: whoever waits for a deed is told of it afterwards. */
 const DEEDS = [
+  'wait',
   'fetch',
+  'search',
   'slay',
   'fight',
+  'guard',
   'go',
   'leave',
   'use',
@@ -24,6 +28,7 @@ const DEEDS = [
   'bring',
   'speak',
   'ask',
+  'await',
   'return',
 ] as const;
 type Deed = (typeof DEEDS)[number];
@@ -38,27 +43,36 @@ export interface Step {
   readonly site: QuestSite | null;
 }
 
-/** What is missing, and how much of it. `waits`: some of it comes by itself, but not at once. */
+/** What is missing, in its order, and how much of it. */
 interface Need {
   readonly steps: readonly Step[];
   readonly cost: number;
-  readonly waits: boolean;
 }
-
-const NOTHING: Need = { steps: [], cost: 0, waits: false };
-/** One task sets another in the same moment. */
-const LINK: Need = { steps: [], cost: 1, waits: false };
-const PATIENCE: Need = { steps: [], cost: 1, waits: true };
-/** An ending that the giver has no part in is seldom the one that was asked for. */
-const WITHOUT_GIVER = 20;
 
 const step = (deed: Deed, symbol: string, site: QuestSite | null, name = '', thing = ''): Need => ({
   steps: [{ deed, symbol, site, name, thing }],
   cost: 1,
-  waits: false,
 });
+
+const NOTHING: Need = { steps: [], cost: 0 };
+/** One task sets another in the same moment. */
+const LINK: Need = { steps: [], cost: 1 };
+/** What comes by itself, but not at once. */
+const PATIENCE: Need = step('wait', '', null);
+/** What comes to nothing before its time; everywhere else one can be early. */
+const IN_TIME: readonly Deed[] = ['leave', 'use', 'cast', 'bring', 'speak', 'return'];
+/** Minutes within which the next ones come, if one stays. */
+const SOON = 60;
+/** What people say while a quest runs. */
+const RUMOURS = 1005;
+/** An ending that the giver has no part in is seldom the one that was asked for. */
+const WITHOUT_GIVER = 20;
+
 const both = (a: Need | null, b: Need | null): Need | null =>
-  a && b && { steps: [...a.steps, ...b.steps], cost: a.cost + b.cost, waits: a.waits || b.waits };
+  a && b && { steps: [...a.steps, ...b.steps], cost: a.cost + b.cost };
+const rankOf = (need: Need | null): number => (need?.steps[0] ? DEEDS.indexOf(need.steps[0].deed) : 0);
+const longestFirst = (a: Need | null, b: Need | null): number =>
+  (b?.cost ?? 0) - (a?.cost ?? 0) || rankOf(a) - rankOf(b);
 const easier = (a: Need | null, b: Need | null): Need | null => (!a || (b && b.cost < a.cost) ? b : a);
 
 class Search {
@@ -88,11 +102,26 @@ class Search {
     this.#found.set(task, null);
     let best: Need | null = null;
     for (const condition of task.conditions) best = easier(best, this.#condition(condition));
+    best = this.#heeded(task.symbol).reduce((need, first) => both(first, need), best);
     for (const other of this.quest.tasks.values()) {
       for (const line of other.work) best = easier(best, this.#line(other, line, task.symbol));
     }
     this.#found.set(task, best);
     return best;
+  }
+
+  /** A click that comes too early is forgotten: `when _click_ and not _done_`, `clear _click_`. */
+  #heeded(symbol: string): readonly (Need | null)[] {
+    return [...this.quest.tasks.values()].flatMap(({ work, conditions }) => {
+      const clears = work.some(
+        ({ typeName, fields }) => typeName === 'ClearTask' && (fields['tasks'] as string[]).includes(symbol),
+      );
+      const [first, second, ...more] = clears
+        ? conditions.flatMap(({ fields }) => (fields['expression'] ?? []) as readonly Evaluation[])
+        : [];
+      const isTooEarly = first?.op === 'when' && first.task === symbol && second?.op === 'and not';
+      return isTooEarly && more.length === 0 ? [this.#task(this.quest.getTask(second.task))] : [];
+    });
   }
 
   #condition({ typeName, fields }: QuestAction): Need | null {
@@ -106,6 +135,7 @@ class Search {
       case 'TotingItemAndClickedNpc':
         return this.#delivery(symbol('item'), symbol('person'));
       case 'KilledFoe':
+        return both(this.#foe(symbol('foe')), { steps: [], cost: Number(fields['count']) - 1 });
       case 'InjuredFoe':
         return this.#foe(symbol('foe'));
       case 'ClickedItem':
@@ -120,19 +150,20 @@ class Search {
   }
 
   #terms(terms: readonly Evaluation[]): Need | null {
-    let all: Need | null = NOTHING;
+    const wanted: (Need | null)[] = [];
     let any: Need | null = null;
     for (const { op, task } of terms) {
       const isOr = op.startsWith('or');
       if (op.endsWith('not')) {
-        if (this.quest.isSet(task) && !isOr) all = null;
+        if (this.quest.isSet(task) && !isOr) wanted.push(null);
         continue;
       }
       const need = this.#task(this.quest.getTask(task));
       if (isOr) any = easier(any, need);
-      else all = both(all, need);
+      else wanted.push(need);
     }
-    return easier(all, any);
+    // What takes longest comes first: a word with somebody is worth nothing before there is something to say.
+    return easier(wanted.sort(longestFirst).reduce(both, NOTHING), any);
   }
 
   /** A line of one task that sets another. */
@@ -141,12 +172,15 @@ class Search {
     const isChoice = (choice: unknown) => (choice as { task?: string }).task === wanted;
     if (typeName === 'StartStopTimer') {
       if (clock !== wanted || order !== 'start') return null;
-      const isRunning = this.quest.getClock(wanted)?.endsAt != null;
-      return isRunning ? PATIENCE : both(PATIENCE, isComplete ? null : this.#task(task));
+      const timer = this.quest.getClock(wanted);
+      const wait = { ...PATIENCE, cost: 1 + (timer?.length ?? 0) / MINUTES_PER_DAY };
+      return timer?.endsAt != null ? wait : both(isComplete ? null : this.#task(task), wait);
     }
     if (typeName === 'PickOneOf' ? !(tasks as readonly string[]).includes(wanted) : target !== wanted) {
       if (yes !== wanted && !(Array.isArray(choices) && choices.some(isChoice))) return null;
     }
+    // Nobody is sent to pay what they do not have.
+    if (Number(fields['gold'] || fields['money'] || 0) > this.quest.host.gold()) return null;
     // It has done its work, and the task was cleared since.
     if (isComplete && this.quest.taskIsSet(task)) return null;
     const first = this.#task(task);
@@ -175,11 +209,26 @@ class Search {
     for (const task of this.quest.tasks.values()) {
       for (const { typeName, fields, isComplete } of task.work) {
         if (fields[operand] !== symbol || !types.includes(typeName)) continue;
-        if (!this.quest.taskIsSet(task)) best = easier(best, both(LINK, this.#task(task)));
-        else if (!isComplete) best = easier(best, PATIENCE);
+        if (this.quest.taskIsSet(task)) best = easier(best, isComplete ? null : this.#coming(symbol, fields));
+        else best = easier(best, this.#meeting(both(LINK, this.#task(task)), fields['place']));
       }
     }
     return best;
+  }
+
+  /** Foes that are on their way: whoever has not met them yet is only told to be on their guard. */
+  #coming(symbol: string, { minutes }: QuestAction['fields']): Need {
+    const foe = this.quest.getFoe(symbol);
+    if (!foe || Number(minutes) > SOON) return PATIENCE;
+    const isMet = foe.killCount > 0 || this.quest.known.has(symbol);
+    return step(isMet ? 'fight' : 'guard', symbol, null, foe.typeName);
+  }
+
+  /** Whoever comes in their own time is waited for where they are expected, if the player has heard of the place. */
+  #meeting(need: Need | null, place: unknown): Need | null {
+    const isTimed = need !== null && need.steps.length > 0 && need.steps.every(({ deed }) => deed === 'wait');
+    if (!isTimed || !this.quest.known.has(String(place))) return need;
+    return both(need, this.#place(String(place), 'await'));
   }
 
   #nameOf(item: string): string {
@@ -191,11 +240,24 @@ class Search {
     return this.quest.linked.has(symbol) && !this.quest.known.has(symbol);
   }
 
+  /** People speak of it if they may be asked about something that leads there; else a deed must bring it to light. */
+  #heardOf(operand: 'place' | 'person', symbol: string): Need | null {
+    const { definition, rumours } = this.quest;
+    const spoken = definition.resources.flatMap((other) =>
+      this.#isDark(other.symbol) ? [] : [other.anyInfo, other.rumors],
+    );
+    const isSpokenOf = [RUMOURS, ...rumours, ...spoken].some((message) =>
+      definition.messages.get(message)?.some((rows) => rows.some(({ text }) => text.includes(`${symbol}_`))),
+    );
+    const ask = step('ask', symbol, null);
+    return isSpokenOf ? ask : (this.#brought(operand, symbol, ['AddDialog']) ?? ask);
+  }
+
   #place(symbol: string, deed: Deed, item = '', name = '', about = item || symbol): Need | null {
     const site = this.quest.getPlace(symbol)?.siteDetails;
     if (!site) return null;
     return this.#isDark(symbol)
-      ? step('ask', symbol, null)
+      ? this.#heardOf('place', symbol)
       : step(deed, about, site, name, this.#nameOf(item));
   }
 
@@ -205,10 +267,11 @@ class Search {
     const site = this.#siteOf(person);
     const isGiver = person.npc !== '' && person.npc === this.quest.questor;
     if (person.hidden || !(site || isGiver)) {
-      return this.#brought('person', symbol, ['PlaceNpc', 'CreateNpc', 'RestoreNpc']);
+      const coming = this.#brought('person', symbol, ['PlaceNpc', 'CreateNpc', 'RestoreNpc']);
+      return both(coming, step('speak', symbol, null, person.name));
     }
-    if (this.#isDark(symbol) || (person.at && this.#isDark(person.at)))
-      return step('ask', symbol, null, person.name);
+    if (this.#isDark(symbol)) return this.#heardOf('person', symbol);
+    if (person.at && this.#isDark(person.at)) return this.#heardOf('place', person.at);
     return step(isGiver ? 'return' : item ? 'bring' : 'speak', symbol, site, person.name, this.#nameOf(item));
   }
 
@@ -230,8 +293,16 @@ class Search {
     const [where, at = ''] = item.at?.split(' ') ?? [];
     if (where === 'pack') return NOTHING;
     if (where === 'place') return this.#place(at, 'fetch', symbol);
-    if (where === 'foe') return this.#foe(at);
+    if (where === 'foe') return this.#remains(symbol, at) ?? this.#foe(at);
     return this.#brought('item', symbol, ['GetItem', 'PlaceItem', 'GiveItem', 'GivePcQuietly']);
+  }
+
+  /** Whoever carried it is dead, and has it still. */
+  #remains(item: string, carrier: string): Need | null {
+    const foe = this.quest.getFoe(carrier);
+    if (!foe || foe.killCount === 0 || (foe.waiting ?? 0) + foe.spawned > 0) return null;
+    const site = this.quest.getPlace(foe.at ?? '')?.siteDetails ?? null;
+    return step(site ? 'fetch' : 'search', item, site, foe.typeName, this.#nameOf(item));
   }
 
   #foe(symbol: string): Need | null {
@@ -249,16 +320,15 @@ class Search {
 
 /** Null where nothing can be done but wait, or where no script could say it. */
 export function nextStep(quest: Quest): Step | null {
-  const { steps, waits } = new Search(quest).best() ?? NOTHING;
+  const { steps } = new Search(quest).best() ?? NOTHING;
+  const next = steps.find(({ deed }) => deed !== 'wait');
   // Nobody goes back before the work is done.
-  if (waits && steps.every(({ deed }) => deed === 'return')) return null;
-  const rank = ({ deed }: Step) => DEEDS.indexOf(deed);
-  return [...steps].sort((a, b) => rank(a) - rank(b))[0] ?? null;
+  return !next || (steps[0] !== next && IN_TIME.includes(next.deed)) ? null : next;
 }
 
 /** "Take the parcel to Orla Fenn, Ravenworth House, Little Grenelmoor"; the town is left out where the player is in it. */
 export function stepText({ deed, name, thing, site }: Step, { mapId }: Pick<Whereabouts, 'mapId'>): string {
-  const who = deed === 'slay' ? '' : name;
+  const who = deed === 'slay' || deed === 'fetch' ? '' : name;
   const where = [
     who,
     site?.buildingName,

@@ -3,6 +3,7 @@
 import { type RandomSource, seededRandom } from '../../core/random';
 import { drawName } from '../../rules/character/names';
 import type { ItemRecord } from '../../rules/items/item';
+import { individualOf } from '../individuals';
 import type {
   FoeOrders,
   Outcome,
@@ -156,7 +157,7 @@ export class TestGame implements Partial<QuestHost> {
       buildingName: '',
       locationName: name.replaceAll('_', ' '),
       regionName: 'Vidadadi',
-      daysAway: 3,
+      daysAway: this.journey ?? 3,
     };
   };
   findIndividual = (faction: number) => ({
@@ -164,7 +165,7 @@ export class TestGame implements Partial<QuestHost> {
     name: `Somebody ${faction}`,
     sex: faction % 2 === 0 ? ('female' as const) : ('male' as const),
     faction,
-    site: this.findPermanentSite(`Palace ${faction}`, [faction * 2, 1]),
+    site: individualOf(faction)?.home ? this.findPermanentSite(`Palace ${faction}`, [faction * 2, 1]) : null,
   });
   drawName = (sex: 'male' | 'female') => drawName('Breton', sex, this.random);
   factionOfType = (type: number) => (type < 0 ? 523 : 40 + type);
