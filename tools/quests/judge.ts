@@ -27,7 +27,7 @@ export function judge(library: QuestLibrary, key: string): Verdict {
   const faults = [
     unfilled !== undefined && `a code stays as written: ${unfilled}`,
     canBeWon && outcome !== 'won' && 'nobody has won it',
-    canBeWon && followed(library, key),
+    canBeWon && outcome === 'won' && followed(library, key),
   ];
   return { tells, faults: faults.filter((fault) => fault !== false) };
 }
@@ -36,5 +36,5 @@ export function judge(library: QuestLibrary, key: string): Verdict {
 function followed(library: QuestLibrary, key: string): string | false {
   const isWon = (away: number) => playToSuccess(library, key, { ...OBEDIENT, away })?.outcome === 'won';
   if (!isWon(0)) return 'whoever does what the card says does not win it';
-  return !isWon(FARTHEST) && 'its deadline ends before one could be back';
+  return !isWon(FARTHEST) && 'its deadline ends before one could be there';
 }

@@ -101,7 +101,7 @@ _done_ task:
   it.each([
     ['a sound one', '', '', []],
     ['one that waits for what never comes', 'killed 1 _rat_', 'when _blessed_', ['nobody has won it']],
-    ['one that gives too few days', '12.00:00', '9.00:00', ['its deadline ends before one could be back']],
+    ['one that gives too few days', '12.00:00', '4.00:00', ['its deadline ends before one could be there']],
     [
       'one that shows its codes',
       'Will you?',

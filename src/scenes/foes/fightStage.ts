@@ -5,7 +5,6 @@ import { middleOf } from '../../combat/battlefield';
 import { EnemyAI } from '../../combat/foes/enemyAI';
 import { ARROW_SPEED } from '../../combat/foes/enemyAttack';
 import { enemyBasics } from '../../combat/foes/enemyBasics';
-import { openDoorsStep } from '../../combat/foes/enemyDoors';
 import { settleBody } from '../../combat/foes/enemyMotor';
 import { isBackFacing } from '../../combat/foes/enemySenses';
 import { mayHarm, mobileTeamOf } from '../../combat/foes/enemyTargets';
@@ -42,6 +41,7 @@ import type { Stage } from '../stage';
 import { Bursts, EFFECT } from './bursts';
 import type { FightGround } from './fightGround';
 import { Foe, type FoeEntry } from './foe';
+import { openDoorBefore } from './foeDoors';
 import { FoeSigns } from './foeSigns';
 import { type ItemPile, ItemPiles } from './itemPiles';
 import { Mercy, type MercyHost } from './mercy';
@@ -80,7 +80,6 @@ const OVERKILL = 0.5;
 const ASLEEP_BEYOND = 45;
 /** Nobody hunts farther than this: there may be no ground. */
 const HUNTS_WITHIN = 140;
-const DOOR_AHEAD = 1.4;
 /** Metres a second with which a foe steps out of a blow's way. */
 const DODGES = 3.4;
 
@@ -212,7 +211,7 @@ export class FightStage implements FightGround, PositionHolder {
         ai.update(seconds, this, foe.leader, this.mercy.holds(foe), foe.stance !== 'free');
         // Burnt or poisoned to death: whoever hurt it last has killed it.
         if (isDead(ai.entity)) this.#die(foe, foe.hurtBy);
-        else if (ai.target || ai.companion) this.#openDoorBefore(ai);
+        else if (ai.target || ai.companion) openDoorBefore(ai, this.stage.doors, this.#solid);
       }
       foe.show(seconds);
     }
@@ -221,18 +220,6 @@ export class FightStage implements FightGround, PositionHolder {
     this.missiles.step(seconds, this.#everybody, this.#surface, this.#missileHit);
     this.#pictures.show(this.missiles.flying);
     this.bursts.update(seconds);
-  }
-
-  /** Whoever runs into a door on the way to somebody opens it, given hands. */
-  #openDoorBefore(ai: EnemyAI): void {
-    const { canOpenDoors } = enemyBasics[ai.entity.careerIndex]!;
-    if (!canOpenDoors || !ai.collidedSides || this.stage.doors.size === 0) return;
-    const hit = this.#solid.raycastHit(middleOf(ai), [Math.sin(ai.yaw), 0, Math.cos(ai.yaw)], DOOR_AHEAD);
-    const door = hit.key === null ? undefined : this.stage.doors.get(hit.key);
-    ai.doorKey = door ? hit.key : null;
-    if (!door) return;
-    const { state, currentLockValue } = door.entry;
-    openDoorsStep(ai.feet, true, { state, currentLockValue, center: door.position }, door.toggle);
   }
 
   /** Blood, and marks on the ground where blows will fall; within the renderer's frame. */

@@ -248,7 +248,6 @@ export class HeldTorch {
       const lost = stage.hit(player, target, { weapon: null, aim: figure('Throwing.Accuracy', 0) });
       const catches = isOn('Throwing.Combustion') && Math.random() * 100 < figure('Throwing.Chance', 50);
       if (lost > 0 && catches) setOnFire(target.entity, figure('Throwing.Duration', 3), Math.random);
-      this.fights.struckFoe(target);
     }
     const back = normal && bounce(velocity, normal, figure('Throwing.Bounciness', 0.3));
     if (!back || Math.hypot(...back) < LIES_STILL) {

@@ -1,0 +1,22 @@
+/** What stands in a foe's way and could be opened. */
+
+import { middleOf } from '../../combat/battlefield';
+import type { EnemyAI } from '../../combat/foes/enemyAI';
+import { enemyBasics } from '../../combat/foes/enemyBasics';
+import { openDoorsStep } from '../../combat/foes/enemyDoors';
+import type { SolidWorld } from '../../physics/solidWorld';
+import type { Stage } from '../stage';
+
+const AHEAD = 1.4;
+
+/** Whoever runs into a door on the way to somebody opens it, given hands. */
+export function openDoorBefore(ai: EnemyAI, doors: Stage['doors'], solid: SolidWorld): void {
+  const { canOpenDoors } = enemyBasics[ai.entity.careerIndex]!;
+  if (!canOpenDoors || !ai.collidedSides || doors.size === 0) return;
+  const hit = solid.raycastHit(middleOf(ai), [Math.sin(ai.yaw), 0, Math.cos(ai.yaw)], AHEAD);
+  const door = hit.key === null ? undefined : doors.get(hit.key);
+  ai.doorKey = door ? hit.key : null;
+  if (!door) return;
+  const { state, currentLockValue } = door.entry;
+  openDoorsStep(ai.feet, true, { state, currentLockValue, center: door.position }, door.toggle);
+}
