@@ -61,6 +61,26 @@ const words = new Map(
   }),
 );
 
+const later = cells('data/tables/laterOptions.csv').slice(1);
+const mods = new Set(cells('data/tables/mods.csv').map(([mod]) => mod));
+/** What the rows of later options will show, and the mods that they belong to. */
+const promised = later.flatMap(([section, , , , , texts]) => [
+  texts,
+  ...(mods.has(section) ? [`mods.${section}`, `features.mod.${section}`] : []),
+]);
+const isPromised = (key) => promised.some((start) => key === start || key.startsWith(`${start}.`));
+
+/** What the page of a mod's settings shows. */
+const modTexts = new Set(
+  cells('data/tables/modSettings.csv').flatMap(([mod, setting, kind, , range]) => [
+    `mods.${mod}.${setting}.description`,
+    ...(kind === 'choice' ? range.split(' ') : []).flatMap((word) =>
+      ['option', 'skin'].map((form) => `mods.${mod}.${form}.${word}`),
+    ),
+  ]),
+);
+const isOfMod = (key) => /^mods\.(?!pane\.)\w+\.(?!Enabled\.)/.test(key);
+
 /** A text is read where its key stands, or where a template makes it of words that the game knows. */
 function* unreadTexts() {
   const texts = new Set([...words.values()].flatMap((own) => [...own.texts]));
@@ -86,19 +106,17 @@ function* unreadTexts() {
       start: parts[0],
       form: new RegExp(`^${parts.map((part) => part.replaceAll('.', '\\.')).join('(.+?)')}$`),
     }));
-  const isRead = (key) =>
-    texts.has(key) ||
+  const isRead = (key) => texts.has(key) || (isOfMod(key) ? modTexts.has(key) : isReadByForm(key));
+  const isReadByForm = (key) =>
     ends.some((end) => key.endsWith(end) && texts.has(key.slice(0, -end.length))) ||
     keyed.some(({ start, form }) => key.startsWith(start) && form.exec(key)?.slice(1).every(isKnown));
   for (const [, key] of readFileSync('data/strings/en.csv', 'utf8').matchAll(/^([a-z][\w.-]*),/gm))
-    if (!isRead(key)) yield `text ${key}`;
+    if (!isRead(key) && !isPromised(key)) yield `text ${key}`;
 }
 
 /** A mod's setting is read where its name stands in a module that knows the mod. Pages show only what is read. */
 function* misplacedSettings() {
   const shown = cells('data/tables/modSettings.csv').slice(1);
-  const mods = new Set(cells('data/tables/mods.csv').map(([mod]) => mod));
-  const later = cells('data/tables/laterOptions.csv').filter(([section]) => mods.has(section));
   const readers = [...words].flatMap(([file, { texts, templates }]) => {
     if (SETTINGS.test(file)) return [];
     const near = modules.get(file).imports.flatMap(({ target }) => [...(words.get(target)?.texts ?? [])]);
@@ -117,7 +135,7 @@ function* misplacedSettings() {
   for (const row of shown)
     if (!isRead(row))
       yield `setting ${row[0]} ${row[1]}: nobody reads it; its row belongs into laterOptions.csv`;
-  for (const row of later)
+  for (const row of later.filter(([section]) => mods.has(section)))
     if (isRead(row)) yield `setting ${row[0]} ${row[1]}: it is read; its row belongs into modSettings.csv`;
 }
 

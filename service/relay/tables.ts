@@ -7,14 +7,11 @@ import { randomInt } from 'node:crypto';
 import { type Loose, recordOf, textOf } from '../../src/core/loose';
 import { type Referee, SEATS, type TableGame } from '../../src/rules/cards/online/game';
 import { beginGame, readSetup } from '../../src/rules/cards/online/referee';
-import { gameOfTable } from '../../src/rules/online/tables';
+import { gameOfTable, IDLE_TURNS, TURN_SECONDS } from '../../src/rules/online/tables';
 import { payOut, putDown, type Rated, rate } from '../accounts/stakes';
 import type { Database } from '../database/database';
 import type { Member, Room } from './room';
 
-/** Seconds for each word, and how many may pass unused one after the other. */
-const TURN = 60;
-const IDLE = 2;
 /** Milliseconds for which a seat waits for somebody who is not in the room, while no game is on. */
 const WAITS = 30_000;
 const MOST_TABLES = 12;
@@ -322,11 +319,11 @@ export class Tables {
 
   #clock(table: Table, now: number): void {
     const { referee, players } = table;
-    if (!referee || now - table.dueAt < TURN * 1000) return;
+    if (!referee || now - table.dueAt < TURN_SECONDS * 1000) return;
     for (const place of [...referee.due]) {
       const seat = players[place];
       if (!seat || !table.referee) continue;
-      if (++seat.idle >= IDLE) this.#getUp(table, seat.id);
+      if (++seat.idle >= IDLE_TURNS) this.#getUp(table, seat.id);
       else referee.lapse(place);
     }
     this.#follow(table);
@@ -363,7 +360,7 @@ export class Tables {
           you: seat < 0 ? null : referee || end ? place : seat,
           playing: referee !== null,
           due: referee?.due ?? [],
-          left: referee ? Math.max(0, TURN - Math.floor((now - table.dueAt) / 1000)) : 0,
+          left: referee ? Math.max(0, TURN_SECONDS - Math.floor((now - table.dueAt) / 1000)) : 0,
           view,
           end: end && { ...end, season: table.season.get(id) ?? null },
         },

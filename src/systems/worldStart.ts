@@ -18,7 +18,11 @@ export interface WorldStart {
 export const TEST_SEASONS = ['spring', 'summer', 'fall', 'winter'] as const;
 export type TestSeason = (typeof TEST_SEASONS)[number];
 
+/** Before the arena's ladder, before a foe, on a horse, at the helm. */
+export type TestDoor = 'ladder' | 'spawn' | 'ride' | 'sail';
+
 export interface TestStart {
+  readonly door?: TestDoor;
   /** In some town, in this season and weather; otherwise on the market of the largest one. */
   readonly outdoors?: { readonly season: TestSeason; readonly weather: Weather };
 }

@@ -205,6 +205,10 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
     await standPlayer(world, start, {
       restore: (save) => saves.restore(onOwnClock(save, worldMinutes)),
       begin: () => quests.beginStory(),
+      tries: async (door) => {
+        const { throughDoor } = await import('./trials/testDoors');
+        await throughDoor({ world, fights, sailing, riding }, door);
+      },
       trials: async (place, places) => {
         const { runTrials } = await import('./trials/runTrials');
         return runTrials({ world, fights, quests, sailing, bank, furnishing }, place, places);
@@ -242,6 +246,7 @@ function showHud(world: WorldRuntime, fights: Fights, stage: HTMLElement, featur
       target: world.target,
       foe: fights.foe,
       breath: world.hooks.breathLeft(),
+      degrees: world.hooks.degrees,
       party,
     });
   });

@@ -6,7 +6,7 @@ import { DAYS_PER_MONTH } from '../land/weather/season';
 import { getBytes } from '../systems/data/dataSource';
 import { reportLoaded } from '../systems/pageReport';
 import type { Save } from '../systems/saves/saveSlots';
-import type { WorldStart } from '../systems/worldStart';
+import type { TestDoor, WorldStart } from '../systems/worldStart';
 import { comeBack } from './comeBack';
 import { NamedPlaces, type Spot } from './namedPlaces';
 import type { SavedPlace } from './savedPlace';
@@ -20,16 +20,26 @@ export interface FirstStand {
   restore(save: Save): SavedPlace | null;
   /** A new life begins. */
   begin(): void;
+  /** Sets up what is to be tried there. */
+  tries(door: TestDoor): Promise<void>;
   /** A place to look at stands whole; answers what was measured there. */
   trials(place: string, places: NamedPlaces): Promise<Readonly<Record<string, number>>>;
 }
+
+/** Where each thing is tried. */
+const TEST_PLACES: Readonly<Record<TestDoor, string>> = {
+  ladder: 'Town4',
+  spawn: 'crypt',
+  ride: 'gate',
+  sail: 'harbour',
+};
 
 const clockAt = ({ month, hour }: Spot): number => (month * DAYS_PER_MONTH + 8) * MINUTES_PER_DAY + hour * 60;
 
 export async function standPlayer(
   world: WorldRuntime,
   { save, place, test }: WorldStart,
-  { restore, begin, trials }: FirstStand,
+  { restore, begin, tries, trials }: FirstStand,
 ): Promise<void> {
   const begun = performance.now();
   const saved = save ? restore(save) : null;
@@ -42,11 +52,14 @@ export async function standPlayer(
   heights.load(await getBytes(WOODS_FILE));
   const places = new NamedPlaces(world.data, heights);
   if (test) {
-    const { season, weather } = test.outdoors ?? {};
-    const spot = season && weather ? places.someTown(season, weather) : places.find('square')!;
+    const { door, outdoors } = test;
+    const spot = outdoors
+      ? places.someTown(outdoors.season, outdoors.weather)
+      : places.find(door ? TEST_PLACES[door] : 'square')!;
     world.clock.ownMinutes = clockAt(spot);
     await goTo(world, spot);
-    if (!test.outdoors) return;
+    if (door) void tries(door);
+    if (!outdoors) return;
     world.sky.held = true;
     world.sky.set(spot.weather);
     console.info(`[world] the test is in ${world.placeName()}`);

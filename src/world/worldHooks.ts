@@ -127,6 +127,8 @@ export class WorldHooks {
 
   /** Share of the breath that a diver has left; null with the head above water. */
   breathLeft: () => number | null = () => null;
+  /** Degrees that the air feels like; null for whoever does not want to read it. */
+  degrees: () => number | null = () => null;
   /** How much faster than on foot one goes, on whatever carries one. */
   pace: () => number = () => 1;
   /** Whether the player sits on a horse, or behind one. */

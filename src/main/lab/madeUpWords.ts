@@ -1,6 +1,7 @@
 /** Languages that nobody speaks, to see what breaks: English that is 40 % longer, and English in Japanese letters. */
 
 import english from '../../../data/strings/en.csv?raw';
+import { tableWords } from '../../rules/tableWords';
 import { languageChanged } from '../../systems/language/language';
 import { readStringTable } from '../../text/stringTable';
 import { setLanguage } from '../../text/textManager';
@@ -28,9 +29,11 @@ function rewrite(template: string, words: (text: string) => string): string {
 /** `long`, `ja`, or nothing for plain English. */
 export function speak(language: string): void {
   const words = { long: longer, ja: japanese }[language];
-  const table = [...readStringTable(english)].map(
+  const table = [...readStringTable(english), ...tableWords()].map(
     ([key, text]) => [key, words ? rewrite(text, words) : text] as const,
   );
-  setLanguage(language === 'ja' ? 'ja' : 'en', { table: new Map(table) });
+  // Names of things are English in English alone; a long language counts as English does.
+  const code = { long: 'nl', ja: 'ja' }[language] ?? 'en';
+  setLanguage(code, { table: new Map(table) });
   languageChanged.emit(language);
 }

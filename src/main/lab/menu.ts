@@ -11,6 +11,7 @@ import { SAVE_FORMAT } from '../../systems/saves/saveSlots';
 import { setPref } from '../../systems/settings/uiPrefs';
 import { t } from '../../text/textManager';
 import { showAbout } from '../../ui/menu/aboutWindow';
+import { showClassicStart } from '../../ui/menu/classicStart';
 import { mountEnhancedMenu } from '../../ui/menu/enhancedMenu';
 import { showMoveSaves } from '../../ui/menu/moveSavesWindow';
 import { showOverhauls } from '../../ui/menu/overhaulsWindow';
@@ -24,6 +25,7 @@ import { showFeatures } from '../../ui/settings/featuresWindow';
 import { showLanguages } from '../../ui/settings/languages';
 import { showModSettings } from '../../ui/settings/modRows';
 import { showPacks } from '../../ui/settings/packsWindow';
+import { showPadLayout } from '../../ui/settings/padLayout';
 import { showSettings } from '../../ui/settings/settingsWindow';
 import { speak } from './madeUpWords';
 
@@ -43,6 +45,8 @@ const PAGES: Readonly<Record<string, () => () => void>> = {
   keys: showControls,
   features: showFeatures,
   languages: showLanguages,
+  padLayout: showPadLayout,
+  classic: () => showClassicStart({ load: () => {}, begin: () => {} }),
   tutorials: showTutorials,
   overhauls: showOverhauls,
   test: () => showTestRoom(() => {}),

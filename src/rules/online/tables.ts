@@ -3,6 +3,10 @@
 import { isRecord, type Loose, numberOf, plainText, recordsOf, textOf, wholeUpTo } from '../../core/loose';
 import { TABLE_GAMES, type TableGame } from '../cards/online/game';
 
+/** Seconds for each word, and how many may pass unused one after the other. */
+export const TURN_SECONDS = 60;
+export const IDLE_TURNS = 2;
+
 export interface TableSeat {
   readonly id: string;
   readonly name: string;

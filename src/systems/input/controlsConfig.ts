@@ -111,6 +111,12 @@ export function shortcutKeyText({ modifiers, code }: Shortcut): string {
   return text + (code ?? 'None');
 }
 
+/** Keys that nobody can change, by the text that says what they do. */
+export const FIXED_KEY_ROWS: readonly (Shortcut & { readonly name: string })[] = [
+  { name: 'options.decided.fullScreen.name', modifiers: MODIFIERS.Alt, code: 'Enter' },
+  { name: 'menu.hud.lock', modifiers: MODIFIERS.Alt, code: 'U' },
+];
+
 const TOKENS: Readonly<Record<string, KeyCode>> = {
   confirm: 'Enter',
   back: 'Escape',
@@ -191,8 +197,3 @@ export function keybindCarryNotes(
     ),
   ];
 }
-
-/** Names of the buttons in classic windows and message boxes. */
-export const interfaceButtonNames: readonly string[] = Object.freeze(
-  'Accept.Reject.Cancel.Yes.No.OK.Male.Female.Add.Delete.Edit.Copy'.split('.'),
-);

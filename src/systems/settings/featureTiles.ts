@@ -7,7 +7,8 @@ import type { OptionKey, Section } from './options';
 import { readOption, writeOption } from './settings';
 import { getPref, setPref, type UiPrefs } from './uiPrefs';
 
-export type FeatureKind = 'classic' | 'enhanced' | 'mod';
+export const FEATURE_KINDS = ['classic', 'enhanced', 'mod'] as const;
+export type FeatureKind = (typeof FEATURE_KINDS)[number];
 
 export interface FeatureTile {
   readonly id: string;
@@ -64,6 +65,8 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   modFeatureTile('horseCartAndCargo', () => t('features.effect.atOnce'), 'world'),
   modFeatureTile('immersiveFootsteps', () => t('features.effect.atOnce'), 'sound'),
   modFeatureTile('veroRudedShips', () => t('features.effect.worldLoads'), 'world'),
+  modFeatureTile('worldOfCorvelline', () => t('features.effect.atOnce'), 'world'),
+  modFeatureTile('worldEventsRaidingParties', () => t('features.effect.atOnce'), 'world'),
   modFeatureTile('kingsGambit', () => t('features.effect.atOnce'), 'world'),
   modFeatureTile('climatesCalories', () => t('features.effect.atOnce'), 'character'),
   modFeatureTile(

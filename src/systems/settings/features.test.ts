@@ -9,6 +9,8 @@ import {
 } from './featureTiles';
 import { flattenModSettings, modEnabled, modSettingsOf, writeModSetting } from './modSettings';
 
+import { outOfStep, syncWithRealm, undoSync } from './realmRules';
+
 describe('the settings of a mod', () => {
   it.each([
     [{ Audio: { SoundVolume: '0.25', Colour: 'red' } }, { 'Audio.SoundVolume': 0.25 }],
@@ -55,4 +57,16 @@ describe('the features', () => {
     ]);
     expect(tile.title).toBe('Boats of your own');
   });
+});
+
+it('a game of one’s own plays by the shared world’s rules, and as before once that is undone', () => {
+  const states = () => FEATURE_TILES.map(tileState);
+  setTile(FEATURE_TILES.find(({ id }) => id === 'smallerDungeons')!, true);
+  const before = states();
+  expect(outOfStep().map(({ id }) => id)).toEqual(['smallerDungeons']);
+  syncWithRealm();
+  syncWithRealm();
+  expect(outOfStep()).toEqual([]);
+  undoSync();
+  expect(states()).toEqual(before);
 });

@@ -43,6 +43,8 @@ const DEFAULTS = {
   travel: {} as Record<string, boolean>,
   /** Features that All off turned off. */
   featuresRestore: [] as string[],
+  /** Features that the last sync with the shared world turned the other way. */
+  realmUndo: [] as string[],
 };
 
 export type UiPrefs = typeof DEFAULTS;

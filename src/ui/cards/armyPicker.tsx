@@ -25,13 +25,15 @@ const unitText = ({ level, health, attack, reach }: Unit): string =>
 export function ArmyPicker(props: {
   readonly army: readonly string[];
   change(army: readonly string[]): void;
+  /** What to see to before the army. */
+  readonly advice?: string;
   /** What the button says that ends the choice. */
   readonly begin: string;
   onBegin(): void;
   /** What else is to be chosen. */
   readonly children?: ComponentChildren;
 }) {
-  const { army, change, begin, onBegin, children } = props;
+  const { army, change, advice, begin, onBegin, children } = props;
   const [said, say] = useState<string | null>(null);
   const { points } = OWN_ARMY;
   const left = points - costOf(army);
@@ -60,7 +62,9 @@ export function ArmyPicker(props: {
           {begin}
         </Button>
       </div>
-      <p aria-live="polite">{said ?? key(army.length === 0 ? 'next.addUnit' : 'next.start')}</p>
+      <p aria-live="polite">
+        {said ?? (army.length === 0 ? key('next.addUnit') : (advice ?? key('next.start')))}
+      </p>
       {children}
       <Section title={key('head.grid')} />
       {RECRUITS.map((unit) => {

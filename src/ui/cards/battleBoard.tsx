@@ -2,7 +2,7 @@
 
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { foeArchive } from '../../core/codes/textures';
-import { KING } from '../../rules/cards/gambit/army';
+import { CROWNS, type Crown, KING } from '../../rules/cards/gambit/army';
 import {
   ACTIONS,
   type Action,
@@ -24,6 +24,7 @@ import {
   strikesFrom,
 } from '../../rules/cards/gambit/battle';
 import { cardName } from '../../rules/cards/nimbrel/cardSet';
+import { Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
 import { Picture } from '../parts/picture';
 import { focusFirst } from '../parts/window';
@@ -34,8 +35,15 @@ const GROUND: Readonly<Record<string, string>> = { '.': 'floor', '#': 'wall', o:
 
 const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.kingsGambit.${name}`, args);
 
+type NameOf = (fighter: Fighter) => string;
+
+/** Who leads the armies where nobody has chosen. */
+const PLAIN_CROWNS = [CROWNS[3]!, CROWNS[0]!] as const;
+
 export function BattleBoard(props: {
   readonly battle: Battle;
+  /** The player's, and the other's. */
+  readonly crowns?: readonly [Crown, Crown];
   /** Whom one plays against. */
   readonly foe: string;
   /** Does it, or says why not. */
@@ -43,7 +51,7 @@ export function BattleBoard(props: {
   /** What became of the stakes, once the battle is over. */
   readonly result: string | null;
 }) {
-  const { battle, foe, play, result } = props;
+  const { battle, crowns = PLAIN_CROWNS, foe, play, result } = props;
   const [chosen, choose] = useState<number | null>(null);
   const [told, tell] = useState<string | null>(null);
   const board = useRef<HTMLDivElement>(null);
@@ -51,12 +59,13 @@ export function BattleBoard(props: {
   const mine = turn === 0 && winner === null;
   const piece = battle.fighters.find(({ id, side }) => id === chosen && side === 0) ?? null;
   const reach = mine && piece ? reachOf(battle, piece) : [];
+  const nameOf: NameOf = ({ unit, side }) =>
+    unit === KING ? key('king.short', { name: crowns[side].king }) : cardName(unit.id);
   const act = (action: Action) => {
     const refusal = play(action);
     if (refusal) {
       const target = 'target' in action && battle.fighters.find(({ id }) => id === action.target);
-      const name = (fighter: Fighter | false | null | undefined) =>
-        fighter ? cardName(fighter.unit.id) : '';
+      const name = (fighter: Fighter | false | null | undefined) => (fighter ? nameOf(fighter) : '');
       tell(key(`refuse.${refusal}`, { piece: name(piece), target: name(target) }));
     }
   };
@@ -69,7 +78,12 @@ export function BattleBoard(props: {
     else act({ type: 'move', piece: piece.id, ...cell });
   };
   const next = () => {
-    if (winner !== null) return `${key(winner === 0 ? 'result.win' : 'result.lose')}. ${result ?? ''}`;
+    if (winner !== null) {
+      const fallen = battle.log.map(fallenIn).find((fighter) => fighter?.unit === KING);
+      const { king, land } = crowns[fallen?.side ?? 0];
+      const falls = fallen ? `${key('result.kingFalls', { name: king, crown: land })} ` : '';
+      return `${key(winner === 0 ? 'result.win' : 'result.lose')}. ${falls}${result ?? ''}`;
+    }
     if (!mine) return key('next.theirTurn', { name: foe });
     if (piece) return key('next.piece');
     return key(round % HAZARD_ROUNDS === 0 ? 'next.warnings' : 'next.yourTurn', { n: actions });
@@ -99,7 +113,7 @@ export function BattleBoard(props: {
               disabled={!mine || healed === 0 || potions[0] === 0}
               onPress={() => act({ type: 'potion', piece: piece.id })}
             >
-              {key('press.drink', { piece: cardName(piece.unit.id), healed })}
+              {key('press.drink', { piece: nameOf(piece), healed })}
             </Button>
           )}
           <Button main disabled={!mine} onPress={() => act({ type: 'end' })}>
@@ -115,6 +129,7 @@ export function BattleBoard(props: {
           const ground = GROUND[groundAt(battle, cell)] ?? 'floor';
           const hazard = battle.hazards.find(at);
           const warning = battle.warnings.find(at);
+          const isLit = reach.some(at);
           const struck =
             mine && piece && fighter?.side === 1 && strikesFrom(battle, piece.unit, piece, fighter);
           const classes = [
@@ -122,20 +137,21 @@ export function BattleBoard(props: {
             ground,
             hazard && `hazard ${hazard.kind}`,
             warning && 'warning',
-            reach.some(at) && 'lit',
+            isLit && 'lit',
             struck && 'ringed',
             fighter && (fighter.side === 0 ? 'mine' : 'theirs'),
             fighter?.id === chosen && 'chosen',
           ];
           const text = () => {
-            if (fighter) return fighterText(fighter, foe);
+            if (fighter) return fighterText(fighter, nameOf(fighter), foe);
             if (hazard)
               return key('cell.hazard', { kind: key(`hazard.${hazard.kind}`), damage: HAZARDS[hazard.kind] });
             if (warning) {
               const turns = Math.ceil(round / HAZARD_ROUNDS) * HAZARD_ROUNDS;
               return key('cell.warning', { kind: warning.kind, round: turns });
             }
-            return key(`cell.${ground}`);
+            const what = key(`cell.${ground}`);
+            return isLit ? `${key('press.moveHere')}. ${what}` : what;
           };
           return (
             <button
@@ -149,7 +165,11 @@ export function BattleBoard(props: {
             >
               {fighter && (
                 <>
-                  <Picture layers={[{ archive: foeArchive(fighter.unit.foe), record: 0 }]} />
+                  {fighter.unit === KING ? (
+                    <Face gender="male" {...crowns[fighter.side]} />
+                  ) : (
+                    <Picture layers={[{ archive: foeArchive(fighter.unit.foe), record: 0 }]} />
+                  )}
                   <span class="health">{fighter.health}</span>
                 </>
               )}
@@ -160,18 +180,19 @@ export function BattleBoard(props: {
       <p class="card-words" aria-live="polite">
         {battle.log.length === 0
           ? key('log.game', { layout: key(`layout.${battle.layout}`) })
-          : battle.log
-              .slice(-TOLD)
-              .map((event) => eventText(event, foe))
-              .join(' ')}
+          : [
+              ...battle.log.slice(-TOLD).map((event) => eventText(event, nameOf, foe)),
+              ...(winner === null && actions === ACTIONS
+                ? [key(mine ? 'log.turnMine' : 'log.turnTheirs', { round, name: foe })]
+                : []),
+            ].join(' ')}
       </p>
       <p class="card-words">{told}</p>
     </div>
   );
 }
 
-function fighterText({ unit, side, health }: Fighter, regular: string): string {
-  const name = cardName(unit.id);
+function fighterText({ unit, side, health }: Fighter, name: string, regular: string): string {
   const whose = side === 0 ? key('info.mine', { name }) : key('info.theirs', { name, regular });
   const { level, attack, reach } = unit;
   const moves = side === 0 ? ` ${key('info.moves', { move: MOVE })}` : '';
@@ -186,6 +207,7 @@ const TOLD = 3;
 /** What the player's side did, and what the regular's. */
 const LINES = {
   end: ['log.endMine', 'log.endTheirs'],
+  late: ['log.timeoutMine', 'log.timeoutTheirs'],
   move: ['log.moveMine', 'log.moveTheirs'],
   potion: ['log.potionMine', 'log.potionTheirs'],
   hazard: ['log.hazardMine', 'log.hazardTheirs'],
@@ -200,10 +222,10 @@ const fallenIn = (event: Event): Fighter | null => {
   return event.what === 'strike' && event.falls ? event.target : null;
 };
 
-function eventText(event: Event, name: string): string {
-  if (event.what === 'end') return key(LINES.end[event.side], { name });
+function eventText(event: Event, nameOf: NameOf, name: string): string {
+  if (event.what === 'end') return key(LINES[event.late ? 'late' : 'end'][event.side], { name });
   const { by } = event;
-  const piece = cardName(by.unit.id);
+  const piece = nameOf(by);
   switch (event.what) {
     case 'move':
       return key(LINES.move[by.side], { piece, name });
@@ -215,7 +237,7 @@ function eventText(event: Event, name: string): string {
     }
     case 'strike': {
       const way = event.falls ? 'kill' : by.unit.reach === 'ranged' ? 'shot' : 'strike';
-      const target = cardName(event.target.unit.id);
+      const target = nameOf(event.target);
       return key(LINES[way][by.side], { piece, name, target, damage: event.damage });
     }
   }

@@ -3,12 +3,18 @@
 import { useSignal } from '@preact/signals';
 import { MOST_UNITS, OWN_ARMY, RANGED_MORE } from '../../rules/cards/gambit/army';
 import { ACTIONS, BLOW, HAZARD_ROUNDS, HAZARDS, HEALS, MOVE, RANGE } from '../../rules/cards/gambit/battle';
+import { IDLE_TURNS, TURN_SECONDS } from '../../rules/online/tables';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import '../journal/journal.css';
 
-const PARTS = ['regular', 'stake', 'army', 'turn', 'strike', 'ground', 'win'] as const;
+const PARTS = {
+  regular: ['regular', 'stake', 'army', 'turn', 'strike', 'ground', 'win'],
+  players: ['rarezi', 'rareziFun', 'rareziGold', 'army', 'turn', 'strike', 'ground', 'win'],
+} as const;
+/** Whom one plays against. */
+type Against = keyof typeof PARTS;
 
 /** Words that one meets at a table without other players, as they come up. */
 const TERMS = [
@@ -41,11 +47,17 @@ const TERMS = [
   'hazard',
 ] as const;
 
+/** What players can put down against each other. */
+export const PLAYERS_STAKES = [25, 100, 500] as const;
+
 /** The multiples of a regular's least stake that one can put down. */
 export const STAKES = [1, 2, 4] as const;
 
 const percent = (share: number) => Math.round(share * 100);
 const FIGURES = {
+  s: TURN_SECONDS,
+  idle: IDLE_TURNS,
+  stakes: PLAYERS_STAKES.join(' / '),
   a: STAKES[0],
   b: STAKES[1],
   c: STAKES[2],
@@ -66,11 +78,11 @@ const FIGURES = {
 
 const key = (name: string): string => t(`cards.kingsGambit.${name}`, FIGURES);
 
-function Guide({ close }: { close(): void }) {
+function Guide({ close, against }: { close(): void; readonly against: Against }) {
   const page = useSignal<'rules' | 'words'>('rules');
   const entries =
     page.value === 'rules'
-      ? PARTS.map((part) => [key(`guide.${part}.head`), key(`guide.${part}.body`)] as const)
+      ? PARTS[against].map((part) => [key(`guide.${part}.head`), key(`guide.${part}.body`)] as const)
       : TERMS.map((term) => [key(`words.${term}.term`), key(`words.${term}.meaning`)] as const);
   return (
     <Window
@@ -98,4 +110,5 @@ function Guide({ close }: { close(): void }) {
   );
 }
 
-export const showGambitGuide = (): (() => void) => showWindow((close) => <Guide close={close} />);
+export const showGambitGuide = (against: Against = 'regular'): (() => void) =>
+  showWindow((close) => <Guide close={close} against={against} />);

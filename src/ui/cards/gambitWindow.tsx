@@ -1,7 +1,8 @@
 /** The army game: whom one challenges and for how much, the army, and the battle on the board. */
 
 import { useEffect, useState } from 'preact/hooks';
-import { autoFill, OWN_ARMY } from '../../rules/cards/gambit/army';
+import { pick } from '../../core/random';
+import { autoFill, CROWNS, type Crown, KING, OWN_ARMY } from '../../rules/cards/gambit/army';
 import { type Action, type Battle, dealBattle, playAction } from '../../rules/cards/gambit/battle';
 import { regularActs } from '../../rules/cards/gambit/regular';
 import { messageBox, say } from '../notify';
@@ -21,6 +22,8 @@ const ACTS = 800;
 
 interface Game {
   readonly battle: Battle;
+  /** Whose king leads the player's army, and the regular's. */
+  readonly crowns: readonly [Crown, Crown];
   readonly foe: Opponent;
   /** 0 for fun. */
   readonly stake: number;
@@ -54,6 +57,7 @@ function Gambit(props: {
   const { company, gold, plays, close } = props;
   const [foe, challenge] = useState<Opponent | null>(null);
   const [army, setArmy] = useState<readonly string[]>(() => autoFill([], OWN_ARMY.points, Math.random));
+  const [crown, wear] = useState(0);
   const [game, setGame] = useState<Game | null>(null);
   const [, draw] = useState({});
   const play = (next: Game | null) => {
@@ -78,7 +82,9 @@ function Gambit(props: {
     say(key(stake > 0 ? 'say.deal' : 'say.dealFun', { stake, name: against.name }));
     const armies = [army, autoFill([], against.points, Math.random)] as const;
     const battle = dealBattle(armies, [OWN_ARMY.potions, against.potions], Math.random);
-    play({ battle, foe: against, stake, settled: false });
+    const others = CROWNS.filter((_, at) => at !== crown);
+    const crowns = [CROWNS[crown]!, pick(Math.random, others)] as const;
+    play({ battle, crowns, foe: against, stake, settled: false });
   };
   const leave = () => {
     if (!game || game.settled) {
@@ -106,7 +112,7 @@ function Gambit(props: {
       closeLabel={game && !game.settled ? key('press.stand') : t('chargen.back')}
       footer={
         <>
-          <Button onPress={showGambitGuide}>{key('guide.title')}</Button>
+          <Button onPress={() => showGambitGuide()}>{key('guide.title')}</Button>
           {game?.settled && (
             <>
               <Button onPress={() => play(null)}>{key('press.changeArmy')}</Button>
@@ -127,12 +133,21 @@ function Gambit(props: {
       {game ? (
         <BattleBoard
           battle={game.battle}
+          crowns={game.crowns}
           foe={game.foe.name}
           play={act}
           result={game.settled ? resultText(game) : null}
         />
       ) : foe ? (
-        <Army foe={foe} gold={gold()} army={army} change={setArmy} start={(stake) => start(foe, stake)} />
+        <Army
+          foe={foe}
+          gold={gold()}
+          army={army}
+          change={setArmy}
+          crown={crown}
+          wear={wear}
+          start={(stake) => start(foe, stake)}
+        />
       ) : (
         <>
           <Section title={key('head.regulars')} />
@@ -187,9 +202,11 @@ function Army(props: {
   readonly gold: number;
   readonly army: readonly string[];
   change(army: readonly string[]): void;
+  readonly crown: number;
+  wear(crown: number): void;
   start(stake: number): void;
 }) {
-  const { foe, gold, army, change, start } = props;
+  const { foe, gold, army, change, crown, wear, start } = props;
   const payable = STAKES.filter((times) => foe.stake * times <= Math.min(gold, foe.purse()));
   const [times, choose] = useState<number>(0);
   const stake = foe.stake * times;
@@ -197,9 +214,20 @@ function Army(props: {
     <ArmyPicker
       army={army}
       change={change}
+      advice={key(payable.length > 0 ? 'next.chooseStake' : 'next.chooseKing')}
       begin={stake > 0 ? key('press.start', { stake }) : key('press.startFun')}
       onBegin={() => start(stake)}
     >
+      <ChoiceRow
+        label={key('head.crown')}
+        note={key('king.line', { level: KING.level, hp: KING.health, attack: KING.attack })}
+        value={crown}
+        choices={CROWNS.map(({ king, land }, value) => ({
+          value,
+          label: key('king.name', { name: king, crown: land }),
+        }))}
+        onChange={wear}
+      />
       {payable.length > 0 && (
         <ChoiceRow
           label={key('head.stake')}

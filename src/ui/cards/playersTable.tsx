@@ -22,6 +22,7 @@ import { t } from '../words';
 import { ArmyPicker } from './armyPicker';
 import { BattleBoard } from './battleBoard';
 import { Felt, Moves } from './felt';
+import { PLAYERS_STAKES, showGambitGuide } from './gambitGuide';
 import { FOE, NimbrelBoard, SHOWN } from './nimbrelBoard';
 import { gambitPotText, gambitSeatText } from './seatWords';
 
@@ -52,7 +53,7 @@ export interface PlayersTableHost {
 
 const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.kingsGambit.${name}`, args);
 
-const STAKES = [0, 25, 100, 500] as const;
+const STAKES = [0, ...PLAYERS_STAKES] as const;
 
 export const showPlayersTable = (host: PlayersTableHost, onClose: () => void): (() => void) =>
   showWindow((close) => <PlayersTable host={host} close={close} />, onClose);
@@ -73,7 +74,12 @@ function PlayersTable({ host, close }: { readonly host: PlayersTableHost; close(
       size="large"
       onClose={close}
       closeLabel={key(state?.playing && state.you !== null ? 'press.stand' : 'rarezi.press.leave')}
-      footer={<b>{t('gear.gold', { gold: host.gold })}</b>}
+      footer={
+        <>
+          {isRated && <Button onPress={() => showGambitGuide('players')}>{key('guide.title')}</Button>}
+          <b>{t('gear.gold', { gold: host.gold })}</b>
+        </>
+      }
     >
       {host.refusal !== null && (
         <p class="trouble" role="status">
@@ -201,6 +207,11 @@ function Game(props: { readonly host: PlayersTableHost; readonly state: TableSta
       <p class="plain" role="status">
         {you === null && key('rarezi.next.watch', { a: names[0] ?? '', b: names[1] ?? '' })}{' '}
         {playing && key('rarezi.clock', { n: left })}
+        {end?.by === 'left' &&
+          you !== null &&
+          (end.winner === you
+            ? key('log.forfeitTheirs', { name: rival?.name ?? '' })
+            : `${key('result.loseForfeit')}.`)}{' '}
         {result} {end?.season && seasonText(end.season)}
       </p>
       {host.game === 'gambit' && (

@@ -6,6 +6,8 @@ import { type CombatCard, combatCard } from '../../rules/combat/combatCard';
 import type { Entity } from '../../rules/entity';
 import { createFoe } from '../../rules/foes/createFoe';
 import type { ItemRecord } from '../../rules/items/item';
+import { nameOf } from '../../rules/tableNames';
+import { itemName } from '../inventory/itemWords';
 import { t } from '../words';
 import { signed, skillName } from './characterWords';
 import './character.css';
@@ -56,7 +58,7 @@ export function CombatFigures({
     <>
       <p class="from" title={`${t('stats.weapon')} · ${t('stats.skill')}`}>
         {t('stats.head', {
-          weapon: weapon?.name ?? t('stats.bareHands'),
+          weapon: weapon ? itemName(weapon) : t('stats.bareHands'),
           skill: skillName(card.skill),
           pct: card.skillValue,
           level: entity.level,
@@ -66,7 +68,7 @@ export function CombatFigures({
         <Figure
           name={t('stats.hitChance')}
           value={percent(hit.total)}
-          sub={t('stats.hitChance.vs', { foe: foe.name })}
+          sub={t('stats.hitChance.vs', { foe: nameOf('foe', foe.name) })}
           tip={t('stats.hitChance.tip')}
         />
         <Figure

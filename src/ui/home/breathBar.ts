@@ -1,5 +1,6 @@
 /** The horse's breath, beside the rider's own vials. */
 
+import { placeHud } from '../hud/hudPlacer';
 import { t } from '../words';
 import './home.css';
 
@@ -13,6 +14,7 @@ export class BreathBar {
     this.#element.hidden = true;
     this.#element.append(this.#level);
     hud.append(this.#element);
+    placeHud({ piece: 'saddle', element: this.#element });
   }
 
   /** In each frame; null hides it. */

@@ -28,6 +28,8 @@ export interface HudView {
   readonly marks: readonly CompassMark[];
   /** Game minutes, for the clock. */
   readonly minutes: number;
+  /** What the air feels like, for whoever wants to read it beside the clock. */
+  degrees?(): number | null;
   /** The name of what the player looks at and could use, or an empty text. */
   readonly target: string;
   /** Whom the player fights. */
@@ -178,8 +180,9 @@ export class Hud {
     ];
   }
 
-  update({ player, eye, yaw, marks, minutes, target, foe, breath = null, party = ALONE }: HudView): void {
-    this.showHour(Math.floor(minutes / CLOCK_STEP) * CLOCK_STEP);
+  update(view: HudView): void {
+    const { player, eye, yaw, marks, minutes, target, foe, breath = null, party = ALONE } = view;
+    this.showHour(Math.floor(minutes / CLOCK_STEP) * CLOCK_STEP, view.degrees);
     this.compass.update(yaw, eye, marks);
     this.lines.update();
     this.vials.health.set(player.health, player.maxHealth);
@@ -204,10 +207,12 @@ export class Hud {
     this.element.remove();
   }
 
-  private showHour(minutes: number): void {
+  private showHour(minutes: number, air: HudView['degrees']): void {
     if (minutes === this.hourShown) return;
     this.hourShown = minutes;
-    this.hour.textContent = hourText(minutes);
+    const degrees = air?.() ?? null;
+    this.hour.textContent =
+      hourText(minutes) + (degrees === null ? '' : ` · ${t('hud.degrees', { degrees })}`);
   }
 
   private showFoe(foe: HudView['foe']): void {

@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { getPref, resetPrefs, setPref } from '../../systems/settings/uiPrefs';
-import { type HudPiece, HudPlaces } from './hudPlaces';
+import { placeHud } from './hudPlacer';
+import { HudPlaces } from './hudPlaces';
 
 const piece = (left = 0, top = 0, width = 0, height = 0) => {
   const rect = { left, top, right: left + width, bottom: top + height };
@@ -10,7 +11,7 @@ const piece = (left = 0, top = 0, width = 0, height = 0) => {
 function hud() {
   vi.stubGlobal('innerWidth', 1000);
   vi.stubGlobal('innerHeight', 500);
-  const pieces: Record<HudPiece, HTMLElement> = {
+  const pieces = {
     compass: piece(400, 10, 200, 20),
     foe: piece(),
     vials: piece(300, 450, 400, 20),
@@ -38,6 +39,18 @@ it('moves a piece, never off the page, and keeps where it was dropped', () => {
   expect(hud().pieces.compass.style.transform).toBe('translate(-40vw, 94vh)');
   places.putBack('compass');
   expect(pieces.compass.style.transform).toBe('');
+});
+
+it('has a feature’s own piece where the player wants it, once there is one', () => {
+  setPref('hudPlaces', { helm: [0.1, 0] });
+  const { places } = hud();
+  const helm = Object.assign(piece(0, 400, 60, 60), { dataset: {} as DOMStringMap });
+  placeHud({ piece: 'helm', element: helm });
+  expect([places.at(30, 430), helm.style.transform]).toEqual(['helm', 'translate(10vw, 0vh)']);
+  places.preview(true);
+  expect(helm.dataset['preview']).toBe('At the helm (preview)');
+  places.preview(false);
+  expect(helm.dataset).toEqual({});
 });
 
 it('takes the bars as one unless they move separately', () => {

@@ -1,8 +1,18 @@
 /** Where the player wants the pieces of the HUD: each keeps its way from its usual place, in shares of the page. */
 
 import { getPref, setPref, watchPref } from '../../systems/settings/uiPrefs';
+import { t } from '../../text/textManager';
+import { type HudPlacement, setHudPlacer } from './hudPlacer';
 
-export type HudPiece = 'compass' | 'foe' | 'vials' | 'magic' | 'health' | 'fatigue' | 'effects' | 'party';
+type OwnPiece = 'compass' | 'foe' | 'vials' | 'magic' | 'health' | 'fatigue' | 'effects' | 'party';
+export type HudPiece = OwnPiece | HudPlacement['piece'];
+
+/** What is seen only at times stands there as a word while the pieces are moved: what it is, and when it shows. */
+const PREVIEWS: Readonly<Record<HudPlacement['piece'], readonly [name: string, preview: string]>> = {
+  helm: ['menu.hud.piece.helm', 'menu.hud.preview.helm'],
+  ship: ['menu.hud.piece.helm', 'menu.hud.preview.helm'],
+  saddle: ['menu.hud.piece.saddle', 'menu.hud.preview.saddle'],
+};
 
 type Way = readonly [x: number, y: number];
 
@@ -20,15 +30,33 @@ export class HudPlaces {
   private readonly pieces = new Map<HudPiece, HTMLElement>();
   private readonly stop: () => void;
 
-  constructor(pieces: Readonly<Record<HudPiece, HTMLElement>>) {
+  constructor(pieces: Readonly<Record<OwnPiece, HTMLElement>>) {
     for (const [piece, element] of Object.entries(pieces)) this.pieces.set(piece as HudPiece, element);
     this.stop = watchPref('hudPlaces', () => {
       for (const [piece, element] of this.pieces) put(element, wayOf(piece));
+    });
+    setHudPlacer(({ piece, element }) => {
+      this.pieces.set(piece, element);
+      put(element, wayOf(piece));
     });
   }
 
   end(): void {
     this.stop();
+    setHudPlacer(null);
+  }
+
+  /** Shows what is hidden just now, for as long as the player moves the pieces. */
+  preview(on: boolean): void {
+    for (const [piece, [name, preview]] of Object.entries(PREVIEWS)) {
+      const element = this.pieces.get(piece as HudPiece);
+      if (!element) continue;
+      if (on) Object.assign(element.dataset, { piece: t(name), preview: t(preview) });
+      else {
+        delete element.dataset['piece'];
+        delete element.dataset['preview'];
+      }
+    }
   }
 
   /** The piece at a point of the page; the bars are one piece unless they move separately. */

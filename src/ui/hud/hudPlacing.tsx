@@ -53,11 +53,13 @@ export function watchHudLock(hud: HTMLElement, places: HudPlaces): () => void {
     if (getPref('hudLocked')) close?.();
     else if (!close && input.playing) {
       hud.classList.add('placing');
+      places.preview(true);
       close = showWindow(
         (done) => <Placing places={places} close={done} />,
         () => {
           close = undefined;
           hud.classList.remove('placing');
+          places.preview(false);
           setPref('hudLocked', true);
         },
       );

@@ -1,6 +1,7 @@
 /** At the helm: where the wind blows to, how the yard stands, and how fast she goes. */
 
 import { t } from '../words';
+import { placeHud } from './hudPlacer';
 import './windDial.css';
 
 export interface WindDialView {
@@ -37,6 +38,7 @@ export class WindDial {
     this.#wind = this.#element.querySelector('.wind')!;
     this.#element.append(this.#speed);
     stage.append(this.#element);
+    placeHud({ piece: 'helm', element: this.#element });
   }
 
   show({ wind, strength, trim, speed }: WindDialView): void {

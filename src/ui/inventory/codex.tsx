@@ -6,6 +6,7 @@ import { AFFIXES, LOOT_RARITIES, type LootRarity } from '../../rules/loot/affixe
 import { GEMS } from '../../rules/loot/gems';
 import { ITEM_SETS } from '../../rules/loot/itemSets';
 import { powerWords } from '../../rules/magic/enchanting';
+import { thingName } from '../../rules/tableNames';
 import { Section } from '../parts/rows';
 import { t } from '../words';
 
@@ -50,11 +51,11 @@ export const Codex = () => (
   <>
     <Table rows={AFFIXES.map((row) => [row.word, row])} />
     <Section title={t('reforge.codex.gems')} />
-    <Table rows={GEMS.map((row) => [templateOf(row.gem)?.name ?? '', row])} />
+    <Table rows={GEMS.map((row) => [thingName(templateOf(row.gem)?.name ?? ''), row])} />
     {ITEM_SETS.map((set) => (
       <section key={set.key}>
         <Section title={set.name} />
-        <p class="plain">{set.pieces.map((piece) => piece.replace(':', ' ')).join(', ')}</p>
+        <p class="plain">{set.pieces.map((piece) => thingName(piece.replace(':', ' '))).join(', ')}</p>
         <ul class="lines">
           {set.tiers.map((tier) => (
             <li key={tier.key}>{t('gear.set.tier', { n: tier.at, name: tier.name, brief: tier.text })}</li>

@@ -107,7 +107,7 @@ const DEEDS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) => r
       return entity.items
         .filter(isSettable)
         .map((gem) =>
-          deed('setGem', t('reforge.setGem', { gem: gem.name }), () =>
+          deed('setGem', t('reforge.setGem', { gem: itemName(gem) }), () =>
             told(setGem(entity, item, line, gem), () =>
               t('reforge.gemSet', { power: lineWords(item, line) }),
             ),

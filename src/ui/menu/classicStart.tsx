@@ -1,6 +1,7 @@
-/** The classic start: the old game's look and its three ways to go on. */
+/** The classic start: the old game's look, and its menu with three ways to go on. */
 
 import { wearOverhaul } from '../../systems/settings/overhauls';
+import { Button } from '../parts/button';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -12,18 +13,32 @@ export interface ClassicStartHost {
   begin(): void;
 }
 
-export function showClassicStart(host: ClassicStartHost): () => void {
-  // Whoever only looks in keeps their own look.
-  const inOldClothes = (go: () => void) => () => {
-    wearOverhaul('classic');
-    go();
-  };
-  return showWindow((close) => (
-    <Window title={t('menu.begin.title')} size="small" onClose={close} closeLabel={t('menu.home.back')}>
-      <p class="message">{t('menu.begin.blurb')}</p>
-      <ActionRow label={t('menu.rail.load')} onPress={inOldClothes(host.load)} />
-      <ActionRow label={t('menu.rail.new')} onPress={inOldClothes(host.begin)} />
+const showOldMenu = (host: ClassicStartHost): (() => void) =>
+  showWindow((close) => (
+    <Window title={t('menu.home.aria')} size="small" onClose={close} closeLabel={t('menu.home.back')}>
+      <ActionRow label={t('menu.rail.load')} onPress={host.load} />
+      <ActionRow label={t('menu.continue.startNew')} onPress={host.begin} />
       <ActionRow label={t('menu.rail.exit')} onPress={() => void quitGame()} />
     </Window>
   ));
-}
+
+/** Whoever only looks in keeps their own look. */
+export const showClassicStart = (host: ClassicStartHost): (() => void) =>
+  showWindow((close) => (
+    <Window title={t('menu.begin.title')} size="small" onClose={close} closeLabel={t('menu.home.back')}>
+      <p class="message">{t('menu.begin.blurb')}</p>
+      <div class="buttons" style={{ marginTop: '1.2rem' }}>
+        <Button
+          main
+          first
+          onPress={() => {
+            close();
+            wearOverhaul('classic');
+            showOldMenu(host);
+          }}
+        >
+          {t('menu.act.begin')}
+        </Button>
+      </div>
+    </Window>
+  ));

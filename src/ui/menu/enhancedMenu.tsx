@@ -86,6 +86,7 @@ function Home({ onAction }: MenuHost) {
       onAction('test');
     });
   const { value: entry } = newest;
+  const version = window.corvelShell?.versions['app'];
   return (
     <nav class="home" ref={home} aria-label={t('menu.home.aria')}>
       <h2 title={t('menu.home.offlineSub')}>{t('menu.home.ownHead')}</h2>
@@ -96,10 +97,11 @@ function Home({ onAction }: MenuHost) {
         first={!entry}
         onPress={() => onAction('new')}
       />
+      {!entry && <p class="about">{`${t('menu.new.title')}: ${t('menu.new.blurb')}`}</p>}
       <Entry label={t('menu.rail.load')} onPress={() => showLoadWindow(load)} />
       <Entry
         label={t('menu.rail.online')}
-        note={t('menu.home.rareziSub')}
+        note={`${t('menu.home.realmHead')}: ${t('menu.home.rareziSub')}`}
         onPress={() =>
           showOnline({
             play(start) {
@@ -112,7 +114,7 @@ function Home({ onAction }: MenuHost) {
       />
       <Entry label={t('menu.rail.settings')} onPress={() => showSettings()} />
       <Entry label={t('menu.rail.features')} onPress={() => showFeatures()} />
-      <div class="asides">
+      <section class="asides" aria-label={t('menu.home.elsewhere')}>
         <Entry aside label={t('menu.rail.tutorials')} onPress={showTutorials} />
         <Entry aside label={t('menu.rail.overhauls')} onPress={showOverhauls} />
         <Entry
@@ -125,7 +127,8 @@ function Home({ onAction }: MenuHost) {
         <Entry aside label={t('menu.rail.screenshots')} onPress={showScreenshots} />
         <Entry aside label={t('menu.rail.about')} onPress={() => showAbout('about', testRoom)} />
         <Entry aside label={t('menu.rail.exit')} onPress={() => void quitGame()} />
-      </div>
+      </section>
+      {version && <p class="build">{`${t('menu.foot.build')} ${version}`}</p>}
     </nav>
   );
 }

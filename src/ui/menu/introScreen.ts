@@ -70,7 +70,9 @@ export function showIntro(menu: HTMLElement): Promise<void> {
     void document.fonts.ready.then(() => {
       if (signal.aborted) return;
       enter('ready');
-      line.textContent = t(reducedMotion() ? 'menu.intro.readyReduced' : 'menu.intro.ready');
+      const touches = matchMedia('(pointer: coarse)').matches;
+      const ready = reducedMotion() ? 'menu.intro.readyReduced' : 'menu.intro.ready';
+      line.textContent = t(touches ? 'menu.intro.tapContinue' : ready);
     });
     window.addEventListener('keydown', go, { signal, capture: true });
     screen.addEventListener('click', go, { signal });

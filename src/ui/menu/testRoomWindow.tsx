@@ -5,11 +5,18 @@ import { WEATHERS, type Weather } from '../../land/weather/weather';
 import { chargenSession } from '../../rules/character/chargenSession';
 import { CLASSES, className } from '../../rules/character/classes';
 import { TEST_PRESETS, type TestPreset, testCharacter } from '../../rules/character/testCharacter';
-import { TEST_SEASONS, type TestSeason, type TestStart } from '../../systems/worldStart';
+import { TEST_SEASONS, type TestDoor, type TestSeason, type TestStart } from '../../systems/worldStart';
 import { ActionRow, ChoiceRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+
+const DOORS = [
+  ['ladder', 'menu.test.enterLadder'],
+  ['spawn', 'menu.test.spawn'],
+  ['ride', 'menu.test.rideOut'],
+  ['sail', 'menu.test.setSail'],
+] as const satisfies readonly (readonly [TestDoor, string])[];
 
 function TestRoom({ close, enter }: { close(): void; enter(start: TestStart): void }) {
   const season = useSignal<TestSeason>('summer');
@@ -28,6 +35,9 @@ function TestRoom({ close, enter }: { close(): void; enter(start: TestStart): vo
           label={t('menu.test.enterAs', { preset: className(CLASSES.find(({ name }) => name === preset)!) })}
           onPress={() => go(preset, {})}
         />
+      ))}
+      {DOORS.map(([door, label]) => (
+        <ActionRow key={door} label={t(label)} onPress={() => go('Knight', { door })} />
       ))}
       <Section title={t('menu.test.outdoorsName')} />
       <ChoiceRow

@@ -1,6 +1,7 @@
 /** Message boxes of the enhanced skin: what `messageBox` of `ui/notify` shows. */
 
 import { useLayoutEffect } from 'preact/hooks';
+import { keyCodeForToken } from '../../systems/input/controlsConfig';
 import { type MessageBoxRequest, registerPresenter } from '../notify';
 import { t } from '../words';
 import { Button } from './button';
@@ -19,8 +20,8 @@ function Answers(props: {
   useLayoutEffect(() => {
     const stops = [onBack(() => choose(labels.length - 1))];
     if (isPlain)
-      for (const [answer, code] of ['KeyY', 'KeyN'].entries())
-        stops.push(onShortcut({ code, pad: '', act: () => choose(answer) }));
+      for (const [answer, token] of ['char:y', 'char:n'].entries())
+        stops.push(onShortcut({ code: keyCodeForToken(token)!, pad: '', act: () => choose(answer) }));
     return () => {
       for (const stop of stops) stop();
     };

@@ -1,5 +1,6 @@
 /** At the helm: how she holds together, who and what is aboard, where the guns point, and whom one fights. */
 
+import { placeHud } from '../hud/hudPlacer';
 import { t } from '../words';
 import './shipPanel.css';
 
@@ -43,6 +44,7 @@ export class ShipPanel {
     );
     this.#element.hidden = true;
     stage.append(this.#element);
+    placeHud({ piece: 'ship', element: this.#element });
   }
 
   show(view: ShipPanelView | null): void {

@@ -7,8 +7,10 @@ import {
   actionName,
   type BindingHolder,
   buttonText,
+  FIXED_KEY_ROWS,
   keybindCarryNotes,
   replacePromptRows,
+  shortcutKeyText,
 } from '../../systems/input/controlsConfig';
 import {
   applyUnsavedKeybinds,
@@ -154,6 +156,15 @@ function ControlsWindow({ close }: { close(): void }) {
             </div>
           ))}
         </section>
+      ))}
+      <Section title={t('keys.group.fixed')} />
+      {FIXED_KEY_ROWS.map(({ name, ...shortcut }) => (
+        <div key={name} class="bindings">
+          <span>{t(name)}</span>
+          <span class="binding">
+            <kbd class="key">{shortcutKeyText(shortcut)}</kbd>
+          </span>
+        </div>
       ))}
     </Window>
   );

@@ -2,9 +2,15 @@
 
 import { Fragment } from 'preact';
 import { useState } from 'preact/hooks';
+import type { Action } from '../../systems/input/actions';
+import { readBindings } from '../../systems/input/bindings';
+import { actionName, buttonText } from '../../systems/input/controlsConfig';
+import { saveGame } from '../../systems/saves/saveGame';
 import {
   canRestore,
+  FEATURE_KINDS,
   FEATURE_TILES,
+  type FeatureKind,
   type FeatureTile,
   featuresAllOff,
   featuresRestore,
@@ -13,20 +19,57 @@ import {
   tileState,
 } from '../../systems/settings/featureTiles';
 import { FEATURE_GROUPS, modCatalogue } from '../../systems/settings/modSettings';
+import { realmRuleOf } from '../../systems/settings/realmRules';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
-import { ActionRow, Section, SwitchRow } from '../parts/rows';
+import { ActionRow, ChoiceRow, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { showControls } from './enhancedControls';
 import { showModSettings } from './modRows';
 import { OptionRow, SectionRows } from './optionRows';
 
+/** The keys by which one meets a feature in play. */
+const KEYS: Readonly<Record<string, readonly Action[]>> = {
+  enhancedClimbing: ['jump'],
+  shieldBlock: ['swingWeapon'],
+  quickLoot: ['takeAll'],
+  questTracker: ['logBook'],
+  enhancedMap: ['travelMap', 'automap'],
+  dungeonMap3d: ['automap'],
+  'mod-horsecartandcargo': ['transport'],
+  'mod-eyeofthebeholder': ['viewFarther', 'viewNearer'],
+};
+
+function keyTexts(id: string): readonly string[] {
+  const bindings = readBindings();
+  return (KEYS[id] ?? []).flatMap((action) => {
+    const { primary, secondary } = bindings[action];
+    const code = primary ?? secondary;
+    return code ? t('menu.features.keysList', { keys: buttonText(code), note: actionName(action) }) : [];
+  });
+}
+
 function Feature({ tile, onChange }: { readonly tile: FeatureTile; onChange(): void }) {
+  const rule = saveGame.keptElsewhere ? realmRuleOf(tile) : undefined;
+  if (rule) {
+    const state = t(rule.on ? 'menu.rarezi.lockedOn' : 'menu.rarezi.lockedOff');
+    return (
+      <SwitchRow
+        label={tile.title}
+        note={`${state}. ${t(rule.why)}`}
+        on={rule.on}
+        disabled
+        onChange={() => {}}
+      />
+    );
+  }
+  const effect = tile.effect === t('features.effect.atOnce') ? [] : [tile.effect];
   return (
     <SwitchRow
       label={tile.title}
-      note={tile.effect === t('features.effect.atOnce') ? tile.note : `${tile.note} ${tile.effect}`}
+      note={[tile.note, ...effect, keyTexts(tile.id).join(' · ')].join(' ').trim()}
       on={tileState(tile)}
       onChange={(on) => {
         setTile(tile, on);
@@ -62,6 +105,7 @@ const CARE = ['HorseCare', 'SaddlePanel', 'WagonUpkeep'] as const;
 
 function FeaturesWindow({ close }: { close(): void }) {
   const [, setEdits] = useState(0);
+  const [kind, setKind] = useState<FeatureKind | 'all'>('all');
   const refresh = () => setEdits((edits) => edits + 1);
   const allOff = async () => {
     const buttons = [t('menu.features.allOff'), t('keys.cancel')];
@@ -74,7 +118,8 @@ function FeaturesWindow({ close }: { close(): void }) {
     featuresRestore();
     refresh();
   };
-  const groups = FEATURE_GROUPS.filter((group) => FEATURE_TILES.some((tile) => tile.group === group));
+  const tiles = FEATURE_TILES.filter(({ kinds }) => kind === 'all' || kinds.includes(kind));
+  const groups = FEATURE_GROUPS.filter((group) => tiles.some((tile) => tile.group === group));
   return (
     <Window
       title={t('menu.rail.features')}
@@ -86,20 +131,36 @@ function FeaturesWindow({ close }: { close(): void }) {
           <Button onPress={restore} disabled={!canRestore()}>
             {t('menu.features.restore')}
           </Button>
+          <Button onPress={showControls} title={t('menu.features.keysNote')}>
+            {t('menu.features.toControls')}
+          </Button>
         </>
       }
     >
+      <ChoiceRow
+        label={t('features.kind')}
+        note={kind === 'all' ? undefined : t(`features.kind.${kind}.blurb`)}
+        value={kind}
+        choices={(['all', ...FEATURE_KINDS] as const).map((value) => ({
+          value,
+          label: t(`features.kind.${value}`),
+        }))}
+        onChange={(value: typeof kind) => setKind(value)}
+      />
       {groups.map((group) => (
         <section key={group}>
           <Section title={t(`features.group.${group}`)} />
-          {FEATURE_TILES.filter((tile) => tile.group === group).map((tile) => (
-            <Fragment key={tile.id}>
-              <Feature tile={tile} onChange={refresh} />
-              {tile.control.store === 'mods' && tileState(tile) && <MoreRow tile={tile} />}
-              {tile.id === 'navalCombat' && tileState(tile) && <SectionRows section="Naval" />}
-            </Fragment>
-          ))}
+          {tiles
+            .filter((tile) => tile.group === group)
+            .map((tile) => (
+              <Fragment key={tile.id}>
+                <Feature tile={tile} onChange={refresh} />
+                {tile.control.store === 'mods' && tileState(tile) && <MoreRow tile={tile} />}
+                {tile.id === 'navalCombat' && tileState(tile) && <SectionRows section="Naval" />}
+              </Fragment>
+            ))}
           {group === 'world' &&
+            kind !== 'mod' &&
             CARE.map((option) => <OptionRow key={option} section="World" option={option} />)}
         </section>
       ))}

@@ -2,6 +2,7 @@
 
 import { useState } from 'preact/hooks';
 import { buttonText } from '../../systems/input/controlsConfig';
+import { modModuleKeys } from '../../systems/settings/featureTiles';
 import {
   type ModSettingSpec,
   modCatalogue,
@@ -76,8 +77,10 @@ function ModRow(props: { readonly mod: string; readonly name: string; readonly s
 /** What can be set, and keys, each under its heading. */
 function partsOf(mod: string) {
   const all = Object.entries(modCatalogue[mod]?.keys ?? {}).filter(([name]) => name !== 'Enabled');
+  const modules = modModuleKeys(mod);
   const parts = [
-    ['menu.features.dialsLabel', all.filter(([, { kind }]) => kind !== 'key')],
+    ['menu.features.modulesLabel', all.filter(([name]) => modules.includes(name))],
+    ['menu.features.dialsLabel', all.filter(([name, { kind }]) => kind !== 'key' && !modules.includes(name))],
     ['menu.features.keysLabel', all.filter(([, { kind }]) => kind === 'key')],
   ] as const;
   return parts.filter(([, specs]) => specs.length > 0);

@@ -27,7 +27,9 @@ import { showLanguages } from './languages';
 import { PrefRow, SectionRows, shownOptions } from './optionRows';
 import { DecidedRow, FullScreenRow, MotionRow, PresetRow } from './ownRows';
 import { showPacks } from './packsWindow';
+import { showPadLayout } from './padLayout';
 import { QuestRepairRow } from './questRepair';
+import { SyncRow } from './syncRow';
 
 /** What a tab sets: all that its Restore brings back. */
 interface TabOptions {
@@ -151,6 +153,7 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
       <SectionRows section="Peers" />
       <Section title={t('menu.chat.title')} />
       <SectionRows section="Chat" />
+      <SyncRow />
     </>
   ),
   controls: () => (
@@ -161,6 +164,7 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
         onPress={showControls}
       />
       <SectionRows section="Controls" />
+      <ActionRow label={t('menu.pad.layout')} onPress={showPadLayout} />
       <SectionRows section="Pad" />
       <DecidedRow id="mouseSmoothing" />
       {hasTouch && (

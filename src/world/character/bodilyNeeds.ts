@@ -26,6 +26,8 @@ export class BodilyNeeds {
     const choose = () => {
       const chosen = readModSetting<string>(RULES, 'Rules', 'boons');
       switches.needs = (modEnabled(RULES) && NEEDS_RULES.find((rule) => rule === chosen)) || 'off';
+      const isRead = switches.needs !== 'off' && readModSetting(RULES, 'TempHud', false);
+      world.hooks.degrees = isRead ? () => this.#degrees() : () => null;
     };
     choose();
     this.end = watchMod(RULES, choose);
@@ -49,10 +51,18 @@ export class BodilyNeeds {
   /** The temperature that one feels, and how wet one is; nothing for whoever does not mind. */
   felt(): string | null {
     if (switches.needs === 'off') return null;
-    const { player, clock } = this.world;
-    const { wet } = ensureSurvival(player, clock.ownMinutes);
-    const degrees = Math.round(feltTemperature(player, this.airs(), wet));
+    const { wet } = this.#survival();
+    const degrees = this.#degrees();
     return t(wet > SOAKED ? 'sheet.feltWet' : 'sheet.felt', { degrees });
+  }
+
+  #survival() {
+    const { player, clock } = this.world;
+    return ensureSurvival(player, clock.ownMinutes);
+  }
+
+  #degrees(): number {
+    return Math.round(feltTemperature(this.world.player, this.airs(), this.#survival().wet));
   }
 
   pass(from: number, to: number): void {

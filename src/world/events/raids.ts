@@ -14,6 +14,7 @@ import { createFoe } from '../../rules/foes/createFoe';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { changeLegalReputation } from '../../rules/law/law';
 import type { Foe } from '../../scenes/foes/foe';
+import { modEnabled } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
@@ -26,7 +27,6 @@ const EVERY = 1.2;
 const FEWEST = 2;
 const MOST = 6;
 const GUARDS = 3;
-/** Nobody sets upon a town for the sake of whoever has just crawled out of a cellar. */
 const LEAST_LEVEL = 2;
 /** Metres around a raider in which people run for their doors: the whole street. */
 const FEAR = 90;
@@ -88,11 +88,17 @@ export class Raids {
 
   // --- When there is one
 
+  /** Not for those who want none, and not for the sake of whoever has just crawled out of a cellar. */
+  #mayCome(): boolean {
+    const { player, sharesLand } = this.world;
+    return player.level >= LEAST_LEVEL && (sharesLand || modEnabled('worldEventsRaidingParties'));
+  }
+
   /** The raid on the town at hand, while it lasts and the town is not free. */
   #here(): Raid | null {
     const { world } = this;
     const town = world.location()?.mapTableData;
-    if (!town || !isTown(town.locationType) || world.player.level < LEAST_LEVEL) return null;
+    if (!town || !isTown(town.locationType) || !this.#mayCome()) return null;
     const minutes = world.clock.worldMinutes;
     const raid = raidOn(town.mapId, minutes);
     if (!raid || minutes < raid.begins || minutes >= raid.ends) return null;
@@ -244,8 +250,8 @@ export class Raids {
 
   /** People fear for a town that is raided today, and say when. */
   #rumour(): string | null {
-    const { clock, streamer, data, player } = this.world;
-    if (player.level < LEAST_LEVEL) return null;
+    if (!this.#mayCome()) return null;
+    const { clock, streamer, data } = this.world;
     const { x, y } = streamer.current;
     for (let py = y - HEARD; py <= y + HEARD; py++) {
       for (let px = x - HEARD; px <= x + HEARD; px++) {

@@ -1,5 +1,6 @@
 /** Units of the army game, what they cost, and armies made of them. */
 
+import crownsCsv from '../../../../data/tables/gambitCrowns.csv?raw';
 import unitsCsv from '../../../../data/tables/gambitUnits.csv?raw';
 import { pick, type RandomSource } from '../../../core/random';
 import { oneOf, readTable, text, whole } from '../../../core/table';
@@ -31,6 +32,15 @@ const UNITS: readonly Unit[] = ROWS.map((row) => ({
 
 export const KING = UNITS[0]!;
 export const RECRUITS = UNITS.slice(1);
+
+/** Whose king leads an army: a name and a face, for all of them play alike. */
+export const CROWNS = readTable('gambitCrowns', crownsCsv, {
+  king: text,
+  land: text,
+  race: text,
+  face: whole,
+});
+export type Crown = (typeof CROWNS)[number];
 
 export function unitOf(id: string): Unit {
   const unit = UNITS.find((one) => one.id === id);

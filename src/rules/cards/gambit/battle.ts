@@ -44,7 +44,8 @@ export interface Hazard extends Cell {
 
 /** What has happened, for whoever tells it. */
 export type Event =
-  | { readonly what: 'end'; readonly side: Side }
+  /** Late: the clock has ended it. */
+  | { readonly what: 'end'; readonly side: Side; readonly late?: boolean }
   | { readonly what: 'move'; readonly by: Fighter }
   | {
       readonly what: 'strike';
@@ -81,7 +82,7 @@ export type Action =
   | { readonly type: 'move'; readonly piece: number; readonly col: number; readonly row: number }
   | { readonly type: 'attack'; readonly piece: number; readonly target: number }
   | { readonly type: 'potion'; readonly piece: number }
-  | { readonly type: 'end' };
+  | { readonly type: 'end'; readonly late?: boolean };
 
 export type Refusal = 'over' | 'piece' | 'target' | 'cell' | 'range' | 'full' | 'potions';
 
@@ -177,7 +178,7 @@ export function strikesFrom(battle: Battle, { reach }: Unit, from: Cell, to: Cel
 export function playAction(battle: Battle, action: Action, random: RandomSource): Refusal | null {
   if (battle.winner !== null) return 'over';
   if (action.type === 'end') {
-    battle.log.push({ what: 'end', side: battle.turn });
+    battle.log.push({ what: 'end', side: battle.turn, ...(action.late ? { late: true } : {}) });
     endTurn(battle, random);
     return null;
   }

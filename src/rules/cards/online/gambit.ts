@@ -84,7 +84,7 @@ export class GambitReferee implements Referee {
   }
 
   lapse(): void {
-    playAction(this.#battle, { type: 'end' }, this.random);
+    playAction(this.#battle, { type: 'end', late: true }, this.random);
   }
 
   leave(seat: number): number {
