@@ -58,6 +58,8 @@ export interface FoeResource {
   at: string | null;
   marker: number;
   waiting: number | null;
+  /** What share of their health those have left who wait, in their order. */
+  wounds?: readonly number[];
   /** Creatures near the player that a spawner made and that still live. */
   spawned: number;
   killCount: number;

@@ -98,6 +98,7 @@ export const FOES: readonly StatementType[] = [
       if (!group) return;
       group.at = group.waiting = null;
       group.spawned = 0;
+      group.wounds = [];
       quest.host.removeFoes(quest.ref(foe));
     },
   }),

@@ -104,26 +104,32 @@ export class SpellWork {
     }
   }
 
-  #burst(caster: Fighter, spell: SpellRecord, at: Vec3, radius: number, spared: Fighter | null): void {
+  /** Answers whether anybody was there. */
+  #burst(caster: Fighter, spell: SpellRecord, at: Vec3, radius: number, spared: Fighter | null): boolean {
     const { fights } = this;
+    let reached = false;
     this.#showBurst(spell, at, radius * 0.9);
     for (const fighter of [...fights.everybody()]) {
       if (fighter === spared || isDown(fighter) || !mayHarm(caster, fighter, fights)) continue;
       const middle = middleOf(fighter);
       const away = Math.hypot(middle[0] - at[0], middle[1] - at[1], middle[2] - at[2]);
-      if (away <= radius + fighter.radius) this.#reach(caster, fighter, spell);
+      if (away > radius + fighter.radius) continue;
+      this.#reach(caster, fighter, spell);
+      reached = true;
     }
+    return reached;
   }
 
   /** What flew has struck somebody, or the wall behind them. */
   strike(caster: Fighter, target: Fighter | null, spell: SpellRecord, at: Vec3): void {
     this.fights.playAt(SOUND.SpellBlast, at, 0.7);
     // Flames fill the place that they strike; other spells work on the one whom they meet.
-    if (spell.element === 0) this.#burst(caster, spell, at, BLAST_RADIUS, null);
-    else if (target) this.#reach(caster, target, spell);
-    else {
-      this.#showBurst(spell, at, 1);
-      this.host.spellForWorld(spell, caster, null);
+    if (spell.element !== 0 && target) {
+      this.#reach(caster, target, spell);
+      return;
     }
+    if (spell.element === 0 && this.#burst(caster, spell, at, BLAST_RADIUS, null)) return;
+    if (spell.element !== 0) this.#showBurst(spell, at, 1);
+    this.host.spellForWorld(spell, caster, null);
   }
 }

@@ -57,6 +57,7 @@ export class QuestFoes {
       foeStruck.on((foe, lost) => this.#struck(foe, lost)),
       foeDied.on(({ quest: ref }, byPlayer) => {
         if (!ref) return;
+        this.remember();
         // One blow may wound and kill.
         if (byPlayer) engine().handle({ kind: 'injured', ...ref }, { kind: 'killed', ...ref });
         else engine().handle({ kind: 'killed', ...ref });
@@ -72,6 +73,17 @@ export class QuestFoes {
   look(): void {
     for (const foe of this.living)
       if (foe.quest && !this.engine().getQuest(foe.quest.uid)) this.#release(foe);
+  }
+
+  /** Those who wait somewhere are put up anew at each visit and after each load: as hurt as they were. */
+  remember(): void {
+    for (const { uid, resources } of this.engine().quests.values()) {
+      for (const foe of resources.values()) {
+        if (foe.kind !== 'Foe') continue;
+        const group = this.#livingOf({ uid, symbol: foe.symbol }).filter(({ saved }) => !saved);
+        if (group.length > 0) foe.wounds = group.map(({ entity }) => entity.health / entity.maxHealth);
+      }
+    }
   }
 
   /** The living ones on stage. */
@@ -124,6 +136,7 @@ export class QuestFoes {
   #struck(fighter: Fighter, lost: number): void {
     // A miss is no wound, and of the last one `foeDied` tells.
     if (lost <= 0 || isDown(fighter)) return;
+    this.remember();
     const foe = this.#onStage.find(({ ai }) => ai === fighter);
     if (foe?.quest) this.engine().handle({ kind: 'injured', ...foe.quest });
   }
@@ -207,11 +220,13 @@ export class QuestFoes {
     const level = this.world.player.level;
     void stage.prepare([kind]).then(() => {
       if (stage.closed) return;
+      const { wounds = [] } = this.engine().getQuest(ref.uid)?.getFoe(ref.symbol) ?? {};
       for (let number = 0; number < count; number++) {
         const { at, yaw } = spot(number);
         const foe = stage.add(createFoe(kind, level, random), { feet: at, yaw, owner: 'quest', quest: ref });
         foe.saved = saved;
         if (!saved) {
+          foe.entity.health = Math.ceil(foe.entity.maxHealth * (wounds[number] ?? 1));
           foe.ai.calmed = true;
           this.#unaware.set(foe, UNAWARE);
         }

@@ -248,6 +248,10 @@ export class WorldQuests {
     return [
       {
         ...running,
+        write: () => {
+          this.foes.remember();
+          return running.write();
+        },
         load: (raw) => {
           running.load(raw);
           this.sites.rehouse(this.engine.quests.values());
