@@ -338,6 +338,18 @@ export class AudioEngine implements PositionHolder {
     source.start(0, loop ? Math.random() * (source.buffer?.duration ?? 0) : 0);
   }
 
+  /** Makes every far sound with a tag louder or softer, within some seconds. */
+  turnFar(tag: string, volume: number, seconds: number): void {
+    const now = defaultAudioClock();
+    for (const { tag: own, gain } of this.far) {
+      if (own !== tag) continue;
+      const { value } = gain.gain;
+      gain.gain.cancelScheduledValues(now);
+      gain.gain.setValueAtTime(value, now);
+      gain.gain.linearRampToValueAtTime(plainSourceGain(volume), now + seconds);
+    }
+  }
+
   /** Fades and stops every far sound with a tag. */
   fadeFar(tag: string | null | undefined, seconds = VOICE_FADE_S): void {
     if (!tag || this.far.length === 0) return;

@@ -26,8 +26,9 @@ const FIELD = {
   shadow: 64 + MAX_POINT_LIGHTS * 8,
   shading: 64 + MAX_POINT_LIGHTS * 8 + 16,
   grades: 64 + MAX_POINT_LIGHTS * 8 + 20,
+  drift: 64 + MAX_POINT_LIGHTS * 8 + 24,
 } as const;
-const FLOATS = FIELD.grades + 4;
+const FLOATS = FIELD.drift + 4;
 type Field = keyof typeof FIELD;
 
 export const FRAME_GLSL = `
@@ -35,7 +36,7 @@ layout(std140) uniform Frame {
   mat4 matrix;          // from metres around the eye to the screen
   vec4 eye;             // w: seconds
   vec4 source;          // towards the light that throws shadows; w: how many point lights
-  vec4 sunlight;        // w: seconds of the clouds' drift
+  vec4 sunlight;
   vec4 fromAbove;       // w: cloud cover
   vec4 fromBelow;       // w: cloud darkness
   vec4 zenith;          // w: stars
@@ -49,7 +50,8 @@ layout(std140) uniform Frame {
   vec4 lightColours[${MAX_POINT_LIGHTS}];
   mat4 shadow;          // from metres around the eye to the shadow map
   vec4 shading;         // 1 with shadows; share of windows with a lamp behind them; snow on roofs
-  vec4 grades;          // what the player wants: plants that sway, detail of clouds (0 to 2), water that mirrors, a sky with more than a colour
+  vec4 grades;          // what the player wants: plants that sway, detail of clouds (0 to 2), water (-1 flat, 0 dull, 1 mirrors), sky (0 a colour, 2 with high clouds)
+  vec4 drift;           // how far the wind has carried the clouds, east and north
 };
 `;
 

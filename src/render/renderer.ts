@@ -73,6 +73,7 @@ export const PLAIN_LOOK: Look = {
   bloom: false,
   shadows: true,
   grass: 1,
+  grassStyle: 'hard',
   landDistance: 4,
   brightness: 1,
   groundSamples: 4,
@@ -80,7 +81,11 @@ export const PLAIN_LOOK: Look = {
   sways: true,
   clouds: 1,
   mirrors: true,
+  stirs: true,
   heavens: true,
+  deepSky: false,
+  haze: 1,
+  falling: { fineRain: false, fineSnow: false, flakes: 3400, flakeSize: [0.032, 0.032], square: false },
 };
 
 const NO_SWAPS: ReadonlyMap<string, string> = new Map();
@@ -372,7 +377,7 @@ export class Renderer implements PositionHolder {
     if (outdoors && environment.season === 'winter') {
       this.#prints.update(view, environment.air.snow, this.#step);
     }
-    if (outdoors) this.#grass.update(view, environment.season, this.#look.grass);
+    if (outdoors) this.#grass.update(view, environment.season, this.#look.grass, this.#look.grassStyle);
     const [red, green, blue] = this.#block.emptiness;
     this.#frame.begin(red, green, blue);
     gl.enable(gl.DEPTH_TEST);
@@ -387,12 +392,12 @@ export class Renderer implements PositionHolder {
     this.#people.draw(view, 'picture');
     if (outdoors && !environment.submerged) {
       this.#farLand.draw(view, environment.season, this.#look.landDistance);
-      this.#sky.draw(view, this.#light.daylight, environment.minutes, this.#step);
+      this.#sky.draw(view, this.#light, environment.minutes, this.#step);
     }
     this.#water.draw(view, outdoors);
     this.#sheets.forgetBinding();
     this.#models.drawTranslucent(view);
-    if (outdoors) this.#precipitation.draw(environment.air);
+    if (outdoors) this.#precipitation.draw(environment.air, this.#look.falling);
     this.#overlay.draw(this.#frame, this.#look.litHands);
     this.#shine();
     this.#frame.present(this.canvas.width, this.canvas.height, this.#look.bloom);
@@ -434,9 +439,15 @@ export class Renderer implements PositionHolder {
     const block = this.#block;
     const { eye } = this.#view;
     const { source, sunlight } = this.#light.daylight;
-    const { sways, clouds, mirrors, heavens } = this.#look;
-    block.set('grades', Number(sways), clouds, Number(mirrors), Number(heavens));
-    this.#light.write(this.#view, environment, this.#seconds, this.#landReach);
+    const { sways, clouds, mirrors, stirs, heavens, deepSky, haze } = this.#look;
+    const water = stirs ? Number(mirrors) : -1;
+    block.set('grades', Number(sways), clouds, water, heavens ? 1 + Number(deepSky) : 0);
+    this.#light.write(this.#view, environment, {
+      seconds: this.#seconds,
+      step: this.#step,
+      landDistance: this.#landReach,
+      haze,
+    });
     if (outdoors && this.#look.shadows && sunlight[1] > 0.01) {
       this.#shadow.update(block, eye, source, this.#step, this.#paintShadows);
     } else block.hideShadow();

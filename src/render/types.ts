@@ -28,6 +28,8 @@ export type Surroundings =
       readonly ambient: Vec3 | null;
       /** Metres at which things are lost in the dark. */
       readonly visibility: number;
+      /** Metres at which it begins and at which it hides everything. */
+      readonly fog?: { readonly start: number; readonly end: number; readonly colour: Vec3 };
     };
 
 export interface Environment {
@@ -51,6 +53,8 @@ export interface Look {
   readonly shadows: boolean;
   /** How thick grass and flowers stand around the feet, from 0 to 1. */
   readonly grass: number;
+  /** How its blades and leaves are drawn. */
+  readonly grassStyle: 'hard' | 'coarse' | 'soft';
   /** Map pixels that land is drawn away from the one the eye is in. */
   readonly landDistance: number;
   /** Lifts what is dark, or sinks it: 1 leaves the picture as it is. */
@@ -65,8 +69,28 @@ export interface Look {
   readonly clouds: number;
   /** Whether water shows the sky and its glitter. */
   readonly mirrors: boolean;
+  /** Whether water has waves and foam; else it lies flat, as in the old game. */
+  readonly stirs: boolean;
   /** Sun, moons, stars and clouds; else the sky is but a colour. */
   readonly heavens: boolean;
+  /** High clouds above the others, and long sunsets. */
+  readonly deepSky: boolean;
+  /** Haze and fog beside the usual one. */
+  readonly haze: number;
+  readonly falling: Falling;
+}
+
+/** What rain and snow are made of. */
+export interface Falling {
+  /** More and thinner drops, that gusts drive aslant. */
+  readonly fineRain: boolean;
+  readonly fineSnow: boolean;
+  /** Snowflakes around the eye when it snows hardest. */
+  readonly flakes: number;
+  /** Half the width of the smallest and the largest, in metres. */
+  readonly flakeSize: readonly [smallest: number, largest: number];
+  /** Flakes are squares. */
+  readonly square: boolean;
 }
 
 export interface FrameInfo {

@@ -9,6 +9,7 @@ import type { PlayerMotor } from '../player/playerMotor';
 import { readSetting } from '../systems/settings/settings';
 import { dungeonPlan } from './dungeon/dungeonPlan';
 import { smallerDungeon } from './dungeon/smallerDungeon';
+import { wallSwaps } from './dungeon/wallStyle';
 import { type Arrival, type InnerPlan, InnerScene } from './innerScene';
 import { interiorPlan } from './interior/interiorPlan';
 import type { BuildingSite, Scene, SceneHost, SceneMode } from './scene';
@@ -133,7 +134,8 @@ export class SceneController implements PositionHolder {
     const plan = dungeonPlan(dungeon, getBlock);
     // What was left in one size is not looked for in the other.
     const key = dungeon === location ? plan.key : `${plan.key}:small`;
-    return this.enter({ ...plan, key }, outside, arrive);
+    const swaps = wallSwaps(location, this.deps.host.climateHere(), readSetting('World', 'DungeonWallStyle'));
+    return this.enter({ ...plan, key, ...(swaps ? { swaps } : {}) }, outside, arrive);
   }
 
   /** False when another change is under way or the scene cannot be put up. */

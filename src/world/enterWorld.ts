@@ -39,6 +39,8 @@ import { Hunting } from './crafts/hunting';
 import { OwnFire } from './crafts/ownFire';
 import { Stations } from './crafts/stations';
 import { Work } from './crafts/work';
+import { keepDungeonAir } from './dungeonAir';
+import { AmbientText } from './events/ambientText';
 import { Herds } from './events/herds';
 import { tellOfLawless } from './events/lawless';
 import { WildLife } from './events/wildLife';
@@ -50,6 +52,7 @@ import { Fights } from './fights/fights';
 import { Revenants } from './fights/revenants';
 import { Violence } from './fights/violence';
 import { Footsteps } from './footsteps';
+import { hearClimbing } from './handSounds';
 import { Decorating } from './home/decorating';
 import { FamilyLife } from './home/familyLife';
 import { Furnishing } from './home/furnishing';
@@ -173,6 +176,9 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const events = features.add(beginWorldEvents(world, fights, life));
   features.add(new Soundscape(world));
   features.add(new Footsteps(world));
+  features.add({ end: keepDungeonAir(world) });
+  features.add({ end: hearClimbing(world) });
+  features.add(new AmbientText(world, stage));
   features.add(new CarriedLight(world));
   features.add(new HeldTorch(world, fights));
 

@@ -9,9 +9,17 @@ import { TILE_METRES, TILES_PER_PIXEL } from '../core/units';
 import { SLOT } from '../rules/items/equipSlots';
 import { ARMOR_MATERIAL } from '../rules/items/materials';
 import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
+import { AMBIENCE } from './pictureSettings';
 import type { WorldRuntime } from './worldRuntime';
 
 const MOD = 'immersiveFootsteps';
+/** Steps without any mod: the finer kinds of ground sound like their plain neighbours. */
+const PLAIN: Partial<Record<string, 'earth' | 'stone'>> = {
+  gravel: 'earth',
+  sand: 'earth',
+  mud: 'earth',
+  tile: 'stone',
+};
 const TILE_INDEX_BITS = 0x3f;
 
 const GROUNDS = {
@@ -100,7 +108,7 @@ export class Footsteps {
     const ground = this.#underfoot();
     const volume = (body.crouching ? 0.06 : 0.14) + speed * 0.035;
     if (!modEnabled(MOD)) {
-      this.#play(GROUNDS[ground], volume, false);
+      this.#plainStep(ground, volume);
       return;
     }
     const own = modSettingsOf(MOD);
@@ -124,6 +132,19 @@ export class Footsteps {
       volume * 0.8 * Number(own['ArmorSwaySettings.ArmorSwayVolumeMulti']),
       isOld,
     );
+  }
+
+  /** Another mod knows the ground, too, and how loud steps and armour are on it. */
+  #plainStep(ground: Underfoot, volume: number): void {
+    const other = modEnabled(AMBIENCE) ? modSettingsOf(AMBIENCE) : {};
+    if (other['BetterFootsteps.enable'] !== true) {
+      this.#play(GROUNDS[PLAIN[ground] ?? ground], volume, false);
+      return;
+    }
+    this.#play(GROUNDS[ground], volume * 2 * Number(other['BetterFootsteps.footstepVolume']), false);
+    const armour = this.#worn(SLOT.ChestArmor);
+    const loud = volume * 1.6 * Number(other['BetterFootsteps.armorVolume']);
+    if (armour && ++this.#still % 2 === 0) this.#play(WORN[armour].sway, loud, false);
   }
 
   #play(sound: number, volume: number, old: boolean): void {

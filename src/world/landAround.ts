@@ -23,6 +23,8 @@ export class LandWorkshop implements PixelWorkshop {
     readonly season: () => Season,
     /** Whether camps, ruins and rocks stand in the wild. */
     private readonly wilderness: () => boolean,
+    /** Whether trees stand together. */
+    private readonly hasForests: () => boolean,
     /** Whether a breach has burned a map pixel. */
     private readonly isBurnt: (px: number, py: number) => boolean,
   ) {}
@@ -50,6 +52,7 @@ export class LandWorkshop implements PixelWorkshop {
         roads: roadMasksAt(this.#data.maps.planes, px, py),
         burnt: this.isBurnt(px, py),
         wilderness: this.wilderness(),
+        scattered: !this.hasForests(),
       }),
       this.#showGrounds(climates),
     ]);

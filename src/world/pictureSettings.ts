@@ -1,7 +1,8 @@
 /** What the player's settings make of the picture and of how much land is in sight, now and after every change. */
 
-import type { Renderer } from '../render/renderer';
-import { watchMod } from '../systems/settings/modSettings';
+import { PLAIN_LOOK, type Renderer } from '../render/renderer';
+import type { Look } from '../render/types';
+import { modEnabled, modSettingsOf, watchMod } from '../systems/settings/modSettings';
 import { watchSetting } from '../systems/settings/settings';
 import type { WorldStreamer } from './streaming/worldStreamer';
 
@@ -11,9 +12,54 @@ export const WILDERNESS = 'worldOfCorvelline';
 const GROUND_SAMPLES = { off: 1, default: 4, max: 16 } as const;
 const CLOUDS = { low: 0, default: 1, high: 2 } as const;
 const GRASS = { off: 0, quarter: 0.25, half: 0.5, full: 1 } as const;
+const GRASS_STYLES = { meadow: 'hard', pixel: 'coarse', smooth: 'soft' } as const;
+
+/** The mod with an air, an echo and a shake of its own. */
+export const AMBIENCE = 'betterAmbience';
+/** The mod with a sky of its own. */
+const SKIES = 'dynamicSkies';
+/** Snow that drifts finely has more flakes. */
+const MORE_FLAKES = 1.8;
+/** Half of what the mod calls the size of a flake, which it measures across. */
+const HALF = 0.5;
+
+/** What mods make of the sky and of what falls from it. */
+function skyOfMods(): Pick<Look, 'deepSky' | 'haze' | 'falling'> {
+  const { deepSky, haze, falling: plain } = PLAIN_LOOK;
+  const rain = modEnabled(AMBIENCE) ? modSettingsOf(AMBIENCE) : {};
+  const fineSnow = rain['BetterRain.enableBetterSnow'] === true;
+  const falling = {
+    ...plain,
+    fineRain: rain['BetterRain.enableBetterRain'] === true,
+    fineSnow,
+    flakes: plain.flakes * (fineSnow ? MORE_FLAKES : 1),
+  };
+  if (!modEnabled(SKIES)) return { deepSky, haze, falling };
+  const own = modSettingsOf(SKIES);
+  const smallest = Number(own['MinParticleSize']) * HALF;
+  return {
+    deepSky: true,
+    haze: haze + Number(own['densitySetting']) * 0.4,
+    falling: {
+      ...falling,
+      flakes: Number(own['MaxParticles']) * 1000,
+      flakeSize: [smallest, Math.max(smallest, Number(own['MaxParticleSize']) * HALF)],
+      square: own['ActivatePixelSnow'] === true,
+    },
+  };
+}
 
 export function followPictureSettings(renderer: Renderer, streamer: WorldStreamer): (() => void)[] {
+  const followMods = () => renderer.setLook({ ...renderer.look, ...skyOfMods() });
+  followMods();
   return [
+    watchMod(SKIES, followMods),
+    watchMod(AMBIENCE, followMods),
+    watchSetting('World', 'RealForests', () => streamer.rebuildAll()),
+    watchSetting('Video', 'EnhancedWater', (stirs) => renderer.setLook({ ...renderer.look, stirs })),
+    watchSetting('Video', 'GrassStyle', (style) =>
+      renderer.setLook({ ...renderer.look, grassStyle: GRASS_STYLES[style] }),
+    ),
     watchMod(WILDERNESS, () => streamer.rebuildAll()),
     watchSetting('Video', 'LandViewDistance', (landDistance) => {
       streamer.distance = landDistance;

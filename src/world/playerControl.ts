@@ -17,6 +17,16 @@ const RIM = 0.96;
 /** The eye of somebody who lies there. */
 const LYING_EYE = 0.25;
 
+/** How the view shakes: seconds in which it builds and settles, and how quickly it goes to and fro. */
+export interface Shaking {
+  readonly fadeIn: number;
+  readonly fadeOut: number;
+  readonly roughness: number;
+}
+const PLAIN_SHAKING: Shaking = { fadeIn: 0, fadeOut: 0.66, roughness: 6 };
+/** Of the strength at first, what is left when it has settled. */
+const SETTLED = 0.01;
+
 export class PlayerControl {
   readonly camera: Camera = { position: [0, 0, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1.2 };
   readonly bob = new HeadBob();
@@ -30,6 +40,8 @@ export class PlayerControl {
   #crouching = false;
   #fallen: number | null = null;
   #shaken = 0;
+  #shakenFor = 0;
+  #shaking = PLAIN_SHAKING;
   #sway = 0;
   readonly #wish: MotorWish = {
     x: 0,
@@ -74,8 +86,11 @@ export class PlayerControl {
   }
 
   /** A blow goes through the view; 1 is a hard one. */
-  shake(strength: number): void {
-    if (this.bob.enabled) this.#shaken = Math.min(2, Math.max(this.#shaken, strength));
+  shake(strength: number, shaking: Shaking = PLAIN_SHAKING): void {
+    if (!this.bob.enabled || strength < this.#shaken) return;
+    if (this.#shaken === 0) this.#shakenFor = 0;
+    this.#shaking = shaking;
+    this.#shaken = shaking === PLAIN_SHAKING ? Math.min(2, strength) : strength;
   }
 
   get look(): Vec3 {
@@ -152,11 +167,14 @@ export class PlayerControl {
     camera.position[0] = body.eye[0] + cos * bob.right;
     camera.position[1] = body.eye[1] + bob.up;
     camera.position[2] = body.eye[2] - sin * bob.right;
-    this.#shaken *= Math.exp(-seconds * 7);
+    const { fadeIn, fadeOut, roughness } = this.#shaking;
+    this.#shakenFor += seconds;
+    if (this.#shakenFor >= fadeIn) this.#shaken *= SETTLED ** (seconds / Math.max(fadeOut, 0.01));
     if (this.#shaken < 0.01) this.#shaken = 0;
-    this.#sway += seconds * 46;
-    camera.roll = Math.sin(this.#sway) * this.#shaken * 0.022;
-    camera.position[1] += Math.sin(this.#sway * 1.3) * this.#shaken * 0.025;
+    const strength = this.#shaken * Math.min(1, fadeIn > 0 ? this.#shakenFor / fadeIn : 1);
+    this.#sway += seconds * roughness * 7.7;
+    camera.roll = Math.sin(this.#sway) * strength * 0.022;
+    camera.position[1] += Math.sin(this.#sway * 1.3) * strength * 0.025;
     if (this.#fallen === null) return;
     this.#fallen = Math.min(1, this.#fallen + seconds / FALL_SECONDS);
     const sunk = this.#fallen * this.#fallen;

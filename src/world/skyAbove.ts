@@ -4,11 +4,15 @@ import type { WorldClock } from '../core/clock';
 import { recordOf } from '../core/loose';
 import type { Json, SaveSection } from '../core/saveSection';
 import type { MapPixel } from '../core/units';
-import { weatherAt } from '../land/weather/chooseWeather';
+import { stormAhead, weatherAt, weatherOfClimate } from '../land/weather/chooseWeather';
 import { seasonAt } from '../land/weather/season';
-import { AIR, airOver, driftAir, WEATHERS, type Weather } from '../land/weather/weather';
+import { AIR, airOver, driftAir, gatherStorm, WEATHERS, type Weather } from '../land/weather/weather';
 import type { Environment, Surroundings } from '../render/types';
 import type { WorldData } from '../scenes/worldData';
+import { readSetting } from '../systems/settings/settings';
+
+/** Game minutes after which the player looks up again. */
+const LOOKS_EVERY = 10;
 
 export class SkyAbove {
   weather: Weather = 'sunny';
@@ -17,13 +21,20 @@ export class SkyAbove {
   held = false;
   /** From 0 to 1: how near the player is to what darkens the sky. */
   omen = 0;
-  #slot = -1;
+  /** When and where one looked up last, and by which rule the weather went. */
+  #moment = -1;
+  #from: MapPixel | null = null;
+  #hasPlace = true;
+  /** How near a thunderstorm is that has not come yet. */
+  #ahead = 0;
   /** Where the air drifts to. */
   readonly #coming = { ...AIR.sunny };
 
   constructor(
     private readonly clock: WorldClock,
     private readonly data: WorldData,
+    /** Others stand under the same sky. */
+    private readonly isShared: () => boolean,
   ) {
     this.environment = {
       minutes: clock.worldMinutes,
@@ -47,20 +58,33 @@ export class SkyAbove {
     airOver(this.weather, this.data.maps.getClimateIndex(at.x, at.y), 0, this.environment.air);
   }
 
+  /** Storms and showers are places that drift over the land; else a whole climate has one weather. */
+  get #weatherHasPlace(): boolean {
+    return this.isShared() || readSetting('World', 'WeatherEvents');
+  }
+
   #weatherOver(at: MapPixel): Weather {
     const { worldMinutes: minutes } = this.clock;
-    return weatherAt(minutes, at, this.data.maps.getClimateIndex(at.x, at.y), seasonAt(minutes));
+    const climate = this.data.maps.getClimateIndex(at.x, at.y);
+    const season = seasonAt(minutes);
+    const hasPlace = this.#weatherHasPlace;
+    this.#ahead = hasPlace ? stormAhead(minutes, at, climate, season) : 0;
+    return hasPlace ? weatherAt(minutes, at, climate, season) : weatherOfClimate(minutes, climate, season);
   }
 
   update(seconds: number, at: MapPixel, surroundings: Surroundings, submerged: boolean): void {
     const { environment, clock } = this;
-    const slot = Math.floor(clock.worldMinutes / 30);
-    if (slot !== this.#slot && !this.held) {
-      this.#slot = slot;
+    const moment = Math.floor(clock.worldMinutes / LOOKS_EVERY);
+    const hasPlace = this.#weatherHasPlace;
+    if ((moment !== this.#moment || at !== this.#from || hasPlace !== this.#hasPlace) && !this.held) {
+      this.#moment = moment;
+      this.#from = at;
+      this.#hasPlace = hasPlace;
       this.weather = this.#weatherOver(at);
     }
     const climate = this.data.maps.getClimateIndex(at.x, at.y);
-    driftAir(environment.air, airOver(this.weather, climate, this.omen, this.#coming), seconds);
+    const coming = airOver(this.weather, climate, this.omen, this.#coming);
+    driftAir(environment.air, this.held ? coming : gatherStorm(coming, this.#ahead), seconds);
     environment.minutes = clock.worldMinutes;
     environment.seconds += seconds;
     environment.season = seasonAt(clock.worldMinutes);

@@ -12,10 +12,14 @@ import { MINUTES_PER_DAY } from '../core/clock';
 import { BUILDING, CLIMATE, DUNGEON, LOCATION } from '../core/codes/places';
 import { SONG_MOODS } from '../core/codes/songs';
 import { SOUND } from '../core/codes/sounds';
+import { smoothstep } from '../core/maths/scalar';
 import type { Vec3 } from '../core/units';
 import { thunderAt } from '../land/weather/lightning';
+import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
+import { readSetting } from '../systems/settings/settings';
 import { getPref } from '../systems/settings/uiPrefs';
 import { STONE_HALLS } from './footsteps';
+import { AMBIENCE } from './pictureSettings';
 import type { WorldRuntime } from './worldRuntime';
 
 interface Layer {
@@ -30,6 +34,12 @@ const ROOMS = {
   vault: { echo: 1.9, answer: 0.7 },
   cave: { echo: 2.8, answer: 0.9 },
 } as const;
+/** Echoes that the player gives all dungeons. */
+const ECHOES: Readonly<Record<string, { readonly echo: number; readonly answer: number }>> = {
+  low: { echo: 1.2, answer: 0.45 },
+  medium: { echo: 2.4, answer: 0.85 },
+  high: { echo: 4.4, answer: 1.15 },
+};
 const HOLLOWED: ReadonlySet<number> = new Set([
   DUNGEON.Mine,
   DUNGEON.NaturalCave,
@@ -39,9 +49,15 @@ const HOLLOWED: ReadonlySet<number> = new Set([
   DUNGEON.VolcanicCaves,
   DUNGEON.ScorpionNest,
 ]);
+/** Rain on a roof, at its hardest. */
+const THROUGH_ROOF = { soft: 0.14, loud: 0.4 } as const;
+/** Metres a second from which wind is heard, and at which it howls. */
+const WIND = { heard: 2.4, howls: 11 } as const;
 /** Seconds between two looks at place and weather. */
 const LOOK_EVERY = 1;
 const LAYER_FADE = 2.5;
+/** Metres above the sea where it always blows. */
+const HIGH_UP = 250;
 /** Seconds for which the drums go on when nobody is left to fight. */
 const BATTLE_LASTS = 9;
 
@@ -101,7 +117,10 @@ export class Soundscape {
     const { controller, sky } = this.world;
     const { scene } = controller;
     const underWater = sky.environment.submerged;
-    if (scene.mode === 'dungeon') return { ...(this.#isCave() ? ROOMS.cave : ROOMS.vault), underWater };
+    if (scene.mode === 'dungeon') {
+      const wished = modEnabled(AMBIENCE) && ECHOES[String(modSettingsOf(AMBIENCE)['DungeonReverb.level'])];
+      return { ...(wished || (this.#isCave() ? ROOMS.cave : ROOMS.vault)), underWater };
+    }
     const isHall = scene.site && STONE_HALLS.has(scene.site.building.data.buildingType);
     return { ...(isHall ? ROOMS.hall : ROOMS.none), underWater };
   }
@@ -140,7 +159,7 @@ export class Soundscape {
       if (!audio.isReady(sound)) continue;
       if (!this.#layers.has(tag) || !audio.far.some((far) => far.tag === tag)) {
         audio.playFar(tag, sound, volume, true, LAYER_FADE);
-      }
+      } else if (this.#layers.get(tag)?.volume !== volume) audio.turnFar(tag, volume, LAYER_FADE);
     }
     this.#layers = wanted;
   }
@@ -155,12 +174,14 @@ export class Soundscape {
       const layers: Layer[] = [];
       if (scene.site.building.data.buildingType === BUILDING.Tavern)
         layers.push({ sound: SOUND.TavernLoop, volume: 0.4 });
-      if (air.rain > 0.2) layers.push({ sound: SOUND.RainLoop, volume: 0.12 });
+      const through = modEnabled(AMBIENCE) ? THROUGH_ROOF.loud : THROUGH_ROOF.soft;
+      if (air.rain > 0.2) layers.push({ sound: SOUND.RainLoop, volume: air.rain * through });
       return layers;
     }
     const layers: Layer[] = [];
-    if (air.rain > 0.2) layers.push({ sound: SOUND.RainLoop, volume: 0.5 });
-    if (air.wind > 4.5 || body.pos[1] > 250) layers.push({ sound: SOUND.WindLoop, volume: 0.35 });
+    if (air.rain > 0.2) layers.push({ sound: SOUND.RainLoop, volume: 0.2 + air.rain * 0.35 });
+    const wind = this.#loudnessOfWind(air.wind, body.pos[1] - this.world.seaLevel() > HIGH_UP);
+    if (wind > 0) layers.push({ sound: SOUND.WindLoop, volume: wind });
     const inTown = (scene.location?.exterior.exteriorData.blockNames.length ?? 0) > 1;
     if (!this.#isDay && air.rain < 0.2 && getPref('nightCrickets'))
       layers.push({ sound: SOUND.NightLoop, volume: 0.3 });
@@ -168,6 +189,13 @@ export class Soundscape {
     else if (this.#isDay && air.rain < 0.2) layers.push({ sound: SOUND.ForestLoop, volume: 0.22 });
     if (this.#nearSea(control.camera.position)) layers.push({ sound: SOUND.SeaLoop, volume: 0.45 });
     return layers;
+  }
+
+  /** By its strength, or simply there or not. */
+  #loudnessOfWind(wind: number, isHigh: boolean): number {
+    if (!readSetting('Audio', 'EnhancedSounds')) return wind > 4.5 || isHigh ? 0.35 : 0;
+    const strength = smoothstep(WIND.heard, WIND.howls, wind + (isHigh ? 4 : 0));
+    return strength < 0.04 ? 0 : 0.08 + strength * 0.6;
   }
 
   #nearSea([x, , z]: Vec3): boolean {
@@ -215,13 +243,15 @@ export class Soundscape {
   #hearThunder(passed: number): void {
     const { controller, sky } = this.world;
     const { air, seconds } = sky.environment;
-    if (controller.mode !== 'exterior' || air.lightning <= 1) return;
+    const under = controller.mode === 'interior' && modEnabled(AMBIENCE) ? 0.4 : 0;
+    const loudness = controller.mode === 'exterior' ? 1 : under;
+    if (loudness === 0 || air.lightning <= 1) return;
     // Long sounds: unpacked while the storm is still silent.
     const isReady = THUNDER.map((sound) => audio.isReady(sound)).every(Boolean);
     const strike = thunderAt(seconds, passed, air.lightning);
     if (!strike || !isReady) return;
     const farness = Math.min(1, strike.distance / 3500);
-    audio.playOneShot(THUNDER[Math.floor(farness * 2.99)]!, 1 - farness * 0.65);
+    audio.playOneShot(THUNDER[Math.floor(farness * 2.99)]!, loudness * (1 - farness * 0.65));
   }
 
   /** Towns keep the wolves away; graveyards do not. */

@@ -38,6 +38,7 @@ import { type ReadFile, WorldData } from '../scenes/worldData';
 import { input } from '../systems/input/input';
 import { reportFrame } from '../systems/pageReport';
 import { modEnabled } from '../systems/settings/modSettings';
+import { readSetting } from '../systems/settings/settings';
 import { Terrain } from '../systems/workers/terrain';
 import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
@@ -123,7 +124,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const collider = new SolidWorld();
     this.body = new PlayerMotor(collider);
     this.control = new PlayerControl(this.body, input);
-    this.sky = new SkyAbove(this.clock, data);
+    this.sky = new SkyAbove(this.clock, data, () => this.sharesLand);
     this.living = new LivingTowns(
       data,
       this.clock,
@@ -139,6 +140,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
       terrain,
       () => seasonAt(this.clock.worldMinutes),
       () => this.sharesLand || modEnabled(WILDERNESS),
+      () => this.sharesLand || readSetting('World', 'RealForests'),
       (px, py) => this.burnt?.x === px && this.burnt.y === py,
     );
     this.streamer = new WorldStreamer(this.origin, workshop);
@@ -403,6 +405,11 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
 
   minutes(): number {
     return this.clock.worldMinutes;
+  }
+
+  /** Bands live in the camps of the wild, and packs roam it. */
+  get wildsAreHeld(): boolean {
+    return this.sharesLand || readSetting('World', 'WildernessCamps');
   }
 
   weather(): Weather {

@@ -36,6 +36,8 @@ export interface GroundRequest {
   readonly settled?: boolean;
   /** A breach has opened in its middle. */
   readonly burnt?: boolean;
+  /** Trees stand all over the land, and not in forests with open land between them. */
+  readonly scattered?: boolean;
   /** What stands in the wild here, and whatever may reach into this map pixel. */
   readonly wilds?: readonly WildSite[];
 }
@@ -133,7 +135,7 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   const [besideSite, besideRoad] = [leavesRoom(wild), leavesSight(wayside)];
   const isFree = (x: number, z: number) =>
     besideSite(x, z) && besideRoad(x, z) && (!request.burnt || isUnburnt(x, z));
-  const plants = growPlants(heights, tiles, px, py, climates[4]!, isFree);
+  const plants = growPlants(heights, tiles, px, py, climates[4]!, isFree, !request.scattered);
   const picture = paint(heights, surfaces, request);
   return { px, py, heights, tiles, placeLevel, wild, wayside, plants, picture };
 }

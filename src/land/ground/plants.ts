@@ -42,8 +42,7 @@ const WILDS: Readonly<Record<number, Wilds>> = {
 };
 
 /** How thick the forest stands at a point, from 0 to 1; coordinates in metres of the whole world. */
-export function forestAt(x: number, z: number, climate: number): number {
-  const { forest } = WILDS[climate] ?? WILDS[CLIMATE.Woodlands]!;
+function forestAt(x: number, z: number, forest: number): number {
   if (forest === 0) return 0;
   const wide = noiseAt((x * 0.8 + z * 0.6) / 520, (z * 0.8 - x * 0.6) / 520, 31);
   const near = noiseAt((x * 0.6 - z * 0.8) / 130, (z * 0.6 + x * 0.8) / 130, 32);
@@ -66,6 +65,8 @@ export function growPlants(
   py: number,
   climate: number,
   isFree: (x: number, z: number) => boolean = () => true,
+  /** Without forests the same trees stand all over the land. */
+  hasForests = true,
 ): Float32Array {
   const wilds = WILDS[climate] ?? WILDS[CLIMATE.Woodlands]!;
   const west = px * MAP_PIXEL_METRES;
@@ -98,7 +99,8 @@ export function growPlants(
     // Salt and wind leave only bushes near the water, and the tide leaves rocks.
     const inland = smoothstep(4, 11, y);
     const rocks = wilds.rock + (tile === GROUND.Stone ? 0.06 : 0) + 0.05 * (1 - inland);
-    const forest = forestAt(west + x, south + z, climate) * wood * inland * (tile === GROUND.Stone ? 0.2 : 1);
+    const thick = hasForests ? forestAt(west + x, south + z, wilds.forest) : wilds.forest;
+    const forest = thick * wood * inland * (tile === GROUND.Stone ? 0.2 : 1);
     if (dice < Math.max(forest * 0.92, wilds.tree * wood * inland)) {
       trees.push(x, y, z, TREES + speciesAt(west + x, south + z, kind), size, east, north);
     } else if (dice > 1 - rocks) {

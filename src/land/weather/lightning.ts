@@ -6,6 +6,10 @@ import { hashPoint } from '../ground/noise';
 const SLOT = 4;
 
 const SPEED_OF_SOUND = 340;
+/** Metres to the nearest and the farthest strike of a storm, and strikes an hour of one that is overhead. */
+const NEAREST = 300;
+const FARTHEST = 3500;
+const OVERHEAD = 240;
 /** Slots to look back: thunder from the farthest strike is under way for as long. */
 const SLOTS_BACK = 4;
 
@@ -19,10 +23,12 @@ export interface Strike {
 /** The strikes whose light or thunder may still be under way, the latest first. `perHour` comes with the air. */
 function* strikesBefore(seconds: number, perHour: number): Generator<Strike> {
   const slot = Math.floor(seconds / SLOT);
+  // One that strikes seldom is still on its way.
+  const nearest = NEAREST + (1 - Math.min(1, perHour / OVERHEAD)) * (FARTHEST - NEAREST) * 0.8;
   for (let number = slot; number >= slot - SLOTS_BACK; number--) {
     if (hashPoint(number, 0, 41) >= (perHour * SLOT) / 3600) continue;
     const age = seconds - (number + hashPoint(number, 1, 41)) * SLOT;
-    if (age >= 0) yield { age, distance: 300 + hashPoint(number, 2, 41) * 3200 };
+    if (age >= 0) yield { age, distance: nearest + hashPoint(number, 2, 41) * (FARTHEST - nearest) };
   }
 }
 

@@ -54,6 +54,8 @@ export const AIR: Readonly<Record<Weather, Readonly<Air>>> = {
 /** Metres that one sees over the fens on the clearest day, and in the light of a rift to another world. */
 const FEN_MIST = 1500;
 const OMEN_HAZE = 900;
+/** Strikes an hour that one sees and hears of a storm at whose edge one stands. */
+const FAR_LIGHTNING = 110;
 
 /** What the land makes of the weather. `omen` is 1 where something tears the sky open. */
 export function airOver(weather: Weather, climate: number, omen: number, into: Air): Air {
@@ -64,6 +66,16 @@ export function airOver(weather: Weather, climate: number, omen: number, into: A
   into.cloudDarkness += (1 - into.cloudDarkness) * omen;
   into.visibility += (Math.min(into.visibility, OMEN_HAZE) - into.visibility) * omen;
   return into;
+}
+
+/** A storm that comes nearer: the wind rises, the sky darkens, and far off it strikes. */
+export function gatherStorm(air: Air, ahead: number): Air {
+  if (ahead <= 0 || air.lightning > 0) return air;
+  air.cloudCover += (1 - air.cloudCover) * ahead * 0.8;
+  air.cloudDarkness += (0.7 - Math.min(0.7, air.cloudDarkness)) * ahead;
+  air.wind += (AIR.thunder.wind - air.wind) * ahead * 0.6;
+  air.lightning = FAR_LIGHTNING * ahead;
+  return air;
 }
 
 /** Lets the air drift towards another; `seconds` of real time, settled for the eye after about a minute. */

@@ -1,11 +1,14 @@
 /** Fills the frame's block of uniforms with the light of the place: of the sky outdoors, of lamps under a roof. */
 
+import { mix } from '../../core/maths/scalar';
 import { MAP_PIXEL_METRES, type Vec3 } from '../../core/units';
 import { flashOf, lastStrike } from '../../land/weather/lightning';
+import type { Air } from '../../land/weather/weather';
 import { PREVAILING } from '../../land/weather/wind';
 import type { FrameBlock } from '../frameBlock';
 import { Daylight, litWindows } from '../outdoors/daylight';
-import type { Environment } from '../types';
+import { type CloudState, smoothCloudState } from '../outdoors/enhancedSky';
+import type { Environment, Surroundings } from '../types';
 import type { View } from '../view';
 import { PointLights } from './pointLights';
 
@@ -18,27 +21,52 @@ const LOST = 5.6;
 const WATER_SIGHT = 26;
 const NEVER = 1e6;
 
+type Indoors = Extract<Surroundings, { kind: 'indoors' }>;
+
+/** What a frame's light asks beside the place and the weather. */
+export interface Moment {
+  readonly seconds: number;
+  /** Since the last frame. */
+  readonly step: number;
+  /** Map pixels to the end of the land. */
+  readonly landDistance: number;
+  /** Haze beside the usual one. */
+  readonly haze: number;
+}
+
 export class FrameLight {
   readonly daylight = new Daylight();
   readonly lamps = new PointLights();
   /** The sun on the screen, from 0 to 1 each way, and how strongly it is seen there. */
   readonly sunPlace: [x: number, y: number, strength: number] = [0, 0, 0];
+  clouds: CloudState | null = null;
+  readonly #target: CloudState = {
+    cover: 0,
+    soft: 0,
+    grey: 0,
+    wind: [0, 0],
+    lit: [0, 0, 0],
+    shade: [0, 0, 0],
+  };
+  readonly #drift: [east: number, north: number] = [0, 0];
   readonly #block: FrameBlock;
 
   constructor(block: FrameBlock) {
     this.#block = block;
   }
 
-  write(view: View, environment: Environment, seconds: number, landDistance: number): void {
+  write(view: View, environment: Environment, moment: Moment): void {
     const block = this.#block;
     const { air, surroundings, minutes, submerged } = environment;
+    const { seconds } = moment;
     const outdoors = surroundings.kind === 'outdoors';
     this.daylight.set(minutes, air);
+    this.#driftClouds(air, moment.step);
     block.setView(view, seconds);
-    if (outdoors) this.#writeSky(view, environment, seconds, landDistance);
+    if (outdoors) this.#writeSky(view, environment, moment);
     else {
       const ambient = surroundings.ambient ?? this.daylight.fromAbove;
-      this.#writeRoom(view, ambient, surroundings.visibility, seconds);
+      this.#writeRoom(view, ambient, surroundings, seconds);
     }
     if (submerged) this.#dive(this.daylight.fromAbove);
     block.set('weather', air.wind * PREVAILING.east, air.wind * PREVAILING.north, air.rain, air.snow);
@@ -46,24 +74,52 @@ export class FrameLight {
     this.#placeSun(view, outdoors && !submerged);
   }
 
-  #writeSky(view: View, { air, seconds: played }: Environment, seconds: number, landDistance: number): void {
+  /** Colours and shape of the clouds follow the weather softly, and the wind carries them on from where they are. */
+  #driftClouds({ cloudCover, cloudDarkness, wind }: Air, step: number): void {
+    const { sunlight, fromAbove, zenith } = this.daylight;
+    const target = this.#target;
+    target.cover = cloudCover;
+    target.grey = cloudDarkness;
+    // A lid has no edges.
+    target.soft = 0.26 + cloudDarkness * 0.16;
+    target.wind[0] = wind * PREVAILING.east;
+    target.wind[1] = wind * PREVAILING.north;
+    const dim = 1 - 0.45 * cloudDarkness;
+    for (let i = 0; i < 3; i++) {
+      target.lit[i] = sunlight[i]! * 0.62 + fromAbove[i]! * 0.75;
+      target.shade[i] = mix(fromAbove[i]! * 0.85 + sunlight[i]! * 0.12, zenith[i]!, 0.35) * dim;
+    }
+    const before = this.clouds;
+    // A journey ends under another sky.
+    const isElsewhere = !before || Math.abs(before.cover - cloudCover) > 0.3;
+    this.clouds = smoothCloudState(isElsewhere ? null : before, target, step);
+    this.#drift[0]! += this.clouds.wind[0] * step;
+    this.#drift[1]! += this.clouds.wind[1] * step;
+    this.#block.set('drift', this.#drift[0]!, this.#drift[1]!, 0, 0);
+  }
+
+  #writeSky(
+    view: View,
+    { air, seconds: played }: Environment,
+    { seconds, landDistance, haze }: Moment,
+  ): void {
     const block = this.#block;
     const light = this.daylight;
     const lamps = this.lamps.write(block, view, seconds, LAMPS_AT_NIGHT * (1 - light.day * 0.9));
     const edge = landDistance * MAP_PIXEL_METRES;
     const strike = air.lightning > 1 ? lastStrike(played, air.lightning) : null;
     block.setColour('source', light.source, lamps);
-    block.setColour('sunlight', light.sunlight, seconds);
-    block.setColour('fromAbove', light.fromAbove, air.cloudCover);
-    block.setColour('fromBelow', light.fromBelow, air.cloudDarkness);
+    block.setColour('sunlight', light.sunlight, 0);
+    block.setColour('fromAbove', light.fromAbove, this.clouds?.cover ?? air.cloudCover);
+    block.setColour('fromBelow', light.fromBelow, this.clouds?.grey ?? air.cloudDarkness);
     block.setColour('zenith', light.zenith, light.stars);
     block.setColour('away', light.away, 1);
     block.setColour('towards', light.towards, strike ? flashOf(strike) : 0);
     block.setColour('sun', light.sun, light.day);
-    block.set('haze', LOST / air.visibility, edge * 0.72, edge * 0.98, 0);
+    block.set('haze', (LOST * haze) / air.visibility, edge * 0.72, edge * 0.98, 0);
   }
 
-  #writeRoom(view: View, [red, green, blue]: Vec3, visibility: number, seconds: number): void {
+  #writeRoom(view: View, [red, green, blue]: Vec3, { visibility, fog }: Indoors, seconds: number): void {
     const block = this.#block;
     block.set('source', 0, 1, 0, this.lamps.write(block, view, seconds, LAMPS_INDOORS));
     block.set('sunlight', 0, 0, 0, 0);
@@ -72,6 +128,9 @@ export class FrameLight {
     block.set('away', red * 0.12, green * 0.12, blue * 0.12, 0);
     block.set('towards', 0, 0, 0, 0);
     block.set('haze', LOST / visibility, NEVER, NEVER * 2, 0);
+    if (!fog) return;
+    block.setColour('away', fog.colour, 0);
+    block.set('haze', 0, fog.start, fog.end, 0);
   }
 
   /** Under water the light is green and reaches a few metres. */

@@ -12,7 +12,7 @@ import type { SpriteProgram } from '../figures/spriteProgram';
 import { describeSprites, leanByte, SPRITE_BYTES, SPRITE_FLAGS, SpriteWriter } from '../figures/sprites';
 import type { Gpu } from '../gl/gpu';
 import type { Archives } from '../textures/archives';
-import { Atlas } from '../textures/atlas';
+import { Atlas, type AtlasFilter } from '../textures/atlas';
 import type { View } from '../view';
 import type { GroundPass, GroundPoint } from './groundPass';
 
@@ -78,7 +78,7 @@ export class GrassField {
     this.#ground = ground;
     this.#archives = archives;
     // One layer holds the low plants of every climate that one meets in a day.
-    this.#atlas = new Atlas(gpu, archives, 1, 1);
+    this.#atlas = new Atlas(gpu, archives, 1, 1, true);
     this.#program = program;
   }
 
@@ -98,7 +98,8 @@ export class GrassField {
   }
 
   /** Sows what has come near; `amount` from 0 to 1. */
-  update(view: View, season: Season, amount: number): void {
+  update(view: View, season: Season, amount: number, style: AtlasFilter): void {
+    this.#atlas.filter = style;
     const { gone } = this.#ground;
     if (season !== this.#season || amount !== this.#amount || gone !== this.#gone) this.#sown.fill(0);
     this.#gone = gone;

@@ -43,7 +43,7 @@ void main() {
   elevation = height;
   air = airBefore(at);
   vec2 region = place / ${MAP_PIXEL_METRES.toFixed(1)};
-  vec2 cloud = (corner + region) / 8.0 + weather.xy * sunlight.w * 0.00015;
+  vec2 cloud = (corner + region) / 8.0 + drift.xy * 0.00015;
   float open = 0.62 - fromAbove.w * 0.3;
   float shade = smoothstep(open, open + 0.24, textureLod(noiseMap, cloud * 3.0, 0.0).r);
   wide = vec3(textureLod(noiseMap, region * 5.0, 0.0).rg, 1.0 - 0.55 * shade);

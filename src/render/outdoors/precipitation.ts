@@ -4,13 +4,22 @@ import type { Air } from '../../land/weather/weather';
 import type { Gpu } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { Program } from '../gl/program';
+import type { Falling } from '../types';
 
 const DROPS = 4200;
-const FLAKES = 3400;
+/** Fine rain is thinner and longer, and there is so much more of it. */
+const FINER = 2;
+const RAIN = {
+  plain: { width: 0.006, length: 0.24, gusts: 0 },
+  fine: { width: 0.0035, length: 0.34, gusts: 0.6 },
+} as const;
+/** How far snow drifts aside on its way down. */
+const DRIFT = { plain: 0.5, fine: 1.4 } as const;
 
 /** Every drop falls through its own column of a box that the eye carries along; what leaves below enters above. */
 const VERTEX = `${LIGHT_GLSL}
 uniform float snowing;
+uniform vec4 grain; // half the width of the smallest and the largest, half a length, gusts or drift
 out vec2 within;
 out float bright;
 
@@ -27,14 +36,16 @@ void main() {
   vec3 dice = vec3(chance(drop), chance(drop + 7919u), chance(drop + 104729u));
   float box = snowing > 0.0 ? 18.0 : 22.0;
   float fall = mix(11.0 + 3.0 * dice.z, 1.3 + 0.7 * dice.z, snowing);
-  vec3 way = vec3(weather.x * 0.4, -fall, weather.y * 0.4);
+  float gust = 1.0 + (1.0 - snowing) * grain.w * sin(eye.w * 0.9 + dice.z * 1.5);
+  vec3 way = vec3(weather.x * 0.4 * gust, -fall, weather.y * 0.4 * gust);
   vec3 home = dice * box + way * eye.w;
-  home.xz += snowing * sin(eye.w * 0.8 + dice.zx * 40.0) * 0.5;
+  home.xz += snowing * sin(eye.w * 0.8 + dice.zx * 40.0) * grain.w;
   // Fixed in the world, however the eye moves.
   vec3 at = mod(home - eye.xyz, box) - box * 0.5;
   vec3 across = normalize(cross(at, vec3(0.0, 1.0, 0.0)) + 0.0001);
-  vec3 along = mix(normalize(way) * 0.24, vec3(0.0, 0.032, 0.0), snowing);
-  at += across * side.x * mix(0.006, 0.032, snowing) * (1.0 + length(at) * 0.05) + along * side.y;
+  float wide = mix(grain.x, grain.y, dice.z * dice.x);
+  vec3 along = mix(normalize(way) * grain.z, vec3(0.0, wide, 0.0), snowing);
+  at += across * side.x * wide * (1.0 + length(at) * 0.05) + along * side.y;
   within = side;
   float far = length(at);
   bright = smoothstep(box * 0.5, box * 0.3, far) * smoothstep(0.5, 1.4, far);
@@ -43,12 +54,13 @@ void main() {
 
 const FRAGMENT = `${LIGHT_GLSL}
 uniform float snowing;
+uniform float square;
 in vec2 within;
 in float bright;
 out vec4 shownColour;
 
 void main() {
-  float soft = snowing > 0.0 ? 1.0 - smoothstep(0.5, 1.0, length(within)) : 1.0 - abs(within.x);
+  float soft = snowing > 0.0 ? max(square, 1.0 - smoothstep(0.5, 1.0, length(within))) : 1.0 - abs(within.x);
   vec3 light = fromAbove.rgb * 1.5 + sunlight.rgb * 0.3 + vec3(towards.w);
   shownColour = vec4(shown(light * mix(vec3(0.8, 0.9, 1.0), vec3(1.0), snowing)), soft * bright * mix(0.34, 0.9, snowing));
 }`;
@@ -68,7 +80,7 @@ export class Precipitation {
     this.#empty = this.#gpu.gl.createVertexArray();
   }
 
-  draw(air: Air): void {
+  draw(air: Air, falling: Falling): void {
     if (air.rain < 0.02 && air.snow < 0.02) return;
     const { gl } = this.#gpu;
     gl.enable(gl.BLEND);
@@ -77,15 +89,28 @@ export class Precipitation {
     gl.disable(gl.CULL_FACE);
     gl.bindVertexArray(this.#empty);
     this.#program.use();
-    this.#drawKind(0, Math.floor(DROPS * air.rain));
-    this.#drawKind(1, Math.floor(FLAKES * air.snow));
+    gl.uniform1f(this.#program.place('square'), Number(falling.square));
+    const { width, length, gusts } = falling.fineRain ? RAIN.fine : RAIN.plain;
+    const drops = falling.fineRain ? DROPS * FINER : DROPS;
+    this.#drawKind(0, Math.floor(drops * air.rain), width, width, length, gusts);
+    const [smallest, largest] = falling.flakeSize;
+    const drift = falling.fineSnow ? DRIFT.fine : DRIFT.plain;
+    this.#drawKind(1, Math.floor(falling.flakes * air.snow), smallest, largest, 0, drift);
     gl.enable(gl.CULL_FACE);
     gl.depthMask(true);
     gl.disable(gl.BLEND);
   }
 
-  #drawKind(snowing: number, count: number): void {
+  #drawKind(
+    snowing: number,
+    count: number,
+    smallest: number,
+    largest: number,
+    length: number,
+    aside: number,
+  ): void {
     if (count === 0) return;
+    this.#gpu.gl.uniform4f(this.#program.place('grain'), smallest, largest, length, aside);
     this.#gpu.gl.uniform1f(this.#program.place('snowing'), snowing);
     this.#gpu.drawTriangles(count * 6);
   }

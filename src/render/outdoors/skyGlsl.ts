@@ -22,6 +22,8 @@ export const SKY_FRAGMENT = `${LIGHT_GLSL}${HEAVENS_GLSL}
 uniform mediump sampler2D noiseMap;
 ${powChainGlsl('nearSun', 12)}
 ${powChainGlsl('corona', 400)}
+uniform vec4 cloudLit; // w: how soft their edges are
+uniform vec3 cloudShade;
 in vec3 towardsPoint;
 out vec4 shownColour;
 
@@ -55,21 +57,31 @@ void main() {
 
   vec4 cover = vec4(0.0);
   if (ray.y > 0.0) {
-    vec2 place = ray.xz / (ray.y + 0.16) * 0.055 + weather.xy * sunlight.w * 0.0004;
+    vec2 place = ray.xz / (ray.y + 0.16) * 0.055 + drift.xy * 0.0004;
     float thick = cloudsAt(place);
     float from = 0.86 - fromAbove.w * 0.78;
-    float body = smoothstep(from, from + 0.26, thick);
+    float body = smoothstep(from, from + cloudLit.w, thick);
     float behind = cloudsAt(place + sun.xz * 0.012);
     float bright = clamp(0.55 + (thick - behind) * 3.2 - (thick - from) * 0.5, 0.0, 1.0);
     float glow = max(dot(ray, sun.xyz), 0.0);
     glow *= glow;
-    vec3 lit = sunlight.rgb * (0.62 + 0.5 * glow * glow) + fromAbove.rgb * 0.75;
-    vec3 dark = mix(fromAbove.rgb * 0.85 + sunlight.rgb * 0.12, zenith.rgb, 0.35) * (1.0 - 0.45 * fromBelow.w);
-    cover = vec4(mix(dark, lit, bright), body * smoothstep(0.01, 0.17, ray.y) * 0.94);
+    vec3 lit = cloudLit.rgb + sunlight.rgb * (0.5 * glow * glow);
+    cover = vec4(mix(cloudShade, lit, bright), body * smoothstep(0.01, 0.17, ray.y) * 0.94);
     clear = 1.0 - cover.a;
   }
 
   float facing = max(dot(ray, sun.xyz), 0.0);
+  if (grades.w > 1.5 && ray.y > 0.0) {
+    // High ice clouds, drawn out by the wind; they are the last to catch the sun.
+    vec2 high = mat2(0.8, 0.6, -0.6, 0.8) * ray.xz / (ray.y + 0.45) * vec2(0.05, 0.09) + drift.xy * 0.00015;
+    float veil = texture(noiseMap, high).r * 0.6 + texture(noiseMap, high * vec2(3.1, 5.3) + 0.4).r * 0.4;
+    veil = smoothstep(0.42, 0.82, veil) * smoothstep(0.02, 0.25, ray.y) * (1.0 - smoothstep(0.6, 1.0, fromAbove.w));
+    float low = smoothstep(0.34, 0.02, abs(sun.y));
+    vec3 afterglow = mix(vec3(0.9, 0.94, 1.0) * (fromAbove.rgb + sunlight.rgb * 0.5), vec3(1.2, 0.34, 0.22), low * (0.35 + 0.5 * facing));
+    colour = mix(colour, afterglow * max(sun.w, 0.04), veil * 0.55);
+    // The horizon keeps its fire long after the sun has gone.
+    colour += vec3(0.5, 0.13, 0.05) * low * sun.w * facing * facing * (1.0 - smoothstep(0.0, 0.5, ray.y)) * (1.0 - fromAbove.w * 0.7);
+  }
   float halo = nearSun(facing);
   vec3 sunshine = (sunlight.rgb + towards.rgb * 0.3) * sun.w;
   float up = smoothstep(-0.06, 0.02, sun.y);

@@ -4,6 +4,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { noiseAt } from '../../land/ground/noise';
 import type { Gpu } from '../gl/gpu';
 import { Program } from '../gl/program';
+import type { FrameLight } from '../lights/frameLight';
 import type { View } from '../view';
 import type { Daylight } from './daylight';
 import { meteorTimes } from './enhancedSky';
@@ -46,7 +47,7 @@ export class SkyPass {
     this.#empty = gl.createVertexArray();
   }
 
-  draw(view: View, light: Daylight, minutes: number, seconds: number): void {
+  draw(view: View, { daylight: light, clouds }: FrameLight, minutes: number, seconds: number): void {
     const { gl } = this.#gpu;
     gl.bindVertexArray(this.#empty);
     gl.depthFunc(gl.LEQUAL);
@@ -59,6 +60,10 @@ export class SkyPass {
     this.#sky.use();
     gl.uniformMatrix3fv(this.#sky.place('screenRay'), false, this.#ray);
     this.#setMoons(this.#sky, light);
+    if (clouds) {
+      gl.uniform4f(this.#sky.place('cloudLit'), ...clouds.lit, clouds.soft);
+      gl.uniform3f(this.#sky.place('cloudShade'), ...clouds.shade);
+    }
     this.#gpu.drawTriangles(3);
     if (light.stars > 0.01) this.#drawNight(light, minutes, seconds);
     gl.depthMask(true);

@@ -31,6 +31,7 @@ void main() {
   // Neighbours may have fewer points: they meet where the sea lies flat, or waves would tear them apart.
   vec2 inward = min(place, ${SIDE} - place);
   level *= smoothstep(0.0, ${float(SWELL.calmBorder)}, min(inward.x, inward.y));
+  if (grades.z < 0.0) level = 0.0;
   at.y = offset.y + level;
   depth = level - height;
   gl_Position = matrix * vec4(at, 1.0);
@@ -89,9 +90,21 @@ float wakeAt(vec2 place) {
   return foam;
 }
 
+/** The flat water of the old game: two blues in squares, and nothing that moves but them. */
+vec3 flatWater() {
+  vec2 square = floor(region * 1600.0) / 1600.0;
+  float tone = waves(square);
+  return mix(vec3(0.012, 0.05, 0.13), vec3(0.03, 0.12, 0.25), step(0.5, tone) * 0.6 + step(0.62, tone) * 0.4);
+}
+
 void main() {
-  if (depth < -0.4) discard;
+  if (depth < (grades.z < 0.0 ? 0.0 : -0.4)) discard;
   float far = length(at);
+  if (grades.z < 0.0) {
+    vec3 light = fromAbove.rgb + sunlight.rgb * max(source.y, 0.0) + lampsOn(at, vec3(0.0, 1.0, 0.0), 0.3);
+    shownColour = vec4(shown(throughAir(flatWater() * light * 1.6, at)), at.y > 0.0 ? 0.75 : 0.94);
+    return;
+  }
   vec3 ray = at / far;
   float step = 0.00022;
   float here = waves(region);

@@ -7,7 +7,7 @@ import { DYES } from '../../rules/items/dyes';
 import type { Gpu } from '../gl/gpu';
 import { TEXTURE_UNIT } from '../gl/program';
 import type { Archives } from './archives';
-import { colourPixels, halved, type Pixels } from './pixels';
+import { bled, colourPixels, halved, type Pixels } from './pixels';
 
 const SIDE = 1024;
 /** Smaller versions of a picture; each begins on a pixel of its own. */
@@ -40,6 +40,9 @@ export interface AtlasPage {
   readonly layers: AtlasLayer[];
 }
 
+/** Every pixel a square, squares of four of them, or none to be seen. */
+export type AtlasFilter = 'hard' | 'coarse' | 'soft';
+
 interface AtlasLayer {
   /** Rows of pictures: where they begin, how high they are and how far they are filled. */
   shelves: { y: number; height: number; x: number }[];
@@ -63,16 +66,30 @@ export class Atlas {
   readonly #records = new Map<number, AtlasRecord>();
   readonly #maxPages: number;
   readonly #layers: number;
+  /** It may be drawn softly. */
+  readonly #bleeds: boolean;
   #frame = 0;
   /** The frame in which a picture was last painted. */
   #paintedIn = -1;
+  #filter: AtlasFilter = 'hard';
 
   /** With a limit of pages, what was not seen for longest makes room: only for pictures asked for every frame. */
-  constructor(gpu: Gpu, archives: Archives, maxPages: number, layers = 4) {
+  constructor(gpu: Gpu, archives: Archives, maxPages: number, layers = 4, bleeds = false) {
     this.#gpu = gpu;
     this.#archives = archives;
     this.#maxPages = maxPages;
     this.#layers = layers;
+    this.#bleeds = bleeds;
+  }
+
+  /** How its pictures look close by. */
+  set filter(filter: AtlasFilter) {
+    if (filter === this.#filter) return;
+    this.#filter = filter;
+    for (const page of this.pages) {
+      this.bind(page);
+      this.#applyFilter();
+    }
   }
 
   beginFrame(): void {
@@ -157,7 +174,7 @@ export class Atlas {
     const { gl } = this.#gpu;
     let pixels = picture;
     for (let level = 0; level < LEVELS; level++) {
-      const { width, height, data } = pixels;
+      const { width, height, data } = this.#bleeds ? bled(pixels) : pixels;
       gl.texSubImage3D(
         gl.TEXTURE_2D_ARRAY,
         level,
@@ -220,12 +237,22 @@ export class Atlas {
     gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.colour);
     gl.bindTexture(gl.TEXTURE_2D_ARRAY, texture);
     gl.texStorage3D(gl.TEXTURE_2D_ARRAY, LEVELS, gl.RGBA8, SIDE, SIDE, this.#layers);
-    gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MAG_FILTER, gl.NEAREST);
-    // Nearest within a version: a smooth one would let neighbours on the layer shine through at the edges.
-    gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_FILTER, gl.NEAREST_MIPMAP_NEAREST);
+    this.#applyFilter();
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
     return texture;
+  }
+
+  #applyFilter(): void {
+    const { gl } = this.#gpu;
+    const isSoft = this.#filter === 'soft';
+    // Nearest within a version: a smooth one would let neighbours on the layer shine through at the edges.
+    const [near, far] = isSoft
+      ? [gl.LINEAR, gl.LINEAR_MIPMAP_LINEAR]
+      : [gl.NEAREST, gl.NEAREST_MIPMAP_NEAREST];
+    gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MAG_FILTER, near);
+    gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_FILTER, far);
+    gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_LOD, this.#filter === 'coarse' ? 1 : 0);
   }
 }
 

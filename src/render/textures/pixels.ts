@@ -32,6 +32,35 @@ export function colourPixels(bitmap: Bitmap, dye: number = DYES.Unchanged): Pixe
   return { width, height, data };
 }
 
+/** Lets the colours run out over what shines through, so that a soft look at the edge finds no black there. */
+export function bled({ width, height, data }: Pixels): Pixels {
+  const out = data.slice();
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      const at = (y * width + x) * 4;
+      if (data[at + 3] !== 0) continue;
+      for (const [dx, dy] of AROUND) {
+        const [px, py] = [x + dx, y + dy];
+        const from = (py * width + px) * 4;
+        if (px < 0 || py < 0 || px >= width || py >= height || data[from + 3] === 0) continue;
+        for (let part = 0; part < 3; part++) out[at + part] = data[from + part]!;
+        break;
+      }
+    }
+  }
+  return { width, height, data: out };
+}
+const AROUND = [
+  [0, 1],
+  [1, 0],
+  [-1, 0],
+  [0, -1],
+  [1, 1],
+  [-1, 1],
+  [1, -1],
+  [-1, -1],
+] as const;
+
 export function hasHoles({ data }: Pixels): boolean {
   for (let at = 3; at < data.length; at += 4) if (data[at] === 0) return true;
   return false;

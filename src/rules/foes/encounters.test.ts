@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { DUNGEON } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
-import { meetFoe, meetMaster } from './encounters';
+import { meetAnybody, meetFoe, meetMaster } from './encounters';
 
 const KINDS = Object.entries(DUNGEON);
 const LEVELS = [1, 6, 15, 25];
@@ -24,4 +24,15 @@ it('puts whoever rules a dungeon above its visitor, at any level', () => {
     ),
   );
   expect(below).toEqual([]);
+});
+
+it('sends foes about as strong as their visitor, of more kinds than the usual ones, where anybody may be met', () => {
+  const kindsOf = (meet: typeof meetFoe, place: number) => {
+    const random = seededRandom(place + 5);
+    return new Set(Array.from({ length: 200 }, () => meet(place, 12, random).careerIndex)).size;
+  };
+  const varied = KINDS.reduce((sum, [, place]) => sum + kindsOf(meetAnybody, place), 0);
+  expect(varied).toBeGreaterThan(KINDS.length * 2);
+  const beginners = KINDS.map(([, place]) => meetAnybody(place, 1, seededRandom(place)).level);
+  expect(Math.max(...beginners)).toBeLessThan(8);
 });

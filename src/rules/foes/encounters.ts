@@ -31,6 +31,8 @@ const DEEPEST = 2;
 /** Of so many that are met one is of a common kind, and one of a rare one: fewer at the door, more in the depth. */
 const COMMON = { least: 0.45, more: 0.25 } as const;
 const RARE = { least: 0.03, more: 0.12 } as const;
+/** Levels between those who are a match for each other. */
+const ABOUT_AS_STRONG = 3;
 /** People grow with the visitor; below this level they are still learning to fight. */
 const GROWN_UP = 5;
 
@@ -61,6 +63,16 @@ export function meetFoe(place: EncounterPlace, level: number, random: RandomSour
   const foe = createFoe(id, level, random, grown);
   if (grown < 1) foe.name = t(`foe.young.${foeRow(id).kind}`, { name: foe.name });
   return foe;
+}
+
+/** Anybody who can live in a place, whether common or rare there, if about as strong as the visitor. */
+export function meetAnybody(place: EncounterPlace, level: number, random: RandomSource): Entity {
+  const { danger, weak, common, rare } = rowOf(place);
+  const all = [...new Set([...weak, ...common, ...rare])];
+  const apart = (foe: number) => Math.abs(levelOf(foe, level) - level - danger);
+  const nearest = Math.max(ABOUT_AS_STRONG, Math.min(...all.map(apart)));
+  const foes = all.filter((foe) => apart(foe) <= nearest);
+  return createFoe(foes[Math.floor(random() * foes.length)]!, level, random);
 }
 
 /** Whoever rules a place: of its own kind and above its visitor, whatever the visitor's level. */

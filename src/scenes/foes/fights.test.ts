@@ -97,6 +97,7 @@ describe('left far behind', () => {
     climate: CLIMATE.Woodlands,
     swimming: false,
     level: 3,
+    packs: true,
     groundHeight,
   });
 

@@ -7,9 +7,10 @@ import { seededRandom } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 import { raise } from '../../rules/foes/captains';
 import { createFoe } from '../../rules/foes/createFoe';
-import { dangerOf, meetFoe, meetMaster, placeUnder } from '../../rules/foes/encounters';
+import { dangerOf, meetAnybody, meetFoe, meetMaster, placeUnder } from '../../rules/foes/encounters';
 import { makeByName } from '../../rules/items/makeItem';
 import { rollLoot } from '../../rules/loot/lootTables';
+import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import type { InnerScene } from '../innerScene';
 import type { Scene } from '../scene';
@@ -72,13 +73,16 @@ export async function populate(
   const farthest = Math.max(1, ...markers.map(fromDoor));
   const place = placeUnder(scene.location);
   const rules = masterAmong(markers, fromDoor);
+  const isVaried = place !== 'start' && readSetting('World', 'VariedDungeonMonsters');
   const foes = markers.map((marker, index) => {
     const depth = fromDoor(marker) / farthest;
     const entity =
       (marker === rules ? meetMaster(place, level, random) : null) ??
       (marker.what.value >= 0
         ? createFoe(marker.what.value, level, random)
-        : meetFoe(place, level, random, depth));
+        : isVaried
+          ? meetAnybody(place, level, random)
+          : meetFoe(place, level, random, depth));
     const isSeasoned = level >= SEASONED_FROM && depth > DEEP && random() < SEASONED;
     if (isSeasoned && !entity.rank && !entity.grown) raise(entity, 'seasoned');
     return { ...marker, entity, key: `foe${index}` };

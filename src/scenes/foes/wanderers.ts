@@ -16,6 +16,8 @@ export interface Whereabouts {
   readonly climate: Climate;
   readonly swimming: boolean;
   readonly level: number;
+  /** Whoever is strong enough for it may meet more than one at a time. */
+  readonly packs: boolean;
   /** Height of the bare ground, or NaN where none stands yet. */
   groundHeight(x: number, z: number): number;
 }
@@ -28,8 +30,10 @@ const GONE = 130;
 /** Beyond this the player has travelled on, and whoever is after him has to find him anew. */
 const LOST = 600;
 const MOST = 4;
-/** Beasts and robbers of a kind keep together this often. */
-const BAND_CHANCE = 0.25;
+/** Beasts and robbers of a kind keep together this often; the stronger their prey, the more there are. */
+const PACK_CHANCE = 0.35;
+const LEVELS_EACH = 5;
+const LARGEST_PACK = 4;
 
 const isNight = (hour: number): boolean => hour < 5.5 || hour > 20.5;
 
@@ -84,8 +88,10 @@ export class Wanderers {
     const { random } = stage;
     const leader = meetFoe(place, at.level, random, random());
     await stage.prepare([leader.careerIndex]);
-    const follows = random() < BAND_CHANCE && leader.level <= at.level;
-    const band = follows ? [leader, createFoe(leader.careerIndex, at.level, random, leader.grown)] : [leader];
+    const isPack = at.packs && random() < PACK_CHANCE && leader.level <= at.level;
+    const count = isPack ? Math.min(LARGEST_PACK, 2 + Math.floor((random() * at.level) / LEVELS_EACH)) : 1;
+    const band = [leader];
+    while (band.length < count) band.push(createFoe(leader.careerIndex, at.level, random, leader.grown));
     let first: Foe | null = null;
     for (const entity of band) {
       if (stage.closed) break;

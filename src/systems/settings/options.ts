@@ -45,6 +45,7 @@ export const OPTIONS = {
     /** Whom magic hides is seen as a shimmer. */
     EnhancedCombatVisuals: onOff(true),
     Grass: choice('full', ['off', 'quarter', 'half', 'full']),
+    GrassStyle: choice('meadow', ['meadow', 'pixel', 'smooth']),
     /** How clear the ground stays towards the horizon. */
     GroundSharpness: choice('default', ['off', 'default', 'max']),
     /** The weapon in hand takes the light of the place. */
@@ -59,6 +60,8 @@ export const OPTIONS = {
     CloudQuality: choice('default', ['low', 'default', 'high']),
     /** Simple water mirrors nothing. */
     WaterQuality: choice('full', ['simple', 'full']),
+    /** Waves, foam and ripples; else the flat water of the old game. */
+    EnhancedWater: onOff(true),
     /** The small sway of the view with each step. */
     HeadBob: onOff(true),
   },
@@ -76,6 +79,8 @@ export const OPTIONS = {
     Captions: onOff(false),
     /** Grunts and cries in a fight. */
     CombatVoices: onOff(true),
+    /** Wind by its strength, hands on a wall, tools at work, coins. */
+    EnhancedSounds: onOff(true),
   },
   Controls: {
     LookSensitivity: { kind: 'slider', initial: 1, min: 0.2, max: 3, step: 0.1, unit: 'number' },
@@ -109,6 +114,16 @@ export const OPTIONS = {
   World: {
     /** Guilds name the jobs that they have, instead of giving one. */
     ChooseGuildJobs: onOff(false),
+    /** Trees stand in forests with open land between them. */
+    RealForests: onOff(true),
+    /** Storms and showers drift over the land; else a whole climate has one weather. */
+    WeatherEvents: onOff(true),
+    /** Bands hold the camps of the wild, and packs roam it. */
+    WildernessCamps: onOff(true),
+    /** What dungeons are walled with; the last two change the places of the great story, too. */
+    DungeonWallStyle: choice('classic', ['classic', 'climate', 'random', 'climateOnly', 'randomOnly']),
+    /** Anybody who can live in a dungeon is met there, if about as strong as the player. */
+    VariedDungeonMonsters: onOff(false),
     /** Off: nobody offers quests that are not for children. */
     AdultQuests: onOff(true),
     HorseCare: choice('boons', ['off', 'boons', 'hard']),

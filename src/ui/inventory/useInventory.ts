@@ -9,6 +9,7 @@ import { pickUp, putAway } from '../../rules/items/pack';
 import { countOf } from '../../rules/items/stacks';
 import { weaponKind } from '../../rules/items/weapons';
 import { isSettable } from '../../rules/loot/gems';
+import { readSetting } from '../../systems/settings/settings';
 import type { QuickShelf } from '../hud/quickKeys';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
@@ -46,6 +47,11 @@ export interface InventoryHost {
 
 const wearSound = (item: ItemRecord) =>
   weaponKind(item) ? 'DrawWeapon' : item.group === 'Armor' ? 'EquipMaceOrHammer' : 'PickUp';
+
+/** Gold is heard as it goes into the purse. */
+const clink = ({ group }: ItemRecord) => {
+  if (group === 'Currency' && readSetting('Audio', 'EnhancedSounds')) playUiSound('CoinsDrop');
+};
 
 export type Side = 'own' | 'other';
 export type Filter = ItemTab | 'all';
@@ -94,6 +100,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
   const take = (item: ItemRecord, wished = countOf(item)) => {
     const { amount, short } = planCarryTransfer(entity, item, wished);
     if (amount > 0) pickUp(entity, item, other.items, amount);
+    if (amount > 0) clink(item);
     if (!wagon) host.changed();
     did(short ? t('gear.tooHeavy') : null);
   };

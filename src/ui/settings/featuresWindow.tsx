@@ -101,7 +101,7 @@ function MoreRow({ tile }: { readonly tile: FeatureTile }) {
 }
 
 /** Features that are more than on or off. */
-const CARE = ['HorseCare', 'SaddlePanel', 'WagonUpkeep'] as const;
+const CHOICES = ['DungeonWallStyle', 'HorseCare', 'SaddlePanel', 'WagonUpkeep'] as const;
 
 function FeaturesWindow({ close }: { close(): void }) {
   const [, setEdits] = useState(0);
@@ -161,7 +161,7 @@ function FeaturesWindow({ close }: { close(): void }) {
             ))}
           {group === 'world' &&
             kind !== 'mod' &&
-            CARE.map((option) => <OptionRow key={option} section="World" option={option} />)}
+            CHOICES.map((option) => <OptionRow key={option} section="World" option={option} />)}
         </section>
       ))}
     </Window>

@@ -40,6 +40,17 @@ const OWN_WORDS: Readonly<Record<string, Words>> = {
     },
     values: { boons: 'features.wagonUpkeep.boons', hard: 'features.wagonUpkeep.hard' },
   },
+  'world.dungeonWallStyle': {
+    label: 'features.dungeonWallStyle.title',
+    note: 'features.dungeonWallStyle.note',
+    values: {
+      classic: 'features.dungeonWallStyle.classic',
+      climate: 'features.dungeonWallStyle.climate',
+      random: 'features.dungeonWallStyle.random',
+      climateOnly: 'features.dungeonWallStyle.climateOnly',
+      randomOnly: 'features.dungeonWallStyle.randomOnly',
+    },
+  },
   'naval.handling': {
     label: 'features.navalCombat.handling',
     values: {
@@ -118,6 +129,14 @@ const OWN_WORDS: Readonly<Record<string, Words>> = {
     label: 'features.grass.title',
     note: 'options.video.grass.note',
     values: { quarter: 'features.grass.quarter', half: 'features.grass.half', full: 'features.grass.full' },
+  },
+  'video.grassStyle': {
+    label: 'features.grass.style',
+    values: {
+      meadow: 'features.grass.style.meadow',
+      pixel: 'features.grass.style.pixel',
+      smooth: 'features.grass.style.smooth',
+    },
   },
   'prefs.fpsCounter': { label: 'menu.hud.fps', note: 'menu.hud.fpsNote' },
   'prefs.hudScale': { label: 'menu.hud.scale', note: 'menu.hud.scaleNote' },

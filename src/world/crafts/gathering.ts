@@ -6,6 +6,7 @@ import type { Vec3 } from '../../core/units';
 import type { HandEnd, HandWork } from '../../rules/crafts/hands/hand';
 import { input } from '../../systems/input/input';
 import { ReticleHand } from '../../ui/crafts/reticleHand';
+import { playHands } from '../handSounds';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Metres from which one cannot reach it any more. */
@@ -53,11 +54,11 @@ export class Gathering {
   }
 
   struck = (deep: boolean): void => {
-    this.world.playAt(deep ? SOUND.Pounding : SOUND.ClickMedium, this.world.body.eye);
+    playHands(this.world, deep ? SOUND.Pounding : SOUND.ClickMedium, this.world.body.eye);
     if (deep) this.world.control.shake(0.25);
   };
 
-  splash = (): void => this.world.playAt(SOUND.SplashSmall, this.world.body.pos);
+  splash = (): void => playHands(this.world, SOUND.SplashSmall, this.world.body.pos);
 
   #update(seconds: number): void {
     const work = this.#work;

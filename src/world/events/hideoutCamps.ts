@@ -45,7 +45,9 @@ const THANKS = 2;
 type Site = Pick<WildSite, 'layoutName' | 'px' | 'py'>;
 
 /** Whoever holds a site of the wild now; null for what no band would live in. */
-export function bandAt({ data, clock }: WorldRuntime, { layoutName, px, py }: Site): Band | null {
+export function bandAt(world: WorldRuntime, { layoutName, px, py }: Site): Band | null {
+  if (!world.wildsAreHeld) return null;
+  const { data, clock } = world;
   const region = data.maps.getRegionIndex(px, py) ?? -1;
   return bandOf(layoutName, { px, py, region }, data.maps.getClimateIndex(px, py), clock.worldMinutes);
 }

@@ -98,7 +98,7 @@ export class WildLife {
     const holders = bandOfCamp(this.world, wild);
     const folk = holders && folkOf(holders);
     const foes = posts
-      .filter(({ kind }) => kind === 'foe')
+      .filter(({ kind }) => kind === 'foe' && this.world.wildsAreHeld)
       .map((post) => ({
         ...post,
         id: Number(pick<string | number>(random, folk ?? post.who)),

@@ -40,6 +40,7 @@ import type { FoeCall } from '../worldHooks';
 import type { WorldRuntime } from '../worldRuntime';
 import { watchCombatRules } from './combatRules';
 import { FoeMemory } from './foeMemory';
+import { shakeView } from './hurtShake';
 import type { OwnFight } from './ownFight';
 import { PlayerWeapon } from './playerWeapon';
 
@@ -50,9 +51,8 @@ const DISTURBED = 0.07;
 /** Share of blows that make one cry out, and the speed at which a heavy one throws one back. */
 const CRIES = 0.5;
 const STAGGER = 5;
-/** How hard the view shakes: at an execution, and for each share of one's health that a blow takes. */
+/** How hard the view shakes at an execution. */
 const EXECUTION = 1.4;
-const SHAKEN = 3;
 
 /** Gold that whoever is spared leaves, for each of their levels. */
 const RANSOM = { min: 4, more: 9 };
@@ -206,6 +206,7 @@ export class Fights implements FightHost, OwnFight {
       climate: world.climateHere(),
       swimming: world.body.isPlayerSwimming,
       level: world.player.level,
+      packs: world.wildsAreHeld,
       groundHeight: (x, z) => world.controller.scene.stage.collider.groundHeight(x, z),
     };
   };
@@ -375,7 +376,7 @@ export class Fights implements FightHost, OwnFight {
         world.playAt(hurtVoice(world.player, Math.random), this.player.feet, 0.7);
       }
       this.tellBroken();
-      if (from) world.control.shake((lost / world.player.maxHealth) * SHAKEN);
+      if (from) shakeView(world.control, lost / world.player.maxHealth);
       this.#shows(from);
       if (from && enemyKnockbackApplies(lost, world.player)) this.#stagger(from);
     }

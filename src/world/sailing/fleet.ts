@@ -385,8 +385,10 @@ export class Fleet {
     const reach = hull.length * 0.35;
     const [sin, cos] = [Math.sin(motion.yaw) * reach, Math.cos(motion.yaw) * reach];
     const depth = this.depthUnder(boat);
-    const bow = swellAt(x + sin, z + cos, depth, air.wind, time);
-    const stern = swellAt(x - sin, z - cos, depth, air.wind, time);
+    // On flat water she lies still.
+    const stirs = Number(this.world.renderer.look.stirs);
+    const bow = stirs * swellAt(x + sin, z + cos, depth, air.wind, time);
+    const stern = stirs * swellAt(x - sin, z - cos, depth, air.wind, time);
     const share = 1 - Math.exp(-6 * seconds);
     boat.heave += ((bow + stern) / 2 - boat.heave) * share;
     // Short waves that are too small to be drawn make her nod.

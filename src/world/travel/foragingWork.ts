@@ -10,6 +10,7 @@ import { t } from '../../text/textManager';
 import { itemLabel } from '../../ui/inventory/itemWords';
 import type { PlayerLife } from '../character/playerLife';
 import type { Fights } from '../fights/fights';
+import { playTool } from '../handSounds';
 import type { WorldRuntime } from '../worldRuntime';
 
 const NOON = 12;
@@ -50,12 +51,14 @@ export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife
       byWater: byWater(),
     };
     if (forageRefusal(player, tool, site) === null && world.hooks.tellWork(tool)) {
+      playTool(world, tool);
       const own = WORTH_THE_WORK.includes(tool) ? findWith(tool, site, Math.random) : null;
       if (own) addItemToList(player.items, own);
       return own ? t('forage.found', { thing: itemLabel(own) }) : t('forage.worked');
     }
     const found = forage(player, tool, site, Math.random);
     if (typeof found === 'string') return t(`forage.refuse.${found}`);
+    playTool(world, tool);
     clock.advance(FORAGE_HOURS * 60);
     life.catchUp();
     return found ? t('forage.found', { thing: itemLabel(found) }) : t('forage.nothing');

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { CLIMATE } from '../../core/codes/places';
+import { stormAhead, weatherAt, weatherOfClimate } from './chooseWeather';
+
+const TEN_DAYS = 14_400;
+
+test('a thunderstorm is seen and heard before it is there', () => {
+  let storms = 0;
+  for (const at of [0, 1, 2, 3, 4, 5].map((place) => ({ x: 150 + place * 130, y: 210 }))) {
+    let before = 'thunder';
+    for (let minutes = TEN_DAYS * 15; minutes < TEN_DAYS * 16; minutes += 10) {
+      const weather = weatherAt(minutes, at, CLIMATE.Woodlands, 'summer');
+      if (weather === 'thunder' && before !== 'thunder') {
+        storms++;
+        expect(stormAhead(minutes - 10, at, CLIMATE.Woodlands, 'summer')).toBeGreaterThan(0.6);
+      }
+      before = weather;
+    }
+  }
+  expect(storms).toBeGreaterThan(2);
+});
+
+test.each([
+  { name: 'by place', weather: weatherAt },
+  {
+    name: 'by climate',
+    weather: (minutes: number, _: unknown, climate: never, season: never) =>
+      weatherOfClimate(minutes, climate, season),
+  },
+])(
+  'it rains in the woods now and then, hardly ever in the desert, and snows in the winter ($name)',
+  ({ weather }) => {
+    const share = (kinds: readonly string[], climate: number, season: 'summer' | 'winter') => {
+      let fallen = 0;
+      let looks = 0;
+      for (let minutes = 0; minutes < TEN_DAYS * 12; minutes += 97) {
+        const at = { x: 120 + (minutes % 700), y: 100 + (minutes % 290) };
+        if (kinds.includes(weather(minutes, at, climate as never, season as never))) fallen++;
+        looks++;
+      }
+      return fallen / looks;
+    };
+    const wet = share(['rain', 'thunder'], CLIMATE.Woodlands, 'summer');
+    expect(wet).toBeGreaterThan(0.06);
+    expect(wet).toBeLessThan(0.35);
+    expect(share(['rain', 'thunder'], CLIMATE.Desert, 'summer')).toBeLessThan(wet / 3);
+    expect(share(['snow'], CLIMATE.Woodlands, 'winter')).toBeGreaterThan(0.05);
+    expect(share(['snow'], CLIMATE.Jungle, 'winter')).toBe(0);
+  },
+);

@@ -1,0 +1,42 @@
+/** What hands are heard to do: on a wall or a ladder, and with a tool. */
+
+import { SOUND } from '../core/codes/sounds';
+import type { Vec3 } from '../core/units';
+import { readSetting } from '../systems/settings/settings';
+import type { WorldRuntime } from './worldRuntime';
+
+/** Seconds between two holds of whoever climbs. */
+const HOLD_EVERY = 0.5;
+const TOOLS: Readonly<Record<string, number>> = {
+  'Wood-Axe': SOUND.Pounding,
+  'Pick-Axe': SOUND.ClangMedium,
+  Sickle: SOUND.StepGrass,
+  Spade: SOUND.StepGravel,
+  'Fishing-Net': SOUND.SplashSmall,
+  Basket: SOUND.RustlingRattle,
+};
+
+/** Some want only the sounds of the old game. */
+export function playHands(world: WorldRuntime, sound: number, at: Vec3, volume = 1): void {
+  if (readSetting('Audio', 'EnhancedSounds')) world.playAt(sound, at, volume);
+}
+
+export function playTool(world: WorldRuntime, tool: string): void {
+  const sound = TOOLS[tool];
+  if (sound !== undefined) playHands(world, sound, world.body.eye);
+}
+
+export function hearClimbing(world: WorldRuntime): () => void {
+  let since = HOLD_EVERY;
+  return world.played.on((seconds) => {
+    if (!world.control.climber.move) {
+      since = HOLD_EVERY;
+      return;
+    }
+    since += seconds;
+    if (since < HOLD_EVERY) return;
+    since = 0;
+    playHands(world, SOUND.SwayLeather, world.body.eye, 0.5);
+    playHands(world, SOUND.LandSoft, world.body.pos, 0.25);
+  });
+}
