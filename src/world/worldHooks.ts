@@ -186,8 +186,8 @@ export class WorldHooks {
   explain: (wanted: boolean) => void = () => {};
   /** Whether somebody is after the player. */
   inBattle: () => boolean = () => false;
-  /** The player's blow lands on somebody who does not fight. */
-  strikePerson: (creature: Creature, weapon: ItemRecord | null) => void = () => {};
+  /** The player's blow, arrow or spell lands on somebody who does not fight. */
+  strikePerson: (creature: Creature, by: ItemRecord | SpellRecord | null) => void = () => {};
   /** A blow of the player's that meets no foe: true when it was for another player. */
   strikeOther: (weapon: ItemRecord | null, swing: Swing, reach: number) => boolean = () => false;
   /** A spell for others, when no foe is there for it; `pays` answers whether it came about. True when somebody got it. */

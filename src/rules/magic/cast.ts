@@ -205,7 +205,7 @@ function keptOff(target: Entity, cost: number, random: RandomSource): SpellOutco
   return percent(random, totalOf(target, 'spellResistance')) ? 'resisted' : undefined;
 }
 
-const isHostile = (spell: SpellRecord): boolean =>
+export const isHostile = (spell: SpellRecord): boolean =>
   spell.effects.some((effect) => EFFECTS[effect.type]?.helps !== true);
 
 /** Lets a spell work on whoever it has reached. */

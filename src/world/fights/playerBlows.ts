@@ -21,13 +21,18 @@ import { getPref } from '../../systems/settings/uiPrefs';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
+import { AimedShots } from './aimedShots';
 import type { OwnFight } from './ownFight';
 
 /** From the eye to where a blow begins. */
 const ARM = 0.4;
 const DEGREES = 180 / Math.PI;
+/** From how far one can mean a single person. */
+export const SHOT = 45;
 
 export class PlayerBlows {
+  readonly aimed = new AimedShots();
+
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: OwnFight,
@@ -76,13 +81,13 @@ export class PlayerBlows {
       return;
     }
     if (this.world.hooks.strikeOther(weapon, swing, reach)) return;
-    const bystander = this.#bystanderWithin(reach);
+    const bystander = this.bystanderWithin(reach);
     if (bystander) this.world.hooks.strikePerson(bystander, weapon);
     else this.#struckWall(weapon, reach);
   }
 
   /** Nobody is struck by accident: only whoever one looks at. */
-  #bystanderWithin(reach: number): Creature | null {
+  bystanderWithin(reach: number): Creature | null {
     const { control, controller } = this.world;
     const { things, creatures, collider } = controller.scene.stage;
     const aim = things.aimedAt(control.camera.position, control.look, reach + ARM, collider);
@@ -143,6 +148,8 @@ export class PlayerBlows {
     const from = this.before(0.5);
     from[1] -= 0.12;
     const aim: Vec3 = [look[0], look[1] + 0.012, look[2]];
+    const mark = this.bystanderWithin(SHOT);
     stage.shoot(player, from, aim, bow, draw);
+    if (mark) this.aimed.follow(stage, mark, () => world.hooks.strikePerson(mark, bow));
   }
 }

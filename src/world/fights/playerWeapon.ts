@@ -119,6 +119,7 @@ export class PlayerWeapon {
     }
     if (input.pressed('recastSpell')) this.#spells.again();
     this.#spells.update(seconds);
+    this.#blows.aimed.update(this.fights.stage, seconds);
     const deed = arm.update(seconds, this.#ask(seconds));
     if (deed) this.#answer(deed);
     this.guarding = arm.phase === 'ready' && this.#keys.guards && this.#raises;

@@ -26,7 +26,7 @@ test('every spell asked for while the last one is still being cast follows it', 
     { stage, player } as unknown as Fights,
     arm,
     {} as WeaponRig,
-    { before: () => [0, 0, 0] } as unknown as PlayerBlows,
+    { before: () => [0, 0, 0], bystanderWithin: () => null } as unknown as PlayerBlows,
   );
   const asked = [light, fire, light, fire];
   for (let frame = 0; frame < 240; frame++) {

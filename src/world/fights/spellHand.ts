@@ -5,13 +5,13 @@ import type { WeaponRig } from '../../combat/weapon/weaponRig';
 import { SOUND } from '../../core/codes/sounds';
 import { clamp } from '../../core/maths/scalar';
 import { RANGE, type SpellRecord } from '../../rules/entity';
-import { castRefusal, payForSpell } from '../../rules/magic/cast';
+import { castRefusal, isHostile, payForSpell } from '../../rules/magic/cast';
 import { ELEMENT_COLOURS } from '../../scenes/foes/missilePictures';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 import type { OwnFight } from './ownFight';
-import type { PlayerBlows } from './playerBlows';
+import { type PlayerBlows, SHOT } from './playerBlows';
 
 const REFUSALS = { silenced: 'combat.silenced', held: 'combat.held', tooCostly: 'combat.notEnoughMagic' };
 /** Metres at which a touch reaches somebody, and from the eye to where a spell leaves the hand. */
@@ -85,6 +85,14 @@ export class SpellHand {
     const pays = () =>
       way === 'releaseSpell' || payForSpell(this.world.player, spell, clock.ownMinutes) === null;
     if (!target && hooks.castOnOther(spell, pays)) return;
+    const reach = spell.rangeType === RANGE.touch ? TOUCH : SHOT;
+    const mark = !target && isHostile(spell) ? this.blows.bystanderWithin(reach) : null;
+    const strike = () => mark && hooks.strikePerson(mark, spell);
+    if (mark && spell.rangeType === RANGE.touch) {
+      if (pays()) strike();
+      return;
+    }
     stage[way](player, target, spell, this.blows.before(HAND), look);
+    if (mark && spell.rangeType === RANGE.target) this.blows.aimed.follow(stage, mark, strike);
   }
 }

@@ -3,13 +3,15 @@
 import { hitSoundFor } from '../../combat/weapon/weaponSounds';
 import { FOE } from '../../core/codes/foes';
 import type { PersonLook } from '../../core/codes/people';
+import { SOUND } from '../../core/codes/sounds';
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
 import type { RandomSource } from '../../core/random';
 import { calculateAttackDamage } from '../../rules/combat/damageRules';
-import type { Entity } from '../../rules/entity';
+import type { Entity, SpellRecord } from '../../rules/entity';
 import { createFoe } from '../../rules/foes/createFoe';
 import type { ItemRecord } from '../../rules/items/item';
 import { rollLoot } from '../../rules/loot/lootTables';
+import { applySpell } from '../../rules/magic/cast';
 import { EFFECT } from '../../scenes/foes/bursts';
 import type { Creature } from '../../scenes/people/creatures';
 import { t } from '../../text/textManager';
@@ -33,11 +35,23 @@ export class Violence {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    world.hooks.strikePerson = (creature, weapon) => this.#strike(creature, weapon);
+    world.hooks.strikePerson = (creature, by) => this.#strike(creature, by);
   }
 
-  /** The player's weapon meets somebody of the town. */
-  #strike(creature: Creature, weapon: ItemRecord | null): void {
+  /** What the player's weapon or spell takes from somebody. */
+  #harm(victim: Entity, by: ItemRecord | SpellRecord | null, random: RandomSource): number {
+    const { player } = this.world;
+    if (by === null || !('effects' in by)) {
+      return calculateAttackDamage(player, victim, { weapon: by, random, say: (line) => hudText(line) });
+    }
+    const { health } = victim;
+    applySpell(player, victim, by, random);
+    const lost = health - victim.health;
+    victim.health = health;
+    return lost;
+  }
+
+  #strike(creature: Creature, by: ItemRecord | SpellRecord | null): void {
     const { world } = this;
     const { stage } = this.fights;
     if (!stage) return;
@@ -53,11 +67,10 @@ export class Violence {
       creature.living?.town.wronged(creature);
       world.hooks.crime('Assault');
     }
-    const say = (line: string) => hudText(line);
-    const damage = calculateAttackDamage(world.player, victim, { weapon, random: stage.random, say });
+    const damage = this.#harm(victim, by, stage.random);
     const [x, y, z] = creature.feet;
     const middle = [x, y + creature.height * 0.6, z] as const;
-    world.playAt(hitSoundFor(weapon), middle, 0.9);
+    world.playAt(by && 'effects' in by ? SOUND.SpellBlast : hitSoundFor(by), middle, 0.9);
     if (damage <= 0) {
       creature.struck(false);
       return;
