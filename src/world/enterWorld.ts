@@ -138,7 +138,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   features.add(new OwnFire(world, (fuel) => work.burnFromBag(fuel)));
   const journey = features.add(new RoadJourney(world, fights, stage));
   const maps = features.add(new PlayerMaps(world, fights, life, talk, journey));
-  services.openTeleportMap = () => maps.openTeleportMap();
+  services.openTeleportMap = (price) => maps.openTeleportMap(price);
   const law = features.add(new Law(world, fights, life));
   features.add(new NightWatch(world, fights));
   const quests = features.add(await WorldQuests.open(world, fights, company));

@@ -104,7 +104,7 @@ export class Footsteps {
   #step(speed: number): void {
     const { body, hooks } = this.world;
     // Whoever rides hears hoofs.
-    if (hooks.rides()) return;
+    if (hooks.rides() || !hooks.stepsHeard()) return;
     const ground = this.#underfoot();
     const volume = (body.crouching ? 0.06 : 0.14) + speed * 0.035;
     if (!modEnabled(MOD)) {

@@ -15,16 +15,24 @@ import type { WorldData } from '../scenes/worldData';
 import type { Terrain } from '../systems/workers/terrain';
 import type { PixelWorkshop } from './streaming/loadedPixel';
 
+/** What the player wants of the land. */
+export interface LandWishes {
+  /** Camps, ruins and rocks stand in the wild. */
+  readonly wilderness: boolean;
+  /** Rivers and streams run to the sea. */
+  readonly rained: boolean;
+  readonly smoothRoads: boolean;
+  /** Trees stand singly, and not in woods. */
+  readonly scattered: boolean;
+}
+
 export class LandWorkshop implements PixelWorkshop {
   constructor(
     readonly stage: Stage,
     readonly townHost: TownHost,
     private readonly terrain: Terrain,
     readonly season: () => Season,
-    /** Whether camps, ruins and rocks stand in the wild. */
-    private readonly wilderness: () => boolean,
-    /** Whether trees stand together. */
-    private readonly hasForests: () => boolean,
+    private readonly wishes: () => LandWishes,
     /** Whether a breach has burned a map pixel. */
     private readonly isBurnt: (px: number, py: number) => boolean,
   ) {}
@@ -51,8 +59,7 @@ export class LandWorkshop implements PixelWorkshop {
         place,
         roads: roadMasksAt(this.#data.maps.planes, px, py),
         burnt: this.isBurnt(px, py),
-        wilderness: this.wilderness(),
-        scattered: !this.hasForests(),
+        ...this.wishes(),
       }),
       this.#showGrounds(climates),
     ]);
@@ -74,7 +81,7 @@ export class LandWorkshop implements PixelWorkshop {
       px: x,
       py: y,
       climates,
-      wilderness: this.wilderness(),
+      wilderness: this.wishes().wilderness,
     });
     this.stage.art.renderer.showFarLand(land, corner(x, y));
   }

@@ -2,12 +2,22 @@
 
 import { PLAIN_LOOK, type Renderer } from '../render/renderer';
 import type { Look } from '../render/types';
-import { modEnabled, modSettingsOf, watchMod } from '../systems/settings/modSettings';
-import { watchSetting } from '../systems/settings/settings';
+import { modEnabled, modSettingsOf, readModSetting, watchMod } from '../systems/settings/modSettings';
+import { readSetting, watchSetting } from '../systems/settings/settings';
+import type { LandWishes } from './landAround';
 import type { WorldStreamer } from './streaming/worldStreamer';
 
-/** The switch for what stands in the wild. */
-export const WILDERNESS = 'worldOfCorvelline';
+/** The switches for what stands in the wild, and for roads and rivers. */
+const WILDERNESS = 'worldOfCorvelline';
+const ROADS = 'roadsBrackwood';
+
+/** Whoever shares a land with others has the same one as they. */
+export const landWishes = (shared: boolean): LandWishes => ({
+  wilderness: shared || modEnabled(WILDERNESS),
+  rained: shared || (modEnabled(ROADS) && readModSetting(ROADS, 'RiversAndStreams', true)),
+  smoothRoads: shared || (modEnabled(ROADS) && readModSetting(ROADS, 'SmoothRoads', true)),
+  scattered: !shared && !readSetting('World', 'RealForests'),
+});
 
 const GROUND_SAMPLES = { off: 1, default: 4, max: 16 } as const;
 const CLOUDS = { low: 0, default: 1, high: 2 } as const;
@@ -61,6 +71,7 @@ export function followPictureSettings(renderer: Renderer, streamer: WorldStreame
       renderer.setLook({ ...renderer.look, grassStyle: GRASS_STYLES[style] }),
     ),
     watchMod(WILDERNESS, () => streamer.rebuildAll()),
+    watchMod(ROADS, () => streamer.rebuildAll()),
     watchSetting('Video', 'LandViewDistance', (landDistance) => {
       streamer.distance = landDistance;
       renderer.setLook({ ...renderer.look, landDistance });

@@ -21,6 +21,8 @@ export class SkyAbove {
   held = false;
   /** From 0 to 1: how near the player is to what darkens the sky. */
   omen = 0;
+  /** Nothing is seen to fall: whoever hurries along a road has asked for it. */
+  dry = false;
   /** When and where one looked up last, and by which rule the weather went. */
   #moment = -1;
   #from: MapPixel | null = null;
@@ -85,6 +87,7 @@ export class SkyAbove {
     const climate = this.data.maps.getClimateIndex(at.x, at.y);
     const coming = airOver(this.weather, climate, this.omen, this.#coming);
     driftAir(environment.air, this.held ? coming : gatherStorm(coming, this.#ahead), seconds);
+    if (this.dry) environment.air.rain = environment.air.snow = 0;
     environment.minutes = clock.worldMinutes;
     environment.seconds += seconds;
     environment.season = seasonAt(clock.worldMinutes);

@@ -133,7 +133,9 @@ export class WorldHooks {
   pace: () => number = () => 1;
   /** Whether the player sits on a horse, or behind one. */
   rides: () => boolean = () => false;
-  /** The same for a long way over land, with the horse that comes along. */
+  /** Whether their steps, or the horse's, are heard. */
+  stepsHeard: () => boolean = () => true;
+  /** How much faster a long way over land passes, with the horse that comes along. */
   journeyPace: () => number = () => 1;
   /** Whether one can reach into one's wagon from here. */
   wagonAtHand: () => boolean = () => false;

@@ -37,7 +37,6 @@ import { type Aim, USE_REACH } from '../scenes/things';
 import { type ReadFile, WorldData } from '../scenes/worldData';
 import { input } from '../systems/input/input';
 import { reportFrame } from '../systems/pageReport';
-import { modEnabled } from '../systems/settings/modSettings';
 import { readSetting } from '../systems/settings/settings';
 import { Terrain } from '../systems/workers/terrain';
 import { t } from '../text/textManager';
@@ -47,7 +46,7 @@ import { LandWorkshop } from './landAround';
 import type { Landing } from './landings';
 import { nameOfThing } from './lookedAt';
 import { Obstacles } from './obstacles';
-import { followPictureSettings, WILDERNESS } from './pictureSettings';
+import { followPictureSettings, landWishes } from './pictureSettings';
 import { PlayerControl } from './playerControl';
 import { SkyAbove } from './skyAbove';
 import { WorldStreamer } from './streaming/worldStreamer';
@@ -139,8 +138,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
       this,
       terrain,
       () => seasonAt(this.clock.worldMinutes),
-      () => this.sharesLand || modEnabled(WILDERNESS),
-      () => this.sharesLand || readSetting('World', 'RealForests'),
+      () => landWishes(this.sharesLand),
       (px, py) => this.burnt?.x === px && this.burnt.y === py,
     );
     this.streamer = new WorldStreamer(this.origin, workshop);

@@ -1,12 +1,13 @@
 /** Builds the ground of one map pixel: what is walked on, what is drawn, and what covers it. */
 
-import { GROUND } from '../../core/codes/ground';
+import { GROUND, type GroundTile } from '../../core/codes/ground';
 import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
 import { HEIGHTS_PER_PIXEL, TILE_METRES, TILES_PER_PIXEL } from '../../core/units';
 import { gradeRoads } from '../roads/gradeRoads';
-import { paintRoads, planRoads } from '../roads/layRoads';
+import { paintStrokes, planRoads } from '../roads/layRoads';
 import type { RoadMasks } from '../roads/roadMasks';
 import { leavesSight, planWayside, tillFields, type WaysidePiece } from '../roads/wayside';
+import { digBeds, planWaters, type WaterMasks } from '../water/brooks';
 import type { SeaBed } from '../water/seaBed';
 import { leavesRoom, levelSite, pressRocks, type StandingSite, treadSite } from '../wilderness/press';
 import type { WildSite } from '../wilderness/sites';
@@ -32,6 +33,10 @@ export interface GroundRequest {
     readonly port: boolean;
   } | null;
   readonly roads: RoadMasks | null;
+  /** Ways lie level across, whatever the slope. */
+  readonly smoothRoads?: boolean;
+  /** Directions in which rivers and streams leave the map pixel. */
+  readonly waters?: WaterMasks;
   /** People live near enough to till the land along the roads. */
   readonly settled?: boolean;
   /** A breach has opened in its middle. */
@@ -104,11 +109,13 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   naturalHeights(reader, px, py, ringed);
   seaBed.lower(ringed, px, py);
   pressRocks(ringed, rocky, reader, px, py, wilds);
+  const brooks = request.waters ? planWaters(request.waters, px, py) : [];
+  digBeds(ringed, RING_SIDE, brooks);
   const site = wilds.find((wild) => wild.px === px && wild.py === py);
   const wild = site ? levelSite(ringed, site) : null;
   const placeLevel = place ? levelPlace(place) : null;
   const ways = roads ? planRoads(roads, place, px, py) : [];
-  const wayside = ways.length > 0 ? gradeRoads(ringed, RING_SIDE, ways) : [];
+  const wayside = ways.length > 0 ? gradeRoads(ringed, RING_SIDE, ways, request.smoothRoads) : [];
   const heights = withoutRing();
   const tiles = wildTiles(ringed, rocky, px, py, climates[4]!);
   if (place) {
@@ -125,12 +132,20 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   if (!place && !roads && wilds.length === 0) wayside.push(...landmarksOn(heights, px, py, climates[4]!));
   if (request.burnt) wayside.push(...scorch(tiles, heights, px, py));
   const surfaces = quarterTiles(tiles);
+  if (brooks.length > 0) {
+    // Whoever built in the wild led the water around it.
+    const leavesDry = leavesRoom(wild);
+    const isWild = (column: number, row: number) =>
+      tiles[tileIndex(column, row)]! < GROUND.Cobbles && leavesDry(column * TILE_METRES, row * TILE_METRES);
+    paintStrokes(surfaces, QUARTER_SIDE, brooks, GROUND.Water, isWild);
+    takeTiles(tiles, surfaces, GROUND.Water);
+  }
   if (ways.length > 0) {
-    paintRoads(surfaces, QUARTER_SIDE, ways, (column, row) => {
+    paintStrokes(surfaces, QUARTER_SIDE, ways, GROUND.Track, (column, row) => {
       const laid = place !== null && place.tiles[tileIndex(column, row)] !== UNLAID;
       return !laid && heights[heightIndex(column, row)]! > 0.3;
     });
-    treadTiles(tiles, surfaces);
+    takeTiles(tiles, surfaces, GROUND.Track);
   }
   const [besideSite, besideRoad] = [leavesRoom(wild), leavesSight(wayside)];
   const isFree = (x: number, z: number) =>
@@ -140,16 +155,16 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   return { px, py, heights, tiles, placeLevel, wild, wayside, plants, picture };
 }
 
-/** A tile is trodden when half of it is. */
-function treadTiles(tiles: Uint8Array, surfaces: Uint8Array): void {
+/** A tile is trodden, or flooded, when half of it is. */
+function takeTiles(tiles: Uint8Array, surfaces: Uint8Array, surface: GroundTile): void {
   for (let row = 0; row < TILES_PER_PIXEL; row++) {
     for (let column = 0; column < TILES_PER_PIXEL; column++) {
       const first = row * 2 * QUARTER_SIDE + column * 2;
-      let trodden = 0;
+      let taken = 0;
       for (const at of [first, first + 1, first + QUARTER_SIDE, first + QUARTER_SIDE + 1]) {
-        if (surfaces[at] === GROUND.Track) trodden++;
+        if (surfaces[at] === surface) taken++;
       }
-      if (trodden >= 2) tiles[tileIndex(column, row)] = GROUND.Track;
+      if (taken >= 2) tiles[tileIndex(column, row)] = surface;
     }
   }
 }

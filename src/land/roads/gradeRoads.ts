@@ -40,8 +40,13 @@ const FROM_EDGE = 8;
  * `heights` are column by column, `side` of them, the first at (-1, -1). Answers the bridges that the ways need, piece
  * by piece.
  */
-export function gradeRoads(heights: Float32Array, side: number, strokes: readonly Stroke[]): WaysidePiece[] {
-  levelRoads(heights, side, strokes);
+export function gradeRoads(
+  heights: Float32Array,
+  side: number,
+  strokes: readonly Stroke[],
+  smooth = true,
+): WaysidePiece[] {
+  if (smooth) levelRoads(heights, side, strokes);
   const wet = heights.some((height) => height < BANK);
   return wet ? strokes.flatMap((stroke) => leadThroughWater(heights, side, stroke)) : [];
 }

@@ -3,7 +3,7 @@
  * to the other side, along gentle bends. Points are in tiles from the south-west corner.
  */
 
-import { GROUND } from '../../core/codes/ground';
+import { GROUND, type GroundTile } from '../../core/codes/ground';
 import { RoadDirectionBits } from '../../core/codes/roads';
 import { tileIndex } from '../../core/groundGrid';
 import { TILES_PER_PIXEL } from '../../core/units';
@@ -29,7 +29,7 @@ const MIDDLE = TILES_PER_PIXEL / 2;
 /** Tiles that a bend leaves the straight line by, at most. */
 const WANDER = 5;
 
-type Point = readonly [x: number, z: number];
+export type Point = readonly [x: number, z: number];
 
 /** Where a way in a direction leaves the pixel. Rows of the map run southwards, z northwards. */
 export function exitOf({ dx, dy }: { readonly dx: number; readonly dy: number }): Point {
@@ -58,7 +58,7 @@ function gateOf({ rect, tiles }: RoadPlace, { dx, dy }: { readonly dx: number; r
 }
 
 /** A bend from one point to another that leans on a third; its wandering ends where others take it up. */
-function bend(from: Point, over: Point, to: Point, radius: number, salt: number): Stroke {
+export function bend(from: Point, over: Point, to: Point, radius: number, salt: number): Stroke {
   const length =
     Math.hypot(over[0] - from[0], over[1] - from[1]) + Math.hypot(to[0] - over[0], to[1] - over[1]);
   const steps = Math.max(2, Math.ceil(length * 2));
@@ -121,13 +121,12 @@ export function planRoads(masks: RoadMasks, place: RoadPlace | null, px: number,
   ];
 }
 
-/**
- * Paints the ways into quarters of tiles, `side` to a side. `isFree` says whether a tile is wild ground above the water.
- */
-export function paintRoads(
+/** Paints ways or waters into quarters of tiles, `side` to a side, wherever the ground is free for them. */
+export function paintStrokes(
   quarters: Uint8Array,
   side: number,
   strokes: readonly Stroke[],
+  surface: GroundTile,
   isFree: (column: number, row: number) => boolean,
 ): void {
   for (const { points, radius } of strokes) {
@@ -138,7 +137,7 @@ export function paintRoads(
       for (let column = Math.max(0, Math.floor(x - reach)); column <= x + reach && column < side; column++) {
         for (let row = Math.max(0, Math.floor(z - reach)); row <= z + reach && row < side; row++) {
           if (Math.hypot(column + 0.5 - x, row + 0.5 - z) > reach) continue;
-          if (isFree(column >> 1, row >> 1)) quarters[row * side + column] = GROUND.Track;
+          if (isFree(column >> 1, row >> 1)) quarters[row * side + column] = surface;
         }
       }
     }

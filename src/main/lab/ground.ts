@@ -161,6 +161,7 @@ async function buildLand(
         place: layout && { ...layout, port: place?.exterior.exteriorData.port ?? false },
         roads: roadMasksAt(maps.planes, x, y),
         wilderness,
+        rained: true,
       });
       grounds.set(`${x},${y}`, ground);
       const origin = [column * MAP_PIXEL_METRES, 0, row * MAP_PIXEL_METRES] as const;

@@ -13,6 +13,12 @@ vec3 skyColour(vec3 ray) {
   return mix(zenith.rgb, horizon, down * down * down);
 }
 
+/** What water shows of the heavens: clouds hide a part of them, and under a roof there are none. */
+vec3 heavensIn(vec3 ray) {
+  if (away.w < 0.5) return fromAbove.rgb * 0.5;
+  return grades.z > 0.5 ? mix(skyColour(ray), fromAbove.rgb * 0.9, fromAbove.w * 0.4) : fromAbove.rgb * 0.8;
+}
+
 /** The colour of the air before a point, and how much of it there is. Smooth enough for a value at each corner. */
 vec4 airBefore(vec3 position) {
   float far = length(position);

@@ -107,6 +107,20 @@ vec3 meeting(vec2 wavering, vec2 texel, float first, vec2 along, vec2 across, ve
   return total > 0.0 ? sum / total : albedo;
 }
 
+/** Brooks and rivers are shallow: the sky shines on their ripples, and their bed through them. */
+vec3 flowing(vec3 bed, vec3 light, vec2 region) {
+  float drift = eye.w * 0.02;
+  float ripple = texture(noiseMap, region * 83.0 + drift).r - texture(noiseMap, region.yx * 61.0 - drift).r;
+  vec3 normal = normalize(vec3(ripple * 0.35, 1.0, ripple * 0.25));
+  vec3 ray = normalize(at);
+  float grazing = 1.0 - clamp(-dot(ray, normal), 0.0, 1.0);
+  float mirror = 0.05 + 0.6 * grazing * grazing * grazing;
+  vec3 bounced = reflect(ray, normal);
+  bounced.y = abs(bounced.y);
+  vec3 body = bed * 0.25 + vec3(0.02, 0.09, 0.1) * light;
+  return mix(body, heavensIn(bounced), mirror) + light * smoothstep(0.32, 0.5, ripple) * 0.18;
+}
+
 void main() {
   vec2 uv = place / TEXTURE_METRES;
   vec2 along = dFdx(uv);
@@ -170,5 +184,7 @@ void main() {
 
   vec3 light = skylightOn(normal) + sunlight.rgb * (max(dot(normal, source.xyz), 0.0) * wide.b * reached(at, normal));
   light += lampsOn(at, normal, 0.1);
-  shownColour = vec4(shown(mix(albedo * light, air.rgb, air.a)), 1.0);
+  vec3 colour = albedo * light;
+  if (surface == 0u && elevation > 0.9) colour = flowing(colour, light, region);
+  shownColour = vec4(shown(mix(colour, air.rgb, air.a)), 1.0);
 }`;

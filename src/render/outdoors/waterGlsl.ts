@@ -117,7 +117,7 @@ void main() {
   float mirror = 0.03 + 0.97 * grazed(grazing);
   vec3 bounced = reflect(ray, normal);
   bounced.y = abs(bounced.y);
-  vec3 above = away.w > 0.5 && grades.z > 0.5 ? mix(skyColour(bounced), fromAbove.rgb * 0.9, fromAbove.w * 0.4) : fromAbove.rgb * (away.w > 0.5 ? 0.8 : 0.5);
+  vec3 above = heavensIn(bounced);
   float glint = grades.z * glitter(max(dot(bounced, source.xyz), 0.0));
   vec3 light = fromAbove.rgb + sunlight.rgb * max(source.y, 0.0) * 0.8 + lampsOn(at, vec3(0.0, 1.0, 0.0), 0.3);
   float murk = 1.0 - exp2(-max(depth, 0.0) * 0.5);

@@ -35,6 +35,17 @@ export interface JourneyPlan {
   readonly gold: number;
   /** Map pixels that are crossed by water. */
   readonly bySea: number;
+  /** A ship takes one over them. */
+  readonly aboard: boolean;
+}
+
+/** What one has for a long way, and how dear the beds and passages of the land are. */
+export interface JourneyMeans {
+  readonly ownsShip?: boolean;
+  /** How much faster than on foot one goes over land. */
+  readonly landPace?: number;
+  readonly beds?: number;
+  readonly passages?: number;
 }
 
 const INN_NIGHT = 5;
@@ -43,14 +54,12 @@ const PASSAGE = 1;
 const WITHOUT_SHIP = 6;
 const CAUTION = 2;
 
-/** `landPace` is how much faster than on foot one goes over land. */
 export function planJourney(
   from: MapPixel,
   to: MapPixel,
   land: TravelLand,
   { speedCautious, sleepModeInn, travelShip }: JourneyChoices,
-  ownsShip = false,
-  landPace = 1,
+  { ownsShip = false, landPace = 1, beds = 1, passages = 1 }: JourneyMeans = {},
 ): JourneyPlan {
   const steps = Math.max(Math.abs(to.x - from.x), Math.abs(to.y - from.y));
   let minutes = 0;
@@ -67,6 +76,8 @@ export function planJourney(
   minutes *= speedCautious ? CAUTION : 1;
   const days = Math.max(1, Math.ceil(minutes / MINUTES_PER_DAY));
   const nights = Math.floor(minutes / MINUTES_PER_DAY);
-  const gold = (sleepModeInn ? nights * INN_NIGHT : 0) + (travelShip && !ownsShip ? bySea * PASSAGE : 0);
-  return { minutes: Math.round(minutes), days, gold, bySea };
+  const inns = sleepModeInn ? nights * INN_NIGHT * beds : 0;
+  const ships = travelShip && !ownsShip ? bySea * PASSAGE * passages : 0;
+  const aboard = travelShip && bySea > 0;
+  return { minutes: Math.round(minutes), days, gold: Math.round(inns + ships), bySea, aboard };
 }

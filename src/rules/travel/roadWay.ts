@@ -66,6 +66,36 @@ function straight(from: MapPixel, to: MapPixel): readonly MapPixel[] {
   }));
 }
 
+type Step = { readonly dx: number; readonly dy: number };
+/** Nobody follows a road farther than so many map pixels without looking up. */
+const FARTHEST = 40;
+
+/**
+ * Along the road that leads where one looks: to the next place, or to where it ends or meets another. Null where there is
+ * no road.
+ */
+export function roadAhead(
+  from: MapPixel,
+  yaw: number,
+  land: Pick<WayLand, 'roadsAt'> & { isPlace(x: number, y: number): boolean },
+): readonly MapPixel[] | null {
+  const waysOn = ({ x, y }: MapPixel): readonly Step[] =>
+    RoadDirectionBits.filter(({ bit }) => land.roadsAt(x, y) & bit);
+  const ahead = ({ dx, dy }: Step) => (dx * Math.sin(yaw) - dy * Math.cos(yaw)) / Math.hypot(dx, dy);
+  let [step] = [...waysOn(from)].sort((a, b) => ahead(b) - ahead(a));
+  if (!step) return null;
+  const way = [from];
+  let at = from;
+  while (step && way.length < FARTHEST) {
+    const { dx, dy }: Step = step;
+    at = { x: at.x + dx, y: at.y + dy };
+    way.push(at);
+    const onwards: readonly Step[] = waysOn(at).filter((next) => next.dx !== -dx || next.dy !== -dy);
+    step = onwards.length === 1 && !land.isPlace(at.x, at.y) ? onwards[0] : undefined;
+  }
+  return way;
+}
+
 /** The map pixels of the way, both ends included; null when the sea lies between. */
 export function roadWay(from: MapPixel, to: MapPixel, land: WayLand): readonly MapPixel[] | null {
   if (!isOnMap(to.x, to.y)) return null;

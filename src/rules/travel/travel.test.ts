@@ -25,6 +25,11 @@ describe('a journey', () => {
     const far = way(200, quick, [4, 5, 6]);
     expect(far.gold).toBe(Math.floor(far.minutes / 1440) * 5 + 3);
     expect(way(200, { speedCautious: false, sleepModeInn: false, travelShip: false }, [4]).gold).toBe(0);
+    const dear = planJourney({ x: 0, y: 0 }, { x: 200, y: 0 }, land([4, 5, 6], false), quick, {
+      beds: 4,
+      passages: 2,
+    });
+    expect(dear.gold).toBe((far.gold - 3) * 4 + 6);
   });
 
   it('to the next field takes a day of the calendar and no gold', () => {

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { CLIMATE } from '../../core/codes/places';
 import { testCharacter } from '../testCharacter';
 import { aroundPlace } from './aroundPlace';
-import { roadWay } from './roadWay';
+import { roadAhead, roadWay } from './roadWay';
 import { avoidChance, TravelOptions } from './travelOptions';
 
 function journey(roll: number, seconds = { now: 7.5 }) {
@@ -83,5 +83,20 @@ describe('the way', () => {
     expect(spots(roadWay({ x: 0, y: 0 }, { x: 4, y: 2 }, road))).toBe('0,0 1,1 2,1 3,2 4,2');
     expect(spots(roadWay({ x: 1, y: 1 }, { x: 3, y: 1 }, land({})))).toBe('1,1 2,1 3,1');
     expect(roadWay({ x: 1, y: 1 }, { x: 3, y: 1 }, land({}, [2]))).toBeNull();
+  });
+
+  it('on from here leads along the road that one faces, to where it meets another, ends, or comes to a place', () => {
+    // From the middle east to a crossroads, and west to a place with a road beyond it.
+    const crossing: Record<string, number> = { '5,5': 34, '6,5': 34, '7,5': 42, '4,5': 34, '3,5': 34 };
+    const ahead = (yaw: number) =>
+      spots(
+        roadAhead({ x: 5, y: 5 }, yaw, {
+          roadsAt: (x, y) => crossing[`${x},${y}`] ?? 0,
+          isPlace: (x) => x === 4,
+        }),
+      );
+    expect(ahead(Math.PI / 2)).toBe('5,5 6,5 7,5');
+    expect(ahead(-Math.PI / 2)).toBe('5,5 4,5');
+    expect(roadAhead({ x: 0, y: 0 }, 0, { roadsAt: () => 0, isPlace: () => false })).toBeNull();
   });
 });

@@ -62,6 +62,8 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   modFeatureTile('immersive-travel', () => t('features.mod.immersiveTravel.effect'), 'world'),
   modFeatureTile('comeSailAway', () => t('features.effect.atOnce'), 'world'),
   tile('navalCombat', 'world', 'enhanced', option('Naval', 'NavalCombat'), 'own'),
+  modFeatureTile('travelOptions', () => t('features.effect.atOnce'), 'world'),
+  modFeatureTile('roadsBrackwood', () => t('features.effect.atOnce'), 'world'),
   modFeatureTile('horseCartAndCargo', () => t('features.effect.atOnce'), 'world'),
   modFeatureTile('immersiveFootsteps', () => t('features.effect.atOnce'), 'sound'),
   modFeatureTile('betterAmbience', () => t('features.effect.atOnce'), 'sound'),

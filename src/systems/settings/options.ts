@@ -15,6 +15,9 @@ export type OptionSpec =
       readonly step: number;
       /** How the value reads: a share of 1 as per cent, a plain number, degrees, or map squares. */
       readonly unit: 'percent' | 'number' | 'degrees';
+      /** How a mod's value reads, and below what it does nothing. */
+      readonly format?: string;
+      readonly offBelow?: number;
     }
   /** Each value's label is the text `options.<section>.<key>.<value>`. */
   | { readonly kind: 'choice'; readonly initial: string; readonly values: readonly string[] };
@@ -231,6 +234,8 @@ export function specFrom(row: {
   if (kind === 'switch') return { kind, initial: initial === 'true' };
   if (kind === 'choice') return { kind, initial, values: cells };
   if (kind === 'key') return { kind, initial };
-  const [min = 0, max = 1, step = 1] = cells.map(Number);
-  return { kind: 'slider', initial: Number(initial), min, max, step, unit: 'number' };
+  const [min = 0, max = 1, step = 1] = cells.slice(0, 3).map(Number);
+  const [format, offBelow] = cells.slice(3);
+  const reads = { ...(format && { format }), ...(offBelow && { offBelow: Number(offBelow) }) };
+  return { kind: 'slider', initial: Number(initial), min, max, step, unit: 'number', ...reads };
 }

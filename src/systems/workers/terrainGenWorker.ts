@@ -1,10 +1,14 @@
 /** Builds the ground of map pixels away from the page's own thread. */
 
 import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
+import { atOnce } from '../../core/steps';
+import { isOnMap, mapIdOf } from '../../core/units';
 import { buildFarLand, FAR_LAND_REACH, type FarLand, type FarLandRequest } from '../../land/ground/farLand';
 import { buildGround, type Ground, type GroundRequest } from '../../land/ground/ground';
 import { blendOuterGround } from '../../land/ground/outerGround';
+import type { WaterMasks } from '../../land/water/brooks';
 import { SeaBed } from '../../land/water/seaBed';
+import { layWaterways, type RainedLand, rainedLand, type Waterways } from '../../land/water/waterways';
 import { pressedRocks } from '../../land/wilderness/press';
 import { type LandMap, WildSites } from '../../land/wilderness/sites';
 import { answerCalls } from './calls';
@@ -13,9 +17,22 @@ const woods = new WoodsWldReader();
 const land = blendOuterGround(woods);
 let seaBed: SeaBed;
 let wilds: WildSites;
+let rained: RainedLand;
+let waterways: Waterways | undefined;
+
+function watersOf(px: number, py: number): WaterMasks | undefined {
+  if (!isOnMap(px, py)) return undefined;
+  waterways ??= atOnce(layWaterways(rained));
+  const place = mapIdOf({ x: px, y: py });
+  return { rivers: waterways.rivers[place]!, streams: waterways.streams[place]! };
+}
 
 /** What stands in the wild is found out here, unless the player wants none of it. */
-export type WantedGround = Omit<GroundRequest, 'wilds' | 'settled'> & { readonly wilderness: boolean };
+export type WantedGround = Omit<GroundRequest, 'wilds' | 'settled' | 'waters'> & {
+  readonly wilderness: boolean;
+  /** Rivers and streams run over it. */
+  readonly rained: boolean;
+};
 export type WantedFarLand = FarLandRequest & { readonly wilderness: boolean };
 
 const calls = {
@@ -24,11 +41,18 @@ const calls = {
       throw new Error(`[ground] ${WOODS_FILE} holds no heights`);
     seaBed = new SeaBed(woods);
     wilds = new WildSites(woods, map);
+    rained = rainedLand({ ...map, heights: woods.heightMapBuffer });
   },
-  ground({ wilderness, ...request }: WantedGround): Ground {
+  ground({ wilderness, rained: isRained, ...request }: WantedGround): Ground {
     const { px, py } = request;
     const settled = wilds.isSettled(px, py);
-    return buildGround(land, seaBed, { ...request, settled, wilds: wilderness ? wilds.near(px, py) : [] });
+    const waters = isRained ? watersOf(px, py) : undefined;
+    return buildGround(land, seaBed, {
+      ...request,
+      settled,
+      wilds: wilderness ? wilds.near(px, py) : [],
+      ...(waters && { waters }),
+    });
   },
   farLand({ wilderness, px, py, climates }: WantedFarLand): FarLand {
     const mountains = wilderness ? wilds.mountainsNear(px, py, FAR_LAND_REACH) : [];

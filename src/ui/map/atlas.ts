@@ -14,6 +14,8 @@ export interface LandPlanes {
   readonly regions: Uint8Array;
   readonly roads: Uint8Array;
   readonly tracks: Uint8Array;
+  readonly rivers: Uint8Array;
+  readonly streams: Uint8Array;
 }
 
 export interface Atlas extends LandPlanes {

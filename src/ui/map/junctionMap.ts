@@ -19,6 +19,8 @@ export interface JunctionLand {
 export interface JunctionLook {
   readonly circular: boolean;
   readonly opaque: boolean;
+  /** How its lines are smoothed. */
+  readonly smooth: 'point' | 'bilinear' | 'trilinear';
   readonly x: number;
   readonly y: number;
   readonly size: number;
@@ -49,6 +51,7 @@ export class JunctionMap {
     this.#element.setAttribute('aria-label', t('walk.junctions'));
     classList.toggle('circular', look.circular);
     classList.toggle('opaque', look.opaque);
+    this.#element.dataset['smooth'] = look.smooth;
     style.left = `${look.x * 100}%`;
     style.top = `${look.y * 100}%`;
     style.width = style.height = `${look.size * 100}vh`;

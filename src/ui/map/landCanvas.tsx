@@ -17,8 +17,12 @@ export interface LandCanvasProps {
   readonly places: readonly MapPlace[];
   readonly here: MapPixel;
   readonly target: MapPlace | null;
+  readonly rivers: boolean;
+  readonly streams: boolean;
   readonly roads: boolean;
   readonly tracks: boolean;
+  /** Larger towns have larger signs. */
+  readonly sized: boolean;
   readonly label: string;
   /** A press on a place, or on open land. */
   onPick(place: MapPlace | null, spot: MapPixel): void;
@@ -42,12 +46,32 @@ const FINGER = 24;
 /** Names of smaller places come as one draws nearer: the width of the view at which each rank has its name. */
 const NAMED_BELOW = [26, 60, 120, 420] as const;
 const RANK_SIZE = [14, 15, 17, 21] as const;
+/** A road, the light verge that sets it off, and whatever flows. */
+const EARTH = 'rgb(126 74 40 / 0.9)';
+const VERGE = 'rgb(240 226 192 / 0.75)';
+const WATER = 'rgb(92 138 158 / 0.8)';
 
 interface Ground {
   readonly canvas: HTMLCanvasElement;
   readonly view: LandView;
   readonly up: number;
   readonly rough: boolean;
+}
+
+/** Map pixels in sight through which such lines run. */
+function* linesIn(land: Projection, lines: Uint8Array) {
+  for (let y = Math.max(0, Math.floor(land.north) - 1); y < Math.min(WORLD_HEIGHT, land.south + 1); y++) {
+    for (let x = Math.max(0, Math.floor(land.west) - 1); x < Math.min(WORLD_WIDTH, land.east + 1); x++) {
+      const mask = lines[y * WORLD_WIDTH + x]!;
+      if (mask !== 0) yield { x, y, mask };
+    }
+  }
+}
+
+function finish(pen: CanvasRenderingContext2D, width: number): void {
+  pen.lineCap = 'round';
+  pen.lineWidth = width;
+  pen.stroke();
 }
 
 class LandPicture {
@@ -205,42 +229,52 @@ class LandPicture {
     pen.imageSmoothingQuality = 'high';
     pen.drawImage(ground.canvas, left, top, ground.view.across * scale, ground.up * scale);
     drawLandscape(pen, props.atlas, land, pixel);
-    if (props.tracks) this.#ways(pen, land, props.atlas.tracks, 1.2 * pixel, [2 * pixel, 4 * pixel]);
-    if (props.roads) this.#ways(pen, land, props.atlas.roads, 2.2 * pixel, []);
+    this.#drawLines(pen, land, pixel);
     this.#write(pen, land, pixel);
   }
 
-  #ways(
-    pen: CanvasRenderingContext2D,
-    land: Projection,
-    ways: Uint8Array,
-    width: number,
-    dash: number[],
-  ): void {
+  #drawLines(pen: CanvasRenderingContext2D, land: Projection, pixel: number): void {
+    const { props } = this;
+    const { atlas } = props;
+    pen.strokeStyle = WATER;
+    if (props.streams) this.#waters(pen, land, atlas.streams, 1 * pixel);
+    if (props.rivers) this.#waters(pen, land, atlas.rivers, 2.4 * pixel);
+    pen.strokeStyle = EARTH;
+    pen.setLineDash([2 * pixel, 4 * pixel]);
+    if (props.tracks) this.#ways(pen, land, atlas.tracks, 1.2 * pixel);
+    pen.setLineDash([]);
+    if (!props.roads) return;
+    pen.strokeStyle = VERGE;
+    this.#ways(pen, land, atlas.roads, 4.4 * pixel);
+    pen.strokeStyle = EARTH;
+    this.#ways(pen, land, atlas.roads, 2.2 * pixel);
+  }
+
+  #ways(pen: CanvasRenderingContext2D, land: Projection, ways: Uint8Array, width: number): void {
     pen.beginPath();
-    for (let y = Math.max(0, Math.floor(land.north) - 1); y < Math.min(WORLD_HEIGHT, land.south + 1); y++) {
-      for (let x = Math.max(0, Math.floor(land.west) - 1); x < Math.min(WORLD_WIDTH, land.east + 1); x++) {
-        const mask = ways[y * WORLD_WIDTH + x]!;
-        if (mask === 0) continue;
-        for (const { bit, dx, dy } of RoadDirectionBits) {
-          // Each way is drawn from one of its ends.
-          if (!(mask & bit) || dy < 0 || (dy === 0 && dx < 0)) continue;
-          pen.moveTo(...land.at(x + 0.5, y + 0.5));
-          pen.lineTo(...land.at(x + dx + 0.5, y + dy + 0.5));
-        }
+    for (const { x, y, mask } of linesIn(land, ways)) {
+      for (const { bit, dx, dy } of RoadDirectionBits) {
+        // Each way is drawn from one of its ends.
+        if (!(mask & bit) || dy < 0 || (dy === 0 && dx < 0)) continue;
+        pen.moveTo(...land.at(x + 0.5, y + 0.5));
+        pen.lineTo(...land.at(x + dx + 0.5, y + dy + 0.5));
       }
     }
-    pen.setLineDash(dash);
-    pen.lineCap = 'round';
-    if (dash.length === 0) {
-      pen.lineWidth = width * 2;
-      pen.strokeStyle = 'rgb(240 226 192 / 0.75)';
-      pen.stroke();
+    finish(pen, width);
+  }
+
+  /** From side to side of each map pixel in a bend. */
+  #waters(pen: CanvasRenderingContext2D, land: Projection, waters: Uint8Array, width: number): void {
+    pen.beginPath();
+    for (const { x, y, mask } of linesIn(land, waters)) {
+      const [first, ...others] = RoadDirectionBits.filter(({ bit }) => mask & bit);
+      const middle = land.at(x + 0.5, y + 0.5);
+      for (const { dx, dy } of others.length > 0 ? others : [{ dx: 0, dy: 0 }]) {
+        pen.moveTo(...land.at(x + 0.5 + first!.dx / 2, y + 0.5 + first!.dy / 2));
+        pen.quadraticCurveTo(...middle, ...land.at(x + 0.5 + dx / 2, y + 0.5 + dy / 2));
+      }
     }
-    pen.lineWidth = width;
-    pen.strokeStyle = 'rgb(126 74 40 / 0.9)';
-    pen.stroke();
-    pen.setLineDash([]);
+    finish(pen, width);
   }
 
   #write(pen: CanvasRenderingContext2D, land: Projection, pixel: number): void {
@@ -281,7 +315,7 @@ class LandPicture {
     for (const { kind, rank, pixel: spot, isGoal } of seen) {
       const [x, y] = land.at(spot.x + 0.5, spot.y + 0.5);
       if (isGoal) drawGoal(pen, x, y, size);
-      else drawPlace(pen, kind, rank, x, y + size * 0.3, size);
+      else drawPlace(pen, kind, props.sized ? rank : Math.min(rank, 1), x, y + size * 0.3, size);
       letters.keepFree(x, y, size * 0.8);
     }
     if (target) {

@@ -32,14 +32,16 @@ export function PlaceSearch(props: {
 /** What each sign means; a press hides what has it, or shows it again. */
 export function MapLegend<Kind extends string>(props: {
   readonly signs: Readonly<Record<Kind, string>>;
+  /** Of all signs those that this map has. */
+  readonly kinds?: readonly Kind[];
   label(kind: Kind): string;
   isHidden(kind: Kind): boolean;
   onToggle(kind: Kind): void;
 }) {
-  const { signs, label, isHidden, onToggle } = props;
+  const { signs, kinds, label, isHidden, onToggle } = props;
   return (
     <div class="legend">
-      {(Object.keys(signs) as Kind[]).map((kind) => (
+      {(kinds ?? (Object.keys(signs) as Kind[])).map((kind) => (
         <button
           key={kind}
           type="button"

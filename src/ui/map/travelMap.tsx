@@ -22,16 +22,18 @@ export interface TravelMapHost {
   readonly places: readonly MapPlace[];
   readonly gold: number;
   options: JourneyChoices;
+  /** What is drawn on it at all: roads, and towns by their size. */
+  readonly shows: Readonly<Record<'ways' | 'rivers' | 'streams' | 'sized', boolean>>;
   filters: Readonly<Record<MapFilter, boolean>>;
   /** Null for where nobody can go: the open sea. */
   spotAt(pixel: MapPixel): MapPlace | null;
   plan(to: MapPixel, options: JourneyChoices): JourneyPlan;
   travel(to: MapPlace, plan: JourneyPlan): void;
-  /** Goes there on one's own feet, or one's horse's. */
-  walk(to: MapPlace): void;
+  /** Whether a ship takes one there. */
+  sails(to: MapPixel): boolean;
+  /** Goes there on one's own feet, or one's horse's; null for whoever leaves that to others. */
+  readonly walk: ((to: MapPlace) => void) | null;
   /** Whether one gets there with dry feet. */
-  /** Whether a ship can be had here. */
-  readonly shipLeaves: boolean;
   canWalk(to: MapPixel): boolean;
   /** In place of a journey, magic that leads there at once: there is nothing to choose but the place. */
   readonly teleport?: ((to: MapPlace) => void) | undefined;
@@ -45,7 +47,16 @@ const SIGNS = {
   homes: '#8d7659',
   roads: '#7e4a28',
   tracks: 'repeating-linear-gradient(90deg, #7e4a28 0 2px, transparent 2px 4px)',
-} as const satisfies Partial<Record<MapFilter, string>>;
+  rivers: '#4d7f9c',
+  streams: 'repeating-linear-gradient(90deg, #4d7f9c 0 2px, transparent 2px 4px)',
+} as const satisfies Record<MapFilter, string>;
+/** What the map does not show at all unless the player wants it to. */
+const WANTED: Readonly<Partial<Record<MapFilter, 'ways' | 'rivers' | 'streams'>>> = {
+  roads: 'ways',
+  tracks: 'ways',
+  rivers: 'rivers',
+  streams: 'streams',
+};
 /** Places that the list shows at once; whoever looks for another one writes its name. */
 const LISTED = 40;
 
@@ -77,6 +88,11 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
   };
   const plan = chosen.value && !host.teleport && host.plan(chosen.value.pixel, options.value);
   const canWalk = useComputed(() => chosen.value !== null && host.canWalk(chosen.value.pixel));
+  const filters = (Object.keys(SIGNS) as MapFilter[]).filter((filter) => {
+    const wish = WANTED[filter];
+    return !wish || host.shows[wish];
+  });
+  const isSeen = (filter: MapFilter) => filters.includes(filter) && !hidden.value[filter];
   const back = () => {
     if (chosen.value) chosen.value = null;
     else close();
@@ -118,9 +134,8 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
             {plan.bySea > 0 && (
               <SwitchRow
                 label={t('travel.ship')}
-                note={host.shipLeaves ? '' : t('travel.noPort')}
-                disabled={!host.shipLeaves}
-                on={options.value.travelShip && host.shipLeaves}
+                {...(host.sails(chosen.value.pixel) ? {} : { note: t('travel.noPort'), disabled: true })}
+                on={plan.aboard}
                 onChange={(travelShip) => set({ travelShip })}
               />
             )}
@@ -137,15 +152,17 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
               {t('travel.go')}
             </Button>
             {plan.gold > host.gold && <p class="trouble">{t('trade.refuse.tooPoor')}</p>}
-            <ActionRow
-              label={t('walk.go')}
-              note={t(canWalk.value ? 'walk.note' : 'walk.noWay')}
-              disabled={!canWalk.value}
-              onPress={() => {
-                close();
-                host.walk(chosen.value!);
-              }}
-            />
+            {host.walk && (
+              <ActionRow
+                label={t('walk.go')}
+                note={t(canWalk.value ? 'walk.note' : 'walk.noWay')}
+                disabled={!canWalk.value}
+                onPress={() => {
+                  close();
+                  host.walk?.(chosen.value!);
+                }}
+              />
+            )}
           </div>
         ) : (
           <PlaceSearch search={search}>
@@ -179,6 +196,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
       footer={
         <MapLegend
           signs={SIGNS}
+          kinds={filters}
           label={(filter) => t(`travel.filter.${filter}`)}
           isHidden={(filter) => hidden.value[filter]}
           onToggle={(filter) => {
@@ -193,8 +211,11 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
         places={shown}
         here={here}
         target={chosen.value ?? lit.value}
-        roads={!hidden.value.roads}
-        tracks={!hidden.value.tracks}
+        rivers={isSeen('rivers')}
+        streams={isSeen('streams')}
+        roads={isSeen('roads')}
+        tracks={isSeen('tracks')}
+        sized={host.shows.sized}
         label={t('keys.action.travelMap')}
         onPick={(place, spot) => {
           if (apart(spot, here) > 0) chosen.value = place ?? host.spotAt(spot) ?? chosen.value;

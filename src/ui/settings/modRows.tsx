@@ -16,6 +16,7 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { modChoiceKey } from './optionWords';
+import { formatSettingValue } from './settingValue';
 
 /** No key: what a key setting holds before the player gives it one. */
 const NO_KEY = '-';
@@ -66,7 +67,7 @@ function ModRow(props: { readonly mod: string; readonly name: string; readonly s
           {...texts}
           {...{ min, max, step }}
           value={number}
-          text={String(number)}
+          text={formatSettingValue(number, spec)}
           onChange={onChange}
         />
       );

@@ -9,6 +9,7 @@ import { getPref, setPref, type UiPrefs, watchPref } from '../../systems/setting
 import { ChoiceRow, SliderRow, SwitchRow } from '../parts/rows';
 import { t } from '../words';
 import { choiceWords, optionWords } from './optionWords';
+import { formatSettingValue } from './settingValue';
 
 interface Bound {
   readonly section: string;
@@ -43,9 +44,9 @@ function BoundRow({ section, option, spec, value, write }: Bound) {
 }
 
 const UNITS: Readonly<Record<'percent' | 'number' | 'degrees', (value: number) => string>> = {
-  percent: (value) => `${Math.round(value * 100)} %`,
+  percent: (value) => formatSettingValue(value, { format: 'pct' }),
   degrees: (value) => `${Math.round(value)}°`,
-  number: (value) => String(Math.round(value * 100) / 100),
+  number: (value) => formatSettingValue(value),
 };
 
 export function OptionRow(props: { readonly section: string; readonly option: string }) {

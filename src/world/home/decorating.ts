@@ -14,7 +14,8 @@ import { placeMatrix } from '../../scenes/placing';
 import { USE_REACH } from '../../scenes/things';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
-import { DecorBar } from '../../ui/home/decorBar';
+import { decorKeys } from '../../ui/home/decorBar';
+import { KeyBar } from '../../ui/hud/keyBar';
 import type { WorldRuntime } from '../worldRuntime';
 import { type Furnishing, type OwnRooms, pieceName } from './furnishing';
 
@@ -53,7 +54,7 @@ export class Decorating {
   #hand: InHand | null = null;
   #on = false;
   #taken: (() => void)[] = [];
-  readonly #bar: DecorBar;
+  readonly #bar: KeyBar;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -61,7 +62,7 @@ export class Decorating {
     private readonly furnishing: Furnishing,
     hud: HTMLElement,
   ) {
-    this.#bar = new DecorBar(hud);
+    this.#bar = new KeyBar(hud);
     world.hooks.handsFull = () => this.#on;
     this.#undo = [
       world.played.on((seconds) => this.#pass(seconds)),
@@ -83,7 +84,7 @@ export class Decorating {
     this.#on = true;
     this.furnishing.arranging = true;
     this.#refresh();
-    this.#bar.show(false);
+    this.#bar.show(decorKeys(false));
   }
 
   stop(): void {
@@ -117,7 +118,7 @@ export class Decorating {
   #take(piece: PlacedPiece, source: Source): void {
     this.#hand = { piece, source, batch: null, turned: piece.yaw, raised: 0, fits: false };
     input.turnsPiece = true;
-    this.#bar.show(true);
+    this.#bar.show(decorKeys(true));
   }
 
   /** Everything in the room can be taken up while one has nothing in hand. */
@@ -160,7 +161,7 @@ export class Decorating {
     this.#hand = null;
     input.turnsPiece = false;
     if (hand.batch) this.world.renderer.destroyBillboardBatch(hand.batch);
-    this.#bar.show(false);
+    this.#bar.show(decorKeys(false));
     this.furnishing.lifted = null;
     this.#refresh();
   }

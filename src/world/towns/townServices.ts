@@ -55,6 +55,7 @@ import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import { mountEnhancedTrade } from '../../ui/trade/enhancedTrade';
 import { type Service, showServices } from '../../ui/trade/serviceList';
 import type { PlayerLife } from '../character/playerLife';
+import { sellsSteps } from '../travel/journeySettings';
 import type { WorldRuntime } from '../worldRuntime';
 import { GuildServices } from './guildServices';
 import { lessonsIn } from './lessons';
@@ -74,6 +75,8 @@ const REPAIRS: readonly number[] = [BUILDING.Armorer, BUILDING.WeaponSmith];
 /** People who are guests in a house, not its hands. */
 const GUESTS = /drinker|beggar|bard|dancer|boy|girl|old|sailor|farmer|thief/;
 const NIGHTS = [1, 3, 7] as const;
+/** Gold for a step through a door that others have earned. */
+const STEP_PRICE = 150;
 /** What is sold in the street, by the beginning of the keeper's look. */
 const STALLS = [
   ['farmer', BUILDING.Tavern],
@@ -95,7 +98,7 @@ export class TownServices {
   /** What is done over other counters, by the type of the building. */
   readonly counters = new Map<number, (site: BuildingSite) => readonly TalkTopic[]>();
   /** Lets the player choose a place and stand before it. */
-  openTeleportMap: () => void = () => {};
+  openTeleportMap: (price: number) => void = () => {};
 
   readonly guilds: GuildServices;
 
@@ -276,7 +279,7 @@ export class TownServices {
       ...(may('Identify') ? [this.#naming(quality), this.#bench(REFORGE_GUILD_PAGES)] : []),
       ...(may('Repair') ? [this.#repairs(quality)] : []),
       ...(may('Training') ? [this.#training(row.skills, quality)] : []),
-      ...(may('Teleport') ? [this.#teleport()] : []),
+      ...(may('Teleport') ? [this.#teleport()] : this.#soldStep(row)),
       ...this.guilds.topics(site, row),
       this.#membership(row),
     ];
@@ -347,14 +350,23 @@ export class TownServices {
     );
   }
 
-  #teleport(): TalkTopic {
+  #teleport(price = 0): TalkTopic {
     return {
-      label: t('serve.teleport'),
+      label: price > 0 ? t('serve.teleportFor', { gold: price }) : t('serve.teleport'),
       answer: () => {
-        this.openTeleportMap();
+        if (this.world.player.gold < price) return t('trade.refuse.tooPoor');
+        this.openTeleportMap(price);
         return null;
       },
     };
+  }
+
+  /** What the highest have for nothing, others of the guild may buy, if the player wants it so. */
+  #soldStep(row: GuildRow): readonly TalkTopic[] {
+    const membership = membershipIn(this.world.player, row.key);
+    if (!membership || !sellsSteps()) return [];
+    const highest = { ...membership, rank: row.titles.length - 1 };
+    return guildServiceAllowed(guildOf(row), highest, 'Teleport') ? [this.#teleport(STEP_PRICE)] : [];
   }
 
   #membership(row: GuildRow): TalkTopic {

@@ -14,6 +14,7 @@ import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
 import type { PlayerLife } from '../character/playerLife';
 import { isPort } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
+import { passageSettings } from './journeySettings';
 
 /** The land as whoever plans a journey sees it. */
 export const travelLand = ({ maps }: WorldData): TravelLand => ({
@@ -23,29 +24,32 @@ export const travelLand = ({ maps }: WorldData): TravelLand => ({
 
 const REALISM = 'roleplayRealism';
 
-/** Whether a ship can be had here: it may be that they sail from ports alone. */
-export function shipLeaves(world: WorldRuntime): boolean {
-  if (!modEnabled(REALISM) || !readModSetting<boolean>(REALISM, 'shipPorts', true)) return true;
-  const location = world.location();
-  return world.hooks.ownsShip() || (location !== null && isPort(location));
+/** Whether a ship takes one from here to there: some put in at ports alone. */
+export function sailsTo({ data, streamer, hooks }: WorldRuntime, to: MapPixel): boolean {
+  const { onlyFromPorts, onlyToPorts } = passageSettings();
+  const isReal = modEnabled(REALISM) && readModSetting<boolean>(REALISM, 'shipPorts', true);
+  const isHarbour = ({ x, y }: MapPixel) => {
+    const place = data.maps.placeOn(x, y);
+    return place !== null && isPort(place);
+  };
+  const leaves = isHarbour(streamer.current) || (!onlyFromPorts && (!isReal || hooks.ownsShip()));
+  return leaves && (!onlyFromPorts || !onlyToPorts || isHarbour(to));
 }
 
-/** What the player has chosen for long ways, as far as it can be had here. */
-export const journeyChoices = (world: WorldRuntime, choices = travelMap.options): JourneyChoices => ({
-  ...choices,
-  travelShip: choices.travelShip && shipLeaves(world),
-});
-
 /** The way from here as the player's map tells it. */
-export const planFromHere = (world: WorldRuntime, to: MapPixel): JourneyPlan =>
-  planJourney(
-    world.streamer.current,
-    to,
-    travelLand(world.data),
-    journeyChoices(world),
-    world.hooks.ownsShip(),
-    world.hooks.journeyPace(),
-  );
+export function planFromHere(
+  world: WorldRuntime,
+  to: MapPixel,
+  options: JourneyChoices = travelMap.options,
+): JourneyPlan {
+  const { data, streamer, hooks } = world;
+  const choices = { ...options, travelShip: options.travelShip && sailsTo(world, to) };
+  return planJourney(streamer.current, to, travelLand(data), choices, {
+    ownsShip: hooks.ownsShip(),
+    landPace: hooks.journeyPace(),
+    ...passageSettings(),
+  });
+}
 
 /** A cautious night leaves one well; who hurries arrives worn out. */
 const WORN = 0.35;

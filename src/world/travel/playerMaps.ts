@@ -6,7 +6,7 @@ import { recordOf } from '../../core/loose';
 import type { SaveSection } from '../../core/saveSection';
 import { TOWN_BLOCK_METRES } from '../../core/units';
 import { pay } from '../../rules/shops/services';
-import { type JourneyPlan, planJourney } from '../../rules/travel/journey';
+import type { JourneyPlan } from '../../rules/travel/journey';
 import { applyTravelMapFilters, storedTravelSettings, travelMap } from '../../rules/travel/mapFilters';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import { input } from '../../systems/input/input';
@@ -22,12 +22,14 @@ import { anyWindowOpen, closeAllWindows } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
 import type { Fights } from '../fights/fights';
 import { beforeTown, onQuay } from '../landings';
+import { landWishes } from '../pictureSettings';
 import type { TownTalk } from '../towns/townTalk';
 import type { WorldRuntime } from '../worldRuntime';
 import { atlasOf } from './atlas';
 import { dungeonMapOf } from './dungeonPlan';
 import { CELL, ExploredMap } from './exploredMap';
-import { journeyChoices, passJourney, planFromHere, shipLeaves, travelLand } from './journeyTime';
+import { goesOneself, journeySettings, landMapSettings } from './journeySettings';
+import { passJourney, planFromHere, sailsTo, travelLand } from './journeyTime';
 import type { RoadJourney } from './roadJourney';
 
 const LOOK_EVERY = 0.5;
@@ -159,10 +161,10 @@ export class PlayerMaps {
     return this.#openLandMap();
   }
 
-  /** A map on which every place is but a step away. */
-  openTeleportMap(): void {
+  /** A map on which every place is but a step away; it is paid for as one takes it. */
+  openTeleportMap(price: number): void {
     if (this.fights.enemiesNearby) hudText(t('travel.enemies'));
-    else void this.#openLandMap((to) => void this.#teleport(to));
+    else void this.#openLandMap((to) => pay(this.world.player, price) && void this.#teleport(to));
   }
 
   async #teleport({ name, pixel }: MapPlace): Promise<void> {
@@ -201,26 +203,28 @@ export class PlayerMaps {
         travelMap.filters = { ...filters };
         setPref('travel', storedTravelSettings());
       },
+      shows: this.#shownLines(),
       spotAt: (pixel) => {
-        if (land.climateAt(pixel.x, pixel.y) === CLIMATE.Sea) return null;
+        if (!landMapSettings().anywhere || land.climateAt(pixel.x, pixel.y) === CLIMATE.Sea) return null;
         const region = maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1)?.name ?? '';
         return { name: t('travel.spot', { ...pixel }), region, kind: 'spots', rank: 0, pixel };
       },
-      plan: (to, options) =>
-        planJourney(
-          here,
-          to,
-          land,
-          journeyChoices(world, options),
-          world.hooks.ownsShip(),
-          world.hooks.journeyPace(),
-        ),
-      shipLeaves: shipLeaves(world),
+      plan: (to, options) => planFromHere(world, to, options),
+      sails: (to) => sailsTo(world, to),
       travel: (to, plan) => void this.#setOut(to, plan),
-      walk: (to) => this.onFoot.begin(to, travelMap.options.speedCautious),
+      walk: goesOneself()
+        ? (to) => this.onFoot.begin(to, travelMap.options.speedCautious && journeySettings().mayBeCareful)
+        : null,
       canWalk: (to) => this.onFoot.wayTo(to) !== null,
       teleport,
     });
+  }
+
+  /** Rivers that do not run are on no map. */
+  #shownLines() {
+    const shows = landMapSettings();
+    const { rained } = landWishes(this.world.sharesLand);
+    return { ...shows, rivers: shows.rivers && rained, streams: shows.streams && rained };
   }
 
   async #setOut(to: MapPlace, plan: JourneyPlan): Promise<void> {
@@ -248,10 +252,10 @@ export class PlayerMaps {
       return;
     }
     const { speedCautious, sleepModeInn } = travelMap.options;
+    const { aboard } = plan;
     passJourney(world, life, plan.minutes, { rests: speedCautious, atInns: sleepModeInn });
-    const isAboard = plan.bySea > 0 && journeyChoices(world).travelShip;
-    if (isAboard && (await world.hooks.atSea(pixel))) return;
-    await world.moveTo(isAboard ? onQuay(world.data, pixel) : beforeTown(world.data, pixel));
+    if (aboard && (await world.hooks.atSea(pixel))) return;
+    await world.moveTo(aboard ? onQuay(world.data, pixel) : beforeTown(world.data, pixel));
     hudText(t('travel.arrived', { place: world.location()?.name ?? name, days: plan.days }));
   }
 

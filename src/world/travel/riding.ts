@@ -406,7 +406,8 @@ export class Riding implements TeamHost {
       const speed = Math.hypot(body.velocity[0], body.velocity[2]);
       const before = Math.floor(this.#gone / STRIDE);
       this.#gone += body.grounded ? speed * seconds : 0;
-      if (Math.floor(this.#gone / STRIDE) !== before) world.playAt(SOUND.HoofsTrot, body.pos, 0.5);
+      const steps = Math.floor(this.#gone / STRIDE) !== before && world.hooks.stepsHeard();
+      if (steps) world.playAt(SOUND.HoofsTrot, body.pos, 0.5);
       if (metres > 0) rollWagon(this.#upkeep, metres);
       if (this.transport === 'Cart' && this.#isBroken) {
         hudText(t('ride.breaks'));

@@ -1,55 +1,79 @@
-/** Walking or riding to a place by oneself while time runs faster: the road leads, and any key takes over again. */
+/**
+ * Walking or riding to a place by oneself while time runs faster: the road leads, and any step takes over again. The key
+ * that follows a road leads on from wherever one halted, or along the road at hand to where it meets another.
+ */
 
+import { BUILDING } from '../../core/codes/places';
+import { RoadDirectionBits } from '../../core/codes/roads';
 import { yawBetween } from '../../core/maths/scalar';
-import { type MapPixel, type MutableVec3, TILE_METRES, type Vec3, WORLD_HEIGHT } from '../../core/units';
-import type { LocationRect } from '../../land/ground/flatten';
-import { roadLine } from '../../land/roads/roadLine';
+import { MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
 import { roadsAlone, waysAt } from '../../land/roads/roadMasks';
-import { aroundPlace, type Point } from '../../rules/travel/aroundPlace';
-import { roadWay } from '../../rules/travel/roadWay';
+import { travelMap } from '../../rules/travel/mapFilters';
+import { roadAhead, roadWay } from '../../rules/travel/roadWay';
 import { TravelOptions } from '../../rules/travel/travelOptions';
+import { readBindings } from '../../systems/input/bindings';
+import { buttonText } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
+import { KeyBar } from '../../ui/hud/keyBar';
 import { JunctionMap } from '../../ui/map/junctionMap';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText } from '../../ui/notify';
 import { type Fights, isNearTown } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
-import { type JourneySettings, journeySettings, junctionMapSettings } from './journeySettings';
-import { TravelView } from './travelView';
+import {
+  followKeys,
+  goesOneself,
+  type JourneySettings,
+  journeySettings,
+  junctionMapSettings,
+  watchJourneySettings,
+} from './journeySettings';
+import { plainPicture, TravelView } from './travelView';
+import { WayAhead } from './wayAhead';
 
 /** Moments of play in each frame. */
 const HASTE = 5;
 const [SLOWEST, FASTEST] = [1, 10];
-/** Metres of open green between the edge of a walled town's squares and its walls. */
-const GREEN = 24;
-/** Map pixels of road that are laid out at a time. */
-const AHEAD = 8;
 /** Metres from a point of the road at which one looks to the next. */
 const TURNING = 6;
-/** Seconds without a step forwards until one admits that there is no way. */
-const STUCK_AFTER = 12;
+/** Seconds without a step forwards until one looks for a way around, and until one admits that there is none. */
+const HELD_UP = 0.8;
+const STUCK_AFTER = 14;
+/** Seconds for which one keeps to one side of what stands in the way, and metres that are free beside it. */
+const SIDE_FOR = 4;
+const FEELER = 2.5;
+const TURNS = [0.5, 0.9, 1.3, 1.8, 2.3] as const;
 const TURN_SPEED = 3.5;
+/** Hours between which one looks for a bed. */
+const [DUSK, DAWN] = [20, 5];
+
+interface Halted {
+  readonly place: MapPlace;
+  readonly cautious: boolean;
+}
 
 export class RoadJourney {
   readonly #travel: TravelOptions<MapPlace>;
-  /** Map pixels of the way there, and how many of them have their road laid out. */
-  #pixels: readonly MapPixel[] = [];
-  #laid = 0;
-  /** Points of the road as it lies on the ground, in metres of the land. */
-  #way: readonly Point[] = [];
-  readonly #corner: MutableVec3 = [0, 0, 0];
-  #next = 0;
+  readonly #way: WayAhead;
   #seconds = 0;
   #best = Infinity;
   #stuck = 0;
   /** One is still among the houses where one began. */
   #leaving = false;
   #haste = HASTE;
+  /** What the player reads of the way and the pace. */
+  #told = { left: -1, haste: 0 };
   /** The map of the roads stays after a journey. */
   #keepsMap = false;
+  /** Ends what the player did not want to see on the way. */
+  #showAll: (() => void) | null = null;
+  /** A journey that can go on from here. */
+  #halted: Halted | null = null;
   #settings: JourneySettings = journeySettings();
+  #followKeys = followKeys();
   readonly #junctions: JunctionMap;
+  readonly #keys: KeyBar;
   readonly #view: TravelView;
   readonly #undo: (() => void)[];
 
@@ -58,7 +82,9 @@ export class RoadJourney {
     private readonly fights: Fights,
     stage: HTMLElement,
   ) {
+    this.#way = new WayAhead(world);
     this.#junctions = new JunctionMap(stage);
+    this.#keys = new KeyBar(stage);
     const camera = world.control.camera;
     this.#view = new TravelView(world);
     this.#travel = new TravelOptions<MapPlace>(
@@ -79,89 +105,83 @@ export class RoadJourney {
       },
       this.#settings,
     );
+    world.hooks.stepsHeard = () => this.#travel.autopilot === null || this.#settings.steps;
     this.#undo = [
+      watchJourneySettings(() => {
+        this.#followKeys = followKeys();
+      }),
       world.played.on((seconds) => this.#pass(seconds)),
       world.controller.entered.on(() => this.stop()),
-      input.windowsChanged.on((open) => open && this.stop()),
+      world.departing.on(() => {
+        this.#halted = null;
+      }),
+      input.windowsChanged.on((open) => open && this.#travel.autopilot && this.#halt()),
     ];
   }
 
   /** The map pixels of the way there; null when there is water in it. */
   wayTo(pixel: MapPixel): readonly MapPixel[] | null {
     const { maps } = this.world.data;
+    const { roads } = journeySettings();
     return roadWay(this.world.streamer.current, pixel, {
       climateAt: (x, y) => maps.getClimateIndex(x, y),
-      roadsAt: (x, y) => (journeySettings().roads ? waysAt(maps.planes, x, y) : 0),
+      roadsAt: (x, y) => (roads ? waysAt(maps.planes, x, y) : 0),
     });
   }
 
-  begin(place: MapPlace, cautious = false): void {
+  begin(place: MapPlace, cautious = false, way = this.wayTo(place.pixel)): void {
     const { world, fights } = this;
     if (fights.enemiesNearby || world.controller.mode !== 'exterior') {
       hudText(t(fights.enemiesNearby ? 'travel.enemies' : 'travel.inside'));
       return;
     }
-    this.#settings = journeySettings();
-    this.#travel.settings = this.#settings;
-    const way = this.wayTo(place.pixel);
     if (!way) {
       hudText(t('walk.noWay'));
       return;
     }
-    this.#pixels = way;
-    this.#laid = 0;
-    this.#layAhead();
-    const first = this.#nearest(this.#way);
-    this.#way = [...this.#roundTown(this.#way[first]!), ...this.#way.slice(first)];
+    this.#settings = journeySettings();
+    this.#travel.settings = this.#settings;
+    this.#way.begin(way);
     this.#best = Infinity;
     this.#leaving = isNearTown(world);
     this.#haste = Math.round(HASTE * (cautious ? 1 - this.#settings.speedPenalty / 100 : 1));
     this.#travel.beginJourneyTo(place, cautious);
   }
 
-  /** The next stretch of the road: to reckon a long way at once would hold up the picture. */
-  #layAhead(): void {
-    const { maps } = this.world.data;
-    const end = this.#laid + AHEAD;
-    // One more at either end tells how the road comes in and goes on.
-    const stretch = this.#pixels.slice(Math.max(0, this.#laid - 1), end + 1);
-    const line = roadLine(maps.planes, stretch, (x, y) => maps.locationAt(x, y) !== null);
-    this.#way = line.slice(this.#laid > 0 ? 1 : 0, end < this.#pixels.length ? -1 : undefined);
-    this.#laid = end;
-    this.#next = 0;
-  }
-
-  /** From a gate one goes round the town to the road, and not along its wall. */
-  #roundTown(to: Point): readonly Point[] {
-    const { streamer, body } = this.world;
-    const plan = this.world.townHere()?.plan;
-    if (!plan) return [];
-    const { rect, location } = plan;
-    const green = location.exterior.exteriorData.walled ? GREEN : 0;
-    const land = this.#land;
-    const corner = streamer.pixelTranslation(streamer.current.x, streamer.current.y);
-    const [x, z] = [corner[0] - land[0], corner[2] - land[2]];
-    return aroundPlace([body.pos[0] - land[0], body.pos[2] - land[2]], to, {
-      west: x + rect.xMin * TILE_METRES + green,
-      south: z + rect.yMin * TILE_METRES + green,
-      east: x + rect.xMax * TILE_METRES - green,
-      north: z + rect.yMax * TILE_METRES - green,
+  /** On from where one halted, or along the road that one stands on. */
+  #follow(): void {
+    const { world } = this;
+    if (!goesOneself() || world.controller.mode !== 'exterior' || world.target !== '') return;
+    const { current } = world.streamer;
+    const goal = this.#halted?.place.pixel;
+    if (this.#halted && (goal?.x !== current.x || goal.y !== current.y)) {
+      this.begin(this.#halted.place, this.#halted.cautious);
+      return;
+    }
+    const { maps } = world.data;
+    const isPlace = (x: number, y: number) => maps.placeOn(x, y) !== null;
+    const way = roadAhead(current, world.control.camera.yaw, {
+      roadsAt: (x, y) => waysAt(maps.planes, x, y),
+      isPlace,
     });
-  }
-
-  /** Where one comes onto the road: the point after the nearest one, so that nobody turns back first. */
-  #nearest(road: readonly Point[]): number {
-    const away = road.map((point) => this.#awayFrom(point));
-    return Math.min(away.indexOf(Math.min(...away)) + 1, away.length - 1);
+    const pixel = way?.at(-1);
+    if (!way || !pixel) {
+      hudText(t('walk.noRoad'));
+      return;
+    }
+    const name = maps.placeOn(pixel.x, pixel.y)?.name ?? t('walk.crossroads');
+    this.begin({ name, region: '', kind: 'spots', rank: 0, pixel }, false, way);
   }
 
   #take(): void {
     const { world } = this;
     world.haste = this.#haste;
     if (!this.#settings.firstPerson) void this.#view.begin();
+    this.#showAll ??= plainPicture(world, this.#settings);
     this.#stuck = 0;
+    this.#halted = null;
     world.control.pilot = (wish, camera, seconds) => {
-      const yaw = this.#heading();
+      const yaw = this.#pastObstacles(this.#way.heading);
       const turn = yawBetween(camera.yaw, yaw);
       camera.yaw += turn * Math.min(1, seconds * TURN_SPEED);
       camera.pitch *= 1 - Math.min(1, seconds * 2);
@@ -169,82 +189,142 @@ export class RoadJourney {
       wish.z = Math.cos(camera.yaw);
       // A horse has breath for both; one's own lasts for a mile or two.
       wish.gait = world.hooks.pace() > 1 ? 'run' : 'walk';
-      // What lies across the way is jumped.
+      // What is low is jumped.
       wish.jump = this.#settings.avoidsObstacles && this.#stuck > 1 && Math.floor(this.#stuck * 2) % 2 === 0;
     };
+  }
+
+  /** Round what holds one up: for a while on the right of it, then on the left. */
+  #pastObstacles(yaw: number): number {
+    if (!this.#settings.avoidsObstacles || this.#stuck < HELD_UP) return yaw;
+    const { body, controller } = this.world;
+    const [x, y, z] = body.pos;
+    const side = Math.floor(this.#stuck / SIDE_FOR) % 2 === 0 ? 1 : -1;
+    const { collider } = controller.scene.stage;
+    const free = TURNS.find((turn) => {
+      const aside = yaw + turn * side;
+      return collider.raycast([x, y + 1, z], [Math.sin(aside), 0, Math.cos(aside)], FEELER) >= FEELER;
+    });
+    return yaw + (free ?? Math.PI / 2) * side;
   }
 
   #release(): void {
     this.world.haste = 0;
     this.world.control.pilot = null;
     this.#view.end();
+    this.#showAll?.();
+    this.#showAll = null;
+    this.#keys.hide();
+    this.#told = { left: -1, haste: 0 };
     this.#keepsMap = junctionMapSettings().stays;
     if (!this.#keepsMap) this.#junctions.hide();
-  }
-
-  /** Scene position of the land's south-western corner, from which the way is counted. */
-  get #land(): MutableVec3 {
-    return this.world.streamer.pixelTranslation(0, WORLD_HEIGHT - 1, this.#corner);
-  }
-
-  #awayFrom([x, z]: Point): number {
-    const land = this.#land;
-    const { pos } = this.world.body;
-    return Math.hypot(land[0] + x - pos[0], land[2] + z - pos[2]);
-  }
-
-  #heading(): number {
-    const [x, z] = this.#way[this.#next]!;
-    const land = this.#land;
-    const { pos } = this.world.body;
-    return Math.atan2(land[0] + x - pos[0], land[2] + z - pos[2]);
   }
 
   #pass(seconds: number): void {
     const { world, fights } = this;
     this.#seconds += seconds;
     if (this.#travel.autopilot || this.#keepsMap) this.#showJunctions();
-    if (!this.#travel.autopilot) return;
+    if (!this.#travel.autopilot) {
+      if (this.#followKeys.some((code) => input.pressedKey(code))) this.#follow();
+      return;
+    }
     this.#view.follow();
     this.#changePace();
+    this.#tellKeys();
     const lean = input.move();
     if (lean.x !== 0 || lean.y !== 0 || world.body.isPlayerSwimming) {
-      if (world.body.isPlayerSwimming) hudText(t('walk.water'));
-      this.stop();
-      return;
-    }
-    if (fights.enemiesNearby && this.#travel.mindsEncounters() && !this.#travel.tryAvoidEncounter()) {
-      this.stop();
-      return;
-    }
-    if (this.#isSpent()) {
-      hudText(t('walk.spent'));
-      this.stop();
-      return;
-    }
-    const isLast = this.#next === this.#way.length - 1 && this.#laid >= this.#pixels.length;
+      this.#halt(world.body.isPlayerSwimming ? t('walk.water') : '');
+    } else if (fights.enemiesNearby && this.#travel.mindsEncounters() && !this.#travel.tryAvoidEncounter()) {
+      this.#halt();
+    } else if (this.#isSpent()) {
+      this.#halt(t('walk.spent'));
+    } else this.#walk(seconds);
+  }
+
+  #walk(seconds: number): void {
+    const { world } = this;
     const comesByTown = isNearTown(world);
     if (!comesByTown) this.#leaving = false;
-    const halts = comesByTown && !this.#leaving && (isLast || !this.#passesBy());
-    // Whoever goes round a town has another way before them now.
-    const away = this.#awayFrom(this.#way[this.#next]!);
-    if (halts || (isLast && away < TURNING)) {
+    const isLast = this.#way.ends;
+    if (comesByTown && !this.#leaving) {
       // A town on the way is a place to look at, and its houses are no road.
-      hudText(t('walk.arrived', { place: world.placeName() || this.#travel.destinationName }));
-      this.stop();
-    } else if (away < TURNING && !isLast) {
-      this.#next++;
-      if (this.#next === this.#way.length) this.#layAhead();
+      if (isLast || this.#isGoal) {
+        this.#arrive();
+        return;
+      }
+      const sleeps = this.#wantsBed();
+      if (sleeps || !this.#passesBy()) {
+        this.#halt(t(sleeps ? 'walk.inn' : 'walk.passes', { place: world.placeName() }));
+        return;
+      }
+    }
+    // Whoever goes round a town has another way before them now.
+    const { away } = this.#way;
+    if (away < TURNING) {
+      if (isLast) {
+        this.#arrive();
+        return;
+      }
+      this.#way.turn();
       this.#best = Infinity;
     } else if (away < this.#best - 0.5) {
       this.#best = away;
       this.#stuck = 0;
     } else {
       this.#stuck += seconds;
-      if (this.#stuck < STUCK_AFTER) return;
-      hudText(t('walk.stuck'));
-      this.stop();
+      if (this.#stuck >= STUCK_AFTER) this.#halt(t('walk.stuck'));
     }
+  }
+
+  get #isGoal(): boolean {
+    const goal = this.#travel.destinationSummary?.pixel;
+    const { x, y } = this.world.streamer.current;
+    return goal?.x === x && goal.y === y;
+  }
+
+  /** Night has fallen, and there is an inn. */
+  #wantsBed(): boolean {
+    const { clock } = this.world;
+    const { hour } = clock;
+    return (
+      this.#settings.sleepsAtInns &&
+      travelMap.options.sleepModeInn &&
+      (hour >= DUSK || hour < DAWN) &&
+      (this.world.townHere()?.sites ?? []).some(
+        ({ building }) => building.data.buildingType === BUILDING.Tavern,
+      )
+    );
+  }
+
+  #arrive(): void {
+    const { world } = this;
+    const { maps } = world.data;
+    const { x, y } = world.streamer.current;
+    const place = maps.placeOn(x, y) ? world.placeName() : '';
+    const ways = waysAt(maps.planes, x, y);
+    // More than one way leads on.
+    const meets = !place && RoadDirectionBits.filter(({ bit }) => ways & bit).length > 2;
+    this.stop();
+    hudText(
+      meets
+        ? t('walk.atCrossroads', { ways: world.hooks.readSignpost({ x, y }), key: this.#followKey })
+        : t('walk.arrived', { place: place || this.#travel.destinationName }),
+    );
+  }
+
+  get #followKey(): string {
+    const [code] = this.#followKeys;
+    return code ? buttonText(code) : '';
+  }
+
+  /** Stays here for now, and says how one goes on. */
+  #halt(why = ''): void {
+    const { destinationSummary: place, destinationCautious: cautious, destinationName } = this.#travel;
+    this.stop();
+    this.#halted = place && { place, cautious };
+    const on = this.#followKey && t('walk.goOn', { key: this.#followKey, place: destinationName });
+    const told = [why, on].filter(Boolean).join(' ');
+    if (told) hudText(told);
   }
 
   /** Whoever is careful rests before they drop. */
@@ -260,33 +340,12 @@ export class RoadJourney {
   #passesBy(): boolean {
     const { pause } = this.#settings;
     const here = this.world.townHere()?.plan;
-    const goal = this.#travel.destinationSummary?.pixel;
-    const { x, y } = this.world.streamer.current;
-    if (!here || pause === 'nearby' || (goal?.x === x && goal.y === y)) return false;
-    if (pause === 'entered') return !this.#isInside(here.rect, this.world.body.pos);
-    const corner = this.world.streamer.pixelTranslation(x, y);
-    const land = this.#land;
-    const beyond = this.#way.findIndex(
-      ([east, north], place) =>
-        place > this.#next && !this.#isInside(here.rect, [east + land[0], corner[1], north + land[2]]),
-    );
-    if (beyond < 0) return false;
-    this.#way = [...this.#roundTown(this.#way[beyond]!), ...this.#way.slice(beyond)];
-    this.#next = 0;
+    if (!here || pause === 'nearby') return false;
+    if (pause === 'entered') return !this.#way.isInside(here.rect, this.world.body.pos);
+    if (!this.#way.passRound(here.rect)) return false;
     this.#best = Infinity;
     this.#leaving = true;
     return true;
-  }
-
-  #isInside(rect: LocationRect, [x, , z]: Vec3): boolean {
-    const { streamer } = this.world;
-    const [west, , south] = streamer.pixelTranslation(streamer.current.x, streamer.current.y);
-    return (
-      x > west + rect.xMin * TILE_METRES &&
-      x < west + rect.xMax * TILE_METRES &&
-      z > south + rect.yMin * TILE_METRES &&
-      z < south + rect.yMax * TILE_METRES
-    );
   }
 
   /** Time runs faster or slower on the way, by the keys that rise and sink elsewhere. */
@@ -295,7 +354,22 @@ export class RoadJourney {
     if (by === 0) return;
     this.#haste = Math.min(FASTEST, Math.max(SLOWEST, this.#haste + by));
     this.world.haste = this.#haste;
-    hudText(t('walk.pace', { n: this.#haste }));
+  }
+
+  #tellKeys(): void {
+    const { left } = this.#way;
+    if (this.#told.left === left && this.#told.haste === this.#haste) return;
+    this.#told = { left, haste: this.#haste };
+    const { floatUp, floatDown } = readBindings();
+    const km = (left * MAP_PIXEL_METRES) / 1000;
+    this.#keys.show([
+      [this.#travel.destinationName, t('walk.left', { km: km < 1 ? 1 : Math.round(km) })],
+      [
+        t('walk.pace', { n: this.#haste }),
+        t('walk.paceKeys', { faster: buttonText(floatUp.primary), slower: buttonText(floatDown.primary) }),
+      ],
+      [t('walk.halt'), t('walk.haltKeys')],
+    ]);
   }
 
   #showJunctions(): void {
@@ -325,6 +399,7 @@ export class RoadJourney {
   end(): void {
     this.stop();
     this.#junctions.end();
+    this.#keys.end();
     for (const undo of this.#undo) undo();
   }
 }

@@ -7,6 +7,19 @@ import { chaseEye, clearTilt, quantise, sideOf } from '../../render/travelView';
 import type { Figure } from '../../render/types';
 import { playerLook } from '../online/playerLook';
 import type { WorldRuntime } from '../worldRuntime';
+import type { JourneySettings } from './journeySettings';
+
+/** Leaves out of the picture what the player does not want to see on the way; answers what brings it back. */
+export function plainPicture({ renderer, sky }: WorldRuntime, wishes: JourneySettings): () => void {
+  const { grass } = renderer.look;
+  const grow = (amount: number) => renderer.setLook({ ...renderer.look, grass: amount });
+  if (!wishes.grass) grow(0);
+  sky.dry = !wishes.weather;
+  return () => {
+    grow(grass);
+    sky.dry = false;
+  };
+}
 
 /** Metres above the shoulders on level ground; where the land rises ahead one looks over it from twice as high. */
 const HEIGHT = 3.6;

@@ -1,0 +1,87 @@
+/** Rivers and streams on the ground of a map pixel: they wind through beds of their own. */
+
+import { RoadDirectionBits } from '../../core/codes/roads';
+import { clamp } from '../../core/maths/scalar';
+import { TILES_PER_PIXEL } from '../../core/units';
+import { bend, type Point, type Stroke } from '../roads/layRoads';
+
+/** Each a mask of RoadDirectionBits. */
+export interface WaterMasks {
+  readonly rivers: number;
+  readonly streams: number;
+}
+
+/** Roads cross a map pixel in its middle; whatever flows keeps so far from them, in tiles from the south and the west. */
+const COURSE = TILES_PER_PIXEL / 2 + 27;
+/** Tiles from the middle to the bank. */
+const RIVER_RADIUS = 1.6;
+const STREAM_RADIUS = 0.6;
+/** Tiles from the bank to where the land is as high as ever, and more of them for each metre of the bed's depth. */
+const VALLEY = 3;
+const GORGE = 0.35;
+/** Metres that it lies lower than the land, and tiles from the map pixel's edge on which it comes to that. */
+const DEPTH = 1.2;
+const BORDER = 3;
+
+export function planWaters({ rivers, streams }: WaterMasks, px: number, py: number): Stroke[] {
+  const salt = px * 37 + py * 13;
+  return [...coursesOf(rivers, RIVER_RADIUS, salt), ...coursesOf(streams, STREAM_RADIUS, salt)];
+}
+
+const MEETING: Point = [COURSE, COURSE];
+
+function coursesOf(mask: number, radius: number, salt: number): Stroke[] {
+  const outlets = RoadDirectionBits.filter(({ bit }) => mask & bit).map(
+    ({ dx, dy }): Point => [
+      dx === 0 ? COURSE : (dx + 1) * (TILES_PER_PIXEL / 2),
+      dy === 0 ? COURSE : (1 - dy) * (TILES_PER_PIXEL / 2),
+    ],
+  );
+  const [one, other, ...more] = outlets;
+  if (one && other && more.length === 0) return [bend(one, MEETING, other, radius, salt)];
+  return outlets.map((outlet, index) => {
+    const half: Point = [(outlet[0] + COURSE) / 2, (outlet[1] + COURSE) / 2];
+    return bend(outlet, half, MEETING, radius, salt + index);
+  });
+}
+
+/**
+ * `heights` are column by column, `side` of them, the first at (-1, -1). Water runs from one side of the map pixel to the
+ * other without climbing: it cuts through whatever lies higher than both. At the edges the land stays as neighbours have it.
+ */
+export function digBeds(heights: Float32Array, side: number, strokes: readonly Stroke[]): void {
+  const depths = new Float32Array(strokes.length > 0 ? heights.length : 0);
+  const heightAt = (points: Float32Array, at: number) =>
+    heights[(Math.round(points[at]!) + 1) * side + Math.round(points[at + 1]!) + 1]!;
+  for (const { points, radius } of strokes) {
+    const last = points.length - 2;
+    const [from, to] = [heightAt(points, 0), heightAt(points, last)];
+    for (let at = 0; at <= last; at += 2) {
+      const level = from + ((to - from) * at) / last;
+      const cut = DEPTH + Math.max(0, heightAt(points, at) - level);
+      dig(depths, side, points[at]!, points[at + 1]!, cut, radius);
+    }
+  }
+  for (let index = 0; index < depths.length; index++) {
+    if (depths[index] === 0) continue;
+    const column = Math.floor(index / side) - 1;
+    const row = (index % side) - 1;
+    const inside = Math.min(column, row, TILES_PER_PIXEL - column, TILES_PER_PIXEL - row);
+    heights[index]! -= depths[index]! * clamp(inside / BORDER, 0, 1);
+  }
+}
+
+/** Deeper beds have wider valleys. */
+function dig(depths: Float32Array, side: number, x: number, z: number, cut: number, radius: number): void {
+  const valley = VALLEY + cut * GORGE;
+  const reach = radius + valley;
+  for (let column = Math.max(0, Math.ceil(x - reach)); column <= x + reach; column++) {
+    for (let row = Math.max(0, Math.ceil(z - reach)); row <= z + reach; row++) {
+      if (column > TILES_PER_PIXEL || row > TILES_PER_PIXEL) break;
+      const far = Math.max(0, Math.hypot(column - x, row - z) - radius) / valley;
+      if (far >= 1) continue;
+      const index = (column + 1) * side + row + 1;
+      depths[index] = Math.max(depths[index]!, cut * (1 - far) * (1 - far));
+    }
+  }
+}

@@ -1,0 +1,112 @@
+/**
+ * Where rain runs to: every map pixel drains into the neighbour from which a rising sea would reach it first. What has
+ * enough land behind it is a stream, and then a river. Places keep their feet dry.
+ */
+
+import { CLIMATE } from '../../core/codes/places';
+import { RoadDirectionBits } from '../../core/codes/roads';
+import type { Steps } from '../../core/steps';
+import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+
+/** Map pixels of land behind a stream, and behind a river. */
+const STREAM = 45;
+const RIVER = 260;
+const PIXELS = WORLD_WIDTH * WORLD_HEIGHT;
+/** Level land has its hollows: so many finer steps to each of the height file's, so that no stream runs by the ruler. */
+const HOLLOWS = 6;
+const LEVELS = 256 * HOLLOWS + HOLLOWS;
+/** Map pixels that are looked at in a step. */
+const AT_A_TIME = 20_000;
+
+/** Each a mask of RoadDirectionBits for every map pixel, rows southwards. */
+export interface Waterways {
+  readonly rivers: Uint8Array;
+  readonly streams: Uint8Array;
+}
+
+/** What the waters ask of the land, each for a map pixel by its number. */
+export interface RainedLand {
+  readonly heights: Uint8Array;
+  isSea(place: number): boolean;
+  /** Nobody builds a house into a river. */
+  isSettled(place: number): boolean;
+}
+
+/** The land as its map has it. */
+export const rainedLand = (map: {
+  readonly heights: Uint8Array;
+  readonly climates: Uint8Array;
+  readonly places: Uint8Array;
+}): RainedLand => ({
+  heights: map.heights,
+  isSea: (place) => map.climates[place] === CLIMATE.Sea,
+  isSettled: (place) => map.places[place] !== 0,
+});
+
+/** Water leaves a map pixel through its sides, never through its corners. Opposite sides are two apart. */
+const SIDES = [
+  [0, 1],
+  [1, 0],
+  [0, -1],
+  [-1, 0],
+].map(([x, y]) => RoadDirectionBits.find(({ dx, dy }) => dx === x && dy === y)!);
+const STEPS = SIDES.map(({ dx, dy }) => dy * WORLD_WIDTH + dx);
+const opposite = (side: number) => (side + 2) % 4;
+const NOWHERE = 255;
+
+export function* layWaterways(land: RainedLand): Steps<Waterways> {
+  const { order, count, outlets } = yield* flood(land);
+  const gathered = new Uint16Array(PIXELS).fill(1);
+  const [rivers, streams] = [new Uint8Array(PIXELS), new Uint8Array(PIXELS)];
+  // From the springs down: whoever the sea reached last hands on first.
+  for (let at = count - 1; at >= 0; at--) {
+    if (at % AT_A_TIME === 0) yield;
+    const place = order[at]!;
+    const side = outlets[place]!;
+    if (side === NOWHERE) continue;
+    const water = gathered[place]!;
+    const next = place + STEPS[side]!;
+    gathered[next] = Math.min(0xffff, gathered[next]! + water);
+    if (water < STREAM) continue;
+    const plane = water >= RIVER ? rivers : streams;
+    plane[place]! |= SIDES[side]!.bit;
+    plane[next]! |= SIDES[opposite(side)]!.bit;
+  }
+  return { rivers, streams };
+}
+
+/** Lets the sea rise over the land: in which order it reaches the map pixels, and through which side of each. */
+function* flood({ heights, isSea, isSettled }: RainedLand) {
+  const outlets = new Uint8Array(PIXELS).fill(NOWHERE);
+  const isKnown = new Uint8Array(PIXELS);
+  const order = new Uint32Array(PIXELS);
+  let count = 0;
+  // The shore at each level, as a chain of map pixels.
+  const first = new Int32Array(LEVELS).fill(-1);
+  const last = new Int32Array(LEVELS).fill(-1);
+  const after = new Int32Array(PIXELS).fill(-1);
+  const reach = (place: number, level: number) => {
+    isKnown[place] = 1;
+    if (last[level]! < 0) first[level] = place;
+    else after[last[level]!] = place;
+    last[level] = place;
+  };
+  for (let place = 0; place < PIXELS; place++) if (isSea(place)) reach(place, 0);
+  for (let level = 0; level < LEVELS; level++) {
+    // The chain grows while one goes along it.
+    for (let place = first[level]!; place >= 0; place = after[place]!) {
+      if (count % AT_A_TIME === 0) yield;
+      order[count++] = place;
+      const x = place % WORLD_WIDTH;
+      for (let side = 0; side < 4; side++) {
+        const next = place + STEPS[side]!;
+        const isOff = (side === 1 && x === WORLD_WIDTH - 1) || (side === 3 && x === 0);
+        if (isOff || next < 0 || next >= PIXELS || isKnown[next] || isSettled(next)) continue;
+        outlets[next] = opposite(side);
+        const hollow = (Math.imul(next, 0x9e3779b1) >>> 16) % HOLLOWS;
+        reach(next, Math.max(level, heights[next]! * HOLLOWS + hollow));
+      }
+    }
+  }
+  return { order, count, outlets };
+}

@@ -1,0 +1,135 @@
+/** The way before somebody on a journey: points of the road as it lies on the ground, laid out a stretch at a time. */
+
+import { type MapPixel, type MutableVec3, TILE_METRES, type Vec3, WORLD_HEIGHT } from '../../core/units';
+import type { LocationRect } from '../../land/ground/flatten';
+import { roadLine } from '../../land/roads/roadLine';
+import { aroundPlace, type Point } from '../../rules/travel/aroundPlace';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Metres of open green between the edge of a walled town's squares and its walls. */
+const GREEN = 24;
+/** Map pixels of road that are laid out at a time. */
+const AHEAD = 8;
+
+export class WayAhead {
+  /** Map pixels of the way there, and how many of them have their road laid out. */
+  #pixels: readonly MapPixel[] = [];
+  #laid = 0;
+  /** In metres of the land. */
+  #points: readonly Point[] = [];
+  #next = 0;
+  readonly #corner: MutableVec3 = [0, 0, 0];
+
+  constructor(private readonly world: WorldRuntime) {}
+
+  begin(pixels: readonly MapPixel[]): void {
+    this.#pixels = pixels;
+    this.#laid = 0;
+    this.#layAhead();
+    const first = this.#nearest(this.#points);
+    this.#points = [...this.#roundTown(this.#points[first]!), ...this.#points.slice(first)];
+  }
+
+  /** The next stretch of the road: to reckon a long way at once would hold up the picture. */
+  #layAhead(): void {
+    const { maps } = this.world.data;
+    const end = this.#laid + AHEAD;
+    // One more at either end tells how the road comes in and goes on.
+    const stretch = this.#pixels.slice(Math.max(0, this.#laid - 1), end + 1);
+    const line = roadLine(maps.planes, stretch, (x, y) => maps.locationAt(x, y) !== null);
+    this.#points = line.slice(this.#laid > 0 ? 1 : 0, end < this.#pixels.length ? -1 : undefined);
+    this.#laid = end;
+    this.#next = 0;
+  }
+
+  /** From a gate one goes round the town to the road, and not along its wall. */
+  #roundTown(to: Point): readonly Point[] {
+    const { streamer, body } = this.world;
+    const plan = this.world.townHere()?.plan;
+    if (!plan) return [];
+    const { rect, location } = plan;
+    const green = location.exterior.exteriorData.walled ? GREEN : 0;
+    const land = this.#land;
+    const corner = streamer.pixelTranslation(streamer.current.x, streamer.current.y);
+    const [x, z] = [corner[0] - land[0], corner[2] - land[2]];
+    return aroundPlace([body.pos[0] - land[0], body.pos[2] - land[2]], to, {
+      west: x + rect.xMin * TILE_METRES + green,
+      south: z + rect.yMin * TILE_METRES + green,
+      east: x + rect.xMax * TILE_METRES - green,
+      north: z + rect.yMax * TILE_METRES - green,
+    });
+  }
+
+  /** Where one comes onto the road: the point after the nearest one, so that nobody turns back first. */
+  #nearest(road: readonly Point[]): number {
+    const away = road.map((point) => this.#awayFrom(point));
+    return Math.min(away.indexOf(Math.min(...away)) + 1, away.length - 1);
+  }
+
+  /** Scene position of the land's south-western corner, from which the way is counted. */
+  get #land(): MutableVec3 {
+    return this.world.streamer.pixelTranslation(0, WORLD_HEIGHT - 1, this.#corner);
+  }
+
+  #awayFrom([x, z]: Point): number {
+    const land = this.#land;
+    const { pos } = this.world.body;
+    return Math.hypot(land[0] + x - pos[0], land[2] + z - pos[2]);
+  }
+
+  /** Metres to the point that comes next. */
+  get away(): number {
+    return this.#awayFrom(this.#points[this.#next]!);
+  }
+
+  get heading(): number {
+    const [x, z] = this.#points[this.#next]!;
+    const land = this.#land;
+    const { pos } = this.world.body;
+    return Math.atan2(land[0] + x - pos[0], land[2] + z - pos[2]);
+  }
+
+  /** The next point is where the way ends. */
+  get ends(): boolean {
+    return this.#next === this.#points.length - 1 && this.#laid >= this.#pixels.length;
+  }
+
+  /** Looks to the point after the next one. */
+  turn(): void {
+    this.#next++;
+    if (this.#next === this.#points.length) this.#layAhead();
+  }
+
+  /** Map pixels from here to the end. */
+  get left(): number {
+    const { x, y } = this.world.streamer.current;
+    const at = this.#pixels.findIndex((pixel) => pixel.x === x && pixel.y === y);
+    return this.#pixels.length - 1 - Math.max(0, at);
+  }
+
+  /** Leads on beyond the place at hand, round its houses; false where the way ends there. */
+  passRound(rect: LocationRect): boolean {
+    const { x, y } = this.world.streamer.current;
+    const [, height] = this.world.streamer.pixelTranslation(x, y);
+    const land = this.#land;
+    const beyond = this.#points.findIndex(
+      ([east, north], place) =>
+        place > this.#next && !this.isInside(rect, [east + land[0], height, north + land[2]]),
+    );
+    if (beyond < 0) return false;
+    this.#points = [...this.#roundTown(this.#points[beyond]!), ...this.#points.slice(beyond)];
+    this.#next = 0;
+    return true;
+  }
+
+  isInside(rect: LocationRect, [x, , z]: Vec3): boolean {
+    const { streamer } = this.world;
+    const [west, , south] = streamer.pixelTranslation(streamer.current.x, streamer.current.y);
+    return (
+      x > west + rect.xMin * TILE_METRES &&
+      x < west + rect.xMax * TILE_METRES &&
+      z > south + rect.yMin * TILE_METRES &&
+      z < south + rect.yMax * TILE_METRES
+    );
+  }
+}
