@@ -20,6 +20,8 @@ export interface JunctionLook {
   readonly circular: boolean;
   readonly opaque: boolean;
   /** How its lines are smoothed. */
+  readonly background: string;
+  readonly player: string;
   readonly smooth: 'point' | 'bilinear' | 'trilinear';
   readonly x: number;
   readonly y: number;
@@ -52,6 +54,8 @@ export class JunctionMap {
     classList.toggle('circular', look.circular);
     classList.toggle('opaque', look.opaque);
     this.#element.dataset['smooth'] = look.smooth;
+    style.setProperty('--ground', look.background);
+    style.setProperty('--player', look.player);
     style.left = `${look.x * 100}%`;
     style.top = `${look.y * 100}%`;
     style.width = style.height = `${look.size * 100}vh`;

@@ -23,6 +23,9 @@ export interface LandCanvasProps {
   readonly tracks: boolean;
   /** Larger towns have larger signs. */
   readonly sized: boolean;
+  /** In which colours places are written, and the one that is chosen is marked. */
+  readonly names: string;
+  readonly marked: string;
   readonly label: string;
   /** A press on a place, or on open land. */
   onPick(place: MapPlace | null, spot: MapPixel): void;
@@ -299,7 +302,7 @@ class LandPicture {
     if (target) {
       pen.setLineDash([7 * pixel, 6 * pixel]);
       pen.lineWidth = 2.4 * pixel;
-      pen.strokeStyle = '#8f2a1c';
+      pen.strokeStyle = props.marked;
       pen.beginPath();
       pen.moveTo(hx, hy);
       pen.lineTo(...land.at(target.pixel.x + 0.5, target.pixel.y + 0.5));
@@ -320,7 +323,7 @@ class LandPicture {
     }
     if (target) {
       const [x, y] = land.at(target.pixel.x + 0.5, target.pixel.y + 0.5);
-      letters.write(target.name, x, y, 24 * pixel, '#8f2a1c', true);
+      letters.write(target.name, x, y, 24 * pixel, props.marked, true);
     }
     for (const { name, pixel: spot, isGoal } of seen)
       if (isGoal && name !== target?.name)
@@ -329,7 +332,7 @@ class LandPicture {
     for (const { name, rank, pixel: spot } of byRank) {
       if (name === target?.name || view.across > NAMED_BELOW[rank]!) continue;
       const [x, y] = land.at(spot.x + 0.5, spot.y + 0.5);
-      letters.write(name, x, y, RANK_SIZE[rank]! * pixel, '#3a261a');
+      letters.write(name, x, y, RANK_SIZE[rank]! * pixel, props.names);
     }
     pen.beginPath();
     pen.arc(hx, hy, 7 * pixel, 0, Math.PI * 2);

@@ -23,7 +23,8 @@ export interface TravelMapHost {
   readonly gold: number;
   options: JourneyChoices;
   /** What is drawn on it at all: roads, and towns by their size. */
-  readonly shows: Readonly<Record<'ways' | 'rivers' | 'streams' | 'sized', boolean>>;
+  readonly shows: Readonly<Record<'ways' | 'rivers' | 'streams' | 'sized', boolean>> &
+    Readonly<Record<'names' | 'marked', string>>;
   filters: Readonly<Record<MapFilter, boolean>>;
   /** Null for where nobody can go: the open sea. */
   spotAt(pixel: MapPixel): MapPlace | null;
@@ -216,6 +217,8 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
         roads={isSeen('roads')}
         tracks={isSeen('tracks')}
         sized={host.shows.sized}
+        names={host.shows.names}
+        marked={host.shows.marked}
         label={t('keys.action.travelMap')}
         onPick={(place, spot) => {
           if (apart(spot, here) > 0) chosen.value = place ?? host.spotAt(spot) ?? chosen.value;

@@ -42,12 +42,26 @@ export const followKeys = (): readonly string[] =>
 
 export const watchJourneySettings = (changed: () => void) => watchMod(MOD, changed);
 
+/** The inks that a mapmaker has. */
+const INKS = {
+  paper: '#e2cda4',
+  ink: '#2a1a12',
+  red: '#8f2a1c',
+  green: '#2f6b45',
+  blue: '#2f5f8f',
+  gold: '#9a6b14',
+} as const;
+type Ink = keyof typeof INKS;
+const inkOf = (setting: string, usual: Ink): string => INKS[readModSetting<Ink>(MOD, setting, usual)];
+
 /** What the map of the land shows, and whether open land can be chosen on it. */
 export const landMapSettings = () => ({
   ways: readModSetting(MOD, 'RoadsIntegration.Enable', true),
   rivers: readModSetting(MOD, 'RoadsIntegration.EnableWaterways', true),
   streams: readModSetting(MOD, 'RoadsIntegration.EnableStreamsToggle', true),
   sized: readModSetting(MOD, 'RoadsIntegration.VariableSizeDots', true),
+  names: inkOf('LocationColours', 'ink'),
+  marked: inkOf('RoadsIntegration.MarkLocationColor', 'red'),
   anywhere: readModSetting(MOD, 'GeneralOptions.AllowTargetingMapCoordinates', true),
 });
 
@@ -69,6 +83,8 @@ export const junctionMapSettings = () => ({
   circular: readModSetting(MOD, 'RoadsJunctionMap.Circular', true),
   opaque: readModSetting(MOD, 'RoadsJunctionMap.Opaque', false),
   smooth: readModSetting<'point' | 'bilinear' | 'trilinear'>(MOD, 'RoadsJunctionMap.FilterMode', 'bilinear'),
+  background: inkOf('RoadsJunctionMap.BackgroundColor', 'paper'),
+  player: inkOf('RoadsJunctionMap.PlayerColor', 'ink'),
   offPaths: readModSetting(MOD, 'RoadsJunctionMap.ToggleMapOffPaths', true),
   x: readModSetting(MOD, 'RoadsJunctionMap.ScreenPositionX', 0.85),
   y: readModSetting(MOD, 'RoadsJunctionMap.ScreenPositionY', 0.2),
