@@ -1,4 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
+import { nextStep } from '../../src/quests/journal/nextStep';
+import { QuestEngine } from '../../src/quests/machine/engine';
+import { completeHost, TestGame } from '../../src/quests/machine/testGame';
 import { QuestLibrary } from '../../src/quests/script/library';
 import { QuestTables } from '../../src/quests/script/tables';
 import { checkPacks } from './checkPacks';
@@ -114,6 +117,27 @@ _done_ task:
     errand.loadQuestPack({ scripts: { 'T.txt': ERRAND.replace(sound, damaged) }, list });
     expect(judge(errand, 'T').faults).toEqual(faults);
   });
+});
+
+it('the great story leads from court to court, once one has heard of them', () => {
+  const engine = new QuestEngine(completeHost(new TestGame()), library);
+  const story = engine.startQuest('S0000999')!;
+  expect(nextStep(story)).toBeNull();
+  engine.raiseFlag(story.tables.id('globalVars', 'MetLadyBrisienna')!);
+  const courts = new Set<string>();
+  for (let step = nextStep(story); step && courts.size < 9; step = nextStep(story)) {
+    courts.add(step.symbol);
+    engine.beginTalk(story.tables.row('factions', step.symbol)![2]!);
+  }
+  expect([...courts].sort()).toEqual([
+    'Cyndassa',
+    'Medora',
+    'Prince_Helseth',
+    'Prince_Lhotun',
+    'Princess_Elysana',
+    'Princess_Morgiah',
+    'Queen_Aubk-i',
+  ]);
 });
 
 describe('the scripts', () => {

@@ -10,6 +10,7 @@ import { t } from '../../text/textManager';
 import type { Quest, QuestTask } from '../machine/quest';
 import type { PersonResource } from '../machine/resources';
 import type { QuestSite, Whereabouts } from '../questHost';
+import { isStory } from '../script/definition';
 import type { Evaluation } from '../statements/operands';
 import type { QuestAction } from '../statements/statement';
 
@@ -75,15 +76,35 @@ const longestFirst = (a: Need | null, b: Need | null): number =>
   (b?.cost ?? 0) - (a?.cost ?? 0) || rankOf(a) - rankOf(b);
 const easier = (a: Need | null, b: Need | null): Need | null => (!a || (b && b.cost < a.cost) ? b : a);
 
+const startsAnother = ({ work }: QuestTask): boolean =>
+  work.some(({ typeName }) => typeName === 'StartQuest');
+
 class Search {
   readonly #found = new Map<QuestTask, Need | null>();
 
   constructor(private readonly quest: Quest) {}
 
   best(): Need | null {
-    const isGoal = (task: QuestTask) =>
+    const rewards = (task: QuestTask) =>
       this.quest.raisesFlag(task) ||
       task.work.some(({ typeName }) => typeName === 'GivePc' || typeName === 'GivePcNothing');
+    return this.#nearest(rewards) ?? (this.#leadsOn ? this.#first(startsAnother) : null);
+  }
+
+  /** A story without a reward of its own leads into others, from the second step that its journal tells of. */
+  get #leadsOn(): boolean {
+    return isStory(this.quest.definition.key) && this.quest.log.has(1);
+  }
+
+  #first(isGoal: (task: QuestTask) => boolean): Need | null {
+    for (const task of this.quest.tasks.values()) {
+      const need = isGoal(task) && !this.quest.taskIsSet(task) ? this.#task(task) : null;
+      if (need) return need;
+    }
+    return null;
+  }
+
+  #nearest(isGoal: (task: QuestTask) => boolean): Need | null {
     let best: Need | null = null;
     for (const task of this.quest.tasks.values()) {
       const need = isGoal(task) && !this.quest.taskIsSet(task) ? this.#task(task) : null;
@@ -144,6 +165,8 @@ class Search {
         return both(this.#item(symbol('item')), this.#place(symbol('place'), 'leave', symbol('item')));
       case 'DailyFrom':
         return PATIENCE;
+      case 'WhenAvailable':
+        return this.#audience(symbol('faction'));
       default:
         return null;
     }
@@ -273,6 +296,14 @@ class Search {
     if (this.#isDark(symbol)) return this.#heardOf('person', symbol);
     if (person.at && this.#isDark(person.at)) return this.#heardOf('place', person.at);
     return step(isGiver ? 'return' : item ? 'bring' : 'speak', symbol, site, person.name, this.#nameOf(item));
+  }
+
+  /** Somebody at court. */
+  #audience(name: string): Need | null {
+    const [, , faction = 0] = this.quest.tables.row('factions', name) ?? [];
+    const known = this.quest.host.findIndividual(faction);
+    if (!known?.site) return null;
+    return step('speak', name, known.site, known.name);
   }
 
   /** Nobody is to be looked for before there is something to bring. */

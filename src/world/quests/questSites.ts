@@ -37,6 +37,8 @@ const HOUSES: readonly number[] = [BUILDING.House1, BUILDING.House2, BUILDING.Ho
 const CLASSES: readonly (readonly number[])[] = [[...HOUSES, ...SHOPS, BUILDING.Tavern], HOUSES, SHOPS];
 
 export class QuestSites {
+  readonly #palaces = new Map<number, BuildingSite | undefined>();
+
   constructor(private readonly world: WorldRuntime) {}
 
   /** The location that the player is in, under any roof. */
@@ -79,10 +81,18 @@ export class QuestSites {
     const site = numbers && this.permanent(numbers);
     const location = numbers && this.#numbered(numbers);
     if (!site || !location || site.siteType === 'Dungeon') return site;
-    const palace = this.buildings(location).find(
-      ({ building }) => building.data.buildingType === BUILDING.Palace,
-    );
+    const palace = this.#palaceOf(location);
     return palace ? { ...this.of(palace), daysAway: site.daysAway } : site;
+  }
+
+  /** Found once: a large town has many houses. */
+  #palaceOf(location: LocationRecord): BuildingSite | undefined {
+    const { mapId } = location.mapTableData;
+    if (!this.#palaces.has(mapId)) {
+      const isPalace = ({ building }: BuildingSite) => building.data.buildingType === BUILDING.Palace;
+      this.#palaces.set(mapId, this.buildings(location).find(isPalace));
+    }
+    return this.#palaces.get(mapId);
   }
 
   /** The building of a site that has one. */
