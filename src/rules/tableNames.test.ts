@@ -11,10 +11,17 @@ it('names of tables are told in the player’s language, and what has a name of 
     [keyed('Longsword'), 'Langschwert'],
     [keyed('Steel'), 'Stahl'],
     [keyed('Giant Rat'), 'Riesenratte'],
+    [keyed('Ironwood'), 'Eisenholz'],
+    [keyed('Sturdy'), 'fest'],
+    [keyed('of the Bear'), 'des Bären'],
     ['gear.ofMaterial', '{thing} aus {material}'],
+    ['gear.calledBefore', '{thing} ({word})'],
+    ['gear.calledAfter', '{thing} {word}'],
   ]);
   setLanguage('de', { table });
   expect(thingName('Steel Longsword')).toBe('Langschwert aus Stahl');
+  expect(thingName('Ironwood Longsword')).toBe('Langschwert aus Eisenholz');
+  expect(thingName('Sturdy Steel Longsword of the Bear')).toBe('Langschwert aus Stahl des Bären (fest)');
   expect(thingName('Steel of Ages')).toBe('Steel of Ages');
   expect(nameOf('foe', 'Giant Rat')).toBe('Riesenratte');
   expect(nameOf('foe', 'Rat-Eater Bryn')).toBe('Rat-Eater Bryn');

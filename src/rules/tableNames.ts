@@ -4,11 +4,13 @@
  */
 
 import { currentLanguage, t, translate } from '../text/textManager';
+import { WOODS } from './crafts/stuffs';
 import { FOES } from './foes/foeTable';
 import { FACTIONS } from './guilds/factions';
 import { GUILDS } from './guilds/guilds';
 import { MATERIALS } from './items/materials';
 import { ITEM_TEMPLATES } from './items/templates';
+import { AFFIXES } from './loot/affixes';
 import { DISEASES } from './magic/diseases';
 import { EFFECTS, effectName, SUBJECTS } from './magic/effects';
 import { POTIONS } from './magic/potions';
@@ -36,6 +38,9 @@ const effectNames: Entries = EFFECTS.flatMap(({ key, on }, type) => {
   );
 });
 
+/** What the first word of a thing's name may say it is made of. */
+const STUFFS: readonly string[] = [...new Set([...MATERIALS.map(({ name }) => name), ...WOODS])];
+
 const FAMILIES = {
   thing: keyed(
     'thing',
@@ -45,9 +50,15 @@ const FAMILIES = {
   ),
   material: keyed(
     'material',
-    MATERIALS,
-    ({ name }) => name.replaceAll(' ', ''),
-    ({ name }) => name,
+    STUFFS,
+    (name) => name.replaceAll(' ', ''),
+    (name) => name,
+  ),
+  affix: keyed(
+    'affix',
+    AFFIXES,
+    ({ id }) => id,
+    ({ word }) => word,
   ),
   potion: keyed(
     'potion',
@@ -114,15 +125,29 @@ export function nameOf(family: NameFamily, english: string): string {
   return key ? translate(key, english) : english;
 }
 
+/** What a rare thing is called for stands before its name, or after it: "Sturdy Steel Helm of the Bear". */
+function rareName(english: string): string | null {
+  for (const { word } of AFFIXES) {
+    const isAfter = word.startsWith('of ');
+    if (isAfter ? !english.endsWith(` ${word}`) : !english.startsWith(`${word} `)) continue;
+    const rest = isAfter ? english.slice(0, -word.length - 1) : english.slice(word.length + 1);
+    const args = { thing: thingName(rest), word: nameOf('affix', word) };
+    return t(isAfter ? 'gear.calledAfter' : 'gear.calledBefore', args);
+  }
+  return null;
+}
+
 /** The name of a thing, which may begin with what it is made of: "Steel Longsword". */
 export function thingName(english: string): string {
   if (currentLanguage() === 'en') return english;
-  const material = MATERIALS.find(({ name }) => english.startsWith(`${name} `));
-  const kind = material ? english.slice(material.name.length + 1) : english;
+  const rare = keyOf('thing', english) ? null : rareName(english);
+  if (rare !== null) return rare;
+  const material = STUFFS.find((name) => english.startsWith(`${name} `));
+  const kind = material ? english.slice(material.length + 1) : english;
   if (keyOf('thing', english) || !material || !keyOf('thing', kind))
     return nameOf('thing', nameOf('potion', english));
   return t('gear.ofMaterial', {
-    material: nameOf('material', material.name),
+    material: nameOf('material', material),
     thing: nameOf('thing', kind),
   });
 }

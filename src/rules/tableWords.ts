@@ -8,6 +8,8 @@ import { CLASSES } from './character/classes';
 import { RACES } from './character/races';
 import { SKILL_TABLE } from './character/skills';
 import { SPECIALISATION_IDS, SPECIALISATIONS } from './character/specialisations';
+import { setWords } from './loot/itemSets';
+import { powerTexts } from './magic/enchanting';
 import { tableNames } from './tableNames';
 
 /** Every such word with its English, for whoever translates and for the check of translations. */
@@ -15,6 +17,8 @@ export const tableWords = (): ReadonlyMap<string, string> =>
   new Map([
     ...pastWords,
     ...tableNames,
+    ...setWords,
+    ...powerTexts,
     ...SKILL_TABLE.flatMap(({ key, name, use, help }) => [
       [`skill.${key}.name`, name] as const,
       [`skill.${key}.use`, use] as const,

@@ -1,15 +1,13 @@
 /** What is made of what: the rows of the table, written out for every wood and metal. */
 
 import recipesSource from '../../../data/tables/recipes.csv?raw';
-import stuffsSource from '../../../data/tables/workStuffs.csv?raw';
 import { oneOf, optional, type Row, readTable, text, whole } from '../../core/table';
 import type { ItemRecord } from '../items/item';
 import { makeByName } from '../items/makeItem';
 import { templateNamed } from '../items/templates';
 import { POTIONS } from '../magic/potions';
 import { type StationId, station } from './stations';
-
-const STUFFS = readTable('workStuffs', stuffsSource, { set: text, stuff: text, rank: whole });
+import { STUFFS } from './stuffs';
 
 export const ACTS = [
   'make',

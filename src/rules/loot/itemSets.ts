@@ -2,7 +2,7 @@
 
 import setsSource from '../../../data/tables/sets.json';
 import { type Cell, list, whole } from '../../core/table';
-import { t } from '../../text/textManager';
+import { t, translate } from '../../text/textManager';
 import type { Entity } from '../entity';
 import { powerType } from '../items/artifacts';
 import { isBroken } from '../items/condition';
@@ -60,6 +60,22 @@ export const ITEM_SETS: readonly ItemSet[] = setsSource.sets.map((set) =>
   }),
 );
 
+type TierWord = 'name' | 'text' | 'brief';
+const TIER_WORDS: readonly TierWord[] = ['name', 'text', 'brief'];
+
+/** All that is said of the sets, for whoever translates it. */
+export const setWords: readonly (readonly [key: string, english: string])[] = ITEM_SETS.flatMap((set) => [
+  [`set.${set.key}.name`, set.name] as const,
+  ...set.tiers.flatMap((tier) =>
+    TIER_WORDS.map((word) => [`set.${set.key}.${tier.key}.${word}`, tier[word]] as const),
+  ),
+]);
+
+export const setName = ({ key, name }: ItemSet): string => translate(`set.${key}.name`, name);
+
+export const tierWord = (set: ItemSet, tier: SetTier, word: TierWord): string =>
+  translate(`set.${set.key}.${tier.key}.${word}`, tier[word]);
+
 /** A legendary piece names its set and its place in it: northwatch/2. */
 export function setOf(item: ItemRecord): ItemSet | undefined {
   const key = typeof item.legendary === 'string' ? item.legendary.split('/')[0] : undefined;
@@ -91,16 +107,16 @@ export function setState(item: ItemRecord, wearer: Entity | null): SetState | nu
   if (!set) return null;
   const worn = wearer ? wornPieces(wearer, set) : [];
   const asleep = worn.some(isBroken);
-  const tiers = set.tiers.map(({ at, name, brief, recover }) => ({
-    at,
-    name,
-    brief,
-    recover,
-    awake: worn.length >= at && !asleep,
+  const tiers = set.tiers.map((tier) => ({
+    at: tier.at,
+    name: tierWord(set, tier, 'name'),
+    brief: tierWord(set, tier, 'brief'),
+    recover: tier.recover,
+    awake: worn.length >= tier.at && !asleep,
   }));
   const stage = tiers.filter(({ awake }) => awake).at(-1);
   return {
-    name: set.name,
+    name: setName(set),
     count: worn.length,
     of: set.pieces.length,
     stageName: stage?.name,

@@ -6,6 +6,7 @@ import type { ItemRecord } from '../items/item';
 import { makeItem } from '../items/makeItem';
 import { addItemToList, takeFromList } from '../items/stacks';
 import { templateNamed, templateOf } from '../items/templates';
+import { thingName } from '../tableNames';
 import { makePotion, matchIngredientRecipe, POTIONS, type Potion } from './potions';
 
 export const isIngredient = ({ templateIndex, questItem }: ItemRecord): boolean =>
@@ -28,7 +29,7 @@ export const recipesOf = ({ items }: Entity): readonly Potion[] =>
   POTIONS.filter((potion) => items.some((item) => recipeOn(item) === potion));
 
 export const ingredientNames = ({ recipe }: Potion): string =>
-  recipe.ingredients.map((index) => templateOf(index)?.name).join(', ');
+  recipe.ingredients.map((index) => thingName(templateOf(index)?.name ?? '')).join(', ');
 
 /**
  * Brews what was offered, one of each stack named. The ingredients are gone whether it becomes a potion or not;

@@ -8,6 +8,7 @@ import type { Enchantment, ItemRecord, ItemTemplate } from '../items/item';
 import { armourMaterial, weaponMaterial } from '../items/materials';
 import { countOf, takeFromList } from '../items/stacks';
 import { templateOf } from '../items/templates';
+import { nameOf } from '../tableNames';
 import { consumeSoulVessel, type Soul, soulIn } from './soulVessels';
 import { spellOf } from './spells';
 
@@ -124,10 +125,17 @@ export class ItemMaker {
   }
 }
 
+const templateOfPower = ({ words }: (typeof POWERS)[number]): string => words.replace('#', '{what}');
+
+/** What each power does, for whoever translates it. */
+export const powerTexts = POWERS.map(
+  (power) => [`enchant.power.${power.key}`, templateOfPower(power)] as const,
+);
+
 /** What a power does, in words. */
 export function powerWords({ type, param }: Enchantment): string {
   const power = POWERS[type];
   if (!power) return '';
-  const strength = power.kind === 'cast' ? (spellOf(param)?.name ?? '') : String(param);
-  return translate(`enchant.power.${power.key}`, power.words.replace('#', '{what}'), { what: strength });
+  const strength = power.kind === 'cast' ? nameOf('spell', spellOf(param)?.name ?? '') : String(param);
+  return translate(`enchant.power.${power.key}`, templateOfPower(power), { what: strength });
 }

@@ -6,6 +6,7 @@ import { raceName, raceOf } from '../../rules/character/races';
 import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import { ATTRIBUTES, type Entity, TOLERATED } from '../../rules/entity';
 import { carriedWeight } from '../../rules/items/weight';
+import { nameOf } from '../../rules/tableNames';
 import { kilograms } from '../inventory/itemWords';
 import { Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
@@ -37,6 +38,15 @@ export function kindLine({ race, career, level }: Entity): string {
     ? t('pause.stats.kindCareer', { race: name, career: className(career), level })
     : t('pause.stats.kind', { race: name, level });
 }
+
+/** What works on somebody goes by the name of its spell, its illness or what it does. */
+const effectOrSpell = (name: string): string => {
+  for (const family of ['spell', 'disease', 'potion'] as const) {
+    const own = nameOf(family, name);
+    if (own !== name) return own;
+  }
+  return nameOf('effect', name);
+};
 
 export function StatsPage({ host, close }: SheetPageProps) {
   const { entity } = host;
@@ -132,7 +142,7 @@ export function StatsPage({ host, close }: SheetPageProps) {
             <ActionRow
               title={own ? t('pause.effects.endTip') : undefined}
               key={`${kind}${source}${name}${effect.stat ?? ''}${effect.target ?? ''}`}
-              label={name || t('pause.effects.aSpell')}
+              label={name ? effectOrSpell(name) : t('pause.effects.aSpell')}
               value={own ? `${left} · ${t('pause.effects.end')}` : left}
               disabled={!own}
               onPress={() => {

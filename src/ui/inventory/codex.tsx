@@ -4,9 +4,9 @@ import { powerType } from '../../rules/items/artifacts';
 import { templateOf } from '../../rules/items/templates';
 import { AFFIXES, LOOT_RARITIES, type LootRarity } from '../../rules/loot/affixes';
 import { GEMS } from '../../rules/loot/gems';
-import { ITEM_SETS } from '../../rules/loot/itemSets';
+import { ITEM_SETS, setName, tierWord } from '../../rules/loot/itemSets';
 import { powerWords } from '../../rules/magic/enchanting';
-import { thingName } from '../../rules/tableNames';
+import { nameOf, thingName } from '../../rules/tableNames';
 import { Section } from '../parts/rows';
 import { t } from '../words';
 
@@ -49,16 +49,22 @@ const Table = ({ rows }: { readonly rows: readonly (readonly [name: string, entr
 
 export const Codex = () => (
   <>
-    <Table rows={AFFIXES.map((row) => [row.word, row])} />
+    <Table rows={AFFIXES.map((row) => [nameOf('affix', row.word), row])} />
     <Section title={t('reforge.codex.gems')} />
     <Table rows={GEMS.map((row) => [thingName(templateOf(row.gem)?.name ?? ''), row])} />
     {ITEM_SETS.map((set) => (
       <section key={set.key}>
-        <Section title={set.name} />
+        <Section title={setName(set)} />
         <p class="plain">{set.pieces.map((piece) => thingName(piece.replace(':', ' '))).join(', ')}</p>
         <ul class="lines">
           {set.tiers.map((tier) => (
-            <li key={tier.key}>{t('gear.set.tier', { n: tier.at, name: tier.name, brief: tier.text })}</li>
+            <li key={tier.key}>
+              {t('gear.set.tier', {
+                n: tier.at,
+                name: tierWord(set, tier, 'name'),
+                brief: tierWord(set, tier, 'text'),
+              })}
+            </li>
           ))}
         </ul>
       </section>

@@ -8,7 +8,7 @@ import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import { affixRow } from '../../rules/loot/affixes';
 import { isSettable } from '../../rules/loot/gems';
-import { setOf } from '../../rules/loot/itemSets';
+import { setName, setOf } from '../../rules/loot/itemSets';
 import {
   everyMagic,
   forgeOf,
@@ -30,6 +30,7 @@ import {
   setGem,
   takeGem,
 } from '../../rules/loot/reforge';
+import { nameOf } from '../../rules/tableNames';
 import { messageBox } from '../notify';
 import { KeyButton } from '../parts/keyPrompt';
 import { yesNo } from '../parts/messageBox';
@@ -125,7 +126,7 @@ const DEEDS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) => r
   ],
   imprint: (entity, item) =>
     patternsFor(entity, item).map((id) => ({
-      label: affixRow(id)?.word ?? id,
+      label: nameOf('affix', affixRow(id)?.word ?? id),
       price: PRICES.imprint(item),
       refusal: reforgeRefusal(entity, 'imprint', item),
       ask: t('reforge.imprint.ask'),
@@ -152,7 +153,11 @@ const DEEDS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) => r
       note: t('reforge.scry.note'),
       price: PRICES.scry(),
       refusal: reforgeRefusal(entity, 'scry', item),
-      act: () => told(scry(entity, item), () => t('reforge.scried', { name: setOf(item)?.name ?? '' })),
+      act: () =>
+        told(scry(entity, item), () => {
+          const set = setOf(item);
+          return t('reforge.scried', { name: set ? setName(set) : '' });
+        }),
     },
   ],
 };

@@ -5,6 +5,7 @@ import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import { countOf } from '../../rules/items/stacks';
 import { brew, ingredientNames, isIngredient, recipesOf } from '../../rules/magic/brewing';
+import { nameOf } from '../../rules/tableNames';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { sorted } from '../inventory/itemTabs';
 import { itemName } from '../inventory/itemWords';
@@ -85,7 +86,7 @@ function PotionMaker({ entity, close }: { readonly entity: Entity; readonly clos
               return (
                 <ActionRow
                   key={key}
-                  label={name}
+                  label={nameOf('potion', name)}
                   note={ingredientNames(potion)}
                   disabled={things.includes(undefined)}
                   onPress={() => {
