@@ -79,6 +79,11 @@ function AboutWindow(props: {
 }) {
   const { close, tab: first, testRoom } = props;
   const tab = useSignal<Tab>(first);
+  /** Nothing of the menu may lie over the world that one goes to. */
+  const leaveFor = (go: () => void) => () => {
+    close();
+    go();
+  };
   return (
     <Window
       title={t('menu.rail.about')}
@@ -92,7 +97,7 @@ function AboutWindow(props: {
         },
       }}
     >
-      {tab.value === 'about' ? <About testRoom={testRoom} /> : <Credits />}
+      {tab.value === 'about' ? <About testRoom={testRoom && leaveFor(testRoom)} /> : <Credits />}
     </Window>
   );
 }
