@@ -4,6 +4,7 @@ import { AIR } from '../land/weather/weather';
 import { figureSide } from './figures/figures';
 import { powChainGlsl } from './lights/enhancedLighting';
 import { buildBatch, pairKeyRemap } from './models/staticBatch';
+import { Nearest } from './nearest';
 import { Daylight } from './outdoors/daylight';
 import { type CloudState, meteorTimes, smoothCloudState } from './outdoors/enhancedSky';
 import { buildGroundIndices, type IndexRange } from './outdoors/groundMesh';
@@ -83,6 +84,17 @@ test('the camera of a journey hangs behind and above, and looks at the traveller
   expect([eye[0], eye[1], eye[2]].map((value) => Math.round(value))).toEqual([2, 13, 20]);
   expect(eye[0] + fwd[0] * Math.hypot(8, 8)).toBeCloseTo(10);
   expect([quantise(4, 0.5), quantise(1, 3)]).toEqual([0.25, 4]);
+});
+
+test('what is in sight comes nearest first, and nothing of the last frame stays', () => {
+  const nearest = new Nearest<number>();
+  for (const distances of [Array.from({ length: 70 }, (_, i) => (i * 37) % 71), [5, 0, 5, 3]]) {
+    nearest.clear();
+    for (const distance of distances) nearest.add(distance, distance);
+    const found = Array.from({ length: nearest.count }, (_, place) => nearest.at(place));
+    expect(found).toEqual(distances.toSorted((a, b) => a - b));
+    expect(found.map((_, place) => nearest.distanceAt(place))).toEqual(found);
+  }
 });
 
 test('every level of detail covers the whole map pixel, its face to the sky', () => {

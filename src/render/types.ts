@@ -176,6 +176,8 @@ export interface Figure {
   unseen: boolean;
   readonly tint: MutableVec3;
   visible: boolean;
+  /** Whether it stood in the view of the last picture: what nobody sees may cost less. */
+  readonly inSight: boolean;
 }
 
 /** Flats of one record at many places that the caller steps by hand: `frame` selects the picture. */

@@ -44,6 +44,9 @@ export class StagedGroup implements PositionHolder {
   #lights: Light[] = [];
   /** Under which the collider files the walls of each part. */
   readonly #buckets: readonly string[];
+  #stands = false;
+  /** Everything stands, and all its walls are filed. */
+  #filed = false;
 
   constructor(
     private readonly stage: Stage,
@@ -73,6 +76,7 @@ export class StagedGroup implements PositionHolder {
       })),
     );
     if (flats.length > 0) this.#standing.push(yield* art.renderer.createFlats(flats, () => this.origin));
+    this.#stands = true;
   }
 
   *#putUpPart(placed: PlacedPart, statics: PlacedMesh[]): Steps<void> {
@@ -148,7 +152,10 @@ export class StagedGroup implements PositionHolder {
 
   /** Files the walls of a part for whoever walks here soon; true when there was something to do. */
   prepareToTouch(): boolean {
-    return this.#buckets.some((bucket) => this.stage.collider.prepare(bucket));
+    if (this.#filed) return false;
+    const filesMore = this.#buckets.some((bucket) => this.stage.collider.prepare(bucket));
+    this.#filed = this.#stands && !filesMore;
+    return filesMore;
   }
 
   /** A point of the group, or of a part that stands in it, as the scene has it now. */

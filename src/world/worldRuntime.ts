@@ -388,8 +388,10 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     return this.streamer.here?.plan?.location ?? null;
   }
 
-  *towns(): Iterable<TownStage> {
-    for (const { town } of this.streamer.loaded.values()) if (town) yield town;
+  towns(): readonly TownStage[] {
+    const towns: TownStage[] = [];
+    for (const { town } of this.streamer.nearestFirst) if (town) towns.push(town);
+    return towns;
   }
 
   townHere(): TownStage | null {

@@ -24,6 +24,7 @@ class StandingFigure implements Figure {
   unseen = false;
   readonly tint: MutableVec3 = [1, 1, 1];
   visible = true;
+  inSight = true;
   /** What it showed last, until a new side or pose is painted. */
   shown: AtlasRecord | null = null;
   /** Keeps a crowd from moving in step. */
@@ -131,10 +132,11 @@ export class Figures {
   }
 
   #writeFigure(figure: StandingFigure, view: View, seconds: number): void {
-    const [x, y, z] = figure.position;
-    const reach = figure.scale * 2;
-    if (!view.seesAround(figure.position, reach, 0, reach * 2)) return;
-    const towardsEye = Math.atan2(view.eye[0]! - x, view.eye[2]! - z);
+    const { position, scale, poseTime, opacity, tint } = figure;
+    const reach = scale * 2;
+    figure.inSight = view.seesAround(position, reach, 0, reach * 2);
+    if (!figure.inSight) return;
+    const towardsEye = Math.atan2(view.eye[0]! - position[0], view.eye[2]! - position[2]);
     const pose = FIGURE_POSES[figure.pose];
     const turned = figureSide(figure.yaw, towardsEye);
     const side = pose.first + (figure.mirrored ? (FIGURE_SIDES - turned) % FIGURE_SIDES : turned);
@@ -142,33 +144,21 @@ export class Figures {
     if (!record) return;
     figure.shown = record;
     const count = record.frames.length;
-    const played = figure.poseTime ?? seconds + figure.phase * 7;
-    const frame = Math.floor(played * pose.perSecond);
+    const frame = Math.floor((poseTime ?? seconds + figure.phase * 7) * pose.perSecond);
     // A pose that the caller times runs once and holds its last picture.
-    const shown = figure.poseTime === null ? frame % count : Math.min(frame, count - 1);
-    const flags = (figure.mirrored ? SPRITE_FLAGS.mirrored : 0) | (figure.unseen ? SPRITE_FLAGS.unseen : 0);
-    this.#write(record, shown, x, y, z, figure.scale, figure.tint, figure.opacity, flags);
-  }
-
-  #write(
-    record: AtlasRecord,
-    frame: number,
-    x: number,
-    y: number,
-    z: number,
-    scale: number,
-    tint: ArrayLike<number>,
-    opacity: number,
-    more: number,
-  ): void {
-    const rect = record.frames[frame] ?? record.frames[0]!;
-    const flags = more | SPRITE_FLAGS.stands | (record.glows ? SPRITE_FLAGS.glows : 0);
+    const shown = poseTime === null ? frame % count : Math.min(frame, count - 1);
+    const rect = record.frames[shown] ?? record.frames[0]!;
+    const flags =
+      SPRITE_FLAGS.stands |
+      (record.glows ? SPRITE_FLAGS.glows : 0) |
+      (figure.mirrored ? SPRITE_FLAGS.mirrored : 0) |
+      (figure.unseen ? SPRITE_FLAGS.unseen : 0);
+    const [width, height] = [record.worldWidth * scale, record.worldHeight * scale];
     this.#crowd(rect.page.index).writer.add(
-      x,
-      y,
-      z,
-      record.worldWidth * scale,
-      record.worldHeight * scale,
+      position,
+      0,
+      width,
+      height,
       rect,
       null,
       flags,
@@ -187,8 +177,7 @@ export class Figures {
     const { writer } = this.#crowd(rect.page.index);
     for (const position of batch.positions) {
       if (!view.seesAround(position, w, 0, h)) continue;
-      const [x, y, z] = position;
-      writer.add(x, y, z, w, h, rect, null, flags, LEVEL, LEVEL, WHITE, 1);
+      writer.add(position, 0, w, h, rect, null, flags, LEVEL, LEVEL, WHITE, 1);
     }
   }
 

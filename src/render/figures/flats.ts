@@ -5,6 +5,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import { PLANT_NUMBERS } from '../../land/ground/plants';
 import type { Gpu } from '../gl/gpu';
 import { SHADOW_REACH, type ShadowLight } from '../lights/sunShadow';
+import { Nearest } from '../nearest';
 import type { Atlas, AtlasPage, AtlasRecord } from '../textures/atlas';
 import type { FlatPlacement, Standing } from '../types';
 import type { View } from '../view';
@@ -40,7 +41,6 @@ class FlatBatch implements Standing {
   readonly runs: readonly FlatRun[];
   readonly box: Float32Array;
   visible = true;
-  distance = 0;
 
   constructor(origin: Vec3, runs: readonly FlatRun[], box: Float32Array) {
     this.origin = [...origin];
@@ -65,9 +65,8 @@ class FlatMerger {
   add(
     record: AtlasRecord,
     scale: number,
-    x: number,
-    y: number,
-    z: number,
+    places: ArrayLike<number>,
+    from: number,
     flags: number,
     leanEast: number,
     leanNorth: number,
@@ -80,8 +79,8 @@ class FlatMerger {
     if (height > TALL_METRES) page.tall++;
     const [east, north] = [leanByte(leanEast), leanByte(leanNorth)];
     const all = flags | (record.glows ? SPRITE_FLAGS.glows : 0);
-    page.writer.add(x, y, z, width, height, rect, record, all, east, north, WHITE, 1);
-    stretch(this.box, x, y, z, width, height);
+    page.writer.add(places, from, width, height, rect, record, all, east, north, WHITE, 1);
+    stretch(this.box, places, from, width, height);
   }
 
   runs(): FlatRun[] {
@@ -96,7 +95,7 @@ export class Flats {
   readonly #atlas: Atlas;
   readonly #program: SpriteProgram;
   readonly #batches = new Set<FlatBatch>();
-  readonly #inSight: FlatBatch[] = [];
+  readonly #inSight = new Nearest<FlatBatch>();
 
   constructor(gpu: Gpu, atlas: Atlas, program: SpriteProgram) {
     this.#gpu = gpu;
@@ -121,8 +120,7 @@ export class Flats {
         const record = records[plants[at + 3]!]!;
         const scale = plants[at + 4]!;
         if (isTall(record, scale) !== tall) continue;
-        const [x, y, z] = [plants[at]!, plants[at + 1]!, plants[at + 2]!];
-        merger.add(record, scale, x, y, z, PLANT_FLAGS, plants[at + 5]!, plants[at + 6]!);
+        merger.add(record, scale, plants, at, PLANT_FLAGS, plants[at + 5]!, plants[at + 6]!);
       }
     }
     return yield* this.#stand(merger, origin);
@@ -142,7 +140,7 @@ export class Flats {
         const record = records[index]!;
         if (isTall(record, scale) !== tall) continue;
         const flags = (sways ? SPRITE_FLAGS.sways : 0) | (floats ? 0 : SPRITE_FLAGS.stands);
-        merger.add(record, scale, ...position, flags, lean?.[0] ?? 0, lean?.[1] ?? 0);
+        merger.add(record, scale, position, 0, flags, lean?.[0] ?? 0, lean?.[1] ?? 0);
       }
     }
     return yield* this.#stand(merger, origin);
@@ -191,14 +189,16 @@ export class Flats {
   draw(view: View): void {
     const { gl } = this.#gpu;
     this.#findInSight(view);
-    if (this.#inSight.length === 0) return;
+    const inSight = this.#inSight;
+    if (inSight.count === 0) return;
     const program = this.#program.use('picture');
-    for (const batch of this.#inSight) {
+    for (let place = 0; place < inSight.count; place++) {
+      const batch = inSight.at(place);
       gl.uniform3fv(program.place('offset'), view.fromEye(batch.origin));
       for (const run of batch.runs) {
         this.#atlas.bind(run.page);
         gl.bindVertexArray(run.vao);
-        this.#gpu.drawIndexedWide(seenFrom(batch.distance, run) * 6, 0);
+        this.#gpu.drawIndexedWide(seenFrom(inSight.distanceAt(place), run) * 6, 0);
       }
     }
   }
@@ -207,8 +207,10 @@ export class Flats {
   drawContacts(view: View): void {
     const { gl } = this.#gpu;
     const program = this.#program.use('contact');
-    for (const batch of this.#inSight) {
-      if (batch.distance > CONTACT_METRES) break;
+    const inSight = this.#inSight;
+    for (let place = 0; place < inSight.count; place++) {
+      if (inSight.distanceAt(place) > CONTACT_METRES) break;
+      const batch = inSight.at(place);
       gl.uniform3fv(program.place('offset'), view.fromEye(batch.origin));
       for (const run of batch.runs) {
         gl.bindVertexArray(run.vao);
@@ -238,13 +240,11 @@ export class Flats {
   }
 
   #findInSight(view: View): void {
-    this.#inSight.length = 0;
+    this.#inSight.clear();
     for (const batch of this.#batches) {
-      if (!batch.visible || !view.seesBox(batch.box, batch.origin)) continue;
-      batch.distance = view.distanceToBox(batch.box, batch.origin);
-      this.#inSight.push(batch);
+      if (batch.visible && view.seesBox(batch.box, batch.origin))
+        this.#inSight.add(batch, view.distanceToBox(batch.box, batch.origin));
     }
-    this.#inSight.sort(byDistance);
   }
 
   restore(): void {
@@ -261,16 +261,19 @@ function seenFrom(distance: number, { count, tall }: FlatRun): number {
   return distance < THINNED ? tall : Math.ceil(tall * THIN_SHARE);
 }
 
-function stretch(box: Float32Array, x: number, y: number, z: number, width: number, height: number): void {
+function stretch(
+  box: Float32Array,
+  places: ArrayLike<number>,
+  from: number,
+  width: number,
+  height: number,
+): void {
   const half = width / 2;
+  const [x, y, z] = [places[from]!, places[from + 1]!, places[from + 2]!];
   box[0] = Math.min(box[0]!, x - half);
   box[1] = Math.min(box[1]!, y);
   box[2] = Math.min(box[2]!, z - half);
   box[3] = Math.max(box[3]!, x + half);
   box[4] = Math.max(box[4]!, y + height);
   box[5] = Math.max(box[5]!, z + half);
-}
-
-function byDistance(a: FlatBatch, b: FlatBatch): number {
-  return a.distance - b.distance;
 }

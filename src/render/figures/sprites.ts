@@ -53,10 +53,10 @@ export class SpriteWriter {
     this.#shorts = new Uint16Array(bytes.buffer);
   }
 
+  /** `places` has x, y and z from an index on: numbers on their own would be garbage for each person in each frame. */
   add(
-    x: number,
-    y: number,
-    z: number,
+    places: ArrayLike<number>,
+    from: number,
     width: number,
     height: number,
     rect: AtlasRect,
@@ -70,9 +70,7 @@ export class SpriteWriter {
     if (this.count === this.capacity) this.#grow(this.capacity * 2);
     const first = this.count++ * SPRITE_BYTES * 4;
     const at = first / 4;
-    this.#floats[at] = x;
-    this.#floats[at + 1] = y;
-    this.#floats[at + 2] = z;
+    for (let axis = 0; axis < 3; axis++) this.#floats[at + axis] = places[from + axis]!;
     this.#floats[at + 3] = width;
     this.#floats[at + 4] = height;
     const short = (first + 20) / 2;

@@ -6,6 +6,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Gpu } from '../gl/gpu';
 import { Program } from '../gl/program';
 import { SHADOW_REACH, type ShadowLight } from '../lights/sunShadow';
+import { Nearest } from '../nearest';
 import { SHEET_LAYERS, type Sheets } from '../textures/sheets';
 import type { GpuMesh, MeshExtras, PlacedMesh, Standing } from '../types';
 import type { View } from '../view';
@@ -64,7 +65,6 @@ class StaticBatch implements Standing {
   /** All its sheets are kept in the size for afar. */
   readonly hasFarPictures: boolean;
   visible = true;
-  distance = 0;
 
   constructor(mesh: UploadedMesh, origin: Vec3, grounded: boolean, hasFarPictures: boolean) {
     this.mesh = mesh;
@@ -88,7 +88,7 @@ export class Models {
   readonly #batches = new Set<StaticBatch>();
   readonly #meshes = new Set<UploadedMesh>();
   readonly #moves: Move[] = [];
-  readonly #inSight: StaticBatch[] = [];
+  readonly #inSight = new Nearest<StaticBatch>();
   readonly #warned = new Set<string>();
   #moveCount = 0;
   /** For what is solid, and for what has holes. */
@@ -190,18 +190,20 @@ export class Models {
   /** `height` of the picture in pixels. */
   drawOpaque(view: View, height: number): void {
     const { gl } = this.#gpu;
-    const inSight = this.#findInSight(view);
+    const inSight = this.#inSight;
+    this.#findInSight(view);
     const far = (FAR_PIXEL * height) / (2 * view.tanY);
     for (const program of this.#programs) {
       program.use();
       gl.uniformMatrix3fv(program.place('turn'), false, UNTURNED);
       gl.uniform4f(program.place('tint'), 1, 1, 1, 1);
-      for (const batch of inSight) {
-        // Few blocks have anything with holes.
+      for (let place = 0; place < inSight.count; place++) {
+        const batch = inSight.at(place);
+        // Few have anything with holes.
         if (this.#farRange(batch.mesh, program).count === 0) continue;
         gl.uniform1f(program.place('grounded'), Number(batch.grounded));
         gl.uniform3fv(program.place('offset'), view.fromEye(batch.origin));
-        if (batch.distance > far && batch.hasFarPictures) this.#drawFar(batch.mesh, program);
+        if (inSight.distanceAt(place) > far && batch.hasFarPictures) this.#drawFar(batch.mesh, program);
         else this.#drawRuns(batch.mesh, program);
       }
       gl.uniform1f(program.place('grounded'), 0);
@@ -230,7 +232,7 @@ export class Models {
     const { gl } = this.#gpu;
     for (let index = 0; index < this.#moveCount; index++) {
       const { mesh, turn, offset, tint } = this.#moves[index]!;
-      if (tint[3] < 1 !== translucent) continue;
+      if (tint[3] < 1 !== translucent || this.#farRange(mesh, program).count === 0) continue;
       gl.uniformMatrix3fv(program.place('turn'), false, turn);
       gl.uniform3fv(program.place('offset'), view.fromEye(offset));
       gl.uniform4f(program.place('tint'), tint[0], tint[1], tint[2], tint[3]);
@@ -281,16 +283,13 @@ export class Models {
   }
 
   /** Nearest first, so that what they hide costs nothing. */
-  #findInSight(view: View): readonly StaticBatch[] {
-    const found = this.#inSight;
-    found.length = 0;
+  #findInSight(view: View): void {
+    this.#inSight.clear();
     for (const batch of this.#batches) {
       const { box } = batch.mesh.batch;
-      if (!batch.visible || !view.seesBox(box, batch.origin)) continue;
-      batch.distance = view.distanceToBox(box, batch.origin);
-      found.push(batch);
+      if (batch.visible && view.seesBox(box, batch.origin))
+        this.#inSight.add(batch, view.distanceToBox(box, batch.origin));
     }
-    return found.sort(byDistance);
   }
 
   restore(): void {
@@ -298,10 +297,6 @@ export class Models {
     for (const { mesh } of this.#batches) mesh.upload(this.#gpu);
     for (const mesh of this.#meshes) mesh.upload(this.#gpu);
   }
-}
-
-function byDistance(a: StaticBatch, b: StaticBatch): number {
-  return a.distance - b.distance;
 }
 
 function missing(mesh: GpuMesh | null, matrix: ArrayLike<number> | null): string {

@@ -158,9 +158,8 @@ export class GrassField {
       const record = this.#atlas.record(archive, kind);
       const size = 0.55 + 0.5 * hashPoint(z, x, salt);
       writer.add(
-        px,
-        point.height - this.#origin[1],
-        pz,
+        [px, point.height - this.#origin[1], pz],
+        0,
         record.worldWidth * size,
         record.worldHeight * size,
         record.frames[0]!,

@@ -10,6 +10,7 @@ import { MAP_PIXEL_METRES, type MutableVec3, TILE_METRES, type Vec3 } from '../.
 import { GROUND_VERTEX_BYTES, type GroundPicture, SURFACE_MASK } from '../../land/ground/ground';
 import type { Gpu } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
+import { Nearest } from '../nearest';
 import type { Archives } from '../textures/archives';
 import { colourPixels, type Pixels, resized } from '../textures/pixels';
 import { createLayers, uploadLayer } from '../textures/sheets';
@@ -32,7 +33,6 @@ export class GroundPatch implements Standing {
   readonly picture: GroundPicture;
   readonly page: number;
   visible = true;
-  distance = 0;
   vao: WebGLVertexArrayObject | null = null;
   buffer: WebGLBuffer | null = null;
   /** First texture layer of each climate around. */
@@ -67,8 +67,8 @@ interface Prints {
 
 export class GroundPass {
   readonly levels: readonly DetailLevel[];
-  /** In the order of the last `draw`, nearest first. */
-  readonly inSight: GroundPatch[] = [];
+  /** As the last `draw` found them. */
+  readonly inSight = new Nearest<GroundPatch>();
   /** Map pixels that have gone so far: other land may lie where they lay. */
   gone = 0;
   readonly #gpu: Gpu;
@@ -223,22 +223,25 @@ export class GroundPass {
     const { gl } = this.#gpu;
     if (season !== this.#season) this.#turnTo(season);
     this.#findInSight(view);
-    if (this.inSight.length === 0) return;
+    const { inSight } = this;
+    if (inSight.count === 0) return;
     const program = this.#program;
     program.use();
     prints.place(program, view, season === 'winter');
     this.bindColours();
     gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.surfaces);
     gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.#surfaces);
-    for (const patch of this.inSight) {
+    for (let place = 0; place < inSight.count; place++) {
+      const patch = inSight.at(place);
+      const distance = inSight.distanceAt(place);
       const { px, py } = patch.picture;
       gl.uniform1i(program.place('page'), patch.page);
       gl.uniform2f(program.place('corner'), px % 8, 7 - (py % 8));
       gl.uniform1fv(program.place('climates'), patch.layers);
       this.placePatch(program, patch, view);
-      if (patch.distance < SQUARES_UP_TO) this.#drawSquares(program, patch, view);
+      if (distance < SQUARES_UP_TO) this.#drawSquares(program, patch, view);
       else {
-        const level = this.levelAt(patch.distance, patch.picture);
+        const level = this.levelAt(distance, patch.picture);
         this.#setSkirt(program, level);
         this.#gpu.drawIndexed(level.whole.count, level.whole.first);
       }
@@ -308,13 +311,11 @@ export class GroundPass {
   }
 
   #findInSight(view: View): void {
-    this.inSight.length = 0;
+    this.inSight.clear();
     for (const patch of this.#patches) {
-      if (!patch.visible || !view.seesBox(patch.box, patch.origin)) continue;
-      patch.distance = view.levelDistanceToBox(patch.box, patch.origin);
-      this.inSight.push(patch);
+      if (patch.visible && view.seesBox(patch.box, patch.origin))
+        this.inSight.add(patch, view.levelDistanceToBox(patch.box, patch.origin));
     }
-    this.inSight.sort(byDistance);
   }
 
   /** Paints a layer in each frame; the land changes its looks when all are there. */
@@ -402,8 +403,4 @@ function isWhite({ data }: Pixels): boolean {
   let blue = 0;
   for (let at = 2; at < data.length; at += 4) blue += data[at]!;
   return blue / (data.length / 4) > 150;
-}
-
-function byDistance(a: GroundPatch, b: GroundPatch): number {
-  return a.distance - b.distance;
 }

@@ -95,7 +95,9 @@ export class WaterPass {
     const { gl } = this.#gpu;
     const { levels, inSight } = this.#ground;
     let ready = false;
-    for (const patch of inSight) {
+    for (let place = 0; place < inSight.count; place++) {
+      const patch = inSight.at(place);
+      const distance = inSight.distanceAt(place);
       const { px, py, wetSquares } = patch.picture;
       if (wetSquares === 0) continue;
       if (!ready) {
@@ -104,12 +106,12 @@ export class WaterPass {
       }
       ready = true;
       // The water is smoother than its bed: a quarter of the points do, or half near the eye, where banks are narrow.
-      const bed = levels.indexOf(this.#ground.levelAt(patch.distance, patch.picture));
+      const bed = levels.indexOf(this.#ground.levelAt(distance, patch.picture));
       const level = levels[Math.min(bed + (bed === 0 ? 1 : 2), levels.length - 1)]!;
       gl.uniform2f(this.#sea.place('corner'), px % 8, 7 - (py % 8));
       this.#ground.placePatch(this.#sea, patch, view);
       // Far off, a draw costs more than the water that the land hides.
-      this.#ground.drawRanges(level.surfaces, patch.distance < SQUARES_UP_TO ? wetSquares : ALL_SQUARES);
+      this.#ground.drawRanges(level.surfaces, distance < SQUARES_UP_TO ? wetSquares : ALL_SQUARES);
     }
   }
 

@@ -24,9 +24,13 @@ export function weightOf(items: readonly ItemRecord[]): number {
   return items.reduce((sum, item) => sum + itemWeight(item), 0);
 }
 
-/** Everything that an entity carries, its gold included. */
+const COIN = itemWeight(makeGold(1));
+
+/** Everything that an entity carries, its gold included; asked in each frame. */
 export function carriedWeight(entity: Entity): number {
-  return weightOf(entity.items) + (entity.gold > 0 ? itemWeight(makeGold(entity.gold)) : 0);
+  let sum = entity.gold * COIN;
+  for (const item of entity.items) sum += itemWeight(item);
+  return sum;
 }
 
 /** How heavily one is laden: 0 with nothing, 1 with all that one can bear; above 1 one cannot walk. */

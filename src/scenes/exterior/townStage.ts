@@ -153,7 +153,10 @@ export class TownStage {
 
   /** Whether everything near a point stands; metres from the map pixel's corner. */
   standsAround(x: number, z: number): boolean {
-    return this.plan.blocks.every((block) => awayFrom(block, x, z) > TOUCHING || this.#standing.has(block));
+    return (
+      this.isWhole ||
+      this.plan.blocks.every((block) => awayFrom(block, x, z) > TOUCHING || this.#standing.has(block))
+    );
   }
 
   /** Street lamps burn by night. */

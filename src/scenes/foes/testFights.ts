@@ -71,6 +71,7 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     unseen: false,
     tint: [1, 1, 1],
     visible: true,
+    inSight: true,
   });
   const renderer = {
     knows: () => true,

@@ -42,6 +42,8 @@ const [PUSHED, ASIDE, THROUGH] = [0.45, 0.55, 1.5];
 const STEP_RATE = 1.6;
 /** How far two bodies may be apart and still push. */
 const TOUCH = 0.08;
+/** Whoever is so far from the player, at rest and unseen has nothing to do. */
+const IDLE = 30;
 
 interface Actor {
   readonly person: StandingPerson;
@@ -192,7 +194,9 @@ export class StandingPeople {
     this.#alarm = Math.max(0, this.#alarm - seconds);
     for (const actor of this.#actors.values()) {
       const { part, creature } = actor;
-      const { figure } = creature;
+      const { figure, feet } = creature;
+      const isFar = Math.abs(player[0] - feet[0]) > IDLE || Math.abs(player[2] - feet[2]) > IDLE;
+      if (isFar && figure && !figure.inSight && figure.opacity === 1 && this.#alarm === 0) continue;
       if (figure && figure.opacity < 1) figure.opacity = Math.min(1, figure.opacity + seconds / FADES);
       const [dx, dz] = [player[0] - creature.feet[0], player[2] - creature.feet[2]];
       const away = Math.hypot(dx, dz);
@@ -201,12 +205,12 @@ export class StandingPeople {
       const isAlarmed = this.#alarm > 0 && away < ALARMED;
       if (figure) figure.pose = part.sits && !isAlarmed ? 'sit' : 'stand';
       if (part.sits && !isAlarmed) {
-        creature.yaw = part.yaw;
+        if (creature.yaw !== part.yaw) creature.yaw = part.yaw;
         continue;
       }
       const yaw = isAlarmed || away < LOOKS_UP ? Math.atan2(dx, dz) : part.yaw;
       const turn = yawBetween(creature.yaw, yaw);
-      creature.yaw += turn * Math.min(1, TURN_RATE * seconds);
+      if (Math.abs(turn) > 0.001) creature.yaw += turn * Math.min(1, TURN_RATE * seconds);
     }
   }
 
@@ -215,6 +219,10 @@ export class StandingPeople {
     const { creature, part, shown } = actor;
     const { feet, radius } = creature;
     const touches = away < radius + this.stage.body.radius + TOUCH;
+    if (!touches && !creature.letsBy && actor.aside === 0) {
+      actor.pushed = 0;
+      return;
+    }
     actor.pushed = touches ? actor.pushed + seconds : 0;
     if (!creature.letsBy && actor.pushed > PUSHED && !part.sits && away > 0.001) {
       creature.letsBy = true;

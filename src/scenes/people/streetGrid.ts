@@ -21,16 +21,10 @@ const FINE = 0.7;
 /** Trunks begin here among the records of plants. */
 const FIRST_TREE = 24;
 
-const STEPS: readonly (readonly [dx: number, dz: number, length: number])[] = [
-  [1, 0, 1],
-  [-1, 0, 1],
-  [0, 1, 1],
-  [0, -1, 1],
-  [1, 1, Math.SQRT2],
-  [1, -1, Math.SQRT2],
-  [-1, 1, Math.SQRT2],
-  [-1, -1, Math.SQRT2],
-];
+/** Eight steps, the slanting ones last; side by side, because thousands of them are looked at in a frame. */
+const STEP_EAST = [1, -1, 0, 0, 1, 1, -1, -1];
+const STEP_NORTH = [0, 0, 1, -1, 1, -1, 1, -1];
+const STRAIGHT = 4;
 
 /** What a model takes up of the ground: pairs of x and z in its own frame. */
 type Footprint = readonly number[];
@@ -241,15 +235,15 @@ export class StreetGrid {
       if (cell === goal) return true;
       const x = cell % width;
       const z = Math.floor(cell / width);
-      for (const [dx, dz, length] of STEPS) {
-        const nx = x + dx;
-        const nz = z + dz;
+      for (let step = 0; step < STEP_EAST.length; step++) {
+        const nx = x + STEP_EAST[step]!;
+        const nz = z + STEP_NORTH[step]!;
         if (nx < 0 || nz < 0 || nx >= width || nz >= this.#height) continue;
         const next = nz * width + nx;
         const cost = this.#cost[next]!;
         // No cutting of corners.
         if (cost === 0 || this.#cost[z * width + nx] === 0 || this.#cost[nz * width + x] === 0) continue;
-        const total = this.#spent[cell]! + length * cost;
+        const total = this.#spent[cell]! + (step < STRAIGHT ? cost : cost * Math.SQRT2);
         if (this.#search[next] === search && total >= this.#spent[next]!) continue;
         this.#search[next] = search;
         this.#spent[next] = total;

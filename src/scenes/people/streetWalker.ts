@@ -31,6 +31,7 @@ export class StreetWalker {
   #flees = false;
   /** Where to look while standing; null stays as it is. */
   standingYaw: number | null = null;
+  /** Where the way leads at the metres walked. */
   readonly #place: PathPlace = { x: 0, z: 0, yaw: 0 };
 
   constructor(
@@ -52,6 +53,7 @@ export class StreetWalker {
     this.#walked = 0;
     this.#aside = 0;
     this.standingYaw = null;
+    pointAlongPath(path, 0, this.#place);
   }
 
   /** Drops whatever one was about, and stops for nobody any more. */
@@ -72,14 +74,15 @@ export class StreetWalker {
     const { creature } = this;
     const [toX, toZ] = [player[0] - creature.feet[0], player[2] - creature.feet[2]];
     const away = Math.hypot(toX, toZ);
-    this.#polite = away < POLITE ? this.#polite + seconds : Math.max(0, this.#polite - seconds * 0.5);
+    if (away < POLITE) this.#polite += seconds;
+    else if (this.#polite > 0) this.#polite = Math.max(0, this.#polite - seconds * 0.5);
     const looksUp = !this.#flees && away < POLITE && this.#polite < PATIENCE;
     let arrived = false;
     let yaw = looksUp ? Math.atan2(toX, toZ) : (this.standingYaw ?? creature.yaw);
     let moves = false;
     if (this.#path && !looksUp) {
       moves = true;
-      const place = pointAlongPath(this.#path, this.#walked, this.#place);
+      const place = this.#place;
       const wanted = this.#wayAround(place, crowd, player);
       const side = Math.max(-SIDE_RATE * seconds, Math.min(SIDE_RATE * seconds, wanted - this.#aside));
       this.#aside += side;
@@ -97,7 +100,7 @@ export class StreetWalker {
       if (arrived) this.#path = null;
     }
     const turn = yawBetween(creature.yaw, yaw);
-    creature.yaw += turn * Math.min(1, TURN_RATE * seconds);
+    if (Math.abs(turn) > 0.001) creature.yaw += turn * Math.min(1, TURN_RATE * seconds);
     if (creature.figure) creature.figure.pose = moves ? 'walk' : 'stand';
     return arrived;
   }

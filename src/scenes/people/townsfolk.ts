@@ -44,6 +44,8 @@ const WAYS_A_FRAME = 1;
 /** Metres across which a death is seen; metres across which people run from a blow and from a death, and how fast. */
 const EYESIGHT = 24;
 const [FROM_A_BLOW, FROM_A_DEATH, FLIGHT] = [7, 16, 3.4];
+/** People out of sight take a longer step in one of so many frames. */
+const TURNS = 4;
 /** Game minutes that pass at once only when one rests or travels. */
 const JUMP = 15;
 /** Metres that nobody walks between two looks. */
@@ -62,6 +64,8 @@ interface Body {
   /** Goes in through the door where the way ends. */
   leaves: boolean;
   pause: number;
+  /** The frame of all `TURNS` that is theirs while nobody sees them. */
+  readonly turn: number;
 }
 
 export class Townsfolk {
@@ -81,6 +85,10 @@ export class Townsfolk {
   #seenFrom: PathPoint = [0, 0];
   #ways = 0;
   #extras = 0;
+  #turn = 0;
+  #embodied = 0;
+  /** Seconds since the last turn of each. */
+  readonly #waited = new Float32Array(TURNS);
 
   private constructor(
     private readonly stage: Stage,
@@ -116,10 +124,16 @@ export class Townsfolk {
   update(seconds: number, corner: Vec3, player: Vec3, minutes: number, weather: Weather): void {
     this.#ways = WAYS_A_FRAME;
     const crowd = this.#crowd.of(this.stage.creatures.all);
+    const turn = this.#turn;
+    this.#turn = (turn + 1) % TURNS;
+    for (let each = 0; each < TURNS; each++) this.#waited[each]! += seconds;
     // From the end: whoever has arrived at a door leaves the list.
     for (let at = this.#bodies.length - 1; at >= 0; at--) {
-      this.#live(this.#bodies[at]!, seconds, crowd, player, corner);
+      const body = this.#bodies[at]!;
+      if (body.walker.creature.figure?.inSight) this.#live(body, seconds, crowd, player, corner);
+      else if (body.turn === turn) this.#live(body, this.#waited[turn]!, crowd, player, corner);
     }
+    this.#waited[turn] = 0;
     // Whoever has just come must not wait for the crowd.
     for (let steps = this.#fresh ? PLANS_AT_FIRST : 1; steps > 0 && this.#planning; steps--) {
       if (this.#planning.next().done) this.#planning = null;
@@ -163,14 +177,14 @@ export class Townsfolk {
 
   #fill(corner: Vec3, player: Vec3, minutes: number): void {
     const [px, pz] = [player[0] - corner[0], player[2] - corner[2]];
-    const near = this.#outings
-      .map((outing) => ({ outing, res: outing.res, d: Math.hypot(outing.spot.x - px, outing.spot.z - pz) }))
-      .filter(({ res, d }) => d < SEEN_WITHIN && this.living.find(res.id) !== null)
+    const near: { readonly outing: Outing; readonly res: Resident; readonly d: number }[] = [];
+    for (const outing of this.#outings) {
+      const { res, spot } = outing;
+      const d = Math.hypot(spot.x - px, spot.z - pz);
+      if (d >= SEEN_WITHIN || this.living.find(res.id) === null) continue;
       // Behind a house nobody misses them.
-      .map((near) => ({
-        ...near,
-        d: this.grid.sees(near.outing.spot.x, near.outing.spot.z, px, pz) ? near.d : near.d + HIDDEN,
-      }));
+      near.push({ outing, res, d: this.grid.sees(spot.x, spot.z, px, pz) ? d : d + HIDDEN });
+    }
     const groups = new Map(near.map(({ outing }) => [outing.res.id, outing.group]));
     const wanted = pickResidentsWithinBudget(near, (id) => groups.get(id), BUDGET);
     const present = new Set<Resident>();
@@ -274,7 +288,7 @@ export class Townsfolk {
       if (corner) walker.place(corner);
       this.stage.things.add(thing);
       this.stage.creatures.add(creature);
-      const body: Body = { role, walker, leaves: false, pause: 0 };
+      const body: Body = { role, walker, leaves: false, pause: 0, turn: this.#embodied++ % TURNS };
       this.#bodies.push(body);
     });
   }

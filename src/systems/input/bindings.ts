@@ -63,7 +63,14 @@ export function readKeys(storage: PageStorage = pageStorage): {
   return { bindings, lost };
 }
 
-export const readBindings = (storage?: PageStorage): Bindings => readKeys(storage).bindings;
+let known: Bindings | undefined;
+
+/** Asked many times a second, for the names of keys: the page's own are read once and after every change. */
+export function readBindings(storage: PageStorage = pageStorage): Bindings {
+  if (storage !== pageStorage) return readKeys(storage).bindings;
+  known ??= readKeys(storage).bindings;
+  return known;
+}
 
 /** What the player changed, as far as it can be read. */
 function readOwn(storage: PageStorage): ReadonlyMap<Action, Partial<ActionBinding>> {
@@ -99,5 +106,6 @@ export function storeBindings(bindings: Bindings, storage: PageStorage = pageSto
     }
   }
   storage.setItem(STORAGE_KEY, JSON.stringify(changes));
+  known = undefined;
   bindingsChanged.emit(bindings);
 }

@@ -209,17 +209,11 @@ export class WildNodes {
     if (!grove) return;
     const [west, level, south] = streamer.pixelTranslation(x, y);
     let count = 0;
+    const [x0, z0] = [body.pos[0] - west, body.pos[2] - south];
     for (const { site, position } of grove.nodes) {
+      if (Math.abs(position[0] - x0) > 4 || Math.abs(position[2] - z0) > 4) continue;
       const { skill } = site.kind;
-      const [px, pz] = [position[0] + west, position[2] + south];
-      if (
-        skill === 'steady' ||
-        skill === 'net' ||
-        Math.abs(px - body.pos[0]) > 4 ||
-        Math.abs(pz - body.pos[2]) > 4
-      )
-        continue;
-      if (this.isSpent(site)) continue;
+      if (skill === 'steady' || skill === 'net' || this.isSpent(site)) continue;
       const trunk = this.#trunks[count] ?? {
         feet: [0, 0, 0],
         radius: 0.3,
@@ -227,9 +221,9 @@ export class WildNodes {
         dead: false,
       };
       this.#trunks[count++] = trunk;
-      trunk.feet[0] = px;
+      trunk.feet[0] = position[0] + west;
       trunk.feet[1] = position[1] + level;
-      trunk.feet[2] = pz;
+      trunk.feet[2] = position[2] + south;
       to.push(trunk);
     }
   }

@@ -8,6 +8,8 @@ import type { SoftBody } from '../../player/playerMotor';
 const FIRST_TREE = 24;
 const TRUNK_RADIUS = 0.22;
 const TRUNK_HEIGHT = 4;
+/** Metres that one may go until all plants of the map pixel are looked through again. */
+const STRIDE = 6;
 
 interface Trunk extends SoftBody {
   readonly feet: MutableVec3;
@@ -17,22 +19,39 @@ interface Trunk extends SoftBody {
 export class Trunks {
   /** Used again by each call. */
   readonly #trunks: Trunk[] = [];
+  /** Where the trees near the last look begin among the plants, and where that look was made from. */
+  readonly #near: number[] = [];
+  #plants: Float32Array | null = null;
+  readonly #lookedFrom = new Float32Array(2);
 
   /** Adds the trunks within a distance of a point to a list; plants count from the corner of their map pixel. */
   addNear(plants: Float32Array, corner: Vec3, [x, , z]: Vec3, distance: number, to: SoftBody[]): void {
-    let count = 0;
-    for (let at = 0; at < plants.length; at += PLANT_NUMBERS) {
-      const px = plants[at]! + corner[0];
-      const pz = plants[at + 2]! + corner[2];
-      if (Math.abs(px - x) > distance || Math.abs(pz - z) > distance || plants[at + 3]! < FIRST_TREE)
-        continue;
+    const [east, north] = [x - corner[0], z - corner[2]];
+    const from = this.#lookedFrom;
+    const isStale = Math.abs(east - from[0]!) > STRIDE || Math.abs(north - from[1]!) > STRIDE;
+    if (plants !== this.#plants || isStale) this.#look(plants, east, north, distance + STRIDE);
+    for (let count = 0; count < this.#near.length; count++) {
+      const at = this.#near[count]!;
+      if (Math.abs(plants[at]! - east) > distance || Math.abs(plants[at + 2]! - north) > distance) continue;
       const trunk = this.#trunks[count] ?? { feet: [0, 0, 0], radius: 0, height: TRUNK_HEIGHT, dead: false };
-      this.#trunks[count++] = trunk;
-      trunk.feet[0] = px;
+      this.#trunks[count] = trunk;
+      trunk.feet[0] = plants[at]! + corner[0];
       trunk.feet[1] = plants[at + 1]! + corner[1];
-      trunk.feet[2] = pz;
+      trunk.feet[2] = plants[at + 2]! + corner[2];
       trunk.radius = TRUNK_RADIUS * plants[at + 4]!;
       to.push(trunk);
+    }
+  }
+
+  #look(plants: Float32Array, east: number, north: number, distance: number): void {
+    this.#plants = plants;
+    this.#lookedFrom[0] = east;
+    this.#lookedFrom[1] = north;
+    this.#near.length = 0;
+    for (let at = 0; at < plants.length; at += PLANT_NUMBERS) {
+      const isNear =
+        Math.abs(plants[at]! - east) <= distance && Math.abs(plants[at + 2]! - north) <= distance;
+      if (isNear && plants[at + 3]! >= FIRST_TREE) this.#near.push(at);
     }
   }
 }

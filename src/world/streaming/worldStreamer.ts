@@ -78,6 +78,11 @@ export class WorldStreamer implements PositionHolder {
     return null;
   }
 
+  /** All that are loaded. */
+  get nearestFirst(): readonly LoadedPixel[] {
+    return this.#order;
+  }
+
   get here(): LoadedPixel | null {
     return this.at(this.current.x, this.current.y);
   }

@@ -1,0 +1,37 @@
+/**
+ * What is in sight, nearest first. It is filled anew in each frame and leaves no garbage: lists that are emptied by their
+ * length lose their room, and a number that is written into a field of an object is an object itself.
+ */
+export class Nearest<T> {
+  count = 0;
+  readonly #things: (T | undefined)[] = [];
+  #distances = new Float32Array(32);
+
+  clear(): void {
+    this.#things.fill(undefined, 0, this.count);
+    this.count = 0;
+  }
+
+  add(thing: T, distance: number): void {
+    let at = this.count++;
+    if (at === this.#distances.length) {
+      const more = new Float32Array(at * 2);
+      more.set(this.#distances);
+      this.#distances = more;
+    }
+    for (; at > 0 && this.#distances[at - 1]! > distance; at--) {
+      this.#things[at] = this.#things[at - 1];
+      this.#distances[at] = this.#distances[at - 1]!;
+    }
+    this.#things[at] = thing;
+    this.#distances[at] = distance;
+  }
+
+  at(place: number): T {
+    return this.#things[place]!;
+  }
+
+  distanceAt(place: number): number {
+    return this.#distances[place]!;
+  }
+}
