@@ -1,4 +1,4 @@
-/** The first fight of a new life, as a player has it: through the cell's door, against the rat in the corridor. */
+/** A fight that is broken off by a save, with a foe that no first blow kills. */
 
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
@@ -17,10 +17,8 @@ interface SavedFoe {
   readonly fights: string;
 }
 
-const STRIKE = `for (const type of ['mousedown', 'mouseup']) window.dispatchEvent(new MouseEvent(type, { button: 2 }))`;
-
-test('a rat is fought with keys, saved in the middle of the fight, and there again as hurt as it was', async () => {
-  app = await App.start({ play: true, dataFolder: PROVINCE, query: 'place=cell&hands' });
+test('an orc is fought with keys, saved in the middle of the fight, and there again as hurt as it was', async () => {
+  app = await App.start({ play: true, dataFolder: PROVINCE, query: 'place=crypt&duel=Orc&hands' });
   const window = await app.window('game');
   await app.loaded(window);
   const { page } = window;
@@ -31,30 +29,16 @@ test('a rat is fought with keys, saved in the middle of the fight, and there aga
     const scenes = Object.values(JSON.parse(save).sections.foes) as { readonly foes: SavedFoe[] }[];
     return scenes.flatMap((scene) => scene.foes);
   };
-  const rat = (all: readonly SavedFoe[]) =>
-    all.find(({ entity, fights }) => entity.name === 'Giant Rat' && fights === 'player');
+  const orc = (all: readonly SavedFoe[]) =>
+    all.find(({ entity, fights }) => entity.name === 'Orc' && fights === 'player');
 
-  // Fists do not kill it at the first blow.
-  await press(page, 'KeyH');
-  expect(await value<boolean>(page, `hands.use('door')`)).toBe(true);
-  await pause(1000);
-  await press(page, 'KeyW:1000');
-  const hurt = await until(
-    'a wounded rat',
-    async () => {
-      await value(page, STRIKE);
-      await pause(500);
-      const found = rat(await foes());
-      // On a slow machine one has not come far yet.
-      if (!found) await press(page, 'KeyW:400');
-      return found && found.entity.health < found.entity.maxHealth ? found : undefined;
-    },
-    90,
-  );
+  expect(await value<boolean>(page, `hands.fight('Orc', 'blood')`)).toBe(true);
+  const hurt = await until('the orc in the save', async () => orc(await foes()), 30);
+  expect(hurt.entity.health).toBeLessThan(hurt.entity.maxHealth);
   await press(page, 'F12');
   await pause(1000);
   await app.loaded(window);
-  const again = await until('the rat after the load', async () => rat(await foes()), 30);
+  const again = await until('the orc after the load', async () => orc(await foes()), 30);
   expect(again.entity.health).toBeLessThanOrEqual(hurt.entity.health);
   expect(again.entity.maxHealth).toBe(hurt.entity.maxHealth);
   expect(app.errors).toEqual([]);

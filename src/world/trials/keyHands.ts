@@ -150,17 +150,21 @@ export class KeyHands {
     return at('.notch', 'r') > 0 || moments % LONG_PRESS < (at('.done', 'r') ? LONG_PRESS - 2 : 2);
   }
 
-  /** Goes for the nearest foe of that name and fights until it falls. False when the player does, or nobody is there. */
-  async fight(name: string): Promise<boolean> {
+  /**
+   * Goes for the nearest foe of that name and fights until it falls, or only until it bleeds. Whoever ran to meet the
+   * player may lie there already. False when the player falls, or nobody of that name was ever here.
+   */
+  async fight(name: string, enough: 'death' | 'blood' = 'death'): Promise<boolean> {
     await this.#learnWay();
-    const foe = this.#foes().find(({ entity }) => entity.name.includes(name));
-    return (
-      foe !== undefined &&
-      this.#act(180, (seconds) => {
-        if (!foe.dead && !this.#strike(foe)) this.#stride(foe.feet, seconds);
-        return foe.dead;
-      })
-    );
+    const isMeant = ({ entity }: Foe): boolean => entity.name.includes(name);
+    const foe = this.#foes().find(isMeant);
+    if (!foe) return this.fights.stage?.foes.some(isMeant) ?? false;
+    const isDone = (): boolean =>
+      foe.dead || (enough === 'blood' && foe.entity.health < foe.entity.maxHealth);
+    return this.#act(180, (seconds) => {
+      if (!isDone() && !this.#strike(foe)) this.#stride(foe.feet, seconds);
+      return isDone();
+    });
   }
 
   /**
