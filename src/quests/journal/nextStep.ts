@@ -81,6 +81,8 @@ const startsAnother = ({ work }: QuestTask): boolean =>
 
 class Search {
   readonly #found = new Map<QuestTask, Need | null>();
+  /** All that may be heard of the quest's people and places. */
+  #talk: string | null = null;
 
   constructor(private readonly quest: Quest) {}
 
@@ -265,15 +267,19 @@ class Search {
 
   /** People speak of it if they may be asked about something that leads there; else a deed must bring it to light. */
   #heardOf(operand: 'place' | 'person', symbol: string): Need | null {
-    const { definition, rumours } = this.quest;
-    const spoken = definition.resources.flatMap((other) =>
-      this.#isDark(other.symbol) ? [] : [other.anyInfo, other.rumors],
-    );
-    const isSpokenOf = [RUMOURS, ...rumours, ...spoken].some((message) =>
-      definition.messages.get(message)?.some((rows) => rows.some(({ text }) => text.includes(`${symbol}_`))),
-    );
+    this.#talk ??= this.#whatPeopleSay();
     const ask = step('ask', symbol, null);
+    const isSpokenOf = this.#talk.includes(`${symbol}_`);
     return isSpokenOf ? ask : (this.#brought(operand, symbol, ['AddDialog']) ?? ask);
+  }
+
+  #whatPeopleSay(): string {
+    const { definition, rumours } = this.quest;
+    const open = definition.resources.filter(({ symbol }) => !this.#isDark(symbol));
+    return [RUMOURS, ...rumours, ...open.flatMap(({ anyInfo, rumors }) => [anyInfo, rumors])]
+      .flatMap((message) => definition.messages.get(message)?.flat() ?? [])
+      .map(({ text }) => text)
+      .join(' ');
   }
 
   #place(symbol: string, deed: Deed, item = '', name = '', about = item || symbol): Need | null {
