@@ -1,7 +1,6 @@
 /** What one hears: weather and creatures by the place and hour, and the song that suits it all. */
 
 import { SONGS_FILE, SongFile } from '../assets/classic/songFile';
-import { SOUNDS_FILE, SoundFile } from '../assets/classic/soundFile';
 import { audio, audioFrame } from '../audio/audio';
 import { pickSong } from '../audio/music';
 import { musicKey } from '../audio/musicKey';
@@ -15,6 +14,7 @@ import { SOUND } from '../core/codes/sounds';
 import { smoothstep } from '../core/maths/scalar';
 import type { Vec3 } from '../core/units';
 import { thunderAt } from '../land/weather/lightning';
+import { readSounds } from '../systems/data/standInSounds';
 import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
 import { readSetting } from '../systems/settings/settings';
 import { getPref } from '../systems/settings/uiPrefs';
@@ -93,9 +93,8 @@ export class Soundscape {
   async #open(): Promise<void> {
     const { readFile } = this.world.data;
     try {
-      const [sounds, songs] = await Promise.all([readFile(SOUNDS_FILE), readFile(SONGS_FILE)]);
-      const clips = new SoundFile(sounds);
-      audio.start((id) => clips.getSound(id));
+      const [sounds, songs] = await Promise.all([readSounds(readFile), readFile(SONGS_FILE)]);
+      audio.start(sounds);
       this.#songs = new SongFile(songs);
       if (audio.context && audio.music) this.#player = new SongPlayer(audio.context, audio.music);
     } catch (error) {

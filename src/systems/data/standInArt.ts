@@ -8,10 +8,10 @@ import { TextureFile, texName } from '../../assets/classic/textureFile';
 import type { Palette } from '../../assets/records';
 import { appRoot } from './appRoot';
 
-type ReadFile = (name: string) => Promise<Uint8Array>;
+export type ReadFile = (name: string) => Promise<Uint8Array>;
 
 /** A file of the game's own; the error names it, and says how the answer was. */
-async function ownBytes(name: string): Promise<Uint8Array> {
+export async function ownBytes(name: string): Promise<Uint8Array> {
   const response = await fetch(new URL(`own/${name}`, appRoot ?? globalThis.location.href));
   if (!response.ok) throw new Error(`${name}: ${response.status}`);
   return new Uint8Array(await response.arrayBuffer());

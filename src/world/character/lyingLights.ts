@@ -16,7 +16,9 @@ import { FLAME } from './carriedLight';
 
 /** Metres of the flame, and by which its light lies over the ground. */
 const FLAME_SIZE = 0.22;
-const ABOVE = 0.25;
+const ABOVE = 0.9;
+/** Metres from the foot of what burns to its flame. */
+const TOP = 0.28;
 const PICTURES_A_SECOND = 12;
 /** How deep below the hand something finds the ground. */
 const DEEPEST = 40;
@@ -98,7 +100,7 @@ export class LyingLights {
       const [x, y, z] = pile.position;
       copyPoint(light.position, [x, y + ABOVE, z]);
       if (flame) {
-        copyPoint(flame.positions[0]!, [x, y + 0.02, z]);
+        copyPoint(flame.positions[0]!, [x, y + TOP, z]);
         flame.frame = Math.floor(this.#seconds * PICTURES_A_SECOND);
       }
       item.burnsFor = (item.burnsFor ?? 0) - minutes;

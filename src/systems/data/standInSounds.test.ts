@@ -1,0 +1,26 @@
+import { expect, it } from 'vitest';
+import { encodeClip, SoundFile } from '../../assets/classic/soundFile';
+import { SOUND } from '../../core/codes/sounds';
+import { readSounds } from './standInSounds';
+
+const file = (name: string, ids: readonly number[]) => async () =>
+  SoundFile.write(
+    new Map(
+      ids.map((id) => [
+        id,
+        encodeClip({ id, name, samplesPerSecond: 8000, loops: false, samples: Int16Array.of(1) }),
+      ]),
+    ),
+  );
+const missing = async (): Promise<Uint8Array> => {
+  throw new Error('404');
+};
+
+it('the folder is heard first, and the game itself where the folder has nothing', async () => {
+  const heard = async (own: () => Promise<Uint8Array>) => {
+    const clip = await readSounds(file('folder', [SOUND.DoorSlam]), own);
+    return [SOUND.DoorSlam, SOUND.Drink, 999_999].map((id) => clip(id)?.name);
+  };
+  expect(await heard(file('own', [SOUND.DoorSlam, SOUND.Drink]))).toEqual(['folder', 'own', undefined]);
+  expect(await heard(missing)).toEqual(['folder', undefined, undefined]);
+});
