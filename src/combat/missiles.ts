@@ -37,6 +37,8 @@ interface Surface {
 
 /** Metres a second that an arrow sinks, each second. */
 export const ARROW_DROP = 3.5;
+/** Whatever ends its step this near to a face has met it, or it would begin the next one behind it. */
+const SKIN = 0.01;
 const dropOf = ({ load }: Missile): number =>
   load.kind === 'thrown' ? load.falls : load.kind === 'arrow' ? ARROW_DROP : 0;
 /** Seconds after which whatever still flies is out of the world. */
@@ -124,12 +126,12 @@ export class Missiles implements PositionHolder {
       way[0] = velocity[0] / speed;
       way[1] = velocity[1] / speed;
       way[2] = velocity[2] / speed;
-      const wall = surface(position, way, distance);
+      const wall = surface(position, way, distance + SKIN);
       const reach = Math.min(distance, wall.dist);
       const target = this.#firstMet(missile, way, reach, fighters());
       const moved = target ? this.#metAt : reach;
       for (const axis of [0, 1, 2] as const) position[axis] += way[axis] * moved;
-      if (!target && wall.dist > distance && missile.age < LONGEST_FLIGHT) continue;
+      if (!target && wall.dist > distance + SKIN && missile.age < LONGEST_FLIGHT) continue;
       missile.spent = true;
       if (missile.age >= LONGEST_FLIGHT) continue;
       hit({ missile, target, key: target ? null : wall.key, normal: (!target && wall.normal) || null });

@@ -254,9 +254,7 @@ export class HeldTorch {
       this.#lying.lay(item, position);
       return;
     }
-    const [x, y, z] = position;
-    const [nx, ny, nz] = normal!;
-    this.#fly([x + nx * OFF_THE_WALL, y + ny * OFF_THE_WALL, z + nz * OFF_THE_WALL], back, item);
+    this.#fly(pointAlong(position, back, OFF_THE_WALL / Math.hypot(...back)), back, item);
   }
 
   end(): void {

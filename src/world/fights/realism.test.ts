@@ -1,10 +1,20 @@
 import { afterEach, expect, it } from 'vitest';
+import { FOE } from '../../core/codes/foes';
+import { BUILDING } from '../../core/codes/places';
+import { seededRandom } from '../../core/random';
 import { exert, paceOf } from '../../rules/character/exertion';
+import { damageEquipment, STRUCK_BODY_PARTS } from '../../rules/combat/body';
 import { damageModifier } from '../../rules/combat/characterValues';
 import { useCombatModules } from '../../rules/combat/overhaul';
+import { createFoe } from '../../rules/foes/createFoe';
+import { equipItem } from '../../rules/items/equip';
 import { makeByName, makeGold } from '../../rules/items/makeItem';
+import { itemWeight } from '../../rules/items/weight';
+import { lootOfFoe } from '../../rules/loot/lootTables';
 import { accountOf, mostLent } from '../../rules/property/accounts';
 import { sellingPrice } from '../../rules/shops/prices';
+import { lessonTerms } from '../../rules/shops/services';
+import { stockShop } from '../../rules/shops/stock';
 import { switches } from '../../rules/switches';
 import { testCharacter } from '../../rules/testCharacter';
 import { resetMods, writeModSetting } from '../../systems/settings/modSettings';
@@ -24,6 +34,24 @@ const worn = () => {
   return sellingPrice(testCharacter(), { ...sword, currentCondition: 1 }, 5);
 };
 
+const wornByAKick = () => {
+  const ada = testCharacter({ items: [makeByName('Iron:Cuirass')] });
+  const cuirass = ada.items[0]!;
+  equipItem(ada, cuirass);
+  damageEquipment(testCharacter(), ada, 20, STRUCK_BODY_PARTS.indexOf('feet'), null);
+  return cuirass.currentCondition;
+};
+const armsOf = (foe: number) =>
+  createFoe(foe, 9, seededRandom(3)).items.map(({ templateIndex }) => templateIndex);
+const remainsOf = (foe: number) =>
+  lootOfFoe(
+    createFoe(foe, 1, () => 0),
+    testCharacter(),
+    seededRandom(2),
+  );
+const stateOfWares = () =>
+  stockShop(BUILDING.WeaponSmith, 2, seededRandom(1)).map(({ currentCondition }) => currentCondition);
+
 afterEach(() => {
   resetMods();
   useCombatModules(() => false);
@@ -41,6 +69,19 @@ it.each<[string, string, string, boolean | number, () => unknown]>([
     () => mostLent(testCharacter(), accountOf([], 1)),
   ],
   ['worn things are worth a new one’s price', ITEMS!, 'conditionBasedPrices', false, worn],
+  ['armour wears by blows at any part', REALISM!, 'equipDamage', false, wornByAKick],
+  ['people fight with what they find', REALISM!, 'enemyAppearance', false, () => armsOf(FOE.Archer)],
+  [
+    'a lesson minds who gives it',
+    REALISM!,
+    'RefinedTraining.refinedTraining',
+    true,
+    () => lessonTerms(40, 4),
+  ],
+  ['people wear what they fight in', ITEMS!, 'realisticEnemyEquipment', true, () => armsOf(FOE.Knight)],
+  ['poor shops sell worn things', ITEMS!, 'storeQualityItemCondition', true, stateOfWares],
+  ['foes leave whatever they like', ITEMS!, 'lootRebalance', false, () => remainsOf(FOE.GiantRat)],
+  ['weapons differ more', ITEMS!, 'weaponBalance', true, () => itemWeight(makeByName('Steel:Dagger'))],
   ['nobody climbs with a blade in hand', REALISM!, 'climbingRestriction', true, () => switches.climbsArmed],
 ])('while the mod is on, %s', (_, mod, setting, value, rule) => {
   useCombatModules(() => true);

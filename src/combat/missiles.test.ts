@@ -1,0 +1,31 @@
+import { expect, it } from 'vitest';
+import { testFight } from '../scenes/foes/testFights';
+import type { MissileHit } from './missiles';
+
+it('what is thrown falls, and whoever threw it learns what it struck and how that lies', () => {
+  const { stage, player, pass } = testFight(1, [
+    [
+      [-5, 0, 6],
+      [5, 4, 7],
+    ],
+  ]);
+  const hits: MissileHit[] = [];
+  const fling = (forwards: number) =>
+    stage.missiles.add({
+      position: [0, 1.5, 0],
+      velocity: [0, 0, forwards],
+      owner: player,
+      load: { kind: 'thrown', falls: 9.8, lands: (hit) => hits.push(hit) },
+      age: 0,
+      spent: false,
+    });
+  fling(20);
+  fling(3);
+  pass(1);
+  expect(
+    hits.map(({ key, normal, missile }) => [key, normal?.map(Math.abs), Math.round(missile.position[2])]),
+  ).toEqual([
+    ['wall0', [0, 0, 1], 6],
+    ['floor', [0, 1, 0], 2],
+  ]);
+});
