@@ -13,6 +13,7 @@ test.each([
     meanwhile: 'a fight begins whenever a save is due',
     fights: (sinceLast: number) => sinceLast % 260 > 190,
   },
+  { meanwhile: 'one foe after another', fights: () => true },
 ])('whoever dies in one long dungeon loses five minutes at most: $meanwhile', ({ fights }) => {
   const played = new Emitter<[seconds: number]>();
   let second = 0;
@@ -25,7 +26,7 @@ test.each([
   });
   const world = {
     played,
-    player: { health: 20 },
+    player: { health: 20, maxHealth: 30 },
     body: { velocity: [0, 0, 0] },
     clock: { ownMinutes: 0 },
     controller: { mode: 'dungeon', inner: { plan: { key: 'cave' } } },

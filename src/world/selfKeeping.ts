@@ -1,6 +1,6 @@
 /**
  * Nothing that happened is lost: the game keeps itself whenever something has begun or is over, and every few minutes. It
- * waits until nobody fights, falls or is being asked, and never holds up a frame.
+ * waits until nobody fights or falls, and never holds up a frame.
  */
 
 import { isTown } from '../core/codes/places';
@@ -14,6 +14,9 @@ const EVERY = 1;
 const APART = 60;
 /** Whoever dies loses no more than five minutes, a last fight included. */
 const AT_LEAST_EVERY = 200;
+/** In a fight that does not end the game is kept as well, as long as this part of one's health is left to win it. */
+const NO_LATER = 280;
+const CAN_WIN = 1 / 3;
 /** Game minutes that pass at once only for those who sleep, travel or serve a term. */
 const LEAP = 55;
 /** Metres a second: who falls faster may not live to see the next save. */
@@ -48,7 +51,7 @@ export class SelfKeeping {
     if (this.#left > 0) return;
     this.#left = EVERY;
     if (this.#look() || this.#sinceLast > AT_LEAST_EVERY) this.#due = true;
-    if (!this.#due || this.#sinceLast < APART || !this.#isCalm) return;
+    if (!this.#due || this.#sinceLast < APART || !this.#isWorthKeeping) return;
     this.#due = false;
     this.#sinceLast = 0;
     void saveGame.keepByItself().then((kept) => {
@@ -56,9 +59,10 @@ export class SelfKeeping {
     });
   }
 
-  get #isCalm(): boolean {
+  get #isWorthKeeping(): boolean {
     const { player, body, hooks } = this.world;
-    return player.health > 0 && body.velocity[1] > FALLS && !hooks.inBattle();
+    if (player.health <= 0 || body.velocity[1] <= FALLS) return false;
+    return !hooks.inBattle() || (this.#sinceLast > NO_LATER && player.health > player.maxHealth * CAN_WIN);
   }
 
   /** Whether one has come somewhere else, taken or ended an errand, or woken up since the last look. */

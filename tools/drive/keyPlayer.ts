@@ -148,6 +148,11 @@ export class KeyPlayer {
     return this.read(`hands.${deed}(...${JSON.stringify(args)})`);
   }
 
+  /** Fights whoever is called so. One that came to meet the player, and has fallen on the way here, is beaten as well. */
+  async defeats(name: string): Promise<boolean> {
+    return (await this.does('fight', name)) || (await this.look()).things.includes(`loot: ${name}, dead`);
+  }
+
   /** Waits until there is such a thing around. */
   async sees(kind: string, name: string): Promise<void> {
     await this.#until(name, `hands.stands(${JSON.stringify(kind)}, ${JSON.stringify(name)})`, 60);
@@ -201,7 +206,12 @@ export class KeyPlayer {
     return true;
   }
 
+  /** Sleeps here; whoever has heard the player and would not let them is fought first. */
   async sleep(): Promise<void> {
+    while ((await this.look()).health > 0) {
+      if (await this.sleeps()) return;
+      if (!(await this.does('fight', ''))) break;
+    }
     await this.press('KeyR');
     await this.window('Rest');
     await this.#sleep();

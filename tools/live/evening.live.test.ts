@@ -43,10 +43,10 @@ test('from New Game out of the dungeon to a room at the inn, and back there afte
   await player.window('');
   expect((await player.look()).carried).toContain('Iron Shortsword');
 
-  await player.dare('the rat', () => player!.does('fight', 'Giant Rat'));
+  await player.dare('the rat', () => player!.defeats('Giant Rat'));
   await player.dare(
     'the watchman behind the grating',
-    async () => (await player!.does('use', 'lever')) && player!.does('fight', 'Skeletal Warrior'),
+    async () => (await player!.does('use', 'lever')) && player!.defeats('Skeletal Warrior'),
   );
   await player.sleep();
   await player.dare('out into the day', () => player!.goThrough('Way out', 'exterior'));

@@ -17,6 +17,7 @@ export class QuestTracker {
   readonly #card = document.createElement('aside');
   readonly #name = document.createElement('b');
   readonly #text = document.createElement('p');
+  readonly #way = document.createElement('small');
   readonly #left = document.createElement('small');
   readonly #stop: () => void;
 
@@ -24,7 +25,8 @@ export class QuestTracker {
     this.#element.className = 'skin hud';
     this.#card.className = 'quest-card';
     this.#card.hidden = true;
-    this.#card.append(this.#name, this.#text, this.#left);
+    this.#way.className = 'way';
+    this.#card.append(this.#name, this.#text, this.#way, this.#left);
     this.#element.append(this.#card);
     stage.append(this.#element);
     this.#stop = watchSetting('Gameplay', 'QuestTracker', (on) => {
@@ -32,11 +34,13 @@ export class QuestTracker {
     });
   }
 
-  show(quest: TrackedQuest | null): void {
+  /** `way` says where it goes on, and how far that is. */
+  show(quest: TrackedQuest | null, way: string | null): void {
     this.#card.hidden = quest === null;
     if (!quest) return;
     this.#name.textContent = quest.name;
     this.#text.textContent = quest.text;
+    this.#way.textContent = way ?? '';
     this.#left.textContent = quest.timeLeft === null ? '' : timeLeftText(quest.timeLeft);
   }
 

@@ -1,12 +1,12 @@
 /** Marks on the compass and the map: houses of the town at hand that quests have told of, and where one is to go next. */
 
-import { MAP_PIXEL_METRES, pixelOf, type Vec3 } from '../../core/units';
+import { directionOf, MAP_PIXEL_METRES, pixelOf, type Vec3 } from '../../core/units';
 import { splitBuildingKey } from '../../land/places/buildingKey';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { QuestSite } from '../../quests/questHost';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import { t } from '../../text/textManager';
-import type { CompassMark } from '../../ui/hud/compass';
+import type { CompassMark, GroundPoint } from '../../ui/hud/compass';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import type { WorldRuntime } from '../worldRuntime';
 import type { QuestJournalHost } from './questJournalHost';
@@ -15,6 +15,8 @@ const NONE: readonly CompassMark[] = [];
 
 /** Marks of what lies beyond the horizon are paler. */
 const FAR = 0.6;
+/** Metres from which one has arrived. */
+const THERE = 15;
 
 /** Houses of the quest that the player follows; without one, those of all. `goal` is where the card on the screen sends. */
 export function questMarks(
@@ -25,14 +27,9 @@ export function questMarks(
   if (world.controller.mode !== 'exterior') return NONE;
   const marks: CompassMark[] = [];
   const town = world.townHere();
-  if (goal && goal.mapId !== town?.plan.location.mapTableData.mapId) {
-    const { x, y } = pixelOf(goal.mapId);
-    const [east, , north] = world.streamer.pixelTranslation(x, y);
-    marks.push({ xz: [east + MAP_PIXEL_METRES / 2, north + MAP_PIXEL_METRES / 2], mark: 'goal', a: FAR });
-  }
+  const next = goal && groundOf(world, goal);
+  if (next) marks.push({ xz: next, mark: 'goal', a: isInTown(town, goal) ? 1 : FAR });
   if (!town) return marks;
-  const next = goal && positionIn(world, town, goal);
-  if (next) marks.push({ xz: [next[0], next[2]], mark: 'goal', a: 1 });
   const followed = pinned === null ? undefined : engine.getQuest(Number(pinned));
   for (const quest of followed ? [followed] : engine.quests.values()) {
     for (const resource of quest.resources.values()) {
@@ -45,6 +42,34 @@ export function questMarks(
     }
   }
   return marks;
+}
+
+const isInTown = (town: TownStage | null, { mapId }: QuestSite): boolean =>
+  town?.plan.location.mapTableData.mapId === mapId;
+
+/** Where a place lies: a house of the town at hand, else the middle of its map pixel. Null for a town as one stands in it. */
+function groundOf(world: WorldRuntime, site: QuestSite): GroundPoint | null {
+  const town = world.townHere();
+  if (town && isInTown(town, site)) {
+    const house = positionIn(world, town, site);
+    return house && [house[0], house[2]];
+  }
+  const { x, y } = pixelOf(site.mapId);
+  const [east, , north] = world.streamer.pixelTranslation(x, y);
+  return [east + MAP_PIXEL_METRES / 2, north + MAP_PIXEL_METRES / 2];
+}
+
+/** "240 m, north-east"; null under a roof, where no compass helps, and for whoever is there. */
+export function wayTo(world: WorldRuntime, site: QuestSite | null): string | null {
+  const at = site && world.controller.mode === 'exterior' ? groundOf(world, site) : null;
+  if (!at) return null;
+  const [east, north] = [at[0] - world.body.pos[0], at[1] - world.body.pos[2]];
+  const away = Math.hypot(east, north);
+  if (away < THERE) return null;
+  const direction = t(`talk.direction.${directionOf(east, north)}`);
+  return away < 1000
+    ? t('quest.card.metres', { n: Math.round(away / 10) * 10, direction })
+    : t('quest.card.kilometres', { n: Math.round(away / 1000), direction });
 }
 
 /** The place that the card on the screen sends to, on the map of the land. */

@@ -1,7 +1,7 @@
 /** What the player sees of their quests: news as it comes, the card over the world, and the journal. */
 
 import type { QuestEngine } from '../../quests/machine/engine';
-import type { Outcome } from '../../quests/questHost';
+import type { Outcome, QuestSite } from '../../quests/questHost';
 import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
@@ -25,6 +25,8 @@ export class QuestNews {
     stage: HTMLElement,
     private readonly engine: QuestEngine,
     private readonly journal: QuestJournalHost,
+    /** How far it is to a place, and in which direction. */
+    private readonly wayTo: (site: QuestSite | null) => string | null,
   ) {
     this.#tracker = new QuestTracker(stage);
     this.#undo = [
@@ -40,7 +42,7 @@ export class QuestNews {
   }
 
   openJournal(page: JournalPage): void {
-    showQuestJournal(this.journal, page, () => this.#tracker.show(this.journal.tracked()));
+    showQuestJournal(this.journal, page, () => this.#showCard());
   }
 
   /** There is something to tell. */
@@ -65,7 +67,12 @@ export class QuestNews {
       this.#tell(uid, this.engine.time - quest.startedAt < NEW_MINUTES ? 'begun' : 'entry');
     }
     this.#changed.clear();
-    this.#tracker.show(this.journal.tracked());
+    this.#showCard();
+  }
+
+  #showCard(): void {
+    const quest = this.journal.tracked();
+    this.#tracker.show(quest, this.wayTo(this.journal.goal));
   }
 
   /** A quest without a title or a word in the journal runs unseen. */

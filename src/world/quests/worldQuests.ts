@@ -27,7 +27,7 @@ import { tellingAnswers } from './host/telling';
 import { QuestCompany } from './questCompany';
 import { QuestFoes } from './questFoes';
 import { type Meanwhile, QuestJournalHost } from './questJournalHost';
-import { goalOnMap, questMarks } from './questMarks';
+import { goalOnMap, questMarks, wayTo } from './questMarks';
 import { QuestMounts } from './questMounts';
 import { QuestNews } from './questNews';
 import { openQuestLibrary } from './questPacks';
@@ -85,7 +85,8 @@ export class WorldQuests {
       (site) => sites.isOnMap(site),
       () => this.#meanwhile(work),
     );
-    this.#news = new QuestNews(world.canvas.parentElement ?? document.body, engine, this.#journal);
+    const hud = world.canvas.parentElement ?? document.body;
+    this.#news = new QuestNews(hud, engine, this.#journal, (site) => wayTo(world, site));
     this.#company = new QuestCompany(world, engine, company);
     this.#story = new StoryDeeds(world, engine);
     this.#letters = new QuestLetters(world, engine);
