@@ -17,6 +17,7 @@ import {
   ridersAt,
   type Sighting,
 } from '../../life/roads/hideouts';
+import { placeUnder } from '../../rules/foes/encounters';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
 import type { Foe } from '../../scenes/foes/foe';
@@ -180,12 +181,13 @@ export class HideoutCamps {
     return robs ? 'lw.wind.raiding' : null;
   }
 
+  /** Nobody but its own foes troubles the place where a new life begins. */
   dungeonBeside({ hideout: { px, py } }: Band): LocationRecord | null {
     const { maps } = this.world.data;
     for (let step = 0; step < 9; step++) {
       const at = maps.locationAt(px - 1 + (step % 3), py - 1 + Math.floor(step / 3));
       const place = at && maps.getLocation(at.region, at.location);
-      if (place?.dungeon) return place;
+      if (place?.dungeon && placeUnder(place) !== 'start') return place;
     }
     return null;
   }
