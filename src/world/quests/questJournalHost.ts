@@ -182,7 +182,7 @@ export class QuestJournalHost implements JournalHost {
     const meanwhile = waits && this.pinned === null ? this.meanwhile() : null;
     if (meanwhile) {
       this.goal = meanwhile.site;
-      return { ...meanwhile, timeLeft: entry?.timeLeft ?? null };
+      return { ...meanwhile, timeLeft: null };
     }
     if (!entry) return null;
     const newest = entry.entries.at(-1);
