@@ -200,6 +200,7 @@ export class WorldQuests {
         if (spell !== undefined) engine.handle({ kind: 'cast', spell });
       }),
       world.controller.entered.on(() => {
+        this.#lookAgain();
         this.#mounts.clear();
         this.#mounts.mount();
         engine.handle();
@@ -209,7 +210,13 @@ export class WorldQuests {
     ];
   }
 
+  /** Through a door the way goes on elsewhere, and the card says so before the minute is over. */
+  #lookAgain(): void {
+    this.#minute = -1;
+  }
+
   #left(scene: Scene): void {
+    this.#lookAgain();
     this.#mounts.clear();
     // Whoever came for the player loses the trail.
     for (const { resources } of this.engine.quests.values()) {
