@@ -201,20 +201,17 @@ export class KeyPlayer {
   /** Sleeps where one may; false where there is no peace for it. */
   async sleeps(): Promise<boolean> {
     await this.press('KeyR:200');
-    if ((await this.title()) !== 'Rest') return false;
-    await this.#sleep();
-    return true;
+    const mayRest = await this.#until('a place to rest', `(${TITLE}) === 'Rest'`, 3).catch(() => false);
+    if (mayRest) await this.#sleep();
+    return mayRest;
   }
 
-  /** Sleeps here; whoever has heard the player and would not let them is fought first. */
+  /** Sleeps here; whoever has noticed the player and would not let them is fought first. */
   async sleep(): Promise<void> {
-    while ((await this.look()).health > 0) {
-      if (await this.sleeps()) return;
-      if (!(await this.does('fight', ''))) break;
+    while (!(await this.sleeps())) {
+      if (await this.does('fight', '')) continue;
+      throw new Error(`There is no sleep to be had here. There is "${await this.title()}".`);
     }
-    await this.press('KeyR');
-    await this.window('Rest');
-    await this.#sleep();
   }
 
   async #sleep(): Promise<void> {

@@ -42,7 +42,7 @@ export class QuestNews {
   }
 
   openJournal(page: JournalPage): void {
-    showQuestJournal(this.journal, page, () => this.#showCard());
+    showQuestJournal(this.journal, page, () => this.showCard());
   }
 
   /** There is something to tell. */
@@ -67,10 +67,10 @@ export class QuestNews {
       this.#tell(uid, this.engine.time - quest.startedAt < NEW_MINUTES ? 'begun' : 'entry');
     }
     this.#changed.clear();
-    this.#showCard();
+    this.showCard();
   }
 
-  #showCard(): void {
+  showCard(): void {
     const quest = this.journal.tracked();
     this.#tracker.show(quest, this.wayTo(this.journal.goal));
   }

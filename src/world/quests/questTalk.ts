@@ -2,6 +2,7 @@
 
 import { residentOf } from '../../life/towns/resident';
 import type { QuestEngine } from '../../quests/machine/engine';
+import { isAtSite } from '../../quests/machine/whereabouts';
 import type { QuestSite, QuestText } from '../../quests/questHost';
 import {
   drawOffer,
@@ -126,9 +127,9 @@ export class QuestTalk {
           answer: () => worded(answerTopic(this.engine, topic)),
         }),
       ),
-      // Nobody is asked where they are themselves.
+      // Nobody is asked where they are themselves, nor for the house that one stands in.
       ...soughtAfter(this.engine)
-        .filter(({ name }) => name !== self)
+        .filter(({ name, site }) => name !== self && !isAtSite(this.engine.here, site))
         .map(
           ({ name, site }): TalkTopic => ({
             label: t('quest.way.ask', { name }),

@@ -14,6 +14,7 @@ import type { QuestLibrary } from '../../quests/script/library';
 import { SPELLS } from '../../rules/magic/spells';
 import type { QuestPlace } from '../../rules/talk/keySubjectHints';
 import type { BuildingSite, Scene } from '../../scenes/scene';
+import { input } from '../../systems/input/input';
 import { watchSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -62,6 +63,8 @@ export class WorldQuests {
   readonly #updates: WorldUpdates;
   readonly #undo: readonly (() => void)[];
   #minute = 0;
+  /** Somebody has spoken, or a door leads on: the card says what comes next before the minute is over. */
+  #isCardOld = false;
 
   static async open(world: WorldRuntime, fights: Fights, company: Company): Promise<WorldQuests> {
     return new WorldQuests(world, fights, company, await openQuestLibrary());
@@ -200,23 +203,21 @@ export class WorldQuests {
         if (spell !== undefined) engine.handle({ kind: 'cast', spell });
       }),
       world.controller.entered.on(() => {
-        this.#lookAgain();
         this.#mounts.clear();
         this.#mounts.mount();
         engine.handle();
       }),
       world.controller.left.on((scene) => this.#left(scene)),
+      ...[input.windowsChanged, world.controller.entered, world.controller.left].map((change) =>
+        change.on(() => {
+          this.#isCardOld = true;
+        }),
+      ),
       world.played.on(() => this.#played()),
     ];
   }
 
-  /** Through a door the way goes on elsewhere, and the card says so before the minute is over. */
-  #lookAgain(): void {
-    this.#minute = -1;
-  }
-
   #left(scene: Scene): void {
-    this.#lookAgain();
     this.#mounts.clear();
     // Whoever came for the player loses the trail.
     for (const { resources } of this.engine.quests.values()) {
@@ -228,7 +229,11 @@ export class WorldQuests {
   #played(): void {
     this.travels.look(this.engine);
     const minute = Math.floor(this.world.clock.ownMinutes);
-    if (minute === this.#minute && !this.#news.waits) return;
+    if (minute === this.#minute && !this.#news.waits) {
+      if (this.#isCardOld) this.#news.showCard();
+      this.#isCardOld = false;
+      return;
+    }
     this.#minute = minute;
     noticeThings(this.engine, this.world.player);
     this.engine.passTime();
