@@ -6,6 +6,7 @@ import { seededRandom } from '../src/core/random';
 import { AccountClient, SERVICE_KEY, SESSION_KEY } from '../src/net/account/accountClient';
 import { autoFill, OWN_ARMY } from '../src/rules/cards/gambit/army';
 import { regularActs } from '../src/rules/cards/gambit/regular';
+import { CardCollection } from '../src/rules/cards/nimbrel/collection';
 import { readBattle } from '../src/rules/cards/online/gambit';
 import { readTableState, type TableState } from '../src/rules/online/tables';
 import { memoryStorage } from '../src/systems/pageStorage';
@@ -145,4 +146,36 @@ test('a line that breaks costs nobody their seat, and a relay that goes sends ev
     fetchOver(realm.cert),
   );
   expect(await ask(elsewhere, 'cashOut', { character })).toMatchObject({ gold: 50 });
+});
+
+test('a game of Nimbrel Hand counts for the season once the realm has vouched for both decks', async () => {
+  const { deck } = new CardCollection();
+  const both: Sitting[] = [];
+  for (const name of ['Rana', 'Rolf']) {
+    const player = await join(name);
+    const { service, character } = player;
+    const asks = (request: string, body: Loose) => service.ask(request, { character, ...body });
+    expect(await asks('vouch', { deck })).toMatchObject({ code: 'rankedNeedsAccount' });
+    const { revision } = await ask(service, 'documents');
+    const account = {
+      name: `${name}${Date.now() % 1e6}`,
+      password: 'long enough',
+      terms: true,
+      privacy: true,
+    };
+    await ask(service, 'register', { ...account, documents: revision });
+    await ask(service, 'play', { id: character });
+    await ask(service, 'save', { id: character, save: saveWith(0), seq: 0 });
+    const dear = [...deck.slice(1), 'kingGothryd'];
+    expect(await asks('vouch', { deck: dear })).toMatchObject({ code: 'customsCards' });
+    const sitting = await sitDown(player, 'nimbrel:3:4');
+    sitting.send('vouch', { order: (await ask(service, 'vouch', { character, deck: [...deck] }))['order'] });
+    both.push(sitting);
+  }
+  const [rana, rolf] = both as [Sitting, Sitting];
+  for (const one of both) one.send('ready', { setup: deck });
+  await until(() => rana.state?.playing);
+  rolf.send('away');
+  await until(() => rana.state?.end?.season);
+  expect(rana.state?.end).toMatchObject({ winner: 0, season: { kept: 'counted', rating: 1516 } });
 });

@@ -4,7 +4,7 @@ import { isRecord, type Loose, plainText, recordOf, textOf, wholeUpTo } from '..
 import { type Deal, readDeals } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
 import { afterSave, newCredit } from './goods';
-import { packSave, unpackSave } from './packing';
+import { packSave, savedBody } from './packing';
 import { goFromParty } from './parties';
 import { ladderOf } from './renown';
 import {
@@ -64,11 +64,6 @@ async function keepSave(sql: Query, character: string, save: Loose): Promise<voi
   await sql`
     insert into saves (character, stamp, body) values (${character}, ${stampOf(save)}, ${body})
     on conflict (character) do update set stamp = excluded.stamp, body = excluded.body`;
-}
-
-async function savedBody({ sql }: Call, character: string): Promise<unknown> {
-  const [save] = await sql<{ body: Buffer }[]>`select body from saves where character = ${character}`;
-  return save ? unpackSave(save.body) : null;
 }
 
 /** Deals that the character's save does not know of, oldest first. */

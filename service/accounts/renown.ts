@@ -1,9 +1,10 @@
 /** What characters are known for: deeds on the account's card, renown before others, and places in the arena's hall. */
 
-import { type Loose, recordOf, recordsOf } from '../../src/core/loose';
+import { type Loose, recordOf, recordsOf, textOf } from '../../src/core/loose';
 import { sanitizeArenaProgress } from '../../src/rules/arena/ladder';
 import { HOURLY, NO_DEEDS, readDeeds, renownLevel, xpOf } from '../../src/rules/online/renown';
-import { accountOf, characterOf, type Handlers, played } from './requests';
+import { accountOf, characterOf, type Handlers, played, Refusal } from './requests';
+import { rate } from './stakes';
 
 const HOUR = 3_600_000;
 const IN_HALL = 10;
@@ -35,6 +36,16 @@ export const RENOWN: Handlers = {
   },
 
   changes: {
+    /** Told by whoever has lost: nobody makes up a defeat of their own. */
+    async boutLost(call) {
+      const { id } = await played(call, call.body['character']);
+      const [winner] = await call.sql<{ id: string }[]>`
+        select id from characters where id = ${textOf(call.body['to'])} and id <> ${id}`;
+      if (!winner) throw new Refusal('badBout');
+      const rated = await rate(call.sql, 'arena', [winner.id, id], call.now);
+      return { ...rated.get(id) };
+    },
+
     /** The game tells what was done since it told last. */
     async deeds(call) {
       const { sql, body, now } = call;

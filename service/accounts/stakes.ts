@@ -1,10 +1,12 @@
 /** Gold that players stake at the card tables, and the boards on which a season's games count. */
 
-import { type Loose, wholeUpTo } from '../../src/core/loose';
-import { TABLE_GAMES, type TableGame } from '../../src/rules/cards/online/game';
+import { type Loose, recordOf, wholeUpTo } from '../../src/core/loose';
+import { cardsInSave, copiesIn, isDeck } from '../../src/rules/cards/nimbrel/collection';
+import { TABLE_GAMES } from '../../src/rules/cards/online/game';
 import { NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
-import { type Call, characterOf, type Handlers, locked, played, Refusal } from './requests';
+import { savedBody } from './packing';
+import { accountOf, type Call, characterOf, type Handlers, locked, played, Refusal } from './requests';
 import { newId } from './secrets';
 import { carryOut } from './trades';
 
@@ -42,6 +44,10 @@ export async function putDown(
 export const payOut = (sql: Query, stake: string, pays: number) =>
   sql`update stakes set pays = ${pays} where id = ${stake} and pays is null`;
 
+/** Games at a table, and bouts on the arena's sand. */
+const RATED = [...TABLE_GAMES, 'arena'] as const;
+type RatedGame = (typeof RATED)[number];
+
 export interface Rated {
   /** Why it does not count: the end of a text key. */
   readonly kept: 'counted' | 'guest' | 'foeGuest' | 'kept';
@@ -49,10 +55,17 @@ export interface Rated {
   readonly change: number;
 }
 
+/** The deck that the realm has vouched for with this order. */
+export async function vouchedDeck(sql: Query, order: string, character: string): Promise<string | null> {
+  const [voucher] = await sql<{ deck: string }[]>`
+    delete from vouchers where id = ${order} and character = ${character} returning deck`;
+  return voucher?.deck ?? null;
+}
+
 /** A game is over between two characters; answers what the board makes of it for each of them. */
 export async function rate(
   sql: Query,
-  game: TableGame,
+  game: RatedGame,
   [winner, loser]: readonly [string, string],
   now: number,
 ): Promise<ReadonlyMap<string, Rated>> {
@@ -90,7 +103,7 @@ export async function rate(
   ]);
 }
 
-const gameOf = ({ body }: Call): TableGame => TABLE_GAMES.find((game) => game === body['game']) ?? 'gambit';
+const gameOf = ({ body }: Call): RatedGame => RATED.find((game) => game === body['game']) ?? 'gambit';
 
 export const STAKES: Handlers = {
   questions: {
@@ -109,6 +122,22 @@ export const STAKES: Handlers = {
   },
 
   changes: {
+    /** For a ranked game of Nimbrel Hand one plays cards that one has: the last save tells. */
+    async vouch(call) {
+      const { sql, body, now } = call;
+      const { id: character } = await played(call, body['character']);
+      if ((await accountOf(call)).guest) throw new Refusal('rankedNeedsAccount');
+      const deck = Array.isArray(body['deck']) ? body['deck'].map(String) : [];
+      if (!isDeck(deck)) throw new Refusal('badDeck');
+      const save = recordOf(await savedBody(call, character));
+      const own = cardsInSave(recordOf(save['sections'])['cardTables']);
+      if (deck.some((id) => copiesIn(deck, id) > copiesIn(own, id))) throw new Refusal('customsCards');
+      const order = newId();
+      await sql`delete from vouchers where character = ${character}`;
+      await sql`insert into vouchers ${sql({ id: order, character, deck: deck.join(' '), at: now })}`;
+      return { order };
+    },
+
     async stake(call) {
       const { sql, body, now } = call;
       const { id: character } = await played(call, body['character']);

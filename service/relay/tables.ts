@@ -8,7 +8,7 @@ import { type Loose, recordOf, textOf } from '../../src/core/loose';
 import { type Referee, SEATS, type TableGame } from '../../src/rules/cards/online/game';
 import { beginGame, readSetup } from '../../src/rules/cards/online/referee';
 import { gameOfTable, IDLE_TURNS, TURN_SECONDS } from '../../src/rules/online/tables';
-import { payOut, putDown, type Rated, rate } from '../accounts/stakes';
+import { payOut, putDown, type Rated, rate, vouchedDeck } from '../accounts/stakes';
 import type { Database } from '../database/database';
 import type { Member, Room } from './room';
 
@@ -20,6 +20,8 @@ interface Seat {
   readonly id: string;
   readonly name: string;
   setup: readonly string[] | null;
+  /** The deck that the realm has vouched for, if they want the game to count. */
+  vouched: string | null;
   /** The stake that lies on the table, and its gold. */
   stake: string | null;
   gold: number;
@@ -39,6 +41,8 @@ class Table {
   /** It is over, and the gold is being paid out. */
   ending = false;
   end: { readonly by: string; readonly winner: number | null; readonly pot: number } | null = null;
+  /** What each of the players has brought, as one text. */
+  decks: readonly string[] = [];
   season: ReadonlyMap<string, Rated> = new Map();
   /** How each of the players has last seen a game that is over, and who is done with looking at it. */
   last: readonly Loose[] = [];
@@ -113,6 +117,9 @@ export class Tables {
       case 'ready':
         void this.#ready(table, member, frame).catch(() => this.#refuse(member, 'stake'));
         return true;
+      case 'vouch':
+        void this.#vouch(table, member, textOf(frame['order'])).catch(() => {});
+        return true;
       case 'unready':
         this.#unready(table, member);
         break;
@@ -142,6 +149,7 @@ export class Tables {
     const { id, name } = member.player;
     const fresh = {
       setup: null,
+      vouched: null,
       stake: null,
       gold: 0,
       staking: false,
@@ -150,6 +158,12 @@ export class Tables {
     };
     table.seats[free] = { id, name, ...fresh };
     return true;
+  }
+
+  async #vouch(table: Table, member: Member, order: string): Promise<void> {
+    const deck = await vouchedDeck(this.database, order, member.id);
+    const seat = table.seatOf(member.id);
+    if (seat) seat.vouched = deck;
   }
 
   /** Brings an army or a deck to the table, and the gold that one plays for. */
@@ -222,6 +236,7 @@ export class Tables {
     table.players = seated;
     table.end = null;
     table.season = new Map();
+    table.decks = seated.map(({ setup }) => setup?.join(' ') ?? '');
     table.referee = beginGame(
       table.game,
       seated.map(({ setup }) => setup ?? []),
@@ -271,9 +286,12 @@ export class Tables {
 
   /** What the season's board makes of it. */
   #rate(table: Table): void {
-    const { players, game, end } = table;
+    const { players, game, end, decks } = table;
     const [one, other] = players;
-    if (!one || !other || game !== 'gambit' || !end || end.winner === null) return;
+    const counts =
+      game === 'gambit' ||
+      (game === 'nimbrel' && players.every(({ vouched }, at) => vouched !== null && vouched === decks[at]));
+    if (!one || !other || !counts || !end || end.winner === null) return;
     const pair = end.winner === 0 ? ([one.id, other.id] as const) : ([other.id, one.id] as const);
     void this.database
       .begin((sql) => rate(sql, game, pair, this.now()))

@@ -10,6 +10,7 @@ import { saveGame } from '../systems/saves/saveGame';
 import { saveSections } from '../systems/saves/saveSections';
 import type { Save } from '../systems/saves/saveSlots';
 import { modEnabled, readModSetting } from '../systems/settings/modSettings';
+import { playBySharedRules } from '../systems/settings/sharedRules';
 import type { EnterWorld, OnlineStart, WorldPage } from '../systems/worldStart';
 import type { CompassMark } from '../ui/hud/compass';
 import { Hud } from '../ui/hud/hud';
@@ -92,12 +93,14 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   canvas.style.cssText = 'display:block;width:100%;height:100%';
   stage.append(canvas);
   page.loading('loading data');
+  playBySharedRules(Boolean(start.online));
   bringModItems((mod, setting) => modEnabled(mod) && readModSetting(mod, setting, true));
   const world = await WorldRuntime.open(canvas, getBytes, chargenSession.take() ?? readyCharacter());
   world.sharesLand = Boolean(start.online);
   if (start.online) switchToRareziLeveling(world.player);
   page.loading('indexing locations');
   const features = new Features();
+  features.add({ end: () => playBySharedRules(false) });
   const fights = features.add(new Fights(world));
   showHud(world, fights, stage, features);
   endAtDeath(world, fights, stage, page);
@@ -122,7 +125,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   const bank = new Bank(world, holdings, furnishing, talk, sailing.fleet, services);
   services.guilds.giveHouse = (site) => bank.give(site);
   features.add(new Arena(world, fights, services));
-  features.add(new CardTables(world, talk));
+  const { collection } = features.add(new CardTables(world, talk));
   features.add(new Revenants(world, fights));
   features.add(new PlayerBody(world, fights));
   const riding = features.add(new Riding(world, fights, stage));
@@ -183,7 +186,14 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   features.add(new HeldTorch(world, fights));
 
   const online = start.online
-    ? await playOnline(world, fights, { holdings, sailing, maps, resting }, start.online, page, stage)
+    ? await playOnline(
+        world,
+        fights,
+        { holdings, sailing, maps, resting, collection },
+        start.online,
+        page,
+        stage,
+      )
     : null;
   online?.shareRaids(events.raids);
   const saves = features.add(

@@ -23,6 +23,7 @@ import type { TrapKind } from '../scenes/stage';
 import type { Aim, Thing } from '../scenes/things';
 import { worldText } from '../systems/data/worldTexts';
 import type { Heir } from '../systems/worldStart';
+import type { HallCard } from '../ui/arena/arenaWindow';
 import type { CompassMark } from '../ui/hud/compass';
 import type { PartyMember } from '../ui/hud/partyPanel';
 import type { MapPlace } from '../ui/map/mapPlaces';
@@ -206,6 +207,12 @@ export class WorldHooks {
   readonly wallStruck = new Emitter<[reach: number]>();
   /** The town at hand is free of raiders, and the player had a part in it. */
   readonly townFreed = new Emitter();
+  /** Whether there is an arena under the town that one is in. */
+  hasArena: () => boolean = () => false;
+  /** Takes the player onto its sand, to one side or the other; false where there is no way. */
+  stepOntoSand: (side: 0 | 1) => Promise<boolean> = async () => false;
+  /** What the arena's window tells of others. */
+  arenaBoards: () => Promise<readonly HallCard[]> = async () => [];
   /** The lord of a breach has fallen, by whoever it was. */
   readonly breachClosed = new Emitter();
   /** Whether nobody comes out into the streets where the player is. */

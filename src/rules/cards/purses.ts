@@ -13,6 +13,8 @@ export class Purses {
   #evening = 0;
   /** Of those who have won or lost something. */
   #changed = new Map<number, number>();
+  /** Who has paid a card already. */
+  #paid = new Set<number>();
 
   of(person: number, minutes: number): number {
     this.#turnTo(minutes);
@@ -23,19 +25,31 @@ export class Purses {
     this.#changed.set(person, Math.max(0, this.of(person, minutes) + by));
   }
 
+  hasPaidCard(person: number, minutes: number): boolean {
+    this.#turnTo(minutes);
+    return this.#paid.has(person);
+  }
+
+  payCard(person: number, minutes: number): void {
+    this.#turnTo(minutes);
+    this.#paid.add(person);
+  }
+
   #turnTo(minutes: number): void {
     const evening = eveningAt(minutes);
     if (evening === this.#evening) return;
     this.#evening = evening;
     this.#changed.clear();
+    this.#paid.clear();
   }
 
-  write(): Json {
-    return { evening: this.#evening, changed: [...this.#changed] };
+  write(): { [key: string]: Json } {
+    return { evening: this.#evening, changed: [...this.#changed], paid: [...this.#paid] };
   }
 
   load(raw: Json | undefined): void {
-    const { evening, changed } = recordOf(raw);
+    const { evening, changed, paid } = recordOf(raw);
+    this.#paid = new Set((Array.isArray(paid) ? (paid as readonly unknown[]) : []).map(Number));
     this.#evening = Number.isInteger(evening) ? Number(evening) : 0;
     this.#changed = new Map(
       (Array.isArray(changed) ? (changed as readonly unknown[]) : []).flatMap((entry) => {

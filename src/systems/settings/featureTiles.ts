@@ -5,6 +5,7 @@ import { hasText, t } from '../../text/textManager';
 import { type FeatureGroup, modCatalogue, readModSetting, writeModSetting } from './modSettings';
 import type { OptionKey, Section } from './options';
 import { readOption, writeOption } from './settings';
+import { sharedRule } from './sharedRules';
 import { getPref, setPref, type UiPrefs } from './uiPrefs';
 
 export const FEATURE_KINDS = ['classic', 'enhanced', 'mod'] as const;
@@ -157,6 +158,10 @@ export function tileState({ control: { store, vendor, key } }: FeatureTile): boo
   return readOption(vendor, key) === true;
 }
 
+/** In the shared world it stands as everybody has it. */
+export const isShared = ({ control: { vendor, key } }: FeatureTile): boolean =>
+  sharedRule(vendor, key) !== undefined;
+
 export function setTile({ control: { store, vendor, key } }: FeatureTile, on: boolean): void {
   if (store === 'mods') writeModSetting(vendor, key, on);
   else if (store === 'prefs') setPref(key as 'calmHud', on);
@@ -168,7 +173,7 @@ export const FEATURES_RESTORE_PREF = 'featuresRestore';
 
 /** What All off would turn off: the ids of everything that is on. */
 export const allOffPlan = (tiles: readonly FeatureTile[] = FEATURE_TILES): readonly string[] =>
-  tiles.filter(tileState).map(({ id }) => id);
+  tiles.filter((tile) => tileState(tile) && !isShared(tile)).map(({ id }) => id);
 
 const stored = (): readonly Json[] => getPref(FEATURES_RESTORE_PREF);
 
@@ -176,7 +181,7 @@ const stored = (): readonly Json[] => getPref(FEATURES_RESTORE_PREF);
 export function featuresAllOff(tiles: readonly FeatureTile[] = FEATURE_TILES): void {
   const plan = allOffPlan(tiles);
   if (plan.length > 0) setPref(FEATURES_RESTORE_PREF, [...new Set([...stored(), ...plan])] as string[]);
-  for (const one of tiles) setTile(one, false);
+  for (const one of tiles) if (!isShared(one)) setTile(one, false);
 }
 
 export const canRestore = (): boolean => stored().length > 0;

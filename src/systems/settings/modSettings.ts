@@ -9,6 +9,7 @@ import { hasText, t } from '../../text/textManager';
 import { pageStorage } from '../pageStorage';
 import { type KeySpec, type OptionSpec, SPEC_COLUMNS, specFrom } from './options';
 import { RecordStore } from './recordStore';
+import { rulesChanged, sharedRule } from './sharedRules';
 
 export const FEATURE_GROUPS = [
   'character',
@@ -79,12 +80,13 @@ export const modCatalogue: Readonly<Record<string, ModEntry>> = Object.freeze(
 
 /** `mods`, then the mod's id, then the setting's whole name. */
 const store = new RecordStore(pageStorage, 'corvel.mods.v1');
+rulesChanged.on((path) => store.changed.emit(path, store.get(path)));
 
 const entryOf = (mod: string) => (Object.hasOwn(modCatalogue, mod) ? modCatalogue[mod] : undefined);
 
 /** One setting; a value that nobody stored is the catalogue's, or else the reader's own. */
 export function readModSetting<Value extends Json>(mod: string, setting: string, fallback: Value): Value {
-  const stored = store.get([mod, setting]);
+  const stored = sharedRule(mod, setting) ?? store.get([mod, setting]);
   const initial = entryOf(mod)?.keys[setting]?.initial;
   const value = stored ?? initial ?? fallback;
   return (typeof value === typeof fallback ? value : fallback) as Value;

@@ -1,24 +1,19 @@
 /** What the shared world decides for everybody. At home it is the player's choice, which can be made to match. */
 
 import { FEATURE_TILES, type FeatureTile, setTile, tileState } from './featureTiles';
+import { ruleFor } from './sharedRules';
 import { getPref, setPref } from './uiPrefs';
 
 export interface RealmRule {
-  /** The feature's tile. */
-  readonly id: string;
   readonly on: boolean;
   /** The text that says why. */
   readonly why: string;
 }
 
-export const REALM_RULES: readonly RealmRule[] = [
-  { id: 'mod-worldofcorvelline', on: true, why: 'menu.rarezi.groundNote' },
-  { id: 'smallerDungeons', on: false, why: 'menu.rarezi.groundNote' },
-  { id: 'mod-worldeventsraidingparties', on: true, why: 'menu.rarezi.worldEventNote' },
-];
-
-export const realmRuleOf = ({ id }: FeatureTile): RealmRule | undefined =>
-  REALM_RULES.find((rule) => rule.id === id);
+export function realmRuleOf({ control: { vendor, key } }: FeatureTile): RealmRule | undefined {
+  const rule = ruleFor(vendor, key);
+  return rule && { on: rule.value === true, why: rule.why };
+}
 
 /** The features that are otherwise at home. */
 export const outOfStep = (): readonly FeatureTile[] =>

@@ -5,12 +5,14 @@ import { SETTINGS_KEY } from '../../core/shell';
 import { pageStorage } from '../pageStorage';
 import { OPTIONS, type OptionKey, type OptionSpec, type OptionValue, type Section } from './options';
 import { RecordStore } from './recordStore';
+import { rulesChanged, sharedRule } from './sharedRules';
 
 const store = new RecordStore(pageStorage, SETTINGS_KEY);
 
 /** Values that were asked for: the world reads some of them in every frame. */
 const values = new Map<string, Map<string, Json>>();
 store.changed.on(([section, key]) => values.get(section!)?.delete(key!));
+rulesChanged.on((path) => store.changed.emit(path, store.get(path)));
 
 /** The option's value as the player set it, or its default. */
 export const readSetting = <S extends Section, K extends OptionKey<S>>(section: S, key: K) =>
@@ -34,6 +36,8 @@ export const watchSetting = <S extends Section, K extends OptionKey<S>>(
 // --- For what is made from the catalogue, whose names only the tables know
 
 export function readOption(section: string, key: string): Json {
+  const shared = sharedRule(section, key);
+  if (shared !== undefined) return shared;
   let known = values.get(section);
   if (!known) {
     known = new Map();

@@ -1,5 +1,6 @@
 /** The arena's board: where one stands on the ladder, who holds its places, and the next bout. */
 
+import { useEffect, useState } from 'preact/hooks';
 import type { ArenaProgress, Bout } from '../../rules/arena/ladder';
 import { BOUTS } from '../../rules/arena/ladder';
 import { ActionRow, Section } from '../parts/rows';
@@ -23,6 +24,8 @@ export interface ArenaHost {
   readonly holders: readonly string[];
   readonly you: string;
   readonly gold: number;
+  /** What is told of other players; nothing where one plays alone. */
+  readonly others: Promise<readonly HallCard[]>;
   fight(): void;
 }
 
@@ -34,7 +37,7 @@ export function ArenaHallCard({ title, sub, rows, empty }: HallCard) {
       {rows.length > 0 && (
         <ol class="aw-mini aw-hallrows">
           {rows.map(({ name, season, you }) => (
-            <li key={season} class={you ? 'you' : ''}>
+            <li key={name + season} class={you ? 'you' : ''}>
               <span class="aw-n">{name}</span>
               <span class="aw-pts">{season}</span>
             </li>
@@ -44,6 +47,14 @@ export function ArenaHallCard({ title, sub, rows, empty }: HallCard) {
       {empty !== null && <p class="aw-empty">{empty}</p>}
     </section>
   );
+}
+
+function Others({ cards }: { readonly cards: ArenaHost['others'] }) {
+  const [told, tell] = useState<readonly HallCard[]>([]);
+  useEffect(() => {
+    void cards.then(tell, () => {});
+  }, [cards]);
+  return told.map((card) => <ArenaHallCard key={card.title} {...card} />);
 }
 
 /** The name of a tier, by its place in the ladder. */
@@ -91,6 +102,7 @@ export function showArenaWindow(host: ArenaHost): () => void {
         />
       )}
       <ArenaHallCard {...hall} />
+      <Others cards={host.others} />
     </Window>
   ));
 }

@@ -6,6 +6,7 @@ import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
 import type { Person } from '../../life/towns/resident';
 import { type CardTable, YOU } from '../../rules/cards/cardTable';
 import { COLS, ROWS } from '../../rules/cards/gambit/battle';
+import type { CardCollection } from '../../rules/cards/nimbrel/collection';
 import type { TableGame } from '../../rules/cards/online/game';
 import { modEnabled } from '../../systems/settings/modSettings';
 import { messageBox } from '../notify';
@@ -42,6 +43,8 @@ export interface CardsHost {
   }[];
   sit(bigBlind: number): Seating;
   readonly company: readonly Opponent[];
+  /** The player's own cards of Nimbrel Hand. */
+  readonly collection: CardCollection;
 }
 
 /** Milliseconds that a regular thinks. */
@@ -146,7 +149,7 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
       <ActionRow
         label={t('cards.nimbrel.play')}
         note={t('cards.nimbrel.playWhy')}
-        onPress={() => showNimbrel(host.you, host.company)}
+        onPress={() => showNimbrel(host.you, host.company, host.collection)}
       />
       {modEnabled('kingsGambit') && (
         <>

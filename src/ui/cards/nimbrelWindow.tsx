@@ -1,9 +1,10 @@
 /** Nimbrel Hand: a deck and somebody to play against, then the holdings round the table. */
 
-import { useEffect, useState } from 'preact/hooks';
+import { useEffect, useRef, useState } from 'preact/hooks';
 import { PERSON_LOOKS } from '../../core/codes/people';
 import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
-import { DECKS } from '../../rules/cards/nimbrel/cardSet';
+import { cardName } from '../../rules/cards/nimbrel/cardSet';
+import { type CardCollection, isDeck } from '../../rules/cards/nimbrel/collection';
 import {
   beginReveal,
   dealNimbrel,
@@ -12,36 +13,91 @@ import {
   TURNS,
 } from '../../rules/cards/nimbrel/game';
 import { regularLays } from '../../rules/cards/nimbrel/regular';
+import { say } from '../notify';
 import { Button } from '../parts/button';
 import { Picture } from '../parts/picture';
-import { ActionRow, ChoiceRow, Section } from '../parts/rows';
+import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
-import { FOE, NimbrelBoard, SHOWN } from './nimbrelBoard';
+import { cardsOf, DeckPicker, OWN_DECK } from './deckPicker';
+import { FOE, NimbrelBoard, SHOWN, YOU } from './nimbrelBoard';
 import type { Opponent } from './opponent';
 
-export const showNimbrel = (you: string, company: readonly Opponent[]): void => {
-  showWindow((close) => <Nimbrel you={you} company={company} close={close} />);
+interface Played {
+  readonly game: NimbrelGame;
+  readonly foe: Opponent;
+  /** The loser pays a card; null once one is paid, or when they play for nothing. */
+  keeps: boolean;
+}
+
+/** Whoever gets up from a game that is on has lost it. */
+function payCard(played: Played | null, collection: CardCollection): string | null {
+  if (!played?.keeps) return null;
+  played.keeps = false;
+  const { game, foe } = played;
+  const { result } = game;
+  if (result && result.winner === null) return null;
+  if (result?.winner !== YOU)
+    return t('cards.nimbrel.lostCard', { card: cardName(collection.lose(Math.random)), name: foe.name });
+  foe.payCard();
+  return t('cards.nimbrel.wonCard', {
+    card: cardName(collection.win(foe.deck, Math.random)),
+    name: foe.name,
+  });
+}
+
+export const showNimbrel = (you: string, company: readonly Opponent[], collection: CardCollection): void => {
+  let last: Played | null = null;
+  showWindow(
+    (close) => (
+      <Nimbrel
+        you={you}
+        company={company}
+        collection={collection}
+        plays={(played) => (last = played)}
+        close={close}
+      />
+    ),
+    () => {
+      const paid = payCard(last, collection);
+      if (paid) say(paid);
+    },
+  );
 };
 
-function Nimbrel(props: { readonly you: string; readonly company: readonly Opponent[]; close(): void }) {
-  const { you, company, close } = props;
-  const [deck, setDeck] = useState(DECKS[0]!.id);
-  const [played, setPlayed] = useState<{ readonly game: NimbrelGame; readonly foe: Opponent } | null>(null);
+function Nimbrel(props: {
+  readonly you: string;
+  readonly company: readonly Opponent[];
+  readonly collection: CardCollection;
+  plays(played: Played): void;
+  close(): void;
+}) {
+  const { you, company, collection, plays, close } = props;
+  const [deck, setDeck] = useState(OWN_DECK);
+  const [keeps, setKeeps] = useState(false);
+  const [played, setPlayed] = useState<Played | null>(null);
+  const paid = useRef<string | null>(null);
   const [, draw] = useState({});
   useEffect(() => {
     if (!played?.game.revealing) return;
     const timer = setTimeout(() => {
       playUiSound('PageTurn');
       revealNext(played.game);
+      if (played.game.result) paid.current = payCard(played, collection);
       draw({});
     }, SHOWN);
     return () => clearTimeout(timer);
   });
-  const own = DECKS.find(({ id }) => id === deck)!.cards;
-  const deal = (foe: Opponent) => setPlayed({ foe, game: dealNimbrel([own, foe.deck], Math.random) });
+  const own = cardsOf(deck, collection);
+  const forCard = keeps && deck === OWN_DECK;
+  const deal = (foe: Opponent, card: boolean) => {
+    const next = { foe, keeps: card, game: dealNimbrel([own, foe.deck], Math.random) };
+    paid.current = null;
+    plays(next);
+    setPlayed(next);
+  };
   return (
     <Window title={t('cards.nimbrel.title')} size="large" onClose={close}>
       {played ? (
@@ -68,29 +124,40 @@ function Nimbrel(props: { readonly you: string; readonly company: readonly Oppon
             draw({});
           }}
           after={
-            <Button main first onPress={() => deal(played.foe)}>
-              {t('cards.nimbrel.press.again')}
-            </Button>
+            <>
+              {paid.current !== null && <p role="status">{paid.current}</p>}
+              <Button main first onPress={() => setPlayed(null)}>
+                {t('cards.nimbrel.press.again')}
+              </Button>
+            </>
           }
         />
       ) : (
         <>
           <p class="message">{t('cards.nimbrel.help', { turns: TURNS })}</p>
-          <ChoiceRow
-            label={t('cards.nimbrel.setup.deck')}
-            value={deck}
-            choices={DECKS.map(({ id }) => ({ value: id, label: t(`cards.nimbrel.deck.${id}`) }))}
-            onChange={(id: string) => setDeck(id)}
-          />
-          <Section title={t('cards.nimbrel.setup.against')} />
-          {company.map((foe) => (
-            <ActionRow
-              key={foe.name}
-              label={foe.name}
-              note={t(`cards.kingsGambit.tier.${foe.tier}.name`)}
-              onPress={() => deal(foe)}
+          <DeckPicker collection={collection} deck={deck} change={setDeck} />
+          {deck === OWN_DECK && (
+            <SwitchRow
+              label={t('cards.nimbrel.setup.keeps')}
+              note={t('cards.nimbrel.setup.keepsWhy')}
+              on={keeps}
+              onChange={setKeeps}
             />
-          ))}
+          )}
+          <Section title={t('cards.nimbrel.setup.against')} />
+          {company.map((foe) => {
+            const hasPaid = forCard && foe.hasPaidCard();
+            const tier = t(`cards.kingsGambit.tier.${foe.tier}.name`);
+            return (
+              <ActionRow
+                key={foe.name}
+                label={foe.name}
+                note={hasPaid ? `${tier} - ${t('cards.nimbrel.setup.paid')}` : tier}
+                disabled={!isDeck(own)}
+                onPress={() => deal(foe, forCard && !hasPaid)}
+              />
+            );
+          })}
         </>
       )}
     </Window>

@@ -3,10 +3,11 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { Emitter } from '../../core/emitter';
 import type { Loose } from '../../core/loose';
+import type { SeasonBoard as SeasonRows } from '../../net/account/seasonBoard';
 import { type TablePlayer, YOU } from '../../rules/cards/cardTable';
 import { autoFill, OWN_ARMY } from '../../rules/cards/gambit/army';
 import type { Hand } from '../../rules/cards/holdem';
-import { DECKS } from '../../rules/cards/nimbrel/cardSet';
+import { type CardCollection, isDeck } from '../../rules/cards/nimbrel/collection';
 import type { NimbrelGame } from '../../rules/cards/nimbrel/game';
 import { readBattle } from '../../rules/cards/online/gambit';
 import type { TableGame } from '../../rules/cards/online/game';
@@ -14,26 +15,18 @@ import type { PeerLook } from '../../rules/online/looks';
 import type { TableState } from '../../rules/online/tables';
 import { Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
-import { ActionRow, ChoiceRow, Section } from '../parts/rows';
+import { ActionRow, ChoiceRow, Section, SwitchRow } from '../parts/rows';
 import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { ArmyPicker } from './armyPicker';
 import { BattleBoard } from './battleBoard';
+import { cardsOf, DeckPicker, OWN_DECK } from './deckPicker';
 import { Felt, Moves } from './felt';
 import { PLAYERS_STAKES, showGambitGuide } from './gambitGuide';
 import { FOE, NimbrelBoard, SHOWN } from './nimbrelBoard';
 import { gambitPotText, gambitSeatText } from './seatWords';
-
-export interface BoardRow {
-  readonly rank: number;
-  readonly name: string;
-  readonly rating: number;
-  readonly wins: number;
-  readonly losses: number;
-  readonly mine: boolean;
-}
 
 export interface PlayersTableHost {
   readonly game: TableGame;
@@ -42,13 +35,16 @@ export interface PlayersTableHost {
   /** Why the table would not do something; null once it has. */
   readonly refusal: string | null;
   readonly gold: number;
+  /** The player's own cards of Nimbrel Hand. */
+  readonly collection: CardCollection;
   lookOf(id: string): PeerLook | null;
   sit(): void;
-  ready(setup: readonly string[], gold: number): void;
+  /** Ranked, the realm vouches that the cards are the player's own, and the game counts. */
+  ready(setup: readonly string[], gold: number, ranked: boolean): void;
   unready(): void;
   act(action: Loose): void;
   /** The season's board, or null when it could not be read. */
-  board(): Promise<{ readonly season: number; readonly rows: readonly BoardRow[] } | null>;
+  board(): Promise<SeasonRows | null>;
 }
 
 const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.kingsGambit.${name}`, args);
@@ -67,7 +63,7 @@ const TITLES = {
 function PlayersTable({ host, close }: { readonly host: PlayersTableHost; close(): void }) {
   useChanges(host.changed);
   const { state, game } = host;
-  const isRated = game === 'gambit';
+  const isRated = game !== 'holdem';
   return (
     <Window
       title={t(TITLES[game])}
@@ -103,6 +99,7 @@ function Seats({ host, state }: { readonly host: PlayersTableHost; readonly stat
   const { seats, you } = state;
   const own = you === null ? null : seats[you];
   const others = seats.flatMap((seat, at) => (seat && at !== you ? [seat] : []));
+  const waiting = others.find(({ ready }) => ready);
   return (
     <>
       <Section title={key('rarezi.head')} />
@@ -123,10 +120,18 @@ function Seats({ host, state }: { readonly host: PlayersTableHost; readonly stat
               ? key('rarezi.next.aloneReady')
               : key('rarezi.next.readyWait', { name: others.map(({ name }) => name).join(', ') })}
           </p>
+          {own.gold > 0 && <p class="plain">{key('rarezi.stake.whileReady')}</p>}
           <Button onPress={() => host.unready()}>{key('rarezi.press.unready')}</Button>
         </>
       )}
-      {own && !own.ready && <Setup host={host} wanted={others.find(({ ready }) => ready)?.gold ?? null} />}
+      {own && !own.ready && waiting && (
+        <p>
+          {waiting.gold > 0
+            ? key('rarezi.stake.differs', { name: waiting.name, n: waiting.gold })
+            : key('rarezi.next.theirReady', { name: waiting.name })}
+        </p>
+      )}
+      {own && !own.ready && <Setup host={host} wanted={waiting?.gold ?? null} />}
     </>
   );
 }
@@ -134,7 +139,8 @@ function Seats({ host, state }: { readonly host: PlayersTableHost; readonly stat
 function Setup({ host, wanted }: { readonly host: PlayersTableHost; readonly wanted: number | null }) {
   const { game, gold } = host;
   const [army, setArmy] = useState<readonly string[]>(() => autoFill([], OWN_ARMY.points, Math.random));
-  const [deck, setDeck] = useState(DECKS[0]!.id);
+  const [deck, setDeck] = useState(OWN_DECK);
+  const [ranked, setRanked] = useState(false);
   const [stake, setStake] = useState<number>(wanted ?? 0);
   const payable = [...new Set([...STAKES, ...(wanted === null ? [] : [wanted])])].filter(
     (one) => one <= gold,
@@ -154,23 +160,29 @@ function Setup({ host, wanted }: { readonly host: PlayersTableHost; readonly wan
   );
   if (game === 'gambit')
     return (
-      <ArmyPicker army={army} change={setArmy} begin={begin} onBegin={() => host.ready(army, stake)}>
+      <ArmyPicker army={army} change={setArmy} begin={begin} onBegin={() => host.ready(army, stake, false)}>
         {stakes}
       </ArmyPicker>
     );
-  const setup = game === 'nimbrel' ? DECKS.find(({ id }) => id === deck)!.cards : [];
+  const setup = game === 'nimbrel' ? cardsOf(deck, host.collection) : [];
   return (
     <>
-      {game === 'nimbrel' && (
-        <ChoiceRow
-          label={t('cards.nimbrel.setup.deck')}
-          value={deck}
-          choices={DECKS.map(({ id }) => ({ value: id, label: t(`cards.nimbrel.deck.${id}`) }))}
-          onChange={(id: string) => setDeck(id)}
+      {game === 'nimbrel' && <DeckPicker collection={host.collection} deck={deck} change={setDeck} />}
+      {game === 'nimbrel' && deck === OWN_DECK && (
+        <SwitchRow
+          label={t('cards.nimbrel.setup.ranked')}
+          note={t('cards.nimbrel.setup.rankedWhy')}
+          on={ranked}
+          onChange={setRanked}
         />
       )}
       {stakes}
-      <Button main first onPress={() => host.ready(setup, stake)}>
+      <Button
+        main
+        first
+        disabled={game === 'nimbrel' && !isDeck(setup)}
+        onPress={() => host.ready(setup, stake, ranked && deck === OWN_DECK)}
+      >
         {begin}
       </Button>
     </>
@@ -212,7 +224,7 @@ function Game(props: { readonly host: PlayersTableHost; readonly state: TableSta
           (end.winner === you
             ? key('log.forfeitTheirs', { name: rival?.name ?? '' })
             : `${key('result.loseForfeit')}.`)}{' '}
-        {result} {end?.season && seasonText(end.season)}
+        {result} {end?.season && seasonText(host.game, end.season)}
       </p>
       {host.game === 'gambit' && (
         <>
@@ -322,8 +334,12 @@ function HoldemTable(props: {
 
 // --- The season
 
-function seasonText({ kept, rating, change }: NonNullable<NonNullable<TableState['end']>['season']>): string {
-  return key(`season.${kept}`, { rating, change: change > 0 ? `+${change}` : String(change) });
+function seasonText(
+  game: TableGame,
+  { kept, rating, change }: NonNullable<NonNullable<TableState['end']>['season']>,
+): string {
+  const args = { rating, change: change > 0 ? `+${change}` : String(change) };
+  return game === 'gambit' ? key(`season.${kept}`, args) : t(`cards.nimbrel.season.${kept}`, args);
 }
 
 function SeasonBoard({ host }: { readonly host: PlayersTableHost }) {

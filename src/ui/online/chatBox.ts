@@ -14,6 +14,11 @@ const KEPT = 200;
 const FADES_AFTER = 14_000;
 
 export type ChatTab = ChatChannel | 'local';
+const HINTS: Readonly<Partial<Record<ChatTab, string>>> = {
+  trade: 'net.chat.tradeHint',
+  lfg: 'net.chat.lfgHint',
+  lang: 'menu.chat.langNote',
+};
 
 export interface ChatEntry {
   readonly tab: ChatTab | null;
@@ -157,6 +162,8 @@ export class ChatBox {
         button.type = 'button';
         button.textContent = t(`chat.tab.${tab}`);
         button.dataset['channel'] = tab;
+        const hint = HINTS[tab];
+        if (hint) button.title = t(hint);
         button.addEventListener('click', () => {
           this.#choose(tab);
           this.#field.focus();

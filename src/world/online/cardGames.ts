@@ -1,15 +1,17 @@
 /** Sitting down with other players at a tavern's card table. The relay keeps the game, and the realm the stakes. */
 
 import { Emitter } from '../../core/emitter';
-import { type Loose, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
+import { type Loose, recordOf, textOf } from '../../core/loose';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { type AccountService, refusalText } from '../../net/account/accountService';
+import { readSeasonBoard } from '../../net/account/seasonBoard';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import type { CardCollection } from '../../rules/cards/nimbrel/collection';
 import type { TableGame } from '../../rules/cards/online/game';
 import { readTableState, type TableState, tableName } from '../../rules/online/tables';
 import { type Deal, readDeals } from '../../rules/online/trade';
 import { hasText, t } from '../../text/textManager';
-import { type BoardRow, showPlayersTable } from '../../ui/cards/playersTable';
+import { showPlayersTable } from '../../ui/cards/playersTable';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 import { roomCorner } from './sharedPlace';
@@ -20,6 +22,16 @@ interface Open {
   state: TableState | null;
   refusal: string | null;
 }
+
+/** Why the realm would not hold a stake, by what the service answers. */
+const STAKE_REFUSALS: Readonly<Partial<Record<string, string>>> = {
+  busy: 'busy',
+  maintenance: 'closed',
+  cardsKeptFull: 'keptFull',
+  cardsStakeFailed: 'purse',
+  // It may have arrived all the same: then it comes home, or is put down with the next one.
+  offline: 'unknown',
+};
 
 const refused = (code: string): string => {
   const key = `cards.kingsGambit.rarezi.refuse.${code}`;
@@ -36,6 +48,7 @@ export class CardGames {
     private readonly service: AccountService,
     private readonly character: string,
     private readonly settle: (deal: Deal) => void,
+    private readonly collection: CardCollection,
   ) {
     world.hooks.playWithOthers = (at, game) => this.#sitDown(at, game);
     this.#undo = [
@@ -80,12 +93,13 @@ export class CardGames {
         get gold() {
           return world.player.gold;
         },
+        collection: this.collection,
         lookOf: (id) => client.peers.get(id)?.look ?? null,
         sit: () => send('sit'),
-        ready: (setup, gold) => void this.#ready(open, send, setup, gold),
+        ready: (setup, gold, ranked) => void this.#ready(open, send, { setup, gold, ranked }),
         unready: () => send('unready'),
         act: (action) => send('act', { action }),
-        board: () => this.#board(game),
+        board: () => readSeasonBoard(this.service, this.character, game),
       },
       () => {
         client.sendTable({ op: 'away', table });
@@ -98,9 +112,14 @@ export class CardGames {
   async #ready(
     open: Open,
     send: (op: string, more?: Loose) => boolean,
-    setup: readonly string[],
-    gold: number,
+    {
+      setup,
+      gold,
+      ranked,
+    }: { readonly setup: readonly string[]; readonly gold: number; readonly ranked: boolean },
   ): Promise<void> {
+    if (ranked) await this.#vouch(open, send, setup);
+    if (this.#open !== open) return;
     if (gold === 0) {
       send('ready', { setup });
       return;
@@ -108,13 +127,27 @@ export class CardGames {
     const answer = await this.service.ask('stake', { character: this.character, gold });
     const [deal] = answer.ok ? readDeals([answer['deal']]) : [];
     if (!answer.ok || !deal) {
-      open.refusal = answer.ok ? refused('stake') : refusalText(answer);
+      const why = answer.ok ? 'other' : (STAKE_REFUSALS[answer.code] ?? 'other');
+      open.refusal = t(`cards.kingsGambit.rarezi.stakeRefuse.${why}`);
       open.changed.emit();
       return;
     }
     this.settle(deal);
     // Nobody takes it who has got up meanwhile, or whose line has broken.
     if (this.#open !== open || !send('ready', { setup, stake: answer['stake'] })) void this.collect();
+  }
+
+  /** The realm says that the cards are the player's own; else they play for fun. */
+  async #vouch(
+    open: Open,
+    send: (op: string, more?: Loose) => boolean,
+    deck: readonly string[],
+  ): Promise<void> {
+    const answer = await this.service.ask('vouch', { character: this.character, deck: [...deck] });
+    if (this.#open !== open) return;
+    if (answer.ok && send('vouch', { order: answer['order'] })) return;
+    const why = answer.ok ? t('cards.nimbrel.notVouched') : refusalText(answer);
+    hudText(`${why} ${t('cards.nimbrel.playsFriendly')}`);
   }
 
   #hear({ op, code, state }: Loose): void {
@@ -131,23 +164,6 @@ export class CardGames {
       open.state = told;
     }
     open.changed.emit();
-  }
-
-  async #board(game: TableGame): Promise<{ season: number; rows: readonly BoardRow[] } | null> {
-    const answer = await this.service.ask('board', { character: this.character, game });
-    if (!answer.ok) return null;
-    const { season, rows } = recordOf(answer['data']);
-    return {
-      season: numberOf(season),
-      rows: recordsOf(rows).map((row) => ({
-        rank: numberOf(row['rank']),
-        name: textOf(row['name']),
-        rating: numberOf(row['rating']),
-        wins: numberOf(row['wins']),
-        losses: numberOf(row['losses']),
-        mine: row['mine'] === true,
-      })),
-    };
   }
 
   end(): void {

@@ -6,12 +6,23 @@ import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { type HeardLine, type HeardRoll, rollSum } from '../../rules/online/frames';
 import { type ChatChannel, JOINED_CHANNELS, type JoinedChannel } from '../../rules/online/talk';
 import { readSetting, watchSetting, writeSetting } from '../../systems/settings/settings';
-import { hasText, t } from '../../text/textManager';
+import { t } from '../../text/textManager';
 import { ChatBox, type ChatTab } from '../../ui/online/chatBox';
 import { playUiSound } from '../../ui/skin/uiSounds';
 import type { Fellowship } from './party/fellowship';
 
 const HELP = ['joinHelp', 'tradeHelp', 'lfgHelp', 'rpHelp'] as const;
+
+/** What the relay tells by itself, or answers to a moderator. */
+const TOLD: Readonly<Partial<Record<string, string>>> = {
+  muted: 'net.mod.muted',
+  unmuted: 'net.mod.unmuted',
+  nobody: 'net.mod.nobody',
+  mutedFor: 'net.mod.mutedFor',
+  chatAgain: 'net.mod.chatAgain',
+  build: 'net.update.build',
+  relayRestart: 'net.update.relayRestart',
+};
 
 type Say = Extract<ChatWish, { do: 'say' }>;
 
@@ -182,9 +193,8 @@ export class Chat {
     const plain = Object.fromEntries(
       Object.entries(args).map(([key, value]) => [key, typeof value === 'number' ? value : String(value)]),
     );
-    for (const family of ['net.mod', 'net.update']) {
-      if (hasText(`${family}.${kind}`)) this.tell(t(`${family}.${kind}`, plain));
-    }
+    const told = TOLD[kind];
+    if (told) this.tell(t(told, plain));
   }
 
   end(): void {

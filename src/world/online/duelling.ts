@@ -1,11 +1,12 @@
 /**
- * Duels with other players. Whoever is struck reckons the blow by the other's strength, as with any foe, so nobody
+ * Duels with other players, where one stands or on the sand of the arena. Whoever is struck reckons the blow by the other's strength, as with any foe, so nobody
  * takes harm from a figure that somebody else has made up. Whoever would die has lost, and stands with one breath left.
  */
 
 import { yawOf } from '../../combat/foes/enemySteering';
 import type { Loose } from '../../core/loose';
 import { yawBetween } from '../../core/maths/scalar';
+import { ArenaBoutRelay } from '../../net/relay/arenaBoutRelay';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { SWINGS, type Swing } from '../../rules/combat/blow';
@@ -20,13 +21,19 @@ import type { PeerRow } from '../../ui/online/peerCard';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { PEER_RADIUS, PeerFighter } from './peerFighter';
+import { roomOf } from './sharedPlace';
 
-type State = 'asked' | 'incoming' | 'live';
+/** On the way to the sand nobody strikes yet. */
+type State = 'asked' | 'incoming' | 'going' | 'live';
 
 interface Duel {
-  readonly peer: PeerRecord;
+  /** Another record in each room. */
+  peer: PeerRecord;
   readonly at: number;
+  readonly sand: boolean;
   state: State;
+  /** By what the other one's blows are reckoned, as they told it. */
+  sheet: unknown;
   opponent: PeerFighter | null;
   /** What the player had when it began, and has again when it is over. */
   health: number;
@@ -42,6 +49,10 @@ const isSwing = (value: unknown): value is Swing => typeof value === 'string' &&
 export class Duelling {
   #duel: Duel | null = null;
   #struckAt = 0;
+  readonly #bouts = new ArenaBoutRelay({
+    relay: () => (this.#duel?.sand && this.#duel.state !== 'asked' ? { o: this.#duel.peer.id } : null),
+    dismiss: () => this.#end('drawn'),
+  });
   readonly #undo: (() => void)[];
 
   constructor(
@@ -50,6 +61,8 @@ export class Duelling {
     private readonly client: RareziSessionClient,
     private readonly offers: Offers,
     private readonly count: (deed: 'duels' | 'duelsWon') => void,
+    /** A bout on the sand counts for the season. */
+    private readonly lostTo: (peer: string) => void,
   ) {
     const { hooks } = world;
     hooks.savedFromDeath.add('own', () => this.#spared() || null);
@@ -57,7 +70,15 @@ export class Duelling {
     this.#undo = [
       client.duelled.on((from, data) => this.#hear(from, data)),
       client.peerLeft.on(({ id }) => {
-        if (this.#duel?.peer.id === id) this.#end('drawn');
+        // On the way to the sand both leave the street.
+        if (this.#duel?.peer.id === id && this.#duel.state !== 'going') this.#end('drawn');
+      }),
+      client.arena.on((from, data) => {
+        const duel = this.#duel;
+        const peer = client.peers.get(from);
+        if (!peer || !this.#bouts.hear(from, data) || duel?.state !== 'going') return;
+        duel.peer = peer;
+        this.#begin(duel);
       }),
     ];
   }
@@ -80,9 +101,13 @@ export class Duelling {
     const duel = this.#duel;
     const own = duel?.peer.id === peer.id ? duel.state : null;
     if (own === 'live') return [{ label: t('duel.yield'), why: '', act: () => this.#yield() }];
-    if (own === 'asked') return [];
+    if (own === 'asked' || own === 'going') return [];
     const why = this.#hindrance(peer, duel !== null && own === null);
-    if (own === null) return [{ label: t('duel.ask'), why, act: () => this.#ask(peer) }];
+    if (own === null) {
+      const open = { label: t('duel.ask'), why, act: () => this.#ask(peer, false) };
+      const sand = { label: t('duel.askSand'), why, act: () => this.#ask(peer, true) };
+      return this.world.hooks.hasArena() ? [open, sand] : [open];
+    }
     return [
       { label: t('duel.accept'), why, act: () => this.#accept() },
       { label: t('duel.decline'), why: '', act: () => this.#decline() },
@@ -103,9 +128,17 @@ export class Duelling {
     return this.client.sendDuel(peer.id, { k, ...more });
   }
 
-  #ask(peer: PeerRecord): void {
-    if (!this.#send(peer, 'ask', { sheet: sheetOf(this.world.player) })) return;
-    this.#duel = { peer, at: performance.now(), state: 'asked', opponent: null, health: 0 };
+  #ask(peer: PeerRecord, sand: boolean): void {
+    if (!this.#send(peer, 'ask', { sheet: sheetOf(this.world.player), sand })) return;
+    this.#duel = {
+      peer,
+      at: performance.now(),
+      sand,
+      state: 'asked',
+      sheet: null,
+      opponent: null,
+      health: 0,
+    };
     hudText(t('duel.sent', { name: peer.name }));
   }
 
@@ -122,7 +155,7 @@ export class Duelling {
   #accept(): void {
     const duel = this.#duel;
     if (duel?.state === 'incoming' && this.#send(duel.peer, 'accept', { sheet: sheetOf(this.world.player) }))
-      this.#begin(duel);
+      this.#agreed(duel, 1);
   }
 
   #decline(): void {
@@ -138,8 +171,24 @@ export class Duelling {
     this.#end('lost');
   }
 
+  /** They fight where they stand, or meet on the sand, each on their own side. */
+  #agreed(duel: Duel, side: 0 | 1): void {
+    if (!duel.sand) {
+      this.#begin(duel);
+      return;
+    }
+    duel.state = 'going';
+    this.offers.withdraw('duel');
+    void this.world.hooks.stepOntoSand(side).then((isThere) => {
+      if (this.#duel !== duel) return;
+      if (isThere) this.#bouts.begin(duel.peer.id, this.client, roomOf(this.world, null), performance.now());
+      else this.#end('drawn');
+    });
+  }
+
   #begin(duel: Duel): void {
     duel.state = 'live';
+    duel.opponent = new PeerFighter(duel.peer, duel.sheet);
     this.offers.withdraw('duel');
     duel.health = this.world.player.health;
     // Blood and sparks: in a town nobody has needed them yet.
@@ -152,24 +201,31 @@ export class Duelling {
     this.#duel = null;
     const { player } = this.world;
     if (duel?.state === 'live') {
+      if (duel.sand && how === 'lost') this.lostTo(duel.peer.id);
       player.health = Math.max(player.health, duel.health);
       if (how !== 'drawn') this.count('duels');
       if (how === 'won') this.count('duelsWon');
     }
-    if (duel && (duel.state === 'live' || how === 'declined'))
+    if (duel && (duel.state === 'live' || duel.state === 'going' || how === 'declined'))
       hudText(t(`duel.${how}`, { name: duel.peer.name }));
   }
 
   /** Once a frame: a challenge lapses, and whoever runs away ends the duel. */
   update(): void {
     const duel = this.#duel;
-    if (!duel) return;
+    this.#bouts.tick(performance.now());
+    if (!duel || this.#duel !== duel) return;
     if (duel.state !== 'live') {
       if (performance.now() - duel.at > STANDS) this.#duel = null;
-    } else if (this.#distance(duel.peer) > DUEL_GROUND || this.world.controller.mode !== 'exterior') {
+    } else if (this.#distance(duel.peer) > DUEL_GROUND || !this.#isOn(duel)) {
       this.#send(duel.peer, 'drawn');
       this.#end('drawn');
     }
+  }
+
+  #isOn({ sand }: Duel): boolean {
+    const { controller, hooks } = this.world;
+    return sand ? hooks.alone() : controller.mode === 'exterior';
   }
 
   #hear(from: string, data: Loose): void {
@@ -182,11 +238,19 @@ export class Duelling {
         this.#send(peer, 'decline');
         return;
       }
-      const opponent = new PeerFighter(peer, data['sheet']);
-      this.#duel = { peer, at: performance.now(), state: 'incoming', opponent, health: 0 };
+      const sand = data['sand'] === true;
+      this.#duel = {
+        peer,
+        at: performance.now(),
+        sand,
+        state: 'incoming',
+        sheet: data['sheet'],
+        opponent: null,
+        health: 0,
+      };
       this.offers.make({
         key: 'duel',
-        text: t('duel.asked', { name: peer.name }),
+        text: t(sand ? 'duel.askedSand' : 'duel.asked', { name: peer.name }),
         stands: STANDS,
         answer: (agrees) => this.#answer(agrees),
       });
@@ -194,8 +258,8 @@ export class Duelling {
     }
     if (duel?.peer.id !== from) return;
     if (k === 'accept' && duel.state === 'asked') {
-      duel.opponent = new PeerFighter(peer, data['sheet']);
-      this.#begin(duel);
+      duel.sheet = data['sheet'];
+      this.#agreed(duel, 0);
     } else if (k === 'decline') this.#end('declined');
     else if (k === 'drawn') this.#end('drawn');
     else if (k === 'lost' && duel.state === 'live') this.#end('won');

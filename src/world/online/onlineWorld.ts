@@ -10,6 +10,7 @@ import { type AccountService, refusalText } from '../../net/account/accountServi
 import { SaveKeeper } from '../../net/account/characters';
 import { RareziSessionClient } from '../../net/relay/sessionClient';
 import { statusLine } from '../../net/relay/statusLine';
+import type { CardCollection } from '../../rules/cards/nimbrel/collection';
 import { burningLight } from '../../rules/items/lights';
 import { ONLINE_SECTION } from '../../rules/online/convertSaveForJoin';
 import { CARRIES_LIGHT, MOVES, RIDES } from '../../rules/online/frames';
@@ -25,6 +26,7 @@ import type { Fights } from '../fights/fights';
 import type { Sailing } from '../sailing/sailing';
 import type { Holdings } from '../towns/holdings';
 import type { WorldRuntime } from '../worldRuntime';
+import { hangArenaHall } from './arenaHall';
 import { hangMarket } from './boards';
 import { CardGames } from './cardGames';
 import { Chat } from './chat';
@@ -56,6 +58,7 @@ const REMEMBERED = 100;
 export interface OnlineNeighbours extends Pick<FellowshipDeps, 'maps' | 'resting'> {
   readonly holdings: Holdings;
   readonly sailing: Sailing;
+  readonly collection: CardCollection;
 }
 
 export class OnlineWorld {
@@ -100,7 +103,7 @@ export class OnlineWorld {
     private readonly start: OnlineStart,
     private readonly page: WorldPage,
     stage: HTMLElement,
-    { holdings, sailing, maps, resting }: OnlineNeighbours,
+    { holdings, sailing, maps, resting, collection }: OnlineNeighbours,
   ) {
     const { client } = this;
     const { character } = start;
@@ -117,7 +120,15 @@ export class OnlineWorld {
       this.#reported,
     );
     this.#renown = new Renown(world, client, accountClient, character);
-    this.#duelling = new Duelling(world, fights, client, offers, this.#renown.count);
+    this.#duelling = new Duelling(
+      world,
+      fights,
+      client,
+      offers,
+      this.#renown.count,
+      (to) => void accountClient.ask('boutLost', { character, to }),
+    );
+    hangArenaHall(world, accountClient, character);
     this.#sharedFights = new SharedFights(world, fights, client);
     this.#chests = new SharedChests(world, fights, client, this.#sharedFights.canonOf);
     this.#sea = new SharedSea(world, sailing, client);
@@ -145,7 +156,7 @@ export class OnlineWorld {
         return accountClient.ask(name, body);
       },
     };
-    this.#cards = new CardGames(world, client, service, character, (deal) => this.settle(deal));
+    this.#cards = new CardGames(world, client, service, character, (deal) => this.settle(deal), collection);
     hangMarket(world, holdings, service, character, (deal, then) => this.settle(deal, then));
     client.onFoes = (from, payload) => {
       // Frames of a room that one has left may still be on their way.

@@ -2,10 +2,11 @@
 
 import { type MutableVec3, mapPixelOrigin, metresFromUnits, type Vec3 } from '../../core/units';
 import { roomName } from '../../rules/online/rooms';
+import { isArena } from '../../scenes/arena/arenaPlan';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** The open sea belongs to no region. */
-const SEA = 999;
+/** The open sea belongs to no region, and the arena under a town to no building. */
+const [SEA, SAND] = [999, 0xffffffff];
 
 function regionRoom(world: WorldRuntime, x: number, y: number): string {
   return roomName({ kind: 'land', region: world.data.maps.getRegionIndex(x, y) ?? SEA });
@@ -18,6 +19,8 @@ export function roomOf(world: WorldRuntime, owner: string | null): string {
   if (controller.changing) return '';
   if (mode === 'exterior') return regionRoom(world, streamer.current.x, streamer.current.y);
   const map = location?.mapTableData.mapId ?? 0;
+  if (controller.inner && isArena(controller.inner.plan))
+    return roomName({ kind: 'house', map, building: SAND });
   if (site) return roomName({ kind: 'house', map, building: site.key });
   return roomName(owner === null ? { kind: 'dungeon', map } : { kind: 'instance', map, owner });
 }

@@ -4,6 +4,7 @@ import type { SaveSection } from '../../core/saveSection';
 import type { Vec3 } from '../../core/units';
 import { BLINDS, BUY_IN, CardTable } from '../../rules/cards/cardTable';
 import { DECKS } from '../../rules/cards/nimbrel/cardSet';
+import { CardCollection } from '../../rules/cards/nimbrel/collection';
 import { Purses } from '../../rules/cards/purses';
 import { cardPlayerOf } from '../../rules/cards/regulars';
 import type { StandingPerson } from '../../scenes/scene';
@@ -19,6 +20,7 @@ const PLAYS: readonly string[] = ['guest', 'elder', 'hand', 'guildsman'];
 
 export class CardTables {
   readonly #purses = new Purses();
+  readonly collection = new CardCollection();
 
   constructor(
     private readonly world: WorldRuntime,
@@ -49,12 +51,15 @@ export class CardTables {
     return {
       withOthers: playWithOthers && ((game) => playWithOthers(table, game)),
       you: world.player.name,
+      collection: this.collection,
       forGold,
       company: company.map((person) => ({
         ...this.talk.whoIs(person),
         name: nameOf(person),
         ...cardPlayerOf(person.nameSeed),
         deck: DECKS[person.nameSeed % DECKS.length]!.cards,
+        hasPaidCard: () => this.#purses.hasPaidCard(person.nameSeed, world.clock.ownMinutes),
+        payCard: () => this.#purses.payCard(person.nameSeed, world.clock.ownMinutes),
         purse: () => (forGold ? this.#purseOf(person) : 0),
         settle: (gold: number) => {
           world.player.gold += gold;
@@ -103,8 +108,11 @@ export class CardTables {
     return {
       key: 'cardTables',
       moments: { days: ['evening'] },
-      write: () => this.#purses.write(),
-      load: (raw) => this.#purses.load(raw),
+      write: () => ({ ...this.#purses.write(), collection: this.collection.write() }),
+      load: (raw) => {
+        this.#purses.load(raw);
+        this.collection.load(raw);
+      },
     };
   }
 }

@@ -77,6 +77,9 @@ export function nimbrelCard(id: string): NimbrelCard {
   return card;
 }
 
+/** Cards that one holds in the hand, and no place round the table. */
+export const isPlayable = (id: string): boolean => (byId.get(id)?.kind ?? 'holding') !== 'holding';
+
 export const HOLDINGS: readonly string[] = CARDS.flatMap(({ id, kind }) => (kind === 'holding' ? [id] : []));
 
 export const DECKS = readTable('nimbrelDecks', decksCsv, {

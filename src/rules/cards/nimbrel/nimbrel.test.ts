@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { seededRandom } from '../../../core/random';
 import { t } from '../../../text/textManager';
 import { DECKS, nimbrelCard } from './cardSet';
+import { CardCollection, copiesIn, DECK_SIZE, isDeck } from './collection';
 import {
   beginReveal,
   dealNimbrel,
@@ -15,6 +16,32 @@ import {
 } from './game';
 import { regularLays } from './regular';
 import { cardGameResultText } from './resultText';
+
+test('cards are won and lost one by one, and whoever has lost all but the last deck still sits at a table', () => {
+  const random = seededRandom(3);
+  const own = new CardCollection();
+  const won = own.win(DECKS[1]!.cards, random);
+  expect(own.cards).toHaveLength(DECK_SIZE + 1);
+  const [first = ''] = own.deck;
+  own.put(first, 0);
+  own.put(won, 9);
+  expect(copiesIn(own.deck, won)).toBe(copiesIn(own.cards, won));
+  for (let lost = 0; lost < 40; lost++) {
+    const card = own.lose(random);
+    expect(
+      copiesIn(
+        DECKS.flatMap(({ cards }) => cards),
+        card,
+      ),
+    ).toBeGreaterThan(0);
+    expect(isDeck(own.deck), `after ${lost + 1}`).toBe(true);
+  }
+  const kept = new CardCollection();
+  kept.load({ collection: JSON.parse(JSON.stringify(own.write())) });
+  expect([kept.cards, [...kept.deck].sort()]).toEqual([own.cards, [...own.deck].sort()]);
+  kept.load({ collection: { cards: ['wayrest', 7, 'orc'], deck: ['orc', 'orc', 'lich'] } });
+  expect([kept.cards, kept.deck]).toEqual([['orc'], ['orc']]);
+});
 
 const piece = (id: string, more: Partial<Piece> = {}): Piece => ({
   id,

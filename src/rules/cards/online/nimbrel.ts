@@ -2,7 +2,7 @@
 
 import type { Loose } from '../../../core/loose';
 import type { RandomSource } from '../../../core/random';
-import { DECKS, nimbrelCard } from '../nimbrel/cardSet';
+import { isDeck } from '../nimbrel/collection';
 import {
   beginReveal,
   concede,
@@ -15,9 +15,6 @@ import {
   takeBack,
 } from '../nimbrel/game';
 import { type GameEnd, potOfTwo, type Referee } from './game';
-
-const CARDS = DECKS[0]!.cards.length;
-const MOST_COPIES = 2;
 
 export class NimbrelReferee implements Referee {
   readonly #game: NimbrelGame;
@@ -33,17 +30,7 @@ export class NimbrelReferee implements Referee {
     this.#game = dealNimbrel(decks, random);
   }
 
-  static mayPlay(deck: readonly string[]): boolean {
-    const isCard = (id: string) => {
-      try {
-        return nimbrelCard(id).kind !== 'holding';
-      } catch {
-        return false;
-      }
-    };
-    const copies = (id: string) => deck.filter((other) => other === id).length;
-    return deck.length === CARDS && deck.every((id) => isCard(id) && copies(id) <= MOST_COPIES);
-  }
+  static readonly mayPlay = isDeck;
 
   get due(): readonly number[] {
     return this.end ? [] : ([0, 1] as const).filter((side) => !this.#done.has(side));

@@ -71,6 +71,8 @@ export class Arena {
       return true;
     });
     hooks.alone = () => this.#house.scene !== null;
+    hooks.hasArena = () => this.#house.isHere;
+    hooks.stepOntoSand = (side) => this.#house.enter((scene) => this.#house.mark(scene, side));
     hooks.sendToPit = (days) => this.#pit.sentence(days);
     this.#undo = [
       played.on((seconds) => {
@@ -95,6 +97,7 @@ export class Arena {
       holders: TIERS.map(({ champion }) => foeRow(champion).name),
       you: player.name,
       gold: player.gold,
+      others: this.world.hooks.arenaBoards(),
       fight: () => {
         if (bout) void this.#call(bout);
       },

@@ -19,6 +19,11 @@ export class ArenaHouse {
     return inner && isArena(inner.plan) ? inner : null;
   }
 
+  get isHere(): boolean {
+    const { data } = this.world;
+    return this.world.location() !== null && data.blocks.getDungeonBlock(ARENA_BLOCK) !== null;
+  }
+
   /** False, and said so, where there is none. */
   async enter(arrive: (scene: InnerScene) => Arrival): Promise<boolean> {
     const { controller, data, body } = this.world;

@@ -80,6 +80,7 @@ export class Pit {
     this.#feed();
     hudText(t('arena.pit.sentenced', { days }));
     hudText(t('arena.pit.rule', { need: this.term.need }));
+    hudText(t('arena.pit.cell'));
     return true;
   }
 
@@ -166,7 +167,8 @@ export class Pit {
     const open = hour >= DAWN && hour < DUSK;
     if (open === this.#open) return;
     this.#open = open;
-    hudText(t(open ? 'arena.pit.dayOpen' : 'arena.pit.nightShut'));
+    const waitsForCall = term.calledOn !== dayOfTerm(term, this.#now);
+    hudText(t(open ? (waitsForCall ? 'arena.pit.hallOpen' : 'arena.pit.dayOpen') : 'arena.pit.nightShut'));
     if (open) {
       const { days, wins, need } = term;
       hudText(t('arena.pit.status', { day: dayOfTerm(term, this.#now), term: days, wins, need }));
@@ -175,6 +177,7 @@ export class Pit {
     if (open) this.keepers.letOut();
     else {
       this.#gate = { currentLockValue: GATE_LOCK };
+      hudText(t('arena.pit.keepers'));
       this.keepers.shutIn();
       hudText(t('arena.pit.escapeHint'));
     }

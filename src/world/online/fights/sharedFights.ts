@@ -41,6 +41,8 @@ export class SharedFights {
   #doors: SharedDoors | null = null;
   #toldAt = 0;
   #toldAllAt = 0;
+  /** Those who live here have come: there are no others. */
+  #isPeopled = false;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -81,6 +83,9 @@ export class SharedFights {
   #enter(stage: FightStage): Puppets {
     this.#leave();
     this.#stage = stage;
+    void this.fights.peopled.then(() => {
+      this.#isPeopled ||= this.#stage === stage;
+    });
     const puppets = new Puppets(stage, (to, id, lost) => this.client.sendAct({ k: 'hurt', to, id, lost }));
     this.#puppets = puppets;
     if (this.#inDungeon)
@@ -92,6 +97,7 @@ export class SharedFights {
     if (this.#stage && !this.#stage.closed) this.#puppets?.end();
     this.#doors?.end();
     this.#stage = null;
+    this.#isPeopled = false;
     this.#puppets = null;
     this.#doors = null;
     this.#fighters.clear();
@@ -173,7 +179,7 @@ export class SharedFights {
 
   #tell(stage: FightStage, puppets: Puppets, now: number): void {
     const { client, world } = this;
-    const all = now - this.#toldAllAt > TELLS_ALL_EVERY;
+    const all = this.#isPeopled && now - this.#toldAllAt > TELLS_ALL_EVERY;
     if (all) this.#toldAllAt = now;
     const rows: Loose[] = [];
     for (const foe of stage.foes) {
@@ -190,8 +196,8 @@ export class SharedFights {
       return;
     }
     const moved = all ? (this.#doors?.moved ?? []) : [];
-    if (rows.length > 0 || moved.length > 0)
-      client.sendWorld({ foes: rows, ...(all ? { moved } : {}) }, { final: all });
+    // Where none is left, others would else meet those who would live there for them alone.
+    if (all || rows.length > 0) client.sendWorld({ foes: rows, ...(all ? { moved } : {}) }, { final: all });
   }
 
   /** The name by which everybody knows what holds something; null for what is the player's own. */

@@ -1,0 +1,55 @@
+/**
+ * Everybody in the shared world plays by the same rules: whatever changes how one fights, learns and finds stands there
+ * as written here, and the player's own choice comes back when they play alone.
+ */
+
+import { Emitter } from '../../core/emitter';
+import type { Json } from '../../core/saveSection';
+
+interface Rule {
+  readonly value: Json;
+  /** The text that says why. */
+  readonly why: string;
+}
+
+const because = (why: string, rules: Readonly<Record<string, Json>>): readonly (readonly [string, Rule])[] =>
+  Object.entries(rules).map(([name, value]) => [name, { value, why: `menu.rarezi.${why}` }]);
+
+/** By a mod's id or an option's section, then its key. */
+const RULES: ReadonlyMap<string, Rule> = new Map([
+  ...because('groundNote', { 'worldOfCorvelline.Enabled': true, 'Gameplay.SmallerDungeons': false }),
+  ...because('worldEventNote', { 'worldEventsRaidingParties.Enabled': true }),
+  ...because('rulesetNote', {
+    'Gameplay.EnhancedAi': true,
+    'Gameplay.EnhancedClimbing': true,
+    'Gameplay.EnemyInfighting': true,
+    'Gameplay.LootRarity': true,
+    'Gameplay.TownWatch': true,
+    'Naval.NavalCombat': true,
+    'meanerMonsters.Enabled': false,
+    'pcaao.Enabled': false,
+    'roleplayRealism.Enabled': false,
+    'roleplayRealismItems.Enabled': false,
+    'unleveledLoot.Enabled': false,
+  }),
+]);
+
+/** What the shared world decides, also for whoever plays alone just now. */
+export const ruleFor = (section: string, key: string): Rule | undefined => RULES.get(`${section}.${key}`);
+
+let together = false;
+/** The rules that count have changed, each named by its path. */
+export const rulesChanged = new Emitter<[path: readonly [string, string]]>();
+
+/** The value that everybody has; undefined where the player's own counts. */
+export const sharedRule = (section: string, key: string): Json | undefined =>
+  together ? ruleFor(section, key)?.value : undefined;
+
+export function playBySharedRules(on: boolean): void {
+  if (together === on) return;
+  together = on;
+  for (const name of RULES.keys()) {
+    const [section = '', key = ''] = name.split('.');
+    rulesChanged.emit([section, key]);
+  }
+}

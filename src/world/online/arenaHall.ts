@@ -1,0 +1,34 @@
+/** The arena's window tells of other players, too: who has beaten most champions, and how the season's bouts went. */
+
+import { numberOf, recordsOf, textOf } from '../../core/loose';
+import type { AccountService } from '../../net/account/accountService';
+import { readSeasonBoard } from '../../net/account/seasonBoard';
+import { t } from '../../text/textManager';
+import { type HallCard, tierName } from '../../ui/arena/arenaWindow';
+import type { WorldRuntime } from '../worldRuntime';
+
+export function hangArenaHall({ hooks }: WorldRuntime, service: AccountService, character: string): void {
+  hooks.arenaBoards = async () => {
+    const [answer, board] = await Promise.all([
+      service.ask('arenaHall', { character }),
+      readSeasonBoard(service, character, 'arena'),
+    ]);
+    const hall = (answer.ok ? recordsOf(answer['hall']) : []).map((row) => ({
+      name: textOf(row['name']),
+      season: tierName(numberOf(row['champions']) - 1),
+      you: row['mine'] === true,
+    }));
+    const bouts = (board?.rows ?? []).map(({ name, rating, wins, losses, mine }) => ({
+      name,
+      season: t('arena.hall.bouts', { rating, wins, losses }),
+      you: mine,
+    }));
+    const card = (key: 'champions' | 'season', rows: HallCard['rows']): HallCard => ({
+      title: t(`arena.hall.${key}`),
+      sub: t(`arena.hall.${key}Sub`),
+      rows,
+      empty: rows.length === 0 ? t('arena.hall.none') : null,
+    });
+    return [card('champions', hall), card('season', bouts)];
+  };
+}
