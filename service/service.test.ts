@@ -1,7 +1,7 @@
 /** Players of the shared world against its service and a real database, over real sockets. */
 
 import { expect, test, vi } from 'vitest';
-import { type Loose, recordOf } from '../src/core/loose';
+import { type Loose, recordOf, recordsOf } from '../src/core/loose';
 import { openCharacter, SaveKeeper } from '../src/net/account/characters';
 import { readListings } from '../src/net/account/market';
 import { readParty } from '../src/net/account/party';
@@ -12,6 +12,7 @@ import { readItemRecord } from '../src/rules/items/readItem';
 import { templateNamed } from '../src/rules/items/templates';
 import { readAccountRecord } from '../src/rules/online/account';
 import type { HeardLine, HeardRoll } from '../src/rules/online/frames';
+import { readLetters } from '../src/rules/online/letters';
 import { readDeals } from '../src/rules/online/trade';
 import { socketOver } from '../tools/drive/onlineLine';
 import { ask, LOOK, type Player } from '../tools/drive/onlinePlayer';
@@ -106,6 +107,36 @@ test('deeds make a character known as far as an hour allows, and the room sees i
   await until(() => ben.client.renownOf(ann.character) === 4);
   const record = readAccountRecord(await ask(ann.service, 'record'));
   expect(record).toMatchObject({ deeds: { duels: 1, gates: 4, raids: 2 }, renown: [{ xp: 900 }] });
+});
+
+test('a letter reaches whoever is away, and nobody is buried under them', async () => {
+  const { revision } = await ask((await join('Any')).service, 'documents');
+  const [ann, ben] = [await join('Anna'), await join('Benn')];
+  const asks = ({ service, character }: Player, name: string, body: Loose = {}) =>
+    service.ask(name, { character, ...body });
+  const [peer] = recordsOf((await ask(ben.service, 'characters'))['characters']);
+  const letter = { to: peer?.['name'], subject: 'Rats', body: 'Two of them.\nBring <b>cheese</b>.' };
+  expect(await asks(ann, 'sendLetter', letter)).toMatchObject({ code: 'mailNeedsAccount' });
+  for (const [place, { service, character }] of [ann, ben].entries()) {
+    const name = `Writer${place}x${Date.now() % 1e6}`;
+    const password = 'long enough';
+    await ask(service, 'register', { name, password, terms: true, privacy: true, documents: revision });
+    await ask(service, 'play', { id: character });
+  }
+  expect(await asks(ann, 'sendLetter', { ...letter, to: 'Nobody of that name' })).toMatchObject({
+    code: 'noPlayer',
+  });
+  expect(await asks(ann, 'sendLetter', { ...letter, body: ' ' })).toMatchObject({ code: 'noBody' });
+  for (let sent = 0; sent < 6; sent++)
+    expect(await asks(ann, 'sendLetter', letter)).toMatchObject({ ok: true });
+  expect(await asks(ann, 'sendLetter', letter)).toMatchObject({ code: 'mailRate' });
+  const [first, ...more] = readLetters(recordOf(await asks(ben, 'letters'))['letters']);
+  expect(first).toMatchObject({ subject: 'Rats', body: letter.body, read: false });
+  expect(more).toHaveLength(5);
+  // Nobody else opens or burns it.
+  expect(await asks(ann, 'openLetter', { letter: first?.id })).toMatchObject({ code: 'noLetter' });
+  await asks(ann, 'burnLetter', { letter: first?.id });
+  expect(await asks(ben, 'openLetter', { letter: first?.id })).toMatchObject({ ok: true });
 });
 
 test('a party is entered by invitation or code, hears its members wherever they are, and keeps others out', async () => {

@@ -8,6 +8,7 @@ import { type Database, isAway, type Query } from '../database/database';
 import { ACCOUNTS } from './accounts';
 import { BACKUPS } from './backups';
 import { CHARACTERS } from './characters';
+import { LETTERS } from './letters';
 import { MARKET } from './market';
 import { endAuctions, ORDERS } from './orders';
 import { PARTIES } from './parties';
@@ -17,7 +18,7 @@ import { digest } from './secrets';
 import { STAKES } from './stakes';
 import { TRADES } from './trades';
 
-const GROUPS = [ACCOUNTS, CHARACTERS, TRADES, MARKET, ORDERS, PARTIES, STAKES, RENOWN, BACKUPS];
+const GROUPS = [ACCOUNTS, CHARACTERS, TRADES, MARKET, ORDERS, PARTIES, STAKES, RENOWN, LETTERS, BACKUPS];
 const QUESTIONS: Readonly<Record<string, Handler>> = Object.assign(
   {},
   ...GROUPS.map(({ questions }) => questions),

@@ -4,6 +4,7 @@ import { effectType } from '../magic/effects';
 import { type Bucket, FULL_BUCKET, takeChatToken } from './buckets';
 import { validateAct } from './frames';
 import { readKindSpell } from './kindSpell';
+import { formatEventTime, lettersNotice } from './letters';
 import { validateItemLook } from './looks';
 import { parseOwnershipKey } from './ownership';
 import { isValidRoom, parseRoom, roomName } from './rooms';
@@ -171,4 +172,24 @@ test("the world's midnight falls on the hour", () => {
   const noon = Date.UTC(2026, 5, 3, 14, 30);
   expect((worldMinutesAt(noon) / 60) % 24).toBeCloseTo(12);
   expect((worldMinutesAt(nextHourAt(20, noon)) / 60) % 24).toBeCloseTo(20);
+});
+
+test('letters are told of by number, and their time as short as it can be', () => {
+  const letters = [{ name: 'Ann', subject: 'Rats' }];
+  expect(lettersNotice({ kind: 'new', letters })).toBe(
+    'A letter from Ann: "Rats". Open Social, then Letters.',
+  );
+  expect(lettersNotice({ kind: 'new' })).toBe('0 new letters. Open Social, then Letters.');
+  expect(lettersNotice({ kind: 'unread', count: 1 })).toBe(
+    'You have 1 unread letter. Open Social, then Letters.',
+  );
+  const now = new Date(2026, 6, 3, 18, 5).getTime();
+  const cases: [days: number, wanted: string][] = [
+    [0, '18:05'],
+    [-1, 'Thursday 18:05'],
+    [5, 'Wednesday 18:05'],
+    [8, 'Saturday 11 July 18:05'],
+  ];
+  for (const [days, wanted] of cases)
+    expect(formatEventTime(new Date(2026, 6, 3 + days, 18, 5).getTime(), now)).toBe(wanted);
 });

@@ -27,6 +27,7 @@ export interface PartyHost {
   handOver(id: string): Promise<string | null>;
   sendAway(id: string): Promise<string | null>;
   leave(): Promise<string | null>;
+  letters(): void;
 }
 
 /** A line to write and a button that does something with it. */
@@ -106,6 +107,7 @@ function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void 
             )}
           </div>
         ))}
+        <ActionRow label={t('letters.title')} onPress={() => host.letters()} />
         <Section title={t('party.more')} />
         <AskRow
           label={t('party.byName')}

@@ -13,7 +13,11 @@ import type { WorldRuntime } from '../worldRuntime';
 import type { OwnFight } from './ownFight';
 import { type PlayerBlows, SHOT } from './playerBlows';
 
-const REFUSALS = { silenced: 'combat.silenced', held: 'combat.held', tooCostly: 'combat.notEnoughMagic' };
+export const CAST_REFUSALS = {
+  silenced: 'combat.silenced',
+  held: 'combat.held',
+  tooCostly: 'combat.notEnoughMagic',
+};
 /** Metres at which a touch reaches somebody, and from the eye to where a spell leaves the hand. */
 const TOUCH = 2.6;
 const HAND = 0.6;
@@ -44,7 +48,7 @@ export class SpellHand {
     this.#waits = 0;
     const refusal = castRefusal(world.player, spell);
     if (refusal) {
-      hudText(t(REFUSALS[refusal]));
+      hudText(t(CAST_REFUSALS[refusal]));
       world.playAt(SOUND.SpellFizzle, world.body.pos, 0.6);
       return;
     }

@@ -9,12 +9,15 @@ import { flatDistance } from '../../core/maths/points';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { RANGE, type SpellRecord } from '../../rules/entity';
-import { applySpell } from '../../rules/magic/cast';
+import { applySpell, payForSpell } from '../../rules/magic/cast';
 import { readKindSpell } from '../../rules/online/kindSpell';
 import { nameOf } from '../../rules/tableNames';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
+import type { PeerRow } from '../../ui/online/peerCard';
+import { pickFromList } from '../../ui/parts/pickFromList';
+import { CAST_REFUSALS } from '../fights/spellHand';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Party } from './party/party';
 import { PEER_RADIUS, PeerFighter } from './peerFighter';
@@ -46,6 +49,26 @@ export class KindSpells {
     ];
   }
 
+  /** On the card of somebody who is near: spells that one keeps for oneself otherwise. */
+  rows(peer: PeerRecord): readonly PeerRow[] {
+    const { player, body, clock } = this.world;
+    const spells = player.spells.filter((spell) => readKindSpell(spell) !== null);
+    if (!this.client.castOk || spells.length === 0) return [];
+    const isNear = peer.feet !== null && flatDistance(peer.feet, body.pos) < FLIES;
+    const cast = (spell: SpellRecord) => {
+      const refusal = payForSpell(player, spell, clock.ownMinutes);
+      if (refusal) hudText(t(CAST_REFUSALS[refusal]));
+      else this.#give(peer, spell);
+    };
+    const act = () =>
+      pickFromList(
+        spells.map(({ name }) => nameOf('spell', name)),
+        (index) => cast(spells[index]!),
+        t('online.castOn', { name: peer.name }),
+      );
+    return [{ label: t('online.cast'), why: isNear ? '' : t('online.castFar'), act }];
+  }
+
   /** The player before one's eyes, as near as the spell reaches. */
   #aimedAt(reach: number): PeerRecord | null {
     const { control, controller } = this.world;
@@ -70,11 +93,14 @@ export class KindSpells {
     const kind = readKindSpell(spell);
     const peer = kind && this.#aimedAt(rangeType === RANGE.touch ? TOUCHES : FLIES);
     if (!peer) return false;
-    if (pays() && this.#send(peer, kind)) {
-      this.world.playAt(SOUND.SpellBlast, this.world.body.eye, 0.5);
-      hudText(t('online.spellOn', { spell: nameOf('spell', spell.name), name: peer.name }));
-    }
+    if (pays()) this.#give(peer, kind);
     return true;
+  }
+
+  #give(peer: PeerRecord, spell: SpellRecord): void {
+    if (!this.#send(peer, spell)) return;
+    this.world.playAt(SOUND.SpellBlast, this.world.body.eye, 0.5);
+    hudText(t('online.spellOn', { spell: nameOf('spell', spell.name), name: peer.name }));
   }
 
   /** What works around its caster does so for their friends. */

@@ -137,6 +137,7 @@ export class OnlineWorld {
       ...this.#fellowship.rows(peer),
       ...this.#duelling.rows(peer),
       ...this.#trading.rows(peer),
+      ...this.#kindSpells.rows(peer),
       { label: t('online.ignore'), why: '', act: () => client.ignore(peer.id) },
     ]);
     this.#players = new RemotePlayers(

@@ -1,11 +1,14 @@
 /** All that a party does together in the world, put up in one place. */
 
+import { textOf } from '../../../core/loose';
 import { accountClient, readInvitation } from '../../../net/account/accountClient';
 import type { PeerRecord } from '../../../net/relay/peer';
 import type { RareziSessionClient, SessionDeps } from '../../../net/relay/sessionClient';
+import { lettersNotice, readLetters } from '../../../rules/online/letters';
 import { input } from '../../../systems/input/input';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
+import { showLetters } from '../../../ui/online/lettersWindow';
 import type { Offers } from '../../../ui/online/offers';
 import { type PartyHost, showPartyWindow } from '../../../ui/online/partyWindow';
 import type { PeerRow } from '../../../ui/online/peerCard';
@@ -48,7 +51,16 @@ export class Fellowship {
     this.#sleepers = new Sleepers(world, this.party, this.#mates, resting);
     this.#undo = [
       input.onPressed('party', () => this.#open()),
-      client.notice.on((kind) => kind === 'closed' && this.instances.closed()),
+      client.notice.on((kind, args) => {
+        if (kind === 'closed') this.instances.closed();
+        if (kind === 'letter')
+          hudText(
+            lettersNotice({
+              kind: 'new',
+              letters: [{ name: textOf(args['name']), subject: textOf(args['subject']) }],
+            }),
+          );
+      }),
     ];
   }
 
@@ -57,6 +69,9 @@ export class Fellowship {
     await this.party.refresh();
     const code = accountClient.takeParty();
     if (code !== '') await this.party.join({ code });
+    const answer = await accountClient.ask('letters', { character: this.deps.character });
+    const count = answer.ok ? readLetters(answer['letters']).filter(({ read }) => !read).length : 0;
+    if (count > 0) hudText(lettersNotice({ kind: 'unread', count }));
   }
 
   rows({ id, name }: PeerRecord): readonly PeerRow[] {
@@ -99,6 +114,7 @@ export class Fellowship {
       handOver: (id) => party.handOver(id),
       sendAway: (id) => party.leave(id),
       leave: () => party.leave(),
+      letters: () => showLetters({ service: accountClient, character: deps.character }),
     };
     showPartyWindow(host);
   }

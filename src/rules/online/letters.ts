@@ -1,0 +1,56 @@
+/** Letters to players who are elsewhere, or asleep: how long they may be, and how one hears of them. */
+
+import { numberOf, recordsOf, textOf } from '../../core/loose';
+import { currentLanguage, t } from '../../text/textManager';
+
+export const [SUBJECT_MOST, BODY_MOST, LINES_MOST] = [60, 2000, 40];
+
+export interface Letter {
+  readonly id: string;
+  /** Who wrote it. */
+  readonly name: string;
+  readonly subject: string;
+  readonly body: string;
+  /** Milliseconds of the wall clock. */
+  readonly at: number;
+  readonly read: boolean;
+}
+
+export const readLetters = (raw: unknown): readonly Letter[] =>
+  recordsOf(raw).map((letter) => ({
+    id: textOf(letter['id']),
+    name: textOf(letter['name']),
+    subject: textOf(letter['subject']),
+    body: textOf(letter['body']),
+    at: numberOf(letter['at']),
+    read: letter['read'] === true,
+  }));
+
+export type LettersEvent =
+  | { readonly kind: 'new'; readonly letters?: readonly Pick<Letter, 'name' | 'subject'>[] }
+  | { readonly kind: 'unread'; readonly count?: number };
+
+export function lettersNotice(event: LettersEvent): string {
+  if (event.kind !== 'new') return t('letters.unread', { n: event.count ?? 0 });
+  const { letters = [] } = event;
+  const [only] = letters;
+  return only && letters.length === 1
+    ? t('letters.one', { name: only.name, subject: only.subject })
+    : t('letters.many', { n: letters.length });
+}
+
+const DAY = 24 * 3_600_000;
+
+/** When something was or will be, as short as it can be told: `18:05`, `Friday 18:05`, `Friday 3 July 18:05`. */
+export function formatEventTime(time: number, now = Date.now()): string {
+  const [date, today] = [new Date(time), new Date(now)];
+  const part = (options: Intl.DateTimeFormatOptions) =>
+    new Intl.DateTimeFormat(currentLanguage(), options).format(date);
+  const two = (number: number) => String(number).padStart(2, '0');
+  const clock = `${two(date.getHours())}:${two(date.getMinutes())}`;
+  if (date.toDateString() === today.toDateString()) return clock;
+  const weekday = part({ weekday: 'long' });
+  return time - now < 6 * DAY
+    ? `${weekday} ${clock}`
+    : `${weekday} ${date.getDate()} ${part({ month: 'long' })} ${clock}`;
+}

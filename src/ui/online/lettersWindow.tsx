@@ -1,0 +1,169 @@
+/** Letters from other players, the newest first, and a sheet to write one. */
+
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import { type AccountService, refusalText } from '../../net/account/accountService';
+import {
+  BODY_MOST,
+  formatEventTime,
+  type Letter,
+  readLetters,
+  SUBJECT_MOST,
+} from '../../rules/online/letters';
+import { Button } from '../parts/button';
+import { ActionRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import { useAlive } from './useAlive';
+import './onlineWindow.css';
+
+interface LettersHost {
+  readonly service: AccountService;
+  readonly character: string;
+}
+
+export const showLetters = (host: LettersHost): (() => void) =>
+  showWindow((close) => <Letters host={host} close={close} />);
+
+function Letters({ host, close }: { readonly host: LettersHost; close(): void }) {
+  const { service, character } = host;
+  const letters = useSignal<readonly Letter[] | null>(null);
+  const notice = useSignal('');
+  const alive = useAlive();
+  const load = async () => {
+    const answer = await service.ask('letters', { character });
+    if (!alive.current) return;
+    if (answer.ok) letters.value = readLetters(answer['letters']);
+    else notice.value = refusalText(answer);
+  };
+  useEffect(() => void load(), []);
+  const open = (letter: Letter) => {
+    void service.ask('openLetter', { character, letter: letter.id });
+    showWindow(
+      (shut) => <Sheet letter={letter} host={host} close={shut} />,
+      () => void load(),
+    );
+  };
+  return (
+    <Window
+      title={t('letters.title')}
+      size="middle"
+      onClose={close}
+      footer={<Button onPress={() => write(host, '')}>{t('letters.write')}</Button>}
+    >
+      {notice.value !== '' && <p class="trouble">{notice.value}</p>}
+      {letters.value?.length === 0 && <p class="message">{t('letters.none')}</p>}
+      {letters.value?.map((letter) => (
+        <ActionRow
+          key={letter.id}
+          label={letter.subject || t('letters.noSubject')}
+          note={letter.name}
+          value={letter.read ? formatEventTime(letter.at) : <b>{formatEventTime(letter.at)}</b>}
+          onPress={() => open(letter)}
+        />
+      ))}
+    </Window>
+  );
+}
+
+function Sheet(props: { readonly letter: Letter; readonly host: LettersHost; close(): void }) {
+  const { letter, host, close } = props;
+  const burn = () =>
+    void host.service.ask('burnLetter', { character: host.character, letter: letter.id }).then(close);
+  return (
+    <Window
+      title={letter.subject || t('letters.noSubject')}
+      size="small"
+      onClose={close}
+      footer={
+        <>
+          <Button onPress={burn}>{t('letters.burn')}</Button>
+          <Button
+            main
+            first
+            onPress={() => {
+              close();
+              write(host, letter.name);
+            }}
+          >
+            {t('letters.answer')}
+          </Button>
+        </>
+      }
+    >
+      <p class="letter">{letter.body}</p>
+      <p>{t('letters.signed', { name: letter.name, time: formatEventTime(letter.at) })}</p>
+    </Window>
+  );
+}
+
+const write = (host: LettersHost, to: string): void => {
+  showWindow((close) => <Writing host={host} to={to} close={close} />);
+};
+
+function Writing(props: { readonly host: LettersHost; readonly to: string; close(): void }) {
+  const { host, close } = props;
+  const to = useSignal(props.to);
+  const subject = useSignal('');
+  const body = useSignal('');
+  const notice = useSignal('');
+  const send = async () => {
+    const letter = { to: to.value, subject: subject.value, body: body.value };
+    const answer = await host.service.ask('sendLetter', { character: host.character, ...letter });
+    if (answer.ok) close();
+    else notice.value = refusalText(answer);
+  };
+  return (
+    <Window title={t('letters.write')} size="small" onClose={close}>
+      {notice.value !== '' && (
+        <p class="trouble" role="status">
+          {notice.value}
+        </p>
+      )}
+      <form
+        class="account"
+        onSubmit={(event) => {
+          event.preventDefault();
+          void send();
+        }}
+      >
+        {(
+          [
+            ['to', to, 60],
+            ['subject', subject, SUBJECT_MOST],
+          ] as const
+        ).map(([name, text, most]) => (
+          <label class="entry-field" key={name}>
+            <span>{t(`letters.${name}`)}</span>
+            <input
+              class="choosable field"
+              type="text"
+              maxLength={most}
+              spellcheck={false}
+              value={text.value}
+              onInput={(event) => {
+                text.value = event.currentTarget.value;
+              }}
+            />
+          </label>
+        ))}
+        <label class="entry-field">
+          <span>{t('letters.body')}</span>
+          <textarea
+            class="choosable field"
+            rows={6}
+            maxLength={BODY_MOST}
+            value={body.value}
+            onInput={(event) => {
+              body.value = event.currentTarget.value;
+            }}
+          />
+        </label>
+        <button type="submit" class="choosable button main">
+          {t('letters.send')}
+        </button>
+      </form>
+    </Window>
+  );
+}

@@ -1,0 +1,131 @@
+/** What other players around cost a frame of the game: their bodies, names, steps and moves. */
+
+import { rmSync } from 'node:fs';
+import path from 'node:path';
+import { createFileStorage } from '../../../app/lib/fileStorage';
+import type { Session } from '../../../app/runtime/browser/devtools';
+import { recordOf, textOf } from '../../../src/core/loose';
+import { AccountClient } from '../../../src/net/account/accountClient';
+import type { Pose } from '../../../src/rules/online/frames';
+import { App, pause, until, value } from '../../drive/app';
+import { recordFrames } from '../../drive/frameTimes';
+import { fetchOver } from '../../drive/onlineLine';
+import { ask, LOOK, newPlayer, type Player, passingFolder } from '../../drive/onlinePlayer';
+import { type Hosted, host } from '../../online/host';
+import type { Figures } from '../figure';
+
+const [FEW, MANY, SECONDS] = [3, 100, 8];
+/** Regions of the map, and how many one scout looks into. */
+const [REGIONS, EACH] = [70, 10];
+
+/** Median milliseconds of script in a frame. */
+async function frameOf(page: Session): Promise<number> {
+  const end = await recordFrames(page);
+  await value(page, `performance.mark('begin'), 0`);
+  await pause(SECONDS * 1000);
+  await value(page, `performance.mark('end'), 0`);
+  const times = await end('begin', 'end');
+  return times[Math.floor(times.length / 2)] ?? Number.NaN;
+}
+
+/** Where the game's own player stands: somebody has to look for them. */
+async function find(
+  hosted: Hosted,
+  character: string,
+): Promise<{ readonly room: string; readonly pose: Pose }> {
+  const scouts = await Promise.all(
+    Array.from({ length: REGIONS / EACH }, (_, place) => newPlayer(hosted, `Scout${place}`)),
+  );
+  try {
+    return await Promise.any(
+      scouts.map(async ({ client }, place) => {
+        for (let region = place * EACH; region < (place + 1) * EACH; region++) {
+          const room = `land.${region}`;
+          client.enter(room, LOOK);
+          await until(`the room ${room}`, () => client.status === 'open' || undefined);
+          const peer = client.peers.get(character);
+          if (peer) return { room, pose: await until('a pose', () => peer.pose ?? undefined) };
+        }
+        throw new Error('They are not here.');
+      }),
+    );
+  } finally {
+    for (const { client } of scouts) client.leave();
+  }
+}
+
+function* ringAround({ x, y, z }: Pose): Generator<Pose> {
+  for (let place = 0; ; place++) {
+    const [away, turn] = [3 + place * 0.3, place * 2.4];
+    yield { x: x + Math.sin(turn) * away, y, z: z + Math.cos(turn) * away, a: turn, mv: 1 };
+  }
+}
+
+interface Measured {
+  readonly alone: number;
+  readonly few: number;
+  readonly many: number;
+}
+
+async function measure(): Promise<Measured> {
+  const folder = passingFolder();
+  const hosted = await host(folder);
+  const storageRoot = path.join(folder, 'player');
+  const own = new AccountClient(createFileStorage(storageRoot), fetchOver(hosted.cert));
+  own.setAddress(hosted.invitation);
+  await ask(own, 'guest');
+  const character = textOf(recordOf((await ask(own, 'create', { name: 'Ann' }))['character'])['id']);
+  const query = `place=square&character=${character}`;
+  const app = await App.start({ play: true, query, dataFolder: path.resolve('build/province'), storageRoot });
+  const crowd: Player[] = [];
+  let walking: ReturnType<typeof setInterval> | undefined;
+  try {
+    const window = await app.window('game');
+    await app.loaded(window, 180);
+    const { page } = window;
+    const { room, pose } = await find(hosted, character);
+    const places = ringAround(pose);
+    const stands: Pose[] = [];
+    walking = setInterval(() => {
+      const step = Date.now() / 700;
+      for (const [place, { client }] of crowd.entries()) {
+        const { x, z, ...at } = stands[place]!;
+        client.move({ ...at, x: x + Math.sin(step + place), z: z + Math.cos(step + place) });
+      }
+    }, 100);
+    const among = async (players: number) => {
+      while (crowd.length < players) {
+        const player = await newPlayer(hosted, `Walker${crowd.length}`, `127.1.1.${crowd.length + 1}`);
+        stands.push(places.next().value as Pose);
+        crowd.push(player);
+        player.client.enter(room, LOOK);
+      }
+      await pause(4000);
+      return frameOf(page);
+    };
+    return { alone: await among(0), few: await among(FEW), many: await among(MANY) };
+  } finally {
+    clearInterval(walking);
+    for (const { client } of crowd) client.leave();
+    await app.close();
+    await hosted.stop();
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+  }
+}
+
+let measured: Promise<Measured> | null = null;
+const figure = (among: 'few' | 'many') => async () => {
+  measured ??= measure();
+  const { alone, ...company } = await measured;
+  return {
+    value: company[among] - alone,
+    unit: 'ms',
+    yardstick: alone,
+    yardstickIs: 'the script of a frame that one is alone in',
+  };
+};
+
+export const figures: Figures = {
+  'online: three players around, in a frame': figure('few'),
+  'online: a hundred players around, in a frame': figure('many'),
+};
