@@ -3,12 +3,13 @@
 import { chmodSync, mkdtempSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { createFileStorage } from '../../app/lib/fileStorage';
 import { type Loose, recordOf, textOf } from '../../src/core/loose';
 import { AccountClient, SERVICE_KEY } from '../../src/net/account/accountClient';
 import { RareziSessionClient } from '../../src/net/relay/sessionClient';
 import type { PeerLook } from '../../src/rules/online/looks';
 import { memoryStorage, type PageStorage } from '../../src/systems/pageStorage';
-import type { Place } from '../online/host';
+import type { Hosted, Place } from '../online/host';
 import { fetchOver, socketOver } from './onlineLine';
 
 /** What others see of a player who has no game. */
@@ -78,4 +79,16 @@ export async function newPlayer({ address, cert }: Place, name: string, from?: s
     retryMs: 20,
   });
   return { storage, service, trouble, character, client };
+}
+
+/** Lets the game that keeps its things in a folder know the service, and makes a character for it; answers its id. */
+export async function settleAt(
+  { invitation, cert }: Hosted,
+  storageRoot: string,
+  name: string,
+): Promise<string> {
+  const service = new AccountClient(createFileStorage(storageRoot), fetchOver(cert));
+  service.setAddress(invitation);
+  await ask(service, 'guest');
+  return textOf(recordOf((await ask(service, 'create', { name }))['character'])['id']);
 }

@@ -2,15 +2,11 @@
 
 import { rmSync } from 'node:fs';
 import path from 'node:path';
-import { createFileStorage } from '../../../app/lib/fileStorage';
 import type { Session } from '../../../app/runtime/browser/devtools';
-import { recordOf, textOf } from '../../../src/core/loose';
-import { AccountClient } from '../../../src/net/account/accountClient';
 import type { Pose } from '../../../src/rules/online/frames';
 import { App, pause, until, value } from '../../drive/app';
 import { recordFrames } from '../../drive/frameTimes';
-import { fetchOver } from '../../drive/onlineLine';
-import { ask, LOOK, newPlayer, type Player, passingFolder } from '../../drive/onlinePlayer';
+import { LOOK, newPlayer, type Player, passingFolder, settleAt } from '../../drive/onlinePlayer';
 import { type Hosted, host } from '../../online/host';
 import type { Figures } from '../figure';
 
@@ -71,10 +67,7 @@ async function measure(): Promise<Measured> {
   const folder = passingFolder();
   const hosted = await host(folder);
   const storageRoot = path.join(folder, 'player');
-  const own = new AccountClient(createFileStorage(storageRoot), fetchOver(hosted.cert));
-  own.setAddress(hosted.invitation);
-  await ask(own, 'guest');
-  const character = textOf(recordOf((await ask(own, 'create', { name: 'Ann' }))['character'])['id']);
+  const character = await settleAt(hosted, storageRoot, 'Ann');
   const query = `place=square&character=${character}`;
   const app = await App.start({ play: true, query, dataFolder: path.resolve('build/province'), storageRoot });
   const crowd: Player[] = [];
