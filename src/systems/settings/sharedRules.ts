@@ -25,7 +25,6 @@ const RULES: ReadonlyMap<string, Rule> = new Map([
     'Gameplay.EnemyInfighting': true,
     'Gameplay.LootRarity': true,
     'Gameplay.TownWatch': true,
-    'Naval.NavalCombat': true,
     'meanerMonsters.Enabled': false,
     'pcaao.Enabled': false,
     'roleplayRealism.Enabled': false,
