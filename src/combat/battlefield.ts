@@ -51,6 +51,8 @@ export interface WayFinder {
    * 0: there is no way, or none is known yet.
    */
   findWay(from: Vec3, to: Vec3, corners: Float32Array): number;
+  /** Whether one who stands there gets anywhere, for whoever knows. */
+  isWalkable?(x: number, z: number): boolean;
 }
 
 export interface Battlefield {

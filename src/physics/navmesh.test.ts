@@ -90,7 +90,13 @@ test('the way leads round the pillar, and there is none to the balcony', () => {
     [16, 0, 20, 12, 3],
   );
   const build = navmeshBuild(vertices, indices, { floor: -1, anchor: [1, 1, 1], anchors: [[18, 4, 6]] });
-  const ways = new NavWays(build.chf.mesh);
+  // Written down and read again, as it comes from the worker.
+  const ways = NavWays.read(exportNavmesh(build));
+  expect([ways.isWalkable(2, 2), ways.isWalkable(6, 6), ways.isWalkable(40, 2)]).toEqual([
+    true,
+    false,
+    false,
+  ]);
   const corners = new Float32Array(48);
   // The mesh may cut a corner by a little more than its cell.
   const from: Vec3 = [6, 0, 1];

@@ -66,7 +66,7 @@ export class Navigation {
     const built = await this.#team.ask('navmesh', { corners: corners.slice(), anchors, floor: lowest - 1 });
     if (!built) return null;
     if (built.ms > SLOW_MS) console.warn(`[navmesh] ${name} took ${built.ms} ms`);
-    return built.mesh.polys.length > 0 ? new NavWays(built.mesh) : null;
+    return built.mesh.p.length > 0 ? NavWays.read(built.mesh) : null;
   }
 
   close(): void {

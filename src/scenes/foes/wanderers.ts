@@ -133,6 +133,7 @@ export async function ambush(stage: FightStage, place: EncounterPlace, level: nu
   const [x, y, z] = player.feet;
   // Thin walls have room behind them in which nobody can stand.
   const taken = (px: number, py: number, pz: number) =>
+    stage.ways?.isWalkable?.(px, pz) === false ||
     isEnclosed(collider, [px, py, pz]) ||
     stage.fighters.some(({ feet }) => Math.hypot(feet[0] - px, feet[1] - py, feet[2] - pz) < 1.2);
   const search = new SpawnSearch(collider, [x, y + SPAWN_EYE, z], random() * Math.PI * 2, 0, taken, random);

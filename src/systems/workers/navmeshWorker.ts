@@ -1,7 +1,7 @@
 /** Builds navigation meshes away from the page's own thread. */
 
 import type { Vec3 } from '../../core/units';
-import { navmeshBuild, type PolyMesh } from '../../physics/navmeshBuild';
+import { exportNavmesh, type NavmeshExport, navmeshBuild } from '../../physics/navmeshBuild';
 import { answerCalls } from './calls';
 
 export interface NavmeshRequest {
@@ -17,12 +17,12 @@ const calls = {
     corners,
     anchors,
     floor,
-  }: NavmeshRequest): { readonly mesh: PolyMesh; readonly ms: number } | null {
+  }: NavmeshRequest): { readonly mesh: NavmeshExport; readonly ms: number } | null {
     const [anchor, ...others] = anchors;
     if (!anchor) return null;
     const indices = Uint32Array.from({ length: corners.length / 3 }, (_, i) => i);
     const { chf, stats } = navmeshBuild(corners, indices, { floor, anchor, anchors: others });
-    return { mesh: chf.mesh, ms: stats.ms };
+    return { mesh: exportNavmesh({ chf }), ms: stats.ms };
   },
 };
 export type NavmeshCalls = typeof calls;
