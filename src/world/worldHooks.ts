@@ -126,6 +126,10 @@ export class WorldHooks {
   /** A choice before a dungeon is entered; null stays outside. */
   mayEnterDungeon: (location: LocationRecord) => Promise<boolean> = async () => true;
 
+  /** What tells the party of a quest, and answers what the player reads of it; null for whoever goes alone. */
+  shareQuest: (key: string, name: string) => (() => string) | null = () => null;
+  /** What takes on a quest that somebody else has; null when it is nothing for the player. */
+  joinQuest: (key: string) => (() => void) | null = () => null;
   /** Share of the breath that a diver has left; null with the head above water. */
   breathLeft: () => number | null = () => null;
   /** Degrees that the air feels like; null for whoever does not want to read it. */

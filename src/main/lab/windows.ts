@@ -148,6 +148,7 @@ const journal = () => {
       restart: nothing,
       reclaim: nothing,
       abandon: nothing,
+      share: () => nothing,
       hunts: () => [
         {
           id: 'hunt:1',

@@ -18,6 +18,7 @@ import { showWindow } from '../parts/windowStack';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import { attributeName } from './characterWords';
+import { statFeedback } from './statFeedback';
 import './character.css';
 
 interface LevelUpProps {
@@ -55,18 +56,21 @@ function LevelUpWindow({ entity, brought, close }: LevelUpProps) {
       {ATTRIBUTES.map((attribute) => {
         const value = entity.attributes[attribute];
         return (
-          <StepRow
-            key={attribute}
-            label={attributeName(attribute)}
-            note={t(`sheet.does.${attribute}`)}
-            value={value > before[attribute] ? <b class="more">{value}</b> : value}
-            text={String(value)}
-            onStep={(by) => {
-              if (by > 0) raiseAttribute(entity, attribute);
-              else lowerAttribute(entity, attribute, before[attribute]);
-              redraw.value++;
-            }}
-          />
+          <div key={attribute} class="stat-row" data-stat={attribute}>
+            <StepRow
+              label={attributeName(attribute)}
+              note={t(`sheet.does.${attribute}`)}
+              value={value > before[attribute] ? <b class="more">{value}</b> : value}
+              text={String(value)}
+              onStep={(by) => {
+                if (by > 0) raiseAttribute(entity, attribute);
+                else lowerAttribute(entity, attribute, before[attribute]);
+                const row = document.querySelector<HTMLElement>(`[data-stat=${attribute}]`);
+                statFeedback(row, entity.attributes[attribute] === value ? 'no' : by > 0 ? 'up' : 'down');
+                redraw.value++;
+              }}
+            />
+          </div>
         );
       })}
     </Window>

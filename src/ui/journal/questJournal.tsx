@@ -37,6 +37,8 @@ export interface JournalHost {
   reclaim(id: number): string;
   /** Puts a quest aside, or gives a bounty up. */
   abandon(id: number | string): string;
+  /** What tells the party of a quest; null when there is nobody to tell, or nothing for them. */
+  share(id: number): (() => string) | null;
   /** Bounties that the player has taken on. */
   hunts(): readonly Hunt[];
   /** Forgets the ended quests that nothing can come of any more. */
@@ -66,6 +68,7 @@ function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost
   const armed = useSignal<Deed | null>(null);
   const more = useSignal(false);
   const { id, name, next, entries, companions, timeLeft, places } = entry;
+  const share = host.share(id);
   const isPinned = host.pinned === String(id);
   const twice = (deed: Deed) => () => {
     if (armed.value === deed) act(() => host[deed](id))();
@@ -98,6 +101,7 @@ function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost
         <Button onPress={() => (more.value = !more.value)}>{t('quest.journal.more')}</Button>
         {more.value && (
           <>
+            {share && <Button onPress={act(share)}>{t('pause.journal.share')}</Button>}
             <Button onPress={act(() => void host.hide(id))}>{t('pause.journal.hide')}</Button>
             <Twice deed="restart" armed={armed.value} press={twice('restart')} />
             {!entry.isMainStory && <Twice deed="abandon" armed={armed.value} press={twice('abandon')} />}

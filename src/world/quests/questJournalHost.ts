@@ -13,6 +13,7 @@ import type { Quest } from '../../quests/machine/quest';
 import { putAside } from '../../quests/machine/questSaves';
 import { isAtSite } from '../../quests/machine/whereabouts';
 import type { QuestSite, QuestText } from '../../quests/questHost';
+import { isStory } from '../../quests/script/definition';
 import { paragraphsOf } from '../../quests/talk/paragraphs';
 import { t } from '../../text/textManager';
 import type { JournalHost, Note } from '../../ui/journal/questJournal';
@@ -47,6 +48,8 @@ export class QuestJournalHost implements JournalHost {
     private readonly isOnMap: (site: QuestSite) => boolean,
     /** What there is to do while no quest says so. */
     private readonly meanwhile: () => Meanwhile | null,
+    /** What tells the party of a quest; null for whoever goes alone. */
+    private readonly sharing: (key: string, name: string) => (() => string) | null = () => null,
   ) {
     this.#actions = journalActions(engine, this);
   }
@@ -61,6 +64,13 @@ export class QuestJournalHost implements JournalHost {
       ({ endedAt, beginsAgain }) => beginsAgain || endedAt > this.#clearedAt,
     );
     return { ...model, finished };
+  }
+
+  /** The great story is everybody's own. */
+  share(uid: number): (() => string) | null {
+    const quest = this.engine.getQuest(uid);
+    if (!quest || isStory(quest.definition.key)) return null;
+    return this.sharing(quest.definition.key, quest.title);
   }
 
   clearArchive(): void {

@@ -10,6 +10,7 @@ import type { SaveSection } from '../../core/saveSection';
 import { QuestEngine } from '../../quests/machine/engine';
 import { questSection } from '../../quests/machine/questSaves';
 import type { QuestHost, QuestSite } from '../../quests/questHost';
+import { isStory } from '../../quests/script/definition';
 import type { QuestLibrary } from '../../quests/script/library';
 import { SPELLS } from '../../rules/magic/spells';
 import type { QuestPlace } from '../../rules/talk/keySubjectHints';
@@ -87,6 +88,7 @@ export class WorldQuests {
       engine,
       (site) => sites.isOnMap(site),
       () => this.#meanwhile(work),
+      (key, name) => world.hooks.shareQuest(key, name),
     );
     const hud = world.canvas.parentElement ?? document.body;
     this.#news = new QuestNews(hud, engine, this.#journal, (site) => wayTo(world, site));
@@ -161,6 +163,12 @@ export class WorldQuests {
       const hasText = engine.use(ref);
       return this.#story.used(ref) || hasText || null;
     });
+    world.hooks.joinQuest = (key) => {
+      // What people offer can be handed on; what comes by itself cannot.
+      const isWork = engine.library.rows.some(({ name }) => name === key);
+      if (!isWork || isStory(key) || engine.running(key)) return null;
+      return () => void engine.startQuest(key);
+    };
     world.hooks.tellWork = (tool) => {
       const tale = taleOfWork(world, tool);
       return tale !== null && engine.library.definition(tale) !== undefined

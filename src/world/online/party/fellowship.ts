@@ -20,6 +20,7 @@ import { Instances } from './instances';
 import { Journeys } from './journeys';
 import { Mates } from './mates';
 import { Party } from './party';
+import { SharedQuests } from './sharedQuests';
 import { Sleepers } from './sleepers';
 
 export interface FellowshipDeps {
@@ -36,6 +37,7 @@ export class Fellowship {
   readonly #mates: Mates;
   readonly #journeys: Journeys;
   readonly #sleepers: Sleepers;
+  readonly #quests: SharedQuests;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -49,6 +51,7 @@ export class Fellowship {
     this.#journeys = new Journeys(world, this.party, this.#mates, maps, offers);
     this.instances = new Instances(world, this.party, this.#mates, character);
     this.#sleepers = new Sleepers(world, this.party, this.#mates, resting);
+    this.#quests = new SharedQuests(world, this.party, offers);
     this.#undo = [
       input.onPressed('party', () => this.#open()),
       client.notice.on((kind, args) => {
@@ -124,6 +127,7 @@ export class Fellowship {
     this.#journeys.end();
     this.instances.end();
     this.#sleepers.end();
+    this.#quests.end();
     this.#mates.end();
     this.party.end();
   }
