@@ -20,6 +20,9 @@ import type { WorldRuntime } from '../worldRuntime';
 import { type Furnishing, type OwnRooms, pieceName } from './furnishing';
 
 const REACH = 6;
+/** Metres ahead at which a piece is held that points at nothing. */
+const STEP = 2.5;
+const DOWN: Vec3 = [0, -1, 0];
 /** Radians for a notch of the wheel, and a second of a key; with Shift a sixth of it. */
 const NOTCH = Math.PI / 12;
 const TURN = 1.8;
@@ -219,10 +222,14 @@ export class Decorating {
     const { position: eye } = world.control.camera;
     const { look } = world.control;
     const stands = furnishingOf(piece.key)?.stands ?? 'top';
-    const hit = collider.raycastHit(eye, look, REACH);
-    const isNear = Number.isFinite(hit.dist) && inner !== null;
-    const away = isNear ? hit.dist : 2.5;
+    const ahead = collider.raycastHit(eye, look, REACH);
+    const isAhead = Number.isFinite(ahead.dist);
+    const away = isAhead ? ahead.dist : STEP;
     const at: MutableVec3 = [eye[0] + look[0] * away, eye[1] + look[1] * away, eye[2] + look[2] * away];
+    // Down a long hall nothing is near: there it stands on the floor before one.
+    const hit = isAhead ? ahead : collider.raycastHit(at, DOWN, REACH);
+    const isNear = Number.isFinite(hit.dist) && inner !== null;
+    if (!isAhead && isNear) at[1] -= hit.dist;
     const surface = surfaceOf(hit.normal);
     hand.fits = isNear && goesOn(stands, surface, PlacedPieces.idOf(hit.key) !== null);
     let yaw = hand.turned;
@@ -249,7 +256,7 @@ export class Decorating {
   #beforeWall(at: MutableVec3, [nx, , nz]: Vec3, collider: OwnRooms['scene']['stage']['collider']): void {
     at[0] += nx * 0.03;
     at[2] += nz * 0.03;
-    const down = collider.raycast(at, [0, -1, 0], REACH);
+    const down = collider.raycast(at, DOWN, REACH);
     if (Number.isFinite(down)) at[1] -= down;
   }
 
