@@ -13,6 +13,7 @@ import { inEveryLanguage, t } from '../words';
 import { tellSounds } from './captions';
 import { Compass, type CompassMark, type GroundPoint } from './compass';
 import { drawHudEffectIcons } from './effectIcons';
+import { type GlyphName, glyphPainters } from './glyphs';
 import { HudLines } from './hudLines';
 import { HudPlaces } from './hudPlaces';
 import { watchHudLock } from './hudPlacing';
@@ -54,6 +55,24 @@ function setText(element: HTMLElement, text: string): void {
   if (element.textContent !== text) element.textContent = text;
 }
 
+/** Not everybody tells the three bars apart by their colours. */
+const SIGNS = { Magic: 'star', Health: 'heart', Fatigue: 'bolt' } as const satisfies Record<
+  VialName,
+  GlyphName
+>;
+const SIGN_SIZE = 32;
+
+function drawSign(parent: HTMLElement, name: VialName): void {
+  const canvas = part('sign', parent, 'canvas') as HTMLCanvasElement;
+  canvas.width = canvas.height = SIGN_SIZE;
+  const context = canvas.getContext('2d');
+  if (!context) return;
+  context.translate(SIGN_SIZE / 2, SIGN_SIZE / 2);
+  context.scale(SIGN_SIZE * 0.8, SIGN_SIZE * 0.8);
+  context.fillStyle = context.strokeStyle = '#fff1d0';
+  glyphPainters[SIGNS[name]](context);
+}
+
 class Vial {
   readonly element: HTMLElement;
   private readonly liquid: HTMLElement;
@@ -66,6 +85,7 @@ class Vial {
     this.element.style.background = layers(name, true);
     this.liquid = part('liquid', this.element);
     this.liquid.style.background = layers(name);
+    drawSign(this.element, name);
     this.figures = part('figures', this.element, 'span');
   }
 
