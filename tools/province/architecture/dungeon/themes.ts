@@ -43,7 +43,7 @@ function look(wall: Surface, floor: Surface, ceiling: Surface, trim: Surface): R
 
 const MASONRY = look('tallyWall', 'dungeonFloor', 'dungeonCeiling', 'ashlar');
 const CRYPT = look('cryptWall', 'dungeonFloor', 'dungeonCeiling', 'ashlar');
-const CASTLE = look('castleStone', 'flagstones', 'castleStone', 'ashlar');
+const CASTLE = look('castleStone', 'floorBoards', 'boards', 'beam');
 const ORCISH = look('orcWall', 'packedEarth', 'boards', 'beam');
 const ROCK = look('caveRock', 'caveFloor', 'caveRock', 'caveRock');
 

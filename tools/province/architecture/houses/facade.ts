@@ -70,8 +70,8 @@ function roofRise(shape: HouseShape): number {
 }
 
 /**
- * Windows at even distances along a wall, leaving out the stretch that something else fills. Only the front's
- * lower floors are set deep into the wall: the others are seen from afar.
+ * Windows at even distances along a wall, leaving out the stretch that something else fills. Only those beside the
+ * door are set deep into the wall: the others are seen from afar, and each would cost ten times the triangles.
  */
 function windows(
   length: number,
@@ -130,7 +130,7 @@ export function drawHouse(b: MeshBuilder, shape: HouseShape, look: HouseLook): v
     const openings = windows(
       width,
       look,
-      storey === 0 ? { avoid: [doorLeft - 0.25, doorLeft + DOOR.width + 0.25] } : { flat: storey > 1 },
+      storey === 0 ? { avoid: [doorLeft - 0.25, doorLeft + DOOR.width + 0.25] } : { flat: true },
     );
     if (storey === 0) {
       openings.push({
@@ -228,6 +228,7 @@ function drawTop(b: MeshBuilder, shape: HouseShape, look: HouseLook, jetty: numb
       'fieldstone',
       [at[0] - 0.47, height, at[2] - 0.47],
       [at[0] + 0.47, height + 0.16, at[2] + 0.47],
+      { hidden: ['bottom'] },
     );
   }
 }
@@ -296,12 +297,15 @@ function drawTerrace(b: MeshBuilder, shape: HouseShape, look: HouseLook, top: nu
   b.face(cloth, [...awning].reverse());
 }
 
-/** A small window high in the gable, in a frame that stands out a little. */
+/** A small window high in the gable, on a board a little wider than itself. */
 function drawAtticWindow(b: MeshBuilder, look: HouseLook, top: number, front: number): void {
   const bottom = top + 0.55;
-  drawBox(b, look.trim, [-0.5, bottom, front - 0.02], [0.5, bottom + 1.1, front + 0.07], {
-    hidden: ['south', 'north'],
-  });
+  b.face(look.trim, [
+    [0.58, bottom - 0.08, front + 0.04],
+    [-0.58, bottom - 0.08, front + 0.04],
+    [-0.58, bottom + 1.18, front + 0.04],
+    [0.58, bottom + 1.18, front + 0.04],
+  ]);
   b.picture(look.window, [
     [0.5, bottom, front + 0.07],
     [-0.5, bottom, front + 0.07],

@@ -296,7 +296,8 @@ export const FOE_CLIPS: Readonly<Record<number, Clip>> = Object.fromEntries(
       {
         make: () => (VOICES[foe]?.() ?? person(foe))[voice](),
         peak: LOUDNESS[voice],
-        dull: DEEP.includes(foe),
+        // Only what is heard in one's face needs them.
+        dull: voice < 2 || DEEP.includes(foe),
       } satisfies Clip,
     ]),
   ),

@@ -238,6 +238,7 @@ export const NATURE: Readonly<Record<number, Clip>> = {
         0.4,
       ),
     peak: 0.6,
+    dull: true,
   },
   [SOUND.WhinnyLoud]: {
     make: () =>
@@ -329,7 +330,7 @@ export const NATURE: Readonly<Record<number, Clip>> = {
     peak: 0.6,
     dull: true,
   },
-  [SOUND.SurfShallow]: { make: () => surf(3.4, 1, 10), peak: 0.4 },
+  [SOUND.SurfShallow]: { make: () => surf(3.4, 1, 10), peak: 0.4, dull: true },
   [SOUND.SurfDeep]: { make: () => surf(4.6, 2.4, 11), peak: 0.55, dull: true },
   [SOUND.WaterDripHigh]: dripping(1500),
   [SOUND.WaterDripMedium]: dripping(820),
@@ -341,10 +342,10 @@ export const NATURE: Readonly<Record<number, Clip>> = {
     peak: 0.55,
     dull: true,
   },
-  [SOUND.WhistlingWind1]: { make: () => shaped(wind(3.2, 420, 0.9, 12), hump(3.2)), peak: 0.35 },
-  [SOUND.WhistlingWind2]: { make: () => shaped(wind(3, 560, 1.2, 13), hump(3)), peak: 0.35 },
-  [SOUND.WhistlingWind3]: { make: () => shaped(wind(3.4, 340, 0.7, 14), hump(3.4)), peak: 0.38 },
-  [SOUND.WhistlingWind4]: { make: () => shaped(wind(2.8, 700, 1.4, 15), hump(2.8)), peak: 0.32 },
+  [SOUND.WhistlingWind1]: { make: () => shaped(wind(3.2, 420, 0.9, 12), hump(3.2)), peak: 0.35, dull: true },
+  [SOUND.WhistlingWind2]: { make: () => shaped(wind(3, 560, 1.2, 13), hump(3)), peak: 0.35, dull: true },
+  [SOUND.WhistlingWind3]: { make: () => shaped(wind(3.4, 340, 0.7, 14), hump(3.4)), peak: 0.38, dull: true },
+  [SOUND.WhistlingWind4]: { make: () => shaped(wind(2.8, 700, 1.4, 15), hump(2.8)), peak: 0.32, dull: true },
   [SOUND.WindMetallic]: {
     make: () =>
       mixed(shaped(wind(3, 480, 1, 16), hump(3)), {
@@ -395,10 +396,10 @@ export const NATURE: Readonly<Record<number, Clip>> = {
     peak: 0.75,
   },
 
-  [SOUND.TalkingSofter]: { make: () => babble(3, 3, 20), peak: 0.2 },
-  [SOUND.TalkingSoft]: { make: () => babble(3, 5, 21), peak: 0.27 },
-  [SOUND.TalkingMedium]: { make: () => babble(3.4, 9, 22), peak: 0.36 },
-  [SOUND.TalkingLoud]: { make: () => babble(3.4, 15, 23), peak: 0.5 },
+  [SOUND.TalkingSofter]: { make: () => babble(3, 3, 20), peak: 0.2, dull: true },
+  [SOUND.TalkingSoft]: { make: () => babble(3, 5, 21), peak: 0.27, dull: true },
+  [SOUND.TalkingMedium]: { make: () => babble(3.4, 9, 22), peak: 0.36, dull: true },
+  [SOUND.TalkingLoud]: { make: () => babble(3.4, 15, 23), peak: 0.5, dull: true },
   [SOUND.TalkingBackground]: { make: () => filter(babble(4, 12, 24), 'low', 1500), peak: 0.28, dull: true },
   [SOUND.MealBackground]: {
     make: () =>
@@ -443,6 +444,7 @@ export const NATURE: Readonly<Record<number, Clip>> = {
         ...strewn(seconds, 6, (n) => wood(240 + n * 24, 0.1, n), 37, 0.12),
       ),
     0.32,
+    true,
   ),
   [SOUND.TownLoop]: loop(
     8,
@@ -454,6 +456,7 @@ export const NATURE: Readonly<Record<number, Clip>> = {
         { wave: wind(seconds, 300, 0, 43), loudness: 0.14 },
       ),
     0.24,
+    true,
   ),
   [SOUND.ForestLoop]: loop(
     8,
