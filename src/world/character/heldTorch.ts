@@ -70,7 +70,14 @@ export class HeldTorch {
     this.#lying = new LyingLights(world, fights, () => figure('Throwing.Emission'));
     world.hooks.guardedPile.add('event', (pile) => this.#pick(pile));
     this.#style();
-    this.#undo = [watchMod(MOD, () => this.#style()), world.played.on((seconds) => this.#update(seconds))];
+    this.#undo = [
+      watchMod(MOD, () => this.#style()),
+      world.played.on((seconds) => this.#update(seconds)),
+      // Elsewhere there may be light enough.
+      world.controller.entered.on(() => {
+        this.#stowed = false;
+      }),
+    ];
   }
 
   get #works(): boolean {
@@ -142,6 +149,9 @@ export class HeldTorch {
   }
 
   #readKeys(seconds: number): void {
+    // At a helm and with furniture in hand the same keys do other things.
+    const { hooks } = this.world;
+    if (hooks.steers() || hooks.handsFull() || hooks.atGuns()) return;
     const key = (setting: string, usual: string) => word(setting, usual);
     if (input.pressedKey(key('Handling.ToggleLightInput', 'KeyG'))) this.#toggle();
     if (input.pressedKey(key('Handling.ManualDropInput', 'KeyX'))) this.#drop();
