@@ -4,11 +4,10 @@ import { audio } from '../audio/audio';
 import { GROUND } from '../core/codes/ground';
 import { BUILDING, CLIMATE } from '../core/codes/places';
 import { SOUND } from '../core/codes/sounds';
-import { tileIndex } from '../core/groundGrid';
-import { TILE_METRES, TILES_PER_PIXEL } from '../core/units';
 import { SLOT } from '../rules/items/equipSlots';
 import { ARMOR_MATERIAL } from '../rules/items/materials';
 import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
+import { tileAt } from './openGround';
 import { AMBIENCE } from './pictureSettings';
 import type { WorldRuntime } from './worldRuntime';
 
@@ -20,7 +19,6 @@ const PLAIN: Partial<Record<string, 'earth' | 'stone'>> = {
   mud: 'earth',
   tile: 'stone',
 };
-const TILE_INDEX_BITS = 0x3f;
 
 const GROUNDS = {
   grass: SOUND.StepGrass,
@@ -204,15 +202,8 @@ export class Footsteps {
 
   /** Earth is sand in the desert and mud in the rain. */
   #openGround(): Underfoot {
-    const { body, streamer, sky } = this.world;
-    const { x, y } = streamer.current;
-    const corner = streamer.pixelTranslation(x, y);
-    const tile = (metres: number) =>
-      Math.min(TILES_PER_PIXEL - 1, Math.max(0, Math.floor(metres / TILE_METRES)));
-    const tiles = streamer.here?.ground?.tiles;
-    const code =
-      tiles?.[tileIndex(tile(body.pos[0] - corner[0]), tile(body.pos[2] - corner[2]))] ?? GROUND.Grass;
-    const ground = TILES[code & TILE_INDEX_BITS] ?? 'grass';
+    const { body, sky } = this.world;
+    const ground = TILES[tileAt(this.world, body.pos[0], body.pos[2])] ?? 'grass';
     if (ground !== 'earth') return ground;
     const climate = this.world.climateHere();
     if (climate === CLIMATE.Desert || climate === CLIMATE.Badlands) return 'sand';

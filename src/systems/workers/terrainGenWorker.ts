@@ -42,6 +42,8 @@ const calls = {
     seaBed = new SeaBed(woods);
     wilds = new WildSites(woods, map);
     rained = rainedLand({ ...map, heights: woods.heightMapBuffer });
+    // While the page reads its models: the first ground need not wait for it.
+    setTimeout(() => watersOf(0, 0));
   },
   ground({ wilderness, rained: isRained, ...request }: WantedGround): Ground {
     const { px, py } = request;

@@ -1,5 +1,6 @@
 /** Whoever stands in water with a net can cast it: the water before one is a thing like any other. */
 
+import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
 import { facing, type MutableVec3 } from '../../core/units';
 import { catchOf } from '../../rules/crafts/catches';
@@ -11,6 +12,7 @@ import type { Thing } from '../../scenes/things';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
+import { tileAt } from '../openGround';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Work } from './work';
 
@@ -60,8 +62,11 @@ export class Fishing {
     if (this.#left > 0) return;
     this.#left = EVERY;
     const surface = controller.scene.waterAt(body.pos[0], body.pos[2]);
+    const isInRiver =
+      controller.mode === 'exterior' && tileAt(this.world, body.pos[0], body.pos[2]) === GROUND.Water;
     const stands = surface !== null && surface > body.pos[1] + KNEE;
-    const can = stands && hasTool(player, 'Fishing-Net') && !hooks.atWork() && !hooks.inBattle();
+    const can =
+      (stands || isInRiver) && hasTool(player, 'Fishing-Net') && !hooks.atWork() && !hooks.inBattle();
     if (can && !this.#takeAway) this.#takeAway = controller.scene.stage.things.add(this.#water);
     else if (!can) this.#leave();
   }
