@@ -100,12 +100,15 @@ const COURSE_RATE = 1.25;
 export const coursePrice = (customer: Entity, skill: Skill, quality: number): number =>
   Math.round(trainingPrice(customer, skill, quality) * COURSE_DAYS * COURSE_RATE);
 
-/** Five days of nothing else: a point of skill for each, as far as the trainer's own skill goes. */
+/** Whether a trainer knows enough for every day of a course. */
+export const hasCourse = ({ skills }: Entity, skill: Skill, quality: number): boolean =>
+  skills[skill] + COURSE_DAYS <= lessonTerms(skills[skill], quality).ceiling;
+
+/** Five days of nothing else, and a point of skill for each. */
 export function takeCourse(customer: Entity, skill: Skill, quality: number): boolean {
-  if (!pay(customer, coursePrice(customer, skill, quality))) return false;
-  for (let day = 0; day < COURSE_DAYS; day++)
-    if (customer.skills[skill] < lessonTerms(customer.skills[skill], quality).ceiling)
-      raiseSkill(customer, skill);
+  if (!hasCourse(customer, skill, quality) || !pay(customer, coursePrice(customer, skill, quality)))
+    return false;
+  for (let day = 0; day < COURSE_DAYS; day++) raiseSkill(customer, skill);
   return true;
 }
 

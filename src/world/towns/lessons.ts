@@ -6,6 +6,7 @@ import type { Skill } from '../../rules/entity';
 import {
   COURSE_DAYS,
   coursePrice,
+  hasCourse,
   lessonTerms,
   takeCourse,
   train,
@@ -58,6 +59,6 @@ export function lessonsIn(
       buy: () =>
         takeCourse(player, skill, quality) ? learnt(skill, COURSE_DAYS * MINUTES_PER_DAY, true) : null,
     };
-    return givesCourses() ? [lesson, course] : [lesson];
+    return givesCourses() && hasCourse(player, skill, quality) ? [lesson, course] : [lesson];
   });
 }

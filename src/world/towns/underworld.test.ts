@@ -1,0 +1,27 @@
+import { afterEach, expect, it } from 'vitest';
+import { reputationWith } from '../../rules/guilds/factions';
+import { GUILDS, membershipIn } from '../../rules/guilds/guilds';
+import { testCharacter } from '../../rules/testCharacter';
+import { resetMods, writeModSetting } from '../../systems/settings/modSettings';
+import { judgeDeed } from './underworld';
+
+afterEach(resetMods);
+
+it.each([
+  ['thieves forgive as others do', 'ThievesGuild', false, -4, true],
+  ['thieves throw out whoever fails them, once the player wants it so', 'ThievesGuild', true, -9, false],
+  ['mages forgive all the same', 'MagesGuild', true, -4, true],
+])('%s', (_, key, harsh, reputation, stays) => {
+  const { faction } = GUILDS.find((guild) => guild.key === key)!;
+  const ada = testCharacter({
+    guilds: [{ guild: key, rank: 1, joinedAt: 0 }],
+    factionReputation: { [faction]: 1 },
+  });
+  writeModSetting('roleplayRealism', 'Enabled', harsh);
+  const told = judgeDeed(ada, faction, -5);
+  expect([reputationWith(ada, faction), membershipIn(ada, key) !== null, told === null]).toEqual([
+    reputation,
+    stays,
+    stays,
+  ]);
+});
