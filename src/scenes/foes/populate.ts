@@ -137,7 +137,8 @@ export function fillChests(
         ? rollLoot('hoard', { ...find, level: level + BETTER }, random)
         : rollLoot(HOLDS[what.record] ?? 'chest', find, random);
     // Whoever wakes with nothing finds the blade of the last one who tried.
-    if (isBody && placeUnder(scene.location) === 'start') items.push(makeByName('Shortsword'));
+    const blade = isBody && placeUnder(scene.location) === 'start' ? makeByName('Shortsword') : null;
+    if (blade && !items.some(({ templateIndex }) => templateIndex === blade.templateIndex)) items.push(blade);
     stage.piles.seedPile(items, position, {
       key,
       owner,
