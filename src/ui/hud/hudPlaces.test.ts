@@ -48,7 +48,7 @@ it('has a feature’s own piece where the player wants it, once there is one', (
   placeHud({ piece: 'helm', element: helm });
   expect([places.at(30, 430), helm.style.transform]).toEqual(['helm', 'translate(10vw, 0vh)']);
   places.preview(true);
-  expect(helm.dataset['preview']).toBe('At the helm (preview)');
+  expect(helm.dataset['preview']).toBe('Helm panel');
   places.preview(false);
   expect(helm.dataset).toEqual({});
 });

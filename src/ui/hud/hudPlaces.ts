@@ -7,11 +7,11 @@ import { type HudPlacement, setHudPlacer } from './hudPlacer';
 type OwnPiece = 'compass' | 'foe' | 'vials' | 'magic' | 'health' | 'fatigue' | 'effects' | 'party';
 export type HudPiece = OwnPiece | HudPlacement['piece'];
 
-/** What is seen only at times stands there as a word while the pieces are moved: what it is, and when it shows. */
-const PREVIEWS: Readonly<Record<HudPlacement['piece'], readonly [name: string, preview: string]>> = {
-  helm: ['menu.hud.piece.helm', 'menu.hud.preview.helm'],
-  ship: ['menu.hud.piece.helm', 'menu.hud.preview.helm'],
-  saddle: ['menu.hud.piece.saddle', 'menu.hud.preview.saddle'],
+/** What is seen only at times says what it is while the pieces are moved. */
+const PREVIEWS: Readonly<Record<HudPlacement['piece'], string>> = {
+  helm: 'menu.hud.piece.helm',
+  ship: 'menu.hud.preview.helm',
+  saddle: 'menu.hud.preview.saddle',
 };
 
 type Way = readonly [x: number, y: number];
@@ -48,14 +48,10 @@ export class HudPlaces {
 
   /** Shows what is hidden just now, for as long as the player moves the pieces. */
   preview(on: boolean): void {
-    for (const [piece, [name, preview]] of Object.entries(PREVIEWS)) {
+    for (const [piece, text] of Object.entries(PREVIEWS)) {
       const element = this.pieces.get(piece as HudPiece);
-      if (!element) continue;
-      if (on) Object.assign(element.dataset, { piece: t(name), preview: t(preview) });
-      else {
-        delete element.dataset['piece'];
-        delete element.dataset['preview'];
-      }
+      if (on && element) element.dataset['preview'] = t(text);
+      else delete element?.dataset['preview'];
     }
   }
 
