@@ -30,7 +30,7 @@ interface Wilds {
 
 const WILDS: Readonly<Record<number, Wilds>> = {
   [CLIMATE.Sea]: { forest: 0.1, spacing: 14, tree: 0.02, bush: 0.06, rock: 0.03, treeLine: 300 },
-  [CLIMATE.Desert]: { forest: 0, spacing: 16, tree: 0.012, bush: 0.09, rock: 0.07, treeLine: 400 },
+  [CLIMATE.Desert]: { forest: 0, spacing: 14, tree: 0.016, bush: 0.17, rock: 0.12, treeLine: 400 },
   [CLIMATE.Badlands]: { forest: 0.04, spacing: 16, tree: 0.02, bush: 0.12, rock: 0.11, treeLine: 400 },
   [CLIMATE.Mountains]: { forest: 0.38, spacing: 12, tree: 0.03, bush: 0.1, rock: 0.09, treeLine: 520 },
   [CLIMATE.Jungle]: { forest: 0.7, spacing: 11, tree: 0.1, bush: 0.14, rock: 0.01, treeLine: 600 },

@@ -38,6 +38,10 @@ function holdsSand(x: number, z: number, elevation: number): boolean {
   return elevation > 0.9 && noiseAt(x / 9, z / 9, 61) * 1.6 - 0.75 > 0.35 - elevation * 0.06;
 }
 
+/** Where the bare earth of dry land has tufts, too: a few together, and a long way to the next. */
+const DRY: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands];
+const holdsTufts = (x: number, z: number): boolean => noiseAt(x / 11, z / 11, 63) > 0.6;
+
 /** Metres from the origin at which all is sown anew: further off, places in single precision grow coarse. */
 const FARTHEST = 16_000;
 
@@ -153,7 +157,9 @@ export class GrassField {
       known = true;
       if (Math.hypot(point.east, point.north) > 0.7) continue;
       const dice = hashPoint(x, z, salt + 2);
-      if (isDune ? !holdsSand(px, pz, point.elevation) : point.surface !== GROUND.Grass) continue;
+      const isDry = point.surface === GROUND.Earth && DRY.includes(point.climate);
+      const grows = isDry ? holdsTufts(px, pz) : point.surface === GROUND.Grass;
+      if (isDune ? !holdsSand(px, pz, point.elevation) : !grows) continue;
       const kind = (isDune ? DUNE_KINDS : KINDS)[Math.floor(dice * (isDune ? DUNE_KINDS : KINDS).length)]!;
       const record = this.#atlas.record(archive, kind);
       const size = 0.55 + 0.5 * hashPoint(z, x, salt);
