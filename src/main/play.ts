@@ -7,7 +7,7 @@ import { saveGame } from '../systems/saves/saveGame';
 import { QUICK_SAVE_SLOT } from '../systems/saves/saveSlots';
 import { takeScreenshot } from '../systems/saves/screenshots';
 import { type BirthPlace, restartQueryForLegacy } from '../systems/startQuery';
-import type { EnterWorld, RunningWorld, WorldStart } from '../systems/worldStart';
+import type { EnterWorld, PrepareWorld, RunningWorld, WorldStart } from '../systems/worldStart';
 import { t } from '../text/textManager';
 import { mountEnhancedChargen } from '../ui/character/enhancedChargen';
 import { ensureDataFolder } from '../ui/menu/dataPicker';
@@ -24,7 +24,9 @@ import { anyWindowOpen } from '../ui/parts/windowStack';
 import { newOnlineStart, onlineStart } from './online';
 
 /** Loaded by itself: the menu stands long before the world is here. */
-const worlds = import.meta.glob<{ readonly enterWorld: EnterWorld }>('../world/enterWorld.ts');
+const worlds = import.meta.glob<{ readonly enterWorld: EnterWorld; readonly prepareWorld: PrepareWorld }>(
+  '../world/enterWorld.ts',
+);
 
 let world: RunningWorld | undefined;
 let leaveMenu: (() => void) | undefined;
@@ -191,8 +193,9 @@ export async function start(): Promise<{ readonly atMenu: Promise<void> }> {
   }
   const atMenu = showIntro(showMenu());
   await document.fonts.ready;
-  // The world's code comes while one reads the menu. Whoever begins a game hears of what is missing.
-  for (const open of Object.values(worlds)) requestIdleCallback(() => open().catch(() => {}));
+  // The world's code and the data folder come while one reads the menu. Whoever begins a game hears of what is missing.
+  const prepare = async (open: (typeof worlds)[string]) => (await open()).prepareWorld();
+  for (const open of Object.values(worlds)) requestIdleCallback(() => void prepare(open).catch(() => {}));
   requestAnimationFrame(() => reportLoaded());
   return { atMenu };
 }

@@ -75,3 +75,6 @@ export interface RunningWorld {
  * Menu, quicksave, quickload and leaving are the page's own: the world does nothing for them.
  */
 export type EnterWorld = (stage: HTMLElement, start: WorldStart, page: WorldPage) => Promise<RunningWorld>;
+
+/** Fetches ahead what every world needs; whatever is missing is told to whoever enters. */
+export type PrepareWorld = () => Promise<void>;

@@ -4,14 +4,14 @@ import { chargenSession } from '../rules/character/chargenSession';
 import { switchToRareziLeveling } from '../rules/character/levelling';
 import { bringModItems } from '../rules/items/modItems';
 import { convertSaveForJoin, convertSaveForLeaving } from '../rules/online/convertSaveForJoin';
-import { getBytes } from '../systems/data/dataSource';
+import { ensureKelth2, getBytes } from '../systems/data/dataSource';
 import { pageWish } from '../systems/pageReport';
 import { saveGame } from '../systems/saves/saveGame';
 import { saveSections } from '../systems/saves/saveSections';
 import type { Save } from '../systems/saves/saveSlots';
 import { modEnabled, readModSetting } from '../systems/settings/modSettings';
 import { playBySharedRules } from '../systems/settings/sharedRules';
-import type { EnterWorld, OnlineStart, WorldPage } from '../systems/worldStart';
+import type { EnterWorld, OnlineStart, PrepareWorld, WorldPage } from '../systems/worldStart';
 import type { CompassMark } from '../ui/hud/compass';
 import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
@@ -59,6 +59,7 @@ import { FamilyLife } from './home/familyLife';
 import { Furnishing } from './home/furnishing';
 import { HomeLife } from './home/homeLife';
 import type { OnlineNeighbours, OnlineWorld } from './online/onlineWorld';
+import { fetchQuests } from './quests/questPacks';
 import { WorldQuests } from './quests/worldQuests';
 import { Diving } from './sailing/diving';
 import { Sailing } from './sailing/sailing';
@@ -87,6 +88,11 @@ import { keepStables } from './travel/stables';
 import { markRoads } from './travel/wayside';
 import { WorldRuntime } from './worldRuntime';
 import { beginSaves } from './worldSaves';
+
+/** While one reads the menu: what whoever goes on playing would wait for. */
+export const prepareWorld: PrepareWorld = async () => {
+  await Promise.all([fetchQuests(), ensureKelth2()]);
+};
 
 export const enterWorld: EnterWorld = async (stage, start, page) => {
   const canvas = document.createElement('canvas');

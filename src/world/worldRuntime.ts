@@ -164,11 +164,17 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   static async open(canvas: HTMLCanvasElement, readFile: ReadFile, player: Entity): Promise<WorldRuntime> {
-    const [data, heights] = await Promise.all([WorldData.open(readFile), readFile(WOODS_FILE)]);
-    const terrain = await Terrain.start(heights, landMapOf(data.maps));
+    // First of all: its programs are built while the data folder is read.
     const renderer = new Renderer(canvas);
-    renderer.setPalette(data.palette);
-    return new WorldRuntime(canvas, renderer, data, terrain, player);
+    try {
+      const [data, heights] = await Promise.all([WorldData.open(readFile), readFile(WOODS_FILE)]);
+      const terrain = await Terrain.start(heights, landMapOf(data.maps));
+      renderer.setPalette(data.palette);
+      return new WorldRuntime(canvas, renderer, data, terrain, player);
+    } catch (error) {
+      renderer.dispose();
+      throw error;
+    }
   }
 
   // --- Going places

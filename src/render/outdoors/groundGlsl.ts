@@ -87,8 +87,8 @@ float recordOf(uint surface) {
   return surface < 4u ? max(float(surface), 1.0) : float(surface) - 36.0;
 }
 
-/** Where surfaces meet, the brighter grain of one stands out of the other. */
-vec3 meeting(vec2 wavering, vec2 texel, float first, vec2 along, vec2 across, vec3 albedo) {
+/** Where surfaces meet, the brighter grain of one stands out of the other. The surface at hand has its colour already. */
+vec3 meeting(vec2 wavering, vec2 texel, float first, vec2 along, vec2 across, uint here, vec3 own, vec3 albedo) {
   vec2 cell = floor(wavering);
   vec2 share = wavering - cell;
   vec3 sum = vec3(0.0);
@@ -96,7 +96,8 @@ vec3 meeting(vec2 wavering, vec2 texel, float first, vec2 along, vec2 across, ve
   for (int i = 0; i < 4; i++) {
     ivec2 corner = ivec2(i & 1, i >> 1);
     uint surface = texelFetch(surfacesMap, ivec3(clamp(ivec2(cell) + corner, 0, 255), page), 0).r & ${SURFACE_MASK}u;
-    vec3 colour = textureGrad(colourMap, vec3(texel, first + recordOf(surface)), along, across).rgb;
+    vec3 colour = own;
+    if (surface != here) colour = textureGrad(colourMap, vec3(texel, first + recordOf(surface)), along, across).rgb;
     vec2 near = mix(1.0 - share, share, vec2(corner));
     float weight = max(0.0, near.x * near.y + (colour.g - 0.4) * 0.35);
     weight *= weight;
@@ -138,7 +139,8 @@ void main() {
   bool even = surface > ${SURFACE_MASK}u;
   surface &= ${SURFACE_MASK}u;
   vec2 texel = fract(uv);
-  vec3 albedo = textureGrad(colourMap, vec3(texel, first + recordOf(surface)), along, across).rgb;
+  vec3 own = textureGrad(colourMap, vec3(texel, first + recordOf(surface)), along, across).rgb;
+  vec3 albedo = own;
   vec3 normal = normalize(facing);
   // A wall of rock shows its texture from the side: from above it would be drawn out into stripes.
   float wall = smoothstep(0.78, 0.6, normal.y);
@@ -155,7 +157,7 @@ void main() {
     );
   }
   // Far off, a pixel holds more than one tile: there is no line to draw.
-  if (!even && dot(at, at) < 160000.0) albedo = meeting(wavering, texel, first, along, across, albedo);
+  if (!even && dot(at, at) < 160000.0) albedo = meeting(wavering, texel, first, along, across, surface, own, albedo);
   albedo *= albedo;
   // What the sea has ground down is sand, whatever soil the country has.
   float sandy = surface <= 1u ? smoothstep(9.0, 4.0, elevation + patches * 3.0) * smoothstep(0.5, 0.3, albedo.b) : 0.0;

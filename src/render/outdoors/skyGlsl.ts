@@ -61,7 +61,8 @@ void main() {
     float thick = cloudsAt(place);
     float from = 0.86 - fromAbove.w * 0.78;
     float body = smoothstep(from, from + cloudLit.w, thick);
-    float behind = cloudsAt(place + sun.xz * 0.012);
+    // Where there is no cloud, nothing lies behind it.
+    float behind = body > 0.0 ? cloudsAt(place + sun.xz * 0.012) : thick;
     float bright = clamp(0.55 + (thick - behind) * 3.2 - (thick - from) * 0.5, 0.0, 1.0);
     float glow = max(dot(ray, sun.xyz), 0.0);
     glow *= glow;

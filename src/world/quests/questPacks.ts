@@ -13,8 +13,11 @@ const OF_MODS: Readonly<Record<string, string>> = {
 };
 const OWN_TABLE = /^Quests-(\w+)\.txt$/;
 
+/** The texts of all quests: a large module that comes beside the rest. */
+export const fetchQuests = () => import('./allScripts');
+
 export async function openQuestLibrary(): Promise<QuestLibrary> {
-  const { QUEST_FILES } = await import('./allScripts');
+  const { QUEST_FILES } = await fetchQuests();
   const packs = new Map<
     string,
     { scripts: Record<string, string>; list?: string; tables: QuestPack['tables'] }
