@@ -29,6 +29,12 @@ export interface WindowBounds {
 type Nothing = Record<string, never>;
 
 /** Command name: [parameters, result]. */
+/** What a function's own lines made, in bytes, and whom it called. */
+export interface AllocationNode {
+  readonly selfSize: number;
+  readonly children: readonly AllocationNode[];
+}
+
 export interface Commands {
   'Browser.close': [Nothing, Nothing];
   'Browser.getVersion': [Nothing, { product: string }];
@@ -61,6 +67,15 @@ export interface Commands {
   'Runtime.getHeapUsage': [Nothing, { usedSize: number }];
   'Tracing.start': [{ transferMode: 'ReportEvents'; traceConfig: { includedCategories: string[] } }, Nothing];
   'Tracing.end': [Nothing, Nothing];
+  'HeapProfiler.startSampling': [
+    {
+      samplingInterval: number;
+      includeObjectsCollectedByMajorGC: boolean;
+      includeObjectsCollectedByMinorGC: boolean;
+    },
+    Nothing,
+  ];
+  'HeapProfiler.stopSampling': [Nothing, { profile: { head: AllocationNode } }];
   'Runtime.enable': [Nothing, Nothing];
   'Runtime.runIfWaitingForDebugger': [Nothing, Nothing];
   'Runtime.addBinding': [{ name: string; executionContextName?: string }, Nothing];

@@ -1,7 +1,9 @@
 /** The walk from the market through the gate into the hills, in the real page: what a frame's script costs. */
 
 import path from 'node:path';
+import type { AppWindow } from '../../../app/runtime/browser/appWindow';
 import { App } from '../../drive/app';
+import { allocatedPerFrame, evenFrames } from '../../drive/evenFrames';
 import { recordFrames } from '../../drive/frameTimes';
 import type { Figures } from '../figure';
 
@@ -14,6 +16,14 @@ interface Walk {
 let walk: Promise<Walk> | undefined;
 
 async function walkOnce(): Promise<Walk> {
+  return inWalk(async (app, window) => {
+    const stop = await recordFrames(window.page);
+    const { figures } = await app.loaded(window, 400);
+    return { frames: await stop('walk', 'walked'), figures };
+  });
+}
+
+async function inWalk<T>(measure: (app: App, window: AppWindow) => Promise<T>): Promise<T> {
   const app = await App.start({
     play: true,
     dataFolder: path.resolve('build/province'),
@@ -23,9 +33,8 @@ async function walkOnce(): Promise<Walk> {
     const window = await app.window('game');
     const size = { width: 640, height: 400, deviceScaleFactor: 1, mobile: false };
     await window.page.send('Emulation.setDeviceMetricsOverride', size);
-    const stop = await recordFrames(window.page);
-    const { figures } = await app.loaded(window, 400);
-    return { frames: await stop('walk', 'walked'), figures };
+    await evenFrames(window.page, 'walk');
+    return await measure(app, window);
   } finally {
     await app.close();
   }
@@ -46,6 +55,10 @@ export const figures: Figures = {
   'walk: script of a frame': frameAt(0.5),
   'walk: 99 of 100 frames': frameAt(0.99),
   'walk: 999 of 1,000 frames': frameAt(0.999),
+  async 'walk: allocated in a frame'() {
+    const bytes = await inWalk((_, { page }) => allocatedPerFrame(page, 'walk'));
+    return { value: bytes / 1000, unit: 'kB', yardstick: 30, yardstickIs: 'what a frame may leave behind' };
+  },
   async 'walk: most draws'() {
     walk ??= walkOnce();
     const { figures } = await walk;

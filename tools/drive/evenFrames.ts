@@ -1,0 +1,57 @@
+/**
+ * A walk that is the same on every machine: each frame is a sixtieth of a second of play, whenever it comes, and nobody
+ * paints its pixels. What is left is what scripts do.
+ */
+
+import type { Session } from '../../app/runtime/browser/devtools';
+import type { AllocationNode } from '../../app/runtime/browser/protocol';
+import { pause, until, value } from './app';
+
+/** From the mark on that a trial sets where it begins. */
+const evenFrom = (mark: string) => `
+  new PerformanceObserver((list, observer) => {
+    if (list.getEntriesByName('${mark}').length === 0) return;
+    observer.disconnect();
+    const next = requestAnimationFrame.bind(window);
+    let [now, last] = [performance.now(), 0];
+    window.requestAnimationFrame = (work) => next((time) => {
+      if (time !== last) now += 1000 / 60;
+      last = time;
+      work(now);
+    });
+    const gl = document.querySelector('main canvas').getContext('webgl2');
+    gl.enable(gl.RASTERIZER_DISCARD);
+  }).observe({ type: 'mark', buffered: true });`;
+
+export async function evenFrames(page: Session, mark: string): Promise<void> {
+  await value(page, evenFrom(mark));
+}
+
+const framesOf = (page: Session) => value<number>(page, 'globalThis.corvelReport?.frames ?? 0');
+
+/** Bytes that the scripts of a frame ask for, over the frames after the first ones, in which they are still compiled. */
+export async function allocatedPerFrame(page: Session, mark: string): Promise<number> {
+  const [first, counted] = [900, 900];
+  const isMarked = `performance.getEntriesByName('${mark}').length > 0 || undefined`;
+  await until(`the mark ${mark}`, () => value<true | undefined>(page, isMarked), 400);
+  const pass = async (count: number) => {
+    const from = await framesOf(page);
+    let now = from;
+    while (now < from + count) {
+      await pause(50);
+      now = await framesOf(page);
+    }
+    return now - from;
+  };
+  await pass(first);
+  await page.send('HeapProfiler.startSampling', {
+    samplingInterval: 4096,
+    includeObjectsCollectedByMajorGC: true,
+    includeObjectsCollectedByMinorGC: true,
+  });
+  const frames = await pass(counted);
+  const { profile } = await page.send('HeapProfiler.stopSampling', {});
+  const sum = ({ selfSize, children }: AllocationNode): number =>
+    children.reduce((all, child) => all + sum(child), selfSize);
+  return sum(profile.head) / frames;
+}
