@@ -23,6 +23,8 @@ class UploadedMesh implements GpuMesh {
   readonly name: string;
   readonly batch: BatchMesh;
   readonly triangles: number;
+  /** Metres from its own origin to its furthest corner. */
+  readonly reach: number;
   vao: WebGLVertexArrayObject | null = null;
   #buffers: WebGLBuffer[] = [];
 
@@ -30,6 +32,8 @@ class UploadedMesh implements GpuMesh {
     this.name = name;
     this.batch = batch;
     this.triangles = batch.far.solid.firstIndex / 3;
+    const [west, low, south, east, high, north] = batch.box;
+    this.reach = Math.hypot(Math.max(-west!, east!), Math.max(-low!, high!), Math.max(-south!, north!));
   }
 
   upload({ gl }: Gpu): void {
@@ -233,6 +237,8 @@ export class Models {
     for (let index = 0; index < this.#moveCount; index++) {
       const { mesh, turn, offset, tint } = this.#moves[index]!;
       if (tint[3] < 1 !== translucent || this.#farRange(mesh, program).count === 0) continue;
+      const reach = mesh.reach * stretchOf(turn);
+      if (!view.seesAround(offset, reach, reach, reach)) continue;
       gl.uniformMatrix3fv(program.place('turn'), false, turn);
       gl.uniform3fv(program.place('offset'), view.fromEye(offset));
       gl.uniform4f(program.place('tint'), tint[0], tint[1], tint[2], tint[3]);
@@ -297,6 +303,16 @@ export class Models {
     for (const { mesh } of this.#batches) mesh.upload(this.#gpu);
     for (const mesh of this.#meshes) mesh.upload(this.#gpu);
   }
+}
+
+/** How many times its own length a thing has at most: sails are drawn larger than they are. */
+function stretchOf(turn: Float32Array): number {
+  let longest = 0;
+  for (let at = 0; at < 9; at += 3) {
+    const [x, y, z] = [turn[at]!, turn[at + 1]!, turn[at + 2]!];
+    longest = Math.max(longest, x * x + y * y + z * z);
+  }
+  return Math.sqrt(longest);
 }
 
 function missing(mesh: GpuMesh | null, matrix: ArrayLike<number> | null): string {

@@ -72,11 +72,11 @@ export class Creatures implements PositionHolder {
   showFigures(): void {
     for (const { feet, shown, yaw, figure } of this.#all) {
       if (!figure) continue;
-      const [x, y, z] = shown ?? feet;
-      figure.position[0] = x;
-      figure.position[1] = y;
-      figure.position[2] = z;
-      figure.yaw = yaw;
+      const at = shown ?? feet;
+      figure.position[0] = at[0];
+      figure.position[1] = at[1];
+      figure.position[2] = at[2];
+      if (figure.yaw !== yaw) figure.yaw = yaw;
     }
   }
 
