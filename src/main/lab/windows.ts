@@ -45,6 +45,7 @@ import { showServices } from '../../ui/trade/serviceList';
 import { showSpellMaker } from '../../ui/trade/spellMaker';
 import { lookOf } from '../../world/quests/questPeople';
 import { speak } from './madeUpWords';
+import { TOGETHER_WINDOWS } from './togetherWindows';
 import { WORK_WINDOWS } from './workWindows';
 
 /** Somebody with a day's work behind them. */
@@ -294,6 +295,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
     });
   },
   ...WORK_WINDOWS,
+  ...TOGETHER_WINDOWS,
   enchant: (entity) => showItemMaker(entity, 12),
   spell: showSpellMaker,
   brew: (entity) => {
