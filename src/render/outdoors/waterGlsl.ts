@@ -93,7 +93,7 @@ float wakeAt(vec2 place) {
 /** The flat water of the old game: two blues in squares, and nothing that moves but them. */
 vec3 flatWater() {
   vec2 square = floor(region * 1600.0) / 1600.0;
-  float tone = waves(square);
+  float tone = waves(square * 3.0);
   return mix(vec3(0.012, 0.05, 0.13), vec3(0.03, 0.12, 0.25), step(0.5, tone) * 0.6 + step(0.62, tone) * 0.4);
 }
 
