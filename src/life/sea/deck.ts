@@ -19,6 +19,8 @@ function surfacesAt({ positions, indices }: Drawing, x: number, z: number): { y:
   const found: { y: number; level: boolean }[] = [];
   for (let at = 0; at < indices.length; at += 3) {
     const [a, b, c] = [indices[at]! * 3, indices[at + 1]! * 3, indices[at + 2]! * 3];
+    // Of thousands of faces a few lie over the point.
+    if (isAside(positions, a, b, c, x) || isAside(positions, a + 2, b + 2, c + 2, z)) continue;
     const [ax, ay, az] = [positions[a]!, positions[a + 1]!, positions[a + 2]!];
     const [bx, by, bz] = [positions[b]! - ax, positions[b + 1]! - ay, positions[b + 2]! - az];
     const [cx, cy, cz] = [positions[c]! - ax, positions[c + 1]! - ay, positions[c + 2]! - az];
@@ -31,6 +33,13 @@ function surfacesAt({ positions, indices }: Drawing, x: number, z: number): { y:
     found.push({ y: ay + u * by + v * cy, level: slope < Math.abs(area) * 0.4 });
   }
   return found;
+}
+
+/** Whether three numbers all lie on the same side of another. */
+function isAside(numbers: ArrayLike<number>, a: number, b: number, c: number, from: number): boolean {
+  const isBelow = numbers[a]! < from;
+  if (isBelow) return numbers[b]! < from && numbers[c]! < from;
+  return numbers[a]! > from && numbers[b]! > from && numbers[c]! > from;
 }
 
 /** 0, then a step to either side, two steps, and on up to `most`. */
