@@ -86,6 +86,7 @@ export const PLAIN_LOOK: Look = {
   deepSky: false,
   haze: 1,
   falling: { fineRain: false, fineSnow: false, flakes: 3400, flakeSize: [0.032, 0.032], square: false },
+  sea: { sight: 34, surface: true, dark: false, clearAbove: 0.5, clearBelow: 0.25 },
 };
 
 const NO_SWAPS: ReadonlyMap<string, string> = new Map();
@@ -394,7 +395,7 @@ export class Renderer implements PositionHolder {
       this.#farLand.draw(view, environment.season, this.#look.landDistance);
       this.#sky.draw(view, this.#light, environment.minutes, this.#step);
     }
-    this.#water.draw(view, outdoors);
+    this.#water.draw(view, outdoors, this.#look.sea);
     this.#sheets.forgetBinding();
     this.#models.drawTranslucent(view);
     if (outdoors) this.#precipitation.draw(environment.air, this.#look.falling);
@@ -439,7 +440,7 @@ export class Renderer implements PositionHolder {
     const block = this.#block;
     const { eye } = this.#view;
     const { source, sunlight } = this.#light.daylight;
-    const { sways, clouds, mirrors, stirs, heavens, deepSky, haze } = this.#look;
+    const { sways, clouds, mirrors, stirs, heavens, deepSky, haze, sea } = this.#look;
     const water = stirs ? Number(mirrors) : -1;
     block.set('grades', Number(sways), clouds, water, heavens ? 1 + Number(deepSky) : 0);
     this.#light.write(this.#view, environment, {
@@ -447,6 +448,7 @@ export class Renderer implements PositionHolder {
       step: this.#step,
       landDistance: this.#landReach,
       haze,
+      waterSight: sea.sight,
     });
     if (outdoors && this.#look.shadows && sunlight[1] > 0.01) {
       this.#shadow.update(block, eye, source, this.#step, this.#paintShadows);

@@ -78,6 +78,18 @@ export interface Look {
   /** Haze and fog beside the usual one. */
   readonly haze: number;
   readonly falling: Falling;
+  readonly sea: SeaLook;
+}
+
+/** How clear water is. */
+export interface SeaLook {
+  /** Metres that one sees under water. */
+  readonly sight: number;
+  readonly surface: boolean;
+  readonly dark: boolean;
+  /** How far the surface lets one look through, from 0 to 1: from above and from below. */
+  readonly clearAbove: number;
+  readonly clearBelow: number;
 }
 
 /** What rain and snow are made of. */

@@ -39,6 +39,8 @@ export const switches = {
   climbsArmed: true,
   /** What comes of hunger, thirst, sleep and weather. */
   needs: 'boons' as NeedsRule,
+  /** Whoever is born with gills never drowns. */
+  gills: true,
   /** The dark is lit by what one carries, and that burns down. */
   torches: true,
   /** A bow is held in the left hand alone, beside a weapon in the right. */

@@ -63,6 +63,8 @@ import { fetchQuests } from './quests/questPacks';
 import { WorldQuests } from './quests/worldQuests';
 import { Diving } from './sailing/diving';
 import { Sailing } from './sailing/sailing';
+import { SeaGardens } from './sailing/seaGardens';
+import { Shoals } from './sailing/shoals';
 import { SelfKeeping } from './selfKeeping';
 import { Soundscape } from './soundscape';
 import { standPlayer } from './standPlayer';
@@ -124,6 +126,8 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   // Before the holdings: older saves have a ship there, which joins the fleet.
   const sailing = features.add(new Sailing(world, fights, company, stage));
   features.add(new Diving(world, fights));
+  features.add(new SeaGardens(world));
+  features.add(new Shoals(world));
   const holdings = features.add(new Holdings(world, fights, sailing.fleet));
   const furnishing = features.add(new Furnishing(world, fights, holdings));
   const decorating = features.add(new Decorating(world, furnishing, stage));

@@ -24,6 +24,8 @@ export interface LandWishes {
   readonly smoothRoads: boolean;
   /** Trees stand singly, and not in woods. */
   readonly scattered: boolean;
+  /** Metres of water over the deepest plains. */
+  readonly seaDepth: number;
 }
 
 export class LandWorkshop implements PixelWorkshop {

@@ -1,15 +1,20 @@
 /** What the player's settings make of the picture and of how much land is in sight, now and after every change. */
 
+import { SEA_DEPTH } from '../land/water/seaBed';
 import { PLAIN_LOOK, type Renderer } from '../render/renderer';
 import type { Look } from '../render/types';
 import { modEnabled, modSettingsOf, readModSetting, watchMod } from '../systems/settings/modSettings';
 import { readSetting, watchSetting } from '../systems/settings/settings';
 import type { LandWishes } from './landAround';
+import { SEA_MOD } from './sailing/seaMod';
 import type { WorldStreamer } from './streaming/worldStreamer';
 
 /** The switches for what stands in the wild, and for roads and rivers. */
 const WILDERNESS = 'worldOfCorvelline';
 const ROADS = 'roadsBrackwood';
+
+const wantedDepth = (): number =>
+  modEnabled(SEA_MOD) ? readModSetting(SEA_MOD, 'General.WaterDepth', SEA_DEPTH) : SEA_DEPTH;
 
 /** Whoever shares a land with others has the same one as they. */
 export const landWishes = (shared: boolean): LandWishes => ({
@@ -17,6 +22,7 @@ export const landWishes = (shared: boolean): LandWishes => ({
   rained: shared || (modEnabled(ROADS) && readModSetting(ROADS, 'RiversAndStreams', true)),
   smoothRoads: shared || (modEnabled(ROADS) && readModSetting(ROADS, 'SmoothRoads', true)),
   scattered: !shared && !readSetting('World', 'RealForests'),
+  seaDepth: shared ? SEA_DEPTH : wantedDepth(),
 });
 
 const GROUND_SAMPLES = { off: 1, default: 4, max: 16 } as const;
@@ -59,12 +65,36 @@ function skyOfMods(): Pick<Look, 'deepSky' | 'haze' | 'falling'> {
   };
 }
 
+/** How clear the water is. */
+function seaOfMods(): Pick<Look, 'sea'> {
+  if (!modEnabled(SEA_MOD)) return { sea: PLAIN_LOOK.sea };
+  const own = modSettingsOf(SEA_MOD);
+  return {
+    sea: {
+      sight:
+        Number(own['General.UnderwaterFogDistance']) /
+        Math.max(0.1, Number(own['General.UnderwaterFogStrength'])),
+      surface: own['General.SpawnWaterSurfaces'] === true,
+      dark: own['General.DarkerSurfaceWater'] === true,
+      clearAbove: Number(own['General.WaterSurfaceTopTransparency']),
+      clearBelow: Number(own['General.WaterSurfaceBottomTransparency']),
+    },
+  };
+}
+
 export function followPictureSettings(renderer: Renderer, streamer: WorldStreamer): (() => void)[] {
-  const followMods = () => renderer.setLook({ ...renderer.look, ...skyOfMods() });
+  const followMods = () => renderer.setLook({ ...renderer.look, ...skyOfMods(), ...seaOfMods() });
   followMods();
+  let seaDepth = wantedDepth();
   return [
     watchMod(SKIES, followMods),
     watchMod(AMBIENCE, followMods),
+    watchMod(SEA_MOD, () => {
+      followMods();
+      if (seaDepth === wantedDepth()) return;
+      seaDepth = wantedDepth();
+      streamer.rebuildAll();
+    }),
     watchSetting('World', 'RealForests', () => streamer.rebuildAll()),
     watchSetting('Video', 'EnhancedWater', (stirs) => renderer.setLook({ ...renderer.look, stirs })),
     watchSetting('Video', 'GrassStyle', (style) =>

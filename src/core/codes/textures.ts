@@ -37,6 +37,8 @@ export const LIGHTS_ARCHIVE = 221;
 export const ANIMALS_ARCHIVE = 222;
 /** Trees to fell, veins, boulders and herbs: a record for each of `WORK_NODES`. */
 export const WORK_NODES_ARCHIVE = 223;
+/** Weed, coral, stones and fish: a record for each of `SEA_BED`. */
+export const SEA_BED_ARCHIVE = 224;
 /** Blood, splashes, dust, spell bursts. */
 export const EFFECTS_ARCHIVE = 230;
 /** Missiles and spells in flight, a record for each element. */

@@ -43,6 +43,8 @@ export interface GroundRequest {
   readonly burnt?: boolean;
   /** Trees stand all over the land, and not in forests with open land between them. */
   readonly scattered?: boolean;
+  /** Metres of water over the deepest plains. */
+  readonly seaDepth?: number;
   /** What stands in the wild here, and whatever may reach into this map pixel. */
   readonly wilds?: readonly WildSite[];
 }
@@ -107,7 +109,7 @@ const surfacesOf = tileSurfaces();
 export function buildGround(reader: HeightReader, seaBed: SeaBed, request: GroundRequest): Ground {
   const { px, py, climates, place, roads, wilds = [] } = request;
   naturalHeights(reader, px, py, ringed);
-  seaBed.lower(ringed, px, py);
+  seaBed.lower(ringed, px, py, request.seaDepth);
   pressRocks(ringed, rocky, reader, px, py, wilds);
   const brooks = request.waters ? planWaters(request.waters, px, py) : [];
   digBeds(ringed, RING_SIDE, brooks);

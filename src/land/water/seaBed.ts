@@ -9,8 +9,8 @@ import { noiseAt } from '../ground/noise';
 import { chamferDistanceField } from './chamfer';
 import { deepWaterDepth } from './deepWaterDepth';
 
-/** Metres of the deepest plains. */
-const DEEPEST = 200;
+/** Metres of water over the deepest plains. */
+export const SEA_DEPTH = 200;
 /** The height file's own bed, which the depths take over from. */
 const SHELF_TOP = -9;
 const SHELF_END = -24;
@@ -47,9 +47,9 @@ export class SeaBed {
   }
 
   /** `ringed` are the map pixel's heights with their ring. */
-  lower(ringed: Float32Array, px: number, py: number): void {
+  lower(ringed: Float32Array, px: number, py: number, deepest = SEA_DEPTH): void {
     if (!ringed.some((height) => height < SHELF_TOP)) return;
-    this.#fillDepths(px, py);
+    this.#fillDepths(px, py, deepest);
     for (let column = 0; column < RING_SIDE; column++) {
       const u = (column - 1) / STEP + 1;
       const left = Math.floor(u);
@@ -70,7 +70,7 @@ export class SeaBed {
     }
   }
 
-  #fillDepths(px: number, py: number): void {
+  #fillDepths(px: number, py: number, deepest: number): void {
     const west = px * MAP_PIXEL_METRES;
     const south = (WORLD_HEIGHT - 1 - py) * MAP_PIXEL_METRES;
     for (let column = 0; column < GRID; column++) {
@@ -79,7 +79,7 @@ export class SeaBed {
         const z = south + (row - 1) * STEP * TILE_METRES;
         const distance = this.#shoreDistance(x / MAP_PIXEL_METRES, WORLD_HEIGHT - z / MAP_PIXEL_METRES - 1);
         const country = { roughness: noiseAt(x / 9000, z / 9000, 63), detail: 0.6 };
-        this.#depths[column * GRID + row] = deepWaterDepth(x, z, { distance }, country, DEEPEST);
+        this.#depths[column * GRID + row] = deepWaterDepth(x, z, { distance }, country, deepest);
       }
     }
   }

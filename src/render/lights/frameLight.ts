@@ -17,8 +17,6 @@ const LAMPS_INDOORS = 1.25;
 const LAMPS_AT_NIGHT = 1.3;
 /** Halvings of a thing's contrast until it is lost in the haze. */
 const LOST = 5.6;
-/** Metres that one sees under water. */
-const WATER_SIGHT = 26;
 const NEVER = 1e6;
 
 type Indoors = Extract<Surroundings, { kind: 'indoors' }>;
@@ -32,6 +30,8 @@ export interface Moment {
   readonly landDistance: number;
   /** Haze beside the usual one. */
   readonly haze: number;
+  /** Metres that one sees under water. */
+  readonly waterSight: number;
 }
 
 export class FrameLight {
@@ -68,7 +68,7 @@ export class FrameLight {
       const ambient = surroundings.ambient ?? this.daylight.fromAbove;
       this.#writeRoom(view, ambient, surroundings, seconds);
     }
-    if (submerged) this.#dive(this.daylight.fromAbove);
+    if (submerged) this.#dive(this.daylight.fromAbove, moment.waterSight);
     block.set('weather', air.wind * PREVAILING.east, air.wind * PREVAILING.north, air.rain, air.snow);
     block.lightWindows(outdoors ? litWindows(minutes) : 0);
     this.#placeSun(view, outdoors && !submerged);
@@ -134,9 +134,9 @@ export class FrameLight {
   }
 
   /** Under water the light is green and reaches a few metres. */
-  #dive([red, green, blue]: Vec3): void {
+  #dive([red, green, blue]: Vec3, sight: number): void {
     this.#block.set('away', 0.05 * red, 0.3 * green, 0.34 * blue, 0);
-    this.#block.set('haze', LOST / WATER_SIGHT, NEVER, NEVER * 2, 1);
+    this.#block.set('haze', LOST / sight, NEVER, NEVER * 2, 1);
   }
 
   #placeSun(view: View, visible: boolean): void {

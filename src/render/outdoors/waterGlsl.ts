@@ -54,6 +54,8 @@ void main() {
 
 export const WATER_FRAGMENT = `${LIGHT_GLSL}
 uniform mediump sampler2D noiseMap;
+// How soon deep water hides its bed, how much the surface hides from below, how bright its body is.
+uniform vec3 surface;
 uniform int wakeCount;
 // Two for each: her stern from the eye and the way ahead; half her width, how far the foam reaches, how thick it is.
 uniform vec4 wakes[${MOST_WAKES * 2}];
@@ -121,9 +123,9 @@ void main() {
   float glint = grades.z * glitter(max(dot(bounced, source.xyz), 0.0));
   vec3 light = fromAbove.rgb + sunlight.rgb * max(source.y, 0.0) * 0.8 + lampsOn(at, vec3(0.0, 1.0, 0.0), 0.3);
   float murk = 1.0 - exp2(-max(depth, 0.0) * 0.5);
-  vec3 body = mix(vec3(0.11, 0.3, 0.29), vec3(0.014, 0.07, 0.11), murk) * light;
+  vec3 body = mix(vec3(0.11, 0.3, 0.29), vec3(0.014, 0.07, 0.11), murk) * light * surface.z;
   vec3 colour = mix(body, above, mirror) + sunlight.rgb * glint * 2.5;
-  float solid = max(mirror, 1.0 - exp2(-max(depth, 0.0) * 1.5));
+  float solid = max(mirror, 1.0 - exp2(-max(depth, 0.0) * surface.x));
 
   // Foam runs up the shore and back.
   float reach = 0.32 + 0.22 * sin(eye.w * 0.9 + region.x * 50.265);
@@ -133,7 +135,7 @@ void main() {
   if (wake > 0.0) foam = max(foam, 0.75 * smoothstep(1.0 - wake, 1.35 - wake * 0.7, waves(region * 3.1) + 0.12));
   colour = mix(colour, light * 0.8, foam);
   solid = max(solid, foam) * smoothstep(-0.05, 0.04, depth);
-  if (under < 0.0) solid = 0.75;
+  if (under < 0.0) solid = surface.y;
   // In clear air the open sea ends in a line against the sky.
   float clear = 1.0 - airBefore(ray * 1200.0).a;
   vec3 seen = throughAir(colour, at) * (1.0 - 0.34 * clear * smoothstep(600.0, 4000.0, far));

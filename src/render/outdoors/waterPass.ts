@@ -3,7 +3,7 @@
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Gpu } from '../gl/gpu';
 import { Program } from '../gl/program';
-import type { Standing } from '../types';
+import type { SeaLook, Standing } from '../types';
 import type { View } from '../view';
 import { type GroundPass, SQUARES_UP_TO } from './groundPass';
 import { MOST_WAKES, POOL_VERTEX, SEA_VERTEX, WATER_FRAGMENT } from './waterGlsl';
@@ -79,19 +79,19 @@ export class WaterPass {
   }
 
   /** After everything solid and the sky. */
-  draw(view: View, outdoors: boolean): void {
+  draw(view: View, outdoors: boolean, look: SeaLook): void {
     const { gl } = this.#gpu;
     gl.enable(gl.BLEND);
     gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
     gl.disable(gl.CULL_FACE);
-    if (outdoors) this.#drawSea(view);
+    if (outdoors && look.surface) this.#drawSea(view, look);
     this.#wakeCount = 0;
-    if (this.#pools.size > 0) this.#drawPools(view);
+    if (this.#pools.size > 0) this.#drawPools(view, look);
     gl.enable(gl.CULL_FACE);
     gl.disable(gl.BLEND);
   }
 
-  #drawSea(view: View): void {
+  #drawSea(view: View, look: SeaLook): void {
     const { gl } = this.#gpu;
     const { levels, inSight } = this.#ground;
     let ready = false;
@@ -102,6 +102,7 @@ export class WaterPass {
       if (wetSquares === 0) continue;
       if (!ready) {
         this.#sea.use();
+        this.#clear(this.#sea, look);
         this.#layWakes(view);
       }
       ready = true;
@@ -115,6 +116,10 @@ export class WaterPass {
     }
   }
 
+  #clear(program: Program, { clearAbove, clearBelow, dark }: SeaLook): void {
+    this.#gpu.gl.uniform3f(program.place('surface'), 3 * (1 - clearAbove), 1 - clearBelow, dark ? 0.5 : 1);
+  }
+
   #layWakes({ eye }: View): void {
     const { gl } = this.#gpu;
     for (let wake = 0; wake < this.#wakeCount; wake++) {
@@ -125,9 +130,10 @@ export class WaterPass {
     gl.uniform4fv(this.#sea.place('wakes'), this.#wakes);
   }
 
-  #drawPools(view: View): void {
+  #drawPools(view: View, look: SeaLook): void {
     const { gl } = this.#gpu;
     this.#pool.use();
+    this.#clear(this.#pool, look);
     gl.bindVertexArray(this.#empty);
     for (const { origin, width, depth, visible } of this.#pools) {
       if (!visible || !view.seesBox([0, 0, 0, width, 0, depth], origin)) continue;

@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { makeByName } from '../items/makeItem';
 import { addEffect } from '../magic/activeEffects';
 import type { EffectKind } from '../magic/effectKeys';
+import { switches } from '../switches';
 import { testCharacter } from '../testCharacter';
 import { breathSeconds, exert, land, paceOf } from './exertion';
 import { lockpickingChance } from './locks';
@@ -39,12 +40,13 @@ describe('a body', () => {
     expect([exert(ada, 'jump', 0.5), exert(ada, 'jump'), exert(ada, 'jump')]).toEqual([false, true, false]);
   });
 
-  it('holds its breath, and the marsh people longer', () => {
-    expect(breathSeconds(testCharacter({ race: 'argonian' })) / breathSeconds(testCharacter())).toBeCloseTo(
-      3,
-      0,
-    );
-    expect(breathSeconds(under('waterBreathing'))).toBe(Number.POSITIVE_INFINITY);
+  it('holds its breath, the marsh people longer, and with gills for ever', () => {
+    const breaths = () => breathSeconds(testCharacter({ race: 'argonian' })) / breathSeconds(testCharacter());
+    expect([breaths(), breathSeconds(under('waterBreathing'))]).toEqual([Infinity, Infinity]);
+    switches.gills = false;
+    const longer = breaths();
+    switches.gills = true;
+    expect(longer).toBeCloseTo(3, 0);
   });
 
   it('is not seen while invisible, and seldom in the dark', () => {

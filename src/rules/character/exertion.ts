@@ -3,6 +3,7 @@
 import { formula } from '../combat/registry';
 import type { Entity } from '../entity';
 import { burden } from '../items/weight';
+import { switches } from '../switches';
 import { attributeOf, isAffected, skillOf } from './attributes';
 import { hasAbility } from './careerBits';
 import { hurt, restoreFatigue } from './vitals';
@@ -77,7 +78,8 @@ export const marvelsOf = (entity: Entity) => ({
 
 /** Seconds that one can hold one's breath. */
 export function breathSeconds(entity: Entity): number {
-  if (isAffected(entity, 'waterBreathing')) return Number.POSITIVE_INFINITY;
+  const isAtHome = entity.race === 'argonian' && switches.gills;
+  if (isAtHome || isAffected(entity, 'waterBreathing')) return Number.POSITIVE_INFINITY;
   const lungs = entity.race === 'argonian' ? 3 : 1;
   return (20 + attributeOf(entity, 'endurance') * 0.4 + skillOf(entity, 'Swimming') * 0.3) * lungs;
 }

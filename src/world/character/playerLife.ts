@@ -18,6 +18,7 @@ import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { BodilyNeeds } from './bodilyNeeds';
+import { Strokes } from './strokes';
 
 /** Seconds that count as one use of a skill. */
 const LESSON_SECONDS = { Running: 10, Swimming: 10, Climbing: 3, Stealth: 10 } as const;
@@ -43,6 +44,7 @@ export class PlayerLife {
   readonly #moved: Partial<Record<BodySkill, number>> = {};
   readonly #undo: (() => void)[];
   readonly needs: BodilyNeeds;
+  readonly #strokes: Strokes;
 
   constructor(
     private readonly world: WorldRuntime,
@@ -50,12 +52,14 @@ export class PlayerLife {
   ) {
     const { body } = world;
     this.needs = new BodilyNeeds(world);
+    this.#strokes = new Strokes(world);
     world.hooks.breathLeft = () => {
       const most = breathSeconds(world.player);
       return this.#breath > 0 && Number.isFinite(most) ? Math.max(0, 1 - this.#breath / most) : null;
     };
     this.#undo = [
       this.needs.end,
+      this.#strokes.end,
       world.played.on((seconds) => this.#live(seconds)),
       body.jumped.on(() => {
         exert(world.player, 'jump');
@@ -87,7 +91,7 @@ export class PlayerLife {
     const { player, clock, body } = this.world;
     if (this.#lived === null || Math.floor(clock.ownMinutes) !== Math.floor(this.#lived)) this.catchUp();
     const speed = Math.hypot(body.velocity[0], body.velocity[2]);
-    const carried = this.world.hooks.pace();
+    const carried = this.world.hooks.pace() * this.#strokes.pace(seconds);
     const runs = body.grounded && speed > RUNNING_SPEED && carried === 1;
     body.pace = carried * paceOf(player, body.isPlayerSwimming ? 'swim' : runs ? 'run' : 'walk');
     body.jumpPower = jumpPowerOf(player);

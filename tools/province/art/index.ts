@@ -8,6 +8,7 @@ import { figureArchive, PERSON_LOOKS, type PersonLook } from '../../../src/core/
 import { CLIMATE } from '../../../src/core/codes/places';
 import { PLAYER_LAYERS, playerBodyArchive, playerLayerArchive } from '../../../src/core/codes/players';
 import { RACE_KEYS } from '../../../src/core/codes/races';
+import { SEA_BED } from '../../../src/core/codes/seaBed';
 import {
   ANIMALS_ARCHIVE,
   CURSORS_ARCHIVE,
@@ -33,6 +34,7 @@ import {
   paperBodyArchive,
   paperWornArchive,
   RIDERS_ARCHIVE,
+  SEA_BED_ARCHIVE,
   SPELL_ICONS_ARCHIVE,
   WEAPON_VIEW_ARCHIVE,
   WILD_ANIMALS,
@@ -76,6 +78,7 @@ import { HANDS_RECORDS, paintHands, paintWeaponView } from './items/view';
 import { flyingArrow } from './items/weapons';
 import { makePalette } from './palette';
 import { PLANTS_PER_CLIMATE, paintNature } from './plants/nature';
+import { paintSeaBed } from './plants/seaBed';
 import { paintWorkNode } from './plants/workNodes';
 import { paintSurface } from './surfaces';
 import { paintDecor, paintLoot } from './things/decor';
@@ -133,6 +136,7 @@ for (const animal of WILD_ANIMALS) hangFigure(wildAnimalArchive(animal), beastFi
 for (const foe of Object.values(FOE)) hangFigure(foeArchive(foe), foeFigure(foe));
 hangAll(ANIMALS_ARCHIVE, ANIMALS, paintAnimal);
 hangAll(WORK_NODES_ARCHIVE, WORK_NODES, paintWorkNode);
+hangAll(SEA_BED_ARCHIVE, SEA_BED, paintSeaBed);
 
 hangAll(EFFECTS_ARCHIVE, EFFECTS, paintEffect);
 hangAll(MISSILES_ARCHIVE, MISSILES, paintMissile);

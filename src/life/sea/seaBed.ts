@@ -1,0 +1,90 @@
+/** What grows on the bed of the sea: the same gardens for everybody who dives there. */
+
+import source from '../../../data/tables/seaBed.csv?raw';
+import { SEA_GROWTHS, type SeaGrowth } from '../../core/codes/seaBed';
+import { groundHeightAt } from '../../core/groundGrid';
+import { lwRng, pickWeighted } from '../../core/maths/seed';
+import type { Steps } from '../../core/steps';
+import { oneOf, optional, readTable, whole } from '../../core/table';
+import { MAP_PIXEL_METRES, type Vec3 } from '../../core/units';
+import { noiseAt } from '../../land/ground/noise';
+
+const ROWS = readTable('seaBed', source, {
+  what: oneOf(SEA_GROWTHS),
+  least: whole,
+  most: whole,
+  share: whole,
+  stands: oneOf(['garden', 'alone']),
+  like: optional(whole),
+});
+
+/** Metres from one garden to the next, and how rare ground is that bears one. */
+const GARDENS = 45;
+const BARE = 0.52;
+/** Of the shares of all that may grow in a spot: with so many, something does for certain. */
+const THICK = 1.3;
+const ALONE = 0.07;
+
+export interface SeaGrown {
+  readonly growth: SeaGrowth;
+  /** The plant of the shore that is most like it. */
+  readonly like: number | null;
+  /** In the map pixel's frame, on its bed. */
+  readonly position: Vec3;
+  readonly scale: number;
+}
+
+function shareOf(
+  { least, most, share, stands }: (typeof ROWS)[number],
+  deep: number,
+  rich: () => number,
+): number {
+  if (deep < least || deep > most) return 0;
+  return share * (stands === 'alone' ? ALONE : Math.max(0, rich() - BARE));
+}
+
+/** Pieces that stand together in a garden, and metres around which they do. */
+const CLUMP = 5;
+const CLUMP_SPREAD = 2.6;
+/** Spots between two breaths. */
+const SLICE = 150;
+
+/** `most` is how many there may be at all; bare ground has none. */
+export function* seaGrowths(
+  px: number,
+  py: number,
+  heights: Float32Array,
+  most: number,
+): Steps<readonly SeaGrown[]> {
+  const random = lwRng('seaBed', px, py);
+  const grown: SeaGrown[] = [];
+  const put = ({ what, like }: (typeof ROWS)[number], x: number, z: number) => {
+    const y = groundHeightAt(heights, x, z);
+    grown.push({ growth: what, like, position: [x, y - 0.05, z], scale: 0.8 + random() ** 2 * 1.4 });
+  };
+  for (let spot = 0; spot < most / CLUMP; spot++) {
+    if (spot % SLICE === 0) yield;
+    const [x, z] = [random() * MAP_PIXEL_METRES, random() * MAP_PIXEL_METRES];
+    const [chance, choice] = [random(), random()];
+    const deep = -groundHeightAt(heights, x, z);
+    const east = (px * MAP_PIXEL_METRES + x) / GARDENS;
+    const north = (-py * MAP_PIXEL_METRES + z) / GARDENS;
+    const may = ROWS.map((row, at) => ({
+      row,
+      share: shareOf(row, deep, () => noiseAt(east, north, 300 + at)),
+    }));
+    const sum = may.reduce((all, { share }) => all + share, 0);
+    if (chance * THICK >= sum) continue;
+    const { row } = pickWeighted(
+      () => choice,
+      may,
+      ({ share }) => share,
+    );
+    for (let piece = row.stands === 'garden' ? CLUMP : 1; piece > 0; piece--) {
+      const turn = random() * Math.PI * 2;
+      const out = Math.sqrt(random()) * CLUMP_SPREAD;
+      put(row, x + Math.sin(turn) * out, z + Math.cos(turn) * out);
+    }
+  }
+  return grown;
+}

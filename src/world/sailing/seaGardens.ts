@@ -1,0 +1,116 @@
+/** Puts up what grows on the bed of the sea around a diver; it is seen from under water only, and costs nothing above. */
+
+import { SEA_BED } from '../../core/codes/seaBed';
+import { SEA_BED_ARCHIVE } from '../../core/codes/textures';
+import { inSlices } from '../../core/steps';
+import { MAP_PIXEL_METRES, type MapPixel, pixelKey } from '../../core/units';
+import { type SeaGrown, seaGrowths } from '../../life/sea/seaBed';
+import type { FlatPlacement, Standing } from '../../render/types';
+import { watchMod } from '../../systems/settings/modSettings';
+import type { WorldRuntime } from '../worldRuntime';
+import { SEA_MOD, seaWish, wantsSea } from './seaMod';
+
+/** Seconds between two looks around. */
+const EVERY = 0.5;
+/** Metres at which nobody sees anything under water. */
+const SEEN = 80;
+
+interface Garden {
+  readonly pixel: MapPixel;
+  /** Null while it is planted, and where nothing grows. */
+  standing: Standing | null;
+}
+
+export class SeaGardens {
+  readonly #gardens = new Map<string, Garden>();
+  #left = 0;
+  #planting = false;
+  #seen = false;
+  readonly #undo: (() => void)[];
+
+  constructor(private readonly world: WorldRuntime) {
+    this.#undo = [
+      world.played.on((seconds) => this.#look(seconds)),
+      world.departing.on(() => this.#clear()),
+      watchMod(SEA_MOD, () => this.#clear()),
+    ];
+  }
+
+  #look(seconds: number): void {
+    const { controller, sky } = this.world;
+    const seen = sky.environment.submerged && controller.mode === 'exterior';
+    if (seen !== this.#seen) {
+      this.#seen = seen;
+      for (const { standing } of this.#gardens.values()) if (standing) standing.visible = seen;
+    }
+    this.#left -= seconds;
+    if (!seen || this.#left > 0) return;
+    this.#left = EVERY;
+    for (const [key, { pixel }] of this.#gardens)
+      if (this.#away(pixel) > this.#reach * 1.5) this.#release(key);
+    if (this.#planting || !wantsSea('General.SpawnUnderwaterDecorations')) return;
+    for (const { px, py, ground } of this.world.streamer.nearestFirst) {
+      const pixel = { x: px, y: py };
+      if (!ground || this.#gardens.has(pixelKey(px, py)) || this.#away(pixel) > this.#reach) continue;
+      void this.#plant(pixel, ground.heights);
+      return;
+    }
+  }
+
+  get #reach(): number {
+    return SEEN + (seaWish('General.DecorationPopulateRadius', 1) - 1) * MAP_PIXEL_METRES;
+  }
+
+  /** Metres to the nearest border of a map pixel. */
+  #away({ x, y }: MapPixel): number {
+    const [west, , south] = this.world.streamer.pixelTranslation(x, y);
+    const [px, , pz] = this.world.body.pos;
+    const east = Math.max(west - px, px - west - MAP_PIXEL_METRES, 0);
+    return Math.max(east, south - pz, pz - south - MAP_PIXEL_METRES);
+  }
+
+  async #plant(pixel: MapPixel, heights: Float32Array): Promise<void> {
+    const { controller, renderer, streamer } = this.world;
+    const garden: Garden = { pixel, standing: null };
+    const key = pixelKey(pixel.x, pixel.y);
+    this.#gardens.set(key, garden);
+    const spots = seaWish('General.MaxDecorationsPerTile', 16000) * seaWish('General.DecorationFrequency', 1);
+    this.#planting = true;
+    const grown = await inSlices(seaGrowths(pixel.x, pixel.y, heights, spots));
+    const shore = this.world.plantsAt(pixel);
+    await controller.scene.stage.art.showArchives([SEA_BED_ARCHIVE, shore]);
+    const flats = grown.flatMap((one) => this.#flatOf(one, shore));
+    const corner = () => streamer.pixelTranslation(pixel.x, pixel.y);
+    const standing = flats.length > 0 ? await inSlices(renderer.createFlats(flats, corner)) : null;
+    this.#planting = false;
+    if (!standing) return;
+    if (this.#gardens.get(key) !== garden) {
+      renderer.release(standing);
+      return;
+    }
+    garden.standing = standing;
+    standing.visible = this.#seen;
+  }
+
+  #flatOf({ growth, like, position, scale }: SeaGrown, shore: number): FlatPlacement[] {
+    const sways = growth === 'kelp' || growth === 'ribbons';
+    if (this.world.renderer.knows(SEA_BED_ARCHIVE))
+      return [{ archive: SEA_BED_ARCHIVE, record: SEA_BED.indexOf(growth), position, scale, sways }];
+    return like === null ? [] : [{ archive: shore, record: like, position, scale, sways }];
+  }
+
+  #release(key: string): void {
+    const standing = this.#gardens.get(key)?.standing;
+    if (standing) this.world.renderer.release(standing);
+    this.#gardens.delete(key);
+  }
+
+  #clear(): void {
+    for (const key of [...this.#gardens.keys()]) this.#release(key);
+  }
+
+  end(): void {
+    this.#clear();
+    for (const undo of this.#undo) undo();
+  }
+}

@@ -1,0 +1,11 @@
+/** What the player wants of the sea below its surface. */
+
+import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
+
+export const SEA_MOD = 'nimbrelPuddleNoMore';
+
+/** A number of it; nothing lives and lies there when the whole is off. */
+export const seaWish = (key: string, fallback: number): number =>
+  modEnabled(SEA_MOD) ? readModSetting(SEA_MOD, key, fallback) : 0;
+
+export const wantsSea = (key: string): boolean => modEnabled(SEA_MOD) && readModSetting(SEA_MOD, key, true);
