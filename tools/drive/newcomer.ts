@@ -145,7 +145,7 @@ export class Newcomer {
     }
     if (/Rest, and your wounds close/.test(hint)) this.#knowsRest = true;
     if (this.#knowsRest && health < WEAK && (await player.sleeps())) return;
-    const place = /^(?:Go back to|Take the .+? to) (.+)$/.exec(card)?.[1]?.split(', ') ?? [];
+    const place = /^(?:Go back to|Speak to|Take the .+? to) (.+)$/.exec(card)?.[1]?.split(', ') ?? [];
     const inn = /^Ask for work: (.+)$/.exec(card)?.[1];
     if (card.startsWith('Find a way out')) await this.#findWayOut();
     else if (inn) await this.#enter(inn);
