@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { hasText } from '../../text/textManager';
 import {
   FEATURE_TILES,
   featuresAllOff,
@@ -8,8 +9,7 @@ import {
   tileState,
 } from './featureTiles';
 import { flattenModSettings, modEnabled, modSettingsOf, writeModSetting } from './modSettings';
-
-import { outOfStep, syncWithRealm, undoSync } from './realmRules';
+import { outOfStep, realmRuleOf, syncWithRealm, undoSync } from './realmRules';
 
 describe('the settings of a mod', () => {
   it.each([
@@ -57,6 +57,12 @@ describe('the features', () => {
     ]);
     expect(tile.title).toBe('Boats of your own');
   });
+});
+
+it('whatever the shared world decides says why', () => {
+  const reasons = FEATURE_TILES.flatMap((tile) => realmRuleOf(tile)?.why ?? []);
+  expect(reasons.length).toBeGreaterThan(0);
+  expect(reasons.filter((why) => !hasText(why))).toEqual([]);
 });
 
 it('a game of one’s own plays by the shared world’s rules, and as before once that is undone', () => {

@@ -5,7 +5,6 @@ import type { Json } from '../../core/saveSection';
 import { FEATURE_TILES } from '../../systems/settings/featureTiles';
 import { OPTIONS, type OptionSpec, type Section } from '../../systems/settings/options';
 import { readOption, specOf, watchOption, writeOption } from '../../systems/settings/settings';
-import { sharedRule } from '../../systems/settings/sharedRules';
 import { getPref, setPref, type UiPrefs, watchPref } from '../../systems/settings/uiPrefs';
 import { ChoiceRow, SliderRow, SwitchRow } from '../parts/rows';
 import { t } from '../words';
@@ -22,9 +21,7 @@ interface Bound {
 
 function BoundRow({ section, option, spec, value, write }: Bound) {
   const { label, note } = optionWords(section, option, value);
-  const isShared = sharedRule(section, option) !== undefined;
-  const told = isShared ? 'menu.rarezi.rulesetNote' : note;
-  const texts = { label: t(label), note: told && t(told), disabled: isShared };
+  const texts = { label: t(label), note: note && t(note) };
   if (spec.kind === 'switch') return <SwitchRow {...texts} on={value === true} onChange={write} />;
   if (spec.kind === 'choice') {
     const choices = spec.values.map((choice) => ({
