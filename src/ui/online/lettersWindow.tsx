@@ -35,7 +35,7 @@ function Letters({ host, close }: { readonly host: LettersHost; close(): void })
     const answer = await service.ask('letters', { character });
     if (!alive.current) return;
     if (answer.ok) letters.value = readLetters(answer['letters']);
-    else notice.value = refusalText(answer);
+    notice.value = answer.ok ? '' : refusalText(answer);
   };
   useEffect(() => void load(), []);
   const open = (letter: Letter) => {
@@ -69,8 +69,12 @@ function Letters({ host, close }: { readonly host: LettersHost; close(): void })
 
 function Sheet(props: { readonly letter: Letter; readonly host: LettersHost; close(): void }) {
   const { letter, host, close } = props;
-  const burn = () =>
-    void host.service.ask('burnLetter', { character: host.character, letter: letter.id }).then(close);
+  const notice = useSignal('');
+  const burn = async () => {
+    const answer = await host.service.ask('burnLetter', { character: host.character, letter: letter.id });
+    if (answer.ok) close();
+    else notice.value = refusalText(answer);
+  };
   return (
     <Window
       title={letter.subject || t('letters.noSubject')}
@@ -78,7 +82,7 @@ function Sheet(props: { readonly letter: Letter; readonly host: LettersHost; clo
       onClose={close}
       footer={
         <>
-          <Button onPress={burn}>{t('letters.burn')}</Button>
+          <Button onPress={() => void burn()}>{t('letters.burn')}</Button>
           <Button
             main
             first
@@ -92,6 +96,11 @@ function Sheet(props: { readonly letter: Letter; readonly host: LettersHost; clo
         </>
       }
     >
+      {notice.value !== '' && (
+        <p class="trouble" role="status">
+          {notice.value}
+        </p>
+      )}
       <p class="letter">{letter.body}</p>
       <p>{t('letters.signed', { name: letter.name, time: formatEventTime(letter.at) })}</p>
     </Window>
@@ -108,9 +117,13 @@ function Writing(props: { readonly host: LettersHost; readonly to: string; close
   const subject = useSignal('');
   const body = useSignal('');
   const notice = useSignal('');
+  const isSending = useSignal(false);
   const send = async () => {
+    if (isSending.value) return;
+    isSending.value = true;
     const letter = { to: to.value, subject: subject.value, body: body.value };
     const answer = await host.service.ask('sendLetter', { character: host.character, ...letter });
+    isSending.value = false;
     if (answer.ok) close();
     else notice.value = refusalText(answer);
   };
@@ -160,7 +173,7 @@ function Writing(props: { readonly host: LettersHost; readonly to: string; close
             }}
           />
         </label>
-        <button type="submit" class="choosable button main">
+        <button type="submit" class="choosable button main" disabled={isSending.value}>
           {t('letters.send')}
         </button>
       </form>
