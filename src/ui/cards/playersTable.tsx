@@ -72,7 +72,9 @@ function PlayersTable({ host, close }: { readonly host: PlayersTableHost; close(
       closeLabel={key(state?.playing && state.you !== null ? 'press.stand' : 'rarezi.press.leave')}
       footer={
         <>
-          {isRated && <Button onPress={() => showGambitGuide('players')}>{key('guide.title')}</Button>}
+          {game === 'gambit' && (
+            <Button onPress={() => showGambitGuide('players')}>{key('guide.title')}</Button>
+          )}
           <b>{t('gear.gold', { gold: host.gold })}</b>
         </>
       }

@@ -7,7 +7,6 @@ import { DECKS, isPlayable, nimbrelCard } from './cardSet';
 
 export const DECK_SIZE = DECKS[0]!.cards.length;
 export const MOST_COPIES = 2;
-const MOST_CARDS = 400;
 const SMALLEST = DECKS.flatMap(({ cards }) => cards).sort(
   (one, other) => nimbrelCard(one).cost - nimbrelCard(other).cost,
 );
@@ -20,7 +19,7 @@ export const isDeck = (deck: readonly string[]): boolean =>
   deck.length === DECK_SIZE && deck.every((id) => isPlayable(id) && copiesIn(deck, id) <= MOST_COPIES);
 
 const readCards = (raw: unknown): readonly string[] =>
-  (Array.isArray(raw) ? (raw as readonly unknown[]).slice(0, MOST_CARDS) : []).flatMap((id) =>
+  (Array.isArray(raw) ? (raw as readonly unknown[]) : []).flatMap((id) =>
     typeof id === 'string' && isPlayable(id) ? [id] : [],
   );
 
@@ -85,7 +84,8 @@ export class CardCollection {
     this.cards = cardsInSave(section);
     const { deck } = recordOf(recordOf(section)['collection']);
     this.deck = [];
-    for (const id of readCards(deck)) this.put(id, copiesIn(this.deck, id) + 1);
+    for (const id of readCards(deck).slice(0, DECK_SIZE * MOST_COPIES))
+      this.put(id, copiesIn(this.deck, id) + 1);
     if (deck === undefined) this.#fill();
   }
 }
