@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { makeByName } from '../rules/items/makeItem';
 import { testFight } from '../scenes/foes/testFights';
 import type { MissileHit } from './missiles';
 
@@ -15,7 +16,7 @@ it('what is thrown falls, and whoever threw it learns what it struck and how tha
       position: [0, 1.5, 0],
       velocity: [0, 0, forwards],
       owner: player,
-      load: { kind: 'thrown', falls: 9.8, lands: (hit) => hits.push(hit) },
+      load: { kind: 'thrown', item: makeByName('Torch'), falls: 9.8, lands: (hit) => hits.push(hit) },
       age: 0,
       spent: false,
     });

@@ -15,7 +15,12 @@ export interface Missile {
     | { readonly kind: 'arrow'; readonly bow: ItemRecord; readonly arrow: ItemRecord; readonly draw: number }
     | { readonly kind: 'spell'; readonly spell: SpellRecord }
     /** It falls as everything does, so many metres a second faster each second; whoever threw it sees to the rest. */
-    | { readonly kind: 'thrown'; readonly falls: number; lands(hit: MissileHit): void };
+    | {
+        readonly kind: 'thrown';
+        readonly item: ItemRecord;
+        readonly falls: number;
+        lands(hit: MissileHit): void;
+      };
   age: number;
   spent: boolean;
 }

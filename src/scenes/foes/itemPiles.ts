@@ -64,6 +64,14 @@ interface Look {
 
 /** What somebody puts down, by the owner of the pile: each thing is seen for itself. */
 export const DROPPED = 'dropped';
+/** Metres below a hand at which something that is let go still finds ground. */
+const DEEPEST = 40;
+
+/** Where a thing comes to lie that is let go at a point. */
+export function restingPlace(collider: Stage['collider'], [x, y, z]: Vec3): Vec3 {
+  const fall = collider.raycast([x, y + 0.1, z], [0, -1, 0], DEEPEST) - 0.1;
+  return [x, Number.isFinite(fall) ? y - fall : y, z];
+}
 export const HEAP_RECORD = 0;
 const HEAP_SIZE = 0.7;
 const THING_SIZE = 0.42;

@@ -23,7 +23,9 @@ import { normalizeSpellRecord } from '../../rules/magic/spellRecord';
 import type { FightStage } from './fightStage';
 import type { Foe, FoeQuest } from './foe';
 import { isOwner } from './foeOwner';
+import { DROPPED, HEAP_RECORD, type ItemPile, restingPlace } from './itemPiles';
 
+type SavedPile = Pick<ItemPile, 'key' | 'owner' | 'label' | 'record' | 'items'> & { readonly position: Vec3 };
 type JsonRecord = { readonly [key: string]: Json };
 
 const plain = (value: unknown): Json => JSON.parse(JSON.stringify(value)) as Json;
@@ -69,25 +71,42 @@ export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): Jso
       diedAt: foe._diedAt,
       loot: plain(foe.loot),
     })),
-    piles: [...stage.piles.all]
-      .filter(({ unsaved }) => !unsaved)
-      .map((pile) => ({
+    piles: [...[...stage.piles.all].filter(({ unsaved }) => !unsaved), ...thrownThings(stage)].map(
+      (pile) => ({
         key: pile.key,
         owner: pile.owner,
         label: pile.label,
         record: pile.record,
         at: placed(pile.position, anchor),
         items: plain(pile.items),
+      }),
+    ),
+    missiles: stage.missiles.flying
+      .filter(({ load }) => load.kind !== 'thrown')
+      .map(({ position, velocity, owner, load, age }) => ({
+        at: placed(position, anchor),
+        velocity: [...velocity],
+        owner: keyOf(owner),
+        load: plain(load),
+        age,
       })),
-    missiles: stage.missiles.flying.map(({ position, velocity, owner, load, age }) => ({
-      at: placed(position, anchor),
-      velocity: [...velocity],
-      owner: keyOf(owner),
-      load: plain(load),
-      age,
-    })),
   };
 }
+
+/** What is still in the air as one saves or leaves lies on the ground afterwards. */
+const thrownThings = ({ missiles, stage }: FightStage): SavedPile[] =>
+  missiles.flying.flatMap(({ load, position }, index) =>
+    load.kind === 'thrown'
+      ? {
+          key: `thrown${index}`,
+          owner: DROPPED,
+          label: null,
+          record: HEAP_RECORD,
+          position: restingPlace(stage.collider, position),
+          items: [load.item],
+        }
+      : [],
+  );
 
 /** What is still known of a scene; null when nobody was there, or too long ago. */
 export function readKept(raw: Json | undefined, since: number): Loose | null {

@@ -224,6 +224,7 @@ export class HeldTorch {
     }
     const item = takeDown(world.player);
     if (!item) return;
+    item.alight = true;
     const { camera, look } = world.control;
     const spread = () => (Math.random() - 0.5) * figure('Throwing.ThrowDispersion', 2) * DEGREE;
     const up = clamp(camera.pitch + figure('Throwing.ThrowAngleOffset', 10) * DEGREE + spread(), -1.5, 1.5);
@@ -243,6 +244,7 @@ export class HeldTorch {
       owner: this.fights.player,
       load: {
         kind: 'thrown',
+        item,
         falls: GRAVITY * figure('Throwing.GravityStrength'),
         lands: (hit) => this.#land(hit, item),
       },

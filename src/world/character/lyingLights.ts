@@ -8,7 +8,7 @@ import type { BillboardBatch, Light } from '../../render/types';
 import type { ItemRecord } from '../../rules/items/item';
 import { lightKind } from '../../rules/items/lights';
 import type { FightStage } from '../../scenes/foes/fightStage';
-import { DROPPED, HEAP_RECORD, type ItemPile } from '../../scenes/foes/itemPiles';
+import { DROPPED, HEAP_RECORD, type ItemPile, restingPlace } from '../../scenes/foes/itemPiles';
 import { FLAME_RECORD } from '../../scenes/foes/missilePictures';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
@@ -20,8 +20,6 @@ const ABOVE = 0.9;
 /** Metres from the foot of what burns to its flame. */
 const TOP = 0.28;
 const PICTURES_A_SECOND = 12;
-/** How deep below the hand something finds the ground. */
-const DEEPEST = 40;
 
 interface Lying {
   readonly pile: ItemPile;
@@ -47,11 +45,10 @@ export class LyingLights {
   }
 
   /** Puts a burning thing down under a point. */
-  lay(item: ItemRecord, [x, y, z]: Vec3): void {
+  lay(item: ItemRecord, point: Vec3): void {
     const stage = this.fights.stage;
     if (!stage) return;
-    const ground = stage.collider.raycast([x, y + 0.1, z], [0, -1, 0], DEEPEST) - 0.1;
-    const at: Vec3 = [x, Number.isFinite(ground) ? y - ground : y, z];
+    const at = restingPlace(stage.stage.collider, point);
     item.alight = true;
     this.#kindle(stage.piles.seedPile([item], at, { owner: DROPPED, record: HEAP_RECORD }), item);
     this.world.playAt(SOUND.ArrowHit, at, 0.4);
@@ -81,6 +78,14 @@ export class LyingLights {
     });
   }
 
+  /** Of a torch nothing is left; a lantern lies there until somebody brings oil. */
+  #burnOut(lying: Lying): void {
+    const { item, pile } = lying;
+    delete item.burnsFor;
+    if (lightKind(item.templateIndex)?.fuel === null) this.take(pile);
+    else this.#putOut(lying);
+  }
+
   #putOut(lying: Lying): void {
     const { renderer } = this.world;
     delete lying.item.alight;
@@ -105,7 +110,7 @@ export class LyingLights {
       }
       item.burnsFor = (item.burnsFor ?? 0) - minutes;
       if (!pile.items.includes(item)) this.#putOut(lying);
-      else if (item.burnsFor <= 0) this.take(pile);
+      else if (item.burnsFor <= 0) this.#burnOut(lying);
     }
   }
 

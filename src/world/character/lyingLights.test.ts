@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { makeByName } from '../../rules/items/makeItem';
+import { loadFoes, writeFoes } from '../../scenes/foes/savedFoes';
+import { testFight } from '../../scenes/foes/testFights';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+import { LyingLights } from './lyingLights';
+
+const burning = (name: string) => ({ ...makeByName(name), burnsFor: 30, alight: true });
+
+test.each([
+  ['a torch is gone when it has burned down', 'Torch', []],
+  ['a lantern lies there without oil', 'Lantern', [['Lantern', undefined, undefined]]],
+])('%s', (_, name, left) => {
+  const { stage } = testFight();
+  const clock = { ownMinutes: 0 };
+  const world = { clock, renderer: stage.stage.art.renderer, playAt: () => {} };
+  const fights = { stage, peopled: Promise.resolve() };
+  const lights = new LyingLights(world as unknown as WorldRuntime, fights as unknown as Fights, () => 1);
+  lights.update(1);
+  lights.lay(burning(name), [0, 1, 0]);
+  clock.ownMinutes = 31;
+  lights.update(1);
+  const items = [...stage.piles.all].flatMap((pile) => pile.items);
+  expect(items.map((item) => [item.name, item.burnsFor, item.alight])).toEqual(left);
+});
+
+test('a torch that is in the air as the game is kept burns on the ground afterwards', async () => {
+  const { stage, player } = testFight();
+  stage.missiles.add({
+    position: [0, 3, 2],
+    velocity: [0, 5, 0],
+    owner: player,
+    load: { kind: 'thrown', item: burning('Torch'), falls: 9.8, lands: () => {} },
+    age: 0,
+    spent: false,
+  });
+  const { stage: later } = testFight();
+  await loadFoes(later, writeFoes(stage, [0, 0, 0], 0), [0, 0, 0]);
+  const [pile] = later.piles.all;
+  expect([pile?.position, pile?.items]).toEqual([[0, 0, 2], [burning('Torch')]]);
+});
