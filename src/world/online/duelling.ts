@@ -1,6 +1,7 @@
 /**
- * Duels with other players, where one stands or on the sand of the arena. Whoever is struck reckons the blow by the other's strength, as with any foe, so nobody
- * takes harm from a figure that somebody else has made up. Whoever would die has lost, and stands with one breath left.
+ * Duels with other players, where one stands or on the sand of the arena. Whoever is struck reckons the blow by the
+ * other's strength, as with any foe, so nobody takes harm from a figure that somebody else has made up. Whoever would die
+ * has lost, and stands with one breath left.
  */
 
 import { yawOf } from '../../combat/foes/enemySteering';
@@ -29,7 +30,8 @@ type State = 'asked' | 'incoming' | 'going' | 'live';
 interface Duel {
   /** Another record in each room. */
   peer: PeerRecord;
-  readonly at: number;
+  /** When it was asked for, or agreed on. */
+  at: number;
   readonly sand: boolean;
   state: State;
   /** By what the other one's blows are reckoned, as they told it. */
@@ -178,6 +180,7 @@ export class Duelling {
       return;
     }
     duel.state = 'going';
+    duel.at = performance.now();
     this.offers.withdraw('duel');
     void this.world.hooks.stepOntoSand(side).then((isThere) => {
       if (this.#duel !== duel) return;
@@ -216,7 +219,7 @@ export class Duelling {
     this.#bouts.tick(performance.now());
     if (!duel || this.#duel !== duel) return;
     if (duel.state !== 'live') {
-      if (performance.now() - duel.at > STANDS) this.#duel = null;
+      if (performance.now() - duel.at > STANDS) this.#end('drawn');
     } else if (this.#distance(duel.peer) > DUEL_GROUND || !this.#isOn(duel)) {
       this.#send(duel.peer, 'drawn');
       this.#end('drawn');
