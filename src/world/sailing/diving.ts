@@ -72,6 +72,7 @@ export class Diving {
     try {
       this.#waters ??= getBytes(WOODS_FILE).then((bytes) => DeepWaters.start(bytes));
       const baked = await (await this.#waters).bake(pixel.ground, true);
+      await this.#sunken.prepare();
       this.#leave();
       if (this.world.streamer.here !== pixel) return;
       this.#here = { pixel, baked };

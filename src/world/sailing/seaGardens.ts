@@ -70,26 +70,35 @@ export class SeaGardens {
   }
 
   async #plant(pixel: MapPixel, heights: Float32Array): Promise<void> {
-    const { controller, renderer, streamer } = this.world;
     const garden: Garden = { pixel, standing: null };
     const key = pixelKey(pixel.x, pixel.y);
     this.#gardens.set(key, garden);
-    const spots = seaWish('General.MaxDecorationsPerTile', 16000) * seaWish('General.DecorationFrequency', 1);
     this.#planting = true;
+    try {
+      const standing = await this.#grow(pixel, heights);
+      if (!standing) return;
+      if (this.#gardens.get(key) !== garden) {
+        this.world.renderer.release(standing);
+        return;
+      }
+      garden.standing = standing;
+      standing.visible = this.#seen;
+    } catch (error) {
+      console.warn('[sea] nothing grows down there:', error);
+    } finally {
+      this.#planting = false;
+    }
+  }
+
+  async #grow(pixel: MapPixel, heights: Float32Array): Promise<Standing | null> {
+    const { controller, renderer, streamer } = this.world;
+    const spots = seaWish('General.MaxDecorationsPerTile', 16000) * seaWish('General.DecorationFrequency', 1);
     const grown = await inSlices(seaGrowths(pixel.x, pixel.y, heights, spots));
     const shore = this.world.plantsAt(pixel);
     await controller.scene.stage.art.showArchives([SEA_BED_ARCHIVE, shore]);
     const flats = grown.flatMap((one) => this.#flatOf(one, shore));
     const corner = () => streamer.pixelTranslation(pixel.x, pixel.y);
-    const standing = flats.length > 0 ? await inSlices(renderer.createFlats(flats, corner)) : null;
-    this.#planting = false;
-    if (!standing) return;
-    if (this.#gardens.get(key) !== garden) {
-      renderer.release(standing);
-      return;
-    }
-    garden.standing = standing;
-    standing.visible = this.#seen;
+    return flats.length > 0 ? inSlices(renderer.createFlats(flats, corner)) : null;
   }
 
   #flatOf({ growth, like, position, scale }: SeaGrown, shore: number): FlatPlacement[] {

@@ -145,7 +145,8 @@ export class Shoals {
   }
 
   #clear(): void {
-    for (const shoal of [...this.#shoals]) this.#release(shoal);
+    for (const { batch } of this.#shoals) this.world.renderer.destroyBillboardBatch(batch);
+    this.#shoals.length = 0;
   }
 
   end(): void {

@@ -48,6 +48,11 @@ export class Sunken {
     private readonly fights: Fights,
   ) {}
 
+  /** Fetches the pictures that `lay` puts up. */
+  prepare(): Promise<void> {
+    return this.world.controller.scene.stage.art.showArchives([SEA_BED_ARCHIVE]);
+  }
+
   /**
    * The same finds for everybody, until somebody has fetched them. `spots` are places on the bed that a diver reaches,
    * in the scene.
@@ -75,10 +80,11 @@ export class Sunken {
 
   /** A ship lies there with her hold around her. */
   #goDown(px: number, py: number, wreck: number, [x, y, z]: Vec3): void {
-    const { renderer, controller } = this.world;
-    void controller.scene.stage.art.showArchives([SEA_BED_ARCHIVE]);
+    const { renderer } = this.world;
     const keel: Vec3 = [x, y - 0.4, z];
-    this.#ribs.push(renderer.createBillboardBatch(SEA_BED_ARCHIVE, SEA_BED.indexOf('ribs'), RIBS, [keel]));
+    // A folder without their picture has the hold alone.
+    if (renderer.knows(SEA_BED_ARCHIVE))
+      this.#ribs.push(renderer.createBillboardBatch(SEA_BED_ARCHIVE, SEA_BED.indexOf('ribs'), RIBS, [keel]));
     for (let find = 0; find < HOLD; find++) {
       const angle = find * 2.1;
       const position: Vec3 = [x + Math.sin(angle) * SPILT, y, z + Math.cos(angle) * SPILT];
