@@ -96,19 +96,34 @@ export const prepareWorld: PrepareWorld = async () => {
   await Promise.all([fetchQuests(), ensureKelth2()]);
 };
 
+/** Everybody in the shared world plays by the same rules, from before it is built until it is left. */
 export const enterWorld: EnterWorld = async (stage, start, page) => {
+  playBySharedRules(Boolean(start.online));
+  try {
+    const world = await buildWorld(stage, start, page);
+    return {
+      end: () => {
+        world.end();
+        playBySharedRules(false);
+      },
+    };
+  } catch (error) {
+    playBySharedRules(false);
+    throw error;
+  }
+};
+
+const buildWorld: EnterWorld = async (stage, start, page) => {
   const canvas = document.createElement('canvas');
   canvas.style.cssText = 'display:block;width:100%;height:100%';
   stage.append(canvas);
   page.loading('loading data');
-  playBySharedRules(Boolean(start.online));
   bringModItems((mod, setting) => modEnabled(mod) && readModSetting(mod, setting, true));
   const world = await WorldRuntime.open(canvas, getBytes, chargenSession.take() ?? readyCharacter());
   world.sharesLand = Boolean(start.online);
   if (start.online) switchToRareziLeveling(world.player);
   page.loading('indexing locations');
   const features = new Features();
-  features.add({ end: () => playBySharedRules(false) });
   const fights = features.add(new Fights(world));
   showHud(world, fights, stage, features);
   endAtDeath(world, fights, stage, page);
