@@ -1,6 +1,7 @@
 /** Now and then a line about where one is: the weather, the hour, the land. Under a roof it is quiet. */
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
+import type { Weather } from '../../land/weather/weather';
 import { modEnabled, modSettingsOf } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { AmbientLine } from '../../ui/hud/ambientLine';
@@ -22,12 +23,8 @@ const LANDS: Readonly<Record<Climate, string>> = {
   [CLIMATE.Woodlands]: 'woodlands',
   [CLIMATE.Moor]: 'moor',
 };
-const WEATHERS: Readonly<Record<string, string>> = {
-  fog: 'fog',
-  rain: 'rain',
-  thunder: 'thunder',
-  snow: 'snow',
-};
+/** Weathers with lines of their own. */
+const TOLD_OF: readonly Weather[] = ['fog', 'rain', 'thunder', 'snow'];
 
 export class AmbientText {
   readonly #line: AmbientLine;
@@ -70,10 +67,9 @@ export class AmbientText {
   #kindsHere(): readonly string[] {
     const { controller, clock, sky } = this.world;
     const { hour } = clock;
-    const weather = WEATHERS[sky.weather];
     const isNight = hour < 5 || hour >= 21;
     const inTown = (controller.scene.location?.exterior.exteriorData.blockNames.length ?? 0) > 1;
-    const kinds = weather ? [weather] : [];
+    const kinds: string[] = TOLD_OF.filter((weather) => weather === sky.weather);
     if (hour >= 5 && hour < 7) kinds.push('dawn');
     if (hour >= 18 && hour < 21) kinds.push('dusk');
     if (inTown) kinds.push(isNight ? 'sleepingTown' : 'town');
