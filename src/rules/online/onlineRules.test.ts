@@ -7,6 +7,7 @@ import { readKindSpell } from './kindSpell';
 import { formatEventTime, lettersNotice } from './letters';
 import { validateItemLook } from './looks';
 import { parseOwnershipKey } from './ownership';
+import { type Deeds, NO_DEEDS, readDeeds, reportOf } from './renown';
 import { isValidRoom, parseRoom, roomName } from './rooms';
 import { parseSiegeLayout } from './siege';
 import { validateSpotRecord } from './spot';
@@ -172,6 +173,22 @@ test("the world's midnight falls on the hour", () => {
   const noon = Date.UTC(2026, 5, 3, 14, 30);
   expect((worldMinutesAt(noon) / 60) % 24).toBeCloseTo(12);
   expect((worldMinutesAt(nextHourAt(20, noon)) / 60) % 24).toBeCloseTo(20);
+});
+
+test('what was done while the realm could not hear of it is told bit by bit, and all of it counts', () => {
+  const left = { ...NO_DEEDS, felled: 130, gates: 2 };
+  const counted: Deeds[] = [];
+  for (let report = 0; report < 3; report++) {
+    const told = reportOf(left);
+    counted.push(readDeeds(told));
+    left.felled -= told.felled;
+    left.gates -= told.gates;
+  }
+  expect(counted.map(({ felled, gates }) => [felled, gates])).toEqual([
+    [60, 1],
+    [60, 1],
+    [10, 0],
+  ]);
 });
 
 test('letters are told of by number, and their time as short as it can be', () => {

@@ -20,6 +20,12 @@ export const readDeeds = (raw: Loose): Deeds =>
     Object.entries(MOST_TOLD).map(([deed, most]) => [deed, wholeUpTo(raw[deed], most) ?? 0]),
   ) as Record<Deed, number>;
 
+/** As much of it as one report may tell. */
+export const reportOf = (deeds: Deeds): Deeds =>
+  Object.fromEntries(
+    Object.entries(MOST_TOLD).map(([deed, most]) => [deed, Math.min(most, deeds[deed as Deed])]),
+  ) as Record<Deed, number>;
+
 export const xpOf = (deeds: Deeds): number =>
   Object.entries(WORTH).reduce((sum, [deed, worth]) => sum + deeds[deed as Deed] * worth, 0);
 

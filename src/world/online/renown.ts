@@ -2,7 +2,7 @@
 
 import type { AccountService } from '../../net/account/accountService';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
-import { type Deed, NO_DEEDS } from '../../rules/online/renown';
+import { type Deed, NO_DEEDS, reportOf } from '../../rules/online/renown';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
@@ -45,9 +45,9 @@ export class Renown {
 
   async #tell(): Promise<void> {
     this.#wait = TELLS_EVERY;
-    const deeds = this.#deeds;
+    const deeds = reportOf(this.#deeds);
     if (Object.values(deeds).every((count) => count === 0)) return;
-    this.#deeds = { ...NO_DEEDS };
+    for (const deed of Object.keys(deeds) as Deed[]) this.#deeds[deed] -= deeds[deed];
     const answer = await this.service.ask('deeds', { character: this.character, ...deeds });
     if (!answer.ok) {
       // Told again with what comes meanwhile.
