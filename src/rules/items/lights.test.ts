@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { testCharacter } from '../testCharacter';
 import { burnDown, burningLight, kindle, kindleAny, putOut, readLight, takeDown } from './lights';
 import { makeByName } from './makeItem';
-import { countOf } from './stacks';
+import { addItemToList, countOf } from './stacks';
 
 test('a torch burns up, and what is left of one that was put out burns first', () => {
   const ada = testCharacter();
@@ -27,6 +27,13 @@ test('a lantern stays and drinks oil', () => {
   ada.items.push(makeByName('Lamp Oil'));
   expect(kindle(ada, lantern)).toBeNull();
   expect(ada.items).toEqual([lantern]);
+});
+
+test('a torch that is on a stack already burns once', () => {
+  const ada = testCharacter({ items: [{ ...makeByName('Torch'), burnsFor: 50 }] });
+  const found = { ...makeByName('Torch'), burnsFor: 50 };
+  const kept = addItemToList(ada.items, found);
+  expect([kindle(ada, found), kindle(ada, kept), countOf(kept)]).toEqual(['noFuel', null, 1]);
 });
 
 test('a save cannot make a torch that burns for ever', () => {

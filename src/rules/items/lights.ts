@@ -73,9 +73,7 @@ function fuelFor({ items }: Entity, item: ItemRecord, { fuel, lasts }: LightKind
     return burnsFor;
   }
   const burns = fuel === null ? item : items.find(({ templateIndex }) => templateIndex === fuel);
-  if (!burns) return null;
-  takeFromList(items, burns, 1);
-  return burnsFor ?? lasts;
+  return burns && takeFromList(items, burns, 1) ? (burnsFor ?? lasts) : null;
 }
 
 /** Lights a thing of the pack; what was left of the last one of its kind burns first, and of another kind is kept. */

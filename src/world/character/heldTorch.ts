@@ -206,8 +206,8 @@ export class HeldTorch {
     if (!item) return null;
     const how = word('Handling.OnPick', 'equip');
     const isWanted = how === 'forceEquip' || (how === 'equip' && !burningLight(player));
-    addItemToList(player.items, item);
-    if (isWanted && this.#hasHandFor(item.templateIndex)) kindle(player, item);
+    const kept = addItemToList(player.items, item);
+    if (isWanted && this.#hasHandFor(item.templateIndex)) kindle(player, kept);
     hudText(t('light.taken', { name: thingName(item.name) }));
     return true;
   }
