@@ -54,8 +54,14 @@ export class KindSpells {
     const { player, body, clock } = this.world;
     const spells = player.spells.filter((spell) => readKindSpell(spell) !== null);
     if (!this.client.castOk || spells.length === 0) return [];
-    const isNear = peer.feet !== null && flatDistance(peer.feet, body.pos) < FLIES;
+    const isNear = () =>
+      this.client.reachesPeer(peer.id) && peer.feet !== null && flatDistance(peer.feet, body.pos) < FLIES;
     const cast = (spell: SpellRecord) => {
+      // They may have gone on while one chose.
+      if (!isNear()) {
+        hudText(t('online.spellLate', { name: peer.name }));
+        return;
+      }
       const refusal = payForSpell(player, spell, clock.ownMinutes);
       if (refusal) hudText(t(CAST_REFUSALS[refusal]));
       else this.#give(peer, spell);
@@ -66,7 +72,7 @@ export class KindSpells {
         (index) => cast(spells[index]!),
         t('online.castOn', { name: peer.name }),
       );
-    return [{ label: t('online.cast'), why: isNear ? '' : t('online.castFar'), act }];
+    return [{ label: t('online.cast'), why: isNear() ? '' : t('online.castFar'), act }];
   }
 
   /** The player before one's eyes, as near as the spell reaches. */
