@@ -9,7 +9,7 @@ import { pageWish } from '../systems/pageReport';
 import { saveGame } from '../systems/saves/saveGame';
 import { saveSections } from '../systems/saves/saveSections';
 import type { Save } from '../systems/saves/saveSlots';
-import { modEnabled, readModSetting } from '../systems/settings/modSettings';
+import { modWants } from '../systems/settings/modSettings';
 import { playBySharedRules } from '../systems/settings/sharedRules';
 import type { EnterWorld, OnlineStart, PrepareWorld, WorldPage } from '../systems/worldStart';
 import type { CompassMark } from '../ui/hud/compass';
@@ -118,7 +118,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   canvas.style.cssText = 'display:block;width:100%;height:100%';
   stage.append(canvas);
   page.loading('loading data');
-  bringModItems((mod, setting) => modEnabled(mod) && readModSetting(mod, setting, true));
+  bringModItems(modWants);
   const world = await WorldRuntime.open(canvas, getBytes, chargenSession.take() ?? readyCharacter());
   world.sharesLand = Boolean(start.online);
   if (start.online) switchToRareziLeveling(world.player);

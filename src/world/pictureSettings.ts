@@ -3,7 +3,13 @@
 import { SEA_DEPTH } from '../land/water/seaBed';
 import { PLAIN_LOOK, type Renderer } from '../render/renderer';
 import type { Look } from '../render/types';
-import { modEnabled, modSettingsOf, readModSetting, watchMod } from '../systems/settings/modSettings';
+import {
+  modEnabled,
+  modSettingsOf,
+  modWants,
+  readModSetting,
+  watchMod,
+} from '../systems/settings/modSettings';
 import { readSetting, watchSetting } from '../systems/settings/settings';
 import type { LandWishes } from './landAround';
 import { SEA_MOD } from './sailing/seaMod';
@@ -19,8 +25,8 @@ const wantedDepth = (): number =>
 /** Whoever shares a land with others has the same one as they. */
 export const landWishes = (shared: boolean): LandWishes => ({
   wilderness: shared || modEnabled(WILDERNESS),
-  rained: shared || (modEnabled(ROADS) && readModSetting(ROADS, 'RiversAndStreams', true)),
-  smoothRoads: shared || (modEnabled(ROADS) && readModSetting(ROADS, 'SmoothRoads', true)),
+  rained: shared || modWants(ROADS, 'RiversAndStreams'),
+  smoothRoads: shared || modWants(ROADS, 'SmoothRoads'),
   scattered: !shared && !readSetting('World', 'RealForests'),
   seaDepth: shared ? SEA_DEPTH : wantedDepth(),
 });

@@ -94,6 +94,10 @@ export function readModSetting<Value extends Json>(mod: string, setting: string,
 
 export const modEnabled = (mod: string): boolean => readModSetting<boolean>(mod, 'Enabled', false);
 
+/** Whether a mod is on, and one of its switches with it. */
+export const modWants = (mod: string, setting: string): boolean =>
+  modEnabled(mod) && readModSetting<boolean>(mod, setting, true);
+
 export function writeModSetting(mod: string, setting: string, value: Json | undefined): void {
   store.set([mod, setting], value);
 }

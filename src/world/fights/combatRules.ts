@@ -5,7 +5,7 @@ import { registerSilverDoubleVeto, resetCombatRegistry } from '../../rules/comba
 import type { Entity } from '../../rules/entity';
 import { reapplyHeldEnchantments } from '../../rules/magic/wornEffects';
 import { switches } from '../../rules/switches';
-import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import { modWants, watchMod } from '../../systems/settings/modSettings';
 import { watchSetting } from '../../systems/settings/settings';
 import { watchWaysToGrow } from '../character/waysToGrow';
 import { watchMeanerMonsters } from './meanerMonsters';
@@ -26,8 +26,7 @@ export function watchCombatRules(player: () => Entity): () => void {
       switches.bowsLeft = on;
     }),
   ];
-  const choose = () =>
-    useCombatModules((module) => modEnabled(OVERHAUL) && readModSetting<boolean>(OVERHAUL, module, true));
+  const choose = () => useCombatModules((module) => modWants(OVERHAUL, module));
   choose();
   // A silver blade that is worn to its core has lost its silver.
   registerSilverDoubleVeto(

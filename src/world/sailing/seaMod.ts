@@ -1,6 +1,6 @@
 /** What the player wants of the sea below its surface. */
 
-import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
+import { modEnabled, modWants, readModSetting } from '../../systems/settings/modSettings';
 
 export const SEA_MOD = 'nimbrelPuddleNoMore';
 
@@ -8,4 +8,4 @@ export const SEA_MOD = 'nimbrelPuddleNoMore';
 export const seaWish = (key: string, fallback: number): number =>
   modEnabled(SEA_MOD) ? readModSetting(SEA_MOD, key, fallback) : 0;
 
-export const wantsSea = (key: string): boolean => modEnabled(SEA_MOD) && readModSetting(SEA_MOD, key, true);
+export const wantsSea = (key: string): boolean => modWants(SEA_MOD, key);

@@ -12,16 +12,14 @@ import {
   train,
   trainingPrice,
 } from '../../rules/shops/services';
-import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
+import { modWants } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { Service } from '../../ui/trade/serviceList';
 import type { PlayerLife } from '../character/playerLife';
 import type { WorldRuntime } from '../worldRuntime';
 import type { TownLedger } from './townLedger';
 
-const REALISM = 'roleplayRealism';
-const givesCourses = () =>
-  modEnabled(REALISM) && readModSetting<boolean>(REALISM, 'RefinedTraining.intensiveTraining', true);
+const givesCourses = () => modWants('roleplayRealism', 'RefinedTraining.intensiveTraining');
 
 /** Everything that can still be learnt of some skills in a house of a quality. */
 export function lessonsIn(

@@ -4,10 +4,9 @@ import type { Entity } from '../../rules/entity';
 import { changeReputation, reputationWith } from '../../rules/guilds/factions';
 import { GUILDS, membershipIn } from '../../rules/guilds/guilds';
 import { nameOf } from '../../rules/tableNames';
-import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
+import { modWants } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 
-const REALISM = 'roleplayRealism';
 const UNDERWORLD: readonly string[] = ['ThievesGuild', 'DarkBrotherhood'];
 
 /** Changes what a faction thinks; answers what the player is told when that costs them their place in a guild. */
@@ -18,8 +17,7 @@ export function judgeDeed(character: Entity, faction: number, by: number): strin
     by < 0 &&
     guild !== undefined &&
     UNDERWORLD.includes(guild.key) &&
-    modEnabled(REALISM) &&
-    readModSetting<boolean>(REALISM, 'underworldExpulsion', true);
+    modWants('roleplayRealism', 'underworldExpulsion');
   if (!isHarsh) return null;
   // Failure counts twice there.
   changeReputation(character, faction, by);

@@ -10,7 +10,7 @@ import {
 } from '../../rules/travel/journey';
 import { travelMap } from '../../rules/travel/mapFilters';
 import type { WorldData } from '../../scenes/worldData';
-import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
+import { modWants } from '../../systems/settings/modSettings';
 import type { PlayerLife } from '../character/playerLife';
 import { isPort } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
@@ -22,12 +22,10 @@ export const travelLand = ({ maps }: WorldData): TravelLand => ({
   hasRoad: (x, y) => isOnMap(x, y) && maps.planes.roads[mapIdOf({ x, y })]! > 0,
 });
 
-const REALISM = 'roleplayRealism';
-
 /** Whether a ship takes one from here to there: some put in at ports alone. */
 export function sailsTo({ data, streamer, hooks }: WorldRuntime, to: MapPixel): boolean {
   const { onlyFromPorts, onlyToPorts } = passageSettings();
-  const isReal = modEnabled(REALISM) && readModSetting<boolean>(REALISM, 'shipPorts', true);
+  const isReal = modWants('roleplayRealism', 'shipPorts');
   const isHarbour = ({ x, y }: MapPixel) => {
     const place = data.maps.placeOn(x, y);
     return place !== null && isPort(place);

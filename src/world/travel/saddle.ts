@@ -2,15 +2,13 @@
 
 import { setPlayerAttackHook } from '../../rules/combat/registry';
 import type { Creature } from '../../scenes/people/creatures';
-import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
+import { modWants, readModSetting } from '../../systems/settings/modSettings';
 import { isNearTown } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
 const REALISM = 'roleplayRealism';
 const isOn = (setting: string) =>
-  modEnabled(REALISM) &&
-  readModSetting<boolean>(REALISM, 'EnhancedRiding.enhancedRiding', true) &&
-  readModSetting<boolean>(REALISM, setting, true);
+  modWants(REALISM, 'EnhancedRiding.enhancedRiding') && modWants(REALISM, setting);
 
 /** How much longer a horse takes than its rider's own feet to gather speed, to turn and to stop. */
 const HEFT = 5;
