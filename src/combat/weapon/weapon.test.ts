@@ -4,7 +4,7 @@ import { makeByName } from '../../rules/items/makeItem';
 import { testCharacter } from '../../rules/testCharacter';
 import { type ArmDeed, PlayerArm } from './playerArm';
 import { type GuardHost, ShieldGuard } from './shieldGuard';
-import { missVfxPosition } from './weaponRig';
+import { missVfxPosition, USUAL_SWING, WeaponRig } from './weaponRig';
 
 function armed(...names: string[]) {
   const entity = testCharacter();
@@ -37,6 +37,27 @@ it('strikes some time after the press, once for each; a press during a blow brin
   expect(deeds).toEqual(['swing', 'strike']);
   pass(2, 'down');
   expect(deeds).toHaveLength(4);
+});
+
+it('a weapon that comes up slowly is as high in the end, and a slow blow goes all the way', () => {
+  const entity = armed('Broadsword');
+  const view = { aspect: 1.6, bobRight: 0, bobUp: 0, yaw: 0, pitch: 0, speed: 0 };
+  const arm = new PlayerArm(() => entity);
+  const placesAt = (speed: number) => {
+    const rig = new WeaponRig(arm);
+    rig.swings = { ...USUAL_SWING, speed, drawing: speed };
+    const places: string[] = [];
+    rig.draw(null, view, ({ frame, x, y }) => places.push([frame, x.toFixed(2), y.toFixed(2)].join(' ')));
+    return places;
+  };
+  arm.toggle();
+  for (let frame = 0; frame < 60; frame++) arm.update(1 / 60, { swing: null, held: false });
+  expect(placesAt(0.2)).toEqual(placesAt(1));
+  arm.update(1 / 60, { swing: 'down', held: false });
+  while (arm.phase !== 'returning') {
+    arm.update(1 / 600, { swing: null, held: false });
+    if (arm.share > 0.999) expect(placesAt(0.5)).toEqual(placesAt(1));
+  }
 });
 
 it('draws a bow for as long as the button is down, and looses when it is let go', () => {

@@ -73,6 +73,9 @@ export const USUAL_SWING: SwingStyle = {
   drawing: 1,
 };
 
+/** How far a movement looks done that is faster or slower than the arm's, but ends with it. */
+const paced = (share: number, speed: number): number => share ** (1 / speed);
+
 export class WeaponRig {
   readonly #main = handPicture();
   readonly #ledges = [handPicture(), handPicture()] as const;
@@ -132,7 +135,7 @@ export class WeaponRig {
     this.shield.draw(left, view, show);
     if (arm.raised <= 0) return;
     const { drawing } = this.swings;
-    const up = drawing === 0 ? Number(arm.drawn) : Math.min(1, arm.raised * drawing);
+    const up = drawing === 0 ? Number(arm.drawn) : paced(arm.raised, drawing);
     const down = (1 - smooth(up)) * -0.7;
     const { weapon, casts } = arm;
     const hand = this.#main;
@@ -185,8 +188,8 @@ export class WeaponRig {
   #moment(): number {
     const { phase, share } = this.arm;
     const { speed, windup, recovery } = this.swings;
-    if (phase === 'lifting') return smooth(Math.min(1, share * speed * (1 + windup))) * 1.4;
-    if (phase === 'striking') return 1.4 + Math.min(1, share * speed) * 2;
+    if (phase === 'lifting') return smooth(paced(Math.min(1, share * (1 + windup)), speed)) * 1.4;
+    if (phase === 'striking') return 1.4 + paced(Math.min(1, share), speed) * 2;
     if (phase !== 'returning') return 0;
     const back = clamp((share - recovery / 2) / (1 - recovery / 2), 0, 1);
     return back < 0.35 ? 3.4 + (back / 0.35) * 0.9 : 4.3 + smooth((back - 0.35) / 0.65) * 0.7;
