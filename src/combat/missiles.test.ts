@@ -11,22 +11,26 @@ it('what is thrown falls, and whoever threw it learns what it struck and how tha
     ],
   ]);
   const hits: MissileHit[] = [];
-  const fling = (forwards: number) =>
+  const fling = (forwards: number, falls = 9.8) =>
     stage.missiles.add({
       position: [0, 1.5, 0],
       velocity: [0, 0, forwards],
       owner: player,
-      load: { kind: 'thrown', item: makeByName('Torch'), falls: 9.8, lands: (hit) => hits.push(hit) },
+      load: { kind: 'thrown', item: makeByName('Torch'), falls, lands: (hit) => hits.push(hit) },
       age: 0,
       spent: false,
     });
   fling(20);
   fling(3);
   pass(1);
+  // Without weight it would fly for ever.
+  fling(-3, 0);
+  pass(9);
   expect(
     hits.map(({ key, normal, missile }) => [key, normal?.map(Math.abs), Math.round(missile.position[2])]),
   ).toEqual([
     ['wall0', [0, 0, 1], 6],
     ['floor', [0, 1, 0], 2],
+    [null, undefined, -24],
   ]);
 });

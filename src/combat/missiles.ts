@@ -14,7 +14,7 @@ export interface Missile {
   readonly load:
     | { readonly kind: 'arrow'; readonly bow: ItemRecord; readonly arrow: ItemRecord; readonly draw: number }
     | { readonly kind: 'spell'; readonly spell: SpellRecord }
-    /** It falls as everything does, so many metres a second faster each second; whoever threw it sees to the rest. */
+    /** It falls so many metres a second faster each second. It always lands: whoever threw it sees to the rest. */
     | {
         readonly kind: 'thrown';
         readonly item: ItemRecord;
@@ -121,8 +121,10 @@ export class Missiles implements PositionHolder {
     surface: (from: Vec3, direction: Vec3, distance: number) => Surface,
     hit: (hit: MissileHit) => void,
   ): void {
-    if (this.flying.length === 0) return;
-    for (const missile of this.flying) {
+    // What springs off a wall meanwhile flies on in the next step.
+    const { length } = this.flying;
+    for (let index = 0; index < length; index++) {
+      const missile = this.flying[index]!;
       missile.age += seconds;
       const { position, velocity } = missile;
       velocity[1] -= dropOf(missile) * seconds;
@@ -136,10 +138,11 @@ export class Missiles implements PositionHolder {
       const target = this.#firstMet(missile, way, reach, fighters());
       const moved = target ? this.#metAt : reach;
       for (const axis of [0, 1, 2] as const) position[axis] += way[axis] * moved;
-      if (!target && wall.dist > distance + SKIN && missile.age < LONGEST_FLIGHT) continue;
+      const struck = !target && wall.dist <= distance + SKIN ? wall : null;
+      if (!target && !struck && missile.age < LONGEST_FLIGHT) continue;
       missile.spent = true;
-      if (missile.age >= LONGEST_FLIGHT) continue;
-      hit({ missile, target, key: target ? null : wall.key, normal: (!target && wall.normal) || null });
+      if (missile.age >= LONGEST_FLIGHT && missile.load.kind !== 'thrown') continue;
+      hit({ missile, target, key: struck?.key ?? null, normal: struck?.normal ?? null });
     }
     for (let i = this.flying.length - 1; i >= 0; i--) if (this.flying[i]!.spent) this.flying.splice(i, 1);
   }

@@ -43,7 +43,7 @@ import type { FightGround } from './fightGround';
 import { Foe, type FoeEntry } from './foe';
 import { openDoorBefore } from './foeDoors';
 import { FoeSigns } from './foeSigns';
-import { type ItemPile, ItemPiles } from './itemPiles';
+import { type ItemPile, ItemPiles, restingPlace } from './itemPiles';
 import { Mercy, type MercyHost } from './mercy';
 import { MissilePictures } from './missilePictures';
 import { rally } from './rally';
@@ -465,8 +465,7 @@ export class FightStage implements FightGround, PositionHolder {
   #layDown(foe: Foe): void {
     foe.dead = true;
     const { feet, shown } = foe.ai;
-    const ground = this.collider.raycast([feet[0], feet[1] + 0.1, feet[2]], [0, -1, 0], 40) - 0.1;
-    if (Number.isFinite(ground) && ground > 0) feet[1] -= ground;
+    feet[1] = Math.min(feet[1], restingPlace(this.#solid, feet)[1]);
     for (const axis of [0, 1, 2] as const) shown[axis] = feet[axis];
     foe.show(0);
     const pile = this.piles.seedPile(foe.loot, feet, {
