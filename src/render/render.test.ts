@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../core/steps';
 import { AIR } from '../land/weather/weather';
 import { figureSide } from './figures/figures';
+import { FrameBlock } from './frameBlock';
 import { powChainGlsl } from './lights/enhancedLighting';
+import { FrameLight } from './lights/frameLight';
 import { buildBatch, pairKeyRemap } from './models/staticBatch';
 import { Nearest } from './nearest';
 import { Daylight } from './outdoors/daylight';
@@ -55,6 +57,28 @@ test('clouds drift from what they were to what they shall be', () => {
   expect(smoothCloudState(clouds(1), clouds(3), 0)).toEqual(clouds(1));
   expect(smoothCloudState(clouds(1), clouds(3), 5, 0)).toEqual(clouds(3));
   expect(smoothCloudState(clouds(1), clouds(3), 12, 12).wind[1]).toBeCloseTo(3 - 2 / Math.E);
+});
+
+test('whoever has slept until midnight finds no clouds in the light of noon', () => {
+  const gl = new Proxy({}, { get: () => () => ({}) });
+  const light = new FrameLight(new FrameBlock({ gl } as never));
+  const view = new View();
+  const litAt = (hour: number) => {
+    const surroundings = { kind: 'outdoors' } as const;
+    const air = { ...AIR.cloudy };
+    const now = {
+      minutes: hour * 60,
+      seconds: 0,
+      season: 'summer',
+      air,
+      surroundings,
+      submerged: false,
+    } as const;
+    light.write(view, now, { seconds: 0, step: 1 / 60, landDistance: 3, haze: 1, waterSight: 9 });
+    return light.clouds!.lit[1];
+  };
+  const noon = litAt(12);
+  expect(litAt(24)).toBeLessThan(noon / 2);
 });
 
 test('no hour of the day flashes or goes black', () => {

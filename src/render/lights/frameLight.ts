@@ -18,6 +18,8 @@ const LAMPS_AT_NIGHT = 1.3;
 /** Halvings of a thing's contrast until it is lost in the haze. */
 const LOST = 5.6;
 const NEVER = 1e6;
+/** Game minutes between two frames that nobody has lived through: one has slept, travelled or loaded a game. */
+const LEAP = 5;
 
 type Indoors = Extract<Surroundings, { kind: 'indoors' }>;
 
@@ -49,6 +51,7 @@ export class FrameLight {
     shade: [0, 0, 0],
   };
   readonly #drift: [east: number, north: number] = [0, 0];
+  #minutes = 0;
   readonly #block: FrameBlock;
 
   constructor(block: FrameBlock) {
@@ -61,7 +64,10 @@ export class FrameLight {
     const { seconds } = moment;
     const outdoors = surroundings.kind === 'outdoors';
     this.daylight.set(minutes, air);
-    this.#driftClouds(air, moment.step);
+    // Another hour has other clouds, and so has another place.
+    const before = Math.abs(minutes - this.#minutes) > LEAP ? null : this.clouds;
+    this.#minutes = minutes;
+    this.#driftClouds(before, air, moment.step);
     block.setView(view, seconds);
     if (outdoors) this.#writeSky(view, environment, moment);
     else {
@@ -75,7 +81,7 @@ export class FrameLight {
   }
 
   /** Colours and shape of the clouds follow the weather softly, and the wind carries them on from where they are. */
-  #driftClouds({ cloudCover, cloudDarkness, wind }: Air, step: number): void {
+  #driftClouds(before: CloudState | null, { cloudCover, cloudDarkness, wind }: Air, step: number): void {
     const { sunlight, fromAbove, zenith } = this.daylight;
     const target = this.#target;
     target.cover = cloudCover;
@@ -89,8 +95,6 @@ export class FrameLight {
       target.lit[i] = sunlight[i]! * 0.62 + fromAbove[i]! * 0.75;
       target.shade[i] = mix(fromAbove[i]! * 0.85 + sunlight[i]! * 0.12, zenith[i]!, 0.35) * dim;
     }
-    const before = this.clouds;
-    // A journey ends under another sky.
     const isElsewhere = !before || Math.abs(before.cover - cloudCover) > 0.3;
     this.clouds = smoothCloudState(isElsewhere ? null : before, target, step);
     this.#drift[0]! += this.clouds.wind[0] * step;
