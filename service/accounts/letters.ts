@@ -35,9 +35,10 @@ export const LETTERS: Handlers = {
       const { id, name } = await played(call, body['character']);
       const account = await accountOf(call);
       if (account.guest) throw new Refusal('mailNeedsAccount');
-      const [mute] =
-        await sql`select from accounts where id = ${account.id} and muted_until > ${now} for update`;
-      if (mute) throw new Refusal('muted');
+      // One letter after the other, or many at once would get past the limits.
+      const [writer] = await sql<{ muted: boolean }[]>`
+        select muted_until > ${now} as muted from accounts where id = ${account.id} for no key update`;
+      if (writer?.muted) throw new Refusal('muted');
       const subject = plainText(body['subject'], SUBJECT_MOST + 1).trim();
       if (subject.length > SUBJECT_MOST) throw new Refusal('subjectLong', { max: SUBJECT_MOST });
       const text = bodyOf(body['body']);

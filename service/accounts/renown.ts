@@ -3,7 +3,7 @@
 import { type Loose, recordOf, recordsOf, textOf } from '../../src/core/loose';
 import { sanitizeArenaProgress } from '../../src/rules/arena/ladder';
 import { HOURLY, NO_DEEDS, readDeeds, renownLevel, xpOf } from '../../src/rules/online/renown';
-import { accountOf, characterOf, type Handlers, played, Refusal } from './requests';
+import { characterOf, type Handlers, played, Refusal } from './requests';
 import { rate } from './stakes';
 
 const HOUR = 3_600_000;
@@ -13,6 +13,8 @@ interface Earned {
   readonly renown: number;
   readonly renownHour: number;
   readonly renownEarned: number;
+  readonly account: string;
+  readonly deeds: Loose;
 }
 
 /** How far a save has come on the arena's ladder. */
@@ -52,24 +54,26 @@ export const RENOWN: Handlers = {
       const { id } = await played(call, body['character']);
       const deeds = readDeeds(body);
       const hour = Math.floor(now / HOUR);
+      // The account's other characters may be played at the same moment.
       const [before] = await sql<Earned[]>`
-        select renown, renown_hour, renown_earned from characters where id = ${id} for no key update`;
-      const earned = before?.renownHour === hour ? before.renownEarned : 0;
+        select renown, renown_hour, renown_earned, account, deeds
+        from characters join accounts on accounts.id = account where characters.id = ${id} for no key update`;
+      if (!before) throw new Refusal('noRealmCharacter');
+      const earned = before.renownHour === hour ? before.renownEarned : 0;
       const wished = xpOf(deeds);
       const added = Math.min(wished, HOURLY - earned);
-      const xp = (before?.renown ?? 0) + added;
+      const xp = before.renown + added;
       await sql`
         update characters set renown = ${xp}, renown_hour = ${hour}, renown_earned = ${earned + added}
         where id = ${id}`;
-      const account = await accountOf(call);
-      const told = recordOf(account.deeds);
+      const told = recordOf(before.deeds);
       const sum = Object.fromEntries(
         Object.keys(NO_DEEDS).map((deed) => [
           deed,
           (Number(told[deed]) || 0) + deeds[deed as keyof typeof deeds],
         ]),
       );
-      await sql`update accounts set deeds = ${sql.json(sum)} where id = ${account.id}`;
+      await sql`update accounts set deeds = ${sql.json(sum)} where id = ${before.account}`;
       return { xp, level: renownLevel(xp), capped: added < wished };
     },
   },

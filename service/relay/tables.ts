@@ -209,6 +209,7 @@ export class Tables {
     if (!seat || table.referee) return;
     void this.#goHome(seat);
     seat.setup = null;
+    seat.vouched = null;
     table.done.add(member.id);
   }
 
@@ -281,6 +282,8 @@ export class Tables {
       }
       this.#tell(table);
       this.#rate(table);
+      // For the next game they choose anew whether it counts.
+      for (const seat of players) seat.vouched = null;
     });
   }
 
