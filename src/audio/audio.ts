@@ -54,6 +54,16 @@ export function plainSourceGain(volume: number): number {
   return Number.isFinite(volume) ? Math.min(Math.max(volume, 0), 1.5) : 0;
 }
 
+/** Lets a gain come to a level evenly; answers when it is there. */
+function turnTo({ gain }: GainNode, level: number, seconds: number): number {
+  const now = defaultAudioClock();
+  const { value } = gain;
+  gain.cancelScheduledValues(now);
+  gain.setValueAtTime(value, now);
+  gain.linearRampToValueAtTime(level, now + seconds);
+  return now + seconds;
+}
+
 /** Puts a panner where a sound comes from, as the listener's head has it. */
 export function placeAudio(panner: PannerNode, right: number, up: number, ahead: number): void {
   panner.positionX.value = right;
@@ -340,14 +350,8 @@ export class AudioEngine implements PositionHolder {
 
   /** Makes every far sound with a tag louder or softer, within some seconds. */
   turnFar(tag: string, volume: number, seconds: number): void {
-    const now = defaultAudioClock();
-    for (const { tag: own, gain } of this.far) {
-      if (own !== tag) continue;
-      const { value } = gain.gain;
-      gain.gain.cancelScheduledValues(now);
-      gain.gain.setValueAtTime(value, now);
-      gain.gain.linearRampToValueAtTime(plainSourceGain(volume), now + seconds);
-    }
+    for (const { tag: own, gain } of this.far)
+      if (own === tag) turnTo(gain, plainSourceGain(volume), seconds);
   }
 
   /** Fades and stops every far sound with a tag. */
@@ -360,12 +364,7 @@ export class AudioEngine implements PositionHolder {
 
   #fade(gain: GainNode, source: AudioBufferSourceNode, seconds: number): void {
     try {
-      const now = defaultAudioClock();
-      const { value } = gain.gain;
-      gain.gain.cancelScheduledValues(now);
-      gain.gain.setValueAtTime(value, now);
-      gain.gain.linearRampToValueAtTime(0, now + seconds);
-      source.stop(now + seconds + 0.05);
+      source.stop(turnTo(gain, 0, seconds) + 0.05);
     } catch {
       try {
         source.stop();

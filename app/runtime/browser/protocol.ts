@@ -28,13 +28,13 @@ export interface WindowBounds {
 
 type Nothing = Record<string, never>;
 
-/** Command name: [parameters, result]. */
 /** What a function's own lines made, in bytes, and whom it called. */
 export interface AllocationNode {
   readonly selfSize: number;
   readonly children: readonly AllocationNode[];
 }
 
+/** Command name: [parameters, result]. */
 export interface Commands {
   'Browser.close': [Nothing, Nothing];
   'Browser.getVersion': [Nothing, { product: string }];

@@ -102,7 +102,7 @@ export class WaterPass {
       if (wetSquares === 0) continue;
       if (!ready) {
         this.#sea.use();
-        this.#clear(this.#sea, look);
+        this.#setClearness(this.#sea, look);
         this.#layWakes(view);
       }
       ready = true;
@@ -116,7 +116,7 @@ export class WaterPass {
     }
   }
 
-  #clear(program: Program, { clearAbove, clearBelow, dark }: SeaLook): void {
+  #setClearness(program: Program, { clearAbove, clearBelow, dark }: SeaLook): void {
     this.#gpu.gl.uniform3f(program.place('surface'), 3 * (1 - clearAbove), 1 - clearBelow, dark ? 0.5 : 1);
   }
 
@@ -133,7 +133,7 @@ export class WaterPass {
   #drawPools(view: View, look: SeaLook): void {
     const { gl } = this.#gpu;
     this.#pool.use();
-    this.#clear(this.#pool, look);
+    this.#setClearness(this.#pool, look);
     gl.bindVertexArray(this.#empty);
     for (const { origin, width, depth, visible } of this.#pools) {
       if (!visible || !view.seesBox([0, 0, 0, width, 0, depth], origin)) continue;
