@@ -127,8 +127,8 @@ test('a letter reaches whoever is away, and nobody is buried under them', async 
     code: 'noPlayer',
   });
   expect(await asks(ann, 'sendLetter', { ...letter, body: ' ' })).toMatchObject({ code: 'noBody' });
-  for (let sent = 0; sent < 6; sent++)
-    expect(await asks(ann, 'sendLetter', letter)).toMatchObject({ ok: true });
+  const sent = await Promise.all(Array.from({ length: 9 }, () => asks(ann, 'sendLetter', letter)));
+  expect(sent.filter(({ ok }) => ok)).toHaveLength(6);
   expect(await asks(ann, 'sendLetter', letter)).toMatchObject({ code: 'mailRate' });
   const [first, ...more] = readLetters(recordOf(await asks(ben, 'letters'))['letters']);
   expect(first).toMatchObject({ subject: 'Rats', body: letter.body, read: false });
