@@ -13,7 +13,7 @@ import { CharacterCreation, type CreationHooks } from './chargen';
 import { CLASSES } from './classes';
 import { createCharacter } from './createCharacter';
 import { type ClassPlan, careerOf, planBalance, planFault } from './customClass';
-import { levellingFigure, lowerAttribute, raiseAttribute, takeLevel } from './levelling';
+import { levellingFigure, lowerAttribute, nextLevel, raiseAttribute, takeLevel } from './levelling';
 import { masterSkill, masteryConfirmLines, setMasterSkills } from './masterSkills';
 import { practise, raiseSkill, takeRisenSkills } from './practise';
 import { RACES } from './races';
@@ -201,6 +201,14 @@ describe('growing', () => {
     expect([takeLevel(ada, seededRandom(1))?.level, takeLevel(ada, seededRandom(1))]).toEqual([3, null]);
     const spent = Array.from({ length: 9 }, () => raiseAttribute(ada, 'luck')).filter(Boolean).length;
     expect([spent, ada.attributes.luck]).toEqual([levellingFigure('attributePoints'), 50 + spent]);
+  });
+
+  it('waits until the points of the last level are spent, so that none is lost', () => {
+    const ada = testCharacter({ readyToLevelUp: true, levelRollUp: 2 });
+    const { level } = ada;
+    const take = () => nextLevel(ada, () => 0)?.level ?? null;
+    const taken = [take(), raiseAttribute(ada, 'speed'), take(), raiseAttribute(ada, 'speed'), take()];
+    expect(taken).toEqual([null, true, null, true, level + 1]);
   });
 
   it('fills the bar of the other system by how near a skill is to the class', () => {

@@ -166,3 +166,7 @@ export function lowerAttribute(entity: Entity, attribute: Attribute, before: num
 export function hasPointsToSpend(entity: Entity): boolean {
   return ATTRIBUTES.some((attribute) => canRaise(entity, attribute));
 }
+
+/** The waiting level, unless the last one still has points to give: the new ones would take their place. */
+export const nextLevel = (entity: Entity, random: RandomSource): LevelUp | null =>
+  hasPointsToSpend(entity) ? null : takeLevel(entity, random);

@@ -6,8 +6,8 @@ import {
   hasPointsToSpend,
   type LevelUp,
   lowerAttribute,
+  nextLevel,
   raiseAttribute,
-  takeLevel,
 } from '../../rules/character/levelling';
 import { ATTRIBUTES, type Entity } from '../../rules/entity';
 import { switches } from '../../rules/switches';
@@ -77,9 +77,9 @@ function LevelUpWindow({ entity, brought, close }: LevelUpProps) {
   );
 }
 
-/** Takes the waiting level, if there is one, and lets the player spend its points. */
+/** Lets the player spend what the last level has left, or else takes the one that waits. */
 export function mountEnhancedLevelUp(entity: Entity, onClose?: () => void): () => void {
-  const brought = takeLevel(entity, Math.random);
+  const brought = nextLevel(entity, Math.random);
   if (brought) playUiSound('LevelUpChoir');
   return showWindow((close) => <LevelUpWindow entity={entity} brought={brought} close={close} />, onClose);
 }
