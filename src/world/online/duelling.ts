@@ -220,15 +220,17 @@ export class Duelling {
     if (!duel || this.#duel !== duel) return;
     if (duel.state !== 'live') {
       if (performance.now() - duel.at > STANDS) this.#end('drawn');
-    } else if (this.#distance(duel.peer) > DUEL_GROUND || !this.#isOn(duel)) {
+    } else if (this.#isBrokenOff(duel)) {
       this.#send(duel.peer, 'drawn');
       this.#end('drawn');
     }
   }
 
-  #isOn({ sand }: Duel): boolean {
+  #isBrokenOff({ peer, sand }: Duel): boolean {
     const { controller, hooks } = this.world;
-    return sand ? hooks.alone() : controller.mode === 'exterior';
+    if (sand ? !hooks.alone() : controller.mode !== 'exterior') return true;
+    // Whoever has just come, or dresses anew, stands nowhere for a moment.
+    return peer.feet !== null && this.#distance(peer) > DUEL_GROUND;
   }
 
   #hear(from: string, data: Loose): void {
