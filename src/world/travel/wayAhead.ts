@@ -15,6 +15,8 @@ export class WayAhead {
   /** Map pixels of the way there, and how many of them have their road laid out. */
   #pixels: readonly MapPixel[] = [];
   #laid = 0;
+  /** How many of them lie behind. */
+  #gone = 0;
   /** In metres of the land. */
   #points: readonly Point[] = [];
   #next = 0;
@@ -25,6 +27,7 @@ export class WayAhead {
   begin(pixels: readonly MapPixel[]): void {
     this.#pixels = pixels;
     this.#laid = 0;
+    this.#gone = 0;
     this.#layAhead();
     const first = this.#nearest(this.#points);
     this.#points = [...this.#roundTown(this.#points[first]!), ...this.#points.slice(first)];
@@ -100,11 +103,12 @@ export class WayAhead {
     if (this.#next === this.#points.length) this.#layAhead();
   }
 
-  /** Map pixels from here to the end. */
+  /** Map pixels from here to the end; beside the way as many as when one left it. */
   get left(): number {
     const { x, y } = this.world.streamer.current;
     const at = this.#pixels.findIndex((pixel) => pixel.x === x && pixel.y === y);
-    return this.#pixels.length - 1 - Math.max(0, at);
+    if (at >= 0) this.#gone = at;
+    return this.#pixels.length - 1 - this.#gone;
   }
 
   /** Leads on beyond the place at hand, round its houses; false where the way ends there. */
