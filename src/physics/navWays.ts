@@ -15,39 +15,17 @@ interface Door {
 const LEVEL = 1.2;
 const PATIENCE = 4000;
 
+/** Where a floor is over or under a point of the plane, bit by bit. */
+type Cells = Pick<NavmeshExport, 'walk' | 'cs' | 'xmin' | 'zmin' | 'nx' | 'nz'>;
+
 export class NavWays {
   readonly #doors: readonly (readonly Door[])[];
   readonly #middles: readonly Vec3[];
 
-  #cells: Pick<NavmeshExport, 'walk' | 'cs' | 'xmin' | 'zmin' | 'nx' | 'nz'> | null = null;
-
-  /** From what a worker has written down. */
-  static read({ v, stride, p, reg, nvp, ...cells }: NavmeshExport): NavWays {
-    const verts = Array.from({ length: v.length / stride }, (_, vertex) => {
-      const at = vertex * stride;
-      return { x: v[at]!, y: v[at + 2]!, z: v[at + 1]! };
-    });
-    const ways = new NavWays({
-      verts,
-      polys: p.map((corners, i) => ({ verts: corners, reg: reg[i]! })),
-      nvp,
-    });
-    ways.#cells = cells;
-    return ways;
-  }
-
-  /** Whether there is a floor over or under a point from which all others can be reached. */
-  isWalkable(x: number, z: number): boolean {
-    if (!this.#cells) return true;
-    const { walk, cs, xmin, zmin, nx, nz } = this.#cells;
-    const [column, row] = [Math.floor((x - xmin) / cs), Math.floor((z - zmin) / cs)];
-    if (column < 0 || row < 0 || column >= nx || row >= nz) return false;
-    const cell = row * nx + column;
-    const byte = Number.parseInt(walk.slice((cell >> 3) * 2, (cell >> 3) * 2 + 2), 16);
-    return ((byte >> (cell & 7)) & 1) === 1;
-  }
-
-  constructor(readonly mesh: PolyMesh) {
+  private constructor(
+    readonly mesh: PolyMesh,
+    private readonly cells: Cells,
+  ) {
     this.#middles = mesh.polys.map(({ verts }) => {
       const corners = verts.map((vertex) => mesh.verts[vertex]!);
       const mean = (part: 'x' | 'y' | 'z') =>
@@ -55,6 +33,26 @@ export class NavWays {
       return [mean('x'), mean('y'), mean('z')];
     });
     this.#doors = this.#findDoors();
+  }
+
+  /** From what a worker has written down. */
+  static read({ v, stride, p, reg, nvp, ...cells }: NavmeshExport): NavWays {
+    const verts = Array.from({ length: v.length / stride }, (_, vertex) => {
+      const at = vertex * stride;
+      return { x: v[at]!, y: v[at + 2]!, z: v[at + 1]! };
+    });
+    const polys = p.map((corners, i) => ({ verts: corners, reg: reg[i]! }));
+    return new NavWays({ verts, polys, nvp }, cells);
+  }
+
+  /** Whether there is a floor over or under a point from which all others can be reached. */
+  isWalkable(x: number, z: number): boolean {
+    const { walk, cs, xmin, zmin, nx, nz } = this.cells;
+    const [column, row] = [Math.floor((x - xmin) / cs), Math.floor((z - zmin) / cs)];
+    if (column < 0 || row < 0 || column >= nx || row >= nz) return false;
+    const cell = row * nx + column;
+    const byte = Number.parseInt(walk.slice((cell >> 3) * 2, (cell >> 3) * 2 + 2), 16);
+    return ((byte >> (cell & 7)) & 1) === 1;
   }
 
   /** Neighbours share an edge, or a part of one: the longer one has its corner elsewhere. */
