@@ -16,7 +16,7 @@ import { readLetters } from '../src/rules/online/letters';
 import { readDeals } from '../src/rules/online/trade';
 import { socketOver } from '../tools/drive/onlineLine';
 import { ask, LOOK, type Player } from '../tools/drive/onlinePlayer';
-import { at, join, place, running, start, until } from './testing/realm';
+import { at, join, place, register, running, start, until } from './testing/realm';
 
 async function meet(room = 'land.1', where = place): Promise<[Player, Player]> {
   const [ann, ben] = [await join('Ann', where), await join('Ben', where)];
@@ -109,20 +109,25 @@ test('deeds make a character known as far as an hour allows, and the room sees i
   expect(record).toMatchObject({ deeds: { duels: 1, gates: 4, raids: 2 }, renown: [{ xp: 900 }] });
 });
 
+test('three bouts a day count between the same two, however many are told at once', async () => {
+  const [ann, ben] = [await join('Anna'), await join('Benn')];
+  for (const player of [ann, ben]) await register(player);
+  const bout = { character: ann.character, to: ben.character };
+  const told = await Promise.all(Array.from({ length: 8 }, () => ann.service.ask('boutLost', bout)));
+  expect(told.map((answer) => answer.ok && answer['kept']).sort()).toEqual([
+    ...Array.from({ length: 3 }, () => 'counted'),
+    ...Array.from({ length: 5 }, () => 'kept'),
+  ]);
+});
+
 test('a letter reaches whoever is away, and nobody is buried under them', async () => {
-  const { revision } = await ask((await join('Any')).service, 'documents');
   const [ann, ben] = [await join('Anna'), await join('Benn')];
   const asks = ({ service, character }: Player, name: string, body: Loose = {}) =>
     service.ask(name, { character, ...body });
   const [peer] = recordsOf((await ask(ben.service, 'characters'))['characters']);
   const letter = { to: peer?.['name'], subject: 'Rats', body: 'Two of them.\nBring <b>cheese</b>.' };
   expect(await asks(ann, 'sendLetter', letter)).toMatchObject({ code: 'mailNeedsAccount' });
-  for (const [place, { service, character }] of [ann, ben].entries()) {
-    const name = `Writer${place}x${Date.now() % 1e6}`;
-    const password = 'long enough';
-    await ask(service, 'register', { name, password, terms: true, privacy: true, documents: revision });
-    await ask(service, 'play', { id: character });
-  }
+  for (const player of [ann, ben]) await register(player);
   expect(await asks(ann, 'sendLetter', { ...letter, to: 'Nobody of that name' })).toMatchObject({
     code: 'noPlayer',
   });

@@ -12,7 +12,7 @@ import { readTableState, type TableState } from '../src/rules/online/tables';
 import { memoryStorage } from '../src/systems/pageStorage';
 import { fetchOver } from '../tools/drive/onlineLine';
 import { ask, LOOK, type Player } from '../tools/drive/onlinePlayer';
-import { join, place as realm, start, until } from './testing/realm';
+import { join, place as realm, register, start, until } from './testing/realm';
 
 const TAVERN = 'house.5.7';
 const TABLE = 'gambit:3:4';
@@ -156,15 +156,7 @@ test('a game of Nimbrel Hand counts for the season once the realm has vouched fo
     const { service, character } = player;
     const asks = (request: string, body: Loose) => service.ask(request, { character, ...body });
     expect(await asks('vouch', { deck })).toMatchObject({ code: 'rankedNeedsAccount' });
-    const { revision } = await ask(service, 'documents');
-    const account = {
-      name: `${name}${Date.now() % 1e6}`,
-      password: 'long enough',
-      terms: true,
-      privacy: true,
-    };
-    await ask(service, 'register', { ...account, documents: revision });
-    await ask(service, 'play', { id: character });
+    await register(player);
     await ask(service, 'save', { id: character, save: saveWith(0), seq: 0 });
     const dear = [...deck.slice(1), 'kingGothryd'];
     expect(await asks('vouch', { deck: dear })).toMatchObject({ code: 'customsCards' });

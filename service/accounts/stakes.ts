@@ -70,7 +70,8 @@ export async function rate(
   now: number,
 ): Promise<ReadonlyMap<string, Rated>> {
   const season = seasonAt(now);
-  const both = [winner, loser];
+  // Always locked in the same order.
+  const both = [winner, loser].sort();
   const guests = await sql<{ id: string }[]>`
     select characters.id from characters join accounts on accounts.id = account
     where characters.id in ${sql(both)} and guest`;
@@ -78,16 +79,16 @@ export async function rate(
   const not = (kept: (id: string) => Rated['kept']) =>
     new Map(both.map((id) => [id, { kept: kept(id), rating: 0, change: 0 }]));
   if (guests.length > 0) return not((id) => (isGuest(id) ? 'guest' : 'foeGuest'));
-  const [today] = await sql<{ count: number }[]>`
-    select count(*)::int as count from matches where season = ${season} and game = ${game} and at > ${now - DAY}
-      and winner in ${sql(both)} and loser in ${sql(both)}`;
-  await sql`insert into matches ${sql({ season, game, winner, loser, at: now })}`;
-  if ((today?.count ?? 0) >= COUNTED_A_DAY) return not(() => 'kept');
   for (const character of both)
     await sql`insert into ratings ${sql({ season, game, character })} on conflict do nothing`;
   const rows = await sql<{ character: string; rating: number }[]>`
     select character, rating from ratings where season = ${season} and game = ${game} and character in ${sql(both)}
     order by character for update`;
+  const [today] = await sql<{ count: number }[]>`
+    select count(*)::int as count from matches where season = ${season} and game = ${game} and at > ${now - DAY}
+      and winner in ${sql(both)} and loser in ${sql(both)}`;
+  await sql`insert into matches ${sql({ season, game, winner, loser, at: now })}`;
+  if ((today?.count ?? 0) >= COUNTED_A_DAY) return not(() => 'kept');
   const ratingOf = (id: string) => rows.find(({ character }) => character === id)?.rating ?? 1500;
   const expected = 1 / (1 + 10 ** ((ratingOf(loser) - ratingOf(winner)) / 400));
   const by = Math.max(1, Math.round(SWING * (1 - expected)));

@@ -4,7 +4,7 @@ import { rmSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, vi } from 'vitest';
 import type { Pose } from '../../src/rules/online/frames';
-import { newPlayer, type Player, passingFolder } from '../../tools/drive/onlinePlayer';
+import { ask, newPlayer, type Player, passingFolder } from '../../tools/drive/onlinePlayer';
 import type { Place } from '../../tools/online/host';
 import { type OwnPostgres, startOwnPostgres } from '../database/ownPostgres';
 import { documentsFrom } from '../documents';
@@ -48,4 +48,12 @@ export async function join(name: string, where = place): Promise<Player> {
   const player = await newPlayer(where, name);
   players.push(player);
   return player;
+}
+
+/** Gives a guest an account with a name, and their character back to them. */
+export async function register({ service, character }: Player): Promise<void> {
+  const { revision } = await ask(service, 'documents');
+  const account = { name: `U${character.replace(/\W/g, '').slice(-12)}`, password: 'long enough' };
+  await ask(service, 'register', { ...account, terms: true, privacy: true, documents: revision });
+  await ask(service, 'play', { id: character });
 }
