@@ -6,30 +6,44 @@ import './online.css';
 
 interface Plate {
   readonly element: HTMLElement;
+  name: string;
   seen: boolean;
-  shift: string;
+  /** Whether the element shows. It stays when it does not: whoever looks around sees the same people again. */
+  shows: boolean;
+  /** Where it stands, in steps of the screen. */
+  left: number;
+  top: number;
+  /** In hundredths. */
+  opacity: number;
 }
 
 /** Metres over the crown, and from which a name grows fainter. */
 const OVER = 0.1;
 const FAINT_FROM = 28;
 const FAINT_OVER = 20;
+/** Steps in a pixel, and pixels by which a name may hang over the picture's edge. */
+const [STEPS, EDGE] = [2, 150];
 
 export class Nameplates {
   readonly #root = document.createElement('div');
   readonly #plates = new Map<string, Plate>();
   readonly #view = new View();
+  /** Told by the page: to ask for it in a frame would lay the page out once more. */
   #width = 0;
   #height = 0;
+  readonly #watcher = new ResizeObserver(([entry]) => {
+    if (!entry) return;
+    this.#width = entry.contentRect.width;
+    this.#height = entry.contentRect.height;
+  });
 
   constructor(stage: HTMLElement) {
     this.#root.className = 'skin nameplates';
     stage.append(this.#root);
+    this.#watcher.observe(this.#root);
   }
 
-  begin(camera: Camera, canvas: HTMLCanvasElement): void {
-    this.#width = canvas.clientWidth;
-    this.#height = canvas.clientHeight;
+  begin(camera: Camera): void {
     this.#view.set(camera, this.#width / Math.max(1, this.#height), 1000);
     for (const plate of this.#plates.values()) plate.seen = false;
   }
@@ -41,36 +55,60 @@ export class Nameplates {
     const dy = y + OVER - eye[1]!;
     const dz = z - eye[2]!;
     const w = m[3]! * dx + m[7]! * dy + m[11]! * dz;
-    if (w < 0.3) return;
+    if (w < 0.3 || this.#width === 0) return;
     const left = (0.5 + (m[0]! * dx + m[4]! * dy + m[8]! * dz) / w / 2) * this.#width;
     const top = (0.5 - (m[1]! * dx + m[5]! * dy + m[9]! * dz) / w / 2) * this.#height;
+    if (left < -EDGE || left > this.#width + EDGE || top < 0 || top > this.#height + EDGE) return;
     const plate = this.#plates.get(id) ?? this.#make(id);
     plate.seen = true;
-    if (plate.element.textContent !== name) plate.element.textContent = name;
-    const shift = `${left.toFixed(1)}px ${top.toFixed(1)}px`;
-    if (shift === plate.shift) return;
-    plate.shift = shift;
-    plate.element.style.translate = shift;
-    plate.element.style.opacity = Math.min(1, 1 - (away - FAINT_FROM) / FAINT_OVER).toFixed(2);
+    this.#write(plate, name, Math.round(left * STEPS), Math.round(top * STEPS), away);
+  }
+
+  #write(plate: Plate, name: string, left: number, top: number, away: number): void {
+    const { element } = plate;
+    if (plate.name !== name) {
+      plate.name = name;
+      element.textContent = name;
+    }
+    if (!plate.shows) {
+      plate.shows = true;
+      element.style.visibility = '';
+    }
+    if (plate.left !== left || plate.top !== top) {
+      plate.left = left;
+      plate.top = top;
+      element.style.translate = `${left / STEPS}px ${top / STEPS}px`;
+    }
+    const opacity = Math.round(Math.min(1, 1 - (away - FAINT_FROM) / FAINT_OVER) * 100);
+    if (plate.opacity === opacity) return;
+    plate.opacity = opacity;
+    element.style.opacity = `${opacity / 100}`;
   }
 
   end(): void {
-    for (const [id, { element, seen }] of this.#plates) {
-      if (seen) continue;
-      element.remove();
-      this.#plates.delete(id);
+    for (const plate of this.#plates.values()) {
+      if (plate.seen || !plate.shows) continue;
+      plate.shows = false;
+      plate.element.style.visibility = 'hidden';
     }
+  }
+
+  /** Somebody has left. */
+  drop(id: string): void {
+    this.#plates.get(id)?.element.remove();
+    this.#plates.delete(id);
   }
 
   #make(id: string): Plate {
     const element = document.createElement('span');
     this.#root.append(element);
-    const plate = { element, seen: true, shift: '' };
+    const plate = { element, name: '', seen: true, shows: true, left: NaN, top: NaN, opacity: NaN };
     this.#plates.set(id, plate);
     return plate;
   }
 
   remove(): void {
+    this.#watcher.disconnect();
     this.#root.remove();
   }
 }

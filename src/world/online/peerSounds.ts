@@ -18,14 +18,22 @@ export interface Heard {
 }
 export const silent = (): Heard => ({ x: 0, z: 0, walked: 0, struck: false });
 
-export function hearPeer(world: WorldRuntime, heard: Heard, mv: number, at: Vec3, away: number): void {
+/** Once a frame. Who is not `noticed` walks on silently, and sounds from the next step on when they are. */
+export function hearPeer(
+  world: WorldRuntime,
+  heard: Heard,
+  mv: number,
+  at: Vec3,
+  away: number,
+  noticed: boolean,
+): void {
   const strikes = moveOf(mv) === 'strike';
   const gone = Math.hypot(at[0] - heard.x, at[2] - heard.z);
   heard.x = at[0];
   heard.z = at[2];
   // The floating origin has moved, or they have come another way.
   if (gone < STRIDE) heard.walked += gone;
-  if (away < HEARD) {
+  if (noticed && away < HEARD) {
     if (strikes && !heard.struck && readSetting('Peers', 'Attack'))
       world.playAt(SOUND.SwingMediumPitch, at, 0.6);
     if (heard.walked > STRIDE && readSetting('Peers', 'Footsteps')) {

@@ -1,6 +1,7 @@
 /** Other players in the scene: each has a body that walks where theirs does, a name over it, and can be spoken to. */
 
 import { RIDERS_ARCHIVE } from '../../core/codes/textures';
+import { copyPoint } from '../../core/maths/points';
 import { type MutableVec3, mapPixelAt, unitsFromMetres, type Vec3 } from '../../core/units';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
@@ -8,6 +9,7 @@ import { PoseTrail, type ShownPose } from '../../net/relay/trail';
 import type { Figure } from '../../render/types';
 import { statureOf } from '../../rules/character/races';
 import { moveOf, type Pose, RIDES } from '../../rules/online/frames';
+import type { PeerLook } from '../../rules/online/looks';
 import type { Creature } from '../../scenes/people/creatures';
 import type { Stage } from '../../scenes/stage';
 import { type Thing, USE_REACH } from '../../scenes/things';
@@ -22,19 +24,24 @@ import { roomCorner } from './sharedPlace';
 /** Metres from which nobody is drawn any more. */
 const SEEN_WITHIN = 250;
 const NAMED_WITHIN = 45;
+/** Of a crowd, only the nearest have a name over them and are heard: more are a wall of letters, and a din. */
+const MOST_NOTICED = 16;
 
 /** Frames between two looks at who is drawn. */
 const RANGE_EVERY = 30;
 const MOST_DRAWN: Readonly<Partial<Record<string, number>>> = { nearest50: 50, nearest20: 20 };
 
-/** Milliseconds between two looks whether a wall hides somebody. */
-const LOOKS_EVERY = 300;
+/** Milliseconds between two looks whether a wall hides somebody: not the same for all, or all would be looked at at once. */
+const [LOOKS_AFTER, LOOKS_BEFORE] = [200, 400];
 
 interface Body {
   readonly creature: Creature;
   readonly thing: Thing;
-  /** What it was dressed by: another look needs another body. */
+  /** What it was dressed by: other clothes need another body. */
   readonly dress: string;
+  /** What it has been compared with last. */
+  look: PeerLook | null;
+  readonly rides: number;
   leave(): void;
 }
 
@@ -45,14 +52,21 @@ class Guest {
   body: Body | null = null;
   coming = false;
   hidden = false;
-  lookedAt = 0;
+  looksAt = 0;
   readonly sounds: Heard = silent();
 
   constructor(readonly peer: PeerRecord) {}
 }
 
-/** Another text for whoever has changed clothes, or got into the saddle. */
-const dressOf = ({ peer: { look }, shown }: Guest): string => `${look?.worn} ${shown.mv & RIDES}`;
+const dressOf = (look: PeerLook | null): string => String(look?.worn);
+
+/** False for whoever has changed clothes, or got into the saddle. */
+function isDressed(body: Body, { peer: { look }, shown }: Guest): boolean {
+  if (body.rides !== (shown.mv & RIDES)) return false;
+  if (body.look === look) return true;
+  body.look = look;
+  return body.dress === dressOf(look);
+}
 
 export class RemotePlayers {
   readonly #guests = new Map<string, Guest>();
@@ -64,6 +78,8 @@ export class RemotePlayers {
   #ended = false;
   /** Metres from which nobody is drawn any more. */
   #range = SEEN_WITHIN;
+  /** And from which they are one of a crowd. */
+  #noticed = SEEN_WITHIN;
   #untilRange = 0;
 
   constructor(
@@ -85,6 +101,7 @@ export class RemotePlayers {
       client.peerLeft.on(({ id }) => {
         this.#takeDown(this.#guests.get(id));
         this.#guests.delete(id);
+        this.#plates.drop(id);
       }),
       world.controller.left.on(() => this.#clearStage()),
       world.departing.on(() => this.#clearStage()),
@@ -97,7 +114,7 @@ export class RemotePlayers {
     const { client, world } = this;
     const { camera } = world.control;
     roomCorner(world, this.#corner);
-    this.#plates.begin(camera, world.canvas);
+    this.#plates.begin(camera);
     if (this.#untilRange-- <= 0) this.#look();
     for (const guest of this.#guests.values()) {
       const { peer, trail, shown } = guest;
@@ -117,36 +134,41 @@ export class RemotePlayers {
       }
       const [x, y, z] = at;
       const away = Math.hypot(x - camera.position[0], z - camera.position[2]);
-      if (away > (this.isClose(peer.id) ? SEEN_WITHIN : this.#range)) {
+      if (away > this.#range && (away > SEEN_WITHIN || !this.isClose(peer.id))) {
         this.#takeDown(guest);
         continue;
       }
-      const dress = dressOf(guest);
-      if (guest.body && guest.body.dress !== dress) this.#takeDown(guest);
-      if (!guest.body) void this.#bring(guest, dress, at);
-      this.#stand(guest, x, y, z);
-      hearPeer(world, guest.sounds, shown.mv, at, away);
-      if (away < NAMED_WITHIN && guest.body && !this.#isHidden(guest, now))
+      if (guest.body && !isDressed(guest.body, guest)) this.#takeDown(guest);
+      if (!guest.body && !guest.coming) void this.#bring(guest, at);
+      this.#stand(guest, at);
+      hearPeer(world, guest.sounds, shown.mv, at, away, away < this.#noticed);
+      if (guest.body?.creature.figure?.inSight && this.#isNamed(peer.id, away) && !this.#isHidden(guest, now))
         this.#plates.show(peer.id, peer.name, x, y + peer.height, z, away);
     }
     this.#plates.end();
     this.#candles.update(client.peers.values());
   }
 
+  #isNamed(peer: string, away: number): boolean {
+    return away < NAMED_WITHIN && (away < this.#noticed || this.isClose(peer));
+  }
+
   /** How far one sees others, as the player wants it: so that no more than so many are drawn. */
   #look(): void {
     this.#untilRange = RANGE_EVERY;
     const wish = readSetting('Peers', 'Range');
-    const most = MOST_DRAWN[wish];
+    const most = MOST_DRAWN[wish] ?? Infinity;
     this.#range = wish === 'metres150' ? 150 : SEEN_WITHIN;
-    if (most === undefined || this.#guests.size <= most) return;
+    this.#noticed = SEEN_WITHIN;
+    if (this.#guests.size <= Math.min(most, MOST_NOTICED)) return;
     const { position } = this.world.control.camera;
     const away = [...this.#guests.values()]
       .map(({ shown }) =>
         Math.hypot(this.#corner[0] + shown.x - position[0], this.#corner[2] + shown.z - position[2]),
       )
       .sort((a, b) => a - b);
-    this.#range = Math.min(SEEN_WITHIN, away[most] ?? SEEN_WITHIN);
+    this.#range = Math.min(this.#range, away[most] ?? SEEN_WITHIN);
+    this.#noticed = away[MOST_NOTICED] ?? SEEN_WITHIN;
   }
 
   /** Others of the region who do not mind. */
@@ -162,8 +184,8 @@ export class RemotePlayers {
   /** Names are not read through walls. */
   #isHidden(guest: Guest, now: number): boolean {
     const { feet, height } = guest.peer;
-    if (!feet || now - guest.lookedAt < LOOKS_EVERY) return guest.hidden;
-    guest.lookedAt = now;
+    if (!feet || now < guest.looksAt) return guest.hidden;
+    guest.looksAt = now + LOOKS_AFTER + Math.random() * (LOOKS_BEFORE - LOOKS_AFTER);
     const { position } = this.world.control.camera;
     const [dx, dy, dz] = [feet[0] - position[0], feet[1] + height - position[1], feet[2] - position[2]];
     const away = Math.hypot(dx, dy, dz);
@@ -173,14 +195,11 @@ export class RemotePlayers {
     return guest.hidden;
   }
 
-  #stand({ peer, shown, body }: Guest, x: number, y: number, z: number): void {
+  #stand({ peer, shown, body }: Guest, at: Vec3): void {
     if (!body) return;
     const { creature, thing } = body;
-    for (const at of [creature.feet, thing.position]) {
-      at[0] = x;
-      at[1] = y;
-      at[2] = z;
-    }
+    copyPoint(creature.feet, at);
+    copyPoint(thing.position, at);
     peer.forward[0] = Math.sin(shown.a);
     peer.forward[2] = Math.cos(shown.a);
     creature.yaw = shown.a;
@@ -189,11 +208,11 @@ export class RemotePlayers {
     if (creature.figure && creature.figure.pose !== move) creature.figure.pose = move;
   }
 
-  async #bring(guest: Guest, dress: string, at: Vec3): Promise<void> {
+  async #bring(guest: Guest, at: Vec3): Promise<void> {
     const { look, id } = guest.peer;
-    if (guest.coming || !look) return;
+    if (!look) return;
     const { stage } = this.world.controller.scene;
-    const rides = (guest.shown.mv & RIDES) > 0;
+    const rides = guest.shown.mv & RIDES;
     const rider = RIDERS_ARCHIVE + Number(look.gender === 'female');
     guest.coming = true;
     const archive = rides ? rider : await this.world.figures.archiveOf(look);
@@ -201,10 +220,10 @@ export class RemotePlayers {
     guest.coming = false;
     const isHere = this.#guests.get(id) === guest && this.world.controller.scene.stage === stage;
     if (!this.#ended && isHere && !guest.body)
-      this.#putUp(guest, stage, stage.art.renderer.createFigure(archive), dress, at);
+      this.#putUp(guest, stage, stage.art.renderer.createFigure(archive), { look, rides }, at);
   }
 
-  #putUp(guest: Guest, stage: Stage, figure: Figure, dress: string, at: Vec3): void {
+  #putUp(guest: Guest, stage: Stage, figure: Figure, worn: Pick<Body, 'look' | 'rides'>, at: Vec3): void {
     const { peer } = guest;
     const feet: MutableVec3 = [...at];
     figure.scale = statureOf(peer.look ?? { race: '' });
@@ -234,7 +253,8 @@ export class RemotePlayers {
     guest.body = {
       creature,
       thing,
-      dress,
+      dress: dressOf(worn.look),
+      ...worn,
       leave() {
         stage.things.remove(thing);
         stage.creatures.remove(creature);

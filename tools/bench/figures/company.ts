@@ -5,6 +5,7 @@ import path from 'node:path';
 import type { Session } from '../../../app/runtime/browser/devtools';
 import type { Pose } from '../../../src/rules/online/frames';
 import { App, pause, until, value } from '../../drive/app';
+import { evenFrames } from '../../drive/evenFrames';
 import { recordFrames } from '../../drive/frameTimes';
 import { LOOK, newPlayer, type Player, passingFolder, settleAt } from '../../drive/onlinePlayer';
 import { type Hosted, host } from '../../online/host';
@@ -13,6 +14,8 @@ import type { Figures } from '../figure';
 const [FEW, MANY, SECONDS] = [3, 100, 8];
 /** Regions of the map, and how many one scout looks into. */
 const [REGIONS, EACH] = [70, 10];
+/** The game may come into its room after a scout has looked there. */
+const ROUNDS = 50;
 
 /** Median milliseconds of script in a frame. */
 async function frameOf(page: Session): Promise<number> {
@@ -35,8 +38,8 @@ async function find(
   try {
     return await Promise.any(
       scouts.map(async ({ client }, place) => {
-        for (let region = place * EACH; region < (place + 1) * EACH; region++) {
-          const room = `land.${region}`;
+        for (let look = 0; look < EACH * ROUNDS; look++) {
+          const room = `land.${place * EACH + (look % EACH)}`;
           client.enter(room, LOOK);
           await until(`the room ${room}`, () => client.status === 'open' || undefined);
           const peer = client.peers.get(character);
@@ -76,6 +79,8 @@ async function measure(): Promise<Measured> {
     const window = await app.window('game');
     await app.loaded(window, 180);
     const { page } = window;
+    await evenFrames(page, 'company');
+    await value(page, `performance.mark('company'), 0`);
     const { room, pose } = await find(hosted, character);
     const places = ringAround(pose);
     const stands: Pose[] = [];
