@@ -177,6 +177,10 @@ export class WorldHooks {
   readonly inTheWay: ((to: SoftBody[]) => void)[] = [];
   /** The player lays a ship's guns: the weapon in hand strikes nobody meanwhile. */
   atGuns: () => boolean = () => false;
+  /** At a helm, at guns and with furniture in hand the keys of whoever walks do other things. */
+  get keysTaken(): boolean {
+    return this.steers() || this.atGuns() || this.handsFull();
+  }
   /** Whether the button that uses things means a blow just now. */
   strikesInstead: () => boolean = () => false;
   /** Whether the wheel turns something else just now than the view. */

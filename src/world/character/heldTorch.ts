@@ -149,13 +149,13 @@ export class HeldTorch {
   }
 
   #readKeys(seconds: number): void {
-    // At a helm and with furniture in hand the same keys do other things.
-    const { hooks } = this.world;
-    if (hooks.steers() || hooks.handsFull() || hooks.atGuns()) return;
-    const key = (setting: string, usual: string) => word(setting, usual);
-    if (input.pressedKey(key('Handling.ToggleLightInput', 'KeyG'))) this.#toggle();
-    if (input.pressedKey(key('Handling.ManualDropInput', 'KeyX'))) this.#drop();
-    if (input.heldKey(key('Throwing.ThrowTorchInput', 'KeyK'))) {
+    if (this.world.hooks.keysTaken) {
+      this.#windup = null;
+      return;
+    }
+    if (input.pressedKey(word('Handling.ToggleLightInput', 'KeyG'))) this.#toggle();
+    if (input.pressedKey(word('Handling.ManualDropInput', 'KeyX'))) this.#drop();
+    if (input.heldKey(word('Throwing.ThrowTorchInput', 'KeyK'))) {
       this.#windup = Math.min(1, (this.#windup ?? 0) + seconds * figure('Throwing.ThrowScaleSpeed'));
     } else if (this.#windup !== null) {
       this.#throw(this.#windup);

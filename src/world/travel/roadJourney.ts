@@ -151,7 +151,8 @@ export class RoadJourney {
   /** On from where one halted, or along the road that one stands on. */
   #follow(): void {
     const { world } = this;
-    if (!goesOneself() || world.controller.mode !== 'exterior' || world.target !== '') return;
+    const isFree = world.target === '' && !world.hooks.keysTaken;
+    if (!goesOneself() || world.controller.mode !== 'exterior' || !isFree) return;
     const { current } = world.streamer;
     const goal = this.#halted?.place.pixel;
     if (this.#halted && (goal?.x !== current.x || goal.y !== current.y)) {
