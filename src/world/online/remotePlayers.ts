@@ -26,6 +26,8 @@ const SEEN_WITHIN = 250;
 const NAMED_WITHIN = 45;
 /** Of a crowd, only the nearest have a name over them and are heard: more are a wall of letters, and a din. */
 const MOST_NOTICED = 16;
+/** Metres by which somebody must be farther away to lose their name again: at the edge of the crowd it would flicker. */
+const NAME_STAYS = 2;
 
 /** Frames between two looks at who is drawn. */
 const RANGE_EVERY = 30;
@@ -51,6 +53,7 @@ class Guest {
   heard: Pose | null = null;
   body: Body | null = null;
   coming = false;
+  named = false;
   hidden = false;
   looksAt = 0;
   readonly sounds: Heard = silent();
@@ -142,15 +145,17 @@ export class RemotePlayers {
       if (!guest.body && !guest.coming) void this.#bring(guest, at);
       this.#stand(guest, at);
       hearPeer(world, guest.sounds, shown.mv, at, away, away < this.#noticed);
-      if (guest.body?.creature.figure?.inSight && this.#isNamed(peer.id, away) && !this.#isHidden(guest, now))
+      if (guest.body?.creature.figure?.inSight && this.#isNamed(guest, away) && !this.#isHidden(guest, now))
         this.#plates.show(peer.id, peer.name, x, y + peer.height, z, away);
     }
     this.#plates.end();
     this.#candles.update(client.peers.values());
   }
 
-  #isNamed(peer: string, away: number): boolean {
-    return away < NAMED_WITHIN && (away < this.#noticed || this.isClose(peer));
+  #isNamed(guest: Guest, away: number): boolean {
+    const edge = this.#noticed + (guest.named ? NAME_STAYS : 0);
+    guest.named = away < NAMED_WITHIN && (away < edge || this.isClose(guest.peer.id));
+    return guest.named;
   }
 
   /** How far one sees others, as the player wants it: so that no more than so many are drawn. */
@@ -205,7 +210,12 @@ export class RemotePlayers {
     creature.yaw = shown.a;
     const move = moveOf(shown.mv);
     creature.dead = move === 'dead';
-    if (creature.figure && creature.figure.pose !== move) creature.figure.pose = move;
+    const { figure } = creature;
+    if (!figure) return;
+    // The scene has stood its figures already: the body would follow its own name a frame late.
+    copyPoint(figure.position, at);
+    figure.yaw = shown.a;
+    if (figure.pose !== move) figure.pose = move;
   }
 
   async #bring(guest: Guest, at: Vec3): Promise<void> {
