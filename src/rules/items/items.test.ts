@@ -32,6 +32,7 @@ describe('a stack', () => {
     ['potions of two kinds', potion(), potion({ message: 'stamina' }), false],
     ['a fresh and a spoilt loaf', makeByName('Bread'), { ...makeByName('Bread'), foodStage: 2 }, false],
     ['a missing and an empty field', makeArrows(3), { ...makeArrows(4), trappedSoulType: null }, true],
+    ['new and found arrows', makeArrows(3), { ...makeArrows(4), currentCondition: 330 }, true],
     ['arrows, one bundle in the hand', makeArrows(3), { ...makeArrows(4), equipSlot: 7 }, false],
     ['two swords', makeByName('Longsword'), makeByName('Longsword'), false],
     ['a quest book and a book', { ...makeItem(200), questItem: true }, makeItem(200), false],

@@ -36,9 +36,15 @@ function alike(a: unknown, b: unknown): boolean {
   return true;
 }
 
+/** Nobody tells arrows apart by how worn they are: a quiver holds them all. */
+const kindOf = (item: ItemRecord) => ({
+  ...item,
+  stackCount: null,
+  ...(isArrow(item) ? { currentCondition: null } : {}),
+});
+
 /** Alike in all but their number. */
-export const sameKind = (a: ItemRecord, b: ItemRecord): boolean =>
-  alike({ ...a, stackCount: null }, { ...b, stackCount: null });
+export const sameKind = (a: ItemRecord, b: ItemRecord): boolean => alike(kindOf(a), kindOf(b));
 
 /** Two things are one stack only when they are alike in all but their number. */
 export const canMerge = (a: ItemRecord, b: ItemRecord): boolean =>
