@@ -54,10 +54,14 @@ it('a weapon that comes up slowly is as high in the end, and a slow blow goes al
   for (let frame = 0; frame < 60; frame++) arm.update(1 / 60, { swing: null, held: false });
   expect(placesAt(0.2)).toEqual(placesAt(1));
   arm.update(1 / 60, { swing: 'down', held: false });
+  const ended = new Set<string>();
   while (arm.phase !== 'returning') {
-    arm.update(1 / 600, { swing: null, held: false });
-    if (arm.share > 0.999) expect(placesAt(0.5)).toEqual(placesAt(1));
+    arm.update(1e-5, { swing: null, held: false });
+    if (arm.share < 0.9999) continue;
+    expect(placesAt(0.5)).toEqual(placesAt(1));
+    ended.add(arm.phase);
   }
+  expect([...ended]).toEqual(['lifting', 'striking']);
 });
 
 it('draws a bow for as long as the button is down, and looses when it is let go', () => {
