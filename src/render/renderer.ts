@@ -21,6 +21,7 @@ import type { Steps } from '../core/steps';
 import { MAP_PIXEL_METRES, type Vec3 } from '../core/units';
 import { FAR_LAND_REACH, type FarLand } from '../land/ground/farLand';
 import type { GroundPicture } from '../land/ground/ground';
+import type { Breakers } from '../land/water/surf';
 import { Figures } from './figures/figures';
 import { Flats } from './figures/flats';
 import { SpriteProgram } from './figures/spriteProgram';
@@ -337,6 +338,11 @@ export class Renderer implements PositionHolder {
   /** Between the two; the matrix is column-major. */
   drawMesh(mesh: GpuMesh | null, matrix: ArrayLike<number> | null, extras: MeshExtras | null): void {
     this.#models.queue(mesh, matrix, extras);
+  }
+
+  /** Waves that break along the coasts from now on; whoever lays them lets them run. */
+  layBreakers(breakers: Readonly<Breakers> | null): void {
+    this.#water.breakers = breakers;
   }
 
   /** Foam behind a boat's stern, in each frame that she is under way; `speed` in metres a second. */

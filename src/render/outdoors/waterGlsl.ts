@@ -1,4 +1,5 @@
 import { MAP_PIXEL_METRES } from '../../core/units';
+import { SURF } from '../../land/water/surf';
 import { SWELL } from '../../land/water/swell';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { powChainGlsl } from '../lights/enhancedLighting';
@@ -20,6 +21,7 @@ uniform vec2 corner;
 out vec3 at;
 out vec2 region;
 out float depth;
+out float falls; // metres that the bed falls in one
 
 void main() {
   vec2 place;
@@ -34,6 +36,7 @@ void main() {
   if (grades.z < 0.0) level = 0.0;
   at.y = offset.y + level;
   depth = level - height;
+  falls = length(slope.xy) / sqrt(max(0.01, 1.0 - dot(slope.xy, slope.xy)));
   gl_Position = matrix * vec4(at, 1.0);
 }`;
 
@@ -43,8 +46,10 @@ uniform vec2 size;
 out vec3 at;
 out vec2 region;
 out float depth;
+out float falls;
 
 void main() {
+  falls = 0.0;
   vec2 place = vec2(gl_VertexID & 1, (gl_VertexID >> 1) & 1) * size;
   at = offset + vec3(place.x, 0.0, place.y);
   region = place / ${SIDE};
@@ -59,9 +64,12 @@ uniform vec3 surface;
 uniform int wakeCount;
 // Two for each: her stern from the eye and the way ahead; half her width, how far the foam reaches, how thick it is.
 uniform vec4 wakes[${MOST_WAKES * 2}];
+// How far the breakers have come on, where they are full, where they begin (metres from the shore), 1 where they are.
+uniform vec4 breakers;
 in vec3 at;
 in vec2 region;
 in float depth;
+in float falls;
 out vec4 shownColour;
 
 ${powChainGlsl('glitter', 96)}
@@ -90,6 +98,23 @@ float wakeAt(vec2 place) {
     foam = max(foam, max(arms, churned) * (1.0 - age) * size.z * smoothstep(-size.x, 0.0, behind));
   }
   return foam;
+}
+
+/** Breakers: the foam of their crests, and how much of their steep sides one sees. */
+vec2 surfAt(float depth) {
+  if (breakers.w == 0.0 || depth <= 0.0) return vec2(0.0);
+  float within = 1.0 + ${float(SURF.bank)} - ${float(SURF.bankEnds)} * depth;
+  float metres = (sqrt(within * within + ${float(4 * SURF.bankEnds)} * depth) - within) / ${float(2 * SURF.bankEnds * SURF.slope)};
+  float high = 1.0 - smoothstep(min(breakers.y, breakers.z - 1.0), breakers.z, metres);
+  high *= 1.0 - smoothstep(${float(SURF.steep)}, ${float(SURF.wall)}, falls);
+  if (high <= 0.0) return vec2(0.0);
+  // No crest is as long as the coast, and none is straight.
+  float wavers = textureLod(noiseMap, region * 3.1, 0.0).r;
+  float row = metres / ${float(SURF.apart)} + breakers.x + wavers * 1.6;
+  float behind = fract(row);
+  float broken = smoothstep(0.3, 0.6, textureLod(noiseMap, region * 5.3 + floor(row) * 0.37, 1.0).g + high * 0.12);
+  float crest = (1.0 - smoothstep(0.965, 1.0, behind)) * exp2(-behind * 8.0);
+  return vec2(crest * broken, smoothstep(0.7, 1.0, behind)) * high;
 }
 
 /** The flat water of the old game: two blues in squares, and nothing that moves but them. */
@@ -131,6 +156,9 @@ void main() {
   float reach = 0.32 + 0.22 * sin(eye.w * 0.9 + region.x * 50.265);
   float foam = smoothstep(reach, reach * 0.35, depth) * smoothstep(0.35, 0.75, waves(region * 2.3));
   foam = max(foam, smoothstep(0.83, 0.95, here) * min(1.0, length(weather.xy) * 0.08));
+  vec2 surf = surfAt(depth);
+  colour = mix(colour, light * vec3(0.16, 0.36, 0.34), surf.y * 0.45);
+  foam = max(foam, smoothstep(1.0 - surf.x * 0.75, 1.2 - surf.x * 0.5, waves(region * 4.3) + 0.1) * min(0.8, surf.x * 4.0));
   float wake = wakeAt(at.xz);
   if (wake > 0.0) foam = max(foam, 0.75 * smoothstep(1.0 - wake, 1.35 - wake * 0.7, waves(region * 3.1) + 0.12));
   colour = mix(colour, light * 0.8, foam);

@@ -1,6 +1,7 @@
 /** The sea along and beyond the shore, and still pools indoors. */
 
-import type { MutableVec3, Vec3 } from '../../core/units';
+import { MAP_PIXEL_METRES, type MutableVec3, type Vec3 } from '../../core/units';
+import type { Breakers } from '../../land/water/surf';
 import type { Gpu } from '../gl/gpu';
 import { Program } from '../gl/program';
 import type { SeaLook, Standing } from '../types';
@@ -29,6 +30,8 @@ export class WaterPass {
   readonly #pools = new Set<Pool>();
   readonly #wakes = new Float32Array(MOST_WAKES * 8);
   #wakeCount = 0;
+  /** Null leaves the coasts calm. */
+  breakers: Readonly<Breakers> | null = null;
   #sea!: Program;
   #pool!: Program;
   #empty!: WebGLVertexArrayObject;
@@ -110,6 +113,7 @@ export class WaterPass {
       const bed = levels.indexOf(this.#ground.levelAt(distance, patch.picture));
       const level = levels[Math.min(bed + (bed === 0 ? 1 : 2), levels.length - 1)]!;
       gl.uniform2f(this.#sea.place('corner'), px % 8, 7 - (py % 8));
+      this.#layBreakers(patch.origin, view);
       this.#ground.placePatch(this.#sea, patch, view);
       // Far off, a draw costs more than the water that the land hides.
       this.#ground.drawRanges(level.surfaces, distance < SQUARES_UP_TO ? wetSquares : ALL_SQUARES);
@@ -118,6 +122,15 @@ export class WaterPass {
 
   #setClearness(program: Program, { clearAbove, clearBelow, dark }: SeaLook): void {
     this.#gpu.gl.uniform3f(program.place('surface'), 3 * (1 - clearAbove), 1 - clearBelow, dark ? 0.5 : 1);
+  }
+
+  #layBreakers([x, , z]: Vec3, { eye }: View): void {
+    const { breakers } = this;
+    const away = (from: number, to: number) => Math.abs(Math.floor((to - from) / MAP_PIXEL_METRES));
+    const isNear = breakers && Math.max(away(x, eye[0]!), away(z, eye[2]!)) <= breakers.around;
+    const place = this.#sea.place('breakers');
+    if (isNear) this.#gpu.gl.uniform4f(place, breakers.phase, breakers.full, breakers.reach, 1);
+    else this.#gpu.gl.uniform4f(place, 0, 0, 0, 0);
   }
 
   #layWakes({ eye }: View): void {

@@ -74,6 +74,8 @@ const WAKE = 'wake';
 export class Helm implements BodyGuide {
   /** The player comes back to a boat that does not float yet: nobody moves until she does. */
   waits = false;
+  /** The sea takes her along. */
+  carry: (boat: Boat, seconds: number) => void = () => {};
   #boat: Boat | null = null;
   readonly #otherwise: BodyGuide | null;
   readonly #place: MutableVec3 = [0, 0, 0];
@@ -211,6 +213,7 @@ export class Helm implements BodyGuide {
     this.#wish.ahead = clamp(wish.x * sin + wish.z * cos, -1, 1);
     this.#wish.side = clamp(wish.x * cos - wish.z * sin, -1, 1);
     this.#move(boat, seconds);
+    this.carry(boat, seconds);
     this.fleet.float(boat, seconds);
     const { body } = this.world;
     this.fleet.pointOf(boat, boat.hull.helm, body.pos);

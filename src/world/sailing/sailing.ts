@@ -15,6 +15,7 @@ import type { Fights } from '../fights/fights';
 import { isPort, onQuay } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Boat } from './boat';
+import { CoastWaves } from './coastWaves';
 import { Fleet, hullName } from './fleet';
 import { Harbour } from './harbour/harbour';
 import { PrivateerDesk } from './harbour/privateerDesk';
@@ -60,6 +61,7 @@ export class Sailing {
   readonly navigation: Navigation;
   readonly book: ShipBook;
   readonly #dial: WindDial;
+  readonly #waves: CoastWaves;
   /** Waits for the boat to be there. */
   #comesBack: Aboard | null = null;
   #waited = 0;
@@ -75,6 +77,8 @@ export class Sailing {
     this.fleet = new Fleet(world);
     this.helm = new Helm(world, this.fleet);
     this.#dial = new WindDial(stage);
+    this.#waves = new CoastWaves(world, this.fleet);
+    this.helm.carry = (boat, seconds) => this.#waves.carry(boat, seconds);
     world.hooks.ownsShip = () => this.fleet.boats.some(({ hull }) => hasDeed(hull));
     const ports = new SeaPorts(world.data.maps);
     void ports.lookAhead();
@@ -320,6 +324,7 @@ export class Sailing {
     this.helm.end();
     this.fleet.end();
     this.#dial.end();
+    this.#waves.end();
     for (const undo of this.#undo) undo();
   }
 }

@@ -1,0 +1,68 @@
+/** Breakers along the coasts around the player, and the current with which they carry a boat to the shore. */
+
+import { type Breakers, runWaves, surfPush, type WaveFrame, wavePhase } from '../../land/water/surf';
+import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Boat } from './boat';
+import type { Fleet } from './fleet';
+import { MOD } from './helm';
+
+/** Metres on either side of a boat at which the bed tells where the shore is. */
+const FEELS = 8;
+
+export class CoastWaves {
+  readonly #breakers: Breakers = { phase: 0, reach: 0, full: 0, around: 0 };
+  readonly #frame: WaveFrame = { rounds: 0, index: 0, timer: 0 };
+  #isOn = false;
+  #speed = 0;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fleet: Fleet,
+  ) {
+    this.#read();
+    this.#undo = [watchMod(MOD, () => this.#read()), world.played.on((seconds) => this.#pass(seconds))];
+  }
+
+  #read(): void {
+    const value = (key: string, fallback: number) => readModSetting(MOD, `Waves.${key}`, fallback);
+    this.#isOn = modEnabled(MOD) && readModSetting(MOD, 'Waves.Enable', true);
+    this.#speed = value('Speed', 100);
+    const reach = value('Length', 50);
+    Object.assign(this.#breakers, {
+      reach,
+      full: (reach * value('Fade', 50)) / 100,
+      around: value('Distance', 1),
+    });
+    this.world.renderer.layBreakers(this.#isOn ? this.#breakers : null);
+  }
+
+  #pass(seconds: number): void {
+    if (!this.#isOn) return;
+    runWaves(this.#frame, this.#speed, seconds, this.world.clock.hour);
+    this.#breakers.phase = wavePhase(this.#frame);
+  }
+
+  /** Carries a boat that is not at anchor towards the beach, as far as nothing is in her way. */
+  carry(boat: Boat, seconds: number): void {
+    const { world, fleet } = this;
+    if (!this.#isOn || !world.renderer.look.stirs) return;
+    const depth = fleet.depthUnder(boat);
+    const [x, , z] = fleet.at(boat);
+    const east = world.groundHeight(x + FEELS, z) - world.groundHeight(x - FEELS, z);
+    const north = world.groundHeight(x, z + FEELS) - world.groundHeight(x, z - FEELS);
+    const rise = Math.hypot(east, north);
+    const push = surfPush(depth, rise / (2 * FEELS), this.#breakers) * seconds;
+    if (push === 0 || rise < 0.01) return;
+    const [toX, toZ] = [boat.x + (east / rise) * push, boat.z + (north / rise) * push];
+    if (fleet.obstacle(boat.hull, toX, toZ, boat.motion.yaw) !== null) return;
+    boat.x = toX;
+    boat.z = toZ;
+  }
+
+  end(): void {
+    this.world.renderer.layBreakers(null);
+    for (const undo of this.#undo) undo();
+  }
+}
