@@ -18,7 +18,7 @@ import type { MapPlace } from '../../ui/map/mapPlaces';
 import { Nameplates } from '../../ui/online/nameplates';
 import type { WorldRuntime } from '../worldRuntime';
 import { PeerCandles } from './peerCandles';
-import { type Heard, hearPeer, silent } from './peerSounds';
+import { type Heard, PeerSounds, silent } from './peerSounds';
 import { roomCorner } from './sharedPlace';
 
 /** Metres from which nobody is drawn any more. */
@@ -77,6 +77,7 @@ export class RemotePlayers {
   readonly #at: MutableVec3 = [0, 0, 0];
   readonly #candles: PeerCandles;
   readonly #plates: Nameplates;
+  readonly #sounds: PeerSounds;
   readonly #undo: (() => void)[];
   #ended = false;
   /** Metres from which nobody is drawn any more. */
@@ -98,6 +99,7 @@ export class RemotePlayers {
   ) {
     this.#candles = new PeerCandles(world.renderer);
     this.#plates = new Nameplates(stage);
+    this.#sounds = new PeerSounds(world);
     world.hooks.mapMarks.push(() => this.#places());
     this.#undo = [
       client.peerCame.on((peer) => this.#guests.set(peer.id, new Guest(peer))),
@@ -144,7 +146,7 @@ export class RemotePlayers {
       if (guest.body && !isDressed(guest.body, guest)) this.#takeDown(guest);
       if (!guest.body && !guest.coming) void this.#bring(guest, at);
       this.#stand(guest, at);
-      hearPeer(world, guest.sounds, shown.mv, at, away, away < this.#noticed);
+      this.#sounds.hear(guest.sounds, shown.mv, at, away, away < this.#noticed, now);
       if (guest.body?.creature.figure?.inSight && this.#isNamed(guest, away) && !this.#isHidden(guest, now))
         this.#plates.show(peer.id, peer.name, x, y + peer.height, z, away);
     }
