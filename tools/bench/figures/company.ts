@@ -92,6 +92,8 @@ async function measure(): Promise<Measured> {
       }
     }, 100);
     const among = async (players: number) => {
+      for (const { client } of crowd.splice(players)) client.leave();
+      stands.length = crowd.length;
       while (crowd.length < players) {
         const player = await newPlayer(hosted, `Walker${crowd.length}`, `127.1.1.${crowd.length + 1}`);
         stands.push(places.next().value as Pose);
@@ -101,7 +103,9 @@ async function measure(): Promise<Measured> {
       await pause(4000);
       return frameOf(page);
     };
-    return { alone: await among(0), few: await among(FEW), many: await among(MANY) };
+    // The most first: a page's first frames are its slowest, and would be taken for the cost of being alone.
+    const [many, few, alone] = [await among(MANY), await among(FEW), await among(0)];
+    return { alone, few, many };
   } finally {
     clearInterval(walking);
     for (const { client } of crowd) client.leave();
