@@ -6,9 +6,11 @@ import {
   buyPardon,
   changeLegalReputation,
   charge,
+  hasPromised,
   hearCourt,
   isWanted,
   pardonPrice,
+  promiseToLeave,
   sentenceFor,
   settle,
   standingIn,
@@ -53,8 +55,24 @@ describe('the law', () => {
       0,
     ]);
     expect(buyPardon(ada, HERE, DAY)).toBe(false);
-    ada.gold = pardonPrice(ada);
+    ada.gold = pardonPrice(ada, HERE, DAY);
     expect([buyPardon(ada, HERE, DAY), ada.gold, isWanted(ada, HERE, DAY * 2)]).toEqual([true, 0, false]);
+  });
+
+  it('believes a promise to leave once, lets nobody steal in the hours for it, and asks twice for a second pardon', () => {
+    const ada = testCharacter({ gold: 9000 });
+    const banish = () => settle(ada, HERE, { kind: 'guilty', gold: 0, days: 0, banished: true }, 0);
+    banish();
+    promiseToLeave(ada, HERE, DAY);
+    expect([isWanted(ada, HERE, DAY + 60), isWanted(ada, HERE, DAY + 121)]).toEqual([false, true]);
+    charge(ada, HERE, 'Theft');
+    expect([isWanted(ada, HERE, DAY + 60), hasPromised(ada, HERE)]).toEqual([true, true]);
+    const first = pardonPrice(ada, HERE, DAY);
+    expect(buyPardon(ada, HERE, DAY)).toBe(true);
+    expect([ada.gold, hasPromised(ada, HERE)]).toEqual([9000 - first, false]);
+    banish();
+    const prices = [HERE, ELSEWHERE].map((region) => pardonPrice(ada, region, DAY * 2));
+    expect([...prices, pardonPrice(ada, HERE, DAY * 400)]).toEqual([first * 2, first, first]);
   });
 
   it('forgets nothing over a save, and believes no nonsense in one', () => {

@@ -27,6 +27,10 @@ const BANISHED_DAYS = 60;
 /** After a court the watch lets one go one's way. */
 const GRACE_HOURS = 2;
 const PARDON = 600;
+/** Whoever needs a second pardon so soon pays twice for it. */
+const PARDONED_LATELY = 360 * MINUTES_PER_DAY;
+/** Game minutes until the watch calls somebody again whom it has called. */
+const CALLS_AGAIN_AFTER = 9;
 
 export const standingIn = (character: Pick<Entity, 'legal'>, region: number): LegalStanding =>
   character.legal?.[region] ?? { reputation: 0, charges: [] };
@@ -41,10 +45,15 @@ export function changeLegalReputation(character: Pick<Entity, 'legal'>, region: 
     change(character, region, { reputation: Math.max(-MOST, Math.min(MOST, reputation + by)) });
 }
 
-/** Somebody has seen it; false for what is no crime. */
-export function charge(character: Pick<Entity, 'legal'>, region: number, crime: string): boolean {
+/** Somebody has seen it, and what the watch let pass before is over; false for what is no crime. */
+export function charge(
+  character: Pick<Entity, 'legal' | 'standing'>,
+  region: number,
+  crime: string,
+): boolean {
   const row = crimeRow(crime);
   if (!row) return false;
+  delete character.standing?.graceUntil[region];
   changeLegalReputation(character, region, -row.repute);
   change(character, region, { charges: [...standingIn(character, region).charges, crime] });
   return true;
@@ -69,6 +78,24 @@ export function isWanted(
   return standingIn(character, region).charges.length > 0 || banishedFor(character, region, now) > 0;
 }
 
+/** Whether it is time to call "Halt!": whoever was called just now has come along, or has shaken the watch off. */
+export const mayCall = ({ standing }: Pick<Entity, 'standing'>, region: number, now: number): boolean =>
+  now >= (standing?.challengeAt[region] ?? 0);
+
+export function called(character: Pick<Entity, 'standing'>, region: number, now: number): void {
+  timers(character).challengeAt[region] = now + CALLS_AGAIN_AFTER;
+}
+
+/** The banished are believed once that they will leave, and have some hours for it. */
+export const hasPromised = ({ standing }: Pick<Entity, 'standing'>, region: number): boolean =>
+  standing?.warned[region] !== undefined;
+
+export function promiseToLeave(character: Pick<Entity, 'standing'>, region: number, now: number): void {
+  const { warned, graceUntil } = timers(character);
+  warned[region] = now;
+  graceUntil[region] = now + GRACE_HOURS * 60;
+}
+
 export interface Sentence {
   readonly gold: number;
   readonly days: number;
@@ -85,12 +112,23 @@ export function sentenceFor(character: Pick<Entity, 'legal' | 'level'>, region: 
 }
 
 /** The gold that ends a banishment at once. */
-export const pardonPrice = ({ level }: Pick<Entity, 'level'>): number => PARDON + level * 100;
+export function pardonPrice(
+  { level, standing }: Pick<Entity, 'level' | 'standing'>,
+  region: number,
+  now: number,
+): number {
+  const last = standing?.pardons[region];
+  const again = last !== undefined && now - last < PARDONED_LATELY;
+  return (PARDON + level * 100) * (again ? 2 : 1);
+}
 
 export function buyPardon(character: Entity, region: number, now: number): boolean {
-  if (banishedFor(character, region, now) === 0 || !pay(character, pardonPrice(character))) return false;
-  timers(character).penance[region] = 0;
-  timers(character).pardons[region] = now;
+  const price = pardonPrice(character, region, now);
+  if (banishedFor(character, region, now) === 0 || !pay(character, price)) return false;
+  const { penance, pardons, warned } = timers(character);
+  penance[region] = 0;
+  pardons[region] = now;
+  delete warned[region];
   changeLegalReputation(character, region, BANISHED_BELOW / -2);
   return true;
 }
@@ -139,6 +177,7 @@ export function settle(character: Entity, region: number, { banished }: Verdict,
   timers(character).graceUntil[region] = now + GRACE_HOURS * 60;
   if (!banished) return;
   timers(character).penance[region] = now + BANISHED_DAYS * MINUTES_PER_DAY;
+  delete timers(character).warned[region];
 }
 
 /** What people call one, by what the region's law thinks: the worst first. */

@@ -8,11 +8,15 @@ import {
   believedChance,
   buyPardon,
   CRIMES,
+  called,
   charge,
+  hasPromised,
   hearCourt,
   isWanted,
   legalWord,
+  mayCall,
   pardonPrice,
+  promiseToLeave,
   sentenceFor,
   settle,
   standingIn,
@@ -33,8 +37,6 @@ import type { WorldRuntime } from '../worldRuntime';
 /** Real seconds before the eyes of somebody in uniform until they look twice, and metres from which they do. */
 const NOTICED_AFTER = 3;
 const HALTS_FROM = 16;
-/** The watch gives up for this long after it was shaken off. */
-const LOST_FOR = 45;
 const HUNTERS = 2;
 /** Seconds between two looks down the street. */
 const LOOK_EVERY = 1;
@@ -93,15 +95,14 @@ export class Law {
     const { world, fights } = this;
     const type = world.townHere()?.plan.location.mapTableData.locationType;
     const inStreet = world.controller.mode === 'exterior' && isTown(type);
-    const isSought = inStreet && !this.#busy && isWanted(world.player, this.#region, world.clock.ownMinutes);
+    const about = [world.player, this.#region, world.clock.ownMinutes] as const;
+    const isSought = inStreet && !this.#busy && isWanted(...about) && mayCall(...about);
     const guard = isSought ? this.#guardNear() : null;
-    this.#noticed += seconds;
-    if (!guard) {
-      this.#noticed = Math.min(this.#noticed, 0);
-      return;
-    }
+    this.#noticed = guard ? this.#noticed + seconds : 0;
+    if (!guard) return;
     if (this.#noticed < NOTICED_AFTER || fights.enemiesNearby || anyWindowOpen()) return;
-    this.#noticed = -LOST_FOR;
+    this.#noticed = 0;
+    called(...about);
     this.#busy = true;
     world.playAt(SOUND.Halt, guard.feet);
     void this.#stop().finally(() => {
@@ -136,18 +137,23 @@ export class Law {
       else await this.#court(region);
       return;
     }
-    const gold = pardonPrice(player);
-    const days = banishedFor(player, region, clock.ownMinutes);
-    const text = t('law.banished', { region: this.#regionName(region), days });
-    const buttons = [
-      ...(player.gold >= gold ? [t('law.pardon', { gold })] : []),
-      t('law.resist'),
-      t('law.leave'),
-    ];
+    const now = clock.ownMinutes;
+    const gold = pardonPrice(player, region, now);
+    const days = banishedFor(player, region, now);
+    // Who has promised to leave and is here still comes before the court.
+    const isLiar = hasPromised(player, region);
+    const goes = t(isLiar ? 'law.come' : 'law.leave');
+    const text = t(isLiar ? 'law.promised' : 'law.banished', { region: this.#regionName(region), days });
+    const buttons = [...(player.gold >= gold ? [t('law.pardon', { gold })] : []), t('law.resist'), goes];
     const destroys = player.gold < gold;
     const answer = buttons[await messageBox(text, { title, buttons, destroys })];
     if (answer === t('law.resist')) this.#resist(region);
-    else if (answer !== t('law.leave')) buyPardon(player, region, clock.ownMinutes);
+    else if (answer !== goes) buyPardon(player, region, now);
+    else if (!isLiar) promiseToLeave(player, region, now);
+    else {
+      this.#charge('Trespassing', region);
+      await this.#court(region);
+    }
   }
 
   /** For the character sheet: what each region's law thinks, the present one first. */
@@ -160,15 +166,15 @@ export class Law {
       const days = banishedFor(player, region, clock.ownMinutes);
       const notes = [
         ...(charges.length > 0 ? [t('pause.law.known', { gold: sentenceFor(player, region).gold })] : []),
-        ...(days > 0 ? [this.#penance(days)] : []),
+        ...(days > 0 ? [this.#penance(region, days)] : []),
       ];
       return { region: this.#regionName(region), word: t(`law.word.${legalWord(reputation)}`), notes };
     });
   }
 
   /** In the shared world it matters how long one has to play until then. */
-  #penance(days: number): string {
-    const gold = pardonPrice(this.world.player);
+  #penance(region: number, days: number): string {
+    const gold = pardonPrice(this.world.player, region, this.world.clock.ownMinutes);
     if (!saveGame.keptElsewhere) return t('pause.law.banishedDays', { days, gold });
     const hours = Math.ceil((days * 24) / GAME_SECONDS_PER_SECOND);
     return t('pause.law.banishedDaysReal', { days, gold, real: t('rest.takes', { n: hours }) });
