@@ -23,6 +23,9 @@ export interface EnemyBasics {
 /** Whoever weighs more than this is slow to strike, and sees it land all around. */
 const HEAVY = 200;
 
+/** Metres of somebody whose arm is as long as a person's; taller ones have longer arms. */
+const PERSON = 1.9;
+
 const BLOODLESS: readonly number[] = [
   FOE.SkeletalWarrior,
   FOE.Ghost,
@@ -47,7 +50,7 @@ function basicsOf({ id, moves, hands, height, weight, kind }: FoeRow): EnemyBasi
     yields: kind === 'humanoid' && hands === 'weapon',
     bleeds: !BLOODLESS.includes(id),
     windup: weight >= HEAVY ? 0.75 : weight >= 60 ? 0.55 : 0.45,
-    reach: radius + (hands === 'weapon' ? 1.5 : 1.3),
+    reach: radius + (hands === 'weapon' ? 1.5 : 1.3) * Math.max(1, height / PERSON),
   };
 }
 
