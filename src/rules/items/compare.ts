@@ -2,6 +2,7 @@
 
 import { attributeOf, skillOf } from '../character/attributes';
 import { meanArmourValue } from '../combat/body';
+import { entityMaxEncumbrance } from '../combat/characterValues';
 import { damageSpan } from '../combat/damageRules';
 import { secondsBetweenBlows } from '../combat/tempo';
 import { ATTRIBUTES, type Attribute, type Entity, SKILLS, type Skill } from '../entity';
@@ -10,7 +11,7 @@ import type { ItemRecord } from './item';
 import { weaponKind } from './weapons';
 
 export type Figure =
-  'damage' | 'blows' | 'armour' | 'maxHealth' | 'maxMagicka' | 'maxFatigue' | Attribute | Skill;
+  'damage' | 'blows' | 'armour' | 'maxHealth' | 'maxMagicka' | 'maxFatigue' | 'carries' | Attribute | Skill;
 
 export interface Change {
   readonly figure: Figure;
@@ -31,6 +32,7 @@ function figuresOf(entity: Entity, weapon: ItemRecord | null, fights: boolean): 
     ['maxHealth', entity.maxHealth],
     ['maxMagicka', entity.maxMagicka],
     ['maxFatigue', entity.maxFatigue],
+    ['carries', entityMaxEncumbrance(entity)],
     ...ATTRIBUTES.map((name) => [name, attributeOf(entity, name)] as const),
     ...SKILLS.map((name) => [name, skillOf(entity, name)] as const),
   ]);

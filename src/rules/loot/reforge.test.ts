@@ -110,6 +110,8 @@ it('the smoke shows a missing piece, and the next legend of a foe is that one', 
   delete piece.unidentified;
   const entity = wearing(piece);
   expect(scry(entity, piece)).toBeNull();
+  const { gold } = entity;
+  expect([scry(entity, piece), entity.gold]).toEqual(['seen', gold]);
   let legend: ItemRecord | undefined;
   for (let tries = 0; tries < 4000 && !legend; tries++)
     legend = lootOfFoe(createFoe(30, 20, random), entity, random, 5).find((item) => item.legendary);

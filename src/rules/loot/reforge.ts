@@ -23,7 +23,17 @@ export interface Price {
 }
 
 export type ReforgeRefusal =
-  'unidentified' | 'fixed' | 'gold' | 'essence' | 'noGem' | 'hasGem' | 'sharp' | 'once' | 'same' | 'whole';
+  | 'unidentified'
+  | 'fixed'
+  | 'gold'
+  | 'essence'
+  | 'noGem'
+  | 'hasGem'
+  | 'sharp'
+  | 'once'
+  | 'same'
+  | 'whole'
+  | 'seen';
 
 /** So often can a piece be honed. */
 export const MOST_HONED = 3;
@@ -95,7 +105,12 @@ export function reforgeRefusal(
       return holds ? 'hasGem' : forgeOf(entity).patterns.includes(at.id) ? 'same' : null;
     },
     imprint: () => (isFixed(item) ? 'fixed' : item.imprint ? 'once' : null),
-    scry: () => (setOf(item) ? null : 'fixed'),
+    scry: () => {
+      const set = setOf(item);
+      if (!set) return 'fixed';
+      if (missingPieces(entity, set).length === 0) return 'whole';
+      return entity.forge?.kin === set.key ? 'seen' : null;
+    },
   } satisfies Record<ReforgeWork, () => ReforgeRefusal | null>;
   return own[work]() ?? cannotPay(entity, PRICES[work](item));
 }
@@ -235,9 +250,7 @@ export const everyMagic = ({ items }: Entity): readonly ItemRecord[] =>
 /** Looks into the smoke for the kin of a piece: the next legend that a foe leaves is a missing one of its set. */
 export const scry = (entity: Entity, item: ItemRecord): ReforgeRefusal | null =>
   work(entity, 'scry', item, 0, () => {
-    const set = setOf(item)!;
-    if (missingPieces(entity, set).length === 0) return 'whole';
-    forgeOf(entity).kin = set.key;
+    forgeOf(entity).kin = setOf(item)!.key;
     return null;
   });
 

@@ -34,6 +34,12 @@ const Line = ({ change: { figure, now, then } }: { readonly change: Change }) =>
   </li>
 );
 
+const NoChange = () => <li>{t('gear.noChange')}</li>;
+
+/**
+ * Things change in place, at a smith's as in the pack. So this asks for no text itself: whatever follows the language is
+ * drawn anew only for other things.
+ */
 export function Comparison({ item, wearer }: { readonly item: ItemRecord; readonly wearer: Entity }) {
   const changes = compareWorn(wearer, item, held(wearer));
   // Nobody puts on a shirt to fight better.
@@ -43,7 +49,7 @@ export function Comparison({ item, wearer }: { readonly item: ItemRecord; readon
       {changes.map((change) => (
         <Line key={change.figure} change={change} />
       ))}
-      {changes.length === 0 && <li>{t('gear.noChange')}</li>}
+      {changes.length === 0 && <NoChange />}
     </ul>
   );
 }

@@ -44,7 +44,7 @@ import { itemId } from './itemRow';
 import { sorted } from './itemTabs';
 import { itemLines, itemName } from './itemWords';
 import { PieceTile } from './pieceTile';
-import { lineWords } from './setGem';
+import { gemWords, lineWords } from './setGem';
 import './inventory.css';
 import './reforge.css';
 
@@ -105,15 +105,12 @@ const DEEDS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) => r
           deed('breakGem', t('reforge.breakGem'), out('breakGem'), t('reforge.breakGem.ask')),
         ];
       }
-      return entity.items
-        .filter(isSettable)
-        .map((gem) =>
-          deed('setGem', t('reforge.setGem', { gem: itemName(gem) }), () =>
-            told(setGem(entity, item, line, gem), () =>
-              t('reforge.gemSet', { power: lineWords(item, line) }),
-            ),
-          ),
-        );
+      return entity.items.filter(isSettable).map((gem) => ({
+        ...deed('setGem', t('reforge.setGem', { gem: itemName(gem) }), () =>
+          told(setGem(entity, item, line, gem), () => t('reforge.gemSet', { power: lineWords(item, line) })),
+        ),
+        note: gemWords(gem, item, line),
+      }));
     }),
   hone: (entity, item) => [
     {
@@ -127,6 +124,7 @@ const DEEDS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) => r
   imprint: (entity, item) =>
     patternsFor(entity, item).map((id) => ({
       label: nameOf('affix', affixRow(id)?.word ?? id),
+      note: lineWords({ ...item, affixes: [...(item.affixes ?? []), { id }] }, item.affixes?.length ?? 0),
       price: PRICES.imprint(item),
       refusal: reforgeRefusal(entity, 'imprint', item),
       ask: t('reforge.imprint.ask'),
@@ -185,6 +183,13 @@ function piecesFor(entity: Entity, page: ReforgePage): readonly ItemRecord[] {
     return page === 'hone' ? item.rarity !== undefined : hasLines(item);
   };
   return sorted(entity.items.filter(fits));
+}
+
+/** Why nothing can be done with a piece on a page. */
+function whyNothing(entity: Entity, page: ReforgePage, piece: ItemRecord): string {
+  const refusal = page === 'imprint' ? reforgeRefusal(entity, page, piece) : null;
+  const isItsOwn = refusal === 'once' || refusal === 'fixed' || refusal === 'unidentified';
+  return t(isItsOwn ? `reforge.refuse.${refusal}` : `reforge.nothing.${page}`);
 }
 
 function Bench(props: {
@@ -280,7 +285,7 @@ function Bench(props: {
                 onPress={() => void begin(deed)}
               />
             ))}
-            {piece && deeds.length === 0 && <p class="nothing">{t(`reforge.nothing.${page.value}`)}</p>}
+            {piece && deeds.length === 0 && <p class="nothing">{whyNothing(entity, page.value, piece)}</p>}
           </div>
         </div>
       )}

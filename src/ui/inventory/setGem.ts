@@ -3,6 +3,7 @@
 import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import { linePower } from '../../rules/loot/affixes';
+import { gemPower } from '../../rules/loot/gems';
 import { hasLines, PRICES, reforgeRefusal, setGem, takeGem } from '../../rules/loot/reforge';
 import { powerWords } from '../../rules/magic/enchanting';
 import { messageBox } from '../notify';
@@ -14,6 +15,16 @@ import { itemName } from './itemWords';
 export function lineWords(item: ItemRecord, line: number): string {
   const power = linePower(item, line);
   return power ? powerWords(power) : t('reforge.sleeps');
+}
+
+/** What a gem would do in a line, and what the line would do no more. */
+export function gemWords(gem: ItemRecord, piece: ItemRecord, line: number): string {
+  const power = hasLines(piece) ? gemPower(gem.templateIndex, piece.rarity) : null;
+  if (!power) return '';
+  const words = powerWords(power);
+  return linePower(piece, line)
+    ? t('reforge.setGem.instead', { power: words, line: lineWords(piece, line) })
+    : words;
 }
 
 interface Place {
@@ -35,7 +46,7 @@ export function askGemPlace(entity: Entity, gem: ItemRecord, told: (line: string
   const labels = places.map(({ piece, line }) =>
     t('reforge.place', {
       name: itemName(piece),
-      power: lineWords(piece, line),
+      power: gemWords(gem, piece, line),
       gold: PRICES.setGem(piece).gold,
     }),
   );
