@@ -70,7 +70,7 @@ export function watchWeaponWidget(rig: WeaponRig, arm: PlayerArm): () => void {
       walls: !works || isOn('Recoil.PlayEnvironmentMissEffects'),
       alongLook: works && readModSetting(MOD, 'Recoil.MissEffectPlacement', 'crosshair') === 'crosshair',
     };
-    const followsHand = works && isOn('Modules.Ambidexterity');
+    const followsHand = !works || isOn('Modules.Ambidexterity');
     const keepsDagger = works && isOn('Swings.NoDaggerMirroredStrikes');
     rig.isMirrored = (weapon) => {
       const mirror = works ? mirrorOf(weapon) : null;
