@@ -53,9 +53,16 @@ test('a boat is rowed, saved on the water, and there again with the player at he
   await pause(1000);
   await app.loaded(window, 120);
   await pause(3000);
-  const again = await saved();
+  // Until the save is there again, she glides on from where she was rowed.
+  const again = await until(
+    'the boat where she was saved',
+    async () => {
+      const now = await saved();
+      const [was, is] = [rowed.boats[0]!, now.boats[0]!];
+      return Math.hypot(is.x - was.x, is.z - was.z) < 1 ? now : undefined;
+    },
+    60,
+  );
   expect(again.aboard).toMatchObject({ at: null });
-  const [was, is] = [rowed.boats[0]!, again.boats[0]!];
-  expect(Math.hypot(is.x - was.x, is.z - was.z)).toBeLessThan(1);
   expect(app.errors).toEqual([]);
 }, 300_000);
