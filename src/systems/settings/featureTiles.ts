@@ -71,6 +71,7 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   modFeatureTile('dynamicSkies', () => t('features.effect.atOnce'), 'sight'),
   modFeatureTile('ambientText', () => t('features.effect.atOnce'), 'world'),
   modFeatureTile('veroRudedShips', () => t('features.effect.worldLoads'), 'world'),
+  modFeatureTile('nimbrelPuddleNoMore', () => t('features.effect.atOnce'), 'world'),
   modFeatureTile('worldOfCorvelline', () => t('features.effect.atOnce'), 'world'),
   modFeatureTile('worldEventsRaidingParties', () => t('features.effect.atOnce'), 'world'),
   modFeatureTile('kingsGambit', () => t('features.effect.atOnce'), 'world'),

@@ -17,7 +17,11 @@ const because = (why: string, rules: Readonly<Record<string, Json>>): readonly (
 
 /** By a mod's id or an option's section, then its key. */
 const RULES: ReadonlyMap<string, Rule> = new Map([
-  ...because('groundNote', { 'worldOfCorvelline.Enabled': true, 'Gameplay.SmallerDungeons': false }),
+  ...because('groundNote', {
+    'nimbrelPuddleNoMore.Enabled': true,
+    'worldOfCorvelline.Enabled': true,
+    'Gameplay.SmallerDungeons': false,
+  }),
   ...because('worldEventNote', { 'worldEventsRaidingParties.Enabled': true }),
   ...because('rulesetNote', {
     'Gameplay.EnhancedAi': true,
