@@ -2,9 +2,10 @@
 
 import { expect, test } from 'vitest';
 import { numberOf, recordOf, recordsOf, textOf } from '../src/core/loose';
+import { COMMISSIONED } from '../src/rules/crafts/commissions';
 import { QUALITIES } from '../src/rules/crafts/professions';
 import type { ItemRecord } from '../src/rules/items/item';
-import { makeItem } from '../src/rules/items/makeItem';
+import { makeByName, makeItem } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { templateNamed } from '../src/rules/items/templates';
 import { readDeals } from '../src/rules/online/trade';
@@ -83,4 +84,42 @@ test('an auction goes to the highest bid when its time is up, and the others hav
   expect(await look()).toEqual({});
   expect(await purse(cid)).toEqual({ gold: -120, items: 1 });
   expect(await purse(ann)).toEqual({ gold: 114, items: -1 });
+});
+
+test('a commissioned piece is paid once, and whoever is asked by name may say no', async () => {
+  const made: ItemRecord = readItemRecord({
+    ...makeByName('Short Bow'),
+    made: { by: 'Eve', quality: 1 },
+  })!;
+  const [dan, eve] = [await with_('Dan', 300, []), await with_('Eve', 0, [made])];
+  const region = `r${dan.character}`;
+  const recipe = COMMISSIONED.find(({ makes }) => makes.name === 'Short Bow')!.key;
+  const post = (crafter: string) =>
+    ask(dan.service, 'commission', {
+      character: dan.character,
+      region,
+      recipe,
+      quality: 1,
+      pay: 100,
+      crafter,
+    });
+  const open = async () =>
+    recordsOf((await ask(eve.service, 'commissions', { character: eve.character, region }))['rows']);
+  const act = (request: string, id: unknown, item?: ItemRecord) =>
+    eve.service.ask(request, { character: eve.character, commission: id, item });
+
+  await post('eve');
+  const [asked] = await open();
+  expect(asked).toMatchObject({ asked: true, mine: false, poster: 'Dan' });
+  expect(await act('declineCommission', asked?.['id'])).toMatchObject({ ok: true });
+  await post('');
+  const [row] = await open();
+  const poor = readItemRecord({ ...made, made: { by: 'Eve', quality: 0 } })!;
+  expect(await act('fillCommission', row?.['id'], poor)).toMatchObject({ code: 'commissionPiece' });
+  expect(await act('fillCommission', row?.['id'], made)).toMatchObject({ ok: true });
+  expect(await act('fillCommission', row?.['id'], made)).toMatchObject({ code: 'marketGone' });
+  expect([await purse(dan), await purse(eve)]).toEqual([
+    { gold: -100, items: 1 },
+    { gold: 95, items: -1 },
+  ]);
 });

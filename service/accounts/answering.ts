@@ -8,6 +8,7 @@ import { type Database, isAway, type Query } from '../database/database';
 import { ACCOUNTS } from './accounts';
 import { BACKUPS } from './backups';
 import { CHARACTERS } from './characters';
+import { COMMISSIONS, endCommissions } from './commissions';
 import { LETTERS } from './letters';
 import { MARKET } from './market';
 import { endAuctions, ORDERS } from './orders';
@@ -18,7 +19,19 @@ import { digest } from './secrets';
 import { STAKES } from './stakes';
 import { TRADES } from './trades';
 
-const GROUPS = [ACCOUNTS, CHARACTERS, TRADES, MARKET, ORDERS, PARTIES, STAKES, RENOWN, LETTERS, BACKUPS];
+const GROUPS = [
+  ACCOUNTS,
+  CHARACTERS,
+  TRADES,
+  MARKET,
+  ORDERS,
+  COMMISSIONS,
+  PARTIES,
+  STAKES,
+  RENOWN,
+  LETTERS,
+  BACKUPS,
+];
 const QUESTIONS: Readonly<Record<string, Handler>> = Object.assign(
   {},
   ...GROUPS.map(({ questions }) => questions),
@@ -81,6 +94,7 @@ export class Answering {
     const now = this.now();
     for (const [who, { at }] of this.#buckets) if (now - (at ?? 0) > KEPT) this.#buckets.delete(who);
     await this.database.begin((sql) => endAuctions(sql, now));
+    await this.database.begin((sql) => endCommissions(sql, now));
     await this.database`delete from answers where at < ${now - KEPT}`;
     await this.database`delete from trades where at < ${now - KEPT} and state <> 'waiting'`;
     await this.database`delete from relays where until < now() - interval '1 minute'`;

@@ -11,31 +11,38 @@ import { type Call, type Handlers, locked, played, Refusal } from './requests';
 import { newId } from './secrets';
 import { carryOut } from './trades';
 
-const [MOST_ORDERS, MOST_PIECES, DEAREST] = [10, 100, 10_000_000];
+export const DEAREST = 10_000_000;
+const [MOST_ORDERS, MOST_PIECES] = [10, 100];
 const TAX = 0.05;
 const MASTERWORK = QUALITIES.indexOf('masterwork');
 /** Milliseconds that an auction lasts, and how much more than the last one a bid has to be. */
 const [LASTS, MORE] = [12 * 3_600_000, 1.05];
 
-const gold = (amount: number): Goods => ({ items: [], gold: amount });
-const goods = (item: ItemRecord): Goods => ({ items: [item], gold: 0 });
-const afterTax = (price: number): number => Math.floor(price * (1 - TAX));
+export const gold = (amount: number): Goods => ({ items: [], gold: amount });
+export const goods = (item: ItemRecord): Goods => ({ items: [item], gold: 0 });
+export const afterTax = (price: number): number => Math.floor(price * (1 - TAX));
 
 /** Somebody who has not asked gets something: it comes to them at once if they play, else when they do. */
-async function send({ sql }: Pick<Call, 'sql'>, character: string, gets: Goods): Promise<void> {
+export async function send({ sql }: Pick<Call, 'sql'>, character: string, gets: Goods): Promise<void> {
   const deal: Deal = { id: newId(), gives: NO_GOODS, gets };
   if (await carryOut({ sql }, new Map([[character, deal]])))
     await tellAll(sql, { k: 'tell', to: character, frame: { t: 'notice', kind: 'deals' } });
 }
 
 /** The caller's side of a deal with the market. */
-async function settle(call: Call, character: string, gives: Goods, gets: Goods, why: string): Promise<Loose> {
+export async function settle(
+  call: Call,
+  character: string,
+  gives: Goods,
+  gets: Goods,
+  why: string,
+): Promise<Loose> {
   const deal = { id: newId(), gives, gets };
   if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal(why);
   return { deal };
 }
 
-function pieceOf({ body }: Call): ItemRecord {
+export function pieceOf({ body }: Call): ItemRecord {
   const [item] = readGoods({ items: [body['item']], gold: 0 })?.items ?? [];
   if (!item || inItemSet(item)) throw new Refusal('marketNotListable');
   return item;

@@ -137,6 +137,17 @@ function rareName(english: string): string | null {
   return null;
 }
 
+/** What English counts: of sage or iron there is only more. */
+const COUNTED =
+  /(Log|Plank|Bar|Pelt|Hide|Wing|Sting|Feather|Shell|Scale|Egg|Apple|Orange|Mushroom|Pearl|Branch|Frond|Claw|Heart|Eye|Ruby|Emerald|Sapphire|Diamond)$/;
+
+/** A thing's name in the number of so many; other languages keep the one that they have. */
+export function nounFor(name: string, n: number): string {
+  if (n === 1 || currentLanguage() !== 'en' || !COUNTED.test(name)) return name;
+  if (name.endsWith('y')) return `${name.slice(0, -1)}ies`;
+  return name.endsWith('ch') ? `${name}es` : `${name}s`;
+}
+
 /** The name of a thing, which may begin with what it is made of: "Steel Longsword". */
 export function thingName(english: string): string {
   if (currentLanguage() === 'en') return english;

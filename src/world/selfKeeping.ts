@@ -4,6 +4,7 @@
  */
 
 import { isTown } from '../core/codes/places';
+import { questProgressFingerprint } from '../quests/journal/progress';
 import { saveGame } from '../systems/saves/saveGame';
 import { isNearTown } from './fights/fights';
 import type { WorldQuests } from './quests/worldQuests';
@@ -65,11 +66,11 @@ export class SelfKeeping {
     return !hooks.inBattle() || (this.#sinceLast > NO_LATER && player.health > player.maxHealth * CAN_WIN);
   }
 
-  /** Whether one has come somewhere else, taken or ended an errand, or woken up since the last look. */
+  /** Whether one has come somewhere else, done something for an errand, or woken up since the last look. */
   #look(): boolean {
     const before = [this.#place, this.#errands, this.#minutes] as const;
     this.#place = this.#where() ?? this.#place;
-    this.#errands = [...this.quests.engine.quests.keys()].join();
+    this.#errands = [...this.quests.engine.quests.values()].map(questProgressFingerprint).join(';');
     this.#minutes = this.world.clock.ownMinutes;
     return this.#place !== before[0] || this.#errands !== before[1] || this.#minutes - before[2] > LEAP;
   }

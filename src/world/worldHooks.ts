@@ -24,6 +24,7 @@ import type { Aim, Thing } from '../scenes/things';
 import { worldText } from '../systems/data/worldTexts';
 import type { Heir } from '../systems/worldStart';
 import type { HallCard } from '../ui/arena/arenaWindow';
+import type { CommissionDesk } from '../ui/crafts/commissionDesk';
 import type { CompassMark } from '../ui/hud/compass';
 import type { PartyMember } from '../ui/hud/partyPanel';
 import type { MapPlace } from '../ui/map/mapPlaces';
@@ -73,6 +74,8 @@ export class WorldHooks {
   pray: () => void = () => {};
   /** What a town's board has beside its notices, for the player to choose from. */
   readonly boardPages: { readonly label: () => string; readonly open: () => void }[] = [];
+  /** Where players of a region ask each other for pieces; null where one plays alone. */
+  playersCommissions: (region: number) => CommissionDesk | null = () => null;
   /** Sits down with other players at a card table; null where one plays alone. */
   playWithOthers: ((table: Vec3, game: TableGame) => void) | null = null;
   /** A game with those who sit near a card table. */
@@ -191,6 +194,8 @@ export class WorldHooks {
   touch: (thing: Thing) => void = (thing) => thing.use();
   /** Shows what lies in remains, a heap or a chest; `changed` is called after something was taken or put in. */
   openPile: (pile: ItemPile, changed: () => void) => void = () => {};
+  /** What the player reads on the remains of a foe of that name. */
+  remainsSign: (foe: Foe, name: string) => string = (_, name) => name;
   /** The same for what may belong to somebody: true from whoever watches over it, and has seen to its opening. */
   readonly guardedPile = new Answers<[pile: ItemPile, changed: () => void], true>();
   /** A newcomer says whether they want things explained. */

@@ -61,7 +61,7 @@ test('whoever buys an axe and a net can live by them', async () => {
   }
   await app.choose('Short Bow');
   await app.choose('Make');
-  while (await app.read<boolean>('document.querySelector(".trial") !== null')) await app.press('Space:700');
+  while (await app.read<boolean>('document.querySelector(".trial") !== null')) await app.press('Space:4000');
   await app.hears('Short Bow, ');
   await leave();
   expect(await carried()).toContain('Short Bow');

@@ -1,19 +1,34 @@
 /** The windows of work in the land, for somebody who has done some. */
 
 import { xpAt } from '../../rules/crafts/professions';
+import { STATION_IDS } from '../../rules/crafts/stations';
 import { put } from '../../rules/crafts/stores';
 import { newWork, type WorkRecord } from '../../rules/crafts/workRecord';
 import { workPosted } from '../../rules/crafts/writs';
 import type { Entity } from '../../rules/entity';
 import { templateNamed } from '../../rules/items/templates';
+import { showCommissionForm } from '../../ui/crafts/commissionForm';
 import { showWorkPages } from '../../ui/crafts/professionsWindow';
 import { showStation } from '../../ui/crafts/stationWindow';
 import { showWorkBoard } from '../../ui/crafts/workBoard';
+import { townsCrafters } from '../../world/crafts/commissionDesk';
+
+const STUFF = [
+  'Pine Log',
+  'Pine Plank',
+  'Heartwood',
+  'Linen Cloth',
+  'Iron Bar',
+  'Raw Stone',
+  'Silver',
+  'Raw Fish',
+  'Red Flowers',
+];
 
 function someWork(): WorkRecord {
   const work = newWork();
   Object.assign(work.practice, { logging: xpAt(20), carpentry: xpAt(37), outfitting: xpAt(100) });
-  for (const name of ['Pine Log', 'Pine Plank', 'Heartwood', 'Linen Cloth'])
+  for (const name of STUFF)
     put(work.goods.stores, templateNamed(name).index, { own: 9, bought: 2, loose: 1 });
   put(work.goods.bag, templateNamed('Sage').index, { own: 4, fine: 2 });
   work.goods.silver = 140;
@@ -24,20 +39,34 @@ const showBench = (maker: Entity) => {
   const work = someWork();
   const bench = () => ({ work, goods: work.goods, maker, pack: maker.items, nearStores: true, fee: 2 });
   return showStation(
-    { stations: ['bench', 'loom'], at: 'shop', who: 'furnisher', bench, finished: () => {} },
+    { stations: STATION_IDS, at: 'shop', who: 'furnisher', bench, finished: () => {} },
     'bench',
   );
 };
 
+const HERE = { region: 1, regionName: 'Corvelline', day: 0 };
+
 export const WORK_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   station: showBench,
-  professions: (player) => showWorkPages({ work: someWork(), player, today: 0, inTown: true }),
-  work: (player) =>
+  professions: (player) =>
+    showWorkPages({ work: someWork(), player, today: 0, inTown: true, carrying: true, apothecary: 0 }),
+  commission: (player) =>
+    showCommissionForm({
+      desk: townsCrafters(someWork(), player, HERE),
+      ownName: player.name,
+      region: HERE.regionName,
+      told: () => {},
+    }),
+  work: (player) => {
+    const work = someWork();
     showWorkBoard({
-      region: 'Corvelline',
-      work: someWork(),
+      region: HERE.regionName,
+      work,
       player,
       posted: workPosted(1, 0),
-      daysLeft: 5,
-    }),
+      hoursLeft: 100,
+      carrying: true,
+      commissions: townsCrafters(work, player, HERE),
+    });
+  },
 };

@@ -11,7 +11,7 @@ const CATCHES = readTable('workCatches', catchesSource, {
   odds: whole,
   thing: finds,
 });
-const HIDES = readTable('workHides', hidesSource, { foe: text, rank: whole, gives: finds });
+export const HIDES = readTable('workHides', hidesSource, { foe: text, rank: whole, gives: finds });
 
 function drawFrom(rows: typeof CATCHES, isClean: boolean, random: RandomSource): readonly Yield[] {
   return pickWeighted(random, rows, ({ odds }) => odds).thing.map(({ index, count }) => ({
@@ -36,6 +36,9 @@ export const foodAround = (isClean: boolean, random: RandomSource): readonly Yie
     isClean,
     random,
   );
+
+/** From this rank on a beast is a great one, of which nobody takes more than so many a day. */
+export const GREAT_BEASTS = { rank: 5, most: 8 } as const;
 
 export const hideOf = (foe: string): (typeof HIDES)[number] | undefined =>
   HIDES.find((row) => row.foe === foe);

@@ -7,6 +7,7 @@ import { forgeOf } from '../loot/reforge';
 import { powerPoints } from '../magic/enchanting';
 import { hasPath } from './paths';
 import { learn } from './professions';
+import { STORES_HOLD } from './stores';
 import type { WorkRecord } from './workRecord';
 
 /** Enchantment points for a piece of essence, and for a piece of experience. */
@@ -31,10 +32,14 @@ export function essenceIn(item: ItemRecord, work: WorkRecord): Essence | null {
   return essence > 0 ? { points, essence, xp: Math.round(points / POINTS.xp) * twice } : null;
 }
 
+/** How much more essence the Stores take. */
+export const essenceRoom = (who: Entity): number => Math.max(0, STORES_HOLD - forgeOf(who).essence);
+
 /** The piece is lost; answers what it left, or null when it could not be paid for. */
 export function disenchant(who: Entity, item: ItemRecord, work: WorkRecord, fee: number): Essence | null {
   const left = essenceIn(item, work);
-  if (!left || who.gold < fee || !takeFromList(who.items, item, 1)) return null;
+  if (!left || left.essence > essenceRoom(who) || who.gold < fee || !takeFromList(who.items, item, 1))
+    return null;
   who.gold -= fee;
   forgeOf(who).essence += left.essence;
   return { ...left, xp: learn(work.practice, 'enchanting', left.xp) };

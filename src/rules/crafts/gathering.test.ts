@@ -3,9 +3,11 @@ import { CLIMATE } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import { templateNamed } from '../items/templates';
 import { testCharacter } from '../testCharacter';
+import { Chisel, LINES } from './hands/chisel';
 import { Chop } from './hands/chop';
 import type { HandMove, HandWork, Mark } from './hands/hand';
 import { Net } from './hands/net';
+import { Plane } from './hands/plane';
 import { Steady } from './hands/steady';
 import { Strike } from './hands/strike';
 import { Timing } from './hands/timing';
@@ -35,6 +37,21 @@ function play(work: HandWork, hand: Player): string | null {
     if (end) return end;
   }
   return null;
+}
+
+function glide(plane: Plane, seconds: number): void {
+  plane.take('key');
+  for (let time = 0; time < seconds; time += TICK) plane.step(TICK);
+  plane.letGo();
+}
+
+function drawAcross(plane: Plane, seconds: number, aside: number): void {
+  plane.take('hand');
+  for (let time = 0; time <= seconds; time += TICK) {
+    plane.step(TICK);
+    plane.draw(time / seconds, aside);
+  }
+  plane.letGo();
 }
 
 const markOf = <Shape extends Mark['shape']>(work: HandWork, shape: Shape) =>
@@ -88,6 +105,34 @@ describe('the hand at work', () => {
     ],
   ])('%s', (_, work, hand, end) => {
     expect(play(work(), hand)).toBe(end);
+  });
+
+  it.each<[string, (plane: Plane) => void, string]>([
+    ['let go at the far end', (plane) => glide(plane, 1.55), 'clean'],
+    ['off the end of the board', (plane) => glide(plane, 3), 'strayed'],
+    ['drawn across by hand', (plane) => drawAcross(plane, 0.8, 0), 'clean'],
+    ['slashed', (plane) => drawAcross(plane, 0.2, 0), 'quick'],
+    ['dawdled', (plane) => drawAcross(plane, 6, 0), 'slow'],
+    ['across the grain', (plane) => drawAcross(plane, 0.8, 0.45), 'strayed'],
+  ])('a plane that is %s', (_, stroke, word) => {
+    const plane = new Plane(1);
+    stroke(plane);
+    expect([plane.judged, plane.end]).toEqual([[word], word === 'clean' ? 'clean' : 'plain']);
+  });
+
+  it('begins a stroke anew when the plane was let go on the way', () => {
+    const plane = new Plane(1);
+    glide(plane, 0.5);
+    expect([plane.slips, plane.at, plane.end]).toEqual([1, 0, null]);
+    glide(plane, 1.55);
+    expect(plane.end).toBe('plain');
+  });
+
+  it('carves clean only on the marked line', () => {
+    const chisel = new Chisel(2, seededRandom(1));
+    expect(chisel.strike(chisel.marked)).toBe(true);
+    expect(chisel.strike((chisel.marked + 1) % LINES)).toBe(false);
+    expect(chisel.end).toBe('plain');
   });
 
   it('burns what stays over the fire', () => {

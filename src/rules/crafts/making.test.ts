@@ -1,12 +1,21 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { makeByName } from '../items/makeItem';
 import { templateNamed } from '../items/templates';
 import { testCharacter } from '../testCharacter';
+import {
+  collectCommission,
+  commission,
+  fairPay,
+  HELD_DAYS,
+  passCommissionDays,
+  withdrawCommission,
+} from './commissions';
 import { type Bench, type Hand, type Made, make } from './making';
 import { levelOfRank, type Profession, xpAt } from './professions';
 import { RECIPES, type Recipe } from './recipes';
 import { heldOn, put } from './stores';
-import { newWork, type PathId } from './workRecord';
+import { temper, temperable } from './temper';
+import { newWork, type PathId, readWork, writeWork } from './workRecord';
 
 const indexOf = (name: string) => templateNamed(name).index;
 const recipeFor = (made: string): Recipe => RECIPES.find(({ makes }) => makes.name === made)!;
@@ -74,6 +83,53 @@ it('uses nothing up where it cannot be made', () => {
   expect(make(longsword, poor, { hand: 'clean' }, luck)).toBe('fee');
   for (const { goods, maker } of [bench, poor])
     expect([heldOn(goods.stores, indexOf('Ebony Bar')), maker.gold, maker.items]).toEqual([3, 10, []]);
+});
+
+it('tempers a piece of anybody’s make up to superior, and takes nothing for what cannot be done', () => {
+  const bench = benchFor(recipeFor('Iron:Longsword'));
+  const sword = (make(recipeFor('Iron:Longsword'), bench, { hand: 'plain' }, () => 0) as Made).item!;
+  const { value } = sword;
+  bench.maker.gold = 100;
+  const better = () => temperable('anvil', { ...bench, fee: 1 })[0];
+  expect([sword.made?.quality, temper(better()!, bench)]).toEqual([0, 'needs']);
+  put(bench.goods.stores, indexOf('Iron Bar'), { own: 5 });
+  for (const quality of [1, 2]) {
+    expect(temper(better()!, bench)).toBeNull();
+    expect(sword.made?.quality).toBe(quality);
+  }
+  expect(sword.value).toBeGreaterThan(value);
+  expect([better(), heldOn(bench.goods.stores, indexOf('Iron Bar'))]).toEqual([undefined, 1]);
+});
+
+describe('a commission', () => {
+  const recipe = recipeFor('Iron:Longsword');
+  const region = 4;
+  const posted = (share: number) => {
+    const { work, maker } = benchFor(recipe);
+    maker.gold = 1000;
+    const pay = Math.round(fairPay(recipe, 1) * share);
+    expect(commission(work, maker, { region, recipe, quality: 1, pay, day: 10 })).toBeNull();
+    return { work, maker, pay, row: work.commissions[0]! };
+  };
+
+  it('is made for a fair pay, and fetched once', () => {
+    const { work, maker, row, pay } = posted(1);
+    passCommissionDays(work, 10 + HELD_DAYS);
+    expect([row.state, maker.gold, work.goods.silver]).toEqual(['filled', 1000 - pay, 0]);
+    expect(collectCommission(work, row)?.made).toEqual({ by: row.crafter, quality: 1 });
+    expect([collectCommission(work, row), withdrawCommission(work, row)]).toEqual([null, false]);
+  });
+
+  it('is paid back when nobody wants it, or the player thinks better of it, and a save changes nothing', () => {
+    const cheap = posted(0.5);
+    const read = readWork(writeWork(cheap.work));
+    passCommissionDays(read, 10 + HELD_DAYS);
+    passCommissionDays(read, 11 + HELD_DAYS);
+    expect([read.commissions[0]?.state, read.goods.silver]).toEqual(['expired', cheap.pay]);
+    const { work, row, pay } = posted(1);
+    expect([withdrawCommission(work, row), withdrawCommission(work, row)]).toEqual([true, false]);
+    expect(work.goods.silver).toBe(pay);
+  });
 });
 
 it('counts a thing of the pack as material, unless it is a quest’s', () => {

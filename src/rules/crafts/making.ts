@@ -12,7 +12,7 @@ import { gainOf, POTENT, potentChance } from './potency';
 import { learn, levelIn, marginOf, type Profession, rankIn, rollQuality } from './professions';
 import { type Need, type Recipe, sampleOf } from './recipes';
 import { stationOf } from './stations';
-import { type AtHand, type Kept, put, reachable, stow, use } from './stores';
+import { type AtHand, put, reachable, stow, use } from './stores';
 import type { WorkRecord } from './workRecord';
 
 /** Where somebody works: the keeper of a shop takes a fee, one's own bench costs nothing. */
@@ -20,6 +20,8 @@ export interface Bench extends AtHand {
   readonly work: WorkRecord;
   readonly maker: Entity;
   readonly fee: number;
+  /** Steps that a good apothecary of the town lends to what is brewed, cooked and set with stones. */
+  readonly apothecary?: number;
 }
 
 export type MakeRefusal = 'rank' | 'needs' | 'fee' | 'path';
@@ -41,18 +43,22 @@ const HEARTWOOD = templateNamed('Heartwood').index;
 const SILVER = templateNamed('Silver').index;
 /** What a goldsmith's silver holds of enchantment, as a share of anybody else's: as much as gold. */
 const GOLDSMITHS_SILVER = 1.25;
+/** Nobody but the Weavers has it. */
 const WEAVERS_CLOTH = ['Linen Cloth', 'Wool Cloth'].map((name) => templateNamed(name).index);
 /** What a plain piece of one's own fetches, as a share of what its like costs in a shop, and how much longer it lasts. */
-const WORTH = [0.4, 0.55, 0.8, 1.2] as const;
-const LASTS = [1, 1.15, 1.3, 1.6] as const;
+export const WORTH = [0.4, 0.55, 0.8, 1.2] as const;
+export const LASTS = [1, 1.15, 1.3, 1.6] as const;
 /** Experience for a clean hand at work that has no quality. */
 const CLEAN_XP = 1.5;
+/** More of it for each step of the apothecary's, for a cook. */
+const HELPS = 0.2;
 
 export const professionOf = (recipe: Recipe): Profession => stationOf(recipe.station).profession;
 
-export const pieceFor = ({ rank, family }: Recipe): CraftPiece => ({
+export const pieceFor = ({ rank, family, needs }: Recipe): CraftPiece => ({
   tier: rank,
   refined: family === 'materials',
+  shopClothOnly: needs.every(({ index }) => WEAVERS_CLOTH.includes(index)),
 });
 
 /** Materials, potions and dishes are all of one kind; only whole pieces turn out well or badly. */
@@ -66,10 +72,25 @@ export function needsOf(recipe: Recipe, work: WorkRecord): readonly Need[] {
     : recipe.needs;
 }
 
+/** What one of it teaches; a clean hand learns more where the piece itself cannot turn out better. */
+export function xpOf(recipe: Recipe, bench: Bench, hand: Hand, first: boolean): number {
+  const piece = pieceFor(recipe);
+  const plain = pieceXp(
+    piece,
+    rankIn(bench.work.practice, professionOf(recipe)),
+    first && !piece.shopClothOnly,
+  );
+  const helped = recipe.act === 'cook' ? 1 + (bench.apothecary ?? 0) * HELPS : 1;
+  return Math.round(plain * helped * (hand === 'clean' && !hasQuality(recipe) ? CLEAN_XP : 1));
+}
+
+export const potionsABrew = ({ practice }: WorkRecord): number =>
+  1 + Math.floor(rankIn(practice, 'provisioning') / 3);
+
 export function countMade(recipe: Recipe, work: WorkRecord): number {
   if (recipe.act === 'cook' && hasPath(work, 'cook')) return recipe.count * 2;
   if (recipe.act === 'cut' && hasPath(work, 'quarrier')) return recipe.count * 2;
-  if (recipe.act === 'brew') return 1 + Math.floor(rankIn(work.practice, 'provisioning') / 3);
+  if (recipe.act === 'brew') return potionsABrew(work);
   return recipe.count;
 }
 
@@ -86,14 +107,15 @@ export function makeRefusal(recipe: Recipe, bench: Bench): MakeRefusal | null {
 export const takesHeartwood = (recipe: Recipe): boolean => recipe.station === 'bench' && hasQuality(recipe);
 
 /** Steps by which a piece turns out better than luck alone would have it. */
-export function stepsOf(recipe: Recipe, work: WorkRecord, hand: Hand, heartwood: boolean): number {
+export function stepsOf(recipe: Recipe, bench: Bench, hand: Hand, heartwood: boolean): number {
+  const { work, apothecary = 0 } = bench;
   const isLeather = recipe.family === 'armour' && recipe.station === 'loom';
   return (
     Number(hand === 'clean') +
     Number(heartwood && takesHeartwood(recipe)) +
     Number(isLeather && hasPath(work, 'leatherworker')) +
     Number(recipe.family === 'clothing' && hasPath(work, 'tailor')) +
-    Number(recipe.family === 'jewellery' && hasPath(work, 'lapidary'))
+    (recipe.family === 'jewellery' ? apothecary + Number(hasPath(work, 'lapidary')) : 0)
   );
 }
 
@@ -120,24 +142,23 @@ export function make(
   const quality = hasQuality(recipe)
     ? rollQuality(
         marginOf(work.practice, profession, recipe.rank),
-        stepsOf(recipe, work, hand, better),
+        stepsOf(recipe, bench, hand, better),
         random,
       )
     : null;
 
   const first = !work.made.has(recipe.key);
-  const shopClothOnly = isWeavers(used);
   work.made.add(recipe.key);
-  const piece: CraftPiece = { ...pieceFor(recipe), shopClothOnly };
-  const plain = pieceXp(piece, rankIn(work.practice, profession), first && !shopClothOnly);
-  const xp = learn(work.practice, profession, plain * (hand === 'clean' && quality === null ? CLEAN_XP : 1));
+  const xp = learn(work.practice, profession, xpOf(recipe, bench, hand, first));
 
-  const count = countMade(recipe, work);
+  const isFromCounter = recipe.act === 'brew' && used.every(({ kept }) => kept.own + kept.loose === 0);
+  const count = isFromCounter ? 1 : countMade(recipe, work);
   const item = pieceOf(recipe, quality, maker.name, dye);
   if (item && recipe.family === 'jewellery') item.enchantmentPoints = enchantmentIn(recipe, item, work);
   if (item && recipe.makes.kind === 'potion' && gainOf(recipe.makes.name) !== null) {
     const unbruised = used.filter(({ kept }) => kept.fine > 0).length;
-    if (random() * 100 < potentChance(levelIn(work.practice, profession), unbruised)) item.potent = POTENT;
+    const chance = potentChance(levelIn(work.practice, profession), unbruised, bench.apothecary);
+    if (random() * 100 < chance) item.potent = POTENT;
   }
   if (item && (recipe.family === 'materials' || recipe.family === 'transmuter')) {
     // What is made for more work lies where the work is done.
@@ -147,11 +168,15 @@ export function make(
     item.stackCount = count;
     addItemToList(bench.pack, item);
   }
-  return { item, count, quality, piece, result: { xp, first } };
+  return { item, count, quality, piece: pieceFor(recipe), result: { xp, first } };
 }
 
 /** What a piece of jewellery can carry: more of a goldsmith's silver, and a gemcutter's gem adds its own. */
-function enchantmentIn({ needs }: Recipe, { templateIndex }: ItemRecord, work: WorkRecord): number {
+export function enchantmentIn(
+  { needs }: Recipe,
+  { templateIndex }: Pick<ItemRecord, 'templateIndex'>,
+  work: WorkRecord,
+): number {
   const silver = hasPath(work, 'goldsmith') && needs.some(({ index }) => index === SILVER);
   const gems = hasPath(work, 'gemcutter')
     ? needs.filter(({ index }) => templateOf(index)?.group === 'Gems')
@@ -163,11 +188,8 @@ function enchantmentIn({ needs }: Recipe, { templateIndex }: ItemRecord, work: W
   );
 }
 
-/** The first piece from nothing but bought cloth teaches no more than the next. */
-const isWeavers = (used: readonly { readonly index: number; readonly kept: Kept }[]): boolean =>
-  used.every(({ index, kept }) => WEAVERS_CLOTH.includes(index) && kept.own === 0);
-
-function pieceOf(
+/** One of it as a maker's hands give it; null for a piece of furniture. */
+export function pieceOf(
   recipe: Recipe,
   quality: number | null,
   maker: string,

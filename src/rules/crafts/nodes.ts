@@ -3,7 +3,7 @@
 import source from '../../../data/tables/workNodes.csv?raw';
 import { CLIMATE } from '../../core/codes/places';
 import { WORK_NODES } from '../../core/codes/workNodes';
-import { lwRng, pickOf, rollInt } from '../../core/maths/seed';
+import { lwRng, pickOf, pickWeighted, rollInt } from '../../core/maths/seed';
 import type { RandomSource } from '../../core/random';
 import { list, oneOf, optional, readTable, span, text, whole } from '../../core/table';
 import { MAP_PIXEL_METRES } from '../../core/units';
@@ -23,6 +23,7 @@ export const NODES = readTable('workNodes', source, {
   skill: oneOf(SKILLS),
   climates: list(oneOf(Object.keys(CLIMATE) as (keyof typeof CLIMATE)[])),
   chance: whole,
+  deep: whole,
   groups: span,
   each: span,
   gives: finds,
@@ -35,6 +36,9 @@ export interface NodeSite {
   /** Names it among all nodes of the land. */
   readonly key: string;
   readonly kind: NodeKind;
+}
+
+export interface WildNode extends NodeSite {
   /** Metres from the map pixel's corner. */
   readonly x: number;
   readonly z: number;
@@ -45,7 +49,7 @@ const MARGIN = 20;
 const SPREAD = 22;
 
 /** The same for everybody, and for good. */
-export function nodesOn(px: number, py: number, climate: number): readonly NodeSite[] {
+export function nodesOn(px: number, py: number, climate: number): readonly WildNode[] {
   return NODES.flatMap((kind) => {
     const { node, climates, chance, groups, each } = kind;
     if (climates.length > 0 && !climates.some((name) => CLIMATE[name] === climate)) return [];
@@ -54,7 +58,7 @@ export function nodesOn(px: number, py: number, climate: number): readonly NodeS
     const within = () => MARGIN + SPREAD + random() * (MAP_PIXEL_METRES - 2 * (MARGIN + SPREAD));
     return Array.from({ length: rollInt(random, groups.min, groups.max) }, (_, group) => {
       const [x, z] = [within(), within()];
-      return Array.from({ length: rollInt(random, each.min, each.max) }, (_one, place): NodeSite => {
+      return Array.from({ length: rollInt(random, each.min, each.max) }, (_one, place): WildNode => {
         const angle = random() * Math.PI * 2;
         const out = place === 0 ? 0 : SPREAD * (0.35 + random() * 0.65);
         return {
@@ -66,6 +70,29 @@ export function nodesOn(px: number, py: number, climate: number): readonly NodeS
       });
     }).flat();
   });
+}
+
+const PICKED = new Set(
+  NODES.filter(({ profession: id }) => id === 'herbalism').flatMap(({ gives }) =>
+    gives.map(({ index }) => index),
+  ),
+);
+/** Whether it is picked by hand, and can come away unbruised. */
+export const isPicked = (index: number): boolean => PICKED.has(index);
+
+const [FEWEST_VEINS, MOST_VEINS] = [1, 3];
+/** As many more in what was dug for them. */
+const IN_MINES = 4;
+const DEEP = NODES.filter(({ deep }) => deep > 0);
+
+/** Veins in the walls of a dungeon, by its number on the map. Mines have more, and those that anybody can break. */
+export function veinsUnder(mapId: number, isMine: boolean): readonly NodeSite[] {
+  const random = lwRng('veins', mapId);
+  const count = rollInt(random, FEWEST_VEINS, MOST_VEINS) + (isMine ? IN_MINES : 0);
+  return Array.from({ length: count }, (_, place) => ({
+    key: `under ${mapId}/${place}`,
+    kind: pickWeighted(random, DEEP, ({ deep, rank }) => (isMine && rank === 1 ? deep * IN_MINES : deep)),
+  }));
 }
 
 export const hasTool = ({ items }: Entity, tool: string | null): boolean =>

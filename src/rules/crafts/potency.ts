@@ -9,8 +9,11 @@ const LEVELS_A_PERCENT = 4;
 /** Percent for each ingredient that was picked without a bruise. */
 export const UNBRUISED = 5;
 
-export const potentChance = (level: number, unbruised: number): number =>
-  LEAST_CHANCE + Math.floor(level / LEVELS_A_PERCENT) + unbruised * UNBRUISED;
+/** And for each step of the town's apothecary. */
+export const APOTHECARYS = 5;
+
+export const potentChance = (level: number, unbruised: number, apothecary = 0): number =>
+  LEAST_CHANCE + Math.floor(level / LEVELS_A_PERCENT) + unbruised * UNBRUISED + apothecary * APOTHECARYS;
 
 const has = (effects: readonly SpellEffect[], field: 'magnitudeMin' | 'durationBase'): boolean =>
   effects.some((effect) => (effect[field] ?? 0) > 0);

@@ -36,10 +36,10 @@ export const FAMILIES = [
   'furnishings',
   'clothing',
   'jewellery',
-  'sculptor',
-  'transmuter',
   'dishes',
   'potions',
+  'sculptor',
+  'transmuter',
 ] as const;
 export type Family = (typeof FAMILIES)[number];
 

@@ -99,6 +99,18 @@ export interface Goods {
   silver: number;
 }
 
+/** What somebody can pay among those who trade in materials: they change gold as well. */
+export const purseOf = ({ silver }: Goods, { gold }: Entity): number => silver + gold;
+
+/** Silver first; false when both together are too little. */
+export function payInSilver(goods: Goods, who: Entity, cost: number): boolean {
+  if (purseOf(goods, who) < cost) return false;
+  const silver = Math.min(goods.silver, cost);
+  goods.silver -= silver;
+  who.gold -= cost - silver;
+  return true;
+}
+
 export const noGoods = (): Goods => ({ bag: new Map(), stores: new Map(), silver: 0 });
 
 /** What was gathered goes into the bag, and what finds no room there into the pack. */
@@ -107,6 +119,14 @@ export function stow({ bag }: Goods, pack: ItemRecord[], index: number, count: n
   const own = Math.min(room, count);
   if (own > 0) put(bag, index, { own, fine: Math.min(fine, own) });
   if (count > own) addItemToList(pack, makeItem(index, count - own));
+}
+
+/** The same for whoever carries nothing: the Stores have it at once, as far as they have room. */
+export function sendToStores(goods: Goods, pack: ItemRecord[], index: number, count: number, fine = 0): void {
+  const room = MATERIALS_OF_WORK.has(index) ? Math.max(0, STORES_HOLD - heldOn(goods.stores, index)) : 0;
+  const own = Math.min(room, count);
+  if (own > 0) put(goods.stores, index, { own, fine: Math.min(fine, own) });
+  if (count > own) stow(goods, pack, index, count - own);
 }
 
 const plain = (item: ItemRecord, index: number) =>
@@ -212,10 +232,19 @@ export interface Taken {
   readonly over: number;
 }
 
-/** Out of the Stores: into the bag while it has room, then into the pack, where it is a thing like any other. */
-export function takeFromStores({ bag, stores }: Goods, who: Entity, index: number, wished: number): Taken {
+/**
+ * Out of the Stores: into the bag while it has room, then into the pack, where it is a thing like any other. Whoever
+ * carries no bag has all of it in the pack.
+ */
+export function takeFromStores(
+  { bag, stores }: Goods,
+  who: Entity,
+  index: number,
+  wished: number,
+  carrying = true,
+): Taken {
   const count = Math.min(wished, heldOn(stores, index));
-  const intoBag = Math.min(count, Math.max(0, BAG_HOLDS - piecesOn(bag)));
+  const intoBag = carrying ? Math.min(count, Math.max(0, BAG_HOLDS - piecesOn(bag))) : 0;
   if (intoBag > 0) put(bag, index, draw(stores, index, intoBag));
   const rest = count - intoBag;
   if (rest === 0) return { bag: intoBag, pack: 0, over: 0 };

@@ -1,8 +1,8 @@
 /** All that a character's work has come to: experience, choices, goods, and what was done today. */
 
-import { isNumber, numberOf, recordOf } from '../../core/loose';
+import { boundedOf, isNumber, numberOf, recordOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
-import { PROFESSION_IDS, type Practice, type Profession } from './professions';
+import { PROFESSION_IDS, type Practice, type Profession, QUALITIES } from './professions';
 import { type Goods, noGoods, readGoods, writeGoods } from './stores';
 
 /** What a master of a craft may choose to be best at. */
@@ -32,6 +32,27 @@ export interface Choice {
 export interface Today {
   day: number;
   readonly gathered: Partial<Record<Profession, number>>;
+  /** Hides of the greatest beasts among them. */
+  great: number;
+}
+
+const COMMISSION_STATES = ['open', 'filled', 'withdrawn', 'expired'] as const;
+
+/** A piece that the player has asked for on a region's boards. */
+export interface OwnCommission {
+  readonly id: string;
+  readonly region: number;
+  /** The recipe's key. */
+  readonly recipe: string;
+  /** The place in QUALITIES. */
+  readonly quality: number;
+  /** Silver, held meanwhile. */
+  readonly pay: number;
+  /** Day of the world on which it was posted. */
+  readonly day: number;
+  state: (typeof COMMISSION_STATES)[number];
+  /** Who has made it. */
+  crafter: string;
 }
 
 export interface WorkRecord {
@@ -43,6 +64,7 @@ export interface WorkRecord {
   today: Today;
   /** Units delivered, pieces handed over and towns defended, by the work on the boards. */
   posted: Map<string, number>;
+  commissions: OwnCommission[];
 }
 
 export const newWork = (): WorkRecord => ({
@@ -50,15 +72,20 @@ export const newWork = (): WorkRecord => ({
   made: new Set(),
   choices: {},
   goods: noGoods(),
-  today: { day: 0, gathered: {} },
+  today: { day: 0, gathered: {}, great: 0 },
   posted: new Map(),
+  commissions: [],
 });
 
 export const gatheredToday = ({ today }: WorkRecord, id: Profession, day: number): number =>
   today.day === day ? (today.gathered[id] ?? 0) : 0;
 
-export function countGathered(work: WorkRecord, id: Profession, day: number): void {
-  if (work.today.day !== day) work.today = { day, gathered: {} };
+export const greatToday = ({ today }: WorkRecord, day: number): number =>
+  today.day === day ? today.great : 0;
+
+export function countGathered(work: WorkRecord, id: Profession, day: number, isGreat = false): void {
+  if (work.today.day !== day) work.today = { day, gathered: {}, great: 0 };
+  if (isGreat) work.today.great++;
   work.today.gathered[id] = (work.today.gathered[id] ?? 0) + 1;
 }
 
@@ -86,8 +113,26 @@ function readChoice(raw: unknown): Choice | null {
   };
 }
 
+function readCommission(raw: unknown): OwnCommission[] {
+  const { id, region, recipe, quality, pay, day, state, crafter } = recordOf(raw);
+  const known = COMMISSION_STATES.find((word) => word === state);
+  if (!known || typeof id !== 'string' || typeof recipe !== 'string') return [];
+  return [
+    {
+      id,
+      recipe,
+      region: numberOf(region),
+      quality: Math.floor(boundedOf(quality, 0, QUALITIES.length - 1)),
+      pay: Math.max(0, numberOf(pay)),
+      day: numberOf(day),
+      state: known,
+      crafter: typeof crafter === 'string' ? crafter : '',
+    },
+  ];
+}
+
 export function readWork(raw: unknown): WorkRecord {
-  const { practice, made, choices, goods, today, posted } = recordOf(raw);
+  const { practice, made, choices, goods, today, posted, commissions } = recordOf(raw);
   return {
     practice: perProfession(practice, count),
     made: new Set(Array.isArray(made) ? made.filter((key): key is string => typeof key === 'string') : []),
@@ -96,21 +141,21 @@ export function readWork(raw: unknown): WorkRecord {
     today: {
       day: numberOf(recordOf(today)['day']),
       gathered: perProfession(recordOf(today)['gathered'], count),
+      great: count(recordOf(today)['great']) ?? 0,
     },
     posted: new Map(
       Object.entries(recordOf(posted)).flatMap(([id, done]) => (isNumber(done) ? [[id, done]] : [])),
     ),
+    commissions: (Array.isArray(commissions) ? commissions : []).flatMap(readCommission),
   };
 }
 
-export const writeWork = ({ practice, made, choices, goods, today, posted }: WorkRecord): Json =>
+export const writeWork = ({ posted, made, goods, ...rest }: WorkRecord): Json =>
   JSON.parse(
     JSON.stringify({
-      practice,
+      ...rest,
       made: [...made],
-      choices,
       goods: writeGoods(goods),
-      today,
       posted: Object.fromEntries(posted),
     }),
   ) as Json;

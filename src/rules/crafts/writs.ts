@@ -6,13 +6,15 @@
 
 import { lwRng, pickOf, rollInt } from '../../core/maths/seed';
 import { drawName } from '../character/names';
+import type { Entity } from '../entity';
 import { GUILDS } from '../guilds/guilds';
 import type { ItemRecord } from '../items/item';
-import { templateOf } from '../items/templates';
+import { templateNamed, templateOf } from '../items/templates';
+import { HIDES } from './catches';
 import { hasQuality } from './making';
-import { QUALITIES } from './professions';
+import { NODES } from './nodes';
 import { RECIPES, type Recipe, sampleOf } from './recipes';
-import { allOf, draw, MATERIALS_OF_WORK, put, SILVER_FOR_GOLD } from './stores';
+import { allOf, draw, MATERIALS_OF_WORK, payInSilver, put, SILVER_FOR_GOLD } from './stores';
 import type { WorkRecord } from './workRecord';
 
 export const WEEK = 7;
@@ -57,6 +59,14 @@ export type PostedWork = Writ | Commission | Contract;
 
 /** Tiers that guilds ask for: mostly what everybody finds. */
 const TIERS = [1, 1, 1, 2, 2, 3, 4] as const;
+/** What one can come by with one's own hands: guilds take nothing else. */
+const OWN_WORK: ReadonlySet<number> = new Set([
+  ...NODES.flatMap(({ gives, clean }) => [...gives, ...clean]).map(({ index }) => index),
+  ...HIDES.flatMap(({ gives }) => gives).map(({ index }) => index),
+  ...RECIPES.filter(({ family }) => family === 'materials').map(
+    ({ makes }) => templateNamed(makes.name).index,
+  ),
+]);
 const pieces = RECIPES.filter((recipe) => hasQuality(recipe) && recipe.rank <= 4);
 
 export function workPosted(region: number, day: number): readonly PostedWork[] {
@@ -69,7 +79,9 @@ export function workPosted(region: number, day: number): readonly PostedWork[] {
     const tier = pickOf(random, TIERS);
     const { index, worth } = pickOf(
       random,
-      [...MATERIALS_OF_WORK.values()].filter((material) => material.tier === tier),
+      [...MATERIALS_OF_WORK.values()].filter(
+        (material) => material.tier === tier && OWN_WORK.has(material.index),
+      ),
     );
     const pay = Math.max(1, Math.round(worth * within(PAYS)));
     const units = Math.ceil(rollInt(random, ...UNITS) / tier);
@@ -120,8 +132,13 @@ export function deliver(work: WorkRecord, writ: Writ): { readonly units: number;
   return { units, silver: units * writ.pay };
 }
 
-/** Pieces of the player's own make that would do: unworn, whole, and good enough. */
-export const piecesFor = ({ recipe, quality }: Commission, pack: readonly ItemRecord[], maker: string) => {
+/** Pieces of a maker's own that would do: whole and good enough. Whoever wants to know asks for those that are worn, too. */
+export const madeFor = (
+  { recipe, quality }: Pick<Commission, 'recipe' | 'quality'>,
+  pack: readonly ItemRecord[],
+  maker: string,
+  evenWorn = false,
+): readonly ItemRecord[] => {
   const sample = sampleOf(recipe);
   return pack.filter(
     (item) =>
@@ -129,32 +146,44 @@ export const piecesFor = ({ recipe, quality }: Commission, pack: readonly ItemRe
       item.material === sample.material &&
       item.made?.by === maker &&
       item.made.quality >= quality &&
-      typeof item.equipSlot !== 'number' &&
+      (evenWorn || typeof item.equipSlot !== 'number') &&
       (item.currentCondition ?? 0) >= (item.maxCondition ?? 0),
   );
 };
 
+/** What a crown keeps of the pay for pieces and for the defence of towns. */
+export const WORK_TAX = 0.05;
+export interface Paid {
+  /** Silver that came to the player's account, and what was kept of it. */
+  readonly silver: number;
+  readonly tax: number;
+}
+function payOut({ goods }: WorkRecord, pay: number): Paid {
+  const tax = Math.floor(pay * WORK_TAX);
+  goods.silver += pay - tax;
+  return { silver: pay - tax, tax };
+}
+
+/** Null when the piece is gone, or somebody has had theirs already. */
 export function fill(
   work: WorkRecord,
   commission: Commission,
   pack: ItemRecord[],
   piece: ItemRecord,
-): boolean {
+): Paid | null {
   const at = pack.indexOf(piece);
-  if (at < 0 || doneOf(work, commission) > 0) return false;
+  if (at < 0 || doneOf(work, commission) > 0) return null;
   pack.splice(at, 1);
   work.posted.set(commission.id, 1);
-  work.goods.silver += commission.pay;
-  return true;
+  return payOut(work, commission.pay);
 }
 
-/** A town was freed, and the player was among those who did it: answers the silver, 0 when nobody pays any more. */
-export function payDefender(work: WorkRecord, contract: Contract): number {
+/** A town was freed, and the player was among those who did it; null when nobody pays any more. */
+export function payDefender(work: WorkRecord, contract: Contract): Paid | null {
   const done = doneOf(work, contract);
-  if (done >= contract.deeds) return 0;
+  if (done >= contract.deeds) return null;
   work.posted.set(contract.id, done + 1);
-  work.goods.silver += contract.pay;
-  return contract.pay;
+  return payOut(work, contract.pay);
 }
 
 /** Work of weeks that are over is forgotten. */
@@ -163,14 +192,11 @@ export function forgetOldWork({ posted }: WorkRecord, day: number): void {
   for (const id of posted.keys()) if (Number(id.split('/')[1]) < week - 1) posted.delete(id);
 }
 
-export const qualityName = (quality: number): (typeof QUALITIES)[number] => QUALITIES[quality] ?? 'plain';
-
 /** Goods that a counter sells for silver. */
-export function buyGoods(work: WorkRecord, index: number, count: number): number | null {
+export function buyGoods({ goods }: WorkRecord, who: Entity, index: number, count: number): number | null {
   const cost = priceOfGoods(index) * count;
-  if (work.goods.silver < cost) return null;
-  work.goods.silver -= cost;
-  put(work.goods.stores, index, { bought: count });
+  if (!payInSilver(goods, who, cost)) return null;
+  put(goods.stores, index, { bought: count });
   return cost;
 }
 export const priceOfGoods = (index: number): number =>

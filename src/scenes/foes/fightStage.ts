@@ -63,7 +63,8 @@ export interface FightHost extends MercyHost, SpellHost {
   say(line: string): void;
   foeName(foe: Entity): string;
   openPile(pile: ItemPile): void;
-  pileName(pile: ItemPile): string;
+  /** What one reads on it. */
+  pileSign(pile: ItemPile): string;
   /** The player has lost health to somebody, or turned a blow away (0). */
   playerStruck(lost: number, attacker: Fighter | null): void;
   /** The player has struck at a foe, by hand, from afar or with magic; `lost` is 0 for a miss. */
@@ -127,7 +128,7 @@ export class FightStage implements FightGround, PositionHolder {
     this.#stains = new Stains(stage.collider, random);
     this.#pictures = new MissilePictures(stage.art.renderer);
     this.piles = new ItemPiles(stage, {
-      name: (pile) => host.pileName(pile),
+      name: (pile) => host.pileSign(pile),
       open: (pile) => host.openPile(pile),
     });
   }

@@ -118,7 +118,7 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     say: nothing,
     foeName: (foe: Entity) => foe.name,
     openPile: nothing,
-    pileName: () => '',
+    pileSign: () => '',
     playerStruck: (lost: number) => void log.push(`struck for ${lost} at ${stage.seconds.toFixed(2)}`),
     foeStruck: (_: Fighter, lost: number) => lost > 0 && log.push('wounded'),
     foeDied: (foe: Foe) => void log.push(`${foe.key} died`),

@@ -94,6 +94,7 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   modFeatureTile('unleveledLoot', () => t('features.mod.unleveledLoot.effect'), 'loot'),
   tile('weaponGlow', 'sight', 'enhanced', option('Gameplay', 'WeaponGlow')),
   tile('gentleHands', 'world', 'enhanced', option('Gameplay', 'GentleHands')),
+  tile('carryGoods', 'world', 'enhanced', option('Gameplay', 'CarryGoods')),
   tile('torchesFromItems', 'sight', 'enhanced', option('Gameplay', 'TorchLight')),
   modFeatureTile('pcaao', () => t('features.effect.atOnce'), 'combat'),
   tile('townWatch', 'combat', 'enhanced', option('Gameplay', 'TownWatch')),

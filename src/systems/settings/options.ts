@@ -113,6 +113,8 @@ export const OPTIONS = {
     QuestTracker: onOff(true),
     /** Work of the hands ends well without a trial of them. */
     GentleHands: onOff(false),
+    /** What one gathers has to be carried to a town; else the Stores have it at once, and every station reaches them. */
+    CarryGoods: onOff(true),
   },
   World: {
     /** Guilds name the jobs that they have, instead of giving one. */

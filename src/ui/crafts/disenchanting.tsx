@@ -1,7 +1,7 @@
 /** The enchanting table: pieces of one's own make that hold enough to break, twice pressed and gone. */
 
 import { useSignal } from '@preact/signals';
-import { disenchant, essenceIn } from '../../rules/crafts/disenchant';
+import { disenchant, type Essence, essenceIn, essenceRoom } from '../../rules/crafts/disenchant';
 import type { Bench } from '../../rules/crafts/making';
 import { hasPath } from '../../rules/crafts/paths';
 import type { ItemRecord } from '../../rules/items/item';
@@ -10,20 +10,40 @@ import { itemName } from '../inventory/itemWords';
 import { ActionRow } from '../parts/rows';
 import { t } from '../words';
 
-export function Disenchanting({ bench, tell }: { readonly bench: Bench; tell(line: string): void }) {
+export function Disenchanting(props: {
+  readonly bench: Bench;
+  /** Lets a moment of work pass. */
+  wait(act: () => void): void;
+  tell(line: string): void;
+}) {
+  const { bench, wait, tell } = props;
   const { work, maker, fee } = bench;
   const armed = useSignal<ItemRecord | null>(null);
   const pieces = maker.items.filter((item) => essenceIn(item, work));
+  const isDouble = hasPath(work, 'disenchanter');
+  const textOf = (left: Essence) =>
+    t(isDouble ? 'prof.page.enchant.givesTwo' : 'prof.page.enchant.gives', { ...left });
   const press = (item: ItemRecord) => {
+    const room = essenceRoom(maker);
+    if (essenceIn(item, work)!.essence > room) {
+      tell(t('prof.page.enchant.full', { n: room }));
+      return;
+    }
     if (armed.value !== item) {
       armed.value = item;
       return;
     }
     armed.value = null;
-    const left = disenchant(maker, item, work, fee);
-    tell(left ? essenceText(left, false) : t('prof.page.purse.enchanter', { fee, have: maker.gold }));
+    if (maker.gold < fee) {
+      tell(t('prof.page.purse.enchanter', { fee, have: maker.gold }));
+      return;
+    }
+    tell(t('prof.page.enchant.busy'));
+    wait(() => {
+      const left = disenchant(maker, item, work, fee);
+      if (left) tell(textOf(left));
+    });
   };
-  const isDouble = hasPath(work, 'disenchanter');
   return (
     <div class="rows">
       {pieces.length === 0 && <p class="nothing">{t('prof.page.enchant.none')}</p>}
@@ -31,7 +51,7 @@ export function Disenchanting({ bench, tell }: { readonly bench: Bench; tell(lin
         <ActionRow
           key={itemId(item)}
           label={itemName(item)}
-          note={essenceText(essenceIn(item, work)!, isDouble)}
+          note={textOf(essenceIn(item, work)!)}
           value={t(armed.value === item ? 'prof.page.enchant.armed' : 'prof.page.enchant.go')}
           onPress={() => press(item)}
         />
@@ -39,6 +59,3 @@ export function Disenchanting({ bench, tell }: { readonly bench: Bench; tell(lin
     </div>
   );
 }
-
-const essenceText = (left: NonNullable<ReturnType<typeof essenceIn>>, isDouble: boolean): string =>
-  t(isDouble ? 'prof.page.enchant.givesTwo' : 'prof.page.enchant.gives', { ...left });

@@ -1,19 +1,21 @@
-/** The hand at its work in a window: a mark that moves, the window that it has to meet, and a button that Space presses. */
+/** The hand at its work in a window: what it works on, the moment that it has to meet, and a button that Space presses. */
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
+import { Chisel, LINES } from '../../rules/crafts/hands/chisel';
 import { Plane } from '../../rules/crafts/hands/plane';
-import { Timing } from '../../rules/crafts/hands/timing';
+import { type TimedControl, Timing } from '../../rules/crafts/hands/timing';
 import type { Control } from '../../rules/crafts/stations';
 import { Button } from '../parts/button';
 import { KeyButton } from '../parts/keyPrompt';
 import { vars } from '../parts/vars';
 import { t } from '../words';
 import { CONTROL_WORDS } from './stationWords';
+import { TrialPicture } from './trialPicture';
+import { useFrames } from './useFrames';
 import './work.css';
 
 interface TrialProps {
-  readonly control: Control;
   /** What is made. */
   readonly name: string;
   readonly strokes: number;
@@ -23,63 +25,64 @@ interface TrialProps {
   setDown(): void;
 }
 
-/** Calls `step` with the seconds of every frame until the answer is `true` or the trial is taken away. */
-function useFrames(step: (seconds: number) => boolean): void {
-  const latest = useRef(step);
-  latest.current = step;
-  useEffect(() => {
-    let before = performance.now();
-    let frame = 0;
-    const look = (now: number) => {
-      const seconds = Math.min(0.1, (now - before) / 1000);
-      before = now;
-      if (!latest.current(seconds)) frame = requestAnimationFrame(look);
-    };
-    frame = requestAnimationFrame(look);
-    return () => cancelAnimationFrame(frame);
-  }, []);
+export function HandTrial({ control, ...props }: TrialProps & { readonly control: Control }) {
+  if (control === 'plane') return <PlaneTrial {...props} />;
+  return control === 'chisel' ? <ChiselTrial {...props} /> : <TimedTrial {...props} control={control} />;
 }
 
-export const HandTrial = (props: TrialProps) =>
-  props.control === 'plane' ? <PlaneTrial {...props} /> : <TimedTrial {...props} control={props.control} />;
+/** Makes something once for as long as the trial lasts. */
+function useOnce<Made>(make: () => Made): Made {
+  const made = useRef<Made | null>(null);
+  made.current ??= make();
+  return made.current;
+}
 
-function TimedTrial(props: TrialProps & { readonly control: Exclude<Control, 'plane'> }) {
+type Struck = 'right' | 'wrong';
+
+/** A mark for each stroke: how those that are done went, and how many are left. */
+function Strokes({ all, struck }: { readonly all: number; readonly struck: readonly Struck[] }) {
+  return (
+    <p class="strokes" role="img" aria-label={`${struck.length} / ${all}`}>
+      {Array.from({ length: all }, (_, place) => (
+        <i key={place} class={struck[place] ?? ''} />
+      ))}
+    </p>
+  );
+}
+
+function TimedTrial(props: TrialProps & { readonly control: TimedControl }) {
   const { control, name, strokes, wider = 1, done, setDown } = props;
-  const work = useRef<Timing | null>(null);
-  work.current ??= new Timing(control, strokes, Math.random, wider);
-  const timing = work.current;
-  const redraw = useSignal(0);
-  const struck = useSignal<'right' | 'wrong' | ''>('');
-  void redraw.value;
+  const timing = useOnce(() => new Timing(control, strokes, Math.random, wider));
+  const struck = useSignal<readonly Struck[]>([]);
   useFrames((seconds) => {
     timing.step(seconds);
-    redraw.value++;
     const { end } = timing;
+    // What stayed over the fire too long was struck by nobody.
+    while (struck.value.length < strokes - timing.view().left) struck.value = [...struck.value, 'wrong'];
     if (end) done(end);
     return end !== null;
   });
-  const { at, from, to, left } = timing.view();
+  const view = timing.view();
   const words = CONTROL_WORDS[control];
   return (
     <div class="trial">
-      <p class="plain">{t(`prof.page.${words.how}`, { n: strokes, name, what: name, dish: name })}</p>
+      <p class="plain">{t(`prof.page.${words.how}`, { n: strokes, name, dish: name })}</p>
+      <TrialPicture control={control} view={view} done={strokes - view.left} strokes={strokes} />
       <div
-        class={`track ${control} ${struck.value}`}
-        style={vars({ '--at': at, '--from': from, '--to': to })}
-        role="img"
-        aria-label={t('prof.page.chisel.line', { n: strokes - left + 1 })}
+        class={`track ${control} ${view.ready ? 'ready' : ''}`}
+        style={vars({ '--at': view.at, '--from': view.from, '--to': view.to })}
       >
         <i class="zone" />
         <i class="mark" />
       </div>
-      <p aria-live="polite">{t('prof.page.chisel.work', { name, n: left })}</p>
+      <Strokes all={strokes} struck={struck.value} />
       <div class="buttons">
         <KeyButton
           code="Space"
           pad="Pad0"
           label={t(`prof.page.${words.press}`)}
           onPress={() => {
-            struck.value = timing.press() ? 'right' : 'wrong';
+            struck.value = [...struck.value, timing.press() ? 'right' : 'wrong'];
           }}
         />
         <Button onPress={setDown}>{t(`prof.page.${words.setDown}`)}</Button>
@@ -88,58 +91,111 @@ function TimedTrial(props: TrialProps & { readonly control: Exclude<Control, 'pl
   );
 }
 
-/** Pushed with Space, or by pressing on the board and keeping to its line. */
-function PlaneTrial({ name, strokes, done, setDown }: TrialProps) {
-  const work = useRef<Plane | null>(null);
-  work.current ??= new Plane(strokes);
-  const plane = work.current;
-  const hand = useRef({ pushes: false, astray: 0 });
-  const redraw = useSignal(0);
-  void redraw.value;
+function ChiselTrial({ name, strokes, done, setDown }: TrialProps) {
+  const chisel = useOnce(() => new Chisel(strokes, Math.random));
+  const struck = useSignal<readonly Struck[]>([]);
   useFrames((seconds) => {
-    plane.step(seconds, hand.current.pushes, hand.current.astray);
-    redraw.value++;
+    chisel.step(seconds);
+    if (chisel.end) done(chisel.end);
+    return chisel.end !== null;
+  });
+  const strike = (line?: number) => {
+    if (chisel.left > 0) struck.value = [...struck.value, chisel.strike(line) ? 'right' : 'wrong'];
+  };
+  useEffect(() => {
+    const stop = new AbortController();
+    window.addEventListener(
+      'keydown',
+      (event) => {
+        const by = { ArrowLeft: -1, ArrowRight: 1 }[event.code];
+        if (by === undefined) return;
+        event.preventDefault();
+        event.stopPropagation();
+        chisel.set(chisel.line + by);
+      },
+      { signal: stop.signal, capture: true },
+    );
+    return () => stop.abort();
+  }, []);
+  return (
+    <div class="trial">
+      <p class="plain">{t('prof.page.chisel.how', { n: strokes, what: name })}</p>
+      <div class="stone" style={vars({ '--at': chisel.line, '--lines': LINES })}>
+        {Array.from({ length: LINES }, (_, line) => (
+          <button
+            key={line}
+            type="button"
+            tabIndex={-1}
+            class={line === chisel.marked ? 'marked' : ''}
+            aria-label={t('prof.page.chisel.line', { n: line + 1 })}
+            onClick={() => strike(line)}
+          />
+        ))}
+        <i class="chisel" />
+      </div>
+      <Strokes all={strokes} struck={struck.value} />
+      <p aria-live="polite">{t('prof.page.chisel.work', { name, n: chisel.left })}</p>
+      <div class="buttons">
+        <KeyButton code="Space" pad="Pad0" label={t('prof.page.act.strike')} onPress={() => strike()} />
+        <Button onPress={setDown}>{t('prof.page.chisel.setDown')}</Button>
+      </div>
+    </div>
+  );
+}
+
+function PlaneTrial({ name, strokes, done, setDown }: TrialProps) {
+  const plane = useOnce(() => new Plane(strokes));
+  const board = useRef<HTMLDivElement>(null);
+  useFrames((seconds) => {
+    plane.step(seconds);
     if (plane.end) done(plane.end);
     return plane.end !== null;
   });
+  const handAt = ({ clientX, clientY }: PointerEvent): readonly [along: number, aside: number] => {
+    const { left, top, width, height } = board.current!.getBoundingClientRect();
+    return [(clientX - left) / width, (clientY - top) / height - 0.5];
+  };
   useEffect(() => {
     const stop = new AbortController();
-    const press = (isDown: boolean) => (event: KeyboardEvent) => {
+    const options = { signal: stop.signal, capture: true };
+    const onSpace = (act: () => void) => (event: KeyboardEvent) => {
       if (event.code !== 'Space') return;
       event.preventDefault();
       event.stopPropagation();
-      hand.current.pushes = isDown;
-      hand.current.astray = 0;
+      if (!event.repeat) act();
     };
-    const options = { signal: stop.signal, capture: true };
-    window.addEventListener('keydown', press(true), options);
-    window.addEventListener('keyup', press(false), options);
-    window.addEventListener('pointerup', () => (hand.current.pushes = false), options);
+    window.addEventListener(
+      'keydown',
+      onSpace(() => plane.take('key')),
+      options,
+    );
+    window.addEventListener(
+      'keyup',
+      onSpace(() => plane.letGo()),
+      options,
+    );
+    window.addEventListener('pointermove', (event) => plane.draw(...handAt(event)), options);
+    window.addEventListener('pointerup', () => plane.letGo(), options);
     return () => stop.abort();
   }, []);
-  const follow = (event: PointerEvent) => {
-    const { top, height } = (event.currentTarget as HTMLElement).getBoundingClientRect();
-    hand.current.astray = (event.clientY - top) / height - 0.5;
-  };
+  const last = plane.judged.at(-1);
   return (
     <div class="trial">
       <p class="plain">{t('prof.page.plane.how')}</p>
       <div
-        class={`track plane ${plane.word}`}
-        style={vars({ '--at': plane.at % 1, '--from': 0, '--to': plane.done })}
+        ref={board}
+        class={plane.isHeld ? 'board held' : 'board'}
+        style={vars({ '--at': Math.min(1, plane.at), '--from': Plane.farEnd })}
         role="img"
         aria-label={name}
-        onPointerDown={(event) => {
-          hand.current.pushes = true;
-          follow(event);
-        }}
-        onPointerMove={follow}
+        onPointerDown={(event) => plane.take('hand', handAt(event)[0])}
       >
         <i class="zone" />
-        <i class="mark" />
+        <i class="plane" />
       </div>
+      <Strokes all={strokes} struck={plane.judged.map((word) => (word === 'clean' ? 'right' : 'wrong'))} />
       <p aria-live="polite">
-        {t(`prof.page.plane.${plane.word}`)}{' '}
+        {last && t(`prof.page.plane.${last}`)}{' '}
         {plane.slips > 0 && t('prof.page.plane.slips', { n: plane.slips })}
       </p>
       <div class="buttons">

@@ -2,8 +2,11 @@
 
 import { useSignal } from '@preact/signals';
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { GREAT_BEASTS } from '../../rules/crafts/catches';
 import { makerDiscount } from '../../rules/crafts/disenchant';
+import { potionsABrew } from '../../rules/crafts/making';
 import { CHANGE, choosePath, pathsOf } from '../../rules/crafts/paths';
+import { APOTHECARYS, POTENT, potentChance, UNBRUISED } from '../../rules/crafts/potency';
 import {
   greatCrafts,
   levelIn,
@@ -16,9 +19,10 @@ import {
   xpAt,
 } from '../../rules/crafts/professions';
 import { STATIONS } from '../../rules/crafts/stations';
-import { gatheredToday, type PathId, type WorkRecord } from '../../rules/crafts/workRecord';
+import { gatheredToday, greatToday, type PathId, type WorkRecord } from '../../rules/crafts/workRecord';
+import { readSetting, writeSetting } from '../../systems/settings/settings';
 import { dateText } from '../journal/dates';
-import { ActionRow, Section } from '../parts/rows';
+import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -67,6 +71,7 @@ const rankOf = (work: WorkRecord, id: Profession): string =>
 function Professions(props: { readonly host: WorkPagesHost; tell(line: string): void }) {
   const { work } = props.host;
   const chosen = useSignal<Profession>('logging');
+  const gentle = useSignal(readSetting('Gameplay', 'GentleHands'));
   return (
     <div class="workbench">
       <div class="rows">
@@ -83,6 +88,15 @@ function Professions(props: { readonly host: WorkPagesHost; tell(line: string): 
             ))}
           </div>
         ))}
+        <SwitchRow
+          label={t('features.gentleHands.title')}
+          note={t('prof.page.gentle')}
+          on={gentle.value}
+          onChange={(on) => {
+            writeSetting('Gameplay', 'GentleHands', on);
+            gentle.value = readSetting('Gameplay', 'GentleHands');
+          }}
+        />
       </div>
       <ProfessionPage key={chosen.value} id={chosen.value} {...props} />
     </div>
@@ -102,7 +116,6 @@ function ProfessionPage({
   const row = PROFESSIONS.find((other) => other.id === id)!;
   const [xp, level, rank] = [work.practice[id] ?? 0, levelIn(work.practice, id), rankIn(work.practice, id)];
   const isMaster = level >= TOP_LEVEL;
-  const gathered = gatheredToday(work, id, today);
   return (
     <div class="rows">
       <h3>
@@ -138,7 +151,21 @@ function ProfessionPage({
           })}
         </p>
       )}
-      {gathered > 0 && <p class="plain">{t('prof.page.today.harvests', { n: gathered })}</p>}
+      {id === 'provisioning' && (
+        <p class="plain">
+          {t('prof.page.alchemy.brew', {
+            profession: t('prof.name.provisioning'),
+            rank: level,
+            rankName: t(`prof.rank.${rank}`),
+            n: potionsABrew(work),
+            potent: t('prof.page.alchemy.potentAny', { c: potentChance(level, 0), pct: POTENT }),
+            withSteps: host.apothecary > 0 ? 'yes' : 'no',
+            apothecary: host.apothecary * APOTHECARYS,
+            unbruised: UNBRUISED,
+          })}
+        </p>
+      )}
+      {row.kind === 'gathering' && <p class="plain">{todayText(work, id, today)}</p>}
       {row.opens.length > 0 && <Section title={t('prof.page.unlocks')} />}
       {row.opens.map((word) => {
         const opensAt = Number(word.at(-1));
@@ -161,6 +188,15 @@ function ProfessionPage({
       <Paths id={id} host={host} tell={tell} />
     </div>
   );
+}
+
+/** What was gathered today. */
+function todayText(work: WorkRecord, id: Profession, today: number): string {
+  const n = gatheredToday(work, id, today);
+  if (id === 'fishing') return t('prof.page.today.hauls', { hauls: n });
+  if (id !== 'hunting') return t('prof.page.today.harvests', { n });
+  const high = greatToday(work, today);
+  return t('prof.page.today.hides', { hides: n, high, highCap: GREAT_BEASTS.most });
 }
 
 /** What a master chooses to be best at; a change takes two presses. */

@@ -1,25 +1,32 @@
 /** What a recipe needs, how it may turn out, what it teaches, and whatever else one should know before the work. */
 
+import { useMemo } from 'preact/hooks';
 import { craftXpText } from '../../rules/crafts/craftXp';
 import {
   type Bench,
   countMade,
+  enchantmentIn,
   hasQuality,
   makeRefusal,
   needsOf,
   pieceFor,
   professionOf,
   stepsOf,
+  xpOf,
 } from '../../rules/crafts/making';
+import { isPicked } from '../../rules/crafts/nodes';
 import { hasPath } from '../../rules/crafts/paths';
 import { gainOf, POTENT, potentChance, UNBRUISED } from '../../rules/crafts/potency';
 import { levelIn, marginOf, rankIn } from '../../rules/crafts/professions';
 import { type Recipe, recipesAt, sampleOf } from '../../rules/crafts/recipes';
 import type { StationId } from '../../rules/crafts/stations';
 import { heldOn, inPack, MATERIALS_OF_WORK, reachable } from '../../rules/crafts/stores';
+import type { WorkRecord } from '../../rules/crafts/workRecord';
 import { templateNamed, templateOf } from '../../rules/items/templates';
+import { makePotion } from '../../rules/magic/potions';
 import { foodOf } from '../../rules/survival/food';
 import { thingName } from '../../rules/tableNames';
+import { ItemPicture } from '../inventory/itemRow';
 import { t } from '../words';
 import { oddsText, recipeName } from './stationWords';
 
@@ -70,7 +77,7 @@ function oddsKey({ station, family }: Recipe, { work }: Bench): string {
 /** Small print, for this recipe and whoever makes it. */
 function notesOf(recipe: Recipe, bench: Bench): readonly string[] {
   const { makes, act, station, family } = recipe;
-  const { work, pack } = bench;
+  const { work, pack, apothecary = 0 } = bench;
   const lacks = makeRefusal(recipe, { ...bench, fee: 0 }) === 'needs';
   const say = (key: string, values = {}) => t(`prof.page.${key}`, values);
   if (act === 'saw') return lacks ? [say('bench.noLogs')] : [];
@@ -87,18 +94,47 @@ function notesOf(recipe: Recipe, bench: Bench): readonly string[] {
     const food = foodOf({ templateIndex: templateNamed(makes.name).index });
     const effect = t('prof.fills', { hours: food?.fills ?? 0 });
     return [
+      say('fire.pans', {
+        pans: recipe.strokes,
+        steps: apothecary,
+        xp: xpOf(recipe, bench, 'plain', false),
+        clean: xpOf(recipe, bench, 'clean', false),
+        profession: t('prof.name.provisioning'),
+      }),
       say(food?.keeps === null ? 'fire.effectKept' : 'fire.effect', { effect }),
       say(hasPath(work, 'cook') ? 'fire.servesTwo' : 'fire.servesOne'),
       say(inPack(pack, SKILLET) > 0 ? 'fire.skillet' : 'fire.noSkillet'),
     ];
   }
+  if (family === 'jewellery') return [pointsText(recipe, work)];
   if (act !== 'brew') return [];
   const gain = gainOf(makes.name);
-  const made = say('alchemy.made', { n: countMade(recipe, work) });
-  if (gain === null) return [made, say('alchemy.neverPotent')];
-  const chance = potentChance(levelIn(work.practice, 'provisioning'), 0);
+  const made = [say('alchemy.made', { n: countMade(recipe, work) }), say('alchemy.counterOne')];
+  if (gain === null) return [...made, say('alchemy.neverPotent')];
+  const chance = potentChance(levelIn(work.practice, 'provisioning'), 0, apothecary);
   const potent = say(POTENCY[gain], { c: chance, pct: POTENT });
-  return [made, say('alchemy.potentLine', { potent, gathered: 'yes', unbruised: UNBRUISED })];
+  const gathered = recipe.needs.some(({ index }) => isPicked(index)) ? 'yes' : 'no';
+  return [...made, say('alchemy.potentLine', { potent, gathered, unbruised: UNBRUISED })];
+}
+
+/** How much enchantment a piece of jewellery can carry, and what the maker's path adds. */
+function pointsText(recipe: Recipe, work: WorkRecord): string {
+  const item = sampleOf(recipe)!;
+  const usual = templateOf(item.templateIndex)?.enchantmentPoints ?? 0;
+  const pts = enchantmentIn(recipe, item, work);
+  const isMore = pts > usual && usual > 0;
+  const pct = Math.round((pts / Math.max(1, usual) - 1) * 100);
+  return t('prof.page.jewel.pointsNote', {
+    points: isMore ? t('prof.page.jewel.pointsPct', { pts, pct }) : t('prof.page.jewel.points', { pts }),
+    hand: isMore ? (hasPath(work, 'goldsmith') ? 'goldsmith' : 'gemcutter') : 'other',
+    wand: recipe.makes.name === 'Wand' ? 'yes' : 'other',
+  });
+}
+
+function brewXpText(recipe: Recipe, bench: Bench): string {
+  const xp = xpOf(recipe, bench, 'quick', false);
+  const more = xpOf(recipe, bench, 'quick', true) - xp;
+  return t('prof.page.alchemy.xpFirst', { xp, more, profession: t('prof.name.provisioning') });
 }
 
 export function RecipeDetails(props: {
@@ -108,16 +144,20 @@ export function RecipeDetails(props: {
 }) {
   const { recipe, bench, heartwood } = props;
   const { work } = bench;
+  const item = useMemo(
+    () => (recipe.makes.kind === 'potion' ? makePotion(recipe.makes.name) : sampleOf(recipe)),
+    [recipe],
+  );
   const profession = professionOf(recipe);
   const margin = marginOf(work.practice, profession, recipe.rank);
-  const lesson = craftXpText(
-    pieceFor(recipe),
-    rankIn(work.practice, profession),
-    t(`prof.name.${profession}`),
-  );
+  const lesson =
+    recipe.act === 'brew'
+      ? brewXpText(recipe, bench)
+      : craftXpText(pieceFor(recipe), rankIn(work.practice, profession), t(`prof.name.${profession}`));
   return (
     <>
-      <h3>
+      <h3 class="made">
+        {item && <ItemPicture item={item} />}
         {recipe.family === 'sculptor'
           ? t('prof.page.mason.carvingHead', { name: recipeName(recipe) })
           : t('prof.page.craft.head', { name: recipeName(recipe), rank: recipe.rank })}
@@ -137,8 +177,8 @@ export function RecipeDetails(props: {
           {t(`prof.page.${oddsKey(recipe, bench)}`, {
             rank: levelIn(work.practice, profession),
             margin,
-            odds: oddsText(margin, stepsOf(recipe, work, 'plain', heartwood)),
-            steps: 0,
+            odds: oddsText(margin, stepsOf(recipe, bench, 'plain', heartwood)),
+            steps: bench.apothecary ?? 0,
           })}
         </p>
       )}

@@ -15,6 +15,13 @@ const BAND = { left: 90, wide: 18, high: 180 };
 const degreeOf = (height: number, fieldOfView: number): number =>
   (height / 2 / Math.tan(fieldOfView / 2)) * Math.tan(Math.PI / 180);
 
+/** The key that uses things, as the player reads it. */
+export function useKeyName(): string {
+  const { primary, secondary } = readBindings().activate;
+  const code = secondary ?? primary;
+  return code ? buttonText(code, true) : t('prof.reticle.useKey');
+}
+
 export class ReticleHand {
   readonly #element = document.createElement('div');
   readonly #marks = document.createElementNS(SVG, 'svg');
@@ -31,9 +38,9 @@ export class ReticleHand {
   show(view: HandView | null, fieldOfView: number): void {
     this.#element.hidden = view === null;
     if (!view) return;
-    const { primary, secondary } = readBindings().activate;
-    const key = buttonText(secondary ?? primary, true);
-    const line = t(`prof.reticle.${view.say}`, { key, ...view.numbers });
+    const key = useKeyName();
+    const say = (word: string) => t(`prof.reticle.${word}`, { key, ...view.numbers });
+    const line = view.also ? `${say(view.say)} ${say(view.also)}` : say(view.say);
     if (this.#words.textContent !== line) this.#words.textContent = line;
     const { clientWidth: width, clientHeight: height } = this.stage;
     this.#marks.setAttribute('viewBox', `${-width / 2} ${-height / 2} ${width} ${height}`);

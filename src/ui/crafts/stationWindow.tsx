@@ -1,6 +1,7 @@
 /** A station: at the left what can be made there, at the right the piece that was chosen, and the hand at work on it. */
 
 import { useSignal } from '@preact/signals';
+import { useMemo } from 'preact/hooks';
 import { craftResultText } from '../../rules/crafts/craftXp';
 import {
   type Bench,
@@ -12,7 +13,7 @@ import {
   professionOf,
   takesHeartwood,
 } from '../../rules/crafts/making';
-import { FAMILIES, type Recipe, recipesAt } from '../../rules/crafts/recipes';
+import { FAMILIES, type Family, type Recipe, recipesAt } from '../../rules/crafts/recipes';
 import {
   type Control,
   type StationId,
@@ -33,7 +34,10 @@ import { t } from '../words';
 import { Disenchanting } from './disenchanting';
 import { HandTrial } from './handTrial';
 import { RecipeDetails, stateText } from './recipeDetails';
-import { ACT_WORDS, CONTROL_WORDS, madeText, quickWord, recipeName } from './stationWords';
+import { ACT_WORDS, CONTROL_WORDS, madeText, purseText, quickWord, recipeName } from './stationWords';
+import { TemperingRows } from './tempering';
+import { useMoment } from './useMoment';
+import '../inventory/inventory.css';
 import './work.css';
 
 export interface StationHost {
@@ -59,15 +63,20 @@ const NOTES: Partial<Record<StationId, string>> = {
   alchemy: 'alchemy.sources',
   fire: 'fire.sources',
 };
+/** What stands over a family of pieces. */
+const NOTES_OVER: Partial<Record<Family, string>> = {
+  sculptor: 'mason.decor',
+  transmuter: 'alchemy.transmuter',
+};
 /** Purses that are told of under another name than the station's. */
 const PURSES: Partial<Record<StationId, string>> = {
   bench: 'workbench',
   jewel: 'jeweller',
   enchant: 'enchanter',
 };
-const SECONDS_OF_WORK = 0.7;
-/** Pieces that a counter sells at a time. */
+/** Pieces that a counter sells at a time, and silver from which on it sells them singly. */
 const GOODS = 5;
+const DEAR = 20;
 
 function Station({
   host,
@@ -87,11 +96,14 @@ function Station({
   const busy = useSignal<Control | 'quick' | null>(null);
   const redraw = useSignal(0);
   void redraw.value;
+  const wait = useMoment();
 
   const station = stationOf(at.value);
   const bench = host.bench(at.value);
   const recipes = recipesAt(at.value);
-  const recipe = recipes.find((row) => row === chosen.value) ?? recipes[0] ?? null;
+  // Whoever comes sees first what they have the stuff for.
+  const usual = useMemo(() => recipes.find((row) => makeRefusal(row, bench) === null), [at.value]);
+  const recipe = recipes.find((row) => row === chosen.value) ?? usual ?? recipes[0] ?? null;
 
   const tell = (line: string) => {
     notice.value = line;
@@ -128,7 +140,7 @@ function Station({
     }
     busy.value = 'quick';
     notice.value = t(`prof.page.${ACT_WORDS[recipe.act][1]}`);
-    setTimeout(() => finish('quick'), SECONDS_OF_WORK * 1000);
+    wait(() => finish('quick'));
   };
   const setDown = () => {
     if (station.control) notice.value = t(`prof.page.${CONTROL_WORDS[station.control].down}`);
@@ -139,13 +151,16 @@ function Station({
     <Window
       title={t(`prof.page.${at.value}`)}
       size="large"
-      onClose={close}
+      onClose={control ? setDown : close}
       {...(host.stations.length > 1 && {
         tabs: {
           list: host.stations.map((id) => ({ id, label: t(`prof.page.${id}`) })),
           active: at.value,
           onSelect: (id: StationId) => {
-            if (busy.value !== null) return;
+            if (busy.value !== null) {
+              notice.value = t('prof.page.hands', { at: PURSES[at.value] ?? at.value });
+              return;
+            }
             at.value = id;
             notice.value = '';
           },
@@ -180,7 +195,8 @@ function Station({
                 notice.value = '';
               }}
             />
-            {at.value === 'enchant' && <Disenchanting bench={bench} tell={tell} />}
+            {at.value === 'enchant' && <Disenchanting bench={bench} wait={wait} tell={tell} />}
+            <TemperingRows station={at.value} bench={bench} tell={tell} />
           </div>
           <div class="rows">
             {recipe && (
@@ -221,7 +237,7 @@ function Station({
                 </div>
               </>
             )}
-            {host.at === 'shop' && <Goods station={station} work={bench.work} tell={tell} />}
+            {host.at === 'shop' && <Goods station={station} bench={bench} tell={tell} />}
             {NOTES[at.value] && <p class="note">{t(`prof.page.${NOTES[at.value]}`)}</p>}
           </div>
         </div>
@@ -245,6 +261,7 @@ function RecipeList(props: {
     return (
       <div key={family}>
         <Section title={t(`prof.page.${title}`)} />
+        {NOTES_OVER[family] && <p class="note">{t(`prof.page.${NOTES_OVER[family]}`)}</p>}
         {rows.map((row) => (
           <ActionRow
             key={row.key}
@@ -260,29 +277,34 @@ function RecipeList(props: {
 }
 
 /** What the keeper sells for silver to whoever runs short. */
-function Goods(props: {
-  readonly station: StationRow;
-  readonly work: Bench['work'];
-  tell(line: string): void;
-}) {
-  const { station, work, tell } = props;
+function Goods(props: { readonly station: StationRow; readonly bench: Bench; tell(line: string): void }) {
+  const { station, bench, tell } = props;
+  const { work, maker } = bench;
+  if (station.sells.length === 0) return null;
+  const countOf = (index: number) => (priceOfGoods(index) < DEAR ? GOODS : 1);
   const buy = (index: number) => {
-    const cost = buyGoods(work, index, GOODS);
-    const balance = t('prof.silver', { n: work.goods.silver });
-    tell(cost === null ? t('prof.page.buy.hold', { balance }) : t('prof.page.stores.bought', { n: GOODS }));
+    const n = countOf(index);
+    const cost = buyGoods(work, maker, index, n);
+    tell(cost === null ? purseText(work, maker) : t('prof.page.stores.bought', { n }));
   };
-  return station.sells.map((index) => (
-    <ActionRow
-      key={index}
-      label={t('prof.page.buy', {
-        n: GOODS,
-        who: station.counter ?? '',
-        cost: priceOfGoods(index) * GOODS,
-      })}
-      note={thingName(templateOf(index)?.name ?? '')}
-      onPress={() => buy(index)}
-    />
-  ));
+  return (
+    <>
+      <Section title={t('prof.counter')} />
+      {station.sells.map((index) => (
+        <ActionRow
+          key={index}
+          label={thingName(templateOf(index)?.name ?? '')}
+          note={t('prof.page.buy', {
+            n: countOf(index),
+            who: station.counter ?? '',
+            cost: priceOfGoods(index) * countOf(index),
+          })}
+          onPress={() => buy(index)}
+        />
+      ))}
+      <p class="note">{purseText(work, maker)}</p>
+    </>
+  );
 }
 
 /** What cloth can be dyed, by the words for it; the first leaves it as it is. */

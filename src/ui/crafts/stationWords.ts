@@ -5,6 +5,9 @@ import { oddsOf, QUALITIES } from '../../rules/crafts/professions';
 import type { Act, Recipe } from '../../rules/crafts/recipes';
 import { sampleOf } from '../../rules/crafts/recipes';
 import type { Control, StationId } from '../../rules/crafts/stations';
+import type { WorkRecord } from '../../rules/crafts/workRecord';
+import type { Paid } from '../../rules/crafts/writs';
+import type { Entity } from '../../rules/entity';
 import { POTIONS } from '../../rules/magic/potions';
 import { nameOf, thingName } from '../../rules/tableNames';
 import { t } from '../words';
@@ -97,6 +100,41 @@ export const oddsText = (margin: number, steps: number): string =>
       percent > 0 ? [t('prof.odds', { quality: t(`prof.quality.${QUALITIES[place]}`), percent })] : [],
     )
     .join(', ');
+
+export const qualityText = (quality: number): string => t(`prof.quality.${QUALITIES[quality] ?? 'plain'}`);
+
+/** A piece as it is asked for, with its article. */
+export function pieceText({
+  recipe,
+  quality,
+}: {
+  readonly recipe: Recipe;
+  readonly quality: number;
+}): string {
+  const name = recipeName(recipe);
+  const article = /^[aeiou]/i.test(name) ? 'an' : 'a';
+  if (quality === 0) return t('prof.work.comm.piece', { article, name });
+  return t('prof.work.comm.pieceQuality', { article, name, quality: qualityText(quality) });
+}
+
+/** How long work hangs on a board. */
+export function leftText(hours: number): string {
+  if (hours <= 0) return t('prof.work.left.ended');
+  if (hours < 1) return t('prof.work.left.underHour');
+  return hours < 24
+    ? t('prof.work.left.hours', { n: Math.floor(hours) })
+    : t('prof.work.left.days', { n: Math.floor(hours / 24) });
+}
+
+/** What one can pay with where materials are traded. */
+export const purseText = ({ goods: { silver } }: WorkRecord, { gold }: Entity): string =>
+  t('prof.page.buy.hold', { balance: t('prof.silverGold', { n: silver, gold }) });
+
+/** What was struck to the player's account, and what a crown has kept of it. */
+export const paidText = ({ silver, tax }: Paid): string =>
+  tax > 0
+    ? t('prof.work.paidTax', { pay: t('prof.silver', { n: silver }), tax: t('prof.silver', { n: tax }) })
+    : t('prof.work.paid', { pay: t('prof.silver', { n: silver }) });
 
 export function madeText(recipe: Recipe, { count, quality }: Made): string {
   const name = recipeName(recipe);

@@ -14,11 +14,12 @@ import {
   unpack,
 } from '../../rules/crafts/stores';
 import { forgeOf } from '../../rules/loot/reforge';
-import { thingName } from '../../rules/tableNames';
+import { nounFor, thingName } from '../../rules/tableNames';
 import { askAmount } from '../inventory/askAmount';
 import { Button } from '../parts/button';
 import { ActionRow, ChoiceRow, Section } from '../parts/rows';
 import { t } from '../words';
+import { purseText } from './stationWords';
 import type { WorkPagesHost } from './workPagesHost';
 
 type Order = 'Name' | 'Count' | 'Tier';
@@ -51,6 +52,8 @@ const lineOf = ({ material: { name, tier, worth }, kept }: Lying): string =>
 
 export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(line: string): void }) {
   const { goods } = host.work;
+  const { carrying } = host;
+  const isOpen = host.inTown || !carrying;
   const { essence } = forgeOf(host.player);
   const search = useSignal('');
   const order = useSignal<Order>('Name');
@@ -71,10 +74,10 @@ export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(
       name,
       allOf(kept),
       (wished) => {
-        const { bag, pack, over } = takeFromStores(goods, host.player, material.index, wished);
+        const { bag, pack, over } = takeFromStores(goods, host.player, material.index, wished, carrying);
         const where = bag > 0 && pack > 0 ? 'both' : pack > 0 ? 'pack' : 'bag';
         const lines = [
-          bag + pack > 0 && t('prof.taken', { n: bag + pack, name, where }),
+          bag + pack > 0 && t('prof.taken', { n: bag + pack, noun: nounFor(name, bag + pack), where }),
           over > 0 && t('prof.takenOver', { over }),
         ];
         told(lines.filter(Boolean).join(' '));
@@ -87,7 +90,7 @@ export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(
       <div class="rows">
         <Section title={t('prof.page.stores.title')} />
         {stored.length === 0 ? (
-          <p class="nothing">{t('prof.page.stores.emptyCarry')}</p>
+          <p class="nothing">{t(carrying ? 'prof.page.stores.emptyCarry' : 'prof.page.stores.empty')}</p>
         ) : (
           <>
             <input
@@ -115,7 +118,7 @@ export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(
             key={row.material.index}
             label={lineOf(row)}
             note={originText(row.kept)}
-            disabled={!host.inTown}
+            disabled={!isOpen}
             onPress={() => take(row)}
           />
         ))}
@@ -140,16 +143,17 @@ export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(
             {t('prof.essence', { n: essence })} {t('prof.page.stores.essenceStays')}
           </p>
         )}
-        <p class="plain">{t('prof.page.buy.hold', { balance: t('prof.silver', { n: goods.silver }) })}</p>
+        <p class="plain">{purseText(host.work, host.player)}</p>
         <div class="buttons">
           <Button
-            disabled={!host.inTown}
+            disabled={!isOpen}
             onPress={() => told(t('prof.stored', { n: storeAll(goods, host.player.items) }))}
           >
             {t('prof.putIn')}
           </Button>
         </div>
-        <p class="note">{t(host.inTown ? 'prof.page.stores.looseGoods' : 'prof.storesInTowns')}</p>
+        <p class="note">{t(isOpen ? 'prof.page.stores.looseGoods' : 'prof.storesInTowns')}</p>
+        {!carrying && <p class="note">{t('prof.page.stores.withdrawNote')}</p>}
       </div>
     </div>
   );

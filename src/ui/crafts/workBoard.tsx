@@ -8,10 +8,10 @@ import {
   deliver,
   doneOf,
   fill,
+  madeFor,
   ownHeld,
   type PostedWork,
-  piecesFor,
-  qualityName,
+  WORK_TAX,
   type Writ,
 } from '../../rules/crafts/writs';
 import type { Entity } from '../../rules/entity';
@@ -20,12 +20,13 @@ import { templateOf } from '../../rules/items/templates';
 import { nameOf, thingName } from '../../rules/tableNames';
 import { itemName } from '../inventory/itemWords';
 import { Button } from '../parts/button';
-import { pickFromList } from '../parts/pickFromList';
-import { ActionRow, Section } from '../parts/rows';
+import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { recipeName } from './stationWords';
+import type { CommissionDesk } from './commissionDesk';
+import { Commissions, choosePiece } from './commissions';
+import { leftText, paidText, pieceText, purseText } from './stationWords';
 import './work.css';
 
 export interface WorkBoardHost {
@@ -33,8 +34,11 @@ export interface WorkBoardHost {
   readonly work: WorkRecord;
   readonly player: Entity;
   readonly posted: readonly PostedWork[];
-  /** Days until the week's work is taken down. */
-  readonly daysLeft: number;
+  /** Until the week's work is taken down. */
+  readonly hoursLeft: number;
+  readonly commissions: CommissionDesk;
+  /** Goods are carried about; else all of them lie in the Stores. */
+  readonly carrying: boolean;
 }
 
 const silver = (n: number): string => t('prof.silver', { n });
@@ -42,7 +46,7 @@ const guildName = (name: string): string => nameOf('guild', name);
 const material = (index: number): string => thingName(templateOf(index)?.name ?? '');
 
 function Board({ host, close }: { readonly host: WorkBoardHost; readonly close: () => void }) {
-  const { work, player, posted, region, daysLeft } = host;
+  const { work, player, posted, region, hoursLeft, commissions } = host;
   const notice = useSignal('');
   const redraw = useSignal(0);
   void redraw.value;
@@ -53,8 +57,6 @@ function Board({ host, close }: { readonly host: WorkBoardHost; readonly close: 
   const isOpen = (row: PostedWork) =>
     doneOf(work, row) < (row.kind === 'writ' ? row.units : row.kind === 'contract' ? row.deeds : 1);
   const done = posted.filter((row) => !isOpen(row));
-  const left =
-    daysLeft > 1 ? t('prof.work.left.days', { n: daysLeft }) : t('prof.work.left.hours', { n: 24 });
   return (
     <Window
       title={t('prof.board', { region })}
@@ -62,21 +64,22 @@ function Board({ host, close }: { readonly host: WorkBoardHost; readonly close: 
       onClose={close}
       footer={
         <>
-          <b>{t('prof.page.buy.hold', { balance: silver(work.goods.silver) })}</b>
+          <b>{purseText(work, player)}</b>
           <span aria-live="polite">{notice.value}</span>
         </>
       }
     >
       <p class="plain">
-        {t('prof.work.posted', { region })} {left}
+        {t('prof.work.posted', { region })} {leftText(hoursLeft)}.
       </p>
       {posted.filter(isOpen).map((row) => {
-        if (row.kind === 'writ') return <WritCard key={row.id} writ={row} work={work} tell={tell} />;
+        if (row.kind === 'writ')
+          return <WritCard key={row.id} writ={row} work={work} carrying={host.carrying} tell={tell} />;
         if (row.kind === 'comm')
           return <CommissionCard key={row.id} commission={row} work={work} player={player} tell={tell} />;
         return <ContractCard key={row.id} contract={row} work={work} region={region} />;
       })}
-      {done.length > 0 && <Section title={t('prof.work.yours')} />}
+      <Commissions desk={commissions} player={player} region={region} tell={tell} />
       {done.map((row) => (
         <p key={row.id} class="note">
           {t('prof.work.yours.where', { where: titleOf(row, region), said: t('prof.work.said.filled') })}
@@ -110,23 +113,13 @@ function titleOf(row: PostedWork, region: string): string {
   return t('prof.work.contract.need', { guild: guildName(row.guild), region });
 }
 
-function pieceText({ recipe, quality }: Commission): string {
-  const name = recipeName(recipe);
-  const article = /^[aeiou]/i.test(name) ? 'an' : 'a';
-  if (quality === 0) return t('prof.work.comm.piece', { article, name });
-  return t('prof.work.comm.pieceQuality', {
-    article,
-    name,
-    quality: t(`prof.quality.${qualityName(quality)}`),
-  });
-}
-
 interface CardProps {
   readonly work: WorkRecord;
   tell(line: string): void;
 }
 
-function WritCard({ writ, work, tell }: CardProps & { readonly writ: Writ }) {
+function WritCard(props: CardProps & { readonly writ: Writ; readonly carrying: boolean }) {
+  const { writ, work, carrying, tell } = props;
   const done = doneOf(work, writ);
   const held = ownHeld(work, writ.index);
   const name = material(writ.index);
@@ -145,7 +138,9 @@ function WritCard({ writ, work, tell }: CardProps & { readonly writ: Writ }) {
     <ActionRow
       label={t('prof.work.writ.need', { guild: guildName(writ.guild), n: writ.units - done, material: name })}
       note={`${t('prof.work.writ.kind')}. ${t('prof.work.writ.pay', { pay: silver(writ.pay), done, units: writ.units })}. ${
-        held > 0 ? t('prof.work.writ.heldCarried', { n: held }) : t('prof.work.writ.noneCarried')
+        held > 0
+          ? t(carrying ? 'prof.work.writ.heldCarried' : 'prof.work.writ.held', { n: held })
+          : t(carrying ? 'prof.work.writ.noneCarried' : 'prof.work.writ.noneHeld')
       }`}
       value={units > 0 ? t('prof.work.writ.deliver', { n: units }) : ''}
       disabled={units === 0}
@@ -156,39 +151,26 @@ function WritCard({ writ, work, tell }: CardProps & { readonly writ: Writ }) {
 
 function CommissionCard(props: CardProps & { readonly commission: Commission; readonly player: Entity }) {
   const { commission, work, player, tell } = props;
-  const pieces = piecesFor(commission, player.items, player.name);
-  const pay = silver(commission.pay);
+  const pieces = madeFor(commission, player.items, player.name);
+  const lacks =
+    madeFor(commission, player.items, player.name, true).length > 0
+      ? 'prof.work.fill.blocked'
+      : 'prof.work.fill.none';
   const hand = (piece: ItemRecord) => {
-    const name = itemName(piece);
-    if (fill(work, commission, player.items, piece))
-      tell(
-        t('prof.work.fill.filled', {
-          piece: name,
-          poster: commission.poster,
-          paid: t('prof.work.paid', { pay }),
-        }),
-      );
-  };
-  const choose = () => {
-    const endsInS = commission.poster.endsWith('s') ? 'yes' : 'no';
-    const title = t('prof.work.fill.pieceLabel', { name: commission.poster, endsInS });
-    const labels = pieces.map((piece) =>
-      t('prof.work.fill.pieceQuality', {
-        name: itemName(piece),
-        quality: t(`prof.quality.${qualityName(piece.made?.quality ?? 0)}`),
-      }),
-    );
-    pickFromList(labels, (at) => hand(pieces[at]!), title);
+    const paid = fill(work, commission, player.items, piece);
+    const { poster } = commission;
+    if (paid) tell(t('prof.work.fill.filled', { piece: itemName(piece), poster, paid: paidText(paid) }));
   };
   return (
     <ActionRow
       label={pieceText(commission)}
-      note={`${t('prof.work.comm.kind')}. ${t('prof.work.comm.payFrom', { pay, poster: commission.poster })}. ${
-        pieces.length === 0 ? t('prof.work.fill.none') : ''
-      }`}
+      note={`${t('prof.work.comm.kind')}. ${t('prof.work.comm.payFrom', {
+        pay: silver(commission.pay),
+        poster: commission.poster,
+      })}. ${pieces.length === 0 ? t(lacks) : ''}`}
       value={pieces.length > 0 ? t('prof.work.fill') : ''}
       disabled={pieces.length === 0}
-      onPress={choose}
+      onPress={() => choosePiece(commission.poster, pieces, hand)}
     />
   );
 }
@@ -207,7 +189,7 @@ function ContractCard(props: {
         pay: silver(pay),
         n: deeds - doneOf(work, contract),
         deeds,
-      })}. ${t('prof.work.contract.how', { tax: silver(0) })}`}
+      })}. ${t('prof.work.contract.how', { tax: t('prof.percent', { n: WORK_TAX * 100 }) })}`}
       disabled
       onPress={() => {}}
     />

@@ -9,4 +9,8 @@ export interface WorkPagesHost {
   /** The player's own day, and whether a town keeps the Stores here. */
   readonly today: number;
   readonly inTown: boolean;
+  /** Goods are carried about; else they go to the Stores and come from there by themselves. */
+  readonly carrying: boolean;
+  /** Steps that a good apothecary of the town lends. */
+  readonly apothecary: number;
 }

@@ -3,10 +3,12 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { forgetOldWork, payDefender, workPosted } from '../../rules/crafts/writs';
 import { t } from '../../text/textManager';
+import { paidText } from '../../ui/crafts/stationWords';
 import { showWorkBoard } from '../../ui/crafts/workBoard';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
-import type { Work } from './work';
+import { townsCrafters } from './commissionDesk';
+import { carriesGoods, type Work } from './work';
 
 /** Answers how to take it down. */
 export function postWork(world: WorldRuntime, work: Work): () => void {
@@ -20,20 +22,27 @@ export function postWork(world: WorldRuntime, work: Work): () => void {
     open: () => {
       const here = postedHere();
       if (!here) return;
-      forgetOldWork(work.record, here.day);
+      const { region, day, posted } = here;
+      const { player, data, clock, hooks } = world;
+      const { record } = work;
+      const regionName = data.maps.getRegion(region)?.name ?? '';
+      forgetOldWork(record, day);
       showWorkBoard({
-        region: world.data.maps.getRegion(here.region)?.name ?? '',
-        work: work.record,
-        player: world.player,
-        posted: here.posted,
-        daysLeft: (here.posted[0]?.until ?? here.day) - here.day,
+        region: regionName,
+        work: record,
+        player,
+        posted,
+        hoursLeft: ((posted[0]?.until ?? day) * MINUTES_PER_DAY - clock.worldMinutes) / 60,
+        commissions:
+          hooks.playersCommissions(region) ?? townsCrafters(record, player, { region, regionName, day }),
+        carrying: carriesGoods(),
       });
     },
   });
   return world.hooks.townFreed.on(() => {
     for (const row of postedHere()?.posted ?? []) {
-      const paid = row.kind === 'contract' ? payDefender(work.record, row) : 0;
-      if (paid > 0) hudText(t('prof.work.paid', { pay: t('prof.silver', { n: paid }) }));
+      const paid = row.kind === 'contract' ? payDefender(work.record, row) : null;
+      if (paid) hudText(paidText(paid));
     }
   });
 }

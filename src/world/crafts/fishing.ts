@@ -42,6 +42,11 @@ export class Fishing {
       name: () => t('prof.cast'),
       use: () => this.#cast(),
     };
+    work.putTo('fishing', () => {
+      if (!this.#takeAway) return null;
+      this.#cast();
+      return t('prof.cast');
+    });
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
       world.controller.left.on(() => this.#leave()),

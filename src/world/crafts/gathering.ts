@@ -19,6 +19,8 @@ export interface GatheringWork {
   readonly at: Vec3;
   /** Metres above that point at which one looks. */
   readonly up: number;
+  /** The button is held for the player, who only looks. */
+  readonly isHeld?: boolean;
   done(end: HandEnd): void;
 }
 
@@ -79,7 +81,7 @@ export class Gathering {
     const rise = camera.pitch - Math.atan2(y, Math.hypot(x, z));
     const end = work.hand.step(seconds, {
       pressed: input.pressed('activate') && !this.#fresh,
-      held: input.held('activate'),
+      held: work.isHeld || input.held('activate'),
       right: clamp(turn * DEGREES, -90, 90),
       up: rise * DEGREES,
     });

@@ -1,20 +1,26 @@
 /** Beasts that the player felled can be skinned: whoever holds the button draws the knife, a short press searches the body. */
 
-import { hideOf, skinned } from '../../rules/crafts/catches';
+import { GREAT_BEASTS, hideOf, skinned } from '../../rules/crafts/catches';
 import { GentleHold } from '../../rules/crafts/hands/gentle';
 import { Trace } from '../../rules/crafts/hands/trace';
 import { gatherXp, hasTool } from '../../rules/crafts/nodes';
 import { rankIn } from '../../rules/crafts/professions';
+import { greatToday } from '../../rules/crafts/workRecord';
 import type { Foe } from '../../scenes/foes/foe';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
+import { t } from '../../text/textManager';
+import { useKeyName } from '../../ui/crafts/reticleHand';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Work } from './work';
 
 /** Seconds after which a press was meant for the knife. */
 const HELD = 0.28;
+/** Metres between a body and what one looks at on it. */
+const BESIDE = 1;
+const KNIFE = 'Skinning Knife';
 
 export class Hunting {
   /** Felled by the player and not skinned yet. */
@@ -29,6 +35,17 @@ export class Hunting {
   ) {
     const { hooks } = world;
     hooks.guardedPile.add('usual', (pile, changed) => this.#reach(pile, changed));
+    hooks.remainsSign = (foe, name) => this.#signOf(foe, name);
+    // The knife of the quick keys is held for the player, whose eyes follow the line.
+    work.putTo('hunting', () => {
+      const [x, , z] = world.lookedAt()?.thing.position ?? [Infinity, 0, 0];
+      const foe = this.fights.stage?.foes.find(
+        (body) => this.#canSkin(body) && Math.hypot(body.feet[0] - x, body.feet[2] - z) < BESIDE,
+      );
+      if (!foe) return null;
+      this.#skin(foe, true);
+      return this.#signOf(foe, foe.entity.name);
+    });
     this.#undo = [
       hooks.foeDied.on((foe, byPlayer) => {
         if (byPlayer && hideOf(foe.entity.name)) this.#game.add(foe);
@@ -37,13 +54,36 @@ export class Hunting {
     ];
   }
 
-  #reach(pile: ItemPile, changed: () => void): true | null {
+  #canSkin(foe: Foe): boolean {
+    const hide = this.#game.has(foe) ? hideOf(foe.entity.name) : undefined;
     const { world, work } = this;
+    return (
+      hide !== undefined &&
+      rankIn(work.record.practice, 'hunting') >= hide.rank &&
+      hasTool(world.player, KNIFE) &&
+      !world.hooks.inBattle() &&
+      !this.#hadEnough(hide.rank)
+    );
+  }
+
+  #hadEnough(rank: number): boolean {
+    const { record, today } = this.work;
+    return rank >= GREAT_BEASTS.rank && greatToday(record, today) >= GREAT_BEASTS.most;
+  }
+
+  /** Whoever carries a knife reads what there is to be had. */
+  #signOf(foe: Foe, name: string): string {
+    const hide = this.#game.has(foe) ? hideOf(foe.entity.name) : undefined;
+    if (!hide || !hasTool(this.world.player, KNIFE)) return name;
+    if (this.#canSkin(foe)) return t('prof.skin', { name, key: useKeyName() });
+    if (this.#hadEnough(hide.rank)) return t('account.refusal.profHuntHigh', { max: GREAT_BEASTS.most });
+    return t('prof.node.needsRank', { name, profession: t('prof.name.hunting'), rank: hide.rank });
+  }
+
+  #reach(pile: ItemPile, changed: () => void): true | null {
     const foe = this.fights.stage?.foes.find(({ key }) => key === pile.key);
-    const hide = foe && this.#game.has(foe) ? hideOf(foe.entity.name) : undefined;
-    const can = hide && rankIn(work.record.practice, 'hunting') >= hide.rank;
-    if (!foe || !can || !hasTool(world.player, 'Skinning Knife') || world.hooks.inBattle()) return null;
-    this.#pressed = { foe, seconds: 0, search: () => world.hooks.openPile(pile, changed) };
+    if (!foe || !this.#canSkin(foe)) return null;
+    this.#pressed = { foe, seconds: 0, search: () => this.world.hooks.openPile(pile, changed) };
     return true;
   }
 
@@ -56,11 +96,11 @@ export class Hunting {
       pressed.search();
     } else if (pressed.seconds >= HELD) {
       this.#pressed = null;
-      this.#skin(pressed.foe);
+      this.#skin(pressed.foe, false);
     }
   }
 
-  #skin(foe: Foe): void {
+  #skin(foe: Foe, isHeld: boolean): void {
     const { work } = this;
     const hide = hideOf(foe.entity.name)!;
     work.gathering.begin({
@@ -69,10 +109,13 @@ export class Hunting {
         : new Trace(Math.random),
       at: foe.feet,
       up: 0.15,
+      isHeld,
       done: (end) => {
         if (!this.#game.delete(foe)) return;
         const isClean = end === 'clean';
-        work.gain('hunting', skinned(hide, isClean, Math.random), gatherXp(hide.rank, isClean));
+        work.gain('hunting', skinned(hide, isClean, Math.random), gatherXp(hide.rank, isClean), {
+          isGreat: hide.rank >= GREAT_BEASTS.rank,
+        });
       },
     });
   }

@@ -19,15 +19,26 @@ import type { BuildingSite, Scene, StandingPerson } from '../../scenes/scene';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { type StationHost, showStation } from '../../ui/crafts/stationWindow';
+import { hudText } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { Furnishing } from '../home/furnishing';
 import type { WorldRuntime } from '../worldRuntime';
-import type { Work } from './work';
+import { apothecarySteps } from './apothecary';
+import { carriesGoods, type Work } from './work';
 
 /** Real seconds between two looks for a fire in the open, and metres within which one is found. */
 const EVERY = 1;
 const NEAR = 14;
 const SAME_PLACE = 0.5;
+/** What one reads of a station that nobody lends: the texts `prof.page.cold.<word>`. */
+const COLD: Partial<Record<StationId, string>> = {
+  forge: 'forge',
+  anvil: 'forge',
+  bench: 'workbench',
+  loom: 'loom',
+  mason: 'mason',
+  jewel: 'jeweller',
+};
 
 const known = new WeakMap<ScenePart, readonly Vec3[]>();
 /** A block stands in many towns, and has thousands of flats: they are looked through once. */
@@ -70,7 +81,7 @@ export class Stations {
 
   // --- What stands there
 
-  /** Whatever a room shows of a trade can be worked at, if its keeper lets one. */
+  /** Whatever a room shows of a trade can be worked at, if its keeper lets one; of the rest one learns where it can be. */
   #furnish(scene: Scene): void {
     this.#clear();
     const { inner } = this.world.controller;
@@ -78,14 +89,21 @@ export class Stations {
     for (const { part, place } of inner.plan.parts) {
       for (const { archive, record, position } of part.flats) {
         const station = stationShown(archive, record);
-        if (!station || !this.#mayUse(station, scene.site)) continue;
+        if (!station) continue;
+        const isCold = scene.site !== null && COLD[station.station] !== undefined;
+        if (!isCold && !this.#mayUse(station, scene.site)) continue;
         this.#add(station.station, inner.toScene(placedPoint(position, place)));
       }
     }
   }
 
   #mayUse({ station }: Station, site: BuildingSite | null): boolean {
-    return station === 'fire' || (site !== null && this.#lentBy(site).includes(station));
+    if (station === 'fire') return true;
+    return site !== null && (this.#lentBy(site).includes(station) || this.#isOwn(site));
+  }
+
+  #isOwn(site: BuildingSite): boolean {
+    return this.world.hooks.ownsHouse.ask(site) !== null;
   }
 
   /** What the keeper of a house lends to others. */
@@ -154,7 +172,9 @@ export class Stations {
   use(station: StationId): void {
     const { site } = this.world.controller.scene;
     if (station === 'fire' || !site) this.#open([station], station, 'here');
-    else this.#open(this.#lentBy(site), station, 'shop');
+    else if (this.#isOwn(site)) this.#open([station], station, 'home');
+    else if (this.#lentBy(site).includes(station)) this.#open(this.#lentBy(site), station, 'shop');
+    else hudText(t(`prof.page.cold.${COLD[station]}`));
   }
 
   #topics({ scene, who, factionId }: StandingPerson): readonly TalkTopic[] {
@@ -177,13 +197,15 @@ export class Stations {
     const { work, world, furnishing } = this;
     const { site } = world.controller.scene;
     passPathDays(work.record, work.today);
+    const apothecary = apothecarySteps(world);
     const bench = (station: StationId): Bench => ({
       work: work.record,
       goods: work.record.goods,
       maker: world.player,
       pack: world.player.items,
-      nearStores: work.inTown,
+      nearStores: work.inTown || !carriesGoods(),
       fee: at === 'shop' ? stationOf(station).fee : 0,
+      apothecary,
     });
     showStation(
       {

@@ -19,10 +19,10 @@ import type { HandEnd, HandWork } from '../../rules/crafts/hands/hand';
 import { Net } from '../../rules/crafts/hands/net';
 import { Steady } from '../../rules/crafts/hands/steady';
 import { Strike } from '../../rules/crafts/hands/strike';
-import { gatherXp, hasTool, NODES, type NodeSite, nodeRefusal, yieldOf } from '../../rules/crafts/nodes';
+import { gatherXp, hasTool, type NodeSite, nodeRefusal, yieldOf } from '../../rules/crafts/nodes';
 import { passPathDays } from '../../rules/crafts/paths';
 import { learn, type Profession, rankIn } from '../../rules/crafts/professions';
-import { draw, heldOn, stow } from '../../rules/crafts/stores';
+import { draw, heldOn, sendToStores, stow } from '../../rules/crafts/stores';
 import { countGathered, newWork, readWork, type WorkRecord, writeWork } from '../../rules/crafts/workRecord';
 import type { ItemRecord } from '../../rules/items/item';
 import { makeItem } from '../../rules/items/makeItem';
@@ -36,20 +36,43 @@ import { t } from '../../text/textManager';
 import { showWorkPages } from '../../ui/crafts/professionsWindow';
 import { itemLabel } from '../../ui/inventory/itemWords';
 import { hudText } from '../../ui/notify';
+import { anyWindowOpen } from '../../ui/parts/windowStack';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { apothecarySteps } from './apothecary';
+import { DeepVeins } from './deepVeins';
 import { Gathering } from './gathering';
-import { type StandingNode, WildNodes } from './wildNodes';
+import { NodeBook } from './nodeBook';
+import { WildNodes } from './wildNodes';
 
 const FATIGUE = 3;
 const BASKET_FINDS = 2;
 /** Metres above the foot at which one looks while at work. */
 const LOOK_UP = { chop: 1.3, strike: 0.6, steady: 0.3, net: 0.3 } as const;
+/** Whose work each tool is for. */
+const TOOLS: ReadonlyMap<number, Profession> = new Map(
+  (
+    [
+      ['Wood-Axe', 'logging'],
+      ['Pick-Axe', 'mining'],
+      ['Sickle', 'herbalism'],
+      ['Basket', 'herbalism'],
+      ['Fishing-Net', 'fishing'],
+      ['Skinning Knife', 'hunting'],
+    ] as const
+  ).map(([name, profession]) => [templateNamed(name).index, profession]),
+);
+
+/** Whether what is gathered has to be carried to a town, or lies in the Stores at once. */
+export const carriesGoods = (): boolean => readSetting('Gameplay', 'CarryGoods');
 
 export class Work {
   record: WorkRecord = newWork();
   readonly gathering: Gathering;
-  readonly #nodes: WildNodes;
+  readonly #book: NodeBook;
+  readonly #nodes: readonly { end(): void }[];
+  /** What else than a node a tool can be put to, by its work; null when there is nothing for it here. */
+  readonly #uses = new Map<Profession, () => string | null>();
   readonly #stop: () => void;
 
   constructor(
@@ -61,10 +84,11 @@ export class Work {
     world.hooks.enchantersDiscount = () => makerDiscount(rankIn(this.record.practice, 'enchanting'));
     world.hooks.work.add('town', (item) => this.#useTool(item));
     this.#stop = input.onPressed('professions', () => this.openPages());
-    this.#nodes = new WildNodes(world, {
+    this.#book = new NodeBook(world, {
       name: (site) => this.#nameOf(site),
-      begin: (node, at) => this.#begin(node, at),
+      begin: (site, at) => this.#begin(site, at),
     });
+    this.#nodes = [new WildNodes(world, this.#book), new DeepVeins(world, this.#book)];
   }
 
   /** The player's own day, by which daily counts go. */
@@ -80,7 +104,14 @@ export class Work {
 
   openPages(): void {
     passPathDays(this.record, this.today);
-    showWorkPages({ work: this.record, player: this.world.player, today: this.today, inTown: this.inTown });
+    showWorkPages({
+      work: this.record,
+      player: this.world.player,
+      today: this.today,
+      inTown: this.inTown,
+      carrying: carriesGoods(),
+      apothecary: apothecarySteps(this.world),
+    });
   }
 
   // --- At a node of the wild
@@ -93,15 +124,15 @@ export class Work {
     return t('prof.node.needsRank', { name, profession: t(`prof.name.${kind.profession}`), rank: kind.rank });
   }
 
-  #begin(node: StandingNode, at: Vec3): void {
-    const { kind } = node.site;
+  #begin(site: NodeSite, at: Vec3): void {
+    const { kind } = site;
     const refusal = nodeRefusal(kind, this.world.player, this.record);
     if (refusal || this.fights.enemiesNearby) {
       hudText(
         refusal === 'tired'
           ? t('forage.refuse.tired')
           : refusal
-            ? this.#nameOf(node.site)
+            ? this.#nameOf(site)
             : t('forage.refuse.foes'),
       );
       return;
@@ -110,7 +141,7 @@ export class Work {
       hand: this.#handFor(kind.skill, kind.rank),
       at,
       up: LOOK_UP[kind.skill],
-      done: (end) => this.#finish(node, at, end),
+      done: (end) => this.#finish(site, at, end),
     });
   }
 
@@ -128,11 +159,11 @@ export class Work {
   }
 
   /** The node is spent in the same moment in which its yield is in the bag. */
-  #finish({ site }: StandingNode, at: Vec3, end: HandEnd): void {
+  #finish(site: NodeSite, at: Vec3, end: HandEnd): void {
     if (end === 'spoilt') hudText(t('prof.netEmpty'));
-    if (end === 'spoilt' || this.#nodes.isSpent(site)) return;
+    if (end === 'spoilt' || this.#book.isSpent(site)) return;
     const isClean = end === 'clean';
-    this.#nodes.spend(site);
+    this.#book.spend(site);
     if (site.kind.skill === 'steady' && hasTool(this.world.player, 'Basket')) this.#fillBasket(at);
     this.gain(
       site.kind.profession,
@@ -153,27 +184,38 @@ export class Work {
     });
   }
 
-  /** A tool from the quick keys is put to whatever one looks at; anywhere else it only tells where it works. */
+  /** Joins what a tool does away from nodes; answers what the player reads. */
+  putTo(profession: Profession, use: () => string | null): void {
+    this.#uses.set(profession, use);
+  }
+
+  /** A tool from the quick keys is put to whatever one looks at; out of the pack it only tells where it works. */
   #useTool({ templateIndex }: ItemRecord): string | null {
-    const kind = NODES.find(({ tool }) => tool !== null && templateNamed(tool).index === templateIndex);
-    if (!kind) return null;
+    const profession = TOOLS.get(templateIndex);
+    if (!profession) return null;
+    return (
+      (anyWindowOpen() ? null : this.#putToWork(profession)) ??
+      (modEnabled('foraging') ? null : t(`prof.page.how.${profession}`))
+    );
+  }
+
+  #putToWork(profession: Profession): string | null {
     const aim = this.world.lookedAt();
-    const node = aim && aim.distance <= USE_REACH ? this.#nodes.nodeOf(aim.thing) : null;
-    if (aim && node?.kind.tool === kind.tool) {
-      aim.thing.use();
-      return this.#nameOf(node);
-    }
-    return modEnabled('foraging') ? null : t(`prof.page.how.${kind.profession}`);
+    const node = aim && aim.distance <= USE_REACH ? this.#book.nodeOf(aim.thing) : null;
+    if (!aim || node?.kind.profession !== profession) return this.#uses.get(profession)?.() ?? null;
+    aim.thing.use();
+    return this.#nameOf(node);
   }
 
   /** Puts what was gathered away, and tells what it was and what it taught. */
-  gain(profession: Profession, found: readonly Yield[], xp: number): void {
+  gain(profession: Profession, found: readonly Yield[], xp: number, { isGreat = false } = {}): void {
     const { player } = this.world;
     const { record } = this;
     const before = rankIn(record.practice, profession);
-    for (const { index, count, fine } of found) stow(record.goods, player.items, index, count, fine);
+    const putAway = carriesGoods() ? stow : sendToStores;
+    for (const { index, count, fine } of found) putAway(record.goods, player.items, index, count, fine);
     restoreFatigue(player, -FATIGUE);
-    countGathered(record, profession, this.today);
+    countGathered(record, profession, this.today, isGreat);
     const learnt = learn(record.practice, profession, xp);
     const things = found.map(({ index, count }) => itemLabel(makeItem(index, count))).join(', ');
     const lesson = craftResultText(null, { xp: learnt }, t(`prof.name.${profession}`));
@@ -200,13 +242,13 @@ export class Work {
 
   readonly section: SaveSection = {
     key: 'work',
-    moments: { days: ['today.day', 'choices.*.next.day'], worldDays: ['spent.day'] },
-    write: () => ({ ...(writeWork(this.record) as Record<string, Json>), spent: this.#nodes.write() }),
+    moments: { days: ['today.day', 'choices.*.next.day'], worldDays: ['spent.day', 'commissions.*.day'] },
+    write: () => ({ ...(writeWork(this.record) as Record<string, Json>), spent: this.#book.write() }),
     load: (raw) => {
       this.gathering.stop();
       this.record = readWork(raw);
       const { day, keys } = recordOf(recordOf(raw)['spent']);
-      this.#nodes.load(
+      this.#book.load(
         numberOf(day),
         Array.isArray(keys) ? keys.filter((key): key is string => typeof key === 'string') : [],
       );
@@ -216,6 +258,6 @@ export class Work {
   end(): void {
     this.#stop();
     this.gathering.end();
-    this.#nodes.end();
+    for (const nodes of this.#nodes) nodes.end();
   }
 }

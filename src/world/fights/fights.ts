@@ -361,6 +361,12 @@ export class Fights implements FightHost, OwnFight {
     return pile.items.length === 0 ? t('combat.emptied', { name }) : name;
   }
 
+  pileSign(pile: ItemPile): string {
+    const foe = this.#stage?.foes.find(({ key }) => key === pile.key);
+    const name = this.pileName(pile);
+    return foe ? this.world.hooks.remainsSign(foe, name) : name;
+  }
+
   openPile(pile: ItemPile): void {
     const { hooks } = this.world;
     const changed = () => this.#stage?.piles.refresh(pile);

@@ -30,6 +30,7 @@ import { hangArenaHall } from './arenaHall';
 import { hangMarket } from './boards';
 import { CardGames } from './cardGames';
 import { Chat } from './chat';
+import { hangCommissions } from './commissions';
 import { Duelling } from './duelling';
 import { ElbowRoom } from './elbowRoom';
 import { SharedChests } from './fights/sharedChests';
@@ -159,6 +160,7 @@ export class OnlineWorld {
     };
     this.#cards = new CardGames(world, client, service, character, (deal) => this.settle(deal), collection);
     hangMarket(world, holdings, service, character, (deal, then) => this.settle(deal, then));
+    hangCommissions(world, service, character, (deal) => this.settle(deal));
     client.onFoes = (from, payload) => {
       // Frames of a room that one has left may still be on their way.
       if (payload['k'] !== undefined && !client.inRoom(payload['k'])) return;

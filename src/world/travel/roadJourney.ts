@@ -3,11 +3,13 @@
  * that follows a road leads on from wherever one halted, or along the road at hand to where it meets another.
  */
 
+import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
 import { RoadDirectionBits } from '../../core/codes/roads';
 import { yawBetween } from '../../core/maths/scalar';
 import { MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
 import { roadsAlone, waysAt } from '../../land/roads/roadMasks';
+import { RUN_SPEED, WALK_SPEED } from '../../player/bodySizes';
 import { travelMap } from '../../rules/travel/mapFilters';
 import { roadAhead, roadWay } from '../../rules/travel/roadWay';
 import { TravelOptions } from '../../rules/travel/travelOptions';
@@ -35,6 +37,8 @@ import { WayAhead } from './wayAhead';
 /** Moments of play in each frame. */
 const HASTE = 5;
 const [SLOWEST, FASTEST] = [1, 10];
+/** How much longer a road is than the straight way. */
+const BENDS = 1.15;
 /** Metres from a point of the road at which one looks to the next. */
 const TURNING = 6;
 /** Seconds without a step forwards until one looks for a way around, and until one admits that there is none. */
@@ -145,7 +149,14 @@ export class RoadJourney {
     this.#best = Infinity;
     this.#leaving = isNearTown(world);
     this.#haste = Math.round(HASTE * (cautious ? 1 - this.#settings.speedPenalty / 100 : 1));
-    this.#travel.beginJourneyTo(place, cautious);
+    this.#travel.beginJourneyTo(place, cautious, this.#minutesFor(way.length - 1));
+  }
+
+  /** Game minutes for so many map pixels of road, at the pace of whoever goes them. */
+  #minutesFor(pixels: number): number {
+    const { hooks } = this.world;
+    const speed = hooks.pace() > 1 ? RUN_SPEED * hooks.pace() : WALK_SPEED;
+    return (pixels * MAP_PIXEL_METRES * BENDS * GAME_SECONDS_PER_SECOND) / speed / 60;
   }
 
   /** On from where one halted, or along the road that one stands on. */
@@ -302,6 +313,7 @@ export class RoadJourney {
     const { maps } = world.data;
     const { x, y } = world.streamer.current;
     const place = maps.placeOn(x, y) ? world.placeName() : '';
+    const hours = Math.round((world.clock.ownMinutes - this.#travel.beginTime) / 60);
     const ways = waysAt(maps.planes, x, y);
     // More than one way leads on.
     const meets = !place && RoadDirectionBits.filter(({ bit }) => ways & bit).length > 2;
@@ -309,7 +321,7 @@ export class RoadJourney {
     hudText(
       meets
         ? t('walk.atCrossroads', { ways: world.hooks.readSignpost({ x, y }), key: this.#followKey })
-        : t('walk.arrived', { place: place || this.#travel.destinationName }),
+        : t('walk.arrived', { place: place || this.#travel.destinationName, hours }),
     );
   }
 
@@ -363,8 +375,9 @@ export class RoadJourney {
     this.#told = { left, haste: this.#haste };
     const { floatUp, floatDown } = readBindings();
     const km = (left * MAP_PIXEL_METRES) / 1000;
+    const hours = Math.round(this.#minutesFor(left) / 60);
     this.#keys.show([
-      [this.#travel.destinationName, t('walk.left', { km: km < 1 ? 1 : Math.round(km) })],
+      [this.#travel.destinationName, t('walk.left', { km: km < 1 ? 1 : Math.round(km), hours })],
       [
         t('walk.pace', { n: this.#haste }),
         t('walk.paceKeys', { faster: buttonText(floatUp.primary), slower: buttonText(floatDown.primary) }),

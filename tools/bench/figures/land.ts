@@ -8,6 +8,7 @@ import { blendOuterGround } from '../../../src/land/ground/outerGround';
 import { bakeWaterTile } from '../../../src/land/water/bakeWaterTile';
 import { SeaBed } from '../../../src/land/water/seaBed';
 import { WaterMask } from '../../../src/land/water/waterMask';
+import { placeNodes } from '../../../src/rules/crafts/nodePlaces';
 import { type Figure, type Figures, processorMs } from '../figure';
 
 const woods = new WoodsWldReader();
@@ -38,6 +39,13 @@ export const figures: Figures = {
   'land: ground of a forest': () => measure(() => build(450, 90, CLIMATE.Woodlands)),
   'land: ground of a mountain': () => measure(() => build(880, 100, CLIMATE.Mountains)),
   'land: ground of the open sea': () => measure(() => build(450, 280, CLIMATE.Sea)),
+  'land: trees, veins and herbs of a forest'() {
+    const { heights, tiles } = build(450, 90, CLIMATE.Woodlands);
+    const place = () =>
+      placeNodes({ x: 450, y: 90 }, CLIMATE.Woodlands, { heights, tiles, wild: null, rect: null });
+    const ground = processorMs(20, () => build(450, 90, CLIMATE.Woodlands));
+    return { value: processorMs(60, place), unit: 'ms', yardstick: ground, yardstickIs: 'their ground' };
+  },
   'land: water of a coast'() {
     const { heights, tiles } = build(150, 220, CLIMATE.Woodlands);
     const mask = new WaterMask(woods);

@@ -31,6 +31,8 @@ export type Mark =
 export interface HandView {
   /** The text `prof.reticle.<say>`. */
   readonly say: string;
+  /** Another of them, said after it. */
+  readonly also?: string;
   readonly numbers?: Readonly<Record<string, number>>;
   readonly marks: readonly Mark[];
 }

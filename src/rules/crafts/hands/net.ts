@@ -114,6 +114,11 @@ export class Net implements HandWork {
       };
     const say = this.#state === 'wait' && this.school ? 'fish.waitSchool' : `fish.${this.#state}`;
     const share = (this.#metres - SHORTEST) / (LONGEST - SHORTEST);
-    return { say, numbers: { m }, marks: this.#state === 'wind' ? [{ shape: 'progress', share }] : [] };
+    return {
+      say,
+      ...(this.#state === 'fly' && { also: 'fish.metres' }),
+      numbers: { m },
+      marks: this.#state === 'wind' ? [{ shape: 'progress', share }] : [],
+    };
   }
 }

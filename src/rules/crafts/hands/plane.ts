@@ -1,56 +1,98 @@
-/** Planing: the plane is pushed along the board, neither slashed nor dawdled, and stays on the line. */
+/**
+ * Planing: the plane is taken at the end of the board and drawn to the other, neither slashed nor dawdled, and along the
+ * grain. By a key it glides by itself, and has to be let go at the far end.
+ */
 
-const [SLOWEST, QUICKEST] = [0.16, 0.44];
-/** Gained and lost in a second, of the board's length a second. */
-const PUSH = 0.7;
-const DRAG = 0.35;
-/** How far from the line the hand may be, of the board's width. */
-const ASTRAY = 0.5;
-/** Seconds of poor planing that make a slip. */
-const SLIP = 0.45;
+/** Share of the board at its near end where the plane can be taken, and at its far end where it may be let go. */
+const [NEAR_END, FAR_END] = [0.2, 0.84];
+/** Seconds for a stroke by key; and by hand, of which fewer are a slash and more a dawdle. */
+const GLIDES = 1.7;
+const [SLASHED, DAWDLED] = [0.45, 4];
+/** How far from the grain the hand may be, of the board's width. */
+const ASTRAY = 0.36;
 
-export type PlaneWord = 'how' | 'quick' | 'slow' | 'strayed' | 'clean';
+export type Stroke = 'quick' | 'slow' | 'strayed' | 'clean';
 
 export class Plane {
+  /** How far along the board the plane is. */
   at = 0;
+  /** How often it was let go on the way; then the stroke begins anew. */
   slips = 0;
-  word: PlaneWord = 'how';
-  #speed = 0;
-  #poor = 0;
-  /** The plane has come into its stroke: before that nobody calls it slow. */
-  #goes = false;
+  /** How each stroke went. */
+  readonly judged: Stroke[] = [];
+  #held: 'key' | 'hand' | null = null;
+  #seconds = 0;
+  #strayed = false;
 
-  constructor(private readonly strokes: number) {}
+  constructor(readonly strokes: number) {}
 
-  /** How many times the board's length is done. */
-  get done(): number {
-    return Math.min(1, this.at / this.strokes);
+  get left(): number {
+    return this.strokes - this.judged.length;
   }
 
-  step(seconds: number, pushes: boolean, astray: number): void {
-    this.#speed = Math.max(0, this.#speed + (pushes ? PUSH : -DRAG) * seconds);
-    this.at += this.#speed * seconds;
-    this.#goes ||= this.#speed >= SLOWEST;
-    this.word = this.#judge(astray);
-    if (this.word === 'how' || this.word === 'clean') {
-      this.#poor = 0;
-      return;
+  get isHeld(): boolean {
+    return this.#held !== null;
+  }
+
+  /** Takes the plane, with the hand at that share of the board. */
+  take(by: 'key' | 'hand', at = 0): void {
+    if (this.#held || this.left === 0 || at > NEAR_END) return;
+    this.#held = by;
+    this.at = at;
+    this.#seconds = 0;
+    this.#strayed = false;
+  }
+
+  /** The hand draws it there; `aside` is how far it is from the grain, of the board's width. */
+  draw(to: number, aside: number): void {
+    if (this.#held !== 'hand') return;
+    this.at = Math.max(this.at, to);
+    if (Math.abs(aside) > ASTRAY) this.#strayed = true;
+    if (this.at >= 0.97) this.#finish();
+  }
+
+  step(seconds: number): void {
+    if (!this.#held) return;
+    this.#seconds += seconds;
+    if (this.#held !== 'key') return;
+    this.at += seconds / GLIDES;
+    if (this.at < 1) return;
+    // Off the end of the board.
+    this.#strayed = true;
+    this.#finish();
+  }
+
+  letGo(): void {
+    if (!this.#held) return;
+    if (this.at >= FAR_END) this.#finish();
+    else {
+      this.slips++;
+      this.#lay();
     }
-    this.#poor += seconds;
-    if (this.#poor < SLIP) return;
-    this.#poor = 0;
-    this.slips++;
   }
 
-  #judge(astray: number): PlaneWord {
-    if (!this.#goes) return 'how';
-    if (Math.abs(astray) > ASTRAY) return 'strayed';
-    if (this.#speed > QUICKEST) return 'quick';
-    return this.#speed < SLOWEST ? 'slow' : 'clean';
+  #finish(): void {
+    this.judged.push(this.#judge());
+    this.#lay();
+  }
+
+  #lay(): void {
+    this.#held = null;
+    this.at = 0;
+  }
+
+  #judge(): Stroke {
+    if (this.#strayed) return 'strayed';
+    if (this.#held === 'key') return 'clean';
+    if (this.#seconds < SLASHED) return 'quick';
+    return this.#seconds > DAWDLED ? 'slow' : 'clean';
   }
 
   get end(): 'clean' | 'plain' | null {
-    if (this.at < this.strokes) return null;
-    return this.slips === 0 ? 'clean' : 'plain';
+    if (this.left > 0) return null;
+    return this.slips === 0 && this.judged.every((word) => word === 'clean') ? 'clean' : 'plain';
   }
+
+  /** Where a key has to be let go. */
+  static readonly farEnd = FAR_END;
 }

@@ -6,7 +6,7 @@
 import type { RandomSource } from '../../../core/random';
 import type { Control } from '../stations';
 
-export type TimedControl = Exclude<Control, 'plane'>;
+export type TimedControl = Exclude<Control, 'plane' | 'chisel'>;
 
 interface Manner {
   /** Seconds for one way through. */
@@ -21,7 +21,6 @@ interface Manner {
 const MANNERS: Readonly<Record<TimedControl, Manner>> = {
   heat: { seconds: 1.9, goes: 'back', window: 0.2, at: 0.72 },
   stitch: { seconds: 0.95, goes: 'round', window: 0.22, at: 0.82 },
-  chisel: { seconds: 1.3, goes: 'back', window: 0.13, at: null },
   facet: { seconds: 1.5, goes: 'round', window: 0.16, at: null },
   pans: { seconds: 3.6, goes: 'once', window: 0.16, at: 0.74 },
 };
@@ -32,6 +31,8 @@ export interface TimingView {
   readonly from: number;
   readonly to: number;
   readonly left: number;
+  /** Now is the moment. */
+  readonly ready: boolean;
 }
 
 export class Timing {
@@ -76,9 +77,13 @@ export class Timing {
 
   /** Answers whether it came at the right moment. */
   press(): boolean {
-    const right = Math.abs(this.#at - this.#window) <= this.#half;
+    const right = this.#isReady;
     if (this.#left > 0) this.#strike(right);
     return right;
+  }
+
+  get #isReady(): boolean {
+    return Math.abs(this.#at - this.#window) <= this.#half;
   }
 
   #strike(right: boolean): void {
@@ -100,6 +105,7 @@ export class Timing {
       from: Math.max(0, this.#window - half),
       to: Math.min(1, this.#window + half),
       left: this.#left,
+      ready: this.#isReady,
     };
   }
 }

@@ -311,6 +311,27 @@ export const FURNITURE = {
   railing: railing(2),
   stallFence: railing(3),
   pillarMarbleLow: pillar('marble', 3.8, 0.26),
+  stonePillar: (b) => {
+    drawBox(b, 'marble', [-0.26, 0, -0.26], [0.26, 0.14, 0.26], { hidden: ['bottom'] });
+    drawColumn(b, 'marble', [0, 0], 0.14, 2.2, 0.17, { sides: 10 });
+    drawBox(b, 'marble', [-0.25, 2.2, -0.25], [0.25, 2.34, 0.25]);
+  },
+  stoneBench: (b) => {
+    drawBox(b, 'marble', [-0.8, 0.36, -0.2], [0.8, 0.46, 0.2]);
+    for (const x of [-0.55, 0.4]) {
+      drawBox(b, 'marble', [x, 0, -0.16], [x + 0.15, 0.36, 0.16], { hidden: ['top', 'bottom'] });
+    }
+  },
+  stoneBasin: (b) => {
+    drawColumn(b, 'marble', [0, 0], 0, 0.6, 0.14, { sides: 8, footed: true });
+    drawColumn(b, 'marble', [0, 0], 0.6, 0.86, 0.2, { sides: 12, topRadius: 0.42, footed: true });
+    drawColumn(b, 'glass', [0, 0], 0.8, 0.861, 0.36, { sides: 12, capped: true });
+  },
+  statuePlinth: (b) => {
+    drawBox(b, 'marble', [-0.4, 0, -0.4], [0.4, 0.12, 0.4], { hidden: ['bottom'] });
+    drawBox(b, 'marble', [-0.32, 0.12, -0.32], [0.32, 0.72, 0.32], { hidden: ['bottom', 'top'] });
+    drawBox(b, 'marble', [-0.38, 0.72, -0.38], [0.38, 0.82, 0.38]);
+  },
 } as const satisfies Record<string, Draw>;
 export type Furniture = keyof typeof FURNITURE;
 

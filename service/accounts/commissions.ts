@@ -1,0 +1,128 @@
+/** Pieces that players ask each other for. The pay lies with the boards until somebody has made the piece, or nobody will. */
+
+import { plainText, textOf, wholeUpTo } from '../../src/core/loose';
+import { COMMISSIONED, HELD_DAYS, recipeOf } from '../../src/rules/crafts/commissions';
+import { QUALITIES } from '../../src/rules/crafts/professions';
+import { madeFor } from '../../src/rules/crafts/writs';
+import { NO_GOODS } from '../../src/rules/online/trade';
+import type { Query } from '../database/database';
+import { afterTax, DEAREST, gold, goods, pieceOf, send, settle } from './orders';
+import { type Call, characterOf, type Handlers, locked, played, Refusal } from './requests';
+import { nameKey, newId } from './secrets';
+
+const [MOST, MOST_WAITING] = [5, 10];
+const LASTS = HELD_DAYS * 24 * 3_600_000;
+
+interface Commission {
+  readonly id: string;
+  readonly character: string;
+  readonly named: boolean;
+  readonly crafter: string | null;
+  readonly recipe: string;
+  readonly quality: number;
+  readonly pay: number;
+}
+
+/** What nobody has made in time is paid back. */
+export async function endCommissions(sql: Query, now: number): Promise<void> {
+  const over = await sql<Commission[]>`
+    delete from commissions where id in (
+      select id from commissions where ends <= ${now} order by id limit 50 for update skip locked) returning *`;
+  for (const { character, pay } of over) await send({ sql }, character, gold(pay));
+}
+
+async function commissionOf({ sql, body, now }: Call): Promise<Commission> {
+  const [found] = await sql<Commission[]>`
+    select * from commissions where id = ${textOf(body['commission'])} and ends > ${now} for update`;
+  if (!found) throw new Refusal('marketGone');
+  return found;
+}
+
+const takeDown = ({ sql }: Call, { id }: Commission) => sql`delete from commissions where id = ${id}`;
+
+/** Who is named, if anybody is. */
+async function crafterNamed({ sql, body }: Call, character: string): Promise<string | null> {
+  const name = textOf(body['crafter']).trim();
+  if (name === '') return null;
+  const [crafter] = await sql<{ id: string; waiting: number }[]>`
+    select id, (select count(*)::int from commissions where crafter = characters.id) as waiting
+    from characters where key = ${nameKey(name)}`;
+  if (!crafter) throw new Refusal('noPlayer');
+  if (crafter.id === character) throw new Refusal('commissionSelf');
+  if (crafter.waiting >= MOST_WAITING) throw new Refusal('commissionsCrafterMax', { max: MOST_WAITING });
+  return crafter.id;
+}
+
+export const COMMISSIONS: Handlers = {
+  questions: {
+    /** One's own, and those that one could make. */
+    async commissions(call) {
+      const { sql, body, now } = call;
+      const { id } = await characterOf(call, body['character']);
+      const rows = await sql`
+        select commissions.id, recipe, quality, pay, poster.name as poster, crafter.name as crafter,
+          (ends - ${now}) / 3600000.0 as hours, commissions.character = ${id} as mine,
+          coalesce(commissions.crafter = ${id}, false) as asked, named and commissions.crafter is null as gone
+        from commissions join characters poster on poster.id = commissions.character
+        left join characters crafter on crafter.id = commissions.crafter
+        where region = ${textOf(body['region'])} and ends > ${now}
+          and (commissions.character = ${id} or not named or commissions.crafter = ${id})
+        order by ends desc limit 100`;
+      return { rows: [...rows] };
+    },
+  },
+
+  changes: {
+    async commission(call) {
+      const { sql, body, now } = call;
+      const { id: character } = await played(call, body['character']);
+      const recipe = COMMISSIONED.find(({ key }) => key === body['recipe']);
+      const quality = wholeUpTo(body['quality'], QUALITIES.length - 1);
+      const pay = wholeUpTo(body['pay'], DEAREST) ?? 0;
+      if (!recipe || quality === null) throw new Refusal('commissionRecipe');
+      if (pay < 1) throw new Refusal('badPrice', { max: DEAREST });
+      await locked(call, character);
+      const crafter = await crafterNamed(call, character);
+      const own = await sql`select from commissions where character = ${character}`;
+      if (own.length >= MOST) throw new Refusal('commissionsMax', { max: MOST });
+      const settled = await settle(call, character, gold(pay), NO_GOODS, 'realmGold');
+      const region = plainText(body['region'], 40);
+      const wish = { character, region, recipe: recipe.key, quality, pay, named: crafter !== null, crafter };
+      await sql`insert into commissions ${sql({ ...wish, id: newId(), ends: now + LASTS })}`;
+      return settled;
+    },
+
+    async fillCommission(call) {
+      const { id, name } = await played(call, call.body['character']);
+      const wanted = await commissionOf(call);
+      if (wanted.character === id) throw new Refusal('commissionSelf');
+      if (wanted.named && wanted.crafter !== id) throw new Refusal('commissionCrafter');
+      const piece = pieceOf(call);
+      const recipe = recipeOf(wanted);
+      const would = recipe ? madeFor({ recipe, quality: wanted.quality }, [piece], name) : [];
+      if (would.length === 0) throw new Refusal('commissionPiece');
+      await takeDown(call, wanted);
+      const settled = await settle(call, id, goods(piece), gold(afterTax(wanted.pay)), 'badHeld');
+      await send(call, wanted.character, goods(piece));
+      return settled;
+    },
+
+    /** Whoever was asked by name says no. */
+    async declineCommission(call) {
+      const { id } = await played(call, call.body['character']);
+      const asked = await commissionOf(call);
+      if (asked.crafter !== id) throw new Refusal('commissionNotYours');
+      await takeDown(call, asked);
+      await send(call, asked.character, gold(asked.pay));
+      return {};
+    },
+
+    async withdrawCommission(call) {
+      const { id } = await played(call, call.body['character']);
+      const own = await commissionOf(call);
+      if (own.character !== id) throw new Refusal('commissionNotYours');
+      await takeDown(call, own);
+      return settle(call, id, NO_GOODS, gold(own.pay), 'busy');
+    },
+  },
+};

@@ -1,0 +1,56 @@
+/** Carving: one of the lines on the stone is marked, now this one, now that, and there the chisel is set and struck. */
+
+import type { RandomSource } from '../../../core/random';
+
+export const LINES = 7;
+/** Seconds for which a line stays marked. */
+const MARKED = 2.4;
+
+export class Chisel {
+  /** Where the chisel stands, and which line is marked. */
+  line = Math.floor(LINES / 2);
+  marked = 0;
+  left: number;
+  #missed = 0;
+  #seconds = 0;
+
+  constructor(
+    strokes: number,
+    private readonly random: RandomSource,
+  ) {
+    this.left = strokes;
+    this.#mark();
+  }
+
+  #mark(): void {
+    this.#seconds = MARKED;
+    // Never the same one twice: one has to look.
+    const step = 1 + Math.floor(this.random() * (LINES - 1));
+    this.marked = (this.marked + step) % LINES;
+  }
+
+  step(seconds: number): void {
+    this.#seconds -= seconds;
+    if (this.#seconds <= 0) this.#mark();
+  }
+
+  set(line: number): void {
+    this.line = Math.min(LINES - 1, Math.max(0, line));
+  }
+
+  /** Answers whether it was the marked line. */
+  strike(line = this.line): boolean {
+    this.set(line);
+    const right = this.line === this.marked;
+    if (this.left === 0) return right;
+    if (!right) this.#missed++;
+    this.left--;
+    this.#mark();
+    return right;
+  }
+
+  get end(): 'clean' | 'plain' | null {
+    if (this.left > 0) return null;
+    return this.#missed === 0 ? 'clean' : 'plain';
+  }
+}

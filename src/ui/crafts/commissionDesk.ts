@@ -1,0 +1,46 @@
+/** Where pieces are commissioned: with the crafters of the region, or with other players. */
+
+import type { Recipe } from '../../rules/crafts/recipes';
+import type { ItemRecord } from '../../rules/items/item';
+
+export interface CommissionWish {
+  readonly recipe: Recipe;
+  /** The place in QUALITIES. */
+  readonly quality: number;
+  readonly pay: number;
+  /** Who shall make it; empty for anybody. */
+  readonly crafter: string;
+}
+
+export interface Commissioned {
+  readonly id: string;
+  readonly recipe: Recipe;
+  readonly quality: number;
+  readonly pay: number;
+  readonly isMine: boolean;
+  /** Whoever makes it or has made it, or whoever asks for it; empty for nobody in particular. */
+  readonly other: string;
+  readonly state: 'open' | 'filled' | 'withdrawn' | 'declined' | 'expired';
+  readonly hoursLeft: number;
+  /** It was asked of the player by name, who may say no. */
+  readonly isForMe: boolean;
+  /** It was asked of somebody who is no more. */
+  readonly isCrafterGone?: boolean;
+}
+
+/** Every deed answers the line that the player reads. */
+export interface CommissionDesk {
+  /** Whether one can ask a crafter by name. */
+  readonly takesNames: boolean;
+  /** How many one may have there at a time, and the tax on their pay in percent. */
+  readonly most: number;
+  readonly tax: number;
+  money(amount: number): string;
+  balance(): number;
+  look(): Promise<readonly Commissioned[]>;
+  post(wish: CommissionWish): Promise<string>;
+  withdraw(row: Commissioned): Promise<string>;
+  collect(row: Commissioned): Promise<string>;
+  fill(row: Commissioned, piece: ItemRecord): Promise<string>;
+  decline(row: Commissioned): Promise<string>;
+}

@@ -1,0 +1,149 @@
+/** Asking for a piece: what it is, how good it has to be, who shall make it, and what one pays. */
+
+import { useSignal } from '@preact/signals';
+import { COMMISSIONED, fairPay, HELD_DAYS } from '../../rules/crafts/commissions';
+import { QUALITIES } from '../../rules/crafts/professions';
+import { FAMILIES, type Family, type Recipe } from '../../rules/crafts/recipes';
+import { Button } from '../parts/button';
+import { pickFromList } from '../parts/pickFromList';
+import { ActionRow, ChoiceRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import type { CommissionDesk } from './commissionDesk';
+import { recipeName } from './stationWords';
+
+const KINDS = FAMILIES.filter((family) => COMMISSIONED.some((recipe) => recipe.family === family));
+/** What a name may be made of, as the service has it. */
+const NAME = /^[\p{L}\p{N}][\p{L}\p{N}' _-]{1,29}$/u;
+
+interface FormProps {
+  readonly desk: CommissionDesk;
+  readonly ownName: string;
+  readonly region: string;
+  told(line: string): void;
+  close(): void;
+}
+
+function CommissionForm({ desk, ownName, region, told, close }: FormProps) {
+  const family = useSignal<Family>('weapons');
+  const recipe = useSignal<Recipe | null>(null);
+  const quality = useSignal(0);
+  const crafter = useSignal('');
+  /** Null for a fair one. */
+  const wished = useSignal<string | null>(null);
+  const notice = useSignal('');
+  const isBusy = useSignal(false);
+  const fair = recipe.value ? fairPay(recipe.value, quality.value) : 0;
+  const pay = wished.value === null ? fair : Math.max(0, Math.floor(Number(wished.value) || 0));
+
+  const choose = () => {
+    const pieces = COMMISSIONED.filter((row) => row.family === family.value);
+    pickFromList(
+      pieces.map((row) => t('prof.page.craft.head', { name: recipeName(row), rank: row.rank })),
+      (at) => {
+        recipe.value = pieces[at]!;
+      },
+      t('prof.work.label.piece'),
+    );
+  };
+  const refusal = (): string | null => {
+    const name = crafter.value.trim();
+    if (!recipe.value) return t('prof.work.comm.noRecipe');
+    if (desk.takesNames && name !== '' && !NAME.test(name)) return t('prof.work.comm.badName');
+    if (name !== '' && name.toLowerCase() === ownName.toLowerCase()) return t('prof.work.comm.self');
+    return pay > desk.balance() ? t('prof.work.comm.short', { balance: desk.money(desk.balance()) }) : null;
+  };
+  const post = async () => {
+    const why = refusal();
+    if (why !== null || !recipe.value || isBusy.value) {
+      notice.value = why ?? '';
+      return;
+    }
+    isBusy.value = true;
+    notice.value = t('prof.work.busy');
+    const line = await desk.post({
+      recipe: recipe.value,
+      quality: quality.value,
+      pay,
+      crafter: crafter.value.trim(),
+    });
+    close();
+    told(line);
+  };
+  return (
+    <Window
+      title={t('prof.work.comm.title')}
+      size="small"
+      onClose={close}
+      footer={<span aria-live="polite">{notice.value}</span>}
+    >
+      <ChoiceRow
+        label={t('prof.work.comm.familyLabel')}
+        value={family.value}
+        choices={KINDS.map((value) => ({ value, label: t(`prof.page.family.${value}`) }))}
+        onChange={(value) => {
+          family.value = value;
+          recipe.value = null;
+        }}
+      />
+      <ActionRow
+        label={t('prof.work.comm.recipeLabel')}
+        value={recipe.value ? recipeName(recipe.value) : t('prof.work.comm.noRecipe')}
+        onPress={choose}
+      />
+      <ChoiceRow
+        label={t('prof.work.comm.qualityLabel')}
+        value={quality.value}
+        choices={QUALITIES.map((word, value) => ({
+          value,
+          label:
+            value < QUALITIES.length - 1
+              ? t('prof.work.comm.orBetter', { quality: t(`prof.quality.${word}`) })
+              : t(`prof.quality.${word}`),
+        }))}
+        onChange={(value) => (quality.value = value)}
+      />
+      {desk.takesNames && (
+        <label class="choosable row">
+          <span class="label">{t('prof.work.comm.crafterLabel')}</span>
+          <input
+            type="text"
+            class="field"
+            maxLength={30}
+            placeholder={t('prof.work.comm.crafterHint')}
+            value={crafter.value}
+            onInput={(event) => (crafter.value = event.currentTarget.value)}
+          />
+        </label>
+      )}
+      <label class="choosable row">
+        <span class="label">{t('prof.work.comm.payLabel')}</span>
+        <input
+          type="text"
+          class="field"
+          inputMode="numeric"
+          maxLength={7}
+          value={wished.value ?? String(fair)}
+          onInput={(event) => (wished.value = event.currentTarget.value.replace(/\D/g, ''))}
+        />
+      </label>
+      <p class="note">
+        {t('prof.work.comm.said', {
+          pay: desk.money(pay),
+          tax: t('prof.percent', { n: desk.tax }),
+          n: desk.most,
+        })}{' '}
+        {t('prof.work.posted', { region, n: HELD_DAYS })}
+      </p>
+      <div class="buttons">
+        <Button disabled={isBusy.value} onPress={() => void post()}>
+          {t('prof.work.comm.go')}
+        </Button>
+      </div>
+    </Window>
+  );
+}
+
+export const showCommissionForm = (host: Omit<FormProps, 'close'>): (() => void) =>
+  showWindow((close) => <CommissionForm {...host} close={close} />);

@@ -1,0 +1,152 @@
+/** Pieces that are asked for by name and pay: the player's own wishes, and those of other players. */
+
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import { madeFor } from '../../rules/crafts/writs';
+import type { Entity } from '../../rules/entity';
+import type { ItemRecord } from '../../rules/items/item';
+import { itemName } from '../inventory/itemWords';
+import { useAlive } from '../online/useAlive';
+import { Button } from '../parts/button';
+import { pickFromList } from '../parts/pickFromList';
+import { ActionRow, Section } from '../parts/rows';
+import { t } from '../words';
+import type { CommissionDesk, Commissioned } from './commissionDesk';
+import { showCommissionForm } from './commissionForm';
+import { leftText, pieceText, qualityText } from './stationWords';
+
+interface Props {
+  readonly desk: CommissionDesk;
+  readonly player: Entity;
+  readonly region: string;
+  tell(line: string): void;
+}
+
+/** Asks which piece of one's own make is handed over. */
+export function choosePiece(
+  poster: string,
+  pieces: readonly ItemRecord[],
+  hand: (piece: ItemRecord) => void,
+): void {
+  const title = poster
+    ? t('prof.work.fill.pieceLabel', { name: poster, endsInS: poster.endsWith('s') ? 'yes' : 'no' })
+    : t('prof.work.fill.pieceLabelNone');
+  const labels = pieces.map((piece) =>
+    t('prof.work.fill.pieceQuality', {
+      name: itemName(piece),
+      quality: qualityText(piece.made?.quality ?? 0),
+    }),
+  );
+  pickFromList(labels, (at) => hand(pieces[at]!), title);
+}
+
+export function Commissions({ desk, player, region, tell }: Props) {
+  const rows = useSignal<readonly Commissioned[]>([]);
+  const armed = useSignal('');
+  const alive = useAlive();
+  const look = async () => {
+    const found = await desk.look();
+    if (alive.current) rows.value = found;
+  };
+  useEffect(() => void look(), []);
+  const act = async (deed: Promise<string>) => {
+    const line = await deed;
+    if (!alive.current) return;
+    tell(line);
+    await look();
+  };
+  const press = (row: Commissioned) => {
+    if (row.state === 'filled') void act(desk.collect(row));
+    else if (row.isMine) void act(desk.withdraw(row));
+    else {
+      const pieces = madeFor(row, player.items, player.name);
+      if (pieces.length > 0) choosePiece(row.other, pieces, (piece) => void act(desk.fill(row, piece)));
+      else
+        tell(
+          t(
+            madeFor(row, player.items, player.name, true).length > 0
+              ? 'prof.work.fill.blocked'
+              : 'prof.work.fill.none',
+          ),
+        );
+    }
+  };
+  const decline = (row: Commissioned) => {
+    if (armed.value === row.id) void act(desk.decline(row));
+    else armed.value = row.id;
+  };
+  const [others, own] = [
+    rows.value.filter(({ isMine }) => !isMine),
+    rows.value.filter(({ isMine }) => isMine),
+  ];
+  return (
+    <>
+      {others.map((row) => (
+        <div key={row.id}>
+          <ActionRow
+            label={ofOther(desk, row)}
+            note={`${t('prof.work.comm.kind')}. ${leftText(row.hoursLeft)}`}
+            value={t('prof.work.fill')}
+            onPress={() => press(row)}
+          />
+          {row.isForMe && (
+            <ActionRow
+              label={t(armed.value === row.id ? 'prof.work.declineArmed' : 'prof.work.decline')}
+              onPress={() => decline(row)}
+            />
+          )}
+        </div>
+      ))}
+      {own.length > 0 && <Section title={t('prof.work.yours')} />}
+      {own.map((row) => (
+        <ActionRow
+          key={row.id}
+          label={ownText(desk, row)}
+          note={stateText(row)}
+          value={row.state === 'open' ? t('prof.work.withdraw') : ''}
+          disabled={row.state !== 'open' && row.state !== 'filled'}
+          onPress={() => press(row)}
+        />
+      ))}
+      <div class="buttons">
+        <Button
+          onPress={() =>
+            showCommissionForm({
+              desk,
+              ownName: player.name,
+              region,
+              told: (line) => void act(Promise.resolve(line)),
+            })
+          }
+        >
+          {t('prof.work.open.commission')}
+        </Button>
+      </div>
+    </>
+  );
+}
+
+const ofOther = (desk: CommissionDesk, row: Commissioned): string =>
+  row.isForMe
+    ? t('prof.work.yours.commFor', { poster: row.other, piece: pieceText(row), pay: desk.money(row.pay) })
+    : `${t('prof.work.comm.forAny', { piece: pieceText(row) })}. ${t('prof.work.comm.payFrom', {
+        pay: desk.money(row.pay),
+        poster: row.other,
+      })}`;
+
+function ownText(desk: CommissionDesk, row: Commissioned): string {
+  const [piece, pay] = [pieceText(row), desk.money(row.pay)];
+  if (row.isCrafterGone) return t('prof.work.yours.commGone', { piece, pay });
+  if (row.state === 'filled' || (row.other && row.state !== 'open'))
+    return t('prof.work.yours.commBy', { crafter: row.other, piece, pay });
+  const whose = row.other
+    ? t('prof.work.comm.for', { crafter: row.other, piece })
+    : t('prof.work.comm.forAny', { piece });
+  return `${whose}. ${t('prof.work.comm.pay', { pay })}`;
+}
+
+function stateText({ state, hoursLeft }: Commissioned): string {
+  if (state === 'open') return leftText(hoursLeft);
+  if (state === 'filled') return t('prof.work.yours.collect');
+  return t('prof.work.yours.silverBack', { state: t(`prof.work.said.${state}`) });
+}

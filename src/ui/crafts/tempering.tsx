@@ -1,0 +1,58 @@
+/** Pieces in the pack that anvil or loom can make one step better. */
+
+import type { Bench } from '../../rules/crafts/making';
+import { QUALITIES } from '../../rules/crafts/professions';
+import type { StationId } from '../../rules/crafts/stations';
+import { type Tempering, temper, temperable } from '../../rules/crafts/temper';
+import { templateOf } from '../../rules/items/templates';
+import { thingName } from '../../rules/tableNames';
+import { itemId } from '../inventory/itemRow';
+import { itemName } from '../inventory/itemWords';
+import { ActionRow, Section } from '../parts/rows';
+import { t } from '../words';
+
+const qualityOf = ({ quality }: Tempering) => t(`prof.quality.${QUALITIES[quality]}`);
+
+export function TemperingRows(props: {
+  readonly station: StationId;
+  readonly bench: Bench;
+  tell(line: string): void;
+}) {
+  const { station, bench, tell } = props;
+  const pieces = temperable(station, bench);
+  if (pieces.length === 0) return null;
+  const press = (piece: Tempering) => {
+    const refusal = temper(piece, bench);
+    const name = itemName(piece.item);
+    if (refusal === null) tell(t('prof.temper.done', { name, quality: qualityOf(piece) }));
+    else if (refusal === 'fee')
+      tell(
+        t(`prof.page.purse.${station === 'loom' ? 'temperLoom' : 'temperAnvil'}`, {
+          fee: piece.fee,
+          have: bench.maker.gold,
+        }),
+      );
+    else tell(t('prof.page.craft.wants'));
+  };
+  return (
+    <div>
+      <Section title={t('prof.temper')} />
+      {pieces.map((piece) => (
+        <ActionRow
+          key={itemId(piece.item)}
+          label={itemName(piece.item)}
+          note={t('prof.temper.takes', {
+            stuff: piece.needs
+              .map(({ index, count }) =>
+                t('prof.page.work.out', { n: count, name: thingName(templateOf(index)?.name ?? '') }),
+              )
+              .join(', '),
+            fee: piece.fee,
+          })}
+          value={qualityOf(piece)}
+          onPress={() => press(piece)}
+        />
+      ))}
+    </div>
+  );
+}

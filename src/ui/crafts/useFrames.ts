@@ -1,0 +1,25 @@
+import { useSignal } from '@preact/signals';
+import { useEffect, useRef } from 'preact/hooks';
+
+const LONGEST = 0.1;
+
+/** Calls `step` with the seconds of every frame, and draws the component anew, until the answer is `true` or it goes. */
+export function useFrames(step: (seconds: number) => boolean): void {
+  const latest = useRef(step);
+  latest.current = step;
+  const redraw = useSignal(0);
+  void redraw.value;
+  useEffect(() => {
+    let before = performance.now();
+    let frame = 0;
+    const look = (now: number) => {
+      const seconds = Math.min(LONGEST, (now - before) / 1000);
+      before = now;
+      if (latest.current(seconds)) return;
+      redraw.value++;
+      frame = requestAnimationFrame(look);
+    };
+    frame = requestAnimationFrame(look);
+    return () => cancelAnimationFrame(frame);
+  }, []);
+}

@@ -1,0 +1,75 @@
+/** Commissions among the crafters of a region: where one plays alone, townspeople make what the player asks for. */
+
+import {
+  collectCommission,
+  commission,
+  HELD_DAYS,
+  MOST_COMMISSIONS,
+  passCommissionDays,
+  recipeOf,
+  withdrawCommission,
+} from '../../rules/crafts/commissions';
+import { purseOf } from '../../rules/crafts/stores';
+import type { OwnCommission, WorkRecord } from '../../rules/crafts/workRecord';
+import { WORK_TAX } from '../../rules/crafts/writs';
+import type { Entity } from '../../rules/entity';
+import { addItemToList } from '../../rules/items/stacks';
+import { t } from '../../text/textManager';
+import type { CommissionDesk, Commissioned } from '../../ui/crafts/commissionDesk';
+import { itemName } from '../../ui/inventory/itemWords';
+
+export interface Here {
+  readonly region: number;
+  readonly regionName: string;
+  /** Day of the world. */
+  readonly day: number;
+}
+
+export function townsCrafters(work: WorkRecord, player: Entity, here: Here): CommissionDesk {
+  const { region, regionName, day } = here;
+  const silver = (n: number) => t('prof.silver', { n });
+  const own = ({ id }: Commissioned): OwnCommission | undefined =>
+    work.commissions.find((row) => row.id === id);
+  return {
+    takesNames: false,
+    most: MOST_COMMISSIONS,
+    tax: WORK_TAX * 100,
+    money: silver,
+    balance: () => purseOf(work.goods, player),
+    async look() {
+      passCommissionDays(work, day);
+      return work.commissions
+        .filter((row) => row.region === region)
+        .flatMap((row): Commissioned[] => {
+          const recipe = recipeOf(row);
+          const { id, quality, pay, state, crafter } = row;
+          const hoursLeft = (row.day + HELD_DAYS - day) * 24;
+          if (!recipe) return [];
+          return [
+            { id, recipe, quality, pay, state, other: crafter, hoursLeft, isMine: true, isForMe: false },
+          ];
+        });
+    },
+    async post({ recipe, quality, pay }) {
+      const refusal = commission(work, player, { region, recipe, quality, pay, day });
+      if (refusal === 'full') return t('prof.work.comm.full', { n: MOST_COMMISSIONS });
+      if (refusal) return t('prof.work.comm.short', { balance: silver(purseOf(work.goods, player)) });
+      return t('prof.work.posted', { region: regionName });
+    },
+    async withdraw(row) {
+      const found = own(row);
+      const isBack = found !== undefined && withdrawCommission(work, found);
+      return isBack ? t('prof.work.comm.withdrawn', { pay: silver(row.pay) }) : t('prof.work.left.ended');
+    },
+    async collect(row) {
+      const found = own(row);
+      const piece = found ? collectCommission(work, found) : null;
+      if (!piece) return t('prof.work.left.ended');
+      addItemToList(player.items, piece);
+      return t('prof.collected', { name: itemName(piece), crafter: row.other });
+    },
+    // Townspeople ask for pieces on cards of their own.
+    fill: async () => t('prof.work.left.ended'),
+    decline: async () => t('prof.work.left.ended'),
+  };
+}

@@ -1,0 +1,86 @@
+/** Commissions among the players of a shared world: the service holds the pay, and pieces come to whoever asked for them. */
+
+import type { Loose } from '../../core/loose';
+import { boundedOf, recordsOf, textOf } from '../../core/loose';
+import { type AccountService, refusalText } from '../../net/account/accountService';
+import { COMMISSIONED } from '../../rules/crafts/commissions';
+import { readItemRecord } from '../../rules/items/readItem';
+import { type Deal, readDeals } from '../../rules/online/trade';
+import { t } from '../../text/textManager';
+import type { CommissionDesk, Commissioned } from '../../ui/crafts/commissionDesk';
+import { itemName } from '../../ui/inventory/itemWords';
+import type { WorldRuntime } from '../worldRuntime';
+
+const [MOST, TAX] = [5, 0.05];
+
+function readRow(row: Loose): Commissioned[] {
+  const recipe = COMMISSIONED.find(({ key }) => key === row['recipe']);
+  if (!recipe || typeof row['id'] !== 'string') return [];
+  const isMine = row['mine'] === true;
+  return [
+    {
+      id: row['id'],
+      recipe,
+      quality: boundedOf(row['quality'], 0, 3),
+      pay: boundedOf(row['pay'], 0, 1e9),
+      isMine,
+      other: textOf(row[isMine ? 'crafter' : 'poster']),
+      state: 'open',
+      hoursLeft: boundedOf(row['hours'], 0, 1000),
+      isForMe: row['asked'] === true,
+      isCrafterGone: row['gone'] === true,
+    },
+  ];
+}
+
+export function hangCommissions(
+  { player, hooks }: WorldRuntime,
+  service: AccountService,
+  character: string,
+  settle: (deal: Deal) => void,
+): void {
+  const money = (gold: number) => t('trade.price', { gold });
+  hooks.playersCommissions = (regionIndex): CommissionDesk => {
+    const region = String(regionIndex);
+    /** Asks for something that moves goods; they move here once the service has said so. */
+    const change = async (request: string, body: Loose, told: string): Promise<string> => {
+      const answer = await service.ask(request, { ...body, character, region });
+      if (!answer.ok) return refusalText(answer);
+      const [deal] = readDeals([answer['deal']]);
+      if (deal) settle(deal);
+      return told;
+    };
+    return {
+      takesNames: true,
+      most: MOST,
+      tax: TAX * 100,
+      money,
+      balance: () => player.gold,
+      async look() {
+        const answer = await service.ask('commissions', { character, region });
+        return answer.ok ? recordsOf(answer['rows']).flatMap(readRow) : [];
+      },
+      post: ({ recipe, quality, pay, crafter }) =>
+        change(
+          'commission',
+          { recipe: recipe.key, quality, pay, crafter },
+          t('prof.work.comm.done', { crafter: crafter || t('prof.anybody') }),
+        ),
+      withdraw: ({ id, pay }) =>
+        change('withdrawCommission', { commission: id }, t('prof.work.comm.withdrawn', { pay: money(pay) })),
+      collect: async () => t('prof.work.left.ended'),
+      async fill({ id, pay, other }, piece) {
+        const plain = readItemRecord(piece);
+        if (!plain) return t('prof.work.fill.blocked');
+        const tax = pay - Math.floor(pay * (1 - TAX));
+        const paid = t('prof.work.paidTax', { pay: money(pay - tax), tax: money(tax) });
+        const name = itemName(piece);
+        const told = other
+          ? t('prof.work.fill.filled', { piece: name, poster: other, paid })
+          : t('prof.work.fill.filledNone', { piece: name, paid });
+        return change('fillCommission', { commission: id, item: plain }, told);
+      },
+      decline: ({ id }) => change('declineCommission', { commission: id }, t('prof.work.declined')),
+    };
+  };
+}

@@ -1,0 +1,147 @@
+/** What an hour of work brings beside an hour under the ground: from the trees and veins to the counter of a shop. */
+
+import { seededRandom } from '../../src/core/random';
+import { CLASSES } from '../../src/rules/character/classes';
+import { pieceOf, professionOf, WORTH } from '../../src/rules/crafts/making';
+import { NODES } from '../../src/rules/crafts/nodes';
+import { levelOfRank, oddsOf, PROFESSIONS, type Profession } from '../../src/rules/crafts/professions';
+import { RECIPES, type Recipe } from '../../src/rules/crafts/recipes';
+import { STATIONS, stationOf } from '../../src/rules/crafts/stations';
+import { priceOfGoods } from '../../src/rules/crafts/writs';
+import type { Entity } from '../../src/rules/entity';
+import type { EncounterPlace } from '../../src/rules/foes/encounters';
+import { countOf } from '../../src/rules/items/stacks';
+import { templateNamed } from '../../src/rules/items/templates';
+import { sellingPrice } from '../../src/rules/shops/prices';
+import { exploreDungeon, visitTown } from './dungeon';
+import { makePerson } from './people';
+
+const HOUR = 3600;
+/** Share of an hour that goes for ways to town, for windows and for looking about. */
+const ERRANDS = 0.3;
+/** Seconds from one node to the next of its kind, and for the hand at each. */
+const WALKS = 14;
+const HANDS = { chop: 6, strike: 7, steady: 4, net: 12 } as const;
+/** Seconds to choose a recipe, and for a stroke at it. */
+const [CHOOSES, STROKE] = [3, 2];
+const SHOP = 8;
+/** A dungeon and its way home, in hours. */
+const DUNGEON_HOURS = 0.6;
+
+/** Where somebody is whose craft has come to a rank: each is reached in about the time of so many dungeons. */
+const STAGES: readonly { readonly rank: number; readonly dungeons: readonly EncounterPlace[] }[] = [
+  { rank: 1, dungeons: ['start', 0] },
+  { rank: 2, dungeons: ['start', 0, 6] },
+  { rank: 3, dungeons: ['start', 0, 6, 3] },
+  { rank: 4, dungeons: ['start', 0, 6, 3, 5, 11] },
+];
+
+const BOUGHT = new Set(STATIONS.flatMap(({ sells }) => sells));
+
+interface Cost {
+  readonly seconds: number;
+  readonly gold: number;
+}
+
+/** What a piece of stuff costs whoever gets it the quickest way; null for what nobody of this rank comes by. */
+function costOf(index: number, rank: number): Cost | null {
+  const ways: Cost[] = [];
+  for (const { gives, skill, rank: needed } of NODES) {
+    const found = gives.find((row) => row.index === index);
+    if (!found || needed > rank) continue;
+    const each = (found.count.min + found.count.max) / 2 / gives.length;
+    ways.push({ seconds: (WALKS + HANDS[skill]) / each, gold: 0 });
+  }
+  if (BOUGHT.has(index)) ways.push({ seconds: 0, gold: priceOfGoods(index) });
+  for (const recipe of RECIPES) {
+    if (recipe.family !== 'materials' || recipe.rank > rank) continue;
+    if (templateNamed(recipe.makes.name).index !== index) continue;
+    const cost = costOfMaking(recipe, rank);
+    if (cost) ways.push({ seconds: cost.seconds / recipe.count, gold: cost.gold / recipe.count });
+  }
+  // A second is worth little more than nothing, and nobody buys what lies at their feet.
+  return ways.sort((a, b) => a.seconds / 20 + a.gold - (b.seconds / 20 + b.gold))[0] ?? null;
+}
+
+function costOfMaking({ needs, station, strokes }: Recipe, rank: number): Cost | null {
+  let cost: Cost = { seconds: CHOOSES + strokes * STROKE, gold: stationOf(station).fee };
+  for (const { index, count } of needs) {
+    const one = costOf(index, rank);
+    if (!one) return null;
+    cost = { seconds: cost.seconds + one.seconds * count, gold: cost.gold + one.gold * count };
+  }
+  return cost;
+}
+
+/** Gold an hour for whoever makes and sells nothing else, with a hand that is clean every other time. */
+function wageOf(recipe: Recipe, rank: number, seller: Entity): number {
+  const cost = recipe.rank <= rank ? costOfMaking(recipe, rank) : null;
+  const plain = cost && recipe.makes.kind === 'thing' ? pieceOf(recipe, null, '', undefined) : null;
+  if (!cost || !plain) return 0;
+  const margin = levelOfRank(rank) - levelOfRank(recipe.rank);
+  const isPiece = recipe.count === 1 && !['materials', 'dishes'].includes(recipe.family);
+  const odds = [0, 1].map((steps) => oddsOf(margin, steps));
+  const worth = isPiece
+    ? WORTH.reduce((sum, share, place) => sum + (share * (odds[0]![place]! + odds[1]![place]!)) / 200, 0)
+    : 1;
+  const price =
+    sellingPrice(seller, { ...plain, value: Math.round(plain.value * worth) }, SHOP) * recipe.count;
+  return ((price - cost.gold) * HOUR * (1 - ERRANDS)) / cost.seconds;
+}
+
+/** Gold an hour under the ground, for one class after the other. */
+function adventure(dungeons: readonly EncounterPlace[]): number {
+  const earned = CLASSES.flatMap((career) =>
+    [0, 1, 2, 3].map((seed) => {
+      const random = seededRandom(seed * 17 + career.index);
+      const person = makePerson(career, random);
+      for (const place of dungeons.slice(0, -1)) {
+        exploreDungeon(person, place, Math.floor(random() * 2 ** 31));
+        visitTown(person, random);
+      }
+      const before = new Map(person.items.map((item) => [item, countOf(item)]));
+      const { gold } = person;
+      exploreDungeon(person, dungeons.at(-1)!, Math.floor(random() * 2 ** 31));
+      const loot = person.items.reduce(
+        (sum, item) =>
+          sum + sellingPrice(person, item, SHOP) * Math.max(0, countOf(item) - (before.get(item) ?? 0)),
+        0,
+      );
+      return person.gold - gold + loot;
+    }),
+  );
+  return earned.reduce((sum, gold) => sum + gold, 0) / earned.length / DUNGEON_HOURS;
+}
+
+export interface Wages {
+  readonly rank: number;
+  readonly adventure: number;
+  /** The best piece of each craft, and what an hour of it brings. */
+  readonly crafts: readonly {
+    readonly profession: Profession;
+    readonly wage: number;
+    readonly piece: string;
+  }[];
+}
+
+export function wages(): readonly Wages[] {
+  const seller = makePerson(CLASSES[0]!, seededRandom(1));
+  return STAGES.map(({ rank, dungeons }) => ({
+    rank,
+    adventure: adventure(dungeons),
+    crafts: PROFESSIONS.filter(({ kind }) => kind === 'crafting').flatMap(({ id: profession }) => {
+      const [best] = RECIPES.filter((recipe) => professionOf(recipe) === profession)
+        .map((recipe) => ({ profession, wage: wageOf(recipe, rank, seller), piece: recipe.makes.name }))
+        .sort((a, b) => b.wage - a.wage);
+      return best && best.wage > 0 ? [best] : [];
+    }),
+  }));
+}
+
+export function* wageRows(): Generator<string> {
+  yield 'gold an hour    adventure  by each craft with its best piece';
+  for (const { rank, adventure: earned, crafts } of wages()) {
+    const told = crafts.map(({ profession, wage, piece }) => `${profession} ${wage.toFixed(0)} (${piece})`);
+    yield `craft of rank ${rank} ${earned.toFixed(0).padStart(10)}  ${told.join(', ')}`;
+  }
+}
