@@ -58,6 +58,7 @@ import { Decorating } from './home/decorating';
 import { FamilyLife } from './home/familyLife';
 import { Furnishing } from './home/furnishing';
 import { HomeLife } from './home/homeLife';
+import { rehouse } from './home/rehouse';
 import type { OnlineNeighbours, OnlineWorld } from './online/onlineWorld';
 import { fetchQuests } from './quests/questPacks';
 import { WorldQuests } from './quests/worldQuests';
@@ -244,7 +245,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
     const worldMinutes = online?.client.worldMinutes() ?? null;
     page.loading('streaming world');
     await standPlayer(world, start, {
-      restore: (save) => saves.restore(onOwnClock(save, worldMinutes)),
+      restore: (save) => saves.restore(rehouse(onOwnClock(save, worldMinutes), world.data)),
       begin: () => quests.beginStory(),
       tries: async (door) => {
         const { throughDoor } = await import('./trials/testDoors');

@@ -87,6 +87,7 @@ export class LivingTown {
   }
 
   join(resident: Resident): void {
+    this.#lent.delete(resident.id);
     this.#people.set(resident.id, resident);
   }
 

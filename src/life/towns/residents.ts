@@ -30,6 +30,10 @@ export interface Resident extends Person {
   readonly place?: { readonly building: number; readonly flat: number };
 }
 
+/** Names somebody wherever they are: who visits another town is known there by the books of their own. */
+export const personKey = (town: number, { id }: Pick<Resident, 'id'>): string =>
+  id.includes('/') ? id : `${town}/${id}`;
+
 export interface TownHouse {
   readonly key: number;
   readonly building: TownBuilding;

@@ -1,11 +1,14 @@
 import { describe, expect, it } from 'vitest';
 import {
+  command,
   deploy,
+  freeHorse,
   freshTransport,
   type HorseView,
   horseWhereabouts,
   leaveHorse,
   loadTransport,
+  stable,
 } from './transport';
 
 describe('horse and wagon', () => {
@@ -24,6 +27,19 @@ describe('horse and wagon', () => {
     const stabled = { ...freshTransport(), HorseStabled: true };
     deploy(stabled, 1, 1, 0, 'WithPlayer');
     expect(stabled.HorseStabled).toBe(true);
+  });
+
+  it('part at a stable when the wagon stands elsewhere, and go in together from before the door', () => {
+    const record = freshTransport();
+    deploy(record, 70, 80, 0, 'HitchedToWagon');
+    command(record, true);
+    stable(record, 5, 6, false);
+    expect(record).toMatchObject({ Mode: 'Deployed', WorldX: 70, HorseWorldX: 5, HorseMode: 'WithPlayer' });
+    expect([record.HorseStabled, record.WagonStabled]).toEqual([true, false]);
+    stable(record, 5, 6, true);
+    expect([record.Mode, record.WagonStabled]).toEqual(['FollowingPlayer', true]);
+    freeHorse(record);
+    expect(record).toMatchObject({ HorseWorldX: 0, HorseStabled: false, WagonStabled: true });
   });
 
   it('come back from a damaged save beside their owner', () => {

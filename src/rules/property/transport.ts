@@ -79,9 +79,19 @@ export function recall(record: HorseWagonRecord): void {
   Object.assign(record, freshTransport(), { WagonStabled, HorseStabled });
 }
 
-/** Whoever stands in a stable waits there until it is fetched. */
-export function stable(record: HorseWagonRecord, stabled: boolean, withWagon: boolean): void {
-  Object.assign(record, freshTransport(), { HorseStabled: stabled, WagonStabled: stabled && withWagon });
+/** The horse belongs to no place any more; a wagon that it was hitched to stays where it is. */
+export function freeHorse(record: HorseWagonRecord): void {
+  if (record.HorseMode === 'HitchedToWagon') record.Mode = 'Deployed';
+  const { HorseMode, HorseWorldX, HorseWorldZ, HorseHeadingX, HorseHeadingZ } = freshTransport();
+  const horse = { HorseMode, HorseWorldX, HorseWorldZ, HorseHeadingX, HorseHeadingZ, HorseStabled: false };
+  Object.assign(record, horse);
+}
+
+/** The horse stands in a stable at that place until it is fetched there, and the wagon with it if it was there. */
+export function stable(record: HorseWagonRecord, worldX: number, worldZ: number, withWagon: boolean): void {
+  freeHorse(record);
+  Object.assign(record, { HorseWorldX: worldX, HorseWorldZ: worldZ, HorseStabled: true });
+  if (withWagon) Object.assign(record, { Mode: 'FollowingPlayer', WagonStabled: true });
 }
 
 /** Tells a horse, or a horse before its wagon, to come along or to wait. */

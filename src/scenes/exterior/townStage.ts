@@ -3,6 +3,7 @@
 import type { LocationRecord, Portal } from '../../assets/records';
 import { type MapPixel, type MutableVec3, TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
 import { buildingKey } from '../../land/places/buildingKey';
+import type { PathPoint } from '../../life/towns/walkingPath';
 import type { LockWork } from '../../rules/character/locks';
 import { addFurniture } from '../furniture';
 import { AT_ORIGIN } from '../placing';
@@ -60,6 +61,8 @@ export class TownStage {
   /** Scene position of the map pixel's corner, at the level of the place; null before anything stands. */
   corner: MutableVec3 | null = null;
   readonly #plants: number;
+  /** What the player has put up among the houses, in metres from the corner: people walk around it. */
+  obstacles: readonly PathPoint[] = [];
   #lit = false;
   #gatesOpen = true;
 

@@ -14,6 +14,8 @@ export const EFFECT = {
   /** The first of five bursts, one for each element. */
   burst: 4,
   smoke: 9,
+  /** A line that is drawn on the ground. */
+  mark: 10,
 } as const;
 
 const PER_SECOND = 18;

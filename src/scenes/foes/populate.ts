@@ -8,6 +8,7 @@ import type { Vec3 } from '../../core/units';
 import { raise } from '../../rules/foes/captains';
 import { createFoe } from '../../rules/foes/createFoe';
 import { dangerOf, meetAnybody, meetFoe, meetMaster, placeUnder } from '../../rules/foes/encounters';
+import { holdsThings } from '../../rules/items/containerFlats';
 import { makeByName } from '../../rules/items/makeItem';
 import { rollLoot } from '../../rules/loot/lootTables';
 import { readSetting } from '../../systems/settings/settings';
@@ -120,9 +121,11 @@ export function fillChests(
   scene: InnerScene,
   { level, random, owner = 'chests', guardedAt = null }: Filling,
 ): void {
-  const holders = [...scene.flats()].filter(({ what }) => what.archive === LOOT_ARCHIVE);
+  const holders = [...scene.flats()].filter(({ what }) => holdsThings(what));
   const near = ({ what, position }: Found<PlacedFlat>) =>
-    guardedAt && CHESTS.includes(what.record) ? apart(position, guardedAt) : Infinity;
+    guardedAt && what.archive === LOOT_ARCHIVE && CHESTS.includes(what.record)
+      ? apart(position, guardedAt)
+      : Infinity;
   const best = holders.reduce<Found<PlacedFlat> | null>(
     (nearest, one) => (near(one) < (nearest ? near(nearest) : GUARDED) ? one : nearest),
     null,
@@ -130,19 +133,20 @@ export function fillChests(
   for (const [index, holder] of holders.entries()) {
     const { what, position } = holder;
     const key = `chest${index}`;
-    const isBody = BODIES.includes(what.record);
+    const isLoot = what.archive === LOOT_ARCHIVE;
+    const isBody = isLoot && BODIES.includes(what.record);
     const find = { level, danger: stage.danger };
     const items =
       holder === best
         ? rollLoot('hoard', { ...find, level: level + BETTER }, random)
-        : rollLoot(HOLDS[what.record] ?? 'chest', find, random);
+        : rollLoot((isLoot && HOLDS[what.record]) || 'chest', find, random);
     // Whoever wakes with nothing finds the blade of the last one who tried.
     const blade = isBody && placeUnder(scene.location) === 'start' ? makeByName('Shortsword') : null;
     if (blade && !items.some(({ templateIndex }) => templateIndex === blade.templateIndex)) items.push(blade);
     stage.piles.seedPile(items, position, {
       key,
       owner,
-      label: HEAPS.includes(what.record) ? null : t('combat.chest'),
+      label: isLoot && HEAPS.includes(what.record) ? null : t('combat.chest'),
       radius: 0.5,
       height: 0.9,
     });

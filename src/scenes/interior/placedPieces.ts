@@ -3,6 +3,7 @@
  * All models are one draw or two and so are all pictures, however many there are; each can be met by a ray and a foot.
  */
 
+import type { CpuMesh } from '../../assets/records';
 import type { FloatingOrigin, PositionHolder } from '../../core/floatingOrigin';
 import { atOnce } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -43,17 +44,27 @@ interface Extent {
   readonly height: number;
 }
 
-/** How much room a piece takes, as a post around its foot. */
-export function extentOf(art: SceneArt, piece: Pick<PlacedPiece, 'key' | 'item' | 'normal'>): Extent {
-  const model = furnishingOf(piece.key)?.model;
-  if (!model) return piece.normal[1] > 0.5 ? { radius: 0.3, height: 0.7 } : { radius: 0.35, height: 0.5 };
-  const { positions } = art.data.mesh(model);
+/** Rooms may hold hundreds of one kind. */
+const measured = new WeakMap<CpuMesh, Extent>();
+
+function measure(mesh: CpuMesh): Extent {
+  const { positions } = mesh;
   let [radius, height] = [0.2, 0.1];
   for (let at = 0; at < positions.length; at += 3) {
     radius = Math.max(radius, Math.abs(positions[at]!), Math.abs(positions[at + 2]!));
     height = Math.max(height, positions[at + 1]!);
   }
-  return { radius: Math.min(radius, 1.2), height };
+  const extent = { radius: Math.min(radius, 1.2), height };
+  measured.set(mesh, extent);
+  return extent;
+}
+
+/** How much room a piece takes, as a post around its foot. */
+export function extentOf(art: SceneArt, piece: Pick<PlacedPiece, 'key' | 'item' | 'normal'>): Extent {
+  const model = furnishingOf(piece.key)?.model;
+  if (!model) return piece.normal[1] > 0.5 ? { radius: 0.3, height: 0.7 } : { radius: 0.35, height: 0.5 };
+  const mesh = art.data.mesh(model);
+  return measured.get(mesh) ?? measure(mesh);
 }
 
 const hangs = ({ normal }: PlacedPiece): boolean => Math.abs(normal[1]) < 0.5;

@@ -1,6 +1,6 @@
 /** The ways of a place, for those who walk them: the town map's cells and the shortest way between two of them. */
 
-import type { CpuMesh, ScenePart } from '../../assets/records';
+import type { CpuMesh, ScenePart, TownBlock } from '../../assets/records';
 import { BLOCK_NATURE_ARCHIVE, DECOR_ARCHIVE, LIGHTS_ARCHIVE } from '../../core/codes/textures';
 import type { Steps } from '../../core/steps';
 import { TILE_METRES, TILES_PER_BLOCK } from '../../core/units';
@@ -25,6 +25,10 @@ const FIRST_TREE = 24;
 const STEP_EAST = [1, -1, 0, 0, 1, 1, -1, -1];
 const STEP_NORTH = [0, 0, 1, -1, 1, -1, 1, -1];
 const STRAIGHT = 4;
+
+/** Whether the map of a town has a way at a point of a block. */
+export const isStreet = ({ fldHeader: { autoMapData } }: TownBlock, x: number, z: number): boolean =>
+  autoMapData[Math.floor(z / CELL) * CELLS_PER_BLOCK + Math.floor(x / CELL)] === WAY;
 
 /** What a model takes up of the ground: pairs of x and z in its own frame. */
 type Footprint = readonly number[];
@@ -77,6 +81,8 @@ export class StreetGrid {
   /** Cells with a house on them, which nobody looks through. */
   readonly #houses: Uint8Array;
   readonly #ways: number[] = [];
+  /** What the cells cost on which somebody has put something since. */
+  readonly #obstructed = new Map<number, number>();
   // Of the search under way; a cell counts when it bears the search's number.
   readonly #search: Uint32Array;
   readonly #spent: Float32Array;
@@ -142,6 +148,18 @@ export class StreetGrid {
       if (cell >= 0 && this.#houses[cell] === 1) return false;
     }
     return true;
+  }
+
+  /** Nobody walks where these things stand; whatever stood in the way before is gone. */
+  obstruct(things: readonly PathPoint[]): void {
+    for (const [cell, cost] of this.#obstructed) this.#cost[cell] = cost;
+    this.#obstructed.clear();
+    for (const [x, z] of things) {
+      const cell = this.#cellAt(x, z);
+      if (cell < 0 || this.#obstructed.has(cell)) continue;
+      this.#obstructed.set(cell, this.#cost[cell]!);
+      this.#cost[cell] = 0;
+    }
   }
 
   #closeAt(x: number, z: number): void {

@@ -81,6 +81,7 @@ export class Townsfolk {
   /** The player has just come: whoever should be in the streets is there already. */
   #fresh = true;
   #now = 0;
+  #obstacles: readonly PathPoint[] = [];
   /** Where the player was, in the town's own metres. */
   #seenFrom: PathPoint = [0, 0];
   #ways = 0;
@@ -176,6 +177,10 @@ export class Townsfolk {
   // --- Who has a body
 
   #fill(corner: Vec3, player: Vec3, minutes: number): void {
+    if (this.#obstacles !== this.town.obstacles) {
+      this.#obstacles = this.town.obstacles;
+      this.grid.obstruct(this.#obstacles);
+    }
     const [px, pz] = [player[0] - corner[0], player[2] - corner[2]];
     const near: { readonly outing: Outing; readonly res: Resident; readonly d: number }[] = [];
     for (const outing of this.#outings) {

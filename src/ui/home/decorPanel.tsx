@@ -42,6 +42,8 @@ export interface ChosenPiece {
 
 export interface DecorHost {
   readonly title: string;
+  /** A yard has neither walls to paint nor a bed to let. */
+  readonly outdoors: boolean;
   gold(): number;
   readonly chosen: ChosenPiece | null;
   offers(): readonly Offer[];
@@ -70,6 +72,8 @@ export interface DecorHost {
 
 const PAGES = ['pieces', 'things', 'paint', 'room'] as const;
 type Page = (typeof PAGES)[number];
+const pagesOf = ({ outdoors }: DecorHost): readonly Page[] =>
+  outdoors ? PAGES.filter((page) => page !== 'paint') : PAGES;
 
 const SIZES = ['all', 'small', 'large'] as const;
 const SORTS = ['type', 'price', 'name'] as const;
@@ -283,7 +287,7 @@ export const paintPrice = (now: Style, wish: Style): number =>
 const DEAREST = 60;
 
 function Room({ host, after, redraw }: PageProps) {
-  const { chosen, uses, rent, rentHeld } = host;
+  const { chosen, uses } = host;
   const doing = (act: () => void) => () => {
     act();
     after(null);
@@ -309,10 +313,23 @@ function Room({ host, after, redraw }: PageProps) {
       )}
       <Section title={t('decor.panel.group.whole')} />
       <ActionRow label={t('decor.allAway')} disabled={uses.pieces === 0} onPress={doing(host.putAllAway)} />
+      {!host.outdoors && <Rooms host={host} after={after} redraw={redraw} />}
+    </>
+  );
+}
+
+/** What is done with a house as it was bought, and with a bed that nobody sleeps in. */
+function Rooms({ host, after, redraw }: PageProps) {
+  const { rent, rentHeld } = host;
+  return (
+    <>
       <ActionRow
         label={t(host.bare ? 'decor.bringBack' : 'decor.carryOut')}
         note={t('decor.carryOutNote')}
-        onPress={doing(host.emptyHouse)}
+        onPress={() => {
+          host.emptyHouse();
+          after(null);
+        }}
       />
       <Section title={t('decor.panel.group.offer')} />
       <SliderRow
@@ -357,7 +374,10 @@ function Panel({ host, close }: { readonly host: DecorHost; readonly close: () =
       onClose={close}
       footer={<span aria-live="polite">{notice.value || t('decor.purse', { gold: host.gold() })}</span>}
       tabs={{
-        list: PAGES.map((id) => ({ id, label: t(`decor.page.${id}`) })),
+        list: pagesOf(host).map((id) => ({
+          id,
+          label: t(`decor.page.${host.outdoors && id === 'room' ? 'yard' : id}`),
+        })),
         active: page.value,
         onSelect: (id) => (page.value = id),
       }}

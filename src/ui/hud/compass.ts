@@ -8,7 +8,7 @@ export type GroundPoint = readonly [x: number, z: number];
 
 export interface CompassMark {
   readonly xz: GroundPoint;
-  readonly mark: 'gate' | 'quest' | 'goal' | 'fire' | 'sd' | 'foe' | 'spot' | 'mate';
+  readonly mark: 'gate' | 'quest' | 'goal' | 'fire' | 'sd' | 'foe' | 'spot' | 'mate' | 'horse';
   /** Opacity. */
   readonly a: number;
 }

@@ -18,6 +18,7 @@ import { createFoe } from '../../rules/foes/createFoe';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { isArrow, keepsCondition } from '../../rules/items/condition';
 import { takeOffBroken } from '../../rules/items/equip';
+import type { ItemRecord } from '../../rules/items/item';
 import { nameOf } from '../../rules/tableNames';
 import { type FightHost, FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
@@ -268,6 +269,11 @@ export class Fights implements FightHost, OwnFight {
     this.#watch = null;
     this.#hunt = null;
     this.#foe = null;
+  }
+
+  /** Takes up all that the player has put down in a scene that they are not in. */
+  takeDropped(sceneKey: string): ItemRecord[] {
+    return this.#memory.takeDropped(sceneKey);
   }
 
   /** Foes, wounds, spells in flight and what lies about, scene by scene. */

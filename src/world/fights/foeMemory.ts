@@ -1,10 +1,13 @@
 /** What is known of the foes of each scene that the player has left, and when others have moved in there. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { type Loose, recordOf } from '../../core/loose';
+import { type Loose, recordOf, recordsOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import type { MapPixel } from '../../core/units';
+import type { ItemRecord } from '../../rules/items/item';
+import { loadItems } from '../../rules/items/readItem';
 import type { FightStage } from '../../scenes/foes/fightStage';
+import { DROPPED } from '../../scenes/foes/itemPiles';
 import { isAwaited, loadFoes, readKept, writeFoes } from '../../scenes/foes/savedFoes';
 import type { WorldRuntime } from '../worldRuntime';
 
@@ -37,6 +40,13 @@ export class FoeMemory {
       : clock.ownMinutes - FORGOTTEN_DAYS * MINUTES_PER_DAY;
     const kept = readKept(this.#scenes.get(sceneKey), since);
     return kept && loadFoes(stage, kept, this.world.sceneAnchor(pixelOf(kept)));
+  }
+
+  /** Takes up all that the player has put down in a scene that they are not in. */
+  takeDropped(sceneKey: string): ItemRecord[] {
+    const piles = recordsOf(recordOf(this.#scenes.get(sceneKey))['piles']);
+    this.#scenes.delete(sceneKey);
+    return piles.filter(({ owner }) => owner === DROPPED).flatMap(({ items }) => loadItems(items));
   }
 
   write(): Json {

@@ -4,6 +4,7 @@
  */
 
 import type { MutableVec3, Vec3 } from '../../core/units';
+import type { ColliderQueries } from '../../physics/collider';
 import type { BillboardBatch } from '../../render/types';
 import type { ItemRecord } from '../../rules/items/item';
 import { takeFromList } from '../../rules/items/stacks';
@@ -17,7 +18,8 @@ import { t } from '../../text/textManager';
 import { decorKeys } from '../../ui/home/decorBar';
 import { KeyBar } from '../../ui/hud/keyBar';
 import type { WorldRuntime } from '../worldRuntime';
-import { type Furnishing, type OwnRooms, pieceName } from './furnishing';
+import type { Furnishing } from './furnishing';
+import { type OwnGround, type OwnPlace, pieceName } from './ownPlace';
 
 const REACH = 6;
 /** Metres ahead at which a piece is held that points at nothing. */
@@ -83,8 +85,10 @@ export class Decorating {
 
   /** Begins to move things about. */
   begin(): void {
-    if (this.#on || !this.furnishing.rooms) return;
+    const { place } = this.furnishing;
+    if (this.#on || !place) return;
     this.#on = true;
+    place.ground.yard?.stakeOut((x, z) => this.world.groundHeight(x, z));
     this.furnishing.arranging = true;
     this.#refresh();
     this.#bar.show(decorKeys(false));
@@ -101,20 +105,20 @@ export class Decorating {
 
   /** Takes a piece into the hands: one that the joiner keeps, by its key, or a thing of one's own. */
   async hold(what: string | ItemRecord): Promise<void> {
-    const { rooms } = this.furnishing;
-    if (!rooms) return;
+    const { place } = this.furnishing;
+    if (!place) return;
     this.begin();
     const item = typeof what === 'string' ? null : what;
     const made: PlacedPiece = {
       key: typeof what === 'string' ? what : '',
       item: item && { ...item, stackCount: 1 },
-      id: nextPieceId(rooms.house),
+      id: nextPieceId(place.house),
       position: [0, 0, 0],
       yaw: 0,
       normal: [0, 1, 0],
       holds: [],
     };
-    await preparePieces(rooms.scene.stage.art, [made]);
+    await preparePieces(place.ground.scene.stage.art, [made]);
     this.#take(made, item ? { kind: 'pack', item } : { kind: 'stock' });
   }
 
@@ -128,15 +132,14 @@ export class Decorating {
   #refresh(): void {
     for (const take of this.#taken.splice(0)) take();
     this.furnishing.refresh();
-    const { rooms } = this.furnishing;
-    const { inner } = this.world.controller;
-    if (!this.#on || !rooms || !inner) return;
-    const { stage } = rooms.scene;
-    for (const piece of rooms.house.pieces) {
+    const { place } = this.furnishing;
+    if (!this.#on || !place) return;
+    const { stage } = place.ground.scene;
+    for (const piece of place.house.pieces) {
       if (piece === this.furnishing.lifted) continue;
       const thing = {
         kind: 'thing' as const,
-        position: [...inner.toScene(piece.position)] as MutableVec3,
+        position: [...place.toScene(piece.position)] as MutableVec3,
         ...extentOf(stage.art, piece),
         solid: pictureOf(piece) ? null : PlacedPieces.keyOf(piece),
         reach: USE_REACH,
@@ -148,7 +151,7 @@ export class Decorating {
   }
 
   takeUp(piece: PlacedPiece): void {
-    if (!this.furnishing.rooms) return;
+    if (!this.furnishing.place) return;
     this.begin();
     this.furnishing.lifted = piece;
     this.#take({ ...piece, yaw: 0 }, { kind: 'room', piece });
@@ -171,15 +174,15 @@ export class Decorating {
 
   #pass(seconds: number): void {
     if (!this.#on) return;
-    const { rooms } = this.furnishing;
+    const { place } = this.furnishing;
     const hand = this.#hand;
-    if (!rooms) this.stop();
+    if (!place) this.stop();
     else if (!hand) this.#choose();
     else {
       this.#turn(hand, seconds);
-      this.#aim(hand, rooms);
+      this.#aim(hand, place);
       const isPlaced = input.pressed('activate');
-      if (isPlaced && hand.fits) this.#setDown(hand, rooms);
+      if (isPlaced && hand.fits) this.#setDown(hand, place);
       else if (input.pressed('swingWeapon')) this.#putBack();
     }
   }
@@ -191,7 +194,7 @@ export class Decorating {
     if (aim && aim.distance <= USE_REACH && aim.thing.kind === 'thing') aim.thing.use();
   }
 
-  #setDown(hand: InHand, { house }: OwnRooms): void {
+  #setDown(hand: InHand, { house }: OwnPlace): void {
     const { piece, source } = hand;
     const { items } = this.world.player;
     if (source.kind === 'room') {
@@ -214,10 +217,9 @@ export class Decorating {
   }
 
   /** The piece stands where one looks; pointed at a wall, whatever stands does so with its back to it. */
-  #aim(hand: InHand, rooms: OwnRooms): void {
+  #aim(hand: InHand, place: OwnPlace): void {
     const { world } = this;
-    const { inner } = world.controller;
-    const { collider, art } = rooms.scene.stage;
+    const { collider, art } = place.ground.scene.stage;
     const { piece } = hand;
     const { position: eye } = world.control.camera;
     const { look } = world.control;
@@ -228,7 +230,7 @@ export class Decorating {
     const at: MutableVec3 = [eye[0] + look[0] * away, eye[1] + look[1] * away, eye[2] + look[2] * away];
     // Down a long hall nothing is near: there it stands on the floor before one.
     const hit = isAhead ? ahead : collider.raycastHit(at, DOWN, REACH);
-    const isNear = Number.isFinite(hit.dist) && inner !== null;
+    const isNear = Number.isFinite(hit.dist);
     if (!isAhead && isNear) at[1] -= hit.dist;
     const surface = surfaceOf(hit.normal);
     hand.fits = isNear && goesOn(stands, surface, PlacedPieces.idOf(hit.key) !== null);
@@ -243,25 +245,33 @@ export class Decorating {
     if (isHung && !pictureOf(piece)) at[1] -= extentOf(art, piece).height / 2;
     if (stands === 'ceiling') at[1] -= extentOf(art, piece).height;
     at[1] += hand.raised;
-    piece.position = inner ? inner.fromScene(at) : at;
+    piece.position = place.fromScene(at);
     piece.yaw = isHung && pictureOf(piece) ? hand.turned : yaw;
     piece.normal = normal;
-    const blocked = hand.fits && stands === 'floor' && isInTheWay(at, this.#kept(rooms));
-    if (blocked) hand.fits = false;
-    const word = blocked ? 'decor.inTheWay' : hand.fits ? 'decor.setDown' : 'decor.noRoom';
-    world.target = t(word, { name: pieceName(piece) });
+    const refusal = hand.fits ? this.#refusal(at, piece, place) : 'noRoom';
+    hand.fits = refusal === null;
+    world.target = t(`decor.${refusal ?? 'setDown'}`, { name: pieceName(piece) });
+  }
+
+  /** Why a piece cannot stand where there is room for it, by its text; null when it can. */
+  #refusal(at: Vec3, { key, position }: PlacedPiece, { ground }: OwnPlace): string | null {
+    const isLarge = furnishingOf(key)?.stands === 'floor';
+    if (isLarge && isInTheWay(at, this.#kept(ground))) return 'inTheWay';
+    const owner = ground.yard?.belongsTo(position) ?? null;
+    return owner === 'others' ? 'notYours' : owner === 'all' ? 'street' : null;
   }
 
   /** On the floor at the foot of a wall. */
-  #beforeWall(at: MutableVec3, [nx, , nz]: Vec3, collider: OwnRooms['scene']['stage']['collider']): void {
+  #beforeWall(at: MutableVec3, [nx, , nz]: Vec3, collider: ColliderQueries): void {
     at[0] += nx * 0.03;
     at[2] += nz * 0.03;
     const down = collider.raycast(at, DOWN, REACH);
     if (Number.isFinite(down)) at[1] -= down;
   }
 
-  /** People, and places where a quest may want somebody. */
-  *#kept({ scene }: OwnRooms): Generator<Vec3> {
+  /** People, the doorstep, and places where a quest may want somebody. */
+  *#kept({ scene, yard }: OwnGround): Generator<Vec3> {
+    if (yard) for (const { kind, position } of scene.stage.things) if (kind === 'portal') yield position;
     for (const { feet, dead } of scene.stage.creatures.all) if (!dead) yield feet;
     for (const { what, position } of scene.markers()) {
       if (what.kind === 'quest' || what.kind === 'questItem') yield position;
@@ -270,13 +280,14 @@ export class Decorating {
 
   #draw(): void {
     const hand = this.#hand;
-    const { rooms } = this.furnishing;
-    const { inner } = this.world.controller;
-    if (!hand || !rooms || !inner) return;
-    const { art } = rooms.scene.stage;
+    const { place } = this.furnishing;
+    if (!this.#on || !place) return;
+    const { art } = place.ground.scene.stage;
     const { renderer } = art;
+    place.ground.yard?.drawMarks(renderer);
+    if (!hand) return;
     const { piece, fits } = hand;
-    const at = inner.toScene(piece.position);
+    const at = place.toScene(piece.position);
     const model = furnishingOf(piece.key)?.model;
     const picture = pictureOf(piece);
     if (model) {

@@ -11,6 +11,7 @@ import { type FamilyMember, memberOf, PLAYER_ID, partWays } from '../../life/fam
 import { memberName } from '../../life/family/familyTalk';
 import { heirOf } from '../../life/family/heir';
 import { writeCharacter } from '../../rules/character/savedCharacter';
+import type { HomeRecord } from '../../rules/property/homes';
 import type { StandingPerson } from '../../scenes/scene';
 import { saveGame } from '../../systems/saves/saveGame';
 import { saveSections } from '../../systems/saves/saveSections';
@@ -22,7 +23,7 @@ import type { TalkTopic } from '../../ui/talk/useTalk';
 import { beforeTown } from '../landings';
 import { writePlace } from '../savedPlace';
 import type { Holdings } from '../towns/holdings';
-import { type Household, residentOf } from '../towns/household';
+import { type Household, oldHomeOf, residentOf } from '../towns/household';
 import type { WorldRuntime } from '../worldRuntime';
 import { summaryOf } from '../worldSaves';
 
@@ -63,7 +64,10 @@ export class FamilyLife {
       const [heir] = saveGame.running && !saveGame.keptElsewhere ? this.#grown() : [];
       return heir ? { name: memberName(heir), rise: () => this.#begin(heir, this.#atHome(heir)) } : null;
     };
-    this.end = world.played.on(() => this.#passDays());
+    const stops = [world.played.on(() => this.#passDays()), holdings.gone.on((home) => this.#moveOut(home))];
+    this.end = () => {
+      for (const stop of stops) stop();
+    };
   }
 
   #passDays(): void {
@@ -92,7 +96,7 @@ export class FamilyLife {
         .map(({ mapId, buildingKey, location }) => ({
           label: t('family.topic.moveIn', { place: location }),
           answer: () => {
-            this.#moveIn(member, { town: mapId, door: buildingKey });
+            this.#moveTo({ town: mapId, door: buildingKey }, true);
             return t('family.movesIn', { place: location });
           },
         })),
@@ -100,18 +104,33 @@ export class FamilyLife {
     ];
   }
 
-  /** From the next hour on they are at home there, and the children with them. */
-  #moveIn(spouse: FamilyMember, home: NonNullable<FamilyMember['home']>): void {
+  /** From the next hour on the whole family is at home there; the spouse's old home is kept for them. */
+  #moveTo(home: NonNullable<FamilyMember['home']>, movedIn: boolean): void {
     const { living } = this.world;
-    const { members } = this.household.family;
-    for (const member of members) {
+    for (const member of this.household.family.members) {
       if (member.kind === 'player' || member.died !== undefined) continue;
+      if (member.home)
+        for (const { id } of residentOf(member, member.home.town)) living.moveAway(member.home.town, id);
       const [town, name] = member.id.split('/');
-      if (member === spouse && name !== undefined) living.moveAway(Number(town), name);
+      if (name !== undefined) {
+        member.movedIn = movedIn;
+        living.moveAway(Number(town), name, movedIn);
+      }
       member.home = home;
-      if (member === spouse) member.movedIn = true;
       for (const resident of residentOf(member, home.town)) living.join(home.town, resident);
     }
+  }
+
+  /** Nobody lives on in a house that was sold: they move to another one, or back to where the spouse comes from. */
+  #moveOut({ mapId, buildingKey }: HomeRecord): void {
+    const { family } = this.household;
+    const livesThere = ({ home }: FamilyMember) => home?.town === mapId && home.door === buildingKey;
+    if (!family.members.some(livesThere)) return;
+    const [other] = this.holdings.homes;
+    const spouse = family.members.find(({ kind }) => kind === 'resident');
+    const before = oldHomeOf(spouse?.id ?? '');
+    if (other) this.#moveTo({ town: other.mapId, door: other.buildingKey }, true);
+    else if (before) this.#moveTo(before, false);
   }
 
   #part(spouse: FamilyMember): string {

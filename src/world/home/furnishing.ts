@@ -1,12 +1,11 @@
 /**
  * Furnished houses: what the player has put where, by house, and what waits with the joiner to be put somewhere. The
- * pieces stand whenever the player is in the house; `Decorating` moves them about.
+ * pieces stand whenever the player is in the house or in its street; `Decorating` moves them about.
  */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { numberOf, recordOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
-import type { MutableVec3 } from '../../core/units';
 import { addItemToList } from '../../rules/items/stacks';
 import type { BankAccount } from '../../rules/property/accounts';
 import {
@@ -21,29 +20,21 @@ import {
 } from '../../rules/property/furnishings';
 import type { HomeRecord } from '../../rules/property/homes';
 import { retextureSets } from '../../rules/property/retextureSets';
-import { seat } from '../../scenes/furniture';
-import { extentOf, PlacedPieces, pictureOf, preparePieces } from '../../scenes/interior/placedPieces';
+import { preparePieces } from '../../scenes/interior/placedPieces';
 import type { Scene } from '../../scenes/scene';
-import { type Thing, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
-import { itemName } from '../../ui/inventory/itemWords';
 import { hudText } from '../../ui/notify';
-import { showPotionMaker } from '../../ui/trade/potionMaker';
 import type { Fights } from '../fights/fights';
 import type { Holdings } from '../towns/holdings';
 import type { WorldRuntime } from '../worldRuntime';
+import { type OwnGround, OwnPlace } from './ownPlace';
+import { Yard } from './yard';
 
-export const pieceName = ({ key, item }: Pick<PlacedPiece, 'key' | 'item'>): string =>
-  item ? itemName(item) : t(`decor.piece.${key}`);
+const roomsOf = (mapId: number, buildingKey: number): string => `in:${mapId}:${buildingKey}`;
+const yardOf = (mapId: number, buildingKey: number): string => `yard:${mapId}:${buildingKey}`;
 
-const houseKey = (mapId: number, buildingKey: number): string => `in:${mapId}:${buildingKey}`;
-
-/** The house around the player, and what stands in it. */
-export interface OwnRooms {
-  readonly house: FurnishedHouse;
-  readonly scene: Scene;
-  readonly pieces: PlacedPieces;
-}
+/** Seconds between two looks for a house of one's own in the town. */
+const LOOK_EVERY = 0.5;
 
 export class Furnishing {
   /** Bought and not placed yet: how many of each piece the joiner keeps. */
@@ -53,8 +44,11 @@ export class Furnishing {
   /** The piece that the player has in hand: it does not stand in its place. */
   lifted: PlacedPiece | null = null;
   readonly #houses = new Map<string, FurnishedHouse>();
-  #rooms: OwnRooms | null = null;
-  #taken: (() => void)[] = [];
+  #rooms: OwnPlace | null = null;
+  #yard: OwnPlace | null = null;
+  /** The yard whose pieces are on their way. */
+  #coming: unknown = null;
+  #untilLook = 0;
   #day = 0;
   readonly #undo: (() => void)[];
 
@@ -65,23 +59,32 @@ export class Furnishing {
   ) {
     const { hooks, controller } = world;
     hooks.houseLook = ({ location, key }) => {
-      const house = this.#houses.get(houseKey(location.mapTableData.mapId, key));
+      const house = this.#houses.get(roomsOf(location.mapTableData.mapId, key));
       if (!house) return null;
       const seats = house.pieces.filter((piece) => furnishingOf(piece.key)?.gives?.kind === 'seat');
       return { swaps: retextureSets(null, house.style, true), bare: house.bare, seats };
     };
     this.#undo = [
       controller.entered.on((scene) => void this.#enter(scene)),
-      controller.left.on(() => this.#leave()),
-      world.departing.on(() => this.#leave()),
-      world.drawing.on(() => this.#rooms?.pieces.draw()),
-      world.played.on(() => this.#passDays()),
+      controller.left.on(() => this.#leaveRooms()),
+      world.departing.on(() => this.#leaveAll()),
+      world.drawing.on(() => {
+        if (controller.inner) this.#rooms?.draw();
+        else this.#yard?.draw();
+      }),
+      world.played.on((seconds) => {
+        this.#passDays();
+        this.#lookAround(seconds);
+      }),
     ];
   }
 
-  /** The player's own house, while they are in it and it stands. */
-  get rooms(): OwnRooms | null {
-    return this.#rooms;
+  /** The player's own rooms or yard, while they are there and it stands. */
+  get place(): OwnPlace | null {
+    const { controller, body } = this.world;
+    if (controller.inner) return this.#rooms;
+    const yard = this.#yard;
+    return yard?.ground.yard?.holds(yard.fromScene(body.pos)) ? yard : null;
   }
 
   addStock(key: string, count = 1): void {
@@ -90,123 +93,113 @@ export class Furnishing {
     else this.stock.delete(key);
   }
 
-  // --- The house at hand
-
-  async #enter(scene: Scene): Promise<void> {
-    this.#leave();
-    const { world } = this;
-    const { inner } = world.controller;
-    if (!inner || !scene.site || !this.holdings.owns(scene.site)) return;
-    const key = houseKey(scene.site.location.mapTableData.mapId, scene.site.key);
-    const house = this.#houses.get(key) ?? emptyHouse();
-    this.#houses.set(key, house);
-    await preparePieces(scene.stage.art, house.pieces);
-    if (world.controller.inner !== inner || this.#rooms) return;
-    this.#returnVanished(house, scene);
-    const pieces = new PlacedPieces(scene.stage, (point) => inner.toScene(point), world.origin);
-    this.#rooms = { house, scene, pieces };
-    this.refresh();
+  /** Shows the place at hand as it now is. */
+  refresh(): void {
+    const { place } = this;
+    place?.show(this.lifted, this.arranging);
+    if (place === this.#yard) this.#tellWalkers();
   }
 
-  #leave(): void {
-    this.#clearThings();
-    this.#rooms?.pieces.release();
+  // --- The house at hand
+
+  #houseOf(key: string): FurnishedHouse {
+    const house = this.#houses.get(key) ?? emptyHouse();
+    this.#houses.set(key, house);
+    return house;
+  }
+
+  async #enter(scene: Scene): Promise<void> {
+    this.#leaveRooms();
+    const { world } = this;
+    const { inner } = world.controller;
+    const { site } = scene;
+    if (!inner || !site || !this.holdings.owns(site)) return;
+    const house = this.#houseOf(roomsOf(site.location.mapTableData.mapId, site.key));
+    await preparePieces(scene.stage.art, house.pieces);
+    if (world.controller.inner !== inner || this.#rooms) return;
+    this.#rooms = this.#putUp({ house, scene, site, yard: null, corner: () => inner.toScene([0, 0, 0]) });
+  }
+
+  #putUp(ground: OwnGround): OwnPlace {
+    const place = new OwnPlace(ground, this.world, this.fights);
+    let kept = 0;
+    const back = place.takeVanished((key) => {
+      kept++;
+      this.addStock(key);
+    });
+    for (const item of back) addItemToList(this.world.player.items, item);
+    if (back.length > 0) hudText(t('decor.vanished', { n: back.length }));
+    if (kept > 0) hudText(t('decor.noPlace', { n: kept }));
+    place.show(this.lifted, this.arranging);
+    return place;
+  }
+
+  #leaveRooms(): void {
+    this.#rooms?.release();
     this.#rooms = null;
   }
 
-  /** Shows the house as it now is. */
-  refresh(): void {
-    const { rooms } = this;
-    if (!rooms) return;
-    rooms.pieces.show(rooms.house.pieces.filter((piece) => piece !== this.lifted));
-    this.#clearThings();
-    if (this.arranging) return;
-    for (const piece of rooms.house.pieces) this.#makeUseful(piece, rooms);
+  #leaveAll(): void {
+    this.#leaveRooms();
+    this.#yard?.release();
+    this.#yard = null;
+    this.#coming = null;
   }
 
-  /** At a cauldron of one's own. */
-  brew(): void {
-    showPotionMaker(this.world.player);
+  // --- The yard
+
+  /** What stands in the yard is there for as long as its town is. */
+  #lookAround(seconds: number): void {
+    this.#untilLook -= seconds;
+    const { controller } = this.world;
+    if (this.#untilLook > 0 || controller.mode !== 'exterior') return;
+    this.#untilLook = LOOK_EVERY;
+    const town = this.world.townHere();
+    const site = town?.isWhole ? town.sites.find((one) => this.holdings.owns(one)) : undefined;
+    const { ground } = this.#yard ?? {};
+    if (ground && (ground.yard?.town !== town || ground.site !== site)) this.#leaveAll();
+    if (!town || !site) return;
+    if (!this.#yard) void this.#layOut(town, site);
+    else if (!this.#yard.isUpToDate) this.#yard.show(this.lifted, this.arranging);
   }
 
-  #clearThings(): void {
-    for (const take of this.#taken.splice(0)) take();
+  async #layOut(
+    town: NonNullable<ReturnType<WorldRuntime['townHere']>>,
+    site: OwnGround['site'],
+  ): Promise<void> {
+    if (this.#coming === town) return;
+    this.#coming = town;
+    const { scene } = this.world.controller;
+    const { art } = scene.stage;
+    const yard = Yard.around(town, site, (model) => art.data.mesh(model));
+    if (!yard) return;
+    const house = this.#houseOf(yardOf(site.location.mapTableData.mapId, site.key));
+    await preparePieces(art, house.pieces);
+    if (this.#coming !== town || this.#yard) return;
+    this.#yard = this.#putUp({ house, scene, site, yard, corner: () => yard.corner });
+    this.#tellWalkers();
   }
 
-  #makeUseful(piece: PlacedPiece, { scene }: OwnRooms): void {
-    const { world, fights } = this;
-    const { stage } = scene;
-    const gives = furnishingOf(piece.key)?.gives;
-    const position: MutableVec3 = [...world.controller.inner!.toScene(piece.position)];
-    const { radius, height } = extentOf(stage.art, piece);
-    const isModel = pictureOf(piece) === null;
-    const solid = isModel ? PlacedPieces.keyOf(piece) : null;
-    const add = (thing: Thing) => this.#taken.push(stage.things.add(thing));
-    if (gives?.kind === 'seat') add({ ...seat(stage, position, piece.yaw, gives.amount / 100), solid });
-    else if (gives?.kind === 'bed') {
-      add({
-        kind: 'bed',
-        position,
-        radius,
-        height,
-        solid,
-        reach: USE_REACH,
-        name: () => t('world.look.bed'),
-        use: () => world.hooks.lieDown(),
-      });
-    } else if (gives?.kind === 'station') {
-      const [name, reach] = [() => pieceName(piece), USE_REACH];
-      add({
-        kind: 'thing',
-        position,
-        radius,
-        height,
-        solid,
-        reach,
-        name,
-        use: () => world.hooks.workAtPiece(piece.key) || this.brew(),
-      });
-    } else if (gives?.kind === 'storage') {
-      const piles = fights.stage?.piles;
-      const label = pieceName(piece);
-      const key = `home${piece.id}`;
-      const wishes = { key, owner: 'home', label, radius, height, solid, unsaved: true };
-      const pile = piles?.seedPile(piece.holds, position, wishes);
-      if (pile) this.#taken.push(() => piles?.removePile(pile));
-    }
-  }
-
-  /** What no longer has a look, since a mod is off or the data folder is another, comes back to its owner. */
-  #returnVanished(house: FurnishedHouse, { stage }: Scene): void {
-    const { art } = stage;
-    const stands = (piece: PlacedPiece) => {
-      const model = furnishingOf(piece.key)?.model;
-      const picture = pictureOf(piece);
-      return model
-        ? art.data.mesh(model).indices.length > 0
-        : picture !== null && art.renderer.knows(picture[0]);
-    };
-    const vanished = house.pieces.filter((piece) => !stands(piece));
-    const back = vanished.flatMap(({ item, holds }) => [...(item ? [item] : []), ...holds.splice(0)]);
-    for (const item of back) addItemToList(this.world.player.items, item);
-    // A piece of the catalogue waits until its look is known again.
-    house.pieces = house.pieces.filter((piece) => stands(piece) || piece.item === null);
-    if (back.length > 0) hudText(t('decor.vanished', { n: back.length }));
+  #tellWalkers(): void {
+    this.#yard?.ground.yard?.standsInTheWay(this.#yard.house.pieces.filter((piece) => piece !== this.lifted));
   }
 
   // --- Houses that change hands, and rooms that are let
 
   /** Whose house it was loses nothing: things come back, pieces are paid for. Answers what is to be told. */
   letGo({ mapId, buildingKey }: HomeRecord, account: BankAccount): string | null {
-    const key = houseKey(mapId, buildingKey);
-    const house = this.#houses.get(key);
-    if (!house) return null;
-    if (this.#rooms?.house === house) this.#leave();
-    this.#houses.delete(key);
-    const { items, sold, gold } = clearHouse(house);
-    for (const item of items) addItemToList(this.world.player.items, item);
-    account.accountGold += gold;
-    return sold > 0 ? t('decor.soldAlong', { n: sold, gold }) : null;
+    this.#leaveAll();
+    const { items } = this.world.player;
+    let [sold, paid] = [0, 0];
+    for (const key of [roomsOf(mapId, buildingKey), yardOf(mapId, buildingKey)]) {
+      const cleared = clearHouse(this.#houses.get(key) ?? emptyHouse());
+      this.#houses.delete(key);
+      for (const item of [...cleared.items, ...this.fights.takeDropped(key)]) addItemToList(items, item);
+      sold += cleared.sold;
+      paid += cleared.gold;
+    }
+    account.accountGold += paid;
+    return sold > 0 ? t('decor.soldAlong', { n: sold, gold: paid }) : null;
   }
 
   #passDays(): void {
@@ -241,7 +234,7 @@ export class Furnishing {
         ) as Json,
       load: (raw) => {
         const { day, stock, houses } = recordOf(raw);
-        this.#leave();
+        this.#leaveAll();
         this.#day = numberOf(day);
         this.stock.clear();
         for (const [key, count] of Object.entries(recordOf(stock))) this.addStock(key, numberOf(count));
@@ -252,7 +245,7 @@ export class Furnishing {
   }
 
   end(): void {
-    this.#leave();
+    this.#leaveAll();
     for (const undo of this.#undo) undo();
   }
 }

@@ -8,6 +8,7 @@ import { addItemToList } from '../../rules/items/stacks';
 import {
   comfortOf,
   FURNISHINGS,
+  type FurnishedHouse,
   furnishingOf,
   furnitureOnSale,
   lodgerChance,
@@ -27,11 +28,13 @@ import {
 } from '../../ui/home/decorPanel';
 import { hudText } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
+import { showPotionMaker } from '../../ui/trade/potionMaker';
 import { showServices } from '../../ui/trade/serviceList';
 import type { TownServices } from '../towns/townServices';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Decorating } from './decorating';
-import { type Furnishing, type OwnRooms, pieceName } from './furnishing';
+import type { Furnishing } from './furnishing';
+import { type OwnPlace, pieceName } from './ownPlace';
 
 /** A piece that is carried to one's door costs more than in the shop. */
 const DELIVERED = 1.25;
@@ -51,8 +54,8 @@ export class HomeLife {
   }
 
   open(): void {
-    const { rooms } = this.furnishing;
-    if (rooms) showDecorPanel(this.#host(rooms));
+    const { place } = this.furnishing;
+    if (place) showDecorPanel(this.#host(place));
     else hudText(t('decor.notHere'));
   }
 
@@ -93,24 +96,26 @@ export class HomeLife {
     };
   }
 
-  #host(rooms: OwnRooms): DecorHost {
+  #host(place: OwnPlace): DecorHost {
     const { world, furnishing, decorating } = this;
-    const { house } = rooms;
+    const { house, ground } = place;
     const { player } = world;
+    const title = world.buildingName(ground.site);
     const gives = (kind: string) =>
       house.pieces.filter(({ key }) => furnishingOf(key)?.gives?.kind === kind).length;
     return {
-      title: world.buildingName(rooms.scene.site!),
+      title: ground.yard ? t('decor.yard', { name: title }) : title,
+      outdoors: ground.yard !== null,
       gold: () => player.gold,
-      chosen: this.#lookedAt(rooms),
-      offers: () => this.#offers(rooms),
+      chosen: this.#lookedAt(place),
+      offers: () => this.#offers(place),
       take: (offer) => this.#take(offer),
       things: () => player.items.filter((item) => itemDecorPlacement(item) !== null),
       layOut: (item) => void decorating.hold(item),
       arrange: () => decorating.begin(),
       putAllAway: () => {
         for (const piece of house.pieces.filter(({ holds }) => holds.length === 0))
-          this.#putAway(rooms, piece.id);
+          this.#putAway(house, piece.id);
         furnishing.refresh();
       },
       bare: house.bare,
@@ -119,9 +124,9 @@ export class HomeLife {
         this.#refurbish();
       },
       uses: { pieces: house.pieces.length, lights: gives('light'), storage: gives('storage') },
-      brew: gives('station') > 0 ? () => furnishing.brew() : null,
+      brew: gives('station') > 0 ? () => showPotionMaker(player) : null,
       style: house.style,
-      paint: (wish) => this.#paint(rooms, wish),
+      paint: (wish) => this.#paint(house, wish),
       rent: house.rent,
       rentHeld: house.rentHeld,
       taken: (price) => lodgerChance(price, comfortOf(house)),
@@ -135,12 +140,12 @@ export class HomeLife {
     };
   }
 
-  #offers({ scene }: OwnRooms): readonly Offer[] {
+  #offers({ ground: { scene, yard } }: OwnPlace): readonly Offer[] {
     const { art } = scene.stage;
     return FURNISHINGS.flatMap((piece) => {
       const mesh = piece.model === null ? null : art.data.mesh(piece.model);
       // The data folder may be another than the one that the catalogue was made for.
-      if (mesh?.indices.length === 0) return [];
+      if (mesh?.indices.length === 0 || (yard && piece.stands === 'ceiling')) return [];
       const { radius, height } = extentOf(art, { ...piece, item: null, normal: [0, 1, 0] });
       return {
         piece,
@@ -164,16 +169,16 @@ export class HomeLife {
     return null;
   }
 
-  #lookedAt(rooms: OwnRooms): ChosenPiece | null {
+  #lookedAt({ house, ground }: OwnPlace): ChosenPiece | null {
     const { control } = this.world;
-    const { key } = rooms.scene.stage.collider.raycastHit(control.camera.position, control.look, REACH);
-    const piece = rooms.house.pieces.find(({ id }) => id === PlacedPieces.idOf(key));
+    const { key } = ground.scene.stage.collider.raycastHit(control.camera.position, control.look, REACH);
+    const piece = house.pieces.find(({ id }) => id === PlacedPieces.idOf(key));
     return (
       (piece && {
         name: pieceName(piece),
         takeUp: () => this.decorating.takeUp(piece),
         putAway: () => {
-          this.#putAway(rooms, piece.id);
+          this.#putAway(house, piece.id);
           this.furnishing.refresh();
         },
       }) ??
@@ -182,17 +187,17 @@ export class HomeLife {
   }
 
   /** Back to the joiner or into the pack, with all that lies in it. */
-  #putAway({ house }: OwnRooms, id: number): void {
+  #putAway({ pieces }: FurnishedHouse, id: number): void {
     const { player } = this.world;
-    const at = house.pieces.findIndex((piece) => piece.id === id);
-    const [piece] = at < 0 ? [] : house.pieces.splice(at, 1);
+    const at = pieces.findIndex((piece) => piece.id === id);
+    const [piece] = at < 0 ? [] : pieces.splice(at, 1);
     if (!piece) return;
     for (const item of piece.holds) addItemToList(player.items, item);
     if (piece.item) addItemToList(player.items, piece.item);
     else this.furnishing.addStock(piece.key);
   }
 
-  #paint({ house }: OwnRooms, wish: Style): string | null {
+  #paint(house: FurnishedHouse, wish: Style): string | null {
     const { player } = this.world;
     const price = paintPrice(house.style, wish);
     if (player.gold < price) return t('trade.refuse.tooPoor');

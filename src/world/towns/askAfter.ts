@@ -1,5 +1,6 @@
 /** Where somebody is: everybody of a town can be asked after by name, and the answer is true for the hour. */
 
+import { BUILDING } from '../../core/codes/places';
 import { chanceOf } from '../../core/random';
 import { isWet } from '../../land/weather/weather';
 import type { LivingTown } from '../../life/towns/livingTown';
@@ -11,6 +12,7 @@ import type { WorldRuntime } from '../worldRuntime';
 
 /** Names that one list holds before they are parted by their first letter. */
 const LONGEST = 24;
+const MOST_NAMED = 8;
 /** How many of the others somebody knows. */
 const KNOWN = 0.8;
 
@@ -43,6 +45,24 @@ export function askAfter(
       }));
     },
   };
+}
+
+/** An innkeeper knows who sleeps under the roof, and from where. */
+export function askWhoLodges(world: WorldRuntime, { who, scene }: StandingPerson): readonly TalkTopic[] {
+  const { site } = scene;
+  if (site?.building.data.buildingType !== BUILDING.Tavern || who?.work !== site.key) return [];
+  return [
+    {
+      label: t('talk.lodgers'),
+      answer: () => {
+        const lodgers = world.peopleOf(site.location).lodgersAt(site.key, world.minutes());
+        const names = lodgers.map(({ name, from }) => (from ? t('talk.lodger.from', { name, from }) : name));
+        return names.length > 0
+          ? t('talk.lodgers.some', { names: names.slice(0, MOST_NAMED).join(', ') })
+          : t('talk.lodgers.none');
+      },
+    },
+  ];
 }
 
 function whereIs(

@@ -21,7 +21,7 @@ import {
   repay,
   withdraw,
 } from '../../rules/property/accounts';
-import { grantHouseDeed, homeIn, housePrice, houseWorth } from '../../rules/property/homes';
+import { grantHouseDeed, type HomeRecord, homeIn, housePrice, houseWorth } from '../../rules/property/homes';
 import { type Purse, purchaseShip, shipWorth } from '../../rules/property/ships';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import type { BuildingSite } from '../../scenes/scene';
@@ -179,28 +179,7 @@ export class Bank {
   #houseDeals(region: number, account: BankAccount): readonly Deal[] {
     const { holdings, world } = this;
     const home = homeIn(holdings.homes, region);
-    if (home) {
-      const worth = houseWorth(home);
-      return [
-        {
-          label: t('bank.sellHouse', { place: home.location }),
-          note: t(worth > 0 ? 'bank.sellHouseNote' : 'bank.noSale'),
-          value: gold(worth),
-          ...(worth > 0
-            ? { sure: () => t('bank.sellHouseSure', { place: home.location, gold: worth }) }
-            : {}),
-          deal: () => {
-            if (worth === 0) return t('bank.noSale');
-            for (const item of holdings.emptyChests(home)) addItemToList(world.player.items, item);
-            const along = this.furnishing.letGo(home, account);
-            holdings.homes.splice(holdings.homes.indexOf(home), 1);
-            account.accountGold += worth;
-            takeDeed(world.player, HOUSE_DEED, home.location);
-            return [t('bank.sold', { gold: worth }), ...(along ? [along] : [])].join(' ');
-          },
-        },
-      ];
-    }
+    if (home) return [this.#sellHouse(home, account)];
     const town = world.townHere();
     if (!town) return [];
     return this.#forSale(town).map((site): Deal => {
@@ -214,6 +193,27 @@ export class Bank {
         deal: () => (this.#pay(account, price) ? this.#grant(town, site, price) : t('trade.refuse.tooPoor')),
       };
     });
+  }
+
+  /** One that the bank does not take back can still be given up, for another in the same region. */
+  #sellHouse(home: HomeRecord, account: BankAccount): Deal {
+    const worth = houseWorth(home);
+    const place = home.location;
+    return {
+      label: t(worth > 0 ? 'bank.sellHouse' : 'bank.giveUp', { place }),
+      note: t(worth > 0 ? 'bank.sellHouseNote' : 'bank.giveUpNote'),
+      value: gold(worth),
+      sure: () => t(worth > 0 ? 'bank.sellHouseSure' : 'bank.giveUpSure', { place, gold: worth }),
+      deal: () => {
+        const { player } = this.world;
+        for (const item of this.holdings.giveUp(home)) addItemToList(player.items, item);
+        const along = this.furnishing.letGo(home, account);
+        account.accountGold += worth;
+        takeDeed(player, HOUSE_DEED, place);
+        const done = worth > 0 ? t('bank.sold', { gold: worth }) : t('bank.givenUp');
+        return [done, ...(along ? [along] : [])].join(' ');
+      },
+    };
   }
 
   #grant(town: TownStage, site: BuildingSite, price: number): string {

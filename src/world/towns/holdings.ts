@@ -1,12 +1,14 @@
 /** What belongs to the player in the land: accounts, and houses with their chests. */
 
-import { LOOT_ARCHIVE } from '../../core/codes/textures';
+import { Emitter } from '../../core/emitter';
 import { type Loose, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import type { MapPixel, Vec3 } from '../../core/units';
 import { HULLS } from '../../life/sea/hulls';
+import { holdsThings } from '../../rules/items/containerFlats';
 import type { ItemRecord } from '../../rules/items/item';
 import { loadItems } from '../../rules/items/readItem';
+import { addItemToList } from '../../rules/items/stacks';
 import { type BankAccount, collectLoans } from '../../rules/property/accounts';
 import { type HomeRecord, isHome } from '../../rules/property/homes';
 import type { BuildingSite, Scene } from '../../scenes/scene';
@@ -36,6 +38,8 @@ export async function deckIn(world: WorldRuntime, pixel: MapPixel): Promise<Vec3
 export class Holdings {
   readonly accounts: BankAccount[] = [];
   readonly homes: HomeRecord[] = [];
+  /** A house is the player's no longer. */
+  readonly gone = new Emitter<[home: HomeRecord]>();
   /** What lies in the chests of each house, by the house's scene and the chest's place in it. */
   readonly #chests = new Map<string, ItemRecord[]>();
   #day = 0;
@@ -70,8 +74,9 @@ export class Holdings {
     const { inner } = this.world.controller;
     if (!inner || !scene.site || !this.owns(scene.site)) return;
     let place = 0;
-    for (const { what, position } of inner.flats()) {
-      if (what.archive !== LOOT_ARCHIVE) continue;
+    const holders = [...inner.flats()].filter(({ what }) => holdsThings(what));
+    this.#mendChests(inner.plan.key, holders.length);
+    for (const { position } of holders) {
       const key = `${inner.plan.key}/${place++}`;
       const items = this.#chests.get(key) ?? [];
       this.#chests.set(key, items);
@@ -86,8 +91,25 @@ export class Holdings {
     }
   }
 
-  /** A house that is sold goes with its furniture; what lay in it comes back to the player. */
-  emptyChests({ mapId, buildingKey }: HomeRecord): ItemRecord[] {
+  /** A house that was built anew since may have fewer chests: what lay in the others comes back to the player. */
+  #mendChests(house: string, chests: number): void {
+    const { items } = this.world.player;
+    let back = 0;
+    for (const [key, lost] of this.#chests) {
+      const [scene, place] = key.split('/');
+      if (scene !== house || Number(place) < chests) continue;
+      this.#chests.delete(key);
+      for (const item of lost) addItemToList(items, item);
+      back += lost.length;
+    }
+    if (back > 0) hudText(t('decor.vanished', { n: back }));
+  }
+
+  /** A house goes with its furniture; what lay in its chests is answered. */
+  giveUp(home: HomeRecord): ItemRecord[] {
+    const { mapId, buildingKey } = home;
+    this.homes.splice(this.homes.indexOf(home), 1);
+    this.gone.emit(home);
     const house = `in:${mapId}:${buildingKey}/`;
     const all: ItemRecord[] = [];
     for (const [key, items] of this.#chests) {

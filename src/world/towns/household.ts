@@ -16,7 +16,7 @@ import {
 import { familyTalk, memberName } from '../../life/family/familyTalk';
 import { readBond, readMember } from '../../life/family/readFamily';
 import { personCardText } from '../../life/towns/personCard';
-import type { Resident } from '../../life/towns/residents';
+import { personKey, type Resident } from '../../life/towns/residents';
 import type { StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
@@ -39,7 +39,8 @@ export class Household {
     const { hooks, living } = world;
     hooks.greeting.add('own', (person) => this.#talk(person)?.word ?? this.#fondWord(person));
     hooks.talkTopics.push((person) => this.#topics(person));
-    living.newcomers = (town) => this.#family.members.flatMap((member) => residentOf(member, town));
+    living.newcomers = (town, known) =>
+      this.#family.members.flatMap((member) => residentOf(member, town, known));
     living.emigrants.push((town) =>
       this.#family.members.flatMap(({ id, movedIn }) => {
         const [from, name] = id.split('/');
@@ -114,7 +115,7 @@ export class Household {
   keyOf({ who, scene }: StandingPerson): string | null {
     if (!who || !scene.location) return null;
     if (who.id.startsWith(KIN)) return who.id.slice(KIN.length);
-    return who.id.startsWith('child') ? who.id : `${scene.location.mapTableData.mapId}/${who.id}`;
+    return who.id.startsWith('child') ? who.id : personKey(scene.location.mapTableData.mapId, who);
   }
 
   isKin(person: StandingPerson): boolean {
@@ -177,9 +178,8 @@ export class Household {
     };
   }
 
-  #wed({ name, gender, look, coat, home }: Resident, key: string): void {
+  #wed({ name, gender, look, coat }: Resident, key: string): void {
     const [given = name, ...rest] = name.split(' ');
-    const town = Number(key.split('/')[0]);
     this.#family.members.push({
       id: key,
       kind: 'resident',
@@ -189,7 +189,7 @@ export class Household {
       look,
       coat,
       born: 0,
-      home: home === undefined ? null : { town, door: home },
+      home: oldHomeOf(key),
     });
   }
 
@@ -246,11 +246,23 @@ function wordsOf(reply: Reply, name: string): string {
 const KIN = 'kin:';
 const kinId = (id: string): string => KIN + id;
 
-/** Children live with their family, and so does whoever has moved in: they are met like everybody else there. */
-export function residentOf(member: FamilyMember, town: number): Resident[] {
+/** Where somebody lives by the books of their town, which name people by their door. */
+export function oldHomeOf(key: string): FamilyMember['home'] {
+  const [town = 0, door = 0] = key.split(/[/.]/).map(Number);
+  return town > 0 && door > 0 ? { town, door } : null;
+}
+
+/**
+ * Children live with their family, and so does whoever has moved in: they are met like everybody else there. A spouse
+ * whom a town that was laid out anew does not know of lives on in it, too.
+ */
+export function residentOf(member: FamilyMember, town: number, known?: ReadonlySet<string>): Resident[] {
   const { kind, home, gender, look, coat, movedIn, minor, ...name } = member;
-  if (home?.town !== town || (kind !== 'child' && !movedIn)) return [];
-  const id = movedIn ? kinId(member.id) : member.id;
+  if (home?.town !== town) return [];
+  const [, own] = member.id.split('/');
+  const isForgotten = kind === 'resident' && known !== undefined && own !== undefined && !known.has(own);
+  if (kind !== 'child' && !movedIn && !isForgotten) return [];
+  const id = movedIn ? kinId(member.id) : isForgotten ? own : member.id;
   const seed = (Number(id.replace(/\D/g, '')) + 1) % 0x7fffffff;
   const job = minor ? 'child' : 'hand';
   return [

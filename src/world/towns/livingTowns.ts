@@ -9,7 +9,7 @@ import type { Steps } from '../../core/steps';
 import { Acquaintances } from '../../life/towns/acquaintances';
 import { LivingTown } from '../../life/towns/livingTown';
 import type { PersonCard, Standing } from '../../life/towns/personCard';
-import { type Resident, settle } from '../../life/towns/residents';
+import { personKey, type Resident, settle } from '../../life/towns/residents';
 import { housesOf, placesOf } from '../../scenes/exterior/townPlaces';
 import { planTown, type TownPlan } from '../../scenes/exterior/townPlan';
 import type { WorldData } from '../../scenes/worldData';
@@ -22,8 +22,8 @@ export class LivingTowns {
   readonly #towns = new Map<number, LivingTown>();
   /** By the town's map number. */
   readonly #acquaintances = new Acquaintances();
-  /** Who has come to live in a town since it was laid out: the player's children. */
-  newcomers: (town: number) => readonly Resident[] = () => [];
+  /** Who has come to live in a town since it was laid out: the player's family, as far as nobody there knows them. */
+  newcomers: (town: number, known: ReadonlySet<string>) => readonly Resident[] = () => [];
   /** Who has left a town, to live elsewhere or to go with the player, by their id there. */
   readonly emigrants: ((town: number) => readonly string[])[] = [];
   readonly #dead = new Map<number, Set<string>>();
@@ -51,9 +51,16 @@ export class LivingTowns {
         crews: (minutes) => this.#visits.to(location, inns, minutes).crews,
         crewsKnown: (minutes) => this.#visits.to(location, inns, minutes).known,
         slay: ({ id }) => this.#dies(mapId, id),
-        relations: { note: (id, event, day) => this.#acquaintances.note(`${mapId}/${id}`, event, day) },
+        relations: {
+          note: (id, event, day) => this.#acquaintances.note(personKey(mapId, { id }), event, day),
+        },
       });
-      for (const resident of this.newcomers(mapId)) town.join(resident);
+      const known = new Set(residents.map(({ id }) => id));
+      const [anyHouse] = [...places.doors.keys()].filter((key) => places.types.get(key)! >= BUILDING.House1);
+      for (const newcomer of this.newcomers(mapId, known)) {
+        const isHoused = newcomer.home !== undefined && places.doors.has(newcomer.home);
+        town.join(isHoused || anyHouse === undefined ? newcomer : { ...newcomer, home: anyHouse });
+      }
       for (const away of this.emigrants) for (const id of away(mapId)) town.lend(id);
       town.bury(this.#dead.get(mapId) ?? []);
       this.#towns.set(mapId, town);
@@ -67,18 +74,18 @@ export class LivingTowns {
   }
 
   /** The player speaks to somebody: answers what was between them until now, or null for a stranger. */
-  meet(location: LocationRecord, { id }: Resident): PersonCard | null {
+  meet(location: LocationRecord, resident: Resident): PersonCard | null {
     const day = Math.floor(this.clock.worldMinutes / MINUTES_PER_DAY);
-    return this.#acquaintances.meet(`${location.mapTableData.mapId}/${id}`, day);
+    return this.#acquaintances.meet(personKey(location.mapTableData.mapId, resident), day);
   }
 
-  standing(location: LocationRecord, { id }: Resident): Standing | null {
-    return this.#acquaintances.standing(`${location.mapTableData.mapId}/${id}`);
+  standing(location: LocationRecord, resident: Resident): Standing | null {
+    return this.#acquaintances.standing(personKey(location.mapTableData.mapId, resident));
   }
 
   /** Days on which the player has spoken to somebody. */
-  daysSpoken(location: LocationRecord, { id }: Resident): number {
-    return this.#acquaintances.daysSpoken(`${location.mapTableData.mapId}/${id}`);
+  daysSpoken(location: LocationRecord, resident: Resident): number {
+    return this.#acquaintances.daysSpoken(personKey(location.mapTableData.mapId, resident));
   }
 
   /** Somebody comes to live in a town that the player may be in. */

@@ -27,7 +27,7 @@ import { hudText } from '../../ui/notify';
 import { mountEnhancedTalk, type TalkTopic, type Tone } from '../../ui/talk/enhancedTalk';
 import type { Refusal } from '../worldHooks';
 import type { WorldRuntime } from '../worldRuntime';
-import { askAfter } from './askAfter';
+import { askAfter, askWhoLodges } from './askAfter';
 import { askForBoats } from './askForBoats';
 import type { TownServices } from './townServices';
 
@@ -195,6 +195,7 @@ export class TownTalk {
             ? (rumours % 2 === 0 && news.next().value) || t(`talk.rumour.${(heard + rumours++) % RUMOURS}`)
             : t('talk.nothingToSay'),
       },
+      ...askWhoLodges(world, person),
       ...this.#aboutThem(person, liking),
     ];
   }

@@ -13,11 +13,10 @@ import {
   command,
   deploy,
   follows,
+  freeHorse,
   freshTransport,
   type HorseWagonRecord,
   hasHorse,
-  horsesOf,
-  horseWhereabouts,
   leaveHorse,
   loadTransport,
   recall,
@@ -34,8 +33,6 @@ import {
   wagonFactor,
   wagonState,
 } from '../../rules/property/upkeep';
-import { readBindings } from '../../systems/input/bindings';
-import { buttonText } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
@@ -44,41 +41,42 @@ import { type SaddleDeed, showSaddlePanel } from '../../ui/home/saddlePanel';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { AtHand } from './atHand';
 import { Gallop } from './gallop';
 import { drawHorseHead, STRIDE } from './horseHead';
+import { type Buyer, NewTeam } from './newTeam';
 import { Saddle } from './saddle';
-import { Team, type TeamHost } from './team';
+import { Team } from './team';
 import { horseCartSettings } from './transportWishes';
 import { WagonWear } from './wagonWear';
+import { Whistle } from './whistle';
 
 /** How much faster than one's own feet, and on a long way with all its rests. */
 const PACES = { Foot: 1, Horse: 2.3, Cart: 1.7 } as const satisfies Record<Transport, number>;
 const LONG_PACES = { Foot: 1, Horse: 1.6, Cart: 1.3 } as const satisfies Record<Transport, number>;
 /** What a wagon rolls in an hour of a long way. */
 const METRES_AN_HOUR = 3500;
-/** Metres by which one sits higher, and within which horse and wagon are at hand. */
+/** Metres by which one sits higher. */
 const SADDLE = 0.75;
-const AT_HAND = 40;
-/** From how near one reaches into the wagon. */
-const ARMS_LENGTH = 9;
 /** Seconds between two looks at settings, and at what one owns. */
 const LOOK_EVERY = 0.5;
 
-export class Riding implements TeamHost {
+export class Riding implements Buyer {
   transport: Transport = 'Foot';
   record: HorseWagonRecord = freshTransport();
   wishes = horseCartSettings();
   cover = '';
   readonly #team: Team;
+  readonly #atHand: AtHand;
+  readonly #whistle: Whistle;
   readonly #gallop: Gallop;
   readonly #saddle: Saddle;
   readonly #wear: WagonWear;
+  readonly #bought: NewTeam;
   /** What one rode last, for the key that mounts it again. */
   #last: Exclude<Transport, 'Foot'> = 'Horse';
   #gone = 0;
   #untilLook = 0;
-  /** Horses that the player had a moment ago. */
-  #owned = 0;
   /** Horse and wagon go along on a journey that has begun. */
   #comesAlong: { readonly wagon: boolean; readonly from: number } | null = null;
   readonly #undo: (() => void)[];
@@ -89,15 +87,17 @@ export class Riding implements TeamHost {
     hud: HTMLElement,
   ) {
     this.#team = new Team(world, this);
+    this.#atHand = new AtHand(world, this, this.#team);
+    this.#whistle = new Whistle(world, this, this.#team, () => this.standBy());
     this.#gallop = new Gallop(world, hud);
     this.#saddle = new Saddle(world);
     this.#wear = new WagonWear(world);
+    this.#bought = new NewTeam(world, this);
     const { hooks, controller, clock } = world;
     hooks.dismount = () => this.#getOff();
     hooks.pace = () => PACES[this.transport] * this.#care();
     hooks.rides = () => this.transport !== 'Foot';
     hooks.journeyPace = () => this.#journeyPace();
-    hooks.wagonAtHand = () => this.#reachesWagon();
     registerUpkeepItems(
       upkeepEngine(
         () => world.player,
@@ -105,8 +105,8 @@ export class Riding implements TeamHost {
       ),
       {
         reach: () => ({
-          horse: hasHorse(world.player) && this.#isAtHand(),
-          wagon: hasWagon(world.player) && this.#wagonIsNear(AT_HAND),
+          horse: hasHorse(world.player) && this.#atHand.horse,
+          wagon: hasWagon(world.player) && this.#atHand.wagon(),
         }),
         horseCare: () => readSetting('World', 'HorseCare') !== 'off',
         wagonUpkeep: () => readSetting('World', 'WagonUpkeep') !== 'off',
@@ -144,7 +144,8 @@ export class Riding implements TeamHost {
 
   /** A horse that comes along makes every way over land shorter. */
   #journeyPace(): number {
-    if (!hasHorse(this.world.player) || !this.#isAtHand() || this.#whereabouts() === 'stabled') return 1;
+    if (!hasHorse(this.world.player) || !this.#atHand.horse || this.#atHand.whereabouts() === 'stabled')
+      return 1;
     const way = this.transport === 'Cart' || this.record.HorseMode === 'HitchedToWagon' ? 'Cart' : 'Horse';
     const care = horseFactor(this.#upkeep, this.world.clock.ownMinutes, readSetting('World', 'HorseCare'));
     return Math.max(1, LONG_PACES[way] * care);
@@ -177,9 +178,11 @@ export class Riding implements TeamHost {
 
   #deeds(): readonly SaddleDeed[] {
     const { player } = this.world;
-    const where = this.#whereabouts();
-    if (where === 'stabled') return [{ label: t('ride.inStable'), act: () => hudText(t('ride.fetchIt')) }];
-    if (!this.#isAtHand()) return [{ label: t('ride.call'), note: t('ride.tooFar'), act: () => this.call() }];
+    const where = this.#atHand.whereabouts();
+    if (where === 'stabled')
+      return [{ label: this.#atHand.stableName, act: () => hudText(t('ride.fetchIt')) }];
+    if (!this.#atHand.horse)
+      return [{ label: t('ride.call'), note: t('ride.tooFar'), act: () => this.call() }];
     const ways = (['Foot', 'Horse', 'Cart'] as const).filter(
       (way) => way !== this.transport && (way !== 'Cart' || hasWagon(player)),
     );
@@ -212,13 +215,10 @@ export class Riding implements TeamHost {
 
   /** However far away it was left, it finds its owner. */
   call(): void {
-    const { world } = this;
-    if (this.transport !== 'Foot' || !hasHorse(world.player) || this.#whereabouts() === 'stabled') return;
-    this.#team.takeDown();
-    if (hasWagon(world.player) && this.record.Mode === 'Deployed') this.#leaveTeam();
-    else this.#leaveHorse();
-    world.playAt(SOUND.HorseWhinny, world.body.pos, 0.7);
-    hudText(t('ride.comes'));
+    const { controller, player } = this.world;
+    const isFree = this.transport === 'Foot' && controller.mode === 'exterior' && this.wishes.persistence;
+    if (!isFree || !hasHorse(player) || this.#atHand.whereabouts() === 'stabled') return;
+    this.#whistle.call();
   }
 
   /** Gets up, or down. */
@@ -249,10 +249,10 @@ export class Riding implements TeamHost {
 
   /** Why one cannot ride so just now. */
   #refusal(transport: Transport): string | null {
-    if (!this.#isAtHand()) return t('ride.tooFar');
+    if (!this.#atHand.horse) return t('ride.tooFar');
     if (transport !== 'Cart') return null;
     if (!hasWagon(this.world.player)) return t('upkeep.noWagon');
-    if (!this.#wagonIsNear(AT_HAND)) return t('ride.wagonFar');
+    if (!this.#atHand.wagon()) return t('ride.wagonFar');
     return this.#isBroken ? t('ride.broken') : null;
   }
 
@@ -295,16 +295,36 @@ export class Riding implements TeamHost {
   }
 
   #leaveTeam(): void {
-    const [x, z, yaw] = this.#beside(2.6);
-    deploy(this.record, x, z, yaw, 'HitchedToWagon');
+    deploy(this.record, ...this.besideWithWagon(), 'HitchedToWagon');
   }
 
-  #beside(metres: number): readonly [x: number, z: number, yaw: number] {
+  besideWithWagon(): readonly [x: number, z: number, yaw: number] {
     const { controller, control } = this.world;
-    const [x, , z] = controller.outsidePosition;
-    const { yaw } = control.camera;
-    const [wx, wz] = this.#team.toWorld(x + Math.cos(yaw) * metres, z - Math.sin(yaw) * metres);
-    return [wx, wz, yaw];
+    const spot = controller.inner ? null : this.#team.roomNear(control.camera.yaw);
+    return spot ? [...this.#team.toWorld(spot.x, spot.z), spot.yaw] : this.#beside(2.6);
+  }
+
+  /** Both stand beside their owner, or before the door. */
+  standBy(): void {
+    const { player } = this.world;
+    if (!this.wishes.persistence || this.transport !== 'Foot' || !hasHorse(player)) return;
+    this.#team.takeDown();
+    if (hasWagon(player) && this.#atHand.wagon()) this.#leaveTeam();
+    else this.#leaveHorse();
+  }
+
+  /** At the right if there is room, or else at the left, behind or before the player; aside of a door they went in by. */
+  #beside(metres: number): readonly [x: number, z: number, yaw: number] {
+    const { controller, control, body } = this.world;
+    const [x, y, z] = controller.outsidePosition;
+    const yaw = controller.inner ? controller.outsideYaw : control.camera.yaw;
+    const at = (turn: number) =>
+      [x + Math.sin(yaw + turn) * metres, z + Math.cos(yaw + turn) * metres] as const;
+    const turns = [0.5, -0.5, 1, 0].map((half) => half * Math.PI);
+    const free = controller.inner
+      ? undefined
+      : turns.map(at).find(([sx, sz]) => body.hasRoom([sx, y + 0.45, sz], 1));
+    return [...this.#team.toWorld(...(free ?? at(turns[0]!))), yaw];
   }
 
   useHorse(): void {
@@ -318,44 +338,12 @@ export class Riding implements TeamHost {
   /** Shows what lies in the wagon. */
   openWagon: () => void = () => {};
 
-  // --- Where they are
-
-  #whereabouts(): ReturnType<typeof horseWhereabouts> {
-    const { HorseMode: horseMode, Mode: wagonMode, HorseStabled: horseStabled } = this.record;
-    const { persistence } = this.wishes;
-    const view = { horseMode, wagonMode, horseStabled, transport: this.transport, persistence };
-    return horseWhereabouts({ ...view, hasHorse: hasHorse(this.world.player) });
-  }
-
-  #isAtHand(): boolean {
-    const { record } = this;
-    if (this.#whereabouts() !== 'waiting') return true;
-    return record.HorseMode === 'HitchedToWagon'
-      ? this.#wagonIsNear(AT_HAND)
-      : this.#team.away(record.HorseWorldX, record.HorseWorldZ) < AT_HAND;
-  }
-
-  /** A wagon that was never left anywhere is with its owner. */
-  #wagonIsNear(metres: number): boolean {
-    const { record, wishes } = this;
-    if (record.WagonStabled) return false;
-    if (!wishes.persistence || (record.Mode !== 'Deployed' && record.HorseMode !== 'HitchedToWagon'))
-      return true;
-    return this.#team.away(record.WorldX, record.WorldZ) < metres;
-  }
-
-  #reachesWagon(): boolean {
-    const inside = this.world.controller.mode !== 'exterior';
-    // One that stands nowhere is no nearer to a room than to a vault.
-    if (inside && this.record.Mode !== 'Deployed') return false;
-    return this.#wagonIsNear(inside ? this.wishes.reachFromInside : ARMS_LENGTH);
-  }
-
   // --- Long ways
 
   #depart(): void {
     const { world, wishes } = this;
-    const isHere = this.#whereabouts() === 'waiting' ? this.#isAtHand() : this.#whereabouts() === 'with';
+    const isHere =
+      this.#atHand.whereabouts() === 'waiting' ? this.#atHand.horse : this.#atHand.whereabouts() === 'with';
     const comes = hasHorse(world.player) && isHere && (wishes.travelsAlong || this.transport !== 'Foot');
     const wagon = this.transport === 'Cart' || this.record.HorseMode === 'HitchedToWagon';
     this.#comesAlong = comes ? { wagon, from: world.clock.ownMinutes } : null;
@@ -377,21 +365,30 @@ export class Riding implements TeamHost {
   }
 
   /** A groom looks after both until they are fetched. */
-  giveIntoStable(stabled: boolean): void {
+  giveIntoStable(): void {
     this.#getOff();
     this.#team.takeDown();
-    stable(this.record, stabled, hasWagon(this.world.player) && this.#wagonIsNear(AT_HAND));
-    if (!stabled) this.#leaveHorse();
-    else this.#upkeep.fedAt = this.world.clock.ownMinutes;
+    const [x, z] = this.#beside(0);
+    stable(this.record, x, z, hasWagon(this.world.player) && this.#atHand.wagon());
+    this.#upkeep.fedAt = this.world.clock.ownMinutes;
   }
 
+  /** Both are brought before the door. */
+  fetchFromStable(): void {
+    const { record } = this;
+    freeHorse(record);
+    record.WagonStabled = false;
+    this.standBy();
+  }
+
+  /** It stands in the stable of the place at hand. */
   get stabled(): boolean {
-    return this.record.HorseStabled;
+    return this.#atHand.isStabledHere;
   }
 
   /** Horse at hand, for whoever would take it in. */
   get atHand(): boolean {
-    return hasHorse(this.world.player) && this.#isAtHand();
+    return hasHorse(this.world.player) && this.#atHand.horse;
   }
 
   // --- In each frame
@@ -401,6 +398,7 @@ export class Riding implements TeamHost {
     const { body } = world;
     this.#readKeys();
     const metres = this.#team.update(seconds);
+    this.#whistle.update(seconds);
     if (this.transport !== 'Foot') {
       if (!hasHorse(world.player) || body.isPlayerSwimming) this.#getOff();
       const speed = Math.hypot(body.velocity[0], body.velocity[2]);
@@ -420,7 +418,7 @@ export class Riding implements TeamHost {
     if (this.#untilLook > 0) return;
     this.#untilLook = LOOK_EVERY;
     this.#followSettings();
-    this.#countHorses();
+    this.#bought.look();
     this.#wear.look(this.#upkeep);
   }
 
@@ -439,30 +437,14 @@ export class Riding implements TeamHost {
     if (persistence === this.wishes.persistence) return;
     this.#team.takeDown();
     recall(this.record);
-  }
-
-  /** A new horse comes with its owner, wherever the old one was left. */
-  #countHorses(): void {
-    const owned = horsesOf(this.world.player);
-    if (owned === this.#owned) return;
-    if (owned > this.#owned) {
-      const key = readBindings().transport.primary;
-      hudText(key ? t('saddle.hello.key', { key: buttonText(key) }) : t('saddle.hello.none'));
-      this.#upkeep.horse = Math.floor(Math.random() * 1e6);
-      this.#upkeep.fedAt = this.world.clock.ownMinutes;
-    }
-    if (owned > this.#owned || owned === 0) {
-      this.#team.takeDown();
-      this.record = freshTransport();
-    }
-    this.#owned = owned;
+    if (!this.record.HorseStabled) this.standBy();
   }
 
   /** For the character sheet. */
   lines(): readonly Holding[] {
     const { player, clock } = this.world;
     const [care, wear] = [readSetting('World', 'HorseCare'), readSetting('World', 'WagonUpkeep')];
-    const where = t(`ride.where.${this.#whereabouts()}`);
+    const where = t(`ride.where.${this.#atHand.whereabouts()}`);
     const mood =
       care === 'off' ? '' : t(`holdings.horse.${care}.${horseState(this.#upkeep, clock.ownMinutes)}`);
     const state = wear === 'off' ? '' : t(`holdings.wagon.${wear}.${wagonState(this.#upkeep)}`);
@@ -485,7 +467,7 @@ export class Riding implements TeamHost {
         this.#team.takeDown();
         this.record = loadTransport(saved['record']);
         this.cover = textOf(saved['cover']);
-        this.#owned = horsesOf(this.world.player);
+        this.#bought.remember();
         const ride = saved['transport'];
         this.transport = ride === 'Horse' || ride === 'Cart' ? ride : 'Foot';
         this.world.body.saddle = this.transport === 'Foot' ? 0 : SADDLE;

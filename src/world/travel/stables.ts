@@ -31,7 +31,7 @@ function stableTopics({ player }: WorldRuntime, riding: Riding): readonly TalkTo
       {
         label: t('stable.fetch'),
         answer: () => {
-          riding.giveIntoStable(false);
+          riding.fetchFromStable();
           return t('stable.fetched');
         },
       },
@@ -43,7 +43,7 @@ function stableTopics({ player }: WorldRuntime, riding: Riding): readonly TalkTo
       label: t('stable.take'),
       answer: () => {
         if (!pay(player, STABLE_PRICE)) return t('trade.refuse.tooPoor');
-        riding.giveIntoStable(true);
+        riding.giveIntoStable();
         return t('stable.taken', { gold: STABLE_PRICE });
       },
     },

@@ -27,6 +27,10 @@ const LOST = 90;
 const OUT_OF_IT = 22;
 /** Ways around what stands before it, in radians. */
 const DETOURS = [0, 0.5, -0.5, 1, -1, 1.6, -1.6] as const;
+/** Metres that a wagon needs to each side of its middle, and the height at which walls are felt for. */
+const [BREADTH, BREAST] = [1.3, 0.9];
+/** Where room is looked for around the player: first at the right and the left. */
+const ASIDE = [0.5, -0.5, 0.25, -0.25, 0.75, -0.75, 1, 0].map((turns) => turns * Math.PI);
 /** Seconds between two looks at whether both still stand there. */
 const LOOK_EVERY = 0.5;
 const ROLLS_EVERY = 6;
@@ -83,12 +87,52 @@ export class Team {
     return Math.hypot(lx - px, lz - pz);
   }
 
+  /** Metres to the horse that stands or walks here; null while none does. */
+  get horseAway(): number | null {
+    const feet = this.#horse?.creature.feet;
+    const { pos } = this.world.body;
+    return feet ? Math.hypot(feet[0] - pos[0], feet[2] - pos[2]) : null;
+  }
+
   /** Where the wagon is now, for whoever leaves it standing. */
   get wagonPlace(): { readonly x: number; readonly z: number; readonly yaw: number } | null {
     const body = this.#wagon?.body;
     if (!body) return null;
     const [x, z] = this.toWorld(body.position[0], body.position[2]);
     return { x, z, yaw: body.yaw };
+  }
+
+  /** Where a horse with its wagon has room around the player; null among so many walls that there is none. */
+  roomNear(yaw: number): { readonly x: number; readonly z: number; readonly yaw: number } | null {
+    const [px, , pz] = this.world.body.pos;
+    for (const away of [2.6, 4, 5.5, 7.5]) {
+      for (const around of ASIDE) {
+        const [x, z] = [px + Math.sin(yaw + around) * away, pz + Math.cos(yaw + around) * away];
+        for (const turn of [0, Math.PI / 2, -Math.PI / 2, Math.PI])
+          if (this.#hasRoom(x, z, yaw + turn)) return { x, z, yaw: yaw + turn };
+      }
+    }
+    return null;
+  }
+
+  /** Nothing stands where the wagon would, nor between it and the player, nor where its horse would. */
+  #hasRoom(x: number, z: number, yaw: number): boolean {
+    const { world } = this;
+    const { collider } = world.controller.scene.stage;
+    const [px, , pz] = world.body.pos;
+    const y = world.groundHeight(x, z) + BREAST;
+    const isFree = (fromX: number, fromZ: number, turn: number, metres: number) =>
+      collider.raycast([fromX, y, fromZ], [Math.sin(turn), 0, Math.cos(turn)], metres) === Infinity;
+    const [hx, hz] = [x + Math.sin(yaw) * POLE, z + Math.cos(yaw) * POLE];
+    const isInPlayersWay = Math.hypot(hx - px, hz - pz) < BREADTH;
+    if (isInPlayersWay || !isFree(x, z, Math.atan2(px - x, pz - z), Math.hypot(px - x, pz - z))) return false;
+    if (!isFree(x, z, yaw, POLE + BREADTH) || !isFree(x, z, yaw + Math.PI, BREADTH * 1.5)) return false;
+    return [Math.PI / 2, -Math.PI / 2].every(
+      (turn) =>
+        isFree(x, z, yaw + turn, BREADTH) &&
+        isFree(hx, hz, yaw + turn, BREADTH) &&
+        isFree(x - Math.sin(yaw) * BREADTH, z - Math.cos(yaw) * BREADTH, yaw + turn, BREADTH),
+    );
   }
 
   // --- Who is there

@@ -1,6 +1,6 @@
 /** A house of one's own to look at, with so many pieces in it: `?place=HouseForSale&pieces=300`, or 0 for none. */
 
-import { FURNISHINGS, nextPieceId } from '../../rules/property/furnishings';
+import { FURNISHINGS, type PlacedPiece } from '../../rules/property/furnishings';
 import type { Furnishing } from '../home/furnishing';
 import type { Bank } from '../towns/bank';
 import type { WorldRuntime } from '../worldRuntime';
@@ -11,14 +11,18 @@ const ROW = 12;
 const APART = 0.5;
 /** Metres around the player that stay free. */
 const ROOM = 1.8;
-const VISITS = 5;
+/** The house is entered so often, each time without and then with its pieces: what else the machine does counts for both. */
+const PAIRS = 15;
 
-/** Answers the milliseconds for which one waits before the door, without and with the pieces, and what they cost to draw. */
+const middle = (numbers: readonly number[]): number =>
+  [...numbers].sort((a, b) => a - b)[numbers.length >> 1] ?? 0;
+
+/** Answers the milliseconds that one waits before the door, and longer with the pieces, and what they cost to draw. */
 export async function homeTrial(
   world: WorldRuntime,
   bank: Bank,
   furnishing: Furnishing,
-  pieces: number,
+  count: number,
 ): Promise<Readonly<Record<string, number>>> {
   const { controller, player, body, control, renderer } = world;
   player.gold = RICH;
@@ -27,36 +31,53 @@ export async function homeTrial(
     const { inner } = controller;
     const begun = performance.now();
     await controller.refurbish({ position: inner!.fromScene(body.pos), yaw: control.camera.yaw });
-    await world.until(() => furnishing.rooms !== null);
+    await world.until(() => furnishing.place !== null);
     return performance.now() - begun;
   };
-  const quickest = async () => {
-    const times: number[] = [];
-    for (let visit = 0; visit < VISITS; visit++) times.push(await enter());
-    return Math.min(...times);
+  const draws = async () => {
+    await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+    return renderer.figures.draws;
   };
-  const emptyMs = await quickest();
-  await world.until(() => renderer.figures.draws > 0);
-  const emptyDraws = renderer.figures.draws;
-  const house = furnishing.rooms!.house;
-  const kinds = FURNISHINGS.filter(({ stands }) => stands === 'floor' || stands === 'top');
+  await enter();
+  const { house } = furnishing.place!;
   const [px, , pz] = controller.inner!.fromScene(body.pos);
-  for (let at = 0; house.pieces.length < pieces; at++) {
-    const [x, z] = [0.6 + (at % ROW) * APART, 0.4 + Math.floor(at / ROW) * APART * 0.4];
-    // One sees nothing from within a cupboard.
-    if (Math.hypot(x - px, z - pz) < ROOM) continue;
-    house.pieces.push({
-      id: nextPieceId(house),
+  const pieces = somePieces(count, ([x, , z]) => Math.hypot(x - px, z - pz) >= ROOM);
+  const [empty, longer]: [number[], number[]] = [[], []];
+  let emptyDraws = 0;
+  for (let pair = 0; pair < (count > 0 ? PAIRS : 1); pair++) {
+    house.pieces = [];
+    const before = await enter();
+    emptyDraws = await draws();
+    house.pieces = [...pieces];
+    empty.push(before);
+    longer.push((await enter()) - before);
+  }
+  const kinds = new Set(pieces.map(({ key }) => key)).size;
+  return {
+    emptyMs: middle(empty),
+    piecesMs: middle(longer),
+    pieceDraws: (await draws()) - emptyDraws,
+    pieceKinds: kinds,
+    standing: furnishing.place!.house.pieces.length,
+  };
+}
+
+/** Every kind that stands, in rows; one sees nothing from within a cupboard. */
+function somePieces(count: number, isFree: (at: PlacedPiece['position']) => boolean): PlacedPiece[] {
+  const kinds = FURNISHINGS.filter(({ stands }) => stands === 'floor' || stands === 'top');
+  const pieces: PlacedPiece[] = [];
+  for (let at = 0; pieces.length < count; at++) {
+    const position = [0.6 + (at % ROW) * APART, 0, 0.4 + Math.floor(at / ROW) * APART * 0.4] as const;
+    if (!isFree(position)) continue;
+    pieces.push({
+      id: at + 1,
       key: kinds[at % kinds.length]!.key,
       item: null,
-      position: [x, 0, z],
+      position,
       yaw: at,
       normal: [0, 1, 0],
       holds: [],
     });
   }
-  if (pieces === 0) return { emptyMs };
-  const furnishedMs = await quickest();
-  await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
-  return { emptyMs, furnishedMs, emptyDraws, furnishedDraws: renderer.figures.draws };
+  return pieces;
 }

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { holdsThings, isContainerFlat } from './containerFlats';
+
+test.each([
+  ['any cupboard', 41_877, true],
+  ['a chest of drawers', 41_003, true],
+  ['a table', 41_005, false],
+  ['what stands in the next archive', 41_150, false],
+])('%s holds things: %s %s', (_, id, holds) => expect(isContainerFlat(id)).toBe(holds));
+
+test('a picture beyond the hundredth is no cupboard of another archive', () => {
+  expect(holdsThings({ archive: 417, record: 100 })).toBe(false);
+});

@@ -1,0 +1,79 @@
+/**
+ * A town may have been built anew since a save was written: then its owner's key fits no house that was ever for sale.
+ * They get another one in the same town, with all that was in the old one.
+ */
+
+import { BUILDING } from '../../core/codes/places';
+import { isRecord, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
+import type { Json } from '../../core/saveSection';
+import { mapIdOf, pixelOf } from '../../core/units';
+import { housesOf } from '../../scenes/exterior/townPlaces';
+import { planTown } from '../../scenes/exterior/townPlan';
+import type { WorldData } from '../../scenes/worldData';
+import type { Save } from '../../systems/saves/saveSlots';
+import { movedTo } from '../landings';
+
+interface Address {
+  readonly mapId: number;
+  readonly buildingKey: number;
+}
+
+/** The houses of a town that are or were for sale, wherever it lies now. */
+function housesIn(data: WorldData, name: string, mapId: number): readonly Address[] {
+  const pixel = pixelOf(mapId);
+  const { x, y } = movedTo(data.maps, pixel, name) ?? pixel;
+  const town = data.maps.placeOn(x, y);
+  if (!town) return [];
+  return housesOf(planTown(town, data.blocksOf(town)))
+    .filter(({ building }) => building.data.buildingType === BUILDING.HouseForSale)
+    .map(({ key }) => ({ mapId: town.mapTableData.mapId, buildingKey: key }));
+}
+
+const isAt = (address: Address) => (other: Address) =>
+  other.mapId === address.mapId && other.buildingKey === address.buildingKey;
+
+export function rehouse(save: Save, data: WorldData): Save {
+  let { sections } = save;
+  for (const home of recordsOf(recordOf(sections['holdings'])['homes'])) {
+    const from = { mapId: numberOf(home['mapId']), buildingKey: numberOf(home['buildingKey']) };
+    const houses = housesIn(data, textOf(home['location']), from.mapId);
+    const [to] = houses;
+    if (!to || houses.some(isAt(from))) continue;
+    const place = placeIn(sections['place'], from, to);
+    sections = Object.assign(moveHouse(sections, from, to) as object, { place });
+  }
+  return { ...save, sections };
+}
+
+/** Whoever was at home is at home. */
+function placeIn(place: Json | undefined, from: Address, to: Address): Json {
+  const { pixel, inside } = recordOf(place);
+  const { x, y } = recordOf(pixel);
+  const isHome =
+    mapIdOf({ x: numberOf(x), y: numberOf(y) }) === from.mapId &&
+    recordOf(inside)['buildingKey'] === from.buildingKey;
+  return isHome
+    ? ({ ...recordOf(place), inside: { ...recordOf(inside), buildingKey: to.buildingKey } } as Json)
+    : (place ?? null);
+}
+
+/** Rooms and yards are told by the house's address, chests by that and their place in it. */
+const ROOMS = /^(in|yard):(\d+):(\d+)(?=$|\/)/;
+
+/** Everything in a save that tells of one house tells of the other. */
+export function moveHouse(value: Json, from: Address, to: Address): Json {
+  if (Array.isArray(value)) return value.map((entry: Json) => moveHouse(entry, from, to));
+  if (!isRecord(value)) return value;
+  const moved = Object.entries(value as { readonly [key: string]: Json }).map(([key, entry]) => {
+    const [old, kind, mapId, building] = ROOMS.exec(key) ?? [];
+    const isIts = Number(mapId) === from.mapId && Number(building) === from.buildingKey;
+    const name = old && isIts ? `${kind}:${to.mapId}:${to.buildingKey}${key.slice(old.length)}` : key;
+    return [name, moveHouse(entry, from, to)] as const;
+  });
+  const { mapId, buildingKey, town, door } = value;
+  return {
+    ...Object.fromEntries(moved),
+    ...(mapId === from.mapId && buildingKey === from.buildingKey ? to : {}),
+    ...(town === from.mapId && door === from.buildingKey ? { town: to.mapId, door: to.buildingKey } : {}),
+  };
+}

@@ -1,0 +1,126 @@
+/** Where horse and wagon are for their owner: with them, within reach, or left somewhere, and then on compass and map. */
+
+import { type MapPixel, mapIdOf, mapPixelAt } from '../../core/units';
+import { hasWagon } from '../../rules/items/carry';
+import { hasHorse, horseWhereabouts } from '../../rules/property/transport';
+import { t } from '../../text/textManager';
+import type { CompassMark } from '../../ui/hud/compass';
+import type { MapPlace } from '../../ui/map/mapPlaces';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Team, TeamHost } from './team';
+
+/** Metres within which both are at hand, and from how near one reaches into the wagon. */
+const NEAR = 40;
+const ARMS_LENGTH = 9;
+/** Metres between which the compass shows the way to them: nearer one sees them. */
+const SHOWN = { from: 12, to: 1500 } as const;
+
+interface Waiting {
+  readonly what: 'yourHorse' | 'yourWagon';
+  /** In world units. */
+  readonly x: number;
+  readonly z: number;
+}
+const NOBODY: readonly Waiting[] = [];
+
+export class AtHand {
+  readonly #marks: CompassMark[] = [];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly host: TeamHost,
+    private readonly team: Team,
+  ) {
+    const { hooks } = world;
+    hooks.wagonAtHand = () => this.#reachesWagon();
+    hooks.compassMarks.push(() => this.#compassMarks());
+    hooks.mapMarks.push(() => this.#onMap());
+  }
+
+  whereabouts(): ReturnType<typeof horseWhereabouts> {
+    const { record, wishes, transport } = this.host;
+    const { HorseMode: horseMode, Mode: wagonMode, HorseStabled: horseStabled } = record;
+    const view = { horseMode, wagonMode, horseStabled, transport, persistence: wishes.persistence };
+    return horseWhereabouts({ ...view, hasHorse: hasHorse(this.world.player) });
+  }
+
+  get horse(): boolean {
+    const { record } = this.host;
+    if (this.whereabouts() !== 'waiting') return true;
+    return record.HorseMode === 'HitchedToWagon'
+      ? this.wagon()
+      : this.team.away(record.HorseWorldX, record.HorseWorldZ) < NEAR;
+  }
+
+  /** A wagon that was never left anywhere is with its owner. */
+  wagon(metres = NEAR): boolean {
+    const { record, wishes } = this.host;
+    if (record.WagonStabled) return false;
+    if (!wishes.persistence || (record.Mode !== 'Deployed' && record.HorseMode !== 'HitchedToWagon'))
+      return true;
+    return this.team.away(record.WorldX, record.WorldZ) < metres;
+  }
+
+  #reachesWagon(): boolean {
+    const inside = this.world.controller.mode !== 'exterior';
+    // One that stands nowhere is no nearer to a room than to a vault.
+    if (inside && this.host.record.Mode !== 'Deployed') return false;
+    return this.wagon(inside ? this.host.wishes.reachFromInside : ARMS_LENGTH);
+  }
+
+  // --- In a stable
+
+  /** Null for a horse that nobody keeps, and for one that a save of long ago has in some stable. */
+  get #stable(): MapPixel | null {
+    const { HorseStabled, HorseWorldX, HorseWorldZ } = this.host.record;
+    return HorseStabled && HorseWorldX !== 0 ? mapPixelAt(HorseWorldX, HorseWorldZ) : null;
+  }
+
+  get isStabledHere(): boolean {
+    const at = this.#stable ?? this.world.streamer.current;
+    return this.host.record.HorseStabled && mapIdOf(at) === mapIdOf(this.world.streamer.current);
+  }
+
+  get stableName(): string {
+    const at = this.#stable;
+    const place = at && this.world.data.maps.placeOn(at.x, at.y)?.name;
+    return place ? t('ride.inStableOf', { place }) : t('ride.inStable');
+  }
+
+  // --- What waits somewhere
+
+  #waiting(): readonly Waiting[] {
+    const { player } = this.world;
+    const { HorseMode, HorseWorldX, HorseWorldZ, Mode, WorldX, WorldZ } = this.host.record;
+    const horse = HorseMode === 'LooseStationary' && hasHorse(player);
+    const wagon = Mode === 'Deployed' && hasWagon(player);
+    if (!(horse || wagon) || !this.host.wishes.persistence) return NOBODY;
+    return [
+      ...(horse ? [{ what: 'yourHorse', x: HorseWorldX, z: HorseWorldZ } as const] : []),
+      ...(wagon ? [{ what: 'yourWagon', x: WorldX, z: WorldZ } as const] : []),
+    ];
+  }
+
+  #compassMarks(): readonly CompassMark[] {
+    const { controller, streamer } = this.world;
+    this.#marks.length = 0;
+    if (controller.mode !== 'exterior') return this.#marks;
+    for (const { x, z } of this.#waiting()) {
+      const away = this.team.away(x, z);
+      if (away < SHOWN.from || away > SHOWN.to) continue;
+      this.#marks.push({ xz: streamer.localFromWorld(x, z), mark: 'horse', a: 1 });
+    }
+    return this.#marks;
+  }
+
+  #onMap(): readonly MapPlace[] {
+    const { maps } = this.world.data;
+    const { HorseWorldX: x, HorseWorldZ: z } = this.host.record;
+    const stabled = this.#stable ? [{ what: 'yourHorse', x, z } as const] : NOBODY;
+    return [...this.#waiting(), ...stabled].map(({ what, x, z }) => {
+      const pixel = mapPixelAt(x, z);
+      const region = maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1)?.name ?? '';
+      return { name: t(`ride.${what}`), region, kind: 'spots', rank: 0, pixel };
+    });
+  }
+}

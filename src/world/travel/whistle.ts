@@ -1,0 +1,67 @@
+/** Calling one's horse: it comes running from behind, with the wagon if it stands before one, and waits where it was called. */
+
+import { SOUND } from '../../core/codes/sounds';
+import { command, deploy, leaveHorse } from '../../rules/property/transport';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Team, TeamHost } from './team';
+
+/** Metres from which it comes into sight, when it was farther away. */
+const COMES_FROM = 34;
+/** Seconds after which it has found another way around the houses. */
+const PATIENCE = 14;
+/** Metres by which it may stand off its usual distance. */
+const NEAR_ENOUGH = 2.5;
+
+export class Whistle {
+  /** Seconds for which it is still on its way. */
+  #left = 0;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly host: TeamHost,
+    private readonly team: Team,
+    /** Stands it beside its owner. */
+    private readonly isThere: () => void,
+  ) {}
+
+  call(): void {
+    const { world, team } = this;
+    const { record } = this.host;
+    const { body, control } = world;
+    const hitched = record.HorseMode === 'HitchedToWagon';
+    const [x, z] = hitched ? [record.WorldX, record.WorldZ] : [record.HorseWorldX, record.HorseWorldZ];
+    if (team.away(x, z) > COMES_FROM || record.HorseMode === 'WithPlayer') {
+      const { yaw } = control.camera;
+      const [px, , pz] = body.pos;
+      const from = world.freeGround(px - Math.sin(yaw) * COMES_FROM, pz - Math.cos(yaw) * COMES_FROM);
+      const [wx, wz] = team.toWorld(from[0], from[2]);
+      const towards = Math.atan2(px - from[0], pz - from[2]);
+      if (hitched) deploy(record, wx, wz, towards, 'HitchedToWagon');
+      else leaveHorse(record, wx, wz, towards);
+      team.takeDown();
+      world.playAt(SOUND.HorseWhinny, from, 1, COMES_FROM * 2);
+    } else world.playAt(SOUND.HorseWhinny, body.pos, 0.7);
+    command(record, true);
+    this.#left = PATIENCE;
+    hudText(t('ride.called'));
+  }
+
+  update(seconds: number): void {
+    if (this.#left <= 0) return;
+    this.#left -= seconds;
+    const { record, transport, wishes } = this.host;
+    const isOver = transport !== 'Foot' || this.world.controller.mode !== 'exterior';
+    const away = this.team.horseAway;
+    if (isOver) this.#left = 0;
+    else if (away !== null && away < wishes.distance + NEAR_ENOUGH) {
+      this.#left = 0;
+      command(record, false);
+      hudText(t('ride.comes'));
+    } else if (this.#left <= 0) {
+      this.isThere();
+      hudText(t('ride.comes'));
+    }
+  }
+}
