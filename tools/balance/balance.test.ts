@@ -7,6 +7,7 @@ import { createFoe } from '../../src/rules/foes/createFoe';
 import { fight } from './fight';
 import { makePerson } from './people';
 import { brokenPromises } from './promises';
+import { brokenWages, wages } from './wages';
 
 describe('the balance', () => {
   // `npm run balance` asks the same of a thousand fights and a hundred lives.
@@ -20,6 +21,10 @@ describe('the balance', () => {
       expect(brokenPromises({ fights: 60, lives: 1 })).toEqual([]);
     },
   );
+
+  it('pays an hour of work about as well as an hour of adventure', { timeout: 60_000 }, () => {
+    expect(brokenWages(wages())).toEqual([]);
+  });
 
   it('tells a fight again from its seed', () => {
     const tell = (seed: number) => {

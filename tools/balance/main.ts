@@ -8,7 +8,7 @@ import { arena } from './arena';
 import { careers } from './careers';
 import { duels } from './duels';
 import { brokenPromises } from './promises';
-import { wageRows } from './wages';
+import { brokenWages, wageRows, wages } from './wages';
 
 useCombatModules(() => process.argv.includes('--overhaul'));
 
@@ -18,7 +18,8 @@ for (const row of careers(100)) console.log(row);
 console.log('');
 for (const row of arena(20)) console.log(row);
 console.log('');
-for (const row of wageRows()) console.log(row);
-const broken = brokenPromises({ fights: 1000, lives: 100 });
+const paid = wages();
+for (const row of wageRows(paid)) console.log(row);
+const broken = [...brokenPromises({ fights: 1000, lives: 100 }), ...brokenWages(paid)];
 for (const promise of broken) console.error(`\n✘ ${promise}`);
 if (broken.length > 0) process.exitCode = 1;

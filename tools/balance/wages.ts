@@ -1,8 +1,11 @@
 /** What an hour of work brings beside an hour under the ground: from the trees and veins to the counter of a shop. */
 
 import { seededRandom } from '../../src/core/random';
+import type { Span } from '../../src/core/table';
+import { MAP_PIXEL_METRES } from '../../src/core/units';
 import { CLASSES } from '../../src/rules/character/classes';
-import { pieceOf, professionOf, WORTH } from '../../src/rules/crafts/making';
+import { HIDES } from '../../src/rules/crafts/catches';
+import { hasQuality, pieceOf, professionOf, WORTH } from '../../src/rules/crafts/making';
 import { NODES } from '../../src/rules/crafts/nodes';
 import { levelOfRank, oddsOf, PROFESSIONS, type Profession } from '../../src/rules/crafts/professions';
 import { RECIPES, type Recipe } from '../../src/rules/crafts/recipes';
@@ -19,24 +22,29 @@ import { makePerson } from './people';
 const HOUR = 3600;
 /** Share of an hour that goes for ways to town, for windows and for looking about. */
 const ERRANDS = 0.3;
-/** Seconds from one node to the next of its kind, and for the hand at each. */
-const WALKS = 14;
+/** Metres a second from one node to the next of its kind, and seconds for the hand at each. */
+const RUNS = 5;
 const HANDS = { chop: 6, strike: 7, steady: 4, net: 12 } as const;
 /** Seconds to choose a recipe, and for a stroke at it. */
-const [CHOOSES, STROKE] = [3, 2];
+const [CHOOSES, STROKE] = [4, 2.5];
+/** Seconds to meet, fell and skin a beast. */
+const FELLS = 45;
 const SHOP = 8;
 /** A dungeon and its way home, in hours. */
 const DUNGEON_HOURS = 0.6;
 
-/** Where somebody is whose craft has come to a rank: each is reached in about the time of so many dungeons. */
-const STAGES: readonly { readonly rank: number; readonly dungeons: readonly EncounterPlace[] }[] = [
-  { rank: 1, dungeons: ['start', 0] },
-  { rank: 2, dungeons: ['start', 0, 6] },
-  { rank: 3, dungeons: ['start', 0, 6, 3] },
-  { rank: 4, dungeons: ['start', 0, 6, 3, 5, 11] },
+/** Dungeons that somebody goes through while their craft comes to each rank. */
+const DUNGEONS: readonly EncounterPlace[] = ['start', 0, 6, 3, 5, 11];
+const MEANWHILE: readonly (readonly number[])[] = [
+  [0, 1],
+  [1, 2, 3],
+  [2, 3, 4],
+  [4, 5],
 ];
 
 const BOUGHT = new Set(STATIONS.flatMap(({ sells }) => sells));
+
+const mean = ({ min, max }: Span): number => (min + max) / 2;
 
 interface Cost {
   readonly seconds: number;
@@ -46,12 +54,16 @@ interface Cost {
 /** What a piece of stuff costs whoever gets it the quickest way; null for what nobody of this rank comes by. */
 function costOf(index: number, rank: number): Cost | null {
   const ways: Cost[] = [];
-  for (const { gives, skill, rank: needed } of NODES) {
+  for (const { gives, skill, rank: needed, groups, each: many, chance } of NODES) {
     const found = gives.find((row) => row.index === index);
     if (!found || needed > rank) continue;
+    const onPixel = (mean(groups) * mean(many) * chance) / 100;
+    const walk = MAP_PIXEL_METRES / 2 / Math.sqrt(onPixel) / RUNS;
     const each = (found.count.min + found.count.max) / 2 / gives.length;
-    ways.push({ seconds: (WALKS + HANDS[skill]) / each, gold: 0 });
+    ways.push({ seconds: (walk + HANDS[skill]) / each, gold: 0 });
   }
+  if (HIDES.some((row) => row.rank <= rank && row.gives.some((gift) => gift.index === index)))
+    ways.push({ seconds: FELLS, gold: 0 });
   if (BOUGHT.has(index)) ways.push({ seconds: 0, gold: priceOfGoods(index) });
   for (const recipe of RECIPES) {
     if (recipe.family !== 'materials' || recipe.rank > rank) continue;
@@ -76,41 +88,40 @@ function costOfMaking({ needs, station, strokes }: Recipe, rank: number): Cost |
 /** Gold an hour for whoever makes and sells nothing else, with a hand that is clean every other time. */
 function wageOf(recipe: Recipe, rank: number, seller: Entity): number {
   const cost = recipe.rank <= rank ? costOfMaking(recipe, rank) : null;
-  const plain = cost && recipe.makes.kind === 'thing' ? pieceOf(recipe, null, '', undefined) : null;
+  const isPiece = hasQuality(recipe);
+  const plain = cost && pieceOf(recipe, isPiece ? 0 : null, '', undefined);
   if (!cost || !plain) return 0;
+  const count = recipe.act === 'brew' ? 1 + Math.floor(rank / 3) : recipe.count;
   const margin = levelOfRank(rank) - levelOfRank(recipe.rank);
-  const isPiece = recipe.count === 1 && !['materials', 'dishes'].includes(recipe.family);
   const odds = [0, 1].map((steps) => oddsOf(margin, steps));
   const worth = isPiece
     ? WORTH.reduce((sum, share, place) => sum + (share * (odds[0]![place]! + odds[1]![place]!)) / 200, 0)
     : 1;
-  const price =
-    sellingPrice(seller, { ...plain, value: Math.round(plain.value * worth) }, SHOP) * recipe.count;
+  const price = sellingPrice(seller, { ...plain, value: Math.round(plain.value * worth) }, SHOP) * count;
   return ((price - cost.gold) * HOUR * (1 - ERRANDS)) / cost.seconds;
 }
 
-/** Gold an hour under the ground, for one class after the other. */
-function adventure(dungeons: readonly EncounterPlace[]): number {
-  const earned = CLASSES.flatMap((career) =>
-    [0, 1, 2, 3].map((seed) => {
-      const random = seededRandom(seed * 17 + career.index);
-      const person = makePerson(career, random);
-      for (const place of dungeons.slice(0, -1)) {
-        exploreDungeon(person, place, Math.floor(random() * 2 ** 31));
-        visitTown(person, random);
-      }
+/** Gold that each dungeon brings, for one class after the other. */
+function loot(): readonly number[] {
+  const earned = DUNGEONS.map(() => 0);
+  const people = CLASSES.flatMap((career) => [0, 1, 2].map((seed) => ({ career, seed })));
+  for (const { career, seed } of people) {
+    const random = seededRandom(seed * 17 + career.index);
+    const person = makePerson(career, random);
+    for (const [at, place] of DUNGEONS.entries()) {
       const before = new Map(person.items.map((item) => [item, countOf(item)]));
       const { gold } = person;
-      exploreDungeon(person, dungeons.at(-1)!, Math.floor(random() * 2 ** 31));
-      const loot = person.items.reduce(
+      exploreDungeon(person, place, Math.floor(random() * 2 ** 31));
+      const worth = person.items.reduce(
         (sum, item) =>
           sum + sellingPrice(person, item, SHOP) * Math.max(0, countOf(item) - (before.get(item) ?? 0)),
         0,
       );
-      return person.gold - gold + loot;
-    }),
-  );
-  return earned.reduce((sum, gold) => sum + gold, 0) / earned.length / DUNGEON_HOURS;
+      earned[at]! += (person.gold - gold + worth) / people.length;
+      visitTown(person, random);
+    }
+  }
+  return earned;
 }
 
 export interface Wages {
@@ -126,9 +137,10 @@ export interface Wages {
 
 export function wages(): readonly Wages[] {
   const seller = makePerson(CLASSES[0]!, seededRandom(1));
-  return STAGES.map(({ rank, dungeons }) => ({
+  const earned = loot();
+  return MEANWHILE.map((dungeons, place) => ({ rank: place + 1, dungeons })).map(({ rank, dungeons }) => ({
     rank,
-    adventure: adventure(dungeons),
+    adventure: dungeons.reduce((sum, at) => sum + earned[at]!, 0) / dungeons.length / DUNGEON_HOURS,
     crafts: PROFESSIONS.filter(({ kind }) => kind === 'crafting').flatMap(({ id: profession }) => {
       const [best] = RECIPES.filter((recipe) => professionOf(recipe) === profession)
         .map((recipe) => ({ profession, wage: wageOf(recipe, rank, seller), piece: recipe.makes.name }))
@@ -138,9 +150,20 @@ export function wages(): readonly Wages[] {
   }));
 }
 
-export function* wageRows(): Generator<string> {
+/** An hour of work is worth about an hour of adventure, whatever one has learnt. */
+const [LEAST, MOST] = [0.6, 1.5];
+
+export const brokenWages = (rows: readonly Wages[]): string[] =>
+  rows.flatMap(({ rank, adventure, crafts }) => {
+    const best = Math.max(...crafts.map(({ wage }) => wage)) / adventure;
+    return best < LEAST || best > MOST
+      ? [`crafts of rank ${rank} pay ${best.toFixed(1)} times as much as adventure`]
+      : [];
+  });
+
+export function* wageRows(rows: readonly Wages[]): Generator<string> {
   yield 'gold an hour    adventure  by each craft with its best piece';
-  for (const { rank, adventure: earned, crafts } of wages()) {
+  for (const { rank, adventure: earned, crafts } of rows) {
     const told = crafts.map(({ profession, wage, piece }) => `${profession} ${wage.toFixed(0)} (${piece})`);
     yield `craft of rank ${rank} ${earned.toFixed(0).padStart(10)}  ${told.join(', ')}`;
   }

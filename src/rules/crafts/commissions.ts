@@ -8,15 +8,14 @@ import { drawName } from '../character/names';
 import type { Entity } from '../entity';
 import type { ItemRecord } from '../items/item';
 import { hasQuality, pieceOf } from './making';
-import { RECIPES, type Recipe, sampleOf } from './recipes';
-import { payInSilver, SILVER_FOR_GOLD } from './stores';
+import { RECIPES, type Recipe } from './recipes';
+import { payInSilver } from './stores';
 import type { OwnCommission, WorkRecord } from './workRecord';
 
 export const HELD_DAYS = 7;
 export const MOST_COMMISSIONS = 3;
-/** Share of a piece's usual worth that crafters find fair, and how much more for each quality above a plain one. */
-const FAIR = 0.6;
-const BETTER = 0.4;
+/** What crafters find fair, beside what the piece is worth: nobody lives by selling on what others make. */
+const FAIR = 1.25;
 /** Of a fair pay: who offers less than the second finds nobody; and the chance of a day that somebody takes it on. */
 const OFFERS = [
   { from: 1, chance: 0.6 },
@@ -31,7 +30,7 @@ export const recipeOf = ({ recipe }: Pick<OwnCommission, 'recipe'>): Recipe | un
   COMMISSIONED.find(({ key }) => key === recipe);
 
 export const fairPay = (recipe: Recipe, quality: number): number =>
-  Math.max(1, Math.round((sampleOf(recipe)?.value ?? 10) * SILVER_FOR_GOLD * FAIR * (1 + quality * BETTER)));
+  Math.round((pieceOf(recipe, quality, '', undefined)?.value ?? 1) * FAIR);
 
 export type CommissionRefusal = 'full' | 'short';
 

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { POWERS } from '../items/artifacts';
 import { makeByName } from '../items/makeItem';
 import { templateNamed } from '../items/templates';
 import { testCharacter } from '../testCharacter';
@@ -10,10 +11,11 @@ import {
   passCommissionDays,
   withdrawCommission,
 } from './commissions';
+import { disenchant, essenceIn } from './disenchant';
 import { type Bench, type Hand, type Made, make } from './making';
 import { levelOfRank, type Profession, xpAt } from './professions';
 import { RECIPES, type Recipe } from './recipes';
-import { heldOn, put } from './stores';
+import { heldOn, put, STORES_HOLD } from './stores';
 import { temper, temperable } from './temper';
 import { newWork, type PathId, readWork, writeWork } from './workRecord';
 
@@ -99,6 +101,27 @@ it('tempers a piece of anybody’s make up to superior, and takes nothing for wh
   }
   expect(sword.value).toBeGreaterThan(value);
   expect([better(), heldOn(bench.goods.stores, indexOf('Iron Bar'))]).toEqual([undefined, 1]);
+});
+
+it('breaks only what a crafter made, once, and while the Stores have room for its essence', () => {
+  const recipe = recipeFor('Ring');
+  const bench = benchFor(recipe, { jewelcrafting: 6 });
+  const { work, maker } = bench;
+  const ring = (make(recipe, bench, { hand: 'plain' }, luck) as Made).item!;
+  ring.enchantments = [
+    { type: POWERS.findIndex(({ kind, points }) => kind !== 'cast' && points > 0), param: 200 },
+  ];
+  const { made: _, ...found } = ring;
+  maker.forge = { essence: STORES_HOLD, patterns: [] };
+  expect([essenceIn(found, work), disenchant(maker, ring, work, 0)]).toEqual([null, null]);
+  maker.forge.essence = 0;
+  const left = disenchant(maker, ring, work, 0);
+  expect([left?.essence, maker.items, disenchant(maker, ring, work, 0)]).toEqual([
+    maker.forge.essence,
+    [],
+    null,
+  ]);
+  expect([maker.forge.essence > 0, work.practice.enchanting]).toEqual([true, left?.xp]);
 });
 
 describe('a commission', () => {

@@ -12,7 +12,7 @@ import { gainOf, POTENT, potentChance } from './potency';
 import { learn, levelIn, marginOf, type Profession, rankIn, rollQuality } from './professions';
 import { type Need, type Recipe, sampleOf } from './recipes';
 import { stationOf } from './stations';
-import { type AtHand, put, reachable, stow, use } from './stores';
+import { type AtHand, MATERIALS_OF_WORK, put, reachable, stow, use } from './stores';
 import type { WorkRecord } from './workRecord';
 
 /** Where somebody works: the keeper of a shop takes a fee, one's own bench costs nothing. */
@@ -45,9 +45,14 @@ const SILVER = templateNamed('Silver').index;
 const GOLDSMITHS_SILVER = 1.25;
 /** Nobody but the Weavers has it. */
 const WEAVERS_CLOTH = ['Linen Cloth', 'Wool Cloth'].map((name) => templateNamed(name).index);
-/** What a plain piece of one's own fetches, as a share of what its like costs in a shop, and how much longer it lasts. */
-export const WORTH = [0.4, 0.55, 0.8, 1.2] as const;
+/** What a piece of each quality fetches beside a plain one, and how much longer it lasts. */
+export const WORTH = [1, 1.4, 2, 3] as const;
 export const LASTS = [1, 1.15, 1.3, 1.6] as const;
+/**
+ * What a piece is worth: so many times its stuff, and gold for each stroke by the rank that it takes. Whoever buys the
+ * stuff has done less, and what comes out of a cauldron fetches a share of the apothecary's price.
+ */
+const PAYS = { stuff: 3, bought: 1.6, stroke: 5, potion: 0.6 } as const;
 /** Experience for a clean hand at work that has no quality. */
 const CLEAN_XP = 1.5;
 /** More of it for each step of the apothecary's, for a cook. */
@@ -188,6 +193,16 @@ export function enchantmentIn(
   );
 }
 
+/** What stuff and work are worth that go into a piece. */
+function worthOfWork(recipe: Recipe): number {
+  const times = pieceFor(recipe).shopClothOnly ? PAYS.bought : PAYS.stuff;
+  const stuff = recipe.needs.reduce(
+    (sum, { index, count }) => sum + (MATERIALS_OF_WORK.get(index)?.worth ?? 0) * count,
+    0,
+  );
+  return stuff * times + PAYS.stroke * recipe.strokes * recipe.rank;
+}
+
 /** One of it as a maker's hands give it; null for a piece of furniture. */
 export function pieceOf(
   recipe: Recipe,
@@ -196,10 +211,13 @@ export function pieceOf(
   dye: number | undefined,
 ): ItemRecord | null {
   const { makes } = recipe;
-  if (makes.kind === 'potion') return makePotion(makes.name);
+  if (makes.kind === 'potion') {
+    const potion = makePotion(makes.name);
+    return { ...potion, value: Math.max(1, Math.round(potion.value * PAYS.potion)) };
+  }
   const item = sampleOf(recipe);
   if (!item || quality === null) return item;
-  item.value = Math.max(1, Math.round(item.value * WORTH[quality]!));
+  item.value = Math.max(1, Math.round(worthOfWork(recipe) * WORTH[quality]!));
   if (item.maxCondition) {
     item.maxCondition = Math.round(item.maxCondition * LASTS[quality]!);
     item.currentCondition = item.maxCondition;

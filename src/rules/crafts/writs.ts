@@ -11,7 +11,7 @@ import { GUILDS } from '../guilds/guilds';
 import type { ItemRecord } from '../items/item';
 import { templateNamed, templateOf } from '../items/templates';
 import { HIDES } from './catches';
-import { hasQuality } from './making';
+import { hasQuality, pieceOf } from './making';
 import { NODES } from './nodes';
 import { RECIPES, type Recipe, sampleOf } from './recipes';
 import { allOf, draw, MATERIALS_OF_WORK, payInSilver, put, SILVER_FOR_GOLD } from './stores';
@@ -22,8 +22,8 @@ const WRITS = [3, 5] as const;
 const COMMISSIONS = [2, 3] as const;
 /** Share of a material's worth that a unit pays, at least and at most. */
 const PAYS = [1, 1.5] as const;
-/** Share of a piece's usual worth. */
-const PIECE_PAYS = [0.6, 0.9] as const;
+/** The same for a piece: more than any shop would give. */
+const PIECE_PAYS = [1, 1.5] as const;
 const UNITS = [8, 30] as const;
 const DEFENDERS = { pay: 250, deeds: 3 } as const;
 const RACES = ['breton', 'nord', 'redguard'] as const;
@@ -98,9 +98,9 @@ export function workPosted(region: number, day: number): readonly PostedWork[] {
   const commissions = Array.from({ length: rollInt(random, ...COMMISSIONS) }, (_, place): Commission => {
     const recipe = pickOf(random, pieces);
     const quality = random() < 0.6 ? 0 : 1;
-    const worth = (sampleOf(recipe)?.value ?? 10) * SILVER_FOR_GOLD;
+    const worth = pieceOf(recipe, quality, '', undefined)?.value ?? 1;
     const poster = drawName(pickOf(random, RACES), random() < 0.5 ? 'female' : 'male', random);
-    const pay = Math.round(worth * within(PIECE_PAYS) * (1 + quality * 0.4));
+    const pay = Math.round(worth * within(PIECE_PAYS));
     return { kind: 'comm', id: `${region}/${week}/c${place}`, until, poster, recipe, quality, pay };
   });
   const contract: Contract = {
@@ -199,5 +199,8 @@ export function buyGoods({ goods }: WorkRecord, who: Entity, index: number, coun
   put(goods.stores, index, { bought: count });
   return cost;
 }
+/** What a counter asks beside what the same goods are worth. */
+const DEARER = 2;
+
 export const priceOfGoods = (index: number): number =>
-  Math.max(1, Math.round((templateOf(index)?.value ?? 1) * SILVER_FOR_GOLD * 1.6));
+  Math.max(1, Math.round((templateOf(index)?.value ?? 1) * SILVER_FOR_GOLD * DEARER));
