@@ -26,13 +26,24 @@ const books = import.meta.glob<string>('../../../data/books/*.TXT', {
 
 type BuiltFile = readonly [name: string, bytes: Uint8Array<ArrayBuffer>];
 
-export function* builtFiles(): Generator<BuiltFile> {
-  yield [PALETTE_FILE, CORVPalette.write(art.palette)];
+/** What can be made side by side, by a thread each. */
+const CREWS = { builders, surveyors, scribes } as const;
+export type Crew = keyof typeof CREWS;
+
+/** Models and the blocks that stand on them come from one run. */
+function* builders(): Generator<BuiltFile> {
   yield [MODELS_FILE, Arch3dFile.write(architecture.buildModels())];
   yield [BLOCKS_FILE, BlocksFile.write(architecture.buildTownBlocks(), architecture.buildDungeonBlocks())];
+}
+
+function* surveyors(): Generator<BuiltFile> {
   const land = makeGeography(architecture.planPlace);
   yield ['WOODS.WLD', writeWoodsFile(land.heights, land.fineHeights)];
   yield [MAPS_FILE, MapsFile.write(land.planes, land.regions, land.places)];
+}
+
+function* scribes(): Generator<BuiltFile> {
+  yield [PALETTE_FILE, CORVPalette.write(art.palette)];
   yield [MONSTERS_FILE, MonsterFile.write(monsters())];
   yield [TEXTS_FILE, TextRsc.write(inscriptions())];
   for (const name of art.listFonts()) yield [name, FntFile.write(art.drawFont(name))];
@@ -42,16 +53,20 @@ export function* builtFiles(): Generator<BuiltFile> {
     yield [path.basename(file), new TextEncoder().encode(text)];
 }
 
+export const filesOf = (crew: Crew): readonly BuiltFile[] => [...CREWS[crew]()];
+
 function inscriptions(): ReadonlyMap<number, string> {
   const names = Object.keys(INSCRIPTIONS) as Inscription[];
   return new Map(names.map((name) => [INSCRIPTIONS[name], INSCRIPTION_TEXTS[name]]));
 }
 
-/** The same, made by a thread of their own. */
-export function buildBeside(): Promise<readonly BuiltFile[]> {
-  return new Promise((resolve, reject) => {
-    const worker = new Worker(new URL('./buildings.worker.mjs', import.meta.url));
-    worker.on('message', resolve);
-    worker.on('error', reject);
-  });
+/** All of them, made by threads of their own. */
+export async function buildBeside(): Promise<readonly BuiltFile[]> {
+  const work = (crew: string) =>
+    new Promise<readonly BuiltFile[]>((resolve, reject) => {
+      const worker = new Worker(new URL('./buildings.worker.mjs', import.meta.url), { workerData: crew });
+      worker.on('message', resolve);
+      worker.on('error', reject);
+    });
+  return (await Promise.all(Object.keys(CREWS).map(work))).flat();
 }

@@ -1,7 +1,7 @@
-import { parentPort } from 'node:worker_threads';
-import { builtFiles } from './buildings';
+import { parentPort, workerData } from 'node:worker_threads';
+import { type Crew, filesOf } from './buildings';
 
-const files = [...builtFiles()];
+const files = filesOf(workerData as Crew);
 parentPort?.postMessage(
   files,
   files.map(([, { buffer }]) => buffer),

@@ -57,9 +57,26 @@ function wobble(x: number, z: number, size: number, seed: number): number {
 }
 
 export class Cave {
+  /** By x, then by z: the cells around a corner share it, and the roof has the same ground as the floor. */
+  readonly #known = new Map<number, Map<number, Place>>();
+
   constructor(readonly shape: CaveShape) {}
 
   #at(x: number, z: number): Place {
+    let line = this.#known.get(x);
+    if (!line) {
+      line = new Map();
+      this.#known.set(x, line);
+    }
+    let place = line.get(z);
+    if (!place) {
+      place = this.#dig(x, z);
+      line.set(z, place);
+    }
+    return place;
+  }
+
+  #dig(x: number, z: number): Place {
     let room = Number.NEGATIVE_INFINITY;
     let weights = 0;
     let floor = 0;

@@ -4,6 +4,7 @@ import type { CpuMesh, SubMesh } from '../../../../src/assets/records';
 import type { MutableVec3, Vec3 } from '../../../../src/core/units';
 import { REPEAT_METRES } from '../../art/surfaces/surface';
 import { type Surface, surfaceTexture } from '../../catalogue';
+import { Corners } from './corners';
 
 /** Metres that one repetition of a surface covers. */
 export const SURFACE_METRES = REPEAT_METRES;
@@ -15,8 +16,7 @@ interface Geometry {
   readonly normals: number[];
   readonly uvs: number[];
   readonly indices: number[];
-  /** Corners by where they are and how they look: faces that meet smoothly share theirs. */
-  readonly known: Map<string, number>;
+  readonly corners: Corners;
 }
 
 interface Frame {
@@ -68,18 +68,15 @@ export function surfaceUv(point: Vec3, normal: Vec3): Uv {
   return [along / SURFACE_METRES, -height / SURFACE_METRES];
 }
 
-/** Corners closer to each other than this are one. */
-const SAME = 1e4;
-
 function cornerOf(geometry: Geometry, point: Vec3, normal: Vec3, uv: Uv): number {
-  const key = [...point, ...normal, ...uv].map((value) => Math.round(value * SAME)).join();
-  const known = geometry.known.get(key);
-  if (known !== undefined) return known;
-  const place = geometry.positions.length / 3;
-  geometry.known.set(key, place);
-  geometry.positions.push(...point);
-  geometry.normals.push(...normal);
-  geometry.uvs.push(...uv);
+  const { corners, positions, normals, uvs } = geometry;
+  const known = corners.count;
+  const place = corners.numberOf(point, normal, uv);
+  if (place === known) {
+    positions.push(...point);
+    normals.push(...normal);
+    uvs.push(...uv);
+  }
   return place;
 }
 
@@ -158,7 +155,7 @@ export class MeshBuilder {
   #of(surface: Surface): Geometry {
     let geometry = this.#geometry.get(surface);
     if (!geometry) {
-      geometry = { positions: [], normals: [], uvs: [], indices: [], known: new Map() };
+      geometry = { positions: [], normals: [], uvs: [], indices: [], corners: new Corners() };
       this.#geometry.set(surface, geometry);
     }
     return geometry;

@@ -10,19 +10,27 @@ import { KIND } from './solid';
 export const FRAME_SIZE = 12;
 export const SOLID_SIZE = FRAME_SIZE + 12;
 
-/** `solid` is where the numbers begin in the list; `spot` holds x, y, z and receives the distance behind them. */
-export function measure(kind: number, list: Float64Array, solid: number, spot: Float64Array): void {
-  const dx = spot[0]! - list[solid]!;
-  const dy = spot[1]! - list[solid + 1]!;
-  const dz = spot[2]! - list[solid + 2]!;
-  const x = dx * list[solid + 3]! + dy * list[solid + 4]! + dz * list[solid + 5]!;
-  const y = dx * list[solid + 6]! + dy * list[solid + 7]! + dz * list[solid + 8]!;
-  const z = dx * list[solid + 9]! + dy * list[solid + 10]! + dz * list[solid + 11]!;
+/**
+ * `solid` is where the numbers begin in the list. `ray` holds, from `turned` on, the spot of the picture in the solid's
+ * own frame, to which the depth adds its part; `found` receives the distance.
+ */
+export function measure(
+  kind: number,
+  list: Float64Array,
+  solid: number,
+  ray: Float64Array,
+  turned: number,
+  depth: number,
+  found: Float64Array,
+): void {
+  const dz = depth - list[solid + 2]!;
+  const x = ray[turned]! + dz * list[solid + 5]!;
+  const y = ray[turned + 1]! + dz * list[solid + 8]!;
+  const z = ray[turned + 2]! + dz * list[solid + 11]!;
   const at = solid + FRAME_SIZE;
   if (kind === KIND.limb) {
     const long = list[at]!;
-    const along = y / long;
-    const share = along < 0 ? 0 : Math.min(along, 1);
+    const share = y <= 0 ? 0 : y >= long ? 1 : y / long;
     const start = list[at + 1]!;
     const swell = list[at + 3]!;
     let radius = start + (list[at + 2]! - start) * share;
@@ -33,9 +41,9 @@ export function measure(kind: number, list: Float64Array, solid: number, spot: F
     }
     const flat = list[at + 5]!;
     const past = y - share * long;
-    const depth = z / flat;
-    const off = Math.sqrt(x * x + past * past + depth * depth) - radius;
-    spot[3] = flat < 1 ? off * flat : off;
+    const deep = flat === 1 ? z : z / flat;
+    const off = Math.sqrt(x * x + past * past + deep * deep) - radius;
+    found[0] = flat < 1 ? off * flat : off;
     return;
   }
   if (kind === KIND.ball) {
@@ -49,7 +57,7 @@ export function measure(kind: number, list: Float64Array, solid: number, spot: F
     const bx = ax / rx;
     const by = ay / ry;
     const bz = az / rz;
-    spot[3] =
+    found[0] =
       size < 1e-4 ? -Math.min(rx, ry, rz) : (size * (size - 1)) / Math.sqrt(bx * bx + by * by + bz * bz);
     return;
   }
@@ -62,7 +70,7 @@ export function measure(kind: number, list: Float64Array, solid: number, spot: F
     local[3] = Math.sqrt(out * out + y * y) - list[at + 1]!;
   } else if (kind === KIND.turned) toTurned(list, at, local);
   else toPlate(list, at, local);
-  spot[3] = local[3]!;
+  found[0] = local[3]!;
 }
 
 const local = new Float64Array(4);

@@ -42,8 +42,11 @@ export class SolidField {
 
   /** The numbers of all solids, in a row. */
   private readonly list: Float64Array;
-  /** The spot on the ray that is asked about, and the distance found there. */
-  private readonly spot = new Float64Array(4);
+  /** Where the ray stands on the picture. */
+  private readonly spot = new Float64Array(2);
+  /** That point in each candidate's own frame, but for what the depth along the ray adds to it. */
+  private readonly turned: Float64Array;
+  private readonly found = new Float64Array(1);
   private readonly kinds: Uint8Array;
   private readonly groups: Uint16Array;
   private readonly softness: Float64Array;
@@ -80,6 +83,7 @@ export class SolidField {
     this.balls = new Float64Array(count * 4);
     this.candidates = new Uint16Array(count);
     this.passes = new Float64Array(count);
+    this.turned = new Float64Array(count * 3);
     this.block = new Uint16Array(count);
     const edges = { left: 1e6, right: -1e6, bottom: 1e6, top: -1e6 };
     for (const [index, solid] of this.solids.entries()) {
@@ -152,21 +156,26 @@ export class SolidField {
 
   /** Turns to the ray through this spot of the picture: distances are measured along it. */
   aim(x: number, y: number): void {
-    const { candidates, balls, passes, spot } = this;
+    const { candidates, balls, passes, spot, turned, list } = this;
     spot[0] = x;
     spot[1] = y;
     for (let i = 0; i < this.candidateCount; i++) {
-      const ball = candidates[i]! * 4;
-      const dx = x - balls[ball]!;
-      const dy = y - balls[ball + 1]!;
-      passes[i] = dx * dx + dy * dy;
+      const solid = candidates[i]!;
+      const px = x - balls[solid * 4]!;
+      const py = y - balls[solid * 4 + 1]!;
+      passes[i] = px * px + py * py;
+      const at = solid * SOLID_SIZE;
+      const dx = x - list[at]!;
+      const dy = y - list[at + 1]!;
+      turned[i * 3] = dx * list[at + 3]! + dy * list[at + 4]!;
+      turned[i * 3 + 1] = dx * list[at + 6]! + dy * list[at + 7]!;
+      turned[i * 3 + 2] = dx * list[at + 9]! + dy * list[at + 10]!;
     }
   }
 
   /** From the ray's spot at this depth to the nearest surface, seams between the members of a blend rounded off. */
   distance(z: number): number {
-    const { candidates, groups, balls, passes, softness, kinds, list, spot } = this;
-    spot[2] = z;
+    const { candidates, groups, balls, passes, softness, kinds, list, turned, found } = this;
     const count = this.candidateCount;
     let nearest = 1e9;
     let blended = 1e9;
@@ -182,8 +191,8 @@ export class SolidField {
       const dz = z - balls[solid * 4 + 2]!;
       const limit = balls[solid * 4 + 3]! + Math.min(blended, nearest);
       if (passes[i]! + dz * dz > limit * limit) continue;
-      measure(kinds[solid]!, list, solid * SOLID_SIZE, spot);
-      const own = spot[3]!;
+      measure(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, z, found);
+      const own = found[0]!;
       const soft = softness[solid]!;
       const close = soft - Math.abs(blended - own);
       if (own < blended) blended = own;
@@ -194,14 +203,13 @@ export class SolidField {
 
   /** The solid whose surface a point lies on. */
   nearest(z: number): number {
-    const { candidates, kinds, list, spot } = this;
-    spot[2] = z;
+    const { candidates, kinds, list, turned, found } = this;
     let best = 0;
     let least = 1e9;
     for (let i = 0; i < this.candidateCount; i++) {
       const solid = candidates[i]!;
-      measure(kinds[solid]!, list, solid * SOLID_SIZE, spot);
-      const own = spot[3]!;
+      measure(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, z, found);
+      const own = found[0]!;
       if (own < least) {
         least = own;
         best = solid;
