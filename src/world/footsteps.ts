@@ -84,8 +84,12 @@ const LANDINGS: Partial<Record<Underfoot, number>> = {
   water: SOUND.LandWater,
 };
 
+/** Metres of water from which a foot no longer splashes but pushes, and how much deeper that sounds. */
+const [KNEE, WADING] = [0.45, 0.74];
+
 export class Footsteps {
   #left = false;
+  #wades = false;
   /** Steps since one was heard, and since the armour was. */
   #silent = 0;
   #still = 0;
@@ -151,7 +155,8 @@ export class Footsteps {
     const isHeard = audio.context?.state !== 'running' || audio.buffer(own) !== null;
     if (!isHeard) this.#complain(own);
     // A folder of another making has the plain steps at least.
-    audio.playOneShot(isHeard ? own : SOUND.StepEarth, volume, 0.94 + Math.random() * 0.12, old);
+    const pitch = (this.#wades ? WADING : 1) * (0.94 + Math.random() * 0.12);
+    audio.playOneShot(isHeard ? own : SOUND.StepEarth, volume, pitch, old);
   }
 
   /** Once a game for each sound, unless the player wants to hear of every step. */
@@ -190,7 +195,9 @@ export class Footsteps {
     const { body, controller, sky } = this.world;
     const { scene, inner } = controller;
     const water = scene.waterAt(body.pos[0], body.pos[2]);
-    if (water !== null && water > body.pos[1] + 0.08) return 'water';
+    const depth = (water ?? Number.NEGATIVE_INFINITY) - body.pos[1];
+    this.#wades = depth > KNEE;
+    if (depth > 0.08) return 'water';
     const floor = inner?.floorUnder(body.pos);
     if (floor && FLOORS[floor]) return FLOORS[floor];
     if (scene.mode === 'dungeon') return 'stone';

@@ -4,7 +4,7 @@ import { footstepSoundFolder, soundOfStepClip } from './stepClips';
 
 it.each([
   ['HQ_Plate_Swaying_1', 'High_Quality/Armor_Swaying', SOUND.SwayPlate],
-  ['HQ_Grass_Landing_2', 'High_Quality/Fall_Landing', undefined],
+  ['HQ_Grass_Landing_2', 'High_Quality/Fall_Landing', SOUND.LandSoft],
   ['HQ_Chain_Footstep_2', 'High_Quality/Armor_Footsteps', SOUND.BootChain2],
   ['HQ_Gravel_Footstep_1', 'High_Quality/Climate_Footsteps', SOUND.StepGravel],
   ['LQ_Plate_Footstep_1', 'Low_Quality/Armor', undefined],

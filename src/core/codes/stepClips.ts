@@ -53,9 +53,21 @@ const STANDS_FOR: Readonly<Record<string, Readonly<Record<string, number>>>> = {
   },
 };
 
-/** Nothing for landings, for clips of lower quality, and for words that nobody steps on. */
+/** One lands on both feet at once. */
+const LANDINGS: Readonly<Record<string, number>> = {
+  Stone: SOUND.LandStone,
+  Path: SOUND.LandStone,
+  Tile: SOUND.LandStone,
+  Wood: SOUND.LandWood,
+  Water: SOUND.LandWater,
+  Grass: SOUND.LandSoft,
+};
+
+/** Nothing for clips of lower quality, and for words that nobody steps on. */
 export function soundOfStepClip(name: string): number | undefined {
-  const sound = STANDS_FOR[footstepSoundFolder(name)]?.[firstWord(name)];
+  const folder = footstepSoundFolder(name);
+  if (folder === FOLDERS.landing[0]) return LANDINGS[firstWord(name)];
+  const sound = STANDS_FOR[folder]?.[firstWord(name)];
   const variant = Number(/_(\d)$/.exec(name)?.[1] ?? Number.NaN);
   return sound === undefined || Number.isNaN(variant) ? undefined : sound + ((variant + 1) % 2);
 }
