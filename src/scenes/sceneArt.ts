@@ -1,11 +1,18 @@
 /** Models and pictures on the graphics card, shared by all scenes. */
 
-import type { ScenePart } from '../assets/records';
+import type { ScenePart, TextureArchive } from '../assets/records';
 import { atOnce, inSlices, type Steps } from '../core/steps';
 import { CoatedArchive, uncoated } from '../life/towns/coats';
+import { TurnedPlants, turnedBy } from '../life/wilds/foliage';
 import type { Renderer } from '../render/renderer';
 import type { GpuMesh } from '../render/types';
 import type { WorldData } from './worldData';
+
+function inItsColours(plain: TextureArchive, coat: number): TextureArchive {
+  const turned = turnedBy(coat);
+  if (turned) return new TurnedPlants(plain, turned);
+  return coat === 0 ? plain : new CoatedArchive(plain, coat);
+}
 
 export class SceneArt {
   readonly #meshes = new Map<number, GpuMesh>();
@@ -36,7 +43,7 @@ export class SceneArt {
     if (!shown) {
       const { archive, coat } = uncoated(number);
       shown = this.data.archive(archive).then((plain) => {
-        if (plain) this.renderer.addArchive(coat === 0 ? plain : new CoatedArchive(plain, coat));
+        if (plain) this.renderer.addArchive(inItsColours(plain, coat));
       });
       this.#archives.set(number, shown);
     }

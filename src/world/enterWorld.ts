@@ -52,6 +52,7 @@ import { Arena } from './fights/arena/arena';
 import { Fights } from './fights/fights';
 import { Revenants } from './fights/revenants';
 import { Violence } from './fights/violence';
+import { plantFloodedRooms } from './floodedRooms';
 import { Footsteps } from './footsteps';
 import { hearClimbing } from './handSounds';
 import { Decorating } from './home/decorating';
@@ -89,6 +90,7 @@ import { Riding } from './travel/riding';
 import { RoadJourney } from './travel/roadJourney';
 import { keepStables } from './travel/stables';
 import { markRoads } from './travel/wayside';
+import { turnWindmills } from './windmills';
 import { WorldRuntime } from './worldRuntime';
 import { beginSaves } from './worldSaves';
 
@@ -206,6 +208,8 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   features.add(new Soundscape(world));
   features.add(new Footsteps(world));
   features.add({ end: keepDungeonAir(world) });
+  features.add({ end: plantFloodedRooms(world) });
+  features.add({ end: turnWindmills(world) });
   features.add({ end: hearClimbing(world) });
   features.add(new AmbientText(world, stage));
   features.add(new CarriedLight(world));

@@ -1,12 +1,13 @@
 /** Builds map pixels for the streamer: their ground by the workers, their places from the data folder. */
 
 import { CLIMATE } from '../core/codes/places';
-import { groundArchive, natureArchive, type Season } from '../core/codes/textures';
+import { groundArchive, type Season } from '../core/codes/textures';
 import { inSlices, type Steps } from '../core/steps';
 import type { MapPixel, Vec3 } from '../core/units';
 import { FAR_CLIMATES_SIDE, FAR_LAND_REACH } from '../land/ground/farLand';
 import type { Ground } from '../land/ground/ground';
 import { roadMasksAt } from '../land/roads/roadMasks';
+import { type Foliage, plantArchive } from '../life/wilds/foliage';
 import type { Standing } from '../render/types';
 import { planTownInSteps, type TownPlan } from '../scenes/exterior/townPlan';
 import type { TownHost } from '../scenes/exterior/townStage';
@@ -24,6 +25,8 @@ export interface LandWishes {
   readonly smoothRoads: boolean;
   /** Trees stand singly, and not in woods. */
   readonly scattered: boolean;
+  /** Windmills stand on the fields. */
+  readonly mills: boolean;
   /** Metres of water over the deepest plains. */
   readonly seaDepth: number;
 }
@@ -34,6 +37,7 @@ export class LandWorkshop implements PixelWorkshop {
     readonly townHost: TownHost,
     private readonly terrain: Terrain,
     readonly season: () => Season,
+    readonly foliage: () => Foliage,
     private readonly wishes: () => LandWishes,
     /** Whether a breach has burned a map pixel. */
     private readonly isBurnt: (px: number, py: number) => boolean,
@@ -104,12 +108,12 @@ export class LandWorkshop implements PixelWorkshop {
 
   async plant(
     { px, py, plants, picture }: Ground,
-    season: Season,
+    foliage: Foliage,
   ): Promise<(corner: () => Vec3) => Steps<Standing>> {
     const { art } = this.stage;
-    const archive = natureArchive(this.#data.maps.getClimateIndex(px, py), season);
+    const archive = plantArchive(this.#data.maps.getClimateIndex(px, py), foliage);
     // Along the shore grow reeds of the sea's own.
-    const shore = picture.wetSquares ? [natureArchive(CLIMATE.Sea, season)] : [];
+    const shore = picture.wetSquares ? [plantArchive(CLIMATE.Sea, foliage)] : [];
     await art.showArchives([archive, ...shore]);
     return (corner) => art.renderer.createPlants(plants, archive, corner);
   }

@@ -1,6 +1,8 @@
 /** What the player's settings make of the picture and of how much land is in sight, now and after every change. */
 
 import { SEA_DEPTH } from '../land/water/seaBed';
+import { seasonAt } from '../land/weather/season';
+import { type Foliage, foliageAt } from '../life/wilds/foliage';
 import { PLAIN_LOOK, type Renderer } from '../render/renderer';
 import type { Look } from '../render/types';
 import {
@@ -18,6 +20,9 @@ import type { WorldStreamer } from './streaming/worldStreamer';
 /** The switches for what stands in the wild, and for roads and rivers. */
 const WILDERNESS = 'worldOfCorvelline';
 const ROADS = 'roadsBrackwood';
+const MILLS = 'windmillsTolliver';
+const GARDENS = 'beautifulTowns';
+export const wantsGardens = (): boolean => modEnabled(GARDENS);
 
 const wantedDepth = (): number =>
   modEnabled(SEA_MOD) ? readModSetting(SEA_MOD, 'General.WaterDepth', SEA_DEPTH) : SEA_DEPTH;
@@ -28,8 +33,12 @@ export const landWishes = (shared: boolean): LandWishes => ({
   rained: shared || modWants(ROADS, 'RiversAndStreams'),
   smoothRoads: shared || modWants(ROADS, 'SmoothRoads'),
   scattered: !shared && !readSetting('World', 'RealForests'),
+  mills: modEnabled(MILLS),
   seaDepth: shared ? SEA_DEPTH : wantedDepth(),
 });
+
+export const foliageNow = (minutes: number): Foliage =>
+  modEnabled(SEASONS) ? foliageAt(minutes) : seasonAt(minutes);
 
 const GROUND_SAMPLES = { off: 1, default: 4, max: 16 } as const;
 const CLOUDS = { low: 0, default: 1, high: 2 } as const;
@@ -38,6 +47,8 @@ const GRASS_STYLES = { meadow: 'hard', pixel: 'coarse', smooth: 'soft' } as cons
 
 /** The mod with an air, an echo and a shake of its own. */
 export const AMBIENCE = 'betterAmbience';
+/** The mod in which leaves turn in autumn. */
+const SEASONS = 'seasonsNimbrelBay';
 /** The mod with a sky of its own. */
 const SKIES = 'dynamicSkies';
 /** Snow that drifts finely has more flakes. */
@@ -106,8 +117,7 @@ export function followPictureSettings(renderer: Renderer, streamer: WorldStreame
     watchSetting('Video', 'GrassStyle', (style) =>
       renderer.setLook({ ...renderer.look, grassStyle: GRASS_STYLES[style] }),
     ),
-    watchMod(WILDERNESS, () => streamer.rebuildAll()),
-    watchMod(ROADS, () => streamer.rebuildAll()),
+    ...[WILDERNESS, ROADS, SEASONS, MILLS, GARDENS].map((mod) => watchMod(mod, () => streamer.rebuildAll())),
     watchSetting('Video', 'LandViewDistance', (landDistance) => {
       streamer.distance = landDistance;
       renderer.setLook({ ...renderer.look, landDistance });

@@ -5,7 +5,6 @@ import type { LocationRecord, Portal } from '../assets/records';
 import { audio } from '../audio/audio';
 import { WorldClock } from '../core/clock';
 import type { Climate } from '../core/codes/places';
-import { natureArchive } from '../core/codes/textures';
 import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
 import { clamp, smoothstep } from '../core/maths/scalar';
@@ -14,6 +13,7 @@ import type { MapPixel, Vec3 } from '../core/units';
 import { seasonAt } from '../land/weather/season';
 import type { Weather } from '../land/weather/weather';
 import { landMapOf } from '../land/wilderness/sites';
+import { plantArchive } from '../life/wilds/foliage';
 import { isEnclosed } from '../physics/isEnclosed';
 import { SolidWorld } from '../physics/solidWorld';
 import { PlayerMotor } from '../player/playerMotor';
@@ -46,7 +46,7 @@ import { LandWorkshop } from './landAround';
 import type { Landing } from './landings';
 import { nameOfThing } from './lookedAt';
 import { Obstacles } from './obstacles';
-import { followPictureSettings, landWishes } from './pictureSettings';
+import { foliageNow, followPictureSettings, landWishes, wantsGardens } from './pictureSettings';
 import { PlayerControl } from './playerControl';
 import { SkyAbove } from './skyAbove';
 import { WorldStreamer } from './streaming/worldStreamer';
@@ -138,6 +138,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
       this,
       terrain,
       () => seasonAt(this.clock.worldMinutes),
+      () => foliageNow(this.clock.worldMinutes),
       () => landWishes(this.sharesLand),
       (px, py) => this.burnt?.x === px && this.burnt.y === py,
     );
@@ -435,7 +436,11 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   // --- What places and scenes ask
 
   plantsAt({ x, y }: MapPixel): number {
-    return natureArchive(this.data.maps.getClimateIndex(x, y), seasonAt(this.clock.worldMinutes));
+    return plantArchive(this.data.maps.getClimateIndex(x, y), foliageNow(this.clock.worldMinutes));
+  }
+
+  townsBloom(): boolean {
+    return wantsGardens();
   }
 
   buildingName(site: BuildingSite): string {

@@ -25,7 +25,7 @@ export const MOBILE_TEAMS: Readonly<Record<string, readonly number[]>> = Object.
   daedra: [FOE.FrostDaedra, FOE.FireDaedra, FOE.Daedroth, FOE.DaedraSeducer, FOE.DaedraLord, FOE.Imp],
   magical: [FOE.FireAtronach, FOE.IronAtronach, FOE.FleshAtronach, FOE.IceAtronach, FOE.Gargoyle],
   dragonlings: [FOE.Dragonling, FOE.DragonlingSouless],
-  water: [FOE.Slaughterfish, FOE.Dreugh, FOE.Lamia],
+  water: [FOE.Slaughterfish, FOE.Dreugh, FOE.Lamia, FOE.SeaSerpent],
 });
 
 const teams = new Map(Object.entries(MOBILE_TEAMS).flatMap(([team, foes]) => foes.map((foe) => [foe, team])));

@@ -1,5 +1,5 @@
 /**
- * Numbers of the foes. Creatures (0 to 42) keep their level; human foes (128 to 145) grow with the player.
+ * Numbers of the foes. Creatures (0 to 43) keep their level; human foes (128 to 145) grow with the player.
  */
 export const FOE = {
   GiantRat: 0,
@@ -45,6 +45,7 @@ export const FOE = {
   Dragonling: 40,
   Dreugh: 41,
   Lamia: 42,
+  SeaSerpent: 43,
   Mage: 128,
   Spellsword: 129,
   BattleMage: 130,

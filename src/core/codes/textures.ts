@@ -1,13 +1,18 @@
 /** Which texture archive holds what. A record's number means the same thing in every archive of its kind. */
 
-import { FIRST_CLIMATE } from './places';
+import { CLIMATE, FIRST_CLIMATE } from './places';
 import { type Gender, RACE_KEYS, type RaceKey } from './races';
 
 export type Season = 'summer' | 'winter';
 
+/** Lands without a winter look the same all the year. */
+const MILD: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle];
+const placeOf = (climate: number, season: Season): number =>
+  (climate - FIRST_CLIMATE) * 2 + (season === 'winter' && !MILD.includes(climate) ? 1 : 0);
+
 /** Ground of a climate; records in the order of GROUND_SURFACES. */
 export function groundArchive(climate: number, season: Season): number {
-  return 100 + (climate - FIRST_CLIMATE) * 2 + (season === 'winter' ? 1 : 0);
+  return 100 + placeOf(climate, season);
 }
 
 /**
@@ -18,7 +23,7 @@ export const BLOCK_NATURE_ARCHIVE = 166;
 
 /** Plants and stones of a climate, smallest first: records 0-7 grass and flowers, 8-15 bushes, 16-23 rocks, 24-31 trees. */
 export function natureArchive(climate: number, season: Season): number {
-  return 150 + (climate - FIRST_CLIMATE) * 2 + (season === 'winter' ? 1 : 0);
+  return 150 + placeOf(climate, season);
 }
 
 /** Windows as `archive_record`, and what they look like with a lamp behind them. */

@@ -14,10 +14,16 @@ export const WAYSIDE_MODEL = {
   /** Where a breach has burned the land. */
   burntTree: 90_009,
   emberCrack: 90_010,
+  windmill: 90_011,
+  /** Four of them, around the shaft's end. */
+  millSails: 90_012,
 } as const;
 export type WaysideKind = keyof typeof WAYSIDE_MODEL;
 
-/** Stones and ruins that wilderness layouts use, too. */
+/** Where the sails turn, in the mill's own frame: metres above its foot and before its middle. */
+export const MILL_SHAFT = { high: 9.2, before: 3.5 } as const;
+
+/** Stones, ruins and tents that wilderness layouts use, too. */
 export const LANDMARK_MODEL = {
   tallStone: 43_005,
   leaningStone: 21_103,
@@ -25,5 +31,6 @@ export const LANDMARK_MODEL = {
   column: 43_503,
   oldWall: 41_726,
   fallenDrum: 62_315,
+  tent: 41_734,
 } as const;
 export type LandmarkKind = keyof typeof LANDMARK_MODEL;

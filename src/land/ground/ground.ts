@@ -1,6 +1,7 @@
 /** Builds the ground of one map pixel: what is walked on, what is drawn, and what covers it. */
 
 import { GROUND, type GroundTile } from '../../core/codes/ground';
+import { CLIMATE } from '../../core/codes/places';
 import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
 import { HEIGHTS_PER_PIXEL, TILE_METRES, TILES_PER_PIXEL } from '../../core/units';
 import { gradeRoads } from '../roads/gradeRoads';
@@ -8,6 +9,7 @@ import { paintStrokes, planRoads } from '../roads/layRoads';
 import type { RoadMasks } from '../roads/roadMasks';
 import { leavesSight, planWayside, tillFields, type WaysidePiece } from '../roads/wayside';
 import { digBeds, planWaters, type WaterMasks } from '../water/brooks';
+import { layPools } from '../water/pools';
 import type { SeaBed } from '../water/seaBed';
 import { leavesRoom, levelSite, pressRocks, type StandingSite, treadSite } from '../wilderness/press';
 import type { WildSite } from '../wilderness/sites';
@@ -39,6 +41,8 @@ export interface GroundRequest {
   readonly waters?: WaterMasks;
   /** People live near enough to till the land along the roads. */
   readonly settled?: boolean;
+  /** Windmills stand on their fields. */
+  readonly mills?: boolean;
   /** A breach has opened in its middle. */
   readonly burnt?: boolean;
   /** Trees stand all over the land, and not in forests with open land between them. */
@@ -111,8 +115,9 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   naturalHeights(reader, px, py, ringed);
   seaBed.lower(ringed, px, py, request.seaDepth);
   pressRocks(ringed, rocky, reader, px, py, wilds);
-  const brooks = request.waters ? planWaters(request.waters, px, py) : [];
-  digBeds(ringed, RING_SIDE, brooks);
+  const waters = request.waters ? planWaters(request.waters, px, py) : [];
+  digBeds(ringed, RING_SIDE, waters);
+  if (climates[4] === CLIMATE.Marsh && !place) waters.push(...layPools(ringed, RING_SIDE, px, py));
   const site = wilds.find((wild) => wild.px === px && wild.py === py);
   const wild = site ? levelSite(ringed, site) : null;
   const placeLevel = place ? levelPlace(place) : null;
@@ -129,17 +134,17 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   if (roads && !place) {
     const ground = { px, py, climate: climates[4]!, heights, tiles };
     wayside.push(...planWayside(roads, ways, ground));
-    if (request.settled && !wild) wayside.push(...tillFields(ways, ground));
+    if (request.settled && !wild) wayside.push(...tillFields(ways, ground, request.mills));
   }
   if (!place && !roads && wilds.length === 0) wayside.push(...landmarksOn(heights, px, py, climates[4]!));
   if (request.burnt) wayside.push(...scorch(tiles, heights, px, py));
   const surfaces = quarterTiles(tiles);
-  if (brooks.length > 0) {
+  if (waters.length > 0) {
     // Whoever built in the wild led the water around it.
     const leavesDry = leavesRoom(wild);
     const isWild = (column: number, row: number) =>
       tiles[tileIndex(column, row)]! < GROUND.Cobbles && leavesDry(column * TILE_METRES, row * TILE_METRES);
-    paintStrokes(surfaces, QUARTER_SIDE, brooks, GROUND.Water, isWild);
+    paintStrokes(surfaces, QUARTER_SIDE, waters, GROUND.Water, isWild);
     takeTiles(tiles, surfaces, GROUND.Water);
   }
   if (ways.length > 0) {

@@ -12,6 +12,10 @@ const BURNT = 58;
 const CRACKED = 26;
 /** Whoever fights there needs room. */
 const ARENA = 11;
+/** Metres from there southwards to those who called whatever came out, and from their fire to their tents. */
+export const RITE_AWAY = 46;
+const CAMPS = 9;
+const TENTS = 3;
 const TRUNKS = 16;
 const CRACKS = 13;
 
@@ -36,7 +40,13 @@ export function scorch(tiles: Uint8Array, heights: Float32Array, px: number, py:
       const [x, z] = [MIDDLE + Math.sin(angle) * away, MIDDLE + Math.cos(angle) * away];
       return { kind, position: [x, groundHeightAt(heights, x, z), z], yaw: dice * 40 };
     });
+  const tents = Array.from({ length: TENTS }, (_, place): WaysidePiece => {
+    const angle = Math.PI * (0.6 + place * 0.4);
+    const [x, z] = [MIDDLE + Math.sin(angle) * CAMPS, MIDDLE - RITE_AWAY + Math.cos(angle) * CAMPS];
+    return { kind: 'tent', position: [x, groundHeightAt(heights, x, z), z], yaw: angle + Math.PI / 2 };
+  });
   return [
+    ...tents,
     ...around('burntTree', TRUNKS, CRACKED, BURNT),
     ...around('emberCrack', CRACKS, ARENA, BURNT * 0.8),
   ];

@@ -112,12 +112,16 @@ export function leavesSight(pieces: readonly WaysidePiece[]): (x: number, z: num
 
 // --- Fields
 
+/** Chance that the corn of a map pixel is ground where it grows. */
+const MILL = 0.4;
+
 /** Lays fields on both sides of a way, where the land is good for them; answers what stands on them. */
-export function tillFields(strokes: readonly Stroke[], ground: RoadGround): WaysidePiece[] {
+export function tillFields(strokes: readonly Stroke[], ground: RoadGround, hasMills = false): WaysidePiece[] {
   const { px, py, climate, tiles } = ground;
   const [way] = strokes;
   if (!way || way.points.length < 60 || !TILLED.includes(climate)) return [];
   const pieces: WaysidePiece[] = [];
+  let wantsMill = hasMills && hashPoint(px, py, 743) < MILL;
   for (const [index, share] of [0.2, 0.42, 0.64, 0.8].entries()) {
     const at = Math.floor((way.points.length / 2) * share) * 2;
     for (const side of [-1, 1]) {
@@ -127,7 +131,8 @@ export function tillFields(strokes: readonly Stroke[], ground: RoadGround): Ways
       for (let column = field.west; column < field.east; column++) {
         for (let row = field.south; row < field.north; row++) tiles[tileIndex(column, row)] = GROUND.Field;
       }
-      pieces.push(...fence(field, ground), ...standingIn(field, dice, ground));
+      pieces.push(...fence(field, ground), ...standingIn(field, dice, ground, wantsMill));
+      wantsMill = false;
     }
   }
   return pieces;
@@ -186,8 +191,13 @@ function fence({ west, east, south, north }: Field, ground: RoadGround): Wayside
   return pieces;
 }
 
-function standingIn({ west, east, south, north }: Field, dice: number, ground: RoadGround): WaysidePiece[] {
-  const kind = dice < FIELDS_CHANCE / 2 ? 'scarecrow' : 'haystack';
+function standingIn(
+  { west, east, south, north }: Field,
+  dice: number,
+  ground: RoadGround,
+  isMill: boolean,
+): WaysidePiece[] {
+  const kind = isMill ? 'windmill' : dice < FIELDS_CHANCE / 2 ? 'scarecrow' : 'haystack';
   const [x, z] = [west + (east - west) * (0.3 + dice * 0.4), south + (north - south) * 0.6];
   return standing(kind, { x, z, yaw: dice * 9 }, ground);
 }

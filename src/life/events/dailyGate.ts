@@ -108,6 +108,16 @@ export function breachBody(level: number): number {
   return body;
 }
 
+/** Elements of those bodies that are made of one: 0 fire, 1 cold, 3 lightning. */
+const ASPECTS: Readonly<Record<number, number>> = {
+  [FOE.FireAtronach]: 0,
+  [FOE.FrostDaedra]: 1,
+  [FOE.DaedraLord]: 3,
+};
+
+/** Whose blows are heard and seen by their element; null for all others, whose claws sound as they do. */
+export const breachAspect = (body: number): number | null => ASPECTS[body] ?? null;
+
 // --- The way out after its fall
 
 /** Real milliseconds after the fall at which a portal stands there; later than the last one it comes without a sound. */

@@ -11,6 +11,7 @@ import type { BuildingSite } from '../scene';
 import type { Stage } from '../stage';
 import { type Found, type PlacedPart, StagedGroup } from '../stagedGroup';
 import { USE_REACH } from '../things';
+import { withGarden } from './frontGardens';
 import type { PlannedBlock, TownPlan } from './townPlan';
 
 /** Who answers for what a place leads to. */
@@ -21,6 +22,8 @@ export interface TownHost {
   dungeonName(location: LocationRecord): string;
   /** The texture archive of what grows on a map pixel in this season. */
   plantsAt(pixel: MapPixel): number;
+  /** Whether flowers grow before the houses. */
+  townsBloom(): boolean;
   enterBuilding(site: BuildingSite, way: Found<Portal>): void;
   /** A blow or a spell goes at a house's door. */
   forceBuilding(site: BuildingSite, way: Found<Portal>, work: LockWork): void;
@@ -63,6 +66,7 @@ export class TownStage {
   readonly #plants: number;
   /** What the player has put up among the houses, in metres from the corner: people walk around it. */
   obstacles: readonly PathPoint[] = [];
+  readonly #blooms: boolean;
   #lit = false;
   #gatesOpen = true;
 
@@ -72,6 +76,7 @@ export class TownStage {
     readonly plan: TownPlan,
   ) {
     this.#plants = host.plantsAt(plan.location.mapPixel);
+    this.#blooms = host.townsBloom();
     this.sites = plan.blocks.flatMap(({ block, column, row }) =>
       block.buildings.map((building, index) => ({
         key: buildingKey(column, row, index),
@@ -103,8 +108,11 @@ export class TownStage {
       const parts: PlacedPart[] = [{ name: SCENERY, part: block.scenery, place: AT_ORIGIN }];
       const sites = new Map<PlacedPart, BuildingSite | undefined>();
       for (const [index, building] of block.buildings.entries()) {
-        const part = { name: `house${index}`, part: building.exterior, place: building };
         const key = buildingKey(column, row, index);
+        const exterior = this.#blooms
+          ? withGarden(building.exterior, `${location.name} ${key}`)
+          : building.exterior;
+        const part = { name: `house${index}`, part: exterior, place: building };
         parts.push(part);
         sites.set(
           part,

@@ -1,6 +1,6 @@
 /** What stands along the roads of a map pixel: bridges, milestones, signposts, shrines, the fences of fields. */
 
-import { LANDMARK_MODEL, WAYSIDE_MODEL } from '../../core/codes/wayside';
+import { LANDMARK_MODEL, MILL_SHAFT, WAYSIDE_MODEL } from '../../core/codes/wayside';
 import type { PositionHolder } from '../../core/floatingOrigin';
 import type { MapPixel, MutableVec3, Vec3 } from '../../core/units';
 import type { WaysidePiece } from '../../land/roads/wayside';
@@ -18,6 +18,8 @@ export class WaysideStage implements PositionHolder {
   readonly #origin: MutableVec3;
   #standing: Standing | null = null;
   readonly #undo: (() => void)[] = [];
+  readonly #mills: readonly WaysidePiece[];
+  readonly #sails = new Float32Array(16);
 
   constructor(
     private readonly stage: Stage,
@@ -28,13 +30,16 @@ export class WaysideStage implements PositionHolder {
   ) {
     this.#key = `wayside:${pixel.x},${pixel.y}`;
     this.#origin = [...corner];
+    this.#mills = pieces.filter(({ kind }) => kind === 'windmill');
   }
 
   async prepare(): Promise<void> {
     const { art } = this.stage;
     const wanted = new Set<number>();
-    for (const { kind } of this.pieces) {
-      for (const { textureArchive } of art.data.mesh(MODELS[kind]).subMeshes) wanted.add(textureArchive);
+    const models = this.pieces.map(({ kind }) => MODELS[kind]);
+    if (this.#mills.length > 0) models.push(MODELS.millSails);
+    for (const model of models) {
+      for (const { textureArchive } of art.data.mesh(model).subMeshes) wanted.add(textureArchive);
     }
     await art.showArchives(wanted);
   }
@@ -73,6 +78,23 @@ export class WaysideStage implements PositionHolder {
     if (kind !== 'shrine') return null;
     const name = () => t('wayside.shrine');
     return { ...common, kind: 'thing', radius: 1.1, height: 3, name, use: () => services.pray() };
+  }
+
+  /** In each frame: the sails of its mills, turned so far. */
+  drawSails(turn: number): void {
+    if (!this.#standing?.visible) return;
+    const { art } = this.stage;
+    for (const { position, yaw } of this.#mills) {
+      const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
+      const [up, across] = [Math.sin(turn + yaw), Math.cos(turn + yaw)];
+      const m = this.#sails;
+      m.set([across * cos, up, -across * sin, 0, -up * cos, across, up * sin, 0, sin, 0, cos, 0]);
+      m[12] = this.#origin[0] + position[0] + sin * MILL_SHAFT.before;
+      m[13] = this.#origin[1] + position[1] + MILL_SHAFT.high;
+      m[14] = this.#origin[2] + position[2] + cos * MILL_SHAFT.before;
+      m[15] = 1;
+      art.renderer.drawMesh(art.gpuMesh(MODELS.millSails), m, null);
+    }
   }
 
   /** The renderer, the collider and the list of things move what they hold by themselves. */

@@ -2,6 +2,7 @@
 
 import type { CpuMesh, ScenePart, TownBlock } from '../../assets/records';
 import { BLOCK_NATURE_ARCHIVE, DECOR_ARCHIVE, LIGHTS_ARCHIVE } from '../../core/codes/textures';
+import { FIRST_TREE } from '../../core/codes/trees';
 import type { Steps } from '../../core/steps';
 import { TILE_METRES, TILES_PER_BLOCK } from '../../core/units';
 import { type PathPoint, type WalkingPath, walkingPath } from '../../life/towns/walkingPath';
@@ -18,8 +19,6 @@ const PATIENCE = 5000;
 const [STEP, HEAD] = [0.35, 1.7];
 /** Metres between the points that a model is measured at. */
 const FINE = 0.7;
-/** Trunks begin here among the records of plants. */
-const FIRST_TREE = 24;
 
 /** Eight steps, the slanting ones last; side by side, because thousands of them are looked at in a frame. */
 const STEP_EAST = [1, -1, 0, 0, 1, 1, -1, -1];

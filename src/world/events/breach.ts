@@ -1,5 +1,6 @@
 /** The breach of the day: a ring of fire in the wild, its lord, the rite that feeds it, and the way out. */
 
+import type { AttackPhase } from '../../combat/foes/enemyAttack';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { SOUND } from '../../core/codes/sounds';
@@ -8,7 +9,9 @@ import { numberOf, recordOf } from '../../core/loose';
 import { lwRng } from '../../core/maths/seed';
 import type { SaveSection } from '../../core/saveSection';
 import { MAP_PIXEL_METRES, type MapPixel, type MutableVec3, type Vec3 } from '../../core/units';
+import { RITE_AWAY } from '../../land/ground/scorch';
 import {
+  breachAspect,
   breachBody,
   breachCountdown,
   breachLordOfDay,
@@ -25,6 +28,7 @@ import { createFoe } from '../../rules/foes/createFoe';
 import { foeRow } from '../../rules/foes/foeTable';
 import { countOf } from '../../rules/items/stacks';
 import { rollLoot } from '../../rules/loot/lootTables';
+import { EFFECT } from '../../scenes/foes/bursts';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
@@ -61,9 +65,14 @@ const TEAR: Flame = {
   glow: { colour: [1, 0.25, 0.15], radius: 34 },
 };
 const TEAR_RAISED = 0.5;
-const PORTAL: Flame = { record: 10, w: 3.2, h: 3.2, glow: { colour: [0.5, 0.6, 1], radius: 16 } };
-/** The rite camp lies that far off, in a ring of its own. */
-const RITE_AWAY = 46;
+const PORTAL: Flame = {
+  record: 10,
+  w: 3.2,
+  h: 3.2,
+  rises: 3,
+  glow: { colour: [0.5, 0.6, 1], radius: 16 },
+};
+/** Braziers stand so far around the rite's fire. */
 const RITE_RING = 5;
 const FAITHFUL = 3;
 /** They look up when somebody is this near. */
@@ -74,6 +83,14 @@ const LORD_HEALTH = 2;
 /** Whoever is no match for a lord's body meets a weaker one in it. */
 const MATCH = 4;
 const LORD_SIZE = 1.35;
+/** By element. */
+const ASPECT_SOUNDS = [
+  SOUND.SpellFirebolt,
+  SOUND.SpellIceBolt,
+  SOUND.SpellBlast,
+  SOUND.SpellLightning,
+] as const;
+const HEARD = 60;
 const CASKET_RAISED = 0.6;
 const CASKET_SEEN = 40;
 
@@ -105,6 +122,9 @@ export class Breach {
   #warned = '';
   #coming = false;
   #left = 0;
+  /** The lord in its ring, and how far its last blow had come. */
+  #lord: Foe | null = null;
+  #blow: AttackPhase = 'ready';
   readonly #marks: CompassMark[] = [];
   readonly #undo: (() => void)[];
 
@@ -207,6 +227,7 @@ export class Breach {
 
   #update(seconds: number): void {
     this.#sinceFall += seconds;
+    if (this.#lord && !this.#lord.dead) this.#hearBlows(this.#lord);
     this.#left -= seconds;
     if (this.#left > 0) return;
     this.#left = EVERY;
@@ -243,9 +264,27 @@ export class Breach {
       hudText(t('breach.seen', { lord: this.#lordName }));
     }
     const { stage } = this.fights;
+    this.#lord = this.#lordOf(site.key) ?? null;
     if (stage && away < MET && phase === 'open') void this.#people(site, stage, middle);
     if (stage && phase === 'open') this.#tendCasket(site, stage, this.#rite(middle));
     this.#tendPortal(site);
+  }
+
+  /** Whoever is made of fire, frost or lightning lifts an arm with its sound, and strikes with its flash. */
+  #hearBlows({ ai, feet, height, yaw, entity }: Foe): void {
+    const { phase } = ai.attack;
+    if (phase === this.#blow) return;
+    this.#blow = phase;
+    const aspect = breachAspect(entity.careerIndex);
+    const { stage } = this.fights;
+    if (aspect === null || phase === 'ready' || !stage) return;
+    const before: Vec3 = [
+      feet[0] + Math.sin(yaw) * 1.6,
+      feet[1] + height * 0.5,
+      feet[2] + Math.cos(yaw) * 1.6,
+    ];
+    if (phase === 'windup') this.world.playAt(ASPECT_SOUNDS[aspect]!, before, 0.7, HEARD);
+    else stage.bursts.show(EFFECT.burst + aspect, before, 1.8);
   }
 
   /** The ground is built anew there, and grows green again where yesterday's was. */
@@ -286,6 +325,7 @@ export class Breach {
     this.#fellAt = null;
     for (const putOut of this.#burning?.out ?? []) putOut();
     this.#burning = null;
+    this.#lord = null;
   }
 
   /** The lord in its ring, and those who called it beside their casket; each once a day. */

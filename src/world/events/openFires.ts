@@ -14,6 +14,8 @@ export interface Flame {
   readonly h: number;
   /** What it throws on the ground, from the middle of its picture. */
   readonly glow?: { readonly colour: Vec3; readonly radius: number };
+  /** Metres that it first comes up out of the ground. */
+  readonly rises?: number;
 }
 
 export const CAMP_FIRE: Flame = {
@@ -27,9 +29,13 @@ export const CAMP_FIRE: Flame = {
 export const SMOKE: Flame = { archive: EFFECTS_ARCHIVE, record: 9, w: 13, h: 34 };
 
 const PER_SECOND = 10;
+/** Metres a second. */
+const RISING = 1.6;
 
 export class OpenFires {
   readonly #burning = new Set<BillboardBatch>();
+  /** Metres that are left to those which still rise. */
+  readonly #rising = new Map<BillboardBatch, number>();
   #time = 0;
   readonly end: () => void;
 
@@ -43,6 +49,12 @@ export class OpenFires {
       this.#time += seconds;
       const frame = Math.floor(this.#time * PER_SECOND);
       for (const batch of this.#burning) batch.frame = frame;
+      for (const [batch, left] of this.#rising) {
+        const step = Math.min(left, RISING * seconds);
+        for (const position of batch.positions) position[1] += step;
+        if (step < left) this.#rising.set(batch, left - step);
+        else this.#rising.delete(batch);
+      }
     });
   }
 
@@ -53,15 +65,20 @@ export class OpenFires {
   }
 
   /** They burn as soon as their picture is there. Answers how to put them out. */
-  light({ archive = LIGHTS_ARCHIVE, record, w, h, glow }: Flame, places: readonly Vec3[]): () => void {
+  light(
+    { archive = LIGHTS_ARCHIVE, record, w, h, glow, rises = 0 }: Flame,
+    places: readonly Vec3[],
+  ): () => void {
     const { renderer, controller } = this.world;
     let batch: BillboardBatch | null = null;
     let lights: readonly Light[] = [];
     let isOut = false;
     void controller.scene.stage.art.showArchives([archive]).then(() => {
       if (isOut) return;
-      batch = renderer.createBillboardBatch(archive, record, { w, h }, places);
+      const from = places.map(([x, y, z]): Vec3 => [x, y - rises, z]);
+      batch = renderer.createBillboardBatch(archive, record, { w, h }, from);
       this.#burning.add(batch);
+      if (rises > 0) this.#rising.set(batch, rises);
       if (!glow) return;
       lights = places.map(([x, y, z]) =>
         renderer.createLight([x, y + h * 0.6, z], glow.colour, glow.radius, true),
@@ -73,6 +90,7 @@ export class OpenFires {
       for (const light of lights) renderer.releaseLight(light);
       if (!batch) return;
       this.#burning.delete(batch);
+      this.#rising.delete(batch);
       renderer.destroyBillboardBatch(batch);
     };
   }

@@ -24,6 +24,7 @@ import { moorExpected, returnHired } from './harbour/shipyard';
 import { Helm, MOD } from './helm';
 import { Navigation } from './navigation';
 import { Packing } from './packing';
+import { SeaSerpents } from './seaSerpents';
 import { ShipBook } from './shipBook';
 import { Boarding } from './ships/boarding';
 import { GunDeck } from './ships/gunDeck';
@@ -56,6 +57,7 @@ export class Sailing {
   readonly harbour: Harbour;
   readonly ships: ShipWorld;
   readonly boarding: Boarding;
+  readonly serpents: SeaSerpents;
   readonly #guns: GunDeck;
   readonly #ashore: ShoreParty;
   readonly navigation: Navigation;
@@ -88,6 +90,7 @@ export class Sailing {
     this.harbour = new Harbour(world, this.fleet, this.desk);
     this.ships = new ShipWorld(world, this.fleet, this.helm, this.desk);
     this.boarding = new Boarding(world, fights, this.fleet, this.ships);
+    this.serpents = new SeaSerpents(world, fights, this.fleet, this.ships.guns);
     new Prizes(world, this.fleet, this.ships, this.boarding, this.desk, (own) => this.helm.take(own));
     this.#guns = new GunDeck(world, this.fleet, this.helm, this.ships, stage);
     this.navigation = new Navigation(world, this.fleet, this.ships, this.desk);
@@ -267,10 +270,10 @@ export class Sailing {
   // --- Saves
 
   get sections(): readonly SaveSection[] {
-    const { desk, harbour, ships, boarding, navigation } = this;
+    const { desk, harbour, ships, boarding, serpents, navigation } = this;
     return [
       this.#boats,
-      ...[desk, harbour, ships, boarding, navigation, this.#ashore].map(({ section }) => section),
+      ...[desk, harbour, ships, boarding, serpents, navigation, this.#ashore].map(({ section }) => section),
     ];
   }
 
@@ -319,6 +322,7 @@ export class Sailing {
   end(): void {
     this.#guns.end();
     this.boarding.end();
+    this.serpents.end();
     this.ships.end();
     this.desk.end();
     this.helm.end();

@@ -1,11 +1,12 @@
 /** A map pixel that stands: its ground, what grows on it, and the place on it when the player is near. */
 
-import { groundArchive, natureArchive, type Season } from '../../core/codes/textures';
+import { groundArchive, type Season } from '../../core/codes/textures';
 import type { PositionHolder } from '../../core/floatingOrigin';
 import { groundHeightAt, heightIndex } from '../../core/groundGrid';
 import type { Steps } from '../../core/steps';
 import { type MapPixel, type MutableVec3, TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../../core/units';
 import type { Ground } from '../../land/ground/ground';
+import { type Foliage, plantArchive } from '../../life/wilds/foliage';
 import { HeightField } from '../../physics/heightField';
 import type { Standing } from '../../render/types';
 import type { TownPlan } from '../../scenes/exterior/townPlan';
@@ -25,8 +26,9 @@ export interface PixelWorkshop {
   /** Puts up the land beyond all pixels that stand; `corner` tells where it lies by then. */
   showFarLand(middle: MapPixel, corner: (px: number, py: number) => Vec3): Promise<void>;
   season(): Season;
+  foliage(): Foliage;
   /** What grows on the ground; its textures are known when it answers. */
-  plant(ground: Ground, season: Season): Promise<(corner: () => Vec3) => Steps<Standing>>;
+  plant(ground: Ground, foliage: Foliage): Promise<(corner: () => Vec3) => Steps<Standing>>;
 }
 
 /** Map pixels away at which a place is still put up, and at which it is taken down again. */
@@ -47,7 +49,7 @@ export class LoadedPixel implements PositionHolder {
   /** What stands in the wild here. */
   wild: WildStage | null = null;
   /** What stands along its roads. */
-  #wayside: WaysideStage | null = null;
+  wayside: WaysideStage | null = null;
   #standing: Standing | null = null;
   /** The ground's steps still to do. */
   #laying: Steps<Standing> | null = null;
@@ -58,8 +60,8 @@ export class LoadedPixel implements PositionHolder {
   #asking: Wanted | null = null;
   /** The plants' steps still to do. */
   #planting: Steps<Standing> | null = null;
-  /** The season that the plants stand in. */
-  #season: Season | null = null;
+  /** How the plants were when they were put up. */
+  #foliage: Foliage | null = null;
   #released = false;
 
   constructor(
@@ -77,7 +79,7 @@ export class LoadedPixel implements PositionHolder {
   standsAround(x: number, z: number): boolean {
     if (!this.#solid || !this.ground) return false;
     const { wild, wayside } = this.ground;
-    if ((wild && !this.wild?.isWhole) || (wayside.length > 0 && !this.#wayside?.isWhole)) return false;
+    if ((wild && !this.wild?.isWhole) || (wayside.length > 0 && !this.wayside?.isWhole)) return false;
     return this.plan === null || (this.town?.standsAround(x, z) ?? false);
   }
 
@@ -93,7 +95,7 @@ export class LoadedPixel implements PositionHolder {
       this.#solid !== distance <= SOLID_NEAR ||
       this.#building !== null ||
       this.#planting !== null ||
-      ((this.town ?? this.wild ?? this.#wayside) !== null && distance > TOWN_FAR) ||
+      ((this.town ?? this.wild ?? this.wayside) !== null && distance > TOWN_FAR) ||
       (this.#plants !== null && distance > PLANTS_FAR) ||
       this.#wants(distance) !== null
     );
@@ -103,8 +105,8 @@ export class LoadedPixel implements PositionHolder {
     if (this.#asking) return null;
     if (this.plan && !this.town && distance <= TOWN_NEAR) return 'town';
     if (this.ground?.wild && !this.wild && distance <= TOWN_NEAR) return 'wild';
-    if (this.ground?.wayside.length && !this.#wayside && distance <= TOWN_NEAR) return 'wayside';
-    const planted = this.#season === this.workshop.season() && (this.#plants || this.#planting);
+    if (this.ground?.wayside.length && !this.wayside && distance <= TOWN_NEAR) return 'wayside';
+    const planted = this.#foliage === this.workshop.foliage() && (this.#plants || this.#planting);
     return !planted && distance <= PLANTS_NEAR ? 'plants' : null;
   }
 
@@ -141,9 +143,9 @@ export class LoadedPixel implements PositionHolder {
     } else if (this.wild && distance > TOWN_FAR) {
       this.wild.release();
       this.wild = null;
-    } else if (this.#wayside && distance > TOWN_FAR) {
-      this.#wayside.release();
-      this.#wayside = null;
+    } else if (this.wayside && distance > TOWN_FAR) {
+      this.wayside.release();
+      this.wayside = null;
     } else if (this.#plants && distance > PLANTS_FAR) {
       art.renderer.release(this.#plants);
       this.#plants = null;
@@ -187,7 +189,6 @@ export class LoadedPixel implements PositionHolder {
     const { stage } = this.workshop;
     const { px, py } = this;
     const climate = ground.picture.climates[4]!;
-    const season = this.workshop.season();
     const site = ground.wild!;
     const [x, y, z] = site.position;
     const [x0, y0, z0] = corner(px, py);
@@ -195,7 +196,10 @@ export class LoadedPixel implements PositionHolder {
       stage,
       `${WILD_KEY}${px},${py}`,
       site,
-      { plants: natureArchive(climate, season), ground: groundArchive(climate, season) },
+      {
+        plants: plantArchive(climate, this.workshop.foliage()),
+        ground: groundArchive(climate, this.workshop.season()),
+      },
       [x0 + x, y0 + y, z0 + z],
       (east, north) => groundHeightAt(ground.heights, east + x, north + z) - y,
     );
@@ -208,24 +212,24 @@ export class LoadedPixel implements PositionHolder {
   async #askWayside(ground: Ground, corner: Corner): Promise<void> {
     const { px, py } = this;
     const wayside = new WaysideStage(this.workshop.stage, { x: px, y: py }, ground.wayside, corner(px, py));
-    this.#wayside = wayside;
+    this.wayside = wayside;
     await wayside.prepare();
     if (!this.#released) this.#building = wayside.putUp();
   }
 
   async #askPlants(ground: Ground, corner: Corner): Promise<void> {
-    const season = this.workshop.season();
-    const planting = await this.workshop.plant(ground, season);
+    const foliage = this.workshop.foliage();
+    const planting = await this.workshop.plant(ground, foliage);
     if (this.#released) return;
     this.#planting = planting(() => corner(this.px, this.py));
-    this.#season = season;
+    this.#foliage = foliage;
   }
 
   /** The renderer and the collider move what they hold by themselves. */
   offsetOrigin(dx: number, dy: number, dz: number): void {
     this.town?.offsetOrigin(dx, dy, dz);
     this.wild?.offsetOrigin(dx, dy, dz);
-    this.#wayside?.offsetOrigin(dx, dy, dz);
+    this.wayside?.offsetOrigin(dx, dy, dz);
   }
 
   set visible(visible: boolean) {
@@ -233,7 +237,7 @@ export class LoadedPixel implements PositionHolder {
     if (this.#plants) this.#plants.visible = visible;
     if (this.town) this.town.visible = visible;
     if (this.wild) this.wild.visible = visible;
-    if (this.#wayside) this.#wayside.visible = visible;
+    if (this.wayside) this.wayside.visible = visible;
   }
 
   release(): void {
@@ -242,7 +246,7 @@ export class LoadedPixel implements PositionHolder {
     const { art, collider } = this.workshop.stage;
     this.town?.release();
     this.wild?.release();
-    this.#wayside?.release();
+    this.wayside?.release();
     if (this.#standing) art.renderer.release(this.#standing);
     if (this.#plants) art.renderer.release(this.#plants);
     if (this.#solid) collider.removeGround(`ground:${this.px},${this.py}`);

@@ -1,11 +1,10 @@
 /** The trees around the player as one bumps into them. */
 
+import { FIRST_TREE } from '../../core/codes/trees';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { PLANT_NUMBERS } from '../../land/ground/plants';
 import type { SoftBody } from '../../player/playerMotor';
 
-/** Records of a climate's plants from here on are trees. */
-const FIRST_TREE = 24;
 const TRUNK_RADIUS = 0.22;
 const TRUNK_HEIGHT = 4;
 /** Metres that one may go until all plants of the map pixel are looked through again. */

@@ -1,7 +1,8 @@
 /**
  * Puts the player to sea, to look at it: `?place=harbour&boat=Rowboat`. `&out=300` is so many metres off, `&heading=90`
  * eastwards, `&course=45` looks north-east there, `&weather=thunder` and `&hour=19` as one likes, and `&helm=no` stays ashore.
- * `&crew=6` has sailors aboard, and `&meets=MerryNoose` a ship of that name, `&away=160` metres off.
+ * `&crew=6` has sailors aboard, and `&meets=MerryNoose` a ship of that name, `&away=160` metres off;
+ * `&meets=SeaSerpent` wakes what lives in the deep.
  */
 
 import { WEATHERS } from '../../land/weather/weather';
@@ -19,7 +20,7 @@ const REACH = 160;
 
 export async function putToSea(
   world: WorldRuntime,
-  { fleet, helm, ships }: Sailing,
+  { fleet, helm, ships, serpents }: Sailing,
   name: string,
 ): Promise<void> {
   const hull = HULLS.find((one) => one.name.replaceAll(' ', '') === name);
@@ -50,6 +51,7 @@ export async function putToSea(
   await world.until(() => fleet.isUp(boat));
   if (pageWish('helm') !== 'no') helm.take(boat);
   const met = pageWish('meets');
+  if (met === 'SeaSerpent') await serpents.rise(boat);
   const ship = SEA_SHIPS.find(({ name }) => name.replace(/\W/g, '') === met);
   const range = Number(pageWish('away') ?? 200);
   for (let turn = 0; ship && turn < WAYS_OUT; turn++) {

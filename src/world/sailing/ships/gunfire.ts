@@ -4,7 +4,7 @@ import { SOUND } from '../../../core/codes/sounds';
 import { MISSILES_ARCHIVE } from '../../../core/codes/textures';
 import { Emitter } from '../../../core/emitter';
 import { copyPoint } from '../../../core/maths/points';
-import type { MutableVec3 } from '../../../core/units';
+import type { MutableVec3, Vec3 } from '../../../core/units';
 import { type Shot, strikeShip } from '../../../life/sea/condition';
 import { manned } from '../../../life/sea/crew';
 import { type Ball, broadside, RELOAD, rise, type Side } from '../../../life/sea/gunnery';
@@ -48,6 +48,8 @@ export interface Hit {
 
 export class Gunfire {
   readonly hit = new Emitter<[hit: Hit]>();
+  /** Whether a ball has met something that lives in the water. */
+  meetsBeast: (at: Vec3) => boolean = () => false;
   readonly #flying: Flying[] = [];
   /** Seconds until the guns of each side are loaded again. */
   readonly #loading = new WeakMap<Boat, Record<Side, number>>();
@@ -140,6 +142,10 @@ export class Gunfire {
     while (flying.flown < goal) {
       flying.flown = Math.min(goal, flying.flown + STEP);
       const at = this.#at(flying, flying.flown);
+      if (this.meetsBeast(at)) {
+        this.fleet.bursts.show(EFFECT.blood, at, 2.2);
+        return true;
+      }
       const boat = this.#struck(flying, at[1] - this.world.seaLevel());
       if (!boat) continue;
       const killed = strikeShip(boat.condition, boat.crew, shot, Math.random);

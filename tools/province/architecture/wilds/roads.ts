@@ -1,7 +1,7 @@
 /** What stands along the roads. */
 
-import { WAYSIDE_MODEL, type WaysideKind } from '../../../../src/core/codes/wayside';
-import { TILE_METRES } from '../../../../src/core/units';
+import { MILL_SHAFT, WAYSIDE_MODEL, type WaysideKind } from '../../../../src/core/codes/wayside';
+import { TILE_METRES, type Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
 import type { MeshBuilder } from '../kit/mesh';
 import { drawBox, drawColumn, drawCone } from '../kit/shapes';
@@ -112,6 +112,67 @@ function emberCrack(b: MeshBuilder): void {
   }
 }
 
+/** A round tower of fieldstone under a cap of shingles; the shaft comes out to its front. */
+function windmill(b: MeshBuilder): void {
+  const { high, before } = MILL_SHAFT;
+  drawColumn(b, 'fieldstone', [0, 0], -2.5, 0.5, 3.7, { topRadius: 3.5, sides: 12 });
+  drawColumn(b, 'plaster', [0, 0], 0.5, 8, 3.3, { topRadius: 2.4, sides: 12 });
+  drawColumn(b, 'woodDark', [0, 0], 8, 8.25, 2.85, { sides: 12, capped: true, footed: true });
+  drawColumn(b, 'boards', [0, 0], 8.25, 9.3, 2.5, { topRadius: 2.3, sides: 12 });
+  drawCone(b, 'shingles', [0, 0], 9.3, 11.8, 2.75, 12);
+  drawBox(b, 'beam', [-0.2, high - 0.2, 1], [0.2, high + 0.2, before]);
+  b.picture('doorPlank', [
+    [-0.6, 0.4, 3.42],
+    [0.6, 0.4, 3.42],
+    [0.6, 2.5, 3.3],
+    [-0.6, 2.5, 3.3],
+  ]);
+  for (const side of [-0.75, 0.6]) drawBox(b, 'beam', [side, 0.3, 3.1], [side + 0.15, 2.65, 3.5]);
+  drawBox(b, 'beam', [-0.75, 2.5, 3], [0.75, 2.7, 3.5]);
+  for (const yaw of [1.6, -1.6, Math.PI]) {
+    b.within([0, 5, 0], yaw, () => {
+      drawBox(b, 'beam', [-0.5, -0.6, 2.5], [0.5, 0.6, 2.9], { hidden: ['south'] });
+      b.picture('windowShutters', [
+        [-0.4, -0.5, 2.92],
+        [0.4, -0.5, 2.92],
+        [0.4, 0.5, 2.92],
+        [-0.4, 0.5, 2.92],
+      ]);
+    });
+  }
+}
+
+/** Each a spar, the rungs across it and a strip of canvas, a little aslant to catch the wind. */
+function millSails(b: MeshBuilder): void {
+  drawBox(b, 'rustyIron', [-0.3, -0.3, -0.15], [0.3, 0.3, 0.3]);
+  const [near, far, wide, slant] = [1.2, 7.4, 1.5, 0.3];
+  for (let sail = 0; sail < 4; sail++) {
+    // Turned in the plane of the wheel: along the spar, and across it.
+    const angle = (sail * Math.PI) / 2;
+    const at = (along: number, across: number, z: number): Vec3 => [
+      Math.cos(angle) * along - Math.sin(angle) * across,
+      Math.sin(angle) * along + Math.cos(angle) * across,
+      z,
+    ];
+    const board = (surface: Surface, from: readonly [number, number], to: readonly [number, number]) => {
+      const lean = (across: number) => (across / wide) * slant;
+      const corners: Vec3[] = [
+        at(from[0], from[1], 0.1 + lean(from[1])),
+        at(to[0], from[1], 0.1 + lean(from[1])),
+        at(to[0], to[1], 0.1 + lean(to[1])),
+        at(from[0], to[1], 0.1 + lean(to[1])),
+      ];
+      b.face(surface, corners);
+      b.face(surface, corners.toReversed());
+    };
+    board('beam', [0.2, -0.1], [far + 0.1, 0.1]);
+    board('clothWhite', [near, 0.12], [far, wide]);
+    board('beam', [near, wide], [far, wide + 0.08]);
+    for (let rung = near; rung <= far; rung += 1.24)
+      board('woodDark', [rung, -0.35], [rung + 0.09, wide + 0.02]);
+  }
+}
+
 const DRAWN: Readonly<Record<WaysideKind, Draw>> = {
   stoneBridge,
   woodenBridge,
@@ -126,6 +187,8 @@ const DRAWN: Readonly<Record<WaysideKind, Draw>> = {
   haystack: SCENERY.haystack,
   burntTree,
   emberCrack,
+  windmill,
+  millSails,
 };
 
 export const ROADS: readonly (readonly [id: number, draw: Draw])[] = Object.entries(DRAWN).map(

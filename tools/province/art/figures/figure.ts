@@ -10,6 +10,8 @@ export interface Figure {
   /** Hangs in the air or the water, so its picture ends where it ends. */
   readonly floats?: boolean;
   readonly glows?: boolean;
+  /** Pixels to a metre; whoever is seen from farther off needs fewer. */
+  readonly perMetre?: number;
 }
 
 export const FIGURE_RECORDS = FIGURE_POSES.dead.first + FIGURE_SIDES;
@@ -22,17 +24,18 @@ export function paintFigure(figure: Figure, record: number): TextureRecord {
     (name) => FIGURE_POSES[name].first <= record,
   )!;
   const side = record - FIGURE_POSES[pose].first;
+  const { perMetre = PER_METRE } = figure;
   const { frames, perSecond } = FIGURE_POSES[pose];
   const models = Array.from({ length: frames }, (_, frame) => figure.model(pose, frame));
   const turn = (side / FIGURE_SIDES) * Math.PI * 2;
   if (pose === 'dead') {
     // Feet first, a body is a heap that nobody can read: it always shows most of its length.
     const yaw = Math.PI / 2 + Math.sin(turn) * 0.5;
-    return shoot(models, { yaw, pitch: 0.3, perMetre: PER_METRE, trimBelow: true });
+    return shoot(models, { yaw, pitch: 0.3, perMetre, trimBelow: true });
   }
   return shoot(models, {
     yaw: turn,
-    perMetre: PER_METRE,
+    perMetre,
     framesPerSecond: perSecond,
     glows: figure.glows ?? false,
     trimBelow: figure.floats ?? false,

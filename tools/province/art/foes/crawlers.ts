@@ -11,7 +11,7 @@ import type { Mark } from '../solids/render';
 import type { Model } from '../solids/shoot';
 import { ball, blend, limb, type Material, type Part, plate, type Solid } from '../solids/solid';
 
-interface Moment {
+export interface Moment {
   /** Through the movement, as an angle. */
   readonly turn: number;
   /** How far a blow has gone: below 0 drawn back, 1 landed. */
@@ -31,9 +31,14 @@ function momentOf(pose: FigurePose, frame: number): Moment {
   };
 }
 
-const crawler = (model: (moment: Moment) => Model, floats = false): Figure => ({
+export const crawler = (
+  model: (moment: Moment) => Model,
+  floats = false,
+  more: Pick<Figure, 'perMetre'> = {},
+): Figure => ({
   model: (pose, frame) => model(momentOf(pose, frame)),
   floats,
+  ...more,
 });
 
 /** A jointed leg that arches up from the body and down to the ground; dead, it curls over the belly. */

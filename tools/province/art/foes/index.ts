@@ -9,6 +9,7 @@ import { type Look, personFigure } from '../figures/person';
 import { bat, dragonling, scorpion, slaughterfish, spider } from './crawlers';
 import { DAEDRA_LOOKS } from './daedra';
 import { ORC_LOOKS } from './orcs';
+import { seaSerpent } from './serpent';
 import { skeletalWarrior, UNDEAD_LOOKS } from './undead';
 import { centaur, WILD_LOOKS } from './wildfolk';
 
@@ -33,6 +34,7 @@ const FIGURES: Readonly<Record<number, Figure>> = {
   [FOE.DragonlingSouless]: dragonling(true),
   [FOE.SkeletalWarrior]: skeletalWarrior,
   [FOE.Centaur]: centaur,
+  [FOE.SeaSerpent]: seaSerpent,
 };
 
 export function foeFigure(foe: number): Figure {

@@ -3,6 +3,7 @@
 import type { TextureRecord } from '../../../../src/assets/records';
 import { CLIMATE, type Climate } from '../../../../src/core/codes/places';
 import type { Season } from '../../../../src/core/codes/textures';
+import { EVERGREENS, TREES } from '../../../../src/core/codes/trees';
 import { seededRandom } from '../../../../src/core/random';
 import { trimmed } from '../figures/stuff';
 import { RAMP, type Ramp } from '../palette';
@@ -10,7 +11,7 @@ import { noise3 } from '../solids/grains';
 import type { Material } from '../solids/solid';
 import type { Paint } from './canvas';
 import { paintRock, type RockShape } from './rocks';
-import { paintTree, type TreeKind } from './trees';
+import { paintTree } from './trees';
 import { type LowPlant, paintLowPlant } from './undergrowth';
 
 export const PLANTS_PER_CLIMATE = 32;
@@ -23,7 +24,6 @@ interface Flora {
   readonly rock: Ramp;
   readonly rockTone: number;
   readonly mossy?: boolean;
-  readonly trees: readonly (readonly [kind: TreeKind, metres: number])[];
   /** Pixels of snow on everything in winter; without it the plants stay as they are. */
   readonly snow: number;
 }
@@ -35,16 +35,6 @@ const WOODLANDS: Flora = {
   bushes: [null, RAMP.red, null, RAMP.cream],
   rock: RAMP.stone,
   rockTone: 7.6,
-  trees: [
-    ['apple', 4.6],
-    ['blossom', 5.4],
-    ['birch', 7.5],
-    ['spruce', 8],
-    ['beech', 8.6],
-    ['oak', 9],
-    ['birch', 9.5],
-    ['oak', 11],
-  ],
   snow: 3,
 };
 
@@ -52,16 +42,6 @@ const FLORA: Record<Climate, Flora> = {
   [CLIMATE.Sea]: {
     ...WOODLANDS,
     low: ['grass', 'grass', 'heather', 'flowers', 'reeds', 'flowers', 'reeds', 'reeds'],
-    trees: [
-      ['thorn', 3.6],
-      ['apple', 4.2],
-      ['pine', 6],
-      ['willow', 6.5],
-      ['pine', 7.5],
-      ['birch', 7.5],
-      ['oak', 8],
-      ['pine', 9.5],
-    ],
   },
   [CLIMATE.Desert]: {
     ...WOODLANDS,
@@ -71,16 +51,6 @@ const FLORA: Record<Climate, Flora> = {
     bushes: [null, null, RAMP.gold, null],
     rock: RAMP.tan,
     rockTone: 8.6,
-    trees: [
-      ['cactus', 2.6],
-      ['thorn', 3.4],
-      ['cactus', 4],
-      ['palm', 6],
-      ['acacia', 6],
-      ['cactus', 5.4],
-      ['palm', 8],
-      ['palm', 9.5],
-    ],
     snow: 0,
   },
   [CLIMATE.Badlands]: {
@@ -91,16 +61,6 @@ const FLORA: Record<Climate, Flora> = {
     bushes: [null, null, null, RAMP.red],
     rock: RAMP.skin,
     rockTone: 6.6,
-    trees: [
-      ['thorn', 3.2],
-      ['cactus', 3.4],
-      ['thorn', 4.4],
-      ['acacia', 5.4],
-      ['pine', 6],
-      ['acacia', 7],
-      ['baobab', 7.5],
-      ['baobab', 9],
-    ],
     snow: 0,
   },
   [CLIMATE.Mountains]: {
@@ -109,16 +69,6 @@ const FLORA: Record<Climate, Flora> = {
     low: ['grass', 'grass', 'heather', 'flowers', 'fern', 'flowers', 'heather', 'grass'],
     flowers: [RAMP.blue, RAMP.cream, RAMP.plum],
     bushes: [null, null, null, RAMP.blue],
-    trees: [
-      ['thorn', 3],
-      ['spruce', 5],
-      ['pine', 6.5],
-      ['fir', 8],
-      ['spruce', 9],
-      ['pine', 10],
-      ['fir', 11],
-      ['spruce', 13],
-    ],
     snow: 4,
   },
   [CLIMATE.Jungle]: {
@@ -129,16 +79,6 @@ const FLORA: Record<Climate, Flora> = {
     bushes: [RAMP.red, null, RAMP.plum, null],
     rockTone: 6,
     mossy: true,
-    trees: [
-      ['fernTree', 4],
-      ['palm', 6.5],
-      ['fernTree', 5.5],
-      ['palm', 9],
-      ['swampTree', 9],
-      ['giant', 12],
-      ['giant', 14],
-      ['giant', 16],
-    ],
     snow: 0,
   },
   [CLIMATE.Marsh]: {
@@ -149,16 +89,6 @@ const FLORA: Record<Climate, Flora> = {
     bushes: [null, null, null, RAMP.cream],
     rockTone: 6.4,
     mossy: true,
-    trees: [
-      ['thorn', 3.4],
-      ['willow', 5.5],
-      ['swampTree', 7],
-      ['willow', 7],
-      ['birch', 7],
-      ['swampTree', 8.5],
-      ['willow', 8.5],
-      ['swampTree', 10.5],
-    ],
     snow: 1.6,
   },
   [CLIMATE.Steppe]: {
@@ -167,31 +97,11 @@ const FLORA: Record<Climate, Flora> = {
     low: ['grass', 'grass', 'grass', 'flowers', 'grass', 'heather', 'flowers', 'reeds'],
     flowers: [RAMP.gold, RAMP.blue, RAMP.red],
     bushes: [null, RAMP.gold, null, null],
-    trees: [
-      ['thorn', 3],
-      ['thorn', 3.8],
-      ['apple', 4.4],
-      ['birch', 6],
-      ['acacia', 6],
-      ['pine', 7],
-      ['oak', 7.5],
-      ['birch', 8],
-    ],
     snow: 2.4,
   },
   [CLIMATE.Highlands]: {
     ...WOODLANDS,
     low: ['grass', 'heather', 'grass', 'flowers', 'heather', 'fern', 'flowers', 'fern'],
-    trees: [
-      ['thorn', 3.6],
-      ['birch', 6],
-      ['pine', 7],
-      ['spruce', 8],
-      ['birch', 8.5],
-      ['oak', 8.6],
-      ['pine', 10],
-      ['spruce', 11],
-    ],
   },
   [CLIMATE.Woodlands]: WOODLANDS,
   [CLIMATE.Moor]: {
@@ -200,21 +110,10 @@ const FLORA: Record<Climate, Flora> = {
     low: ['heather', 'grass', 'heather', 'mushrooms', 'heather', 'reeds', 'fern', 'heather'],
     bushes: [null, RAMP.plum, null, RAMP.gold],
     rockTone: 6.8,
-    trees: [
-      ['thorn', 2.8],
-      ['thorn', 3.6],
-      ['birch', 5],
-      ['thorn', 4.6],
-      ['pine', 6.5],
-      ['birch', 7],
-      ['swampTree', 7.5],
-      ['oak', 8],
-    ],
     snow: 2.4,
   },
 };
 
-const EVERGREEN: readonly TreeKind[] = ['spruce', 'fir', 'pine', 'cypress', 'palm', 'fernTree', 'cactus'];
 const ROCKS: readonly (readonly [RockShape, number])[] = [
   ['heap', 0.5],
   ['boulder', 0.6],
@@ -260,9 +159,9 @@ export function paintNature(climate: Climate, season: Season, record: number): T
       : bare;
     return paintRock(shape, metres, material, snow, random);
   }
-  const [kind, metres] = flora.trees[place]!;
-  const bare = winter && !EVERGREEN.includes(kind);
-  const leaf = EVERGREEN.includes(kind) ? { ...flora.leaf, tone: flora.leaf.tone - 0.5 } : flora.leaf;
+  const [kind, metres] = TREES[climate][place]!;
+  const bare = winter && !EVERGREENS.includes(kind);
+  const leaf = EVERGREENS.includes(kind) ? { ...flora.leaf, tone: flora.leaf.tone - 0.5 } : flora.leaf;
   return paintTree({ kind, metres, leaf, bare }, snow, random);
 }
 

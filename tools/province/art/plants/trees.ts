@@ -1,5 +1,6 @@
 /** The trees of the land, each kind by its way of growing. */
 
+import type { TreeKind } from '../../../../src/core/codes/trees';
 import { mix } from '../../../../src/core/maths/scalar';
 import type { RandomSource } from '../../../../src/core/random';
 import type { Vec3 } from '../../../../src/core/units';
@@ -361,7 +362,7 @@ function swampTree(canvas: PlantCanvas, tree: Tree, leaf: Paint): void {
   grow(canvas, [0, metres * 0.2, 0], UP, metres * 0.035, growth);
 }
 
-const KINDS = {
+const KINDS: Readonly<Record<TreeKind, Painter>> = {
   oak: leafTree({ trunk: 0.24, thick: 0.034, spread: 0.7, forks: 3, rise: 0.5, clump: 0.125, flat: 0.82 }),
   beech: leafTree({
     trunk: 0.28,
@@ -444,8 +445,7 @@ const KINDS = {
   fernTree,
   cactus,
   swampTree,
-} satisfies Record<string, Painter>;
-export type TreeKind = keyof typeof KINDS;
+};
 
 /** Width of the picture as a share of the tree's height. */
 const WIDTHS: Partial<Record<TreeKind, number>> = {

@@ -1,6 +1,7 @@
 /** Trees with the forester's blaze, veins that glint in the rock, herbs worth kneeling for, and what is left of them. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
+import type { TreeKind } from '../../../../src/core/codes/trees';
 import {
   NODE_TREES,
   NODE_VEINS,
@@ -18,7 +19,7 @@ import { ball, blend, limb, type Material, type Part, turned } from '../solids/s
 import { blooms, greenery } from '../things/hanging';
 import type { Paint } from './canvas';
 import { paintRock } from './rocks';
-import { paintTree, type TreeKind } from './trees';
+import { paintTree } from './trees';
 
 const FOOT = new Frame([0, 0, 0]);
 

@@ -272,6 +272,12 @@ const VOICES: Readonly<Record<number, () => Voices>> = {
       (index) => hiss(3400, 42)[index as 0 | 1 | 2](),
       0.5,
     ),
+  [FOE.SeaSerpent]: () =>
+    layered(
+      throat({ pitch: 46, size: 2, growl: 0.9, slow: 1.5, vowels: ['o', 'a', 'u'] }, 43),
+      () => mixed(...[0, 0.1, 0.22, 0.4, 0.55].map((start) => ({ wave: drop(140, 0.2), start }))),
+      0.6,
+    ),
 };
 
 const LOUDNESS = [0.4, 0.5, 0.75] as const;
@@ -287,6 +293,7 @@ const DEEP: readonly number[] = [
   FOE.OrcWarlord,
   FOE.FleshAtronach,
   FOE.DaedraLord,
+  FOE.SeaSerpent,
 ];
 
 export const FOE_CLIPS: Readonly<Record<number, Clip>> = Object.fromEntries(

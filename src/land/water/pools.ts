@@ -1,0 +1,65 @@
+/** Still water that stands on the marsh: each pool lies level in a hollow of its own. */
+
+import { clamp, mix } from '../../core/maths/scalar';
+import { TILES_PER_PIXEL } from '../../core/units';
+import { hashPoint } from '../ground/noise';
+import type { Stroke } from '../roads/layRoads';
+
+/** Places on a map pixel where water would gather; on slopes it runs off. */
+const HOLLOWS = 46;
+/** Tiles from the middle of a pool to its shore, at the least and at the most, and from there to firm ground. */
+const [SMALLEST, LARGEST, SHORE] = [0.9, 3.4, 2.5];
+/** Metres that the ground may rise across a pool, and that the water lies lower than the lowest of it. */
+const [STEEP, LOWER] = [1.5, 0.2];
+/** Tiles from the map pixel's edge, where the land stays as neighbours have it. */
+const MARGIN = LARGEST * 2 + SHORE + 1;
+/** Round pools that run together make one with bays. */
+const BAYS = 3;
+
+/** `heights` are column by column, `side` of them, the first at (-1, -1); answers the pools to be painted. */
+export function layPools(heights: Float32Array, side: number, px: number, py: number): Stroke[] {
+  const pools: Stroke[] = [];
+  for (let hollow = 0; hollow < HOLLOWS; hollow++) {
+    const dice = (salt: number) => hashPoint(px * 64 + hollow, py, 780 + salt);
+    const radius = mix(SMALLEST, LARGEST, dice(0) ** 2);
+    const [x, z] = [dice(1), dice(2)].map((share) => mix(MARGIN, TILES_PER_PIXEL - MARGIN, share));
+    const points = Float32Array.from({ length: BAYS * 2 }, (_, at) => {
+      const off = (dice(3 + at) - 0.5) * radius * 2;
+      return (at % 2 === 0 ? x! : z!) + off;
+    });
+    const pool = { points, radius };
+    if (settle(heights, side, pool)) pools.push(pool);
+  }
+  return pools;
+}
+
+/** Levels the ground under a pool; false where it is too steep for one. */
+function settle(heights: Float32Array, side: number, { points, radius }: Stroke): boolean {
+  const reach = radius + SHORE;
+  const under: { readonly index: number; readonly off: number }[] = [];
+  const across = [0, 1].map((axis) => points.filter((_, at) => at % 2 === axis));
+  const [[west, east], [south, north]] = across.map((along) => [
+    Math.ceil(Math.min(...along) - reach),
+    Math.floor(Math.max(...along) + reach),
+  ]) as [[number, number], [number, number]];
+  let lowest = Number.POSITIVE_INFINITY;
+  let highest = Number.NEGATIVE_INFINITY;
+  for (let column = west; column <= east; column++) {
+    for (let row = south; row <= north; row++) {
+      let away = Number.POSITIVE_INFINITY;
+      for (let at = 0; at < points.length; at += 2)
+        away = Math.min(away, Math.hypot(column - points[at]!, row - points[at + 1]!));
+      if (away >= reach) continue;
+      const index = (column + 1) * side + row + 1;
+      under.push({ index, off: clamp((away - radius) / SHORE, 0, 1) });
+      if (away > radius) continue;
+      lowest = Math.min(lowest, heights[index]!);
+      highest = Math.max(highest, heights[index]!);
+    }
+  }
+  if (!(highest - lowest < STEEP) || lowest < LOWER * 2) return false;
+  for (const { index, off } of under) {
+    heights[index] = mix(lowest - LOWER, heights[index]!, off * off * (3 - 2 * off));
+  }
+  return true;
+}

@@ -1,0 +1,86 @@
+/** Weed, coral and shells on the floors of flooded dungeons, for whoever wants them there. */
+
+import { SEA_BED, type SeaGrowth } from '../core/codes/seaBed';
+import { SEA_BED_ARCHIVE } from '../core/codes/textures';
+import { lwRng, pickWeighted } from '../core/maths/seed';
+import { inSlices, type Steps } from '../core/steps';
+import { DUNGEON_BLOCK_METRES, type Vec3 } from '../core/units';
+import type { FlatPlacement, Standing } from '../render/types';
+import type { InnerScene } from '../scenes/innerScene';
+import { modEnabled, watchMod } from '../systems/settings/modSettings';
+import type { WorldRuntime } from './worldRuntime';
+
+const MOD = 'aquaticSprites';
+
+/** How common each is, the metres of water that it needs, and its size beside those of the sea. */
+const GROWTHS: readonly { what: SeaGrowth; share: number; needs: number; scale: number }[] = [
+  { what: 'ribbons', share: 6, needs: 1.6, scale: 0.6 },
+  { what: 'coralFan', share: 3, needs: 1.2, scale: 0.6 },
+  { what: 'coralHorns', share: 3, needs: 0.9, scale: 0.5 },
+  { what: 'sponge', share: 2, needs: 0.7, scale: 0.5 },
+  { what: 'shells', share: 4, needs: 0.4, scale: 0.8 },
+];
+const SWAYING: readonly SeaGrowth[] = ['ribbons'];
+/** Places that are looked at in every square; most of them are rock or dry. */
+const TRIES = 400;
+const MOST_IN_A_SQUARE = 45;
+const TRIES_IN_A_STEP = 50;
+const DEEPEST = 20;
+const DOWN: Vec3 = [0, -1, 0];
+/** How much of a floor's normal points up where something takes root. */
+const LEVEL = 0.8;
+
+/** The same at every visit; in the rooms' own frame. */
+function* growthsOf(inner: InnerScene): Steps<FlatPlacement[]> {
+  const grown: FlatPlacement[] = [];
+  const { waterLevel, parts, location } = inner.plan;
+  const { collider } = inner.stage;
+  if (waterLevel === null) return grown;
+  for (const [square, { place }] of parts.entries()) {
+    const random = lwRng('flooded', location.mapTableData.mapId, square);
+    const most = grown.length + MOST_IN_A_SQUARE;
+    for (let tries = 0; tries < TRIES && grown.length < most; tries++) {
+      if (tries % TRIES_IN_A_STEP === 0) yield;
+      const x = place.position[0] + random() * DUNGEON_BLOCK_METRES;
+      const z = place.position[2] + random() * DUNGEON_BLOCK_METRES;
+      const { dist, normal, back } = collider.raycastHit(inner.toScene([x, waterLevel, z]), DOWN, DEEPEST);
+      const fitting = GROWTHS.filter(({ needs }) => needs <= dist);
+      // From within the rock one meets a ceiling from behind.
+      if (!Number.isFinite(dist) || back || normal[1] < LEVEL || fitting.length === 0) continue;
+      const { what, scale } = pickWeighted(random, fitting, ({ share }) => share);
+      grown.push({
+        archive: SEA_BED_ARCHIVE,
+        record: SEA_BED.indexOf(what),
+        position: [x, waterLevel - dist, z],
+        scale: scale * (0.7 + random() * 0.6),
+        sways: SWAYING.includes(what),
+      });
+    }
+  }
+  return grown;
+}
+
+export function plantFloodedRooms({ controller, renderer }: WorldRuntime): () => void {
+  let standing: Standing | null = null;
+  const clear = () => {
+    if (standing) renderer.release(standing);
+    standing = null;
+  };
+  const plant = async () => {
+    clear();
+    const { inner } = controller;
+    if (!inner || inner.plan.waterLevel === null || !modEnabled(MOD)) return;
+    await inner.stage.art.showArchives([SEA_BED_ARCHIVE]);
+    if (!renderer.knows(SEA_BED_ARCHIVE)) return;
+    const grown = await inSlices(growthsOf(inner));
+    const planted = await inSlices(renderer.createFlats(grown, () => inner.toScene([0, 0, 0])));
+    if (controller.inner === inner && modEnabled(MOD) && !standing) standing = planted;
+    else renderer.release(planted);
+  };
+  const begin = () => void plant();
+  const undo = [controller.entered.on(begin), controller.left.on(clear), watchMod(MOD, begin)];
+  return () => {
+    clear();
+    for (const stop of undo) stop();
+  };
+}

@@ -1,0 +1,249 @@
+/** What lives in the deep comes up beside a ship: it lashes at hull and helmsman, spits, dives and rises again. */
+
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { FOE } from '../../core/codes/foes';
+import { SOUND } from '../../core/codes/sounds';
+import { numberOf, recordOf } from '../../core/loose';
+import type { SaveSection } from '../../core/saveSection';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import { strikeShip } from '../../life/sea/condition';
+import {
+  type SeaCreatureCue,
+  type SeaCreatureMove,
+  seaCreatureCue,
+  seaCreatureHunts,
+} from '../../life/sea/seaCreature';
+import { hurt, isDead } from '../../rules/character/vitals';
+import { createFoe } from '../../rules/foes/createFoe';
+import { foeRow } from '../../rules/foes/foeTable';
+import { addItemToList } from '../../rules/items/stacks';
+import { spellOf } from '../../rules/magic/spells';
+import { EFFECT } from '../../scenes/foes/bursts';
+import type { FightStage } from '../../scenes/foes/fightStage';
+import type { Foe } from '../../scenes/foes/foe';
+import { readSetting } from '../../systems/settings/settings';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Boat } from './boat';
+import { type Fleet, hullName } from './fleet';
+import type { Gunfire } from './ships/gunfire';
+
+const SHOWN: Readonly<Record<SeaCreatureCue['effect'], readonly [effect: number, metres: number]>> = {
+  breach: [EFFECT.splash, 5],
+  lash: [EFFECT.splash, 4],
+  /** The burst of the third element. */
+  venom: [EFFECT.burst + 2, 2.5],
+  roar: [EFFECT.smoke, 2.5],
+};
+const HEARD: Readonly<Record<NonNullable<SeaCreatureCue['sound']>, number>> = {
+  breach: SOUND.SplashLarge,
+  lash: SOUND.Pounding,
+  splash: SOUND.SplashSmall,
+};
+const HEARD_WITHIN = 200;
+
+/** Seconds between two looks at the water, and from the first sign to the beast. */
+const [LOOKS_EVERY, STIRS_FOR] = [12, 5];
+/** Metres of water that it wants, from the boat at which it rises, and below the sea from which it comes. */
+const [DEEP, BESIDE, BELOW] = [22, 13, 7];
+/** Nobody below this level meets one, and whoever is no match for it meets a young one. */
+const [LEAST_LEVEL, MATCH] = [5, 5];
+/** It spits at whoever keeps away. */
+const [SPITS_EVERY, SPITS_FROM] = [9, 7];
+const VENOM = 29;
+/** Shares of its health at which it dives, and the seconds that it stays under. */
+const DIVES_AT = [0.66, 0.33] as const;
+const [DIVES_FOR, SINKS] = [3.5, 4];
+/** A ball that comes this near has hit it, and takes so much of its health. */
+const BALL = { near: 1.8, least: 14, more: 12 } as const;
+
+export class SeaSerpents {
+  #foe: Foe | null = null;
+  #sinceLook = 0;
+  /** Seconds until it rises; null while nothing stirs. */
+  #stirs: number | null = null;
+  /** The day of the last one: nobody meets two. */
+  #met = -1;
+  #untilSpit = SPITS_EVERY;
+  #dived = 0;
+  #under = 0;
+  #struck = false;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    private readonly fleet: Fleet,
+    guns: Gunfire,
+  ) {
+    guns.meetsBeast = (at) => this.#shot(at);
+    this.#undo = [
+      world.played.on((seconds) => this.#pass(seconds)),
+      world.hooks.foeDied.on((foe) => {
+        if (foe === this.#foe) this.#slain(foe);
+      }),
+    ];
+  }
+
+  get section(): SaveSection {
+    return {
+      key: 'seaSerpents',
+      moments: { worldDays: ['met'] },
+      write: () => ({ met: this.#met }),
+      load: (raw) => {
+        this.#met = numberOf(recordOf(raw)['met'], -1);
+        this.#foe = null;
+        this.#stirs = null;
+      },
+    };
+  }
+
+  #pass(seconds: number): void {
+    const { stage } = this.fights;
+    const boat = this.fleet.playersBoat();
+    if (this.#foe && !stage?.foes.includes(this.#foe)) this.#foe = null;
+    if (!stage || !boat || this.world.controller.mode !== 'exterior') {
+      this.#stirs = null;
+      return;
+    }
+    if (this.#foe) {
+      if (!this.#foe.dead) this.#hunt(this.#foe, boat, stage, seconds);
+    } else if (this.#stirs !== null) {
+      this.#stirs -= seconds;
+      if (this.#stirs <= 0) void this.rise(boat);
+    } else this.#look(boat, seconds);
+  }
+
+  /** Rowers are left alone: there is nothing about them to fight over. */
+  #look(boat: Boat, seconds: number): void {
+    const { world } = this;
+    this.#sinceLook += seconds;
+    if (this.#sinceLook < LOOKS_EVERY) return;
+    this.#sinceLook = 0;
+    const isQuarry = boat.hull.crew > 0 && world.player.level >= LEAST_LEVEL && !world.hooks.inBattle();
+    if (!isQuarry || !readSetting('Naval', 'NavalCombat') || this.fleet.depthUnder(boat) < DEEP) return;
+    const today = Math.floor(world.clock.worldMinutes / MINUTES_PER_DAY);
+    if (today === this.#met || !seaCreatureHunts(world.streamer.current, today)) return;
+    this.#met = today;
+    this.#stirs = STIRS_FOR;
+    hudText(t('sea.serpent.stirs', { boat: hullName(boat.hull) }));
+    this.#show('coil', this.#beside(boat, 1));
+  }
+
+  /** A point of the water on one side of a boat. */
+  #beside(boat: Boat, side: number): MutableVec3 {
+    return this.fleet.pointOf(boat, [side * (boat.hull.beam + BESIDE), 0, boat.hull.length * 0.2], [0, 0, 0]);
+  }
+
+  async rise(boat: Boat): Promise<void> {
+    const { stage } = this.fights;
+    this.#stirs = null;
+    if (!stage) return;
+    await stage.prepare([FOE.SeaSerpent]);
+    if (stage.closed || this.#foe) return;
+    const { player } = this.world;
+    const entity = createFoe(FOE.SeaSerpent, player.level, stage.random);
+    const match = Math.min(1, (player.level + MATCH) / foeRow(FOE.SeaSerpent).level);
+    entity.maxHealth = Math.max(1, Math.round(entity.maxHealth * match));
+    entity.health = entity.maxHealth;
+    const [x, , z] = this.#beside(boat, 1);
+    const feet: Vec3 = [x, this.world.seaLevel() - BELOW, z];
+    this.#foe = stage.add(entity, { feet, yaw: boat.motion.yaw, owner: 'wanderer' });
+    this.#foe.ai.struckBy(stage.player, 0, stage);
+    [this.#dived, this.#under, this.#untilSpit, this.#struck] = [0, 0, SPITS_EVERY, false];
+    this.#show('breach', feet);
+    hudText(t('sea.serpent.rises'));
+  }
+
+  #hunt(foe: Foe, boat: Boat, stage: FightStage, seconds: number): void {
+    if (this.#under > 0) {
+      this.#dive(foe, boat, stage, seconds);
+      return;
+    }
+    const { ai, entity } = foe;
+    const fell = ai.attack.phase === 'after';
+    if (fell && !this.#struck) {
+      this.#show('lash', stage.player.feet);
+      boat.crew -= strikeShip(boat.condition, boat.crew, 'round', stage.random);
+    }
+    this.#struck = fell;
+    const isWeaker = entity.health < entity.maxHealth * (DIVES_AT[this.#dived] ?? 0);
+    if (isWeaker) {
+      this.#dived++;
+      this.#under = DIVES_FOR;
+      foe.stance = 'waits';
+      this.#show('roar', foe.feet);
+      stage.cry(ai, 1);
+      return;
+    }
+    this.#untilSpit -= seconds;
+    if (this.#untilSpit <= 0 && !ai.attack.busy) this.#spit(foe, stage);
+  }
+
+  #spit(foe: Foe, stage: FightStage): void {
+    this.#untilSpit = SPITS_EVERY;
+    const spell = spellOf(VENOM);
+    const [x, y, z] = foe.feet;
+    const from: Vec3 = [x, y + foe.height * 0.85, z];
+    const { feet, height } = stage.player;
+    const way: Vec3 = [feet[0] - from[0], feet[1] + height * 0.6 - from[1], feet[2] - from[2]];
+    const away = Math.hypot(...way);
+    if (!spell || away < SPITS_FROM) return;
+    this.#show('spit', foe.feet);
+    stage.releaseSpell(foe.ai, stage.player, spell, from, [way[0] / away, way[1] / away, way[2] / away]);
+  }
+
+  /** It sinks out of sight, passes under the keel and comes up on the other side. */
+  #dive(foe: Foe, boat: Boat, stage: FightStage, seconds: number): void {
+    const was = this.#under;
+    this.#under -= seconds;
+    foe.feet[1] -= SINKS * seconds;
+    if (was > DIVES_FOR / 2 && this.#under <= DIVES_FOR / 2) this.#show('coil', foe.feet);
+    if (this.#under > 0) return;
+    const [x, , z] = this.#beside(boat, -Math.sign(this.fleet.pointOn(boat, foe.feet)[0] || 1));
+    [foe.feet[0], foe.feet[1], foe.feet[2]] = [x, this.world.seaLevel() - BELOW, z];
+    foe.stance = 'free';
+    foe.ai.struckBy(stage.player, 0, stage);
+    this.#show('breach', foe.feet);
+  }
+
+  /** On the water, wherever above or below it the beast is. */
+  #show(move: SeaCreatureMove, [x, , z]: Vec3): void {
+    const { effect, scale, sound, volume, at } = seaCreatureCue(move, { x, z });
+    const [record, metres] = SHOWN[effect];
+    const spot: Vec3 = [at[0], this.world.seaLevel() + (metres * scale) / 2, at[1]];
+    this.fleet.bursts.show(record, spot, metres * scale);
+    if (sound) this.world.playAt(HEARD[sound], spot, volume, HEARD_WITHIN);
+  }
+
+  /** Whether a ball from a ship's gun has met it. */
+  #shot([x, y, z]: Vec3): boolean {
+    const { stage } = this.fights;
+    const foe = this.#foe;
+    if (!foe || foe.dead || !stage || this.#under > 0) return false;
+    const [fx, fy, fz] = foe.feet;
+    if (Math.hypot(x - fx, z - fz) > BALL.near || y > fy + foe.height) return false;
+    const lost = BALL.least + stage.random() * BALL.more;
+    hurt(foe.entity, lost);
+    foe.flash();
+    if (isDead(foe.entity)) stage.kill(foe, stage.player);
+    else foe.ai.struckBy(stage.player, lost, stage);
+    return true;
+  }
+
+  /** Whatever it leaves would lie on the bottom of the sea: the crew hauls it aboard. */
+  #slain(foe: Foe): void {
+    const boat = this.fleet.playersBoat();
+    this.#foe = null;
+    this.#show('breach', foe.feet);
+    if (!boat || !foe.pile) return;
+    for (const item of foe.pile.items.splice(0)) addItemToList(boat.chest, item);
+    hudText(t('sea.serpent.slain'));
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+  }
+}

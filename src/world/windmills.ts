@@ -1,0 +1,24 @@
+/** Lets the sails of windmills turn with the wind. */
+
+import type { WorldRuntime } from './worldRuntime';
+
+/** Turns of the wheel, as an angle, for each metre that the wind goes; a breeze keeps them going, a storm is braked. */
+const TURN = 0.16;
+const [SLOWEST, FASTEST] = [0.2, 1.3];
+
+export function turnWindmills({ drawing, drawn, sky, streamer, controller }: WorldRuntime): () => void {
+  let turn = 0;
+  const undo = [
+    drawn.on((seconds) => {
+      const speed = Math.min(FASTEST, Math.max(SLOWEST, sky.environment.air.wind * TURN));
+      turn = (turn + speed * seconds) % (Math.PI * 2);
+    }),
+    drawing.on(() => {
+      if (controller.mode === 'exterior')
+        for (const { wayside } of streamer.nearestFirst) wayside?.drawSails(turn);
+    }),
+  ];
+  return () => {
+    for (const stop of undo) stop();
+  };
+}
