@@ -8,7 +8,7 @@ import { isOfSurroundings, isVoice, SOUND } from '../core/codes/sounds';
 import type { PositionHolder } from '../core/floatingOrigin';
 import { atOnce, inSlices, type Steps } from '../core/steps';
 import type { MutableVec3, Vec3 } from '../core/units';
-import { packChanged, recording, recordingNames } from '../systems/data/soundPacks';
+import { packChanged, packFile, packNames } from '../systems/data/packs';
 import { readSetting, watchSetting } from '../systems/settings/settings';
 import { type Room, RoomSound, wallFilter } from './room';
 
@@ -178,9 +178,9 @@ export class AudioEngine implements PositionHolder {
   /** The player's own recordings take the place of the data folder's sounds as they are decoded. */
   async #takePack(): Promise<void> {
     this.#buffers.clear();
-    for (const id of await recordingNames('sounds')) {
+    for (const id of await packNames('sounds')) {
       try {
-        const bytes = await (await recording('sounds', id))?.arrayBuffer();
+        const bytes = await (await packFile('sounds', id))?.arrayBuffer();
         const buffer = bytes && (await this.context?.decodeAudioData(bytes));
         if (buffer) this.#buffers.set(Number(id), buffer);
       } catch (error) {

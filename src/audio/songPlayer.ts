@@ -1,7 +1,7 @@
 /** Plays songs, which are notes and not recordings, a little ahead of time. */
 
 import type { Song, SongEvent } from '../assets/records';
-import { recording } from '../systems/data/soundPacks';
+import { packFile } from '../systems/data/packs';
 import { hallBefore, type Note, Synthesiser } from './synthesiser';
 
 export interface ChannelState {
@@ -152,7 +152,7 @@ export class SongPlayer {
 
   /** A recording of the player's own goes before the notes. */
   async #begin(song: Song): Promise<void> {
-    const own = await recording('music', song.name);
+    const own = await packFile('music', song.name);
     if (this.#song !== song) return;
     if (own) {
       this.#recording = new Recording(own, this.context, this.out);

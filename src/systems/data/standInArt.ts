@@ -7,6 +7,7 @@ import { CORVPalette, PALETTE_FILE } from '../../assets/classic/corvPalette';
 import { TextureFile, texName } from '../../assets/classic/textureFile';
 import type { Palette } from '../../assets/records';
 import { appRoot } from './appRoot';
+import { packPictures, RepaintedFile } from './repainted';
 
 export type ReadFile = (name: string) => Promise<Uint8Array>;
 
@@ -27,12 +28,17 @@ export async function readArchive(
   readOwn: ReadFile = ownBytes,
 ): Promise<TextureFile> {
   const name = texName(archive);
+  const pictures = await packPictures(archive);
+  const open = (bytes: Uint8Array, colours: Palette) =>
+    pictures.size > 0
+      ? new RepaintedFile(archive, bytes, colours, pictures)
+      : new TextureFile(archive, bytes, colours);
   try {
-    return new TextureFile(archive, await readFile(name), palette);
+    return open(await readFile(name), palette);
   } catch (error) {
     const own = await readOwn(name).catch(() => null);
     if (!own) throw error;
     ownPalette ??= readOwn(PALETTE_FILE).then((bytes) => new CORVPalette(bytes));
-    return new TextureFile(archive, own, await ownPalette);
+    return open(own, await ownPalette);
   }
 }

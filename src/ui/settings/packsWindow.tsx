@@ -1,15 +1,15 @@
-/** Replacement packs: the player's own recordings for songs and sounds. */
+/** Replacement packs: the player's own songs, sounds and pictures. */
 
 import { useEffect, useState } from 'preact/hooks';
-import { pickFiles } from '../../systems/data/pickedFiles';
 import {
-  clearRecordings,
+  clearPack,
+  PACK_FILES,
+  type Pack,
   packChanged,
-  RECORDINGS,
-  recordingNames,
-  type SoundPack,
-  storeRecordings,
-} from '../../systems/data/soundPacks';
+  packNames,
+  storePack,
+} from '../../systems/data/packs';
+import { pickFiles } from '../../systems/data/pickedFiles';
 import { messageBox } from '../notify';
 import { ActionRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -19,21 +19,22 @@ import { t } from '../words';
 const TEXTS = {
   music: { attach: 'menu.packs.attachMusic', remove: 'menu.packs.removeMusic' },
   sounds: { attach: 'menu.packs.attachSound', remove: 'menu.packs.removeSound' },
+  textures: { attach: 'menu.packs.attachTexture', remove: 'menu.packs.removeTexture' },
 } as const;
 
-function PackRows({ pack }: { readonly pack: SoundPack }) {
+function PackRows({ pack }: { readonly pack: Pack }) {
   const [count, setCount] = useState(0);
   useEffect(() => {
-    const look = () => void recordingNames(pack).then((names) => setCount(names.length));
+    const look = () => void packNames(pack).then((names) => setCount(names.length));
     look();
     return packChanged.on(look);
   }, [pack]);
   const texts = TEXTS[pack];
   const attach = async () => {
-    const files = await pickFiles(RECORDINGS);
+    const files = await pickFiles(PACK_FILES[pack]);
     if (!files) return;
     try {
-      const taken = await storeRecordings(pack, files);
+      const taken = await storePack(pack, files);
       await messageBox(t(taken > 0 ? 'menu.packs.attached' : `menu.packs.${pack}.none`));
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
@@ -43,7 +44,7 @@ function PackRows({ pack }: { readonly pack: SoundPack }) {
   const remove = async () => {
     const buttons = [t('menu.packs.removeYes'), t('keys.cancel')];
     if ((await messageBox(t(`${texts.remove}Body`), { title: t(texts.remove), buttons })) !== 0) return;
-    await clearRecordings(pack);
+    await clearPack(pack);
   };
   return (
     <>
@@ -65,5 +66,6 @@ export const showPacks = (): (() => void) =>
       <p class="message">{t('menu.packs.blurb')}</p>
       <PackRows pack="music" />
       <PackRows pack="sounds" />
+      <PackRows pack="textures" />
     </Window>
   ));

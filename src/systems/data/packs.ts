@@ -1,4 +1,4 @@
-/** Recordings of the player's own that stand in for the data folder's songs and sounds. */
+/** Recordings and pictures of the player's own that stand in for the data folder's. */
 
 import { SONG_MOODS } from '../../core/codes/songs';
 import { SOUND } from '../../core/codes/sounds';
@@ -7,27 +7,43 @@ import { Emitter } from '../../core/emitter';
 import { normalizeName } from './looseArchive';
 import { PACK_STORES, pageDatabase } from './pageDatabase';
 
-/** Songs are files by the song's name (`nightfall.ogg`), sounds by the sound's number (`363.wav`) or by what one steps on (`HQ_Gravel_Footstep_1.ogg`). */
-export type SoundPack = 'music' | 'sounds';
+/**
+ * Songs are files by the song's name (`nightfall.ogg`), sounds by the sound's number (`363.wav`) or by what one steps on
+ * (`HQ_Gravel_Footstep_1.ogg`), textures by archive, record and frame (`16_3-0.png`).
+ */
+export type Pack = 'music' | 'sounds' | 'textures';
 
-export const RECORDINGS = ['.ogg', '.mp3', '.wav', '.flac', '.m4a', '.opus'] as const;
+const RECORDINGS = ['.ogg', '.mp3', '.wav', '.flac', '.m4a', '.opus'] as const;
+/** Endings of the files that each pack is made of. */
+export const PACK_FILES: Readonly<Record<Pack, readonly string[]>> = {
+  music: RECORDINGS,
+  sounds: RECORDINGS,
+  textures: ['.png'],
+};
 
 const SONGS: ReadonlySet<string> = new Set(Object.values(SONG_MOODS).flat());
 const SOUNDS: ReadonlySet<number> = new Set(Object.values(SOUND));
 
-/** Which song or sound a file stands in for, or nothing. */
-export function replacedBy(pack: SoundPack, file: string): string | undefined {
+/** What a file stands in for, or nothing. */
+export function replacedBy(pack: Pack, file: string): string | undefined {
   const [, name = '', ending = ''] = /^(.*)(\.\w+)$/.exec(normalizeName(file).toLowerCase()) ?? [];
-  if (!(RECORDINGS as readonly string[]).includes(ending)) return undefined;
+  if (!PACK_FILES[pack].includes(ending)) return undefined;
+  if (pack === 'textures') {
+    const picture = /^(\d{1,4})_(\d{1,4})-(\d{1,3})$/.exec(name);
+    return picture ? textureKey(...(picture.slice(1).map(Number) as [number, number, number])) : undefined;
+  }
   if (pack === 'music') return SONGS.has(name) ? name : undefined;
   if (/^\d+$/.test(name)) return SOUNDS.has(Number(name)) ? String(Number(name)) : undefined;
   return soundOfStepClip(file.replace(/^.*[\\/]|\.\w+$/g, ''))?.toString();
 }
 
-export const packChanged = new Emitter<[pack: SoundPack]>();
+export const textureKey = (archive: number, record: number, frame: number): string =>
+  `${archive}_${record}-${frame}`;
+
+export const packChanged = new Emitter<[pack: Pack]>();
 
 /** Keeps what of the files stands in for something, beside what is kept already; answers how many did. */
-export async function storeRecordings(pack: SoundPack, files: readonly File[]): Promise<number> {
+export async function storePack(pack: Pack, files: readonly File[]): Promise<number> {
   const found = files.flatMap((file) => {
     const name = replacedBy(pack, file.name);
     return name === undefined ? [] : [{ name, file }];
@@ -38,8 +54,8 @@ export async function storeRecordings(pack: SoundPack, files: readonly File[]): 
   return found.length;
 }
 
-/** Names of all songs or numbers of all sounds that have a recording; none where the page has no database. */
-export async function recordingNames(pack: SoundPack): Promise<readonly string[]> {
+/** What a pack stands in for, by its keys; none where the page has no database. */
+export async function packNames(pack: Pack): Promise<readonly string[]> {
   try {
     return (await (await pageDatabase()).getAllKeys(PACK_STORES[pack])).map(String);
   } catch {
@@ -47,7 +63,7 @@ export async function recordingNames(pack: SoundPack): Promise<readonly string[]
   }
 }
 
-export async function recording(pack: SoundPack, name: string): Promise<Blob | null> {
+export async function packFile(pack: Pack, name: string): Promise<Blob | null> {
   try {
     const found: unknown = await (await pageDatabase()).get(PACK_STORES[pack], name);
     return found instanceof Blob ? found : null;
@@ -56,7 +72,7 @@ export async function recording(pack: SoundPack, name: string): Promise<Blob | n
   }
 }
 
-export async function clearRecordings(pack: SoundPack): Promise<void> {
+export async function clearPack(pack: Pack): Promise<void> {
   await (await pageDatabase()).clear(PACK_STORES[pack]);
   packChanged.emit(pack);
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { replacedBy } from './soundPacks';
+import { replacedBy } from './packs';
 
 it.each([
   ['music', 'Music/Nightfall.OGG', 'nightfall'],
@@ -7,6 +7,8 @@ it.each([
   ['music', 'nightfall.txt', undefined],
   ['sounds', 'sounds/0363.wav', '363'],
   ['sounds', '999999.wav', undefined],
+  ['textures', 'walls/0016_3-0.PNG', '16_3-0'],
+  ['textures', '16_3.png', undefined],
 ] as const)('in a pack of %s the file %s stands in for %s', (pack, file, name) => {
   expect(replacedBy(pack, file)).toBe(name);
 });
