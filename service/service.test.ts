@@ -109,6 +109,20 @@ test('deeds make a character known as far as an hour allows, and the room sees i
   expect(record).toMatchObject({ deeds: { duels: 1, gates: 4, raids: 2 }, renown: [{ xp: 900 }] });
 });
 
+test('renown lights stars, one a level and along their lines, and a character keeps them', async () => {
+  const ann = await join('Anja');
+  const sky = (request: string, star = '') => ann.service.ask(request, { character: ann.character, star });
+  expect(await sky('lightStar', 'plough1')).toMatchObject({ code: 'firmPoints' });
+  await ask(ann.service, 'deeds', { character: ann.character, gates: 1 });
+  expect(await sky('lightStar', 'plough2')).toMatchObject({ code: 'firmStart' });
+  // Asked for at once, one level lights no two stars.
+  const lit = await Promise.all(['plough1', 'heron1'].map((star) => sky('lightStar', star)));
+  expect(lit.filter(({ ok }) => ok)).toHaveLength(1);
+  expect(await sky('stars')).toMatchObject({ renown: 2, stars: [expect.stringMatching(/1$/)] });
+  expect(await sky('putOutStars')).toMatchObject({ stars: [] });
+  expect(await sky('putOutStars')).toMatchObject({ code: 'firmRespecEmpty' });
+});
+
 test('three bouts a day count between the same two, however many are told at once', async () => {
   const [ann, ben] = [await join('Anna'), await join('Benn')];
   for (const player of [ann, ben]) await register(player);

@@ -17,6 +17,7 @@ import { RENOWN } from './renown';
 import { type Call, type Handler, Refusal, type Reply } from './requests';
 import { digest } from './secrets';
 import { STAKES } from './stakes';
+import { STARS } from './stars';
 import { TRADES } from './trades';
 
 const GROUPS = [
@@ -29,6 +30,7 @@ const GROUPS = [
   PARTIES,
   STAKES,
   RENOWN,
+  STARS,
   LETTERS,
   BACKUPS,
 ];

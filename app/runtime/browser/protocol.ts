@@ -105,6 +105,14 @@ export interface Commands {
     { type: 'keyDown' | 'keyUp'; key: string; code: string; text?: string; windowsVirtualKeyCode: number },
     Nothing,
   ];
+  'Emulation.setTouchEmulationEnabled': [{ enabled: boolean; maxTouchPoints: number }, Nothing];
+  'Input.dispatchTouchEvent': [
+    {
+      type: 'touchStart' | 'touchMove' | 'touchEnd';
+      touchPoints: readonly { readonly x: number; readonly y: number; readonly id: number }[];
+    },
+    unknown,
+  ];
   'Input.dispatchMouseEvent': [
     {
       type: 'mouseMoved' | 'mousePressed' | 'mouseReleased';

@@ -28,6 +28,7 @@ import { showPacks } from '../../ui/settings/packsWindow';
 import { showPadLayout } from '../../ui/settings/padLayout';
 import { showSettings } from '../../ui/settings/settingsWindow';
 import { speak } from './madeUpWords';
+import { missedByHands } from './reach';
 
 const host = { onAction: () => {} };
 /** Each opens a page and answers what closes it. */
@@ -94,7 +95,7 @@ export async function show(stage: HTMLElement): Promise<void> {
   speak(pageWish('words') ?? '');
   mountEnhancedMenu(stage.appendChild(document.createElement('main')), host);
   turnTo(pageWish('page') || 'home');
-  Object.assign(globalThis, { speak, turnTo, wear, menuPages: Object.keys(PAGES) });
+  Object.assign(globalThis, { speak, turnTo, wear, missedByHands, menuPages: Object.keys(PAGES) });
   await document.fonts.ready;
   reportLoaded();
 }

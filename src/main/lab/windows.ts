@@ -45,6 +45,8 @@ import { showServices } from '../../ui/trade/serviceList';
 import { showSpellMaker } from '../../ui/trade/spellMaker';
 import { lookOf } from '../../world/quests/questPeople';
 import { speak } from './madeUpWords';
+import { missedByHands } from './reach';
+import { TABLE_WINDOWS } from './tableWindows';
 import { TOGETHER_WINDOWS } from './togetherWindows';
 import { WORK_WINDOWS } from './workWindows';
 
@@ -296,6 +298,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   },
   ...WORK_WINDOWS,
   ...TOGETHER_WINDOWS,
+  ...TABLE_WINDOWS,
   enchant: (entity) => showItemMaker(entity, 12),
   spell: showSpellMaker,
   brew: (entity) => {
@@ -352,7 +355,7 @@ export async function show(): Promise<void> {
   if (pageWish('skin') === 'classic') wear('classic');
   document.body.style.background = '#2b3a33';
   await turnTo(pageWish('open') ?? 'inventory');
-  Object.assign(globalThis, { turnTo, speak, wear, windowNames: Object.keys(WINDOWS) });
+  Object.assign(globalThis, { turnTo, speak, wear, missedByHands, windowNames: Object.keys(WINDOWS) });
   await document.fonts.ready;
   setTimeout(() => reportLoaded(), 400);
 }

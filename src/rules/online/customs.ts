@@ -4,6 +4,7 @@ import { isRecord, recordOf, recordsOf, textOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { switchToRareziLeveling } from '../character/levelling';
 import type { Entity } from '../entity';
+import { FIRMAMENT } from './firmamentBook';
 
 type Sections = { readonly [section: string]: Json };
 
@@ -29,4 +30,9 @@ export function passCustoms(sections: Sections): Customs {
 
 export function leaveCustoms(sections: Sections): void {
   for (const home of homesOf(sections)) Object.assign(home, { crossed: false });
+  // The stars stay with the realm.
+  const { character } = sections;
+  if (!isRecord(character) || !Array.isArray(character['activeEffects'])) return;
+  const effects = recordsOf(character['activeEffects']).filter(({ source }) => source !== FIRMAMENT);
+  Object.assign(character, { activeEffects: effects });
 }

@@ -79,6 +79,7 @@ export const ACTION_GROUPS = {
     professions: keys('KeyP'),
     chat: keys('Enter'),
     party: keys('KeyJ'),
+    firmament: keys(null),
     pause: keys('Escape', null, 'Pad9'),
   },
   game: {

@@ -104,6 +104,8 @@ export class Input {
     });
     on('keyup', (event) => this.release(event.code));
     on('mousedown', (event) => {
+      // Browsers follow a touch with clicks of a mouse that is not there.
+      if (isTouch(event)) return;
       this.use('keys');
       if (this.playing && !this.pointerLocked && event.target === canvas) this.lockPointer();
       // The click that takes the pointer back is not a blow.
@@ -248,6 +250,12 @@ export class Input {
     return this.some(action, (code) => this.pressedNow.has(code) && !this.claimed.has(code));
   }
 
+  /** What a pad or a finger on the screen presses for an action. */
+  handsOf(action: Action): readonly KeyCode[] {
+    const { pad } = this.bindings[action];
+    return pad === null ? [touchCode(action)] : [pad, touchCode(action)];
+  }
+
   /** As `held` and `pressed`, for a key that a mod's own settings name. */
   heldKey(code: KeyCode): boolean {
     return this.playing && this.down.has(code);
@@ -379,6 +387,10 @@ export class Input {
     });
   }
 }
+
+const isTouch = (event: MouseEvent): boolean =>
+  (event as { sourceCapabilities?: { firesTouchEvents: boolean } }).sourceCapabilities?.firesTouchEvents ===
+  true;
 
 const touchCode = (action: Action): KeyCode => `Touch-${action}`;
 

@@ -32,6 +32,7 @@ export function Chooser<Entry extends object | number>(props: ChooserProps<Entry
               type="button"
               class="choosable card"
               data-first={entry === first ? '' : undefined}
+              data-tells=""
               onFocus={() => (lit.value = entry)}
               onClick={() => onChoose(entry)}
             >

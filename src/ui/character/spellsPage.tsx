@@ -68,6 +68,7 @@ export function SpellsPage({ host, close }: SheetPageProps) {
               type="button"
               data-first={spell === spells[0] ? '' : undefined}
               class={`choosable row${castRefusal(entity, spell) ? ' faint' : ''}`}
+              data-tells=""
               onFocus={() => (lit.value = spell)}
               onClick={() => {
                 close();

@@ -110,7 +110,7 @@ export function ScrolledPlace(props: {
         {children}
       </div>
       <div
-        class="place"
+        class="place scroll-bar"
         style={vars(placeOf(art, `${part}Scroll`))}
         onPointerDown={drag}
         onPointerMove={drag}

@@ -57,6 +57,7 @@ export function Shelf(props: {
           class={`choosable slot${marked(item) ? ' marked' : ''}`}
           aria-label={itemName(item)}
           data-first={first && place === 0 ? '' : undefined}
+          data-tells=""
           onFocus={() => onLight(item, place)}
           onClick={() => onPress(item)}
         >

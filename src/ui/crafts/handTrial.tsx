@@ -7,7 +7,7 @@ import { Plane } from '../../rules/crafts/hands/plane';
 import { type TimedControl, Timing } from '../../rules/crafts/hands/timing';
 import type { Control } from '../../rules/crafts/stations';
 import { Button } from '../parts/button';
-import { KeyButton } from '../parts/keyPrompt';
+import { KeyButton, KeyPrompt } from '../parts/keyPrompt';
 import { vars } from '../parts/vars';
 import { t } from '../words';
 import { CONTROL_WORDS } from './stationWords';
@@ -128,6 +128,8 @@ function ChiselTrial({ name, strokes, done, setDown }: TrialProps) {
             tabIndex={-1}
             class={line === chisel.marked ? 'marked' : ''}
             aria-label={t('prof.page.chisel.line', { n: line + 1 })}
+            // Where a pad's cross leads, the chisel goes.
+            onFocus={() => chisel.set(line)}
             onClick={() => strike(line)}
           />
         ))}
@@ -146,7 +148,13 @@ function ChiselTrial({ name, strokes, done, setDown }: TrialProps) {
 function PlaneTrial({ name, strokes, done, setDown }: TrialProps) {
   const plane = useOnce(() => new Plane(strokes));
   const board = useRef<HTMLDivElement>(null);
+  /** The pad's button is down; the press that began the work is none of the plane's. */
+  const padDown = useRef(true);
   useFrames((seconds) => {
+    const isDown = navigator.getGamepads().some((pad) => pad?.buttons[0]?.pressed);
+    if (isDown && !padDown.current) plane.take('key');
+    else if (!isDown && padDown.current) plane.letGo();
+    padDown.current = isDown;
     plane.step(seconds);
     if (plane.end) done(plane.end);
     return plane.end !== null;
@@ -181,7 +189,9 @@ function PlaneTrial({ name, strokes, done, setDown }: TrialProps) {
   const last = plane.judged.at(-1);
   return (
     <div class="trial">
-      <p class="plain">{t('prof.page.plane.how')}</p>
+      <p class="plain" data-pad="Pad0">
+        <KeyPrompt code="Space" pad="Pad0" /> {t('prof.page.plane.how')}
+      </p>
       <div
         ref={board}
         class={plane.isHeld ? 'board held' : 'board'}

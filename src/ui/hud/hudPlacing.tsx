@@ -14,24 +14,34 @@ function Placing({ places, close }: { readonly places: HudPlaces; close(): void 
   const [held, setHeld] = useState<{ x: number; y: number; move: ReturnType<HudPlaces['grab']> }>();
   useWindowKeys(bar, close, undefined);
   useLayoutEffect(() => focusFirst(bar.current), []);
-  const follow = (event: PointerEvent, drop: boolean) => {
+  const take = (event: MouseEvent): boolean => {
+    const piece = places.at(event.clientX, event.clientY);
+    if (!piece || (event.target as Element).closest('button')) return false;
+    setHeld({ x: event.clientX, y: event.clientY, move: places.grab(piece) });
+    return true;
+  };
+  const follow = (event: MouseEvent, drop: boolean) => {
     held?.move(event.clientX - held.x, event.clientY - held.y, drop);
     if (drop) setHeld(undefined);
   };
   return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the press is a pad's; pieces lie where a pointer is
     <div
       class="hud-placing"
       role="application"
       aria-label={t('menu.hud.lock')}
       onPointerDown={(event) => {
-        const piece = places.at(event.clientX, event.clientY);
-        if (!piece || (event.target as Element).closest('button')) return;
-        event.currentTarget.setPointerCapture(event.pointerId);
-        setHeld({ x: event.clientX, y: event.clientY, move: places.grab(piece) });
+        if (take(event)) event.currentTarget.setPointerCapture(event.pointerId);
       }}
       onPointerMove={(event) => follow(event, false)}
       onPointerUp={(event) => follow(event, true)}
       onPointerCancel={(event) => follow(event, true)}
+      // A pad's pointer only presses: once to take a piece along, and once more to set it down.
+      onClick={(event) => {
+        if (event.isTrusted) return;
+        if (held) follow(event, true);
+        else take(event);
+      }}
       onDblClick={(event) => {
         const piece = places.at(event.clientX, event.clientY);
         if (piece) places.putBack(piece);

@@ -56,6 +56,7 @@ export function ItemRow({ item, value, first, staged, onPress, onSecond, onLight
       class={`choosable item${worn ? ' worn' : ''}${staged ? ' staged' : ''} ${item.rarity ?? ''}`}
       data-first={first ? '' : undefined}
       data-item={itemId(item)}
+      data-tells={onLight ? '' : undefined}
       onFocus={onLight}
       onClick={onPress}
       onPointerDown={onGrab}

@@ -5,8 +5,8 @@ import { RoadDirectionBits } from '../../core/codes/roads';
 import { clamp } from '../../core/maths/scalar';
 import { atOnce, inSlices, type Steps } from '../../core/steps';
 import { type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
-import { onShortcut } from '../parts/uiKeys';
 import type { Atlas } from './atlas';
+import { HeldCanvas } from './heldCanvas';
 import { drawGoal, GOAL_INK } from './mapCanvas';
 import { drawLandscape, drawPlace, Lettering, type Projection } from './mapMarks';
 import type { MapPlace } from './mapPlaces';
@@ -33,9 +33,6 @@ export interface LandCanvasProps {
 
 const [NEAREST, FARTHEST] = [14, 420];
 const AT_FIRST = 56;
-const ZOOM_STEP = 1.45;
-/** Part of the picture by which a key pushes it. */
-const PUSH = 0.22;
 /** How fast a picture moves to where it should be, by the second. */
 const GLIDE = 11;
 /** The ground is painted for a wider part than is seen, so that it can be pushed a little without a new one. */
@@ -119,15 +116,22 @@ class LandPicture {
     this.refresh();
   }
 
-  push(east: number, south: number): void {
+  /** Moves the paper by parts of the picture. */
+  push(right: number, down: number): void {
     const { x, y, across } = this.goal;
-    this.move({ x: x + east * across * PUSH, y: y + south * across * PUSH, across });
+    this.move({ x: x - right * across, y: y - (down * across) / this.#aspect, across });
+  }
+
+  /** As `push`, but it keeps to the finger. */
+  drag(right: number, down: number): void {
+    this.push(right, down);
+    this.view = this.goal;
   }
 
   /** Nearer or farther, around a point given in parts of the picture. */
-  zoom(times: number, px = 0.5, py = 0.5): void {
+  zoom(times: number, px: number, py: number): void {
     const { x, y, across } = this.goal;
-    const now = clamp(across * times, NEAREST, FARTHEST);
+    const now = clamp(across / times, NEAREST, FARTHEST);
     const gained = across - now;
     this.move({ x: x + (px - 0.5) * gained, y: y + ((py - 0.5) * gained) / this.#aspect, across: now });
   }
@@ -364,9 +368,6 @@ class LandPicture {
   }
 }
 
-/** Pixels that a finger may slip and still press. */
-const SLIP = 5;
-
 export function LandCanvas(props: LandCanvasProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const picture = useRef<LandPicture | null>(null);
@@ -382,20 +383,7 @@ export function LandCanvas(props: LandCanvasProps) {
     const watcher = new ResizeObserver(resize);
     watcher.observe(element);
     resize();
-    const key = (code: string, pad: string, act: () => void) =>
-      onShortcut({ code, pad, act: () => element.closest('[inert]') ?? act() });
-    const stops = [
-      key('Equal', 'Pad7', () => land.zoom(1 / ZOOM_STEP)),
-      key('Minus', 'Pad6', () => land.zoom(ZOOM_STEP)),
-      key('NumpadAdd', '', () => land.zoom(1 / ZOOM_STEP)),
-      key('NumpadSubtract', '', () => land.zoom(ZOOM_STEP)),
-      key('KeyW', '', () => land.push(0, -1)),
-      key('KeyS', '', () => land.push(0, 1)),
-      key('KeyA', '', () => land.push(-1, 0)),
-      key('KeyD', '', () => land.push(1, 0)),
-    ];
     return () => {
-      for (const stop of stops) stop();
       watcher.disconnect();
       land.stop();
     };
@@ -406,40 +394,16 @@ export function LandCanvas(props: LandCanvasProps) {
     picture.current.refresh();
   });
   useEffect(() => picture.current?.lookAt(props.target), [props.target]);
-
-  const partOf = (event: MouseEvent) => {
-    const box = canvas.current!.getBoundingClientRect();
-    return [(event.clientX - box.left) / box.width, (event.clientY - box.top) / box.height] as const;
-  };
-  const grab = useRef<{ x: number; y: number; slipped: boolean } | null>(null);
   return (
-    <canvas
-      ref={canvas}
-      class="map land"
-      role="img"
-      aria-label={props.label}
-      onWheel={(event) => {
-        event.preventDefault();
-        picture.current?.zoom(event.deltaY > 0 ? ZOOM_STEP : 1 / ZOOM_STEP, ...partOf(event));
-      }}
-      onPointerDown={(event) => {
-        event.currentTarget.setPointerCapture(event.pointerId);
-        grab.current = { x: event.clientX, y: event.clientY, slipped: false };
-      }}
-      onPointerMove={(event) => {
-        const held = grab.current;
-        const land = picture.current;
-        if (!held || !land) return;
-        const [dx, dy] = [event.clientX - held.x, event.clientY - held.y];
-        if (!held.slipped && Math.hypot(dx, dy) < SLIP) return;
-        const size = land.view.across / event.currentTarget.clientWidth;
-        land.view = { ...land.view, x: land.view.x - dx * size, y: land.view.y - dy * size };
-        land.move(land.view);
-        grab.current = { x: event.clientX, y: event.clientY, slipped: true };
-      }}
-      onPointerUp={(event) => {
-        if (grab.current && !grab.current.slipped) picture.current?.pick(...partOf(event));
-        grab.current = null;
+    <HeldCanvas
+      canvas={canvas}
+      class="land"
+      label={props.label}
+      hand={{
+        push: (right, down) => picture.current?.push(right, down),
+        drag: (right, down) => picture.current?.drag(right, down),
+        zoom: (times, x, y) => picture.current?.zoom(times, x, y),
+        pick: (x, y) => picture.current?.pick(x, y),
       }}
     />
   );

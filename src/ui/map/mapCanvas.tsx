@@ -2,7 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
-import { onShortcut } from '../parts/uiKeys';
+import { HeldCanvas } from './heldCanvas';
 
 /** How the reader holds the map: larger, and moved by a share of its width and its height. */
 export interface MapView {
@@ -30,17 +30,13 @@ export interface MapCanvasProps {
 
 const WHOLE: MapView = { zoom: 1, dx: 0, dy: 0 };
 const CLOSEST = 8;
-const ZOOM_STEP = 1.35;
-/** Share of the map that a key moves it by. */
-const PUSH = 0.12;
-/** Pixels that a finger may slip and still press. */
-const SLIP = 5;
 
-/** Larger or smaller around a point, given in shares from the middle; the whole map always stays in sight. */
-function zoomed({ zoom, dx, dy }: MapView, by: number, x = 0, y = 0): MapView {
+/** Larger or smaller around a point, given in shares from the middle; some of the map always stays in sight. */
+function zoomed({ zoom, dx, dy }: MapView, by: number, x: number, y: number): MapView {
   const next = Math.min(CLOSEST, Math.max(1, zoom * by));
   const gained = next / zoom;
-  return next === 1 ? WHOLE : { zoom: next, dx: x + (dx - x) * gained, dy: y + (dy - y) * gained };
+  if (next === 1) return WHOLE;
+  return pushed({ zoom: next, dx: x + (dx - x) * gained, dy: y + (dy - y) * gained }, 0, 0);
 }
 
 function pushed(view: MapView, dx: number, dy: number): MapView {
@@ -52,7 +48,6 @@ function pushed(view: MapView, dx: number, dy: number): MapView {
 export function MapCanvas({ draw, label, onPick, onHover }: MapCanvasProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const view = useSignal(WHOLE);
-  const grab = useRef<{ x: number; y: number; slipped: boolean } | null>(null);
   // Read here, so that the map is drawn anew when it moves.
   const held = view.value;
   const latest = useRef(draw);
@@ -69,68 +64,27 @@ export function MapCanvas({ draw, label, onPick, onHover }: MapCanvasProps) {
   useEffect(() => {
     const watcher = new ResizeObserver(paint);
     if (canvas.current) watcher.observe(canvas.current);
-    const key = (code: string, pad: string, change: (from: MapView) => MapView) =>
-      onShortcut({
-        code,
-        pad,
-        act: () => {
-          if (!canvas.current?.closest('[inert]')) view.value = change(view.value);
-        },
-      });
-    const stops = [
-      key('Equal', 'Pad7', (from) => zoomed(from, ZOOM_STEP)),
-      key('NumpadAdd', '', (from) => zoomed(from, ZOOM_STEP)),
-      key('Minus', 'Pad6', (from) => zoomed(from, 1 / ZOOM_STEP)),
-      key('NumpadSubtract', '', (from) => zoomed(from, 1 / ZOOM_STEP)),
-      key('KeyW', '', (from) => pushed(from, 0, PUSH)),
-      key('KeyS', '', (from) => pushed(from, 0, -PUSH)),
-      key('KeyA', '', (from) => pushed(from, PUSH, 0)),
-      key('KeyD', '', (from) => pushed(from, -PUSH, 0)),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-      watcher.disconnect();
-    };
+    return () => watcher.disconnect();
   }, []);
-  const shareOf = ({ clientX, clientY }: MouseEvent) => {
-    const box = canvas.current!.getBoundingClientRect();
-    return [(clientX - box.left) / box.width, (clientY - box.top) / box.height] as const;
-  };
-  const pointOf = (event: MouseEvent): MapPoint => {
+  const pointAt = (x: number, y: number): MapPoint => {
     const { width, height } = canvas.current!;
-    const [x, y] = shareOf(event);
     return { x: x * width, y: y * height, width, height, view: view.value };
   };
+  const move = (right: number, down: number) => {
+    view.value = pushed(view.value, right, down);
+  };
   return (
-    <canvas
-      ref={canvas}
-      class="map"
-      role="img"
-      aria-label={label}
-      onWheel={(event) => {
-        event.preventDefault();
-        const [x, y] = shareOf(event);
-        view.value = zoomed(view.value, event.deltaY > 0 ? 1 / ZOOM_STEP : ZOOM_STEP, x - 0.5, y - 0.5);
-      }}
-      onPointerDown={(event) => {
-        event.currentTarget.setPointerCapture(event.pointerId);
-        grab.current = { x: event.clientX, y: event.clientY, slipped: false };
-      }}
-      onPointerMove={(event) => {
-        const from = grab.current;
-        if (!from) {
-          onHover?.(pointOf(event));
-          return;
-        }
-        const [dx, dy] = [event.clientX - from.x, event.clientY - from.y];
-        if (!from.slipped && Math.hypot(dx, dy) < SLIP) return;
-        const { clientWidth, clientHeight } = event.currentTarget;
-        view.value = pushed(view.value, dx / clientWidth, dy / clientHeight);
-        grab.current = { x: event.clientX, y: event.clientY, slipped: true };
-      }}
-      onPointerUp={(event) => {
-        if (grab.current && !grab.current.slipped) onPick?.(pointOf(event));
-        grab.current = null;
+    <HeldCanvas
+      canvas={canvas}
+      label={label}
+      hand={{
+        drag: move,
+        push: move,
+        zoom: (times, x, y) => {
+          view.value = zoomed(view.value, times, x - 0.5, y - 0.5);
+        },
+        pick: (x, y) => onPick?.(pointAt(x, y)),
+        hover: (x, y) => onHover?.(pointAt(x, y)),
       }}
     />
   );

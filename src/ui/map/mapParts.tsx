@@ -59,18 +59,18 @@ export function MapLegend<Kind extends string>(props: {
   );
 }
 
-const ZOOM_KEYS: readonly (readonly [key: KeyCode, pad: KeyCode])[] = [
-  ['Minus', 'Pad6'],
-  ['Equal', 'Pad7'],
+const ZOOM_KEYS: readonly (readonly [key: KeyCode, pad: KeyCode, sign: string])[] = [
+  ['Minus', 'Pad6', '−'],
+  ['Equal', 'Pad7', '+'],
 ];
 
 /** Its keys can be pressed on the screen, too: fingers have no others. */
 export function MapZoom() {
   return (
     <span class="prompt">
-      {ZOOM_KEYS.map(([code, pad]) => (
+      {ZOOM_KEYS.map(([code, pad, sign]) => (
         <button key={code} type="button" class="key-button" tabIndex={-1} onClick={() => pressShortcut(code)}>
-          <KeyPrompt code={code} pad={pad} />
+          {sign} <KeyPrompt code={code} pad={pad} />
         </button>
       ))}
       {t('travel.zoom')}

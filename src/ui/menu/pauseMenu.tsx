@@ -29,9 +29,13 @@ const WAYS: readonly (readonly [Action, label?: string])[] = [
   ['logBook'],
   ['automap'],
   ['travelMap'],
+  ['professions'],
   ['rest'],
   ['transport'],
+  ['decorate'],
 ];
+/** Where there are others. */
+const COMPANY = ['party', 'chat', 'firmament'] as const satisfies readonly Action[];
 
 function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
   const note = useSignal('');
@@ -70,6 +74,12 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
             {label ? t(label) : actionName(action)}
           </Button>
         ))}
+        {online &&
+          COMPANY.map((action) => (
+            <Button key={action} onPress={() => go(action)}>
+              {actionName(action)}
+            </Button>
+          ))}
       </nav>
       <section aria-label={t('pause.tab.system')}>
         <ActionRow

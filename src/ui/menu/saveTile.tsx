@@ -48,6 +48,7 @@ export function SaveTile(props: {
       <button
         type="button"
         class="choosable card"
+        data-tells=""
         onClick={props.onPress}
         data-first={props.first ? '' : undefined}
         aria-disabled={!info}

@@ -88,6 +88,7 @@ export class ChatBox {
     this.#search.placeholder = t('chat.search');
     this.#search.setAttribute('aria-label', t('chat.search'));
     this.#field.maxLength = 400;
+    this.#field.enterKeyHint = 'send';
     this.#field.setAttribute('aria-label', t('chat.say'));
     this.#field.placeholder = t('chat.say');
     const head = document.createElement('div');

@@ -9,14 +9,15 @@ import { input } from '../../systems/input/input';
 import { padGlyph } from './padGlyphsHD';
 import { onShortcut } from './uiKeys';
 
-const padInUse = signal(false);
-input.deviceChanged.on((device) => {
-  padInUse.value = device === 'pad';
+const device = signal(input.device);
+input.deviceChanged.on((now) => {
+  device.value = now;
 });
 
-/** A fixed key with its twin on the pad. */
+/** A fixed key with its twin on the pad; fingers need neither. */
 export function KeyPrompt({ code, pad }: { readonly code: KeyCode; readonly pad?: KeyCode }) {
-  if (padInUse.value) return pad ? <kbd class="key">{padGlyph(pad) ?? buttonText(pad)}</kbd> : null;
+  if (device.value === 'touch') return null;
+  if (device.value === 'pad') return pad ? <kbd class="key">{padGlyph(pad) ?? buttonText(pad)}</kbd> : null;
   return <kbd class="key">{buttonText(code)}</kbd>;
 }
 
@@ -60,6 +61,7 @@ export function KeyButton(props: {
       ref={button}
       type="button"
       class="prompt key-button"
+      data-pad={pad}
       tabIndex={-1}
       disabled={disabled}
       onClick={() => latest.current.onPress()}

@@ -4,7 +4,7 @@ import type { KeyCode } from '../../systems/input/actions';
 import { comboOf } from '../../systems/input/bindings';
 import { input } from '../../systems/input/input';
 import { playUiSound } from '../skin/uiSounds';
-import { attachMenuPad, domDoorUi } from './pad/menuPad';
+import { attachMenuPad, domDoorUi, type WrittenField } from './pad/menuPad';
 import { PAD_POINTER_ART, padDoorCursorLaw } from './pad/padDoorCursorLaw';
 import { type Direction, nextFocus } from './pad/padWalk';
 
@@ -15,11 +15,13 @@ const ARROWS: Readonly<Record<string, Direction>> = {
   ArrowRight: 'right',
 };
 const SHOULDERS = { left: 4, right: 5 } as const;
-/** The right stick turns long pages: from this lean on, by so many pixels a frame. */
+/** The right stick turns long pages: from this lean on, by so many pixels a second. */
 const SCROLL_FROM = 0.25;
-const SCROLL_STEP = 14;
+const SCROLL_SPEED = 840;
 
 type Step = (direction: 1 | -1) => void;
+/** Leans to the right and downwards, and for how long; true when it was taken. */
+type StickTurn = (right: number, down: number, seconds: number) => boolean;
 
 /** A key that does something in a window, with its twin on the pad. */
 export interface Shortcut {
@@ -31,6 +33,7 @@ export interface Shortcut {
 const backs: (() => void)[] = [];
 const tabSteps: Step[] = [];
 const shortcuts: Shortcut[] = [];
+const stickTurns: StickTurn[] = [];
 
 function pushed<Entry>(list: Entry[], entry: Entry): () => void {
   list.push(entry);
@@ -45,6 +48,9 @@ export const onBack = (back: () => void): (() => void) => pushed(backs, back);
 
 /** What Page Up, Page Down and the pad's shoulder buttons do, until the answer is called. */
 export const onTabStep = (step: Step): (() => void) => pushed(tabSteps, step);
+
+/** What the right stick does instead of turning the page, until the answer is called; the latest one counts. */
+export const onStick = (turn: StickTurn): (() => void) => pushed(stickTurns, turn);
 
 /** A key of the window's own, until the answer is called; the latest one for a key counts. */
 export const onShortcut = (shortcut: Shortcut): (() => void) => pushed(shortcuts, shortcut);
@@ -109,6 +115,8 @@ export function captureKey(device: 'keys' | 'pad', done: (code: KeyCode | null) 
     if (button === 0) window.addEventListener('click', swallow, { capture: true, once: true });
     return MOUSE_BUTTONS[button] ?? `Mouse${button}`;
   });
+  // A finger has no keys: it has changed its mind.
+  listen('touchstart', () => null);
   listen('wheel', ({ deltaY }) => (deltaY < 0 ? 'WheelUp' : 'WheelDown'));
   if (device === 'pad') watchPadButton(settle, signal);
 }
@@ -133,6 +141,12 @@ function watchPadButton(settle: (code: KeyCode) => void, signal: AbortSignal): v
 }
 
 let attached = false;
+
+let writeByPad: ((field: WrittenField) => void) | undefined;
+/** What comes up when a pad presses a field to write in: it has no letters of its own. */
+export const onPadWrites = (write: (field: WrittenField) => void): void => {
+  writeByPad = write;
+};
 
 /** Called by whatever puts controls on the page; only the first call does anything. */
 export function attachUiKeys(): void {
@@ -165,12 +179,15 @@ export function attachUiKeys(): void {
     const focusable = control?.matches('button, a, [tabindex]') ? control : control?.querySelector('input');
     if (focusable && focusable !== document.activeElement) focusable.focus({ preventScroll: true });
   });
+  lightByTouch();
   window.addEventListener('click', (event) => {
     if ((event.target as Element).closest?.('.choosable')) playUiSound('ButtonClick');
   });
   attachMenuPad({
     focusStyle: false,
     getPads: () => (input.playing || capturing ? [] : navigator.getGamepads()),
+    confirms: () => document.querySelector('.layer:not([inert]) [data-pad=Pad0]') === null,
+    write: (field) => writeByPad?.(field),
     cursor: { law: padDoorCursorLaw, art: PAD_POINTER_ART },
   });
   watchPads();
@@ -182,6 +199,36 @@ export function attachUiKeys(): void {
     const to = from ? nextFocus(from.rect, candidates, direction) : candidates[0];
     if (to) ui.focus(to.control);
   }
+}
+
+/**
+ * A finger cannot point without pressing. Where the light shows more of a thing (`data-tells`), the first touch only
+ * brings the light, and the next one does what a press does.
+ */
+function lightByTouch(): void {
+  let lit: HTMLElement | null = null;
+  const options = { capture: true };
+  window.addEventListener(
+    'pointerdown',
+    ({ pointerType, target }) => {
+      lit = null;
+      if (pointerType !== 'touch') return;
+      if (!input.playing) input.use('touch');
+      const control = (target as Element).closest?.<HTMLElement>('[data-tells]') ?? null;
+      lit = control === document.activeElement ? null : control;
+    },
+    options,
+  );
+  window.addEventListener(
+    'click',
+    (event) => {
+      if (!lit?.contains(event.target as Node)) return;
+      event.stopImmediatePropagation();
+      lit.focus({ preventScroll: true });
+      lit = null;
+    },
+    options,
+  );
 }
 
 const topBody = () => document.querySelector('.layer:not([inert]) > .window > .body');
@@ -199,8 +246,11 @@ function scrollText(direction: Direction): boolean {
 function watchPads(): void {
   let before = 0;
   let wereDown: readonly boolean[] = [];
-  const look = () => {
+  let last = performance.now();
+  const look = (at: number) => {
     requestAnimationFrame(look);
+    const seconds = Math.min(0.1, Math.max(0, at - last) / 1000);
+    last = at;
     const pad = navigator.getGamepads().find((found) => found?.connected);
     const areDown = pad?.buttons.map(({ pressed }) => pressed) ?? [];
     const fresh = areDown.findIndex((pressed, button) => pressed && !wereDown[button]);
@@ -208,11 +258,12 @@ function watchPads(): void {
     if (input.playing || capturing) return;
     if (fresh >= 0) shortcutFor('pad', `Pad${fresh}`)?.act();
     if (pad?.buttons.some(({ pressed }) => pressed)) input.use('pad');
-    const lean = pad?.axes[3] ?? 0;
-    if (Math.abs(lean) > SCROLL_FROM) topBody()?.scrollBy(0, lean * SCROLL_STEP);
+    const [right = 0, down = 0] = pad?.axes.slice(2) ?? [];
+    if (Math.hypot(right, down) > SCROLL_FROM && !stickTurns.at(-1)?.(right, down, seconds))
+      topBody()?.scrollBy(0, down * SCROLL_SPEED * seconds);
     const now = pad?.buttons[SHOULDERS.left]?.pressed ? -1 : pad?.buttons[SHOULDERS.right]?.pressed ? 1 : 0;
     if (now !== 0 && now !== before) tabSteps[tabSteps.length - 1]?.(now);
     before = now;
   };
-  look();
+  requestAnimationFrame(look);
 }

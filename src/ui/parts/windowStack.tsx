@@ -8,7 +8,8 @@ import { effect, signal } from '@preact/signals';
 import { type ComponentChildren, render } from 'preact';
 import { input } from '../../systems/input/input';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
-import { attachUiKeys } from './uiKeys';
+import { ScreenLetters } from './screenLetters';
+import { attachUiKeys, onPadWrites } from './uiKeys';
 
 interface OpenWindow {
   readonly id: number;
@@ -58,6 +59,7 @@ function mount(): void {
   mounted = true;
   ensureEnhancedStyle();
   attachUiKeys();
+  onPadWrites((field) => showWindow((close) => <ScreenLetters field={field} close={close} />));
   const root = document.createElement('div');
   root.className = 'skin';
   root.style.cssText = 'position:fixed;inset:0;z-index:100;pointer-events:none';

@@ -10,9 +10,8 @@ import { skillName } from '../../rules/character/skills';
 import { restoreFatigue } from '../../rules/character/vitals';
 import { burden } from '../../rules/items/weight';
 import { switches } from '../../rules/switches';
-import { readBindings } from '../../systems/input/bindings';
-import { buttonText } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
+import { keyOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
@@ -168,7 +167,7 @@ export class PlayerLife {
       hudText(t('life.skill', { skill: skillName(skill), value: player.skills[skill] }));
       if (!player.readyToLevelUp) continue;
       hudText(t('life.level'));
-      hudText(t('life.levelWhere', { key: buttonText(readBindings().characterSheet.primary) }));
+      hudText(t('life.levelWhere', { key: keyOf('characterSheet') }));
     }
   }
 

@@ -35,6 +35,7 @@ import { Duelling } from './duelling';
 import { ElbowRoom } from './elbowRoom';
 import { SharedChests } from './fights/sharedChests';
 import { SharedFights } from './fights/sharedFights';
+import { Firmament } from './firmament';
 import { KindSpells } from './kindSpells';
 import { Meetings } from './meetings';
 import { Fellowship, type FellowshipDeps } from './party/fellowship';
@@ -74,6 +75,7 @@ export class OnlineWorld {
   readonly #meetings: Meetings;
   readonly #trading: Trading;
   readonly #renown: Renown;
+  readonly #firmament: Firmament;
   readonly #duelling: Duelling;
   readonly #sharedFights: SharedFights;
   readonly #chests: SharedChests;
@@ -121,6 +123,7 @@ export class OnlineWorld {
       this.#reported,
     );
     this.#renown = new Renown(world, client, accountClient, character);
+    this.#firmament = new Firmament(world, accountClient, character);
     this.#duelling = new Duelling(
       world,
       fights,
@@ -227,6 +230,7 @@ export class OnlineWorld {
     for (const deal of readDeals(this.start.deals)) this.#settle(deal);
     this.#began = true;
     void this.#fellowship.begin();
+    void this.#firmament.begin();
     void this.#cards.collect();
     if (this.world.player.health <= 1) this.#comeTo();
     this.save();
@@ -367,6 +371,7 @@ export class OnlineWorld {
     this.#trading.end();
     this.#duelling.end();
     this.#renown.end();
+    this.#firmament.end();
     this.#chests.end();
     this.#cards.end();
     this.#sharedFights.end();

@@ -2,6 +2,7 @@
 
 import type { AccountService } from '../../net/account/accountService';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import { starsAt } from '../../rules/online/firmamentBook';
 import { type Deed, NO_DEEDS, reportOf } from '../../rules/online/renown';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -10,6 +11,9 @@ import type { WorldRuntime } from '../worldRuntime';
 /** Seconds between two tellings. */
 const TELLS_EVERY = 45;
 const HOUR = 3_600_000;
+
+const risenText = (level: number, stars: number): string =>
+  stars > 0 ? t('level.renown.risenStars', { level, stars }) : t('level.renown.risen', { level });
 
 export class Renown {
   #deeds = { ...NO_DEEDS };
@@ -56,7 +60,8 @@ export class Renown {
     }
     const level = Number(answer['level']) || 1;
     if (level !== this.#level) this.client.sendRenownOrder('risen', level);
-    if (this.#level > 0 && level > this.#level) hudText(t('level.renown.risen', { level }));
+    if (this.#level > 0 && level > this.#level)
+      hudText(risenText(level, starsAt(level) - starsAt(this.#level)));
     this.#level = level;
     const hour = Math.floor(Date.now() / HOUR);
     if (answer['capped'] !== true || hour === this.#cappedIn) return;

@@ -13,10 +13,11 @@ import type { BodyGuide, MotorWish } from '../../player/playerMotor';
 import { hasWagon } from '../../rules/items/carry';
 import { carriedWeight, weightOf as itemsWeight } from '../../rules/items/weight';
 import { hasHorse } from '../../rules/property/transport';
-import type { Action } from '../../systems/input/actions';
+import type { Action, KeyCode } from '../../systems/input/actions';
 import { readBindings } from '../../systems/input/bindings';
 import { buttonText } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
+import { keyOf } from '../../systems/input/keyOf';
 import { readModSetting } from '../../systems/settings/modSettings';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
@@ -39,6 +40,15 @@ const KEYS = {
   timeScaleReset: ['Controls.ResetTimeScale', 'Digit0'],
 } as const;
 type Key = keyof typeof KEYS;
+/** Pads and fingers have few buttons: at the helm these do what they never do on land. */
+const HANDS = {
+  disembark: 'jump',
+  toggleLight: 'crouch',
+  toggleSail: 'readyWeapon',
+  trimRight: 'castSpell',
+  trimLeft: 'quickWheel',
+} as const satisfies Partial<Record<Key, Action>>;
+type HandKey = keyof typeof HANDS;
 
 /** Moments of play in each frame, from one's own time upwards. */
 const HASTES: readonly number[] = [0, 1, 2, 4];
@@ -82,6 +92,8 @@ export class Helm implements BodyGuide {
   /** Where she last had water all around her. */
   readonly #free: [x: number, z: number] = [0, 0];
   readonly #wish: HelmWish = { ahead: 0, side: 0, sails: false, trim: null, cargo: 0, crew: 0, left: 1 };
+  /** What a pad and fingers press for the helm's keys; nothing while nobody steers. */
+  readonly #hands = new Map<Key, readonly KeyCode[]>();
   #handling!: Handling;
   #autoTrim = true;
   #autoStow = true;
@@ -136,7 +148,9 @@ export class Helm implements BodyGuide {
     this.world.hooks.dismount();
     this.#boat = boat;
     this.fleet.steered = boat;
-    input.claimed = new Set((Object.keys(KEYS) as Key[]).map((key) => this.#code(key)));
+    for (const key of Object.keys(HANDS) as HandKey[]) this.#hands.set(key, input.handsOf(HANDS[key]));
+    const keys = (Object.keys(KEYS) as Key[]).map((key) => this.#code(key));
+    input.claimed = new Set([...keys, ...[...this.#hands.values()].flat()]);
     this.#free[0] = boat.x;
     this.#free[1] = boat.z;
     this.#readSettings();
@@ -152,16 +166,16 @@ export class Helm implements BodyGuide {
   }
 
   #sayKeys({ hull }: Boat): void {
-    const keyOf = (action: Action) => buttonText(readBindings()[action].primary);
+    const wayOf = (action: Action) => buttonText(readBindings()[action].primary);
     hudText(
       t(hull.sailing > 0 ? 'sea.helm.sails' : 'sea.helm.oars', {
-        sail: buttonText(this.#code('toggleSail')),
-        leave: buttonText(this.#code('disembark')),
+        sail: this.#nameOf('toggleSail'),
+        leave: this.#nameOf('disembark'),
         book: keyOf('activate'),
-        forwards: keyOf('moveForwards'),
-        backwards: keyOf('moveBackwards'),
-        left: keyOf('moveLeft'),
-        right: keyOf('moveRight'),
+        forwards: wayOf('moveForwards'),
+        backwards: wayOf('moveBackwards'),
+        left: wayOf('moveLeft'),
+        right: wayOf('moveRight'),
       }),
     );
   }
@@ -309,12 +323,21 @@ export class Helm implements BodyGuide {
     return readModSetting<string>(MOD, setting, initial);
   }
 
+  #nameOf(key: HandKey): string {
+    return input.device === 'keys' ? buttonText(this.#code(key)) : keyOf(HANDS[key]);
+  }
+
   #pressed(key: Key): boolean {
-    return input.pressedKey(this.#code(key));
+    return (
+      input.pressedKey(this.#code(key)) ||
+      this.#hands.get(key)?.some((code) => input.pressedKey(code)) === true
+    );
   }
 
   #held(key: Key): boolean {
-    return input.heldKey(this.#code(key));
+    return (
+      input.heldKey(this.#code(key)) || this.#hands.get(key)?.some((code) => input.heldKey(code)) === true
+    );
   }
 
   #steer(seconds: number): void {
@@ -414,7 +437,7 @@ export class Helm implements BodyGuide {
     this.letGo();
     if (ashore) body.place(ashore);
     else this.#standOn(boat, boat.hull.helm);
-    hudText(ashore ? t('sea.ashore') : t('sea.anchored', { leave: buttonText(this.#code('disembark')) }));
+    hudText(ashore ? t('sea.ashore') : t('sea.anchored', { leave: this.#nameOf('disembark') }));
   }
 
   /** From the deck over the side: onto a shore within reach, or into the water. */
@@ -459,6 +482,7 @@ export class Helm implements BodyGuide {
     this.#boat = null;
     this.fleet.steered = null;
     input.claimed = new Set();
+    this.#hands.clear();
     this.#setHaste(0);
     this.#wakeVolume = 0;
     audio.fadeFar(WAKE, 1);

@@ -18,6 +18,11 @@ const CONTROLS =
   'button, a[href], input:not([type=hidden]), select, textarea, [tabindex]:not([tabindex="-1"])';
 const FOCUS_MARK = 'pad-focus';
 
+/** What one writes in, letter by letter. */
+export type WrittenField = HTMLInputElement | HTMLTextAreaElement;
+const isWritten = (control: HTMLElement): control is WrittenField =>
+  control.matches('textarea, input:not([type=range], [type=checkbox], [type=radio], [type=file])');
+
 function scrollerOf(element: Element): Element | undefined {
   for (let at = element.parentElement; at; at = at.parentElement) {
     const { overflowX, overflowY } = getComputedStyle(at);
@@ -43,8 +48,11 @@ function reachable(doc: Document, element: Element, rect: DOMRect): boolean {
   return scroller.contains(doc.elementFromPoint((left + right) / 2, (top + bottom) / 2));
 }
 
-/** The page's own controls, pressed as a finger or the keyboard would. */
-export function domDoorUi(doc: Document = document): DoorUi<HTMLElement> & { clearMark(): void } {
+/** The page's own controls, pressed as a finger or the keyboard would; `write` helps whoever has no letters. */
+export function domDoorUi(
+  doc: Document = document,
+  write?: (field: WrittenField) => void,
+): DoorUi<HTMLElement> & { clearMark(): void } {
   const clearMark = () => doc.querySelector(`.${FOCUS_MARK}`)?.classList.remove(FOCUS_MARK);
   const candidates = () => {
     const found: Candidate<HTMLElement>[] = [];
@@ -77,7 +85,10 @@ export function domDoorUi(doc: Document = document): DoorUi<HTMLElement> & { cle
       control.classList.add(FOCUS_MARK);
       control.scrollIntoView({ block: 'center', inline: 'nearest' });
     },
-    press: (control) => control.click(),
+    press(control) {
+      if (write && isWritten(control)) write(control);
+      else control.click();
+    },
     back() {
       let target = doc.activeElement as HTMLElement | null;
       if (target?.matches('input, textarea, [contenteditable]')) {
@@ -112,6 +123,10 @@ export interface MenuPadOptions {
   /** False for a page that draws its own focus. */
   readonly focusStyle?: boolean;
   readonly cursor?: { readonly law: CursorLaw; readonly art: string };
+  /** False while the button that presses controls has another use. */
+  readonly confirms?: () => boolean;
+  /** Brings letters for a field that was pressed. */
+  readonly write?: (field: WrittenField) => void;
 }
 
 /** Starts reading pads on a page; answers what stops it and takes every trace away. */
@@ -120,7 +135,7 @@ export function attachMenuPad(options: MenuPadOptions = {}): () => void {
   const view = doc.defaultView;
   if (!view?.requestAnimationFrame) return () => {};
   const getPads = options.getPads ?? (() => view.navigator.getGamepads?.() ?? []);
-  const ui: DoorUi<HTMLElement> & { clearMark(): void } = domDoorUi(doc);
+  const ui: DoorUi<HTMLElement> & { clearMark(): void } = domDoorUi(doc, options.write);
   const state = createDoorState<HTMLElement>();
 
   let style: HTMLStyleElement | undefined;
@@ -130,6 +145,10 @@ export function attachMenuPad(options: MenuPadOptions = {}): () => void {
     doc.head.append(style);
   }
   const pointer = options.cursor && attachCursor(doc, view, options.cursor, ui);
+  const { press, pressAtCursor } = ui;
+  const confirms = () => options.confirms?.() !== false;
+  ui.press = (control) => confirms() && press(control);
+  if (pressAtCursor) ui.pressAtCursor = () => confirms() && pressAtCursor();
 
   let before: number | undefined;
   let frame = view.requestAnimationFrame(function loop() {
@@ -197,10 +216,17 @@ function attachCursor(
   };
   ui.cursorOut = () => cursor.out;
   ui.pressAtCursor = () => {
-    const control = cursor.at && controlAt(cursor.at.x, cursor.at.y);
-    if (!control || control.matches(':disabled')) return;
-    control.focus({ preventScroll: true });
-    control.click();
+    if (!cursor.at) return;
+    const { x: clientX, y: clientY } = cursor.at;
+    const control = controlAt(clientX, clientY);
+    if (!control) {
+      // A map has no controls, but places that one can press.
+      const click = new MouseEvent('click', { bubbles: true, clientX, clientY });
+      doc.elementFromPoint(clientX, clientY)?.dispatchEvent(click);
+    } else if (!control.matches(':disabled')) {
+      control.focus({ preventScroll: true });
+      ui.press(control);
+    }
   };
   return {
     /** Nobody steers: the pointer waits, unseen, where it was. */
@@ -218,7 +244,10 @@ function attachCursor(
       if (!padDoorCursorFrame(pad, cursor, dt, env)) return;
       draw();
       ui.clearMark();
-      controlAt(cursor.at!.x, cursor.at!.y)?.classList.add(FOCUS_MARK);
+      const { x: clientX, y: clientY } = cursor.at!;
+      controlAt(clientX, clientY)?.classList.add(FOCUS_MARK);
+      const moved = new PointerEvent('pointermove', { bubbles: true, clientX, clientY });
+      doc.elementFromPoint(clientX, clientY)?.dispatchEvent(moved);
     },
     detach() {
       doc.removeEventListener('mousemove', mouseMoved);

@@ -1,0 +1,190 @@
+/** Windows of a tavern's tables, in the middle of a game, and those of a house, a stable and a boat. */
+
+import { seededRandom } from '../../core/random';
+import type { Person } from '../../life/towns/resident';
+import { freshArenaProgress, nextBout } from '../../rules/arena/ladder';
+import { CardTable } from '../../rules/cards/cardTable';
+import { autoFill, OWN_ARMY } from '../../rules/cards/gambit/army';
+import { dealBattle, playAction } from '../../rules/cards/gambit/battle';
+import { DECKS } from '../../rules/cards/nimbrel/cardSet';
+import { CardCollection } from '../../rules/cards/nimbrel/collection';
+import { dealNimbrel } from '../../rules/cards/nimbrel/game';
+import { cardPlayerOf } from '../../rules/cards/regulars';
+import type { Entity } from '../../rules/entity';
+import { makeByName } from '../../rules/items/makeItem';
+import { FURNISHINGS } from '../../rules/property/furnishings';
+import { showArenaWindow } from '../../ui/arena/arenaWindow';
+import { BattleBoard } from '../../ui/cards/battleBoard';
+import { showCardTable } from '../../ui/cards/cardTableWindow';
+import { Felt, Moves } from '../../ui/cards/felt';
+import { showGambitGuide } from '../../ui/cards/gambitGuide';
+import { NimbrelBoard } from '../../ui/cards/nimbrelBoard';
+import type { Opponent } from '../../ui/cards/opponent';
+import { showDecorPanel } from '../../ui/home/decorPanel';
+import { showSaddlePanel } from '../../ui/home/saddlePanel';
+import { showQuickWheel } from '../../ui/hud/quickWheel';
+import { askAmount } from '../../ui/inventory/askAmount';
+import { Window } from '../../ui/parts/window';
+import { showWindow } from '../../ui/parts/windowStack';
+import { showSeaChart } from '../../ui/sea/seaChart';
+
+const regular: Opponent = {
+  ...cardPlayerOf(4),
+  ...({ name: 'Lysbert Northham', gender: 'male', race: 'breton', look: 'innkeeperMan', coat: 0 } as Person),
+  deck: DECKS[0]!.cards,
+  hasPaidCard: () => false,
+  payCard: () => {},
+  purse: () => 90,
+  settle: () => {},
+};
+const nothing = () => {};
+
+const table = (gold: number) => {
+  const players = ['Ysolde', regular.name, 'Wilard Woodham'].map((name, at) => ({
+    name,
+    regular: at === 0 ? null : cardPlayerOf(4),
+    stack: gold,
+    said: null,
+  }));
+  return new CardTable(players, 2, seededRandom(3), nothing);
+};
+
+export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
+  tables: () =>
+    showCardTable({
+      withOthers: nothing,
+      you: 'Ysolde',
+      forGold: true,
+      gold: () => 90,
+      offers: () => [{ bigBlind: 2, with: [regular.name], least: 40, cost: 90 }],
+      sit: () => ({ table: table(90), faces: [regular, regular] }),
+      company: [regular],
+      collection: new CardCollection(),
+    }),
+  holdem: () => {
+    const { hand, players } = table(90);
+    showWindow((close) => (
+      <Window title="Hold'em" size="large" onClose={close}>
+        <Felt hand={hand} players={players} faces={[null, null]}>
+          <Moves hand={hand} play={nothing} />
+        </Felt>
+      </Window>
+    ));
+  },
+  nimbrelBoard: () => {
+    const decks = [DECKS[0]!.cards, DECKS[1]!.cards] as const;
+    const game = dealNimbrel(decks, seededRandom(2));
+    showWindow((close) => (
+      <Window title="Nimbrel Hand" size="large" onClose={close}>
+        <NimbrelBoard
+          {...{ game, face: null, after: null }}
+          you="Ysolde"
+          foe={regular.name}
+          waits={false}
+          end={nothing}
+        />
+      </Window>
+    ));
+  },
+  battle: () => {
+    const random = seededRandom(6);
+    const army = () => autoFill([], OWN_ARMY.points, random);
+    const battle = dealBattle([army(), army()], [2, 2], random);
+    const play = (action: Parameters<typeof playAction>[1]) => playAction(battle, action, random);
+    showWindow((close) => (
+      <Window title="The army game" size="large" onClose={close}>
+        <BattleBoard battle={battle} foe={regular.name} play={play} result={null} />
+      </Window>
+    ));
+  },
+  guide: () => void showGambitGuide(),
+  arena: () => {
+    const progress = freshArenaProgress();
+    const holders = ['Ulfgar', 'Brisienna', 'Wilard Woodham'];
+    const others = Promise.resolve([]);
+    const board = { progress, bout: nextBout(progress), foe: 'Orc', holders, you: 'Ysolde', gold: 90 };
+    showArenaWindow({ ...board, others, fight: nothing });
+  },
+  house: ({ items }) =>
+    void showDecorPanel({
+      title: 'The Crooked House',
+      gold: () => 90,
+      chosen: null,
+      offers: () =>
+        FURNISHINGS.filter((piece) => piece.picture)
+          .slice(0, 12)
+          .map((piece, at) => ({
+            piece,
+            name: piece.key,
+            price: 12 * at,
+            kept: at % 3,
+            size: 1,
+            mesh: null,
+          })),
+      take: () => null,
+      things: () => items.slice(0, 5),
+      layOut: nothing,
+      arrange: nothing,
+      putAllAway: nothing,
+      bare: false,
+      outdoors: false,
+      emptyHouse: nothing,
+      uses: { pieces: 4, lights: 1, storage: 1 },
+      brew: null,
+      style: {},
+      paint: () => null,
+      rent: 4,
+      rentHeld: 8,
+      taken: () => 0.5,
+      letRoom: nothing,
+      collect: nothing,
+    }),
+  saddle: () =>
+    void showSaddlePanel({
+      gifts: { speed: 50, stamina: 61, endurance: 44, strength: 52 },
+      breath: 0.7,
+      bond: 30,
+      notes: ['She is hungry.'],
+      deeds: [
+        { label: 'Mount', act: nothing },
+        { label: 'Feed her', note: 'An apple', act: nothing },
+      ],
+    }),
+  chart: () => {
+    const reach = 8;
+    const depths = new Float32Array((reach * 2 + 1) ** 2).map((_, cell) => (cell % 17 < 5 ? 0 : cell % 90));
+    showSeaChart(
+      {
+        text: 'Two miles off Ravenfield, the wind in your back.',
+        at: [100.5, 100.5],
+        heading: 1,
+        wind: { yaw: 1, speed: 4 },
+        reach,
+        depths,
+        marks: [{ at: [97, 98], kind: 'port', name: 'Ravenfield' }],
+        track: [
+          [100.5, 100.5],
+          [102, 103],
+        ],
+        widths: { mark: 2, outline: 1, own: 2 },
+        misses: 1,
+        backdrop: 40,
+      },
+      nothing,
+    );
+  },
+  wheel: () => {
+    const thing = makeByName('Iron:Dagger');
+    const slots = [0, 1, 2].map((slot) => ({
+      slot,
+      key: '',
+      thing,
+      name: 'Dagger',
+      left: null,
+      on: false,
+      faint: false,
+    }));
+    showQuickWheel(slots, nothing);
+  },
+  amount: () => void askAmount('Arrows', 40, nothing),
+};

@@ -1,0 +1,129 @@
+/** A canvas that the reader holds like a map: dragged, pinched, turned by the wheel, by keys, and by a pad's stick. */
+
+import type { RefObject } from 'preact';
+import { useEffect, useRef } from 'preact/hooks';
+import { onShortcut, onStick } from '../parts/uiKeys';
+
+/** All places and ways are shares of the picture, to the right and downwards. */
+export interface MapHand {
+  /** The paper goes along under a finger, at once. */
+  drag(right: number, down: number): void;
+  /** A key moves the paper by a good piece. */
+  push(right: number, down: number): void;
+  /** Larger around a point that stays where it is. */
+  zoom(times: number, x: number, y: number): void;
+  pick?(x: number, y: number): void;
+  hover?(x: number, y: number): void;
+}
+
+const ZOOM_STEP = 1.4;
+/** Share of the picture that a key moves it by. */
+const PUSH = 0.2;
+/** And a stick at full lean, in a second. */
+const STICK_PUSH = 0.9;
+/** Pixels that a finger may slip and still press. */
+const SLIP = 5;
+
+type Deed = (hand: MapHand) => void;
+const nearer: Deed = (hand) => hand.zoom(ZOOM_STEP, 0.5, 0.5);
+const farther: Deed = (hand) => hand.zoom(1 / ZOOM_STEP, 0.5, 0.5);
+const KEYS: readonly (readonly [code: string, pad: string, deed: Deed])[] = [
+  ['Equal', 'Pad7', nearer],
+  ['NumpadAdd', '', nearer],
+  ['Minus', 'Pad6', farther],
+  ['NumpadSubtract', '', farther],
+  ['KeyW', '', (hand) => hand.push(0, PUSH)],
+  ['KeyS', '', (hand) => hand.push(0, -PUSH)],
+  ['KeyA', '', (hand) => hand.push(PUSH, 0)],
+  ['KeyD', '', (hand) => hand.push(-PUSH, 0)],
+];
+
+interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** The middle of the fingers on the paper, and how far they are apart. */
+function grip([first, second]: readonly Point[]): Point & { readonly wide: number } {
+  const other = second ?? first!;
+  return {
+    x: (first!.x + other.x) / 2,
+    y: (first!.y + other.y) / 2,
+    wide: Math.max(1, Math.hypot(first!.x - other.x, first!.y - other.y)),
+  };
+}
+
+export function HeldCanvas(props: {
+  readonly canvas: RefObject<HTMLCanvasElement | null>;
+  readonly hand: MapHand;
+  readonly label: string;
+  readonly class?: string;
+}) {
+  const { canvas, label } = props;
+  const hand = useRef(props.hand);
+  hand.current = props.hand;
+  const fingers = useRef(new Map<number, Point>());
+  const slipped = useRef(false);
+  useEffect(() => {
+    const isUnder = () => canvas.current?.closest('[inert]') !== null;
+    const stops = KEYS.map(([code, pad, deed]) =>
+      onShortcut({ code, pad, act: () => isUnder() || deed(hand.current) }),
+    );
+    stops.push(
+      onStick((right, down, seconds) => {
+        if (isUnder()) return false;
+        hand.current.drag(-right * STICK_PUSH * seconds, -down * STICK_PUSH * seconds);
+        return true;
+      }),
+    );
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [canvas]);
+  const shareOf = ({ x, y }: Point): readonly [x: number, y: number] => {
+    const { left, top, width, height } = canvas.current!.getBoundingClientRect();
+    return [(x - left) / width, (y - top) / height];
+  };
+  const letGo = ({ pointerId }: PointerEvent) => fingers.current.delete(pointerId);
+  return (
+    <canvas
+      ref={canvas}
+      class={`map ${props.class ?? ''}`}
+      role="img"
+      aria-label={label}
+      onWheel={(event) => {
+        event.preventDefault();
+        hand.current.zoom(event.deltaY > 0 ? 1 / ZOOM_STEP : ZOOM_STEP, ...shareOf(event));
+      }}
+      onPointerDown={(event) => {
+        event.currentTarget.setPointerCapture(event.pointerId);
+        // A second finger is no press on a place.
+        slipped.current = fingers.current.size > 0;
+        fingers.current.set(event.pointerId, { x: event.clientX, y: event.clientY });
+      }}
+      onPointerMove={(event) => {
+        const held = fingers.current;
+        const from = held.get(event.pointerId);
+        const to = { x: event.clientX, y: event.clientY };
+        if (!from) {
+          hand.current.hover?.(...shareOf(to));
+          return;
+        }
+        if (!slipped.current && Math.hypot(to.x - from.x, to.y - from.y) < SLIP) return;
+        slipped.current = true;
+        const before = grip([...held.values()]);
+        held.set(event.pointerId, to);
+        const now = grip([...held.values()]);
+        const { clientWidth, clientHeight } = event.currentTarget;
+        hand.current.drag((now.x - before.x) / clientWidth, (now.y - before.y) / clientHeight);
+        if (held.size > 1) hand.current.zoom(now.wide / before.wide, ...shareOf(now));
+      }}
+      onPointerUp={letGo}
+      onPointerCancel={letGo}
+      onClick={(event) => {
+        if (!slipped.current) hand.current.pick?.(...shareOf(event));
+        slipped.current = false;
+      }}
+    />
+  );
+}

@@ -1,0 +1,30 @@
+/** What the stars give that the player has lit, and the window in which new ones are. */
+
+import type { AccountService } from '../../net/account/accountService';
+import { shineOn } from '../../rules/online/firmamentBook';
+import { input } from '../../systems/input/input';
+import { t } from '../../text/textManager';
+import { showFirmament, starsOf } from '../../ui/online/firmamentWindow';
+import type { WorldRuntime } from '../worldRuntime';
+
+export class Firmament {
+  readonly end: () => void;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly service: AccountService,
+    private readonly character: string,
+  ) {
+    const host = { service, character, shine: this.#shine };
+    this.end = input.onPressed('firmament', () => showFirmament(host));
+  }
+
+  readonly #shine = (lit: readonly string[]): void =>
+    shineOn(this.world.player, lit, t('pause.door.firmament'));
+
+  /** Without an answer the stars shine as they did when the character was kept last. */
+  async begin(): Promise<void> {
+    const answer = await this.service.ask('stars', { character: this.character });
+    if (answer.ok) this.#shine(starsOf(answer));
+  }
+}

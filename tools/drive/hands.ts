@@ -1,0 +1,84 @@
+/** Hands without keys on a page: a pad that only the page sees, and fingers on the screen. */
+
+import type { Session } from '../../app/runtime/browser/devtools';
+import { pause, value } from './app';
+
+/** Frames in which a press is seen, however slowly the page draws. */
+const SEEN =
+  'new Promise((seen) => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(seen))))';
+
+/** Lays a pad in the page's hands: `press` and `lean` change what it says. */
+export async function takePad(page: Session): Promise<void> {
+  await value(
+    page,
+    `globalThis.testPad = { connected: true, mapping: 'standard', axes: [0, 0, 0, 0],
+      buttons: Array.from({ length: 17 }, () => ({ pressed: false, value: 0 })) };
+     navigator.getGamepads = () => [testPad]; 0`,
+  );
+}
+
+/** Presses buttons one after the other, by their numbers in the standard layout. */
+export async function pressPad(page: Session, ...buttons: readonly number[]): Promise<void> {
+  const set = (button: number, isDown: boolean) =>
+    `testPad.buttons[${button}] = { pressed: ${isDown}, value: ${Number(isDown)} }, ${SEEN}`;
+  for (const button of buttons) {
+    await value(page, set(button, true));
+    await value(page, set(button, false));
+  }
+}
+
+/** Holds a stick, 0 the left and 1 the right one, for some pictures, and lets it go. */
+export async function leanPad(
+  page: Session,
+  stick: 0 | 1,
+  x: number,
+  y: number,
+  pictures = 10,
+): Promise<void> {
+  await value(page, `testPad.axes.splice(${stick * 2}, 2, ${x}, ${y}), 0`);
+  for (let picture = 0; picture < pictures; picture++) await value(page, SEEN);
+  await value(page, `testPad.axes.splice(${stick * 2}, 2, 0, 0), ${SEEN}`);
+}
+
+export interface Spot {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** The middle of what a selector finds first. */
+export const middleOf = (page: Session, selector: string): Promise<Spot> =>
+  value(
+    page,
+    `(() => { const element = document.querySelector(${JSON.stringify(selector)});
+      element.scrollIntoView({ block: 'nearest' });
+      const { left, top, width, height } = element.getBoundingClientRect();
+      return { x: left + width / 2, y: top + height / 2 }; })()`,
+  );
+
+type Touch = 'touchStart' | 'touchMove' | 'touchEnd';
+const touch = (page: Session, type: Touch, ...spots: readonly Spot[]) =>
+  page.send('Input.dispatchTouchEvent', { type, touchPoints: spots.map((spot, id) => ({ ...spot, id })) });
+
+export async function tap(page: Session, spot: Spot): Promise<void> {
+  await touch(page, 'touchStart', spot);
+  await pause(40);
+  await touch(page, 'touchEnd');
+  await value(page, SEEN);
+}
+
+/** Fingers go from one place to another, side by side, and are lifted there. */
+export async function slide(
+  page: Session,
+  ...ways: readonly (readonly [from: Spot, to: Spot])[]
+): Promise<void> {
+  const steps = 8;
+  const at = (share: number) =>
+    ways.map(([from, to]) => ({
+      x: from.x + (to.x - from.x) * share,
+      y: from.y + (to.y - from.y) * share,
+    }));
+  await touch(page, 'touchStart', ...at(0));
+  for (let step = 1; step <= steps; step++) await touch(page, 'touchMove', ...at(step / steps));
+  await touch(page, 'touchEnd');
+  await value(page, SEEN);
+}
