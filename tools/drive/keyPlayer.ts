@@ -11,6 +11,7 @@ const WORDS = 'document.querySelector(".layer:not([inert])")?.textContent ?? ""'
 const FOCUSED = 'document.querySelector(":focus")?.textContent?.trim() ?? ""';
 const IN_WORLD = 'document.querySelector(".hud") !== null && document.querySelector(".loading") === null';
 const MOST_CONTROLS = 60;
+const UNTIL_WELL = 'Sleep until you are well';
 
 /** A name as the hands look for it. */
 export const quoted = (name: string): string => name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
@@ -158,6 +159,12 @@ export class KeyPlayer {
     await this.#until(name, `hands.stands(${JSON.stringify(kind)}, ${JSON.stringify(name)})`, 60);
   }
 
+  /** All that one could say now, for whoever asks why it went wrong. */
+  async tells(): Promise<string> {
+    const around = this.look().then(JSON.stringify, () => 'Not in the world.');
+    return `${await this.read<string>(WORDS).catch(() => 'The page is gone.')} ${await around}`;
+  }
+
   look(): Promise<Surroundings> {
     return this.read('hands.look()');
   }
@@ -198,24 +205,24 @@ export class KeyPlayer {
     }
   }
 
-  /** Sleeps where one may; false where there is no peace for it. */
-  async sleeps(): Promise<boolean> {
+  /** Sleeps where one may, `how` as the window for it has it; false where there is no peace for it. */
+  async sleeps(how = UNTIL_WELL): Promise<boolean> {
     await this.press('KeyR:200');
     const mayRest = await this.#until('a place to rest', `(${TITLE}) === 'Rest'`, 3).catch(() => false);
-    if (mayRest) await this.#sleep();
+    if (mayRest) await this.#sleep(how);
     return mayRest;
   }
 
   /** Sleeps here; whoever has noticed the player and would not let them is fought first. */
-  async sleep(): Promise<void> {
-    while (!(await this.sleeps())) {
+  async sleep(how = UNTIL_WELL): Promise<void> {
+    while (!(await this.sleeps(how))) {
       if (await this.does('fight', '')) continue;
       throw new Error(`There is no sleep to be had here. There is "${await this.title()}".`);
     }
   }
 
-  async #sleep(): Promise<void> {
-    await this.choose('Sleep until you are well');
+  async #sleep(how: string): Promise<void> {
+    await this.choose(how);
     await this.#until(
       'the end of the sleep',
       '!/passed/.test(document.querySelector(".resting")?.textContent)',

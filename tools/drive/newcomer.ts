@@ -70,37 +70,43 @@ export class Newcomer {
   #knowsRest = false;
   #before = '';
 
-  private constructor(
+  /** `tell` hears what stands on the screen at every step. */
+  constructor(
     readonly player: KeyPlayer,
-    private readonly tell: (line: string) => void,
+    private readonly tell: (line: string) => void = () => {},
   ) {}
 
-  /** `tell` hears what stands on the screen at every step. */
   static async play(
     start: AppStart,
     calling: Calling,
     seed: number,
-    tell: (line: string) => void = () => {},
+    tell?: (line: string) => void,
   ): Promise<FirstHours> {
     const newcomer = new Newcomer(await KeyPlayer.start(start), tell);
     try {
-      return await newcomer.#live(calling, seed);
+      await newcomer.begins(calling, seed);
+      return await newcomer.earns();
     } catch (error) {
-      const surroundings = await newcomer.player.look().catch(() => 'not in the world yet');
-      tell(JSON.stringify(surroundings));
+      tell?.(await newcomer.player.tells());
       throw error;
     } finally {
       await newcomer.player.app.close();
     }
   }
 
-  async #live(calling: Calling, seed: number): Promise<FirstHours> {
+  /** From the title into the world. */
+  async begins(calling: Calling, seed: number): Promise<void> {
     const { player } = this;
     await player.looksThroughKeyhole();
     await player.read(SEEDED(seed));
     await player.fromTitle('New Game');
     await becomes(player, calling);
     await wakes(player, true);
+  }
+
+  /** Goes on until the first payment. */
+  async earns(): Promise<FirstHours> {
+    const { player } = this;
     const read: string[] = [];
     for (let step = 0; step < MOST_STEPS; step++) {
       const { gold } = await player.look();
@@ -109,14 +115,20 @@ export class Newcomer {
         const earned = gold - this.#owed;
         return { minutes: played / 60, deaths: this.#deaths, lost: this.#lost / 60, earned };
       }
-      const screen = await player.read<Screen>(SCREEN);
+      const card = await this.goesOn();
       // Who has done the work and goes back is owed the pay.
-      this.#owed = screen.card.startsWith('Go back to') ? gold : this.#owed;
-      if (read.at(-1) !== screen.card) read.push(screen.card);
-      this.tell([screen.card, screen.hint, screen.window ?? ''].join(' | ').slice(0, 200));
-      await this.#follow(screen);
+      this.#owed = card.startsWith('Go back to') ? gold : this.#owed;
+      if (read.at(-1) !== card) read.push(card);
     }
-    throw new Error(`A ${calling} was never paid. The card said: ${read.join(' | ')}`);
+    throw new Error(`Nobody ever paid. The card said: ${read.join(' | ')}`);
+  }
+
+  /** Reads what stands there and does it; answers what the card said. */
+  async goesOn(): Promise<string> {
+    const screen = await this.player.read<Screen>(SCREEN);
+    this.tell([screen.card, screen.hint, screen.window ?? ''].join(' | ').slice(0, 200));
+    await this.#follow(screen);
+    return screen.card;
   }
 
   /** Does what the screen says. */
@@ -147,12 +159,24 @@ export class Newcomer {
     if (this.#knowsRest && health < WEAK && (await player.sleeps())) return;
     const place = /^(?:Go back to|Speak to|Take the .+? to) (.+)$/.exec(card)?.[1]?.split(', ') ?? [];
     const inn = /^Ask for work: (.+)$/.exec(card)?.[1];
+    const [, foe, lair] = /^Defeat the (.+?)(?:: (.+))?$/.exec(card) ?? [];
+    const [, carrier] = /^Take the .+ from the dead (.+)$/.exec(card) ?? [];
+    const [, find] = /^Find the .+?: (.+)$/.exec(card) ?? [];
+    const [, goal] = /^(?:Go to|Be at) (.+?)(?: when the time comes)?$/.exec(card) ?? [];
     if (card.startsWith('Find a way out')) await this.#findWayOut();
     else if (inn) await this.#enter(inn);
     // The road leads there; whoever comes into town goes into the first inn.
     else if (/^Go to .+ and ask for work$/.test(card)) await player.goThrough(' Inn$', 'interior');
     else if (card.startsWith('Ask the people')) await this.#askForWork();
     else if (place.length > 1) await this.#callOn(place[0] ?? '', place[1] ?? '');
+    else if (foe) {
+      if (lair) await this.#enter(lair);
+      await player.does('fight', foe);
+    } else if (carrier) await player.does('use', 'loot', quoted(carrier));
+    else if (find) {
+      await this.#enter(find);
+      await player.does('use', 'loot');
+    } else if (goal) await this.#enter(goal);
     else await player.press('KeyW:1000');
   }
 
@@ -164,13 +188,13 @@ export class Newcomer {
     else await player.does('use', kind);
   }
 
-  /** Takes the first work for which somebody names a price. */
+  /** Takes the first work here in town for which somebody names a price. */
   async #askForWork(): Promise<void> {
     const { player } = this;
     await player.speaksAround(async () => {
       if (!(await player.asks(WORK))) return false;
       const { window } = await player.read<Screen>(SCREEN);
-      if (!window?.includes('gold')) return false;
+      if (!window?.includes('gold') || !window.includes('Here in town')) return false;
       await player.choose('Yes');
       return true;
     });

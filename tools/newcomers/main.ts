@@ -2,11 +2,13 @@
  * Plays the first hours again and again, as somebody who only follows the screen:
  * npm run newcomers -- --each 10            # ten of each calling; nine of ten must be paid within an hour of play
  * npm run newcomers -- --calling Mage --seed 7 --tell
+ * npm run newcomers -- --days                # to the morning of the third day; nothing may be lost on the way
  */
 
 import path from 'node:path';
 import { parseArgs } from 'node:util';
-import { CALLINGS, Newcomer } from '../drive/newcomer';
+import { CALLINGS, type Calling, Newcomer } from '../drive/newcomer';
+import { livesThreeDays } from '../drive/threeDays';
 
 const NINE_OF_TEN = 0.9;
 /** Minutes of play until the first payment, and those that a death may cost. */
@@ -18,32 +20,41 @@ const { values } = parseArgs({
     each: { type: 'string', default: '1' },
     calling: { type: 'string' },
     seed: { type: 'string', default: '1' },
+    days: { type: 'boolean', default: false },
     tell: { type: 'boolean', default: false },
   },
 });
 const each = Number(values.each);
-const dataFolder = path.resolve('build/province');
+const start = { dataFolder: path.resolve('build/province') };
+const tell = values.tell ? console.log : undefined;
 const callings = CALLINGS.filter((calling) => !values.calling || calling === values.calling);
+
+/** Plays once; answers what came of it, and whether that was good enough. */
+async function plays(calling: Calling, seed: number): Promise<readonly [isGood: boolean, told: string]> {
+  if (values.days) {
+    await livesThreeDays(start, calling, seed, tell);
+    return [true, 'the third day has come, and nothing is lost'];
+  }
+  const { minutes, deaths, lost, earned } = await Newcomer.play(start, calling, seed, tell);
+  const price = deaths === 0 ? 'no death' : `${deaths} deaths, ${lost.toFixed(1)} minutes lost at worst`;
+  return [
+    minutes <= LONGEST && lost <= MOST_LOST,
+    `${earned} gold after ${minutes.toFixed(0)} minutes, ${price}`,
+  ];
+}
+
 let failed = callings.length === 0;
 for (const calling of callings) {
-  let paid = 0;
+  let good = 0;
   for (let run = 0; run < each; run++) {
     const seed = Number(values.seed) + run;
-    try {
-      const { minutes, deaths, lost, earned } = await Newcomer.play(
-        { dataFolder },
-        calling,
-        seed,
-        values.tell ? console.log : undefined,
-      );
-      if (minutes <= LONGEST && lost <= MOST_LOST) paid++;
-      const price = deaths === 0 ? 'no death' : `${deaths} deaths, ${lost.toFixed(1)} minutes lost at worst`;
-      console.log(`${calling} ${seed}: ${earned} gold after ${minutes.toFixed(0)} minutes, ${price}`);
-    } catch (error) {
-      console.log(`${calling} ${seed}: ${(error as Error).message}`);
-    }
+    const [isGood, told] = await plays(calling, seed).catch(
+      (error: Error) => [false, error.message] as const,
+    );
+    if (isGood) good++;
+    console.log(`${calling} ${seed}: ${told}`);
   }
-  console.log(`${calling}: ${paid} of ${each}`);
-  if (paid < each * NINE_OF_TEN) failed = true;
+  console.log(`${calling}: ${good} of ${each}`);
+  if (good < each * NINE_OF_TEN) failed = true;
 }
 process.exit(failed ? 1 : 0);

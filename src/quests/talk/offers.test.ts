@@ -60,6 +60,15 @@ it('has something for a newcomer on any day, and offers what is made for them fi
   expect(days.map(() => drawOffer(engine, HOST, player(1))?.definition.key)).toEqual(days.map(() => 'EASY'));
 });
 
+it('leaves the first errand of a newcomer to the hosts: guests have something from the second one on', () => {
+  const { engine } = begin(`${LIST}TAME, Commoners, N, 0, 0, , 0, 0\n`);
+  const guests = Array.from({ length: 12 }, (_, n) => ({ ...HOST, npc: `guest ${n}`, group: 'Commoners' }));
+  const haveWork = (level: number) => guests.some((guest) => givesWork(engine, guest, player(level)));
+  expect([haveWork(1), haveWork(5)]).toEqual([false, true]);
+  engine.startQuestImmediate(drawOffer(engine, HOST, player(1))!);
+  expect(haveWork(1)).toBe(true);
+});
+
 it('names what is still to be done where a guild has no more than that', () => {
   const { engine } = begin('EASY, FightersGuild, N, 0, 0, , 0, 3\nHARD, FightersGuild, N, 0, 0, , 3, 0\n');
   const [host, other] = ['host', 'other'].map((npc) => ({ ...HOST, npc, group: 'FightersGuild' }));

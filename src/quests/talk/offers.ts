@@ -67,12 +67,23 @@ function hasWorkToday(npc: string, day: number): boolean {
 export const firstErrands = (engine: QuestEngine, giver: QuestGiver, player: Applicant): readonly PackRow[] =>
   openOffers(engine, giver, player).filter(({ until }) => until > 0);
 
+/** New in the land, and nobody has given them anything to do yet. */
+function isUnproved({ library, quests, ended }: QuestEngine, { level }: Applicant): boolean {
+  const work = new Set(library.rows.map(({ name }) => name));
+  const had = [
+    ...[...quests.values()].map(({ definition }) => definition.key),
+    ...ended.map(({ key }) => key),
+  ];
+  return library.rows.some(({ until }) => until >= level) && !had.some((key) => work.has(key));
+}
+
 /**
- * Guilds always have work, others one day in three, and for a newcomer at once; nobody gives a second task before the
- * first is done.
+ * Guilds always have work, others one day in three, and an innkeeper for a newcomer at once. Nobody gives a second task
+ * before the first is done, and people at large entrust nothing to whoever has not done something for a host before.
  */
 export function givesWork(engine: QuestEngine, giver: QuestGiver, player: Applicant): boolean {
   if ([...engine.quests.values()].some(({ questor }) => questor === giver.npc)) return false;
+  if (giver.group === 'Commoners' && isUnproved(engine, player)) return false;
   const day = Math.floor(engine.host.now() / MINUTES_PER_DAY);
   return (
     !SOCIAL_GROUPS.includes(giver.group) ||

@@ -21,6 +21,9 @@ export { REQUIRED_KELTH2 };
 /** Bytes kept in memory for whoever asks next; the oldest go first. */
 const MEMORY_BYTES = 64e6;
 
+/** Milliseconds before a file that was broken off is asked for again. */
+const BREATH = 150;
+
 /** The player has given the page another folder. */
 export const folderChanged = new Emitter();
 
@@ -70,10 +73,21 @@ async function storedBytes(name: string): Promise<Uint8Array | null> {
   }
 }
 
-/** The file from whoever serves the page, or null when they have none. */
+/**
+ * The file from whoever serves the page, or null when they have none. Browsers break off what is under way when the
+ * computer joins another network, even if it comes from this machine: such a file is asked for again.
+ */
 export async function fetchKelth2Bytes(name: string): Promise<Uint8Array | null> {
-  const response = await fetch(new URL(`kelth2/${name}`, appRoot ?? globalThis.location.href));
-  return response.ok ? new Uint8Array(await response.arrayBuffer()) : null;
+  const address = new URL(`kelth2/${name}`, appRoot ?? globalThis.location.href);
+  for (let more = 3; ; more--) {
+    try {
+      const response = await fetch(address);
+      return response.ok ? new Uint8Array(await response.arrayBuffer()) : null;
+    } catch (error) {
+      if (more === 0) throw error;
+      await new Promise((resolve) => setTimeout(resolve, BREATH));
+    }
+  }
 }
 
 // --- Is there a data folder, and can this build read it?

@@ -16,6 +16,8 @@ const CELL_METRES = TOWN_BLOCK_METRES / MAP_CELLS;
 const WAY = 255;
 const WAYS: readonly number[] = [GROUND.Cobbles, GROUND.Track, GROUND.Planks];
 const MIDDLE = TOWN_BLOCK_METRES / 2;
+/** Metres before the door of a dungeon, and to each side, where nothing grows: one comes out into the open. */
+const DOORSTEP = { ahead: 14, aside: 2.5 } as const;
 
 export type Facing = 'north' | 'east' | 'south' | 'west';
 const YAW: Record<Facing, number> = { north: 0, east: Math.PI / 2, south: Math.PI, west: -Math.PI / 2 };
@@ -33,6 +35,8 @@ export class BlockBuilder {
   readonly #map = new Uint8Array(MAP_CELLS ** 2);
   readonly #buildings: TownBuilding[] = [];
   readonly #posts = new Set<string>();
+  /** Thresholds of the ways down, and where they look. */
+  readonly #ways: { readonly at: Vec3; readonly yaw: number }[] = [];
   readonly #lots: { readonly name: DesignName; readonly area: readonly (readonly number[])[] }[] = [];
   readonly name: string;
   readonly scenery: Stage;
@@ -143,6 +147,7 @@ export class BlockBuilder {
   /** A way down into the dungeon that lies under this place. */
   way(name: EntranceName, x: number, z: number, yaw: number): void {
     const { draw, at, width, height } = ENTRANCES[name];
+    this.#ways.push({ at: placed(at, [x, 0, z], yaw), yaw });
     this.at([x, 0, z], yaw, (stage) => {
       stage.model(stage.store.named(`entrance ${name}`, draw), [0, 0, 0]);
       stage.portal({ to: 'dungeon', position: at, yaw: 0, width, height });
@@ -174,8 +179,18 @@ export class BlockBuilder {
       // Multiples of these two numbers fill a square without clumps.
       const u = (i * 0.7549 + x[0] * 0.013) % 1;
       const v = (i * 0.5698 + z[0] * 0.017) % 1;
-      this.plant(size, i * 5 + Math.round(x[0]), x[0] + u * (x[1] - x[0]), z[0] + v * (z[1] - z[0]));
+      const at = [x[0] + u * (x[1] - x[0]), z[0] + v * (z[1] - z[0])] as const;
+      if (size === 'grass' || !this.#isDoorstep(...at)) this.plant(size, i * 5 + Math.round(x[0]), ...at);
     }
+  }
+
+  #isDoorstep(x: number, z: number): boolean {
+    return this.#ways.some(({ at, yaw }) => {
+      const [east, north] = [x - at[0], z - at[2]];
+      const ahead = east * Math.sin(yaw) + north * Math.cos(yaw);
+      const aside = east * Math.cos(yaw) - north * Math.sin(yaw);
+      return ahead > 0 && ahead < DOORSTEP.ahead && Math.abs(aside) < DOORSTEP.aside;
+    });
   }
 
   /** A fence or low wall between two points, with a post at each; runs that meet share theirs. */

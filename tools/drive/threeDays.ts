@@ -1,0 +1,115 @@
+/**
+ * The first days of a life, from the cell to the morning of the third: work, a bed, and a day of one's own kind. The game is
+ * closed after every night and continued, and then everything has to be there still.
+ */
+
+import { mkdtempSync, rmSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { createFileStorage } from '../../app/lib/fileStorage';
+import type { Json } from '../../src/core/saveSection';
+import { QUICK_SAVE_SLOT, type Save, SaveSlots } from '../../src/systems/saves/saveSlots';
+import type { AppStart } from './app';
+import { KeyPlayer } from './keyPlayer';
+import { type Calling, Newcomer } from './newcomer';
+
+const NIGHTS = 2;
+/** Deeds of a day, as the card on the screen asks for them. */
+const DEEDS = 12;
+/** What goes on by itself between a save and the next: time, whatever hangs on it, and the stories that wait for it. */
+const FLOWS =
+  /^(clock|weather|place|wayfarers|foes)\b|^quest\.quests\.\d+\.(resources|tasks)|^questJournal\.changed|[mM]inute|[tT]ime|fatigue/;
+
+/** What the calling adds to a day. */
+const OWN_WORK: Readonly<Record<Calling, (player: KeyPlayer) => Promise<unknown>>> = {
+  Warrior: async (player) => {
+    for (let blow = 0; blow < 5; blow++) await player.press('KeyZ:100');
+  },
+  Archer: (player) => player.press('KeyZ'),
+  /** Has a hand in somebody's pocket. */
+  Thief: async (player) => {
+    await player.press('F1');
+    await player.does('use', 'person');
+    await player.takesLeave();
+    await player.press('F2');
+  },
+  Mage: async (player) => {
+    for (let spell = 0; spell < 3; spell++) await player.press('KeyQ:100');
+  },
+};
+
+/** Throws where something is lost, or the log is not empty. `tell` hears what happens. */
+export async function livesThreeDays(
+  start: AppStart,
+  calling: Calling,
+  seed: number,
+  tell: (line: string) => void = () => {},
+): Promise<void> {
+  const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-days-'));
+  let player = await KeyPlayer.start({ ...start, storageRoot });
+  try {
+    let newcomer = new Newcomer(player, tell);
+    await newcomer.begins(calling, seed);
+    await newcomer.earns();
+    for (let night = 1; night <= NIGHTS; night++) {
+      await sleepsAtInn(player);
+      const evening = await keeps(player, storageRoot);
+      await player.app.close();
+      player = await KeyPlayer.start({ ...start, storageRoot });
+      newcomer = new Newcomer(player, tell);
+      await player.looksThroughKeyhole();
+      await player.fromTitle('Continue');
+      await player.inWorld();
+      const morning = await keeps(player, storageRoot);
+      const lost = differences(evening.sections, morning.sections).filter((line) => !FLOWS.test(line));
+      if (lost.length > 0) throw new Error(`After night ${night} it is not as it was: ${lost.join('; ')}`);
+      tell(`Night ${night} is over: ${morning.info.place}, ${morning.info.gold} gold.`);
+      await OWN_WORK[calling](player);
+      for (let deed = 0; deed < DEEDS && night < NIGHTS; deed++) await newcomer.goesOn();
+    }
+  } catch (error) {
+    tell(await player.tells());
+    throw error;
+  } finally {
+    await player.app.close();
+    rmSync(storageRoot, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+  }
+}
+
+async function sleepsAtInn(player: KeyPlayer): Promise<void> {
+  await player.takesLeave();
+  if (!/ Inn\b/.test((await player.look()).place)) {
+    if ((await player.look()).mode !== 'exterior') await player.goThrough('', 'exterior');
+    await player.goThrough(' Inn$', 'interior');
+  }
+  await player.askFor('A room for the night');
+  await player.window('A room for the night');
+  await player.choose('One night');
+  await player.takesLeave();
+  await player.sleep('Sleep until morning');
+}
+
+/** Saves, and reads what lies on the disk. */
+async function keeps(player: KeyPlayer, folder: string): Promise<Save> {
+  const slots = new SaveSlots(createFileStorage(folder, { readTtlMs: 0 }));
+  const before = slots.read(QUICK_SAVE_SLOT);
+  await player.takesLeave();
+  await player.press('F9');
+  const answer = slots.read(QUICK_SAVE_SLOT);
+  if (!answer.ok) throw new Error(`The save is ${answer.fault}.`);
+  if (before.ok && before.save.info.stamp === answer.save.info.stamp) throw new Error('Nothing was saved.');
+  const { errors } = player.app;
+  if (errors.length > 0) throw new Error(`The log has errors: ${errors.join('; ')}`);
+  return answer.save;
+}
+
+/** Where two values part, as paths. What has only come to it, a letter for one, is no loss. */
+function differences(before: Json | undefined, after: Json | undefined, at = ''): readonly string[] {
+  if (before !== null && after !== null && typeof before === 'object' && typeof after === 'object') {
+    const there = after as Readonly<Record<string, Json>>;
+    return Object.entries(before).flatMap(([key, value]) =>
+      differences(value, there[key], at === '' ? key : `${at}.${key}`),
+    );
+  }
+  return before === after ? [] : [`${at}: ${JSON.stringify(before)} is ${JSON.stringify(after)}`];
+}
