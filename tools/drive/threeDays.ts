@@ -3,12 +3,11 @@
  * closed after every night and continued, and then everything has to be there still.
  */
 
-import { mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { createFileStorage } from '../../app/lib/fileStorage';
+import { SAVES_DIR } from '../../app/lib/fileStorage';
 import type { Json } from '../../src/core/saveSection';
-import { QUICK_SAVE_SLOT, type Save, SaveSlots } from '../../src/systems/saves/saveSlots';
 import type { AppStart } from './app';
 import { KeyPlayer } from './keyPlayer';
 import { type Calling, Newcomer } from './newcomer';
@@ -89,18 +88,26 @@ async function sleepsAtInn(player: KeyPlayer): Promise<void> {
   await player.sleep('Sleep until morning');
 }
 
-/** Saves, and reads what lies on the disk. */
+interface Save {
+  readonly info: { readonly stamp: string; readonly place: string; readonly gold: number };
+  readonly sections: Json;
+}
+
+/** What the quick-save key has left on the disk. */
+function quickSave(folder: string): Save | null {
+  const file = path.join(folder, SAVES_DIR, 'SAVE0', 'SaveData.txt');
+  return existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as Save) : null;
+}
+
 async function keeps(player: KeyPlayer, folder: string): Promise<Save> {
-  const slots = new SaveSlots(createFileStorage(folder, { readTtlMs: 0 }));
-  const before = slots.read(QUICK_SAVE_SLOT);
+  const before = quickSave(folder)?.info.stamp;
   await player.takesLeave();
   await player.press('F9');
-  const answer = slots.read(QUICK_SAVE_SLOT);
-  if (!answer.ok) throw new Error(`The save is ${answer.fault}.`);
-  if (before.ok && before.save.info.stamp === answer.save.info.stamp) throw new Error('Nothing was saved.');
+  const save = quickSave(folder);
+  if (!save || save.info.stamp === before) throw new Error('Nothing was saved.');
   const { errors } = player.app;
   if (errors.length > 0) throw new Error(`The log has errors: ${errors.join('; ')}`);
-  return answer.save;
+  return save;
 }
 
 /** Where two values part, as paths. What has only come to it, a letter for one, is no loss. */

@@ -125,11 +125,11 @@ export class TownTalk {
       about,
       greeting:
         world.hooks.greeting.ask(person) ?? t(greetingFor(meeting, random), { name: world.player.name }),
-      // Read anew after each answer: whoever has joined a guild may ask for more.
+      // Read anew after each answer: whoever has joined a guild may ask for more. Small talk comes after what one has come for.
       topics: () => [
         ...this.services.topics(person, who),
-        ...asking,
         ...world.hooks.talkTopics.flatMap((more) => more(person)),
+        ...asking,
       ],
     });
   }
