@@ -240,6 +240,24 @@ export class KeyPlayer {
     return true;
   }
 
+  /** Sets out for where the quest on the screen leads: that place stands first on the map. */
+  async travelsToErrand(): Promise<void> {
+    const { mode, place } = await this.look();
+    if (mode !== 'exterior') await this.goThrough('', 'exterior');
+    await this.press('KeyV');
+    await this.hears('(your errand)');
+    await this.press('Enter');
+    await this.choose('Set out');
+    const isThere = `(${IN_WORLD}) && hands.look().place !== ${JSON.stringify(place)}`;
+    await this.#until('the end of the journey', isThere, 120);
+  }
+
+  /** Lets the game go on for so many seconds of its own time. */
+  async waits(seconds: number): Promise<void> {
+    const until = (await this.read<number>('hands.played')) + seconds;
+    await this.#until('time to pass', `hands.played >= ${until}`, 120);
+  }
+
   /** Saves, and does something dangerous: whoever falls goes back to the save and tries again. */
   async dare(what: string, part: () => Promise<boolean>): Promise<void> {
     await this.press('F9');

@@ -58,6 +58,16 @@ const MOST_STEPS = 120;
 const WEAK = 60;
 const EXPLORING = ['door', 'loot', 'person', 'lever', 'portal'] as const;
 const WORK = 'Is there any work?';
+/** A house, and its town where that is another one. */
+const WHERE = '(?<house>[^,]+)(?:, (?<town>.+))?';
+/** What the card of an errand may ask for. */
+const WISHES = [
+  'Take the (?<thing>.+) from the dead (?<carrier>.+)',
+  `(?:Go back to|Speak to|Take the .+? to) (?<who>[^,]+), ${WHERE}`,
+  `Defeat the (?<foe>[^:]+)(?:: ${WHERE})?`,
+  `Find the (?<thing>[^:]+): ${WHERE}`,
+  `(?:Go to|Be at) ${WHERE}`,
+].map((form) => new RegExp(`^${form}$`));
 
 export class Newcomer {
   #deaths = 0;
@@ -157,27 +167,25 @@ export class Newcomer {
     }
     if (/Rest, and your wounds close/.test(hint)) this.#knowsRest = true;
     if (this.#knowsRest && health < WEAK && (await player.sleeps())) return;
-    const place = /^(?:Go back to|Speak to|Take the .+? to) (.+)$/.exec(card)?.[1]?.split(', ') ?? [];
     const inn = /^Ask for work: (.+)$/.exec(card)?.[1];
-    const [, foe, lair] = /^Defeat the (.+?)(?:: (.+))?$/.exec(card) ?? [];
-    const [, carrier] = /^Take the .+ from the dead (.+)$/.exec(card) ?? [];
-    const [, find] = /^Find the .+?: (.+)$/.exec(card) ?? [];
-    const [, goal] = /^(?:Go to|Be at) (.+?)(?: when the time comes)?$/.exec(card) ?? [];
     if (card.startsWith('Find a way out')) await this.#findWayOut();
     else if (inn) await this.#enter(inn);
     // The road leads there; whoever comes into town goes into the first inn.
     else if (/^Go to .+ and ask for work$/.test(card)) await player.goThrough(' Inn$', 'interior');
     else if (card.startsWith('Ask the people')) await this.#askForWork();
-    else if (place.length > 1) await this.#callOn(place[0] ?? '', place[1] ?? '');
-    else if (foe) {
-      if (lair) await this.#enter(lair);
-      await player.does('fight', foe);
-    } else if (carrier) await player.does('use', 'loot', quoted(carrier));
-    else if (find) {
-      await this.#enter(find);
-      await player.does('use', 'loot');
-    } else if (goal) await this.#enter(goal);
-    else await player.press('KeyW:1000');
+    else await this.#runErrand(card);
+  }
+
+  async #runErrand(card: string): Promise<void> {
+    const { player } = this;
+    const wish = WISHES.map((form) => form.exec(card)?.groups).find((found) => found !== undefined);
+    if (!wish) return player.press('KeyW:1000');
+    const { town, house, who, foe, thing, carrier } = wish;
+    if (town) return player.travelsToErrand();
+    if (house) await this.#enter(house);
+    if (who) await player.does('use', 'person', quoted(who));
+    else if (foe) await player.does('fight', foe);
+    else if (thing) await player.does('use', 'loot', quoted(carrier ?? ''));
   }
 
   /** One thing after another, as they are met: doors, what lies about, people, levers, and the light of day. */
@@ -207,10 +215,5 @@ export class Newcomer {
     if (place.startsWith(house)) return;
     if (mode !== 'exterior') await player.goThrough('', 'exterior');
     await player.goThrough(quoted(house), 'interior');
-  }
-
-  async #callOn(name: string, house: string): Promise<void> {
-    await this.#enter(house);
-    await this.player.does('use', 'person', quoted(name));
   }
 }

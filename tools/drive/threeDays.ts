@@ -17,7 +17,10 @@ const NIGHTS = 2;
 const DEEDS = 12;
 /** What goes on by itself between a save and the next: time, whatever hangs on it, and the stories that wait for it. */
 const FLOWS =
-  /^(clock|weather|place|wayfarers|foes)\b|^quest\.quests\.\d+\.(resources|tasks)|^questJournal\.changed|[mM]inute|[tT]ime|fatigue/;
+  /^(clock|weather|place|wayfarers|foes)\b|^quest\.quests\.\d+\.(resources|tasks)|^questJournal\.changed|^character\.survival|[mM]inute|[tT]ime|fatigue/;
+
+/** Seconds in which more than a minute of the game passes. */
+const AWAKE = 6;
 
 /** What the calling adds to a day. */
 const OWN_WORK: Readonly<Record<Calling, (player: KeyPlayer) => Promise<unknown>>> = {
@@ -86,6 +89,8 @@ async function sleepsAtInn(player: KeyPlayer): Promise<void> {
   await player.choose('One night');
   await player.takesLeave();
   await player.sleep('Sleep until morning');
+  // Whoever has just got up is not quite themselves.
+  await player.waits(AWAKE);
 }
 
 interface Save {

@@ -1,5 +1,6 @@
 import { travelLoadingCaption } from '../../rules/travel/loadingCaption';
 import { listScreenshots } from '../../systems/saves/screenshots';
+import { focusFirst } from '../parts/window';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
 
 export interface LoadingScreen {
@@ -27,6 +28,8 @@ export function showLoading(): LoadingScreen {
     },
     lift: () => {
       for (const element of beneath) element.inert = false;
+      // A window that opened meanwhile could not take the light.
+      focusFirst(document.querySelector<HTMLElement>('.layer:not([inert]) > .window > .body'));
       cover.classList.add('lifted');
       setTimeout(() => cover.remove(), 700);
     },
