@@ -163,9 +163,12 @@ export function readAnimationTable(raw: unknown): AnimationTable {
 
 /** A curve's value at a time; before the first real key it is the start value. */
 export function curveAt(keys: readonly StreamedKey[], time: number): number {
-  const key = keys.findLast(([at]) => at <= time) ?? keys[0];
+  let last = keys.length - 1;
+  while (last > 0 && keys[last]![0] > time) last--;
+  const key = keys[last];
   if (!key) return 0;
-  const [at, a, b, c, value] = key;
-  const u = time - at;
-  return a === 0 && b === 0 && c === 0 ? value : ((a * u + b) * u + c) * u + value;
+  const u = time - key[0];
+  return key[1] === 0 && key[2] === 0 && key[3] === 0
+    ? key[4]
+    : ((key[1] * u + key[2]) * u + key[3]) * u + key[4];
 }

@@ -1,14 +1,18 @@
 /** One event that others listen to. */
 export class Emitter<Args extends readonly unknown[] = []> {
-  private readonly listeners = new Set<(...args: Args) => void>();
+  /** Never changed, only replaced: whoever is told while it changes is one of those who listened before. */
+  private listeners: readonly ((...args: Args) => void)[] = [];
 
   /** Answers the function that stops the listening. */
   on(listener: (...args: Args) => void): () => void {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
+    const others = () => this.listeners.filter((other) => other !== listener);
+    this.listeners = [...others(), listener];
+    return () => {
+      this.listeners = others();
+    };
   }
 
   emit(...args: Args): void {
-    for (const listener of [...this.listeners]) listener(...args);
+    for (const listener of this.listeners) listener(...args);
   }
 }

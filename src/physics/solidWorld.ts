@@ -1,6 +1,7 @@
 /** Everything solid in a scene: buckets of triangles that come and go, and the ground beneath them. */
 
 import type { PositionHolder } from '../core/floatingOrigin';
+import { lengthOf } from '../core/maths/scalar';
 import type { Vec3 } from '../core/units';
 import type { RayHit, SceneCollider, SphereOverlap } from './collider';
 import { type BucketGrid, type ColliderBox, colliderBuckets, type EmptyBucketGrid } from './colliderBuckets';
@@ -191,7 +192,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
   }
 
   raycast(origin: Vec3, direction: Vec3, maxDistance: number): number {
-    const length = Math.hypot(direction[0], direction[1], direction[2]);
+    const length = lengthOf(lengthOf(direction[0], direction[1]), direction[2]);
     if (!(length > 0)) return Infinity;
     const dx = direction[0] / length;
     const dy = direction[1] / length;
@@ -202,12 +203,23 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     this.#hitBucket = null;
     this.#hitField = null;
     let nearest = this.#rayThroughBuckets(ox, oy, oz, dx, dy, dz, maxDistance);
+    // What lies aside of a short ray costs no more than a look. For an endless one nothing does.
+    const toX = ox + dx * nearest;
+    const toZ = oz + dz * nearest;
+    const west = Math.min(ox, toX);
+    const east = Math.max(ox, toX);
+    const south = Math.min(oz, toZ);
+    const north = Math.max(oz, toZ);
     for (const bucket of this.#late) {
-      if (bucket.stamp !== this.#stamp && isOnWay(bucket, ox, oz, dx, dz, nearest)) {
+      if (bucket.stamp === this.#stamp || bucket.x0 > east || bucket.x1 < west) continue;
+      if (bucket.z0 > north || bucket.z1 < south) continue;
+      if (isOnWay(bucket, ox, oz, dx, dz, nearest)) {
         nearest = this.#meet(bucket, ox, oy, oz, dx, dy, dz, nearest);
       }
     }
     for (const field of this.#fields.values()) {
+      if (field.x > east || field.x + field.extent < west) continue;
+      if (field.z > north || field.z + field.extent < south) continue;
       const distance = field.raycast(ox, oy, oz, dx, dy, dz, nearest);
       if (distance >= nearest) continue;
       nearest = distance;
@@ -354,7 +366,9 @@ export class SolidWorld implements SceneCollider, PositionHolder {
           const here = grid.buckets[row * grid.bx + column];
           if (!here) continue;
           for (const bucket of here) {
-            if (bucket.stamp !== stamp) this.#gatherFrom(bucket, x0, y0, z0, x1, y1, z1, into);
+            if (bucket.stamp === stamp || bucket.x0 > east || bucket.x1 < west) continue;
+            if (bucket.z0 > north || bucket.z1 < south) continue;
+            this.#gatherFrom(bucket, x0, y0, z0, x1, y1, z1, into);
           }
         }
       }
@@ -365,6 +379,8 @@ export class SolidWorld implements SceneCollider, PositionHolder {
       this.#gatherFrom(bucket, x0, y0, z0, x1, y1, z1, into);
     }
     for (const field of this.#fields.values()) {
+      if (east < field.x || west > field.x + field.extent) continue;
+      if (north < field.z || south > field.z + field.extent) continue;
       field.gather(west, south, east, north, this.#sx, this.#sy, this.#sz, into);
     }
     return into.count;

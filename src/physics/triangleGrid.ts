@@ -103,14 +103,18 @@ export class TriangleGrid {
   /** Distance to the first triangle along a direction of length 1; `limit` when there is none before it. */
   raycast(ox: number, oy: number, oz: number, dx: number, dy: number, dz: number, limit: number): number {
     const cell = this.#cell;
-    const [minX, minY, minZ] = this.min;
+    const minX = this.min[0];
+    const minY = this.min[1];
+    const minZ = this.min[2];
     // Where the ray enters and leaves the grid.
     let enter = 0;
     let leave = limit;
     const idx = 1 / dx;
     const idy = 1 / dy;
     const idz = 1 / dz;
-    const [maxX, maxY, maxZ] = this.max;
+    const maxX = this.max[0];
+    const maxY = this.max[1];
+    const maxZ = this.max[2];
     if (dx !== 0) {
       const a = (minX - ox) * idx;
       const b = (maxX - ox) * idx;

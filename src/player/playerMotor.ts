@@ -6,7 +6,7 @@
 import { Emitter } from '../core/emitter';
 import type { PositionHolder } from '../core/floatingOrigin';
 import { copyPoint, shiftPoint } from '../core/maths/points';
-import { clamp, mix } from '../core/maths/scalar';
+import { clamp, lengthOf, mix } from '../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../core/units';
 import { BodySpace, type NearbyTriangles } from '../physics/bodySpace';
 import type { ColliderQueries } from '../physics/collider';
@@ -199,7 +199,7 @@ export class PlayerMotor implements PositionHolder {
     this.#sinceJumpWish += MOTOR_STEP;
     this.#sinceGround = this.grounded ? 0 : this.#sinceGround + MOTOR_STEP;
 
-    const speed = Math.hypot(velocity[0], velocity[1], velocity[2]) * MOTOR_STEP + 0.1;
+    const speed = lengthOf(lengthOf(velocity[0], velocity[1]), velocity[2]) * MOTOR_STEP + 0.1;
     const side = this.radius + speed + 0.2;
     this.#space.gather(
       this.collider,
@@ -249,7 +249,7 @@ export class PlayerMotor implements PositionHolder {
 
   #chooseHeight(wish: MotorWish): void {
     if (!this.crouching && !wish.crouch && this.grounded) {
-      const length = Math.hypot(wish.x, wish.z);
+      const length = lengthOf(wish.x, wish.z);
       if (length > 0.1) headDip(this, wish.x / length, wish.z / length);
     }
     if (this.standCapsule > size.TALL) bendUnder(this, wish);
@@ -262,7 +262,7 @@ export class PlayerMotor implements PositionHolder {
 
   #walkOrFall(wish: MotorWish): void {
     const { velocity } = this;
-    const length = Math.hypot(wish.x, wish.z);
+    const length = lengthOf(wish.x, wish.z);
     const top = this.#topSpeed(wish) * length;
     const wishX = length > 0 ? (wish.x / length) * top : 0;
     const wishZ = length > 0 ? (wish.z / length) * top : 0;
@@ -296,7 +296,7 @@ export class PlayerMotor implements PositionHolder {
     const aside = this.#giveWay();
     const dx = velocity[0] * MOTOR_STEP + aside[0];
     const dz = velocity[2] * MOTOR_STEP + aside[1];
-    const moves = Math.max(1, Math.ceil(Math.hypot(dx, dz) / LONGEST_MOVE));
+    const moves = Math.max(1, Math.ceil(lengthOf(dx, dz) / LONGEST_MOVE));
     for (let move = 0; move < moves; move++) {
       const [x, y, z] = pos;
       pos[0] += dx / moves;

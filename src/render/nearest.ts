@@ -5,17 +5,18 @@
 export class Nearest<T> {
   count = 0;
   readonly #things: (T | undefined)[] = [];
-  #distances = new Float32Array(32);
+  #distances = new Int32Array(32);
 
   clear(): void {
     this.#things.fill(undefined, 0, this.count);
     this.count = 0;
   }
 
+  /** Distances are whole metres. */
   add(thing: T, distance: number): void {
     let at = this.count++;
     if (at === this.#distances.length) {
-      const more = new Float32Array(at * 2);
+      const more = new Int32Array(at * 2);
       more.set(this.#distances);
       this.#distances = more;
     }

@@ -328,11 +328,16 @@ export class Renderer implements PositionHolder {
     this.#seconds = (this.#seconds + seconds) % HOUR;
     this.#environment = environment;
     this.#gpu.drawCalls = 0;
-    this.#gpu.triangles = 0;
+    this.#gpu.corners = 0;
     if (this.#lost) return;
     this.#frame.fit(this.canvas.width, this.canvas.height, this.#look);
     const far = this.#landReach * 1.5 * MAP_PIXEL_METRES;
     this.#view.set(camera, this.#frame.width / this.#frame.height, far);
+  }
+
+  /** Whether anything so near to a point may be seen; between the two, for whoever has many parts to draw. */
+  sees(point: Vec3, reach: number): boolean {
+    return this.#view.seesAround(point, reach, reach, reach);
   }
 
   /** Between the two; the matrix is column-major. */
@@ -371,7 +376,7 @@ export class Renderer implements PositionHolder {
     this.#figures = {
       scriptMs: performance.now() - this.#startedAt,
       draws: this.#gpu.drawCalls,
-      triangles: this.#gpu.triangles,
+      triangles: this.#gpu.corners / 3,
     };
   }
 

@@ -96,20 +96,21 @@ export class View {
     return this.distanceToBox(box, origin) < this.far;
   }
 
+  /** In whole metres: a fraction makes a number that is garbage once it has been handed on. */
   distanceToBox(box: ArrayLike<number>, origin: Vec3): number {
     const y = this.eye[1]! - origin[1];
     const dy = Math.max(box[1]! - y, y - box[4]!, 0);
     const level = this.levelDistanceToBox(box, origin);
-    return Math.sqrt(level * level + dy * dy);
+    return Math.floor(Math.sqrt(level * level + dy * dy));
   }
 
-  /** As the map shows it, however high the eye is. */
+  /** As the map shows it, however high the eye is; in whole metres, too. */
   levelDistanceToBox(box: ArrayLike<number>, origin: Vec3): number {
     const x = this.eye[0]! - origin[0];
     const z = this.eye[2]! - origin[2];
     const dx = Math.max(box[0]! - x, x - box[3]!, 0);
     const dz = Math.max(box[2]! - z, z - box[5]!, 0);
-    return Math.sqrt(dx * dx + dz * dz);
+    return Math.floor(Math.sqrt(dx * dx + dz * dz));
   }
 
   /** Where a point lies from the eye, as programs ask for it; the next question overwrites the answer. */

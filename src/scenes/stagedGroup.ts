@@ -4,6 +4,7 @@ import type { PlacedFlat, PlacedLight, PlacedModel, Portal, ScenePart } from '..
 import { lookOfPicture } from '../core/codes/people';
 import { BLOCK_NATURE_ARCHIVE } from '../core/codes/textures';
 import type { PositionHolder } from '../core/floatingOrigin';
+import { lengthOf } from '../core/maths/scalar';
 import type { Steps } from '../core/steps';
 import type { MutableVec3, Vec3 } from '../core/units';
 import type { FlatPlacement, Light, PlacedMesh, Standing, StaticsOptions } from '../render/types';
@@ -150,12 +151,15 @@ export class StagedGroup implements PositionHolder {
     return found && (this.options.swaps?.get(found) ?? found);
   }
 
-  /** Files the walls of a part for whoever walks here soon; true when there was something to do. */
-  prepareToTouch(): boolean {
-    if (this.#filed) return false;
+  /** All its walls are filed. */
+  get isFiled(): boolean {
+    return this.#filed;
+  }
+
+  /** Files the walls of a part for whoever walks here soon, until all are filed. */
+  prepareToTouch(): void {
     const filesMore = this.#buckets.some((bucket) => this.stage.collider.prepare(bucket));
     this.#filed = this.#stands && !filesMore;
-    return filesMore;
   }
 
   /** A point of the group, or of a part that stands in it, as the scene has it now. */
@@ -201,6 +205,11 @@ export class StagedGroup implements PositionHolder {
     for (const part of this.#moving) part.offsetOrigin(dx, dy, dz);
   }
 
+  /** Something in it does; most of a town stands still for good. */
+  get moves(): boolean {
+    return this.#moving.length > 0;
+  }
+
   update(seconds: number): void {
     for (const actions of this.#actions) actions.update(seconds);
   }
@@ -219,7 +228,7 @@ export class StagedGroup implements PositionHolder {
   /** Between the renderer's `beginFrame` and `endFrame`. */
   draw(eye: Vec3): void {
     for (const { gpu, matrix } of this.#moving) {
-      if (Math.hypot(matrix[12]! - eye[0], matrix[14]! - eye[2]) > SEEN_METRES) continue;
+      if (lengthOf(matrix[12]! - eye[0], matrix[14]! - eye[2]) > SEEN_METRES) continue;
       this.stage.art.renderer.drawMesh(gpu, matrix, null);
     }
   }

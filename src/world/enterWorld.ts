@@ -269,6 +269,9 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   return { end };
 };
 
+/** Seconds between two looks at what has a mark: the strip itself follows the eye in every frame. */
+const MARKS_EVERY = 0.1;
+
 function showHud(world: WorldRuntime, fights: Fights, stage: HTMLElement, features: Features): void {
   const hud = features.add(new Hud(stage));
   const flash = features.add(new HurtFlash(stage));
@@ -277,12 +280,21 @@ function showHud(world: WorldRuntime, fights: Fights, stage: HTMLElement, featur
   });
   const marks: CompassMark[] = [];
   const party: PartyMember[] = [];
-  const stop = world.drawn.on(() => {
+  let untilLook = 0;
+  const lookAgain = () => {
+    untilLook = 0;
+  };
+  features.add({ end: world.origin.register({ offsetOrigin: lookAgain }) });
+  const stop = world.drawn.on((seconds) => {
     const { camera } = world.control;
-    marks.length = 0;
-    for (const more of world.hooks.compassMarks) marks.push(...more());
-    party.length = 0;
-    for (const more of world.hooks.party) party.push(...more());
+    untilLook -= seconds;
+    if (untilLook <= 0) {
+      untilLook = MARKS_EVERY;
+      marks.length = 0;
+      for (const more of world.hooks.compassMarks) marks.push(...more());
+      party.length = 0;
+      for (const more of world.hooks.party) party.push(...more());
+    }
     hud.update({
       player: world.player,
       eye: [camera.position[0], camera.position[2]],

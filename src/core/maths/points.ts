@@ -1,6 +1,7 @@
 /** Points that are changed in place: nothing is allocated, and no axis forgotten. */
 
 import type { MutableVec3, Vec3 } from '../units';
+import { lengthOf } from './scalar';
 
 export function copyPoint(to: MutableVec3, from: Vec3): void {
   to[0] = from[0];
@@ -15,7 +16,7 @@ export function shiftPoint(point: MutableVec3, dx: number, dy: number, dz: numbe
 }
 
 /** Metres over the ground, whatever the height. */
-export const flatDistance = (a: Vec3, b: Vec3): number => Math.hypot(a[0] - b[0], a[2] - b[2]);
+export const flatDistance = (a: Vec3, b: Vec3): number => lengthOf(a[0] - b[0], a[2] - b[2]);
 
 /** The point so far from another in a direction. */
 export const pointAlong = (from: Vec3, direction: Vec3, distance: number): MutableVec3 => [

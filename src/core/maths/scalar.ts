@@ -8,6 +8,11 @@ export function mix(a: number, b: number, share: number): number {
   return a + (b - a) * share;
 }
 
+/** As `Math.hypot`, which makes a list of its numbers each time: for whoever asks in every frame. */
+export function lengthOf(x: number, z: number): number {
+  return Math.sqrt(x * x + z * z);
+}
+
 /** 0 below `low`, 1 above `high`, and a soft curve between. */
 export function smoothstep(low: number, high: number, value: number): number {
   const share = clamp((value - low) / (high - low), 0, 1);

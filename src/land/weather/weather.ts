@@ -1,6 +1,7 @@
 /** Kinds of weather and what each does to sky, light and air. */
 
 import { CLIMATE } from '../../core/codes/places';
+import { mix } from '../../core/maths/scalar';
 
 export const WEATHERS = ['sunny', 'cloudy', 'overcast', 'fog', 'rain', 'thunder', 'snow'] as const;
 export type Weather = (typeof WEATHERS)[number];
@@ -81,5 +82,11 @@ export function gatherStorm(air: Air, ahead: number): Air {
 /** Lets the air drift towards another; `seconds` of real time, settled for the eye after about a minute. */
 export function driftAir(air: Air, target: Readonly<Air>, seconds: number): void {
   const share = 1 - Math.exp(-Math.max(0, seconds) / 15);
-  for (const key of Object.keys(target) as (keyof Air)[]) air[key] += (target[key] - air[key]) * share;
+  air.cloudCover = mix(air.cloudCover, target.cloudCover, share);
+  air.cloudDarkness = mix(air.cloudDarkness, target.cloudDarkness, share);
+  air.visibility = mix(air.visibility, target.visibility, share);
+  air.rain = mix(air.rain, target.rain, share);
+  air.snow = mix(air.snow, target.snow, share);
+  air.wind = mix(air.wind, target.wind, share);
+  air.lightning = mix(air.lightning, target.lightning, share);
 }

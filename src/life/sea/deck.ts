@@ -18,7 +18,9 @@ const HEADROOM = 1.8;
 function surfacesAt({ positions, indices }: Drawing, x: number, z: number): { y: number; level: boolean }[] {
   const found: { y: number; level: boolean }[] = [];
   for (let at = 0; at < indices.length; at += 3) {
-    const [a, b, c] = [indices[at]! * 3, indices[at + 1]! * 3, indices[at + 2]! * 3];
+    const a = indices[at]! * 3;
+    const b = indices[at + 1]! * 3;
+    const c = indices[at + 2]! * 3;
     // Of thousands of faces a few lie over the point.
     if (isAside(positions, a, b, c, x) || isAside(positions, a + 2, b + 2, c + 2, z)) continue;
     const [ax, ay, az] = [positions[a]!, positions[a + 1]!, positions[a + 2]!];
@@ -68,10 +70,11 @@ export function deckPlaces(hull: Hull, drawing: Drawing): readonly Vec3[] {
   // A small boat has room for one on either side.
   for (const x of bothWays(Math.min(APART, beam * 0.5), beam - FROM_RAIL)) {
     for (const z of bothWays(APART, length / 2)) {
-      const isMast = masts.some((mast) => Math.hypot(x, z - mast) < FROM_MAST);
-      const y = isMast ? null : floorAt(x, z);
+      if (masts.some((mast) => Math.hypot(x, z - mast) < FROM_MAST)) continue;
+      const y = floorAt(x, z);
+      if (y === null) continue;
       const isInboard = [-FROM_RAIL, FROM_RAIL].every((by) => floorAt(x + by, z) !== null);
-      if (y !== null && isInboard) places.push([x, y, z]);
+      if (isInboard) places.push([x, y, z]);
     }
   }
   known.set(hull, places);

@@ -30,19 +30,21 @@ export function pointAlongPath(
   distance: number,
   into: PathPlace = { x: 0, z: 0, yaw: 0 },
 ): PathPlace {
-  into.x = pts[0]?.[0] ?? 0;
-  into.z = pts[0]?.[1] ?? 0;
-  into.yaw = 0;
-  if (pts.length < 2) return into;
+  if (pts.length < 2) {
+    into.x = pts[0]?.[0] ?? 0;
+    into.z = pts[0]?.[1] ?? 0;
+    into.yaw = 0;
+    return into;
+  }
   const walked = Math.max(0, Math.min(len, distance));
   let next = 1;
   while (next < pts.length - 1 && cum[next]! < walked) next++;
-  const [fromX, fromZ] = pts[next - 1]!;
-  const [toX, toZ] = pts[next]!;
+  const from = pts[next - 1]!;
+  const to = pts[next]!;
   const long = cum[next]! - cum[next - 1]!;
   const share = long > 0 ? (walked - cum[next - 1]!) / long : 0;
-  into.x = fromX + (toX - fromX) * share;
-  into.z = fromZ + (toZ - fromZ) * share;
-  into.yaw = Math.atan2(toX - fromX, toZ - fromZ);
+  into.x = from[0] + (to[0] - from[0]) * share;
+  into.z = from[1] + (to[1] - from[1]) * share;
+  into.yaw = Math.atan2(to[0] - from[0], to[1] - from[1]);
   return into;
 }

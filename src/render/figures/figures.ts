@@ -11,6 +11,7 @@ import { describeSprites, leanByte, SPRITE_FLAGS, SpriteWriter } from './sprites
 
 const LEVEL = leanByte(0);
 const WHITE = [1, 1, 1] as const;
+const ORIGIN: Vec3 = [0, 0, 0];
 
 class StandingFigure implements Figure {
   readonly archive: number;
@@ -29,10 +30,21 @@ class StandingFigure implements Figure {
   shown: AtlasRecord | null = null;
   /** Keeps a crowd from moving in step. */
   readonly phase: number;
+  /** Around its feet; of the scale that it was measured for. */
+  readonly #box = new Float32Array(6);
+  #boxScale = 0;
 
   constructor(archive: number, phase: number) {
     this.archive = archive;
     this.phase = phase;
+  }
+
+  get box(): Float32Array {
+    const { scale } = this;
+    if (scale === this.#boxScale) return this.#box;
+    this.#boxScale = scale;
+    this.#box.set([-2 * scale, 0, -2 * scale, 2 * scale, 4 * scale, 2 * scale]);
+    return this.#box;
   }
 }
 
@@ -74,7 +86,7 @@ export class Figures {
   readonly #gpu: Gpu;
   readonly #atlas: Atlas;
   readonly #program: SpriteProgram;
-  readonly #figures = new Set<StandingFigure>();
+  readonly #figures: StandingFigure[] = [];
   readonly #billboards = new Set<Billboards>();
   /** By the number of the atlas page that it is drawn from. */
   #crowds: Crowd[] = [];
@@ -88,12 +100,13 @@ export class Figures {
 
   createFigure(archive: number): Figure {
     const figure = new StandingFigure(archive, (this.#made++ * 0.618) % 1);
-    this.#figures.add(figure);
+    this.#figures.push(figure);
     return figure;
   }
 
   releaseFigure(figure: Figure): void {
-    if (figure instanceof StandingFigure) this.#figures.delete(figure);
+    const at = figure instanceof StandingFigure ? this.#figures.indexOf(figure) : -1;
+    if (at >= 0) this.#figures.splice(at, 1);
   }
 
   createBillboards(
@@ -126,16 +139,18 @@ export class Figures {
   prepare(view: View, seconds: number): void {
     this.#atlas.beginFrame();
     for (const crowd of this.#crowds) crowd.writer.count = 0;
-    for (const figure of this.#figures) if (figure.visible) this.#writeFigure(figure, view, seconds);
+    for (let at = 0; at < this.#figures.length; at++) {
+      const figure = this.#figures[at]!;
+      if (!figure.visible) continue;
+      figure.inSight = view.seesBox(figure.box, figure.position);
+      if (figure.inSight) this.#writeFigure(figure, view, seconds);
+    }
     for (const batch of this.#billboards) if (batch.visible) this.#writeBillboards(batch, view);
     for (const crowd of this.#crowds) this.#send(crowd);
   }
 
   #writeFigure(figure: StandingFigure, view: View, seconds: number): void {
     const { position, scale, poseTime, opacity, tint } = figure;
-    const reach = scale * 2;
-    figure.inSight = view.seesAround(position, reach, 0, reach * 2);
-    if (!figure.inSight) return;
     const towardsEye = Math.atan2(view.eye[0]! - position[0], view.eye[2]! - position[2]);
     const pose = FIGURE_POSES[figure.pose];
     const turned = figureSide(figure.yaw, towardsEye);
@@ -153,7 +168,8 @@ export class Figures {
       (record.glows ? SPRITE_FLAGS.glows : 0) |
       (figure.mirrored ? SPRITE_FLAGS.mirrored : 0) |
       (figure.unseen ? SPRITE_FLAGS.unseen : 0);
-    const [width, height] = [record.worldWidth * scale, record.worldHeight * scale];
+    const width = record.worldWidth * scale;
+    const height = record.worldHeight * scale;
     this.#crowd(rect.page.index).writer.add(
       position,
       0,
@@ -215,8 +231,9 @@ export class Figures {
   draw(view: View, kind: 'picture' | 'contact'): void {
     const { gl } = this.#gpu;
     const program = this.#program.use(kind);
-    gl.uniform3f(program.place('offset'), -view.eye[0]!, -view.eye[1]!, -view.eye[2]!);
-    for (const [page, crowd] of this.#crowds.entries()) {
+    gl.uniform3fv(program.place('offset'), view.fromEye(ORIGIN));
+    for (let page = 0; page < this.#crowds.length; page++) {
+      const crowd = this.#crowds[page]!;
       if (crowd.writer.count === 0) continue;
       if (kind === 'picture') this.#atlas.bind(this.#atlas.pages[page]!);
       gl.bindVertexArray(crowd.vao);

@@ -6,7 +6,8 @@ export class Gpu {
   readonly name: string;
   readonly maxAnisotropy: number;
   drawCalls = 0;
-  triangles = 0;
+  /** Of all triangles drawn. */
+  corners = 0;
   #anisotropy: EXT_texture_filter_anisotropic | null = null;
 
   constructor(canvas: HTMLCanvasElement) {
@@ -42,19 +43,19 @@ export class Gpu {
   drawIndexed(count: number, firstIndex: number): void {
     this.gl.drawElements(this.gl.TRIANGLES, count, this.gl.UNSIGNED_SHORT, firstIndex * 2);
     this.drawCalls++;
-    this.triangles += count / 3;
+    this.corners += count;
   }
 
   drawIndexedWide(count: number, firstIndex: number): void {
     this.gl.drawElements(this.gl.TRIANGLES, count, this.gl.UNSIGNED_INT, firstIndex * 4);
     this.drawCalls++;
-    this.triangles += count / 3;
+    this.corners += count;
   }
 
   drawTriangles(vertices: number): void {
     this.gl.drawArrays(this.gl.TRIANGLES, 0, vertices);
     this.drawCalls++;
-    this.triangles += vertices / 3;
+    this.corners += vertices;
   }
 
   setAnisotropy(target: number, samples: number): void {

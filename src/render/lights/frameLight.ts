@@ -7,7 +7,7 @@ import type { Air } from '../../land/weather/weather';
 import { PREVAILING } from '../../land/weather/wind';
 import type { FrameBlock } from '../frameBlock';
 import { Daylight, litWindows } from '../outdoors/daylight';
-import { type CloudState, smoothCloudState } from '../outdoors/enhancedSky';
+import { type CloudState, noClouds, smoothCloudState } from '../outdoors/enhancedSky';
 import type { Environment, Surroundings } from '../types';
 import type { View } from '../view';
 import { PointLights } from './pointLights';
@@ -41,15 +41,10 @@ export class FrameLight {
   readonly lamps = new PointLights();
   /** The sun on the screen, from 0 to 1 each way, and how strongly it is seen there. */
   readonly sunPlace: [x: number, y: number, strength: number] = [0, 0, 0];
+  /** As they are drawn; there are none before the first frame. */
   clouds: CloudState | null = null;
-  readonly #target: CloudState = {
-    cover: 0,
-    soft: 0,
-    grey: 0,
-    wind: [0, 0],
-    lit: [0, 0, 0],
-    shade: [0, 0, 0],
-  };
+  readonly #drawn = noClouds();
+  readonly #target = noClouds();
   readonly #drift: [east: number, north: number] = [0, 0];
   #minutes = 0;
   readonly #block: FrameBlock;
@@ -96,9 +91,10 @@ export class FrameLight {
       target.shade[i] = mix(fromAbove[i]! * 0.85 + sunlight[i]! * 0.12, zenith[i]!, 0.35) * dim;
     }
     const isElsewhere = !before || Math.abs(before.cover - cloudCover) > 0.3;
-    this.clouds = smoothCloudState(isElsewhere ? null : before, target, step);
-    this.#drift[0]! += this.clouds.wind[0] * step;
-    this.#drift[1]! += this.clouds.wind[1] * step;
+    const clouds = smoothCloudState(isElsewhere ? null : before, target, step, undefined, this.#drawn);
+    this.clouds = clouds;
+    this.#drift[0]! += clouds.wind[0] * step;
+    this.#drift[1]! += clouds.wind[1] * step;
     this.#block.set('drift', this.#drift[0]!, this.#drift[1]!, 0, 0);
   }
 

@@ -95,6 +95,7 @@ export class Models {
   readonly #inSight = new Nearest<StaticBatch>();
   readonly #warned = new Set<string>();
   #moveCount = 0;
+  #translucentCount = 0;
   /** For what is solid, and for what has holes. */
   #programs!: readonly [solid: Program, holed: Program];
   #shadow!: Program;
@@ -189,6 +190,7 @@ export class Models {
       move.tint[axis] = extras?.tint?.[axis] ?? 1;
     }
     move.tint[3] = 1 - (extras?.transparency ?? 0);
+    if (move.tint[3] < 1) this.#translucentCount++;
   }
 
   /** `height` of the picture in pixels. */
@@ -218,7 +220,7 @@ export class Models {
   /** After everything solid; ends the frame's list of moving things. */
   drawTranslucent(view: View): void {
     const { gl } = this.#gpu;
-    if (this.#moves.some((move, index) => index < this.#moveCount && move.tint[3] < 1)) {
+    if (this.#translucentCount > 0) {
       gl.enable(gl.BLEND);
       gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
       gl.depthMask(false);
@@ -230,6 +232,7 @@ export class Models {
       gl.disable(gl.BLEND);
     }
     this.#moveCount = 0;
+    this.#translucentCount = 0;
   }
 
   #drawMoves(view: View, program: Program, translucent: boolean): void {
@@ -309,7 +312,9 @@ export class Models {
 function stretchOf(turn: Float32Array): number {
   let longest = 0;
   for (let at = 0; at < 9; at += 3) {
-    const [x, y, z] = [turn[at]!, turn[at + 1]!, turn[at + 2]!];
+    const x = turn[at]!;
+    const y = turn[at + 1]!;
+    const z = turn[at + 2]!;
     longest = Math.max(longest, x * x + y * y + z * z);
   }
   return Math.sqrt(longest);

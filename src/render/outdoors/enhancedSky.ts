@@ -1,6 +1,6 @@
 /** What moves in the sky: shooting stars, moonlight and the slow change of the clouds. */
 
-import { clamp } from '../../core/maths/scalar';
+import { clamp, mix } from '../../core/maths/scalar';
 import { seededRandom } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 
@@ -90,23 +90,42 @@ export interface CloudState {
   shade: [number, number, number];
 }
 
-/** Moves the clouds from what they were towards what they should be; `tau` seconds bring them most of the way. */
+export const noClouds = (): CloudState => ({
+  cover: 0,
+  soft: 0,
+  grey: 0,
+  wind: [0, 0],
+  lit: [0, 0, 0],
+  shade: [0, 0, 0],
+});
+
+/**
+ * Moves the clouds from what they were towards what they should be; `tau` seconds bring them most of the way. Whoever
+ * asks every frame hands in the answer to fill, which may be what they were.
+ */
 export function smoothCloudState(
   previous: CloudState | null,
   target: CloudState,
   dt: number,
   tau = 12,
+  into: CloudState = noClouds(),
 ): CloudState {
   const k = !previous || tau <= 0 ? 1 : 1 - Math.exp(-Math.max(0, dt) / tau);
   const from = previous ?? target;
-  const blend = (a: number, b: number) => (k === 1 ? b : a + (b - a) * k);
-  const blendAll = <T extends number[]>(a: T, b: T) => b.map((value, i) => blend(a[i]!, value)) as T;
-  return {
-    cover: blend(from.cover, target.cover),
-    soft: blend(from.soft, target.soft),
-    grey: blend(from.grey, target.grey),
-    wind: blendAll(from.wind, target.wind),
-    lit: blendAll(from.lit, target.lit),
-    shade: blendAll(from.shade, target.shade),
-  };
+  into.cover = blend(from.cover, target.cover, k);
+  into.soft = blend(from.soft, target.soft, k);
+  into.grey = blend(from.grey, target.grey, k);
+  blendAll(into.wind, from.wind, target.wind, k);
+  blendAll(into.lit, from.lit, target.lit, k);
+  blendAll(into.shade, from.shade, target.shade, k);
+  return into;
+}
+
+/** Exactly the second number at the end. */
+function blend(a: number, b: number, k: number): number {
+  return k === 1 ? b : mix(a, b, k);
+}
+
+function blendAll(into: number[], from: readonly number[], to: readonly number[], k: number): void {
+  for (let i = 0; i < to.length; i++) into[i] = blend(from[i]!, to[i]!, k);
 }

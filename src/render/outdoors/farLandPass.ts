@@ -101,7 +101,9 @@ export class FarLandPass {
   readonly #origin: MutableVec3 = [0, 0, 0];
   #vao: WebGLVertexArrayObject | null = null;
   #buffers: readonly WebGLBuffer[] = [];
+  /** Of the season that they were last mixed for. */
   readonly #tints = new Float32Array(CLIMATE_COUNT * 3);
+  #season: Season | null = null;
 
   constructor(gpu: Gpu) {
     this.#gpu = gpu;
@@ -176,6 +178,8 @@ export class FarLandPass {
   }
 
   #tintsOf(season: Season): Float32Array {
+    if (season === this.#season) return this.#tints;
+    this.#season = season;
     for (let index = 0; index < CLIMATE_COUNT; index++) {
       const climate = (index + FIRST_CLIMATE) as Climate;
       const white = season === 'winter' ? (WHITE[climate] ?? 0) : 0;

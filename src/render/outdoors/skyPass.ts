@@ -28,6 +28,8 @@ export class SkyPass {
   #meteor!: Program;
   #empty!: WebGLVertexArrayObject;
   readonly #ray = new Float32Array(9);
+  /** Of moons and clouds, on its way to a program. */
+  readonly #vector = new Float32Array(4);
   #checkedUntil = Number.NaN;
   #meteorAge = Infinity;
   #meteorSeed = 0;
@@ -61,8 +63,10 @@ export class SkyPass {
     gl.uniformMatrix3fv(this.#sky.place('screenRay'), false, this.#ray);
     this.#setMoons(this.#sky, light);
     if (clouds) {
-      gl.uniform4f(this.#sky.place('cloudLit'), ...clouds.lit, clouds.soft);
-      gl.uniform3f(this.#sky.place('cloudShade'), ...clouds.shade);
+      this.#vector.set(clouds.lit);
+      this.#vector[3] = clouds.soft;
+      gl.uniform4fv(this.#sky.place('cloudLit'), this.#vector);
+      this.#setThree(this.#sky, 'cloudShade', clouds.shade);
     }
     this.#gpu.drawTriangles(3);
     if (light.stars > 0.01) this.#drawNight(light, minutes, seconds);
@@ -71,9 +75,13 @@ export class SkyPass {
   }
 
   #setMoons(program: Program, { masser, secunda }: Daylight): void {
-    const { gl } = this.#gpu;
-    gl.uniform3f(program.place('masser'), ...masser);
-    gl.uniform3f(program.place('secunda'), ...secunda);
+    this.#setThree(program, 'masser', masser);
+    this.#setThree(program, 'secunda', secunda);
+  }
+
+  #setThree(program: Program, name: string, numbers: ArrayLike<number>): void {
+    this.#vector.set(numbers);
+    this.#gpu.gl.uniform3fv(program.place(name), this.#vector, 0, 3);
   }
 
   #drawNight(light: Daylight, minutes: number, seconds: number): void {

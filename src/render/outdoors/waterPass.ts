@@ -30,6 +30,8 @@ export class WaterPass {
   readonly #pools = new Set<Pool>();
   readonly #wakes = new Float32Array(MOST_WAKES * 8);
   #wakeCount = 0;
+  /** Phase, height and reach of the breakers over a map pixel, and whether there are any. */
+  readonly #surf = new Float32Array(4);
   /** Null leaves the coasts calm. */
   breakers: Readonly<Breakers> | null = null;
   #sea!: Program;
@@ -124,13 +126,20 @@ export class WaterPass {
     this.#gpu.gl.uniform3f(program.place('surface'), 3 * (1 - clearAbove), 1 - clearBelow, dark ? 0.5 : 1);
   }
 
-  #layBreakers([x, , z]: Vec3, { eye }: View): void {
+  #layBreakers(origin: Vec3, { eye }: View): void {
     const { breakers } = this;
-    const away = (from: number, to: number) => Math.abs(Math.floor((to - from) / MAP_PIXEL_METRES));
-    const isNear = breakers && Math.max(away(x, eye[0]!), away(z, eye[2]!)) <= breakers.around;
-    const place = this.#sea.place('breakers');
-    if (isNear) this.#gpu.gl.uniform4f(place, breakers.phase, breakers.full, breakers.reach, 1);
-    else this.#gpu.gl.uniform4f(place, 0, 0, 0, 0);
+    const surf = this.#surf.fill(0);
+    if (breakers) {
+      const east = Math.abs(Math.floor((eye[0]! - origin[0]) / MAP_PIXEL_METRES));
+      const north = Math.abs(Math.floor((eye[2]! - origin[2]) / MAP_PIXEL_METRES));
+      if (Math.max(east, north) <= breakers.around) {
+        surf[0] = breakers.phase;
+        surf[1] = breakers.full;
+        surf[2] = breakers.reach;
+        surf[3] = 1;
+      }
+    }
+    this.#gpu.gl.uniform4fv(this.#sea.place('breakers'), surf);
   }
 
   #layWakes({ eye }: View): void {

@@ -35,8 +35,9 @@ export const canGallop = (upkeep: Upkeep, now: number, rule: UpkeepRule): boolea
 
 /** Breath goes while it gallops and comes back while it does not; once it is out, half of it must come back first. */
 export function breathe(upkeep: Upkeep, seconds: number, gallops: boolean): void {
-  const gifts = giftsOf(upkeep);
   const { breath = 1, blown = false } = upkeep;
+  if (!gallops && breath === 1 && !blown) return;
+  const gifts = giftsOf(upkeep);
   const left = gallops
     ? Math.max(0, breath - seconds / gallopSeconds(gifts))
     : Math.min(1, breath + seconds / restSeconds(gifts));

@@ -20,25 +20,28 @@ const FIGHTER_RADIUS = 0.35;
 export class CrowdBodies {
   readonly #pool: CrowdBody[] = [];
   readonly #list: CrowdBody[] = [];
+  #count = 0;
 
   of(creatures: readonly Creature[]): readonly CrowdBody[] {
-    this.#list.length = 0;
+    this.#count = 0;
     this.#add(creatures, 'foe', FIGHTER_RADIUS);
     this.#add(creatures, 'guard', FIGHTER_RADIUS);
     this.#add(creatures, 'walker', 0);
+    // A list that is emptied before it is filled loses its room.
+    this.#list.length = this.#count;
     return this.#list;
   }
 
   #add(creatures: readonly Creature[], kind: Creature['kind'], radius: number): void {
     for (const creature of creatures) {
       if (creature.kind !== kind || creature.dead) continue;
-      const body = this.#pool[this.#list.length] ?? this.#another(creature);
+      const body = this.#pool[this.#count] ?? this.#another(creature);
       body.id = creature;
       body.x = creature.feet[0];
       body.z = creature.feet[2];
       body.radius = radius;
       body.citizen = kind === 'walker';
-      this.#list.push(body);
+      this.#list[this.#count++] = body;
     }
   }
 

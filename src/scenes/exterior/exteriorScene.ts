@@ -42,6 +42,8 @@ export class ExteriorScene implements Scene {
   #hour = -1;
   /** Guards at the gate, keepers of stalls: whoever has a place in a block, by the group they came with. */
   readonly #standing = new Map<StagedGroup, StandingPeople>();
+  /** The same people, for each frame. */
+  readonly #keepers: StandingPeople[] = [];
 
   constructor(
     readonly stage: Stage,
@@ -75,13 +77,17 @@ export class ExteriorScene implements Scene {
     if (this.#folk && this.#folk.town !== town) {
       this.#folk.people?.release();
       this.#folk = null;
-      for (const people of this.#standing.values()) people.release();
+      for (const people of this.#keepers) people.release();
+      this.#keepers.length = 0;
       this.#standing.clear();
     }
     if (!town?.corner) return;
     const climate = land.climateHere();
     this.#keepStalls(town, climate);
-    for (const people of this.#standing.values()) people.update(seconds, stage.body.pos);
+    for (let at = 0; at < this.#keepers.length; at++) {
+      const people = this.#keepers[at]!;
+      if (!people.isEmpty) people.update(seconds, stage.body.pos);
+    }
     this.#folk ??= {
       town,
       steps: Townsfolk.settle(stage, this, host, town, this.#footprints),
@@ -105,8 +111,12 @@ export class ExteriorScene implements Scene {
     this.#hour = hour;
     const isDay = hour >= STALLS_OPEN && hour < STALLS_CLOSE;
     for (const group of town.groups) {
-      const people = this.#standing.get(group) ?? new StandingPeople(this.stage, this, this.host);
-      this.#standing.set(group, people);
+      let people = this.#standing.get(group);
+      if (!people) {
+        people = new StandingPeople(this.stage, this, this.host);
+        this.#standing.set(group, people);
+        this.#keepers.push(people);
+      }
       const parts = [...partsOf(group, this, climate)];
       void people.show(new Map(parts.filter(([, { look }]) => isDay || look.startsWith('guard'))));
     }

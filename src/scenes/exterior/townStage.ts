@@ -45,7 +45,7 @@ function awayFrom({ x, z }: { readonly x: number; readonly z: number }, px: numb
   return Math.hypot(dx, dz);
 }
 
-/** Whether a block's walls are filed for whoever stands there; asked for every block in each frame. */
+/** Whether a block's walls are filed for whoever stands there. */
 function isNear(corner: Vec3, pos: Vec3): boolean {
   const east = pos[0] - corner[0];
   const north = pos[2] - corner[2];
@@ -55,6 +55,10 @@ function isNear(corner: Vec3, pos: Vec3): boolean {
 
 export class TownStage {
   readonly groups: StagedGroup[] = [];
+  /** Those that have gates or anything else that moves. */
+  readonly #lively: StagedGroup[] = [];
+  /** The one whose walls were looked at last. */
+  #looked = 0;
   /** All its buildings, also those that do not stand yet. */
   readonly sites: readonly BuildingSite[];
   readonly #undo: (() => void)[] = [];
@@ -128,6 +132,7 @@ export class TownStage {
       });
       this.groups.push(group);
       yield* group.putUp();
+      if (group.moves) this.#lively.push(group);
       group.light(this.#lit);
       group.setDoors(SCENERY, this.#gatesOpen, true);
       for (const way of group.each('portals')) this.#open(way, sites.get(way.from));
@@ -197,18 +202,19 @@ export class TownStage {
   }
 
   update(seconds: number): void {
-    for (const group of this.groups) group.update(seconds);
-    this.#prepareNearest();
+    for (const group of this.#lively) group.update(seconds);
+    this.#prepareNext();
   }
 
-  /** Walls are filed shortly before one can touch them, a block at a time. */
-  #prepareNearest(): void {
-    const { pos } = this.stage.body;
-    for (const group of this.groups) if (isNear(group.origin, pos) && group.prepareToTouch()) return;
+  /** Walls are filed shortly before one can touch them; a block is looked at in each frame. */
+  #prepareNext(): void {
+    this.#looked = (this.#looked + 1) % Math.max(1, this.groups.length);
+    const group = this.groups[this.#looked];
+    if (group && !group.isFiled && isNear(group.origin, this.stage.body.pos)) group.prepareToTouch();
   }
 
   draw(eye: Vec3): void {
-    for (const group of this.groups) group.draw(eye);
+    for (const group of this.#lively) group.draw(eye);
   }
 
   set visible(visible: boolean) {
@@ -219,5 +225,6 @@ export class TownStage {
     for (const undo of this.#undo) undo();
     for (const group of this.groups) group.release();
     this.groups.length = 0;
+    this.#lively.length = 0;
   }
 }

@@ -3,7 +3,7 @@
 import { figureArchive, lookOfPicture, type PersonLook } from '../../core/codes/people';
 import type { Climate } from '../../core/codes/places';
 import { shiftPoint } from '../../core/maths/points';
-import { yawBetween } from '../../core/maths/scalar';
+import { lengthOf, yawBetween } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { coatedArchive } from '../../life/towns/coats';
 import { coatFor } from '../../life/towns/resident';
@@ -85,6 +85,10 @@ export class StandingPeople {
     const comes = this.#opened;
     this.#opened = true;
     await Promise.all([...parts].map(([id, part]) => this.#bring(id, part, comes)));
+  }
+
+  get isEmpty(): boolean {
+    return this.#actors.size === 0 && this.#going.length === 0;
   }
 
   *present(): Iterable<StandingPerson> {
@@ -198,8 +202,9 @@ export class StandingPeople {
       const isFar = Math.abs(player[0] - feet[0]) > IDLE || Math.abs(player[2] - feet[2]) > IDLE;
       if (isFar && figure && !figure.inSight && figure.opacity === 1 && this.#alarm === 0) continue;
       if (figure && figure.opacity < 1) figure.opacity = Math.min(1, figure.opacity + seconds / FADES);
-      const [dx, dz] = [player[0] - creature.feet[0], player[2] - creature.feet[2]];
-      const away = Math.hypot(dx, dz);
+      const dx = player[0] - feet[0];
+      const dz = player[2] - feet[2];
+      const away = lengthOf(dx, dz);
       this.#makeWay(actor, seconds, dx, dz, away);
       if (creature.dead) continue;
       const isAlarmed = this.#alarm > 0 && away < ALARMED;

@@ -3,6 +3,7 @@
 import type { CpuMesh, ScenePart, TownBlock } from '../../assets/records';
 import { BLOCK_NATURE_ARCHIVE, DECOR_ARCHIVE, LIGHTS_ARCHIVE } from '../../core/codes/textures';
 import { FIRST_TREE } from '../../core/codes/trees';
+import { lengthOf } from '../../core/maths/scalar';
 import type { Steps } from '../../core/steps';
 import { TILE_METRES, TILES_PER_BLOCK } from '../../core/units';
 import { type PathPoint, type WalkingPath, walkingPath } from '../../life/towns/walkingPath';
@@ -140,7 +141,7 @@ export class StreetGrid {
 
   /** Whether no house stands between two points. */
   sees(fromX: number, fromZ: number, toX: number, toZ: number): boolean {
-    const steps = Math.ceil(Math.hypot(toX - fromX, toZ - fromZ) / CELL);
+    const steps = Math.ceil(lengthOf(toX - fromX, toZ - fromZ) / CELL);
     for (let step = 1; step < steps; step++) {
       const share = step / steps;
       const cell = this.#cellAt(fromX + (toX - fromX) * share, fromZ + (toZ - fromZ) * share);
@@ -174,11 +175,16 @@ export class StreetGrid {
       : row * this.#width + column;
   }
 
+  #xOf(cell: number): number {
+    return this.#west + ((cell % this.#width) + 0.5) * CELL;
+  }
+
+  #zOf(cell: number): number {
+    return this.#south + (Math.floor(cell / this.#width) + 0.5) * CELL;
+  }
+
   #pointOf(cell: number): PathPoint {
-    return [
-      this.#west + ((cell % this.#width) + 0.5) * CELL,
-      this.#south + (Math.floor(cell / this.#width) + 0.5) * CELL,
-    ];
+    return [this.#xOf(cell), this.#zOf(cell)];
   }
 
   /** Somebody has room there. */
@@ -207,9 +213,9 @@ export class StreetGrid {
   /** Some point of the ways between two distances from another; null when a few tries find none. */
   wayNear(x: number, z: number, nearest: number, farthest: number, random = Math.random): PathPoint | null {
     for (let tries = 0; tries < 40 && this.#ways.length > 0; tries++) {
-      const point = this.#pointOf(this.#ways[Math.floor(random() * this.#ways.length)]!);
-      const away = Math.hypot(point[0] - x, point[1] - z);
-      if (away >= nearest && away <= farthest) return point;
+      const cell = this.#ways[Math.floor(random() * this.#ways.length)]!;
+      const away = lengthOf(this.#xOf(cell) - x, this.#zOf(cell) - z);
+      if (away >= nearest && away <= farthest) return this.#pointOf(cell);
     }
     return null;
   }

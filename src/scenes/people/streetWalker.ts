@@ -1,7 +1,8 @@
 /** Somebody on their feet in the streets: along a way, around others, and to a stand where they are going. */
 
-import { yawBetween } from '../../core/maths/scalar';
-import type { MutableVec3, Vec3 } from '../../core/units';
+import { copyPoint } from '../../core/maths/points';
+import { clamp, lengthOf, yawBetween } from '../../core/maths/scalar';
+import type { Vec3 } from '../../core/units';
 import { type PathPlace, pointAlongPath, type WalkingPath } from '../../life/towns/walkingPath';
 import type { CrowdBody } from '../exterior/crowdBodies';
 import type { Thing } from '../things';
@@ -16,6 +17,7 @@ const ASIDE = 0.95;
 /** Looks so far ahead for others, and so far to both sides. */
 const [AHEAD, SHOULDERS] = [1.9, 0.6];
 const SIDE_RATE = 1.4;
+const PLAYER_RADIUS = 0.1;
 /** Whoever has the player this near stops and looks, for so many seconds. */
 const [POLITE, PATIENCE] = [1.8, 5];
 
@@ -72,8 +74,9 @@ export class StreetWalker {
   /** True in the moment of arriving. The player and the crowd are where the scene has them. */
   step(seconds: number, grid: StreetGrid, crowd: readonly CrowdBody[], player: Vec3): boolean {
     const { creature } = this;
-    const [toX, toZ] = [player[0] - creature.feet[0], player[2] - creature.feet[2]];
-    const away = Math.hypot(toX, toZ);
+    const toX = player[0] - creature.feet[0];
+    const toZ = player[2] - creature.feet[2];
+    const away = lengthOf(toX, toZ);
     if (away < POLITE) this.#polite += seconds;
     else if (this.#polite > 0) this.#polite = Math.max(0, this.#polite - seconds * 0.5);
     const looksUp = !this.#flees && away < POLITE && this.#polite < PATIENCE;
@@ -84,8 +87,7 @@ export class StreetWalker {
       moves = true;
       const place = this.#place;
       const wanted = this.#wayAround(place, crowd, player);
-      const side = Math.max(-SIDE_RATE * seconds, Math.min(SIDE_RATE * seconds, wanted - this.#aside));
-      this.#aside += side;
+      this.#aside += clamp(wanted - this.#aside, -SIDE_RATE * seconds, SIDE_RATE * seconds);
       this.#walked += this.pace * seconds;
       arrived = this.#walked >= this.#path.len;
       pointAlongPath(this.#path, this.#walked, place);
@@ -105,37 +107,36 @@ export class StreetWalker {
     return arrived;
   }
 
-  /** How far to the right one should walk now. */
+  /** How far to the right one should walk now, past whoever is next ahead. */
   #wayAround({ yaw }: PathPlace, crowd: readonly CrowdBody[], player: Vec3): number {
+    const { feet } = this.creature;
     const sin = Math.sin(yaw);
     const cos = Math.cos(yaw);
     let nearest = AHEAD;
     let wanted = RIGHT;
-    const consider = (x: number, z: number, radius: number) => {
-      const dx = x - this.creature.feet[0];
-      const dz = z - this.creature.feet[2];
+    // The player comes before all others.
+    for (let at = -1; at < crowd.length; at++) {
+      const body = at < 0 ? null : crowd[at]!;
+      if (body?.id === this.creature) continue;
+      const dx = (body ? body.x : player[0]) - feet[0];
+      const dz = (body ? body.z : player[2]) - feet[2];
       const ahead = dx * sin + dz * cos;
-      if (ahead < 0.05 || ahead > nearest) return;
+      if (ahead < 0.05 || ahead > nearest) continue;
       const right = dx * cos - dz * sin;
-      if (Math.abs(right) > SHOULDERS + radius) return;
+      const room = SHOULDERS + (body ? body.radius : PLAYER_RADIUS);
+      if (Math.abs(right) > room) continue;
       nearest = ahead;
-      wanted = this.#aside + (right > 0 ? -1 : 1) * (SHOULDERS + radius + 0.15 - Math.abs(right));
-    };
-    for (const body of crowd) if (body.id !== this.creature) consider(body.x, body.z, body.radius);
-    consider(player[0], player[2], 0.1);
-    return Math.max(-ASIDE, Math.min(ASIDE, wanted));
+      wanted = this.#aside + (right > 0 ? -1 : 1) * (room + 0.15 - Math.abs(right));
+    }
+    return clamp(wanted, -ASIDE, ASIDE);
   }
 
   /** Stands body and thing where the walker is; `corner` is the scene position of the map pixel's corner. */
   place(corner: Vec3): void {
     const { feet } = this.creature;
-    set(feet, corner[0] + this.x, corner[1], corner[2] + this.z);
-    set(this.thing.position, feet[0], feet[1], feet[2]);
+    feet[0] = corner[0] + this.x;
+    feet[1] = corner[1];
+    feet[2] = corner[2] + this.z;
+    copyPoint(this.thing.position, feet);
   }
-}
-
-function set(to: MutableVec3, x: number, y: number, z: number): void {
-  to[0] = x;
-  to[1] = y;
-  to[2] = z;
 }

@@ -5,6 +5,7 @@
 
 import { figureArchive, type PersonLook, WALKERS } from '../../core/codes/people';
 import { PETS_ARCHIVE } from '../../core/codes/textures';
+import { lengthOf } from '../../core/maths/scalar';
 import { pick, type RandomSource, seededRandom } from '../../core/random';
 import type { Steps } from '../../core/steps';
 import type { Vec3 } from '../../core/units';
@@ -143,8 +144,9 @@ export class Townsfolk {
     if (this.#untilNext > 0) return;
     this.#untilNext = EVERY;
     // After a night's rest the streets are another day's, and out of a far door one comes into another street.
-    const [px, pz] = [player[0] - corner[0], player[2] - corner[2]];
-    const moved = Math.hypot(px - this.#seenFrom[0], pz - this.#seenFrom[1]);
+    const px = player[0] - corner[0];
+    const pz = player[2] - corner[2];
+    const moved = lengthOf(px - this.#seenFrom[0], pz - this.#seenFrom[1]);
     if (Math.abs(minutes - this.#now) > JUMP || moved > LEAP) this.#fresh = true;
     this.#now = minutes;
     this.#seenFrom = [px, pz];
@@ -183,9 +185,10 @@ export class Townsfolk {
     }
     const [px, pz] = [player[0] - corner[0], player[2] - corner[2]];
     const near: { readonly outing: Outing; readonly res: Resident; readonly d: number }[] = [];
+    // Of the whole town: few are near.
     for (const outing of this.#outings) {
       const { res, spot } = outing;
-      const d = Math.hypot(spot.x - px, spot.z - pz);
+      const d = lengthOf(spot.x - px, spot.z - pz);
       if (d >= SEEN_WITHIN || this.living.find(res.id) === null) continue;
       // Behind a house nobody misses them.
       near.push({ outing, res, d: this.grid.sees(spot.x, spot.z, px, pz) ? d : d + HIDDEN });
@@ -195,7 +198,7 @@ export class Townsfolk {
     const present = new Set<Resident>();
     for (const body of [...this.#bodies]) {
       const { walker, role } = body;
-      const away = Math.hypot(walker.x - px, walker.z - pz);
+      const away = lengthOf(walker.x - px, walker.z - pz);
       const seen = away < OUT_OF_NOTHING && this.grid.sees(walker.x, walker.z, px, pz);
       if (walker.creature.dead) {
         if (!seen) this.#remove(body);
@@ -219,7 +222,7 @@ export class Townsfolk {
   #bring(outing: Outing, px: number, pz: number): void {
     const { res, spot } = outing;
     const hidden = ({ x, z }: { x: number; z: number }) =>
-      Math.hypot(x - px, z - pz) > OUT_OF_NOTHING || !this.grid.sees(x, z, px, pz);
+      lengthOf(x - px, z - pz) > OUT_OF_NOTHING || !this.grid.sees(x, z, px, pz);
     let from: { readonly x: number; readonly z: number } = spot;
     if (this.#fresh && !outing.stays) from = this.#wayInView(px, pz, 6, 50) ?? spot;
     if (!this.#fresh && !hidden(spot)) {

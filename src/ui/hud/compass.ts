@@ -27,7 +27,7 @@ export class Compass {
   readonly element = document.createElement('div');
   private readonly card = document.createElement('div');
   private readonly letters: HTMLElement[] = [];
-  private readonly marks: HTMLElement[] = [];
+  private readonly marks: Mark[] = [];
   private shownYaw = Number.NaN;
 
   constructor() {
@@ -57,35 +57,46 @@ export class Compass {
       this.shownYaw = north;
       this.card.style.transform = `translateX(${(50 - (north * 100) / SPAN).toFixed(2)}%)`;
     }
-    for (let index = 0; index < Math.max(marks.length, this.marks.length); index++) {
-      placeMark(this.markElement(index), marks[index], eye, yaw);
+    while (this.marks.length < marks.length) this.marks.push(new Mark(this.element));
+    for (let index = 0; index < this.marks.length; index++) {
+      const mark = marks[index];
+      if (mark) this.marks[index]!.show(mark, bearingShare(mark.xz, eye, yaw));
+      else this.marks[index]!.hide();
     }
-  }
-
-  private markElement(index: number): HTMLElement {
-    let element = this.marks[index];
-    if (!element) {
-      element = document.createElement('i');
-      this.marks.push(element);
-      this.element.append(element);
-    }
-    return element;
   }
 }
 
-function placeMark(element: HTMLElement, mark: CompassMark | undefined, eye: GroundPoint, yaw: number): void {
-  if (!mark) {
-    if (element.style.display !== 'none') element.style.display = 'none';
-    return;
+/** A mark's element, and what it shows: writing the same again costs as much as writing something else. */
+class Mark {
+  private readonly element = document.createElement('i');
+  private kind: CompassMark['mark'] | null = null;
+  private thousandths = -1;
+  private hundredths = -1;
+
+  constructor(parent: HTMLElement) {
+    parent.append(this.element);
   }
-  const { style } = element;
-  const left = `${(bearingShare(mark.xz, eye, yaw) * 100).toFixed(1)}%`;
-  const name = `mark hud-${mark.mark}`;
-  if (element.className !== name) element.className = name;
-  if (style.display !== '') style.display = '';
-  if (style.left !== left) style.left = left;
-  const opacity = mark.a.toFixed(2);
-  if (style.opacity !== opacity) style.opacity = opacity;
+
+  /** `share` of the strip, from its left end. */
+  show({ mark, a }: CompassMark, share: number): void {
+    const { element } = this;
+    if (mark !== this.kind) {
+      element.className = `mark hud-${mark}`;
+      element.style.display = '';
+    }
+    this.kind = mark;
+    const thousandths = Math.round(share * 1000);
+    if (thousandths !== this.thousandths) element.style.left = `${thousandths / 10}%`;
+    this.thousandths = thousandths;
+    const hundredths = Math.round(a * 100);
+    if (hundredths !== this.hundredths) element.style.opacity = String(hundredths / 100);
+    this.hundredths = hundredths;
+  }
+
+  hide(): void {
+    if (this.kind !== null) this.element.style.display = 'none';
+    this.kind = null;
+  }
 }
 
 /** Fires are marks as far as this, in metres, and fade towards it. */

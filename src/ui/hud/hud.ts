@@ -78,6 +78,8 @@ class Vial {
   private readonly liquid: HTMLElement;
   private readonly figures: HTMLElement;
   private shown = -1;
+  private whole = -1;
+  private most = -1;
 
   constructor(parent: HTMLElement, name: VialName, corkRight = false) {
     const layers = corkRight ? vialBarLayersUp : vialBarLayers;
@@ -91,7 +93,11 @@ class Vial {
 
   set(value: number, max: number): void {
     const share = max > 0 ? Math.min(1, Math.max(0, value / max)) : 0;
-    setText(this.figures, `${Math.ceil(value)} / ${Math.round(max)}`);
+    const whole = Math.ceil(value);
+    const most = Math.round(max);
+    if (whole !== this.whole || most !== this.most) this.figures.textContent = `${whole} / ${most}`;
+    this.whole = whole;
+    this.most = most;
     // A thousandth is less than a pixel of the longest bar.
     const thousandths = Math.round(share * 1000);
     if (thousandths === this.shown) return;
@@ -129,6 +135,9 @@ export class Hud {
   private warns = true;
   private calm = false;
   private iconsShown = '';
+  /** When the icons were last looked at, and how many effects there were. */
+  private blinked = -1;
+  private effectsShown = 0;
   private hourShown = -1;
   private frames = 0;
   private countedFrom = performance.now();
@@ -250,8 +259,11 @@ export class Hud {
   }
 
   private showEffects({ activeEffects }: Entity): void {
-    if (activeEffects.length === 0 && this.iconsShown === '') return;
-    const blinkState = Math.floor(performance.now() / BLINK_MS) % 2 === 0;
+    const blink = Math.floor(performance.now() / BLINK_MS);
+    if (blink === this.blinked && activeEffects.length === this.effectsShown) return;
+    this.blinked = blink;
+    this.effectsShown = activeEffects.length;
+    const blinkState = blink % 2 === 0;
     const shown =
       activeEffects.length === 0
         ? ''

@@ -1,5 +1,6 @@
 /** The player's body and learning as time passes: breath, falls, spells that run out, skills that rise. */
 
+import { lengthOf } from '../../core/maths/scalar';
 import { STAND_HEIGHT } from '../../player/bodySizes';
 import { skillOf } from '../../rules/character/attributes';
 import { breathSeconds, exert, jumpPowerOf, land, marvelsOf, paceOf } from '../../rules/character/exertion';
@@ -21,6 +22,7 @@ import { Strokes } from './strokes';
 
 /** Seconds that count as one use of a skill. */
 const LESSON_SECONDS = { Running: 10, Swimming: 10, Climbing: 3, Stealth: 10 } as const;
+type Gait = NonNullable<Parameters<typeof paceOf>[1]>;
 type BodySkill = keyof typeof LESSON_SECONDS;
 /** Metres within which sneaking past somebody teaches anything. */
 const PAST_SOMEBODY = 18;
@@ -30,6 +32,8 @@ const RUNNING_SPEED = 4;
 const BREATHER = 0.4;
 const SECOND_WIND = 0.5;
 const LADEN_AGAIN = 8;
+/** Seconds between two looks at what the body can do: skills, spells and the load on its back change slowly. */
+const FEELS_EVERY = 0.1;
 /** Part of one's health that each second without air takes. */
 const DROWNING = 0.06;
 
@@ -40,6 +44,11 @@ export class PlayerLife {
   #breath = 0;
   /** Seconds for which the weight on one's back is not spoken of again. */
   #ladenTold = 0;
+  #gait: Gait = 'walk';
+  #untilFelt = 0;
+  /** What the body can do at this gait, beside an average one; and what spells let it do. */
+  #pace = 1;
+  #marvels: ReturnType<typeof marvelsOf> | null = null;
   readonly #moved: Partial<Record<BodySkill, number>> = {};
   readonly #undo: (() => void)[];
   readonly needs: BodilyNeeds;
@@ -53,8 +62,9 @@ export class PlayerLife {
     this.needs = new BodilyNeeds(world);
     this.#strokes = new Strokes(world);
     world.hooks.breathLeft = () => {
+      if (this.#breath === 0) return null;
       const most = breathSeconds(world.player);
-      return this.#breath > 0 && Number.isFinite(most) ? Math.max(0, 1 - this.#breath / most) : null;
+      return Number.isFinite(most) ? Math.max(0, 1 - this.#breath / most) : null;
     };
     this.#undo = [
       this.needs.end,
@@ -89,23 +99,19 @@ export class PlayerLife {
   #live(seconds: number): void {
     const { player, clock, body } = this.world;
     if (this.#lived === null || Math.floor(clock.ownMinutes) !== Math.floor(this.#lived)) this.catchUp();
-    const speed = Math.hypot(body.velocity[0], body.velocity[2]);
+    const speed = lengthOf(body.velocity[0], body.velocity[2]);
     const carried = this.world.hooks.pace() * this.#strokes.pace(seconds);
     const runs = body.grounded && speed > RUNNING_SPEED && carried === 1;
-    body.pace = carried * paceOf(player, body.isPlayerSwimming ? 'swim' : runs ? 'run' : 'walk');
-    body.jumpPower = jumpPowerOf(player);
-    body.standCapsule = STAND_HEIGHT * statureOf(player);
-    const { levitates, walksOnWater, clings } = marvelsOf(player);
-    body.levitating = levitates || this.world.hooks.handsFull();
-    body.walksOnWater = walksOnWater;
+    const gait = body.isPlayerSwimming ? 'swim' : runs ? 'run' : 'walk';
+    this.#untilFelt -= seconds;
+    if (this.#untilFelt <= 0 || gait !== this.#gait) this.#feel(gait);
+    body.pace = carried * this.#pace;
+    body.levitating = this.#marvels?.levitates || this.world.hooks.handsFull();
     if (body.isPlayerSwimming && speed > 0.5) this.#move('Swimming', 'swim', seconds);
     else if (runs) this.#move('Running', 'run', seconds);
     else if (player.fatigue < player.maxFatigue * SECOND_WIND) restoreFatigue(player, BREATHER * seconds);
     const { climber } = this.world.control;
-    climber.skill = skillOf(player, 'Climbing');
-    climber.burden = burden(player);
     this.#tellOfBurden(climber.burden, seconds);
-    climber.clings = clings;
     climber.handsFull = !switches.climbsArmed && this.fights.weapon.arm.drawn;
     if (climber.hanging) this.#move('Climbing', 'climb', seconds);
     if (body.crouching && speed > 0.3 && this.#isUnnoticed()) this.#practise('Stealth', seconds);
@@ -118,11 +124,26 @@ export class PlayerLife {
     }
   }
 
+  #feel(gait: Gait): void {
+    const { player, body, control } = this.world;
+    this.#untilFelt = FEELS_EVERY;
+    this.#gait = gait;
+    this.#pace = paceOf(player, gait);
+    this.#marvels = marvelsOf(player);
+    body.jumpPower = jumpPowerOf(player);
+    body.standCapsule = STAND_HEIGHT * statureOf(player);
+    body.walksOnWater = this.#marvels.walksOnWater;
+    control.climber.clings = this.#marvels.clings;
+    control.climber.skill = skillOf(player, 'Climbing');
+    control.climber.burden = burden(player);
+  }
+
   /** Whoever cannot take a step is told why, and again when they go on trying. */
   #tellOfBurden(load: number, seconds: number): void {
     this.#ladenTold = load > 1 ? this.#ladenTold - seconds : 0;
+    if (load <= 1 || this.#ladenTold > 0) return;
     const { x, y } = input.move();
-    if (load <= 1 || this.#ladenTold > 0 || (x === 0 && y === 0)) return;
+    if (x === 0 && y === 0) return;
     this.#ladenTold = LADEN_AGAIN;
     hudText(t('life.laden'));
   }
@@ -163,6 +184,7 @@ export class PlayerLife {
 
   #tellOfSkills(): void {
     const { player } = this.world;
+    if (!player.risen?.length) return;
     for (const skill of new Set(takeRisenSkills(player))) {
       hudText(t('life.skill', { skill: skillName(skill), value: player.skills[skill] }));
       if (!player.readyToLevelUp) continue;

@@ -3,7 +3,7 @@
 import type { ScenePart } from '../../assets/records';
 import { FACTION } from '../../core/codes/factions';
 import { BUILDING } from '../../core/codes/places';
-import type { MutableVec3, Vec3 } from '../../core/units';
+import { type MutableVec3, TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
 import type { Bench } from '../../rules/crafts/making';
 import { passPathDays } from '../../rules/crafts/paths';
 import {
@@ -135,11 +135,14 @@ export class Stations {
 
   /** In towns, and in camps of the wild. */
   *#firesOfPlaces(): Generator<Vec3> {
-    const { streamer } = this.world;
+    const { streamer, body } = this.world;
     const { town, wild } = streamer.here ?? {};
-    for (const group of town?.groups ?? [])
-      for (const { part, place } of group.parts)
-        for (const at of firesOf(part)) yield group.toScene(at, place);
+    const reach = TOWN_BLOCK_METRES + NEAR;
+    for (const group of town?.groups ?? []) {
+      const { origin, parts } = group;
+      if (Math.abs(origin[0] - body.pos[0]) > reach || Math.abs(origin[2] - body.pos[2]) > reach) continue;
+      for (const { part, place } of parts) for (const at of firesOf(part)) yield group.toScene(at, place);
+    }
     for (const at of wild?.fires ?? []) yield wild!.toScene(at);
   }
 

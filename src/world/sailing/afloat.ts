@@ -1,6 +1,7 @@
 /** A boat where one can see it: its parts on the picture, its solid body, and what one reads when looking at it. */
 
 import { mat4, vec3 } from 'gl-matrix';
+import { flatDistance } from '../../core/maths/points';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Wind } from '../../land/weather/wind';
 import { deckPlaces } from '../../life/sea/deck';
@@ -12,6 +13,8 @@ import type { Boat, Manners } from './boat';
 import { DeckHands } from './deckHands';
 import { Rigging } from './rigging';
 
+/** Begins the keys of all decks that one can stand on. */
+export const BOAT_KEY = 'boat:';
 /** From how far one gets aboard. */
 export const BOARDING_REACH = 7;
 const LANTERN: Vec3 = [1, 0.72, 0.42];
@@ -22,6 +25,8 @@ const OPENS_WITHIN = 2.4;
 /** Metres from the rowlock to where an oar's blade meets the water: outwards and ahead. */
 const [BLADE, BLADE_AHEAD] = [1.5, 0.9];
 
+/** Metres within which helm, door and oars can be made out. */
+const PARTS_WITHIN = 200;
 /** Metres a second below which a boat leaves no foam. */
 const SLOW = 0.8;
 
@@ -52,7 +57,7 @@ export class Afloat {
     manners: Manners,
     private readonly splashes: Splashes,
   ) {
-    this.key = `boat:${boat.uid}`;
+    this.key = `${BOAT_KEY}${boat.uid}`;
     this.#rigging = new Rigging(boat.hull, () => this.#splash());
     const places = deckPlaces(boat.hull, stage.art.data.mesh(boat.hull.model));
     this.#hands = new DeckHands(stage, places, boat.hull.helm, boat.uid);
@@ -125,16 +130,18 @@ export class Afloat {
     mat4.rotateY(matrix, matrix, motion.yaw);
     mat4.rotateX(matrix, matrix, -pitch);
     mat4.rotateZ(matrix, matrix, -roll);
+    this.#shine();
+    if (!renderer.sees(at, hull.length)) return;
     renderer.drawMesh(parts.model, matrix, null);
     this.#drawRig();
+    this.#drawWake(at);
+    if (flatDistance(at, this.stage.body.pos) > PARTS_WITHIN) return;
     if (hull.steers) this.#drawPart(parts.rudder, hull.steers, 'helm');
     if (hull.hinge) this.#drawPart(parts.door, hull.hinge, 'door');
-    this.#drawWake(at);
     if (parts.oar && hull.rowlock) {
       this.#drawOar(hull.rowlock, 1, parts.oar);
       this.#drawOar(hull.rowlock, -1, parts.oar);
     }
-    this.#shine();
   }
 
   /** Lets her parts and her crew move on; `wind` blows into her sails, and nobody stands about who fights. */

@@ -2,6 +2,7 @@
 
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
 import { isRecord } from '../../core/loose';
+import { lengthOf } from '../../core/maths/scalar';
 import type { Json, SaveSection } from '../../core/saveSection';
 import {
   MAP_PIXEL_METRES,
@@ -23,7 +24,7 @@ import { HULLS, type Hull } from '../../life/sea/hulls';
 import { Bursts, EFFECT } from '../../scenes/foes/bursts';
 import { t } from '../../text/textManager';
 import type { WorldRuntime } from '../worldRuntime';
-import { Afloat } from './afloat';
+import { Afloat, BOAT_KEY } from './afloat';
 import { type Berth, type Boat, launch, type Manners } from './boat';
 import { readBoat, writeBoat } from './savedBoat';
 
@@ -121,7 +122,7 @@ export class Fleet {
   distanceTo(boat: Boat): number {
     const at = this.at(boat);
     const [x, , z] = this.world.body.pos;
-    return Math.hypot(at[0] - x, at[2] - z);
+    return lengthOf(at[0] - x, at[2] - z);
   }
 
   /** World metres of a point so far east and north of the player. */
@@ -281,6 +282,7 @@ export class Fleet {
   /** The boat under the player's feet. */
   underfoot(): Boat | null {
     const { groundKey } = this.world.body;
+    if (groundKey === null || !groundKey.startsWith(BOAT_KEY)) return null;
     for (const [boat, { key }] of this.#afloat) if (key === groundKey) return boat;
     return null;
   }

@@ -6,12 +6,14 @@
 import type { FloatingOrigin, PositionHolder } from '../../core/floatingOrigin';
 import {
   MAP_PIXEL_METRES,
+  MAP_PIXEL_UNITS,
   type MapPixel,
   type MutableVec3,
   mapPixelOrigin,
   metresFromUnits,
   pixelKey,
   type Vec3,
+  WORLD_HEIGHT,
 } from '../../core/units';
 import { LoadedPixel, type PixelWorkshop } from './loadedPixel';
 
@@ -89,10 +91,9 @@ export class WorldStreamer implements PositionHolder {
 
   /** Scene position of a map pixel's south-west corner. */
   pixelTranslation(px: number, py: number, out: MutableVec3 = [0, 0, 0]): MutableVec3 {
-    const corner = mapPixelOrigin(px, py);
-    out[0] = metresFromUnits(corner.x) - this.#originX;
+    out[0] = metresFromUnits(px * MAP_PIXEL_UNITS) - this.#originX;
     out[1] = this.compensation[1];
-    out[2] = metresFromUnits(corner.z) - this.#originZ;
+    out[2] = metresFromUnits((WORLD_HEIGHT - 1 - py) * MAP_PIXEL_UNITS) - this.#originZ;
     return out;
   }
 

@@ -247,6 +247,7 @@ export class ShipWorld {
   #enemyOf(ship: SeaShip): Boat | null {
     if (!this.#fights || ship.mood !== 'free') return null;
     const own = this.fleet.playersBoat();
+    if (!own && this.ships.length === 1) return null;
     const after = this.ships.filter(
       (other) =>
         other !== ship &&
