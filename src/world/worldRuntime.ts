@@ -369,7 +369,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const { hooks } = this;
     const aim = this.lookedAt();
     const inReach = aim !== null && aim.distance <= Math.max(USE_REACH, aim.thing.reach);
-    this.target = inReach ? nameOfThing(aim.thing) : '';
+    // Whoever is at work knows what on.
+    this.target = inReach && !hooks.atWork() ? nameOfThing(aim.thing) : '';
     hooks.aimed.emit(aim, inReach);
     if (!aim || !inReach || !input.pressed('activate') || hooks.handsFull() || hooks.atWork()) return;
     if (!hooks.strikesInstead()) hooks.touch(aim.thing);

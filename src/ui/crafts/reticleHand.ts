@@ -60,14 +60,27 @@ function shape(name: string, className: string, attributes: Readonly<Record<stri
   return element;
 }
 
+/** Something that glitters: four points, and nothing round that could be taken for the crosshair. */
+function star(x: number, y: number, isLit: boolean): SVGElement {
+  const element = shape('path', isLit ? 'glint lit' : 'glint', {});
+  const [long, short] = isLit ? [26, 6] : [20, 4];
+  const points = Array.from({ length: 8 }, (_, point) => {
+    const far = point % 2 === 0 ? long : short;
+    const turn = (point * Math.PI) / 4;
+    return `${(x + Math.sin(turn) * far).toFixed(1)} ${(y - Math.cos(turn) * far).toFixed(1)}`;
+  });
+  element.setAttribute('d', `M${points.join('L')}z`);
+  return element;
+}
+
 function drawMark(mark: Mark, degree: number): readonly SVGElement[] {
   switch (mark.shape) {
     case 'ring':
     case 'notch':
       return [shape('circle', mark.shape, { r: mark.size * degree })];
     case 'glint': {
-      const [cx, cy] = [mark.right * degree, -mark.up * degree];
-      return [shape('circle', mark.lit ? 'glint lit' : 'glint', { cx, cy, r: 7 })];
+      const [x, y] = [mark.right * degree, -mark.up * degree];
+      return [star(x, y, mark.lit)];
     }
     case 'cut': {
       const [x1, y1] = [mark.from[0] * degree, -mark.from[1] * degree];
