@@ -55,7 +55,7 @@ const TREE_COLOURS: Readonly<Record<Turned, Partial<Record<TreeKind, Colours>>>>
   spring: { apple: [RAMP.grass, RAMP.cream, 2], thorn: [RAMP.olive, RAMP.cream, 1] },
   autumn: {
     apple: [RAMP.olive, RAMP.gold, 0],
-    beech: [RAMP.brick, RAMP.brick, 1],
+    beech: [RAMP.wood, RAMP.brick, -1],
     birch: [RAMP.gold, RAMP.gold, 1],
     blossom: [RAMP.red, RAMP.red, 0],
     oak: [RAMP.brick, RAMP.gold, 0],

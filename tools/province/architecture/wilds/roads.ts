@@ -115,17 +115,17 @@ function emberCrack(b: MeshBuilder): void {
 /** A round tower of fieldstone under a cap of shingles; the shaft comes out to its front. */
 function windmill(b: MeshBuilder): void {
   const { high, before } = MILL_SHAFT;
-  drawColumn(b, 'fieldstone', [0, 0], -2.5, 0.5, 3.7, { topRadius: 3.5, sides: 12 });
+  drawColumn(b, 'fieldstone', [0, 0], -2.5, 0.5, 3.7, { topRadius: 3.5, sides: 12, capped: true });
   drawColumn(b, 'plaster', [0, 0], 0.5, 8, 3.3, { topRadius: 2.4, sides: 12 });
   drawColumn(b, 'woodDark', [0, 0], 8, 8.25, 2.85, { sides: 12, capped: true, footed: true });
   drawColumn(b, 'boards', [0, 0], 8.25, 9.3, 2.5, { topRadius: 2.3, sides: 12 });
   drawCone(b, 'shingles', [0, 0], 9.3, 11.8, 2.75, 12);
   drawBox(b, 'beam', [-0.2, high - 0.2, 1], [0.2, high + 0.2, before]);
   b.picture('doorPlank', [
-    [-0.6, 0.4, 3.42],
     [0.6, 0.4, 3.42],
-    [0.6, 2.5, 3.3],
+    [-0.6, 0.4, 3.42],
     [-0.6, 2.5, 3.3],
+    [0.6, 2.5, 3.3],
   ]);
   for (const side of [-0.75, 0.6]) drawBox(b, 'beam', [side, 0.3, 3.1], [side + 0.15, 2.65, 3.5]);
   drawBox(b, 'beam', [-0.75, 2.5, 3], [0.75, 2.7, 3.5]);
@@ -133,10 +133,10 @@ function windmill(b: MeshBuilder): void {
     b.within([0, 5, 0], yaw, () => {
       drawBox(b, 'beam', [-0.5, -0.6, 2.5], [0.5, 0.6, 2.9], { hidden: ['south'] });
       b.picture('windowShutters', [
-        [-0.4, -0.5, 2.92],
         [0.4, -0.5, 2.92],
-        [0.4, 0.5, 2.92],
+        [-0.4, -0.5, 2.92],
         [-0.4, 0.5, 2.92],
+        [0.4, 0.5, 2.92],
       ]);
     });
   }

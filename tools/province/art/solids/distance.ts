@@ -10,9 +10,13 @@ import { KIND } from './solid';
 export const FRAME_SIZE = 12;
 export const SOLID_SIZE = FRAME_SIZE + 12;
 
+/** Places in the array through which depths are asked about and answered. */
+export const DEPTH = 0;
+export const FOUND = 1;
+
 /**
  * `solid` is where the numbers begin in the list. `ray` holds, from `turned` on, the spot of the picture in the solid's
- * own frame, to which the depth adds its part; `found` receives the distance.
+ * own frame, to which the depth adds its part.
  */
 export function measure(
   kind: number,
@@ -20,10 +24,9 @@ export function measure(
   solid: number,
   ray: Float64Array,
   turned: number,
-  depth: number,
-  found: Float64Array,
+  asked: Float64Array,
 ): void {
-  const dz = depth - list[solid + 2]!;
+  const dz = asked[DEPTH]! - list[solid + 2]!;
   const x = ray[turned]! + dz * list[solid + 5]!;
   const y = ray[turned + 1]! + dz * list[solid + 8]!;
   const z = ray[turned + 2]! + dz * list[solid + 11]!;
@@ -43,7 +46,7 @@ export function measure(
     const past = y - share * long;
     const deep = flat === 1 ? z : z / flat;
     const off = Math.sqrt(x * x + past * past + deep * deep) - radius;
-    found[0] = flat < 1 ? off * flat : off;
+    asked[FOUND] = flat < 1 ? off * flat : off;
     return;
   }
   if (kind === KIND.ball) {
@@ -57,7 +60,7 @@ export function measure(
     const bx = ax / rx;
     const by = ay / ry;
     const bz = az / rz;
-    found[0] =
+    asked[FOUND] =
       size < 1e-4 ? -Math.min(rx, ry, rz) : (size * (size - 1)) / Math.sqrt(bx * bx + by * by + bz * bz);
     return;
   }
@@ -70,7 +73,7 @@ export function measure(
     local[3] = Math.sqrt(out * out + y * y) - list[at + 1]!;
   } else if (kind === KIND.turned) toTurned(list, at, local);
   else toPlate(list, at, local);
-  found[0] = local[3]!;
+  asked[FOUND] = local[3]!;
 }
 
 const local = new Float64Array(4);

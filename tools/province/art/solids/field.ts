@@ -1,7 +1,7 @@
 /** All solids of one picture, turned towards the viewer and packed for fast questions about distance. */
 
 import type { Vec3 } from '../../../../src/core/units';
-import { FRAME_SIZE, measure, SOLID_SIZE } from './distance';
+import { DEPTH, FOUND, FRAME_SIZE, measure, SOLID_SIZE } from './distance';
 import { between, type Frame } from './frame';
 import type { Part, Solid } from './solid';
 
@@ -46,7 +46,11 @@ export class SolidField {
   private readonly spot = new Float64Array(2);
   /** That point in each candidate's own frame, but for what the depth along the ray adds to it. */
   private readonly turned: Float64Array;
-  private readonly found = new Float64Array(1);
+  /**
+   * How deep along the ray one asks, and how far from there the nearest surface is. Numbers that functions hand each
+   * other would be put into a box each, a hundred million times.
+   */
+  readonly asked = new Float64Array(2);
   private readonly kinds: Uint8Array;
   private readonly groups: Uint16Array;
   private readonly softness: Float64Array;
@@ -62,6 +66,8 @@ export class SolidField {
   /** Those of a whole block of rays, among which the ray's own are sought. */
   private readonly block: Uint16Array;
   private blockCount = 0;
+  /** Those that are seen, where others only hide what lies behind them; null where all are seen. */
+  private readonly seen: Uint16Array | null;
 
   constructor(parts: readonly Part[], view: View) {
     const groups: number[] = [];
@@ -85,6 +91,9 @@ export class SolidField {
     this.passes = new Float64Array(count);
     this.turned = new Float64Array(count * 3);
     this.block = new Uint16Array(count);
+    const isSeen = (at: number) => !this.solids[at]!.material.hidden;
+    const seen = Array.from({ length: count }, (_, at) => at).filter(isSeen);
+    this.seen = seen.length < count ? Uint16Array.from(seen) : null;
     const edges = { left: 1e6, right: -1e6, bottom: 1e6, top: -1e6 };
     for (const [index, solid] of this.solids.entries()) {
       this.pack(index, solid.frame, view);
@@ -109,6 +118,24 @@ export class SolidField {
   private pack(index: number, frame: Frame, view: View): void {
     const axes = [frame.origin, frame.x, frame.y, frame.z].flatMap((axis) => see(view, axis));
     this.list.set(axes, index * SOLID_SIZE);
+  }
+
+  /** Whether anything that is seen lies within `radius` of a spot on the picture. */
+  showsNear(x: number, y: number, radius: number): boolean {
+    return this.seen === null || this.seen.some((solid) => this.isNear(solid, x, y, radius));
+  }
+
+  private isNear(solid: number, x: number, y: number, radius: number): boolean {
+    const { reaches } = this;
+    const at = solid * 7;
+    const ax = reaches[at]!;
+    const ay = reaches[at + 1]!;
+    const dx = reaches[at + 3]! - ax;
+    const dy = reaches[at + 4]! - ay;
+    const long = dx * dx + dy * dy;
+    const share = long > 0 ? Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / long)) : 0;
+    const limit = reaches[at + 6]! + radius + this.softness[solid]!;
+    return Math.hypot(x - ax - dx * share, y - ay - dy * share) <= limit;
   }
 
   /** Keeps to the solids within `radius` of the middle of a block of rays; answers whether there are any. */
@@ -173,9 +200,10 @@ export class SolidField {
     }
   }
 
-  /** From the ray's spot at this depth to the nearest surface, seams between the members of a blend rounded off. */
-  distance(z: number): number {
-    const { candidates, groups, balls, passes, softness, kinds, list, turned, found } = this;
+  /** From the ray at the depth that is asked about to the nearest surface, seams between the members of a blend rounded off. */
+  measure(): void {
+    const { candidates, groups, balls, passes, softness, kinds, list, turned, asked } = this;
+    const z = asked[DEPTH]!;
     const count = this.candidateCount;
     let nearest = 1e9;
     let blended = 1e9;
@@ -191,25 +219,25 @@ export class SolidField {
       const dz = z - balls[solid * 4 + 2]!;
       const limit = balls[solid * 4 + 3]! + Math.min(blended, nearest);
       if (passes[i]! + dz * dz > limit * limit) continue;
-      measure(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, z, found);
-      const own = found[0]!;
+      measure(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, asked);
+      const own = asked[FOUND]!;
       const soft = softness[solid]!;
       const close = soft - Math.abs(blended - own);
       if (own < blended) blended = own;
       if (close > 0) blended -= (close * close) / (4 * soft);
     }
-    return Math.min(blended, nearest);
+    asked[FOUND] = Math.min(blended, nearest);
   }
 
-  /** The solid whose surface a point lies on. */
-  nearest(z: number): number {
-    const { candidates, kinds, list, turned, found } = this;
+  /** The solid whose surface that point lies on. */
+  nearest(): number {
+    const { candidates, kinds, list, turned, asked } = this;
     let best = 0;
     let least = 1e9;
     for (let i = 0; i < this.candidateCount; i++) {
       const solid = candidates[i]!;
-      measure(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, z, found);
-      const own = found[0]!;
+      measure(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, asked);
+      const own = asked[FOUND]!;
       if (own < least) {
         least = own;
         best = solid;
@@ -218,8 +246,9 @@ export class SolidField {
     return best;
   }
 
-  /** The ray's spot at this depth, in the solid's own frame. */
-  within(solid: number, z: number, out: Float64Array): void {
+  /** That point in the solid's own frame. */
+  within(solid: number, out: Float64Array): void {
+    const z = this.asked[DEPTH]!;
     const f = this.list;
     const at = solid * SOLID_SIZE;
     const dx = this.spot[0]! - f[at]!;

@@ -5,6 +5,7 @@
 import { type Bitmap, MASK_INDEX } from '../../../../src/assets/records';
 import type { Vec3 } from '../../../../src/core/units';
 import { colour, type Ramp, SHADES } from '../palette';
+import { DEPTH, FOUND } from './distance';
 import { type SolidField, see, type View } from './field';
 import { grainShade } from './grains';
 
@@ -34,6 +35,8 @@ const RIM: Vec3 = [0.78, 0.22, -0.585];
 const FIRST_SPOT = 0.4;
 const SECOND_SPOT = 0.8;
 const MOST_STEPS = 48;
+/** Pixels from what is seen within which the unseen still shades it and cuts its outline. */
+const SHADED = 14;
 const EMPTY = 255;
 /** Something is there, but it is not to be seen. */
 const HIDDEN = 254;
@@ -97,7 +100,9 @@ function lookThrough(
     for (let blockX = 0; blockX < width; blockX += block) {
       const middleX = (window.left + blockX + block / 2) * step;
       const middleY = (window.bottom + height - blockY - block / 2) * step;
-      if (!field.enterBlock(middleX, middleY, (block / 2) * step * 1.5)) continue;
+      const around = (block / 2) * step * 1.5;
+      if (!field.showsNear(middleX, middleY, around + SHADED * step)) continue;
+      if (!field.enterBlock(middleX, middleY, around)) continue;
       for (let y = blockY; y < Math.min(height, blockY + block); y++) {
         for (let x = blockX; x < Math.min(width, blockX + block); x++) {
           const at = y * width + x;
@@ -151,8 +156,11 @@ const spot = new Float64Array(3);
 /** Moves `spot` away from the viewer until it meets a surface; answers whether it meets one. */
 function follow(field: SolidField, enough: number): boolean {
   const from = spot[2]!;
+  const { asked } = field;
   for (let steps = 0; steps < MOST_STEPS && spot[2]! > field.far; steps++) {
-    const distance = field.distance(spot[2]!);
+    asked[DEPTH] = spot[2]!;
+    field.measure();
+    const distance = asked[FOUND]!;
     if (distance < enough) {
       if (steps > 0 || from >= field.near) return true;
       // Began inside: what it is part of rises steeply here.
@@ -172,25 +180,38 @@ interface Seen {
 
 const local = new Float64Array(3);
 
-/** Distance a little to that side of the spot. */
-function distanceBeside(field: SolidField, right: number, up: number, near: number): number {
-  field.aim(spot[0]! + right, spot[1]! + up);
-  return field.distance(spot[2]! + near);
+/** Metres to each side at which the distance is asked, to see which way it grows. */
+const BESIDE = 0.004;
+const sides = new Float64Array(4);
+
+/** Distances a little to four sides of the spot, into `sides`. */
+function lookAround(field: SolidField): void {
+  const { asked } = field;
+  for (let side = 0; side < 4; side++) {
+    const right = side === 0 || side === 3 ? BESIDE : -BESIDE;
+    const up = side < 2 ? -BESIDE : BESIDE;
+    const near = side === 1 || side === 3 ? BESIDE : -BESIDE;
+    field.aim(spot[0]! + right, spot[1]! + up);
+    asked[DEPTH] = spot[2]! + near;
+    field.measure();
+    sides[side] = asked[FOUND]!;
+  }
 }
 
 /** Colour and light of the surface that the spot lies on, into `seen`. */
 function paint(field: SolidField): void {
-  const solid = field.nearest(spot[2]!);
+  field.asked[DEPTH] = spot[2]!;
+  const solid = field.nearest();
   const { material } = field.solids[solid]!;
-  field.within(solid, spot[2]!, local);
+  field.within(solid, local);
   const own = material.paint?.(local[0]!, local[1]!, local[2]!);
 
   // The direction in which the distance grows fastest, from four points around.
-  const e = 0.004;
-  const a = distanceBeside(field, e, -e, -e);
-  const b = distanceBeside(field, -e, -e, e);
-  const c = distanceBeside(field, -e, e, -e);
-  const d = distanceBeside(field, e, e, e);
+  lookAround(field);
+  const a = sides[0]!;
+  const b = sides[1]!;
+  const c = sides[2]!;
+  const d = sides[3]!;
   let nx = a - b - c + d;
   let ny = -a - b + c + d;
   let nz = -a + b - c + d;
