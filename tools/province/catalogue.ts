@@ -119,6 +119,8 @@ export const SURFACES = [
   // Shelves of one trade each
   'shelfCloth',
   'shelfArms',
+  // A wall that came later
+  'paintedRock',
 ] as const;
 export type Surface = (typeof SURFACES)[number];
 

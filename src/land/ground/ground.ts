@@ -142,8 +142,11 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   if (waters.length > 0) {
     // Whoever built in the wild led the water around it.
     const leavesDry = leavesRoom(wild);
-    const isWild = (column: number, row: number) =>
-      tiles[tileIndex(column, row)]! < GROUND.Cobbles && leavesDry(column * TILE_METRES, row * TILE_METRES);
+    const isWild = (column: number, row: number) => {
+      const tile = tiles[tileIndex(column, row)]!;
+      const isFree = place ? tile < GROUND.Cobbles : tile !== GROUND.Field;
+      return isFree && leavesDry(column * TILE_METRES, row * TILE_METRES);
+    };
     paintStrokes(surfaces, QUARTER_SIDE, waters, GROUND.Water, isWild);
     takeTiles(tiles, surfaces, GROUND.Water);
   }

@@ -6,22 +6,22 @@ import { hashPoint } from '../ground/noise';
 import type { Stroke } from '../roads/layRoads';
 
 /** Places on a map pixel where water would gather; on slopes it runs off. */
-const HOLLOWS = 46;
+const HOLLOWS = 150;
 /** Tiles from the middle of a pool to its shore, at the least and at the most, and from there to firm ground. */
-const [SMALLEST, LARGEST, SHORE] = [0.9, 3.4, 2.5];
+const [SMALLEST, LARGEST, SHORE] = [1, 3.8, 2.5];
 /** Metres that the ground may rise across a pool, and that the water lies lower than the lowest of it. */
-const [STEEP, LOWER] = [1.5, 0.2];
+const [STEEP, LOWER] = [2.6, 0.2];
 /** Tiles from the map pixel's edge, where the land stays as neighbours have it. */
 const MARGIN = LARGEST * 2 + SHORE + 1;
 /** Round pools that run together make one with bays. */
-const BAYS = 3;
+const BAYS = 4;
 
 /** `heights` are column by column, `side` of them, the first at (-1, -1); answers the pools to be painted. */
 export function layPools(heights: Float32Array, side: number, px: number, py: number): Stroke[] {
   const pools: Stroke[] = [];
   for (let hollow = 0; hollow < HOLLOWS; hollow++) {
     const dice = (salt: number) => hashPoint(px * 64 + hollow, py, 780 + salt);
-    const radius = mix(SMALLEST, LARGEST, dice(0) ** 2);
+    const radius = mix(SMALLEST, LARGEST, dice(0) ** 1.5);
     const [x, z] = [dice(1), dice(2)].map((share) => mix(MARGIN, TILES_PER_PIXEL - MARGIN, share));
     const points = Float32Array.from({ length: BAYS * 2 }, (_, at) => {
       const off = (dice(3 + at) - 0.5) * radius * 2;

@@ -11,7 +11,7 @@ const BUSHES = [FIRST_BUSH + 1, FIRST_BUSH + 3];
 /** Metres between two plants, from the door's post to the first, and from the wall. */
 const [APART, FROM_DOOR, FROM_WALL] = [0.62, 0.75, 0.4];
 
-function besideDoor({ position: [x, y, z], yaw, width }: Portal, random: () => number): PlacedFlat[] {
+function besideDoor({ position: [x, , z], yaw, width }: Portal, random: () => number): PlacedFlat[] {
   const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
   return [-1, 1].flatMap((side) =>
     [...FLOWERS, BUSHES[Math.floor(random() * BUSHES.length)]!].map((record, place): PlacedFlat => {
@@ -20,7 +20,8 @@ function besideDoor({ position: [x, y, z], yaw, width }: Portal, random: () => n
       return {
         archive: BLOCK_NATURE_ARCHIVE,
         record,
-        position: [x + cos * along + sin * out, y, z - sin * along + cos * out],
+        // The threshold lies a step higher than the street.
+        position: [x + cos * along + sin * out, 0, z - sin * along + cos * out],
       };
     }),
   );

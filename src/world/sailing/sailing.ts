@@ -90,7 +90,7 @@ export class Sailing {
     this.harbour = new Harbour(world, this.fleet, this.desk);
     this.ships = new ShipWorld(world, this.fleet, this.helm, this.desk);
     this.boarding = new Boarding(world, fights, this.fleet, this.ships);
-    this.serpents = new SeaSerpents(world, fights, this.fleet, this.ships.guns);
+    this.serpents = new SeaSerpents(world, fights, this.fleet, this.ships.guns, () => this.helm.calm());
     new Prizes(world, this.fleet, this.ships, this.boarding, this.desk, (own) => this.helm.take(own));
     this.#guns = new GunDeck(world, this.fleet, this.helm, this.ships, stage);
     this.navigation = new Navigation(world, this.fleet, this.ships, this.desk);

@@ -50,8 +50,10 @@ const [LOOKS_EVERY, STIRS_FOR] = [12, 5];
 const [DEEP, BESIDE, BELOW] = [22, 13, 7];
 /** Nobody below this level meets one, and whoever is no match for it meets a young one. */
 const [LEAST_LEVEL, MATCH] = [5, 5];
-/** It spits at whoever keeps away. */
-const [SPITS_EVERY, SPITS_FROM] = [9, 7];
+/** It spits at whom it cannot reach, and then lashes at the hull. */
+const [SPITS_EVERY, LASHES_EVERY] = [9, 4.5];
+/** Metres that it keeps from planks, and at which they are within its reach. */
+const [KEEPS_OFF, REACHES] = [1.2, 4];
 const VENOM = 29;
 /** Shares of its health at which it dives, and the seconds that it stays under. */
 const DIVES_AT = [0.66, 0.33] as const;
@@ -67,6 +69,7 @@ export class SeaSerpents {
   /** The day of the last one: nobody meets two. */
   #met = -1;
   #untilSpit = SPITS_EVERY;
+  #untilLash = LASHES_EVERY;
   #dived = 0;
   #under = 0;
   #struck = false;
@@ -77,6 +80,8 @@ export class SeaSerpents {
     private readonly fights: Fights,
     private readonly fleet: Fleet,
     guns: Gunfire,
+    /** Lets time pass as ever for whoever hurries at the helm. */
+    private readonly calm: () => void,
   ) {
     guns.meetsBeast = (at) => this.#shot(at);
     this.#undo = [
@@ -128,6 +133,7 @@ export class SeaSerpents {
     if (today === this.#met || !seaCreatureHunts(world.streamer.current, today)) return;
     this.#met = today;
     this.#stirs = STIRS_FOR;
+    this.calm();
     hudText(t('sea.serpent.stirs', { boat: hullName(boat.hull) }));
     this.#show('coil', this.#beside(boat, 1));
   }
@@ -163,6 +169,8 @@ export class SeaSerpents {
       return;
     }
     const { ai, entity } = foe;
+    this.calm();
+    const isAlongside = this.#keepOff(foe, boat);
     const fell = ai.attack.phase === 'after';
     if (fell && !this.#struck) {
       this.#show('lash', stage.player.feet);
@@ -179,7 +187,26 @@ export class SeaSerpents {
       return;
     }
     this.#untilSpit -= seconds;
-    if (this.#untilSpit <= 0 && !ai.attack.busy) this.#spit(foe, stage);
+    this.#untilLash -= seconds;
+    if (ai.attack.busy || ai.attack.reaches(stage.player)) return;
+    if (this.#untilSpit <= 0) this.#spit(foe, stage);
+    else if (isAlongside && this.#untilLash <= 0) {
+      this.#untilLash = LASHES_EVERY;
+      ai.attack.begin(stage.player, stage);
+    }
+  }
+
+  /** A boat under way is no solid thing: it must not come up through her deck. True when it could touch her. */
+  #keepOff({ feet }: Foe, boat: Boat): boolean {
+    const { beam, length } = boat.hull;
+    const [x, y, z] = this.fleet.pointOn(boat, feet);
+    const [off, end] = [Math.abs(x) - beam, Math.abs(z) - length / 2];
+    if (off < KEEPS_OFF && end < KEEPS_OFF) {
+      const [px, , pz] = this.fleet.pointOf(boat, [Math.sign(x || 1) * (beam + KEEPS_OFF), y, z], [0, 0, 0]);
+      feet[0] = px;
+      feet[2] = pz;
+    }
+    return Math.max(off, end) < REACHES;
   }
 
   #spit(foe: Foe, stage: FightStage): void {
@@ -190,7 +217,7 @@ export class SeaSerpents {
     const { feet, height } = stage.player;
     const way: Vec3 = [feet[0] - from[0], feet[1] + height * 0.6 - from[1], feet[2] - from[2]];
     const away = Math.hypot(...way);
-    if (!spell || away < SPITS_FROM) return;
+    if (!spell || away === 0) return;
     this.#show('spit', foe.feet);
     stage.releaseSpell(foe.ai, stage.player, spell, from, [way[0] / away, way[1] / away, way[2] / away]);
   }

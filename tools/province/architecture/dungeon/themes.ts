@@ -198,7 +198,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
   [DUNGEON.GiantStronghold]: {
     code: 'GIAN',
     made: 'hollowed',
-    look: look('caveRock', 'packedEarth', 'caveRock', 'woodBark'),
+    look: look('paintedRock', 'packedEarth', 'paintedRock', 'woodBark'),
     door: 'doorPlank',
     lamp: 'campfire',
     clutter: ['hangingMeat', 'barrel', 'bonesHeap', 'woodpile', 'cauldron'],

@@ -211,6 +211,59 @@ function graveWall(u: number, v: number, grain: Grain): void {
     put(grain, RAMP.stone, 4, grain.height - 1);
 }
 
+type Stroke = readonly [x0: number, y0: number, x1: number, y1: number, thick: number];
+/** An ox, somebody small who runs from it, and a hand as large as both; pixels from the upper left. */
+const OX: readonly Stroke[] = [
+  [18, 34, 46, 32, 7],
+  [46, 30, 55, 26, 4.5],
+  [54, 22, 62, 15, 1.3],
+  [52, 21, 50, 12, 1.3],
+  [18, 36, 14, 52, 1.9],
+  [24, 38, 25, 53, 1.9],
+  [41, 38, 39, 53, 1.9],
+  [46, 36, 50, 52, 1.9],
+  [12, 31, 7, 42, 1.1],
+];
+const RUNNER: readonly Stroke[] = [
+  [78, 27, 78, 28, 2.6],
+  [78, 30, 76, 40, 2],
+  [76, 40, 70, 50, 1.4],
+  [76, 40, 83, 49, 1.4],
+  [77, 33, 86, 29, 1.2],
+  [77, 33, 68, 36, 1.2],
+];
+const HAND: readonly Stroke[] = [
+  [84, 98, 90, 98, 12],
+  [78, 90, 72, 70, 3.4],
+  [85, 88, 83, 62, 3.6],
+  [91, 88, 94, 63, 3.5],
+  [98, 91, 104, 71, 3.2],
+  [76, 101, 62, 94, 3.6],
+];
+
+/** How far a pixel lies within the nearest stroke. */
+function within(strokes: readonly Stroke[], x: number, y: number): number {
+  let most = -9;
+  for (const [x0, y0, x1, y1, thick] of strokes) {
+    const [dx, dy] = [x1 - x0, y1 - y0];
+    const along = Math.min(1, Math.max(0, ((x - x0) * dx + (y - y0) * dy) / (dx * dx + dy * dy)));
+    most = Math.max(most, thick - Math.hypot(x - x0 - dx * along, y - y0 - dy * along));
+  }
+  return most;
+}
+
+/** Rock browned by the smoke of giants' fires, on which they have drawn their dinner. */
+function paintedRock(u: number, v: number, grain: Grain): void {
+  const slab = cells(u, v, 3, 4, 0.8, 811);
+  const grit = fractal(u, v, 12, 4, 812);
+  put(grain, RAMP.tan, 4.4 + slab.id * 1.1 + grit * 1.2, bevel(slab.border * 26, 6) * 4 + grit * 1.6);
+  const [x, y] = [u * PIXELS + grit * 2, v * PIXELS + grit * 2];
+  const worn = noise(u, v, 40, 40, 813) > 0.45;
+  if (worn) return;
+  if (Math.max(within(OX, x, y), within(RUNNER, x, y)) > 0) grain.ramp = RAMP.brick;
+  else if (within(HAND, x, y) > 0) put(grain, RAMP.cream, 6.6 + grit, grain.height);
+}
+
 export const LAIRS = {
   workshopWall: { recipe: workshopWall },
   damaskWall: { recipe: damaskWall },
@@ -222,4 +275,5 @@ export const LAIRS = {
   webbedRock: { recipe: webbedRock, relief: 0.8 },
   tallyWall: { recipe: tallyWall, even: 0.4 },
   graveWall: { recipe: graveWall },
+  paintedRock: { recipe: paintedRock, even: 0.3 },
 } satisfies Record<string, SurfacePicture>;
