@@ -3,9 +3,8 @@
 import type { Session } from '../../app/runtime/browser/devtools';
 import { pause, value } from './app';
 
-/** Frames in which a press is seen, however slowly the page draws. */
-const SEEN =
-  'new Promise((seen) => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(seen))))';
+/** The next frame, in which a press is seen, and no more: a button that is held longer presses again. */
+const SEEN = 'new Promise((seen) => requestAnimationFrame(() => setTimeout(seen)))';
 
 /** Lays a pad in the page's hands: `press` and `lean` change what it says. */
 export async function takePad(page: Session): Promise<void> {

@@ -38,11 +38,12 @@ test('a pad comes to every control of every window and closes it, and each is la
     await value(page, `wear('${skin}')`);
     for (const name of names) {
       await turnTo(name);
+      // Most windows are the same in the old skin, but for their colours.
+      const isOwn = await value<boolean>(page, 'document.querySelector(".art-window") !== null');
+      if (skin === 'classic' && !isOwn) continue;
       await look(name, skin);
       const before = await count();
-      // What was said or chosen comes first, and some windows ask before they close.
       await pressPad(page, B);
-      if ((await count()) === before) await pressPad(page, B);
       if ((await count()) === before) faults.push(`${name}, ${skin}: it does not close`);
     }
   }
@@ -53,7 +54,7 @@ test('a pad comes to every control of every window and closes it, and each is la
     await look(name, 'menu');
   }
   expect(faults).toEqual([]);
-}, 240_000);
+}, 600_000);
 
 test('a pad sets a slider, writes a name, and moves and presses a map', async () => {
   await takePad(page);

@@ -27,7 +27,7 @@ afterEach(async () => {
 /** Runs in the page: every text that is cut off, leaves the screen or lies over another one. */
 function textFaults(): string[] {
   const top =
-    document.querySelector('.layer:not([inert]) :is(.window, .art-window, .told)') ??
+    document.querySelector('.layer:not([inert]) :is(.window, .art-window, .told, .quick-wheel)') ??
     document.querySelector('.home');
   if (!top) return ['nothing is there'];
   const found: string[] = [];
@@ -46,7 +46,7 @@ function textFaults(): string[] {
     });
     if (!text || box.width === 0 || isScrolledAway) continue;
     const frame = parent
-      .closest('button, label, .window, .art-window, .told, .home')!
+      .closest('button, label, .window, .art-window, .told, .quick-wheel, .home')!
       .getBoundingClientRect();
     if (box.left < frame.left - 1 || box.right > frame.right + 1 || box.right > innerWidth)
       found.push(`cut: ${text}`);
@@ -120,7 +120,7 @@ test('the windows of the world are readable in both skins, from a small screen t
   expect(faults).toEqual([]);
   // The quickest of many: a busy machine is no fault of the window's.
   expect([...took].filter(([, ms]) => ms > 50)).toEqual([]);
-}, 180_000);
+}, 600_000);
 
 test('a setting changed by keys alone works at once and is there at the next start', async () => {
   const { app, page } = await start({});

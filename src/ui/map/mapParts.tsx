@@ -67,13 +67,12 @@ const ZOOM_KEYS: readonly (readonly [key: KeyCode, pad: KeyCode, sign: string])[
 /** Its keys can be pressed on the screen, too: fingers have no others. */
 export function MapZoom() {
   return (
-    <span class="prompt">
+    <span class="prompt" title={t('travel.zoom')}>
       {ZOOM_KEYS.map(([code, pad, sign]) => (
         <button key={code} type="button" class="key-button" tabIndex={-1} onClick={() => pressShortcut(code)}>
           {sign} <KeyPrompt code={code} pad={pad} />
         </button>
       ))}
-      {t('travel.zoom')}
     </span>
   );
 }

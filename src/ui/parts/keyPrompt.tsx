@@ -21,13 +21,14 @@ export function KeyPrompt({ code, pad }: { readonly code: KeyCode; readonly pad?
   return <kbd class="key">{buttonText(code)}</kbd>;
 }
 
-/** The key that the player gave to an action, with what it does. */
+/** The key that the player gave to an action, with what it does; nothing where the device in use has none for it. */
 export function ActionPrompt({ action, label }: { readonly action: Action; readonly label: string }) {
   const { primary, secondary, pad } = readBindings()[action];
   const code = primary ?? secondary;
+  if (!(device.value === 'keys' ? code : device.value === 'pad' && pad)) return null;
   return (
     <span class="prompt">
-      {code && <KeyPrompt code={code} {...(pad ? { pad } : {})} />} {label}
+      <KeyPrompt code={code ?? ''} {...(pad ? { pad } : {})} /> {label}
     </span>
   );
 }
