@@ -12,7 +12,9 @@ import { readTableState, type TableState } from '../src/rules/online/tables';
 import { memoryStorage } from '../src/systems/pageStorage';
 import { fetchOver } from '../tools/drive/onlineLine';
 import { ask, LOOK, type Player } from '../tools/drive/onlinePlayer';
-import { join, place as realm, register, start, until } from './testing/realm';
+import { crown, rate } from './accounts/stakes';
+import { openDatabase } from './database/database';
+import { databaseUrl, join, place as realm, register, start, until } from './testing/realm';
 
 const TAVERN = 'house.5.7';
 const TABLE = 'gambit:3:4';
@@ -170,4 +172,26 @@ test('a game of Nimbrel Hand counts for the season once the realm has vouched fo
   rolf.send('away');
   await until(() => rana.state?.end?.season);
   expect(rana.state?.end).toMatchObject({ winner: 0, season: { kept: 'counted', rating: 1516 } });
+});
+
+test('whoever leads the army game is Grandmaster after enough games against enough others, for that season', async () => {
+  const players = await Promise.all(['Gwen', 'Hal', 'Ida', 'Jon'].map((name) => join(name)));
+  for (const player of players) await register(player);
+  const [gwen, ...others] = players as [Player, ...Player[]];
+  const sql = await openDatabase(databaseUrl(), 2);
+  const [january, february] = [Date.UTC(2041, 0, 5), Date.UTC(2041, 1, 5)];
+  const crowned = (at: number) => sql.begin((work) => crown(work, at));
+  const titles = async () => recordOf((await ask(gwen.service, 'record'))['held'])['titles'];
+  const win = (foe: Player, at: number) =>
+    sql.begin((work) => rate(work, 'gambit', [gwen.character, foe.character], at));
+  for (const foe of others) for (let game = 0; game < 3; game++) await win(foe, january);
+  expect(await crowned(january)).toBeNull();
+  // The fourth game of a day against the same player is kept, and does not count.
+  expect((await win(others[0]!, january)).get(gwen.character)?.kept).toBe('kept');
+  await win(others[0]!, january + 25 * 3_600_000);
+  expect(await crowned(january)).toBe(gwen.character);
+  expect(await titles()).toEqual(['grandmaster']);
+  expect(await crowned(february)).toBeNull();
+  expect(await titles()).toEqual([]);
+  await sql.end();
 });

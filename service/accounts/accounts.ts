@@ -3,13 +3,13 @@
 import { randomInt } from 'node:crypto';
 import { type Loose, textOf } from '../../src/core/loose';
 import {
-  AURAS,
   HANDLE_MOST,
   isEmail,
   isHandle,
   PASSWORD_LEAST,
   PASSWORD_MOST,
 } from '../../src/rules/online/account';
+import { aurasAt } from '../../src/rules/online/honours';
 import { tellAll } from '../database/database';
 import { type Account, accountOf, type Call, type Handlers, Refusal } from './requests';
 import { digest, hashPassword, isPassword, nameKey, newId, newSecret } from './secrets';
@@ -27,8 +27,8 @@ const codeDigest = (code: string): string => digest(code.toUpperCase().replaceAl
 async function signIn(account: Account, { sql, relay, now }: Call): Promise<Loose> {
   const token = newSecret();
   await sql`insert into devices (secret, account, seen_at) values (${digest(token)}, ${account.id}, ${now})`;
-  const { name, guest, shown, aura, since } = account;
-  return { session: { token, relay, name, guest, glyphs: shown, aura, nameAsAt: since } };
+  const { name, guest, shown, aura, title, since } = account;
+  return { session: { token, relay, name, guest, glyphs: shown, aura, title, nameAsAt: since } };
 }
 
 /** Ends what these devices do, on every relay; `kept` goes on. */
@@ -65,7 +65,7 @@ async function useCode({ sql }: Call, account: Account, code: string): Promise<n
 async function newAccount({ sql, now }: Call, name: string): Promise<Account> {
   const [account] = await sql<Account[]>`
     insert into accounts (id, name, key, guest, since, glyphs, auras, shown)
-    values (${newId()}, ${name}, ${nameKey(name)}, true, ${now}, ${['sprout']}, ${AURAS.slice(0, 1)}, ${['sprout']})
+    values (${newId()}, ${name}, ${nameKey(name)}, true, ${now}, ${['sprout']}, ${[...aurasAt(1)]}, ${['sprout']})
     returning *`;
   return account!;
 }
@@ -90,7 +90,7 @@ export const ACCOUNTS: Handlers = {
         codesLeft: account.codes.length,
         deeds: account.deeds,
         renown: [...renown],
-        held: { glyphs: account.glyphs, auras: account.auras },
+        held: { glyphs: account.glyphs, auras: account.auras, titles: account.titles },
       };
     },
   },
@@ -170,23 +170,29 @@ export const ACCOUNTS: Handlers = {
       return {};
     },
 
-    /** Puts an aura on or takes it off, and shows or hides a glyph. */
+    /** Puts an aura or a title on or takes it off, and shows or hides a glyph. */
     async wear(call) {
       const account = await accountOf(call);
-      let { aura, shown } = account;
+      let { aura, title, shown } = account;
       const { glyph, on } = call.body;
-      const wanted = call.body['aura'];
-      if (wanted !== undefined) {
-        if (on === true && !account.auras.some((held) => held === wanted)) throw new Refusal('noAura');
-        aura = on === true ? textOf(wanted) : null;
+      const wanted = { aura: call.body['aura'], title: call.body['title'] };
+      if (wanted.aura !== undefined) {
+        if (on === true && !account.auras.some((held) => held === wanted.aura)) throw new Refusal('noAura');
+        aura = on === true ? textOf(wanted.aura) : null;
+      }
+      if (wanted.title !== undefined) {
+        if (on === true && !account.titles.some((held) => held === wanted.title))
+          throw new Refusal('noTitle');
+        title = on === true ? textOf(wanted.title) : null;
       }
       if (glyph !== undefined) {
         if (!account.glyphs.some((held) => held === glyph)) throw new Refusal('noGlyph');
         shown = [...shown.filter((one) => one !== glyph), ...(on === true ? [textOf(glyph)] : [])];
       }
-      await call.sql`update accounts set aura = ${aura}, shown = ${[...shown]} where id = ${account.id}`;
+      await call.sql`
+        update accounts set aura = ${aura}, title = ${title}, shown = ${[...shown]} where id = ${account.id}`;
       // The secret that the device has stays; it alone knows it.
-      return { shown, aura };
+      return { shown, aura, title };
     },
   },
 };

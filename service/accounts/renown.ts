@@ -2,6 +2,7 @@
 
 import { type Loose, recordOf, recordsOf, textOf } from '../../src/core/loose';
 import { sanitizeArenaProgress } from '../../src/rules/arena/ladder';
+import { aurasAt } from '../../src/rules/online/honours';
 import { HOURLY, NO_DEEDS, readDeeds, renownLevel, xpOf } from '../../src/rules/online/renown';
 import { characterOf, type Handlers, played, Refusal } from './requests';
 import { rate } from './stakes';
@@ -15,6 +16,7 @@ interface Earned {
   readonly renownEarned: number;
   readonly account: string;
   readonly deeds: Loose;
+  readonly auras: readonly string[];
 }
 
 /** How far a save has come on the arena's ladder. */
@@ -56,7 +58,7 @@ export const RENOWN: Handlers = {
       const hour = Math.floor(now / HOUR);
       // The account's other characters may be played at the same moment.
       const [before] = await sql<Earned[]>`
-        select renown, renown_hour, renown_earned, account, deeds
+        select renown, renown_hour, renown_earned, account, deeds, auras
         from characters join accounts on accounts.id = account where characters.id = ${id} for no key update`;
       if (!before) throw new Refusal('noRealmCharacter');
       const earned = before.renownHour === hour ? before.renownEarned : 0;
@@ -73,8 +75,11 @@ export const RENOWN: Handlers = {
           (Number(told[deed]) || 0) + deeds[deed as keyof typeof deeds],
         ]),
       );
-      await sql`update accounts set deeds = ${sql.json(sum)} where id = ${before.account}`;
-      return { xp, level: renownLevel(xp), capped: added < wished };
+      const level = renownLevel(xp);
+      const auras = aurasAt(level).filter((aura) => !before.auras.includes(aura));
+      await sql`
+        update accounts set deeds = ${sql.json(sum)}, auras = auras || ${auras}::text[] where id = ${before.account}`;
+      return { xp, level, capped: added < wished, auras };
     },
   },
 };

@@ -56,6 +56,8 @@ export interface Account {
   readonly auras: readonly string[];
   readonly shown: readonly string[];
   readonly aura: string | null;
+  readonly titles: readonly string[];
+  readonly title: string | null;
   readonly deeds: Loose;
 }
 

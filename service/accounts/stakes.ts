@@ -3,6 +3,7 @@
 import { type Loose, recordOf, wholeUpTo } from '../../src/core/loose';
 import { cardsInSave, copiesIn, isDeck } from '../../src/rules/cards/nimbrel/collection';
 import { TABLE_GAMES } from '../../src/rules/cards/online/game';
+import { GRANDMASTER } from '../../src/rules/online/honours';
 import { NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
 import { savedBody } from './packing';
@@ -12,12 +13,14 @@ import { carryOut } from './trades';
 
 /** Stakes that wait to be settled, and the dearest. */
 const [MOST, DEAREST] = [6, 100_000];
-/** Games against one opponent that count in a day. */
-const COUNTED_A_DAY = 3;
+/** Games against one opponent that count in a day, a week and a season. */
+const COUNTED = { day: 3, week: 9, season: 24 } as const;
 const DAY = 24 * 3_600_000;
 /** How much a game moves a rating at most. */
 const SWING = 32;
 const ON_BOARD = 10;
+/** The lock of the database under which the title changes hands. */
+const CROWNING = 4190;
 
 const seasonAt = (now: number): number => {
   const date = new Date(now);
@@ -50,7 +53,7 @@ type RatedGame = (typeof RATED)[number];
 
 export interface Rated {
   /** Why it does not count: the end of a text key. */
-  readonly kept: 'counted' | 'guest' | 'foeGuest' | 'kept';
+  readonly kept: 'counted' | 'guest' | 'foeGuest' | 'kept' | 'keptPair' | 'keptSeason';
   readonly rating: number;
   readonly change: number;
 }
@@ -84,11 +87,14 @@ export async function rate(
   const rows = await sql<{ character: string; rating: number }[]>`
     select character, rating from ratings where season = ${season} and game = ${game} and character in ${sql(both)}
     order by character for update`;
-  const [today] = await sql<{ count: number }[]>`
-    select count(*)::int as count from matches where season = ${season} and game = ${game} and at > ${now - DAY}
-      and winner in ${sql(both)} and loser in ${sql(both)}`;
+  const [before] = await sql<Record<keyof typeof COUNTED, number>[]>`
+    select count(*) filter (where at > ${now - DAY})::int as day,
+      count(*) filter (where at > ${now - 7 * DAY})::int as week, count(*)::int as season
+    from matches where season = ${season} and game = ${game} and winner in ${sql(both)} and loser in ${sql(both)}`;
   await sql`insert into matches ${sql({ season, game, winner, loser, at: now })}`;
-  if ((today?.count ?? 0) >= COUNTED_A_DAY) return not(() => 'kept');
+  if (before && before.season >= COUNTED.season) return not(() => 'keptSeason');
+  if (before && before.week >= COUNTED.week) return not(() => 'keptPair');
+  if (before && before.day >= COUNTED.day) return not(() => 'kept');
   const ratingOf = (id: string) => rows.find(({ character }) => character === id)?.rating ?? 1500;
   const expected = 1 / (1 + 10 ** ((ratingOf(loser) - ratingOf(winner)) / 400));
   const by = Math.max(1, Math.round(SWING * (1 - expected)));
@@ -102,6 +108,36 @@ export async function rate(
     [winner, { kept: 'counted', rating: ratingOf(winner) + by, change: by }],
     [loser, { kept: 'counted', rating: ratingOf(loser) - by, change: -by }],
   ]);
+}
+
+/** Who leads the season's board of the army game, once they have played enough, and against enough others. */
+async function grandmaster(
+  sql: Query,
+  season: number,
+): Promise<{ readonly id: string; readonly name: string; readonly account: string } | null> {
+  const [best] = await sql<{ id: string; name: string; account: string; games: number }[]>`
+    select id, name, account, wins + losses as games from ratings join characters on id = character
+    where season = ${season} and game = 'gambit' order by rating desc, wins desc, id limit 1`;
+  if (!best || best.games < GRANDMASTER.games) return null;
+  const [met] = await sql<{ foes: number }[]>`
+    select count(distinct case when winner = ${best.id} then loser else winner end)::int as foes
+    from matches where season = ${season} and game = 'gambit' and ${best.id} in (winner, loser)`;
+  return met && met.foes >= GRANDMASTER.foes ? best : null;
+}
+
+/** The title goes to whoever leads the board now; answers their character when they did not have it. */
+export async function crown(sql: Query, now: number): Promise<string | null> {
+  // One at a time: two would wait for each other's accounts.
+  await sql`select pg_advisory_xact_lock(${CROWNING})`;
+  const best = await grandmaster(sql, seasonAt(now));
+  await sql`
+    update accounts set titles = array_remove(titles, 'grandmaster'), title = nullif(title, 'grandmaster')
+    where titles <> '{}' and 'grandmaster' = any(titles) and id <> ${best?.account ?? ''}`;
+  if (!best) return null;
+  const fresh = await sql`
+    update accounts set titles = array_append(titles, 'grandmaster'), title = 'grandmaster'
+    where id = ${best.account} and not 'grandmaster' = any(titles) returning id`;
+  return fresh.length > 0 ? best.id : null;
 }
 
 const gameOf = ({ body }: Call): RatedGame => RATED.find((game) => game === body['game']) ?? 'gambit';
@@ -118,7 +154,8 @@ export const STAKES: Handlers = {
             character = ${id} as mine
           from ratings join characters on characters.id = character where season = ${season} and game = ${gameOf(call)}
         ) places where rank <= ${ON_BOARD} or mine order by rank`;
-      return { data: { season, rows } };
+      const champion = gameOf(call) === 'gambit' ? await grandmaster(sql, season) : null;
+      return { data: { season, rows, champion: champion?.name ?? null } };
     },
   },
 

@@ -172,7 +172,7 @@ export class Relay {
     const device = digest(token);
     const [player] = await this.database<(Player & { readonly isElsewhere: boolean })[]>`
       select characters.id, characters.name, accounts.id as account, secret as device, muted_until, renown,
-        'mod' = any(glyphs) as moderates, device is distinct from secret as is_elsewhere
+        'mod' = any(glyphs) as moderates, shown as glyphs, aura, title, device is distinct from secret as is_elsewhere
       from devices join accounts on accounts.id = devices.account join characters on characters.account = accounts.id
       where devices.secret = ${device} and characters.id = ${character}`;
     if (!player) return 'auth';

@@ -6,6 +6,7 @@
 import type { WebSocket } from 'ws';
 import type { Loose } from '../../src/core/loose';
 import { type Pose, poseRow } from '../../src/rules/online/frames';
+import type { Honours } from '../../src/rules/online/honours';
 import type { PeerLook } from '../../src/rules/online/looks';
 import { renownLevel } from '../../src/rules/online/renown';
 import { parseRoom } from '../../src/rules/online/rooms';
@@ -21,7 +22,7 @@ export const SILENT = 5000;
 /** Bytes that wait for a slow line: poses are left out first, and then the line is ended. */
 const [LATE, LOST] = [200_000, 8_000_000];
 
-export interface Player {
+export interface Player extends Honours {
   /** The character's id is the peer's. */
   readonly id: string;
   readonly name: string;
@@ -65,8 +66,9 @@ export class Member {
   }
 
   get news(): Loose {
-    const { id, name, renown } = this.player;
-    return { id, name, look: this.look, pose: this.pose, renown: renownLevel(renown) };
+    const { id, name, renown, glyphs, aura, title } = this.player;
+    const honours = { glyphs, aura, title };
+    return { id, name, look: this.look, pose: this.pose, renown: renownLevel(renown), honours };
   }
 
   tell(frame: Loose): void {

@@ -8,7 +8,7 @@ import { type Loose, recordOf, textOf } from '../../src/core/loose';
 import { type Referee, SEATS, type TableGame } from '../../src/rules/cards/online/game';
 import { beginGame, readSetup } from '../../src/rules/cards/online/referee';
 import { gameOfTable, IDLE_TURNS, TURN_SECONDS } from '../../src/rules/online/tables';
-import { payOut, putDown, type Rated, rate, vouchedDeck } from '../accounts/stakes';
+import { crown, payOut, putDown, type Rated, rate, vouchedDeck } from '../accounts/stakes';
 import type { Database } from '../database/database';
 import type { Member, Room } from './room';
 
@@ -301,6 +301,10 @@ export class Tables {
       .then((season) => {
         table.season = season;
         this.#tell(table);
+        return game === 'gambit' ? this.database.begin((sql) => crown(sql, this.now())) : null;
+      })
+      .then((crowned) => {
+        if (crowned) this.room.inside.get(crowned)?.tell({ t: 'notice', kind: 'grandmaster' });
       })
       .catch((error: unknown) => console.error('[relay] a game could not be rated:', error));
   }

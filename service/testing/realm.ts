@@ -20,16 +20,17 @@ export let place: Place;
 export const running: Service[] = [];
 const players: Player[] = [];
 
+/** Another database may stand in for the one that comes with the service. */
+export const databaseUrl = (): string => process.env['CORVEL_DATABASE'] ?? own?.url ?? '';
+
 export async function start(more: Partial<ServiceOptions> = {}): Promise<{ service: Service; place: Place }> {
-  const database = process.env['CORVEL_DATABASE'] ?? own?.url ?? '';
-  const service = await Service.start({ database, keys, documents: documentsFrom(), ...more });
+  const service = await Service.start({ database: databaseUrl(), keys, documents: documentsFrom(), ...more });
   running.push(service);
   return { service, place: { address: `https://127.0.0.1:${service.port}`, cert: keys.cert } };
 }
 
 beforeAll(async () => {
   keys = await ownKeys(folder);
-  // Another database may stand in for the one that comes with the service.
   if (!process.env['CORVEL_DATABASE']) own = await startOwnPostgres(path.join(folder, 'database'));
   ({ place } = await start());
 });

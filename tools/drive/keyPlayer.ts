@@ -128,6 +128,12 @@ export class KeyPlayer {
     await this.choose(entry);
   }
 
+  /** Waits until a part of the screen says so, whatever window is open. */
+  async reads(part: string, words: string): Promise<void> {
+    const text = `document.querySelector(${JSON.stringify(part)})?.textContent ?? ''`;
+    await this.#until(`"${words}" in ${part}`, `(${text}).includes(${JSON.stringify(words)})`, 60);
+  }
+
   /** Walks over a window's controls to one that begins so, and presses it. */
   async choose(wanted: string): Promise<void> {
     for (let step = 0; step < MOST_CONTROLS; step++) {

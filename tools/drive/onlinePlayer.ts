@@ -21,6 +21,7 @@ export const LOOK: PeerLook = {
   gender: 'male',
   face: 0,
   worn: [],
+  doll: [],
   onMap: false,
 };
 

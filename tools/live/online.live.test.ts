@@ -7,6 +7,7 @@ import { createFileStorage } from '../../app/lib/fileStorage';
 import { AccountClient } from '../../src/net/account/accountClient';
 import { readDeals } from '../../src/rules/online/trade';
 import { until } from '../drive/app';
+import { entersAddress, signsIn } from '../drive/joining';
 import { KeyPlayer } from '../drive/keyPlayer';
 import { becomesAnybody, wakes } from '../drive/newCharacter';
 import { fetchOver } from '../drive/onlineLine';
@@ -32,18 +33,6 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
 });
 
-/** As a friend does who was given it; the game trusts the service's own key from its next window on. */
-async function enterAddress(player: KeyPlayer): Promise<void> {
-  await player.fromMenu('Play together');
-  await player.window('Play together');
-  await player.type(hosted.invitation);
-  await player.press('Enter');
-  await player.hears('opens once more');
-  // The window goes before the key is let go.
-  await player.choose('Go on').catch(() => {});
-  await player.opensAnew();
-}
-
 async function start(place: number): Promise<KeyPlayer> {
   // One of them enters the address by hand; the others have been here before.
   if (place !== 1) new AccountClient(createFileStorage(storageOf(place))).setAddress(hosted.invitation);
@@ -52,7 +41,7 @@ async function start(place: number): Promise<KeyPlayer> {
     storageRoot: storageOf(place),
   });
   players.push(player);
-  if (place === 1) await enterAddress(player);
+  if (place === 1) await entersAddress(player, hosted.invitation);
   await player.looksThroughKeyhole();
   return player;
 }
@@ -66,18 +55,9 @@ async function characterOf(place: number) {
   return { name: first?.name ?? '', seq: Number(seq), deals: readDeals(deals) };
 }
 
-async function signIn(player: KeyPlayer): Promise<void> {
-  await player.fromMenu('Play together');
-  await player.window('Play together');
-  await player.choose('Sign in or continue as guest');
-  await player.window('Sign in');
-  await player.choose('Continue as guest');
-  await player.window('Play together');
-}
-
 async function join(place: number): Promise<KeyPlayer> {
   const player = await start(place);
-  await signIn(player);
+  await signsIn(player);
   await player.choose('New online character');
   await becomesAnybody(player);
   await wakes(player, false);
@@ -86,12 +66,7 @@ async function join(place: number): Promise<KeyPlayer> {
 
 /** Offers stand at the side and stop nobody: a key answers them. */
 async function agrees(player: KeyPlayer, offer: string): Promise<void> {
-  await until(
-    `the offer "${offer}"`,
-    async () =>
-      (await player.read<string>('document.querySelector(".offers")?.textContent ?? ""')).includes(offer) ||
-      undefined,
-  );
+  await player.reads('.offers', offer);
   await player.press('KeyY');
 }
 
@@ -116,10 +91,7 @@ test('two players wake in the same cell, read what the other says, trade, and se
   await first.press('Enter');
   await first.type('Hail, friend');
   await first.press('Enter');
-  await until('the line to arrive', async () => {
-    const log = await second.read<string>('document.querySelector(".chat-log").textContent');
-    return log.includes(`${ann}: Hail, friend`) || undefined;
-  });
+  await second.reads('.chat-log', `${ann}: Hail, friend`);
 
   // They go on together.
   expect(await first.does('use', 'person', ben)).toBe(true);
@@ -130,12 +102,7 @@ test('two players wake in the same cell, read what the other says, trade, and se
     [first, ben],
     [second, ann],
   ] as const)
-    await until(
-      `${friend} to be in the party`,
-      async () =>
-        (await player.read<string>('document.querySelector(".party")?.textContent ?? ""')).includes(friend) ||
-        undefined,
-    );
+    await player.reads('.party', friend);
 
   // One looks the other over and gives them something.
   const purses = async () => [(await first.look()).gold, (await second.look()).gold];
@@ -192,7 +159,7 @@ test('an offline character comes into the shared world as it is, and the one at 
   await player.hears('Last saved');
   await player.choose('Exit');
 
-  await signIn(player);
+  await signsIn(player);
   const { name } = JSON.parse(createFileStorage(storageOf(3)).getItem('corvel.saveinfo.0') ?? '') as {
     name: string;
   };

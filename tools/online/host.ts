@@ -21,8 +21,10 @@ export interface Hosted extends Place {
   stop(): Promise<void>;
 }
 
-export function host(folder: string, args: readonly string[] = []): Promise<Hosted> {
-  const child = fork(PROGRAM, ['--local', '--port', '0', '--folder', folder, ...args], {
+/** For this machine alone, unless others are to reach it. */
+export function host(folder: string, args: readonly string[] = [], isOpen = false): Promise<Hosted> {
+  const reach = isOpen ? [] : ['--local'];
+  const child = fork(PROGRAM, [...reach, '--port', '0', '--folder', folder, ...args], {
     execArgv: ['--enable-source-maps'],
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
   });

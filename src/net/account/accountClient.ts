@@ -121,9 +121,9 @@ export class AccountClient implements AccountService {
   }
 
   /** What the account wears now, after the service has agreed to a change. */
-  dress({ shown, aura }: Loose): void {
+  dress({ shown, aura, title }: Loose): void {
     const { session } = this;
-    if (session) this.#keep({ ...session, glyphs: shown, aura });
+    if (session) this.#keep({ ...session, glyphs: shown, aura, title });
   }
 
   /** Forgets the account on this device alone. */

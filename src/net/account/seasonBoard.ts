@@ -15,6 +15,8 @@ export interface BoardRow {
 export interface SeasonBoard {
   readonly season: number;
   readonly rows: readonly BoardRow[];
+  /** Who has the title that goes with the board; null while nobody has earned it. */
+  readonly champion: string | null;
 }
 
 /** `game` is one of the card tables' games, or `arena`; null when the board could not be read. */
@@ -25,9 +27,10 @@ export async function readSeasonBoard(
 ): Promise<SeasonBoard | null> {
   const answer = await service.ask('board', { character, game });
   if (!answer.ok) return null;
-  const { season, rows } = recordOf(answer['data']);
+  const { season, rows, champion } = recordOf(answer['data']);
   return {
     season: numberOf(season),
+    champion: textOf(champion) || null,
     rows: recordsOf(rows).map((row) => ({
       rank: numberOf(row['rank']),
       name: textOf(row['name']),

@@ -97,7 +97,8 @@ export class HeardRoom {
     if (!peer || peer.id === this.id || this.ignored.has(peer.id)) return;
     const known = this.peers.get(peer.id);
     if (known) {
-      Object.assign(known, { name: peer.name, look: peer.look, renown: peer.renown });
+      const { name, look, renown, honours } = peer;
+      Object.assign(known, { name, look, renown, honours });
       return;
     }
     const record = peerOf(peer);

@@ -2,6 +2,7 @@
 
 import type { MutableVec3 } from '../../core/units';
 import type { PeerNews, Pose } from '../../rules/online/frames';
+import type { Honours } from '../../rules/online/honours';
 import type { PeerLook } from '../../rules/online/looks';
 
 export interface PeerRecord {
@@ -9,6 +10,7 @@ export interface PeerRecord {
   name: string;
   look: PeerLook | null;
   renown: number | null;
+  honours: Honours;
   /** The last that was heard of where they are; null until then. */
   pose: Pose | null;
   /** Where they stand in the scene; the world sets it, and null while they are not on stage. */
@@ -19,6 +21,6 @@ export interface PeerRecord {
 
 const HEIGHT = 1.8;
 
-export function peerOf({ id, name, look, renown, pose }: PeerNews): PeerRecord {
-  return { id, name, look, renown, pose, feet: null, height: HEIGHT, forward: [0, 0, 1] };
+export function peerOf({ id, name, look, renown, honours, pose }: PeerNews): PeerRecord {
+  return { id, name, look, renown, honours, pose, feet: null, height: HEIGHT, forward: [0, 0, 1] };
 }

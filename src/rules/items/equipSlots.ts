@@ -42,3 +42,22 @@ export const BODY_SLOTS = [
   SLOT.LegsArmor,
   SLOT.Feet,
 ] as const;
+
+/** What lies over what on the paperdoll, from the skin outwards. */
+export const OUTWARDS = [
+  SLOT.Underclothes,
+  SLOT.LegsClothes,
+  SLOT.ChestClothes,
+  SLOT.Feet,
+  SLOT.LegsArmor,
+  SLOT.ChestArmor,
+  SLOT.RightArm,
+  SLOT.LeftArm,
+  SLOT.Gloves,
+  SLOT.Belt,
+  SLOT.Amulet0,
+  SLOT.Cloak,
+  SLOT.Head,
+  SLOT.RightHand,
+  SLOT.LeftHand,
+] as const;

@@ -1,6 +1,7 @@
 /** What a username and a password are: the card checks it before anything is sent, and the service once more. */
 
 import { isRecord, type Loose, plainText, recordsOf, wholeUpTo } from '../../core/loose';
+import { type Honours, readHonours } from './honours';
 import { type Deeds, NO_DEEDS } from './renown';
 
 export const PASSWORD_LEAST = 8;
@@ -12,54 +13,27 @@ export const isHandle = (text: string): boolean =>
   /^\p{L}\S{2,23}$/u.test(text) && (/^[\p{L}\p{N}_.-]+$/u.test(text) || isEmail(text));
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 
-export const AURAS = ['ember', 'frost', 'storm', 'dusk', 'verdant'] as const;
-export type Aura = (typeof AURAS)[number];
-
-export const GLYPHS = [
-  'sprout',
-  'dev',
-  'mod',
-  'dm',
-  'laurel',
-  'tower',
-  'crownCORV',
-  'crownSN',
-  'crownWR',
-  'aegis',
-  'crystalfist',
-  'shadowfang',
-  'penitent',
-  'disciple',
-  'apostle',
-  'herald',
-  'hierophant',
-  'primarch',
-] as const;
-
 /** The account that is signed in on this device. */
-export interface AccountSession {
+export interface AccountSession extends Honours {
   /** Opens the account: it goes to the service and the relay, and nowhere else. */
   readonly token: string;
   readonly name: string;
   readonly guest: boolean;
   /** Address of the relay that the service sends its players to. */
   readonly relay: string;
-  readonly glyphs: readonly string[];
-  readonly aura: Aura | null;
   readonly nameAsAt: number | null;
 }
 
 export function readSession(value: unknown): AccountSession | null {
   if (!isRecord(value)) return null;
-  const { token, relay, glyphs, aura, nameAsAt } = value;
+  const { token, relay, nameAsAt } = value;
   if (typeof token !== 'string' || token === '' || typeof relay !== 'string') return null;
   return {
     token,
     relay,
     name: plainText(value['name'], 40),
     guest: value['guest'] === true,
-    glyphs: Array.isArray(glyphs) ? glyphs.filter((glyph) => GLYPHS.some((known) => known === glyph)) : [],
-    aura: AURAS.find((known) => known === aura) ?? null,
+    ...readHonours(value),
     nameAsAt: wholeUpTo(nameAsAt, Number.MAX_SAFE_INTEGER) || null,
   };
 }

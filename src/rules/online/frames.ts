@@ -4,6 +4,7 @@
  */
 
 import { isNumber, isRecord, type Loose, plainText, wholeUpTo } from '../../core/loose';
+import { type Honours, readHonours } from './honours';
 import { type PeerLook, readPeerLook } from './looks';
 import type { ChatChannel, Roll } from './talk';
 
@@ -73,6 +74,7 @@ export interface PeerNews {
   readonly name: string;
   readonly look: PeerLook | null;
   readonly renown: number | null;
+  readonly honours: Honours;
   readonly pose: Pose | null;
 }
 
@@ -86,6 +88,7 @@ export function readPeer(value: unknown): PeerNews | null {
     name: plainText(value['name'], 40).trim(),
     look: readPeerLook(value['look']),
     renown: wholeUpTo(value['renown'], 1000),
+    honours: readHonours(value['honours']),
     pose: readPose(value['pose']),
   };
 }

@@ -4,7 +4,7 @@ import { PERSON_LOOKS, type PersonLook } from '../../core/codes/people';
 import { isNumber, isRecord, plainText, wholeUpTo } from '../../core/loose';
 import type { Entity } from '../entity';
 import { ITEM_GROUPS, type ItemGroup } from '../items/item';
-import { packLayers, readLayers } from './wornLook';
+import { type DollPiece, packLayers, readDoll, readLayers } from './wornLook';
 
 export interface Glow {
   readonly colour: readonly [number, number, number];
@@ -64,6 +64,8 @@ export interface PeerLook {
   readonly face: number;
   /** What they wear and hold, as `packLayers` writes it. */
   readonly worn: readonly number[];
+  /** The same on their paperdoll, as `packDoll` writes it. */
+  readonly doll: readonly number[];
   /** Others in the region may see on their map where they are. */
   readonly onMap: boolean;
 }
@@ -80,6 +82,7 @@ export function readPeerLook(value: unknown): PeerLook | null {
     gender: value['gender'] === 'female' ? 'female' : 'male',
     face: wholeUpTo(value['face'], 99) ?? 0,
     worn: packLayers(readLayers(value['worn'])),
+    doll: readDoll(value['doll']).flatMap(({ record, frame, dye }: DollPiece) => [record, frame, dye]),
     onMap: value['onMap'] === true,
   };
 }

@@ -6,8 +6,9 @@ import { wholeUpTo } from '../../core/loose';
 import { oneOf, readTable, text } from '../../core/table';
 import { DYES } from '../items/dyes';
 import { itemDyeColor } from '../items/equipRules';
+import { OUTWARDS } from '../items/equipSlots';
 import { ITEM_GROUPS, type ItemRecord } from '../items/item';
-import { templateOf } from '../items/templates';
+import { drawnAs, templateOf } from '../items/templates';
 
 export interface WornLayer {
   readonly layer: PlayerLayer;
@@ -44,5 +45,29 @@ export function readLayers(raw: unknown): readonly WornLayer[] {
   return numbers.flatMap((place, at): WornLayer[] => {
     const layer = at % 2 === 0 ? PLAYER_LAYERS[wholeUpTo(place, PLAYER_LAYERS.length - 1) ?? -1] : undefined;
     return layer ? [{ layer, dye: wholeUpTo(numbers[at + 1], 99) ?? DYES.Unchanged }] : [];
+  });
+}
+
+/** A piece on the paperdoll: its picture, which of its looks, and its dye. */
+export interface DollPiece {
+  readonly record: number;
+  readonly frame: number;
+  readonly dye: number;
+}
+
+/** As they travel: three numbers a piece, from the skin outwards. */
+export const packDoll = (worn: readonly (ItemRecord | null | undefined)[]): readonly number[] =>
+  OUTWARDS.flatMap((slot) => {
+    const item = worn[slot];
+    return item ? [drawnAs(item), item.variant ?? 0, itemDyeColor(item)] : [];
+  });
+
+export function readDoll(raw: unknown): readonly DollPiece[] {
+  const numbers = Array.isArray(raw) ? (raw as readonly unknown[]).slice(0, OUTWARDS.length * 3) : [];
+  return numbers.flatMap((picture, at): DollPiece[] => {
+    const record = at % 3 === 0 ? wholeUpTo(picture, 4095) : null;
+    if (record === null) return [];
+    const [frame, dye] = [wholeUpTo(numbers[at + 1], 99), wholeUpTo(numbers[at + 2], 99)];
+    return [{ record, frame: frame ?? 0, dye: dye ?? DYES.Unchanged }];
   });
 }

@@ -4,9 +4,10 @@ import { type Bitmap, MASK_INDEX, type TextureArchive, type TextureRecord } from
 import { figureArchive } from '../../core/codes/people';
 import { playerBodyArchive, playerLayerArchive } from '../../core/codes/players';
 import { RACE_KEYS } from '../../core/codes/races';
+import { FIGURE_SIDES, paperBodyArchive, paperWornArchive } from '../../core/codes/textures';
 import { dyePicture } from '../../rules/items/dyes';
 import type { PeerLook } from '../../rules/online/looks';
-import { readLayers } from '../../rules/online/wornLook';
+import { readDoll, readLayers } from '../../rules/online/wornLook';
 import type { SceneArt } from '../sceneArt';
 
 interface Layer {
@@ -37,6 +38,30 @@ class LayeredArchive implements TextureArchive {
   }
 }
 
+/** Tall enough for the paperdoll's frame, in metres. */
+const DOLL_HEIGHT = 2;
+
+/** The same picture from every side. */
+class DollArchive implements TextureArchive {
+  readonly recordCount = FIGURE_SIDES;
+
+  constructor(
+    readonly archive: number,
+    private readonly picture: Bitmap,
+  ) {}
+
+  getRecord(): TextureRecord {
+    const { picture } = this;
+    return {
+      frames: [picture],
+      framesPerSecond: 0,
+      worldWidth: (DOLL_HEIGHT * picture.width) / picture.height,
+      worldHeight: DOLL_HEIGHT,
+      glows: false,
+    };
+  }
+}
+
 function layOver(under: Bitmap, over: Bitmap): Bitmap {
   if (!under.data || !over.data || under.data.length !== over.data.length) return under;
   const data = under.data.slice();
@@ -54,6 +79,39 @@ export class WornFigures {
   readonly #known = new Map<string, Promise<number>>();
 
   constructor(private readonly art: SceneArt) {}
+
+  /** The archive of somebody's paperdoll; where nobody has painted one, of their figure. */
+  dollOf(look: PeerLook): Promise<number> {
+    const { race, gender, face, doll } = look;
+    const key = JSON.stringify([race, gender, face, doll, 'doll']);
+    let archive = this.#known.get(key);
+    if (!archive) {
+      archive = this.#paint(look, FIRST + this.#known.size);
+      this.#known.set(key, archive);
+    }
+    return archive;
+  }
+
+  async #paint(look: PeerLook, number: number): Promise<number> {
+    const { data, renderer } = this.art;
+    const { race, gender, face, doll } = look;
+    const people = RACE_KEYS.find((known) => known === race.toLowerCase()) ?? RACE_KEYS[0];
+    const [bodies, pieces] = await Promise.all(
+      [paperBodyArchive(gender), paperWornArchive(gender)].map((archive) => data.archive(archive)),
+    );
+    const frameOf = (archive: TextureArchive | null | undefined, record: number, frame: number) => {
+      const frames = archive && record < archive.recordCount ? archive.getRecord(record).frames : [];
+      return frames[frame % frames.length];
+    };
+    const body = frameOf(bodies, RACE_KEYS.indexOf(people), face);
+    if (!body) return this.archiveOf(look);
+    const picture = readDoll(doll).reduce((under, { record, frame, dye }) => {
+      const piece = frameOf(pieces, record, frame);
+      return piece ? layOver(under, dyePicture(piece, dye)) : under;
+    }, body);
+    renderer.addArchive(new DollArchive(number, picture));
+    return number;
+  }
 
   /** The archive of somebody's figure, once the renderer knows it; that of their calling where nobody has painted more. */
   archiveOf(look: PeerLook): Promise<number> {

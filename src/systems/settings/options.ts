@@ -170,6 +170,8 @@ export const OPTIONS = {
     Range: choice('everyone', ['everyone', 'nearest50', 'nearest20', 'metres150']),
     /** The others of the region see on their map where one is. */
     Show: onOff(false),
+    /** They move and turn; off, each is their paperdoll. */
+    Sprite: onOff(true),
     /** One sleeps when somebody of the party does beside one. */
     Rest: onOff(true),
     Footsteps: onOff(true),

@@ -29,6 +29,7 @@ import { Button } from '../parts/button';
 import { Picture } from '../parts/picture';
 import { focusFirst } from '../parts/window';
 import { t } from '../words';
+import { foldSection } from './foldSection';
 import './gambit.css';
 
 const GROUND: Readonly<Record<string, string>> = { '.': 'floor', '#': 'wall', o: 'pillar', '~': 'water' };
@@ -55,6 +56,7 @@ export function BattleBoard(props: {
   const [chosen, choose] = useState<number | null>(null);
   const [told, tell] = useState<string | null>(null);
   const board = useRef<HTMLDivElement>(null);
+  const [unfolded, unfold] = useState(false);
   const { turn, actions, round, winner, potions } = battle;
   const mine = turn === 0 && winner === null;
   const piece = battle.fighters.find(({ id, side }) => id === chosen && side === 0) ?? null;
@@ -188,9 +190,33 @@ export function BattleBoard(props: {
             ].join(' ')}
       </p>
       <p class="card-words">{told}</p>
+      {foldSection((_, open) => unfold(open))(
+        'armies',
+        key('head.armies'),
+        unfolded,
+        <Armies battle={battle} nameOf={nameOf} />,
+      )}
     </div>
   );
 }
+
+/** Who still stands, one's own side first. */
+const Armies = ({ battle, nameOf }: { readonly battle: Battle; readonly nameOf: NameOf }) => (
+  <div class="armies">
+    {([0, 1] as const).map((side) => (
+      <ul key={side}>
+        {battle.fighters
+          .filter((fighter) => fighter.side === side)
+          .map((fighter) => (
+            <li key={fighter.id}>
+              {nameOf(fighter)}
+              <span>{key('armies.health', { hp: fighter.health, max: fighter.unit.health })}</span>
+            </li>
+          ))}
+      </ul>
+    ))}
+  </div>
+);
 
 function fighterText({ unit, side, health }: Fighter, name: string, regular: string): string {
   const whose = side === 0 ? key('info.mine', { name }) : key('info.theirs', { name, regular });

@@ -16,16 +16,14 @@ const PARTS = {
 /** Whom one plays against. */
 type Against = keyof typeof PARTS;
 
-/** Words that one meets at a table without other players, as they come up. */
+/** Words that one meets first, by whom one plays against. */
+const OPENING = {
+  regular: ['regular', 'tier', 'blunder', 'leastStake', 'stake', 'forFun', 'forfeit'],
+  players: ['ready', 'clock', 'stake', 'pot', 'forFun', 'forfeit', 'rated', 'season', 'grandmaster'],
+} as const;
+
+/** And those of every game, as they come up. */
 const TERMS = [
-  'regular',
-  'tier',
-  'blunder',
-  'leastStake',
-  'stake',
-  'pot',
-  'forFun',
-  'forfeit',
   'army',
   'points',
   'autofill',
@@ -35,6 +33,7 @@ const TERMS = [
   'melee',
   'ranged',
   'king',
+  'crown',
   'layout',
   'ground',
   'round',
@@ -45,6 +44,7 @@ const TERMS = [
   'potion',
   'warning',
   'hazard',
+  'fallen',
 ] as const;
 
 /** What players can put down against each other. */
@@ -83,7 +83,9 @@ function Guide({ close, against }: { close(): void; readonly against: Against })
   const entries =
     page.value === 'rules'
       ? PARTS[against].map((part) => [key(`guide.${part}.head`), key(`guide.${part}.body`)] as const)
-      : TERMS.map((term) => [key(`words.${term}.term`), key(`words.${term}.meaning`)] as const);
+      : [...OPENING[against], ...TERMS].map(
+          (term) => [key(`words.${term}.term`), key(`words.${term}.meaning`)] as const,
+        );
   return (
     <Window
       title={t('tutorials.kingsGambit.title')}

@@ -11,6 +11,7 @@ import { type CardCollection, isDeck } from '../../rules/cards/nimbrel/collectio
 import type { NimbrelGame } from '../../rules/cards/nimbrel/game';
 import { readBattle } from '../../rules/cards/online/gambit';
 import type { TableGame } from '../../rules/cards/online/game';
+import { GRANDMASTER } from '../../rules/online/honours';
 import type { PeerLook } from '../../rules/online/looks';
 import type { TableState } from '../../rules/online/tables';
 import { Face } from '../inventory/paperDoll';
@@ -356,7 +357,6 @@ function SeasonBoard({ host }: { readonly host: PlayersTableHost }) {
     setBoard('reading');
     setBoard(await host.board());
   };
-  const [first] = board && typeof board === 'object' ? board.rows : [];
   return (
     <>
       <ActionRow
@@ -368,9 +368,13 @@ function SeasonBoard({ host }: { readonly host: PlayersTableHost }) {
       {board !== null && typeof board === 'object' && (
         <>
           <Section title={key('rarezi.board.head', { n: board.season })} />
-          <p class="plain">
-            {first ? key('rarezi.board.champion', { name: first.name }) : key('rarezi.board.noChampion')}
-          </p>
+          {host.game === 'gambit' && (
+            <p class="plain">
+              {board.champion === null
+                ? `${key('rarezi.board.noChampion')} ${key('rarezi.board.needs', GRANDMASTER)}`
+                : key('rarezi.board.champion', { name: board.champion })}
+            </p>
+          )}
           {board.rows.map((row) => (
             <p key={row.rank + row.name} class="plain">
               {key(row.mine ? 'rarezi.board.you' : 'rarezi.board.row', { ...row, mine: '' })}

@@ -4,29 +4,10 @@ import { RACE_KEYS, type RaceKey } from '../../core/codes/races';
 import { faceArchive, paperBodyArchive, paperWornArchive } from '../../core/codes/textures';
 import type { Entity } from '../../rules/entity';
 import { itemDyeColor } from '../../rules/items/equipRules';
-import { SLOT } from '../../rules/items/equipSlots';
+import { OUTWARDS } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
 import { drawnAs } from '../../rules/items/templates';
 import { Picture, type PictureLayer } from '../parts/picture';
-
-/** What lies over what, from the skin outwards. */
-const ORDER = [
-  SLOT.Underclothes,
-  SLOT.LegsClothes,
-  SLOT.ChestClothes,
-  SLOT.Feet,
-  SLOT.LegsArmor,
-  SLOT.ChestArmor,
-  SLOT.RightArm,
-  SLOT.LeftArm,
-  SLOT.Gloves,
-  SLOT.Belt,
-  SLOT.Amulet0,
-  SLOT.Cloak,
-  SLOT.Head,
-  SLOT.RightHand,
-  SLOT.LeftHand,
-] as const;
 
 export const raceKeyOf = (race: string): RaceKey => RACE_KEYS.find((key) => key === race) ?? RACE_KEYS[0];
 
@@ -42,7 +23,7 @@ export const wornLayers = (
   gender: Entity['gender'],
   wornOn: (slot: number) => ItemRecord | null | undefined,
 ): readonly PictureLayer[] =>
-  ORDER.flatMap((slot) => {
+  OUTWARDS.flatMap((slot) => {
     const item = wornOn(slot);
     if (!item) return [];
     return {

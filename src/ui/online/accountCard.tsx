@@ -8,13 +8,12 @@ import type { AccountClient } from '../../net/account/accountClient';
 import { type Answer, refusalText } from '../../net/account/accountService';
 import {
   type AccountRecord,
-  AURAS,
-  GLYPHS,
   isEmail,
   isHandle,
   PASSWORD_LEAST,
   readAccountRecord,
 } from '../../rules/online/account';
+import { AURAS, GLYPHS, TITLES } from '../../rules/online/honours';
 import { renownLevel, renownProgress } from '../../rules/online/renown';
 import { Button } from '../parts/button';
 import { ActionRow, Section, SwitchRow } from '../parts/rows';
@@ -430,7 +429,7 @@ function AccountCard({ service, close }: { readonly service: AccountClient; clos
   );
 }
 
-/** Glyphs and auras that the account holds. */
+/** Glyphs, auras and titles that the account holds. */
 function Wear(props: {
   readonly service: AccountClient;
   readonly held: Loose;
@@ -442,7 +441,8 @@ function Wear(props: {
   const holds = (list: unknown, one: string) => Array.isArray(list) && list.includes(one);
   const glyphs = GLYPHS.filter((glyph) => holds(held['glyphs'], glyph));
   const auras = AURAS.filter((aura) => holds(held['auras'], aura));
-  const wear = async (what: 'glyph' | 'aura', one: string, on: boolean, told: string) => {
+  const titles = TITLES.filter((title) => holds(held['titles'], title));
+  const wear = async (what: 'glyph' | 'aura' | 'title', one: string, on: boolean, told: string) => {
     const answer = await ask('wear', 'wear', { [what]: one, on });
     if (!answer) return;
     service.dress(answer);
@@ -466,25 +466,27 @@ function Wear(props: {
           />
         );
       })}
-      {auras.length > 0 && <Section title={t('account.wear.aura')} />}
-      {auras.map((aura) => {
-        const on = worn.value?.aura === aura;
-        const name = t(`account.aura.${aura}`);
+      {(['aura', 'title'] as const).map((what) => {
+        const own = what === 'aura' ? auras : titles;
         return (
-          <SwitchRow
-            key={aura}
-            label={on ? name : t('account.wear.wear', { name })}
-            note={on ? t('account.wear.worn') : undefined}
-            on={on}
-            onChange={(now) =>
-              void wear(
-                'aura',
-                aura,
-                now,
-                now ? t('account.flow.wearing', { what: name }) : t('account.flow.auraRemoved'),
-              )
-            }
-          />
+          <>
+            {own.length > 0 && <Section title={t(`account.wear.${what}`)} />}
+            {own.map((one) => {
+              const on = worn.value?.[what] === one;
+              const name = t(`account.${what}.${one}`);
+              const told = (now: boolean) =>
+                now ? t('account.flow.wearing', { what: name }) : t(`account.flow.${what}Removed`);
+              return (
+                <SwitchRow
+                  key={one}
+                  label={on ? name : t('account.wear.wear', { name })}
+                  note={on ? t('account.wear.worn') : undefined}
+                  on={on}
+                  onChange={(now) => void wear(what, one, now, told(now))}
+                />
+              );
+            })}
+          </>
         );
       })}
     </>

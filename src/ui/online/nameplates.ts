@@ -2,11 +2,21 @@
 
 import type { Camera } from '../../render/types';
 import { View } from '../../render/view';
+import type { Honours } from '../../rules/online/honours';
+import { t } from '../../text/textManager';
 import './online.css';
+
+/** Whose name it is, and what they wear with it. */
+interface Named {
+  readonly id: string;
+  readonly name: string;
+  readonly honours: Honours;
+}
 
 interface Plate {
   readonly element: HTMLElement;
   name: string;
+  honours: Honours | null;
   seen: boolean;
   /** Whether the element shows. It stays when it does not: whoever looks around sees the same people again. */
   shows: boolean;
@@ -49,7 +59,7 @@ export class Nameplates {
   }
 
   /** `x`, `y`, `z` is the crown of a head in the scene. */
-  show(id: string, name: string, x: number, y: number, z: number, away: number): void {
+  show(who: Named, x: number, y: number, z: number, away: number): void {
     const { matrix: m, eye } = this.#view;
     const dx = x - eye[0]!;
     const dy = y + OVER - eye[1]!;
@@ -59,16 +69,21 @@ export class Nameplates {
     const left = (0.5 + (m[0]! * dx + m[4]! * dy + m[8]! * dz) / w / 2) * this.#width;
     const top = (0.5 - (m[1]! * dx + m[5]! * dy + m[9]! * dz) / w / 2) * this.#height;
     if (left < -EDGE || left > this.#width + EDGE || top < 0 || top > this.#height + EDGE) return;
-    const plate = this.#plates.get(id) ?? this.#make(id);
+    const plate = this.#plates.get(who.id) ?? this.#make(who.id);
     plate.seen = true;
-    this.#write(plate, name, Math.round(left * STEPS), Math.round(top * STEPS), away);
+    this.#write(plate, who, Math.round(left * STEPS), Math.round(top * STEPS), away);
   }
 
-  #write(plate: Plate, name: string, left: number, top: number, away: number): void {
+  #write(plate: Plate, { name, honours }: Named, left: number, top: number, away: number): void {
     const { element } = plate;
     if (plate.name !== name) {
       plate.name = name;
       element.textContent = name;
+    }
+    if (plate.honours !== honours) {
+      plate.honours = honours;
+      element.dataset['aura'] = honours.aura ?? '';
+      element.dataset['title'] = honours.title ? t(`account.title.${honours.title}`) : '';
     }
     if (!plate.shows) {
       plate.shows = true;
@@ -102,7 +117,16 @@ export class Nameplates {
   #make(id: string): Plate {
     const element = document.createElement('span');
     this.#root.append(element);
-    const plate = { element, name: '', seen: true, shows: true, left: NaN, top: NaN, opacity: NaN };
+    const plate = {
+      element,
+      name: '',
+      honours: null,
+      seen: true,
+      shows: true,
+      left: NaN,
+      top: NaN,
+      opacity: NaN,
+    };
     this.#plates.set(id, plate);
     return plate;
   }

@@ -5,6 +5,7 @@ import { CLASSES, className } from '../../rules/character/classes';
 import { raceName, raceOf } from '../../rules/character/races';
 import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
+import type { Honours } from '../../rules/online/honours';
 import type { ItemLook, PeerLook } from '../../rules/online/looks';
 import { bodyLayer, wornLayers } from '../inventory/paperDoll';
 import { Picture } from '../parts/picture';
@@ -25,6 +26,7 @@ export interface PeerCardView {
   readonly name: string;
   readonly look: PeerLook | null;
   readonly renown: number | null;
+  readonly honours: Honours;
   /** `asking` until the other side has answered, or has been silent for too long. */
   readonly card: PeerCardFacts | 'asking' | 'silent';
 }
@@ -64,7 +66,12 @@ function kindText({ race, career, level }: PeerLook): string {
 
 function PeerCard({ host, close }: { readonly host: PeerCardHost; close(): void }) {
   useChanges(host.changed);
-  const { name, look, renown, card } = host.view();
+  const { name, look, renown, honours, card } = host.view();
+  const { title, glyphs } = honours;
+  const worn = [
+    ...(title ? [t(`account.title.${title}`)] : []),
+    ...glyphs.map((one) => t(`account.glyph.${one}`)),
+  ];
   const facts = typeof card === 'string' ? null : card;
   return (
     <Window title={name} size="small" onClose={close}>
@@ -87,6 +94,7 @@ function PeerCard({ host, close }: { readonly host: PeerCardHost; close(): void 
         <div>
           {look && <p>{kindText(look)}</p>}
           {renown !== null && <p>{t('account.card.renownLevel', { level: renown })}</p>}
+          {worn.length > 0 && <p>{worn.join(' · ')}</p>}
           {card === 'asking' && <p>{t('peer.asking')}</p>}
           {card === 'silent' && <p>{t('peer.silent', { name })}</p>}
           {host.rows().map(({ label, why, act }) => (

@@ -5,6 +5,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { Emitter } from '../../core/emitter';
 import { recordOf } from '../../core/loose';
 import type { SaveSection } from '../../core/saveSection';
+import { pickDungeonSites } from '../../land/places/dungeonSites';
 import type { WildSite } from '../../land/wilderness/sites';
 import { wayTo } from '../../life/roads/bounties';
 import {
@@ -184,12 +185,11 @@ export class HideoutCamps {
   /** Nobody but its own foes troubles the place where a new life begins. */
   dungeonBeside({ hideout: { px, py } }: Band): LocationRecord | null {
     const { maps } = this.world.data;
-    for (let step = 0; step < 9; step++) {
-      const at = maps.locationAt(px - 1 + (step % 3), py - 1 + Math.floor(step / 3));
-      const place = at && maps.getLocation(at.region, at.location);
-      if (place?.dungeon && placeUnder(place) !== 'start') return place;
-    }
-    return null;
+    const around = Array.from({ length: 9 }, (_, step) =>
+      maps.locationAt(px - 1 + (step % 3), py - 1 + Math.floor(step / 3)),
+    ).flatMap((at) => (at && maps.getLocation(at.region, at.location)) ?? []);
+    const quiet = around.filter((place) => placeUnder(place) !== 'start');
+    return pickDungeonSites(quiet)[0] ?? null;
   }
 
   /** Robbers on the road come from the nearest camp; null where there is none. */

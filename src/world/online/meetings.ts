@@ -63,6 +63,7 @@ export class Meetings {
           name: peer.name || t('peer.someone'),
           look: peer.look,
           renown: shown.renown,
+          honours: peer.honours,
           card: shown.card,
         }),
         rows: () => this.rowsFor(peer),

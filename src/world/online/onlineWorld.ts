@@ -215,11 +215,13 @@ export class OnlineWorld {
           deals: this.#settled,
           character: this.start.character,
           dungeonOf: this.#fellowship.instances.owner,
+          boat: this.#sea.seat,
         }) as Json,
       load: (raw) => {
         this.#kept = recordOf(raw);
         const { deals, dungeonOf } = this.#kept;
         this.#fellowship.instances.owner = dungeonOf;
+        this.#sea.comeBack(this.#kept['boat']);
         this.#settled = Array.isArray(deals) ? deals.filter((id) => typeof id === 'string') : [];
       },
     };

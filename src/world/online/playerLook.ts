@@ -3,7 +3,7 @@
 import type { PersonLook } from '../../core/codes/people';
 import type { Entity, Skill } from '../../rules/entity';
 import type { PeerLook } from '../../rules/online/looks';
-import { packLayers, wornLayers } from '../../rules/online/wornLook';
+import { packDoll, packLayers, wornLayers } from '../../rules/online/wornLook';
 import { readSetting } from '../../systems/settings/settings';
 
 /** The first of these that a class has among its chief skills decides. */
@@ -26,6 +26,7 @@ export function playerLook({ career, gender, level, race, face = 0, equip }: Ent
     gender,
     face,
     worn: packLayers(wornLayers(equip.slots)),
+    doll: packDoll(equip.slots),
     onMap: readSetting('Peers', 'Show'),
   };
 }

@@ -44,6 +44,7 @@ interface Body {
   /** What it has been compared with last. */
   look: PeerLook | null;
   readonly rides: number;
+  readonly asDoll: boolean;
   leave(): void;
 }
 
@@ -61,14 +62,16 @@ class Guest {
   constructor(readonly peer: PeerRecord) {}
 }
 
-const dressOf = (look: PeerLook | null): string => String(look?.worn);
+/** What a body shows of somebody: their figure, or their paperdoll. */
+const dressOf = (look: PeerLook | null, asDoll: boolean): string =>
+  asDoll ? `${look?.face} ${look?.doll}` : String(look?.worn);
 
 /** False for whoever has changed clothes, or got into the saddle. */
-function isDressed(body: Body, { peer: { look }, shown }: Guest): boolean {
-  if (body.rides !== (shown.mv & RIDES)) return false;
+function isDressed(body: Body, { peer: { look }, shown }: Guest, asDoll: boolean): boolean {
+  if (body.rides !== (shown.mv & RIDES) || body.asDoll !== asDoll) return false;
   if (body.look === look) return true;
   body.look = look;
-  return body.dress === dressOf(look);
+  return body.dress === dressOf(look, asDoll);
 }
 
 export class RemotePlayers {
@@ -85,6 +88,8 @@ export class RemotePlayers {
   /** And from which they are one of a crowd. */
   #noticed = SEEN_WITHIN;
   #untilRange = 0;
+  /** The player wants to see their paperdolls. */
+  #asDolls = false;
 
   constructor(
     private readonly world: WorldRuntime,
@@ -143,15 +148,20 @@ export class RemotePlayers {
         this.#takeDown(guest);
         continue;
       }
-      if (guest.body && !isDressed(guest.body, guest)) this.#takeDown(guest);
+      if (guest.body && !isDressed(guest.body, guest, this.#isDoll(guest))) this.#takeDown(guest);
       if (!guest.body && !guest.coming) void this.#bring(guest, at);
       this.#stand(guest, at);
       this.#sounds.hear(guest.sounds, shown.mv, at, away, away < this.#noticed, now);
       if (guest.body?.creature.figure?.inSight && this.#isNamed(guest, away) && !this.#isHidden(guest, now))
-        this.#plates.show(peer.id, peer.name, x, y + peer.height, z, away);
+        this.#plates.show(peer, x, y + peer.height, z, away);
     }
     this.#plates.end();
     this.#candles.update(client.peers.values());
+  }
+
+  /** Whoever has fallen lies there, and whoever rides has a horse. */
+  #isDoll({ shown }: Guest): boolean {
+    return this.#asDolls && (shown.mv & RIDES) === 0 && moveOf(shown.mv) !== 'dead';
   }
 
   #isNamed(guest: Guest, away: number): boolean {
@@ -163,6 +173,7 @@ export class RemotePlayers {
   /** How far one sees others, as the player wants it: so that no more than so many are drawn. */
   #look(): void {
     this.#untilRange = RANGE_EVERY;
+    this.#asDolls = !readSetting('Peers', 'Sprite');
     const wish = readSetting('Peers', 'Range');
     const most = MOST_DRAWN[wish] ?? Infinity;
     this.#range = wish === 'metres150' ? 150 : SEEN_WITHIN;
@@ -225,17 +236,25 @@ export class RemotePlayers {
     if (!look) return;
     const { stage } = this.world.controller.scene;
     const rides = guest.shown.mv & RIDES;
+    const asDoll = this.#isDoll(guest);
+    const { figures } = this.world;
     const rider = RIDERS_ARCHIVE + Number(look.gender === 'female');
     guest.coming = true;
-    const archive = rides ? rider : await this.world.figures.archiveOf(look);
+    const archive = rides ? rider : await (asDoll ? figures.dollOf(look) : figures.archiveOf(look));
     if (rides) await stage.art.showArchives([rider]);
     guest.coming = false;
     const isHere = this.#guests.get(id) === guest && this.world.controller.scene.stage === stage;
     if (!this.#ended && isHere && !guest.body)
-      this.#putUp(guest, stage, stage.art.renderer.createFigure(archive), { look, rides }, at);
+      this.#putUp(guest, stage, stage.art.renderer.createFigure(archive), { look, rides, asDoll }, at);
   }
 
-  #putUp(guest: Guest, stage: Stage, figure: Figure, worn: Pick<Body, 'look' | 'rides'>, at: Vec3): void {
+  #putUp(
+    guest: Guest,
+    stage: Stage,
+    figure: Figure,
+    worn: Pick<Body, 'look' | 'rides' | 'asDoll'>,
+    at: Vec3,
+  ): void {
     const { peer } = guest;
     const feet: MutableVec3 = [...at];
     figure.scale = statureOf(peer.look ?? { race: '' });
@@ -265,7 +284,7 @@ export class RemotePlayers {
     guest.body = {
       creature,
       thing,
-      dress: dressOf(worn.look),
+      dress: dressOf(worn.look, worn.asDoll),
       ...worn,
       leave() {
         stage.things.remove(thing);

@@ -3,6 +3,7 @@
 import type { AccountService } from '../../net/account/accountService';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { starsAt } from '../../rules/online/firmamentBook';
+import { AURAS } from '../../rules/online/honours';
 import { type Deed, NO_DEEDS, reportOf } from '../../rules/online/renown';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -14,6 +15,10 @@ const HOUR = 3_600_000;
 
 const risenText = (level: number, stars: number): string =>
   stars > 0 ? t('level.renown.risenStars', { level, stars }) : t('level.renown.risen', { level });
+
+/** Something to wear, and where. */
+const tellHonour = (kind: 'aura' | 'title', name: string): void =>
+  hudText(`${t(`lootBanner.honour.${kind}`)}: ${name}. ${t('lootBanner.honour.wear')}.`);
 
 export class Renown {
   #deeds = { ...NO_DEEDS };
@@ -36,6 +41,9 @@ export class Renown {
       }),
       hooks.breachClosed.on(() => this.count('gates')),
       hooks.townFreed.on(() => this.count('raids')),
+      client.notice.on((kind) => {
+        if (kind === 'grandmaster') tellHonour('title', t('account.title.grandmaster'));
+      }),
       world.played.on((seconds) => {
         this.#wait -= seconds;
         if (this.#wait <= 0) void this.#tell();
@@ -63,6 +71,9 @@ export class Renown {
     if (this.#level > 0 && level > this.#level)
       hudText(risenText(level, starsAt(level) - starsAt(this.#level)));
     this.#level = level;
+    const earned = answer['auras'];
+    for (const aura of AURAS)
+      if (Array.isArray(earned) && earned.includes(aura)) tellHonour('aura', t(`account.aura.${aura}`));
     const hour = Math.floor(Date.now() / HOUR);
     if (answer['capped'] !== true || hour === this.#cappedIn) return;
     this.#cappedIn = hour;

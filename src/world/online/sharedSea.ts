@@ -1,8 +1,12 @@
 /** At sea together: others see one's boats, come aboard, and are seen there. */
 
-import type { Loose } from '../../core/loose';
-import type { MutableVec3 } from '../../core/units';
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { isRecord, type Loose, textOf, wholeUpTo } from '../../core/loose';
+import type { Json } from '../../core/saveSection';
+import type { MutableVec3, Vec3 } from '../../core/units';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
 import type { Boat } from '../sailing/boat';
 import { Passenger } from '../sailing/passenger';
 import { boatState, PeerBoats } from '../sailing/peerBoats';
@@ -14,30 +18,29 @@ import type { WorldRuntime } from '../worldRuntime';
 const [SAILS_EVERY, LIES_EVERY] = [200, 4000];
 /** Metres from which a boat is told of. */
 const SEEN = 900;
+/** Seconds that one waits for the boat in which one sat when the game was saved. */
+const PATIENCE = 12;
+/** Metres between two who sit in a boat. */
+const ELBOW = 0.6;
 
 export class SharedSea {
   readonly #peerBoats: PeerBoats;
   readonly #riders = new PeerRiders();
   readonly #passenger: Passenger;
+  readonly #seats = new Map<Boat['hull'], readonly Vec3[]>();
   #toldAt = 0;
   #toldAllAt = 0;
-  readonly #undo: (() => void)[];
+  /** The boat in which the player sat when the game was saved. */
+  #comesBack: { readonly owner: string; readonly uid: number } | null = null;
+  #waited = 0;
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly sailing: Sailing,
     private readonly client: RareziSessionClient,
   ) {
-    this.#passenger = new Passenger(world, sailing.fleet);
-    this.#peerBoats = new PeerBoats(sailing.fleet, (owner, uid, boat) =>
-      this.#passenger.board({ owner, uid, boat }),
-    );
-    this.#undo = [
-      client.peerLeft.on(({ id }) => {
-        this.#peerBoats.forget(id);
-        this.#riders.forget(id);
-      }),
-    ];
+    this.#passenger = new Passenger(world, sailing.fleet, () => this.#lendBoat());
+    this.#peerBoats = new PeerBoats(sailing.fleet, (owner, uid, boat) => this.#board(owner, uid, boat));
   }
 
   hear(from: string, { sa, ab }: Loose): void {
@@ -57,14 +60,72 @@ export class SharedSea {
         ? fleet.boats.find(({ uid }) => uid === rider.uid)
         : this.#peerBoats.boatByUid(rider.owner, rider.uid));
     if (!boat || !fleet.isUp(boat)) return false;
-    fleet.pointOf(boat, rider.steers ? boat.hull.helm : boat.hull.deck, at);
+    fleet.pointOf(boat, rider.steers ? boat.hull.helm : this.#seat(boat, rider.seat), at);
     return true;
+  }
+
+  /** Where the passengers sit: first beside the mast, then wherever there is room. */
+  #seat(boat: Boat, seat: number): Vec3 {
+    const { deck, helm } = boat.hull;
+    let seats = this.#seats.get(boat.hull);
+    if (!seats) {
+      const isFree = ([x, , z]: Vec3) =>
+        [deck, helm].every((taken) => Math.hypot(x - taken[0], z - taken[2]) > ELBOW);
+      seats = [deck, ...this.sailing.fleet.deckOf(boat).filter(isFree)];
+      this.#seats.set(boat.hull, seats);
+    }
+    return seats[seat % seats.length] ?? deck;
+  }
+
+  #board(owner: string, uid: number, boat: Boat): void {
+    const taken = this.#riders.taken(owner, uid, performance.now());
+    let seat = 0;
+    while (taken.has(seat)) seat++;
+    this.#passenger.board({ owner, uid, boat, seat, at: this.#seat(boat, seat) });
+  }
+
+  /** Whose boat the player sits in, for a save. */
+  get seat(): Json {
+    const passage = this.#passenger.passage ?? this.#comesBack;
+    return passage && { owner: passage.owner, uid: passage.uid };
+  }
+
+  /** The player was in that boat; until she is heard of, they wait for her. */
+  comeBack(seat: unknown): void {
+    const uid = isRecord(seat) ? wholeUpTo(seat['uid'], Number.MAX_SAFE_INTEGER) : null;
+    this.#comesBack = isRecord(seat) && uid !== null ? { owner: textOf(seat['owner']), uid } : null;
+    this.#waited = 0;
+    if (this.#comesBack) this.sailing.helm.waits = true;
+  }
+
+  #goBackAboard({ owner, uid }: { readonly owner: string; readonly uid: number }, seconds: number): void {
+    const boat = this.#peerBoats.boatByUid(owner, uid);
+    const isThere = boat !== null && this.sailing.fleet.isUp(boat);
+    this.#waited += seconds;
+    if (!isThere && this.#waited < PATIENCE) return;
+    this.#comesBack = null;
+    this.sailing.helm.waits = false;
+    if (isThere) this.#board(owner, uid, boat);
+    else this.#lendBoat();
+  }
+
+  /** Her owner has left, or sails elsewhere by now. */
+  #lendBoat(): void {
+    const { world, sailing } = this;
+    if (world.controller.mode !== 'exterior') return;
+    const [x, z] = sailing.fleet.placeBeside(0, 0);
+    const yaw = world.control.camera.yaw;
+    if (sailing.fleet.obstacle(sailing.fleet.smallest, x, z, yaw) !== null) return;
+    sailing.takeToBoat({ x, z, yaw }, world.clock.ownMinutes + MINUTES_PER_DAY);
+    hudText(t('sea.lent'));
   }
 
   /** Once a frame. */
   update(seconds: number): void {
     const now = performance.now();
+    // Whoever crosses a border is out of the room for a moment; their boats go when nobody has told of them for long.
     this.#peerBoats.update(seconds, now);
+    if (this.#comesBack) this.#goBackAboard(this.#comesBack, seconds);
     if (this.world.controller.mode !== 'exterior' || this.client.peers.size === 0) return;
     const { fleet, helm } = this.sailing;
     if (now - this.#toldAllAt > LIES_EVERY) {
@@ -78,8 +139,8 @@ export class SharedSea {
   get #ownSeat(): Rider | null {
     const { boat } = this.sailing.helm;
     const { passage } = this.#passenger;
-    if (boat) return { owner: this.client.id, uid: boat.uid, steers: true };
-    return passage && { owner: passage.owner, uid: passage.uid, steers: false };
+    if (boat) return { owner: this.client.id, uid: boat.uid, steers: true, seat: 0 };
+    return passage && { owner: passage.owner, uid: passage.uid, steers: false, seat: passage.seat };
   }
 
   #tell(boats: readonly Boat[]): void {
@@ -90,11 +151,11 @@ export class SharedSea {
       ...(boats.length > 0 ? { sa: boats.map(boatState) } : {}),
       ...(seat ? { ab: [riderState(seat)] } : {}),
     };
-    this.client.sendFoes({ k: this.client.room, ...told });
+    // Without the name of a room: the sea is the same on both sides of a border.
+    this.client.sendFoes(told);
   }
 
   end(): void {
-    for (const undo of this.#undo) undo();
     this.#passenger.end();
     this.#peerBoats.end();
   }

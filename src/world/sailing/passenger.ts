@@ -1,7 +1,7 @@
 /** The player aboard somebody else's boat: they sit where there is room, and go where she goes. */
 
 import { yawBetween } from '../../core/maths/scalar';
-import type { MutableVec3 } from '../../core/units';
+import type { MutableVec3, Vec3 } from '../../core/units';
 import type { BodyGuide, MotorWish } from '../../player/playerMotor';
 import { keyOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
@@ -15,6 +15,9 @@ export interface Passage {
   readonly owner: string;
   readonly uid: number;
   readonly boat: Boat;
+  /** Which of her seats, and where that is in metres of the hull. */
+  readonly seat: number;
+  readonly at: Vec3;
 }
 
 /** Metres from her side at which one swims who jumps. */
@@ -29,6 +32,8 @@ export class Passenger implements BodyGuide {
   constructor(
     private readonly world: WorldRuntime,
     private readonly fleet: Fleet,
+    /** The boat has gone with whoever steered her, and the player sits over open water. */
+    private readonly stranded: () => void,
   ) {
     this.#otherwise = world.body.guide;
     world.body.guide = this;
@@ -57,12 +62,15 @@ export class Passenger implements BodyGuide {
   }
 
   guide(seconds: number, wish: MotorWish, jump: boolean): boolean {
-    const boat = this.#passage?.boat;
-    if (boat && !this.fleet.isUp(boat)) this.#letGo();
-    else if (boat && jump) this.#leave();
-    else if (boat) {
+    const passage = this.#passage;
+    const boat = passage?.boat;
+    if (boat && !this.fleet.isUp(boat)) {
+      this.#letGo();
+      this.stranded();
+    } else if (boat && jump) this.#leave();
+    else if (passage) {
       const { body } = this.world;
-      this.fleet.pointOf(boat, boat.hull.deck, body.pos);
+      this.fleet.pointOf(passage.boat, passage.at, body.pos);
       body.velocity.fill(0);
       return true;
     }

@@ -1,6 +1,6 @@
 /** Who sits in whose boat, at the helm or on deck: they are seen aboard, and not in her wake. */
 
-import { recordsOf } from '../../core/loose';
+import { recordsOf, wholeUpTo } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { boatKey, parseOwnershipKey } from '../../rules/online/ownership';
 
@@ -9,10 +9,16 @@ export interface Rider {
   readonly owner: string;
   readonly uid: number;
   readonly steers: boolean;
+  /** Which of the seats for passengers. */
+  readonly seat: number;
 }
 
 /** The same as others are told of it. */
-export const riderState = ({ owner, uid, steers }: Rider): Json => ({ boat: boatKey(owner, uid), steers });
+export const riderState = ({ owner, uid, steers, seat }: Rider): Json => ({
+  boat: boatKey(owner, uid),
+  steers,
+  seat,
+});
 
 /** Milliseconds after which somebody of whom nobody tells has gone ashore. */
 const GONE_AFTER = 1500;
@@ -28,7 +34,8 @@ export class PeerRiders {
       return;
     }
     const { character: owner, boatUid: uid } = owned;
-    this.#riders.set(peer, { owner, uid, steers: state?.['steers'] === true, at: now });
+    const seat = wholeUpTo(state?.['seat'], 99) ?? 0;
+    this.#riders.set(peer, { owner, uid, steers: state?.['steers'] === true, seat, at: now });
   }
 
   riderOf(peer: string, now: number): Rider | null {
@@ -36,7 +43,11 @@ export class PeerRiders {
     return rider && now - rider.at < GONE_AFTER ? rider : null;
   }
 
-  forget(peer: string): void {
-    this.#riders.delete(peer);
+  /** Seats of a boat in which somebody sits. */
+  taken(owner: string, uid: number, now: number): ReadonlySet<number> {
+    const riders = [...this.#riders.keys()].flatMap((peer) => this.riderOf(peer, now) ?? []);
+    return new Set(
+      riders.filter((one) => !one.steers && one.owner === owner && one.uid === uid).map(({ seat }) => seat),
+    );
   }
 }

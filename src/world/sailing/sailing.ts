@@ -14,7 +14,7 @@ import type { Company } from '../company/company';
 import type { Fights } from '../fights/fights';
 import { isPort, onQuay } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
-import type { Boat } from './boat';
+import type { Berth, Boat } from './boat';
 import { CoastWaves } from './coastWaves';
 import { Fleet, hullName } from './fleet';
 import { Harbour } from './harbour/harbour';
@@ -155,13 +155,14 @@ export class Sailing {
     if (!isAboard || boat.hull === small) return;
     const { yaw } = boat.motion;
     const aside = boat.hull.beam + small.beam + 2;
-    const { uid } = fleet.add(
-      small,
-      { x: boat.x + Math.cos(yaw) * aside, z: boat.z - Math.sin(yaw) * aside, yaw },
-      boat.due,
-    );
+    this.takeToBoat({ x: boat.x + Math.cos(yaw) * aside, z: boat.z - Math.sin(yaw) * aside, yaw }, boat.due);
+  }
+
+  /** Nobody is left in the water: a small boat is there, and the player at her oars as soon as she floats. */
+  takeToBoat(place: Berth, due: number | null): void {
+    const { uid } = this.fleet.add(this.fleet.smallest, place, due);
     this.#comesBack = { uid, at: null };
-    helm.waits = true;
+    this.helm.waits = true;
   }
 
   /** Whoever lies still before a quay is seen from there: work that ends in this port is done. */

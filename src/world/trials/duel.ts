@@ -1,4 +1,4 @@
-/** Sets up a fight to look at: `?place=crypt&duel=Orc&holds=Steel:Longsword,Kite Shield`. */
+/** Sets up a fight to look at: `?place=crypt&duel=Orc&holds=Steel:Longsword,Kite Shield`, or `&duel=Rat,Rat` against two. */
 
 import { createFoe } from '../../rules/foes/createFoe';
 import { FOES } from '../../rules/foes/foeTable';
@@ -8,11 +8,13 @@ import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
 const APART = 5;
+/** Radians between two who come together. */
+const ASIDE = 0.35;
 /** Nobody wants to look at a fight that is over at once. */
 const HEALTH = 500;
 
-/** Takes the named things in hand, and stands the named foe before the player, who has been seen. */
-export async function duel(world: WorldRuntime, fights: Fights, foe: string, holds: string): Promise<void> {
+/** Takes the named things in hand, and stands the named foes before the player, who has been seen. */
+export async function duel(world: WorldRuntime, fights: Fights, names: string, holds: string): Promise<void> {
   await world.until(() => fights.stage !== null);
   const stage = fights.stage!;
   const { player, body, control } = world;
@@ -23,18 +25,19 @@ export async function duel(world: WorldRuntime, fights: Fights, foe: string, hol
     equipItem(player, item);
   }
   for (const other of [...stage.foes]) stage.remove(other);
-  const row = FOES.find(({ name }) => name === foe);
-  if (!row) return;
-  await stage.prepare([row.id]);
   const [x, y, z] = body.pos;
-  const { yaw } = control.camera;
-  const free = stage.collider.raycast([x, y + 1, z], [Math.sin(yaw), 0, Math.cos(yaw)], APART + 1) - 1;
-  const away = Math.min(APART, free);
-  const spot = [x + Math.sin(yaw) * away, y, z + Math.cos(yaw) * away] as const;
-  const enemy = stage.add(createFoe(row.id, player.level, stage.random), {
-    feet: spot,
-    yaw: yaw + Math.PI,
-    owner: 'place',
-  });
-  enemy.ai.struckBy(fights.player, 0, stage);
+  for (const [place, name] of names.split(',').entries()) {
+    const row = FOES.find((one) => one.name === name);
+    if (!row) continue;
+    await stage.prepare([row.id]);
+    const yaw = control.camera.yaw + Math.ceil(place / 2) * (place % 2 === 0 ? ASIDE : -ASIDE);
+    const free = stage.collider.raycast([x, y + 1, z], [Math.sin(yaw), 0, Math.cos(yaw)], APART + 1) - 1;
+    const away = Math.min(APART, free);
+    const enemy = stage.add(createFoe(row.id, player.level, stage.random), {
+      feet: [x + Math.sin(yaw) * away, y, z + Math.cos(yaw) * away],
+      yaw: yaw + Math.PI,
+      owner: 'place',
+    });
+    enemy.ai.struckBy(fights.player, 0, stage);
+  }
 }

@@ -1,0 +1,76 @@
+/** What two games at one place share, and how soon the other one sees it. */
+
+import { rmSync } from 'node:fs';
+import path from 'node:path';
+import { until } from '../../drive/app';
+import { KeyPlayer } from '../../drive/keyPlayer';
+import { passingFolder, settleAt } from '../../drive/onlinePlayer';
+import { host } from '../../online/host';
+import type { Figures } from '../figure';
+
+const FOES = 5;
+
+/** Writes down when a foe falls, and how long the page's frames are. */
+const WATCH = `{
+  globalThis.seen = { falls: [], frames: [] };
+  let [left, before] = [hands.look().foes, performance.now()];
+  const look = () => {
+    const now = performance.now();
+    seen.frames.push(now - before);
+    before = now;
+    for (const { foes } = hands.look(); left > foes; left--) seen.falls.push(Date.now());
+    requestAnimationFrame(look);
+  };
+  look();
+}`;
+
+interface Seen {
+  readonly falls: readonly number[];
+  readonly frames: readonly number[];
+}
+
+const middleOf = (values: readonly number[]): number =>
+  [...values].sort((one, other) => one - other)[Math.floor(values.length / 2)] ?? Number.NaN;
+
+async function fallsApart(): Promise<{ readonly apart: number; readonly frame: number }> {
+  const folder = passingFolder();
+  const hosted = await host(folder);
+  const games: KeyPlayer[] = [];
+  try {
+    for (const [name, wish] of [
+      ['Ann', `&duel=${Array(FOES).fill('Rat')}`],
+      ['Ben', ''],
+    ] as const) {
+      const storageRoot = path.join(folder, name);
+      const query = `hands&place=crypt&character=${await settleAt(hosted, storageRoot, name)}${wish}`;
+      const dataFolder = path.resolve('build/province');
+      const game = await KeyPlayer.start({ query, dataFolder, storageRoot }, 180);
+      games.push(game);
+      await game.looksThroughKeyhole();
+    }
+    const [ann, ben] = games as [KeyPlayer, KeyPlayer];
+    await until('both to see them', async () => (await ben.look()).foes === FOES || undefined, 60);
+    for (const game of games) await game.read(WATCH);
+    while ((await ann.look()).foes > 0 && (await ann.does('fight', 'Rat')));
+    const seen = async (game: KeyPlayer) => game.read<Seen>('seen');
+    const [one, other] = await until('both to have seen all fall', async () => {
+      const both = [await seen(ann), await seen(ben)] as const;
+      return both.every(({ falls }) => falls.length === FOES) ? both : undefined;
+    });
+    return {
+      apart: middleOf(one.falls.map((at, fall) => Math.abs(at - other.falls[fall]!))),
+      frame: middleOf(other.frames),
+    };
+  } finally {
+    for (const { app } of games) await app.close();
+    await hosted.stop();
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+  }
+}
+
+export const figures: Figures = {
+  async "online: a foe's fall, until the other game sees it"() {
+    const { apart, frame } = await fallsApart();
+    return { value: apart, unit: 'ms', yardstick: frame, yardstickIs: 'a frame of that game' };
+  },
+};

@@ -1,0 +1,86 @@
+/**
+ * A friend at another machine joins by what the host's terminal says, and by nothing else. The other machine is a
+ * network of its own, in which this file runs once more for the friend's part; only root can set one up.
+ */
+
+import { execFile, execFileSync, spawnSync } from 'node:child_process';
+import { rmSync } from 'node:fs';
+import path from 'node:path';
+import { promisify } from 'node:util';
+import { expect, test } from 'vitest';
+import { entersAddress, signsIn } from '../drive/joining';
+import { KeyPlayer } from '../drive/keyPlayer';
+import { becomesAnybody, wakes } from '../drive/newCharacter';
+import { LOOK, newPlayer, passingFolder } from '../drive/onlinePlayer';
+import { host } from '../online/host';
+
+const SAID = 'Hail from next door';
+const invitation = process.env['CORVEL_INVITATION'];
+
+const [OURS, THEIRS] = ['10.213.77.1', '10.213.77.2'];
+const ip = (words: string) => execFileSync('ip', words.split(' '), { stdio: 'ignore' });
+const hasNetworks = process.getuid?.() === 0 && spawnSync('ip', ['netns', 'list']).status === 0;
+
+/** Lays a cable between this machine and another one; answers how it is pulled out again. */
+function nextDoor(name: string): () => void {
+  ip(`netns add ${name}`);
+  ip(`link add ${name} type veth peer name cable netns ${name}`);
+  ip(`addr add ${OURS}/30 dev ${name}`);
+  ip(`link set ${name} up`);
+  ip(`-n ${name} addr add ${THEIRS}/30 dev cable`);
+  ip(`-n ${name} link set cable up`);
+  ip(`-n ${name} link set lo up`);
+  ip(`-n ${name} route add default via ${OURS}`);
+  return () => ip(`netns delete ${name}`);
+}
+
+test.skipIf(invitation !== undefined || !hasNetworks)(
+  'a friend at another machine stands in the world by the address that the host was told',
+  async () => {
+    const folder = passingFolder();
+    const name = `door${process.pid}`;
+    const pullOut = nextDoor(name);
+    const hosted = await host(folder, [], true);
+    try {
+      const address = `https://127.0.0.1:${new URL(hosted.address).port}`;
+      const { client } = await newPlayer({ ...hosted, address }, 'Ann');
+      const heard: string[] = [];
+      client.line.on(({ text }) => heard.push(text));
+      client.enter('land.1', LOOK);
+      const vitest = [process.execPath, process.argv[1]!, 'run', '--config', 'scripts/live.config.ts'];
+      const env = { ...process.env, CORVEL_INVITATION: hosted.invitation };
+      const part = ['netns', 'exec', name, ...vitest, '--retry', '0', 'tools/live/secondMachine'];
+      await promisify(execFile)('ip', part, { env }).catch(({ stdout }) => expect.fail(stdout));
+      expect(heard).toContain(SAID);
+      client.leave();
+    } finally {
+      await hosted.stop();
+      pullOut();
+      rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+    }
+  },
+  420_000,
+);
+
+test.skipIf(invitation === undefined)(
+  'the friend enters the address, makes somebody and says hello',
+  async () => {
+    const player = await KeyPlayer.start({ dataFolder: path.resolve('build/province') });
+    try {
+      await entersAddress(player, invitation!);
+      await player.looksThroughKeyhole();
+      await signsIn(player);
+      await player.choose('New online character');
+      await becomesAnybody(player);
+      await wakes(player, false);
+      await player.press('Enter');
+      await player.type(`/world ${SAID}`);
+      await player.press('Enter');
+      await player.reads('.chat-log', SAID);
+      expect(player.app.errors).toEqual([]);
+    } finally {
+      await player.app.close();
+    }
+  },
+  400_000,
+);
