@@ -47,10 +47,18 @@ test.skipIf(invitation !== undefined || !hasNetworks)(
       const heard: string[] = [];
       client.line.on(({ text }) => heard.push(text));
       client.enter('land.1', LOOK);
-      const vitest = [process.execPath, process.argv[1]!, 'run', '--config', 'scripts/live.config.ts'];
+      const vitest = [
+        process.execPath,
+        'node_modules/vitest/vitest.mjs',
+        'run',
+        '--config',
+        'scripts/live.config.ts',
+      ];
       const env = { ...process.env, CORVEL_INVITATION: hosted.invitation };
       const part = ['netns', 'exec', name, ...vitest, '--retry', '0', 'tools/live/secondMachine'];
-      await promisify(execFile)('ip', part, { env }).catch(({ stdout }) => expect.fail(stdout));
+      await promisify(execFile)('ip', part, { env }).catch(({ stdout, stderr }) =>
+        expect.fail(stdout + stderr),
+      );
       expect(heard).toContain(SAID);
       client.leave();
     } finally {
