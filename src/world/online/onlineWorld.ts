@@ -328,7 +328,7 @@ export class OnlineWorld {
     const move =
       player.health <= 0
         ? 'dead'
-        : control.sitter.seat
+        : control.sitter.seat || this.#sea.sits
           ? 'sit'
           : this.fights.weapon.arm.busy
             ? 'strike'

@@ -84,6 +84,11 @@ export class SharedSea {
     this.#passenger.board({ owner, uid, boat, seat, at: this.#seat(boat, seat) });
   }
 
+  /** In a small boat one sits, at the oars and beside them. */
+  get sits(): boolean {
+    return ((this.sailing.helm.boat ?? this.#passenger.passage?.boat)?.hull.seat ?? 0) > 0;
+  }
+
   /** Whose boat the player sits in, for a save. */
   get seat(): Json {
     const passage = this.#passenger.passage ?? this.#comesBack;

@@ -65,7 +65,7 @@ const TEAM_FITS = 900;
 /** The setting at which a boat bears what her table says. */
 const USUAL_THRESHOLD = 500;
 /** From what one sits on to the crown of one's head. */
-const ABOVE_SEAT = 0.92;
+export const ABOVE_SEAT = 0.92;
 /** What is left of her speed after she has run into something. */
 const BUMPED = -0.15;
 /** Metres that she may be moved while something is in her way. */

@@ -9,6 +9,7 @@ import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
+import { ABOVE_SEAT } from './helm';
 
 /** Whose boat it is, and which of theirs. */
 export interface Passage {
@@ -72,6 +73,8 @@ export class Passenger implements BodyGuide {
       const { body } = this.world;
       this.fleet.pointOf(passage.boat, passage.at, body.pos);
       body.velocity.fill(0);
+      const { seat } = passage.boat.hull;
+      if (seat > 0) body.height = seat + ABOVE_SEAT;
       return true;
     }
     return this.#otherwise?.guide(seconds, wish, jump) ?? false;

@@ -318,7 +318,8 @@ export class KeyHands {
     let left = seconds;
     let isOver = false;
     world.haste = HASTE;
-    world.unseen = true;
+    // With others around it is drawn, and they are told.
+    world.unseen = world.waits;
     return new Promise((resolve) => {
       const end = (done: boolean) => {
         if (isOver) return;

@@ -71,7 +71,7 @@ export class SeaHands {
     if (!port || !boat) return false;
     const way = this.#wayTo(port, boat);
     // Nobody watches: the voyage takes as long as the processor needs for it.
-    world.unseen = true;
+    world.unseen = world.waits;
     const done = await new Promise<boolean>((resolve) => {
       let left = LONGEST;
       world.haste = HASTE;
