@@ -5,6 +5,7 @@ import { accountClient } from '../../net/account/accountClient';
 import { TradeSession } from '../../net/relay/tradeSession';
 import { CardCollection } from '../../rules/cards/nimbrel/collection';
 import type { Entity } from '../../rules/entity';
+import { readHonours } from '../../rules/online/honours';
 import { showNimbrel } from '../../ui/cards/nimbrelWindow';
 import { showAccountCard } from '../../ui/online/accountCard';
 import { showFirmament } from '../../ui/online/firmamentWindow';
@@ -14,6 +15,8 @@ import { showOnline } from '../../ui/online/onlineWindow';
 import { showPartyWindow } from '../../ui/online/partyWindow';
 import { showPeerCard } from '../../ui/online/peerCard';
 import { showTrade } from '../../ui/online/tradeWindow';
+
+const HONOURS = readHonours({ glyphs: ['sprout', 'laurel'], aura: 'ember', title: 'grandmaster' });
 
 const HOUR = 3_600_000;
 const LETTERS = [
@@ -71,7 +74,7 @@ export const TOGETHER_WINDOWS: Readonly<Record<string, (entity: Entity) => void>
     void showPeerCard(
       {
         changed: new Emitter(),
-        view: () => ({ name: 'Wilard', look: null, renown: 3, card: 'silent' }),
+        view: () => ({ name: 'Wilard', look: null, renown: 3, honours: HONOURS, card: 'silent' }),
         rows: () => [
           { label: 'Trade', why: '', act: () => {} },
           { label: 'Duel', why: 'Not in a town.', act: () => {} },
