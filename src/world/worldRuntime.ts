@@ -105,6 +105,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   /** A trial that plays by keys is quicker than the picture: so many even moments pass in a frame, and not its time. */
   haste = 0;
   readonly #obstacles: Obstacles;
+  readonly #towns: TownStage[] = [];
   #frame = 0;
   #last = 0;
   /** The player stands in the world; before that only the land is built. */
@@ -396,10 +397,16 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     return this.streamer.here?.plan?.location ?? null;
   }
 
+  /** Asked several times in each frame: the answer is used again by the next call. */
   towns(): readonly TownStage[] {
-    const towns: TownStage[] = [];
-    for (const { town } of this.streamer.nearestFirst) if (town) towns.push(town);
-    return towns;
+    const { nearestFirst } = this.streamer;
+    let count = 0;
+    for (let at = 0; at < nearestFirst.length; at++) {
+      const { town } = nearestFirst[at]!;
+      if (town) this.#towns[count++] = town;
+    }
+    this.#towns.length = count;
+    return this.#towns;
   }
 
   townHere(): TownStage | null {

@@ -29,6 +29,7 @@ export class WildNodes {
   readonly #groves = new Map<string, Grove>();
   #left = 0;
   #day = 0;
+  readonly #corner: MutableVec3 = [0, 0, 0];
   readonly #trunks: (SoftBody & { readonly feet: MutableVec3 })[] = [];
   readonly #undo: (() => void)[];
 
@@ -116,10 +117,13 @@ export class WildNodes {
     const { x, y } = streamer.current;
     const grove = controller.mode === 'exterior' ? this.#groves.get(pixelKey(x, y)) : undefined;
     if (!grove) return;
-    const [west, level, south] = streamer.pixelTranslation(x, y);
+    const corner = streamer.pixelTranslation(x, y, this.#corner);
     let count = 0;
-    const [x0, z0] = [body.pos[0] - west, body.pos[2] - south];
-    for (const { site, position } of grove.nodes) {
+    const x0 = body.pos[0] - corner[0];
+    const z0 = body.pos[2] - corner[2];
+    // Asked in each frame, and few are ever near: nothing is taken out of its record before that.
+    for (let at = 0; at < grove.nodes.length; at++) {
+      const { site, position } = grove.nodes[at]!;
       if (Math.abs(position[0] - x0) > 4 || Math.abs(position[2] - z0) > 4) continue;
       const { skill } = site.kind;
       if (skill === 'steady' || skill === 'net' || this.book.isSpent(site)) continue;
@@ -130,9 +134,9 @@ export class WildNodes {
         dead: false,
       };
       this.#trunks[count++] = trunk;
-      trunk.feet[0] = position[0] + west;
-      trunk.feet[1] = position[1] + level;
-      trunk.feet[2] = position[2] + south;
+      trunk.feet[0] = position[0] + corner[0];
+      trunk.feet[1] = position[1] + corner[1];
+      trunk.feet[2] = position[2] + corner[2];
       to.push(trunk);
     }
   }
