@@ -101,6 +101,9 @@ function toTurned(sizes: Float64Array, at: number, point: Float64Array): void {
     const y0 = sizes[i]!;
     const y1 = sizes[i + 2]!;
     if (y1 <= y0) continue;
+    // Whatever lies farther above or below than the nearest so far need not be measured.
+    const off = y < y0 ? y0 - y : y > y1 ? y - y1 : 0;
+    if (off * off > nearest) continue;
     const r0 = sizes[i + 1]!;
     const r1 = sizes[i + 3]!;
     nearest = Math.min(nearest, toSegment(reach, y, r0, y0, r1, y1));
