@@ -92,6 +92,12 @@ test('no text of a menu page is cut or covered, in English, 40 % longer and in J
 
 test('the windows of the world are readable in both skins, from a small screen to a wall, and open at once', async () => {
   const { page } = await start({ query: 'lab=windows' });
+  await page.send('Performance.enable', { timeDomain: 'threadTicks' });
+  /** Milliseconds that the processor has worked for the page: others on the same machine do not count. */
+  const worked = async () => {
+    const { metrics } = await page.send('Performance.getMetrics', {});
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
+  };
   await value(page, 'document.documentElement.style.visibility = "hidden"');
   const names = await value<string[]>(page, 'windowNames');
   const faults: string[] = [];
@@ -108,8 +114,9 @@ test('the windows of the world are readable in both skins, from a small screen t
       for (const words of ['', 'long']) {
         await value(page, `speak('${words}')`);
         for (const name of names) {
+          const before = await worked();
           const ms = await value<number>(page, `turnTo('${name}')`);
-          took.set(name, Math.min(ms, took.get(name) ?? Infinity));
+          took.set(name, Math.min(ms, (await worked()) - before, took.get(name) ?? Infinity));
           const drawn = 'new Promise((done) => setTimeout(done, 20))';
           const found = await value<string[]>(page, `${drawn}.then(${textFaults})`);
           faults.push(...found.map((fault) => `${name}, ${skin}, ${width} (${words}): ${fault}`));
@@ -118,7 +125,7 @@ test('the windows of the world are readable in both skins, from a small screen t
     }
   }
   expect(faults).toEqual([]);
-  // The quickest of many: a busy machine is no fault of the window's.
+  // The quickest of many: the first one also reads pictures.
   expect([...took].filter(([, ms]) => ms > 50)).toEqual([]);
 }, 600_000);
 

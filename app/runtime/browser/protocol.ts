@@ -92,6 +92,8 @@ export interface Commands {
   'Fetch.enable': [{ patterns: { urlPattern: string; resourceType: 'Document' }[] }, Nothing];
   'Fetch.continueRequest': [{ requestId: string }, Nothing];
   'Fetch.failRequest': [{ requestId: string; errorReason: 'Aborted' }, Nothing];
+  'Performance.enable': [{ timeDomain: 'threadTicks' }, Nothing];
+  'Performance.getMetrics': [Nothing, { metrics: readonly { name: string; value: number }[] }];
   'Emulation.setDeviceMetricsOverride': [
     { width: number; height: number; deviceScaleFactor: number; mobile: boolean },
     Nothing,
