@@ -66,7 +66,7 @@ export function peopleOfRooms(
   for (const res of present) {
     // Hired hands are busy at the back.
     if (res.place?.building === key || (res.work === key && res.home !== key)) continue;
-    if (res.home === key && !switches.peopleAtHome) continue;
+    if (res.home === key && !switches.peopleAtHome && !res.homely) continue;
     // Guests come when there is a chair for them; whoever lives here is here.
     const seat = seats.pop() ?? (res.home === key ? floor.pop() : undefined);
     if (!seat) continue;

@@ -137,8 +137,7 @@ export class OwnPlace {
     if (yard?.belongsTo(position) === 'others') return false;
     const [x, y, z] = this.toScene(position);
     const from: Vec3 = [x + nx * ABOVE, y + ABOVE, z + nz * ABOVE];
-    const floor = scene.stage.collider.raycastHit(from, DOWN, DEEPEST);
-    return Number.isFinite(floor.dist) && !floor.back;
+    return Number.isFinite(scene.stage.collider.raycast(from, DOWN, DEEPEST));
   }
 
   /**

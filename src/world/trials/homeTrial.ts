@@ -11,11 +11,8 @@ const ROW = 12;
 const APART = 0.5;
 /** Metres around the player that stay free. */
 const ROOM = 1.8;
-/** The house is entered so often, each time without and then with its pieces: what else the machine does counts for both. */
-const PAIRS = 15;
-
-const middle = (numbers: readonly number[]): number =>
-  [...numbers].sort((a, b) => a - b)[numbers.length >> 1] ?? 0;
+/** The house is entered so often without and then with its pieces; the quickest of each counts, since nothing held it up. */
+const PAIRS = 12;
 
 /** Answers the milliseconds that one waits before the door, and longer with the pieces, and what they cost to draw. */
 export async function homeTrial(
@@ -42,23 +39,21 @@ export async function homeTrial(
   const { house } = furnishing.place!;
   const [px, , pz] = controller.inner!.fromScene(body.pos);
   const pieces = somePieces(count, ([x, , z]) => Math.hypot(x - px, z - pz) >= ROOM);
-  const [empty, longer]: [number[], number[]] = [[], []];
-  let emptyDraws = 0;
+  let [emptyMs, furnishedMs, emptyDraws] = [Infinity, Infinity, 0];
   for (let pair = 0; pair < (count > 0 ? PAIRS : 1); pair++) {
     house.pieces = [];
-    const before = await enter();
+    emptyMs = Math.min(emptyMs, await enter());
     emptyDraws = await draws();
     house.pieces = [...pieces];
-    empty.push(before);
-    longer.push((await enter()) - before);
+    furnishedMs = Math.min(furnishedMs, await enter());
   }
   const kinds = new Set(pieces.map(({ key }) => key)).size;
   return {
-    emptyMs: middle(empty),
-    piecesMs: middle(longer),
+    emptyMs,
+    piecesMs: furnishedMs - emptyMs,
     pieceDraws: (await draws()) - emptyDraws,
     pieceKinds: kinds,
-    standing: furnishing.place!.house.pieces.length,
+    pieces: furnishing.place!.house.pieces.length,
   };
 }
 

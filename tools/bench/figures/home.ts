@@ -24,6 +24,7 @@ async function visit(): Promise<Readonly<Record<string, number>>> {
 const figure = (name: string, unit: string, yardstick: string, yardstickIs: string) => async () => {
   trial ??= visit();
   const figures = await trial;
+  if (figures['pieces'] !== PIECES) throw new Error(`Only ${figures['pieces']} of ${PIECES} pieces stand.`);
   return {
     value: figures[name] ?? Number.NaN,
     unit,
