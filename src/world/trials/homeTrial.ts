@@ -7,8 +7,8 @@ import type { WorldRuntime } from '../worldRuntime';
 
 const RICH = 20_000;
 /** Pieces in a row, and metres between them. */
-const ROW = 12;
-const APART = 0.5;
+const ROW = 50;
+const APART = 0.4;
 /** Metres around the player that stay free. */
 const ROOM = 1.8;
 /** The house is entered so often without and then with its pieces; the quickest of each counts, since nothing held it up. */
@@ -37,8 +37,13 @@ export async function homeTrial(
   };
   await enter();
   const { house } = furnishing.place!;
-  const [px, , pz] = controller.inner!.fromScene(body.pos);
-  const pieces = somePieces(count, ([x, , z]) => Math.hypot(x - px, z - pz) >= ROOM);
+  const { inner, scene } = controller;
+  // One sees nothing from within a cupboard.
+  const pieces = somePieces(count, (at) => {
+    const [x, y, z] = inner!.toScene(at);
+    const hasFloor = Number.isFinite(scene.stage.collider.raycast([x, y + 0.2, z], [0, -1, 0], 1));
+    return hasFloor && Math.hypot(x - body.pos[0], z - body.pos[2]) >= ROOM;
+  });
   let [emptyMs, furnishedMs, emptyDraws] = [Infinity, Infinity, 0];
   for (let pair = 0; pair < (count > 0 ? PAIRS : 1); pair++) {
     house.pieces = [];
@@ -57,12 +62,12 @@ export async function homeTrial(
   };
 }
 
-/** Every kind that stands, in rows; one sees nothing from within a cupboard. */
+/** Every kind that stands, in rows over the whole floor. */
 function somePieces(count: number, isFree: (at: PlacedPiece['position']) => boolean): PlacedPiece[] {
   const kinds = FURNISHINGS.filter(({ stands }) => stands === 'floor' || stands === 'top');
   const pieces: PlacedPiece[] = [];
-  for (let at = 0; pieces.length < count; at++) {
-    const position = [0.6 + (at % ROW) * APART, 0, 0.4 + Math.floor(at / ROW) * APART * 0.4] as const;
+  for (let at = 0; pieces.length < count && at < ROW * ROW; at++) {
+    const position = [((at % ROW) - ROW / 2) * APART, 0, Math.floor(at / ROW) * APART] as const;
     if (!isFree(position)) continue;
     pieces.push({
       id: at + 1,
