@@ -168,6 +168,8 @@ export class WorldHooks {
   ownsShip: () => boolean = () => false;
   /** The player carries a piece about a house: buttons set it down, and nobody strikes or opens anything. */
   handsFull: () => boolean = () => false;
+  /** The player has taken something from the land by the work of their hands. */
+  readonly gathered = new Emitter();
   /** The player's hands are at some work in the wild: the button that uses things belongs to it. */
   atWork: () => boolean = () => false;
   /** The player goes to work at a piece of their own house; false when it is none to work at. */

@@ -37,6 +37,7 @@ interface Moment {
   readonly hasCast: boolean;
   /** The pack holds more than it did. */
   readonly hasFound: boolean;
+  readonly hasGathered: boolean;
 }
 
 interface Hint {
@@ -89,6 +90,7 @@ const HINTS: Readonly<Record<string, Hint>> = {
     when: ({ world, fight }) => world.player.readyToLevelUp === true && !fight,
   },
   pack: { keys: ['inventory'], when: ({ fight, hasFound }) => hasFound && !fight },
+  craft: { keys: ['professions'], when: ({ fight, hasGathered }) => hasGathered && !fight },
   ride: {
     keys: ['transport'],
     when: ({ world, fight }) =>
@@ -128,6 +130,7 @@ export class Hints {
   #looksAt: ThingKind | null = null;
   #hasStruck = false;
   #hasCast = false;
+  #hasGathered = false;
 
   constructor(
     private readonly world: WorldRuntime,
@@ -151,6 +154,9 @@ export class Hints {
       }),
       hooks.spellCast.on(() => {
         this.#hasCast = true;
+      }),
+      hooks.gathered.on(() => {
+        this.#hasGathered = true;
       }),
       controller.entered.on(() => {
         this.#here = 0;
@@ -200,6 +206,7 @@ export class Hints {
       gone: this.#gone,
       hasStruck: this.#hasStruck,
       hasCast: this.#hasCast,
+      hasGathered: this.#hasGathered,
       hasFound: world.player.items.length > this.#things,
     };
   }
