@@ -11,6 +11,8 @@ const WORDS = 'document.querySelector(".layer:not([inert])")?.textContent ?? ""'
 const FOCUSED = 'document.querySelector(":focus")?.textContent?.trim() ?? ""';
 const IN_WORLD = 'document.querySelector(".hud") !== null && document.querySelector(".loading") === null';
 const MOST_CONTROLS = 60;
+/** Seconds in which even a machine with much else to do gets there. */
+const PATIENCE = 150;
 const UNTIL_WELL = 'Sleep until you are well';
 
 /** A name as the hands look for it. */
@@ -97,14 +99,14 @@ export class KeyPlayer {
       seen = await this.title();
       return seen === title ? true : undefined;
     };
-    await until(`the window "${title}"`, look, 30).catch((error: Error) => {
+    await until(`the window "${title}"`, look, PATIENCE).catch((error: Error) => {
       throw new Error(`${error.message} There is "${seen}".`);
     });
   }
 
   /** Waits until the top window says so. */
   async hears(words: string): Promise<void> {
-    await this.#until(`the words "${words}"`, `(${WORDS}).includes(${JSON.stringify(words)})`, 30);
+    await this.#until(`the words "${words}"`, `(${WORDS}).includes(${JSON.stringify(words)})`, PATIENCE);
   }
 
   /** Goes on from the title until the light lies on an entry of the menu, and presses it. */
@@ -147,7 +149,7 @@ export class KeyPlayer {
   }
 
   async inWorld(): Promise<void> {
-    await this.#until('the world', IN_WORLD, 120);
+    await this.#until('the world', IN_WORLD, PATIENCE);
   }
 
   /** Lets the hands in the page do something. */
@@ -162,7 +164,7 @@ export class KeyPlayer {
 
   /** Waits until there is such a thing around. */
   async sees(kind: string, name: string): Promise<void> {
-    await this.#until(name, `hands.stands(${JSON.stringify(kind)}, ${JSON.stringify(name)})`, 60);
+    await this.#until(name, `hands.stands(${JSON.stringify(kind)}, ${JSON.stringify(name)})`, PATIENCE);
   }
 
   /** All that one could say now, for whoever asks why it went wrong. */
@@ -232,7 +234,7 @@ export class KeyPlayer {
     await this.#until(
       'the end of the sleep',
       '!/passed/.test(document.querySelector(".resting")?.textContent)',
-      60,
+      PATIENCE,
     );
     await this.press('Escape');
     await this.window('');
@@ -241,9 +243,14 @@ export class KeyPlayer {
   /** Goes to another place, through whatever leads there. */
   async goThrough(way: string, mode: string): Promise<boolean> {
     await this.sees('portal', way);
-    if (!(await this.does('use', 'portal', way))) return false;
-    await this.#until(way, `hands.look().mode === '${mode}'`, 60);
-    return true;
+    const isThrough = `hands.look().mode === '${mode}'`;
+    while (await this.does('use', 'portal', way)) {
+      await this.#until(way, `${isThrough} || ${IS_ASKED}`, PATIENCE);
+      if (await this.read<boolean>(isThrough)) return true;
+      // Somebody has stepped in between, and was spoken to.
+      await this.takesLeave();
+    }
+    return false;
   }
 
   /** Sets out for where the quest on the screen leads: that place stands first on the map. */
@@ -255,13 +262,13 @@ export class KeyPlayer {
     await this.press('Enter');
     await this.choose('Set out');
     const isThere = `(${IN_WORLD}) && hands.look().place !== ${JSON.stringify(place)}`;
-    await this.#until('the end of the journey', isThere, 120);
+    await this.#until('the end of the journey', isThere, PATIENCE);
   }
 
   /** Lets the game go on for so many seconds of its own time. */
   async waits(seconds: number): Promise<void> {
     const until = (await this.read<number>('hands.played')) + seconds;
-    await this.#until('time to pass', `hands.played >= ${until}`, 120);
+    await this.#until('time to pass', `hands.played >= ${until}`, PATIENCE);
   }
 
   /** Saves, and does something dangerous: whoever falls goes back to the save and tries again. */
@@ -280,6 +287,6 @@ export class KeyPlayer {
   async riseAgain(): Promise<void> {
     await this.#until('the end', 'document.querySelector(".death") !== null', 20);
     await this.choose('Load');
-    await this.#until('another life', `(${IN_WORLD}) && hands.look().health > 0`, 120);
+    await this.#until('another life', `(${IN_WORLD}) && hands.look().health > 0`, PATIENCE);
   }
 }

@@ -213,7 +213,7 @@ class LandPicture {
   async #refine(view: LandView): Promise<void> {
     if (this.#refining) return;
     this.#refining = true;
-    const ground = await inSlices(this.#paintGround(view, false), REFINES);
+    const ground = await inSlices(this.#paintGround(view, false), () => REFINES);
     this.#refining = false;
     if (this.#stopped) return;
     this.#ground = ground;

@@ -1,14 +1,19 @@
 /** The whole land for the map of it, drawn once and kept. */
 
 import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
-import { inSlices } from '../../core/steps';
+import { inSlices, UNNOTICED } from '../../core/steps';
 import { layWaterways, rainedLand } from '../../land/water/waterways';
 import { landMapOf } from '../../land/wilderness/sites';
 import type { WorldData } from '../../scenes/worldData';
 import { type Atlas, drawAtlas } from '../../ui/map/atlas';
 import { paperGrain } from '../../ui/map/paintLand';
 
-export async function atlasOf({ maps, readFile }: WorldData): Promise<Atlas> {
+/** Milliseconds of a slice while somebody waits for the map. */
+const AWAITED = 150;
+
+/** While nobody waits for it, no frame notices the work; else a slow machine would take minutes. */
+export async function atlasOf({ maps, readFile }: WorldData, isAwaited: () => boolean): Promise<Atlas> {
+  const slice = () => (isAwaited() ? AWAITED : UNNOTICED);
   const heights = new WoodsWldReader();
   heights.load(await readFile(WOODS_FILE));
   const names: string[] = [];
@@ -16,6 +21,6 @@ export async function atlasOf({ maps, readFile }: WorldData): Promise<Atlas> {
   paperGrain();
   const planes = { ...maps.planes, heights: heights.heightMapBuffer };
   const { places } = landMapOf(maps);
-  const waters = await inSlices(layWaterways(rainedLand({ ...planes, places })));
-  return inSlices(drawAtlas({ ...planes, ...waters }, names));
+  const waters = await inSlices(layWaterways(rainedLand({ ...planes, places })), slice);
+  return inSlices(drawAtlas({ ...planes, ...waters }, names), slice);
 }

@@ -50,6 +50,7 @@ export class PlayerMaps {
   readonly #seen = new Map<string, ExploredMap>();
   #untilLook = 0;
   #atlas: Promise<Atlas> | null = null;
+  #atlasIs: 'unasked' | 'awaited' | 'drawn' = 'unasked';
   readonly #undo: (() => void)[];
 
   constructor(
@@ -68,7 +69,7 @@ export class PlayerMaps {
 
   #look(seconds: number): void {
     // Drawn while one plays, so that the map opens at once.
-    this.#atlas ??= atlasOf(this.world.data);
+    this.#atlas ??= this.#drawAtlas();
     this.#untilLook -= seconds;
     const { inner } = this.world.controller;
     if (!inner || this.#untilLook > 0) return;
@@ -77,6 +78,12 @@ export class PlayerMaps {
     this.#seen.set(inner.plan.key, map);
     const { body } = this.world;
     map.look(body.eye, inner.fromScene(body.pos), inner.stage.collider);
+  }
+
+  async #drawAtlas(): Promise<Atlas> {
+    const atlas = await atlasOf(this.world.data, () => this.#atlasIs === 'awaited');
+    this.#atlasIs = 'drawn';
+    return atlas;
   }
 
   openAutomap(): void {
@@ -176,7 +183,11 @@ export class PlayerMaps {
 
   async #openLandMap(teleport?: (to: MapPlace) => void): Promise<void> {
     const { world } = this;
-    this.#atlas ??= atlasOf(world.data);
+    this.#atlas ??= this.#drawAtlas();
+    if (this.#atlasIs !== 'drawn') {
+      this.#atlasIs = 'awaited';
+      hudText(t('travel.loading.locations'));
+    }
     const atlas = await this.#atlas;
     // The first time takes a moment, in which the player may have opened something else.
     if (!teleport && anyWindowOpen()) return;
