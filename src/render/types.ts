@@ -30,6 +30,8 @@ export type Surroundings =
       readonly visibility: number;
       /** Metres at which it begins and at which it hides everything. */
       readonly fog?: { readonly start: number; readonly end: number; readonly colour: Vec3 };
+      /** What one sees under water where no daylight reaches: its light, and metres of sight. */
+      readonly water?: { readonly light: Vec3; readonly sight: number };
     };
 
 export interface Environment {

@@ -2,7 +2,9 @@
 
 import type { MapPixel } from '../core/units';
 import { ARENA_BLOCK, ARENA_KEY, arenaPlan } from '../scenes/arena/arenaPlan';
+import { HOLE_KEY } from '../scenes/dungeon/holePlan';
 import type { Arrival, InnerScene } from '../scenes/innerScene';
+import { swimInto } from './sailing/blueHoles';
 import type { WorldRuntime } from './worldRuntime';
 
 export interface InnerStart {
@@ -16,9 +18,10 @@ export interface InnerStart {
 /** The player already stands outside, where the way out leads. False when the rooms are gone. */
 export async function bootDungeon(world: WorldRuntime, start: InnerStart): Promise<boolean> {
   const { controller, body } = world;
+  const here: Arrival = { position: [...body.pos], yaw: start.outsideYaw };
+  if (start.buildingKey === HOLE_KEY) return swimInto(world, start.pixel, here, start.arrive);
   const town = world.townOn(start.pixel);
   if (!town) return false;
-  const here: Arrival = { position: [...body.pos], yaw: start.outsideYaw };
   if (start.buildingKey === 0) {
     if (!town.plan.location.dungeon) return false;
     await world.until(() => town.dungeonWay !== null || town.isWhole);

@@ -63,6 +63,7 @@ import { rehouse } from './home/rehouse';
 import type { OnlineNeighbours, OnlineWorld } from './online/onlineWorld';
 import { fetchQuests } from './quests/questPacks';
 import { WorldQuests } from './quests/worldQuests';
+import { BlueHoles } from './sailing/blueHoles';
 import { Diving } from './sailing/diving';
 import { Sailing } from './sailing/sailing';
 import { SeaGardens } from './sailing/seaGardens';
@@ -145,6 +146,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   const sailing = features.add(new Sailing(world, fights, company, stage));
   features.add(new Diving(world, fights));
   features.add(new SeaGardens(world));
+  features.add(new BlueHoles(world));
   features.add(new Shoals(world));
   const holdings = features.add(new Holdings(world, fights, sailing.fleet));
   const furnishing = features.add(new Furnishing(world, fights, holdings));
@@ -243,7 +245,10 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   if (pageWish('hands') !== null) {
     const { KeyHands } = await import('./trials/keyHands');
     const { SeaHands } = await import('./trials/seaHands');
-    Object.assign(globalThis, { hands: new KeyHands(world, fights), seaHands: new SeaHands(world, sailing) });
+    Object.assign(globalThis, {
+      hands: new KeyHands(world, fights),
+      seaHands: new SeaHands(world, fights, sailing),
+    });
   }
   try {
     const worldMinutes = online?.client.worldMinutes() ?? null;

@@ -5,6 +5,7 @@ import type { LocationRecord } from '../assets/records';
 import { BUILDING, CLIMATE, DUNGEON, type DungeonType, isTown, LOCATION } from '../core/codes/places';
 import { MAP_PIXEL_METRES, type MapPixel, TILE_METRES, TOWN_BLOCK_METRES } from '../core/units';
 import { baseElevation, SHORE_BYTE } from '../land/ground/elevation';
+import { reefOn } from '../land/water/reefs';
 import type { Weather } from '../land/weather/weather';
 import { wildernessLayout } from '../land/wilderness/catalogue';
 import { landMapOf, WildSites } from '../land/wilderness/sites';
@@ -98,6 +99,8 @@ export class NamedPlaces {
         }, Math.PI);
         return spot && { ...spot, toShore: true };
       }
+      case 'blueHole':
+        return this.#blueHole();
       case 'cell':
         return this.beginning();
       case 'firstLight':
@@ -226,6 +229,19 @@ export class NamedPlaces {
           this.heights.getHeightMapValue(x + east, y + south) > SHORE_BYTE,
       ),
     );
+  }
+
+  /** On the reef around the nearest one, under water. */
+  #blueHole(): Spot | null {
+    const isSea = ({ x, y }: MapPixel) =>
+      [-3, 0, 3].every((east) =>
+        [-3, 0, 3].every((south) => this.heights.getHeightMapValue(x + east, y + south) < SHORE_BYTE),
+      );
+    const hasHole = (pixel: MapPixel) => (reefOn(pixel.x, pixel.y)?.rank ?? 1) < 0.5;
+    const spot = this.#wild((pixel) => hasHole(pixel) && isSea(pixel), 0);
+    const reef = spot && reefOn(spot.pixel.x, spot.pixel.y);
+    const half = MAP_PIXEL_METRES / 2;
+    return reef && { ...spot, east: reef.x - half, north: reef.z - half - 24 };
   }
 
   #site(prefix: string): Spot | null {

@@ -46,6 +46,15 @@ export interface FoeCall {
   readonly about: string;
 }
 
+/** Work that is done by sailing. */
+export interface Voyage {
+  readonly task: string;
+  /** Game minutes until it is too late. */
+  readonly timeLeft: number;
+  /** The port that it ends in; null for what is done at sea. */
+  readonly to: LocationRecord | null;
+}
+
 /** A line that tells the player why not. */
 export type Refusal = { readonly why: string };
 
@@ -152,6 +161,10 @@ export class WorldHooks {
   raidAtSea: () => void = () => {};
   /** Where those stand who board the player's boat, the nearest to their own first; null ashore. */
   raidSpots: () => readonly Vec3[] | null = () => null;
+  /** Whether everything floats again on which people stood when the game was saved: before that nobody comes back. */
+  footing: () => boolean = () => true;
+  /** What the player is under way for, with a boat under their feet or at hand; null for whoever has no such work. */
+  voyage: () => Voyage | null = () => null;
   /** The player gets out of the saddle, if they sit in one. */
   dismount: () => void = () => {};
   /** Whether the player steers a boat. */

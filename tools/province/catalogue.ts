@@ -246,5 +246,7 @@ export const EFFECTS = [
   'burstMagic',
   'smoke',
   'mark',
+  'murk',
+  'pit',
 ] as const;
 export const MISSILES = ['fire', 'cold', 'poison', 'shock', 'magic', 'arrow', 'ball'] as const;

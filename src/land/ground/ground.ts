@@ -10,6 +10,7 @@ import type { RoadMasks } from '../roads/roadMasks';
 import { leavesSight, planWayside, tillFields, type WaysidePiece } from '../roads/wayside';
 import { digBeds, planWaters, type WaterMasks } from '../water/brooks';
 import { layPools } from '../water/pools';
+import { raiseReef } from '../water/reefs';
 import type { SeaBed } from '../water/seaBed';
 import { leavesRoom, levelSite, pressRocks, type StandingSite, treadSite } from '../wilderness/press';
 import type { WildSite } from '../wilderness/sites';
@@ -114,6 +115,7 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   const { px, py, climates, place, roads, wilds = [] } = request;
   naturalHeights(reader, px, py, ringed);
   seaBed.lower(ringed, px, py, request.seaDepth);
+  raiseReef(ringed, px, py);
   pressRocks(ringed, rocky, reader, px, py, wilds);
   const waters = request.waters ? planWaters(request.waters, px, py) : [];
   digBeds(ringed, RING_SIDE, waters);

@@ -34,6 +34,9 @@ function metresOut(depth: number): number {
   return (Math.sqrt(half * half + 4 * bankEnds * depth) - half) / (2 * bankEnds * slope);
 }
 
+/** Whether breakers roll over water of that depth. */
+export const hasSurf = (depth: number, { reach }: Breakers): boolean => depth > 0 && metresOut(depth) < reach;
+
 /** Metres a second towards the shore, over a bed that falls by so much in a metre: each crest takes along what it lifts. */
 export function surfPush(depth: number, falls: number, breakers: Breakers): number {
   const { reach, full } = breakers;

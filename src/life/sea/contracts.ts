@@ -15,6 +15,8 @@ export interface Contract {
   readonly id: string;
   readonly kind: ContractKind;
   readonly crown: string;
+  /** The port that hands it out. */
+  readonly from: number;
   /** The port that it ends in; 0 for work that is done at sea. */
   readonly to: number;
   /** What is delivered, and how many pieces. */
@@ -28,6 +30,8 @@ export interface Contract {
   /** Once it is taken. */
   until: number;
   done: number;
+  /** Robbers have heard of it, and have had their try. */
+  tried: boolean;
 }
 
 /** A port that one can sail to, in map pixels of water. */
@@ -67,7 +71,18 @@ export function contractsOf(
   perks: Perks,
 ): readonly Contract[] {
   const random = lwRng('sea work', port, day);
-  const blank = { crown: name, to: 0, good: '', pieces: 0, who: '', wanted: 1, until: 0, done: 0 };
+  const blank = {
+    crown: name,
+    from: port,
+    to: 0,
+    good: '',
+    pieces: 0,
+    who: '',
+    wanted: 1,
+    until: 0,
+    done: 0,
+    tried: false,
+  };
   const offers: Contract[] = [];
   for (const [number, load] of LOADS.entries()) {
     const to = voyage(random, ports);
@@ -133,6 +148,14 @@ export const taken = (offer: Contract, now: number): Contract => ({
   ...offer,
   until: now + offer.days * MINUTES_PER_DAY,
 });
+
+/** Share of the way from port to port that is behind a ship when robbers wait for her. */
+const WAYLAID_AT = 0.3;
+
+/** Whether somebody tries their luck now who has heard of a voyage's cargo, or of whom it brings home. */
+export function isWaylaid({ kind, tried }: Contract, behind: number, ahead: number): boolean {
+  return !tried && (kind === 'delivery' || kind === 'escort') && behind >= WAYLAID_AT * (behind + ahead);
+}
 
 /** Parts those whose term ran out from the others. */
 export function expire(contracts: Contract[], now: number): readonly Contract[] {

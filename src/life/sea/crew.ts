@@ -12,20 +12,28 @@ export const crewYieldShare = 0.6;
 /** Gold that a sailor earns in a day. */
 const WAGE = 3;
 
+export interface CrewAsk {
+  /** Sailors aboard, and those that she has room for. */
+  readonly crew: number;
+  readonly maxCrew: number;
+  /** Hands that were taken so far. */
+  readonly hands: number;
+}
+
 export type CrewAnswer =
-  | { readonly ok: true; readonly crew: number; readonly raise: number }
+  | { readonly ok: true; readonly full: false; readonly crew: number; readonly raise: number }
   /** She takes no crew at all, has all that she has room for, or no place for a whole hand more. */
-  | { readonly ok: false; readonly why: 'noCrew' | 'full' | 'noPlace' };
+  | { readonly ok: false; readonly full: boolean; readonly why: 'noCrew' | 'full' | 'noPlace' };
 
 export const handsAmong = (crew: number): number => Math.floor(crew / CREW_A_HAND);
 
-/** What comes of one more hand, for a ship with so many hands and so many aboard. */
-export function takeAnotherHand(maxCrew: number, hands: number, crew: number): CrewAnswer {
-  if (maxCrew <= 0) return { ok: false, why: 'noCrew' };
-  if (hands >= handsAmong(maxCrew)) return { ok: false, why: 'full' };
+/** What comes of one more hand. */
+export function takeAnotherHand({ crew, maxCrew, hands }: CrewAsk): CrewAnswer {
+  if (maxCrew <= 0) return { ok: false, full: false, why: 'noCrew' };
+  if (hands >= handsAmong(maxCrew)) return { ok: false, full: true, why: 'full' };
   const wanted = Math.min(maxCrew, Math.max(crew, (hands + 1) * CREW_A_HAND));
-  if (handsAmong(wanted) !== hands + 1) return { ok: false, why: 'noPlace' };
-  return { ok: true, crew: wanted, raise: wanted - crew };
+  if (handsAmong(wanted) !== hands + 1) return { ok: false, full: false, why: 'noPlace' };
+  return { ok: true, full: false, crew: wanted, raise: wanted - crew };
 }
 
 /** Share of the sailors whom she needs that are aboard. */

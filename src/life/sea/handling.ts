@@ -17,6 +17,9 @@ export interface Motion {
   set: number;
   /** The yard's turn about the mast, to the right. */
   trim: number;
+  /** The same for her headsail: how much of it is set, and how far it is let out to the right. */
+  headsail: number;
+  sheet: number;
   /** Where the oars are in their stroke. */
   stroke: number;
   /** The speed that she is on her way to. */
@@ -29,8 +32,10 @@ export interface HelmWish {
   /** The helm, from -1 left to 1 right. */
   side: number;
   sails: boolean;
-  /** Where the yard is braced to by hand; null lets the crew see to it. */
+  headsail: boolean;
+  /** Where the yard is braced to by hand, and how far the headsail is let out; null lets the crew see to it. */
   trim: number | null;
+  sheet: number | null;
   /** Kilograms aboard. */
   cargo: number;
   /** Sailors who work her, beside the player. */
@@ -58,6 +63,8 @@ export const atRest = (yaw: number): Motion => ({
   heel: 0,
   set: 0,
   trim: 0,
+  headsail: 0,
+  sheet: 0,
   stroke: 0,
   goal: 0,
 });
@@ -79,6 +86,31 @@ export function bestTrim(yaw: number, wind: Wind): number {
   return clamp(yawBetween(yaw, wind.yaw) / 2, -MOST_TRIM, MOST_TRIM);
 }
 
+/** A headsail is hauled in close to the wind, and let out before it, always on the side that lies away from it. */
+const [HAULED, LET_OUT] = [0.15, 1.2];
+
+/** Where the headsail stands best. */
+export function bestSheet(yaw: number, wind: Wind): number {
+  const off = yawBetween(yaw, wind.yaw);
+  return Math.sign(off) * clamp((Math.PI - Math.abs(off)) / 2, HAULED, LET_OUT);
+}
+
+/** What each of the sails adds to her speed. */
+const DRIVES = { square: 0.85, headsail: 0.3 } as const;
+/** Radians by which a headsail draws closer to the wind's eye. */
+const CLOSER = 0.3;
+
+/** The part of a headsail's pull that a course and its sheet leave; before the wind the great sail covers it. */
+export function headsailDrive({ tack, closest }: Hull, yaw: number, wind: Wind, sheet: number): number {
+  if (!tack) return 0;
+  const offEye = Math.PI - Math.abs(yawBetween(yaw, wind.yaw));
+  const from = closest * DEGREE - CLOSER;
+  const course = smoothstep(from, from + 0.5, offEye) * (1 - 0.7 * smoothstep(2.2, Math.PI, offEye));
+  return course * Math.max(0, Math.cos((sheet - bestSheet(yaw, wind)) * 1.4)) * strengthOf(wind);
+}
+
+const strengthOf = ({ speed }: Wind): number => 0.2 + 0.8 * Math.sqrt(clamp(speed / FRESH, 0, 1.3));
+
 /** Share of her full speed that a wind gives a boat on a course. */
 export function sailDrive(hull: Hull, yaw: number, wind: Wind, trim: number): number {
   const fromAstern = Math.abs(yawBetween(yaw, wind.yaw));
@@ -88,7 +120,7 @@ export function sailDrive(hull: Hull, yaw: number, wind: Wind, trim: number): nu
   const course =
     smoothstep(closest - 0.12, closest + 0.75, offEye) * (1 - 0.18 * smoothstep(2.5, Math.PI, offEye));
   const braced = Math.max(0, Math.cos((trim - bestTrim(yaw, wind)) * 1.4));
-  return course * braced * (0.2 + 0.8 * Math.sqrt(clamp(wind.speed / FRESH, 0, 1.3)));
+  return course * braced * strengthOf(wind);
 }
 
 /** Heavy boats are slow: a full load takes nothing, twice as much half of the speed. */
@@ -110,7 +142,12 @@ export function sail(
   motion.set = approach(motion.set, canSail && wish.sails ? 1 : 0, seconds / SECONDS_TO_SET);
   motion.trim = approach(motion.trim, wish.trim ?? bestTrim(motion.yaw, wind), seconds * 0.7);
 
-  const drive = motion.set * sailDrive(hull, motion.yaw, wind, motion.trim);
+  motion.headsail = approach(motion.headsail, hull.tack && wish.headsail ? 1 : 0, seconds / SECONDS_TO_SET);
+  motion.sheet = approach(motion.sheet, wish.sheet ?? bestSheet(motion.yaw, wind), seconds * 0.9);
+
+  const drive =
+    motion.set * DRIVES.square * sailDrive(hull, motion.yaw, wind, motion.trim) +
+    motion.headsail * DRIVES.headsail * headsailDrive(hull, motion.yaw, wind, motion.sheet);
   const load = loadFactor(hull, wish.cargo) * crewFactor(hull, wish.crew) * wish.left;
   const underSail = drive * hull.sailing * handling.sailSpeed * load;
   // Nobody rows as fast backwards.
@@ -122,7 +159,7 @@ export function sail(
   const losesWay = Math.abs(slowed) < Math.abs(motion.speed) && wish.ahead >= 0;
   motion.speed = approach(motion.speed, slowed, gain * (losesWay ? 0.45 : 1) * seconds);
 
-  const rows = wish.ahead !== 0 || motion.set < 0.5;
+  const rows = wish.ahead !== 0 || Math.max(motion.set, motion.headsail) < 0.5;
   const fastest = (rows ? handling.oarTurning : handling.sailTurning) * hull.turning * DEGREE;
   // A rudder needs water that runs past it; with an oar one turns on the spot.
   const bites = rows && hull.rowing > 0.5 ? 1 : clamp(0.25 + Math.abs(motion.speed) / 4, 0, 1);
@@ -146,4 +183,5 @@ export function lieStill(motion: Motion, seconds: number): void {
   motion.heel *= Math.exp(-1.5 * seconds);
   motion.set = approach(motion.set, 0, seconds / SECONDS_TO_SET);
   motion.trim = approach(motion.trim, 0, seconds * 0.4);
+  motion.headsail = approach(motion.headsail, 0, seconds / SECONDS_TO_SET);
 }

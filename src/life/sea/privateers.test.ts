@@ -1,12 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import { seededRandom } from '../../core/random';
 import { asBuilt, damageState, passAboard, type Shot, strikeShip, strikesColours } from './condition';
-import { contractsOf, countVictory, expire, taken } from './contracts';
+import { contractsOf, countVictory, expire, isWaylaid, taken } from './contracts';
 import { CROWNS, covers, crownOf, crownOffer, perksOf } from './crowns';
 import { GOODS, quoteFor } from './goods';
 import { broadside, RANGE, rangeOfLook, sideTowards } from './gunnery';
 import { HULLS } from './hulls';
-import { fightingHeading, huntsShip, SEA_SHIPS, shipHail } from './ships';
+import { fightingHeading, huntsShip, robberFor, SEA_SHIPS, shipHailText } from './ships';
 
 const hullOf = (name: string) => HULLS.find((hull) => hull.name === name)!;
 const shipOf = (name: string) => SEA_SHIPS.find((ship) => ship.name === name)!;
@@ -78,15 +78,15 @@ it('a fight turns a broadside to the foe, and a boarding the bow', () => {
 });
 
 it.each([
-  ['Merry Noose', true, true, '', 'boards'],
-  ['Merry Noose', true, false, '', 'hunts'],
-  ['Merry Noose', false, true, 'home', 'bold'],
-  ['Late Regret', false, true, '', 'wary'],
-  ['Steadfast', false, true, 'home', 'bound'],
-  ['Steadfast', false, true, '', 'navy'],
-  ['Grey Gull', false, true, '', 'steady'],
-] as const)('%s, hostile: %s, is hailed', (name, hostile, boards, bound, hail) => {
-  expect(shipHail(shipOf(name), hostile, boards, bound)).toBe(hail);
+  ['Merry Noose', true, 'board', 'home', 'She is closing to board you!'],
+  ['Merry Noose', true, 'guns', '', 'She bears down on you!'],
+  ['Merry Noose', false, 'board', 'home', 'She sails bold - any prize will do'],
+  ['Late Regret', false, 'board', '', 'She sails wary - she picks her prey'],
+  ['Steadfast', false, 'board', 'homeward bound', 'She is homeward bound'],
+  ['Steadfast', false, 'board', '', "On the crown's business"],
+  ['Grey Gull', false, 'board', '', 'She keeps her course'],
+] as const)('%s, hostile: %s, is hailed', (name, hostile, mode, bound, hail) => {
+  expect(shipHailText({ ...shipOf(name), hostile, mode, bound })).toBe(hail);
 });
 
 describe('a crown', () => {
@@ -129,6 +129,21 @@ describe('work at sea', () => {
       expect(weight).toBeLessThan(hullOf('Large Boat').capacity);
       expect(first!.pay).toBeGreaterThan(150);
     }
+  });
+
+  it('is heard of by robbers, who try once and are a match for the boat', () => {
+    const [cargo] = offers(5);
+    expect(isWaylaid(cargo!, 2, 8)).toBe(false);
+    expect(isWaylaid(cargo!, 3, 7)).toBe(true);
+    expect(isWaylaid({ ...cargo!, tried: true }, 3, 7)).toBe(false);
+    expect(isWaylaid(offers(5).find(({ kind }) => kind === 'hunt')!, 3, 7)).toBe(false);
+    const robber = (boat: string) => robberFor(hullOf(boat), () => true)?.hull.name ?? null;
+    expect(['Rowboat', 'Large Boat', 'Small Ship', 'Carrack'].map(robber)).toEqual([
+      null,
+      'Large Boat',
+      'Small Ship',
+      'Large Galley',
+    ]);
   });
 
   it('asks only privateers to raid', () => {

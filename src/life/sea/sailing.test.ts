@@ -21,7 +21,9 @@ const NORTHWARDS = { yaw: 0, speed: 6 };
 /** Speed and heading after a minute and a half at the helm. */
 function voyage(name: string, yaw: number, wish: Partial<HelmWish>, wind = NORTHWARDS) {
   const motion = atRest(yaw);
-  const all: HelmWish = { ahead: 0, side: 0, sails: false, trim: null, cargo: 0, crew: 40, left: 1, ...wish };
+  const { sails = false } = wish;
+  const still = { ahead: 0, side: 0, trim: null, sheet: null, cargo: 0, crew: 40, left: 1 };
+  const all: HelmWish = { ...still, sails, headsail: sails, ...wish };
   for (let step = 0; step < 90 * 60; step++) sail(motion, hullOf(name), all, wind, HANDLING, 1 / 60);
   return motion;
 }
@@ -46,6 +48,16 @@ describe('a boat', () => {
     expect(voyage('Small Ship', 0.7, { sails: true, cargo: 8000 }).speed).toBeLessThan(free * 0.6);
     expect(voyage('Small Ship', 0.7, { sails: true, crew: 0 }).speed).toBeLessThan(free * 0.6);
     expect(voyage('Small Ship', 0.7, { sails: true, trim: 0.9 }).speed).toBeLessThan(free * 0.5);
+  });
+
+  it('points higher with her headsail alone, which pulls little before the wind', () => {
+    const [headsail, square] = [{ headsail: true }, { sails: true, headsail: false }];
+    const close = Math.PI - 0.62;
+    expect(voyage('Large Boat', close, headsail).speed).toBeGreaterThan(0.3);
+    expect(voyage('Large Boat', close, square).speed).toBeLessThan(0.1);
+    const before = voyage('Large Boat', 0, headsail).speed;
+    expect(before).toBeLessThan(voyage('Large Boat', Math.PI / 2, headsail).speed * 0.6);
+    expect(voyage('Large Boat', Math.PI / 2, { ...headsail, sheet: 0.8 }).speed).toBeLessThan(0.5);
   });
 
   it('turns on the spot under oars, leans away from the wind, and goes astern', () => {
@@ -86,11 +98,17 @@ describe('a ship that one meets', () => {
 });
 
 it.each([
-  ['a rowboat has no use for hands', 0, 0, 0, { ok: false, why: 'noCrew' }],
-  ['the third hand fills the ranks', 40, 2, 10, { ok: true, crew: 18, raise: 8 }],
-  ['mates who are there already cost nobody a place', 40, 2, 18, { ok: true, crew: 18, raise: 0 }],
-  ['a full ship takes nobody', 12, 2, 12, { ok: false, why: 'full' }],
-  ['too many mates leave no place', 40, 0, 17, { ok: false, why: 'noPlace' }],
+  ['a rowboat has no use for hands', 0, 0, 0, { ok: false, full: false, why: 'noCrew' }],
+  ['the third hand fills the ranks', 40, 2, 10, { ok: true, full: false, crew: 18, raise: 8 }],
+  [
+    'mates who are there already cost nobody a place',
+    40,
+    2,
+    18,
+    { ok: true, full: false, crew: 18, raise: 0 },
+  ],
+  ['a full ship takes nobody', 12, 2, 12, { ok: false, full: true, why: 'full' }],
+  ['too many mates leave no place', 40, 0, 17, { ok: false, full: false, why: 'noPlace' }],
 ] as const)('%s', (_, maxCrew, hands, crew, answer) => {
-  expect(takeAnotherHand(maxCrew, hands, crew)).toEqual(answer);
+  expect(takeAnotherHand({ crew, maxCrew, hands })).toEqual(answer);
 });

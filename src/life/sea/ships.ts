@@ -4,7 +4,8 @@ import shipsSource from '../../../data/tables/seaShips.csv?raw';
 import { clamp, yawBetween } from '../../core/maths/scalar';
 import { oneOf, type Row, readTable, text } from '../../core/table';
 import type { Wind } from '../../land/weather/wind';
-import { bestTrim, type Motion } from './handling';
+import { t } from '../../text/textManager';
+import { bestSheet, bestTrim, type Motion } from './handling';
 import { HULLS, type Hull } from './hulls';
 
 const TEMPERS = ['bold', 'wary', 'steady'] as const;
@@ -55,19 +56,35 @@ export function huntsShip({ faction, temper }: ShipRecord, other: ShipRecord): b
   return faction === 'pirate' && other.faction !== 'pirate' && other.hull.capacity >= PREY[temper];
 }
 
-export type Hail = 'boards' | 'hunts' | 'bold' | 'wary' | 'bound' | 'navy' | 'steady';
+/** How much stronger than a boat the pirates are who lie in wait for her, at most. */
+const A_MATCH = 1.05;
 
-/** What one sees of her; its words are the text `sea.hail.<hail>`. `bound` tells where she goes, if one knows. */
-export function shipHail(
-  { faction, temper }: ShipRecord,
-  hostile: boolean,
-  boards: boolean,
-  bound: string,
-): Hail {
-  if (hostile) return boards ? 'boards' : 'hunts';
-  if (faction === 'pirate') return temper === 'bold' ? 'bold' : 'wary';
-  if (bound !== '') return 'bound';
-  return faction === 'navy' ? 'navy' : 'steady';
+/** Who lies in wait for a boat of that kind: a match for her, and no more. Nobody bothers with one that has no guns. */
+export function robberFor(boat: Hull, isFree: (ship: ShipRecord) => boolean): ShipRecord | null {
+  const able = SEA_SHIPS.filter(
+    (ship) => ship.faction === 'pirate' && ship.hull.strength <= boat.strength * A_MATCH && isFree(ship),
+  );
+  if (boat.guns === 0) return null;
+  return able.reduce<ShipRecord | null>(
+    (best, ship) => (best && best.hull.strength >= ship.hull.strength ? best : ship),
+    null,
+  );
+}
+
+export interface Hailed extends Pick<ShipRecord, 'faction' | 'temper'> {
+  readonly hostile?: boolean;
+  /** How she means to fight. */
+  readonly mode: 'board' | 'guns';
+  /** Where she goes, if one knows. */
+  readonly bound?: string;
+}
+
+/** What one makes of her from afar. */
+export function shipHailText({ hostile = false, faction, temper, mode, bound = '' }: Hailed): string {
+  if (hostile) return t(mode === 'board' ? 'sea.hail.boards' : 'sea.hail.hunts');
+  if (faction === 'pirate') return t(temper === 'bold' ? 'sea.hail.bold' : 'sea.hail.wary');
+  if (bound !== '') return t('sea.hail.bound', { bound });
+  return t(faction === 'navy' ? 'sea.hail.navy' : 'sea.hail.steady');
 }
 
 /** Metres at which a fight is fought: nearer than that one sheers off, farther one closes in. */
@@ -98,6 +115,8 @@ export function keepCourse(
   motion.yaw += motion.turning * seconds;
   motion.speed += clamp(speed - motion.speed, -0.8 * seconds, 0.5 * seconds);
   motion.set = clamp(motion.set + (speed > 0 ? 0.3 : -0.3) * seconds, 0, 1);
+  motion.headsail = motion.set;
+  motion.sheet = bestSheet(motion.yaw, wind);
   const brace = bestTrim(motion.yaw, wind) - motion.trim;
   motion.trim += clamp(brace, -0.3 * seconds, 0.3 * seconds);
   const heel = Math.sin(wind.yaw - motion.yaw) * motion.set * clamp(wind.speed / 60, 0, 0.14);

@@ -69,7 +69,9 @@ export class FrameLight {
       const ambient = surroundings.ambient ?? this.daylight.fromAbove;
       this.#writeRoom(view, ambient, surroundings, seconds);
     }
-    if (submerged) this.#dive(this.daylight.fromAbove, moment.waterSight);
+    const water = surroundings.kind === 'indoors' ? surroundings.water : undefined;
+    if (submerged && water) this.#sink(water.light, water.sight);
+    else if (submerged) this.#dive(this.daylight.fromAbove, moment.waterSight);
     block.set('weather', air.wind * PREVAILING.east, air.wind * PREVAILING.north, air.rain, air.snow);
     block.lightWindows(outdoors ? litWindows(minutes) : 0);
     this.#placeSun(view, outdoors && !submerged);
@@ -135,7 +137,11 @@ export class FrameLight {
 
   /** Under water the light is green and reaches a few metres. */
   #dive([red, green, blue]: Vec3, sight: number): void {
-    this.#block.set('away', 0.05 * red, 0.3 * green, 0.34 * blue, 0);
+    this.#sink([0.05 * red, 0.3 * green, 0.34 * blue], sight);
+  }
+
+  #sink([red, green, blue]: Vec3, sight: number): void {
+    this.#block.set('away', red, green, blue, 0);
     this.#block.set('haze', LOST / sight, NEVER, NEVER * 2, 1);
   }
 

@@ -22,7 +22,8 @@ const ENCOUNTERS = readTable('encounters', encountersSource, {
 });
 
 /** A place of the table: a dungeon's type, the open country by its climate, or the streets. */
-export type EncounterPlace = number | 'start' | 'wild' | `wild ${number}` | 'night' | 'town' | 'water';
+export type EncounterPlace =
+  number | 'start' | 'flooded' | 'wild' | `wild ${number}` | 'night' | 'town' | 'water';
 
 /** Beasts far below the visitor keep out of the way. */
 const BENEATH_NOTICE = 12;
@@ -85,8 +86,11 @@ export function meetMaster(place: EncounterPlace, level: number, random: RandomS
 }
 
 /** Whose dungeon it is; where a new life begins, the first foes are those that one can beat. */
-export const placeUnder = ({ mapTableData, dungeon }: LocationRecord): EncounterPlace =>
-  dungeon?.blocks.length === 1 ? 'start' : (mapTableData.dungeonType ?? 'start');
+export function placeUnder({ mapTableData, dungeon }: LocationRecord): EncounterPlace {
+  if (dungeon?.blocks.length === 1) return 'start';
+  // Water over the floors leaves them to whatever swims.
+  return (dungeon?.waterLevel ?? 0) > 0 ? 'flooded' : (mapTableData.dungeonType ?? 'start');
+}
 
 export type Threat = 'calm' | 'grim' | 'deadly';
 

@@ -16,6 +16,9 @@ export const EFFECT = {
   smoke: 9,
   /** A line that is drawn on the ground. */
   mark: 10,
+  /** Dark mist, and a hole in the ground. */
+  murk: 11,
+  pit: 12,
 } as const;
 
 const PER_SECOND = 18;

@@ -22,8 +22,8 @@ export const OWNERS = {
   traveller: { stays: 'alive', saved: false },
   /** Whoever goes with the player is wherever the player is. */
   companion: { stays: 'alive', saved: false },
-  /** Fights on a ship's deck: whoever keeps the fight puts them up again once she floats. */
-  boarding: { stays: 'always', saved: false },
+  /** Fights on a ship's deck, until it is won. */
+  boarding: { stays: 'always', saved: true },
   revenant: { stays: 'never', saved: false },
   /** On the sand, and who keeps the gates there. */
   arena: { stays: 'always', saved: false },

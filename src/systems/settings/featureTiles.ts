@@ -72,6 +72,7 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   modFeatureTile('ambientText', () => t('features.effect.atOnce'), 'world'),
   modFeatureTile('veroRudedShips', () => t('features.effect.worldLoads'), 'world'),
   modFeatureTile('nimbrelPuddleNoMore', () => t('features.effect.atOnce'), 'world'),
+  modFeatureTile('oceanHoles', () => t('features.effect.atOnce'), 'world'),
   modFeatureTile('worldOfCorvelline', () => t('features.effect.atOnce'), 'world'),
   modFeatureTile('seasonsNimbrelBay', () => t('features.effect.atOnce'), 'sight'),
   modFeatureTile('windmillsTolliver', () => t('features.effect.atOnce'), 'world'),

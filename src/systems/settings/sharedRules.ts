@@ -19,6 +19,7 @@ const because = (why: string, rules: Readonly<Record<string, Json>>): readonly (
 const RULES: ReadonlyMap<string, Rule> = new Map([
   ...because('groundNote', {
     'nimbrelPuddleNoMore.Enabled': true,
+    'oceanHoles.Enabled': true,
     'worldOfCorvelline.Enabled': true,
     'Gameplay.SmallerDungeons': false,
   }),

@@ -57,6 +57,12 @@ export class WindDial {
     this.#speed.textContent = t('sea.knots', { speed: knots });
   }
 
+  /** In which corner it sits, and in what colour it is drawn. */
+  place(corner: string, colour: string): void {
+    this.#element.dataset['corner'] = corner;
+    this.#element.dataset['colour'] = colour;
+  }
+
   /** How large it is, and whether that grows with the screen. */
   resize(scale: number, by: string): void {
     const sizes: Readonly<Record<string, string>> = {

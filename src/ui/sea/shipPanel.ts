@@ -15,6 +15,8 @@ export interface ShipPanelView {
   /** The guns that bear, their range in metres, and the share of them that is loaded. */
   readonly aim: { readonly side: 'left' | 'right'; readonly range: number; readonly loaded: number } | null;
   readonly foe: { readonly name: string; readonly hull: number; readonly away: number } | null;
+  /** What one does now to win, or to get away; empty in peace. */
+  readonly advice: string;
   /** Figures, for those who asked for them; else empty. */
   readonly values: string;
 }
@@ -26,6 +28,7 @@ export class ShipPanel {
   readonly #people = document.createElement('p');
   readonly #aim = document.createElement('p');
   readonly #foe = document.createElement('p');
+  readonly #advice = document.createElement('p');
   readonly #values = document.createElement('p');
   readonly #foeHull = document.createElement('meter');
   #shown = '';
@@ -33,7 +36,9 @@ export class ShipPanel {
   constructor(stage: HTMLElement) {
     this.#element.className = 'skin ship-panel';
     this.#aim.className = 'aim';
+    this.#advice.className = 'advice';
     this.#element.append(
+      this.#advice,
       this.#foe,
       this.#foeHull,
       this.#aim,
@@ -47,12 +52,12 @@ export class ShipPanel {
     placeHud({ piece: 'ship', element: this.#element });
   }
 
-  show(view: ShipPanelView | null): void {
-    const shown = view === null ? '' : JSON.stringify(view);
+  show(view: ShipPanelView): void {
+    const shown = JSON.stringify(view);
     if (shown === this.#shown) return;
     this.#shown = shown;
-    this.#element.hidden = view === null;
-    if (!view) return;
+    this.#element.hidden = false;
+    for (const part of this.#element.children) (part as HTMLElement).hidden = false;
     const { hull, sails, crew, burns, shot, aim, foe } = view;
     this.#hull.value = hull;
     this.#hull.title = this.#hull.ariaLabel = t('sea.panel.hull');
@@ -69,10 +74,21 @@ export class ShipPanel {
         })
       : '';
     this.#foe.textContent = foe ? t('sea.panel.foe', { name: foe.name, away: foe.away }) : '';
+    this.#advice.textContent = view.advice;
     this.#values.textContent = view.values;
     this.#foeHull.hidden = foe === null;
     this.#foeHull.value = foe?.hull ?? 0;
     this.#foeHull.ariaLabel = foe?.name ?? '';
+  }
+
+  /** Away from the helm there is one line, or nothing. */
+  tell(line: string): void {
+    if (line === this.#shown) return;
+    this.#shown = line;
+    this.#element.hidden = line === '';
+    for (const part of this.#element.children)
+      if (part !== this.#advice) (part as HTMLElement).hidden = line !== '';
+    this.#advice.textContent = line;
   }
 
   end(): void {

@@ -163,6 +163,12 @@ export class Fights implements FightHost, OwnFight {
 
   /** Until those who live in the scene, or were left there, stand in it. */
   peopled: Promise<void> = Promise.resolve();
+  #isPeopled = false;
+
+  /** As long as not everybody has come back, what was known of the scene before holds. */
+  #remember(): void {
+    if (this.#stage && this.#isPeopled) this.#memory.keep(this.#sceneKey, this.#stage);
+  }
 
   #begin(scene: Scene): void {
     this.#leave();
@@ -181,10 +187,19 @@ export class Fights implements FightHost, OwnFight {
       forget();
       stage.release();
     };
-    const coming =
-      this.#memory.bringBack(this.#sceneKey, stage) ??
-      populate(stage, scene, foesLevelFor(world.player, stage.danger), this.minutes());
-    this.peopled = coming.catch((error: unknown) => console.warn('[foes] nobody came:', error));
+    const lives = async () => {
+      if (stage.closed) return;
+      await (this.#memory.bringBack(this.#sceneKey, stage) ??
+        populate(stage, scene, foesLevelFor(world.player, stage.danger), this.minutes()));
+    };
+    // Whoever stood on a ship comes back to her deck, and not to the bed of the sea.
+    const footing = inner ? null : world.until(() => stage.closed || world.hooks.footing());
+    this.#isPeopled = false;
+    this.peopled = (footing ? footing.then(lives) : lives())
+      .catch((error: unknown) => console.warn('[foes] nobody came:', error))
+      .then(() => {
+        if (!stage.closed) this.#isPeopled = true;
+      });
     if (inner?.mode === 'dungeon') void this.#learnWays(stage, inner);
   }
 
@@ -261,7 +276,7 @@ export class Fights implements FightHost, OwnFight {
   }
 
   #leave(): void {
-    if (this.#stage) this.#memory.keep(this.#sceneKey, this.#stage);
+    this.#remember();
     this.#closing?.();
     this.#closing = null;
     this.#stage = null;
@@ -282,7 +297,7 @@ export class Fights implements FightHost, OwnFight {
       key: 'foes',
       moments: { minutes: ['*.at', '*.foes.*.diedAt'] },
       write: () => {
-        if (this.#stage) this.#memory.keep(this.#sceneKey, this.#stage);
+        this.#remember();
         return this.#memory.write();
       },
       load: (raw) => {

@@ -31,6 +31,11 @@ export interface Meanwhile {
   readonly site: QuestSite | null;
 }
 
+/** What cannot wait for any quest. */
+export interface Pressing extends Meanwhile {
+  readonly timeLeft: number;
+}
+
 export class QuestJournalHost implements JournalHost {
   readonly #hidden = new Set<number>();
   #notes: Note[] = [];
@@ -50,6 +55,8 @@ export class QuestJournalHost implements JournalHost {
     private readonly meanwhile: () => Meanwhile | null,
     /** What tells the party of a quest; null for whoever goes alone. */
     private readonly sharing: (key: string, name: string) => (() => string) | null = () => null,
+    /** What the player is about just now, whatever their quests are. */
+    private readonly pressing: () => Pressing | null = () => null,
   ) {
     this.#actions = journalActions(engine, this);
   }
@@ -172,6 +179,11 @@ export class QuestJournalHost implements JournalHost {
    * has to be done by some day is not put off by a letter from the Emperor.
    */
   tracked(): TrackedQuest | null {
+    const pressing = this.pinned === null ? this.pressing() : null;
+    if (pressing) {
+      this.goal = pressing.site;
+      return pressing;
+    }
     const { active } = this.model();
     const changed = active.find(({ id }) => id === this.#changed);
     const entry =

@@ -28,7 +28,7 @@ import { throughSmallVoice } from './host/smallVoice';
 import { tellingAnswers } from './host/telling';
 import { QuestCompany } from './questCompany';
 import { QuestFoes } from './questFoes';
-import { type Meanwhile, QuestJournalHost } from './questJournalHost';
+import { type Meanwhile, type Pressing, QuestJournalHost } from './questJournalHost';
 import { goalOnMap, questMarks, wayTo } from './questMarks';
 import { QuestMounts } from './questMounts';
 import { QuestNews } from './questNews';
@@ -89,6 +89,7 @@ export class WorldQuests {
       (site) => sites.isOnMap(site),
       () => this.#meanwhile(work),
       (key, name) => world.hooks.shareQuest(key, name),
+      () => this.#voyage(),
     );
     const hud = world.canvas.parentElement ?? document.body;
     this.#news = new QuestNews(hud, engine, this.#journal, (site) => wayTo(world, site));
@@ -186,6 +187,14 @@ export class WorldQuests {
     return watchSetting('Gameplay', 'QuestMarks', (on) => {
       isOn = on;
     });
+  }
+
+  /** Whoever has a cargo aboard is reminded of where it goes. */
+  #voyage(): Pressing | null {
+    const voyage = this.world.hooks.voyage();
+    if (!voyage) return null;
+    const { task, timeLeft, to } = voyage;
+    return { name: t('sea.card'), text: task, timeLeft, site: to && this.sites.town(to) };
   }
 
   /** The great story takes its time: until it goes on one gets out of where one is, and earns a living. */

@@ -27,11 +27,14 @@ const [BLADE, BLADE_AHEAD] = [1.5, 0.9];
 
 /** Metres within which helm, door and oars can be made out. */
 const PARTS_WITHIN = 200;
+/** Metres of the stay that a headsail is drawn for, and the share of its width that is left when it is rolled up. */
+const [DRAWN_LONG, ROLLED] = [8, 0.05];
+
 /** Metres a second below which a boat leaves no foam. */
 const SLOW = 0.8;
 
 /** The parts of a hull that are drawn by themselves. */
-const PARTS = ['model', 'sail', 'furled', 'spar', 'oar', 'rudder', 'door'] as const;
+const PARTS = ['model', 'sail', 'furled', 'headsail', 'spar', 'oar', 'rudder', 'door'] as const;
 type Parts = Readonly<Record<(typeof PARTS)[number], GpuMesh | null>>;
 
 /** Shows water that is thrown up, so many metres wide. */
@@ -134,6 +137,7 @@ export class Afloat {
     if (!renderer.sees(at, hull.length)) return;
     renderer.drawMesh(parts.model, matrix, null);
     this.#drawRig();
+    this.#drawHeadsail();
     this.#drawWake(at);
     if (flatDistance(at, this.stage.body.pos) > PARTS_WITHIN) return;
     if (hull.steers) this.#drawPart(parts.rudder, hull.steers, 'helm');
@@ -191,6 +195,23 @@ export class Afloat {
       if (isSet) mat4.scale(this.#part, this.#part, [x, y * hangs, z]);
       renderer.drawMesh(isSet ? sail : furled, this.#part, null);
     }
+  }
+
+  /** It turns about the stay that it hangs on. */
+  #drawHeadsail(): void {
+    const { hull, motion } = this.boat;
+    const { headsail } = this.parts;
+    const { tack, peak } = hull;
+    if (!headsail || !tack || !peak) return;
+    const [up, ahead] = [peak[1] - tack[1], peak[2] - tack[2]];
+    const scale = Math.hypot(up, ahead) / DRAWN_LONG;
+    this.#rigging.pose('headsail', this.#pose);
+    const [x, y, z] = this.#pose;
+    mat4.translate(this.#part, this.matrix, tack);
+    mat4.rotateX(this.#part, this.#part, Math.atan2(ahead, up));
+    mat4.rotateY(this.#part, this.#part, -motion.sheet * motion.headsail);
+    mat4.scale(this.#part, this.#part, [x * scale, y * scale, z * scale * Math.max(ROLLED, motion.headsail)]);
+    this.stage.art.renderer.drawMesh(headsail, this.#part, null);
   }
 
   #drawWake([x, y, z]: Vec3): void {

@@ -16,7 +16,9 @@ export interface Berth {
 export interface Boat {
   readonly uid: number;
   readonly hull: Hull;
-  /** Metres of the world, eastwards and northwards. */
+  /** The rooms that she floats in, by their scene's key; empty on the open sea. */
+  within: string;
+  /** Metres of the world, or of those rooms, eastwards and northwards. */
   x: number;
   z: number;
   readonly motion: Motion;
@@ -47,6 +49,7 @@ export interface Boat {
 export const launch = (uid: number, hull: Hull, { x, z, yaw }: Berth): Boat => ({
   uid,
   hull,
+  within: '',
   x,
   z,
   motion: atRest(yaw),

@@ -1,14 +1,16 @@
 /** Breakers along the coasts around the player, and the current with which they carry a boat to the shore. */
 
-import { type Breakers, runWaves, surfPush, type WaveFrame, wavePhase } from '../../land/water/surf';
+import { type Breakers, hasSurf, runWaves, surfPush, type WaveFrame, wavePhase } from '../../land/water/surf';
 import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
-import { MOD } from './helm';
+import { MOD } from './seaMod';
 
 /** Metres on either side of a boat at which the bed tells where the shore is. */
 const FEELS = 8;
+/** Metres around the player in which the nearest wave is looked for, and from one look to the next. */
+const [LOOKS, LOOK_STEP] = [400, 8];
 
 export class CoastWaves {
   readonly #breakers: Breakers = { phase: 0, reach: 0, full: 0, around: 0 };
@@ -23,6 +25,8 @@ export class CoastWaves {
   ) {
     this.#read();
     this.#undo = [watchMod(MOD, () => this.#read()), world.played.on((seconds) => this.#pass(seconds))];
+    // For whoever tries the surf out.
+    Object.assign(globalThis, { __csaWaveNearest: () => this.#nearest() });
   }
 
   #read(): void {
@@ -44,10 +48,28 @@ export class CoastWaves {
     this.#breakers.phase = wavePhase(this.#frame);
   }
 
+  /** The wave that is nearest to the player, and how far it is; null where none breaks. */
+  #nearest(): { readonly d: number; readonly point: readonly number[] } | null {
+    const { world, fleet } = this;
+    if (!this.#isOn || world.controller.mode !== 'exterior') return null;
+    const { pos } = world.body;
+    const sea = world.seaLevel();
+    for (let d = 0; d < LOOKS; d += LOOK_STEP) {
+      const turns = Math.max(1, Math.ceil((d * Math.PI * 2) / LOOK_STEP));
+      for (let turn = 0; turn < turns; turn++) {
+        const angle = (turn / turns) * Math.PI * 2;
+        const [x, z] = [pos[0] + Math.sin(angle) * d, pos[2] + Math.cos(angle) * d];
+        if (!hasSurf(sea - fleet.waters.bed(x, z), this.#breakers)) continue;
+        return { d, point: [x, sea, z].map((part) => Math.round(part * 100) / 100) };
+      }
+    }
+    return null;
+  }
+
   /** Carries a boat that is not at anchor towards the beach, as far as nothing is in her way. */
   carry(boat: Boat, seconds: number): void {
     const { world, fleet } = this;
-    if (!this.#isOn || !world.renderer.look.stirs) return;
+    if (!this.#isOn || !world.renderer.look.stirs || boat.within !== '') return;
     const depth = fleet.depthUnder(boat);
     const [x, , z] = fleet.at(boat);
     const east = world.groundHeight(x + FEELS, z) - world.groundHeight(x - FEELS, z);

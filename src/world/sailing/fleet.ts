@@ -13,7 +13,6 @@ import {
   metresFromUnits,
   unitsFromMetres,
   type Vec3,
-  WORLD_HEIGHT,
 } from '../../core/units';
 import { swellAt } from '../../land/water/swell';
 import { type Wind, windAt } from '../../land/weather/wind';
@@ -27,6 +26,7 @@ import type { WorldRuntime } from '../worldRuntime';
 import { Afloat, BOAT_KEY } from './afloat';
 import { type Berth, type Boat, launch, type Manners } from './boat';
 import { readBoat, writeBoat } from './savedBoat';
+import { Waters } from './waters';
 
 /** Metres within which a boat is there at all, and within which one can walk on her. */
 const SEEN = 900;
@@ -35,6 +35,8 @@ const AT_HAND = 70;
 const [MOVES_WITHIN, SPRAYS_FROM] = [350, 4];
 /** Heights over the water at which something may be in the way: a post, another hull, the planks of a pier. */
 const OBSTACLES = [0.45, 1.45] as const;
+/** Metres around a boat that lies in a harbour, and the speed of one that does not. */
+const [BERTH, PASSES] = [18, 3];
 /** Water that she wants below her keel. */
 const UNDER_KEEL = 0.12;
 
@@ -57,17 +59,17 @@ export class Fleet {
   readonly #coming = new Set<Boat>();
   /** Those of which the data folder has no picture. */
   readonly #missing = new Set<Boat>();
-  /** Scene position of the world's south-western corner. */
-  readonly #base: MutableVec3 = [0, 0, 0];
   readonly #at: MutableVec3 = [0, 0, 0];
   readonly #from: MutableVec3 = [0, 0, 0];
   readonly #along: MutableVec3 = [0, 0, 0];
   readonly #undo: (() => void)[];
 
+  readonly waters: Waters;
   /** Splashes, smoke and fire on the water. */
   readonly bursts: Bursts;
 
   constructor(private readonly world: WorldRuntime) {
+    this.waters = new Waters(world);
     this.bursts = new Bursts(world.renderer);
     void world.controller.scene.stage.art.showArchives([EFFECTS_ARCHIVE]);
     this.#undo = [
@@ -79,12 +81,16 @@ export class Fleet {
 
   // --- Where things are
 
+  get #level(): number {
+    return this.waters.level() ?? 0;
+  }
+
   /** Scene position of a boat's middle on the water as it now is; the answer is used again at the next call. */
   at(boat: Boat): MutableVec3 {
-    this.world.streamer.pixelTranslation(0, WORLD_HEIGHT - 1, this.#base);
-    this.#at[0] = this.#base[0] + boat.x;
-    this.#at[1] = this.world.seaLevel() + boat.heave - boat.sunk;
-    this.#at[2] = this.#base[2] + boat.z;
+    const corner = this.waters.corner();
+    this.#at[0] = corner[0] + boat.x;
+    this.#at[1] = this.#level + boat.heave - boat.sunk;
+    this.#at[2] = corner[2] + boat.z;
     return this.#at;
   }
 
@@ -108,10 +114,10 @@ export class Fleet {
 
   /** World metres, with a height over the sea, as a point of the scene. */
   scenePoint(x: number, height: number, z: number, into: MutableVec3): MutableVec3 {
-    const base = this.world.streamer.pixelTranslation(0, WORLD_HEIGHT - 1, this.#base);
-    into[0] = base[0] + x;
-    into[1] = this.world.seaLevel() + height;
-    into[2] = base[2] + z;
+    const corner = this.waters.corner();
+    into[0] = corner[0] + x;
+    into[1] = this.#level + height;
+    into[2] = corner[2] + z;
     return into;
   }
 
@@ -127,9 +133,9 @@ export class Fleet {
 
   /** World metres of a point so far east and north of the player. */
   placeBeside(east: number, north: number): readonly [x: number, z: number] {
-    const base = this.world.streamer.pixelTranslation(0, WORLD_HEIGHT - 1, this.#base);
+    const corner = this.waters.corner();
     const [x, , z] = this.world.body.pos;
-    return [x + east - base[0], z + north - base[2]];
+    return [x + east - corner[0], z + north - corner[2]];
   }
 
   bearingToPlayer(boat: Boat): number {
@@ -142,15 +148,15 @@ export class Fleet {
   obstacle({ draught, length, beam }: Hull, x: number, z: number, yaw: number): 'ground' | 'thing' | null {
     const { world } = this;
     const { collider } = world.controller.scene.stage;
-    const sea = world.seaLevel();
-    const base = world.streamer.pixelTranslation(0, WORLD_HEIGHT - 1, this.#base);
+    const sea = this.#level;
+    const corner = this.waters.corner();
     const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
     const half = length / 2;
-    const [mx, mz] = [base[0] + x, base[2] + z];
+    const [mx, mz] = [corner[0] + x, corner[2] + z];
     for (let point = 0; point < 5; point++) {
       const along = point === 0 ? half : point === 1 ? -half : 0;
       const aside = point === 2 ? beam : point === 3 ? -beam : 0;
-      const ground = collider.groundHeight(mx + sin * along + cos * aside, mz + cos * along - sin * aside);
+      const ground = this.waters.bed(mx + sin * along + cos * aside, mz + cos * along - sin * aside);
       if (!(sea - ground > draught + UNDER_KEEL)) return 'ground';
     }
     this.#along[0] = sin;
@@ -177,17 +183,25 @@ export class Fleet {
         const angle = (turn / turns) * Math.PI * 2;
         const [x, z] = [around[0] + Math.sin(angle) * away, around[1] + Math.cos(angle) * away];
         for (const yaw of [angle, angle + Math.PI / 2]) {
-          if (this.obstacle(hull, x, z, yaw) === null) return { x, z, yaw };
+          if (this.obstacle(hull, x, z, yaw) === null && !this.berthTaken(x, z)) return { x, z, yaw };
         }
       }
     }
     return null;
   }
 
+  /** Another boat lies there, or comes to lie there; whoever only passes by is in nobody's way. */
+  berthTaken(x: number, z: number): boolean {
+    const lies = (boat: Boat) =>
+      !boat.expected && Math.abs(boat.motion.speed) < PASSES && Math.hypot(boat.x - x, boat.z - z) < BERTH;
+    return this.boats.some(lies) || [...this.#strangers.keys()].some(lies);
+  }
+
   // --- Coming and going
 
   add(hull: Hull, place: Berth, due: number | null): Boat {
     const boat = launch(this.freeUid(1), hull, place);
+    boat.within = this.waters.rooms;
     boat.due = due;
     this.boats.push(boat);
     return boat;
@@ -220,7 +234,7 @@ export class Fleet {
   }
 
   remove(boat: Boat): void {
-    this.#takeDown(boat);
+    this.takeDown(boat);
     const at = this.boats.indexOf(boat);
     if (at >= 0) this.boats.splice(at, 1);
   }
@@ -231,7 +245,7 @@ export class Fleet {
   }
 
   forget(boat: Boat): void {
-    this.#takeDown(boat);
+    this.takeDown(boat);
     this.#strangers.delete(boat);
   }
 
@@ -287,13 +301,14 @@ export class Fleet {
     return null;
   }
 
-  #takeDown(boat: Boat): void {
+  /** She is no longer seen; she floats on where she is. */
+  takeDown(boat: Boat): void {
     this.#afloat.get(boat)?.takeDown();
     this.#afloat.delete(boat);
   }
 
   #takeAllDown(): void {
-    for (const boat of [...this.#afloat.keys()]) this.#takeDown(boat);
+    for (const boat of [...this.#afloat.keys()]) this.takeDown(boat);
   }
 
   async #putUp(boat: Boat): Promise<void> {
@@ -322,7 +337,7 @@ export class Fleet {
     }
     this.#coming.delete(boat);
     const isWanted = this.boats.includes(boat) || this.#strangers.has(boat);
-    if (!isWanted || this.world.controller.mode !== 'exterior') afloat.takeDown();
+    if (!isWanted || boat.within !== this.waters.rooms) afloat.takeDown();
     else this.#afloat.set(boat, afloat);
   }
 
@@ -330,15 +345,18 @@ export class Fleet {
 
   #pass(seconds: number): void {
     const { world, wind } = this;
-    if (world.controller.mode !== 'exterior') return;
+    const { rooms } = this.waters;
+    if (this.waters.level() === null) return;
     const { minutes, air } = world.sky.environment;
     windAt(minutes, air.wind, world.renderer.waveSeconds, wind);
+    // Nothing blows under the ground.
+    if (rooms !== '') wind.speed = 0;
     for (const boat of this.boats) {
-      if (boat.expected) continue;
+      if (boat.expected || boat.within !== rooms) continue;
       if (boat !== this.steered) lieStill(boat.motion, seconds);
       this.#keep(boat, seconds);
     }
-    for (const boat of this.#strangers.keys()) this.#keep(boat, seconds);
+    if (rooms === '') for (const boat of this.#strangers.keys()) this.#keep(boat, seconds);
     this.bursts.update(seconds);
   }
 
@@ -347,7 +365,7 @@ export class Fleet {
     const away = this.distanceTo(boat);
     const afloat = this.#afloat.get(boat);
     if (away > SEEN) {
-      if (afloat && boat !== this.steered) this.#takeDown(boat);
+      if (afloat && boat !== this.steered) this.takeDown(boat);
       return;
     }
     if (!afloat && !this.#coming.has(boat)) void this.#putUp(boat);
@@ -369,11 +387,16 @@ export class Fleet {
   }
 
   /** Makes her deck one that can be stood on, at once: somebody comes aboard. */
+  solidify(boat: Boat): void {
+    this.#afloat.get(boat)?.solidify(true, this.at(boat));
+  }
+
+  /** The same for a deck that is fought on. */
   makeFast(boat: Boat): void {
     boat.motion.speed = 0;
     boat.motion.turning = 0;
     this.level.add(boat);
-    this.#afloat.get(boat)?.solidify(true, this.at(boat));
+    this.solidify(boat);
   }
 
   /** Lets the sea lift a boat; what stands on her deck keeps her a little steadier. */
@@ -388,7 +411,7 @@ export class Fleet {
     const [sin, cos] = [Math.sin(motion.yaw) * reach, Math.cos(motion.yaw) * reach];
     const depth = this.depthUnder(boat);
     // On flat water she lies still.
-    const stirs = Number(this.world.renderer.look.stirs);
+    const stirs = Number(this.world.renderer.look.stirs && boat.within === '');
     const bow = stirs * swellAt(x + sin, z + cos, depth, air.wind, time);
     const stern = stirs * swellAt(x - sin, z - cos, depth, air.wind, time);
     const share = 1 - Math.exp(-6 * seconds);
@@ -401,15 +424,16 @@ export class Fleet {
   /** Metres of water where she lies. */
   depthUnder(boat: Boat): number {
     const at = this.at(boat);
-    const ground = this.world.controller.scene.stage.collider.groundHeight(at[0], at[2]);
-    return Number.isFinite(ground) ? this.world.seaLevel() - ground : MAP_PIXEL_METRES;
+    const ground = this.waters.bed(at[0], at[2]);
+    return Number.isFinite(ground) ? this.#level - ground : MAP_PIXEL_METRES;
   }
 
   #draw(): void {
     const { world } = this;
-    if (world.controller.mode !== 'exterior') return;
+    const { rooms } = this.waters;
     const { body } = world;
     for (const [boat, afloat] of this.#afloat) {
+      if (boat.within !== rooms) continue;
       const at = this.at(boat);
       if (boat === this.steered) {
         // The eye lies between two steps of the body: so does what it stands on.

@@ -7,7 +7,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import { speedLeft } from '../../life/sea/condition';
 import { manned } from '../../life/sea/crew';
 import { weightOf } from '../../life/sea/goods';
-import { bestTrim, type Handling, type HelmWish, MOST_TRIM, sail, sailDrive } from '../../life/sea/handling';
+import { type Handling, type HelmWish, sail } from '../../life/sea/handling';
 import type { Hull } from '../../life/sea/hulls';
 import type { BodyGuide, MotorWish } from '../../player/playerMotor';
 import { hasWagon } from '../../rules/items/carry';
@@ -24,9 +24,9 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Boat } from './boat';
+import { Canvas } from './canvas';
 import type { Fleet } from './fleet';
-
-export const MOD = 'comeSailAway';
+import { MOD } from './seaMod';
 
 /** The keys of the helm, by the settings that name them. */
 const KEYS = {
@@ -35,6 +35,7 @@ const KEYS = {
   toggleSail: ['Controls.ToggleSail', 'KeyF'],
   trimRight: ['Controls.TrimRight', 'Period'],
   trimLeft: ['Controls.TrimLeft', 'Comma'],
+  trimModifier: ['Controls.TrimModifier', 'ShiftLeft'],
   timeScaleUp: ['Controls.IncreaseTimeScale', 'Equal'],
   timeScaleDown: ['Controls.DecreaseTimeScale', 'Minus'],
   timeScaleReset: ['Controls.ResetTimeScale', 'Digit0'],
@@ -52,11 +53,8 @@ type HandKey = keyof typeof HANDS;
 
 /** Moments of play in each frame, from one's own time upwards. */
 const HASTES: readonly number[] = [0, 1, 2, 4];
-/** Share of her speed below which sails only flap, and the seconds until that is told. */
-const [LEAST_DRIVE, IDLE_TOLD] = [0.06, 2.5];
 /** Metres that a boat needs ahead or astern to get anywhere. */
 const HAND = 0.1;
-const TRIM_SPEED = 0.6;
 const QUICKER = 1.6;
 /** Kilograms of whoever steers, of a horse and a cart, and those that a boat must carry to take them along. */
 const OWN_WEIGHT = 75;
@@ -91,18 +89,25 @@ export class Helm implements BodyGuide {
   readonly #place: MutableVec3 = [0, 0, 0];
   /** Where she last had water all around her. */
   readonly #free: [x: number, z: number] = [0, 0];
-  readonly #wish: HelmWish = { ahead: 0, side: 0, sails: false, trim: null, cargo: 0, crew: 0, left: 1 };
   /** What a pad and fingers press for the helm's keys; nothing while nobody steers. */
   readonly #hands = new Map<Key, readonly KeyCode[]>();
+  readonly #wish: HelmWish = {
+    ahead: 0,
+    side: 0,
+    sails: false,
+    headsail: false,
+    trim: null,
+    sheet: null,
+    cargo: 0,
+    crew: 0,
+    left: 1,
+  };
+  readonly canvas: Canvas;
   #handling!: Handling;
-  #autoTrim = true;
-  #autoStow = true;
   #haste = 0;
   /** Her heading when the view was last turned with her. */
   #seenYaw = 0;
   #strokes = 0;
-  /** Seconds for which her sails have hung in the wind's eye. */
-  #idle = 0;
   #wakeVolume = 0;
   /** She touched something a moment ago: it is told once. */
   #touched = false;
@@ -112,6 +117,7 @@ export class Helm implements BodyGuide {
     private readonly world: WorldRuntime,
     private readonly fleet: Fleet,
   ) {
+    this.canvas = new Canvas(this.#wish, fleet.wind);
     this.#otherwise = world.body.guide;
     world.body.guide = this;
     world.hooks.steers = () => this.#boat !== null;
@@ -154,8 +160,7 @@ export class Helm implements BodyGuide {
     this.#free[0] = boat.x;
     this.#free[1] = boat.z;
     this.#readSettings();
-    this.sails = false;
-    this.#wish.trim = null;
+    this.canvas.begin();
     this.#own = this.#carried(boat.hull);
     this.#room = readModSetting(MOD, 'Cargo.CargoThreshold', USUAL_THRESHOLD) / USUAL_THRESHOLD;
     this.#seenYaw = boat.motion.yaw;
@@ -194,8 +199,6 @@ export class Helm implements BodyGuide {
       sailTurning: value('SailTurnSpeed', 10) * quick,
       sailTurnAcceleration: value('SailTurnAcceleration', 1) * quick,
     };
-    this.#autoTrim = readModSetting(MOD, 'SailingAssist.AutoTrimming', true);
-    this.#autoStow = readModSetting(MOD, 'SailingAssist.AutoStowSquareSails', true);
   }
 
   /** Kilograms of the player, and of what they carry; and how much more than usual a boat bears. */
@@ -354,44 +357,20 @@ export class Helm implements BodyGuide {
     // One sees her lean from where one looks: to the side her pitch is a roll.
     const off = camera.yaw - motion.yaw;
     camera.roll += motion.heel * Math.cos(off) * 0.7 + boat.pitch * Math.sin(off) * 0.7;
-    if (this.#pressed('toggleSail') && boat.hull.sailing > 0) this.toggleSails();
-    this.#trim(boat, seconds);
-    this.#feelWind(boat, seconds);
+    const isAlone = this.#held('trimModifier');
+    if (this.#pressed('toggleSail') && boat.hull.sailing > 0) {
+      if (isAlone) this.canvas.toggleSquare();
+      else this.canvas.toggle();
+    }
+    const by = Number(this.#held('trimRight')) - Number(this.#held('trimLeft'));
+    this.canvas.trim(boat, by * seconds, isAlone);
+    this.canvas.feelWind(boat, seconds);
     if (this.#pressed('toggleLight')) boat.lit = !boat.lit;
     if (this.#pressed('timeScaleUp')) this.hurry(1);
     if (this.#pressed('timeScaleDown')) this.hurry(-1);
     if (this.#pressed('timeScaleReset')) this.#setHaste(0);
     this.#sound(boat);
     if (this.#pressed('disembark')) this.leave();
-  }
-
-  #trim({ motion }: Boat, seconds: number): void {
-    const by = (Number(this.#held('trimRight')) - Number(this.#held('trimLeft'))) * TRIM_SPEED * seconds;
-    if (this.#autoTrim) this.#wish.trim = null;
-    else {
-      const from = this.#wish.trim ?? bestTrim(motion.yaw, this.fleet.wind);
-      this.#wish.trim = clamp(from + by, -MOST_TRIM, MOST_TRIM);
-    }
-  }
-
-  /** Whoever sets sails against the wind is told why nothing happens. */
-  #feelWind({ hull, motion }: Boat, seconds: number): void {
-    const { wind } = this.fleet;
-    const draws = !this.sails || sailDrive(hull, motion.yaw, wind, bestTrim(motion.yaw, wind)) > LEAST_DRIVE;
-    // A careful crew lets no canvas flap itself to rags.
-    this.#wish.sails = this.sails && (draws || !this.#autoStow);
-    this.#idle = draws ? 0 : this.#idle + seconds;
-    if (this.#idle < IDLE_TOLD || this.#idle - seconds >= IDLE_TOLD) return;
-    hudText(t('sea.inIrons'));
-  }
-
-  /** Whether sails were ordered; the crew may have stowed them for a while. */
-  sails = false;
-
-  toggleSails(): void {
-    this.sails = !this.sails;
-    hudText(t(this.sails ? 'sea.sailSet' : 'sea.sailStowed'));
-    audio.playOneShot(SOUND.RustlingRattle, 0.5);
   }
 
   /** Time runs a step faster, or slower. */
@@ -449,10 +428,10 @@ export class Helm implements BodyGuide {
       hudText(t('sea.ashore'));
       return;
     }
-    const sea = world.seaLevel();
+    const sea = fleet.waters.level() ?? 0;
     for (const side of [1, -1]) {
       const [x, , z] = fleet.pointOf(boat, [side * (boat.hull.beam + BESIDE), 0, 0], this.#place);
-      const y = Math.max(world.groundHeight(x, z), sea - BESIDE);
+      const y = Math.max(fleet.waters.bed(x, z), sea - BESIDE);
       if (!world.body.hasRoom([x, y + 0.05, z], 1)) continue;
       world.body.place([x, y + 0.05, z]);
       hudText(t('sea.overboard'));
@@ -493,7 +472,7 @@ export class Helm implements BodyGuide {
     const { world, fleet } = this;
     const { collider } = world.controller.scene.stage;
     const { hull } = boat;
-    const sea = world.seaLevel();
+    const sea = fleet.waters.level() ?? 0;
     const point: MutableVec3 = [0, 0, 0];
     let best: Vec3 | null = null;
     let nearest = Infinity;

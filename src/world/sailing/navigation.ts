@@ -18,7 +18,7 @@ import type { WorldRuntime } from '../worldRuntime';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
 import type { PrivateerDesk } from './harbour/privateerDesk';
-import { MOD } from './helm';
+import { MOD } from './seaMod';
 import type { ShipWorld } from './ships/shipWorld';
 
 /** Map pixels to the chart's edge, and around it that count for how far the land is. */

@@ -12,11 +12,14 @@ import type { WorldRuntime } from '../worldRuntime';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
 import type { SeaPorts } from './harbour/seaPorts';
-import { MOD } from './helm';
+import { MOD } from './seaMod';
 
 const PARTS = 'Boat Parts';
-/** Metres from the player within which she is put into the water. */
-const LAUNCHED_WITHIN = 40;
+/** Metres from the player within which she is put into the water, and the steps in which one looks for it. */
+const [LAUNCHED, IN_ROOMS] = [
+  [40, 1.5],
+  [9, 0.6],
+] as const;
 
 export class Packing {
   constructor(
@@ -25,6 +28,21 @@ export class Packing {
     private readonly ports: SeaPorts,
   ) {
     world.hooks.work.add('event', (item) => this.#useParts(item));
+    world.controller.left.on(() => this.#leave());
+  }
+
+  /** Whoever leaves a dungeon takes a boat along that they had there, unless she is to wait for them. */
+  #leave(): void {
+    const { fleet, world } = this;
+    const { rooms } = fleet.waters;
+    if (rooms === '') return;
+    for (const boat of fleet.boats.filter(({ within }) => within === rooms)) {
+      fleet.takeDown(boat);
+      if (readModSetting(MOD, 'Compatibility.PersistentDungeonBoats', false)) continue;
+      fleet.remove(boat);
+      world.player.items.push(makeByName(PARTS), ...boat.chest);
+      hudText(t('sea.pack.done'));
+    }
   }
 
   /** Whoever means to take things takes the boat itself; false for whoever only wants to go aboard. */
@@ -53,13 +71,17 @@ export class Packing {
   #useParts(item: ItemRecord): string | null {
     const { world, fleet, ports } = this;
     if (item.templateIndex !== templateNamed(PARTS).index) return null;
-    if (world.controller.mode !== 'exterior') return t('gear.noUse');
+    const isInside = world.controller.mode !== 'exterior';
+    // Under the ground there are no ports; where water stands deep enough, she floats.
+    if (isInside && fleet.waters.level() === null) return t('gear.noUse');
     closeAllWindows();
     const reach = readModSetting(MOD, 'Controls.PortLocationSearchRange', 2);
-    const berth = ports.near(world.streamer.current, reach) && fleet.berth(fleet.smallest, LAUNCHED_WITHIN);
+    const isPlace = isInside || ports.near(world.streamer.current, reach) !== null;
+    const [within, step] = isInside ? IN_ROOMS : LAUNCHED;
+    const berth = isPlace && fleet.berth(fleet.smallest, within, step);
     const isLaunched = berth && takeFromList(world.player.items, item, 1) !== null;
     if (isLaunched) fleet.add(fleet.smallest, berth, null);
-    const told = t(isLaunched ? 'sea.pack.launched' : 'sea.pack.noPort');
+    const told = t(isLaunched ? 'sea.pack.launched' : isInside ? 'sea.noWater' : 'sea.pack.noPort');
     hudText(told);
     return told;
   }

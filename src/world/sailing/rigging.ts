@@ -5,13 +5,13 @@ import { readAnimationTable } from '../../assets/animationTable';
 import { clamp } from '../../core/maths/scalar';
 import type { MutableVec3 } from '../../core/units';
 import type { Wind } from '../../land/weather/wind';
-import { type Motion, sailDrive } from '../../life/sea/handling';
+import { headsailDrive, type Motion, sailDrive } from '../../life/sea/handling';
 import type { Hull } from '../../life/sea/hulls';
 import { Animator } from '../../render/models/animator';
 
 const TABLE = readAnimationTable(boatAnimations);
 /** The parts, as the curves number them. */
-export const PART = { rightOar: 1, leftOar: 2, helm: 3, sail: 4, door: 5 } as const;
+export const PART = { rightOar: 1, leftOar: 2, helm: 3, sail: 4, door: 5, headsail: 6 } as const;
 type Part = keyof typeof PART;
 
 /** Radians a second at which the helm lies hard over. */
@@ -26,7 +26,9 @@ const FILLS = 1.4;
 export class Rigging {
   readonly #helm: Animator;
   readonly #sail = new Animator(TABLE, 'Large Square');
+  readonly #headsail = new Animator(TABLE, 'Large Staysail');
   readonly #door = new Animator(TABLE, 'Door');
+  readonly #moving: Readonly<Record<Part, Animator>>;
   #stroke = 0;
   #wind = 0;
 
@@ -36,6 +38,14 @@ export class Rigging {
     dips: () => void,
   ) {
     this.#helm = new Animator(TABLE, hull.rig, (event) => event === 'OarEvent_In' && dips());
+    this.#moving = {
+      rightOar: this.#helm,
+      leftOar: this.#helm,
+      helm: this.#helm,
+      sail: this.#sail,
+      headsail: this.#headsail,
+      door: this.#door,
+    };
   }
 
   update(motion: Motion, wind: Wind, isSteered: boolean, isDoorOpen: boolean, seconds: number): void {
@@ -61,14 +71,18 @@ export class Rigging {
     this.#sail.set('Wind', this.#wind);
     this.#sail.update(seconds);
 
+    const pull = headsailDrive(this.hull, motion.yaw, wind, motion.sheet);
+    this.#headsail.play(motion.headsail > 0.02 ? 'Unstowed' : 'Stowed');
+    this.#headsail.set('Wind', Math.sign(motion.sheet) * clamp(pull / FULL, 0, 1));
+    this.#headsail.update(seconds);
+
     this.#door.set('Opened', isDoorOpen);
     this.#door.update(seconds);
   }
 
   /** Degrees about x, y and z, or for the sail shares of its size. */
   pose(part: Part, into: MutableVec3): void {
-    const animator = part === 'sail' ? this.#sail : part === 'door' ? this.#door : this.#helm;
-    if (!animator.pose(PART[part], part === 'sail' ? 'scale' : 'euler', into))
-      into.fill(part === 'sail' ? 1 : 0);
+    const isSail = part === 'sail' || part === 'headsail';
+    if (!this.#moving[part].pose(PART[part], isSail ? 'scale' : 'euler', into)) into.fill(isSail ? 1 : 0);
   }
 }

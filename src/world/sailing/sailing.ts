@@ -13,6 +13,7 @@ import { hudText } from '../../ui/notify';
 import type { Company } from '../company/company';
 import type { Fights } from '../fights/fights';
 import { isPort, onQuay } from '../landings';
+import type { Voyage } from '../worldHooks';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Berth, Boat } from './boat';
 import { CoastWaves } from './coastWaves';
@@ -21,9 +22,11 @@ import { Harbour } from './harbour/harbour';
 import { PrivateerDesk } from './harbour/privateerDesk';
 import { type Port, SeaPorts } from './harbour/seaPorts';
 import { moorExpected, returnHired } from './harbour/shipyard';
-import { Helm, MOD } from './helm';
+import { Helm } from './helm';
 import { Navigation } from './navigation';
 import { Packing } from './packing';
+import { SeaMarks } from './seaMarks';
+import { MOD } from './seaMod';
 import { SeaSerpents } from './seaSerpents';
 import { ShipBook } from './shipBook';
 import { Boarding } from './ships/boarding';
@@ -37,6 +40,13 @@ import { ShoreParty } from './shoreParty';
 interface Aboard {
   readonly uid: number;
   readonly at: Vec3 | null;
+}
+
+/** A way between a ship in the roads and the quay. */
+interface Ferry {
+  readonly to: 'aboard' | 'ashore';
+  readonly quay: Vec3;
+  readonly port: string;
 }
 
 /** Metres around a quay to which the harbour's boatmen row. */
@@ -64,6 +74,7 @@ export class Sailing {
   readonly book: ShipBook;
   readonly #dial: WindDial;
   readonly #waves: CoastWaves;
+  readonly #marks: SeaMarks;
   /** Waits for the boat to be there. */
   #comesBack: Aboard | null = null;
   #waited = 0;
@@ -72,7 +83,7 @@ export class Sailing {
 
   constructor(
     private readonly world: WorldRuntime,
-    fights: Fights,
+    private readonly fights: Fights,
     company: Company,
     stage: HTMLElement,
   ) {
@@ -86,13 +97,14 @@ export class Sailing {
     void ports.lookAhead();
     this.desk = new PrivateerDesk(world, this.fleet, ports);
     const packing = new Packing(world, this.fleet, this.desk.ports);
-    this.fleet.board = (boat) => packing.take(boat) || this.helm.take(boat);
+    this.fleet.board = (boat) => packing.take(boat) || this.#takeHelm(boat);
     this.harbour = new Harbour(world, this.fleet, this.desk);
     this.ships = new ShipWorld(world, this.fleet, this.helm, this.desk);
+    this.#marks = new SeaMarks(world, this.fleet, this.ships.ships);
     this.boarding = new Boarding(world, fights, this.fleet, this.ships);
     this.serpents = new SeaSerpents(world, fights, this.fleet, this.ships.guns, () => this.helm.calm());
     new Prizes(world, this.fleet, this.ships, this.boarding, this.desk, (own) => this.helm.take(own));
-    this.#guns = new GunDeck(world, this.fleet, this.helm, this.ships, stage);
+    this.#guns = new GunDeck(world, this.fleet, this.helm, this.ships, this.boarding, stage);
     this.navigation = new Navigation(world, this.fleet, this.ships, this.desk);
     this.#ashore = new ShoreParty(world, company, this.fleet);
     this.book = new ShipBook(
@@ -103,6 +115,8 @@ export class Sailing {
       () => void this.navigation.openSeaChart(),
     );
     world.hooks.raidSpots = () => this.#raidSpots();
+    world.hooks.voyage = () => this.#voyage();
+    world.hooks.footing = () => this.#comesBack === null && !this.boarding.awaited;
     this.ships.boards = (ship) => this.#boarded(ship);
     this.ships.taken = (ship) => this.boarding.shipTakenByOthers(ship);
     this.ships.lost = (boat) => this.#lose(boat);
@@ -120,6 +134,41 @@ export class Sailing {
     this.#moor();
     const aboard = this.fleet.playersBoat();
     if (aboard) this.navigation.look(aboard);
+    if (!this.boarding.on) {
+      if (aboard && this.#isFoughtOn(aboard)) this.fleet.makeFast(aboard);
+      else this.fleet.level.clear();
+    }
+    const waits = aboard ? null : this.desk.boatHere();
+    this.#marks.waiting = waits && this.desk.voyageOf(waits) ? waits : null;
+  }
+
+  #voyage(): Voyage | null {
+    const { fleet, desk, world } = this;
+    const aboard = fleet.playersBoat();
+    const boat = aboard ?? this.#marks.waiting;
+    const voyage = boat && world.controller.mode === 'exterior' ? desk.voyageOf(boat) : null;
+    if (!voyage) return null;
+    const { contract, to, left } = voyage;
+    if (!aboard)
+      return { task: t('sea.card.board', { boat: hullName(boat!.hull) }), timeLeft: left, to: null };
+    const port = to && world.data.maps.placeOn(to.pixel.x, to.pixel.y);
+    return { task: desk.titleOf(contract), timeLeft: left, to: port };
+  }
+
+  /** Nobody steers a ship away under those who fight on her. */
+  #takeHelm(boat: Boat): void {
+    if (this.#isFoughtOn(boat)) hudText(t('sea.fight.first'));
+    else this.helm.take(boat);
+  }
+
+  /** Somebody stands on her who means harm. */
+  #isFoughtOn(boat: Boat): boolean {
+    const { beam, length } = boat.hull;
+    return (this.fights.stage?.foes ?? []).some(({ isHostile, feet }) => {
+      if (!isHostile) return false;
+      const [x, y, z] = this.fleet.pointOn(boat, feet);
+      return y > 0 && Math.abs(x) < beam && Math.abs(z) < length / 2;
+    });
   }
 
   /** Hooks in the rail: the helm has to wait. */
@@ -202,6 +251,10 @@ export class Sailing {
       readModSetting(MOD, 'WindDirectionWidget.Scale', 1),
       readModSetting(MOD, 'WindDirectionWidget.ScalingMode', 'screenHeight'),
     );
+    this.#dial.place(
+      readModSetting(MOD, 'WindDirectionWidget.Position', 'lowerLeft'),
+      readModSetting(MOD, 'WindDirectionWidget.Color', 'bone'),
+    );
     this.#dial.show({
       wind: wind.yaw - motion.yaw,
       strength: wind.speed,
@@ -218,7 +271,7 @@ export class Sailing {
       const where = this.#whereabouts(boat);
       const ferry = this.#ferry(boat);
       if (ferry) {
-        const act = () => this.boardOrLeaveShip(boat);
+        const act = () => this.goAboardOrAshore(boat);
         return { label, note: where, value: t(`holdings.${ferry.to}`), act };
       }
       const note = boat.due === null ? {} : { note: t('sea.hiredUntil', { when: dateText(boat.due) }) };
@@ -227,7 +280,7 @@ export class Sailing {
   }
 
   /** In a harbour somebody rows one out to one's ship, and from her deck to the quay. */
-  #ferry(boat: Boat): { readonly to: 'aboard' | 'ashore'; readonly quay: Vec3 } | null {
+  #ferry(boat: Boat): Ferry | null {
     const { world, fleet, helm } = this;
     if (!hasDeed(boat.hull) || !fleet.isUp(boat) || world.controller.mode !== 'exterior') return null;
     const isAboard = helm.boat === boat || fleet.underfoot() === boat;
@@ -238,12 +291,12 @@ export class Sailing {
       const corner = world.streamer.pixelTranslation(pixel.x, pixel.y);
       const quay: Vec3 = [corner[0] + outside[0], corner[1], corner[2] + outside[2]];
       const isNear = Math.hypot(quay[0] - away[0], quay[2] - away[2]) < ROWED;
-      if (isNear) return { to: isAboard ? 'ashore' : 'aboard', quay };
+      if (isNear) return { to: isAboard ? 'ashore' : 'aboard', quay, port: plan.location.name };
     }
     return null;
   }
 
-  boardOrLeaveShip(boat: Boat): void {
+  goAboardOrAshore(boat: Boat): void {
     const { world, fleet, helm } = this;
     const ferry = this.#ferry(boat);
     if (!ferry) return;
@@ -253,13 +306,19 @@ export class Sailing {
     }
     world.hooks.dismount();
     helm.letGo();
-    if (ferry.to === 'ashore') world.body.place(world.freeGround(ferry.quay[0], ferry.quay[2]));
-    else world.body.place([...fleet.pointOf(boat, boat.hull.deck, [0, 0, 0])]);
+    if (ferry.to === 'aboard') {
+      world.body.place([...fleet.pointOf(boat, boat.hull.deck, [0, 0, 0])]);
+      hudText(t('sea.goAboard', { name: hullName(boat.hull) }));
+      return;
+    }
+    world.body.place(world.freeGround(ferry.quay[0], ferry.quay[2]));
+    hudText(t('sea.goAshore', { port: ferry.port }));
   }
 
   /** The nearest place that has a name. */
   #whereabouts(boat: Boat): string {
     const { data, streamer } = this.world;
+    if (boat.within !== '') return t('sea.liesUnder');
     const { x, y } = this.fleet.pixelOf(boat);
     if (!boat.expected && x === streamer.current.x && y === streamer.current.y) return t('sea.liesHere');
     const region = data.maps.getRegionIndex(x, y);
@@ -310,9 +369,10 @@ export class Sailing {
     this.#comesBack = null;
     this.#waited = 0;
     helm.waits = false;
-    if (!boat || world.controller.mode !== 'exterior') return;
+    if (boat?.within !== fleet.waters.rooms) return;
     const { yaw, pitch } = world.control.camera;
     if (at) {
+      fleet.solidify(boat);
       const deck = fleet.pointOf(boat, at, [0, 0, 0]);
       world.body.place([deck[0], deck[1] + 0.05, deck[2]]);
     } else helm.take(boat);

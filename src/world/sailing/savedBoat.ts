@@ -1,6 +1,6 @@
 /** A boat as a save keeps her. */
 
-import { boundedOf, isNumber, isRecord, recordOf, wholeUpTo } from '../../core/loose';
+import { boundedOf, isNumber, isRecord, recordOf, textOf, wholeUpTo } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { isBeyondMap, isOnMap, mapPixelAt, unitsFromMetres } from '../../core/units';
 import { asBuilt, type Condition } from '../../life/sea/condition';
@@ -10,15 +10,21 @@ import { loadItems } from '../../rules/items/readItem';
 import { type Boat, launch } from './boat';
 
 const MOST_PIECES = 1e5;
+/** Metres that a wave lifts her, or that she has gone down, at most. */
+const HIGHEST = 10;
 
 export function writeBoat(boat: Boat): { readonly [key: string]: Json } {
   const { uid, hull, x, z, motion, lit, due, expected, prize, crew, paid, condition, hold, chest } = boat;
+  const { heave, sunk, within } = boat;
   return {
     uid,
     hull: HULLS.indexOf(hull),
+    within,
     x,
     z,
     yaw: motion.yaw,
+    heave,
+    sunk,
     lit,
     due,
     expected,
@@ -42,6 +48,10 @@ export function readBoat(raw: Json): Boat | null {
   if (!isOnMap(at.x, at.y) && !isBeyondMap(at.x, at.y)) return null;
   return {
     ...launch(uid, kind, { x, z, yaw: isNumber(yaw) ? yaw : 0 }),
+    within: textOf(raw['within']),
+    // Whoever stood on her deck finds it at the same height.
+    heave: boundedOf(raw['heave'], -HIGHEST, HIGHEST, 0),
+    sunk: boundedOf(raw['sunk'], 0, HIGHEST, 0),
     lit: lit === true,
     due: isNumber(due) ? due : null,
     expected: expected === true,

@@ -1,7 +1,9 @@
-/** What the player wants of the sea below its surface. */
+/** What the player wants of boats, and of the sea below its surface. */
 
 import { modEnabled, modWants, readModSetting } from '../../systems/settings/modSettings';
 
+/** The settings of boats. */
+export const MOD = 'comeSailAway';
 export const SEA_MOD = 'nimbrelPuddleNoMore';
 
 /** A number of it; nothing lives and lies there when the whole is off. */

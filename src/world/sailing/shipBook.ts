@@ -93,7 +93,7 @@ export class ShipBook {
     });
     return [
       ...(boat.hull.sailing > 0
-        ? [order(helm.sails ? 'sea.order.stow' : 'sea.order.set', () => helm.toggleSails())]
+        ? [order(helm.canvas.set ? 'sea.order.stow' : 'sea.order.set', () => helm.canvas.toggle())]
         : []),
       order(boat.lit ? 'sea.order.dark' : 'sea.order.light', () => {
         boat.lit = !boat.lit;

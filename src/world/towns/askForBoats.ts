@@ -5,7 +5,7 @@ import { modEnabled } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import { isPort, onQuay } from '../landings';
-import { MOD } from '../sailing/helm';
+import { MOD } from '../sailing/seaMod';
 import type { WorldRuntime } from '../worldRuntime';
 
 export function askForBoats(world: WorldRuntime): readonly TalkTopic[] {

@@ -31,6 +31,11 @@ export async function runTrials(ground: TrialGround, place: string, places: Name
   if (boat !== null) {
     const { putToSea } = await import('./voyage');
     await putToSea(world, sailing, boat);
+    const ships = Number(pageWish('fleet') ?? 0);
+    if (ships > 0) {
+      const { seaFight } = await import('./seaFight');
+      return seaFight(world, sailing, ships);
+    }
   }
   const quest = pageWish('quest');
   if (quest) quests.engine.startQuest(quest);

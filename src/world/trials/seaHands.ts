@@ -2,14 +2,23 @@
 
 import { CLIMATE } from '../../core/codes/places';
 import { yawBetween } from '../../core/maths/scalar';
-import { isOnMap, MAP_PIXEL_METRES, type MapPixel, mapIdOf, pixelOf, WORLD_HEIGHT } from '../../core/units';
+import {
+  isOnMap,
+  MAP_PIXEL_METRES,
+  type MapPixel,
+  mapIdOf,
+  pixelOf,
+  type Vec3,
+  WORLD_HEIGHT,
+} from '../../core/units';
 import { rangeOfLook } from '../../life/sea/gunnery';
 import { input } from '../../systems/input/input';
-import { writeSetting } from '../../systems/settings/settings';
+import type { Fights } from '../fights/fights';
 import { onQuay } from '../landings';
 import type { Boat } from '../sailing/boat';
 import type { Port } from '../sailing/harbour/seaPorts';
 import type { Sailing } from '../sailing/sailing';
+import type { SeaShip } from '../sailing/ships/seaShip';
 import type { WorldRuntime } from '../worldRuntime';
 import { PIXELS_A_RADIAN } from './keyHands';
 
@@ -30,6 +39,7 @@ type Place = readonly [x: number, z: number];
 export class SeaHands {
   constructor(
     private readonly world: WorldRuntime,
+    private readonly fights: Fights,
     private readonly sailing: Sailing,
   ) {}
 
@@ -58,21 +68,45 @@ export class SeaHands {
     };
   }
 
-  /** A voyage without pirates, for whoever only wants to arrive. */
-  calmSea(): void {
-    writeSetting('Naval', 'NavalCombat', false);
+  /** Everybody who fights on the deck under the player's feet: their health, and where they stand on her. */
+  deck(): Readonly<Record<string, unknown>> {
+    const { fleet, boarding } = this.sailing;
+    const deck = fleet.underfoot();
+    const on = (feet: Vec3) =>
+      deck ? fleet.pointOn(deck, feet).map((part) => Math.round(part * 10) / 10) : [];
+    return {
+      deck: deck?.hull.name ?? '',
+      fight: boarding.boardingFightStatus(),
+      player: on(this.world.body.pos),
+      people: (this.fights.stage?.foes ?? [])
+        .filter(({ owner }) => owner === 'boarding')
+        .map(({ key, entity, feet, dead, stance, ai }) => ({
+          key,
+          name: entity.name,
+          health: Math.round(entity.health),
+          dead,
+          stance,
+          ours: ai.ourSide,
+          at: on(feet),
+        })),
+    };
   }
 
-  /** Steers to a port until the boat lies before its quay; false when something ends the voyage. */
-  async sail(name: string): Promise<boolean> {
+  /** Whoever is after the player, or has just boarded. */
+  get #hunter(): SeaShip | undefined {
+    return this.sailing.ships.ships.find(({ chases }) => chases);
+  }
+
+  /** Steers to a port until the boat lies before its quay, or somebody comes after her. */
+  async sail(name: string): Promise<'arrived' | 'hunted' | 'ended'> {
     const { world, sailing } = this;
     const port = [...sailing.desk.ports.all.values()].find((one) => one.name === name);
     const boat = sailing.helm.boat;
-    if (!port || !boat) return false;
+    if (!port || !boat) return 'ended';
     const way = this.#wayTo(port, boat);
     // Nobody watches: the voyage takes as long as the processor needs for it.
     world.unseen = world.waits;
-    const done = await new Promise<boolean>((resolve) => {
+    await new Promise<void>((resolve) => {
       let left = LONGEST;
       world.haste = HASTE;
       const stop = world.played.on((seconds) => {
@@ -80,22 +114,27 @@ export class SeaHands {
         const [x, z] = way[0]!;
         const away = Math.hypot(x - boat.x, z - boat.z);
         if (away < (way.length > 1 ? PASSED : ARRIVED)) way.shift();
-        const isOver = way.length === 0 || left <= 0 || sailing.helm.boat !== boat;
+        const isOver = way.length === 0 || left <= 0 || sailing.helm.boat !== boat || this.#hunter;
         if (!isOver) {
           this.#steer(boat, way[0]!);
-          if (!sailing.helm.sails && boat.hull.sailing > 0) this.#press('KeyF');
+          if (!sailing.helm.canvas.set && boat.hull.sailing > 0) this.#press('KeyF');
           world.haste = HASTE;
           return;
         }
         stop();
-        resolve(way.length === 0);
+        resolve();
       });
     });
     world.haste = 0;
     world.unseen = false;
+    this.#letGo();
+    if (way.length > 0) return this.#hunter ? 'hunted' : 'ended';
+    if (sailing.helm.canvas.set) this.#press('KeyF');
+    return 'arrived';
+  }
+
+  #letGo(): void {
     for (const key of ['KeyA', 'KeyD', 'KeyW', 'KeyS']) this.#hold(key, false);
-    if (sailing.helm.sails) this.#press('KeyF');
-    return done;
   }
 
   /** Middles of the map pixels of sea that lead there, and the water before the quay. */
@@ -157,24 +196,24 @@ export class SeaHands {
   }
 
   /**
-   * Fights a ship with the guns, the way that a player does: shows her the side, looks at her as high as the range asks
-   * for, holds the button and lets go. True when she has given up or gone down.
+   * Fights whoever is after the player with the guns, the way that a player does: shows her the side, looks at her as
+   * high as the range asks for, holds the button and lets go. `beaten`: she has given up, gone down, or turned away.
    */
-  fight(name: string, seconds = 400): Promise<boolean> {
+  async fight(seconds = 600): Promise<'beaten' | 'boarded' | 'lost'> {
     const { world, sailing } = this;
     const { fleet, helm, ships } = sailing;
     let left = seconds;
     let held = 0;
-    return new Promise((resolve) => {
+    const isOver = await new Promise<boolean>((resolve) => {
       const stop = world.played.on((passed) => {
         left -= passed;
         const { boat } = helm;
-        const ship = ships.ships.find(({ record }) => record.name === name);
-        if (!boat || !ship || ship.mood !== 'free' || left <= 0) {
+        const ship = this.#hunter;
+        if (!boat || !ship || left <= 0) {
           stop();
           this.#fire(false);
-          for (const key of ['KeyA', 'KeyD', 'KeyW']) this.#hold(key, false);
-          resolve(boat !== null && ship?.mood !== 'free');
+          this.#letGo();
+          resolve(boat !== null && !ship);
           return;
         }
         const bearing = Math.atan2(ship.boat.x - boat.x, ship.boat.z - boat.z);
@@ -194,6 +233,8 @@ export class SeaHands {
         this.#fire(held > 0 && held < 4);
       });
     });
+    if (isOver) return 'beaten';
+    return sailing.boarding.on ? 'boarded' : 'lost';
   }
 
   #stuck = 0;

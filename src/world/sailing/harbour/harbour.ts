@@ -17,7 +17,7 @@ import { type Deal, showCounter } from '../../../ui/trade/counter';
 import type { WorldRuntime } from '../../worldRuntime';
 import type { Boat } from '../boat';
 import { type Fleet, hullName } from '../fleet';
-import { MOD } from '../helm';
+import { MOD } from '../seaMod';
 import { goodName, type PrivateerDesk } from './privateerDesk';
 import type { Port } from './seaPorts';
 import { yardDeals } from './shipyard';

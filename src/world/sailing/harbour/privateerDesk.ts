@@ -12,6 +12,7 @@ import {
   contractsOf,
   countVictory,
   expire,
+  isWaylaid,
   MERITS,
   MOST_CONTRACTS,
   taken,
@@ -182,6 +183,35 @@ export class PrivateerDesk {
     return this.contracts.flatMap(({ kind, who }) => (kind === 'hunt' ? who : []));
   }
 
+  /** Whether she has aboard what a delivery asks for. */
+  #carries({ hold }: Boat, { kind, good, pieces }: Contract): boolean {
+    return kind !== 'delivery' || piecesIn(hold, good) >= pieces;
+  }
+
+  /** The voyage of a boat that robbers have heard of, once she is far enough out for them. */
+  waylaid(boat: Boat): Contract | null {
+    const at = this.fleet.pixelOf(boat);
+    if (this.ports.shelters(at)) return null;
+    const away = (port: number): number => {
+      const pixel = this.ports.all.get(port)?.pixel;
+      return pixel ? Math.hypot(pixel.x - at.x, pixel.y - at.y) : 0;
+    };
+    const isTried = (contract: Contract) =>
+      this.#carries(boat, contract) && isWaylaid(contract, away(contract.from), away(contract.to));
+    return this.contracts.find(isTried) ?? null;
+  }
+
+  /** What a boat is under way for: the work with the nearest term. */
+  voyageOf(
+    boat: Boat,
+  ): { readonly contract: Contract; readonly to: Port | null; readonly left: number } | null {
+    const [contract] = this.contracts
+      .filter((one) => this.#carries(boat, one))
+      .sort((a, b) => a.until - b.until);
+    if (!contract) return null;
+    return { contract, to: this.ports.all.get(contract.to) ?? null, left: contract.until - this.#now };
+  }
+
   /** A ship was sunk or taken by the player. */
   victory(ship: { readonly name: string; readonly faction: string; readonly flag: string }): void {
     for (const done of countVictory(this.contracts, ship)) this.#payFor(done);
@@ -211,7 +241,7 @@ export class PrivateerDesk {
   moored(boat: Boat, port: Port, company: (name: string) => boolean): void {
     for (const contract of this.contracts.filter(({ to }) => to === port.key)) {
       const { kind, good, pieces, who } = contract;
-      if (kind === 'delivery' && piecesIn(boat.hold, good) >= pieces) {
+      if (kind === 'delivery' && this.#carries(boat, contract)) {
         stow(boat.hold, good, -pieces);
         this.#payFor(contract);
       } else if (kind === 'escort' && company(who)) this.#payFor(contract);
@@ -333,6 +363,7 @@ function readContract(raw: ReturnType<typeof recordOf>): Contract | null {
     id: textOf(raw['id']),
     kind,
     crown: textOf(raw['crown']),
+    from: numberOf(raw['from']),
     to: numberOf(raw['to']),
     good: textOf(raw['good']),
     pieces: numberOf(raw['pieces']),
@@ -342,5 +373,6 @@ function readContract(raw: ReturnType<typeof recordOf>): Contract | null {
     days: numberOf(raw['days']),
     until: raw['until'],
     done: numberOf(raw['done']),
+    tried: raw['tried'] === true,
   };
 }

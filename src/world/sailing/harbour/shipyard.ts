@@ -83,7 +83,7 @@ function careFor(world: WorldRuntime, fleet: Fleet, boat: Boat): readonly Deal[]
   const paid = (price: number, done: () => string) => () =>
     pay(world.player, price) ? done() : t('trade.refuse.tooPoor');
   const deals: Deal[] = [];
-  const hand = takeAnotherHand(hull.crew, handsAmong(crew), crew);
+  const hand = takeAnotherHand({ crew, maxCrew: hull.crew, hands: handsAmong(crew) });
   if (hand.ok) {
     const hire = () => {
       if (crew === 0) boat.paid = world.clock.ownMinutes;

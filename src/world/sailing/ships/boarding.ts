@@ -1,16 +1,15 @@
 /**
  * A fight on a deck, one at a time: the player's people go over to another ship, or pirates come aboard. Whoever fights
- * stands where the deck has room, and a save knows their places by the ship and not by the sea.
+ * stands where the deck has room, and gives up when enough of their own are down.
  */
 
 import { FOE } from '../../../core/codes/foes';
 import { figureArchive } from '../../../core/codes/people';
-import { type Loose, numberOf, recordOf, recordsOf } from '../../../core/loose';
+import { type Loose, numberOf, recordOf } from '../../../core/loose';
 import { pick } from '../../../core/random';
 import type { Json, SaveSection } from '../../../core/saveSection';
 import type { Vec3 } from '../../../core/units';
 import { crewYieldShare } from '../../../life/sea/crew';
-import { loadCharacter, writeCharacter } from '../../../rules/character/savedCharacter';
 import type { Entity } from '../../../rules/entity';
 import { raise } from '../../../rules/foes/captains';
 import { createFoe } from '../../../rules/foes/createFoe';
@@ -43,26 +42,28 @@ const FRIEND = FOE.Warrior;
 /** Metres from the deck at which the player has given up the fight. */
 const GONE = 26;
 
-interface Fighting {
-  readonly foe: Foe;
-  readonly isCaptain: boolean;
-}
-
 interface Fight {
   readonly kind: FightKind;
   readonly ship: SeaShip;
   readonly own: Boat;
-  readonly foes: Fighting[];
+  readonly foes: Foe[];
   readonly friends: Foe[];
-  /** Foes who fell before the game was saved. */
-  readonly fallen: number;
+  captain: Foe | null;
   /** Everybody is in their place. */
   begun: boolean;
 }
 
-type Where = Pick<Fight, 'kind' | 'ship' | 'own' | 'fallen'>;
+export interface BoardingStatus {
+  readonly kind: FightKind;
+  readonly name: string;
+  /** Who cannot fight any more, of how many, and from how many on the others give up. */
+  readonly down: number;
+  readonly total: number;
+  readonly yieldAt: number;
+}
 
-const deckOf = ({ kind, ship, own }: Where): Boat => (kind === 'board' ? ship.boat : own);
+const deckOf = ({ kind, ship, own }: Pick<Fight, 'kind' | 'ship' | 'own'>): Boat =>
+  kind === 'board' ? ship.boat : own;
 
 export class Boarding {
   /** The ship has yielded, or the pirates are beaten off. */
@@ -70,6 +71,8 @@ export class Boarding {
   #fight: Fight | null = null;
   /** A fight out of a save, until her deck is there again. */
   #awaited: Loose | null = null;
+  /** The scene that was searched for stragglers. */
+  #seen: FightStage | null = null;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -85,18 +88,20 @@ export class Boarding {
     return this.#fight !== null || this.#awaited !== null;
   }
 
-  /** How the fight stands, for whoever watches it. */
-  get status(): { readonly name: string; readonly down: number; readonly yieldAt: number } | null {
+  /** How the fight stands, for whoever watches it; null when there is none. */
+  boardingFightStatus(): BoardingStatus | null {
     const fight = this.#fight;
     if (!fight?.begun) return null;
-    return { name: fight.ship.record.name, down: downAmong(fight), yieldAt: yieldsAt(fight) };
+    const { kind, ship, foes } = fight;
+    const [down, yieldAt] = [downAmong(fight), yieldsAt(fight)];
+    return { kind, name: ship.record.name, down, total: foes.length, yieldAt };
   }
 
   /** Hooks hold both ships; the player stands on the deck that is fought for. */
   begin(kind: FightKind, ship: SeaShip, own: Boat): void {
     if (this.on) return;
-    const where: Where = { kind, ship, own, fallen: 0 };
-    const deck = deckOf(where);
+    const fight: Fight = { kind, ship, own, foes: [], friends: [], captain: null, begun: false };
+    const deck = deckOf(fight);
     const [first, ...others] = this.#placesOn(deck);
     if (!first) return;
     this.fleet.makeFast(ship.boat);
@@ -111,16 +116,13 @@ export class Boarding {
     const count = Math.max(1, Math.min(MOST_FOES, level + 1, many, Math.floor(others.length * 0.6)));
     const foes = Array.from({ length: count }, (_, number) => {
       const entity = createFoe(pick(random, crew), level, random);
-      return {
-        entity: number === 0 && isFeared ? raise(entity, 'captain') : entity,
-        isCaptain: number === 0,
-      };
+      return number === 0 && isFeared ? raise(entity, 'captain') : entity;
     });
     const friends = Math.min(MOST_FRIENDS, Math.floor(own.crew / SAILORS_A_FIGHTER), others.length - count);
     void this.#muster(
-      where,
+      fight,
       // The foes stand farthest from whoever comes aboard, the friends beside them.
-      foes.map((one, number) => ({ ...one, at: others[others.length - 1 - number]! })),
+      foes.map((entity, number) => ({ entity, at: others[others.length - 1 - number]! })),
       Array.from({ length: friends }, (_, number) => ({
         entity: createFoe(FRIEND, level, random),
         at: others[number]!,
@@ -142,13 +144,12 @@ export class Boarding {
   }
 
   async #muster(
-    where: Where,
-    foes: readonly { readonly entity: Entity; readonly isCaptain: boolean; readonly at: Vec3 }[],
+    fight: Fight,
+    foes: readonly { readonly entity: Entity; readonly at: Vec3 }[],
     friends: readonly { readonly entity: Entity; readonly at: Vec3 }[],
   ): Promise<void> {
     const { stage } = this.fights;
     if (!stage) return;
-    const fight: Fight = { ...where, foes: [], friends: [], begun: false };
     this.#fight = fight;
     const sailor = figureArchive('sailorMan');
     await Promise.all([
@@ -156,16 +157,20 @@ export class Boarding {
       stage.stage.art.showArchives([sailor]),
     ]);
     if (stage.closed || this.#fight !== fight) return;
-    const deck = deckOf(where);
-    for (const { entity, isCaptain, at } of foes)
-      fight.foes.push({ foe: this.#stand(stage, deck, entity, at), isCaptain });
+    const deck = deckOf(fight);
+    for (const { entity, at } of foes) fight.foes.push(this.#stand(stage, deck, entity, at));
+    fight.captain = fight.foes[0] ?? null;
     for (const { entity, at } of friends) {
       const friend = this.#stand(stage, deck, entity, at, sailor);
       friend.ai.ourSide = true;
-      friend.leader = stage.player;
       fight.friends.push(friend);
     }
-    for (const { foe } of fight.foes) foe.ai.struckBy(stage.player, 0, stage);
+    for (const foe of fight.foes) foe.ai.struckBy(stage.player, 0, stage);
+    this.#join(stage, fight);
+  }
+
+  #join({ player }: FightStage, fight: Fight): void {
+    for (const friend of fight.friends) friend.leader = player;
     fight.begun = true;
   }
 
@@ -181,6 +186,7 @@ export class Boarding {
   #look(): void {
     if (this.#awaited) this.#resume(this.#awaited);
     const fight = this.#fight;
+    if (!fight) this.#sendOff();
     if (!fight?.begun) return;
     const { ship, own, kind } = fight;
     const deck = deckOf(fight);
@@ -198,6 +204,17 @@ export class Boarding {
     this.won(ship, own, kind);
   }
 
+  /** Whoever was left fighting on a deck is not found hanging over the water later on. */
+  #sendOff(): void {
+    const { stage } = this.fights;
+    if (stage === this.#seen) return;
+    this.#seen = stage;
+    void this.fights.peopled.then(() => {
+      if (this.on || !stage || stage.closed) return;
+      for (const foe of [...stage.foes]) if (foe.owner === 'boarding') stage.remove(foe);
+    });
+  }
+
   /** Who still stands goes below, or over the rail; the dead stay where they fell. */
   #end(): void {
     const fight = this.#fight;
@@ -205,7 +222,7 @@ export class Boarding {
     this.#awaited = null;
     if (!fight) return;
     const { stage } = this.fights;
-    for (const foe of [...fight.foes.map((one) => one.foe), ...fight.friends]) {
+    for (const foe of [...fight.foes, ...fight.friends]) {
       if (!foe.dead) stage?.remove(foe);
     }
     this.fleet.level.clear();
@@ -220,26 +237,21 @@ export class Boarding {
 
   // --- Saves
 
+  /** The scene keeps those who fight, wounds and all; here stands what they fight for. */
   readonly section: SaveSection = {
     key: 'boarding',
     moments: {},
     write: () => {
       const fight = this.#fight;
-      if (!fight?.begun) return (this.#awaited as Json | null) ?? null;
-      const { own, ship, kind } = fight;
-      const deck = deckOf(fight);
-      const placed = ({ entity, feet }: Foe): { readonly [key: string]: Json } => ({
-        entity: writeCharacter(entity),
-        at: [...this.fleet.pointOn(deck, feet)],
-      });
-      const living = fight.foes.filter(({ foe }) => !foe.dead);
+      if (!fight) return (this.#awaited as Json | null) ?? null;
+      const { own, ship, kind, foes, friends, captain } = fight;
       return {
         kind,
         ship: ship.boat.uid,
         own: own.uid,
-        fallen: fight.fallen + fight.foes.length - living.length,
-        foes: living.map(({ foe, isCaptain }) => ({ ...placed(foe), isCaptain })),
-        friends: fight.friends.filter(({ dead }) => !dead).map(placed),
+        foes: foes.map(({ key }) => key),
+        friends: friends.map(({ key }) => key),
+        captain: captain?.key ?? '',
       };
     },
     load: (raw) => {
@@ -248,6 +260,11 @@ export class Boarding {
       this.#awaited = saved['kind'] === 'board' || saved['kind'] === 'defend' ? saved : null;
     },
   };
+
+  /** A fight out of a save waits for its decks. */
+  get awaited(): boolean {
+    return this.#awaited !== null;
+  }
 
   #resume(saved: Loose): void {
     const { fleet, ships, fights } = this;
@@ -258,20 +275,29 @@ export class Boarding {
       this.#awaited = null;
       return;
     }
-    if (!fleet.isUp(own) || !fleet.isUp(ship.boat) || !fights.stage) return;
-    this.#awaited = null;
+    const { stage } = fights;
+    if (!fleet.isUp(own) || !fleet.isUp(ship.boat) || !stage) return;
     fleet.makeFast(own);
     fleet.makeFast(ship.boat);
-    const people = (list: unknown) =>
-      recordsOf(list).flatMap((one) => {
-        const entity = loadCharacter(one['entity']);
-        const at = Array.isArray(one['at']) ? (one['at'] as unknown[]).map((part) => numberOf(part)) : [];
-        const point = [at[0] ?? 0, at[1] ?? 0, at[2] ?? 0] as const;
-        return entity ? [{ entity, at: point, isCaptain: one['isCaptain'] === true }] : [];
-      });
+    this.#awaited = null;
     const kind = saved['kind'] as FightKind;
-    const fallen = numberOf(saved['fallen']);
-    void this.#muster({ kind, ship, own, fallen }, people(saved['foes']), people(saved['friends']));
+    const fight: Fight = { kind, ship, own, foes: [], friends: [], captain: null, begun: false };
+    this.#fight = fight;
+    // They come back to the decks that now lie there.
+    void fights.peopled.then(() => {
+      if (stage.closed || this.#fight !== fight) return;
+      const found = (list: unknown): Foe[] =>
+        stage.foes.filter(({ key }) => Array.isArray(list) && list.includes(key));
+      fight.foes.push(...found(saved['foes']));
+      fight.friends.push(...found(saved['friends']));
+      fight.captain = fight.foes.find(({ key }) => key === saved['captain']) ?? null;
+      if (fight.foes.length > 0) this.#join(stage, fight);
+      else {
+        // It was saved before anybody stood there.
+        this.#fight = null;
+        this.begin(kind, ship, own);
+      }
+    });
   }
 
   end(): void {
@@ -280,11 +306,11 @@ export class Boarding {
   }
 }
 
-const isDown = ({ foe }: Fighting): boolean => foe.dead || foe.yielded;
-const downAmong = ({ foes, fallen }: Fight): number => fallen + foes.filter(isDown).length;
+const isDown = ({ dead, yielded }: Foe): boolean => dead || yielded;
+const downAmong = ({ foes }: Fight): number => foes.filter(isDown).length;
 
 /** How many must be down before the others give up; without their captain fewer of them hold out. */
-function yieldsAt({ foes, fallen }: Fight): number {
-  const isLed = foes.some((one) => one.isCaptain && !isDown(one));
-  return Math.ceil((foes.length + fallen) * crewYieldShare * (isLed ? 1 : 0.75));
+function yieldsAt({ foes, captain }: Fight): number {
+  const isLed = captain !== null && !isDown(captain);
+  return Math.ceil(foes.length * crewYieldShare * (isLed ? 1 : 0.75));
 }

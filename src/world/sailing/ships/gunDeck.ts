@@ -8,6 +8,7 @@ import { hullShare, type Shot } from '../../../life/sea/condition';
 import { piecesIn, stow } from '../../../life/sea/goods';
 import { rangeOfLook, type Side, sideTowards } from '../../../life/sea/gunnery';
 import { input } from '../../../systems/input/input';
+import { keyOf } from '../../../systems/input/keyOf';
 import { readModSetting } from '../../../systems/settings/modSettings';
 import { readSetting } from '../../../systems/settings/settings';
 import { t } from '../../../text/textManager';
@@ -17,7 +18,10 @@ import type { WorldRuntime } from '../../worldRuntime';
 import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
 import { goodName } from '../harbour/privateerDesk';
-import { type Helm, MOD } from '../helm';
+import type { Helm } from '../helm';
+import { MOD } from '../seaMod';
+import type { Boarding } from './boarding';
+import type { SeaShip } from './seaShip';
 import type { ShipWorld } from './shipWorld';
 
 export const SHOT = { round: 'Round shot', chain: 'Chain shot' } as const satisfies Record<Shot, string>;
@@ -45,6 +49,7 @@ export class GunDeck {
     private readonly fleet: Fleet,
     private readonly helm: Helm,
     private readonly ships: ShipWorld,
+    private readonly boarding: Boarding,
     stage: HTMLElement,
   ) {
     this.#panel = new ShipPanel(stage);
@@ -107,13 +112,14 @@ export class GunDeck {
   #show(): void {
     const { boat } = this.helm;
     if (!boat) {
-      this.#panel.show(null);
+      this.#panel.tell(this.#fight());
       return;
     }
     const { hull, condition, hold, crew } = boat;
     const good = SHOT[this.#shot];
     const side = this.#side;
     const tenths = (share: number) => Math.round(share * 50) / 50;
+    const foe = this.#foe();
     this.#panel.show({
       hull: tenths(hullShare(hull, condition)),
       sails: tenths(condition.sails),
@@ -128,9 +134,22 @@ export class GunDeck {
               range: Math.round(this.#range / 10) * 10,
               loaded: Math.floor(this.ships.guns.loaded(boat, side) * 10) / 10,
             },
-      foe: this.#foe(),
+      foe: foe && {
+        name: foe.record.name,
+        hull: tenths(hullShare(foe.boat.hull, foe.boat.condition)),
+        away: Math.round(this.fleet.distanceTo(foe.boat) / 10) * 10,
+      },
+      advice: foe ? this.#advice(hull.guns > 0, foe) : '',
       values: readModSetting(MOD, 'Debug.ShowValues', false) ? this.#values(boat) : '',
     });
+  }
+
+  /** How the fight on a deck stands. */
+  #fight(): string {
+    const fight = this.boarding.boardingFightStatus();
+    if (!fight) return '';
+    const { kind, name, down, total, yieldAt } = fight;
+    return t(kind === 'board' ? 'sea.fight.status' : 'sea.fight.defend', { name, down, all: total, yieldAt });
   }
 
   /** For whoever sails by figures. */
@@ -141,17 +160,28 @@ export class GunDeck {
   }
 
   /** The nearest ship that fights the player, or has just given up. */
-  #foe(): { name: string; hull: number; away: number } | null {
+  #foe(): SeaShip | null {
     let nearest = NAMED;
-    let found = null;
+    let found: SeaShip | null = null;
     for (const ship of this.ships.ships) {
-      const away = this.fleet.distanceTo(ship.boat);
-      if (away >= nearest || !(ship.provokedAt !== null || this.ships.hostile(ship))) continue;
+      const { mood, provokedAt } = ship;
+      const isFoe =
+        mood === 'struck' || (mood === 'free' && (provokedAt !== null || this.ships.hostile(ship)));
+      const away = isFoe ? this.fleet.distanceTo(ship.boat) : Infinity;
+      if (away >= nearest) continue;
       nearest = away;
-      const hull = Math.round(hullShare(ship.boat.hull, ship.boat.condition) * 50) / 50;
-      found = { name: ship.record.name, hull, away: Math.round(away / 10) * 10 };
+      found = ship;
     }
     return found;
+  }
+
+  /** What comes next, for whoever has never fought at sea. */
+  #advice(isArmed: boolean, { mood }: SeaShip): string {
+    if (mood === 'struck') return t('sea.advice.alongside', { key: keyOf('activate') });
+    if (!isArmed) return t('sea.advice.run');
+    if (this.#side === null) return t('sea.advice.side');
+    if (this.#aims) return t('sea.advice.fire');
+    return t('sea.advice.aim', { key: keyOf('swingWeapon'), shot: keyOf('switchHand') });
   }
 
   end(): void {

@@ -50,6 +50,8 @@ export class Gunfire {
   readonly hit = new Emitter<[hit: Hit]>();
   /** Whether a ball has met something that lives in the water. */
   meetsBeast: (at: Vec3) => boolean = () => false;
+  /** Broadsides since the sea was entered. */
+  fired = 0;
   readonly #flying: Flying[] = [];
   /** Seconds until the guns of each side are loaded again. */
   readonly #loading = new WeakMap<Boat, Record<Side, number>>();
@@ -75,6 +77,7 @@ export class Gunfire {
     shot: Shot,
     practice: number,
   ): void {
+    this.fired++;
     const { hull, motion } = by;
     const hands = 0.4 + 0.6 * manned(hull, by.crew);
     const loading = this.#loading.get(by) ?? { [1]: 0, [-1]: 0 };

@@ -23,6 +23,10 @@ export interface SeaShip {
   mood: 'free' | 'struck' | 'done';
   /** Whoever hit her last. */
   lastHitBy: Boat | null;
+  /** She has heard what the player carries, and wants it. */
+  waylays: boolean;
+  /** She is after the player now. */
+  chases: boolean;
 }
 
 export function meetShip(boat: Boat, record: ShipRecord, flag: string, bound: string): SeaShip {
@@ -37,10 +41,21 @@ export function meetShip(boat: Boat, record: ShipRecord, flag: string, bound: st
     provokedAt: null,
     mood: 'free',
     lastHitBy: null,
+    waylays: false,
+    chases: false,
   };
 }
 
-export const writeShip = ({ boat, record, flag, bound, heading, provokedAt, mood }: SeaShip): Json => ({
+export const writeShip = ({
+  boat,
+  record,
+  flag,
+  bound,
+  heading,
+  provokedAt,
+  mood,
+  waylays,
+}: SeaShip): Json => ({
   boat: writeBoat(boat),
   name: record.name,
   flag,
@@ -48,6 +63,7 @@ export const writeShip = ({ boat, record, flag, bound, heading, provokedAt, mood
   heading,
   provokedAt,
   mood,
+  waylays,
 });
 
 export function readShip(raw: Loose): SeaShip | null {
@@ -59,5 +75,6 @@ export function readShip(raw: Loose): SeaShip | null {
   ship.heading = numberOf(raw['heading'], boat.motion.yaw);
   ship.provokedAt = isNumber(raw['provokedAt']) ? raw['provokedAt'] : null;
   ship.mood = raw['mood'] === 'struck' || raw['mood'] === 'done' ? raw['mood'] : 'free';
+  ship.waylays = raw['waylays'] === true;
   return ship;
 }

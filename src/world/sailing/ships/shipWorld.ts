@@ -17,10 +17,11 @@ import {
   fightingHeading,
   huntsShip,
   keepCourse,
+  robberFor,
   type Sailor,
   SEA_SHIPS,
   type ShipRecord,
-  shipHail,
+  shipHailText,
   shipHostileTo,
 } from '../../../life/sea/ships';
 import { readSetting } from '../../../systems/settings/settings';
@@ -43,6 +44,8 @@ const [COMES_AT, GONE_AT] = [420, 880];
 const SPREAD = 260;
 /** Metres from the player at which somebody joins them who was promised an escort. */
 const JOINS_AT = 130;
+/** Metres from the player at which somebody heaves in sight who has waited for them, and how far from her bow. */
+const [WAITS_AT, ABOUT_AHEAD] = [330, 0.7];
 /** Metres at which one makes out who she is. */
 const MADE_OUT = 190;
 /** Nobody runs down a boat, or a quay: so far off they heave to. */
@@ -99,7 +102,7 @@ export class ShipWorld {
     this.guns = new Gunfire(world, fleet);
     this.wrecks = new Wrecks(world, fleet);
     this.#undo = [
-      world.played.on((seconds) => this.#pass(seconds)),
+      world.played.on((seconds) => this.update(seconds)),
       world.departing.on(() => this.clear()),
       this.guns.hit.on((hit) => this.#hit(hit)),
     ];
@@ -123,7 +126,7 @@ export class ShipWorld {
 
   // --- Coming and going
 
-  #pass(seconds: number): void {
+  update(seconds: number): void {
     if (this.world.controller.mode !== 'exterior') return;
     this.#untilTry -= seconds;
     if (this.#untilTry <= 0) {
@@ -163,6 +166,7 @@ export class ShipWorld {
       this.spawnShip(friend, { range: JOINS_AT + friend.hull.length });
       return;
     }
+    if (own && this.#fights && this.#isWaylaid(own, known)) return;
     if (this.ships.length >= MOST[readSetting('Naval', 'Ships')]) return;
     const prey = own && this.#fights && Math.random() < 0.6 && missing(desk.hunted);
     const bearing = Math.random() * Math.PI * 2;
@@ -171,6 +175,26 @@ export class ShipWorld {
     const yaw = bearing + Math.PI + (Math.random() < 0.5 ? 0.7 : -0.7);
     const record = prey || this.#anyShip(known, own?.hull ?? null);
     if (record) this.spawnShip(record, { range, bearing, yaw });
+  }
+
+  /** No voyage pays for nothing: somebody has heard of what lies in her hold. */
+  #isWaylaid(own: Boat, known: ReadonlySet<string>): boolean {
+    const contract = this.desk.waylaid(own);
+    const robber =
+      contract && robberFor(own.hull, ({ name }) => !known.has(name) && !this.desk.hunted.includes(name));
+    if (!robber) return false;
+    const side = Math.random() < 0.5 ? 1 : -1;
+    // Where land lies on one bow, she comes from the other, or from astern.
+    for (const turn of [ABOUT_AHEAD, -ABOUT_AHEAD, 2, -2]) {
+      const bearing = own.motion.yaw + turn * side;
+      const ship = this.spawnShip(robber, { range: WAITS_AT, bearing });
+      if (!ship) continue;
+      ship.waylays = true;
+      contract.tried = true;
+      hudText(t('sea.waylaid', { name: robber.name }));
+      return true;
+    }
+    return false;
   }
 
   #anyShip(known: ReadonlySet<string>, own: Hull | null): ShipRecord | undefined {
@@ -240,7 +264,9 @@ export class ShipWorld {
     if (!own || ship.mood !== 'free' || !this.#fights) return false;
     if (ship.record.faction === 'pirate' && this.desk.ports.shelters(this.world.streamer.current))
       return false;
-    return shipHostileTo(ship.record, this.#sailorFor(ship, own), this.world.clock.ownMinutes);
+    return (
+      ship.waylays || shipHostileTo(ship.record, this.#sailorFor(ship, own), this.world.clock.ownMinutes)
+    );
   }
 
   /** Whom she is after: the nearest of those whom she hunts, the player's boat among them. */
@@ -272,6 +298,7 @@ export class ShipWorld {
     const isAfterPlayer = enemy !== null && enemy === own;
     if (away < MADE_OUT && !ship.madeOut && own) this.#makeOut(ship, isAfterPlayer);
     if (isAfterPlayer) this.helm.calm();
+    if (isAfterPlayer || enemy === null) this.#chase(ship, isAfterPlayer);
     const boards = isAfterPlayer && record.faction === 'pirate' && readSetting('Naval', 'Boarders');
     if (boards && away < boat.hull.beam + enemy.hull.beam + HOOKS) {
       ship.mood = 'done';
@@ -294,7 +321,10 @@ export class ShipWorld {
       own !== null &&
       away < own.hull.length / 2 + boat.hull.length / 2 + GIVES_WAY;
     if (givesWay) ship.heading = fleet.bearingToPlayer(boat) + Math.PI;
-    const stops = ship.mood === 'struck' || (!enemy && !givesWay && away < KEEPS_OFF + (follows ? 20 : 0));
+    // Nobody sails away under whoever stands on her deck.
+    const hasGuest = fleet.underfoot() === boat;
+    const stops =
+      hasGuest || ship.mood === 'struck' || (!enemy && !givesWay && away < KEEPS_OFF + (follows ? 20 : 0));
     // Whoever boards comes alongside, and does not run past.
     const chases = boards ? clamp(away / 7, CRUISES * 0.6, CHASES) : CHASES;
     const wished = stops ? 0 : enemy ? chases : follows ? Math.max(own.motion.speed, CRUISES) : CRUISES;
@@ -303,13 +333,24 @@ export class ShipWorld {
     boat.z += Math.cos(boat.motion.yaw) * boat.motion.speed * seconds;
   }
 
+  /** Whoever was outrun, or has come under a port's guns, has escaped for good. */
+  #chase(ship: SeaShip, isAfterPlayer: boolean): void {
+    if (ship.chases && !isAfterPlayer && ship.mood === 'free') {
+      ship.mood = 'done';
+      hudText(t('sea.ship.givesUp', { name: ship.record.name }));
+    }
+    ship.chases = isAfterPlayer;
+  }
+
   #makeOut(ship: SeaShip, hostile: boolean): void {
     ship.madeOut = true;
     const { record } = ship;
     const isFriend = this.desk.escorted.includes(record.name);
     const bound = isFriend ? t('sea.bound.withYou') : ship.bound && t('sea.bound', { port: ship.bound });
-    const hail = shipHail(record, hostile, readSetting('Naval', 'Boarders'), bound);
-    hudText(t('sea.ship.seen', { name: record.name, hail: t(`sea.hail.${hail}`, { bound }) }));
+    const mode = readSetting('Naval', 'Boarders') ? 'board' : 'guns';
+    hudText(
+      t('sea.ship.seen', { name: record.name, hail: shipHailText({ ...record, hostile, mode, bound }) }),
+    );
   }
 
   /** The lookout: towards the prey, or away from whoever is stronger, and away from land. */

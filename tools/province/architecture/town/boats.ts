@@ -40,6 +40,28 @@ function drawThwart(b: MeshBuilder, half: number, top: number, z: number): void 
   drawBox(b, 'woodLight', [-half, top - 0.06, z - 0.14], [half, top, z + 0.14]);
 }
 
+/** Metres along its stay, and where its loose corner lies: so far up, and so far from the stay. */
+const HEADSAIL = { long: 8, clew: [3.2, 3.6], belly: 0.75, strips: 4 } as const;
+
+/** Hung along the upright that it turns about, its loose corner astern; seen from both sides. */
+function drawHeadsail(b: MeshBuilder): void {
+  const { long, clew, belly, strips } = HEADSAIL;
+  const point = (up: number, out: number): Vec3 => {
+    const high = (up / strips) * long;
+    const leech = [clew[0] + (long - clew[0]) * (up / strips), -clew[1] * (1 - up / strips)] as const;
+    const share = out / strips;
+    const full = Math.sin(share * Math.PI) * Math.sin(((up + 0.6) / (strips + 0.6)) * Math.PI) * belly;
+    return [full, high + (leech[0] - high) * share, leech[1] * share];
+  };
+  for (let up = 0; up < strips; up++) {
+    for (let out = 0; out < strips; out++) {
+      const face: Vec3[] = [point(up, out), point(up, out + 1), point(up + 1, out + 1), point(up + 1, out)];
+      b.face('sailcloth', face);
+      b.face('sailcloth', face.reverse());
+    }
+  }
+}
+
 /** A blade behind the stern, and the tiller that turns it. */
 function drawRudder(b: MeshBuilder, { deck, rail, draught }: Hull): void {
   const top = deck + rail + 0.35;
@@ -114,7 +136,7 @@ const DRAWN: Readonly<Record<string, Drawn>> = {
 };
 
 export function addBoatModels(store: ModelStore): void {
-  for (const { name, model, sail, furled, spar, oar, rudder, door } of HULLS) {
+  for (const { name, model, sail, furled, headsail, spar, oar, rudder, door } of HULLS) {
     const drawn = DRAWN[name];
     if (!drawn) throw new Error(`[province] nobody has drawn a ${name}`);
     // Ships share their sails.
@@ -123,6 +145,7 @@ export function addBoatModels(store: ModelStore): void {
     part(model, drawn.hull);
     part(sail, (b) => drawn.sail?.(b, true));
     part(furled, (b) => drawn.sail?.(b, false));
+    part(headsail, drawHeadsail);
     part(spar, (b) => drawn.spar?.(b));
     part(oar, (b) => drawn.oar?.(b));
     part(rudder, (b) => drawn.rudder?.(b));

@@ -115,6 +115,35 @@ const BURSTS: Record<(typeof EFFECTS)[number], Burst> = {
   burstShock: burst(RAMP.cream, RAMP.gold),
   burstMagic: burst(RAMP.teal, RAMP.plum),
   smoke: cloud(RAMP.stone, 6.5, 18),
+  /** Hangs over a hole in the bed of the sea: it drifts, and never thins out. */
+  murk: (time, random) =>
+    Array.from({ length: 15 }, (_, puff) => {
+      const way = random() * Math.PI * 2;
+      const out = 13 * Math.sqrt(random());
+      const sways = Math.sin(time * Math.PI * 2 + puff) * 1.2;
+      return {
+        x: SIZE / 2 + Math.cos(way) * out + sways,
+        y: SIZE / 2 + Math.sin(way) * out * 0.8,
+        radius: 3 + random() * 4,
+        ramp: RAMP.dark,
+        tone: 0.6 + random() * 1.4,
+      };
+    }),
+  /** A mouth in the ground, as black as what is under it, with a ragged edge. */
+  pit: (_, random) => [
+    { x: SIZE / 2, y: SIZE / 2, radius: SIZE / 2 - 5, ramp: RAMP.dark, tone: -2 },
+    ...Array.from({ length: 26 }, (_, stone) => {
+      const way = (stone / 26) * Math.PI * 2;
+      const out = SIZE / 2 - 6 + random() * 2;
+      return {
+        x: SIZE / 2 + Math.cos(way) * out,
+        y: SIZE / 2 + Math.sin(way) * out,
+        radius: 2 + random() * 2,
+        ramp: RAMP.dark,
+        tone: -1 + random(),
+      };
+    }),
+  ],
   /** A ring on the ground, where something is to stand. */
   mark: () =>
     Array.from({ length: 48 }, (_, dot) => {

@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest';
+import { TILE_METRES } from '../../core/units';
+import { RING_SIDE } from '../ground/heights';
+import { raiseReef, reefOn, standsReef } from './reefs';
+
+/** Map pixels of the sea with a reef, among a hundred times a hundred. */
+const pixels = Array.from({ length: 10_000 }, (_, at) => [at % 100, Math.floor(at / 100)] as const);
+const reefs = pixels.filter(([x, y]) => reefOn(x, y));
+
+it('one map pixel of the open sea in twenty-four has a reef', () => {
+  expect(pixels.length / reefs.length).toBeGreaterThan(22);
+  expect(pixels.length / reefs.length).toBeLessThan(26);
+});
+
+it('a reef comes up to where one can dive, with a shaft in its middle, and leaves the borders alone', () => {
+  for (const [px, py] of reefs.slice(0, 40)) {
+    const bed = new Float32Array(RING_SIDE * RING_SIDE).fill(-200);
+    raiseReef(bed, px, py);
+    const { x, z } = reefOn(px, py)!;
+    const at = (east: number, north: number) =>
+      bed[
+        (Math.round((x + east) / TILE_METRES) + 1) * RING_SIDE + Math.round((z + north) / TILE_METRES) + 1
+      ]!;
+    expect(standsReef(at(0, 0))).toBe(true);
+    expect(at(TILE_METRES * 4, 0)).toBe(-14);
+    for (let along = 0; along < RING_SIDE; along++)
+      for (const edge of [0, 1, RING_SIDE - 2, RING_SIDE - 1])
+        expect([bed[along * RING_SIDE + edge], bed[edge * RING_SIDE + along]]).toEqual([-200, -200]);
+  }
+});
+
+it('nothing rises near land', () => {
+  const coast = new Float32Array(RING_SIDE * RING_SIDE).fill(-200);
+  coast[5] = 3;
+  const [px, py] = reefs[0]!;
+  raiseReef(coast, px, py);
+  expect(Math.max(...coast.slice(6))).toBe(-200);
+});

@@ -1,0 +1,222 @@
+/**
+ * Blue holes: the shafts of reefs that stand in the open sea. Dark mist rises out of them, a dark patch on the water tells
+ * a boat where they are, and whoever swims in comes into flooded caves.
+ */
+
+import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
+import { groundHeightAt } from '../../core/groundGrid';
+import type { MapPixel, MutableVec3, Vec3 } from '../../core/units';
+import { type Reef, reefOn, standsReef } from '../../land/water/reefs';
+import type { DecalMark } from '../../render/passes/decals';
+import type { BillboardBatch } from '../../render/types';
+import { holeOn, holePlan } from '../../scenes/dungeon/holePlan';
+import { EFFECT } from '../../scenes/foes/bursts';
+import type { Arrival, InnerScene } from '../../scenes/innerScene';
+import type { Thing } from '../../scenes/things';
+import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+import { SEA_MOD } from './seaMod';
+
+const MOD = 'oceanHoles';
+/** Seconds between two looks around, and metres from which a hole is there and no longer there. */
+const EVERY = 1;
+const [COMES, GOES] = [420, 480];
+/** Metres that it is wide, and the dark patch that lies on the water above it. */
+const [WIDE, PATCH] = [15, 30];
+/** Wisps that the patch is made of, and their metres. */
+const PATCHES = 34;
+const LOW = { w: 8, h: 1.7 } as const;
+/** Metres of a wisp of mist, how far they stray from the middle, and seconds in which one rises. */
+const [WISP, STRAYS, RISES] = [3.4, 5.5, 14];
+/** Metres from its middle at which one can swim in. */
+const REACH = 9;
+
+const wish = (key: string, usual: number): number => readModSetting(MOD, `General.${key}`, usual);
+
+interface Hole {
+  readonly pixel: MapPixel;
+  readonly reef: Reef;
+  readonly thing: Thing;
+  readonly mist: BillboardBatch;
+  readonly patch: BillboardBatch;
+  readonly pit: Mark;
+}
+
+type Mark = DecalMark & { readonly position: MutableVec3 };
+const markOf = (size: number): Mark => ({
+  position: [0, 0, 0],
+  normal: [0, 1, 0],
+  size,
+  turn: 0.4,
+  opacity: 1,
+});
+
+/** Into the caves under a map pixel of the sea; `outside` is the bed of its shaft. */
+export async function swimInto(
+  { data, controller }: WorldRuntime,
+  pixel: MapPixel,
+  outside: Arrival,
+  arrive: (scene: InnerScene) => Arrival = (scene) => scene.arrival(0),
+): Promise<boolean> {
+  const location = holeOn(data.maps, pixel);
+  if (!location) return false;
+  const look = {
+    darkness: wish('DungeonVisualDarkness', 0.5),
+    thickness: wish('DungeonVisualIntensity', 0.5),
+  };
+  return controller.enter(
+    holePlan(location, (name) => data.blocks.getDungeonBlock(name), look),
+    outside,
+    arrive,
+  );
+}
+
+export class BlueHoles {
+  #hole: Hole | null = null;
+  #left = 0;
+  readonly #undo: (() => void)[];
+
+  constructor(private readonly world: WorldRuntime) {
+    const fillIn = () => this.#fillIn();
+    this.#undo = [
+      world.played.on((seconds) => this.#look(seconds)),
+      world.drawing.on(() => this.#draw()),
+      world.departing.on(fillIn),
+      watchMod(MOD, fillIn),
+      watchMod(SEA_MOD, fillIn),
+    ];
+  }
+
+  #look(seconds: number): void {
+    const { world } = this;
+    this.#left -= seconds;
+    if (this.#left > 0 || world.controller.mode !== 'exterior') return;
+    this.#left = EVERY;
+    if (this.#hole && this.#away(this.#hole) > GOES) this.#fillIn();
+    if (this.#hole || !modEnabled(MOD) || !modEnabled(SEA_MOD)) return;
+    for (const { px, py, ground } of world.streamer.nearestFirst) {
+      const reef = ground && reefOn(px, py);
+      if (!reef || reef.rank >= wish('PitSpawnRate', 0.5)) continue;
+      if (!standsReef(groundHeightAt(ground.heights, reef.x, reef.z))) continue;
+      const pixel = { x: px, y: py };
+      if (this.#away({ pixel, reef }) > COMES) continue;
+      this.#open(pixel, reef);
+      return;
+    }
+  }
+
+  /** The bed of the shaft; the answer is used again by the next call. */
+  #bed({ pixel, reef }: Pick<Hole, 'pixel' | 'reef'>): MutableVec3 {
+    const at = this.world.streamer.pixelTranslation(pixel.x, pixel.y, this.#at);
+    at[0] += reef.x;
+    at[2] += reef.z;
+    at[1] = this.world.groundHeight(at[0], at[2]);
+    return at;
+  }
+  readonly #at: MutableVec3 = [0, 0, 0];
+
+  #away(hole: Pick<Hole, 'pixel' | 'reef'>): number {
+    const [x, , z] = this.#bed(hole);
+    const { pos } = this.world.body;
+    return Math.hypot(x - pos[0], z - pos[2]);
+  }
+
+  #open(pixel: MapPixel, reef: Reef): void {
+    const { world } = this;
+    const location = holeOn(world.data.maps, pixel);
+    if (!location || !world.renderer.knows(EFFECTS_ARCHIVE)) return;
+    const wide = WIDE * wish('SeafloorHoleSize', 1);
+    const at: Vec3 = [...this.#bed({ pixel, reef })];
+    const thing: Thing = {
+      kind: 'portal',
+      position: [...at],
+      radius: wide / 2,
+      height: 2,
+      solid: null,
+      reach: REACH,
+      name: () => world.dungeonName(location),
+      use: () => void this.#swimIn(pixel),
+    };
+    world.controller.scene.stage.things.add(thing);
+    const batch = (wisps: number, size: number | typeof LOW) =>
+      world.renderer.createBillboardBatch(
+        EFFECTS_ARCHIVE,
+        EFFECT.murk,
+        size,
+        Array.from({ length: wisps }, (): Vec3 => at),
+      );
+    this.#hole = {
+      pixel,
+      reef,
+      thing,
+      mist: batch(wish('MiasmaParticleCount', 100), WISP),
+      patch: batch(PATCHES, LOW),
+      pit: markOf(wide),
+    };
+  }
+
+  async #swimIn(pixel: MapPixel): Promise<void> {
+    const hole = this.#hole;
+    if (!hole) return;
+    const outside: Arrival = { position: [...this.#bed(hole)], yaw: this.world.control.camera.yaw };
+    if (!(await swimInto(this.world, pixel, outside))) hudText(t('sea.hole.shut'));
+  }
+
+  #draw(): void {
+    const hole = this.#hole;
+    if (!hole || this.world.controller.mode !== 'exterior') return;
+    const { renderer, control } = this.world;
+    const [x, y, z] = this.#bed(hole);
+    const { pit, patch, mist } = hole;
+    const isAbove = control.camera.position[1] > this.world.seaLevel();
+    patch.visible = isAbove;
+    mist.visible = !isAbove;
+    if (isAbove) {
+      this.#lie(patch, x, z);
+      return;
+    }
+    pit.position[0] = x;
+    pit.position[1] = y + 0.1;
+    pit.position[2] = z;
+    renderer.drawDecals([pit], EFFECTS_ARCHIVE, EFFECT.pit);
+    const high = wish('MiasmaHeight', 10);
+    const time = renderer.waveSeconds;
+    mist.positions.forEach((place, wisp) => {
+      const risen = (time / RISES + wisp * 0.618) % 1;
+      const turn = wisp * 2.4 + time * 0.15;
+      const out = STRAYS * Math.sqrt((wisp % 17) / 17) * (0.7 + 0.5 * risen);
+      place[0] = x + Math.sin(turn) * out;
+      place[1] = y - WISP / 2 + risen * high;
+      place[2] = z + Math.cos(turn) * out;
+    });
+  }
+
+  /** What drifts up lies on the water. */
+  #lie({ positions }: BillboardBatch, x: number, z: number): void {
+    const half = (PATCH / 2) * wish('SurfaceHoleSize', 1);
+    const sea = this.world.seaLevel();
+    const time = this.world.renderer.waveSeconds;
+    positions.forEach((place, wisp) => {
+      const turn = wisp * 2.4 + time * 0.03;
+      const out = half * Math.sqrt((wisp + 0.5) / PATCHES);
+      place[0] = x + Math.sin(turn) * out;
+      place[1] = sea - 0.35 + Math.sin(time * 0.7 + wisp) * 0.2;
+      place[2] = z + Math.cos(turn) * out;
+    });
+  }
+
+  #fillIn(): void {
+    const hole = this.#hole;
+    this.#hole = null;
+    if (!hole) return;
+    for (const batch of [hole.mist, hole.patch]) this.world.renderer.destroyBillboardBatch(batch);
+    this.world.controller.scene.stage.things.remove(hole.thing);
+  }
+
+  end(): void {
+    this.#fillIn();
+    for (const undo of this.#undo) undo();
+  }
+}

@@ -1,0 +1,46 @@
+/** On the compass: who is after the player, who has given up to them, and the boat that waits for her voyage. */
+
+import type { CompassMark } from '../../ui/hud/compass';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Boat } from './boat';
+import type { Fleet } from './fleet';
+import type { SeaShip } from './ships/seaShip';
+
+interface Mark extends CompassMark {
+  readonly xz: [x: number, z: number];
+  mark: CompassMark['mark'];
+}
+
+export class SeaMarks {
+  /** Ready for her voyage, while the player is ashore. */
+  waiting: Boat | null = null;
+  readonly #known: Mark[] = [];
+  readonly #shown: Mark[] = [];
+
+  constructor(
+    { hooks, controller }: WorldRuntime,
+    private readonly fleet: Fleet,
+    ships: readonly SeaShip[],
+  ) {
+    hooks.compassMarks.push(() => {
+      this.#shown.length = 0;
+      if (controller.mode !== 'exterior') return this.#shown;
+      for (const { boat, mood, chases } of ships) {
+        if (chases) this.#show(boat, 'foe');
+        else if (mood === 'struck') this.#show(boat, 'spot');
+      }
+      if (this.waiting) this.#show(this.waiting, 'spot');
+      return this.#shown;
+    });
+  }
+
+  #show(boat: Boat, mark: CompassMark['mark']): void {
+    const [x, , z] = this.fleet.at(boat);
+    const known = this.#known[this.#shown.length] ?? { xz: [0, 0], mark, a: 1 };
+    this.#known[this.#shown.length] = known;
+    known.mark = mark;
+    known.xz[0] = x;
+    known.xz[1] = z;
+    this.#shown.push(known);
+  }
+}

@@ -1,0 +1,81 @@
+import { expect, it } from 'vitest';
+import { Emitter } from '../../../core/emitter';
+import type { Vec3 } from '../../../core/units';
+import { HULLS } from '../../../life/sea/hulls';
+import { SEA_SHIPS } from '../../../life/sea/ships';
+import { loadFoes, writeFoes } from '../../../scenes/foes/savedFoes';
+import { testFight } from '../../../scenes/foes/testFights';
+import type { Fights } from '../../fights/fights';
+import type { WorldRuntime } from '../../worldRuntime';
+import { type Boat, launch } from '../boat';
+import type { Fleet } from '../fleet';
+import { Boarding } from './boarding';
+import { meetShip } from './seaShip';
+import type { ShipWorld } from './shipWorld';
+
+const hull = HULLS.find(({ name }) => name === 'Small Ship')!;
+const own = { ...launch(1, hull, { x: 0, z: 0, yaw: 0 }), crew: 9 };
+const pirate = SEA_SHIPS.find(({ name }) => name === 'Merry Noose')!;
+const ship = meetShip({ ...launch(2, hull, { x: 8, z: 0, yaw: 0 }), crew: 12 }, pirate, '', '');
+const DECK: readonly Vec3[] = Array.from({ length: 20 }, (_, place) => [(place % 4) - 2, 0, place / 2 - 5]);
+
+/** The decks as they lie there, with everybody who is on them. */
+function decks() {
+  const { stage } = testFight();
+  const played = new Emitter<[number]>();
+  const fights = { stage, peopled: Promise.resolve() };
+  const fleet = {
+    level: new Set<Boat>(),
+    deckOf: () => DECK,
+    makeFast: () => {},
+    at: () => [0, 0, 0],
+    pointOf: (_: Boat, place: Vec3) => [...place],
+    pointOn: (_: Boat, place: Vec3) => place,
+    byUid: (uid: number) => [own, ship.boat].find((boat) => boat.uid === uid) ?? null,
+    isUp: () => true,
+  };
+  const world = {
+    played,
+    departing: new Emitter(),
+    player: { level: 6 },
+    body: { pos: [0, 0, 0], place: () => {} },
+  };
+  const boarding = new Boarding(
+    world as unknown as WorldRuntime,
+    fights as unknown as Fights,
+    fleet as unknown as Fleet,
+    { shipOf: () => ship } as unknown as ShipWorld,
+  );
+  const look = async () => {
+    played.emit(0.1);
+    await new Promise((done) => setTimeout(done));
+  };
+  return { stage, fights, boarding, look };
+}
+
+it('a boarding comes back out of a save as it was: the wounded, the fallen, and whoever has given up', async () => {
+  const before = decks();
+  before.boarding.begin('defend', ship, own);
+  await before.look();
+  const [fallen, wounded, beaten] = before.stage.foes;
+  before.stage.kill(fallen!, before.stage.player);
+  wounded!.entity.health = 3;
+  before.stage.mercy.yield(beaten!, false);
+  const status = before.boarding.boardingFightStatus();
+  expect(status).toMatchObject({ kind: 'defend', name: 'Merry Noose', down: 2 });
+  const saved = JSON.parse(
+    JSON.stringify([before.boarding.section.write(), writeFoes(before.stage, [0, 0, 0], 0)]),
+  );
+
+  const after = decks();
+  after.boarding.section.load(saved[0]);
+  expect(after.boarding.awaited).toBe(true);
+  after.fights.peopled = loadFoes(after.stage, saved[1], [0, 0, 0]);
+  await after.look();
+  await after.look();
+  expect(after.boarding.boardingFightStatus()).toEqual(status);
+  const people = ({ stage }: typeof before) =>
+    stage.foes.map(({ key, entity, dead, stance, ai }) => [key, entity.health, dead, stance, ai.ourSide]);
+  expect(people(after)).toEqual(people(before));
+  expect(after.stage.foes.filter(({ leader }) => leader).length).toBe(3);
+});

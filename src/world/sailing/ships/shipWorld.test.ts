@@ -1,0 +1,103 @@
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { Emitter } from '../../../core/emitter';
+import { HULLS } from '../../../life/sea/hulls';
+import { onHudText } from '../../../ui/notify';
+import type { WorldRuntime } from '../../worldRuntime';
+import { type Boat, launch } from '../boat';
+import type { Fleet } from '../fleet';
+import type { PrivateerDesk } from '../harbour/privateerDesk';
+import type { Helm } from '../helm';
+import { ShipWorld } from './shipWorld';
+
+/** A boat on the open sea with a cargo that somebody wants. */
+function atSea() {
+  const own = launch(1, HULLS.find(({ name }) => name === 'Large Boat')!, { x: 0, z: 0, yaw: 0 });
+  own.crew = 6;
+  const away = ({ x, z }: Boat) => Math.hypot(x - own.x, z - own.z);
+  const fleet = {
+    boats: [own],
+    level: new Set<Boat>(),
+    wind: { yaw: 0, speed: 6 },
+    bursts: { show: () => {} },
+    playersBoat: () => own,
+    underfoot: () => null,
+    distanceTo: away,
+    placeBeside: (east: number, north: number) => [own.x + east, own.z + north],
+    bearingToPlayer: ({ x, z }: Boat) => Math.atan2(own.x - x, own.z - z),
+    scenePoint: (x: number, y: number, z: number) => [x, y, z],
+    obstacle: () => null,
+    freeUid: (from: number) => from,
+    isUp: () => true,
+    inSight: () => [own],
+    meet: () => {},
+    forget: () => {},
+  };
+  const renderer = {
+    createBillboardBatch: () => ({ positions: [[0, 0, 0]] }),
+    destroyBillboardBatch: () => {},
+  };
+  const world = {
+    played: new Emitter(),
+    departing: new Emitter(),
+    clock: { hour: 12, ownMinutes: 600 },
+    controller: { mode: 'exterior', scene: { stage: { art: { showArchives: async () => {} } } } },
+    streamer: { current: { x: 430, y: 190 } },
+    control: { shake: () => {} },
+    seaLevel: () => 0,
+    playAt: () => {},
+    renderer,
+  };
+  const contract = { tried: false };
+  const port = { shelters: false };
+  const desk = {
+    escorted: [],
+    hunted: [],
+    waylaid: () => (contract.tried ? null : contract),
+    notorietyOf: () => 0,
+    ports: { all: new Map(), shelters: () => port.shelters },
+  };
+  const told: string[] = [];
+  onTestFinished(onHudText((line) => told.push(line)));
+  const ships = new ShipWorld(
+    world as unknown as WorldRuntime,
+    fleet as unknown as Fleet,
+    { calm: () => {} } as unknown as Helm,
+    desk as unknown as PrivateerDesk,
+  );
+  const pass = (seconds: number) => {
+    for (let moment = 0; moment < seconds * 10; moment++) ships.update(0.1);
+  };
+  return { own, ships, port, contract, told, pass };
+}
+
+it('whoever carries a cargo is met by a robber, who comes aboard if nothing is done', () => {
+  const { ships, contract, told, pass } = atSea();
+  const boards = vi.fn();
+  ships.boards = boards;
+  pass(5);
+  const [robber] = ships.ships;
+  expect(robber).toMatchObject({ waylays: true, chases: true, mood: 'free' });
+  expect(robber!.boat.hull.name).toBe('Large Boat');
+  expect(contract.tried).toBe(true);
+  expect(told[0]).toContain(`The ${robber!.record.name} heaves in sight`);
+  pass(120);
+  expect(boards).toHaveBeenCalledWith(robber);
+});
+
+it.each([
+  ['outrun', { astern: 400, sheltered: false }],
+  ['under the guns of a port', { astern: 0, sheltered: true }],
+])('%s, one has got away from her for good', (_, { astern, sheltered }) => {
+  const { own, ships, port, told, pass } = atSea();
+  pass(5);
+  const [robber] = ships.ships;
+  own.z -= astern;
+  port.shelters = sheltered;
+  pass(1);
+  expect(robber).toMatchObject({ chases: false, mood: 'done' });
+  expect(told.at(-1)).toBe(`The ${robber!.record.name} gives up the chase.`);
+  own.z = robber!.boat.z - 100;
+  port.shelters = false;
+  pass(2);
+  expect(robber!.chases).toBe(false);
+});
