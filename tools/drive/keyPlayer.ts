@@ -13,6 +13,8 @@ const IN_WORLD = 'document.querySelector(".hud") !== null && document.querySelec
 const MOST_CONTROLS = 60;
 /** Seconds in which even a machine with much else to do gets there. */
 const PATIENCE = 150;
+/** Seconds of play in which more than a minute of the game passes. */
+export const A_MINUTE = 6;
 const UNTIL_WELL = 'Sleep until you are well';
 
 /** A name as the hands look for it. */
@@ -255,14 +257,16 @@ export class KeyPlayer {
 
   /** Sets out for where the quest on the screen leads: that place stands first on the map. */
   async travelsToErrand(): Promise<void> {
-    const { mode, place } = await this.look();
-    if (mode !== 'exterior') await this.goThrough('', 'exterior');
+    if ((await this.look()).mode !== 'exterior') await this.goThrough('', 'exterior');
+    const { place } = await this.look();
     await this.press('KeyV');
     await this.hears('(your errand)');
     await this.press('Enter');
     await this.choose('Set out');
     const isThere = `(${IN_WORLD}) && hands.look().place !== ${JSON.stringify(place)}`;
     await this.#until('the end of the journey', isThere, PATIENCE);
+    // The card on the screen is written anew every minute of the game.
+    await this.waits(A_MINUTE);
   }
 
   /** Lets the game go on for so many seconds of its own time. */

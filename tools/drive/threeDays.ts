@@ -9,7 +9,7 @@ import path from 'node:path';
 import { SAVES_DIR } from '../../app/lib/fileStorage';
 import type { Json } from '../../src/core/saveSection';
 import type { AppStart } from './app';
-import { KeyPlayer } from './keyPlayer';
+import { A_MINUTE, KeyPlayer } from './keyPlayer';
 import { type Calling, Newcomer } from './newcomer';
 
 const NIGHTS = 2;
@@ -18,9 +18,6 @@ const DEEDS = 12;
 /** What goes on by itself between a save and the next: time, whatever hangs on it, and the stories that wait for it. */
 const FLOWS =
   /^(clock|weather|place|wayfarers|foes)\b|^quest\.quests\.\d+\.(resources|tasks)|^questJournal\.changed|^character\.survival|[mM]inute|[tT]ime|fatigue/;
-
-/** Seconds in which more than a minute of the game passes. */
-const AWAKE = 6;
 
 /** What the calling adds to a day. */
 const OWN_WORK: Readonly<Record<Calling, (player: KeyPlayer) => Promise<unknown>>> = {
@@ -90,7 +87,7 @@ async function sleepsAtInn(player: KeyPlayer): Promise<void> {
   await player.takesLeave();
   await player.sleep('Sleep until morning');
   // Whoever has just got up is not quite themselves.
-  await player.waits(AWAKE);
+  await player.waits(A_MINUTE);
 }
 
 interface Save {
