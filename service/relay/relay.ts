@@ -22,6 +22,8 @@ const MOST_OUTSIDE = 8;
 /** Refusals after which a line is ended, and how fast they are forgiven. */
 const [MOST_REFUSALS, FORGIVEN_A_SECOND] = [30, 1];
 const PINGS_EVERY = 2500;
+/** Pings that may go unanswered: a busy machine, or a train in a tunnel, is back in a moment. */
+const PATIENCE = 3;
 
 export interface RelayOptions {
   /** The address by which players reach this very relay. */
@@ -40,7 +42,7 @@ class Line {
   readonly allowance = new Allowance();
   /** Rises with every wish to enter a room: only the last one counts. */
   joins = 0;
-  answers = true;
+  unanswered = 0;
   #refusals = 0;
   #refusedAt = 0;
 
@@ -95,7 +97,7 @@ export class Relay {
     const line = new Line(socket);
     this.#lines.add(line);
     socket.on('pong', () => {
-      line.answers = true;
+      line.unanswered = 0;
     });
     socket.on('message', (data, isBinary) => {
       const text = isBinary ? '' : String(data);
@@ -118,8 +120,7 @@ export class Relay {
   /** A line that has broken without a word is ended, or its player would stand there for ever. */
   #ping(): void {
     for (const line of this.#lines) {
-      if (!line.answers) line.socket.terminate();
-      line.answers = false;
+      if (++line.unanswered > PATIENCE) line.socket.terminate();
       line.socket.ping();
     }
   }

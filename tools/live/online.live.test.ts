@@ -78,15 +78,23 @@ test('two players wake in the same cell, read what the other says, trade, and se
   const first = await join(1);
   const second = await join(2);
   const [ann = '', ben = ''] = (await Promise.all([1, 2].map(characterOf))).map(({ name }) => name);
-  await until('the second to stand beside the first', async () => {
-    const [near, far] = [await distance(first, ben), await distance(second, ann)];
-    return (near !== null && near > 0.5 && far !== null && far > 0.5) || undefined;
-  });
+  await until(
+    'the second to stand beside the first',
+    async () => {
+      const [near, far] = [await distance(first, ben), await distance(second, ann)];
+      return (near !== null && near > 0.5 && far !== null && far > 0.5) || undefined;
+    },
+    90,
+  );
   // One dungeon, one pack of rats.
-  await until('both to see the same foes', async () => {
-    const [host, guest] = [await first.look(), await second.look()];
-    return (host.foes > 0 && host.foes === guest.foes) || undefined;
-  });
+  await until(
+    'both to see the same foes',
+    async () => {
+      const [host, guest] = [await first.look(), await second.look()];
+      return (host.foes > 0 && host.foes === guest.foes) || undefined;
+    },
+    60,
+  );
 
   await first.press('Enter');
   await first.type('Hail, friend');

@@ -39,7 +39,7 @@ class LayeredArchive implements TextureArchive {
 }
 
 /** Tall enough for the paperdoll's frame, in metres. */
-const DOLL_HEIGHT = 2;
+const DOLL_HEIGHT = 2.15;
 
 /** The same picture from every side. */
 class DollArchive implements TextureArchive {
