@@ -33,6 +33,7 @@ function decks() {
     pointOn: (_: Boat, place: Vec3) => place,
     byUid: (uid: number) => [own, ship.boat].find((boat) => boat.uid === uid) ?? null,
     isUp: () => true,
+    isMissing: () => false,
   };
   const world = {
     played,

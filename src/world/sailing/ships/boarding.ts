@@ -271,7 +271,8 @@ export class Boarding {
     const own = fleet.byUid(numberOf(saved['own']));
     const boat = fleet.byUid(numberOf(saved['ship']));
     const ship = boat && ships.shipOf(boat);
-    if (!own || !ship) {
+    // Nobody waits for a deck that never comes.
+    if (!own || !ship || fleet.isMissing(own) || fleet.isMissing(ship.boat)) {
       this.#awaited = null;
       return;
     }
