@@ -44,6 +44,10 @@ const HEARD: Readonly<Record<NonNullable<SeaCreatureCue['sound']>, number>> = {
 };
 const HEARD_WITHIN = 200;
 
+/** Metres of it that stay under water while it fights, and that it comes up in a second. */
+const [WATERLINE, SURFACES] = [2, 5];
+/** Metres at which it gives up. */
+const OUTRUN = 150;
 /** Seconds between two looks at the water, and from the first sign to the beast. */
 const [LOOKS_EVERY, STIRS_FOR] = [12, 5];
 /** Metres of water that it wants, from the boat at which it rises, and below the sea from which it comes. */
@@ -108,7 +112,7 @@ export class SeaSerpents {
   #pass(seconds: number): void {
     const { stage } = this.fights;
     const boat = this.fleet.playersBoat();
-    if (this.#foe && !stage?.foes.includes(this.#foe)) this.#foe = null;
+    if (this.#foe && stage && this.#isLost(this.#foe, stage)) this.#foe = null;
     if (!stage || !boat || this.world.controller.mode !== 'exterior') {
       this.#stirs = null;
       return;
@@ -119,6 +123,15 @@ export class SeaSerpents {
       this.#stirs -= seconds;
       if (this.#stirs <= 0) void this.rise(boat);
     } else this.#look(boat, seconds);
+  }
+
+  /** Whoever outruns it is rid of it. */
+  #isLost(foe: Foe, stage: FightStage): boolean {
+    if (!stage.foes.includes(foe)) return true;
+    const { feet } = stage.player;
+    if (Math.hypot(foe.feet[0] - feet[0], foe.feet[2] - feet[2]) < OUTRUN) return false;
+    stage.remove(foe);
+    return true;
   }
 
   /** Rowers are left alone: there is nothing about them to fight over. */
@@ -170,6 +183,8 @@ export class SeaSerpents {
     }
     const { ai, entity } = foe;
     this.calm();
+    const high = this.world.seaLevel() - WATERLINE;
+    foe.feet[1] = Math.min(high, foe.feet[1] + SURFACES * seconds);
     const isAlongside = this.#keepOff(foe, boat);
     const fell = ai.attack.phase === 'after';
     if (fell && !this.#struck) {
