@@ -136,8 +136,11 @@ export class OwnPlace {
     const { scene, yard } = this.ground;
     if (yard?.belongsTo(position) === 'others') return false;
     const [x, y, z] = this.toScene(position);
-    const from: Vec3 = [x + nx * ABOVE, y + ABOVE, z + nz * ABOVE];
-    return Number.isFinite(scene.stage.collider.raycast(from, DOWN, DEEPEST));
+    // A ray may slip through where two boards meet: the next one does not.
+    return [0, 0.03, -0.05].some((aside) => {
+      const from: Vec3 = [x + nx * ABOVE + aside, y + ABOVE, z + nz * ABOVE + aside * 0.7];
+      return Number.isFinite(scene.stage.collider.raycast(from, DOWN, DEEPEST));
+    });
   }
 
   /**
