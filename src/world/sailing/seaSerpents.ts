@@ -45,7 +45,9 @@ const HEARD: Readonly<Record<NonNullable<SeaCreatureCue['sound']>, number>> = {
 const HEARD_WITHIN = 200;
 
 /** Metres of it that stay under water while it fights, and that it comes up in a second. */
-const [WATERLINE, SURFACES] = [2, 5];
+const [WATERLINE, SURFACES] = [2.2, 5];
+/** It looks over the rail of a ship. */
+const STATURE = 2;
 /** Metres at which it gives up. */
 const OUTRUN = 150;
 /** Seconds between two looks at the water, and from the first sign to the beast. */
@@ -164,6 +166,7 @@ export class SeaSerpents {
     if (stage.closed || this.#foe) return;
     const { player } = this.world;
     const entity = createFoe(FOE.SeaSerpent, player.level, stage.random);
+    entity.stature = STATURE;
     const match = Math.min(1, (player.level + MATCH) / foeRow(FOE.SeaSerpent).level);
     entity.maxHealth = Math.max(1, Math.round(entity.maxHealth * match));
     entity.health = entity.maxHealth;
