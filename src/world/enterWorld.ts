@@ -247,7 +247,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
     const { SeaHands } = await import('./trials/seaHands');
     Object.assign(globalThis, {
       hands: new KeyHands(world, fights),
-      seaHands: new SeaHands(world, fights, sailing),
+      seaHands: new SeaHands(world, sailing),
     });
   }
   try {

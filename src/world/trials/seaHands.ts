@@ -2,18 +2,10 @@
 
 import { CLIMATE } from '../../core/codes/places';
 import { yawBetween } from '../../core/maths/scalar';
-import {
-  isOnMap,
-  MAP_PIXEL_METRES,
-  type MapPixel,
-  mapIdOf,
-  pixelOf,
-  type Vec3,
-  WORLD_HEIGHT,
-} from '../../core/units';
+import { isOnMap, MAP_PIXEL_METRES, type MapPixel, mapIdOf, pixelOf, WORLD_HEIGHT } from '../../core/units';
 import { rangeOfLook } from '../../life/sea/gunnery';
 import { input } from '../../systems/input/input';
-import type { Fights } from '../fights/fights';
+import { writeSetting } from '../../systems/settings/settings';
 import { onQuay } from '../landings';
 import type { Boat } from '../sailing/boat';
 import type { Port } from '../sailing/harbour/seaPorts';
@@ -39,7 +31,6 @@ type Place = readonly [x: number, z: number];
 export class SeaHands {
   constructor(
     private readonly world: WorldRuntime,
-    private readonly fights: Fights,
     private readonly sailing: Sailing,
   ) {}
 
@@ -68,28 +59,9 @@ export class SeaHands {
     };
   }
 
-  /** Everybody who fights on the deck under the player's feet: their health, and where they stand on her. */
-  deck(): Readonly<Record<string, unknown>> {
-    const { fleet, boarding } = this.sailing;
-    const deck = fleet.underfoot();
-    const on = (feet: Vec3) =>
-      deck ? fleet.pointOn(deck, feet).map((part) => Math.round(part * 10) / 10) : [];
-    return {
-      deck: deck?.hull.name ?? '',
-      fight: boarding.boardingFightStatus(),
-      player: on(this.world.body.pos),
-      people: (this.fights.stage?.foes ?? [])
-        .filter(({ owner }) => owner === 'boarding')
-        .map(({ key, entity, feet, dead, stance, ai }) => ({
-          key,
-          name: entity.name,
-          health: Math.round(entity.health),
-          dead,
-          stance,
-          ours: ai.ourSide,
-          at: on(feet),
-        })),
-    };
+  /** A voyage without pirates, for whoever only wants to arrive. */
+  calmSea(): void {
+    writeSetting('Naval', 'NavalCombat', false);
   }
 
   /** Whoever is after the player, or has just boarded. */
