@@ -11,6 +11,9 @@ import { freeWalls } from '../../scenes/dungeon/freeWalls';
 import type { WorldRuntime } from '../worldRuntime';
 import type { NodeBook } from './nodeBook';
 
+/** Metres that a vein keeps from chests and whatever else stands along the walls. */
+const BESIDE = 1.8;
+
 interface Vein {
   readonly site: NodeSite;
   readonly at: Vec3;
@@ -41,15 +44,21 @@ export class DeepVeins {
     if (!inner || mode !== 'dungeon') return;
     const { mapId, dungeonType } = inner.location.mapTableData;
     const rooms = [...inner.markers()].filter(({ what }) => what.kind === 'foe');
-    const places = freeWalls(
+    const things = [...inner.flats()].map(({ position }) => position);
+    const walls = freeWalls(
       inner.stage.collider,
       rooms.map(({ position }) => position),
       lwRng('walls', mapId),
     );
-    this.#veins = veinsUnder(mapId, dungeonType === DUNGEON.Mine).flatMap((site): Vein[] => {
-      const { value: at } = places.next();
-      return at ? [{ site, at: inner.fromScene(at) }] : [];
-    });
+    const sites = veinsUnder(mapId, dungeonType === DUNGEON.Mine);
+    const veins: Vein[] = [];
+    for (const at of walls) {
+      const site = sites[veins.length];
+      if (!site) break;
+      const isTaken = things.some(([x, , z]) => Math.hypot(x - at[0], z - at[2]) < BESIDE);
+      if (!isTaken) veins.push({ site, at: inner.fromScene(at) });
+    }
+    this.#veins = veins;
     void this.#show();
   }
 
