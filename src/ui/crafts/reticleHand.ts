@@ -22,6 +22,8 @@ export function useKeyName(): string {
   return code ? buttonText(code, true) : t('prof.reticle.useKey');
 }
 
+type Look = readonly [right: number, up: number];
+
 export class ReticleHand {
   readonly #element = document.createElement('div');
   readonly #marks = document.createElementNS(SVG, 'svg');
@@ -35,7 +37,8 @@ export class ReticleHand {
     stage.append(this.#element);
   }
 
-  show(view: HandView | null, fieldOfView: number): void {
+  /** `look` is where one looks, in degrees from the middle of what one works at: its own marks stay where they are. */
+  show(view: HandView | null, fieldOfView = 1, look: Look = [0, 0]): void {
     this.#element.hidden = view === null;
     if (!view) return;
     const key = useKeyName();
@@ -45,7 +48,7 @@ export class ReticleHand {
     const { clientWidth: width, clientHeight: height } = this.stage;
     this.#marks.setAttribute('viewBox', `${-width / 2} ${-height / 2} ${width} ${height}`);
     const degree = degreeOf(height, fieldOfView);
-    this.#marks.replaceChildren(...view.marks.flatMap((mark) => drawMark(mark, degree)));
+    this.#marks.replaceChildren(...view.marks.flatMap((mark) => drawMark(mark, degree, look)));
   }
 
   end(): void {
@@ -73,18 +76,19 @@ function star(x: number, y: number, isLit: boolean): SVGElement {
   return element;
 }
 
-function drawMark(mark: Mark, degree: number): readonly SVGElement[] {
+function drawMark(mark: Mark, degree: number, [aside, above]: Look): readonly SVGElement[] {
+  const xOf = (right: number) => (right - aside) * degree;
+  const yOf = (up: number) => (above - up) * degree;
   switch (mark.shape) {
     case 'ring':
     case 'notch':
       return [shape('circle', mark.shape, { r: mark.size * degree })];
     case 'glint': {
-      const [x, y] = [mark.right * degree, -mark.up * degree];
-      return [star(x, y, mark.lit)];
+      return [star(xOf(mark.right), yOf(mark.up), mark.lit)];
     }
     case 'cut': {
-      const [x1, y1] = [mark.from[0] * degree, -mark.from[1] * degree];
-      const [x2, y2] = [mark.to[0] * degree, -mark.to[1] * degree];
+      const [x1, y1] = [xOf(mark.from[0]), yOf(mark.from[1])];
+      const [x2, y2] = [xOf(mark.to[0]), yOf(mark.to[1])];
       const [x, y] = [x1 + (x2 - x1) * mark.done, y1 + (y2 - y1) * mark.done];
       return [
         shape('line', 'notch', { x1, y1, x2, y2 }),

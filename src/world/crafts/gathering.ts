@@ -52,7 +52,7 @@ export class Gathering {
   /** Breaks off: nothing was taken yet, so nothing is lost. */
   stop(): void {
     this.#work = null;
-    this.#view.show(null, 1);
+    this.#view.show(null);
   }
 
   struck = (deep: boolean): void => {
@@ -79,15 +79,16 @@ export class Gathering {
     }
     const turn = yawBetween(Math.atan2(x, z), camera.yaw);
     const rise = camera.pitch - Math.atan2(y, Math.hypot(x, z));
+    const look = [clamp(turn * DEGREES, -90, 90), rise * DEGREES] as const;
     const end = work.hand.step(seconds, {
       pressed: input.pressed('activate') && !this.#fresh,
       held: work.isHeld || input.held('activate'),
-      right: clamp(turn * DEGREES, -90, 90),
-      up: rise * DEGREES,
+      right: look[0],
+      up: look[1],
     });
     this.#fresh = false;
     if (end === null) {
-      this.#view.show(work.hand.view(), camera.fieldOfView);
+      this.#view.show(work.hand.view(), camera.fieldOfView, look);
       return;
     }
     this.stop();
