@@ -30,6 +30,8 @@ const OWN_WORK: Readonly<Record<Calling, (player: KeyPlayer) => Promise<unknown>
     await player.press('F1');
     await player.does('use', 'person');
     await player.takesLeave();
+    // Nobody who still has the fingers for it is spoken to the next time.
+    await player.waits(1);
     await player.press('F2');
   },
   Mage: async (player) => {
