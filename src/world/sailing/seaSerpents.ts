@@ -53,7 +53,7 @@ const OUTRUN = 150;
 /** Seconds between two looks at the water, and from the first sign to the beast. */
 const [LOOKS_EVERY, STIRS_FOR] = [12, 5];
 /** Metres of water that it wants, from the boat at which it rises, and below the sea from which it comes. */
-const [DEEP, BESIDE, BELOW] = [22, 13, 7];
+const [DEEP, BESIDE, BELOW] = [22, 13, 10];
 /** Nobody below this level meets one, and whoever is no match for it meets a young one. */
 const [LEAST_LEVEL, MATCH] = [5, 5];
 /** It spits at whom it cannot reach, and then lashes at the hull. */
