@@ -8,7 +8,7 @@ import type { WorldRuntime } from '../worldRuntime';
 const RICH = 20_000;
 /** Pieces in a row, and metres between them. */
 const ROW = 50;
-const APART = 0.4;
+const APART = 0.35;
 /** Metres around the player that stay free. */
 const ROOM = 1.8;
 /** The house is entered so often without and then with its pieces; the quickest of each counts, since nothing held it up. */
