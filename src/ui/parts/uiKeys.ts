@@ -183,6 +183,8 @@ export function attachUiKeys(): void {
   window.addEventListener('click', (event) => {
     if ((event.target as Element).closest?.('.choosable')) playUiSound('ButtonClick');
   });
+  // Before the button that presses controls: what such a press brings up must not hear it, too.
+  watchPads();
   attachMenuPad({
     focusStyle: false,
     getPads: () => (input.playing || capturing ? [] : navigator.getGamepads()),
@@ -190,7 +192,6 @@ export function attachUiKeys(): void {
     write: (field) => writeByPad?.(field),
     cursor: { law: padDoorCursorLaw, art: PAD_POINTER_ART },
   });
-  watchPads();
 
   function walk(direction: Direction): void {
     if (scrollText(direction)) return;

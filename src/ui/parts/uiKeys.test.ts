@@ -1,0 +1,64 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { attachUiKeys, onShortcut } from './uiKeys';
+
+afterEach(() => vi.unstubAllGlobals());
+
+/** A page with one control, which has the focus, and a pad whose first button can be pressed. */
+function pageWith(click: () => void) {
+  const control = {
+    click,
+    matches: () => false,
+    closest: () => null,
+    contains: () => true,
+    getBoundingClientRect: () => ({ x: 10, y: 10, width: 10, height: 10 }),
+  };
+  let frames: ((at: number) => void)[] = [];
+  const page = {
+    addEventListener: () => {},
+    requestAnimationFrame: (frame: (at: number) => void) => frames.push(frame),
+    performance,
+    innerWidth: 100,
+    innerHeight: 100,
+  };
+  const button = { pressed: false, value: 0 };
+  const buttons = [button, ...Array.from({ length: 16 }, () => ({ pressed: false, value: 0 }))];
+  vi.stubGlobal('window', page);
+  vi.stubGlobal('requestAnimationFrame', page.requestAnimationFrame);
+  vi.stubGlobal('getComputedStyle', () => ({ visibility: '' }));
+  vi.stubGlobal('navigator', {
+    getGamepads: () => [{ connected: true, mapping: 'standard', buttons, axes: [0, 0, 0, 0] }],
+  });
+  vi.stubGlobal('document', {
+    defaultView: page,
+    activeElement: control,
+    body: { append: () => {} },
+    addEventListener: () => {},
+    createElement: () => ({ style: {} }),
+    elementFromPoint: () => control,
+    querySelector: () => null,
+    querySelectorAll: () => [control],
+  });
+  return async (pressed: boolean) => {
+    Object.assign(button, { pressed, value: Number(pressed) });
+    const now = frames;
+    frames = [];
+    for (const frame of now) {
+      frame(0);
+      // Whatever a frame has changed is drawn before the next one is asked.
+      await Promise.resolve();
+    }
+  };
+}
+
+it('does not hear the press that brought a window up as a press of that window’s own button', async () => {
+  const heard: string[] = [];
+  const frame = pageWith(() => {
+    heard.push('begin');
+    queueMicrotask(() => onShortcut({ code: 'Space', pad: 'Pad0', act: () => heard.push('strike') }));
+  });
+  attachUiKeys();
+  for (const pressed of [false, true, false]) await frame(pressed);
+  expect(heard).toEqual(['begin']);
+  await frame(true);
+  expect(heard).toContain('strike');
+});
