@@ -2,12 +2,15 @@ import { useEffect, useRef } from 'preact/hooks';
 
 const MOMENT = 700;
 
-/** Does something after a moment's work; nothing at all when the window closes before. */
+/** Does each thing after a moment's work; nothing at all when the window closes before. */
 export function useMoment(): (act: () => void) => void {
-  const timer = useRef(0);
-  useEffect(() => () => clearTimeout(timer.current), []);
+  const timers = useRef<readonly number[]>([]);
+  useEffect(() => () => timers.current.forEach(clearTimeout), []);
   return (act) => {
-    clearTimeout(timer.current);
-    timer.current = window.setTimeout(act, MOMENT);
+    const timer = window.setTimeout(() => {
+      timers.current = timers.current.filter((other) => other !== timer);
+      act();
+    }, MOMENT);
+    timers.current = [...timers.current, timer];
   };
 }
