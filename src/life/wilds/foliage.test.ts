@@ -19,12 +19,14 @@ it('has four seasons in a year', () => {
 it.each([
   ['an apple tree blooms in spring', FIRST_TREE, 'spring', RAMP.cream],
   ['a birch is golden in autumn', FIRST_TREE + 2, 'autumn', RAMP.gold],
+  ['a beech is brown in autumn', FIRST_TREE + 4, 'autumn', RAMP.brick],
   ['a spruce stays green', FIRST_TREE + 3, 'autumn', RAMP.grass],
   ['a bush turns', FIRST_BUSH + 1, 'autumn', RAMP.brick],
   ['a mossy rock does not', FIRST_ROCK, 'autumn', RAMP.grass],
 ] as const)('%s', (_, record, season, ramp) => {
   const leaf = RAMP.grass * SHADES + 9;
-  const picture = { width: 2, height: 1, data: Uint8Array.of(leaf, MASK_INDEX), palette: null };
+  const darkest = RAMP.grass * SHADES;
+  const picture = { width: 3, height: 1, data: Uint8Array.of(leaf, MASK_INDEX, darkest), palette: null };
   const summer: TextureArchive = {
     archive: natureArchive(CLIMATE.Woodlands, 'summer'),
     recordCount: 32,
@@ -34,4 +36,6 @@ it.each([
   expect([archive, turnedBy(coat)]).toEqual([summer.archive, season]);
   const [turned] = new TurnedPlants(summer, season).getRecord(record).frames;
   expect([Math.floor(turned!.data![0]! / SHADES), turned!.data![1]]).toEqual([ramp, MASK_INDEX]);
+  // What lies in the shade stays there.
+  expect(turned!.data![2]! % SHADES).toBeLessThan(3);
 });

@@ -5,6 +5,7 @@ import { FIRST_CLIMATE } from '../../core/codes/places';
 import { RAMP, type Ramp, SHADES } from '../../core/codes/ramps';
 import { natureArchive, type Season } from '../../core/codes/textures';
 import { EVERGREENS, FIRST_BUSH, FIRST_ROCK, FIRST_TREE, TREES, type TreeKind } from '../../core/codes/trees';
+import { clamp } from '../../core/maths/scalar';
 import { monthAt, seasonAt } from '../../land/weather/season';
 import { coatedArchive } from '../towns/coats';
 
@@ -86,7 +87,7 @@ function coloured(picture: Bitmap, [shady, sunny, lighter]: Colours): Bitmap {
   const data = picture.data.map((index) => {
     const shade = index % SHADES;
     if (index === MASK_INDEX || !LEAVES.includes(Math.floor(index / SHADES) as Ramp)) return index;
-    return (shade < SUNNY ? shady : sunny) * SHADES + Math.min(SHADES - 2, shade + lighter);
+    return (shade < SUNNY ? shady : sunny) * SHADES + clamp(shade + lighter, 0, SHADES - 2);
   });
   return { ...picture, data };
 }
