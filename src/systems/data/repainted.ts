@@ -80,8 +80,10 @@ export class RepaintedFile extends TextureFile {
     context.drawImage(picture, 0, 0, width, height);
     const pixels = context.getImageData(0, 0, width, height).data;
     const data = new Uint8Array(width * height).map((_, pixel) => {
-      const [red, green, blue, alpha] = pixels.subarray(pixel * 4, pixel * 4 + 4) as unknown as number[];
-      return alpha! < 128 ? MASK_INDEX : this.#nearest(red!, green!, blue!);
+      const at = pixel * 4;
+      return pixels[at + 3]! < 128
+        ? MASK_INDEX
+        : this.#nearest(pixels[at]!, pixels[at + 1]!, pixels[at + 2]!);
     });
     return { width, height, data, palette: this.palette };
   }
