@@ -1,7 +1,7 @@
 /** Asking for a piece: what it is, how good it has to be, who shall make it, and what one pays. */
 
 import { useSignal } from '@preact/signals';
-import { COMMISSIONED, fairPay, HELD_DAYS } from '../../rules/crafts/commissions';
+import { COMMISSIONED, fairPay } from '../../rules/crafts/commissions';
 import { QUALITIES } from '../../rules/crafts/professions';
 import { FAMILIES, type Family, type Recipe } from '../../rules/crafts/recipes';
 import { Button } from '../parts/button';
@@ -134,7 +134,7 @@ function CommissionForm({ desk, ownName, region, told, close }: FormProps) {
           tax: t('prof.percent', { n: desk.tax }),
           n: desk.most,
         })}{' '}
-        {t('prof.work.posted', { region, n: HELD_DAYS })}
+        {t('prof.work.posted', { region })}
       </p>
       <div class="buttons">
         <Button disabled={isBusy.value} onPress={() => void post()}>

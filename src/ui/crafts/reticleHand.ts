@@ -16,7 +16,7 @@ const degreeOf = (height: number, fieldOfView: number): number =>
   (height / 2 / Math.tan(fieldOfView / 2)) * Math.tan(Math.PI / 180);
 
 /** The key that uses things, as the player reads it. */
-export function useKeyName(): string {
+export function nameOfUseKey(): string {
   const { primary, secondary } = readBindings().activate;
   const code = secondary ?? primary;
   return code ? buttonText(code, true) : t('prof.reticle.useKey');
@@ -41,7 +41,7 @@ export class ReticleHand {
   show(view: HandView | null, fieldOfView = 1, look: Look = [0, 0]): void {
     this.#element.hidden = view === null;
     if (!view) return;
-    const key = useKeyName();
+    const key = nameOfUseKey();
     const say = (word: string) => t(`prof.reticle.${word}`, { key, ...view.numbers });
     const line = view.also ? `${say(view.say)} ${say(view.also)}` : say(view.say);
     if (this.#words.textContent !== line) this.#words.textContent = line;

@@ -11,7 +11,7 @@ import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
-import { useKeyName } from '../../ui/crafts/reticleHand';
+import { nameOfUseKey } from '../../ui/crafts/reticleHand';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Work } from './work';
@@ -75,7 +75,7 @@ export class Hunting {
   #signOf(foe: Foe, name: string): string {
     const hide = this.#game.has(foe) ? hideOf(foe.entity.name) : undefined;
     if (!hide || !hasTool(this.world.player, KNIFE)) return name;
-    if (this.#canSkin(foe)) return t('prof.skin', { name, key: useKeyName() });
+    if (this.#canSkin(foe)) return t('prof.skin', { name, key: nameOfUseKey() });
     if (this.#hadEnough(hide.rank)) return t('account.refusal.profHuntHigh', { max: GREAT_BEASTS.most });
     return t('prof.node.needsRank', { name, profession: t('prof.name.hunting'), rank: hide.rank });
   }
