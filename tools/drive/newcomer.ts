@@ -171,8 +171,11 @@ export class Newcomer {
     if (card.startsWith('Find a way out')) await this.#findWayOut();
     else if (inn) await this.#enter(inn);
     // The road leads there; whoever comes into town goes into the first inn.
-    else if (/^Go to .+ and ask for work$/.test(card)) await player.goThrough(' Inn$', 'interior');
-    else if (card.startsWith('Ask the people')) await this.#askForWork();
+    else if (/^Go to .+ and ask for work$/.test(card)) {
+      // From another town it is too far for one's feet.
+      if ((await player.look()).mode === 'interior') await player.travelsToErrand();
+      else await player.goThrough(' Inn$', 'interior');
+    } else if (card.startsWith('Ask the people')) await this.#askForWork();
     else await this.#runErrand(card);
   }
 
