@@ -88,9 +88,10 @@ export async function populate(
     if (isSeasoned && !entity.rank && !entity.grown) raise(entity, 'seasoned');
     return { ...marker, entity, key: `foe${index}` };
   });
-  fillChests(stage, scene, { level, random, guardedAt: rules?.position ?? null });
   await stage.prepare(foes.map(({ entity }) => entity.careerIndex));
   if (stage.closed) return;
+  // In the same moment as those who live there: whoever is gone before that has taken nothing.
+  fillChests(stage, scene, { level, random, guardedAt: rules?.position ?? null });
   for (const { entity, position, yaw, key } of foes)
     stage.add(entity, { feet: position, yaw, key, owner: 'place' });
 }

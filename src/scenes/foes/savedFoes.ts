@@ -136,8 +136,8 @@ function takeUp(foe: Foe, saved: Loose, { mercy }: FightStage): void {
   else if (saved['stance'] === 'waits') mercy.hold(foe);
 }
 
-/** Brings back what a save or an earlier visit has left; what cannot be read stays away. */
-export async function loadFoes(stage: FightStage, raw: Loose, anchor: Vec3): Promise<void> {
+/** Lays down again what a save or an earlier visit has left lying about. */
+export function loadPiles(stage: FightStage, raw: Loose, anchor: Vec3): void {
   for (const pile of recordsOf(raw['piles'])) {
     const at = unplaced(pile['at'], anchor);
     if (!at) continue;
@@ -148,6 +148,10 @@ export async function loadFoes(stage: FightStage, raw: Loose, anchor: Vec3): Pro
       record: typeof pile['record'] === 'number' ? pile['record'] : null,
     });
   }
+}
+
+/** Brings back whoever was there, and what was in the air; what cannot be read stays away. */
+export async function loadFoes(stage: FightStage, raw: Loose, anchor: Vec3): Promise<void> {
   const foes = recordsOf(raw['foes']).flatMap((saved) => {
     const entity = loadCharacter(saved['entity']);
     const feet = unplaced(saved['feet'], anchor);

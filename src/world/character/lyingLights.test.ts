@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { makeByName } from '../../rules/items/makeItem';
-import { loadFoes, writeFoes } from '../../scenes/foes/savedFoes';
+import { loadPiles, writeFoes } from '../../scenes/foes/savedFoes';
 import { testFight } from '../../scenes/foes/testFights';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
@@ -25,7 +25,7 @@ test.each([
   expect(items.map((item) => [item.name, item.burnsFor, item.alight])).toEqual(left);
 });
 
-test('a torch that is in the air as the game is kept burns on the ground afterwards', async () => {
+test('a torch that is in the air as the game is kept burns on the ground afterwards', () => {
   const { stage, player } = testFight();
   stage.missiles.add({
     position: [0, 3, 2],
@@ -36,7 +36,7 @@ test('a torch that is in the air as the game is kept burns on the ground afterwa
     spent: false,
   });
   const { stage: later } = testFight();
-  await loadFoes(later, writeFoes(stage, [0, 0, 0], 0), [0, 0, 0]);
+  loadPiles(later, writeFoes(stage, [0, 0, 0], 0), [0, 0, 0]);
   const [pile] = later.piles.all;
   expect([pile?.position, pile?.items]).toEqual([[0, 0, 2], [burning('Torch')]]);
 });

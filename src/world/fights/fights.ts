@@ -165,9 +165,8 @@ export class Fights implements FightHost, OwnFight {
   peopled: Promise<void> = Promise.resolve();
   #isPeopled = false;
 
-  /** As long as not everybody has come back, what was known of the scene before holds. */
   #remember(): void {
-    if (this.#stage && this.#isPeopled) this.#memory.keep(this.#sceneKey, this.#stage);
+    if (this.#stage) this.#memory.keep(this.#sceneKey, this.#stage, this.#isPeopled);
   }
 
   #begin(scene: Scene): void {
@@ -187,15 +186,14 @@ export class Fights implements FightHost, OwnFight {
       forget();
       stage.release();
     };
-    const lives = async () => {
-      if (stage.closed) return;
-      await (this.#memory.bringBack(this.#sceneKey, stage) ??
-        populate(stage, scene, foesLevelFor(world.player, stage.danger), this.minutes()));
-    };
     // Whoever stood on a ship comes back to her deck, and not to the bed of the sea.
     const footing = inner ? null : world.until(() => stage.closed || world.hooks.footing());
+    const lives = async () => {
+      await (this.#memory.bringBack(this.#sceneKey, stage, footing) ??
+        populate(stage, scene, foesLevelFor(world.player, stage.danger), this.minutes()));
+    };
     this.#isPeopled = false;
-    this.peopled = (footing ? footing.then(lives) : lives())
+    this.peopled = lives()
       .catch((error: unknown) => console.warn('[foes] nobody came:', error))
       .then(() => {
         if (!stage.closed) this.#isPeopled = true;

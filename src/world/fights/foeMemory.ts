@@ -8,7 +8,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { loadItems } from '../../rules/items/readItem';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import { DROPPED } from '../../scenes/foes/itemPiles';
-import { isAwaited, loadFoes, readKept, writeFoes } from '../../scenes/foes/savedFoes';
+import { isAwaited, loadFoes, loadPiles, readKept, writeFoes } from '../../scenes/foes/savedFoes';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Scenes that are remembered, and game days after which others have moved in. */
@@ -17,29 +17,46 @@ const FORGOTTEN_DAYS = 7;
 
 export class FoeMemory {
   readonly #scenes = new Map<string, Json>();
+  /** What was known of the scene at hand when the player came. */
+  #known: Loose | null = null;
 
   constructor(private readonly world: WorldRuntime) {}
 
-  keep(sceneKey: string, stage: FightStage): void {
+  /** As long as not everybody has come, people are kept as they were known, and what lies about as it is now. */
+  keep(sceneKey: string, stage: FightStage, isPeopled: boolean): void {
     const { streamer, clock, hooks } = this.world;
-    const { x, y } = streamer.current;
-    const foes = writeFoes(stage, this.world.sceneAnchor(), clock.ownMinutes);
+    const known = isPeopled ? null : this.#known;
+    const { x, y } = (known && pixelOf(known)) ?? streamer.current;
+    const now = writeFoes(stage, this.world.sceneAnchor({ x, y }), clock.ownMinutes);
+    const { at, piles } = now;
     this.#scenes.delete(sceneKey);
-    this.#scenes.set(sceneKey, { ...foes, pixel: [x, y] });
+    this.#scenes.set(sceneKey, { ...(isPeopled ? now : { at, ...known, piles }), pixel: [x, y] } as Json);
     const passing = [...this.#scenes].flatMap(([key, kept]) =>
       hooks.keptForGood.ask(key) || isAwaited(kept) ? [] : key,
     );
     for (const oldest of passing.slice(0, Math.max(0, passing.length - KEPT))) this.#scenes.delete(oldest);
   }
 
-  /** Puts up again whoever was there; null when nobody is remembered. */
-  bringBack(sceneKey: string, stage: FightStage): Promise<void> | null {
+  /**
+   * Lays down at once what lay about, so that nobody puts the same there anew, and lets people come back once they have
+   * a `footing`; null when nobody is remembered.
+   */
+  bringBack(sceneKey: string, stage: FightStage, footing: Promise<void> | null): Promise<void> | null {
     const { hooks, clock } = this.world;
     const since = hooks.keptForGood.ask(sceneKey)
       ? Number.NEGATIVE_INFINITY
       : clock.ownMinutes - FORGOTTEN_DAYS * MINUTES_PER_DAY;
     const kept = readKept(this.#scenes.get(sceneKey), since);
-    return kept && loadFoes(stage, kept, this.world.sceneAnchor(pixelOf(kept)));
+    this.#known = kept;
+    if (!kept) return null;
+    const anchor = () => this.world.sceneAnchor(pixelOf(kept));
+    loadPiles(stage, kept, anchor());
+    if (!('foes' in kept)) return null;
+    const comeBack = async () => {
+      await footing;
+      if (!stage.closed) await loadFoes(stage, kept, anchor());
+    };
+    return comeBack();
   }
 
   /** Takes up all that the player has put down in a scene that they are not in. */

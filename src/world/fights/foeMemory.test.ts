@@ -1,0 +1,46 @@
+import { expect, it } from 'vitest';
+import { FOE } from '../../core/codes/foes';
+import { makeByName } from '../../rules/items/makeItem';
+import { DROPPED } from '../../scenes/foes/itemPiles';
+import { testFight } from '../../scenes/foes/testFights';
+import type { WorldRuntime } from '../worldRuntime';
+import { FoeMemory } from './foeMemory';
+
+const world = {
+  streamer: { current: { x: 1, y: 1 } },
+  clock: { ownMinutes: 100 },
+  hooks: { keptForGood: { ask: () => null } },
+  sceneAnchor: () => [0, 0, 0],
+};
+const NEVER = new Promise<void>(() => {});
+
+it.each([
+  ['a rat that is still on its way', true],
+  ['whoever has never been seen there', false],
+])('whoever leaves before %s finds things as they left them, and nothing twice', async (_, isKnown) => {
+  const memory = new FoeMemory(world as unknown as WorldRuntime);
+  const visit = (footing: Promise<void> | null) => {
+    const { stage, add } = testFight();
+    const coming = memory.bringBack('cave', stage, footing);
+    const lay = (name: string) => stage.piles.seedPile([makeByName(name)], [0, 0, 0], { owner: DROPPED });
+    const lying = () => [...stage.piles.all].flatMap(({ items }) => items.map(({ name }) => name));
+    return { stage, add, coming, lay, lying };
+  };
+  const first = visit(null);
+  first.lay('Torch');
+  if (isKnown) first.add(FOE.GiantRat, 0, 5).saved = true;
+  memory.keep('cave', first.stage, isKnown);
+
+  const second = visit(NEVER);
+  expect(second.lying()).toEqual(['Torch']);
+  for (const pile of [...second.stage.piles.all]) second.stage.piles.removePile(pile);
+  second.lay('Candle');
+  memory.keep('cave', second.stage, false);
+
+  const third = visit(null);
+  await third.coming;
+  expect(third.lying()).toEqual(['Candle']);
+  expect(third.stage.foes.length).toBe(Number(isKnown));
+  // Where nobody was ever seen, those who live there still have to move in.
+  expect(third.coming === null).toBe(!isKnown);
+});
