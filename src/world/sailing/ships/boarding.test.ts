@@ -73,6 +73,8 @@ it('a boarding comes back out of a save as it was: the wounded, the fallen, and 
   expect(after.boarding.awaited).toBe(true);
   after.fights.peopled = loadFoes(after.stage, saved[1], [0, 0, 0]);
   await after.look();
+  // Saved again before they are back, it still tells of the same people.
+  expect(after.boarding.section.write()).toEqual(saved[0]);
   await after.look();
   expect(after.boarding.boardingFightStatus()).toEqual(status);
   const people = ({ stage }: typeof before) =>

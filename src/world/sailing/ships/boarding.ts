@@ -51,6 +51,8 @@ interface Fight {
   captain: Foe | null;
   /** Everybody is in their place. */
   begun: boolean;
+  /** As a save tells of it, until everybody has come back out of that. */
+  readonly saved: Json;
 }
 
 export interface BoardingStatus {
@@ -61,6 +63,17 @@ export interface BoardingStatus {
   readonly total: number;
   readonly yieldAt: number;
 }
+
+const fightOf = (kind: FightKind, ship: SeaShip, own: Boat, saved: Json = null): Fight => ({
+  kind,
+  ship,
+  own,
+  foes: [],
+  friends: [],
+  captain: null,
+  begun: false,
+  saved,
+});
 
 const deckOf = ({ kind, ship, own }: Pick<Fight, 'kind' | 'ship' | 'own'>): Boat =>
   kind === 'board' ? ship.boat : own;
@@ -100,7 +113,7 @@ export class Boarding {
   /** Hooks hold both ships; the player stands on the deck that is fought for. */
   begin(kind: FightKind, ship: SeaShip, own: Boat): void {
     if (this.on) return;
-    const fight: Fight = { kind, ship, own, foes: [], friends: [], captain: null, begun: false };
+    const fight = fightOf(kind, ship, own);
     const deck = deckOf(fight);
     const [first, ...others] = this.#placesOn(deck);
     if (!first) return;
@@ -244,7 +257,8 @@ export class Boarding {
     write: () => {
       const fight = this.#fight;
       if (!fight) return (this.#awaited as Json | null) ?? null;
-      const { own, ship, kind, foes, friends, captain } = fight;
+      const { own, ship, kind, foes, friends, captain, begun, saved } = fight;
+      if (!begun && saved) return saved;
       return {
         kind,
         ship: ship.boat.uid,
@@ -282,7 +296,7 @@ export class Boarding {
     fleet.makeFast(ship.boat);
     this.#awaited = null;
     const kind = saved['kind'] as FightKind;
-    const fight: Fight = { kind, ship, own, foes: [], friends: [], captain: null, begun: false };
+    const fight = fightOf(kind, ship, own, saved as Json);
     this.#fight = fight;
     // They come back to the decks that now lie there.
     void fights.peopled.then(() => {
