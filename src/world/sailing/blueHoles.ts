@@ -38,7 +38,8 @@ const wish = (key: string, usual: number): number => readModSetting(MOD, `Genera
 interface Hole {
   readonly pixel: MapPixel;
   readonly reef: Reef;
-  readonly thing: Thing;
+  /** Takes the way in down. */
+  readonly shut: () => void;
   readonly mist: BillboardBatch;
   readonly patch: BillboardBatch;
   readonly pit: Mark;
@@ -139,7 +140,7 @@ export class BlueHoles {
       name: () => world.dungeonName(location),
       use: () => void this.#swimIn(pixel),
     };
-    world.controller.scene.stage.things.add(thing);
+    const shut = world.controller.scene.stage.things.add(thing);
     const batch = (wisps: number, size: number | typeof LOW) =>
       world.renderer.createBillboardBatch(
         EFFECTS_ARCHIVE,
@@ -150,7 +151,7 @@ export class BlueHoles {
     this.#hole = {
       pixel,
       reef,
-      thing,
+      shut,
       mist: batch(wish('MiasmaParticleCount', 100), WISP),
       patch: batch(PATCHES, LOW),
       pit: markOf(wide),
@@ -212,7 +213,7 @@ export class BlueHoles {
     this.#hole = null;
     if (!hole) return;
     for (const batch of [hole.mist, hole.patch]) this.world.renderer.destroyBillboardBatch(batch);
-    this.world.controller.scene.stage.things.remove(hole.thing);
+    hole.shut();
   }
 
   end(): void {

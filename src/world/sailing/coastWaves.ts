@@ -24,9 +24,13 @@ export class CoastWaves {
     private readonly fleet: Fleet,
   ) {
     this.#read();
-    this.#undo = [watchMod(MOD, () => this.#read()), world.played.on((seconds) => this.#pass(seconds))];
     // For whoever tries the surf out.
     Object.assign(globalThis, { __csaWaveNearest: () => this.#nearest() });
+    this.#undo = [
+      watchMod(MOD, () => this.#read()),
+      world.played.on((seconds) => this.#pass(seconds)),
+      () => Reflect.deleteProperty(globalThis, '__csaWaveNearest'),
+    ];
   }
 
   #read(): void {
