@@ -68,10 +68,7 @@ export class Furnishing {
       controller.entered.on((scene) => void this.#enter(scene)),
       controller.left.on(() => this.#leaveRooms()),
       world.departing.on(() => this.#leaveAll()),
-      world.drawing.on(() => {
-        if (controller.inner) this.#rooms?.draw();
-        else this.#yard?.draw();
-      }),
+      world.drawing.on(() => this.#standing?.draw()),
       world.played.on((seconds) => {
         this.#passDays();
         this.#lookAround(seconds);
@@ -81,10 +78,14 @@ export class Furnishing {
 
   /** The player's own rooms or yard, while they are there and it stands. */
   get place(): OwnPlace | null {
-    const { controller, body } = this.world;
-    if (controller.inner) return this.#rooms;
-    const yard = this.#yard;
-    return yard?.ground.yard?.holds(yard.fromScene(body.pos)) ? yard : null;
+    const place = this.#standing;
+    const yard = place?.ground.yard;
+    return yard?.holds(place!.fromScene(this.world.body.pos)) === false ? null : place;
+  }
+
+  /** What stands of the player's own in the scene that they are in, however far off. */
+  get #standing(): OwnPlace | null {
+    return this.world.controller.inner ? this.#rooms : this.#yard;
   }
 
   addStock(key: string, count = 1): void {
@@ -93,11 +94,10 @@ export class Furnishing {
     else this.stock.delete(key);
   }
 
-  /** Shows the place at hand as it now is. */
+  /** Shows everything as it now is: whoever has just walked out of the yard has put back what they carried there. */
   refresh(): void {
-    const { place } = this;
-    place?.show(this.lifted, this.arranging);
-    if (place === this.#yard) this.#tellWalkers();
+    this.#standing?.show(this.lifted, this.arranging);
+    if (this.#standing === this.#yard) this.#tellWalkers();
   }
 
   // --- The house at hand
@@ -176,6 +176,11 @@ export class Furnishing {
     const house = this.#houseOf(yardOf(site.location.mapTableData.mapId, site.key));
     await preparePieces(art, house.pieces);
     if (this.#coming !== town || this.#yard) return;
+    // Chests belong to the scene that the player is in: who has gone indoors finds the yard laid out on coming back.
+    if (this.world.controller.scene !== scene) {
+      this.#coming = null;
+      return;
+    }
     this.#yard = this.#putUp({ house, scene, site, yard, corner: () => yard.corner });
     this.#tellWalkers();
   }
