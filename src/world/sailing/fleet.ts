@@ -182,6 +182,8 @@ export class Fleet {
       for (let turn = 0; turn < turns; turn++) {
         const angle = (turn / turns) * Math.PI * 2;
         const [x, z] = [around[0] + Math.sin(angle) * away, around[1] + Math.cos(angle) * away];
+        const corner = this.waters.corner();
+        if (!this.waters.isOpen(corner[0] + x, corner[2] + z)) continue;
         for (const yaw of [angle, angle + Math.PI / 2]) {
           if (this.obstacle(hull, x, z, yaw) === null && !this.berthTaken(x, z)) return { x, z, yaw };
         }

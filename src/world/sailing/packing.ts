@@ -2,7 +2,7 @@
 
 import type { ItemRecord } from '../../rules/items/item';
 import { makeByName } from '../../rules/items/makeItem';
-import { takeFromList } from '../../rules/items/stacks';
+import { addItemToList, takeFromList } from '../../rules/items/stacks';
 import { templateNamed } from '../../rules/items/templates';
 import { readModSetting } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
@@ -40,7 +40,7 @@ export class Packing {
       fleet.takeDown(boat);
       if (readModSetting(MOD, 'Compatibility.PersistentDungeonBoats', false)) continue;
       fleet.remove(boat);
-      world.player.items.push(makeByName(PARTS), ...boat.chest);
+      for (const item of [makeByName(PARTS), ...boat.chest]) addItemToList(world.player.items, item);
       hudText(t('sea.pack.done'));
     }
   }

@@ -133,7 +133,7 @@ export class Sailing {
     moorExpected(this.world, this.fleet);
     this.#moor();
     const aboard = this.fleet.playersBoat();
-    if (aboard) this.navigation.look(aboard);
+    if (aboard?.within === '') this.navigation.look(aboard);
     if (!this.boarding.on) {
       if (aboard && this.#isFoughtOn(aboard)) this.fleet.makeFast(aboard);
       else this.fleet.level.clear();

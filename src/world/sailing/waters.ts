@@ -35,6 +35,15 @@ export class Waters {
     return this.#corner;
   }
 
+  /** Whether a point of the scene lies over water, and not in the rock between two rooms. */
+  isOpen(x: number, z: number): boolean {
+    const { controller } = this.world;
+    const level = controller.inner?.waterAt();
+    if (typeof level !== 'number') return true;
+    const { dist, back } = controller.scene.stage.collider.raycastHit([x, level, z], DOWN, DEEPEST);
+    return Number.isFinite(dist) && !back;
+  }
+
   /** Height of the ground under it, however that was made. */
   bed(x: number, z: number): number {
     const { controller } = this.world;
