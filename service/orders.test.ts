@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest';
 import { numberOf, recordOf, recordsOf, textOf } from '../src/core/loose';
-import { COMMISSIONED } from '../src/rules/crafts/commissions';
+import { COMMISSIONED, HELD_DAYS } from '../src/rules/crafts/commissions';
 import { QUALITIES } from '../src/rules/crafts/professions';
 import type { ItemRecord } from '../src/rules/items/item';
 import { makeByName, makeItem } from '../src/rules/items/makeItem';
@@ -111,6 +111,7 @@ test('a commissioned piece is paid once, and whoever is asked by name may say no
   await post('eve');
   const [asked] = await open();
   expect(asked).toMatchObject({ asked: true, mine: false, poster: 'Dan' });
+  expect(numberOf(asked?.['hours'])).toBeCloseTo(HELD_DAYS * 24, 0);
   expect(await act('declineCommission', asked?.['id'])).toMatchObject({ ok: true });
   await post('');
   const [row] = await open();

@@ -61,7 +61,7 @@ export const COMMISSIONS: Handlers = {
       const { id } = await characterOf(call, body['character']);
       const rows = await sql`
         select commissions.id, recipe, quality, pay, poster.name as poster, crafter.name as crafter,
-          (ends - ${now}) / 3600000.0 as hours, commissions.character = ${id} as mine,
+          (ends - ${now})::float8 / 3600000 as hours, commissions.character = ${id} as mine,
           coalesce(commissions.crafter = ${id}, false) as asked, named and commissions.crafter is null as gone
         from commissions join characters poster on poster.id = commissions.character
         left join characters crafter on crafter.id = commissions.crafter
