@@ -172,7 +172,8 @@ export const ACCOUNTS: Handlers = {
 
     /** Puts an aura or a title on or takes it off, and shows or hides a glyph. */
     async wear(call) {
-      const account = await accountOf(call);
+      // A title may go to somebody else at the same moment.
+      const account = await accountOf(call, 'change');
       let { aura, title, shown } = account;
       const { glyph, on } = call.body;
       const wanted = { aura: call.body['aura'], title: call.body['title'] };

@@ -16,7 +16,7 @@ import { PARTIES } from './parties';
 import { RENOWN } from './renown';
 import { type Call, type Handler, Refusal, type Reply } from './requests';
 import { digest } from './secrets';
-import { STAKES } from './stakes';
+import { crown, STAKES } from './stakes';
 import { STARS } from './stars';
 import { TRADES } from './trades';
 
@@ -97,6 +97,8 @@ export class Answering {
     for (const [who, { at }] of this.#buckets) if (now - (at ?? 0) > KEPT) this.#buckets.delete(who);
     await this.database.begin((sql) => endAuctions(sql, now));
     await this.database.begin((sql) => endCommissions(sql, now));
+    // With a season ends its title, whether anybody plays on or not.
+    await this.database.begin((sql) => crown(sql, now));
     await this.database`delete from answers where at < ${now - KEPT}`;
     await this.database`delete from trades where at < ${now - KEPT} and state <> 'waiting'`;
     await this.database`delete from relays where until < now() - interval '1 minute'`;

@@ -76,9 +76,13 @@ export interface Character {
   readonly creditAt: number;
 }
 
-export async function accountOf({ sql, device }: Pick<Call, 'sql' | 'device'>): Promise<Account> {
+export async function accountOf(
+  { sql, device }: Pick<Call, 'sql' | 'device'>,
+  use: 'read' | 'change' = 'read',
+): Promise<Account> {
   const [account] = await sql<Account[]>`
-    select accounts.* from devices join accounts on accounts.id = devices.account where secret = ${device}`;
+    select accounts.* from devices join accounts on accounts.id = devices.account where secret = ${device}
+    ${use === 'change' ? sql`for no key update of accounts` : sql``}`;
   if (!account) throw new Refusal('auth');
   return account;
 }
