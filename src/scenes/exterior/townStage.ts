@@ -57,8 +57,8 @@ export class TownStage {
   readonly groups: StagedGroup[] = [];
   /** Those that have gates or anything else that moves. */
   readonly #lively: StagedGroup[] = [];
-  /** The one whose walls were looked at last. */
-  #looked = 0;
+  /** The one whose walls are filed, or looked at next. */
+  #filing = 0;
   /** All its buildings, also those that do not stand yet. */
   readonly sites: readonly BuildingSite[];
   readonly #undo: (() => void)[] = [];
@@ -206,11 +206,11 @@ export class TownStage {
     this.#prepareNext();
   }
 
-  /** Walls are filed shortly before one can touch them; a block is looked at in each frame. */
+  /** Walls are filed shortly before one can touch them: a house in each frame, or a look at the next block. */
   #prepareNext(): void {
-    this.#looked = (this.#looked + 1) % Math.max(1, this.groups.length);
-    const group = this.groups[this.#looked];
+    const group = this.groups[this.#filing];
     if (group && !group.isFiled && isNear(group.origin, this.stage.body.pos)) group.prepareToTouch();
+    else this.#filing = (this.#filing + 1) % Math.max(1, this.groups.length);
   }
 
   draw(eye: Vec3): void {
