@@ -12,7 +12,7 @@ import { entersAddress, signsIn } from '../drive/joining';
 import { KeyPlayer } from '../drive/keyPlayer';
 import { becomesAnybody, wakes } from '../drive/newCharacter';
 import { LOOK, newPlayer, passingFolder } from '../drive/onlinePlayer';
-import { host } from '../online/host';
+import { type Hosted, host } from '../online/host';
 
 const SAID = 'Hail from next door';
 const invitation = process.env['CORVEL_INVITATION'];
@@ -40,8 +40,9 @@ test.skipIf(invitation !== undefined || !hasNetworks)(
     const folder = passingFolder();
     const name = `door${process.pid}`;
     const pullOut = nextDoor(name);
-    const hosted = await host(folder, [], true);
+    let hosted: Hosted | undefined;
     try {
+      hosted = await host(folder, [], true);
       const address = `https://127.0.0.1:${new URL(hosted.address).port}`;
       const { client } = await newPlayer({ ...hosted, address }, 'Ann');
       const heard: string[] = [];
@@ -62,7 +63,7 @@ test.skipIf(invitation !== undefined || !hasNetworks)(
       expect(heard).toContain(SAID);
       client.leave();
     } finally {
-      await hosted.stop();
+      await hosted?.stop();
       pullOut();
       rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
     }
