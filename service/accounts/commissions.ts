@@ -6,7 +6,7 @@ import { QUALITIES } from '../../src/rules/crafts/professions';
 import { madeFor } from '../../src/rules/crafts/writs';
 import { NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
-import { afterTax, DEAREST, gold, goods, pieceOf, send, settle } from './orders';
+import { afterTax, DEAREST, gold, goods, pieceOf, send, settle } from './counter';
 import { type Call, characterOf, type Handlers, locked, played, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
 

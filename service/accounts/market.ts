@@ -1,16 +1,15 @@
 /** The market: pieces lie with the service until somebody buys them or they are taken back; gold waits to be collected. */
 
-import { type Loose, plainText, textOf, wholeUpTo } from '../../src/core/loose';
+import { plainText, textOf, wholeUpTo } from '../../src/core/loose';
 import type { ItemRecord } from '../../src/rules/items/item';
-import { inItemSet, viewOf } from '../../src/rules/online/market';
-import { type Deal, NO_GOODS, readGoods } from '../../src/rules/online/trade';
+import { viewOf } from '../../src/rules/online/market';
+import { NO_GOODS } from '../../src/rules/online/trade';
+import { afterTax, DEAREST, gold, goods, pieceOf, settle } from './counter';
 import { auctionsPage, ordersPage } from './orders';
 import { accountOf, type Call, type Handlers, locked, played, Refusal } from './requests';
 import { newId } from './secrets';
-import { carryOut } from './trades';
 
 const MOST = 20;
-const [DEAREST, TAX] = [10_000_000, 0.05];
 /** Rows of a page. */
 const PAGE = 300;
 
@@ -33,13 +32,6 @@ async function listingOf({ sql, body }: Call): Promise<Listing> {
 }
 
 const takeDown = ({ sql }: Call, { id }: Listing) => sql`delete from listings where id = ${id}`;
-
-/** Only the service stands on the other side; it refuses with `why` what the character does not have. */
-async function settle(call: Call, character: string, goods: Omit<Deal, 'id'>, why: string): Promise<Loose> {
-  const deal = { id: newId(), ...goods };
-  if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal(why);
-  return { deal };
-}
 
 export const MARKET: Handlers = {
   questions: {
@@ -82,17 +74,15 @@ export const MARKET: Handlers = {
     async sell(call) {
       const { sql, body, now } = call;
       const { id: character } = await played(call, body['character']);
-      const goods = readGoods({ items: [body['item']], gold: 0 });
+      const item = pieceOf(call);
       const price = wholeUpTo(body['price'], DEAREST);
-      const [item] = goods?.items ?? [];
-      if (!goods || !item || inItemSet(item)) throw new Refusal('marketNotListable');
       if (!price) throw new Refusal('badPrice');
       await locked(call, character);
       const [own] = await sql<
         { count: number }[]
       >`select count(*) from listings where character = ${character}`;
       if ((own?.count ?? 0) >= MOST) throw new Refusal('marketListingsMax', { max: MOST });
-      const settled = await settle(call, character, { gives: goods, gets: NO_GOODS }, 'badHeld');
+      const settled = await settle(call, character, goods(item), NO_GOODS, 'badHeld');
       const map = wholeUpTo(body['map'], 0xffffffff) ?? 0;
       await sql`
         insert into listings (id, character, region, map, item, view, family, price, at)
@@ -111,10 +101,9 @@ export const MARKET: Handlers = {
       await takeDown(call, listing);
       await sql`
         insert into held_gold (character, region, gold)
-        values (${seller}, ${region}, ${Math.floor(price * (1 - TAX))})
+        values (${seller}, ${region}, ${afterTax(price)})
         on conflict (character, region) do update set gold = held_gold.gold + excluded.gold`;
-      const goods = { gives: { items: [], gold: price }, gets: { items: [item], gold: 0 } };
-      return settle(call, character, goods, 'realmGold');
+      return settle(call, character, gold(price), goods(item), 'realmGold');
     },
 
     async withdraw(call) {
@@ -122,7 +111,7 @@ export const MARKET: Handlers = {
       const listing = await listingOf(call);
       if (listing.character !== character) throw new Refusal('marketNotYours');
       await takeDown(call, listing);
-      return settle(call, character, { gives: NO_GOODS, gets: { items: [listing.item], gold: 0 } }, 'busy');
+      return settle(call, character, NO_GOODS, goods(listing.item), 'busy');
     },
 
     async collectGold(call) {
@@ -131,9 +120,8 @@ export const MARKET: Handlers = {
       const [held] = await sql<{ gold: number }[]>`
         delete from held_gold where character = ${character} and region = ${textOf(body['region'])} returning gold`;
       if (!held || held.gold <= 0) throw new Refusal('marketGoldNone');
-      const { gold } = held;
-      const settled = await settle(call, character, { gives: NO_GOODS, gets: { items: [], gold } }, 'busy');
-      return { gold, ...settled };
+      const settled = await settle(call, character, NO_GOODS, gold(held.gold), 'busy');
+      return { gold: held.gold, ...settled };
     },
   },
 };

@@ -4,49 +4,16 @@ import { type Loose, plainText, textOf, wholeUpTo } from '../../src/core/loose';
 import { QUALITIES } from '../../src/rules/crafts/professions';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { countOf } from '../../src/rules/items/stacks';
-import { inItemSet } from '../../src/rules/online/market';
-import { type Deal, type Goods, NO_GOODS, readGoods } from '../../src/rules/online/trade';
-import { type Query, tellAll } from '../database/database';
+import { NO_GOODS } from '../../src/rules/online/trade';
+import type { Query } from '../database/database';
+import { afterTax, DEAREST, gold, goods, pieceOf, send, settle } from './counter';
 import { type Call, type Handlers, locked, played, Refusal } from './requests';
 import { newId } from './secrets';
-import { carryOut } from './trades';
 
-export const DEAREST = 10_000_000;
 const [MOST_ORDERS, MOST_PIECES] = [10, 100];
-const TAX = 0.05;
 const MASTERWORK = QUALITIES.indexOf('masterwork');
 /** Milliseconds that an auction lasts, and how much more than the last one a bid has to be. */
 const [LASTS, MORE] = [12 * 3_600_000, 1.05];
-
-export const gold = (amount: number): Goods => ({ items: [], gold: amount });
-export const goods = (item: ItemRecord): Goods => ({ items: [item], gold: 0 });
-export const afterTax = (price: number): number => Math.floor(price * (1 - TAX));
-
-/** Somebody who has not asked gets something: it comes to them at once if they play, else when they do. */
-export async function send({ sql }: Pick<Call, 'sql'>, character: string, gets: Goods): Promise<void> {
-  const deal: Deal = { id: newId(), gives: NO_GOODS, gets };
-  if (await carryOut({ sql }, new Map([[character, deal]])))
-    await tellAll(sql, { k: 'tell', to: character, frame: { t: 'notice', kind: 'deals' } });
-}
-
-/** The caller's side of a deal with the market. */
-export async function settle(
-  call: Call,
-  character: string,
-  gives: Goods,
-  gets: Goods,
-  why: string,
-): Promise<Loose> {
-  const deal = { id: newId(), gives, gets };
-  if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal(why);
-  return { deal };
-}
-
-export function pieceOf({ body }: Call): ItemRecord {
-  const [item] = readGoods({ items: [body['item']], gold: 0 })?.items ?? [];
-  if (!item || inItemSet(item)) throw new Refusal('marketNotListable');
-  return item;
-}
 
 interface Order {
   readonly id: string;

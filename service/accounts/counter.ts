@@ -1,0 +1,43 @@
+/** The service's own side of a deal: what players hand over to the boards, and what comes back from them. */
+
+import type { Loose } from '../../src/core/loose';
+import type { ItemRecord } from '../../src/rules/items/item';
+import { inItemSet } from '../../src/rules/online/market';
+import { type Deal, type Goods, NO_GOODS, readGoods } from '../../src/rules/online/trade';
+import { tellAll } from '../database/database';
+import { type Call, Refusal } from './requests';
+import { newId } from './secrets';
+import { carryOut } from './trades';
+
+export const DEAREST = 10_000_000;
+const TAX = 0.05;
+
+export const gold = (amount: number): Goods => ({ items: [], gold: amount });
+export const goods = (item: ItemRecord): Goods => ({ items: [item], gold: 0 });
+export const afterTax = (price: number): number => Math.floor(price * (1 - TAX));
+
+/** Somebody who has not asked gets something: it comes to them at once if they play, else when they do. */
+export async function send({ sql }: Pick<Call, 'sql'>, character: string, gets: Goods): Promise<void> {
+  const deal: Deal = { id: newId(), gives: NO_GOODS, gets };
+  if (await carryOut({ sql }, new Map([[character, deal]])))
+    await tellAll(sql, { k: 'tell', to: character, frame: { t: 'notice', kind: 'deals' } });
+}
+
+/** The caller's side of a deal with the market. */
+export async function settle(
+  call: Call,
+  character: string,
+  gives: Goods,
+  gets: Goods,
+  why: string,
+): Promise<Loose> {
+  const deal = { id: newId(), gives, gets };
+  if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal(why);
+  return { deal };
+}
+
+export function pieceOf({ body }: Call): ItemRecord {
+  const [item] = readGoods({ items: [body['item']], gold: 0 })?.items ?? [];
+  if (!item || inItemSet(item)) throw new Refusal('marketNotListable');
+  return item;
+}
