@@ -39,7 +39,7 @@ describe('horse and wagon', () => {
     stable(record, 5, 6, true);
     expect([record.Mode, record.WagonStabled]).toEqual(['FollowingPlayer', true]);
     freeHorse(record);
-    expect(record).toMatchObject({ HorseWorldX: 0, HorseStabled: false, WagonStabled: true });
+    expect(record).toMatchObject({ HorseWorldX: 0, HorseStabled: false, WagonStabled: false });
   });
 
   it('come back from a damaged save beside their owner', () => {

@@ -79,12 +79,15 @@ export function recall(record: HorseWagonRecord): void {
   Object.assign(record, freshTransport(), { WagonStabled, HorseStabled });
 }
 
-/** The horse belongs to no place any more; a wagon that it was hitched to stays where it is. */
+/**
+ * The horse belongs to no place any more. A wagon that it was hitched to stays where it is; one that stood in a stable comes
+ * back to its owner, since nobody can ask for it without the horse.
+ */
 export function freeHorse(record: HorseWagonRecord): void {
   if (record.HorseMode === 'HitchedToWagon') record.Mode = 'Deployed';
   const { HorseMode, HorseWorldX, HorseWorldZ, HorseHeadingX, HorseHeadingZ } = freshTransport();
-  const horse = { HorseMode, HorseWorldX, HorseWorldZ, HorseHeadingX, HorseHeadingZ, HorseStabled: false };
-  Object.assign(record, horse);
+  const horse = { HorseMode, HorseWorldX, HorseWorldZ, HorseHeadingX, HorseHeadingZ };
+  Object.assign(record, horse, { HorseStabled: false, WagonStabled: false });
 }
 
 /** The horse stands in a stable at that place until it is fetched there, and the wagon with it if it was there. */

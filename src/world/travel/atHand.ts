@@ -46,7 +46,8 @@ export class AtHand {
 
   get horse(): boolean {
     const { record } = this.host;
-    if (this.whereabouts() !== 'waiting') return true;
+    const where = this.whereabouts();
+    if (where !== 'waiting') return where === 'with';
     return record.HorseMode === 'HitchedToWagon'
       ? this.wagon()
       : this.team.away(record.HorseWorldX, record.HorseWorldZ) < NEAR;

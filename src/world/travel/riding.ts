@@ -144,8 +144,7 @@ export class Riding implements Buyer {
 
   /** A horse that comes along makes every way over land shorter. */
   #journeyPace(): number {
-    if (!hasHorse(this.world.player) || !this.#atHand.horse || this.#atHand.whereabouts() === 'stabled')
-      return 1;
+    if (!hasHorse(this.world.player) || !this.#atHand.horse) return 1;
     const way = this.transport === 'Cart' || this.record.HorseMode === 'HitchedToWagon' ? 'Cart' : 'Horse';
     const care = horseFactor(this.#upkeep, this.world.clock.ownMinutes, readSetting('World', 'HorseCare'));
     return Math.max(1, LONG_PACES[way] * care);
@@ -249,6 +248,7 @@ export class Riding implements Buyer {
 
   /** Why one cannot ride so just now. */
   #refusal(transport: Transport): string | null {
+    if (this.#atHand.whereabouts() === 'stabled') return this.#atHand.stableName;
     if (!this.#atHand.horse) return t('ride.tooFar');
     if (transport !== 'Cart') return null;
     if (!hasWagon(this.world.player)) return t('upkeep.noWagon');
@@ -342,9 +342,8 @@ export class Riding implements Buyer {
 
   #depart(): void {
     const { world, wishes } = this;
-    const isHere =
-      this.#atHand.whereabouts() === 'waiting' ? this.#atHand.horse : this.#atHand.whereabouts() === 'with';
-    const comes = hasHorse(world.player) && isHere && (wishes.travelsAlong || this.transport !== 'Foot');
+    const comes =
+      hasHorse(world.player) && this.#atHand.horse && (wishes.travelsAlong || this.transport !== 'Foot');
     const wagon = this.transport === 'Cart' || this.record.HorseMode === 'HitchedToWagon';
     this.#comesAlong = comes ? { wagon, from: world.clock.ownMinutes } : null;
     if (!comes && follows(this.record)) command(this.record, false);
@@ -375,9 +374,7 @@ export class Riding implements Buyer {
 
   /** Both are brought before the door. */
   fetchFromStable(): void {
-    const { record } = this;
-    freeHorse(record);
-    record.WagonStabled = false;
+    freeHorse(this.record);
     this.standBy();
   }
 

@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest';
+import { makeByName } from '../../rules/items/makeItem';
+import { freshTransport, leaveHorse, stable } from '../../rules/property/transport';
+import type { WorldRuntime } from '../worldRuntime';
+import { AtHand } from './atHand';
+import type { Team, TeamHost } from './team';
+
+type Horse = ReturnType<typeof freshTransport>;
+
+it.each<[string, (horse: Horse) => void, number, boolean]>([
+  ['with its owner', () => {}, 0, true],
+  ['loose nearby', (horse) => leaveHorse(horse, 5, 5, 0), 10, true],
+  ['loose far off', (horse) => leaveHorse(horse, 5, 5, 0), 100, false],
+  ['in a stable, wherever that is', (horse) => stable(horse, 5, 5, true), 10, false],
+])('only a horse at hand is ridden, fed or given into a stable: one %s', (_, leave, away, isAtHand) => {
+  const record = freshTransport();
+  leave(record);
+  const world = { hooks: { compassMarks: [], mapMarks: [] }, player: { items: [makeByName('Horse')] } };
+  const atHand = new AtHand(
+    world as unknown as WorldRuntime,
+    { record, transport: 'Foot', wishes: { persistence: true } } as unknown as TeamHost,
+    { away: () => away } as unknown as Team,
+  );
+  expect(atHand.horse).toBe(isAtHand);
+});
