@@ -19,6 +19,8 @@ export const foldSection =
         {/* biome-ignore lint/a11y/noStaticElementInteractions: a summary is pressed like a button */}
         <summary
           class="choosable"
+          // By which the light finds it: arrows and pads go from one such control to the next.
+          tabIndex={0}
           data-focus={`fold-${id}`}
           title={t(open ? 'cards.table.fold.hide' : 'cards.table.fold.show')}
           onClick={press}
