@@ -1,9 +1,9 @@
 /** The hand at its work in a window: what it works on, the moment that it has to meet, and a button that Space presses. */
 
 import { useSignal } from '@preact/signals';
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useRef, useState } from 'preact/hooks';
 import { Chisel, LINES } from '../../rules/crafts/hands/chisel';
-import { Plane } from '../../rules/crafts/hands/plane';
+import { FAR_END, Plane } from '../../rules/crafts/hands/plane';
 import { type TimedControl, Timing } from '../../rules/crafts/hands/timing';
 import type { Control } from '../../rules/crafts/stations';
 import { Button } from '../parts/button';
@@ -30,13 +30,6 @@ export function HandTrial({ control, ...props }: TrialProps & { readonly control
   return control === 'chisel' ? <ChiselTrial {...props} /> : <TimedTrial {...props} control={control} />;
 }
 
-/** Makes something once for as long as the trial lasts. */
-function useOnce<Made>(make: () => Made): Made {
-  const made = useRef<Made | null>(null);
-  made.current ??= make();
-  return made.current;
-}
-
 type Struck = 'right' | 'wrong';
 
 /** A mark for each stroke: how those that are done went, and how many are left. */
@@ -52,7 +45,7 @@ function Strokes({ all, struck }: { readonly all: number; readonly struck: reado
 
 function TimedTrial(props: TrialProps & { readonly control: TimedControl }) {
   const { control, name, strokes, wider = 1, done, setDown } = props;
-  const timing = useOnce(() => new Timing(control, strokes, Math.random, wider));
+  const [timing] = useState(() => new Timing(control, strokes, Math.random, wider));
   const struck = useSignal<readonly Struck[]>([]);
   useFrames((seconds) => {
     timing.step(seconds);
@@ -92,7 +85,7 @@ function TimedTrial(props: TrialProps & { readonly control: TimedControl }) {
 }
 
 function ChiselTrial({ name, strokes, done, setDown }: TrialProps) {
-  const chisel = useOnce(() => new Chisel(strokes, Math.random));
+  const [chisel] = useState(() => new Chisel(strokes, Math.random));
   const struck = useSignal<readonly Struck[]>([]);
   useFrames((seconds) => {
     chisel.step(seconds);
@@ -146,7 +139,7 @@ function ChiselTrial({ name, strokes, done, setDown }: TrialProps) {
 }
 
 function PlaneTrial({ name, strokes, done, setDown }: TrialProps) {
-  const plane = useOnce(() => new Plane(strokes));
+  const [plane] = useState(() => new Plane(strokes));
   const board = useRef<HTMLDivElement>(null);
   /** The pad's button is down; the press that began the work is none of the plane's. */
   const padDown = useRef(true);
@@ -195,7 +188,7 @@ function PlaneTrial({ name, strokes, done, setDown }: TrialProps) {
       <div
         ref={board}
         class={plane.isHeld ? 'board held' : 'board'}
-        style={vars({ '--at': Math.min(1, plane.at), '--from': Plane.farEnd })}
+        style={vars({ '--at': Math.min(1, plane.at), '--from': FAR_END })}
         role="img"
         aria-label={name}
         onPointerDown={(event) => plane.take('hand', handAt(event)[0])}

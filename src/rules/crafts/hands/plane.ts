@@ -3,8 +3,9 @@
  * grain. By a key it glides by itself, and has to be let go at the far end.
  */
 
-/** Share of the board at its near end where the plane can be taken, and at its far end where it may be let go. */
-const [NEAR_END, FAR_END] = [0.2, 0.84];
+/** Up to this share of the board the plane can be taken, and from the other one on it may be let go. */
+const NEAR_END = 0.2;
+export const FAR_END = 0.84;
 /** Seconds for a stroke by key; and by hand, of which fewer are a slash and more a dawdle. */
 const GLIDES = 1.7;
 const [SLASHED, DAWDLED] = [0.45, 4];
@@ -92,7 +93,4 @@ export class Plane {
     if (this.left > 0) return null;
     return this.slips === 0 && this.judged.every((word) => word === 'clean') ? 'clean' : 'plain';
   }
-
-  /** Where a key has to be let go. */
-  static readonly farEnd = FAR_END;
 }
