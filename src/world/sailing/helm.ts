@@ -451,6 +451,8 @@ export class Helm implements BodyGuide {
   #standOn(boat: Boat, place: Vec3): void {
     const deck = this.fleet.pointOf(boat, place, this.#place);
     deck[1] += 0.05;
+    // Under way she was no solid thing: whoever lets go of the helm is on board in the same moment.
+    this.fleet.solidify(boat);
     this.world.body.place(deck);
   }
 

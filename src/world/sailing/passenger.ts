@@ -59,6 +59,8 @@ export class Passenger implements BodyGuide {
     this.world.hooks.dismount();
     this.#passage = passage;
     this.#seenYaw = passage.boat.motion.yaw;
+    // The deck or quay that they came from is no longer under their feet.
+    this.world.body.groundKey = null;
     hudText(t('sea.aboardWith', { leave: keyOf('jump') }));
   }
 
