@@ -4,13 +4,14 @@ import { plainText, textOf, wholeUpTo } from '../../src/core/loose';
 import { COMMISSIONED, HELD_DAYS, recipeOf } from '../../src/rules/crafts/commissions';
 import { QUALITIES } from '../../src/rules/crafts/professions';
 import { madeFor } from '../../src/rules/crafts/writs';
+import { afterTax, MOST_ASKED } from '../../src/rules/online/market';
 import { NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
-import { afterTax, DEAREST, gold, goods, pieceOf, send, settle } from './counter';
+import { DEAREST, gold, goods, pieceOf, send, settle } from './counter';
 import { type Call, characterOf, type Handlers, locked, played, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
 
-const [MOST, MOST_WAITING] = [5, 10];
+const MOST_WAITING = 10;
 const LASTS = HELD_DAYS * 24 * 3_600_000;
 
 interface Commission {
@@ -84,7 +85,7 @@ export const COMMISSIONS: Handlers = {
       await locked(call, character);
       const crafter = await crafterNamed(call, character);
       const own = await sql`select from commissions where character = ${character}`;
-      if (own.length >= MOST) throw new Refusal('commissionsMax', { max: MOST });
+      if (own.length >= MOST_ASKED) throw new Refusal('commissionsMax', { max: MOST_ASKED });
       const settled = await settle(call, character, gold(pay), NO_GOODS, 'realmGold');
       const region = plainText(body['region'], 40);
       const wish = { character, region, recipe: recipe.key, quality, pay, named: crafter !== null, crafter };

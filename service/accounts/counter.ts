@@ -10,11 +10,9 @@ import { newId } from './secrets';
 import { carryOut } from './trades';
 
 export const DEAREST = 10_000_000;
-const TAX = 0.05;
 
 export const gold = (amount: number): Goods => ({ items: [], gold: amount });
 export const goods = (item: ItemRecord): Goods => ({ items: [item], gold: 0 });
-export const afterTax = (price: number): number => Math.floor(price * (1 - TAX));
 
 /** Somebody who has not asked gets something: it comes to them at once if they play, else when they do. */
 export async function send({ sql }: Pick<Call, 'sql'>, character: string, gets: Goods): Promise<void> {

@@ -2,9 +2,9 @@
 
 import { plainText, textOf, wholeUpTo } from '../../src/core/loose';
 import type { ItemRecord } from '../../src/rules/items/item';
-import { viewOf } from '../../src/rules/online/market';
+import { afterTax, viewOf } from '../../src/rules/online/market';
 import { NO_GOODS } from '../../src/rules/online/trade';
-import { afterTax, DEAREST, gold, goods, pieceOf, settle } from './counter';
+import { DEAREST, gold, goods, pieceOf, settle } from './counter';
 import { auctionsPage, ordersPage } from './orders';
 import { accountOf, type Call, type Handlers, locked, played, Refusal } from './requests';
 import { newId } from './secrets';

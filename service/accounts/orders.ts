@@ -4,9 +4,10 @@ import { type Loose, plainText, textOf, wholeUpTo } from '../../src/core/loose';
 import { QUALITIES } from '../../src/rules/crafts/professions';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { countOf } from '../../src/rules/items/stacks';
+import { afterTax } from '../../src/rules/online/market';
 import { NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
-import { afterTax, DEAREST, gold, goods, pieceOf, send, settle } from './counter';
+import { DEAREST, gold, goods, pieceOf, send, settle } from './counter';
 import { type Call, type Handlers, locked, played, Refusal } from './requests';
 import { newId } from './secrets';
 

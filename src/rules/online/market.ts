@@ -3,6 +3,12 @@
 import { ITEM_GROUPS, type ItemGroup, type ItemRecord } from '../items/item';
 import { templateNamed } from '../items/templates';
 
+/** What the boards keep of a price that players pay each other. */
+export const MARKET_TAX = 0.05;
+export const afterTax = (price: number): number => Math.floor(price * (1 - MARKET_TAX));
+/** Commissions that a character has hanging at once. */
+export const MOST_ASKED = 5;
+
 export const MARKET_VIEWS = ['goods', 'crafted', 'materials', 'orders', 'auctions', 'mine'] as const;
 export type MarketView = (typeof MARKET_VIEWS)[number];
 

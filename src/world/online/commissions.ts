@@ -5,13 +5,12 @@ import { boundedOf, recordsOf, textOf } from '../../core/loose';
 import { type AccountService, refusalText } from '../../net/account/accountService';
 import { COMMISSIONED } from '../../rules/crafts/commissions';
 import { readItemRecord } from '../../rules/items/readItem';
+import { afterTax, MARKET_TAX, MOST_ASKED } from '../../rules/online/market';
 import { type Deal, readDeals } from '../../rules/online/trade';
 import { t } from '../../text/textManager';
 import type { CommissionDesk, Commissioned } from '../../ui/crafts/commissionDesk';
 import { itemName } from '../../ui/inventory/itemWords';
 import type { WorldRuntime } from '../worldRuntime';
-
-const [MOST, TAX] = [5, 0.05];
 
 function readRow(row: Loose): Commissioned[] {
   const recipe = COMMISSIONED.find(({ key }) => key === row['recipe']);
@@ -52,8 +51,8 @@ export function hangCommissions(
     };
     return {
       takesNames: true,
-      most: MOST,
-      tax: TAX * 100,
+      most: MOST_ASKED,
+      tax: MARKET_TAX * 100,
       money,
       balance: () => player.gold,
       async look() {
@@ -72,7 +71,7 @@ export function hangCommissions(
       async fill({ id, pay, other }, piece) {
         const plain = readItemRecord(piece);
         if (!plain) return t('prof.work.fill.blocked');
-        const tax = pay - Math.floor(pay * (1 - TAX));
+        const tax = pay - afterTax(pay);
         const paid = t('prof.work.paidTax', { pay: money(pay - tax), tax: money(tax) });
         const name = itemName(piece);
         const told = other
