@@ -81,6 +81,9 @@ const modTexts = new Set(
 );
 const isOfMod = (key) => /^mods\.(?!pane\.)\w+\.(?!Enabled\.)/.test(key);
 
+/** A quest's lines of choices (`1:yes`) name texts; what its people say does not. */
+const isProse = (text) => text.split(' ').length > 4 && !/\d:\w/.test(text);
+
 /** A text is read where its key stands, or where a template makes it of words that the game knows. */
 function* unreadTexts() {
   const texts = new Set([...words.values()].flatMap((own) => [...own.texts]));
@@ -90,8 +93,12 @@ function* unreadTexts() {
     );
     for (const name of files) for (const cell of cells(`${folder}/${name}`).flat()) texts.add(cell.trim());
   }
-  const known = new Set([...texts].flatMap((text) => [plain(text), ...text.split(/\W+/).map(plain)]));
-  const isKnown = (hole) => hole.split('.').every((word) => /^\d+$/.test(word) || known.has(plain(word)));
+  // What people say in quests holds every word there is: only names are taken apart.
+  const known = new Set(
+    [...texts].flatMap((text) => [plain(text), ...(isProse(text) ? [] : text.split(/\W+/).map(plain))]),
+  );
+  const isName = (word) => word === '' || known.has(plain(word));
+  const isKnown = (hole) => hole.split('.').every((word) => isName(word) || isName(word.replace(/\d+$/, '')));
   const templates = [
     ...new Set([...words.values()].flatMap((own) => own.templates.map((parts) => parts.join('\0')))),
   ]
@@ -104,7 +111,12 @@ function* unreadTexts() {
     .filter(([start]) => start !== '')
     .map((parts) => ({
       start: parts[0],
-      form: new RegExp(`^${parts.map((part) => part.replaceAll('.', '\\.')).join('(.+?)')}$`),
+      form: new RegExp(
+        `^${parts
+          .map((part) => part.replaceAll('.', '\\.'))
+          .join('(.+?)')
+          .replaceAll('(.+?)(.+?)', '(.+?)')}$`,
+      ),
     }));
   const isRead = (key) => texts.has(key) || (isOfMod(key) ? modTexts.has(key) : isReadByForm(key));
   const isReadByForm = (key) =>

@@ -148,10 +148,13 @@ function gameKeys(): (() => void)[] {
   const openMenu = () => {
     if (!anyWindowOpen()) runEnhancedMenu({ onAction: (action) => void act(action) });
   };
+  const letGoOrOpenMenu = () => {
+    if (!input.escape()) openMenu();
+  };
   return [
-    input.onPressed('pause', openMenu),
-    // The browser itself takes Escape to free the pointer.
-    input.pointerLost.on(openMenu),
+    input.onPressed('pause', letGoOrOpenMenu),
+    // The browser itself takes Escape to free the pointer; whoever went to another program comes back to the menu.
+    input.pointerLost.on(() => (document.hasFocus() ? letGoOrOpenMenu() : openMenu())),
     input.onPressed('quickSave', () => {
       const result = saveGame.quickSave();
       say(t(result.ok ? 'menu.save.saved' : result.reason));

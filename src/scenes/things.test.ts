@@ -39,4 +39,16 @@ describe('what the player looks at', () => {
     things.add(what);
     expect(things.aimedAt(EYE, look, 8, wallAt(wall))?.thing ?? null).toBe(isSeen ? what : null);
   });
+
+  it.each([
+    ['the boat behind a friend who sits in her', true, 2.5, 'thing'],
+    ['a friend who stands before her', false, 2.5, 'person'],
+    ['a friend who sits in a boat, with something out of reach behind them', true, 7, 'person'],
+  ] as const)('%s', (_, aboard, away, seen) => {
+    const things = new Things();
+    things.add({ ...thing('thing', [0, 0, 3], 1, 2), solid: 'boat' });
+    things.add({ ...thing('person', [0, 0, 1.5], 0.4, 1.8), aboard });
+    const hull = { raycastHit: () => ({ dist: away, key: 'boat' }) } as unknown as ColliderQueries;
+    expect(things.aimedAt(EYE, towards(0, -0.2, 1), 8, hull)?.thing.kind).toBe(seen);
+  });
 });

@@ -18,6 +18,8 @@ export interface Thing {
   readonly solid: string | null;
   /** From how far it can be used. */
   readonly reach: number;
+  /** Somebody who sits in a boat: whatever of her is behind them can be used as if nobody sat there. */
+  aboard?: boolean;
   /** What the player reads when looking at it; null for nothing. */
   name(): string | null;
   use(): void;
@@ -71,10 +73,12 @@ export class Things implements PositionHolder {
     const wall = Number.isFinite(hit.dist) ? hit.dist : distance;
     const solid = hit.key === null ? undefined : this.#solid.get(hit.key);
     let found: Thing | null = solid ?? null;
+    const isBoatBehind = solid !== undefined && wall <= solid.reach;
     let nearest = wall;
     for (const thing of this.#all) {
       // A lever is thinner than a glance: what is next to it will do.
       if (thing.solid !== null && thing.kind !== 'lever') continue;
+      if (thing.aboard && isBoatBehind) continue;
       // Hundreds stand in a town, and few within reach.
       const x = thing.position[0] - eye[0];
       const z = thing.position[2] - eye[2];

@@ -285,6 +285,7 @@ function showHud(world: WorldRuntime, fights: Fights, stage: HTMLElement, featur
   });
   const marks: CompassMark[] = [];
   const party: PartyMember[] = [];
+  let manner = '';
   let untilLook = 0;
   const lookAgain = () => {
     untilLook = 0;
@@ -299,6 +300,7 @@ function showHud(world: WorldRuntime, fights: Fights, stage: HTMLElement, featur
       for (const more of world.hooks.compassMarks) marks.push(...more());
       party.length = 0;
       for (const more of world.hooks.party) party.push(...more());
+      manner = world.hooks.manner();
     }
     hud.update({
       player: world.player,
@@ -307,6 +309,7 @@ function showHud(world: WorldRuntime, fights: Fights, stage: HTMLElement, featur
       marks,
       minutes: world.clock.worldMinutes,
       target: world.target,
+      manner,
       foe: fights.foe,
       breath: world.hooks.breathLeft(),
       degrees: world.hooks.degrees,

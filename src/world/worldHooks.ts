@@ -205,6 +205,8 @@ export class WorldHooks {
   wheelTaken: () => boolean = () => false;
   /** Whether the player's hand means to take things away rather than to use them. */
   takesThings: () => boolean = () => false;
+  /** What the player does with things instead of using them, beside the crosshair; empty for whoever just uses them. */
+  manner: () => string = () => '';
   /** The player's hand on a thing. */
   touch: (thing: Thing) => void = (thing) => thing.use();
   /** Shows what lies in remains, a heap or a chest; `changed` is called after something was taken or put in. */

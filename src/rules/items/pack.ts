@@ -3,6 +3,7 @@
 import type { Entity } from '../entity';
 import { unequipItem } from './equip';
 import type { ItemRecord } from './item';
+import { makeGold } from './makeItem';
 import { addItemToList, countOf, takeFromList } from './stacks';
 
 /** Moves some or all of a stack from an entity's pack to a list; answers what lies there now, or null. */
@@ -18,6 +19,13 @@ export function putAway(
   unequipItem(entity, item);
   const taken = takeFromList(entity.items, item, count);
   return taken && addItemToList(into, taken);
+}
+
+/** Gold out of the purse, to where it can be picked up again. */
+export function layDownGold(entity: Entity, gold: number, into: ItemRecord[]): void {
+  if (!(gold > 0 && gold <= entity.gold)) return;
+  entity.gold -= gold;
+  addItemToList(into, makeGold(gold));
 }
 
 /** Moves some or all of a stack from a list into an entity's pack; gold goes to the purse. */

@@ -26,9 +26,11 @@ export function weightOf(items: readonly ItemRecord[]): number {
 
 const COIN = itemWeight(makeGold(1));
 
+export const goldWeight = ({ gold }: Entity): number => gold * COIN;
+
 /** Everything that an entity carries, its gold included; asked in each frame. */
 export function carriedWeight(entity: Entity): number {
-  let sum = entity.gold * COIN;
+  let sum = goldWeight(entity);
   for (const item of entity.items) sum += itemWeight(item);
   return sum;
 }
@@ -37,3 +39,7 @@ export function carriedWeight(entity: Entity): number {
 export function burden(entity: Entity): number {
   return carriedWeight(entity) / Math.max(1, entityMaxEncumbrance(entity));
 }
+
+/** Whether one could walk if it were not for the gold in one's purse. */
+export const isHeldByGold = (entity: Entity): boolean =>
+  burden(entity) > 1 && burden({ ...entity, gold: 0 }) <= 1;

@@ -10,6 +10,8 @@ import {
   replacePromptRows,
   shortcutKeyText,
 } from './controlsConfig';
+import { Input, input } from './input';
+import { keyOf } from './keyOf';
 import {
   bindingHolders,
   canShareKey,
@@ -122,4 +124,26 @@ describe('changing keys', () => {
     expect(lost).toEqual([{ action: 'automap', code: 'KeyM', holder: 'rest' }]);
     expect([bindings.automap.primary, bindings.jump.primary]).toEqual([null, 'Space']);
   });
+});
+
+it('Escape puts down what one holds, and only the next press is for the menu', () => {
+  const own = new Input();
+  let holds = true;
+  own.onEscape(() => {
+    const had = holds;
+    holds = false;
+    return had;
+  });
+  // The second one is the same press, told of by the pointer that it has freed.
+  expect([own.escape(1000), own.escape(1010), own.escape(2000)]).toEqual([true, true, false]);
+});
+
+it.each([
+  ['jump', 'A'],
+  ['moveLeft', 'LS ←'],
+  ['rest', 'R'],
+] as const)('with a pad in hand, %s reads %s', (action, name) => {
+  input.use('pad');
+  expect(keyOf(action)).toBe(name);
+  input.use('keys');
 });

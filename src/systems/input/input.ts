@@ -20,6 +20,7 @@ const STICK_DEADZONE = 0.19;
 const DRAG_TURN = 2.4;
 /** How long browsers refuse the pointer to a page from which the player took it back. */
 const RELOCK_MS = 1300;
+const SAME_PRESS_MS = 250;
 /** A trigger counts as pressed from here. */
 const BUTTON_PRESSED = 0.4;
 
@@ -66,6 +67,8 @@ export class Input {
   private fresh = new Set<KeyCode>();
   private pressedNow = new Set<KeyCode>();
   private readonly acts = new Set<{ readonly action: Action; readonly act: () => void }>();
+  private readonly escapes = new Set<() => boolean>();
+  private escapedAt = Number.NEGATIVE_INFINITY;
   private readonly windows = new Set<symbol>();
   private currentDevice: Device = 'keys';
   private tilted: readonly [right: number, up: number] = [0, 0];
@@ -238,6 +241,23 @@ export class Input {
     const entry = { action, act };
     this.acts.add(entry);
     return () => this.acts.delete(entry);
+  }
+
+  /** Hears Escape before the menu does, until the answer is called; true for whoever had a use for it. */
+  onEscape(act: () => boolean): () => void {
+    this.escapes.add(act);
+    return () => this.escapes.delete(act);
+  }
+
+  /** Escape, by its key or because it has freed the pointer: false when nobody in the world had a use for it. */
+  escape(now = performance.now()): boolean {
+    // One press may be heard both ways.
+    if (now - this.escapedAt < SAME_PRESS_MS) return true;
+    if (![...this.escapes].some((act) => act())) return false;
+    this.escapedAt = now;
+    this.refused = false;
+    this.takePointer();
+    return true;
   }
 
   held(action: Action): boolean {

@@ -29,7 +29,7 @@ export function ClassicInventory({
   readonly host: InventoryHost;
   readonly close: () => void;
 }) {
-  const { entity, notice, lit, onWagon, other, did, wear, take, give } = useInventory(host, close);
+  const { entity, notice, lit, onWagon, other, did, wear, take, give, giveGold } = useInventory(host, close);
   const kind = useSignal(firstKind(host.looting ? other.items : entity.items));
   const mode = useSignal<Mode>('equip');
   const own = ofKind(sorted(entity.items), kind.value);
@@ -77,9 +77,13 @@ export function ClassicInventory({
           onPress={() => (mode.value = part)}
         />
       ))}
-      <Place art={SHELVES_ART} part="gold" class="label">
-        {t('gear.gold', { gold: entity.gold })}
-      </Place>
+      <ArtButton
+        art={SHELVES_ART}
+        part="gold"
+        label={t('gear.gold', { gold: entity.gold })}
+        disabled={entity.gold === 0}
+        onPress={giveGold}
+      />
       <ArtButton art={SHELVES_ART} part="exit" label={t('menu.rail.exit')} onPress={close} />
       <Shelf
         part="other"

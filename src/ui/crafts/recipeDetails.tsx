@@ -31,6 +31,7 @@ import { t } from '../words';
 import { oddsText, recipeName } from './stationWords';
 
 const SKILLET = templateNamed('Skillet').index;
+const SILK = templateNamed("Spider's Silk").index;
 const CAN: Partial<Record<StationId, string>> = { fire: 'fire.canCook', alchemy: 'alchemy.canBrew' };
 
 /** Work that turns one material into another. */
@@ -76,12 +77,14 @@ function oddsKey({ station, family }: Recipe, { work }: Bench): string {
 
 /** Small print, for this recipe and whoever makes it. */
 function notesOf(recipe: Recipe, bench: Bench): readonly string[] {
-  const { makes, act, station, family } = recipe;
+  const { makes, act, station, family, needs } = recipe;
   const { work, pack, apothecary = 0 } = bench;
   const lacks = makeRefusal(recipe, { ...bench, fee: 0 }) === 'needs';
   const say = (key: string, values = {}) => t(`prof.page.${key}`, values);
   if (act === 'saw') return lacks ? [say('bench.noLogs')] : [];
   if (act === 'cure') return lacks ? [say('loom.noHides')] : [];
+  if (act === 'weave' && lacks && needs.some(({ index }) => index === SILK))
+    return [say('loom.silk', { name: nameAt(SILK) })];
   if (act === 'cut') return lacks ? [say('mason.noStone')] : [];
   if (makes.name === 'Arrow') return [say('bench.arrows')];
   if (family === 'furniture') return [say('bench.furniture')];

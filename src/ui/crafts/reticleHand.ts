@@ -3,6 +3,8 @@
 import type { HandView, Mark } from '../../rules/crafts/hands/hand';
 import { readBindings } from '../../systems/input/bindings';
 import { buttonText } from '../../systems/input/controlsConfig';
+import { input } from '../../systems/input/input';
+import { keyOf } from '../../systems/input/keyOf';
 import { t } from '../words';
 import './reticle.css';
 
@@ -17,6 +19,7 @@ const degreeOf = (height: number, fieldOfView: number): number =>
 
 /** The key that uses things, as the player reads it. */
 export function nameOfUseKey(): string {
+  if (input.device === 'pad') return keyOf('activate');
   const { primary, secondary } = readBindings().activate;
   const code = secondary ?? primary;
   return code ? buttonText(code, true) : t('prof.reticle.useKey');

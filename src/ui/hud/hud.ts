@@ -33,6 +33,8 @@ export interface HudView {
   degrees?(): number | null;
   /** The name of what the player looks at and could use, or an empty text. */
   readonly target: string;
+  /** What the player does with it instead of using it, or an empty text. */
+  readonly manner?: string;
   /** Whom the player fights. */
   readonly foe?: { readonly name: string; readonly about: string; readonly share: number } | null;
   /** Share of a diver's breath that is left. */
@@ -121,6 +123,7 @@ export class Hud {
   private readonly vials: { readonly health: Vial; readonly fatigue: Vial; readonly magic: Vial };
   private readonly hour: HTMLElement;
   private readonly target: HTMLElement;
+  private readonly manner: HTMLElement;
   private readonly foe: HTMLElement;
   private readonly foeName: HTMLElement;
   private readonly foeAbout: HTMLElement;
@@ -156,6 +159,7 @@ export class Hud {
     top.append(this.lines.element);
     this.element.append(this.party.element);
     part('crosshair', this.element);
+    this.manner = part('manner', this.element);
     this.target = part('target', this.element);
     this.breath = part('breath', this.element);
     this.breathLeft = part('', part('bar', this.breath), 'i');
@@ -218,6 +222,7 @@ export class Hud {
     this.vials.fatigue.set(player.fatigue, player.maxFatigue);
     this.vials.magic.set(player.magicka, player.maxMagicka);
     setText(this.target, target);
+    setText(this.manner, view.manner ?? '');
     this.element.classList.toggle('has-target', target !== '');
     this.element.classList.toggle('calm', this.calm && isRested(player));
     this.showFoe(foe);

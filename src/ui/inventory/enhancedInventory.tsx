@@ -58,6 +58,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
     wear,
     act,
     take,
+    giveGold,
     takeAll,
     move,
     moveWord,
@@ -126,9 +127,9 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
       onClose={close}
       footer={
         <>
-          {at && (
+          {isOwn && (
             <span class="prompt">
-              <KeyPrompt code="Enter" pad="Pad0" /> {actWord(at.item, at.side)}
+              <KeyPrompt code="Enter" pad="Pad0" /> {actWord(at.item)}
             </span>
           )}
           <KeyButton
@@ -169,7 +170,9 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
                 <span title={wornArmour(entity).title}>
                   {t('gear.armour', { value: wornArmour(entity).figure })}
                 </span>
-                <span>{t('gear.gold', { gold: entity.gold })}</span>
+                <Button title={t('gear.layGold')} disabled={entity.gold === 0} onPress={giveGold}>
+                  {t('gear.gold', { gold: entity.gold })}
+                </Button>
               </p>
               <Bar
                 value={weight}

@@ -5,7 +5,8 @@ import type { Entity } from '../../rules/entity';
 import { planCarryTransfer, planWagonTransfer } from '../../rules/items/carry';
 import { equipItem, slotsFor, unequipItem, wearRefusal } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
-import { pickUp, putAway } from '../../rules/items/pack';
+import { makeGold } from '../../rules/items/makeItem';
+import { layDownGold, pickUp, putAway } from '../../rules/items/pack';
 import { countOf } from '../../rules/items/stacks';
 import { weaponKind } from '../../rules/items/weapons';
 import { isSettable } from '../../rules/loot/gems';
@@ -120,6 +121,22 @@ export function useInventory(host: InventoryHost, close: () => void) {
     if (!wagon) host.changed();
     did(amount > 0 && !moved ? t('gear.keepIt') : short ? t('gear.wagonFull') : null);
   };
+  /** A purse can be too heavy to walk with. */
+  const giveGold = () => {
+    if (other.noStore) {
+      did(t('gear.noRoomThere'));
+      return;
+    }
+    const lay = (wished: number) => {
+      const { amount, short } = wagon
+        ? planWagonTransfer(other.items, makeGold(wished))
+        : { amount: wished, short: false };
+      layDownGold(entity, amount, other.items);
+      if (!wagon) host.changed();
+      did(short ? t('gear.wagonFull') : null);
+    };
+    askAmount(t('gear.gold', { gold: entity.gold }), entity.gold, lay, { deed: moveWord('own') });
+  };
   const move = (item: ItemRecord, side: Side, wished?: number) =>
     side === 'own' ? give(item, wished) : take(item, wished);
   const some = () => {
@@ -135,9 +152,8 @@ export function useInventory(host: InventoryHost, close: () => void) {
   /** What moving a thing from a side is called: the ground is no chest. */
   const moveWord = (side: Side) =>
     t(side === 'other' ? 'gear.take' : host.looting || wagon ? 'gear.put' : 'gear.drop');
-  /** What a press on a thing does. */
-  const actWord = (item: ItemRecord, side: Side) => {
-    if (side === 'other') return t('gear.take');
+  /** What a press on a thing of one's own does; whatever lies at the other side is taken. */
+  const actWord = (item: ItemRecord) => {
     if (slotsFor(item).length === 0) return t('gear.use');
     return t(typeof item.equipSlot === 'number' ? 'gear.takeOff' : 'gear.wear');
   };
@@ -158,6 +174,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
     take,
     takeAll,
     give,
+    giveGold,
     move,
     moveWord,
     actWord,

@@ -1,8 +1,7 @@
 /** How to play, by subject, with the keys that the player has: for whoever looks something up. */
 
-import { type Action, DEFAULT_KEYS } from '../../systems/input/actions';
-import { readBindings } from '../../systems/input/bindings';
-import { buttonText } from '../../systems/input/controlsConfig';
+import { ACTIONS } from '../../systems/input/actions';
+import { keyOf } from '../../systems/input/keyOf';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -25,15 +24,8 @@ const SUBJECTS = [
 ] as const;
 
 /** Each action's key by the action's name, for texts that name keys. */
-function keyNames(): Record<string, string> {
-  const bindings = readBindings();
-  return Object.fromEntries(
-    (Object.keys(DEFAULT_KEYS) as Action[]).map((action) => {
-      const { primary, secondary } = bindings[action];
-      return [action, buttonText(primary ?? secondary, true)];
-    }),
-  );
-}
+const keyNames = (): Record<string, string> =>
+  Object.fromEntries(ACTIONS.map((action) => [action, keyOf(action)]));
 
 const showTutorial = (subject: (typeof SUBJECTS)[number]) =>
   showWindow((close) => (

@@ -9,7 +9,7 @@ import { practise, takeRisenSkills } from '../../rules/character/practise';
 import { statureOf } from '../../rules/character/races';
 import { skillName } from '../../rules/character/skills';
 import { restoreFatigue } from '../../rules/character/vitals';
-import { burden } from '../../rules/items/weight';
+import { burden, goldWeight, isHeldByGold } from '../../rules/items/weight';
 import { switches } from '../../rules/switches';
 import { input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
@@ -145,7 +145,9 @@ export class PlayerLife {
     const { x, y } = input.move();
     if (x === 0 && y === 0) return;
     this.#ladenTold = LADEN_AGAIN;
-    hudText(t('life.laden'));
+    const { player } = this.world;
+    const kg = Math.round(goldWeight(player));
+    hudText(t(isHeldByGold(player) ? 'life.ladenGold' : 'life.laden', { kg, key: keyOf('inventory') }));
   }
 
   #isUnnoticed(): boolean {

@@ -74,12 +74,8 @@ export class Decorating {
       world.drawing.on(() => this.#draw()),
       world.controller.left.on(() => this.stop()),
       world.departing.on(() => this.stop()),
-      // Escape, or any window that comes up, puts the piece back; with empty hands one is done.
-      input.windowsChanged.on((open) => {
-        if (!open) return;
-        if (this.#hand) this.#putBack();
-        else this.stop();
-      }),
+      input.onEscape(() => this.#layAside()),
+      input.windowsChanged.on((open) => open && this.#layAside()),
     ];
   }
 
@@ -101,6 +97,14 @@ export class Decorating {
     this.furnishing.arranging = false;
     this.#refresh();
     this.#bar.hide();
+  }
+
+  /** Escape, or any window that comes up, puts the piece back; with empty hands one is done. */
+  #layAside(): boolean {
+    if (!this.#on) return false;
+    if (this.#hand) this.#putBack();
+    else this.stop();
+    return true;
   }
 
   /** Takes a piece into the hands: one that the joiner keeps, by its key, or a thing of one's own. */

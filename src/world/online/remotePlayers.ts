@@ -137,7 +137,8 @@ export class RemotePlayers {
         continue;
       }
       const at = this.#at;
-      if (!this.aboard(peer.id, at)) {
+      const isAboard = this.aboard(peer.id, at);
+      if (!isAboard) {
         at[0] = this.#corner[0] + shown.x;
         at[1] = this.#corner[1] + shown.y;
         at[2] = this.#corner[2] + shown.z;
@@ -151,6 +152,7 @@ export class RemotePlayers {
       if (guest.body && !isDressed(guest.body, guest, this.#isDoll(guest))) this.#takeDown(guest);
       if (!guest.body && !guest.coming) void this.#bring(guest, at);
       this.#stand(guest, at);
+      if (guest.body) guest.body.thing.aboard = isAboard;
       this.#sounds.hear(guest.sounds, shown.mv, at, away, away < this.#noticed, now);
       if (guest.body?.creature.figure?.inSight && this.#isNamed(guest, away) && !this.#isHidden(guest, now))
         this.#plates.show(peer, x, y + peer.height, z, away);

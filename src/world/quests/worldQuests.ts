@@ -225,10 +225,11 @@ export class WorldQuests {
         engine.handle();
       }),
       world.controller.left.on((scene) => this.#left(scene)),
-      ...[input.windowsChanged, world.controller.entered, world.controller.left].map((change) =>
-        change.on(() => {
-          this.#isCardOld = true;
-        }),
+      ...[input.windowsChanged, world.controller.entered, world.controller.left, world.arrived].map(
+        (change) =>
+          change.on(() => {
+            this.#isCardOld = true;
+          }),
       ),
       world.played.on(() => this.#played()),
     ];

@@ -14,7 +14,6 @@ import { hasWagon } from '../../rules/items/carry';
 import { carriedWeight, weightOf as itemsWeight } from '../../rules/items/weight';
 import { hasHorse } from '../../rules/property/transport';
 import type { Action, KeyCode } from '../../systems/input/actions';
-import { readBindings } from '../../systems/input/bindings';
 import { buttonText } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
@@ -171,16 +170,15 @@ export class Helm implements BodyGuide {
   }
 
   #sayKeys({ hull }: Boat): void {
-    const wayOf = (action: Action) => buttonText(readBindings()[action].primary);
     hudText(
       t(hull.sailing > 0 ? 'sea.helm.sails' : 'sea.helm.oars', {
         sail: this.#nameOf('toggleSail'),
         leave: this.#nameOf('disembark'),
         book: keyOf('activate'),
-        forwards: wayOf('moveForwards'),
-        backwards: wayOf('moveBackwards'),
-        left: wayOf('moveLeft'),
-        right: wayOf('moveRight'),
+        forwards: keyOf('moveForwards'),
+        backwards: keyOf('moveBackwards'),
+        left: keyOf('moveLeft'),
+        right: keyOf('moveRight'),
       }),
     );
   }

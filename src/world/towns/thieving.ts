@@ -13,6 +13,7 @@ import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { fillChests } from '../../scenes/foes/populate';
 import type { BuildingSite, Scene, StandingPerson } from '../../scenes/scene';
 import { input } from '../../systems/input/input';
+import { keyOf } from '../../systems/input/keyOf';
 import { modEnabled } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -38,6 +39,7 @@ const DAY = 1440;
 
 export class Thieving {
   mode: Mode = 'grab';
+  #knowsWayBack = false;
   readonly #purses = new Map<number, number>();
   /** Houses whose doors were tried, with what their locks have come to, for a day. */
   readonly #locks = new Map<string, DoorLock>();
@@ -49,6 +51,8 @@ export class Thieving {
   ) {
     const { hooks, controller } = world;
     hooks.takesThings = () => this.mode === 'steal';
+    hooks.manner = () =>
+      this.mode === 'grab' ? '' : t(`steal.manner.${this.mode}`, { key: keyOf('grabMode') });
     hooks.touch = (thing) => (this.mode === 'info' ? hudText(thing.name() ?? '') : thing.use());
     hooks.talkTo.add('own', (person) => {
       if (this.mode !== 'steal') return null;
@@ -74,10 +78,18 @@ export class Thieving {
         input.onPressed(action, () => {
           this.mode = MODES[action];
           hudText(t(`steal.mode.${this.mode}`));
+          this.#tellWayBack();
         }),
       ),
       controller.entered.on((scene) => this.#furnish(scene)),
     ];
+  }
+
+  /** Whoever pressed a key for help has it now. */
+  #tellWayBack(): void {
+    if (this.mode === 'grab' || this.#knowsWayBack) return;
+    this.#knowsWayBack = true;
+    hudText(t('steal.wayBack', { key: keyOf('grabMode'), menu: keyOf('pause') }));
   }
 
   /** Houses have things in their chests, which belong to somebody. */

@@ -5,7 +5,7 @@ import { addItemToList } from '../../rules/items/stacks';
 import { deploy, freeHorse, hasHorse, horsesOf } from '../../rules/property/transport';
 import { upkeepOf } from '../../rules/property/upkeep';
 import { readBindings } from '../../systems/input/bindings';
-import { buttonText } from '../../systems/input/controlsConfig';
+import { keyOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
@@ -52,8 +52,9 @@ export class NewTeam {
   #greet(): void {
     const { player, clock } = this.world;
     const upkeep = upkeepOf(player, clock.ownMinutes);
-    const key = readBindings().transport.primary;
-    hudText(key ? t('saddle.hello.key', { key: buttonText(key) }) : t('saddle.hello.none'));
+    const { primary, secondary } = readBindings().transport;
+    const hasKey = (primary ?? secondary) !== null;
+    hudText(t(hasKey ? 'saddle.hello.key' : 'saddle.hello.none', { key: keyOf('transport') }));
     upkeep.horse = Math.floor(Math.random() * 1e6);
     upkeep.fedAt = clock.ownMinutes;
   }

@@ -13,9 +13,9 @@ import { RUN_SPEED, WALK_SPEED } from '../../player/bodySizes';
 import { travelMap } from '../../rules/travel/mapFilters';
 import { roadAhead, roadWay } from '../../rules/travel/roadWay';
 import { TravelOptions } from '../../rules/travel/travelOptions';
-import { readBindings } from '../../systems/input/bindings';
-import { buttonText } from '../../systems/input/controlsConfig';
-import { input } from '../../systems/input/input';
+import { actionName, buttonText } from '../../systems/input/controlsConfig';
+import { type Device, input } from '../../systems/input/input';
+import { keyOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
 import { KeyBar } from '../../ui/hud/keyBar';
 import { JunctionMap } from '../../ui/map/junctionMap';
@@ -37,6 +37,13 @@ import { WayAhead } from './wayAhead';
 /** Moments of play in each frame. */
 const HASTE = 5;
 const [SLOWEST, FASTEST] = [1, 10];
+const BY_JUMPING = { faster: 'jump', slower: 'crouch' } as const;
+const PACE_KEYS = {
+  keys: { faster: 'floatUp', slower: 'floatDown' },
+  pad: BY_JUMPING,
+  touch: BY_JUMPING,
+} as const;
+const UNTOLD = { left: -1, haste: 0 } as const;
 /** How much longer a road is than the straight way. */
 const BENDS = 1.15;
 /** Metres from a point of the road at which one looks to the next. */
@@ -67,7 +74,7 @@ export class RoadJourney {
   #leaving = false;
   #haste = HASTE;
   /** What the player reads of the way and the pace. */
-  #told = { left: -1, haste: 0 };
+  #told: { readonly left: number; readonly haste: number; readonly device?: Device } = UNTOLD;
   /** The map of the roads stays after a journey. */
   #keepsMap = false;
   /** Ends what the player did not want to see on the way. */
@@ -227,7 +234,7 @@ export class RoadJourney {
     this.#showAll?.();
     this.#showAll = null;
     this.#keys.hide();
-    this.#told = { left: -1, haste: 0 };
+    this.#told = UNTOLD;
     this.#keepsMap = junctionMapSettings().stays;
     if (!this.#keepsMap) this.#junctions.hide();
   }
@@ -361,9 +368,10 @@ export class RoadJourney {
     return true;
   }
 
-  /** Time runs faster or slower on the way, by the keys that rise and sink elsewhere. */
+  /** Time runs faster or slower on the way, by the keys that rise and sink elsewhere: on a pad as one flies with it. */
   #changePace(): void {
-    const by = Number(input.pressed('floatUp')) - Number(input.pressed('floatDown'));
+    const { faster, slower } = PACE_KEYS[input.device];
+    const by = Number(input.pressed(faster)) - Number(input.pressed(slower));
     if (by === 0) return;
     this.#haste = Math.min(FASTEST, Math.max(SLOWEST, this.#haste + by));
     this.world.haste = this.#haste;
@@ -371,16 +379,19 @@ export class RoadJourney {
 
   #tellKeys(): void {
     const { left } = this.#way;
-    if (this.#told.left === left && this.#told.haste === this.#haste) return;
-    this.#told = { left, haste: this.#haste };
-    const { floatUp, floatDown } = readBindings();
+    const { device } = input;
+    const told = this.#told;
+    if (told.left === left && told.haste === this.#haste && told.device === device) return;
+    this.#told = { left, haste: this.#haste, device };
+    const { faster, slower } = PACE_KEYS[device];
+    const nameOf = device === 'touch' ? actionName : keyOf;
     const km = (left * MAP_PIXEL_METRES) / 1000;
     const hours = Math.round(this.#minutesFor(left) / 60);
     this.#keys.show([
       [this.#travel.destinationName, t('walk.left', { km: km < 1 ? 1 : Math.round(km), hours })],
       [
         t('walk.pace', { n: this.#haste }),
-        t('walk.paceKeys', { faster: buttonText(floatUp.primary), slower: buttonText(floatDown.primary) }),
+        t('walk.paceKeys', { faster: nameOf(faster), slower: nameOf(slower) }),
       ],
       [t('walk.halt'), t('walk.haltKeys')],
     ]);
