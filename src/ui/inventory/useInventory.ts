@@ -135,7 +135,10 @@ export function useInventory(host: InventoryHost, close: () => void) {
       if (!wagon) host.changed();
       did(short ? t('gear.wagonFull') : null);
     };
-    askAmount(t('gear.gold', { gold: entity.gold }), entity.gold, lay, { deed: moveWord('own') });
+    askAmount(t('gear.gold', { gold: entity.gold }), entity.gold, lay, {
+      deed: moveWord('own'),
+      question: t('gear.howMuch'),
+    });
   };
   const move = (item: ItemRecord, side: Side, wished?: number) =>
     side === 'own' ? give(item, wished) : take(item, wished);
