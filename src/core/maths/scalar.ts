@@ -24,3 +24,10 @@ export function yawBetween(from: number, to: number): number {
   const turn = (to - from) % (Math.PI * 2);
   return turn > Math.PI ? turn - Math.PI * 2 : turn < -Math.PI ? turn + Math.PI * 2 : turn;
 }
+
+/** The side on which something is, for whoever would have to turn so far to face it. */
+export function sideOfTurn(turn: number): 'ahead' | 'behind' | 'left' | 'right' {
+  if (Math.abs(turn) < Math.PI / 4) return 'ahead';
+  if (Math.abs(turn) > (Math.PI * 3) / 4) return 'behind';
+  return turn > 0 ? 'right' : 'left';
+}

@@ -2,6 +2,7 @@
 
 import { setOneShotObserver } from '../../audio/audio';
 import { SOUND } from '../../core/codes/sounds';
+import { sideOfTurn } from '../../core/maths/scalar';
 import { foeOfVoice } from '../../rules/foes/foeTable';
 import { nameOf } from '../../rules/tableNames';
 import { watchSetting } from '../../systems/settings/settings';
@@ -26,13 +27,6 @@ const TOLD: Readonly<Record<number, string>> = {
 /** Nothing is told again within this many milliseconds. */
 const QUIET_MS = 6000;
 
-function sideOf(turn: number | null): string {
-  if (turn === null) return 'around';
-  if (Math.abs(turn) < Math.PI / 4) return 'ahead';
-  if (Math.abs(turn) > (Math.PI * 3) / 4) return 'behind';
-  return turn > 0 ? 'right' : 'left';
-}
-
 export function tellSounds(): () => void {
   const toldAt = new Map<string, number>();
   const stop = watchSetting('Audio', 'Captions', (on) =>
@@ -48,7 +42,7 @@ export function tellSounds(): () => void {
             const now = performance.now();
             if (now - (toldAt.get(what) ?? -QUIET_MS) < QUIET_MS) return;
             toldAt.set(what, now);
-            hudText(t('caption.heard', { what, side: sideOf(turn) }));
+            hudText(t('caption.heard', { what, side: turn === null ? 'around' : sideOfTurn(turn) }));
           }
         : null,
     ),

@@ -14,7 +14,13 @@ export interface ShipPanelView {
   readonly shot: { readonly name: string; readonly left: number } | null;
   /** The guns that bear, their range in metres, and the share of them that is loaded. */
   readonly aim: { readonly side: 'left' | 'right'; readonly range: number; readonly loaded: number } | null;
-  readonly foe: { readonly name: string; readonly hull: number; readonly away: number } | null;
+  /** `side`: where she is, seen from the player's bow. */
+  readonly foe: {
+    readonly name: string;
+    readonly hull: number;
+    readonly away: number;
+    readonly side: string;
+  } | null;
   /** What one does now to win, or to get away; empty in peace. */
   readonly advice: string;
   /** Figures, for those who asked for them; else empty. */
@@ -73,7 +79,7 @@ export class ShipPanel {
           percent: Math.floor(aim.loaded * 10) * 10,
         })
       : '';
-    this.#foe.textContent = foe ? t('sea.panel.foe', { name: foe.name, away: foe.away }) : '';
+    this.#foe.textContent = foe ? t('sea.panel.foe', foe) : '';
     this.#advice.textContent = view.advice;
     this.#values.textContent = view.values;
     this.#foeHull.hidden = foe === null;

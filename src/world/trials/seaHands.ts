@@ -3,7 +3,7 @@
 import { CLIMATE } from '../../core/codes/places';
 import { yawBetween } from '../../core/maths/scalar';
 import { isOnMap, MAP_PIXEL_METRES, type MapPixel, mapIdOf, pixelOf, WORLD_HEIGHT } from '../../core/units';
-import { rangeOfLook } from '../../life/sea/gunnery';
+import { RANGE, rangeOfLook } from '../../life/sea/gunnery';
 import { input } from '../../systems/input/input';
 import { writeSetting } from '../../systems/settings/settings';
 import { onQuay } from '../landings';
@@ -197,9 +197,10 @@ export class SeaHands {
         const { camera } = world.control;
         const away = fleet.distanceTo(ship.boat);
         const turn = yawBetween(camera.yaw, bearing);
-        const lift = (away - rangeOfLook(camera.pitch)) / 900;
+        const lift = (Math.min(away, RANGE.most) - rangeOfLook(camera.pitch)) / 900;
         input.drag(turn * 0.6 * PIXELS_A_RADIAN, -lift * PIXELS_A_RADIAN);
-        const isLaid = Math.abs(turn) < 0.04 && Math.abs(lift) < 0.02 && Math.abs(off) < 0.6;
+        const isLaid =
+          away < RANGE.most && Math.abs(turn) < 0.04 && Math.abs(lift) < 0.02 && Math.abs(off) < 0.6;
         const side = abeam > 0 ? 1 : -1;
         held = isLaid && ships.guns.loaded(boat, side) >= 1 ? held + 1 : 0;
         this.#fire(held > 0 && held < 4);

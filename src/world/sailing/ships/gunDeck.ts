@@ -3,10 +3,11 @@
  * raised or lowered, how far; letting go fires. Foam on the water shows where the balls will fall.
  */
 
+import { sideOfTurn, yawBetween } from '../../../core/maths/scalar';
 import type { MutableVec3 } from '../../../core/units';
 import { hullShare, type Shot } from '../../../life/sea/condition';
 import { piecesIn, stow } from '../../../life/sea/goods';
-import { rangeOfLook, type Side, sideTowards } from '../../../life/sea/gunnery';
+import { RANGE, rangeOfLook, type Side, sideTowards } from '../../../life/sea/gunnery';
 import { input } from '../../../systems/input/input';
 import { keyOf } from '../../../systems/input/keyOf';
 import { readModSetting } from '../../../systems/settings/modSettings';
@@ -138,6 +139,7 @@ export class GunDeck {
         name: foe.record.name,
         hull: tenths(hullShare(foe.boat.hull, foe.boat.condition)),
         away: Math.round(this.fleet.distanceTo(foe.boat) / 10) * 10,
+        side: sideOfTurn(yawBetween(boat.motion.yaw, Math.atan2(foe.boat.x - boat.x, foe.boat.z - boat.z))),
       },
       advice: foe ? this.#advice(hull.guns > 0, foe) : '',
       values: readModSetting(MOD, 'Debug.ShowValues', false) ? this.#values(boat) : '',
@@ -176,9 +178,11 @@ export class GunDeck {
   }
 
   /** What comes next, for whoever has never fought at sea. */
-  #advice(isArmed: boolean, { mood }: SeaShip): string {
+  #advice(isArmed: boolean, { boat, mood, chases }: SeaShip): string {
     if (mood === 'struck') return t('sea.advice.alongside', { key: keyOf('activate') });
     if (!isArmed) return t('sea.advice.run');
+    if (chases && this.fleet.distanceTo(boat) > RANGE.most)
+      return t('sea.advice.choose', { range: RANGE.most });
     if (this.#side === null) return t('sea.advice.side');
     if (this.#aims) return t('sea.advice.fire');
     return t('sea.advice.aim', { key: keyOf('swingWeapon'), shot: keyOf('switchHand') });
