@@ -120,7 +120,7 @@ export class AudioEngine implements PositionHolder {
   /** Whether something solid lies between the ear and a point of the scene. */
   isBehindWall: (position: Vec3) => boolean = () => false;
   readonly #placed = new Set<Placed>();
-  readonly #buffers = new Map<number, AudioBuffer | null>();
+  #buffers = new Map<number, AudioBuffer | null>();
   readonly #unpacking = new Set<number>();
   #getClip: (id: number) => SoundClip | null = () => null;
   readonly #ear: MutableVec3 = [0, 0, 0];
@@ -172,17 +172,21 @@ export class AudioEngine implements PositionHolder {
       addEventListener(event, wake, { passive: true });
     wake();
     void this.#takePack();
-    packChanged.on(() => void this.#takePack());
+    packChanged.on((pack) => {
+      if (pack === 'sounds') void this.#takePack();
+    });
   }
 
   /** The player's own recordings take the place of the data folder's sounds as they are decoded. */
   async #takePack(): Promise<void> {
-    this.#buffers.clear();
+    // What is still being decoded of an older pack goes into the old map, and is heard no more.
+    const buffers = new Map<number, AudioBuffer | null>();
+    this.#buffers = buffers;
     for (const id of await packNames('sounds')) {
       try {
         const bytes = await (await packFile('sounds', id))?.arrayBuffer();
         const buffer = bytes && (await this.context?.decodeAudioData(bytes));
-        if (buffer) this.#buffers.set(Number(id), buffer);
+        if (buffer) buffers.set(Number(id), buffer);
       } catch (error) {
         console.warn(`[audio] the recording of the sound ${id} cannot be played:`, error);
       }
@@ -228,6 +232,9 @@ export class AudioEngine implements PositionHolder {
     } catch (error) {
       console.warn(`[audio] the sound ${id} cannot be read:`, error);
     }
+    // The player's own recording may have come meanwhile.
+    const own = this.#buffers.get(id);
+    if (own) return own;
     this.#buffers.set(id, buffer);
     return buffer;
   }
