@@ -64,6 +64,8 @@ const VENOM = 29;
 /** Shares of its health at which it dives, and the seconds that it stays under. */
 const DIVES_AT = [0.66, 0.33] as const;
 const [DIVES_FOR, SINKS] = [3.5, 4];
+/** Begins its name in saves, by which it is known again. */
+const KEY = 'seaSerpent';
 /** A ball that comes this near has hit it, and takes so much of its health. */
 const BALL = { near: 1.8, least: 14, more: 12 } as const;
 
@@ -79,6 +81,8 @@ export class SeaSerpents {
   #dived = 0;
   #under = 0;
   #struck = false;
+  /** The fights among which one was looked for that a save has brought back. */
+  #searched: FightStage | null = null;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -107,6 +111,7 @@ export class SeaSerpents {
         this.#met = numberOf(recordOf(raw)['met'], -1);
         this.#foe = null;
         this.#stirs = null;
+        this.#searched = null;
       },
     };
   }
@@ -114,6 +119,7 @@ export class SeaSerpents {
   #pass(seconds: number): void {
     const { stage } = this.fights;
     const boat = this.fleet.playersBoat();
+    if (stage && stage !== this.#searched) this.#search(stage);
     if (this.#foe && stage && this.#isLost(this.#foe, stage)) this.#foe = null;
     if (!stage || !boat || this.world.controller.mode !== 'exterior') {
       this.#stirs = null;
@@ -125,6 +131,25 @@ export class SeaSerpents {
       this.#stirs -= seconds;
       if (this.#stirs <= 0) void this.rise(boat);
     } else this.#look(boat, seconds);
+  }
+
+  /** One that fought when the game was saved goes on. */
+  #search(stage: FightStage): void {
+    this.#searched = stage;
+    void this.fights.peopled.then(() => {
+      const foe = stage.foes.find(({ key, dead }) => key.startsWith(KEY) && !dead);
+      if (!foe || stage.closed || this.#foe) return;
+      stage.mercy.release(foe);
+      this.#begin(foe, stage);
+      const { health, maxHealth } = foe.entity;
+      this.#dived = DIVES_AT.filter((share) => health < maxHealth * share).length;
+    });
+  }
+
+  #begin(foe: Foe, stage: FightStage): void {
+    this.#foe = foe;
+    foe.ai.struckBy(stage.player, 0, stage);
+    [this.#dived, this.#under, this.#untilSpit, this.#struck] = [0, 0, SPITS_EVERY, false];
   }
 
   /** Whoever outruns it is rid of it. */
@@ -172,9 +197,8 @@ export class SeaSerpents {
     entity.health = entity.maxHealth;
     const [x, , z] = this.#beside(boat, 1);
     const feet: Vec3 = [x, this.world.seaLevel() - BELOW, z];
-    this.#foe = stage.add(entity, { feet, yaw: boat.motion.yaw, owner: 'wanderer' });
-    this.#foe.ai.struckBy(stage.player, 0, stage);
-    [this.#dived, this.#under, this.#untilSpit, this.#struck] = [0, 0, SPITS_EVERY, false];
+    const key = `${KEY}${this.#met}`;
+    this.#begin(stage.add(entity, { feet, yaw: boat.motion.yaw, owner: 'wanderer', key }), stage);
     this.#show('breach', feet);
     hudText(t('sea.serpent.rises'));
   }

@@ -1,0 +1,64 @@
+import { expect, it } from 'vitest';
+import { Emitter } from '../../core/emitter';
+import type { Vec3 } from '../../core/units';
+import { HULLS } from '../../life/sea/hulls';
+import { loadFoes, writeFoes } from '../../scenes/foes/savedFoes';
+import { testFight } from '../../scenes/foes/testFights';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+import { type Boat, launch } from './boat';
+import type { Fleet } from './fleet';
+import { SeaSerpents } from './seaSerpents';
+import type { Gunfire } from './ships/gunfire';
+
+const own = launch(1, HULLS.find(({ name }) => name === 'Small Ship')!, { x: 0, z: 0, yaw: 0 });
+
+function atSea() {
+  const { stage } = testFight();
+  const played = new Emitter<[number]>();
+  const fights = { stage, peopled: Promise.resolve() };
+  const guns = { meetsBeast: (_: Vec3): boolean => false };
+  const world = {
+    played,
+    hooks: { foeDied: new Emitter() },
+    player: { level: 20 },
+    controller: { mode: 'exterior' },
+    seaLevel: () => 0,
+    playAt: () => {},
+  };
+  const fleet = {
+    playersBoat: () => own,
+    pointOf: (_: Boat, place: Vec3) => [...place],
+    pointOn: (_: Boat, place: Vec3) => place,
+    bursts: { show: () => {} },
+  };
+  const serpents = new SeaSerpents(
+    world as unknown as WorldRuntime,
+    fights as unknown as Fights,
+    fleet as unknown as Fleet,
+    guns as unknown as Gunfire,
+    () => {},
+  );
+  return { stage, fights, played, guns, serpents };
+}
+
+it('a sea serpent out of a save fights on as one: it surfaces, and guns meet it', async () => {
+  const before = atSea();
+  await before.serpents.rise(own);
+  const [beast] = before.stage.foes;
+  beast!.entity.health /= 2;
+  // It has dived.
+  before.stage.mercy.hold(beast!);
+  const saved = JSON.parse(JSON.stringify(writeFoes(before.stage, [0, 0, 0], 0)));
+
+  const { stage, fights, played, guns } = atSea();
+  fights.peopled = loadFoes(stage, saved, [0, 0, 0]);
+  played.emit(0.1);
+  await fights.peopled;
+  const [again] = stage.foes;
+  const deep = again!.feet[1];
+  played.emit(0.1);
+  expect(again!.stance).toBe('free');
+  expect(again!.feet[1]).toBeGreaterThan(deep);
+  expect(guns.meetsBeast([...again!.feet])).toBe(true);
+});
