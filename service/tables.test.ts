@@ -182,6 +182,9 @@ test('whoever leads the army game is Grandmaster after enough games against enou
   const [january, february] = [Date.UTC(2041, 0, 5), Date.UTC(2041, 1, 5)];
   const crowned = (at: number) => sql.begin((work) => crown(work, at));
   const titles = async () => recordOf((await ask(gwen.service, 'record'))['held'])['titles'];
+  for (const { client } of [gwen, others[0]!]) client.enter(TAVERN, LOOK);
+  const seen = () => others[0]!.client.peers.get(gwen.character)?.honours.title;
+  await until(() => seen() === null);
   const win = (foe: Player, at: number) =>
     sql.begin((work) => rate(work, 'gambit', [gwen.character, foe.character], at));
   for (const foe of others) for (let game = 0; game < 3; game++) await win(foe, january);
@@ -191,7 +194,9 @@ test('whoever leads the army game is Grandmaster after enough games against enou
   await win(others[0]!, january + 25 * 3_600_000);
   expect(await crowned(january)).toBe(gwen.character);
   expect(await titles()).toEqual(['grandmaster']);
+  await until(() => seen() === 'grandmaster');
   expect(await crowned(february)).toBeNull();
   expect(await titles()).toEqual([]);
+  await until(() => seen() === null);
   await sql.end();
 });

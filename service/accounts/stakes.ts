@@ -5,7 +5,7 @@ import { cardsInSave, copiesIn, isDeck } from '../../src/rules/cards/nimbrel/col
 import { TABLE_GAMES } from '../../src/rules/cards/online/game';
 import { GRANDMASTER } from '../../src/rules/online/honours';
 import { NO_GOODS } from '../../src/rules/online/trade';
-import type { Query } from '../database/database';
+import { type Query, tellAll } from '../database/database';
 import { savedBody } from './packing';
 import { accountOf, type Call, characterOf, type Handlers, locked, played, Refusal } from './requests';
 import { newId } from './secrets';
@@ -130,14 +130,15 @@ export async function crown(sql: Query, now: number): Promise<string | null> {
   // One at a time: two would wait for each other's accounts.
   await sql`select pg_advisory_xact_lock(${CROWNING})`;
   const best = await grandmaster(sql, seasonAt(now));
-  await sql`
+  const before = await sql`
     update accounts set titles = array_remove(titles, 'grandmaster'), title = nullif(title, 'grandmaster')
-    where titles <> '{}' and 'grandmaster' = any(titles) and id <> ${best?.account ?? ''}`;
-  if (!best) return null;
+    where titles <> '{}' and 'grandmaster' = any(titles) and id <> ${best?.account ?? ''} returning id`;
   const fresh = await sql`
     update accounts set titles = array_append(titles, 'grandmaster'), title = 'grandmaster'
-    where id = ${best.account} and not 'grandmaster' = any(titles) returning id`;
-  return fresh.length > 0 ? best.id : null;
+    where id = ${best?.account ?? ''} and not 'grandmaster' = any(titles) returning id`;
+  if (before.length + fresh.length > 0)
+    await tellAll(sql, { k: 'grandmaster', account: best?.account ?? null });
+  return best && fresh.length > 0 ? best.id : null;
 }
 
 const gameOf = ({ body }: Call): RatedGame => RATED.find((game) => game === body['game']) ?? 'gambit';

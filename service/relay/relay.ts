@@ -264,6 +264,7 @@ export class Relay {
     else if (k === 'seat' && message['relay'] !== this.#id)
       this.#takeSeat(null, { account: textOf(account) }, Number(message['at']));
     else if (k === 'muted') this.#talk.hearMute(message);
+    else if (k === 'grandmaster') this.#crown(account);
     else if (k === 'tell' && isRecord(frame)) {
       for (const member of this.#players()) if (member.id === message['to']) member.tell(frame);
     } else if (k === 'party') this.#hearParty(textOf(message['party']), message['members']);
@@ -273,6 +274,18 @@ export class Relay {
         if (player && (player.device === device || (player.account === account && player.device !== kept)))
           this.#end(line, 'auth');
       }
+    }
+  }
+
+  /** Whoever stands around sees at once who wears the season's title now, and who does not any more. */
+  #crown(account: unknown): void {
+    for (const { member } of this.#lines) {
+      if (!member) continue;
+      const { player, room } = member;
+      const isBest = player.account === account;
+      if (isBest === (player.title === 'grandmaster')) continue;
+      player.title = isBest ? 'grandmaster' : null;
+      room.tell({ t: 'peer', peer: member.news }, member);
     }
   }
 

@@ -29,6 +29,7 @@ export interface Player extends Honours {
   readonly account: string;
   readonly device: string;
   readonly moderates: boolean;
+  title: Honours['title'];
   /** Experience, as the database had it last. */
   renown: number;
   mutedUntil: number;
