@@ -26,8 +26,8 @@ interface Heard {
 /** What others need to see one's boat. */
 export const boatState = ({ uid, hull, x, z, lit, motion }: Boat): Json => {
   const round = (value: number) => Math.round(value * 100) / 100;
-  const { yaw, speed, turning, heel, set, trim, stroke } = motion;
-  const moved = [yaw, speed, turning, heel, set, trim, stroke].map(round);
+  const { yaw, speed, turning, heel, set, trim, stroke, headsail, sheet } = motion;
+  const moved = [yaw, speed, turning, heel, set, trim, stroke, headsail, sheet].map(round);
   return { uid, hull: hull.name, x: round(x), z: round(z), lit, moved };
 };
 
@@ -53,9 +53,9 @@ export class PeerBoats {
       const hull = HULLS.find((known) => known.name === textOf(state['hull']));
       if (uid === null || !hull || (own.size >= MOST && !own.has(uid))) continue;
       const moved = Array.isArray(state['moved']) ? (state['moved'] as unknown[]) : [];
-      const [yaw = 0, speed = 0, turning = 0, heel = 0, set = 0, trim = 0, stroke = 0] = moved.map((part) =>
-        boundedOf(part, -100, 100, 0),
-      );
+      const parts = moved.map((part) => boundedOf(part, -100, 100, 0));
+      const [yaw = 0, speed = 0, turning = 0, heel = 0, set = 0, trim = 0, stroke = 0] = parts;
+      const [headsail = 0, sheet = 0] = parts.slice(7);
       const to = { x: metres(state['x']), z: metres(state['z']), yaw };
       let heard = own.get(uid);
       if (heard?.boat.hull !== hull) {
@@ -64,7 +64,7 @@ export class PeerBoats {
         own.set(uid, heard);
       }
       Object.assign(heard.to, to);
-      Object.assign(heard.boat.motion, { speed, turning, heel, set, trim, stroke });
+      Object.assign(heard.boat.motion, { speed, turning, heel, set, trim, stroke, headsail, sheet });
       heard.boat.lit = state['lit'] === true;
       heard.at = now;
     }
