@@ -16,9 +16,10 @@ const HOUR = 3_600_000;
 const risenText = (level: number, stars: number): string =>
   stars > 0 ? t('level.renown.risenStars', { level, stars }) : t('level.renown.risen', { level });
 
-/** Something to wear, and where. */
-const tellHonour = (kind: 'aura' | 'title', name: string): void =>
-  hudText(`${t(`lootBanner.honour.${kind}`)}: ${name}. ${t('lootBanner.honour.wear')}.`);
+const auraText = (name: string): string =>
+  `${t('lootBanner.honour.aura')}: ${name}. ${t('lootBanner.honour.wear')}.`;
+/** It is worn from that moment on. */
+const titleText = (name: string): string => `${t('lootBanner.honour.title')}: ${name}.`;
 
 export class Renown {
   #deeds = { ...NO_DEEDS };
@@ -42,7 +43,7 @@ export class Renown {
       hooks.breachClosed.on(() => this.count('gates')),
       hooks.townFreed.on(() => this.count('raids')),
       client.notice.on((kind) => {
-        if (kind === 'grandmaster') tellHonour('title', t('account.title.grandmaster'));
+        if (kind === 'grandmaster') hudText(titleText(t('account.title.grandmaster')));
       }),
       world.played.on((seconds) => {
         this.#wait -= seconds;
@@ -73,7 +74,7 @@ export class Renown {
     this.#level = level;
     const earned = answer['auras'];
     for (const aura of AURAS)
-      if (Array.isArray(earned) && earned.includes(aura)) tellHonour('aura', t(`account.aura.${aura}`));
+      if (Array.isArray(earned) && earned.includes(aura)) hudText(auraText(t(`account.aura.${aura}`)));
     const hour = Math.floor(Date.now() / HOUR);
     if (answer['capped'] !== true || hour === this.#cappedIn) return;
     this.#cappedIn = hour;
