@@ -1,5 +1,6 @@
 // One JSON object of figures, each beside a yardstick taken in the same run: npm run bench [part of a name]
 import { buildAll } from './build.mjs';
+import { prepareEngine } from './engine.mjs';
 import { installService } from './install.mjs';
 import { buildTool } from './run.mjs';
 import { fail, run, writeProvince } from './steps.mjs';
@@ -9,6 +10,7 @@ try {
   await writeProvince();
   await installService();
   await buildTool('service/main.ts');
+  if (process.argv[2]?.startsWith('engine')) await prepareEngine();
   await run(process.execPath, [
     '--enable-source-maps',
     await buildTool('tools/bench/main.ts'),

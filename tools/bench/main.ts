@@ -4,12 +4,14 @@ import type { Figures } from './figure';
 
 const modules = import.meta.glob<{ figures: Figures }>('./figures/*.ts');
 const wanted = process.argv[2] ?? '';
+/** These come with a package of their own: only who asks for them by this name gets them. */
+const BY_NAME = 'engine';
 
 const results: Record<string, unknown> = {};
 for (const load of Object.values(modules)) {
   const { figures } = await load();
   for (const [name, measure] of Object.entries(figures)) {
-    if (!name.includes(wanted)) continue;
+    if (!name.includes(wanted) || (name.startsWith(BY_NAME) && !wanted.startsWith(BY_NAME))) continue;
     const { value, yardstick, ...rest } = await measure();
     const short = (figure: number) => Number(figure.toPrecision(3));
     results[name] = { value: short(value), ...rest, yardstick: short(yardstick) };

@@ -44,14 +44,23 @@ export async function allocatedPerFrame(page: Session, mark: string): Promise<nu
     return now - from;
   };
   await pass(first);
+  let frames = 0;
+  const bytes = await allocatedIn(page, async () => {
+    frames = await pass(counted);
+  });
+  return bytes / frames;
+}
+
+/** Bytes that the page's scripts ask for while something is done. */
+export async function allocatedIn(page: Session, work: () => Promise<unknown>): Promise<number> {
   await page.send('HeapProfiler.startSampling', {
     samplingInterval: 4096,
     includeObjectsCollectedByMajorGC: true,
     includeObjectsCollectedByMinorGC: true,
   });
-  const frames = await pass(counted);
+  await work();
   const { profile } = await page.send('HeapProfiler.stopSampling', {});
   const sum = ({ selfSize, children }: AllocationNode): number =>
     children.reduce((all, child) => all + sum(child), selfSize);
-  return sum(profile.head) / frames;
+  return sum(profile.head);
 }

@@ -85,9 +85,14 @@ export class AppWindow implements ShellWindow {
     this.gone = this.browser.ended.then(() => this.ended());
   }
 
+  /** The browser itself, beside its page. */
+  get root(): Session {
+    return this.browser.devtools.session();
+  }
+
   /** Everything that has to stand before the first document is asked for. */
   async open(): Promise<void> {
-    const root = this.browser.devtools.session();
+    const { root } = this;
     const first = new Promise<void>((resolve) => {
       root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
         const session = this.browser.devtools.session(sessionId);

@@ -43,6 +43,8 @@ export interface Commands {
   'Browser.setContentsSize': [{ windowId: number; width: number; height: number }, Nothing];
   /** Grants these to the origin and refuses all others. */
   'Browser.grantPermissions': [{ permissions: readonly string[]; origin: string }, Nothing];
+  /** Of the browser itself: seconds that each of its processes has worked. */
+  'SystemInfo.getProcessInfo': [Nothing, { processInfo: { type: string; cpuTime: number }[] }];
   'Storage.setCookies': [
     { cookies: { name: string; value: string; url: string; httpOnly: boolean; sameSite: 'Strict' }[] },
     Nothing,

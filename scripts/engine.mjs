@@ -1,0 +1,34 @@
+// The engine that ours is compared with: fetched only when somebody asks, and built into a script for the game's page.
+import { existsSync, mkdirSync } from 'node:fs';
+import path from 'node:path';
+import { root, run } from './steps.mjs';
+
+const ENGINE = 'playcanvas@2.24.3';
+const folder = path.join(root, 'build', 'engine');
+const entry = path.join(folder, 'node_modules', 'playcanvas', 'build', 'playcanvas', 'src', 'index.js');
+
+export async function prepareEngine() {
+  mkdirSync(folder, { recursive: true });
+  const options = ['--prefix', folder, '--no-audit', '--no-fund', '--ignore-scripts'];
+  if (!existsSync(entry))
+    await run('npm', ['install', ...options, ENGINE], { shell: process.platform === 'win32' });
+  const { build } = await import('vite');
+  await build({
+    root,
+    configFile: false,
+    logLevel: 'warn',
+    resolve: { alias: { playcanvas: entry } },
+    build: {
+      outDir: folder,
+      emptyOutDir: false,
+      copyPublicDir: false,
+      minify: false,
+      lib: {
+        entry: path.join(root, 'tools/bench/engine/page.ts'),
+        formats: ['iife'],
+        name: 'comparison',
+        fileName: () => 'page.js',
+      },
+    },
+  });
+}

@@ -1,0 +1,383 @@
+/**
+ * What our renderer draws while the eye turns round once, heard from its calls to the graphics context: each triangle
+ * that reaches the card, with its place around the eye and its picture. The other engine is given the same.
+ */
+
+import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../../../src/core/units';
+import { SKIRT_LINES, SURFACE_MASK } from '../../../src/land/ground/ground';
+
+/** Pictures of one size, a layer each. */
+export interface Pictures {
+  readonly width: number;
+  readonly height: number;
+  readonly layers: Uint8Array[];
+}
+
+export interface DrawnMesh {
+  readonly pictures: Pictures;
+  /** Something can be seen through it. */
+  readonly holed: boolean;
+  readonly throwsShadow: boolean;
+  /** From the eye; up is the second number, north the third. */
+  readonly positions: number[];
+  readonly normals: number[];
+  /** East and down on a picture, and its layer. */
+  readonly texels: number[];
+  readonly indices: number[];
+}
+
+export interface DrawnScene {
+  readonly standing: readonly DrawnMesh[];
+  /** Written anew in each frame. */
+  readonly people: readonly DrawnMesh[];
+}
+
+type Gl = WebGL2RenderingContext;
+type Heard = (gl: Gl, ...args: never[]) => void;
+
+/** Hears calls to every context until it is told to stop; both engines then go on with the functions of old. */
+export function listen(listeners: Readonly<Record<string, Heard>>): () => void {
+  const calls = WebGL2RenderingContext.prototype as unknown as Record<string, (...args: never[]) => unknown>;
+  const own = Object.fromEntries(Object.keys(listeners).map((name) => [name, calls[name]!]));
+  for (const [name, call] of Object.entries(own)) {
+    calls[name] = function (this: Gl, ...args: never[]) {
+      const answer = call.apply(this, args);
+      listeners[name]!(this, ...args);
+      return answer;
+    };
+  }
+  return () => Object.assign(calls, own);
+}
+
+/** Buffers and pictures as the card has them. */
+class CardMemory {
+  readonly buffers = new Map<unknown, Uint8Array>();
+  readonly pictures = new Map<unknown, Pictures>();
+  /** Buffers that have been written again. */
+  readonly rewritten = new Set<unknown>();
+
+  readonly listeners: Readonly<Record<string, Heard>> = {
+    bufferData: (gl, target: number, data: number | ArrayBuffer | ArrayBufferView) => {
+      const bytes = typeof data === 'number' ? new Uint8Array(data) : bytesOf(data).slice();
+      this.buffers.set(boundBuffer(gl, target), bytes);
+    },
+    bufferSubData: (gl, target: number, at: number, data: ArrayBufferView, from = 0, length = 0) => {
+      const buffer = boundBuffer(gl, target);
+      const bytes = bytesOf(data);
+      // Only whole arrays and arrays of bytes are ever sent.
+      this.buffers.get(buffer)?.set(length > 0 ? bytes.subarray(from, from + length) : bytes, at);
+      this.rewritten.add(buffer);
+    },
+    texStorage3D: (gl, target: number, _levels: number, _format: number, width: number, height: number) => {
+      if (target !== gl.TEXTURE_2D_ARRAY) return;
+      this.pictures.set(gl.getParameter(gl.TEXTURE_BINDING_2D_ARRAY), { width, height, layers: [] });
+    },
+    texSubImage3D: (
+      gl,
+      target: number,
+      level: number,
+      x: number,
+      y: number,
+      layer: number,
+      width: number,
+      height: number,
+      _depth: number,
+      format: number,
+      _type: number,
+      data: ArrayBufferView,
+    ) => {
+      const pictures = this.pictures.get(gl.getParameter(gl.TEXTURE_BINDING_2D_ARRAY));
+      if (target !== gl.TEXTURE_2D_ARRAY || level > 0 || !pictures) return;
+      const pixel = format === gl.RED_INTEGER ? 1 : 4;
+      const whole = pictures.layers[layer] ?? new Uint8Array(pictures.width * pictures.height * pixel);
+      pictures.layers[layer] = whole;
+      const bytes = bytesOf(data);
+      for (let row = 0; row < height; row++) {
+        const from = row * width * pixel;
+        whole.set(bytes.subarray(from, from + width * pixel), ((y + row) * pictures.width + x) * pixel);
+      }
+    },
+  };
+}
+
+function bytesOf(data: ArrayBuffer | ArrayBufferView): Uint8Array {
+  return ArrayBuffer.isView(data)
+    ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
+    : new Uint8Array(data);
+}
+
+function boundBuffer(gl: Gl, target: number): unknown {
+  if (target === gl.ARRAY_BUFFER) return gl.getParameter(gl.ARRAY_BUFFER_BINDING);
+  return target === gl.ELEMENT_ARRAY_BUFFER ? gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING) : null;
+}
+
+function boundPictures(gl: Gl, unit: number): unknown {
+  const active = gl.getParameter(gl.ACTIVE_TEXTURE) as number;
+  gl.activeTexture(gl.TEXTURE0 + unit);
+  const texture: unknown = gl.getParameter(gl.TEXTURE_BINDING_2D_ARRAY);
+  gl.activeTexture(active);
+  return texture;
+}
+
+/** Adds a corner to a mesh, by its number in the buffer. */
+type Corner = (mesh: DrawnMesh, index: number) => void;
+type Attribute = (index: number, part: number) => number;
+
+/** What a program is asked while it draws. */
+class Drawing {
+  constructor(
+    readonly gl: Gl,
+    readonly program: WebGLProgram,
+    readonly memory: CardMemory,
+  ) {}
+
+  has(name: string): boolean {
+    return this.gl.getUniformLocation(this.program, name) !== null;
+  }
+
+  uniform(name: string): ArrayLike<number> {
+    const value: unknown = this.gl.getUniform(this.program, this.gl.getUniformLocation(this.program, name)!);
+    return typeof value === 'number' ? [value] : (value as Float32Array);
+  }
+
+  attribute(name: string): Attribute {
+    const { gl } = this;
+    const place = gl.getAttribLocation(this.program, name);
+    const ask = (what: number): unknown => gl.getVertexAttrib(place, what);
+    const bytes = this.memory.buffers.get(ask(gl.VERTEX_ATTRIB_ARRAY_BUFFER_BINDING))!;
+    const view = new DataView(bytes.buffer);
+    const stride = ask(gl.VERTEX_ATTRIB_ARRAY_STRIDE) as number;
+    const first = gl.getVertexAttribOffset(place, gl.VERTEX_ATTRIB_ARRAY_POINTER);
+    switch (ask(gl.VERTEX_ATTRIB_ARRAY_TYPE)) {
+      case gl.FLOAT:
+        return (index, part) => view.getFloat32(first + index * stride + part * 4, true);
+      case gl.UNSIGNED_SHORT:
+        return (index, part) => view.getUint16(first + index * stride + part * 2, true);
+      case gl.BYTE:
+        return (index, part) => view.getInt8(first + index * stride + part) / 127;
+      default:
+        return (index, part) => view.getUint8(first + index * stride + part);
+    }
+  }
+}
+
+function modelCorner(drawing: Drawing): Corner {
+  const [position, normal, uv, picture] = ['position', 'normal', 'uv', 'picture'].map((name) =>
+    drawing.attribute(name),
+  ) as [Attribute, Attribute, Attribute, Attribute];
+  const turn = drawing.uniform('turn');
+  const offset = drawing.uniform('offset');
+  const [sheetLayers = 0] = Array.from(drawing.uniform('sheetLayers'));
+  const turned = (of: Attribute, index: number, axis: number) =>
+    turn[axis]! * of(index, 0) + turn[axis + 3]! * of(index, 1) + turn[axis + 6]! * of(index, 2);
+  return ({ positions, normals, texels }, index) => {
+    for (let axis = 0; axis < 3; axis++) {
+      positions.push(turned(position, index, axis) + offset[axis]!);
+      normals.push(turned(normal, index, axis));
+    }
+    texels.push(uv(index, 0), uv(index, 1), picture(index, 0) + (picture(index, 3) >> 2) * sheetLayers);
+  };
+}
+
+/** Upright, turned towards the eye, which stays where it is. */
+function spriteCorner(drawing: Drawing): Corner {
+  const [foot, size, rect, kind] = ['foot', 'size', 'rect', 'kind'].map((name) =>
+    drawing.attribute(name),
+  ) as [Attribute, Attribute, Attribute, Attribute];
+  const offset = drawing.uniform('offset');
+  return ({ positions, normals, texels }, index) => {
+    const [right, up] = [index & 1, (index >> 1) & 1];
+    const [x, z] = [foot(index, 0) + offset[0]!, foot(index, 2) + offset[2]!];
+    const aside = ((right - 0.5) * size(index, 0)) / (Math.hypot(x, z) || 1);
+    positions.push(x + z * aside, foot(index, 1) + offset[1]! + up * size(index, 1), z - x * aside);
+    normals.push(0, 1, 0);
+    const [east, south] = [
+      rect(index, 0) + right * rect(index, 2),
+      rect(index, 1) + (1 - up) * rect(index, 3),
+    ];
+    texels.push(east / 1024, south / 1024, kind(index, 0));
+  };
+}
+
+/** One picture a triangle: neither wavering lines between surfaces nor other climates beyond the border. */
+function groundCorner(drawing: Drawing): Corner {
+  const side = HEIGHTS_PER_PIXEL;
+  const [height, slope] = [drawing.attribute('height'), drawing.attribute('slope')];
+  const offset = drawing.uniform('offset');
+  const [skirt = 0] = Array.from(drawing.uniform('skirt'));
+  const [page = 0] = Array.from(drawing.uniform('page'));
+  const [first = 0] = Array.from(drawing.uniform('climates[4]'));
+  const surfaces = drawing.memory.pictures.get(boundPictures(drawing.gl, 1))!.layers[page]!;
+  return ({ positions, normals, texels }, index) => {
+    let [column, row, down] = [Math.floor(index / side), index % side, 0];
+    if (column >= side) {
+      const line = column - side;
+      const across = ((line % SKIRT_LINES) * (side - 1)) / (SKIRT_LINES - 1);
+      [column, row, down] = line < SKIRT_LINES ? [row, across, skirt] : [across, row, skirt];
+    }
+    const [x, z] = [column * TILE_METRES, row * TILE_METRES];
+    positions.push(offset[0]! + x, offset[1]! + height(index, 0) - down, offset[2]! + z);
+    normals.push(slope(index, 0), 1, slope(index, 1));
+    const surface = surfaces[Math.min(row * 2, 255) * 256 + Math.min(column * 2, 255)]! & SURFACE_MASK;
+    texels.push(column * 2, row * 2, first + (surface < 4 ? Math.max(surface, 1) : surface - 36));
+  };
+}
+
+function farCorner(drawing: Drawing): Corner {
+  const [point, slope, climate] = ['point', 'slope', 'climate'].map((name) => drawing.attribute(name)) as [
+    Attribute,
+    Attribute,
+    Attribute,
+  ];
+  const offset = drawing.uniform('offset');
+  const [near = 0] = Array.from(drawing.uniform('near'));
+  return ({ positions, normals, texels }, index) => {
+    const [height, east, north] = [Math.max(0, point(index, 0)), point(index, 1), point(index, 2)];
+    const away = Math.max(Math.abs(east - MAP_PIXEL_METRES / 2), Math.abs(north - MAP_PIXEL_METRES / 2));
+    const sunk = away < near ? 40 + 0.12 * height : 0;
+    positions.push(offset[0]! + east, offset[1]! + height - sunk, offset[2]! + north);
+    normals.push(slope(index, 0), 1, slope(index, 1));
+    texels.push(0, 0, climate(index, 0));
+  };
+}
+
+/** Far land has a colour for each climate, and no picture. */
+const FAR_COLOURS: Pictures = {
+  width: 1,
+  height: 1,
+  layers: Array.from({ length: 256 }, () => new Uint8Array([90, 105, 60, 255])),
+};
+
+/** A run of triangles of one buffer, as far as they were drawn. */
+interface Piece {
+  readonly mesh: DrawnMesh;
+  readonly corner: Corner;
+  readonly indices: Uint16Array | Uint32Array;
+  readonly drawn: Uint8Array;
+}
+
+class DrawListener {
+  readonly people = new Map<unknown, DrawnMesh>();
+  readonly #known = new Set<string>();
+  readonly #pieces = new Map<string, Piece>();
+  readonly #numbers = new Map<unknown, number>();
+
+  constructor(private readonly memory: CardMemory) {}
+
+  #numberOf(thing: unknown): number {
+    const number = this.#numbers.get(thing) ?? this.#numbers.size;
+    this.#numbers.set(thing, number);
+    return number;
+  }
+
+  readonly hear = (gl: Gl, _mode: number, count: number, type: number, offset: number): void => {
+    const drawing = new Drawing(gl, gl.getParameter(gl.CURRENT_PROGRAM) as WebGLProgram, this.memory);
+    // Neither shadows nor the dark under people's feet: the other engine has its own.
+    if (drawing.has('lightMatrix')) return;
+    const isModel = drawing.has('turn');
+    const isSprite = drawing.has('colourMap') && gl.getAttribLocation(drawing.program, 'foot') >= 0;
+    const isGround = drawing.has('climates');
+    if (!isModel && !isSprite && !isGround && !drawing.has('tints')) return;
+    const corner = (isModel ? modelCorner : isSprite ? spriteCorner : isGround ? groundCorner : farCorner)(
+      drawing,
+    );
+    const texture = boundPictures(gl, 0);
+    const pictures = isModel || isSprite || isGround ? this.memory.pictures.get(texture)! : FAR_COLOURS;
+    const shaders = gl.getAttachedShaders(drawing.program) ?? [];
+    const holed = shaders.some((shader) => gl.getShaderSource(shader)?.includes('discard'));
+    const empty = (): DrawnMesh => ({
+      pictures,
+      holed,
+      throwsShadow: isModel || isSprite,
+      positions: [],
+      normals: [],
+      texels: [],
+      indices: [],
+    });
+    const feet = isSprite && gl.getVertexAttrib(0, gl.VERTEX_ATTRIB_ARRAY_BUFFER_BINDING);
+    if (feet && this.memory.rewritten.has(feet)) {
+      if (!this.people.has(texture)) this.people.set(texture, empty());
+      this.#meetPeople(this.people.get(texture)!, corner, count / 6);
+      return;
+    }
+    const buffer: unknown = gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING);
+    const key = [gl.getParameter(gl.VERTEX_ARRAY_BINDING), texture, `${drawing.uniform('offset')}`].map(
+      (part) => this.#numberOf(part),
+    );
+    let piece = this.#pieces.get(`${key}`);
+    if (!piece) {
+      const bytes = this.memory.buffers.get(buffer)!;
+      const indices =
+        type === gl.UNSIGNED_SHORT ? new Uint16Array(bytes.buffer) : new Uint32Array(bytes.buffer);
+      piece = { mesh: empty(), corner, indices, drawn: new Uint8Array(indices.length / 3) };
+      this.#pieces.set(`${key}`, piece);
+    }
+    const first = offset / piece.indices.BYTES_PER_ELEMENT / 3;
+    piece.drawn.fill(1, first, first + count / 3);
+  };
+
+  /** Only those in sight are written. */
+  #meetPeople(mesh: DrawnMesh, corner: Corner, count: number): void {
+    for (let person = 0; person < count; person++) {
+      const one: DrawnMesh = { ...mesh, positions: [], normals: [], texels: [], indices: [] };
+      for (let index = 0; index < 4; index++) corner(one, person * 4 + index);
+      const key = one.positions.map((metres) => metres.toFixed(1)).join();
+      if (this.#known.has(key)) continue;
+      this.#known.add(key);
+      const first = mesh.positions.length / 3;
+      mesh.positions.push(...one.positions);
+      mesh.normals.push(...one.normals);
+      mesh.texels.push(...one.texels);
+      for (const index of [0, 1, 2, 2, 1, 3]) mesh.indices.push(first + index);
+    }
+  }
+
+  standing(): DrawnMesh[] {
+    return [...this.#pieces.values()].map(({ mesh, corner, indices, drawn }) => {
+      const places = new Map<number, number>();
+      for (const [triangle, isDrawn] of drawn.entries()) {
+        if (!isDrawn) continue;
+        for (const index of indices.subarray(triangle * 3, triangle * 3 + 3)) {
+          let place = places.get(index);
+          if (place === undefined) {
+            place = places.size;
+            places.set(index, place);
+            corner(mesh, index);
+          }
+          mesh.indices.push(place);
+        }
+      }
+      return mesh;
+    });
+  }
+}
+
+/**
+ * `turn` draws one turn of the eye. The context is lost first: it comes back with everything that was up, and what the
+ * card is sent then can be heard.
+ */
+export async function hearScene(canvas: HTMLCanvasElement, turn: () => void): Promise<DrawnScene> {
+  const memory = new CardMemory();
+  const stopMemory = listen(memory.listeners);
+  const gl = canvas.getContext('webgl2')!;
+  const context = gl.getExtension('WEBGL_lose_context');
+  const happens = (name: string) =>
+    new Promise((resolve) => canvas.addEventListener(name, resolve, { once: true }));
+  const lost = happens('webglcontextlost');
+  context?.loseContext();
+  await lost;
+  const restored = happens('webglcontextrestored');
+  setTimeout(() => context?.restoreContext());
+  await restored;
+  gl.enable(gl.RASTERIZER_DISCARD);
+  // Grass is sown and people are painted anew.
+  turn();
+  memory.rewritten.clear();
+  const draws = new DrawListener(memory);
+  const stopDraws = listen({ drawElements: draws.hear });
+  turn();
+  stopDraws();
+  stopMemory();
+  const isDrawn = ({ indices }: DrawnMesh) => indices.length > 0;
+  return { standing: draws.standing().filter(isDrawn), people: [...draws.people.values()].filter(isDrawn) };
+}

@@ -1,0 +1,2 @@
+/** The other engine lies here only while it is compared with ours, and its types with it. */
+declare module 'playcanvas';

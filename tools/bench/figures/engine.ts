@@ -1,0 +1,110 @@
+/**
+ * Our renderer beside a well-known engine, PlayCanvas: the same triangles and pictures in the same page, in turn. What
+ * is unfair in it favours the other: its ground has one picture a triangle, and it draws no water.
+ */
+
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import type { AppWindow } from '../../../app/runtime/browser/appWindow';
+import { App, value } from '../../drive/app';
+import { allocatedIn } from '../../drive/evenFrames';
+import { recordFrames } from '../../drive/frameTimes';
+import type { Figures } from '../figure';
+
+const PLACES = { market: 'square', hills: 'hills' } as const;
+const ENGINES = ['ours', 'theirs'] as const;
+const ROUNDS = 3;
+/** Frames of a turn that only scripts work for, and of one that is painted: in software that takes a while. */
+const [SCRIPTED, PAINTED] = [300, 30];
+/** Each painted turn has one map of shadows. */
+const SHADOW_SECONDS = 2.52;
+
+/** What a frame costs, and in which unit. */
+const COSTS = {
+  'script of a frame': 'ms',
+  '99 of 100 frames': 'ms',
+  'drawing of a frame': 'ms',
+  'allocated in a frame': 'kB',
+  'draws of a frame': 'draws',
+  'triangles of a frame': 'triangles',
+} as const;
+type Costs = Readonly<Record<keyof typeof COSTS, number>>;
+type Compared = Readonly<Record<(typeof ENGINES)[number], Costs>>;
+
+const median = (values: readonly number[]) =>
+  [...values].sort((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
+
+interface Counted {
+  readonly draws: number;
+  readonly triangles: number;
+}
+
+async function measure({ page, root }: AppWindow, engine: string): Promise<Costs> {
+  const turn = (frames: number, seconds: number, pixels: boolean) =>
+    value(page, `comparison.turn('${engine}', ${frames}, ${seconds}, ${pixels})`);
+  const painting = async () => {
+    const { processInfo } = await root.send('SystemInfo.getProcessInfo', {});
+    return (processInfo.find(({ type }) => type === 'GPU')?.cpuTime ?? Number.NaN) * 1000;
+  };
+  await turn(SCRIPTED, 1 / 60, false);
+  const end = await recordFrames(page);
+  await turn(SCRIPTED, 1 / 60, false);
+  const scripts = await end('turning', 'turned');
+  const allocated = (await allocatedIn(page, () => turn(SCRIPTED, 1 / 60, false))) / SCRIPTED;
+  await turn(2, SHADOW_SECONDS, true);
+  const before = await painting();
+  await turn(PAINTED, SHADOW_SECONDS / PAINTED, true);
+  const drawing = ((await painting()) - before) / PAINTED;
+  const { draws, triangles } = await value<Counted>(page, `comparison.count('${engine}')`);
+  return {
+    'script of a frame': scripts[Math.floor(scripts.length * 0.5)] ?? Number.NaN,
+    '99 of 100 frames': scripts[Math.floor(scripts.length * 0.99)] ?? Number.NaN,
+    'drawing of a frame': drawing,
+    'allocated in a frame': allocated / 1000,
+    'draws of a frame': draws,
+    'triangles of a frame': triangles,
+  };
+}
+
+/** Rounds of both, one after the other: what else the machine does meets both. */
+async function compare(place: string): Promise<readonly Compared[]> {
+  const app = await App.start({
+    play: true,
+    dataFolder: path.resolve('build/province'),
+    query: `place=${place}&hands`,
+  });
+  try {
+    const window = await app.window('game');
+    const size = { width: 640, height: 400, deviceScaleFactor: 1, mobile: false };
+    await window.page.send('Emulation.setDeviceMetricsOverride', size);
+    await app.loaded(window, 400);
+    await value(window.page, `${readFileSync('build/engine/page.js', 'utf8')};comparison.begin()`);
+    const rounds: Compared[] = [];
+    for (let round = 0; round < ROUNDS; round++) {
+      rounds.push({ ours: await measure(window, 'ours'), theirs: await measure(window, 'theirs') });
+    }
+    return rounds;
+  } finally {
+    await app.close();
+  }
+}
+
+const compared = new Map<string, Promise<readonly Compared[]>>();
+
+const figure = (place: string, cost: keyof Costs) => async () => {
+  if (!compared.has(place)) compared.set(place, compare(place));
+  const rounds = await compared.get(place)!;
+  const of = (engine: keyof Compared) => median(rounds.map((round) => round[engine][cost]));
+  return {
+    value: of('ours'),
+    unit: COSTS[cost],
+    yardstick: of('theirs'),
+    yardstickIs: 'the other engine with the same scene',
+  };
+};
+
+export const figures: Figures = Object.fromEntries(
+  Object.entries(PLACES).flatMap(([name, place]) =>
+    (Object.keys(COSTS) as (keyof Costs)[]).map((cost) => [`engine: ${name}, ${cost}`, figure(place, cost)]),
+  ),
+);
