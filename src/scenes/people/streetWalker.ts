@@ -16,6 +16,8 @@ const RIGHT = 0.32;
 const ASIDE = 0.95;
 /** Looks so far ahead for others, and so far to both sides. */
 const [AHEAD, SHOULDERS] = [1.9, 0.6];
+/** Seconds between two looks at who is in the way: two people do not meet sooner. */
+const LOOKS_EVERY = 0.12;
 const SIDE_RATE = 1.4;
 const PLAYER_RADIUS = 0.1;
 /** Whoever has the player this near stops and looks, for so many seconds. */
@@ -29,6 +31,10 @@ export class StreetWalker {
   #path: WalkingPath | null = null;
   #walked = 0;
   #aside = 0;
+  /** Not all look in the same frame. */
+  #untilLook = Math.random() * LOOKS_EVERY;
+  /** How far to the right one found it best to walk. */
+  #wanted = RIGHT;
   #polite = 0;
   #flees = false;
   /** Where to look while standing; null stays as it is. */
@@ -86,8 +92,12 @@ export class StreetWalker {
     if (this.#path && !looksUp) {
       moves = true;
       const place = this.#place;
-      const wanted = this.#wayAround(place, crowd, player);
-      this.#aside += clamp(wanted - this.#aside, -SIDE_RATE * seconds, SIDE_RATE * seconds);
+      this.#untilLook -= seconds;
+      if (this.#untilLook <= 0) {
+        this.#untilLook = LOOKS_EVERY;
+        this.#wanted = this.#wayAround(place, crowd, player);
+      }
+      this.#aside += clamp(this.#wanted - this.#aside, -SIDE_RATE * seconds, SIDE_RATE * seconds);
       this.#walked += this.pace * seconds;
       arrived = this.#walked >= this.#path.len;
       pointAlongPath(this.#path, this.#walked, place);

@@ -155,7 +155,8 @@ export class Furnishing {
     if (this.#untilLook > 0 || controller.mode !== 'exterior') return;
     this.#untilLook = LOOK_EVERY;
     const town = this.world.townHere();
-    const site = town?.isWhole ? town.sites.find((one) => this.holdings.owns(one)) : undefined;
+    const mayOwn = town?.isWhole && this.holdings.homes.length > 0;
+    const site = mayOwn ? town.sites.find((one) => this.holdings.owns(one)) : undefined;
     const { ground } = this.#yard ?? {};
     if (ground && (ground.yard?.town !== town || ground.site !== site)) this.#leaveAll();
     if (!town || !site) return;
