@@ -73,6 +73,11 @@ export class WorldData {
     return NO_MESH;
   }
 
+  /** The player has other pictures: the next world reads them. */
+  forgetArchives(): void {
+    this.#archives.clear();
+  }
+
   /** Null, with one warning, when the folder lacks the archive or it cannot be read. */
   archive(number: number): Promise<TextureArchive | null> {
     let archive = this.#archives.get(number);

@@ -4,7 +4,7 @@ import { chargenSession } from '../rules/character/chargenSession';
 import { switchToRareziLeveling } from '../rules/character/levelling';
 import { bringModItems } from '../rules/items/modItems';
 import { convertSaveForJoin, convertSaveForLeaving } from '../rules/online/convertSaveForJoin';
-import { ensureKelth2, getBytes } from '../systems/data/dataSource';
+import { ensureKelth2 } from '../systems/data/dataSource';
 import { pageWish } from '../systems/pageReport';
 import { saveGame } from '../systems/saves/saveGame';
 import { saveSections } from '../systems/saves/saveSections';
@@ -60,6 +60,7 @@ import { FamilyLife } from './home/familyLife';
 import { Furnishing } from './home/furnishing';
 import { HomeLife } from './home/homeLife';
 import { rehouse } from './home/rehouse';
+import { openLand, prepareRenderer, takeRenderer } from './landAtHand';
 import type { OnlineNeighbours, OnlineWorld } from './online/onlineWorld';
 import { fetchQuests } from './quests/questPacks';
 import { WorldQuests } from './quests/worldQuests';
@@ -97,7 +98,8 @@ import { beginSaves } from './worldSaves';
 
 /** While one reads the menu: what whoever goes on playing would wait for. */
 export const prepareWorld: PrepareWorld = async () => {
-  await Promise.all([fetchQuests(), ensureKelth2()]);
+  prepareRenderer();
+  await Promise.all([fetchQuests(), ensureKelth2().then(openLand)]);
 };
 
 /** Everybody in the shared world plays by the same rules, from before it is built until it is left. */
@@ -118,12 +120,13 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
 };
 
 const buildWorld: EnterWorld = async (stage, start, page) => {
-  const canvas = document.createElement('canvas');
+  const renderer = takeRenderer();
+  const { canvas } = renderer;
   canvas.style.cssText = 'display:block;width:100%;height:100%';
   stage.append(canvas);
   page.loading('loading data');
   bringModItems(modWants);
-  const world = await WorldRuntime.open(canvas, getBytes, chargenSession.take() ?? readyCharacter());
+  const world = await WorldRuntime.open(renderer, chargenSession.take() ?? readyCharacter());
   world.sharesLand = Boolean(start.online);
   if (start.online) switchToRareziLeveling(world.player);
   page.loading('indexing locations');

@@ -1,6 +1,5 @@
 /** The one object that lives while the player is in the world: it creates all that one meets and lets time pass. */
 
-import { WOODS_FILE } from '../assets/classic/woodsFile';
 import type { LocationRecord, Portal } from '../assets/records';
 import { audio } from '../audio/audio';
 import { WorldClock } from '../core/clock';
@@ -12,13 +11,12 @@ import { atOnce } from '../core/steps';
 import type { MapPixel, Vec3 } from '../core/units';
 import { seasonAt } from '../land/weather/season';
 import type { Weather } from '../land/weather/weather';
-import { landMapOf } from '../land/wilderness/sites';
 import { plantArchive } from '../life/wilds/foliage';
 import { isEnclosed } from '../physics/isEnclosed';
 import { SolidWorld } from '../physics/solidWorld';
 import { PlayerMotor } from '../player/playerMotor';
 import type { Seat } from '../player/sitter';
-import { Renderer } from '../render/renderer';
+import type { Renderer } from '../render/renderer';
 import type { FrameFigures } from '../render/types';
 import type { LockWork } from '../rules/character/locks';
 import type { Entity } from '../rules/entity';
@@ -34,15 +32,16 @@ import { SceneController } from '../scenes/sceneController';
 import { Stage } from '../scenes/stage';
 import type { Found } from '../scenes/stagedGroup';
 import { type Aim, USE_REACH } from '../scenes/things';
-import { type ReadFile, WorldData } from '../scenes/worldData';
+import type { WorldData } from '../scenes/worldData';
 import { input } from '../systems/input/input';
 import { reportFrame } from '../systems/pageReport';
 import { readSetting } from '../systems/settings/settings';
-import { Terrain } from '../systems/workers/terrain';
+import type { Terrain } from '../systems/workers/terrain';
 import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
 import { Curtain } from './curtain';
 import { LandWorkshop } from './landAround';
+import { openLand } from './landAtHand';
 import type { Landing } from './landings';
 import { nameOfThing } from './lookedAt';
 import { Obstacles } from './obstacles';
@@ -115,7 +114,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     readonly canvas: HTMLCanvasElement,
     readonly renderer: Renderer,
     readonly data: WorldData,
-    private readonly terrain: Terrain,
+    terrain: Terrain,
     player: Entity,
   ) {
     this.player = player;
@@ -165,14 +164,11 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     this.#undo.push(() => watcher.disconnect());
   }
 
-  static async open(canvas: HTMLCanvasElement, readFile: ReadFile, player: Entity): Promise<WorldRuntime> {
-    // First of all: its programs are built while the data folder is read.
-    const renderer = new Renderer(canvas);
+  static async open(renderer: Renderer, player: Entity): Promise<WorldRuntime> {
     try {
-      const [data, heights] = await Promise.all([WorldData.open(readFile), readFile(WOODS_FILE)]);
-      const terrain = await Terrain.start(heights, landMapOf(data.maps));
+      const { data, terrain } = await openLand();
       renderer.setPalette(data.palette);
-      return new WorldRuntime(canvas, renderer, data, terrain, player);
+      return new WorldRuntime(renderer.canvas, renderer, data, terrain, player);
     } catch (error) {
       renderer.dispose();
       throw error;
@@ -529,7 +525,6 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     cancelAnimationFrame(this.#frame);
     for (const undo of this.#undo) undo();
     this.streamer.clear();
-    this.terrain.stop();
     this.#curtain.close();
     this.renderer.dispose();
   }

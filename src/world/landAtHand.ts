@@ -1,0 +1,54 @@
+/**
+ * What every world of a page begins with, made ready while one reads the menu: the data folder and the workers that build
+ * its land, which all of them share, and a renderer whose programs are built by then.
+ */
+
+import { WOODS_FILE } from '../assets/classic/woodsFile';
+import { landMapOf } from '../land/wilderness/sites';
+import { Renderer } from '../render/renderer';
+import { WorldData } from '../scenes/worldData';
+import { folderChanged, getBytes } from '../systems/data/dataSource';
+import { packChanged } from '../systems/data/packs';
+import { Terrain } from '../systems/workers/terrain';
+
+export interface LandAtHand {
+  readonly data: WorldData;
+  readonly terrain: Terrain;
+}
+
+let land: Promise<LandAtHand> | null = null;
+
+async function open(): Promise<LandAtHand> {
+  const [data, heights] = await Promise.all([WorldData.open(getBytes), getBytes(WOODS_FILE)]);
+  return { data, terrain: await Terrain.start(heights, landMapOf(data.maps)) };
+}
+
+/** Whoever comes after a failure tries again. */
+export function openLand(): Promise<LandAtHand> {
+  land ??= open().catch((error: unknown) => {
+    land = null;
+    throw error;
+  });
+  return land;
+}
+
+let spare: Renderer | null = null;
+
+export function prepareRenderer(): void {
+  spare ??= new Renderer(document.createElement('canvas'));
+}
+
+/** For one world, which disposes of it. */
+export function takeRenderer(): Renderer {
+  const renderer = spare ?? new Renderer(document.createElement('canvas'));
+  spare = null;
+  return renderer;
+}
+
+folderChanged.on(() => {
+  void land?.then(({ terrain }) => terrain.stop()).catch(() => {});
+  land = null;
+});
+packChanged.on((pack) => {
+  if (pack === 'textures') void land?.then(({ data }) => data.forgetArchives()).catch(() => {});
+});

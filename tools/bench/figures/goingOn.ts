@@ -1,0 +1,67 @@
+/** How soon the game is there for whoever goes on playing in the middle of a city. */
+
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import type { AppWindow } from '../../../app/runtime/browser/appWindow';
+import { App, pause, press, until, value } from '../../drive/app';
+import type { Figures } from '../figure';
+
+const dataFolder = path.resolve('build/province');
+const size = { width: 640, height: 400, deviceScaleFactor: 1, mobile: false };
+/** Seconds that a player looks at the menu for. */
+const READS_MENU = 4;
+
+async function withGame<T>(
+  storageRoot: string,
+  query: string,
+  work: (window: AppWindow) => Promise<T>,
+): Promise<T> {
+  const app = await App.start({ play: true, dataFolder, storageRoot, query });
+  try {
+    const window = await app.window('game');
+    await window.page.send('Emulation.setDeviceMetricsOverride', size);
+    await app.loaded(window, 200);
+    return await work(window);
+  } finally {
+    await app.close();
+  }
+}
+
+const MENU_STANDS = `document.activeElement?.matches('.entry.continue') ?? false`;
+
+/** From the press until the city is seen and nothing covers it any more. */
+const GO_ON = `new Promise((resolve) => {
+  const { frames } = corvelReport;
+  const begun = performance.now();
+  const look = () => {
+    const isCovered = document.querySelector('.loading:not(.lifted)') !== null;
+    if (isCovered || corvelReport.frames === frames) requestAnimationFrame(look);
+    else resolve(performance.now() - begun);
+  };
+  document.querySelector('.entry.continue').click();
+  look();
+})`;
+
+export const figures: Figures = {
+  async 'going on: first picture of a city'() {
+    const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-bench-'));
+    try {
+      await withGame(folder, 'place=square', async ({ page }) => {
+        await press(page, 'F9');
+        await until('the save', () => existsSync(path.join(folder, 'Saves')) || undefined);
+      });
+      const took = await withGame(folder, '', async ({ page }) => {
+        await until('the menu', async () => {
+          await press(page, 'Enter:20');
+          return (await value<boolean>(page, MENU_STANDS)) || undefined;
+        });
+        await pause(READS_MENU * 1000);
+        return value<number>(page, GO_ON);
+      });
+      return { value: took, unit: 'ms', yardstick: 1000, yardstickIs: 'what one waits for gladly' };
+    } finally {
+      rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+    }
+  },
+};
