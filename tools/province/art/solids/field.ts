@@ -3,6 +3,7 @@
 import type { Vec3 } from '../../../../src/core/units';
 import { DEPTH, FOUND, FRAME_SIZE, measure, SOLID_SIZE } from './distance';
 import { between, type Frame } from './frame';
+import { pass } from './passing';
 import type { Part, Solid } from './solid';
 
 /** The viewer's own axes: x to the right, y up the picture, z towards the eye. */
@@ -29,6 +30,15 @@ export function see(view: View, point: Vec3): Vec3 {
 function dot(a: Vec3, b: Vec3): number {
   return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
 }
+
+/** By how much sums that should be equal may differ, in metres. */
+const ROUNDING = 1e-6;
+const FAR = 1e9;
+
+/** Metres to each side of a surface at which distances are asked, to see which way it looks. */
+export const BESIDE = 0.004;
+/** No distance changes by half as much on the way there. */
+const FELT = BESIDE * 8;
 
 export class SolidField {
   readonly solids: Solid[] = [];
@@ -63,6 +73,8 @@ export class SolidField {
   private candidateCount = 0;
   /** For each candidate how far the ray passes the middle of its ball, squared. */
   private readonly passes: Float64Array;
+  /** For each candidate how far off it was when last asked; FAR for whoever was not. */
+  private readonly owns: Float64Array;
   /** Those of a whole block of rays, among which the ray's own are sought. */
   private readonly block: Uint16Array;
   private blockCount = 0;
@@ -89,6 +101,7 @@ export class SolidField {
     this.balls = new Float64Array(count * 4);
     this.candidates = new Uint16Array(count);
     this.passes = new Float64Array(count);
+    this.owns = new Float64Array(count);
     this.turned = new Float64Array(count * 3);
     this.block = new Uint16Array(count);
     const isSeen = (at: number) => !this.solids[at]!.material.hidden;
@@ -200,9 +213,31 @@ export class SolidField {
     }
   }
 
+  /** Whether the ray misses everything by more than `enough`: then it need not be followed. */
+  misses(enough: number): boolean {
+    const { candidates, groups, softness, kinds, list, turned, asked } = this;
+    let blended = 1e9;
+    let group = -1;
+    for (let i = 0; i < this.candidateCount; i++) {
+      const solid = candidates[i]!;
+      if (groups[solid] !== group) {
+        blended = 1e9;
+        group = groups[solid]!;
+      }
+      pass(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, asked);
+      const own = asked[FOUND]!;
+      const soft = softness[solid]!;
+      const close = soft - Math.abs(blended - own);
+      if (own < blended) blended = own;
+      if (close > 0) blended -= (close * close) / (4 * soft);
+      if (blended < enough + ROUNDING) return false;
+    }
+    return true;
+  }
+
   /** From the ray at the depth that is asked about to the nearest surface, seams between the members of a blend rounded off. */
   measure(): void {
-    const { candidates, groups, balls, passes, softness, kinds, list, turned, asked } = this;
+    const { candidates, groups, balls, passes, softness, kinds, list, turned, asked, owns } = this;
     const z = asked[DEPTH]!;
     const count = this.candidateCount;
     let nearest = 1e9;
@@ -216,11 +251,16 @@ export class SolidField {
         group = groups[solid]!;
       }
       // Whoever is farther off by the ball around them alone need not be asked.
+      const least = Math.min(blended, nearest);
       const dz = z - balls[solid * 4 + 2]!;
-      const limit = balls[solid * 4 + 3]! + Math.min(blended, nearest);
-      if (passes[i]! + dz * dz > limit * limit) continue;
+      const limit = balls[solid * 4 + 3]! + least;
+      if (passes[i]! + dz * dz > limit * limit) {
+        owns[i] = FAR;
+        continue;
+      }
       measure(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, asked);
       const own = asked[FOUND]!;
+      owns[i] = own;
       const soft = softness[solid]!;
       const close = soft - Math.abs(blended - own);
       if (own < blended) blended = own;
@@ -229,20 +269,35 @@ export class SolidField {
     asked[FOUND] = Math.min(blended, nearest);
   }
 
-  /** The solid whose surface that point lies on. */
-  nearest(): number {
-    const { candidates, kinds, list, turned, asked } = this;
+  /**
+   * The solid whose surface was met where the distance was asked last. From then on only those count that are felt
+   * within BESIDE of it.
+   */
+  settle(): number {
+    const { candidates, softness, owns, balls, passes, kinds, list, turned, asked } = this;
+    const z = asked[DEPTH]!;
     let best = 0;
     let least = 1e9;
     for (let i = 0; i < this.candidateCount; i++) {
       const solid = candidates[i]!;
-      measure(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, asked);
-      const own = asked[FOUND]!;
-      if (own < least) {
-        least = own;
-        best = solid;
+      if (owns[i] === FAR) {
+        const dz = z - balls[solid * 4 + 2]!;
+        const limit = balls[solid * 4 + 3]! + FELT;
+        if (passes[i]! + dz * dz > limit * limit) continue;
+        measure(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, asked);
+        owns[i] = asked[FOUND]!;
       }
+      if (owns[i]! >= least) continue;
+      least = owns[i]!;
+      best = solid;
     }
+    let count = 0;
+    for (let i = 0; i < this.candidateCount; i++) {
+      const solid = candidates[i]!;
+      if (owns[i]! > least + softness[solid]! * 2 + FELT) continue;
+      candidates[count++] = solid;
+    }
+    this.candidateCount = count;
     return best;
   }
 

@@ -1,0 +1,75 @@
+import { expect, it } from 'vitest';
+import { type RandomSource, seededRandom } from '../../../../src/core/random';
+import type { Vec3 } from '../../../../src/core/units';
+import { DEPTH, FOUND } from './distance';
+import { SolidField, viewFrom } from './field';
+import { Frame } from './frame';
+import { ball, blend, limb, type Material, plate, type Solid, turned } from './solid';
+
+const CLAY: Material = { ramp: 0 as Material['ramp'], tone: 8 };
+const ENOUGH = 0.004;
+
+const between = (random: RandomSource, low: number, high: number) => low + (high - low) * random();
+const spot = (random: RandomSource, size: number): Vec3 => [
+  between(random, -size, size),
+  between(random, -size, size),
+  between(random, -size, size),
+];
+const somewhere = (random: RandomSource) =>
+  new Frame(spot(random, 0.2))
+    .yaw(random() * 6)
+    .pitch(random() * 6)
+    .roll(random() * 6);
+
+const KINDS: Readonly<Record<string, (random: RandomSource) => Solid>> = {
+  ball: (random) => {
+    const size = () => between(random, 0.03, 0.3);
+    return ball(somewhere(random), [size(), size(), size()], CLAY);
+  },
+  limb: (random) =>
+    limb(spot(random, 0.4), spot(random, 0.4), between(random, 0.02, 0.2), between(random, 0.02, 0.2), CLAY, {
+      swell: between(random, -0.01, 0.1),
+      at: between(random, 0.1, 0.9),
+      flat: between(random, 0.3, 1.5),
+    }),
+  turned: (random) => {
+    const radius = () => between(random, 0, 0.3);
+    return turned(
+      somewhere(random),
+      [
+        [-0.2, radius()],
+        [0, radius()],
+        [0.1, radius()],
+        [0.3, radius()],
+      ],
+      CLAY,
+    );
+  },
+  plate: (random) => plate(spot(random, 0.4), spot(random, 0.4), spot(random, 0.4), 0.01, CLAY),
+};
+
+it.each(Object.entries(KINDS))('gives up no ray that meets a %s, and most of the others', (_, make) => {
+  const random = seededRandom(7);
+  let missed = 0;
+  let known = 0;
+  for (let round = 0; round < 400; round++) {
+    const parts = round % 2 ? [make(random)] : [blend(0.05, make(random), make(random))];
+    const field = new SolidField(parts, viewFrom(random() * 6, 0.13));
+    const x = between(random, field.left, field.right);
+    const y = between(random, field.bottom, field.top);
+    field.enterBlock(x, y, 0.1);
+    if (!field.lookAt(x, y, 0.002)) continue;
+    field.aim(x, y);
+    const misses = field.misses(ENOUGH);
+    let least = 1e9;
+    for (let z = field.near; z > field.far; z -= 0.004) {
+      field.asked[DEPTH] = z;
+      field.measure();
+      least = Math.min(least, field.asked[FOUND]!);
+    }
+    if (misses) expect(least).toBeGreaterThan(ENOUGH);
+    if (least > ENOUGH) missed++;
+    if (misses) known++;
+  }
+  expect(known).toBeGreaterThan(missed / 2);
+});
