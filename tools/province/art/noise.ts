@@ -38,9 +38,20 @@ export function noise(u: number, v: number, across: number, down: number, seed: 
   return 1.5 * mix(mix(a, b, sx), mix(c, d, sx), sy);
 }
 
+const SLOPES_KEPT = 4096;
+/** For each slope that was asked lately its number and the two parts of its direction: neighbours ask for the same. */
+const slopes = new Float64Array(SLOPES_KEPT * 3).fill(-1);
+
 function slope(x: number, y: number, dx: number, dy: number, seed: number): number {
-  const angle = hash(x, y, seed) * Math.PI * 2;
-  return Math.cos(angle) * dx + Math.sin(angle) * dy;
+  const turn = hash(x, y, seed);
+  const at = Math.floor(turn * SLOPES_KEPT) * 3;
+  if (slopes[at] !== turn) {
+    const angle = turn * Math.PI * 2;
+    slopes[at] = turn;
+    slopes[at + 1] = Math.cos(angle);
+    slopes[at + 2] = Math.sin(angle);
+  }
+  return slopes[at + 1]! * dx + slopes[at + 2]! * dy;
 }
 
 /** Several layers of noise, each twice as fine and half as strong as the last; about -1 to 1. */
