@@ -35,10 +35,8 @@ function dot(a: Vec3, b: Vec3): number {
 const ROUNDING = 1e-6;
 const FAR = 1e9;
 
-/** Metres to each side of a surface at which distances are asked, to see which way it looks. */
-export const BESIDE = 0.004;
-/** No distance changes by half as much on the way there. */
-const FELT = BESIDE * 8;
+/** Metres from the ball around a solid beyond which no surface is its own, however roughly its distance is known. */
+const OUTSIDE = 0.032;
 
 export class SolidField {
   readonly solids: Solid[] = [];
@@ -269,12 +267,9 @@ export class SolidField {
     asked[FOUND] = Math.min(blended, nearest);
   }
 
-  /**
-   * The solid whose surface was met where the distance was asked last. From then on only those count that are felt
-   * within BESIDE of it.
-   */
-  settle(): number {
-    const { candidates, softness, owns, balls, passes, kinds, list, turned, asked } = this;
+  /** The solid whose surface was met where the distance was asked last. */
+  nearest(): number {
+    const { candidates, owns, balls, passes, kinds, list, turned, asked } = this;
     const z = asked[DEPTH]!;
     let best = 0;
     let least = 1e9;
@@ -282,7 +277,7 @@ export class SolidField {
       const solid = candidates[i]!;
       if (owns[i] === FAR) {
         const dz = z - balls[solid * 4 + 2]!;
-        const limit = balls[solid * 4 + 3]! + FELT;
+        const limit = balls[solid * 4 + 3]! + OUTSIDE;
         if (passes[i]! + dz * dz > limit * limit) continue;
         measure(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, asked);
         owns[i] = asked[FOUND]!;
@@ -291,13 +286,6 @@ export class SolidField {
       least = owns[i]!;
       best = solid;
     }
-    let count = 0;
-    for (let i = 0; i < this.candidateCount; i++) {
-      const solid = candidates[i]!;
-      if (owns[i]! > least + softness[solid]! * 2 + FELT) continue;
-      candidates[count++] = solid;
-    }
-    this.candidateCount = count;
     return best;
   }
 

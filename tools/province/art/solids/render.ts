@@ -6,7 +6,7 @@ import { type Bitmap, MASK_INDEX } from '../../../../src/assets/records';
 import type { Vec3 } from '../../../../src/core/units';
 import { colour, type Ramp, SHADES } from '../palette';
 import { DEPTH, FOUND } from './distance';
-import { BESIDE, type SolidField, see, type View } from './field';
+import { type SolidField, see, type View } from './field';
 import { grainShade } from './grains';
 
 /** A spot of colour of whole pixels, for what is too small to be a solid: eyes, mouths, buttons. */
@@ -181,6 +181,8 @@ interface Seen {
 
 const local = new Float64Array(3);
 
+/** Metres to each side at which the distance is asked, to see which way it grows. */
+const BESIDE = 0.004;
 const sides = new Float64Array(4);
 
 /** Distances a little to four sides of the spot, into `sides`. */
@@ -200,7 +202,7 @@ function lookAround(field: SolidField): void {
 /** Colour and light of the surface that the spot lies on, into `seen`. */
 function paint(field: SolidField): void {
   field.asked[DEPTH] = spot[2]!;
-  const solid = field.settle();
+  const solid = field.nearest();
   const { material } = field.solids[solid]!;
   field.within(solid, local);
   const own = material.paint?.(local[0]!, local[1]!, local[2]!);
