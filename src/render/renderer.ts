@@ -38,7 +38,7 @@ import { SkyPass } from './outdoors/skyPass';
 import { SnowPrints } from './outdoors/snowPrints';
 import { WaterPass } from './outdoors/waterPass';
 import { Captures } from './passes/captures';
-import { type DecalMark, Decals } from './passes/decals';
+import { Decals } from './passes/decals';
 import type { FoeTelegraph } from './passes/foeTelegraph';
 import { Overlay } from './passes/overlay';
 import { PostFxPipeline } from './passes/postFx';
@@ -126,7 +126,9 @@ export class Renderer implements PositionHolder {
   readonly #light: FrameLight;
   readonly #shadow: SunShadow;
   readonly #overlay: Overlay;
-  readonly #decals: Decals;
+  /** Marks on floors and walls, and those on the water: added in each frame that shows them. */
+  readonly decals: Decals;
+  readonly slicks: Decals;
   readonly #telegraphs: Telegraphs;
   readonly #postFx: PostFxPipeline;
   readonly #captures = new Captures();
@@ -164,7 +166,9 @@ export class Renderer implements PositionHolder {
     this.#water = this.#own(new WaterPass(gpu, this.#ground));
     this.#precipitation = this.#own(new Precipitation(gpu));
     this.#overlay = this.#own(new Overlay(gpu, this.#figureAtlas));
-    this.#decals = this.#own(new Decals(gpu, this.#flatAtlas, (count) => this.#sprites.indicesFor(count)));
+    const indicesFor = (count: number) => this.#sprites.indicesFor(count);
+    this.decals = this.#own(new Decals(gpu, this.#flatAtlas, indicesFor));
+    this.slicks = this.#own(new Decals(gpu, this.#flatAtlas, indicesFor));
     this.#telegraphs = this.#own(new Telegraphs(gpu));
     this.#postFx = this.#own(new PostFxPipeline(gpu));
     this.setLook({ ...PLAIN_LOOK, bloom: true });
@@ -355,11 +359,6 @@ export class Renderer implements PositionHolder {
     this.#water.addWake(stern, yaw, halfWidth, speed);
   }
 
-  /** Marks on floors and walls, in each frame that shows them, with one picture for all. */
-  drawDecals(marks: readonly DecalMark[], archive: number, record: number): void {
-    this.#decals.add(marks, archive, record);
-  }
-
   /** Where foes' blows will land. Answers how many are drawn: none until their pass has been fetched. */
   drawFoeTelegraphs(telegraphs: readonly FoeTelegraph[]): number {
     return this.#telegraphs.set(telegraphs);
@@ -407,6 +406,7 @@ export class Renderer implements PositionHolder {
       this.#sky.draw(view, this.#light, environment.minutes, this.#step);
     }
     this.#water.draw(view, outdoors, this.#look.sea);
+    this.slicks.drawOver(view);
     this.#sheets.forgetBinding();
     this.#models.drawTranslucent(view);
     if (outdoors) this.#precipitation.draw(environment.air, this.#look.falling);
@@ -439,7 +439,7 @@ export class Renderer implements PositionHolder {
     gl.blendFunc(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA);
     gl.depthMask(false);
     gl.disable(gl.CULL_FACE);
-    this.#decals.draw(view);
+    this.decals.draw(view);
     this.#telegraphs.draw(view);
     this.#flats.drawContacts(view);
     this.#people.draw(view, 'contact');

@@ -140,6 +140,20 @@ export class Decals {
     this.#count++;
   }
 
+  /** For whoever has not prepared the card: over what is there, and hiding nothing. */
+  drawOver(view: View): void {
+    if (this.#count === 0) return;
+    const { gl } = this.#gpu;
+    gl.enable(gl.BLEND);
+    gl.blendFunc(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA);
+    gl.depthMask(false);
+    gl.disable(gl.CULL_FACE);
+    this.draw(view);
+    gl.enable(gl.CULL_FACE);
+    gl.depthMask(true);
+    gl.disable(gl.BLEND);
+  }
+
   /** Blending is on and depth is not written. */
   draw(view: View): void {
     if (this.#count === 0) return;

@@ -61,6 +61,6 @@ export class Stains {
   }
 
   draw(renderer: Renderer): void {
-    if (this.#stains.length > 0) renderer.drawDecals(this.#stains, EFFECTS_ARCHIVE, EFFECT.blood);
+    if (this.#stains.length > 0) renderer.decals.add(this.#stains, EFFECTS_ARCHIVE, EFFECT.blood);
   }
 }

@@ -161,7 +161,7 @@ export class PlacedPieces implements PositionHolder {
   /** In each frame: what hangs on the walls. */
   draw(): void {
     for (const { flat, marks } of this.#hung.values())
-      this.stage.art.renderer.drawDecals(marks, flat[0], flat[1]);
+      this.stage.art.renderer.decals.add(marks, flat[0], flat[1]);
   }
 
   /** The renderer and the collider move by themselves. */

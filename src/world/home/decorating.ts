@@ -302,7 +302,7 @@ export class Decorating {
       const isHung = Math.abs(piece.normal[1]) < 0.5;
       if (isHung) {
         const mark = { position: at, normal: piece.normal, size: SHOWN, turn: piece.yaw, opacity: 0.8 };
-        renderer.drawDecals([mark], archive, record);
+        renderer.decals.add([mark], archive, record);
       } else hand.batch ??= renderer.createBillboardBatch(archive, record, SHOWN, [at]);
       if (!hand.batch) return;
       hand.batch.visible = !isHung;

@@ -114,6 +114,6 @@ export class Yard {
   }
 
   drawMarks(renderer: Renderer): void {
-    renderer.drawDecals(this.#marks, EFFECTS_ARCHIVE, EFFECT.mark);
+    renderer.decals.add(this.#marks, EFFECTS_ARCHIVE, EFFECT.mark);
   }
 }

@@ -7,6 +7,7 @@ import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
 import { groundHeightAt } from '../../core/groundGrid';
 import type { MapPixel, MutableVec3, Vec3 } from '../../core/units';
 import { type Reef, reefOn, standsReef } from '../../land/water/reefs';
+import { swellAt } from '../../land/water/swell';
 import type { DecalMark } from '../../render/passes/decals';
 import type { BillboardBatch } from '../../render/types';
 import { holeOn, holePlan } from '../../scenes/dungeon/holePlan';
@@ -25,9 +26,11 @@ const EVERY = 1;
 const [COMES, GOES] = [420, 480];
 /** Metres that it is wide, and the dark patch that lies on the water above it. */
 const [WIDE, PATCH] = [15, 30];
-/** Wisps that the patch is made of, and their metres. */
-const PATCHES = 34;
-const LOW = { w: 8, h: 1.7 } as const;
+/** Shadows that the patch is made of, their metres, and how dark each is: together they fade out towards the edge. */
+const SHADOWS = 26;
+const [SHADOW, SHADE] = [11, 0.22];
+/** Metres over which the slope of a wave is taken. */
+const SLOPE = 2;
 /** Metres of a wisp of mist, how far they stray from the middle, and seconds in which one rises. */
 const [WISP, STRAYS, RISES] = [3.4, 5.5, 14];
 /** Metres from its middle at which one can swim in. */
@@ -41,17 +44,17 @@ interface Hole {
   /** Takes the way in down. */
   readonly shut: () => void;
   readonly mist: BillboardBatch;
-  readonly patch: BillboardBatch;
+  readonly patch: readonly Mark[];
   readonly pit: Mark;
 }
 
-type Mark = DecalMark & { readonly position: MutableVec3 };
-const markOf = (size: number): Mark => ({
+type Mark = DecalMark & { readonly position: MutableVec3; readonly normal: MutableVec3 };
+const markOf = (size: number, opacity = 1, turn = 0.4): Mark => ({
   position: [0, 0, 0],
   normal: [0, 1, 0],
   size,
-  turn: 0.4,
-  opacity: 1,
+  turn,
+  opacity,
 });
 
 /** Into the caves under a map pixel of the sea; `outside` is the bed of its shaft. */
@@ -141,19 +144,17 @@ export class BlueHoles {
       use: () => void this.#swimIn(pixel),
     };
     const shut = world.controller.scene.stage.things.add(thing);
-    const batch = (wisps: number, size: number | typeof LOW) =>
-      world.renderer.createBillboardBatch(
-        EFFECTS_ARCHIVE,
-        EFFECT.murk,
-        size,
-        Array.from({ length: wisps }, (): Vec3 => at),
-      );
     this.#hole = {
       pixel,
       reef,
       shut,
-      mist: batch(wish('MiasmaParticleCount', 100), WISP),
-      patch: batch(PATCHES, LOW),
+      mist: world.renderer.createBillboardBatch(
+        EFFECTS_ARCHIVE,
+        EFFECT.murk,
+        WISP,
+        Array.from({ length: wish('MiasmaParticleCount', 100) }, (): Vec3 => at),
+      ),
+      patch: Array.from({ length: SHADOWS }, (_, shadow) => markOf(SHADOW, SHADE, shadow)),
       pit: markOf(wide),
     };
   }
@@ -172,16 +173,16 @@ export class BlueHoles {
     const [x, y, z] = this.#bed(hole);
     const { pit, patch, mist } = hole;
     const isAbove = control.camera.position[1] > this.world.seaLevel();
-    patch.visible = isAbove;
     mist.visible = !isAbove;
     if (isAbove) {
-      this.#lie(patch, x, z);
+      this.#lie(patch, hole.reef, x, z);
+      renderer.slicks.add(patch, EFFECTS_ARCHIVE, EFFECT.pit);
       return;
     }
     pit.position[0] = x;
     pit.position[1] = y + 0.1;
     pit.position[2] = z;
-    renderer.drawDecals([pit], EFFECTS_ARCHIVE, EFFECT.pit);
+    renderer.decals.add([pit], EFFECTS_ARCHIVE, EFFECT.pit);
     const high = wish('MiasmaHeight', 10);
     const time = renderer.waveSeconds;
     mist.positions.forEach((place, wisp) => {
@@ -194,17 +195,34 @@ export class BlueHoles {
     });
   }
 
-  /** What drifts up lies on the water. */
-  #lie({ positions }: BillboardBatch, x: number, z: number): void {
-    const half = (PATCH / 2) * wish('SurfaceHoleSize', 1);
-    const sea = this.world.seaLevel();
-    const time = this.world.renderer.waveSeconds;
-    positions.forEach((place, wisp) => {
-      const turn = wisp * 2.4 + time * 0.03;
-      const out = half * Math.sqrt((wisp + 0.5) / PATCHES);
-      place[0] = x + Math.sin(turn) * out;
-      place[1] = sea - 0.35 + Math.sin(time * 0.7 + wisp) * 0.2;
-      place[2] = z + Math.cos(turn) * out;
+  /** What drifts up darkens the water, and rises and falls with its waves. */
+  #lie(patch: readonly Mark[], reef: Reef, x: number, z: number): void {
+    const { world } = this;
+    const { renderer, sky } = world;
+    const reach = ((PATCH - SHADOW) / 2) * wish('SurfaceHoleSize', 1);
+    const sea = world.seaLevel();
+    const stirs = Number(renderer.look.stirs);
+    patch.forEach(({ position, normal }, shadow) => {
+      const turn = shadow * 2.4 + renderer.waveSeconds * 0.03;
+      const out = reach * Math.sqrt((shadow + 0.5) / SHADOWS);
+      const [east, north] = [Math.sin(turn) * out, Math.cos(turn) * out];
+      position[0] = x + east;
+      position[2] = z + north;
+      const depth = sea - world.groundHeight(position[0], position[2]);
+      const rises = (right: number, up: number) =>
+        stirs *
+        swellAt(
+          reef.x + east + right,
+          reef.z + north + up,
+          depth,
+          sky.environment.air.wind,
+          renderer.waveSeconds,
+        );
+      const height = rises(0, 0);
+      position[1] = sea + height + 0.05;
+      normal[0] = (height - rises(SLOPE, 0)) / SLOPE;
+      normal[2] = (height - rises(0, SLOPE)) / SLOPE;
+      normal[1] = Math.sqrt(1 - normal[0] ** 2 - normal[2] ** 2);
     });
   }
 
@@ -212,7 +230,7 @@ export class BlueHoles {
     const hole = this.#hole;
     this.#hole = null;
     if (!hole) return;
-    for (const batch of [hole.mist, hole.patch]) this.world.renderer.destroyBillboardBatch(batch);
+    this.world.renderer.destroyBillboardBatch(hole.mist);
     hole.shut();
   }
 

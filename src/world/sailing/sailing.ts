@@ -151,6 +151,9 @@ export class Sailing {
     const { contract, to, left } = voyage;
     if (!aboard)
       return { task: t('sea.card.board', { boat: hullName(boat!.hull) }), timeLeft: left, to: null };
+    // After a fight on deck nobody steers any more.
+    if (!this.helm.boat && !this.boarding.on)
+      return { task: t('sea.card.helm', { boat: hullName(aboard.hull) }), timeLeft: left, to: null };
     const port = to && world.data.maps.placeOn(to.pixel.x, to.pixel.y);
     return { task: desk.titleOf(contract), timeLeft: left, to: port };
   }
