@@ -119,7 +119,7 @@ export class StreetWalker {
 
   /** How far to the right one should walk now, past whoever is next ahead. */
   #wayAround({ yaw }: PathPlace, crowd: readonly CrowdBody[], player: Vec3): number {
-    const { feet } = this.creature;
+    const [x, , z] = this.creature.feet;
     const sin = Math.sin(yaw);
     const cos = Math.cos(yaw);
     let nearest = AHEAD;
@@ -128,8 +128,9 @@ export class StreetWalker {
     for (let at = -1; at < crowd.length; at++) {
       const body = at < 0 ? null : crowd[at]!;
       if (body?.id === this.creature) continue;
-      const dx = (body ? body.x : player[0]) - feet[0];
-      const dz = (body ? body.z : player[2]) - feet[2];
+      // Differences of each kind by themselves: a choice between bare coordinates leaves garbage.
+      const dx = body ? body.x - x : player[0] - x;
+      const dz = body ? body.z - z : player[2] - z;
       const ahead = dx * sin + dz * cos;
       if (ahead < 0.05 || ahead > nearest) continue;
       const right = dx * cos - dz * sin;
