@@ -1,6 +1,6 @@
 /** What hands without keys miss in the window on top: controls to which a pad's cross never leads, or too small for a finger. */
 
-import { domDoorUi } from '../../ui/parts/pad/menuPad';
+import { besideTab, domDoorUi } from '../../ui/parts/pad/menuPad';
 import { type Direction, nextFocus } from '../../ui/parts/pad/padWalk';
 
 const DIRECTIONS: readonly Direction[] = ['up', 'down', 'left', 'right'];
@@ -10,8 +10,17 @@ const FINGER = 20;
 const nameOf = (control: HTMLElement): string =>
   (control.getAttribute('aria-label') ?? control.textContent ?? '').trim() || control.outerHTML.slice(0, 80);
 
+const drawn = (ms = 0) => new Promise((done) => setTimeout(done, ms));
+
+/** A window that still waits for an answer moves its controls once more when it comes. */
+async function standStill(ui: ReturnType<typeof domDoorUi>): Promise<void> {
+  const places = () => JSON.stringify(ui.candidates().map(({ rect }) => rect));
+  for (let before = ''; before !== places(); await drawn(50)) before = places();
+}
+
 export async function missedByHands(): Promise<readonly string[]> {
   const ui = domDoorUi(document);
+  await standStill(ui);
   const seen = new Set<HTMLElement>();
   const start = ui.active() ?? ui.candidates()[0]?.control;
   const reached = new Set(start ? [start] : []);
@@ -20,17 +29,18 @@ export async function missedByHands(): Promise<readonly string[]> {
     if (!control.isConnected) continue;
     ui.focus(control);
     // Whatever follows the light is drawn anew.
-    await new Promise((drawn) => setTimeout(drawn));
+    await drawn();
     const candidates = ui.candidates();
     const from = candidates.find((candidate) => candidate.control === control);
     for (const { control: other } of candidates) seen.add(other);
     if (!from) continue;
     const others = candidates.filter((candidate) => candidate !== from);
     for (const direction of DIRECTIONS) {
-      const turns =
-        control.matches('[type=range], select') && (direction === 'left' || direction === 'right');
-      const next = turns ? undefined : nextFocus(from.rect, others, direction);
-      if (next) reached.add(next.control);
+      const sideways = direction === 'left' || direction === 'right';
+      if (sideways && control.matches('[type=range], select')) continue;
+      const tab = sideways && besideTab(control, direction === 'left' ? -1 : 1);
+      const next = tab || nextFocus(from.rect, others, direction)?.control;
+      if (next) reached.add(next);
     }
   }
   ui.clearMark();

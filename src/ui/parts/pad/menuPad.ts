@@ -48,6 +48,12 @@ function reachable(doc: Document, element: Element, rect: DOMRect): boolean {
   return scroller.contains(doc.elementFromPoint((left + right) / 2, (top + bottom) / 2));
 }
 
+/** The next of a row of tabs: the cross stays in it, whatever lies nearer below. */
+export function besideTab(control: HTMLElement, direction: 1 | -1): HTMLElement | undefined {
+  const tabs = [...(control.closest('[role=tablist]')?.querySelectorAll<HTMLElement>('[role=tab]') ?? [])];
+  return tabs.includes(control) ? tabs[tabs.indexOf(control) + direction] : undefined;
+}
+
 /** The page's own controls, pressed as a finger or the keyboard would; `write` helps whoever has no letters. */
 export function domDoorUi(
   doc: Document = document,
@@ -99,6 +105,11 @@ export function domDoorUi(
       (target ?? doc.body).dispatchEvent(new KeyboardEvent('keydown', key));
     },
     step(control, direction) {
+      const tab = besideTab(control, direction);
+      if (tab) {
+        this.focus(tab);
+        return true;
+      }
       if (control instanceof HTMLSelectElement) {
         const next = Math.min(control.options.length - 1, Math.max(0, control.selectedIndex + direction));
         if (next !== control.selectedIndex) {
