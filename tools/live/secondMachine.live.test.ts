@@ -3,7 +3,7 @@
  * network of its own, in which this file runs once more for the friend's part; only root can set one up.
  */
 
-import { execFile, execFileSync, spawnSync } from 'node:child_process';
+import { execFile, execFileSync } from 'node:child_process';
 import { rmSync } from 'node:fs';
 import path from 'node:path';
 import { promisify } from 'node:util';
@@ -19,27 +19,37 @@ const invitation = process.env['CORVEL_INVITATION'];
 
 const [OURS, THEIRS] = ['10.213.77.1', '10.213.77.2'];
 const ip = (words: string) => execFileSync('ip', words.split(' '), { stdio: 'ignore' });
-const hasNetworks = process.getuid?.() === 0 && spawnSync('ip', ['netns', 'list']).status === 0;
 
-/** Lays a cable between this machine and another one; answers how it is pulled out again. */
-function nextDoor(name: string): () => void {
-  ip(`netns add ${name}`);
-  ip(`link add ${name} type veth peer name cable netns ${name}`);
-  ip(`addr add ${OURS}/30 dev ${name}`);
-  ip(`link set ${name} up`);
-  ip(`-n ${name} addr add ${THEIRS}/30 dev cable`);
-  ip(`-n ${name} link set cable up`);
-  ip(`-n ${name} link set lo up`);
-  ip(`-n ${name} route add default via ${OURS}`);
-  return () => ip(`netns delete ${name}`);
+/** Lays a cable between this machine and another one; answers how it is pulled out again, null where nobody may lay one. */
+function nextDoor(name: string): (() => void) | null {
+  try {
+    ip(`netns add ${name}`);
+  } catch {
+    return null;
+  }
+  const pullOut = () => ip(`netns delete ${name}`);
+  try {
+    ip(`link add ${name} type veth peer name cable netns ${name}`);
+    ip(`addr add ${OURS}/30 dev ${name}`);
+    ip(`link set ${name} up`);
+    ip(`-n ${name} addr add ${THEIRS}/30 dev cable`);
+    ip(`-n ${name} link set cable up`);
+    ip(`-n ${name} link set lo up`);
+    ip(`-n ${name} route add default via ${OURS}`);
+    return pullOut;
+  } catch {
+    pullOut();
+    return null;
+  }
 }
 
-test.skipIf(invitation !== undefined || !hasNetworks)(
+test.skipIf(invitation !== undefined)(
   'a friend at another machine stands in the world by the address that the host was told',
-  async () => {
-    const folder = passingFolder();
+  async ({ skip }) => {
     const name = `door${process.pid}`;
     const pullOut = nextDoor(name);
+    if (!pullOut) return skip('This machine lets nobody set up a network.');
+    const folder = passingFolder();
     let hosted: Hosted | undefined;
     try {
       hosted = await host(folder, [], true);
