@@ -220,9 +220,12 @@ export class BlueHoles {
         );
       const height = rises(0, 0);
       position[1] = sea + height + 0.05;
-      normal[0] = (height - rises(SLOPE, 0)) / SLOPE;
-      normal[2] = (height - rises(0, SLOPE)) / SLOPE;
-      normal[1] = Math.sqrt(1 - normal[0] ** 2 - normal[2] ** 2);
+      const leansEast = (height - rises(SLOPE, 0)) / SLOPE;
+      const leansNorth = (height - rises(0, SLOPE)) / SLOPE;
+      const long = Math.sqrt(1 + leansEast ** 2 + leansNorth ** 2);
+      normal[0] = leansEast / long;
+      normal[1] = 1 / long;
+      normal[2] = leansNorth / long;
     });
   }
 
