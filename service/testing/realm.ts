@@ -45,8 +45,13 @@ afterAll(async () => {
 
 export const until = (look: () => unknown) => vi.waitFor(() => expect(look()).toBeTruthy(), 15_000);
 
+/** One address may bring only so many newcomers in a while; where this machine has more than one, all come from theirs. */
+const homeOf = (number: number): string | undefined =>
+  process.platform === 'darwin' ? undefined : `127.0.2.${(number % 250) + 1}`;
+let joined = 0;
+
 export async function join(name: string, where = place): Promise<Player> {
-  const player = await newPlayer(where, name);
+  const player = await newPlayer(where, name, homeOf(joined++));
   players.push(player);
   return player;
 }
