@@ -10,6 +10,17 @@ const IS_ASKED = 'document.querySelector(".layer:not([inert])") !== null';
 const WORDS = 'document.querySelector(".layer:not([inert])")?.textContent ?? ""';
 const FOCUSED = 'document.querySelector(":focus")?.textContent?.trim() ?? ""';
 const IN_WORLD = 'document.querySelector(".hud") !== null && document.querySelector(".loading") === null';
+/** The world's canvas of now, and each that is made later. */
+const BLINDFOLD = `{
+  const { prototype } = HTMLCanvasElement;
+  const { getContext } = prototype;
+  prototype.getContext = function (kind, ...wishes) {
+    const context = getContext.call(this, kind, ...wishes);
+    if (kind === 'webgl2') context?.enable(context.RASTERIZER_DISCARD);
+    return context;
+  };
+  document.querySelector('main canvas')?.getContext('webgl2');
+}`;
 const MOST_CONTROLS = 60;
 /** Seconds in which even a machine with much else to do gets there. */
 const PATIENCE = 150;
@@ -58,10 +69,11 @@ export class KeyPlayer {
     await this.app.loaded(this.shown);
   }
 
-  /** A small picture: large ones are much for a machine without a graphics card that has other things to do. */
-  async looksThroughKeyhole(): Promise<void> {
+  /** By touch alone: nobody paints the world's pixels, which is nearly all the work on a machine without a graphics card. */
+  async playsBlindfold(): Promise<void> {
     const size = { width: 480, height: 300, deviceScaleFactor: 1, mobile: false };
     await this.page.send('Emulation.setDeviceMetricsOverride', size);
+    await this.read(BLINDFOLD);
   }
 
   press(key: string): Promise<void> {

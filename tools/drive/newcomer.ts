@@ -107,7 +107,7 @@ export class Newcomer {
   /** From the title into the world. */
   async begins(calling: Calling, seed: number): Promise<void> {
     const { player } = this;
-    await player.looksThroughKeyhole();
+    await player.playsBlindfold();
     await player.read(SEEDED(seed));
     await player.fromTitle('New Game');
     await becomes(player, calling);

@@ -58,7 +58,7 @@ export async function livesThreeDays(
       await player.app.close();
       player = await KeyPlayer.start({ ...start, storageRoot });
       newcomer = new Newcomer(player, tell);
-      await player.looksThroughKeyhole();
+      await player.playsBlindfold();
       await player.fromTitle('Continue');
       await player.inWorld();
       const morning = await keeps(player, storageRoot);

@@ -18,7 +18,7 @@ afterEach(async () => {
 
 test('from New Game out of the dungeon to a room at the inn, and back there after a night', async () => {
   player = await KeyPlayer.start({ dataFolder, storageRoot });
-  await player.looksThroughKeyhole();
+  await player.playsBlindfold();
   await player.fromTitle('New Game');
   await becomesAnybody(player);
   await wakes(player, false);
@@ -69,7 +69,7 @@ test('from New Game out of the dungeon to a room at the inn, and back there afte
   await player.app.close();
 
   player = await KeyPlayer.start({ dataFolder, storageRoot });
-  await player.looksThroughKeyhole();
+  await player.playsBlindfold();
   await player.fromTitle('Continue');
   await player.inWorld();
   // A messenger may come with a letter at any moment.

@@ -42,7 +42,7 @@ async function start(place: number): Promise<KeyPlayer> {
   });
   players.push(player);
   if (place === 1) await entersAddress(player, hosted.invitation);
-  await player.looksThroughKeyhole();
+  await player.playsBlindfold();
   return player;
 }
 

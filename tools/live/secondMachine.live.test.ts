@@ -87,7 +87,7 @@ test.skipIf(invitation === undefined)(
     const player = await KeyPlayer.start({ dataFolder: path.resolve('build/province') });
     try {
       await entersAddress(player, invitation!);
-      await player.looksThroughKeyhole();
+      await player.playsBlindfold();
       await signsIn(player);
       await player.choose('New online character');
       await becomesAnybody(player);

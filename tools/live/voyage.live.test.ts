@@ -18,7 +18,7 @@ interface Voyage {
 test('a boat is bought and manned, takes a cargo aboard, and is paid for it in the port that it was meant for', async () => {
   const query = 'hands&place=harbour&purse=12000';
   player = await KeyPlayer.start({ dataFolder: path.resolve('build/province'), query }, 240);
-  await player.looksThroughKeyhole();
+  await player.playsBlindfold();
   const { read } = player;
   const hands = <T>(deed: string) => read.call(player, `seaHands.${deed}`) as Promise<T>;
   const look = () => hands<Voyage>('look()');

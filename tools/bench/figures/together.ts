@@ -46,7 +46,7 @@ async function fallsApart(): Promise<{ readonly apart: number; readonly frame: n
       const dataFolder = path.resolve('build/province');
       const game = await KeyPlayer.start({ query, dataFolder, storageRoot }, 180);
       games.push(game);
-      await game.looksThroughKeyhole();
+      await game.playsBlindfold();
     }
     const [ann, ben] = games as [KeyPlayer, KeyPlayer];
     await until('both to see them', async () => (await ben.look()).foes === FOES || undefined, 60);
