@@ -14,6 +14,7 @@ import { readAccountRecord } from '../src/rules/online/account';
 import type { HeardLine, HeardRoll } from '../src/rules/online/frames';
 import { readLetters } from '../src/rules/online/letters';
 import { readDeals } from '../src/rules/online/trade';
+import { readYards } from '../src/rules/online/yards';
 import { socketOver } from '../tools/drive/onlineLine';
 import { ask, LOOK, type Player } from '../tools/drive/onlinePlayer';
 import { at, join, place, register, running, start, until } from './testing/realm';
@@ -322,6 +323,29 @@ test('a save is kept only by the device that plays, on top of the one before it'
   expect(await service.ask('save', { id, save, seq: 0 })).toMatchObject({ ok: false, code: 'seq' });
   const other = await join('Ben');
   expect(await other.service.ask('save', { id, save, seq: 1 })).toMatchObject({ code: 'noRealmCharacter' });
+});
+
+test('everybody sees what stands in a yard, and nobody what lies in its chests', async () => {
+  const [ann, ben] = [await join('Ann'), await join('Ben')];
+  const chest = { key: 'chest', position: [4, 0, 9], holds: [{ name: 'Ring', templateIndex: 1 }] };
+  const sections = {
+    holdings: { homes: [{ mapId: 4071, buildingKey: 3 }] },
+    furnishing: { houses: { 'in:4071:3': { pieces: [chest] }, 'yard:4071:3': { pieces: [chest] } } },
+  };
+  const keeps = (seq: number, kept: Loose) =>
+    ask(ann.service, 'save', { id: ann.character, seq, save: { info: {}, sections: kept } });
+  await keeps(0, sections);
+  const seen = await ben.service.read('yards/4071');
+  expect(readYards(seen)).toMatchObject([
+    { building: 3, owner: expect.stringContaining('Ann'), pieces: [{ key: 'chest', holds: [] }] },
+  ]);
+  expect(JSON.stringify(seen)).not.toContain('Ring');
+  expect(await ben.service.read('yards/4072')).toEqual({ ok: true, yards: [] });
+  // The house was sold.
+  await keeps(1, { ...sections, holdings: { homes: [] } });
+  expect(readYards(await ben.service.read('yards/4071'))).toEqual([]);
+  await ben.service.ask('signOut');
+  expect(await ben.service.read('yards/4071')).toBeNull();
 });
 
 test('copies of a player’s own saves are theirs alone, one for each slot, until they are deleted', async () => {

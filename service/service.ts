@@ -99,21 +99,26 @@ async function answer(
     return;
   }
   const reply = await replyTo(request, answering, documents);
-  response.writeHead(200, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' });
+  // Whoever only reads a text looks at the status; requests say in their answer what went wrong.
+  const status = reply.ok || request.method !== 'GET' ? 200 : 404;
+  response.writeHead(status, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' });
   response.end(JSON.stringify(reply));
 }
 
 async function replyTo(request: IncomingMessage, answering: Answering, documents: Documents): Promise<Reply> {
-  const name = /^\/account\/(\w+)$/.exec(request.url ?? '')?.[1] ?? '';
+  const { url = '', method } = request;
+  const town = /^\/yards\/(\d{1,10})$/.exec(url)?.[1];
+  const name = town === undefined ? (/^\/account\/(\w+)$/.exec(url)?.[1] ?? '') : 'yards';
   if (!isKnown(name)) return { ok: false, code: 'notFound' };
-  if (request.method !== 'POST') return { ok: false, code: 'method' };
+  if (method !== (town === undefined ? 'POST' : 'GET')) return { ok: false, code: 'method' };
   const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1];
   const device = token === undefined ? '' : digest(token);
   if (!answering.admits(name, device, request.socket.remoteAddress ?? '')) return { ok: false, code: 'rate' };
-  const length = Number(request.headers['content-length'] ?? Number.POSITIVE_INFINITY);
+  const told = request.headers['content-length'];
+  const length = town === undefined ? Number(told ?? Number.POSITIVE_INFINITY) : 0;
   if (length > longestBody(name)) return { ok: false, code: 'body' };
   if (!(await answering.hears(device, length))) return { ok: false, code: 'auth' };
-  const body = await readBody(request, length);
+  const body = town === undefined ? await readBody(request, length) : { town: Number(town) };
   if (!body) return { ok: false, code: 'body' };
   // Whoever has found the service has found the relay: it is at the same address.
   const relay = `wss://${request.headers.host ?? ''}/relay`;

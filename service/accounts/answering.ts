@@ -19,6 +19,7 @@ import { digest } from './secrets';
 import { crown, STAKES } from './stakes';
 import { STARS } from './stars';
 import { TRADES } from './trades';
+import { YARDS } from './yards';
 
 const GROUPS = [
   ACCOUNTS,
@@ -33,6 +34,7 @@ const GROUPS = [
   STARS,
   LETTERS,
   BACKUPS,
+  YARDS,
 ];
 const QUESTIONS: Readonly<Record<string, Handler>> = Object.assign(
   {},

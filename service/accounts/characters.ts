@@ -18,6 +18,7 @@ import {
   Refusal,
 } from './requests';
 import { nameKey, newId } from './secrets';
+import { keepYards } from './yards';
 
 const MOST = 12;
 /** A pause between two saves that is longer was no play. */
@@ -171,7 +172,7 @@ export const CHARACTERS: Handlers = {
           credit = ${owned.credit}, credit_at = ${owned.creditAt},
           champions = ${ladder.champions}, bouts_won = ${ladder.boutsWon}
         where id = ${character.id}`;
-      await Promise.all([told, keepSave(sql, character.id, save)]);
+      await Promise.all([told, keepSave(sql, character.id, save), keepYards(sql, character.id, save, now)]);
       return { seq: character.seq + 1 };
     },
   },

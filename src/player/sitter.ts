@@ -11,6 +11,14 @@ export interface Seat {
   readonly top: number;
 }
 
+/** How somebody sits, for whoever shows them. */
+export interface SeatPose {
+  readonly feet: Vec3;
+  readonly yaw: number;
+  /** Metres from the floor to the crown of their head. */
+  readonly st: number;
+}
+
 /** From the seat to the crown of whoever sits on it. */
 const ABOVE_SEAT = 0.92;
 const GLIDE = 9;
@@ -18,7 +26,7 @@ const GLIDE = 9;
 const SETTLES = 0.5;
 
 export class Sitter implements BodyGuide {
-  #seat: Seat | null = null;
+  #pose: SeatPose | null = null;
   readonly #feet: MutableVec3 = [0, 0, 0];
   /** Before the table there is no room to stand: one gets up where one came from. */
   readonly #from: MutableVec3 = [0, 0, 0];
@@ -29,32 +37,32 @@ export class Sitter implements BodyGuide {
     private readonly otherwise: BodyGuide,
   ) {}
 
-  /** The seat as it stands now, or null for whoever is on their feet. */
-  get seat(): Seat | null {
-    return this.#seat && { ...this.#seat, feet: this.#feet };
+  /** Null for whoever is on their feet. */
+  seatPose(): SeatPose | null {
+    return this.#pose;
   }
 
-  sit(seat: Seat): void {
-    if (!this.#seat) copy(this.#from, this.body.pos);
-    copy(this.#feet, seat.feet);
-    this.#seat = seat;
+  sit({ feet, yaw, top }: Seat): void {
+    if (!this.#pose) copy(this.#from, this.body.pos);
+    copy(this.#feet, feet);
+    this.#pose = { feet: this.#feet, yaw, st: top + ABOVE_SEAT };
     this.#seconds = 0;
   }
 
   standUp(): void {
-    if (!this.#seat) return;
-    this.#seat = null;
+    if (!this.#pose) return;
+    this.#pose = null;
     this.body.place(this.#from);
   }
 
   /** Somebody else has put the body somewhere. */
   leave(): void {
-    this.#seat = null;
+    this.#pose = null;
   }
 
   guide(seconds: number, wish: MotorWish, jump: boolean): boolean {
     const { body } = this;
-    if (!this.#seat) return this.otherwise.guide(seconds, wish, jump);
+    if (!this.#pose) return this.otherwise.guide(seconds, wish, jump);
     this.#seconds += seconds;
     if (this.#seconds > SETTLES && (jump || Math.hypot(wish.x, wish.z) > 0.3)) {
       this.standUp();
@@ -63,7 +71,7 @@ export class Sitter implements BodyGuide {
     const share = 1 - Math.exp(-GLIDE * seconds);
     for (const axis of [0, 1, 2] as const) body.pos[axis] += (this.#feet[axis] - body.pos[axis]) * share;
     body.velocity.fill(0);
-    body.height = this.#seat.top + ABOVE_SEAT;
+    body.height = this.#pose.st;
     return true;
   }
 

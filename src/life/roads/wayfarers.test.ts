@@ -3,12 +3,14 @@ import { walkingPath } from '../towns/walkingPath';
 import {
   arrivalOf,
   clockTime,
+  hirerOf,
   keptUpUntil,
   membersOf,
   placeOf,
   type Road,
   type Trip,
   tripsOn,
+  WAYFARERS,
   walkingTime,
 } from './wayfarers';
 
@@ -71,4 +73,21 @@ test('whoever stays behind has kept up until the party was out of reach', () => 
   expect(placeOf(trip, until + 5).x).toBeGreaterThan(300);
   expect(keptUpUntil(trip, null, NOON, NOON + 200)).toBe(NOON);
   expect(keptUpUntil(trip, { x: 0, z: 0 }, NOON, Number.NaN)).toBe(NOON);
+});
+
+test('whoever brings somebody’s goods names the same keeper each time, and knows how far they have come', () => {
+  const keeper = { id: '1.0', name: 'Ann', job: 'keeper', work: 1 } as const;
+  const roster = [{ ...keeper, id: '0.0', name: 'Ben', job: 'priest' } as const, keeper];
+  const merchants = Array.from({ length: 20 }, (_, turn): Trip => {
+    const row = WAYFARERS.find(({ key }) => key === 'merchants')!;
+    return { key: `1>2@${turn}`, row, road, setsOut: walkingTime(NOON) };
+  });
+  const hirers = merchants.map((trip) => hirerOf(trip, membersOf(trip)[0]!.seed, roster, NOON + 10));
+  expect(new Set(hirers.map((hirer) => hirer?.name))).toEqual(new Set(['Ann', undefined]));
+  expect(hirers.find((hirer) => hirer !== null)?.head.x).toBeCloseTo(65);
+  const [trip] = merchants;
+  expect(hirerOf(trip!, -1, roster, NOON)).toBeNull();
+  expect(
+    hirerOf({ ...trip!, row: WAYFARERS.find(({ key }) => key === 'pilgrims')! }, 0, roster, NOON),
+  ).toBeNull();
 });

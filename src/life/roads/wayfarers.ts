@@ -7,6 +7,7 @@ import { clamp } from '../../core/maths/scalar';
 import { lwRng, pickOf, pickWeighted, rollInt } from '../../core/maths/seed';
 import { list, oneOf, readTable, whole } from '../../core/table';
 import type { MapPixel } from '../../core/units';
+import type { Resident } from '../towns/residents';
 import { type PathPlace, pointAlongPath, type WalkingPath } from '../towns/walkingPath';
 
 export const WAYFARERS = readTable('wayfarers', source, {
@@ -103,6 +104,35 @@ export function membersOf({ key, row }: Trip): Wayfarer[] {
     look: pickOf(random, place === 0 ? row.head : row.others),
     seed: Math.floor(random() * 0x7fff),
   }));
+}
+
+/** How often merchants stay at home, and have hired hands bring their goods. */
+const STAYS_AT_HOME = 0.65;
+
+export interface Hirer {
+  readonly name: string;
+  /** The building that they keep. */
+  readonly work: number | undefined;
+  /** Where the first of those whom they pay is now. */
+  readonly head: PathPlace;
+}
+
+/**
+ * Who pays somebody on the road, one of the `roster` of the town that they left; null for whoever travels on their own
+ * account. `person` is their seed.
+ */
+export function hirerOf(
+  trip: Trip,
+  person: number,
+  roster: readonly Pick<Resident, 'id' | 'name' | 'job' | 'work'>[],
+  minutes: number,
+): Hirer | null {
+  const random = lwRng('hirer', trip.key);
+  if (trip.row.key !== 'merchants' || random() >= STAYS_AT_HOME) return null;
+  const keepers = roster.filter(({ job }) => job === 'keeper').sort((a, b) => (a.id < b.id ? -1 : 1));
+  if (keepers.length === 0 || membersOf(trip).every(({ seed }) => seed !== person)) return null;
+  const { name, work } = pickOf(random, keepers);
+  return { name, work, head: placeOf(trip, minutes) };
 }
 
 /** Metres within which one is with a party, how often one looks, and minutes after which one has lost it. */

@@ -7,6 +7,7 @@ import { Emitter } from '../../core/emitter';
 import { isRecord, type Loose } from '../../core/loose';
 import { ONLINE_KEY } from '../../core/shell';
 import { type AccountSession, readSession } from '../../rules/online/account';
+import { fetchTextWithTimeout } from '../../systems/data/fetchText';
 import { type PageStorage, pageStorage } from '../../systems/pageStorage';
 import { type AccountService, type Answer, refused } from './accountService';
 
@@ -144,6 +145,16 @@ export class AccountClient implements AccountService {
     if (answer.ok && 'session' in answer) this.#keep(answer['session']);
     if (!answer.ok && answer.code === 'auth') this.forget();
     return answer;
+  }
+
+  /** A text that the service keeps for everybody who is signed in; null when it does not come in time. */
+  read(path: string): Promise<unknown> {
+    const { address, session } = this;
+    if (address === null || !session) return Promise.resolve(null);
+    const headers = { Authorization: `Bearer ${session.token}` };
+    return fetchTextWithTimeout(`${address}/${path}`, (at, wishes) =>
+      this.request(at, { ...wishes, headers, credentials: 'omit' }),
+    );
   }
 
   async #post(address: string, name: string, body: string): Promise<Answer | null> {

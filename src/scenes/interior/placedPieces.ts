@@ -86,6 +86,8 @@ export class PlacedPieces implements PositionHolder {
     /** A point of the rooms' frame, where the scene has it now. */
     private readonly toScene: (point: Vec3) => Vec3,
     origin: FloatingOrigin,
+    /** Begins the keys by which rays know the pieces. */
+    private readonly prefix = KEY,
   ) {
     this.#leave = origin.register(this);
   }
@@ -111,7 +113,7 @@ export class PlacedPieces implements PositionHolder {
       const mesh = art.data.mesh(model);
       if (mesh.indices.length === 0) return [];
       const matrix = placeMatrix(piece);
-      const key = PlacedPieces.keyOf(piece);
+      const key = this.prefix + piece.id;
       collider.addMesh(key, mesh.positions, mesh.indices, matrix, origin);
       this.#solid.push(key);
       return [{ mesh, matrix }];

@@ -130,6 +130,8 @@ export function ArtButton(props: {
   readonly label: string;
   /** Its picture says it all. */
   readonly isDrawn?: boolean;
+  /** The address of a picture of its own, over that of the window. */
+  readonly image?: string;
   /** Pressed in: the one of several that counts. */
   readonly chosen?: boolean;
   readonly disabled?: boolean;
@@ -141,7 +143,10 @@ export function ArtButton(props: {
       type="button"
       data-first={props.first ? '' : undefined}
       class="choosable place art-button"
-      style={vars(placeOf(props.art, props.part))}
+      style={{
+        ...vars(placeOf(props.art, props.part)),
+        ...(props.image ? { background: `url(${props.image}) center / 100% 100%` } : {}),
+      }}
       aria-pressed={props.chosen}
       disabled={props.disabled}
       aria-label={props.label}

@@ -6,6 +6,7 @@ import { ImgFile } from '../../assets/classic/imgFile';
 import { pixelFace } from '../../assets/classic/pixelFace';
 import { getBytes } from '../../systems/data/dataSource';
 import { layTogether } from '../../systems/data/pictures';
+import { type BankArt, loadBankWindowArt } from './bankArt';
 
 /**
  * The folder's fonts by the part they play. The large ones know more alphabets, and are written so that the size of
@@ -19,20 +20,31 @@ const FACES = {
 
 const pictures = new Map<string, Promise<HTMLCanvasElement | null>>();
 
-/** A window's picture by the name of its file, without the ending; null, with one warning, when the folder lacks it. */
+/** A picture by the name of its file, without the ending. */
+async function readPicture(name: string): Promise<HTMLCanvasElement> {
+  const [bytes, palette] = await Promise.all([getBytes(`${name}.IMG`), getBytes(PALETTE_FILE)]);
+  const image = layTogether([new ImgFile(name, bytes, new CORVPalette(palette)).getBitmap()]);
+  if (!image) throw new Error(`${name} is empty`);
+  return canvasOf(image.width, image.height, (context) => context.putImageData(image, 0, 0));
+}
+
+const bank: BankArt<HTMLCanvasElement> = { background: null, arrows: null };
+
+/** The window of the old bank; without a background it cannot be shown. */
+export async function bankArt(): Promise<Readonly<BankArt<HTMLCanvasElement>>> {
+  await loadBankWindowArt(bank, readPicture);
+  return bank;
+}
+
+/** The same for a window; null, with one warning, when the folder lacks it. */
 export function folderPicture(name: string): Promise<HTMLCanvasElement | null> {
   let reading = pictures.get(name);
   if (!reading) {
-    reading = Promise.all([getBytes(`${name}.IMG`), getBytes(PALETTE_FILE)])
-      .then(([bytes, palette]) => {
-        const image = layTogether([new ImgFile(name, bytes, new CORVPalette(palette)).getBitmap()]);
-        return image && canvasOf(image.width, image.height, (context) => context.putImageData(image, 0, 0));
-      })
-      .catch((error: unknown) => {
-        console.warn(`[ui] ${name} is unavailable; the plain window stands in:`, error);
-        pictures.delete(name);
-        return null;
-      });
+    reading = readPicture(name).catch((error: unknown) => {
+      console.warn(`[ui] ${name} is unavailable; the plain window stands in:`, error);
+      pictures.delete(name);
+      return null;
+    });
     pictures.set(name, reading);
   }
   return reading;

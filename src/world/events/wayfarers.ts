@@ -27,6 +27,7 @@ import { beforeTown } from '../landings';
 import { passJourney, planFromHere } from '../travel/journeyTime';
 import type { WorldRuntime } from '../worldRuntime';
 import type { HideoutCamps } from './hideoutCamps';
+import { askForPeople, askWhoPays } from './hirers';
 import { MerchantCart } from './merchantCart';
 import { CAMP_FIRE, type OpenFires } from './openFires';
 import { RoadsAround } from './roadsAround';
@@ -313,7 +314,7 @@ export class Wayfarers {
 
   #topics(person: StandingPerson): readonly TalkTopic[] {
     const trip = this.#partyOf(person)?.trip;
-    if (!trip) return [];
+    if (!trip) return askForPeople(this.world, this.#roads, person);
     const minutes = this.world.clock.worldMinutes;
     const { days } = planFromHere(this.world, trip.road.there);
     const { to } = trip.road;
@@ -329,6 +330,7 @@ export class Wayfarers {
           return null;
         },
       },
+      ...askWhoPays(this.world, trip, person),
       ...(wage > 0 && !guards
         ? [
             {

@@ -149,10 +149,11 @@ export class PlayerWeapon {
     const isBehind = this.guarding && canBash(this.#shield);
     keys.read(!isBehind && this.#strikesInstead());
     const { sitter } = world.control;
+    const sits = sitter.seatPose() !== null;
     // Whoever sits stands up first, and whoever has put the weapon away draws it.
-    if (keys.pressed && (sitter.seat || !arm.drawn)) {
+    if (keys.pressed && (sits || !arm.drawn)) {
       keys.pressed = false;
-      if (sitter.seat) sitter.standUp();
+      if (sits) sitter.standUp();
       else this.#toggle();
     }
     const behindShield = this.#raises && !isBow(arm.weapon);

@@ -38,6 +38,7 @@ import { SharedFights } from './fights/sharedFights';
 import { Firmament } from './firmament';
 import { KindSpells } from './kindSpells';
 import { Meetings } from './meetings';
+import { NeighbourYards } from './neighbourYards';
 import { Fellowship, type FellowshipDeps } from './party/fellowship';
 import { playerLook } from './playerLook';
 import { Pointing } from './pointing';
@@ -82,6 +83,7 @@ export class OnlineWorld {
   readonly #cards: CardGames;
   readonly #sea: SharedSea;
   readonly #elbowRoom: ElbowRoom;
+  readonly #yards: NeighbourYards;
   readonly #pointing: Pointing;
   readonly #kindSpells: KindSpells;
   readonly #offers: Offers;
@@ -137,6 +139,7 @@ export class OnlineWorld {
     this.#chests = new SharedChests(world, fights, client, this.#sharedFights.canonOf);
     this.#sea = new SharedSea(world, sailing, client);
     this.#elbowRoom = new ElbowRoom(world, client);
+    this.#yards = new NeighbourYards(world, holdings, (town) => accountClient.read(`yards/${town}`));
     this.#meetings = new Meetings(world, client, (peer) => [
       ...this.#fellowship.rows(peer),
       ...this.#duelling.rows(peer),
@@ -323,12 +326,14 @@ export class OnlineWorld {
     pose.x = Math.round((body.pos[0] - corner[0]) * 100) / 100;
     pose.y = Math.round((body.pos[1] - corner[1]) * 100) / 100;
     pose.z = Math.round((body.pos[2] - corner[2]) * 100) / 100;
-    pose.a = Math.round(control.camera.yaw * 100) / 100;
+    const seat = control.sitter.seatPose();
+    // Whoever sits looks around with their head alone.
+    pose.a = Math.round((seat?.yaw ?? control.camera.yaw) * 100) / 100;
     const speed = Math.hypot(body.velocity[0], body.velocity[2]);
     const move =
       player.health <= 0
         ? 'dead'
-        : control.sitter.seat || this.#sea.sits
+        : seat || this.#sea.sits
           ? 'sit'
           : this.fights.weapon.arm.busy
             ? 'strike'
@@ -378,6 +383,7 @@ export class OnlineWorld {
     this.#cards.end();
     this.#sharedFights.end();
     this.#sea.end();
+    this.#yards.end();
     this.#meetings.end();
     this.#pointing.end();
     this.#kindSpells.end();

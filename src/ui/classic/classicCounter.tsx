@@ -1,0 +1,132 @@
+/** A bank's counter as the old game drew it: what one can do at the left, what one would get at the right. */
+
+import { useSignal } from '@preact/signals';
+import type { ComponentChildren } from 'preact';
+import { useEffect, useMemo } from 'preact/hooks';
+import { PieceView } from '../home/pieceView';
+import { type CounterHost, cannot, type Deal, useCounter } from '../trade/useCounter';
+import { t } from '../words';
+import { ArtButton, ArtWindow, Place, ScrolledPlace } from './artWindow';
+import { BANK_ART } from './bankArt';
+import { bankArt } from './folderArt';
+
+const ART = BANK_ART;
+/** Share of the list that an arrow turns. */
+const TURN = 0.5;
+
+export function ClassicCounter<Page extends string>(props: {
+  readonly host: CounterHost<Page>;
+  readonly close: () => void;
+  /** Stands in where the data folder lacks the window's picture. */
+  readonly otherwise: ComponentChildren;
+}) {
+  const { host, close, otherwise } = props;
+  const art = useSignal<Awaited<ReturnType<typeof bankArt>> | null>(null);
+  useEffect(() => {
+    void bankArt().then((loaded) => (art.value = { ...loaded }));
+  }, []);
+  if (!art.value) return null;
+  return art.value.background ? <Purchases host={host} close={close} arrows={art.value.arrows} /> : otherwise;
+}
+
+type Arrows = Awaited<ReturnType<typeof bankArt>>['arrows'];
+
+function Purchases<Page extends string>(props: {
+  readonly host: CounterHost<Page>;
+  readonly close: () => void;
+  readonly arrows: Arrows;
+}) {
+  const { host, close, arrows } = props;
+  const { page, notice, deals, turn, press } = useCounter(host);
+  const lit = useSignal(0);
+  const shown: Deal | undefined = deals[lit.value] ?? deals[0];
+  return (
+    <ArtWindow art={ART} title={host.title} onClose={close}>
+      <Place art={ART} part="title" class="paper line">
+        {host.title}
+      </Place>
+      <ScrolledPlace art={ART} part="list" class="topic-list">
+        {host.pages.map(({ id, label }) => (
+          <button
+            key={id}
+            type="button"
+            class="choosable"
+            aria-pressed={id === page}
+            onClick={() => {
+              turn(id);
+              lit.value = 0;
+            }}
+          >
+            {label}
+          </button>
+        ))}
+        {deals.map((deal, index) => (
+          <button
+            key={`${page} ${deal.label}`}
+            type="button"
+            class="choosable deal"
+            aria-pressed={deal === shown}
+            disabled={cannot(deal)}
+            onFocus={() => (lit.value = index)}
+            onPointerEnter={() => (lit.value = index)}
+            onClick={() => press(deal)}
+          >
+            {deal.label}
+          </button>
+        ))}
+      </ScrolledPlace>
+      <ListArrow part="listUp" way={-1} picture={arrows?.green} />
+      <ListArrow part="listDown" way={1} picture={arrows?.red} />
+      <Place art={ART} part="view" class="player-view">
+        <div class="body">
+          <dl class="figures bank">
+            {host.figures(page).map(([name, sum]) => (
+              <>
+                <dt>{name}</dt>
+                <dd>{sum}</dd>
+              </>
+            ))}
+          </dl>
+          {shown?.view && <PieceView mesh={shown.view} />}
+          <p class="message">{shown ? shown.note : host.nothing}</p>
+        </div>
+      </Place>
+      <Place art={ART} part="price" class="paper footer">
+        <span aria-live="polite">
+          {notice || (shown && [shown.label, shown.value].filter(Boolean).join(': '))}
+        </span>
+      </Place>
+      <ArtButton
+        art={ART}
+        part="buy"
+        label={t('trade.deal')}
+        disabled={!shown || cannot(shown)}
+        onPress={() => shown && press(shown)}
+      />
+      <ArtButton art={ART} part="exit" label={t('menu.rail.exit')} onPress={close} />
+    </ArtWindow>
+  );
+}
+
+/** A list's arrow; where its own picture is missing, the background has one. */
+function ListArrow(props: {
+  readonly part: 'listUp' | 'listDown';
+  readonly way: 1 | -1;
+  readonly picture: HTMLCanvasElement | undefined;
+}) {
+  const { part, way, picture } = props;
+  const image = useMemo(() => picture?.toDataURL(), [picture]);
+  return (
+    <ArtButton
+      art={ART}
+      part={part}
+      isDrawn
+      {...(image ? { image } : {})}
+      label={t(`map.${way < 0 ? 'higher' : 'lower'}`)}
+      onPress={() => {
+        const list = document.querySelector('.layer:not([inert]) .art-window .topic-list');
+        list?.scrollBy({ top: way * list.clientHeight * TURN });
+      }}
+    />
+  );
+}

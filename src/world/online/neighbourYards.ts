@@ -1,0 +1,106 @@
+/** Yards of other players: what they have put before their houses stands there for everybody who comes by. */
+
+import { type NeighbourYard, readYards } from '../../rules/online/yards';
+import type { TownStage } from '../../scenes/exterior/townStage';
+import { PlacedPieces, preparePieces } from '../../scenes/interior/placedPieces';
+import { t } from '../../text/textManager';
+import { Yard } from '../home/yard';
+import type { Holdings } from '../towns/holdings';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Seconds between two looks for a town, and between two questions what stands in it now. */
+const [LOOKS_EVERY, ASKS_EVERY] = [1, 180];
+
+export class NeighbourYards {
+  #town: TownStage | null = null;
+  #yards: readonly NeighbourYard[] = [];
+  readonly #standing: PlacedPieces[] = [];
+  #untilLook = 0;
+  #untilAsk = 0;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly holdings: Holdings,
+    /** What the service tells of a town, by its map number. */
+    private readonly ask: (town: number) => Promise<unknown>,
+  ) {
+    world.hooks.buildingName.add('event', ({ key, location }) => {
+      const here = this.#town?.plan.location.mapTableData.mapId === location.mapTableData.mapId;
+      const yard = here ? this.#yards.find(({ building }) => building === key) : undefined;
+      return yard ? t('holdings.residence', { name: yard.owner }) : null;
+    });
+    this.#undo = [
+      world.played.on((seconds) => this.#pass(seconds)),
+      world.drawing.on(() => {
+        if (!world.controller.inner) for (const pieces of this.#standing) pieces.draw();
+      }),
+      world.departing.on(() => this.#leave()),
+    ];
+  }
+
+  #pass(seconds: number): void {
+    this.#untilAsk -= seconds;
+    this.#untilLook -= seconds;
+    const { controller } = this.world;
+    if (this.#untilLook > 0 || controller.mode !== 'exterior') return;
+    this.#untilLook = LOOKS_EVERY;
+    const town = this.world.townHere();
+    if (town !== this.#town) this.#leave();
+    if (!town?.isWhole || (town === this.#town && this.#untilAsk > 0)) return;
+    this.#town = town;
+    this.#untilAsk = ASKS_EVERY;
+    void this.#layOut(town);
+  }
+
+  async #layOut(town: TownStage): Promise<void> {
+    const { world, holdings } = this;
+    const yards = readYards(await this.ask(town.plan.location.mapTableData.mapId));
+    const { scene } = world.controller;
+    const { art } = scene.stage;
+    const sites = new Map(town.sites.map((site) => [site.key, site]));
+    // One's own house is nobody else's.
+    const others = yards.filter(({ building }) => {
+      const site = sites.get(building);
+      return site !== undefined && !holdings.owns(site);
+    });
+    await preparePieces(
+      art,
+      others.flatMap(({ pieces }) => pieces),
+    );
+    // Whoever has gone on meanwhile, or indoors, finds them laid out on coming back.
+    if (this.#town !== town || world.controller.scene !== scene || scene.mode !== 'exterior') {
+      this.#untilAsk = 0;
+      return;
+    }
+    this.#clear();
+    this.#yards = others;
+    for (const { building, pieces } of others) {
+      const yard = Yard.around(town, sites.get(building)!, (model) => art.data.mesh(model));
+      if (!yard) continue;
+      const toScene = ([x, y, z]: readonly [number, number, number]) => {
+        const [ox, oy, oz] = yard.corner;
+        return [x + ox, y + oy, z + oz] as const;
+      };
+      const standing = new PlacedPieces(scene.stage, toScene, world.origin, `yard:${building}/`);
+      // Nobody's furniture stands in the street, whatever their game says.
+      standing.show(pieces.filter(({ position }) => yard.belongsTo(position) === null));
+      this.#standing.push(standing);
+    }
+  }
+
+  #clear(): void {
+    for (const standing of this.#standing.splice(0)) standing.release();
+  }
+
+  #leave(): void {
+    this.#clear();
+    this.#town = null;
+    this.#yards = [];
+  }
+
+  end(): void {
+    this.#leave();
+    for (const undo of this.#undo) undo();
+  }
+}
