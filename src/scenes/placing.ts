@@ -9,15 +9,20 @@ export interface Place {
 
 export const AT_ORIGIN: Place = { position: [0, 0, 0], yaw: 0 };
 
-/** A point of the part, as its surroundings see it. */
-export function placedPoint(point: Vec3, { position, yaw }: Place): MutableVec3 {
+/** A direction after a turn about the upright axis. */
+export function turned([x, y, z]: Vec3, yaw: number): MutableVec3 {
   const sin = Math.sin(yaw);
   const cos = Math.cos(yaw);
-  return [
-    position[0] + point[0] * cos + point[2] * sin,
-    position[1] + point[1],
-    position[2] - point[0] * sin + point[2] * cos,
-  ];
+  return [x * cos + z * sin, y, z * cos - x * sin];
+}
+
+/** A point of the part, as its surroundings see it. */
+export function placedPoint(point: Vec3, { position, yaw }: Place): MutableVec3 {
+  const at = turned(point, yaw);
+  at[0] += position[0];
+  at[1] += position[1];
+  at[2] += position[2];
+  return at;
 }
 
 /** A thing that stands in a part which itself stands somewhere. */

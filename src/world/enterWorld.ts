@@ -152,7 +152,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   features.add(new BlueHoles(world));
   features.add(new Shoals(world));
   const holdings = features.add(new Holdings(world, fights, sailing.fleet));
-  const furnishing = features.add(new Furnishing(world, fights, holdings));
+  const furnishing = features.add(new Furnishing(world, fights, holdings, sailing.fleet));
   const decorating = features.add(new Decorating(world, furnishing, stage));
   features.add(new HomeLife(world, furnishing, decorating, services));
   const bank = new Bank(world, holdings, furnishing, talk, sailing.fleet, services);

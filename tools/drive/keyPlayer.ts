@@ -54,12 +54,17 @@ export class KeyPlayer {
     return this.shown.page;
   }
 
-  /** A place that is named needs its seconds until it stands. */
-  static async start(start: AppStart, seconds?: number): Promise<KeyPlayer> {
+  /** A place that is named needs its seconds until it stands, and fewer of them for whoever plays blindfold. */
+  static async start(
+    { blindfold, ...start }: AppStart & { readonly blindfold?: true },
+    seconds?: number,
+  ): Promise<KeyPlayer> {
     const app = await App.start({ play: true, query: 'hands', ...start });
     const window = await app.window('game');
+    const player = new KeyPlayer(app, window);
+    if (blindfold) await player.playsBlindfold();
     await app.loaded(window, seconds);
-    return new KeyPlayer(app, window);
+    return player;
   }
 
   /** The game closes its window and opens another; one plays on there. */

@@ -15,8 +15,7 @@ import { placeMatrix } from '../placing';
 import type { SceneArt } from '../sceneArt';
 import type { Stage } from '../stage';
 
-const KEY = 'home/';
-const LAMPLIGHT: Vec3 = [1, 0.78, 0.48];
+export const LAMPLIGHT: Vec3 = [1, 0.78, 0.48];
 /** Flames burn near the top of their picture. */
 const FLAME = 0.85;
 /** Metres of a thing that hangs on a wall. */
@@ -67,6 +66,17 @@ export function extentOf(art: SceneArt, piece: Pick<PlacedPiece, 'key' | 'item' 
   return measured.get(mesh) ?? measure(mesh);
 }
 
+/** How far a piece shines, and how high over its foot it burns; null for one without a flame. */
+export function lampOf(
+  art: SceneArt,
+  piece: PlacedPiece,
+): { readonly reach: number; readonly height: number } | null {
+  const gives = furnishingOf(piece.key)?.gives;
+  return gives?.kind === 'light'
+    ? { reach: gives.amount, height: extentOf(art, piece).height * FLAME }
+    : null;
+}
+
 const hangs = ({ normal }: PlacedPiece): boolean => Math.abs(normal[1]) < 0.5;
 
 interface Hung {
@@ -87,18 +97,9 @@ export class PlacedPieces implements PositionHolder {
     private readonly toScene: (point: Vec3) => Vec3,
     origin: FloatingOrigin,
     /** Begins the keys by which rays know the pieces. */
-    private readonly prefix = KEY,
+    private readonly prefix: string,
   ) {
     this.#leave = origin.register(this);
-  }
-
-  /** The key by which a ray knows a piece. */
-  static keyOf({ id }: PlacedPiece): string {
-    return KEY + id;
-  }
-
-  static idOf(key: string | null): number | null {
-    return key?.startsWith(KEY) ? Number(key.slice(KEY.length)) : null;
   }
 
   /** Puts up all of them anew; whoever changes one calls it again. */
@@ -152,12 +153,11 @@ export class PlacedPieces implements PositionHolder {
   }
 
   #kindle(piece: PlacedPiece): void {
-    const gives = furnishingOf(piece.key)?.gives;
-    if (gives?.kind !== 'light') return;
-    const { height } = extentOf(this.stage.art, piece);
+    const { art } = this.stage;
+    const lamp = lampOf(art, piece);
+    if (!lamp) return;
     const [x, y, z] = this.toScene(piece.position);
-    const { renderer } = this.stage.art;
-    this.#lights.push(renderer.createLight([x, y + height * FLAME, z], LAMPLIGHT, gives.amount, true));
+    this.#lights.push(art.renderer.createLight([x, y + lamp.height, z], LAMPLIGHT, lamp.reach, true));
   }
 
   /** In each frame: what hangs on the walls. */

@@ -10,8 +10,8 @@ import type { ItemRecord } from '../../rules/items/item';
 import { takeFromList } from '../../rules/items/stacks';
 import { furnishingOf, nextPieceId, type PlacedPiece } from '../../rules/property/furnishings';
 import { goesOn, isInTheWay, surfaceOf } from '../../rules/property/placement';
-import { extentOf, PlacedPieces, pictureOf, preparePieces } from '../../scenes/interior/placedPieces';
-import { placeMatrix } from '../../scenes/placing';
+import { extentOf, pictureOf, preparePieces } from '../../scenes/interior/placedPieces';
+import { placeMatrix, turned } from '../../scenes/placing';
 import { USE_REACH } from '../../scenes/things';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
@@ -19,7 +19,7 @@ import { decorKeys } from '../../ui/home/decorBar';
 import { KeyBar } from '../../ui/hud/keyBar';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Furnishing } from './furnishing';
-import { type OwnGround, type OwnPlace, pieceName } from './ownPlace';
+import { type OwnDeck, type OwnGround, type OwnPlace, pieceName } from './ownPlace';
 
 const REACH = 6;
 /** Metres ahead at which a piece is held that points at nothing. */
@@ -58,6 +58,8 @@ interface InHand {
 export class Decorating {
   #hand: InHand | null = null;
   #on = false;
+  /** The one that lies still for it. */
+  #deck: OwnDeck | null = null;
   #taken: (() => void)[] = [];
   readonly #bar: KeyBar;
   readonly #undo: (() => void)[];
@@ -85,6 +87,8 @@ export class Decorating {
     if (this.#on || !place) return;
     this.#on = true;
     place.ground.yard?.stakeOut((x, z) => this.world.groundHeight(x, z));
+    this.#deck = place.ground.deck;
+    this.#deck?.steady(true);
     this.furnishing.arranging = true;
     this.#refresh();
     this.#bar.show(decorKeys(false));
@@ -95,6 +99,8 @@ export class Decorating {
     this.#putBack();
     this.#on = false;
     this.furnishing.arranging = false;
+    this.#deck?.steady(false);
+    this.#deck = null;
     this.#refresh();
     this.#bar.hide();
   }
@@ -145,7 +151,7 @@ export class Decorating {
         kind: 'thing' as const,
         position: [...place.toScene(piece.position)] as MutableVec3,
         ...extentOf(stage.art, piece),
-        solid: pictureOf(piece) ? null : PlacedPieces.keyOf(piece),
+        solid: pictureOf(piece) ? null : place.keyOf(piece),
         reach: USE_REACH,
         name: () => (this.#hand ? null : t('decor.takeUp', { name: pieceName(piece) })),
         use: () => this.takeUp(piece),
@@ -237,12 +243,14 @@ export class Decorating {
     const isNear = Number.isFinite(hit.dist);
     if (!isAhead && isNear) at[1] -= hit.dist;
     const surface = surfaceOf(hit.normal);
-    hand.fits = isNear && goesOn(stands, surface, PlacedPieces.idOf(hit.key) !== null);
+    hand.fits = isNear && goesOn(stands, surface, place.pieceOf(hit.key) !== null);
     let yaw = hand.turned;
     let normal: Vec3 = [0, 1, 0];
     if (isNear && surface === 'wall') {
       yaw += Math.atan2(hit.normal[0], hit.normal[2]);
-      if (stands === 'wall' || (piece.item && hand.fits)) normal = [...hit.normal];
+      // What hangs on a ship's side would not go along with her.
+      const hangs = !place.ground.deck && (stands === 'wall' || (piece.item !== null && hand.fits));
+      if (hangs) normal = [...hit.normal];
       else this.#beforeWall(at, hit.normal, collider);
     }
     const isHung = Math.abs(normal[1]) < 0.5;
@@ -250,8 +258,9 @@ export class Decorating {
     if (stands === 'ceiling') at[1] -= extentOf(art, piece).height;
     at[1] += hand.raised;
     piece.position = place.fromScene(at);
-    piece.yaw = isHung && pictureOf(piece) ? hand.turned : yaw;
-    piece.normal = normal;
+    const { yaw: lies } = place.ground.frame();
+    piece.yaw = isHung && pictureOf(piece) ? hand.turned : yaw - lies;
+    piece.normal = turned(normal, -lies);
     const refusal = hand.fits ? this.#refusal(at, piece, place) : 'noRoom';
     hand.fits = refusal === null;
     world.target = t(`decor.${refusal ?? 'setDown'}`, { name: pieceName(piece) });
@@ -295,7 +304,7 @@ export class Decorating {
     const model = furnishingOf(piece.key)?.model;
     const picture = pictureOf(piece);
     if (model) {
-      const matrix = placeMatrix({ position: at, yaw: piece.yaw });
+      const matrix = placeMatrix({ position: at, yaw: piece.yaw + place.ground.frame().yaw });
       renderer.drawMesh(art.gpuMesh(model), matrix, { transparency: 0.25, ...(fits ? {} : { tint: WRONG }) });
     } else if (picture && renderer.knows(picture[0])) {
       const [archive, record] = picture;

@@ -21,12 +21,15 @@ import {
 import type { HomeRecord } from '../../rules/property/homes';
 import { retextureSets } from '../../rules/property/retextureSets';
 import { preparePieces } from '../../scenes/interior/placedPieces';
-import type { Scene } from '../../scenes/scene';
+import type { BuildingSite, Scene } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
+import type { Boat } from '../sailing/boat';
+import { type Fleet, hullName } from '../sailing/fleet';
 import type { Holdings } from '../towns/holdings';
 import type { WorldRuntime } from '../worldRuntime';
+import { deckOf } from './ownDeck';
 import { type OwnGround, OwnPlace } from './ownPlace';
 import { Yard } from './yard';
 
@@ -46,6 +49,8 @@ export class Furnishing {
   readonly #houses = new Map<string, FurnishedHouse>();
   #rooms: OwnPlace | null = null;
   #yard: OwnPlace | null = null;
+  /** Of the player's boat, while they stand on her and nobody steers. */
+  #deck: OwnPlace | null = null;
   /** The yard whose pieces are on their way. */
   #coming: unknown = null;
   #untilLook = 0;
@@ -56,6 +61,7 @@ export class Furnishing {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
     private readonly holdings: Holdings,
+    private readonly fleet: Fleet,
   ) {
     const { hooks, controller } = world;
     hooks.houseLook = ({ location, key }) => {
@@ -69,6 +75,7 @@ export class Furnishing {
       controller.left.on(() => this.#leaveRooms()),
       world.departing.on(() => this.#leaveAll()),
       world.drawing.on(() => this.#standing?.draw()),
+      fleet.gone.on((boat) => this.#clearBoat(boat)),
       world.played.on((seconds) => {
         this.#passDays();
         this.#lookAround(seconds);
@@ -85,7 +92,7 @@ export class Furnishing {
 
   /** What stands of the player's own in the scene that they are in, however far off. */
   get #standing(): OwnPlace | null {
-    return this.world.controller.inner ? this.#rooms : this.#yard;
+    return this.world.controller.inner ? this.#rooms : (this.#deck ?? this.#yard);
   }
 
   addStock(key: string, count = 1): void {
@@ -117,7 +124,16 @@ export class Furnishing {
     const house = this.#houseOf(roomsOf(site.location.mapTableData.mapId, site.key));
     await preparePieces(scene.stage.art, house.pieces);
     if (world.controller.inner !== inner || this.#rooms) return;
-    this.#rooms = this.#putUp({ house, scene, site, yard: null, corner: () => inner.toScene([0, 0, 0]) });
+    this.#rooms = this.#putUp({
+      house,
+      scene,
+      site,
+      name: world.buildingName(site),
+      yard: null,
+      deck: null,
+      prefix: 'home/',
+      frame: () => ({ position: inner.toScene([0, 0, 0]), yaw: 0 }),
+    });
   }
 
   #putUp(ground: OwnGround): OwnPlace {
@@ -141,6 +157,7 @@ export class Furnishing {
 
   #leaveAll(): void {
     this.#leaveRooms();
+    this.#leaveDeck();
     this.#yard?.release();
     this.#yard = null;
     this.#coming = null;
@@ -154,6 +171,7 @@ export class Furnishing {
     const { controller } = this.world;
     if (this.#untilLook > 0 || controller.mode !== 'exterior') return;
     this.#untilLook = LOOK_EVERY;
+    this.#lookUnderfoot();
     const town = this.world.townHere();
     const mayOwn = town?.isWhole && this.holdings.homes.length > 0;
     const site = mayOwn ? town.sites.find((one) => this.holdings.owns(one)) : undefined;
@@ -164,10 +182,7 @@ export class Furnishing {
     else if (!this.#yard.isUpToDate) this.#yard.show(this.lifted, this.arranging);
   }
 
-  async #layOut(
-    town: NonNullable<ReturnType<WorldRuntime['townHere']>>,
-    site: OwnGround['site'],
-  ): Promise<void> {
+  async #layOut(town: NonNullable<ReturnType<WorldRuntime['townHere']>>, site: BuildingSite): Promise<void> {
     if (this.#coming === town) return;
     this.#coming = town;
     const { scene } = this.world.controller;
@@ -182,12 +197,53 @@ export class Furnishing {
       this.#coming = null;
       return;
     }
-    this.#yard = this.#putUp({ house, scene, site, yard, corner: () => yard.corner });
+    this.#yard = this.#putUp({
+      house,
+      scene,
+      site,
+      name: t('decor.yard', { name: this.world.buildingName(site) }),
+      yard,
+      deck: null,
+      prefix: 'home/',
+      frame: () => ({ position: yard.corner, yaw: 0 }),
+    });
     this.#tellWalkers();
   }
 
   #tellWalkers(): void {
     this.#yard?.ground.yard?.standsInTheWay(this.#yard.house.pieces.filter((piece) => piece !== this.lifted));
+  }
+
+  // --- Aboard
+
+  #lookUnderfoot(): void {
+    const { fleet } = this;
+    const under = fleet.steered ? null : fleet.playersBoat();
+    const boat = under?.due === null ? under : null;
+    if (this.#deck && this.#deck.ground.deck?.boat !== boat) this.#leaveDeck();
+    if (this.#deck && !this.#deck.isUpToDate) this.#deck.show(this.lifted, this.arranging);
+    if (boat && !this.#deck) this.#deck = this.#putUp(deckOf(boat, fleet, this.world.controller.scene));
+  }
+
+  #leaveDeck(): void {
+    const { deck } = this.#deck?.ground ?? {};
+    this.#deck?.release();
+    this.#deck = null;
+    // A piece that was in hand is back.
+    if (deck) this.fleet.furnish(deck.boat, deck.boat.deck.pieces);
+  }
+
+  /** Whatever has become of a boat, what the player kept on her comes back. */
+  #clearBoat(boat: Boat): void {
+    if (this.#deck?.ground.deck?.boat === boat) this.#leaveDeck();
+    const back = boat.chest.splice(0);
+    for (const { key, item, holds } of boat.deck.pieces.splice(0)) {
+      back.push(...holds);
+      if (item) back.push(item);
+      else this.addStock(key);
+    }
+    for (const item of back) addItemToList(this.world.player.items, item);
+    if (back.length > 0) hudText(t('decor.fromBoat', { n: back.length, boat: hullName(boat.hull) }));
   }
 
   // --- Houses that change hands, and rooms that are let

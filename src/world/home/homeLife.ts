@@ -15,7 +15,7 @@ import {
 } from '../../rules/property/furnishings';
 import type { Style } from '../../rules/property/retextureSets';
 import { haggled, pay } from '../../rules/shops/services';
-import { extentOf, PlacedPieces } from '../../scenes/interior/placedPieces';
+import { extentOf } from '../../scenes/interior/placedPieces';
 import type { BuildingSite } from '../../scenes/scene';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
@@ -100,12 +100,12 @@ export class HomeLife {
     const { world, furnishing, decorating } = this;
     const { house, ground } = place;
     const { player } = world;
-    const title = world.buildingName(ground.site);
+    const title = ground.name;
     const gives = (kind: string) =>
       house.pieces.filter(({ key }) => furnishingOf(key)?.gives?.kind === kind).length;
     return {
-      title: ground.yard ? t('decor.yard', { name: title }) : title,
-      outdoors: ground.yard !== null,
+      title,
+      outdoors: ground.yard !== null || ground.deck !== null,
       gold: () => player.gold,
       chosen: this.#lookedAt(place),
       offers: () => this.#offers(place),
@@ -140,12 +140,17 @@ export class HomeLife {
     };
   }
 
-  #offers({ ground: { scene, yard } }: OwnPlace): readonly Offer[] {
+  #offers({ ground: { scene, yard, deck } }: OwnPlace): readonly Offer[] {
     const { art } = scene.stage;
     return FURNISHINGS.flatMap((piece) => {
       const mesh = piece.model === null ? null : art.data.mesh(piece.model);
       // The data folder may be another than the one that the catalogue was made for.
-      if (mesh?.indices.length === 0 || (yard && piece.stands === 'ceiling')) return [];
+      if (
+        mesh?.indices.length === 0 ||
+        ((yard || deck) && piece.stands === 'ceiling') ||
+        (deck && piece.stands === 'wall')
+      )
+        return [];
       const { radius, height } = extentOf(art, { ...piece, item: null, normal: [0, 1, 0] });
       return {
         piece,
@@ -169,10 +174,11 @@ export class HomeLife {
     return null;
   }
 
-  #lookedAt({ house, ground }: OwnPlace): ChosenPiece | null {
+  #lookedAt(place: OwnPlace): ChosenPiece | null {
+    const { house, ground } = place;
     const { control } = this.world;
     const { key } = ground.scene.stage.collider.raycastHit(control.camera.position, control.look, REACH);
-    const piece = house.pieces.find(({ id }) => id === PlacedPieces.idOf(key));
+    const piece = place.pieceOf(key);
     return (
       (piece && {
         name: pieceName(piece),

@@ -6,11 +6,14 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Wind } from '../../land/weather/wind';
 import { deckPlaces } from '../../life/sea/deck';
 import type { GpuMesh, Light } from '../../render/types';
+import type { PlacedPiece } from '../../rules/property/furnishings';
+import { preparePieces } from '../../scenes/interior/placedPieces';
 import { placeMatrix } from '../../scenes/placing';
 import type { Stage } from '../../scenes/stage';
 import type { Thing } from '../../scenes/things';
 import type { Boat, Manners } from './boat';
 import { DeckHands } from './deckHands';
+import { DeckLoad } from './deckLoad';
 import { Rigging } from './rigging';
 
 /** Begins the keys of all decks that one can stand on. */
@@ -50,6 +53,9 @@ export class Afloat {
   readonly #hands: DeckHands;
   readonly #pose: MutableVec3 = [0, 0, 0];
   #solid = false;
+  /** What stands on deck, and what will as soon as its pictures are there. */
+  #load: DeckLoad | null = null;
+  #loading: readonly PlacedPiece[] = [];
   #light: Light | null = null;
 
   private constructor(
@@ -103,6 +109,22 @@ export class Afloat {
     return this.#thing.position;
   }
 
+  /** Whether a key that feet or a ray have met is hers, or that of something on her deck. */
+  isUnder(key: string | null): boolean {
+    return key !== null && (key === this.key || key.startsWith(`${this.key}/`));
+  }
+
+  /** Shows what is on deck from now on. */
+  async furnish(pieces: readonly PlacedPiece[]): Promise<void> {
+    this.#loading = pieces;
+    await preparePieces(this.stage.art, pieces);
+    // Another change has come after this one, or she is gone.
+    if (this.#loading !== pieces) return;
+    this.#load?.release();
+    this.#load = pieces.length > 0 ? new DeckLoad(this.stage, `${this.key}/`, pieces) : null;
+    if (this.#solid) this.#load?.solidify({ position: this.position, yaw: this.boat.motion.yaw });
+  }
+
   /** While it lies still one can walk on it; `at` is where it lies. */
   solidify(solid: boolean, at: Vec3): void {
     const { collider, art } = this.stage;
@@ -110,13 +132,16 @@ export class Afloat {
     const moved = Math.hypot(at[0] - position[0], at[2] - position[2]) > 0.02;
     if (this.#solid && solid && !moved) {
       const risen = at[1] - position[1];
-      if (this.stage.body.groundKey === this.key) this.stage.body.carry(0, risen, 0);
+      if (this.isUnder(this.stage.body.groundKey)) this.stage.body.carry(0, risen, 0);
       collider.liftBucket(this.key, risen);
+      this.#load?.lift(risen);
     } else if (this.#solid || solid) {
       collider.removeBucket(this.key);
       const { positions, indices } = art.data.mesh(this.boat.hull.model);
       const matrix = placeMatrix({ position: at, yaw: this.boat.motion.yaw });
       if (solid) collider.addMesh(this.key, positions, indices, matrix);
+      if (solid) this.#load?.solidify({ position: at, yaw: this.boat.motion.yaw });
+      else this.#load?.soften();
     }
     this.#solid = solid;
     position[0] = at[0];
@@ -136,6 +161,7 @@ export class Afloat {
     this.#shine();
     if (!renderer.sees(at, hull.length)) return;
     renderer.drawMesh(parts.model, matrix, null);
+    this.#load?.draw(matrix);
     this.#drawRig();
     this.#drawHeadsail();
     this.#drawWake(at);
@@ -263,6 +289,9 @@ export class Afloat {
     stage.collider.removeBucket(key);
     stage.things.remove(this.#thing);
     this.#hands.release();
+    this.#load?.release();
+    this.#load = null;
+    this.#loading = [];
     if (this.#light) stage.art.renderer.releaseLight(this.#light);
     this.#light = null;
     this.#solid = false;

@@ -5,6 +5,7 @@ import type { Hold } from '../../life/sea/goods';
 import { atRest, type Motion } from '../../life/sea/handling';
 import type { Hull } from '../../life/sea/hulls';
 import type { ItemRecord } from '../../rules/items/item';
+import { emptyHouse, type FurnishedHouse } from '../../rules/property/furnishings';
 
 /** Where a boat can lie: metres of the world, and her heading. */
 export interface Berth {
@@ -38,6 +39,8 @@ export interface Boat {
   readonly hold: Hold;
   /** What lies in the chest of her cabin. */
   readonly chest: ItemRecord[];
+  /** What her owner has put on deck, in metres of the hull. */
+  readonly deck: FurnishedHouse;
   /** Metres that the sea lifts her over its level, and how she lies on it. */
   heave: number;
   pitch: number;
@@ -62,6 +65,7 @@ export const launch = (uid: number, hull: Hull, { x, z, yaw }: Berth): Boat => (
   condition: asBuilt(hull),
   hold: {},
   chest: [],
+  deck: emptyHouse(),
   heave: 0,
   pitch: 0,
   sunk: 0,

@@ -1,6 +1,7 @@
 /** The player's boats: where each lies, whether there is water under her, and how the sea lifts her. */
 
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
+import { Emitter } from '../../core/emitter';
 import { isRecord } from '../../core/loose';
 import { lengthOf } from '../../core/maths/scalar';
 import type { Json, SaveSection } from '../../core/saveSection';
@@ -20,12 +21,13 @@ import { listOf } from '../../life/sea/condition';
 import { deckPlaces } from '../../life/sea/deck';
 import { lieStill } from '../../life/sea/handling';
 import { HULLS, type Hull } from '../../life/sea/hulls';
+import type { PlacedPiece } from '../../rules/property/furnishings';
 import { Bursts, EFFECT } from '../../scenes/foes/bursts';
 import { t } from '../../text/textManager';
 import type { WorldRuntime } from '../worldRuntime';
 import { Afloat, BOAT_KEY } from './afloat';
 import { type Berth, type Boat, launch, type Manners } from './boat';
-import { readBoat, writeBoat } from './savedBoat';
+import { BOAT_MOMENTS, readBoat, writeBoat } from './savedBoat';
 import { Waters } from './waters';
 
 /** Metres within which a boat is there at all, and within which one can walk on her. */
@@ -53,6 +55,8 @@ export class Fleet {
   steered: Boat | null = null;
   /** What a crew takes to when their ship goes down. */
   readonly smallest = HULLS[0]!;
+  /** She is the player's no longer. */
+  readonly gone = new Emitter<[boat: Boat]>();
   /** The player uses a boat that lies there. */
   board: (boat: Boat) => void = () => {};
   readonly #afloat = new Map<Boat, Afloat>();
@@ -238,7 +242,9 @@ export class Fleet {
   remove(boat: Boat): void {
     this.takeDown(boat);
     const at = this.boats.indexOf(boat);
-    if (at >= 0) this.boats.splice(at, 1);
+    if (at < 0) return;
+    this.boats.splice(at, 1);
+    this.gone.emit(boat);
   }
 
   /** Lets a stranger's boat come into sight; whoever sends her moves her. */
@@ -262,6 +268,7 @@ export class Fleet {
     const name = () => t('sea.wreck', { boat: hullName(boat.hull) });
     this.boats.splice(this.boats.indexOf(boat), 1);
     this.#strangers.set(boat, { name, use: () => {} });
+    this.gone.emit(boat);
   }
 
   /** All that can be seen from here, whoever they belong to. */
@@ -299,7 +306,7 @@ export class Fleet {
   underfoot(): Boat | null {
     const { groundKey } = this.world.body;
     if (groundKey === null || !groundKey.startsWith(BOAT_KEY)) return null;
-    for (const [boat, { key }] of this.#afloat) if (key === groundKey) return boat;
+    for (const [boat, afloat] of this.#afloat) if (afloat.isUnder(groundKey)) return boat;
     return null;
   }
 
@@ -340,7 +347,10 @@ export class Fleet {
     this.#coming.delete(boat);
     const isWanted = this.boats.includes(boat) || this.#strangers.has(boat);
     if (!isWanted || boat.within !== this.waters.rooms) afloat.takeDown();
-    else this.#afloat.set(boat, afloat);
+    else {
+      this.#afloat.set(boat, afloat);
+      this.furnish(boat, boat.deck.pieces);
+    }
   }
 
   // --- Time
@@ -386,6 +396,11 @@ export class Fleet {
     if (speed < SPRAYS_FROM || Math.random() > seconds * speed * 0.3) return;
     const at = this.pointOf(boat, [0, 0.2, boat.hull.length * 0.48], [0, 0, 0]);
     this.bursts.show(EFFECT.splash, at, Math.min(3, speed * 0.2));
+  }
+
+  /** Shows what stands on a deck; a piece in somebody's hands does not. */
+  furnish(boat: Boat, pieces: readonly PlacedPiece[]): void {
+    void this.#afloat.get(boat)?.furnish(pieces);
   }
 
   /** Makes her deck one that can be stood on, at once: somebody comes aboard. */
@@ -443,7 +458,7 @@ export class Fleet {
         at[2] += body.eye[2] - body.pos[2];
       }
       // Whoever walks on her has level planks under their feet.
-      const still = body.groundKey === afloat.key;
+      const still = afloat.isUnder(body.groundKey);
       const rolls = Math.sin(world.renderer.waveSeconds * 1.1 + boat.uid * 2) * 0.012;
       const lists = listOf(boat.hull, boat.condition).roll;
       afloat.draw(at, still ? 0 : boat.pitch, still ? 0 : boat.motion.heel + rolls + lists);
@@ -455,7 +470,7 @@ export class Fleet {
   get section(): SaveSection {
     return {
       key: 'boats',
-      moments: { minutes: ['boats.*.due', 'boats.*.paid', 'boats.*.chest.*.timeEffectsLastRerolled'] },
+      moments: { minutes: BOAT_MOMENTS },
       write: () => ({ boats: this.boats.map(writeBoat) }),
       load: (raw) => this.#load(raw),
     };

@@ -40,7 +40,7 @@ export class Packing {
       fleet.takeDown(boat);
       if (readModSetting(MOD, 'Compatibility.PersistentDungeonBoats', false)) continue;
       fleet.remove(boat);
-      for (const item of [makeByName(PARTS), ...boat.chest]) addItemToList(world.player.items, item);
+      addItemToList(world.player.items, makeByName(PARTS));
       hudText(t('sea.pack.done'));
     }
   }
@@ -54,7 +54,7 @@ export class Packing {
         ? 'sea.pack.driving'
         : fleet.underfoot() === boat
           ? 'sea.pack.aboard'
-          : Object.keys(boat.hold).length > 0 || boat.chest.length > 0
+          : Object.keys(boat.hold).length > 0 || boat.chest.length + boat.deck.pieces.length > 0
             ? 'sea.pack.loaded'
             : null;
     if (why) {

@@ -7,14 +7,24 @@ import { asBuilt, type Condition } from '../../life/sea/condition';
 import { GOODS, type Hold } from '../../life/sea/goods';
 import { HULLS, type Hull } from '../../life/sea/hulls';
 import { loadItems } from '../../rules/items/readItem';
+import { readHouse } from '../../rules/property/furnishings';
 import { type Boat, launch } from './boat';
+
+/** Where boats keep moments of the player's own time. */
+export const BOAT_MOMENTS = [
+  ...['due', 'paid'].map((when) => `boats.*.${when}`),
+  ...['chest.*', 'deck.pieces.*.item', 'deck.pieces.*.holds.*'].map(
+    (thing) => `boats.*.${thing}.timeEffectsLastRerolled`,
+  ),
+];
 
 const MOST_PIECES = 1e5;
 /** Metres that a wave lifts her, or that she has gone down, at most. */
 const HIGHEST = 10;
 
 export function writeBoat(boat: Boat): { readonly [key: string]: Json } {
-  const { uid, hull, x, z, motion, lit, due, expected, prize, crew, paid, condition, hold, chest } = boat;
+  const { uid, hull, x, z, motion, lit, due, expected, prize, crew, paid, condition, hold, chest, deck } =
+    boat;
   const { heave, sunk, within } = boat;
   return {
     uid,
@@ -34,6 +44,7 @@ export function writeBoat(boat: Boat): { readonly [key: string]: Json } {
     condition: { ...condition },
     hold: { ...hold },
     chest: JSON.parse(JSON.stringify(chest)) as Json,
+    ...(deck.pieces.length > 0 ? { deck: JSON.parse(JSON.stringify(deck)) as Json } : {}),
   };
 }
 
@@ -61,6 +72,7 @@ export function readBoat(raw: Json): Boat | null {
     condition: readCondition(condition, kind),
     hold: readHold(hold),
     chest: loadItems(chest),
+    deck: readHouse(raw['deck']),
   };
 }
 

@@ -3,12 +3,22 @@
 import type { LocationRecord } from '../../../assets/records';
 import { ARENA_BLOCK, arenaPlan, isArena } from '../../../scenes/arena/arenaPlan';
 import type { Arrival, InnerScene } from '../../../scenes/innerScene';
+import { pageWish } from '../../../systems/pageReport';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import type { WorldRuntime } from '../../worldRuntime';
 
 /** Marks of the sand: where the player waits for a bout, and where whoever comes against them does. */
 export const [OWN_SIDE, OTHER_SIDE] = [0, 1];
+
+/** Whoever works on the arena reads where it puts people: `?probe`, or a "1" that this browser keeps. */
+export function pitProbesOn(): boolean {
+  try {
+    return pageWish('probe') !== null || localStorage.getItem('cvo.pitProbes') === '1';
+  } catch {
+    return false;
+  }
+}
 
 export class ArenaHouse {
   constructor(private readonly world: WorldRuntime) {}
@@ -42,7 +52,9 @@ export class ArenaHouse {
     const marks = [...scene.markers()].filter(({ what }) => what.kind === 'quest');
     const mark = marks[number];
     if (!mark) console.warn(`[arena] the sand has no mark ${number}: the entrance stands in for it`);
-    return mark ?? scene.arrival(0);
+    const spot = mark ?? scene.arrival(0);
+    if (pitProbesOn()) console.info(`[arena] mark ${number} lies at ${spot.position.map(Math.round)}`);
+    return spot;
   }
 
   /** Where the condemned sleep. */

@@ -6,7 +6,6 @@ import { asBuilt, type Condition, damageState, hullShare, spiritsOf } from '../.
 import { handsAmong, takeAnotherHand, wagesFor } from '../../../life/sea/crew';
 import { GOODS, stow } from '../../../life/sea/goods';
 import { HULLS, type Hull, hasDeed } from '../../../life/sea/hulls';
-import { addItemToList } from '../../../rules/items/stacks';
 import { pay } from '../../../rules/shops/services';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
@@ -176,7 +175,6 @@ export function returnHired(
     const worth = cargo.reduce((sum, { name, price }) => sum + price * ownPieces(boat, name), 0);
     const gold = Math.floor(worth * SOLD_BY_OWNERS);
     fleet.remove(boat);
-    for (const item of boat.chest) addItemToList(world.player.items, item);
     world.player.gold += gold;
     hudText(t(gold > 0 ? 'sea.returned.sold' : 'sea.returned', { boat: hullName(boat.hull), gold }));
   }

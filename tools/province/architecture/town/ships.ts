@@ -263,11 +263,43 @@ export function drawShipHull(
     hidden: ['bottom'],
   });
   drawBox(b, 'woodDark', [-0.7, deck, 3.6], [0.7, deck + 0.35, 5], { hidden: ['bottom'] });
+  deckGrateMesh(b, [0.6, 0.06, 0.6], [0, deck + 0.41, 4.3]);
+}
+
+/** A grate over a hatch, with its top at the height of its place: rails on two sides, and a ring to lift it by. */
+export function deckGrateMesh(b: MeshBuilder, [rx, ry, rz]: Vec3, [x, y, z]: Vec3): void {
+  const open = { hidden: ['bottom'] } as const;
+  drawBox(b, 'woodLight', [x - rx, y - ry * 2, z - rz], [x + rx, y, z + rz], open);
+  for (let bar = 1; bar < 5; bar++) {
+    const at = z - rz + (bar / 5) * rz * 2;
+    drawBox(b, 'darkness', [x - rx * 0.85, y, at - 0.05], [x + rx * 0.85, y + 0.004, at + 0.05], open);
+  }
+  for (const side of [-1, 1]) {
+    const rail = z + side * (rz - 0.08);
+    drawBox(b, 'woodDark', [x - rx + 0.04, y, rail - 0.08], [x + rx - 0.04, y + 0.04, rail + 0.08], open);
+  }
+  drawColumn(b, 'iron', [x - rx + 0.25, z], y, y + 0.06, 0.09, { sides: 6, capped: true });
+}
+
+/** Heights of a mast's top, and of the topmast that is bound to it. */
+const [MAST_TOP, TOPMAST] = [17, { foot: 15.6, top: 21.5, footR: 0.11, headR: 0.05 }] as const;
+
+/** The topmast, the iron band that holds it, and a cap on its head. */
+export function mastHeadMesh(b: MeshBuilder, mast: number): void {
+  const { foot, top, footR, headR } = TOPMAST;
+  drawColumn(b, 'woodLight', [0, mast], foot, top, footR, { topRadius: headR, sides: 8 });
+  drawColumn(b, 'iron', [0, mast], MAST_TOP - 0.06, MAST_TOP + 0.1, 0.15, {
+    sides: 8,
+    capped: true,
+    footed: true,
+  });
+  drawColumn(b, 'woodDark', [0, mast], top, top + 0.06, 0.1, { sides: 8, capped: true, footed: true });
 }
 
 /** With the lookout's place near its top, and shrouds down to the rail. */
 function drawMast(b: MeshBuilder, mast: number, deck: number, beam: number): void {
-  drawColumn(b, 'woodLight', [0, mast], deck, 17, 0.24, { topRadius: 0.12, sides: 7 });
+  drawColumn(b, 'woodLight', [0, mast], deck, MAST_TOP, 0.24, { topRadius: 0.12, sides: 7 });
+  mastHeadMesh(b, mast);
   drawColumn(b, 'woodLight', [0, mast], 13.2, 14.2, 0.3, { topRadius: 0.85, sides: 8 });
   for (const side of [-1, 1]) {
     for (const z of [mast + 0.9, mast + 1.7, mast + 2.5]) {

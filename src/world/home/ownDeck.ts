@@ -1,0 +1,26 @@
+/** The deck of the player's own boat as ground to furnish: it turns with her, and the sea lifts it. */
+
+import type { Scene } from '../../scenes/scene';
+import { BOAT_KEY } from '../sailing/afloat';
+import type { Boat } from '../sailing/boat';
+import { type Fleet, hullName } from '../sailing/fleet';
+import type { OwnGround } from './ownPlace';
+
+export const deckOf = (boat: Boat, fleet: Fleet, scene: Scene): OwnGround => ({
+  house: boat.deck,
+  scene,
+  name: hullName(boat.hull),
+  site: null,
+  yard: null,
+  deck: {
+    boat,
+    rises: () => boat.heave - boat.sunk,
+    show: (pieces) => fleet.furnish(boat, pieces),
+    steady: (still) => {
+      if (still) fleet.makeFast(boat);
+      else fleet.level.delete(boat);
+    },
+  },
+  prefix: `${BOAT_KEY}${boat.uid}/`,
+  frame: () => ({ position: fleet.at(boat), yaw: boat.motion.yaw }),
+});

@@ -1,0 +1,87 @@
+/** What the player has put on a boat's deck: it is drawn as one thing, bumped into, and goes wherever she goes. */
+
+import { vec3 } from 'gl-matrix';
+import { mergeMeshes } from '../../assets/mergeMeshes';
+import type { Vec3 } from '../../core/units';
+import type { BillboardBatch, GpuMesh, Light } from '../../render/types';
+import { furnishingOf, type PlacedPiece } from '../../rules/property/furnishings';
+import { LAMPLIGHT, lampOf, pictureOf } from '../../scenes/interior/placedPieces';
+import { type Place, placedIn, placeMatrix } from '../../scenes/placing';
+import type { Stage } from '../../scenes/stage';
+
+/** Metres of a picture that stands on deck. */
+const STANDS = 0.7;
+
+export class DeckLoad {
+  readonly #mesh: GpuMesh | null;
+  readonly #pictures: { readonly batch: BillboardBatch; readonly at: Vec3 }[] = [];
+  readonly #lamps: { readonly light: Light; readonly at: Vec3 }[] = [];
+  /** Keys of what one bumps into now. */
+  #solid: string[] = [];
+
+  /** Everything that the pieces show must be known to the renderer. */
+  constructor(
+    private readonly stage: Stage,
+    /** Begins the keys by which rays and feet know the pieces. */
+    private readonly prefix: string,
+    private readonly pieces: readonly PlacedPiece[],
+  ) {
+    const { art } = stage;
+    const { renderer } = art;
+    const models = pieces.flatMap((piece) => {
+      const model = furnishingOf(piece.key)?.model;
+      return model ? [{ mesh: art.data.mesh(model), matrix: placeMatrix(piece) }] : [];
+    });
+    this.#mesh = models.length > 0 ? renderer.createMesh(mergeMeshes(models), prefix) : null;
+    for (const piece of pieces) {
+      const picture = pictureOf(piece);
+      const at = piece.position;
+      if (picture && renderer.knows(picture[0]))
+        this.#pictures.push({ batch: renderer.createBillboardBatch(...picture, STANDS, [at]), at });
+      const lamp = lampOf(art, piece);
+      if (lamp) {
+        const light = renderer.createLight([...at], LAMPLIGHT, lamp.reach, true);
+        this.#lamps.push({ light, at: [at[0], at[1] + lamp.height, at[2]] });
+      }
+    }
+  }
+
+  /** In each frame, by the boat's own matrix. */
+  draw(matrix: Float32Array): void {
+    const { renderer } = this.stage.art;
+    if (this.#mesh) renderer.drawMesh(this.#mesh, matrix, null);
+    for (const { batch, at } of this.#pictures) vec3.transformMat4(batch.positions[0]!, [...at], matrix);
+    for (const { light, at } of this.#lamps) vec3.transformMat4(light.position, [...at], matrix);
+  }
+
+  /** Can be bumped into and stood on, while she lies there. */
+  solidify(boat: Place): void {
+    const { collider, art } = this.stage;
+    this.soften();
+    for (const piece of this.pieces) {
+      const model = furnishingOf(piece.key)?.model;
+      if (!model) continue;
+      const { positions, indices } = art.data.mesh(model);
+      const key = this.prefix + piece.id;
+      collider.addMesh(key, positions, indices, placeMatrix(placedIn(piece, boat)));
+      this.#solid.push(key);
+    }
+  }
+
+  lift(metres: number): void {
+    for (const key of this.#solid) this.stage.collider.liftBucket(key, metres);
+  }
+
+  soften(): void {
+    for (const key of this.#solid) this.stage.collider.removeBucket(key);
+    this.#solid = [];
+  }
+
+  release(): void {
+    const { renderer } = this.stage.art;
+    this.soften();
+    if (this.#mesh) renderer.destroyMesh(this.#mesh);
+    for (const { batch } of this.#pictures) renderer.destroyBillboardBatch(batch);
+    for (const { light } of this.#lamps) renderer.releaseLight(light);
+  }
+}
