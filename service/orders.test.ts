@@ -2,7 +2,8 @@
 
 import { expect, test } from 'vitest';
 import { numberOf, recordOf, recordsOf, textOf } from '../src/core/loose';
-import { COMMISSIONED, HELD_DAYS } from '../src/rules/crafts/commissions';
+import { COMMISSIONED } from '../src/rules/crafts/commissions';
+import { HELD_DAYS } from '../src/rules/crafts/guildOffice';
 import { QUALITIES } from '../src/rules/crafts/professions';
 import type { ItemRecord } from '../src/rules/items/item';
 import { makeByName, makeItem } from '../src/rules/items/makeItem';
@@ -105,8 +106,8 @@ test('a commissioned piece is paid once, and whoever is asked by name may say no
     });
   const open = async () =>
     recordsOf((await ask(eve.service, 'commissions', { character: eve.character, region }))['rows']);
-  const act = (request: string, id: unknown, item?: ItemRecord) =>
-    eve.service.ask(request, { character: eve.character, commission: id, item });
+  const act = (request: string, id: unknown, item?: ItemRecord, where = region) =>
+    eve.service.ask(request, { character: eve.character, region: where, commission: id, item });
 
   await post('eve');
   const [asked] = await open();
@@ -117,6 +118,9 @@ test('a commissioned piece is paid once, and whoever is asked by name may say no
   const [row] = await open();
   const poor = readItemRecord({ ...made, made: { by: 'Eve', quality: 0 } })!;
   expect(await act('fillCommission', row?.['id'], poor)).toMatchObject({ code: 'commissionPiece' });
+  expect(await act('fillCommission', row?.['id'], made, 'far')).toMatchObject({
+    code: 'commissionElsewhere',
+  });
   expect(await act('fillCommission', row?.['id'], made)).toMatchObject({ ok: true });
   expect(await act('fillCommission', row?.['id'], made)).toMatchObject({ code: 'marketGone' });
   expect([await purse(dan), await purse(eve)]).toEqual([

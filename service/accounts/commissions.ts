@@ -1,7 +1,8 @@
 /** Pieces that players ask each other for. The pay lies with the boards until somebody has made the piece, or nobody will. */
 
 import { plainText, textOf, wholeUpTo } from '../../src/core/loose';
-import { COMMISSIONED, HELD_DAYS, recipeOf } from '../../src/rules/crafts/commissions';
+import { COMMISSIONED, recipeOf } from '../../src/rules/crafts/commissions';
+import { HELD_DAYS } from '../../src/rules/crafts/guildOffice';
 import { QUALITIES } from '../../src/rules/crafts/professions';
 import { madeFor } from '../../src/rules/crafts/writs';
 import { afterTax, MOST_ASKED } from '../../src/rules/online/market';
@@ -17,6 +18,7 @@ const LASTS = HELD_DAYS * 24 * 3_600_000;
 interface Commission {
   readonly id: string;
   readonly character: string;
+  readonly region: string;
   readonly named: boolean;
   readonly crafter: string | null;
   readonly recipe: string;
@@ -56,18 +58,18 @@ async function crafterNamed({ sql, body }: Call, character: string): Promise<str
 
 export const COMMISSIONS: Handlers = {
   questions: {
-    /** One's own, and those that one could make. */
+    /** One's own and those that one was asked for, wherever they hang, and here all that one could make. */
     async commissions(call) {
       const { sql, body, now } = call;
       const { id } = await characterOf(call, body['character']);
       const rows = await sql`
-        select commissions.id, recipe, quality, pay, poster.name as poster, crafter.name as crafter,
+        select commissions.id, region, recipe, quality, pay, poster.name as poster, crafter.name as crafter,
           (ends - ${now})::float8 / 3600000 as hours, commissions.character = ${id} as mine,
           coalesce(commissions.crafter = ${id}, false) as asked, named and commissions.crafter is null as gone
         from commissions join characters poster on poster.id = commissions.character
         left join characters crafter on crafter.id = commissions.crafter
-        where region = ${textOf(body['region'])} and ends > ${now}
-          and (commissions.character = ${id} or not named or commissions.crafter = ${id})
+        where commissions.character = ${id} or ends > ${now}
+          and (commissions.crafter = ${id} or region = ${textOf(body['region'])} and not named)
         order by ends desc limit 100`;
       return { rows: [...rows] };
     },
@@ -98,6 +100,7 @@ export const COMMISSIONS: Handlers = {
       const wanted = await commissionOf(call);
       if (wanted.character === id) throw new Refusal('commissionSelf');
       if (wanted.named && wanted.crafter !== id) throw new Refusal('commissionCrafter');
+      if (wanted.region !== textOf(call.body['region'])) throw new Refusal('commissionElsewhere');
       const piece = pieceOf(call);
       const recipe = recipeOf(wanted);
       const would = recipe ? madeFor({ recipe, quality: wanted.quality }, [piece], name) : [];

@@ -183,6 +183,8 @@ export class WorldHooks {
   handsFull: () => boolean = () => false;
   /** The player has taken something from the land by the work of their hands. */
   readonly gathered = new Emitter();
+  /** What the player knows of bare ground that they point at on the map. */
+  knownGround: (pixel: MapPixel) => string = () => '';
   /** The player's hands are at some work in the wild: the button that uses things belongs to it. */
   atWork: () => boolean = () => false;
   /** The player goes to work at a piece of their own house; false when it is none to work at. */
@@ -237,6 +239,10 @@ export class WorldHooks {
   readonly wallStruck = new Emitter<[reach: number]>();
   /** The town at hand is free of raiders, and the player had a part in it. */
   readonly townFreed = new Emitter();
+  /** How many more of the watch stand by the player when the town at hand is raided. */
+  moreGuards: () => number = () => 0;
+  /** Whether a camp of riders keeps the robbers of this land at home. */
+  ridersOut: () => boolean = () => false;
   /** Whether there is an arena under the town that one is in. */
   hasArena: () => boolean = () => false;
   /** Takes the player onto its sand, to one side or the other; false where there is no way. */

@@ -44,7 +44,8 @@ const showBench = (maker: Entity) => {
   );
 };
 
-const HERE = { region: 1, regionName: 'Corvelline', day: 0 };
+const regionName = (region: number) => (region === 1 ? 'Corvelline' : 'Dunmere');
+const HERE = { region: 1, regionName, day: 0 };
 
 export const WORK_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   station: showBench,
@@ -54,13 +55,17 @@ export const WORK_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = 
     showCommissionForm({
       desk: townsCrafters(someWork(), player, HERE),
       ownName: player.name,
-      region: HERE.regionName,
+      region: regionName(1),
       told: () => {},
     }),
   work: (player) => {
     const work = someWork();
+    // High in a guild, one posts work for it as well.
+    player.guilds = [{ guild: 'FightersGuild', rank: 7, joinedAt: 0 }];
     showWorkBoard({
-      region: HERE.regionName,
+      here: { region: 1, name: regionName(1), seat: 'Corvelline' },
+      day: 0,
+      regionName,
       work,
       player,
       posted: workPosted(1, 0),

@@ -7,12 +7,12 @@ import { lwRng, pickOf } from '../../core/maths/seed';
 import { drawName } from '../character/names';
 import type { Entity } from '../entity';
 import type { ItemRecord } from '../items/item';
+import { HELD_DAYS } from './guildOffice';
 import { hasQuality, pieceOf } from './making';
 import { RECIPES, type Recipe } from './recipes';
 import { payInSilver } from './stores';
 import type { OwnCommission, WorkRecord } from './workRecord';
 
-export const HELD_DAYS = 7;
 export const MOST_COMMISSIONS = 3;
 /** What crafters find fair, beside what the piece is worth: nobody lives by selling on what others make. */
 const FAIR = 1.25;

@@ -7,11 +7,11 @@ import {
   collectCommission,
   commission,
   fairPay,
-  HELD_DAYS,
   passCommissionDays,
   withdrawCommission,
 } from './commissions';
 import { disenchant, essenceIn } from './disenchant';
+import { HELD_DAYS } from './guildOffice';
 import { type Bench, type Hand, type Made, make } from './making';
 import { levelOfRank, type Profession, xpAt } from './professions';
 import { RECIPES, type Recipe } from './recipes';

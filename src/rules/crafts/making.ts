@@ -10,7 +10,7 @@ import { type CraftPiece, type CraftResult, pieceXp } from './craftXp';
 import { hasPath } from './paths';
 import { gainOf, POTENT, potentChance } from './potency';
 import { learn, levelIn, marginOf, type Profession, rankIn, rollQuality } from './professions';
-import { type Need, type Recipe, sampleOf } from './recipes';
+import { type Need, RECIPES, type Recipe, sampleOf } from './recipes';
 import { stationOf } from './stations';
 import { type AtHand, MATERIALS_OF_WORK, put, reachable, stow, use } from './stores';
 import type { WorkRecord } from './workRecord';
@@ -59,6 +59,19 @@ const CLEAN_XP = 1.5;
 const HELPS = 0.2;
 
 export const professionOf = (recipe: Recipe): Profession => stationOf(recipe.station).profession;
+
+const CRAFT_OF: ReadonlyMap<number, Profession> = new Map(
+  RECIPES.filter(({ family }) => family === 'materials').map((recipe) => [
+    templateNamed(recipe.makes.name).index,
+    professionOf(recipe),
+  ]),
+);
+
+/** What a craft makes for itself and others only buy: it serves at their benches until they practise that craft. */
+export function staysAtBench({ goods, practice }: WorkRecord, index: number): boolean {
+  const craft = CRAFT_OF.get(index);
+  return craft !== undefined && !practice[craft] && (goods.stores.get(index)?.own ?? 0) === 0;
+}
 
 export const pieceFor = ({ rank, family, needs }: Recipe): CraftPiece => ({
   tier: rank,

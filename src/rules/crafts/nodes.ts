@@ -72,6 +72,15 @@ export function nodesOn(px: number, py: number, climate: number): readonly WildN
   });
 }
 
+/** What the veins of a map pixel hold, the commonest first. */
+export const veinsOn = (px: number, py: number, climate: number): readonly NodeKind['node'][] => [
+  ...new Set(
+    nodesOn(px, py, climate).flatMap(({ kind }) =>
+      kind.profession === 'mining' && kind.clean.length > 0 ? [kind.node] : [],
+    ),
+  ),
+];
+
 const PICKED = new Set(
   NODES.filter(({ profession: id }) => id === 'herbalism').flatMap(({ gives }) =>
     gives.map(({ index }) => index),

@@ -196,7 +196,7 @@ function isStored(item: ItemRecord): boolean {
 
 // --- Saves
 
-const readShelf = (raw: unknown): Shelf => {
+export const readShelf = (raw: unknown): Shelf => {
   const shelf: Shelf = new Map();
   for (const [key, entry] of Object.entries(recordOf(raw))) {
     const index = Number(key);
@@ -217,9 +217,12 @@ export function readGoods(raw: unknown): Goods {
   };
 }
 
+export const writeShelf = (shelf: Shelf) =>
+  Object.fromEntries([...shelf].map(([index, kept]) => [index, { ...kept }]));
+
 export const writeGoods = ({ bag, stores, silver }: Goods) => ({
-  bag: Object.fromEntries([...bag].map(([index, kept]) => [index, { ...kept }])),
-  stores: Object.fromEntries([...stores].map(([index, kept]) => [index, { ...kept }])),
+  bag: writeShelf(bag),
+  stores: writeShelf(stores),
   silver,
 });
 

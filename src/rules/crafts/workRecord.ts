@@ -2,6 +2,7 @@
 
 import { boundedOf, isNumber, numberOf, recordOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
+import { type Offices, readOffices, writeOffices } from './guildOffice';
 import { PROFESSION_IDS, type Practice, type Profession, QUALITIES } from './professions';
 import { type Goods, noGoods, readGoods, writeGoods } from './stores';
 
@@ -65,6 +66,8 @@ export interface WorkRecord {
   /** Units delivered, pieces handed over and towns defended, by the work on the boards. */
   posted: Map<string, number>;
   commissions: OwnCommission[];
+  /** The books of guilds in whose name the player posts work. */
+  offices: Offices;
 }
 
 export const newWork = (): WorkRecord => ({
@@ -75,6 +78,7 @@ export const newWork = (): WorkRecord => ({
   today: { day: 0, gathered: {}, great: 0 },
   posted: new Map(),
   commissions: [],
+  offices: {},
 });
 
 export const gatheredToday = ({ today }: WorkRecord, id: Profession, day: number): number =>
@@ -132,7 +136,7 @@ function readCommission(raw: unknown): OwnCommission[] {
 }
 
 export function readWork(raw: unknown): WorkRecord {
-  const { practice, made, choices, goods, today, posted, commissions } = recordOf(raw);
+  const { practice, made, choices, goods, today, posted, commissions, offices } = recordOf(raw);
   return {
     practice: perProfession(practice, count),
     made: new Set(Array.isArray(made) ? made.filter((key): key is string => typeof key === 'string') : []),
@@ -147,15 +151,17 @@ export function readWork(raw: unknown): WorkRecord {
       Object.entries(recordOf(posted)).flatMap(([id, done]) => (isNumber(done) ? [[id, done]] : [])),
     ),
     commissions: (Array.isArray(commissions) ? commissions : []).flatMap(readCommission),
+    offices: readOffices(offices),
   };
 }
 
-export const writeWork = ({ posted, made, goods, ...rest }: WorkRecord): Json =>
+export const writeWork = ({ posted, made, goods, offices, ...rest }: WorkRecord): Json =>
   JSON.parse(
     JSON.stringify({
       ...rest,
       made: [...made],
       goods: writeGoods(goods),
+      offices: writeOffices(offices),
       posted: Object.fromEntries(posted),
     }),
   ) as Json;

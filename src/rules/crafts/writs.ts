@@ -11,13 +11,13 @@ import { GUILDS } from '../guilds/guilds';
 import type { ItemRecord } from '../items/item';
 import { templateNamed, templateOf } from '../items/templates';
 import { HIDES } from './catches';
+import { type Goal, HELD_DAYS, type Offices } from './guildOffice';
 import { hasQuality, pieceOf } from './making';
 import { NODES } from './nodes';
 import { RECIPES, type Recipe, sampleOf } from './recipes';
 import { allOf, draw, MATERIALS_OF_WORK, payInSilver, put, SILVER_FOR_GOLD } from './stores';
 import type { WorkRecord } from './workRecord';
 
-export const WEEK = 7;
 const WRITS = [3, 5] as const;
 const COMMISSIONS = [2, 3] as const;
 /** Share of a material's worth that a unit pays, at least and at most. */
@@ -40,6 +40,8 @@ export interface Writ extends Posted {
   readonly units: number;
   /** Silver a unit. */
   readonly pay: number;
+  /** Whose the units are then: the guild's, or what the region's seat keeps for all its towns. */
+  readonly goal: Goal;
 }
 export interface Commission extends Posted {
   readonly kind: 'comm';
@@ -67,11 +69,17 @@ const OWN_WORK: ReadonlySet<number> = new Set([
     ({ makes }) => templateNamed(makes.name).index,
   ),
 ]);
+/** What walls and camps are made of. */
+const FOR_SEATS = {
+  stockpile: ['Raw Stone', 'Cut Stone', 'Oak Plank', 'Iron Bar'],
+  camp: ['Pine Plank', 'Charcoal', 'Rat Leather', 'Raw Meat'],
+} as const;
+const SEAT_UNITS = [10, 20] as const;
 const pieces = RECIPES.filter((recipe) => hasQuality(recipe) && recipe.rank <= 4);
 
 export function workPosted(region: number, day: number): readonly PostedWork[] {
-  const week = Math.floor(day / WEEK);
-  const until = (week + 1) * WEEK;
+  const week = Math.floor(day / HELD_DAYS);
+  const until = (week + 1) * HELD_DAYS;
   const random = lwRng('writs', region, week);
   const guilds = GUILDS.filter(({ kind }) => kind !== 'order').map(({ name }) => name);
   const within = ([least, most]: readonly [number, number]) => least + random() * (most - least);
@@ -93,6 +101,7 @@ export function workPosted(region: number, day: number): readonly PostedWork[] {
       index,
       units,
       pay,
+      goal: 'stores',
     };
   });
   const commissions = Array.from({ length: rollInt(random, ...COMMISSIONS) }, (_, place): Commission => {
@@ -110,8 +119,56 @@ export function workPosted(region: number, day: number): readonly PostedWork[] {
     guild: pickOf(random, guilds),
     ...DEFENDERS,
   };
-  return [...writs, ...commissions, contract];
+  return [...writs, seatWrit(region, week), ...commissions, contract];
 }
+
+/** Each week the seat of a region wants something, for one purpose or the other. */
+function seatWrit(region: number, week: number): Writ {
+  const random = lwRng('seat', region, week);
+  const goal = pickOf(random, ['stockpile', 'camp'] as const);
+  const { index } = templateNamed(pickOf(random, FOR_SEATS[goal]));
+  return {
+    kind: 'writ',
+    id: `${region}/${week}/s`,
+    until: (week + 1) * HELD_DAYS,
+    guild: pickOf(
+      random,
+      GUILDS.filter(({ kind }) => kind === 'guild'),
+    ).name,
+    index,
+    units: rollInt(random, ...SEAT_UNITS),
+    pay: Math.max(1, Math.round((MATERIALS_OF_WORK.get(index)?.worth ?? 1) * PAYS[1])),
+    goal,
+  };
+}
+
+/** Whether a region's seat has had all that it asked for, this week or from a guild of the player's. */
+export function isSupplied(
+  work: WorkRecord,
+  region: number,
+  day: number,
+  goal: Exclude<Goal, 'stores'>,
+): boolean {
+  const writ = seatWrit(region, Math.floor(day / HELD_DAYS));
+  return (
+    (writ.goal === goal && doneOf(work, writ) >= writ.units) ||
+    guildOrders(work.offices).some(
+      (order) =>
+        order.region === region &&
+        order.goal === goal &&
+        order.state === 'filled' &&
+        day < order.day + HELD_DAYS,
+    )
+  );
+}
+
+/** Whether a guild of the player's pays those who defend the towns of a region. */
+export const paysDefenders = ({ offices }: WorkRecord, region: number): boolean =>
+  guildOrders(offices).some(
+    (order) => order.kind === 'contract' && order.region === region && order.state === 'open',
+  );
+
+const guildOrders = (offices: Offices) => Object.values(offices).flatMap((office) => office?.orders ?? []);
 
 /** How much of it the player has done. */
 export const doneOf = ({ posted }: WorkRecord, { id }: Posted): number => posted.get(id) ?? 0;
@@ -121,9 +178,13 @@ export const ownHeld = ({ goods }: WorkRecord, index: number): number =>
   (goods.stores.get(index)?.own ?? 0) + (goods.bag.get(index)?.own ?? 0);
 
 /** Hands over as much as is asked for and there; answers how many units, and the silver for them. */
-export function deliver(work: WorkRecord, writ: Writ): { readonly units: number; readonly silver: number } {
+export function deliver(
+  work: WorkRecord,
+  writ: Writ,
+  most = Infinity,
+): { readonly units: number; readonly silver: number } {
   const { goods, posted } = work;
-  const wanted = Math.min(writ.units - doneOf(work, writ), ownHeld(work, writ.index));
+  const wanted = Math.min(most, writ.units - doneOf(work, writ), ownHeld(work, writ.index));
   let left = wanted;
   for (const shelf of [goods.stores, goods.bag]) left -= allOf(draw(shelf, writ.index, left, true));
   const units = wanted - left;
@@ -188,7 +249,7 @@ export function payDefender(work: WorkRecord, contract: Contract): Paid | null {
 
 /** Work of weeks that are over is forgotten. */
 export function forgetOldWork({ posted }: WorkRecord, day: number): void {
-  const week = Math.floor(day / WEEK);
+  const week = Math.floor(day / HELD_DAYS);
   for (const id of posted.keys()) if (Number(id.split('/')[1]) < week - 1) posted.delete(id);
 }
 

@@ -22,8 +22,12 @@ export interface Commissioned {
   readonly other: string;
   readonly state: 'open' | 'filled' | 'withdrawn' | 'declined' | 'expired';
   readonly hoursLeft: number;
+  /** The region on whose boards it hangs; empty for this one. */
+  readonly where: string;
   /** It was asked of the player by name, who may say no. */
   readonly isForMe: boolean;
+  /** Its pay is still on the way back to whoever asked for it. */
+  readonly isReturning?: boolean;
   /** It was asked of somebody who is no more. */
   readonly isCrafterGone?: boolean;
 }

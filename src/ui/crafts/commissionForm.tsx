@@ -6,7 +6,7 @@ import { QUALITIES } from '../../rules/crafts/professions';
 import { FAMILIES, type Family, type Recipe } from '../../rules/crafts/recipes';
 import { Button } from '../parts/button';
 import { pickFromList } from '../parts/pickFromList';
-import { ActionRow, ChoiceRow } from '../parts/rows';
+import { ActionRow, ChoiceRow, NumberRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -30,13 +30,15 @@ function CommissionForm({ desk, ownName, region, told, close }: FormProps) {
   const recipe = useSignal<Recipe | null>(null);
   const quality = useSignal(0);
   const crafter = useSignal('');
+  const isNamed = useSignal(false);
   /** Null for a fair one. */
-  const wished = useSignal<string | null>(null);
+  const wished = useSignal<number | null>(null);
   const notice = useSignal('');
   const isBusy = useSignal(false);
   const fair = recipe.value ? fairPay(recipe.value, quality.value) : 0;
-  const pay = wished.value === null ? fair : Math.max(0, Math.floor(Number(wished.value) || 0));
+  const pay = wished.value ?? fair;
 
+  const name = isNamed.value ? crafter.value.trim() : '';
   const choose = () => {
     const pieces = COMMISSIONED.filter((row) => row.family === family.value);
     pickFromList(
@@ -48,10 +50,12 @@ function CommissionForm({ desk, ownName, region, told, close }: FormProps) {
     );
   };
   const refusal = (): string | null => {
-    const name = crafter.value.trim();
     if (!recipe.value) return t('prof.work.comm.noRecipe');
-    if (desk.takesNames && name !== '' && !NAME.test(name)) return t('prof.work.comm.badName');
-    if (name !== '' && name.toLowerCase() === ownName.toLowerCase()) return t('prof.work.comm.self');
+    if (isNamed.value) {
+      if (name === '') return t('prof.work.comm.noName');
+      if (!NAME.test(name)) return t('prof.work.comm.badName');
+      if (name.toLowerCase() === ownName.toLowerCase()) return t('prof.work.comm.self');
+    }
     return pay > desk.balance() ? t('prof.work.comm.short', { balance: desk.money(desk.balance()) }) : null;
   };
   const post = async () => {
@@ -62,12 +66,7 @@ function CommissionForm({ desk, ownName, region, told, close }: FormProps) {
     }
     isBusy.value = true;
     notice.value = t('prof.work.busy');
-    const line = await desk.post({
-      recipe: recipe.value,
-      quality: quality.value,
-      pay,
-      crafter: crafter.value.trim(),
-    });
+    const line = await desk.post({ recipe: recipe.value, quality: quality.value, pay, crafter: name });
     close();
     told(line);
   };
@@ -105,6 +104,17 @@ function CommissionForm({ desk, ownName, region, told, close }: FormProps) {
         onChange={(value) => (quality.value = value)}
       />
       {desk.takesNames && (
+        <ChoiceRow
+          label={t('prof.work.label.crafter')}
+          value={Number(isNamed.value)}
+          choices={[
+            { value: 0, label: t('prof.anybody') },
+            { value: 1, label: t('prof.oneCrafter') },
+          ]}
+          onChange={(named) => (isNamed.value = named === 1)}
+        />
+      )}
+      {isNamed.value && (
         <label class="choosable row">
           <span class="label">{t('prof.work.comm.crafterLabel')}</span>
           <input
@@ -117,17 +127,12 @@ function CommissionForm({ desk, ownName, region, told, close }: FormProps) {
           />
         </label>
       )}
-      <label class="choosable row">
-        <span class="label">{t('prof.work.comm.payLabel')}</span>
-        <input
-          type="text"
-          class="field"
-          inputMode="numeric"
-          maxLength={7}
-          value={wished.value ?? String(fair)}
-          onInput={(event) => (wished.value = event.currentTarget.value.replace(/\D/g, ''))}
-        />
-      </label>
+      <NumberRow
+        label={t('prof.work.comm.payLabel')}
+        value={pay}
+        digits={7}
+        onChange={(silver) => (wished.value = silver)}
+      />
       <p class="note">
         {t('prof.work.comm.said', {
           pay: desk.money(pay),

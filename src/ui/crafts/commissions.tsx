@@ -75,17 +75,18 @@ export function Commissions({ desk, player, region, tell }: Props) {
     if (armed.value === row.id) void act(desk.decline(row));
     else armed.value = row.id;
   };
-  const [others, own] = [
-    rows.value.filter(({ isMine }) => !isMine),
-    rows.value.filter(({ isMine }) => isMine),
-  ];
+  const asked = rows.value.filter(({ isMine, where }) => !isMine && where === '');
+  const yours = rows.value.filter(({ isMine, isForMe }) => isMine || isForMe);
   return (
     <>
-      {others.map((row) => (
+      {asked.map((row) => (
         <div key={row.id}>
           <ActionRow
-            label={ofOther(desk, row)}
-            note={`${t('prof.work.comm.kind')}. ${leftText(row.hoursLeft)}`}
+            label={askedText(row, player.name)}
+            note={`${t('prof.work.comm.kind')}. ${t('prof.work.comm.payFrom', {
+              pay: desk.money(row.pay),
+              poster: row.other,
+            })}. ${leftText(row.hoursLeft)}`}
             value={t('prof.work.fill')}
             onPress={() => press(row)}
           />
@@ -97,17 +98,21 @@ export function Commissions({ desk, player, region, tell }: Props) {
           )}
         </div>
       ))}
-      {own.length > 0 && <Section title={t('prof.work.yours')} />}
-      {own.map((row) => (
-        <ActionRow
-          key={row.id}
-          label={ownText(desk, row)}
-          note={stateText(row)}
-          value={row.state === 'open' ? t('prof.work.withdraw') : ''}
-          disabled={row.state !== 'open' && row.state !== 'filled'}
-          onPress={() => press(row)}
-        />
-      ))}
+      {yours.length > 0 && <Section title={t('prof.work.yours')} />}
+      {yours.map((row) => {
+        const isHere = row.where === '';
+        const isOpen = row.isMine && row.state === 'open';
+        return (
+          <ActionRow
+            key={row.id}
+            label={ownText(desk, row)}
+            note={ownNote(row)}
+            value={isOpen ? t('prof.work.withdraw') : ''}
+            disabled={!isOpen && !(row.isMine && isHere && row.state === 'filled')}
+            onPress={() => press(row)}
+          />
+        );
+      })}
       <div class="buttons">
         <Button
           onPress={() =>
@@ -126,16 +131,14 @@ export function Commissions({ desk, player, region, tell }: Props) {
   );
 }
 
-const ofOther = (desk: CommissionDesk, row: Commissioned): string =>
+const askedText = (row: Commissioned, crafter: string): string =>
   row.isForMe
-    ? t('prof.work.yours.commFor', { poster: row.other, piece: pieceText(row), pay: desk.money(row.pay) })
-    : `${t('prof.work.comm.forAny', { piece: pieceText(row) })}. ${t('prof.work.comm.payFrom', {
-        pay: desk.money(row.pay),
-        poster: row.other,
-      })}`;
+    ? t('prof.work.comm.for', { crafter, piece: pieceText(row) })
+    : t('prof.work.comm.forAny', { piece: pieceText(row) });
 
 function ownText(desk: CommissionDesk, row: Commissioned): string {
   const [piece, pay] = [pieceText(row), desk.money(row.pay)];
+  if (row.isForMe) return t('prof.work.yours.commFor', { poster: row.other, piece, pay });
   if (row.isCrafterGone) return t('prof.work.yours.commGone', { piece, pay });
   if (row.state === 'filled' || (row.other && row.state !== 'open'))
     return t('prof.work.yours.commBy', { crafter: row.other, piece, pay });
@@ -145,8 +148,18 @@ function ownText(desk: CommissionDesk, row: Commissioned): string {
   return `${whose}. ${t('prof.work.comm.pay', { pay })}`;
 }
 
-function stateText({ state, hoursLeft }: Commissioned): string {
-  if (state === 'open') return leftText(hoursLeft);
-  if (state === 'filled') return t('prof.work.yours.collect');
-  return t('prof.work.yours.silverBack', { state: t(`prof.work.said.${state}`) });
+function ownNote(row: Commissioned): string {
+  const { isForMe, where, state, hoursLeft } = row;
+  if (isForMe)
+    return where === '' ? t('prof.work.yours.fillAbove') : t('prof.work.yours.fillThere', { where });
+  return t('prof.work.yours.where', {
+    where: where || t('prof.work.here'),
+    said: state === 'open' ? leftText(hoursLeft) : endText(row),
+  });
+}
+
+function endText({ state, where, isReturning }: Commissioned): string {
+  const said = t(`prof.work.said.${state}`);
+  if (state === 'filled') return where === '' ? t('prof.work.yours.collect') : said;
+  return t(isReturning ? 'prof.work.yours.silverToCome' : 'prof.work.yours.silverBack', { state: said });
 }

@@ -1,5 +1,6 @@
 /** What stations say: the words of each kind of work and of each control of the hand. */
 
+import type { Goal } from '../../rules/crafts/guildOffice';
 import type { Made } from '../../rules/crafts/making';
 import { oddsOf, QUALITIES } from '../../rules/crafts/professions';
 import type { Act, Recipe } from '../../rules/crafts/recipes';
@@ -8,6 +9,7 @@ import type { Control, StationId } from '../../rules/crafts/stations';
 import type { WorkRecord } from '../../rules/crafts/workRecord';
 import type { Paid } from '../../rules/crafts/writs';
 import type { Entity } from '../../rules/entity';
+import { templateOf } from '../../rules/items/templates';
 import { POTIONS } from '../../rules/magic/potions';
 import { nameOf, thingName } from '../../rules/tableNames';
 import { t } from '../words';
@@ -93,6 +95,18 @@ export function recipeName(recipe: Recipe): string {
   return thingName(sampleOf(recipe)?.name ?? name);
 }
 
+export const guildName = (name: string): string => (name ? nameOf('guild', name) : t('prof.work.aGuild'));
+export const materialName = (index: number): string => thingName(templateOf(index)?.name ?? '');
+export const silverText = (n: number): string => t('prof.silver', { n });
+
+/** Whose the units of a writ will be: the guild's, or what the region's first town keeps, which may have no name. */
+export function goalText(goal: Goal, seat: string, begins: boolean): string {
+  if (goal === 'stores') return t('prof.work.writ.guildStores');
+  if (!seat) return t(begins ? `prof.work.seat.${goal}NoneCap` : `prof.work.seat.${goal}None`);
+  if (goal === 'camp') return t(begins ? 'prof.work.seat.campCap' : 'prof.work.seat.camp', { name: seat });
+  return t('prof.work.seat.stockpile', { name: seat, endsInS: seat.endsWith('s') ? 'yes' : 'no' });
+}
+
 /** "Plain 80%, Fine 18%": what may come of it, best last. */
 export const oddsText = (margin: number, steps: number): string =>
   oddsOf(margin, steps)
@@ -133,8 +147,8 @@ export const purseText = ({ goods: { silver } }: WorkRecord, { gold }: Entity): 
 /** What was struck to the player's account, and what a crown has kept of it. */
 export const paidText = ({ silver, tax }: Paid): string =>
   tax > 0
-    ? t('prof.work.paidTax', { pay: t('prof.silver', { n: silver }), tax: t('prof.silver', { n: tax }) })
-    : t('prof.work.paid', { pay: t('prof.silver', { n: silver }) });
+    ? t('prof.work.paidTax', { pay: silverText(silver), tax: silverText(tax) })
+    : t('prof.work.paid', { pay: silverText(silver) });
 
 export function madeText(recipe: Recipe, { count, quality }: Made): string {
   const name = recipeName(recipe);

@@ -1,6 +1,7 @@
 /** The Stores and the Materials Bag: what lies there, by name, number or tier, and how it comes into the pack. */
 
 import { useSignal } from '@preact/signals';
+import { staysAtBench } from '../../rules/crafts/making';
 import {
   allOf,
   BAG_HOLDS,
@@ -113,15 +114,18 @@ export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(
           </>
         )}
         {stored.length > 0 && shown.length === 0 && <p class="nothing">{t('prof.page.stores.noMatch')}</p>}
-        {shown.map((row) => (
-          <ActionRow
-            key={row.material.index}
-            label={lineOf(row)}
-            note={originText(row.kept)}
-            disabled={!isOpen}
-            onPress={() => take(row)}
-          />
-        ))}
+        {shown.map((row) => {
+          const stays = staysAtBench(host.work, row.material.index);
+          return (
+            <ActionRow
+              key={row.material.index}
+              label={lineOf(row)}
+              note={stays ? t('prof.page.stores.stockStays') : originText(row.kept)}
+              disabled={!isOpen || stays}
+              onPress={() => take(row)}
+            />
+          );
+        })}
       </div>
       <div class="rows">
         <Section title={t('prof.bag', { n: piecesOn(goods.bag), room: BAG_HOLDS })} />

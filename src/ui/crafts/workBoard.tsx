@@ -1,7 +1,7 @@
 /** The Work page of a town's board: what guilds, townspeople and the afraid ask for this week, and what one has done of it. */
 
 import { useSignal } from '@preact/signals';
-import type { WorkRecord } from '../../rules/crafts/workRecord';
+import { isOfficerOf } from '../../rules/crafts/guildOffice';
 import {
   type Commission,
   type Contract,
@@ -14,10 +14,8 @@ import {
   WORK_TAX,
   type Writ,
 } from '../../rules/crafts/writs';
-import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
-import { templateOf } from '../../rules/items/templates';
-import { nameOf, thingName } from '../../rules/tableNames';
+import { askAmount } from '../inventory/askAmount';
 import { itemName } from '../inventory/itemWords';
 import { Button } from '../parts/button';
 import { ActionRow } from '../parts/rows';
@@ -26,13 +24,21 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import type { CommissionDesk } from './commissionDesk';
 import { Commissions, choosePiece } from './commissions';
-import { leftText, paidText, pieceText, purseText } from './stationWords';
+import { GuildOffices, type OfficesHost } from './guildOffices';
+import {
+  goalText,
+  guildName,
+  leftText,
+  materialName,
+  paidText,
+  pieceText,
+  purseText,
+  silverText,
+} from './stationWords';
+import { showWorkSheet } from './workSheet';
 import './work.css';
 
-export interface WorkBoardHost {
-  readonly region: string;
-  readonly work: WorkRecord;
-  readonly player: Entity;
+export interface WorkBoardHost extends OfficesHost {
   readonly posted: readonly PostedWork[];
   /** Until the week's work is taken down. */
   readonly hoursLeft: number;
@@ -41,12 +47,10 @@ export interface WorkBoardHost {
   readonly carrying: boolean;
 }
 
-const silver = (n: number): string => t('prof.silver', { n });
-const guildName = (name: string): string => nameOf('guild', name);
-const material = (index: number): string => thingName(templateOf(index)?.name ?? '');
-
 function Board({ host, close }: { readonly host: WorkBoardHost; readonly close: () => void }) {
-  const { work, player, posted, region, hoursLeft, commissions } = host;
+  const { work, player, posted, here, hoursLeft, commissions } = host;
+  const region = here.name;
+  const open = (row: PostedWork) => showWorkSheet({ row, region, seat: here.seat });
   const notice = useSignal('');
   const redraw = useSignal(0);
   void redraw.value;
@@ -74,15 +78,16 @@ function Board({ host, close }: { readonly host: WorkBoardHost; readonly close: 
       </p>
       {posted.filter(isOpen).map((row) => {
         if (row.kind === 'writ')
-          return <WritCard key={row.id} writ={row} work={work} carrying={host.carrying} tell={tell} />;
+          return <WritCard key={row.id} writ={row} host={host} open={open} tell={tell} />;
         if (row.kind === 'comm')
-          return <CommissionCard key={row.id} commission={row} work={work} player={player} tell={tell} />;
-        return <ContractCard key={row.id} contract={row} work={work} region={region} />;
+          return <CommissionCard key={row.id} commission={row} host={host} open={open} tell={tell} />;
+        return <ContractCard key={row.id} contract={row} host={host} open={open} tell={tell} />;
       })}
       <Commissions desk={commissions} player={player} region={region} tell={tell} />
+      <GuildOffices host={host} tell={tell} />
       {done.map((row) => (
         <p key={row.id} class="note">
-          {t('prof.work.yours.where', { where: titleOf(row, region), said: t('prof.work.said.filled') })}
+          {t('prof.work.yours.where', { where: titleOf(row, host), said: t('prof.work.said.filled') })}
         </p>
       ))}
       <div class="buttons">
@@ -102,55 +107,66 @@ function Board({ host, close }: { readonly host: WorkBoardHost; readonly close: 
   );
 }
 
-function titleOf(row: PostedWork, region: string): string {
-  if (row.kind === 'writ')
-    return t('prof.work.writ.need', {
-      guild: guildName(row.guild),
-      n: row.units,
-      material: material(row.index),
-    });
+function titleOf(row: PostedWork, { here }: WorkBoardHost, n = row.kind === 'writ' ? row.units : 0): string {
   if (row.kind === 'comm') return pieceText(row);
-  return t('prof.work.contract.need', { guild: guildName(row.guild), region });
+  const guild = guildName(row.guild);
+  if (row.kind === 'contract') return t('prof.work.contract.need', { guild, region: here.name });
+  const asked = { guild, n, material: materialName(row.index) };
+  return row.goal === 'stores'
+    ? t('prof.work.writ.need', asked)
+    : t('prof.work.writ.needFor', { ...asked, place: goalText(row.goal, here.seat, false) });
 }
 
 interface CardProps {
-  readonly work: WorkRecord;
+  readonly host: WorkBoardHost;
+  /** Shows all that is asked for, and how one comes by it. */
+  open(row: PostedWork): void;
   tell(line: string): void;
 }
 
-function WritCard(props: CardProps & { readonly writ: Writ; readonly carrying: boolean }) {
-  const { writ, work, carrying, tell } = props;
+function WritCard({ writ, host, open, tell }: CardProps & { readonly writ: Writ }) {
+  const { work, carrying } = host;
   const done = doneOf(work, writ);
   const held = ownHeld(work, writ.index);
-  const name = material(writ.index);
-  const units = Math.min(held, writ.units - done);
-  const hand = () => {
-    const paid = deliver(work, writ);
+  const isOwn = isOfficerOf(host.player, writ.guild);
+  const units = isOwn ? 0 : Math.min(held, writ.units - done);
+  const hand = (wished: number) => {
+    const paid = deliver(work, writ, wished);
     tell(
       t('prof.work.writ.delivered', {
         n: paid.units,
-        material: name,
-        paid: t('prof.work.paid', { pay: silver(paid.silver) }),
+        material: materialName(writ.index),
+        paid: t('prof.work.paid', { pay: silverText(paid.silver) }),
       }),
     );
   };
+  const choose = () =>
+    askAmount(t('prof.work.writ.unitsLabel', { guild: guildName(writ.guild) }), units, hand, {
+      deed: t('prof.work.fill'),
+      all: true,
+    });
+  const notes = [
+    `${t(writ.goal === 'stores' ? 'prof.work.writ.kind' : 'prof.work.writ.seatKind')}.`,
+    `${t('prof.work.writ.pay', { pay: silverText(writ.pay), done, units: writ.units })}.`,
+    writ.goal !== 'stores' && t(`prof.seat.${writ.goal}`),
+    isOwn
+      ? t('prof.work.writ.ownGuild')
+      : held > 0
+        ? t(carrying ? 'prof.work.writ.heldCarried' : 'prof.work.writ.held', { n: held })
+        : t(carrying ? 'prof.work.writ.noneCarried' : 'prof.work.writ.noneHeld'),
+  ];
   return (
     <ActionRow
-      label={t('prof.work.writ.need', { guild: guildName(writ.guild), n: writ.units - done, material: name })}
-      note={`${t('prof.work.writ.kind')}. ${t('prof.work.writ.pay', { pay: silver(writ.pay), done, units: writ.units })}. ${
-        held > 0
-          ? t(carrying ? 'prof.work.writ.heldCarried' : 'prof.work.writ.held', { n: held })
-          : t(carrying ? 'prof.work.writ.noneCarried' : 'prof.work.writ.noneHeld')
-      }`}
-      value={units > 0 ? t('prof.work.writ.deliver', { n: units }) : ''}
-      disabled={units === 0}
-      onPress={hand}
+      label={titleOf(writ, host, writ.units - done)}
+      note={notes.filter(Boolean).join(' ')}
+      value={units > 0 ? t('prof.work.writ.deliver', { n: units }) : t('prof.more')}
+      onPress={() => (units > 0 ? choose() : open(writ))}
     />
   );
 }
 
-function CommissionCard(props: CardProps & { readonly commission: Commission; readonly player: Entity }) {
-  const { commission, work, player, tell } = props;
+function CommissionCard({ commission, host, open, tell }: CardProps & { readonly commission: Commission }) {
+  const { work, player } = host;
   const pieces = madeFor(commission, player.items, player.name);
   const lacks =
     madeFor(commission, player.items, player.name, true).length > 0
@@ -165,33 +181,34 @@ function CommissionCard(props: CardProps & { readonly commission: Commission; re
     <ActionRow
       label={pieceText(commission)}
       note={`${t('prof.work.comm.kind')}. ${t('prof.work.comm.payFrom', {
-        pay: silver(commission.pay),
+        pay: silverText(commission.pay),
         poster: commission.poster,
       })}. ${pieces.length === 0 ? t(lacks) : ''}`}
-      value={pieces.length > 0 ? t('prof.work.fill') : ''}
-      disabled={pieces.length === 0}
-      onPress={() => choosePiece(commission.poster, pieces, hand)}
+      value={t(pieces.length > 0 ? 'prof.work.fill' : 'prof.more')}
+      onPress={() => (pieces.length > 0 ? choosePiece(commission.poster, pieces, hand) : open(commission))}
     />
   );
 }
 
-function ContractCard(props: {
-  readonly contract: Contract;
-  readonly work: WorkRecord;
-  readonly region: string;
-}) {
-  const { contract, work, region } = props;
+function ContractCard({ contract, host, open }: CardProps & { readonly contract: Contract }) {
   const { pay, deeds, guild } = contract;
+  const notes = [
+    `${t('prof.work.contract.kind')}.`,
+    `${t('prof.work.contract.pay', {
+      pay: silverText(pay),
+      n: deeds - doneOf(host.work, contract),
+      deeds,
+    })}.`,
+    isOfficerOf(host.player, guild)
+      ? t('prof.work.contract.ownGuild')
+      : t('prof.work.contract.how', { tax: t('prof.percent', { n: WORK_TAX * 100 }) }),
+  ];
   return (
     <ActionRow
-      label={t('prof.work.contract.need', { guild: guildName(guild), region })}
-      note={`${t('prof.work.contract.kind')}. ${t('prof.work.contract.pay', {
-        pay: silver(pay),
-        n: deeds - doneOf(work, contract),
-        deeds,
-      })}. ${t('prof.work.contract.how', { tax: t('prof.percent', { n: WORK_TAX * 100 }) })}`}
-      disabled
-      onPress={() => {}}
+      label={titleOf(contract, host)}
+      note={notes.join(' ')}
+      value={t('prof.more')}
+      onPress={() => open(contract)}
     />
   );
 }

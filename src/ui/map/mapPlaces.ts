@@ -11,6 +11,8 @@ export interface MapPlace {
   /** Towns: 1 a village, 2 a hamlet with a market, 3 a city. */
   readonly rank: number;
   readonly pixel: MapPixel;
+  /** What the player knows of the ground there. */
+  readonly about?: string;
   /** The quest that the player follows leads there. */
   readonly isGoal?: true;
 }

@@ -120,6 +120,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
         ) : chosen.value && plan ? (
           <div class="journey">
             <p class="from">{chosen.value.region}</p>
+            {chosen.value.about && <p class="from">{chosen.value.about}</p>}
             <SwitchRow
               label={t('travel.cautious')}
               note={t('travel.cautiousNote')}

@@ -94,6 +94,28 @@ export function SliderRow(props: SliderRowProps) {
   );
 }
 
+/** A whole number that one types; an empty field is none. */
+export function NumberRow(props: {
+  readonly label: string;
+  readonly value: number;
+  readonly digits: number;
+  onChange(value: number): void;
+}) {
+  return (
+    <label class="choosable row">
+      <span class="label">{props.label}</span>
+      <input
+        type="text"
+        class="field"
+        inputMode="numeric"
+        maxLength={props.digits}
+        value={props.value || ''}
+        onInput={(event) => props.onChange(Number(event.currentTarget.value.replace(/\D/g, '')))}
+      />
+    </label>
+  );
+}
+
 /** More than this many choices no longer fit side by side in every language. */
 const MOST_SEGMENTS = 4;
 /** Letters for which all of them have room together, each as wide as the longest. */

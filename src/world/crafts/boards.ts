@@ -1,7 +1,9 @@
 /** Work on the boards of towns: the same for everybody in a region, a new week's every seven days. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { forgetOldWork, payDefender, workPosted } from '../../rules/crafts/writs';
+import { LOCATION } from '../../core/codes/places';
+import { isOfficerOf } from '../../rules/crafts/guildOffice';
+import { forgetOldWork, isSupplied, payDefender, paysDefenders, workPosted } from '../../rules/crafts/writs';
 import { t } from '../../text/textManager';
 import { paidText } from '../../ui/crafts/stationWords';
 import { showWorkBoard } from '../../ui/crafts/workBoard';
@@ -10,25 +12,50 @@ import type { WorldRuntime } from '../worldRuntime';
 import { townsCrafters } from './commissionDesk';
 import { carriesGoods, type Work } from './work';
 
+/** More of the watch who stand by whoever defends a town: for a guild's pay, and behind walls that are kept up. */
+const GUARDS = { paid: 2, supplied: 1 } as const;
+
 /** Answers how to take it down. */
 export function postWork(world: WorldRuntime, work: Work): () => void {
+  const { hooks, data } = world;
+  const today = () => Math.floor(world.clock.worldMinutes / MINUTES_PER_DAY);
+  const regionHere = () => data.maps.getRegionIndex(world.streamer.current.x, world.streamer.current.y);
   const postedHere = () => {
     const region = world.location()?.regionIndex;
-    const day = Math.floor(world.clock.worldMinutes / MINUTES_PER_DAY);
+    const day = today();
     return region === undefined ? null : { region, day, posted: workPosted(region, day) };
   };
-  world.hooks.boardPages.push({
+  const regionName = (region: number) => data.maps.getRegion(region)?.name ?? '';
+  /** The first town of a region, which keeps what is there for all of them. */
+  const seatOf = (region: number) => {
+    const { mapTable, mapNames } = data.maps.getRegion(region) ?? { mapTable: [], mapNames: [] };
+    return mapNames[mapTable.findIndex(({ locationType }) => locationType === LOCATION.City)] ?? '';
+  };
+  hooks.moreGuards = () => {
+    const region = regionHere();
+    if (region === null) return 0;
+    return (
+      (paysDefenders(work.record, region) ? GUARDS.paid : 0) +
+      (isSupplied(work.record, region, today(), 'stockpile') ? GUARDS.supplied : 0)
+    );
+  };
+  hooks.ridersOut = () => {
+    const region = regionHere();
+    return region !== null && isSupplied(work.record, region, today(), 'camp');
+  };
+  hooks.boardPages.push({
     label: () => t('prof.boardWork'),
     open: () => {
       const here = postedHere();
       if (!here) return;
       const { region, day, posted } = here;
-      const { player, data, clock, hooks } = world;
+      const { player, clock } = world;
       const { record } = work;
-      const regionName = data.maps.getRegion(region)?.name ?? '';
       forgetOldWork(record, day);
       showWorkBoard({
-        region: regionName,
+        here: { region, name: regionName(region), seat: seatOf(region) },
+        day,
+        regionName,
         work: record,
         player,
         posted,
@@ -39,9 +66,10 @@ export function postWork(world: WorldRuntime, work: Work): () => void {
       });
     },
   });
-  return world.hooks.townFreed.on(() => {
+  return hooks.townFreed.on(() => {
     for (const row of postedHere()?.posted ?? []) {
-      const paid = row.kind === 'contract' ? payDefender(work.record, row) : null;
+      const isPaid = row.kind === 'contract' && !isOfficerOf(world.player, row.guild);
+      const paid = isPaid ? payDefender(work.record, row) : null;
       if (paid) hudText(paidText(paid));
     }
   });

@@ -3,12 +3,12 @@
 import {
   collectCommission,
   commission,
-  HELD_DAYS,
   MOST_COMMISSIONS,
   passCommissionDays,
   recipeOf,
   withdrawCommission,
 } from '../../rules/crafts/commissions';
+import { HELD_DAYS } from '../../rules/crafts/guildOffice';
 import { purseOf } from '../../rules/crafts/stores';
 import type { OwnCommission, WorkRecord } from '../../rules/crafts/workRecord';
 import { WORK_TAX } from '../../rules/crafts/writs';
@@ -20,7 +20,7 @@ import { itemName } from '../../ui/inventory/itemWords';
 
 export interface Here {
   readonly region: number;
-  readonly regionName: string;
+  regionName(region: number): string;
   /** Day of the world. */
   readonly day: number;
 }
@@ -38,23 +38,27 @@ export function townsCrafters(work: WorkRecord, player: Entity, here: Here): Com
     balance: () => purseOf(work.goods, player),
     async look() {
       passCommissionDays(work, day);
-      return work.commissions
-        .filter((row) => row.region === region)
-        .flatMap((row): Commissioned[] => {
-          const recipe = recipeOf(row);
-          const { id, quality, pay, state, crafter } = row;
-          const hoursLeft = (row.day + HELD_DAYS - day) * 24;
-          if (!recipe) return [];
-          return [
-            { id, recipe, quality, pay, state, other: crafter, hoursLeft, isMine: true, isForMe: false },
-          ];
-        });
+      return work.commissions.flatMap((row): Commissioned[] => {
+        const recipe = recipeOf(row);
+        const { id, quality, pay, state, crafter } = row;
+        const hoursLeft = (row.day + HELD_DAYS - day) * 24;
+        if (!recipe) return [];
+        return [
+          {
+            ...{ id, recipe, quality, pay, state, hoursLeft },
+            other: crafter,
+            where: row.region === region ? '' : regionName(row.region),
+            isMine: true,
+            isForMe: false,
+          },
+        ];
+      });
     },
     async post({ recipe, quality, pay }) {
       const refusal = commission(work, player, { region, recipe, quality, pay, day });
       if (refusal === 'full') return t('prof.work.comm.full', { n: MOST_COMMISSIONS });
       if (refusal) return t('prof.work.comm.short', { balance: silver(purseOf(work.goods, player)) });
-      return t('prof.work.posted', { region: regionName });
+      return t('prof.work.posted', { region: regionName(region) });
     },
     async withdraw(row) {
       const found = own(row);

@@ -7,7 +7,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { isTown } from '../../core/codes/places';
 import { numberOf, recordOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
-import type { Vec3 } from '../../core/units';
+import type { MapPixel, Vec3 } from '../../core/units';
 import { restoreFatigue } from '../../rules/character/vitals';
 import { foodAround } from '../../rules/crafts/catches';
 import { craftResultText } from '../../rules/crafts/craftXp';
@@ -19,7 +19,7 @@ import type { HandEnd, HandWork } from '../../rules/crafts/hands/hand';
 import { Net } from '../../rules/crafts/hands/net';
 import { Steady } from '../../rules/crafts/hands/steady';
 import { Strike } from '../../rules/crafts/hands/strike';
-import { gatherXp, hasTool, type NodeSite, nodeRefusal, yieldOf } from '../../rules/crafts/nodes';
+import { gatherXp, hasTool, type NodeSite, nodeRefusal, veinsOn, yieldOf } from '../../rules/crafts/nodes';
 import { passPathDays } from '../../rules/crafts/paths';
 import { learn, type Profession, rankIn } from '../../rules/crafts/professions';
 import { draw, heldOn, sendToStores, stow } from '../../rules/crafts/stores';
@@ -82,6 +82,7 @@ export class Work {
   ) {
     this.gathering = new Gathering(world, stage);
     world.hooks.enchantersDiscount = () => makerDiscount(rankIn(this.record.practice, 'enchanting'));
+    world.hooks.knownGround = (pixel) => this.#veinsOn(pixel);
     world.hooks.work.add('town', (item) => this.#useTool(item));
     this.#stop = input.onPressed('professions', () => this.openPages());
     this.#book = new NodeBook(world, {
@@ -111,6 +112,15 @@ export class Work {
       inTown: this.inTown,
       carrying: carriesGoods(),
       apothecary: apothecarySteps(this.world),
+    });
+  }
+
+  /** Whoever carries a pick reads the land for what it hides. */
+  #veinsOn({ x, y }: MapPixel): string {
+    if (!hasTool(this.world.player, 'Pick-Axe')) return '';
+    const ores = veinsOn(x, y, this.world.data.maps.getClimateIndex(x, y));
+    return t('prof.veins', {
+      ores: ores.map((node) => t(`prof.node.${node}`)).join(', ') || t('prof.noVeins'),
     });
   }
 
@@ -243,7 +253,16 @@ export class Work {
 
   readonly section: SaveSection = {
     key: 'work',
-    moments: { days: ['today.day', 'choices.*.next.day'], worldDays: ['spent.day', 'commissions.*.day'] },
+    moments: {
+      days: ['today.day', 'choices.*.next.day'],
+      worldDays: [
+        'spent.day',
+        'commissions.*.day',
+        'offices.*.since',
+        'offices.*.known',
+        'offices.*.orders.*.day',
+      ],
+    },
     write: () => ({ ...(writeWork(this.record) as Record<string, Json>), spent: this.#book.write() }),
     load: (raw) => {
       this.gathering.stop();

@@ -204,6 +204,7 @@ export class HideoutCamps {
 
   /** The court's riders keep them at home today. */
   get robbersStayIn(): boolean {
+    if (this.world.hooks.ridersOut()) return true;
     const band = this.#robbers;
     return band !== null && ridersAt(band, this.world.clock.worldMinutes);
   }

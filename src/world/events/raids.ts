@@ -122,7 +122,7 @@ export class Raids {
     const most = clamp(FEWEST + Math.floor(this.world.player.level / 3), FEWEST, MOST);
     const toCome = this.#leftOf(raid);
     if (raiders.length < Math.min(most, toCome)) void this.#send(raid);
-    void this.fights.rally(GUARDS);
+    void this.fights.rally(GUARDS + this.world.hooks.moreGuards());
   }
 
   #begin(raid: Raid): void {

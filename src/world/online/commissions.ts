@@ -12,10 +12,11 @@ import type { CommissionDesk, Commissioned } from '../../ui/crafts/commissionDes
 import { itemName } from '../../ui/inventory/itemWords';
 import type { WorldRuntime } from '../worldRuntime';
 
-function readRow(row: Loose): Commissioned[] {
+function readRow(row: Loose, placeOf: (region: string) => string): Commissioned[] {
   const recipe = COMMISSIONED.find(({ key }) => key === row['recipe']);
   if (!recipe || typeof row['id'] !== 'string') return [];
   const isMine = row['mine'] === true;
+  const hoursLeft = boundedOf(row['hours'], 0, 1000);
   return [
     {
       id: row['id'],
@@ -24,8 +25,10 @@ function readRow(row: Loose): Commissioned[] {
       pay: boundedOf(row['pay'], 0, 1e9),
       isMine,
       other: textOf(row[isMine ? 'crafter' : 'poster']),
-      state: 'open',
-      hoursLeft: boundedOf(row['hours'], 0, 1000),
+      state: hoursLeft > 0 ? 'open' : 'expired',
+      isReturning: hoursLeft === 0,
+      hoursLeft,
+      where: placeOf(textOf(row['region'])),
       isForMe: row['asked'] === true,
       isCrafterGone: row['gone'] === true,
     },
@@ -33,7 +36,7 @@ function readRow(row: Loose): Commissioned[] {
 }
 
 export function hangCommissions(
-  { player, hooks }: WorldRuntime,
+  { player, hooks, data }: WorldRuntime,
   service: AccountService,
   character: string,
   settle: (deal: Deal) => void,
@@ -41,6 +44,8 @@ export function hangCommissions(
   const money = (gold: number) => t('trade.price', { gold });
   hooks.playersCommissions = (regionIndex): CommissionDesk => {
     const region = String(regionIndex);
+    const placeOf = (other: string) =>
+      other === region ? '' : (data.maps.getRegion(Number(other))?.name ?? other);
     /** Asks for something that moves goods; they move here once the service has said so. */
     const change = async (request: string, body: Loose, told: string): Promise<string> => {
       const answer = await service.ask(request, { ...body, character, region });
@@ -57,7 +62,7 @@ export function hangCommissions(
       balance: () => player.gold,
       async look() {
         const answer = await service.ask('commissions', { character, region });
-        return answer.ok ? recordsOf(answer['rows']).flatMap(readRow) : [];
+        return answer.ok ? recordsOf(answer['rows']).flatMap((row) => readRow(row, placeOf)) : [];
       },
       post: ({ recipe, quality, pay, crafter }) =>
         change(

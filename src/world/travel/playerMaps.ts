@@ -218,7 +218,8 @@ export class PlayerMaps {
       spotAt: (pixel) => {
         if (!landMapSettings().anywhere || land.climateAt(pixel.x, pixel.y) === CLIMATE.Sea) return null;
         const region = maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1)?.name ?? '';
-        return { name: t('travel.spot', { ...pixel }), region, kind: 'spots', rank: 0, pixel };
+        const about = world.hooks.knownGround(pixel);
+        return { name: t('travel.spot', { ...pixel }), region, kind: 'spots', rank: 0, pixel, about };
       },
       plan: (to, options) => planFromHere(world, to, options),
       sails: (to) => sailsTo(world, to),

@@ -1,0 +1,249 @@
+/**
+ * What somebody high in a guild orders in its name: materials, and defenders for the towns of a region. The silver comes out
+ * of the guild's treasury and is held for a week; people of the region bring what is asked for, and what nobody earned goes
+ * back. Officers have a budget, the head of a guild only the treasury.
+ */
+
+import { boundedOf, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
+import { lwRng } from '../../core/maths/seed';
+import type { Entity } from '../entity';
+import { GUILDS, type GuildRow, membershipIn } from '../guilds/guilds';
+import type { Membership } from '../guilds/membership';
+import {
+  draw,
+  heldOn,
+  MATERIALS_OF_WORK,
+  put,
+  readShelf,
+  type Shelf,
+  STORES_HOLD,
+  writeShelf,
+} from './stores';
+
+/** Where the units of a writ go: to the guild, or to what a region's first town keeps against raiders and robbers. */
+export const GOALS = ['stores', 'stockpile', 'camp'] as const;
+export type Goal = (typeof GOALS)[number];
+
+const STATES = ['open', 'filled', 'withdrawn', 'expired'] as const;
+
+export interface GuildOrder {
+  readonly id: string;
+  readonly kind: 'writ' | 'contract';
+  readonly region: number;
+  readonly goal: Goal;
+  /** The material that a writ asks for. */
+  readonly index: number;
+  /** Units, or defenders. */
+  readonly units: number;
+  /** Silver for each of them. */
+  readonly pay: number;
+  /** Day of the world on which it was posted. */
+  readonly day: number;
+  done: number;
+  state: (typeof STATES)[number];
+}
+
+/** What a guild has in the player's keeping. */
+export interface Office {
+  silver: number;
+  /** Day of the world from which this week counts, and the silver that its writs have held. */
+  since: number;
+  spent: number;
+  /** The last day of which it is known what people brought. */
+  known: number;
+  readonly stores: Shelf;
+  orders: GuildOrder[];
+}
+export type Offices = Partial<Record<string, Office>>;
+
+const [OFFICER, HEAD] = [6, 9];
+export const officeOf = ({ rank }: Pick<Membership, 'rank'>): 'head' | 'officer' | null =>
+  rank >= HEAD ? 'head' : rank >= OFFICER ? 'officer' : null;
+
+/** Guilds and temples in whose name somebody may post. */
+export const officesOf = (who: Entity): readonly GuildRow[] =>
+  GUILDS.filter(({ key, kind }) => {
+    const membership = membershipIn(who, key);
+    return kind !== 'order' && membership !== null && officeOf(membership) !== null;
+  });
+
+/** Whoever posts a guild's work is not paid for doing it. */
+export const isOfficerOf = (who: Entity, guildName: string): boolean =>
+  officesOf(who).some(({ name }) => name === guildName);
+
+/** Whatever is posted hangs for so long. */
+export const HELD_DAYS = 7;
+export const MOST_ORDERS = { writ: 2, contract: 1 } as const;
+/** Of each material. */
+export const GUILD_HOLDS = 200;
+/** Silver that members bring in a week, and the most that lies in a treasury. */
+const DUES = 350;
+const TREASURY_HOLDS = 3000;
+const BUDGET = 250;
+/** How often a guild has other cares for a week. */
+const NO_BUDGET = 0.12;
+/** The most that a unit may be paid, beside what it is worth. */
+const DEAREST = 1.5;
+
+export const mostPay = (index: number): number =>
+  Math.ceil((MATERIALS_OF_WORK.get(index)?.worth ?? 1) * DEAREST);
+
+/** Silver that an officer may bind in a week; null for the head of a guild. */
+export function budgetOf(
+  guild: string,
+  { rank }: Pick<Membership, 'rank'>,
+  { since }: Office,
+): number | null {
+  if (officeOf({ rank }) === 'head') return null;
+  return lwRng('budget', guild, since)() < NO_BUDGET ? 0 : BUDGET;
+}
+
+/** The guild's books as they stand today: dues have come in, and people have brought what was asked for. */
+export function openOffice(offices: Offices, guild: string, today: number): Office {
+  const office = offices[guild] ?? {
+    silver: DUES * 2,
+    since: today,
+    spent: 0,
+    known: today,
+    stores: new Map(),
+    orders: [],
+  };
+  offices[guild] = office;
+  const weeks = Math.max(0, Math.floor((today - office.since) / HELD_DAYS));
+  if (weeks > 0) {
+    office.silver = Math.max(office.silver, Math.min(TREASURY_HOLDS, office.silver + weeks * DUES));
+    office.since += weeks * HELD_DAYS;
+    office.spent = 0;
+  }
+  for (let day = office.known + 1; day <= today; day++) {
+    for (const order of office.orders) passDay(office, guild, order, day);
+  }
+  office.known = Math.max(office.known, today);
+  office.orders = office.orders.filter(({ state, day }) => state === 'open' || today < day + HELD_DAYS * 2);
+  return office;
+}
+
+/** Share of a writ's units that come in on a good day, for whoever pays what they are worth; others wait in vain. */
+const BROUGHT = 0.4;
+const TOO_CHEAP = 0.75;
+/** How often a town of the region is defended on a day. */
+const DEFENDED = 0.25;
+
+function passDay(office: Office, guild: string, order: GuildOrder, today: number): void {
+  if (order.state !== 'open') return;
+  const { id, kind, index, units, pay, day } = order;
+  const luck = lwRng('brought', guild, id, today - day)();
+  const share = pay / (MATERIALS_OF_WORK.get(index)?.worth ?? pay);
+  if (kind === 'contract') bring(office, order, Number(luck < DEFENDED));
+  else if (share >= TOO_CHEAP)
+    bring(office, order, Math.ceil(units * BROUGHT * luck * Math.min(1, share ** 2)));
+  if (order.done < units && today >= day + HELD_DAYS) giveBack(office, order, 'expired');
+}
+
+function bring({ stores }: Office, order: GuildOrder, count: number): void {
+  const more = Math.min(count, order.units - order.done);
+  order.done += more;
+  if (order.kind === 'writ' && order.goal === 'stores') put(stores, order.index, { bought: more });
+  if (order.done >= order.units) order.state = 'filled';
+}
+
+function giveBack(office: Office, order: GuildOrder, state: 'withdrawn' | 'expired'): void {
+  order.state = state;
+  office.silver += (order.units - order.done) * order.pay;
+}
+
+export type OrderWish = Pick<GuildOrder, 'kind' | 'region' | 'goal' | 'index' | 'units' | 'pay'>;
+export type OrderRefusal = 'full' | 'stores' | 'treasury' | 'noBudget' | 'budget';
+
+export function orderRefusal(office: Office, wish: OrderWish, budget: number | null): OrderRefusal | null {
+  const { kind, goal, index, units, pay } = wish;
+  const standing = office.orders.filter((order) => order.kind === kind && order.state === 'open');
+  if (standing.length >= MOST_ORDERS[kind]) return 'full';
+  const coming = standing.reduce(
+    (sum, order) => sum + (order.index === index ? order.units - order.done : 0),
+    0,
+  );
+  if (kind === 'writ' && goal === 'stores' && heldOn(office.stores, index) + coming + units > GUILD_HOLDS)
+    return 'stores';
+  if (units * pay > office.silver) return 'treasury';
+  if (budget === 0) return 'noBudget';
+  return budget !== null && office.spent + units * pay > budget ? 'budget' : null;
+}
+
+/** Holds the silver and hangs the order up; null when it is done. */
+export function postOrder(
+  office: Office,
+  wish: OrderWish,
+  budget: number | null,
+  today: number,
+): OrderRefusal | null {
+  const refusal = orderRefusal(office, wish, budget);
+  if (refusal) return refusal;
+  const held = wish.units * wish.pay;
+  office.silver -= held;
+  office.spent += held;
+  const last = Math.max(0, ...office.orders.map(({ id }) => Number(id.split('.')[1])));
+  office.orders.push({ ...wish, id: `${today}.${last + 1}`, day: today, done: 0, state: 'open' });
+  return null;
+}
+
+/** False when it was too late. */
+export function withdrawOrder(office: Office, order: GuildOrder): boolean {
+  if (order.state !== 'open' || !office.orders.includes(order)) return false;
+  giveBack(office, order, 'withdrawn');
+  return true;
+}
+
+/** Out of the guild's Stores into the player's; answers how many found room there. */
+export function takeFromGuild(office: Office, stores: Shelf, index: number): number {
+  const room = Math.max(0, STORES_HOLD - heldOn(stores, index));
+  const { bought } = draw(office.stores, index, room);
+  if (bought > 0) put(stores, index, { bought });
+  return bought;
+}
+
+// --- Saves
+
+function readOrder(raw: Record<string, unknown>): GuildOrder[] {
+  const { id, kind, goal, state } = raw;
+  const order = {
+    id: textOf(id),
+    kind: (['writ', 'contract'] as const).find((word) => word === kind),
+    goal: GOALS.find((word) => word === goal),
+    state: STATES.find((word) => word === state),
+    region: numberOf(raw['region']),
+    index: numberOf(raw['index']),
+    day: numberOf(raw['day']),
+    pay: Math.floor(boundedOf(raw['pay'], 0, TREASURY_HOLDS)),
+    units: Math.floor(boundedOf(raw['units'], 0, GUILD_HOLDS)),
+  };
+  if (!order.kind || !order.goal || !order.state) return [];
+  const { kind: known, goal: to, state: now, ...rest } = order;
+  const done = Math.floor(boundedOf(raw['done'], 0, order.units));
+  return [{ ...rest, kind: known, goal: to, state: now, done }];
+}
+
+export const readOffices = (raw: unknown): Offices =>
+  Object.fromEntries(
+    GUILDS.flatMap(({ key }) => {
+      const { silver, since, spent, known, stores, orders } = recordOf(recordOf(raw)[key]);
+      if (silver === undefined) return [];
+      const office: Office = {
+        silver: Math.max(0, Math.floor(numberOf(silver))),
+        since: numberOf(since),
+        spent: Math.max(0, numberOf(spent)),
+        known: numberOf(known),
+        stores: readShelf(stores),
+        orders: recordsOf(orders).flatMap(readOrder),
+      };
+      return [[key, office]];
+    }),
+  );
+
+export const writeOffices = (offices: Offices) =>
+  Object.fromEntries(
+    Object.entries(offices).map(([guild, office]) => [
+      guild,
+      { ...office, stores: writeShelf(office!.stores) },
+    ]),
+  );

@@ -1,0 +1,97 @@
+/** What a posted piece of work asks for in full, and how somebody comes by it who has never done the like. */
+
+import { Fragment } from 'preact';
+import { HIDES } from '../../rules/crafts/catches';
+import { NODES } from '../../rules/crafts/nodes';
+import { RECIPES, type Recipe } from '../../rules/crafts/recipes';
+import { stationOf } from '../../rules/crafts/stations';
+import type { PostedWork } from '../../rules/crafts/writs';
+import { templateNamed } from '../../rules/items/templates';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+import { goalText, guildName, materialName, qualityText, recipeName } from './stationWords';
+
+export interface SheetHost {
+  readonly row: PostedWork;
+  readonly region: string;
+  /** The region's first town; empty where there is none. */
+  readonly seat: string;
+}
+
+type Fact = readonly [label: string, text: string | number];
+
+function factsOf({ row, region, seat }: SheetHost): readonly Fact[] {
+  const fact = (label: string, text: string | number): Fact => [t(`prof.work.label.${label}`), text];
+  if (row.kind === 'writ')
+    return [
+      fact('kind', t(row.goal === 'stores' ? 'prof.work.writ.kind' : 'prof.work.writ.seatKind')),
+      [t('prof.work.aGuild'), guildName(row.guild)],
+      fact('for', goalText(row.goal, seat, true)),
+      fact('material', materialName(row.index)),
+      fact('units', row.units),
+      fact('silverEach', row.pay),
+    ];
+  if (row.kind === 'comm')
+    return [
+      fact('kind', t('prof.work.comm.kind')),
+      fact('for', row.poster),
+      fact('piece', recipeName(row.recipe)),
+      fact('leastQuality', qualityText(row.quality)),
+      fact('crafter', t('prof.anybody')),
+      fact('paySilver', row.pay),
+    ];
+  return [
+    fact('kind', t('prof.work.contract.kind')),
+    [t('prof.work.aGuild'), guildName(row.guild)],
+    fact('for', region),
+    fact('defenders', row.deeds),
+    fact('silverEach', row.pay),
+  ];
+}
+
+/** Where one works at it, and what that takes. */
+function makingText(recipe: Recipe): string {
+  const { station, fee } = stationOf(recipe.station);
+  const needs = recipe.needs.map(({ index, count }) =>
+    t('prof.page.work.out', { name: materialName(index), n: count }),
+  );
+  const asked = t('prof.page.work.insRank', { inputs: needs.join(', '), rank: recipe.rank });
+  return `${asked}. ${t(`prof.page.${station}.away`, { fee })}`;
+}
+
+/** How a material is gathered, or what it is made of. */
+function sourceText(index: number): string {
+  const node = NODES.find(({ gives }) => gives.some((found) => found.index === index));
+  if (node) return t(`prof.page.how.${node.profession}`);
+  if (HIDES.some(({ gives }) => gives.some((found) => found.index === index)))
+    return t('prof.page.how.hunting');
+  const recipe = RECIPES.find(
+    ({ family, makes }) => family === 'materials' && templateNamed(makes.name).index === index,
+  );
+  return recipe ? makingText(recipe) : '';
+}
+
+function howText(row: PostedWork): string {
+  if (row.kind === 'writ') return sourceText(row.index);
+  return row.kind === 'comm' ? makingText(row.recipe) : '';
+}
+
+function Sheet({ host, close }: { readonly host: SheetHost; readonly close: () => void }) {
+  return (
+    <Window title={t('prof.board', { region: host.region })} size="small" onClose={close}>
+      <dl class="figures">
+        {factsOf(host).map(([label, text]) => (
+          <Fragment key={label}>
+            <dt>{label}</dt>
+            <dd>{text}</dd>
+          </Fragment>
+        ))}
+      </dl>
+      <p class="plain">{howText(host.row)}</p>
+    </Window>
+  );
+}
+
+export const showWorkSheet = (host: SheetHost): (() => void) =>
+  showWindow((close) => <Sheet host={host} close={close} />);
