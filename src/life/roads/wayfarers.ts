@@ -8,7 +8,7 @@ import { lwRng, pickOf, pickWeighted, rollInt } from '../../core/maths/seed';
 import { list, oneOf, readTable, whole } from '../../core/table';
 import type { MapPixel } from '../../core/units';
 import type { Resident } from '../towns/residents';
-import { type PathPlace, pointAlongPath, type WalkingPath } from '../towns/walkingPath';
+import { type PathPlace, pointAlongPath, pointAtFraction, type WalkingPath } from '../towns/walkingPath';
 
 export const WAYFARERS = readTable('wayfarers', source, {
   key: oneOf(['merchants', 'pilgrims', 'patrol', 'travellers', 'robbers']),
@@ -104,6 +104,27 @@ export function membersOf({ key, row }: Trip): Wayfarer[] {
     look: pickOf(random, place === 0 ? row.head : row.others),
     seed: Math.floor(random() * 0x7fff),
   }));
+}
+
+/** Days for which a robbed wagon lies beside a road, and how often there is one. */
+const [LIES_DAYS, ROBBED] = [5, 0.45];
+/** Nobody is robbed before the gate of a town. */
+const [FROM_TOWN, TO_TOWN] = [0.2, 0.8];
+
+export interface Remains {
+  readonly key: string;
+  readonly x: number;
+  readonly z: number;
+  readonly yaw: number;
+}
+
+/** What robbers have left of a party on a road; null where all have got through. */
+export function remainsOn({ key, path }: Road, minutes: number): Remains | null {
+  const turn = Math.floor(minutes / MINUTES_PER_DAY / LIES_DAYS);
+  const random = lwRng('remains', key, turn);
+  if (random() >= ROBBED) return null;
+  const share = FROM_TOWN + random() * (TO_TOWN - FROM_TOWN);
+  return { key: `${key}!${turn}`, ...pointAtFraction(path.pts, share), yaw: random() * Math.PI * 2 };
 }
 
 /** How often merchants stay at home, and have hired hands bring their goods. */

@@ -4,11 +4,12 @@ import { atOnce } from '../../core/steps';
 import { Acquaintances } from './acquaintances';
 import { pickResidentsWithinBudget } from './bodyBudget';
 import { LivingTown, type TownOptions } from './livingTown';
+import { npcWorkplace } from './npcWorkplace';
 import { personCardText } from './personCard';
 import { reassignQuestBuilding } from './questBuilding';
 import type { Resident } from './residents';
 import { STAY_DAYS, visitorsOf } from './visits';
-import { pointAlongPath, walkingPath } from './walkingPath';
+import { pointAlongPath, pointAtFraction, walkingPath } from './walkingPath';
 
 const NOON = 10 * 1440 + 12 * 60;
 
@@ -36,6 +37,8 @@ test.each([
     [3, 4],
   ]);
   expect(pointAlongPath(way, at)).toEqual(is);
+  const { x, z } = is;
+  expect(pointAtFraction(way.pts, at / way.len)).toEqual({ x, z });
 });
 
 test('a group has bodies together or not at all, and leaves its room to others', () => {
@@ -167,4 +170,19 @@ test('a quest that has lost its house finds another like it, and always the same
   expect(reassignQuestBuilding(lost, houses, { isActiveQuestBuilding: () => true })).toBeNull();
   expect(reassignQuestBuilding(lost, [{ buildingKey: 0, buildingType: BUILDING.House2 }, shop])).toBeNull();
   expect(reassignQuestBuilding(lost, null)).toBeNull();
+});
+
+test.each([
+  ['a guildsman in his own hall', { job: 'guildsman', work: 2, look: 'mageMan' }, 2],
+  ['a knight at court', { job: 'hand', look: 'knightWoman' }, 4],
+  ['who serves a temple in the nearest one', { job: 'hand', work: 5, look: 'northManA' }, 5],
+  ['a fighter without work in the nearest hall', { job: 'guest', look: 'fighterMan' }, 1],
+  ['nobody who only works for somebody', { job: 'hand', work: 3, look: 'northManA' }, undefined],
+] as const)('one finds %s', (_, who, hall) => {
+  const types = [BUILDING.GuildHall, BUILDING.GuildHall, BUILDING.Tavern, BUILDING.Palace, BUILDING.Temple];
+  const places = {
+    types: new Map(types.map((type, at) => [at + 1, type])),
+    doors: new Map(types.map((_, at) => [at + 1, { building: at + 1, x: at * 10, z: 0, yaw: 0 }])),
+  };
+  expect(npcWorkplace(who, places, { x: 0, z: 0 })?.building).toBe(hall);
 });

@@ -24,6 +24,16 @@ export function walkingPath(pts: readonly PathPoint[]): WalkingPath {
   return { pts, cum, len };
 }
 
+/** The point that lies at a share of a way, from 0 to 1. */
+export function pointAtFraction(
+  points: readonly PathPoint[],
+  fraction: number,
+): { readonly x: number; readonly z: number } {
+  const path = walkingPath(points);
+  const { x, z } = pointAlongPath(path, path.len * Math.max(0, Math.min(1, fraction)));
+  return { x, z };
+}
+
 /** Where one is after walking that far, and which way one looks. Whoever asks every frame hands in the answer to fill. */
 export function pointAlongPath(
   { pts, cum, len }: WalkingPath,

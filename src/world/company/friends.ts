@@ -3,10 +3,12 @@
 import { PERSON_LOOKS } from '../../core/codes/people';
 import { numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
-import type { Vec3 } from '../../core/units';
+import { pixelOf, type Vec3 } from '../../core/units';
+import { npcWorkplace } from '../../life/towns/npcWorkplace';
 import type { Job, Resident } from '../../life/towns/residents';
 import type { StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/useTalk';
 import type { Household } from '../towns/household';
 import type { WorldRuntime } from '../worldRuntime';
@@ -66,6 +68,24 @@ export class Friends {
   #sendHome(friend: Friend): void {
     this.world.living.moveAway(friend.town, friend.res.id, false);
     this.#goWith(this.#friends.filter((one) => one !== friend));
+    this.#tellWhereToFind(friend);
+  }
+
+  #tellWhereToFind({ town, res }: Friend): void {
+    const { maps } = this.world.data;
+    const { x, y } = pixelOf(town);
+    const home = maps.placeOn(x, y);
+    if (!home) return;
+    const { places } = this.world.peopleOf(home);
+    const door = places.doors.get(res.home ?? 0) ?? { x: 0, z: 0 };
+    const hall = npcWorkplace(res, places, door);
+    const said = hall
+      ? t('company.findAt', {
+          place: t(`world.building.${places.types.get(hall.building) ?? 0}`),
+          town: home.name,
+        })
+      : t('company.findHome', { town: home.name });
+    hudText(t('company.says', { name: res.name, word: said }));
   }
 
   #goWith(friends: readonly Friend[], newest?: { readonly friend: Friend; readonly at: Vec3 }): void {

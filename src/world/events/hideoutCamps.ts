@@ -15,6 +15,7 @@ import {
   captivesOf,
   diveOf,
   lastBandSighting,
+  orcSighting,
   ridersAt,
   type Sighting,
 } from '../../life/roads/hideouts';
@@ -249,6 +250,8 @@ export class HideoutCamps {
       if (away > SEEN_FROM || this.#seen === band.key) continue;
       this.#seen = band.key;
       this.turns.heard.add(band.key);
+      const sighting = band.orcs ? orcSighting(band.hideout.region, band.key) : bandSighting(band, 'camp');
+      this.#sightings.set(sighting, { t: this.world.clock.ownMinutes, who: '' });
       const name = this.nameOf(band);
       hudText(t('band.found', { name }));
       const dungeon = this.dungeonBeside(band);

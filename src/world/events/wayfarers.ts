@@ -11,6 +11,7 @@ import {
   keptUpUntil,
   LOST_AFTER,
   placeOf,
+  remainsOn,
   type Trip,
   tripsOn,
   walkingTime,
@@ -30,6 +31,7 @@ import type { HideoutCamps } from './hideoutCamps';
 import { askForPeople, askWhoPays } from './hirers';
 import { MerchantCart } from './merchantCart';
 import { CAMP_FIRE, type OpenFires } from './openFires';
+import { RoadRemains } from './roadRemains';
 import { RoadsAround } from './roadsAround';
 
 /** Real seconds between two looks along the roads. */
@@ -83,6 +85,7 @@ export class Wayfarers {
   /** Game minute at which the player was through with a party. */
   readonly #over = new Map<string, number>();
   readonly #corner: MutableVec3 = [0, 0, 0];
+  readonly #remains: RoadRemains;
   #escort: Escort | null = null;
   #left = 0;
   readonly #undo: (() => void)[];
@@ -95,6 +98,7 @@ export class Wayfarers {
     private readonly fires: OpenFires,
   ) {
     this.#roads = new RoadsAround(world.data);
+    this.#remains = new RoadRemains(world, fights, (remains) => this.#isOver(remains));
     const { hooks, controller } = world;
     hooks.greeting.add('event', (person) => this.#greeting(person));
     hooks.talkTopics.push((person) => this.#topics(person));
@@ -140,7 +144,13 @@ export class Wayfarers {
       else this.#leave(key, party);
     }
     if (world.controller.mode !== 'exterior' || !this.fights.stage) return;
-    for (const road of this.#roads.near(world.streamer.current)) {
+    const roads = this.#roads.near(world.streamer.current);
+    const left = roads.flatMap((road) => remainsOn(road, minutes) ?? []);
+    this.#remains.look(
+      left.filter(({ key }) => !this.#over.has(key)),
+      this.#landCorner(),
+    );
+    for (const road of roads) {
       for (const trip of tripsOn(road, minutes)) if (this.#isInSight(trip, minutes)) void this.#bring(trip);
     }
   }
@@ -222,10 +232,11 @@ export class Wayfarers {
   }
 
   #leaveAll(): void {
+    this.#remains.leave();
     for (const [key, party] of this.#parties) this.#leave(key, party);
   }
 
-  #isOver({ key }: Trip): void {
+  #isOver({ key }: Pick<Trip, 'key'>): void {
     const minutes = this.world.clock.worldMinutes;
     this.#over.set(key, minutes);
     for (const [old, at] of this.#over) {
@@ -390,6 +401,7 @@ export class Wayfarers {
 
   end(): void {
     this.#leaveAll();
+    this.#remains.end();
     for (const undo of this.#undo) undo();
   }
 }

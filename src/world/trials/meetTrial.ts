@@ -1,13 +1,14 @@
 /**
  * Stands the player where something happens, and waits until it does: before a party on the road near by
- * (`?place=gate&meet=merchants`), at the breach of the day (`meet=breach`), or in a town on a bad day (`meet=raid`).
+ * (`?place=gate&meet=merchants`), before what robbers have left of one (`meet=remains`), at the breach of the day
+ * (`meet=breach`), or in a town on a bad day (`meet=raid`).
  */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { atOnce } from '../../core/steps';
 import { mapPixelAt, mapPixelOrigin, metresFromUnits, unitsFromMetres } from '../../core/units';
 import { raidOn } from '../../life/events/raidingParties';
-import { placeOf, tripsOn } from '../../life/roads/wayfarers';
+import { placeOf, remainsOn, tripsOn } from '../../life/roads/wayfarers';
 import { t } from '../../text/textManager';
 import { RoadsAround } from '../events/roadsAround';
 import { inMiddle } from '../landings';
@@ -15,6 +16,8 @@ import type { WorldRuntime } from '../worldRuntime';
 
 /** Minutes that a party takes to where the player stands. */
 const AHEAD = 2.5;
+/** Metres from which one sees it whole. */
+const SOUTH = 9;
 /** Nobody raids a town for a beginner. */
 const TRIED = 5;
 
@@ -24,6 +27,7 @@ export async function meetTrial(
 ): Promise<Readonly<Record<string, number>>> {
   if (kind === 'raid') awaitRaid(world);
   else if (kind === 'breach') await standAtBreach(world);
+  else if (kind === 'remains') await standAtRemains(world);
   else await standOnRoad(world, kind);
   await world.until(() => world.streamer.whole && !world.controller.changing);
   return { metMinute: world.clock.ownMinutes };
@@ -47,19 +51,38 @@ async function standAtBreach(world: WorldRuntime): Promise<void> {
   await world.moveTo(inMiddle(find()!.pixel, 34, -30, -0.85));
 }
 
+/** In metres of the land; false where a town lies. */
+async function standAt(world: WorldRuntime, x: number, z: number, yaw: number): Promise<boolean> {
+  const pixel = mapPixelAt(unitsFromMetres(x), unitsFromMetres(z));
+  if (world.data.maps.locationAt(pixel.x, pixel.y)) return false;
+  const origin = mapPixelOrigin(pixel.x, pixel.y);
+  await world.moveTo({
+    pixel,
+    outside: [x - metresFromUnits(origin.x), 0, z - metresFromUnits(origin.z)],
+    yaw,
+  });
+  return true;
+}
+
+async function standAtRemains(world: WorldRuntime): Promise<void> {
+  const roads = atOnce(new RoadsAround(world.data).learn({ ...world.streamer.current }));
+  for (let { worldMinutes: minutes } = world.clock; ; minutes += MINUTES_PER_DAY) {
+    for (const road of roads) {
+      const remains = remainsOn(road, minutes);
+      world.clock.ownMinutes = minutes;
+      if (remains && (await standAt(world, remains.x, remains.z - SOUTH, 0))) return;
+    }
+  }
+}
+
 async function standOnRoad(world: WorldRuntime, kind: string): Promise<void> {
   const roads = atOnce(new RoadsAround(world.data).learn({ ...world.streamer.current }));
-  const { maps } = world.data;
   for (let minutes = world.clock.worldMinutes; ; minutes += 20) {
     for (const trip of roads.flatMap((road) => tripsOn(road, minutes))) {
       const { x, z, yaw } = placeOf(trip, minutes + AHEAD);
-      const pixel = mapPixelAt(unitsFromMetres(x), unitsFromMetres(z));
-      if (trip.row.key !== kind || maps.locationAt(pixel.x, pixel.y)) continue;
+      if (trip.row.key !== kind) continue;
       world.clock.ownMinutes = minutes;
-      const origin = mapPixelOrigin(pixel.x, pixel.y);
-      const [east, north] = [x - metresFromUnits(origin.x), z - metresFromUnits(origin.z)];
-      await world.moveTo({ pixel, outside: [east, 0, north], yaw: yaw + Math.PI });
-      return;
+      if (await standAt(world, x, z, yaw + Math.PI)) return;
     }
   }
 }

@@ -1,0 +1,38 @@
+/** The hall that somebody serves: where one finds them again who is not at home. */
+
+import { BUILDING } from '../../core/codes/places';
+import type { TownDoor, TownPlaces } from './livingTown';
+import type { Resident } from './residents';
+
+/** Whose people gather in which kind of hall, whatever house they work in. */
+const HALL_OF_WORK: ReadonlyMap<number, number> = new Map([
+  [BUILDING.GuildHall, BUILDING.GuildHall],
+  [BUILDING.Library, BUILDING.GuildHall],
+  [BUILDING.Temple, BUILDING.Temple],
+  [BUILDING.Palace, BUILDING.Palace],
+]);
+/** The same by what one sees of them. */
+const HALL_OF_LOOK = [
+  [/^(fighter|mage|scholar|thief|assassin)/, BUILDING.GuildHall],
+  [/^priest/, BUILDING.Temple],
+] as const;
+
+/** The nearest one to a point, in metres of the town; null for whoever serves in none. */
+export function npcWorkplace(
+  { job, work, look }: Pick<Resident, 'job' | 'work' | 'look'>,
+  { types, doors }: TownPlaces,
+  near: { readonly x: number; readonly z: number },
+): TownDoor | null {
+  if (job === 'guildsman') return doors.get(work ?? 0) ?? null;
+  const away = ({ x, z }: TownDoor) => Math.hypot(x - near.x, z - near.z);
+  const nearest = (hall: number): TownDoor | null =>
+    [...doors.values()]
+      .filter(({ building }) => types.get(building) === hall)
+      .sort((a, b) => away(a) - away(b))[0] ?? null;
+  // Knights and courtiers attend the court.
+  const court = job === 'courtier' || look.startsWith('knight') ? nearest(BUILDING.Palace) : null;
+  if (court) return court;
+  const hall =
+    HALL_OF_WORK.get(types.get(work ?? 0) ?? -1) ?? HALL_OF_LOOK.find(([who]) => who.test(look))?.[1];
+  return hall === undefined ? null : nearest(hall);
+}

@@ -1,0 +1,133 @@
+/** What robbers have left of others beside the road: a wagon on its side, and a part of its load. */
+
+import { mat4 } from 'gl-matrix';
+import { lwRng } from '../../core/maths/seed';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { Remains } from '../../life/roads/wayfarers';
+import { rollLoot } from '../../rules/loot/lootTables';
+import { WAGON_MODELS } from '../../rules/travel/wagonModels';
+import type { ItemPile, ItemPiles } from '../../scenes/foes/itemPiles';
+import type { Stage } from '../../scenes/stage';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import { type Fights, isAmongHouses } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Metres within which it stands there, from where one sees what it is, and beyond which it is gone. */
+const [STANDS, SEEN, GONE] = [130, 25, 170];
+/** Metres from the middle of the road, and from the wagon to what fell off it. */
+const [ASIDE, FELL] = [5, 2.6];
+/** It lies on its side, half of its width above the ground. */
+const [FALLEN, HALF_WIDE] = [1.45, 0.85];
+const SOLID = 'remains';
+
+interface Wreck {
+  readonly remains: Remains;
+  readonly stage: Stage;
+  readonly piles: ItemPiles;
+  readonly pile: ItemPile;
+  /** Things that lay there at first. */
+  readonly laid: number;
+  readonly at: MutableVec3;
+  told: boolean;
+}
+
+export class RoadRemains {
+  #wreck: Wreck | null = null;
+  readonly #matrix = mat4.create();
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    /** Somebody has taken what was worth it: nothing of it is found again. */
+    private readonly searched: (remains: Remains) => void,
+  ) {
+    this.#undo = [world.drawing.on(() => this.#draw()), world.origin.register(this)];
+  }
+
+  /** `corner` is the scene position of the land's south-western corner. */
+  look(all: readonly Remains[], corner: Vec3): void {
+    const { world } = this;
+    const { pos } = world.body;
+    const away = (x: number, z: number) => Math.hypot(x - pos[0], z - pos[2]);
+    const wreck = this.#wreck;
+    if (wreck) {
+      const metres = away(wreck.at[0], wreck.at[2]);
+      if (wreck.pile.items.length < wreck.laid) this.searched(wreck.remains);
+      if (metres > GONE || wreck.piles !== this.fights.stage?.piles) this.leave();
+      else if (metres < SEEN && !wreck.told) {
+        wreck.told = true;
+        hudText(t('road.remains.seen'));
+      }
+      return;
+    }
+    for (const remains of all) {
+      const [x, z] = [corner[0] + remains.x + ASIDE, corner[2] + remains.z];
+      const stands = away(x, z) < STANDS && world.streamer.standsAt(x, z) && !isAmongHouses(world, x, z);
+      if (stands) {
+        this.#putUp(remains, x, z);
+        return;
+      }
+    }
+  }
+
+  #putUp(remains: Remains, x: number, z: number): void {
+    const { world } = this;
+    const { scene } = world.controller;
+    const { stage } = scene;
+    const piles = this.fights.stage?.piles;
+    const { positions, indices } = world.data.mesh(WAGON_MODELS.wagon);
+    const [y, beside] = [world.groundHeight(x, z), world.groundHeight(x + FELL, z)];
+    const water = scene.waterAt(x, z);
+    if (!piles || indices.length === 0 || !Number.isFinite(y + beside) || (water !== null && water > y))
+      return;
+    void stage.art.prepareModels([WAGON_MODELS.wagon]);
+    const at: MutableVec3 = [x, y, z];
+    const items = rollLoot('heap', { level: world.player.level }, lwRng('load', remains.key));
+    const pile = piles.seedPile(items, [x + FELL, beside, z], {
+      key: `${SOLID}:${remains.key}`,
+      owner: SOLID,
+      label: t('road.remains'),
+      record: 0,
+      unsaved: true,
+      noStore: true,
+    });
+    this.#wreck = { remains, stage, piles, pile, laid: items.length, at, told: false };
+    stage.collider.addMesh(SOLID, positions, indices, this.#place(this.#wreck));
+  }
+
+  #place({ at, remains }: Wreck): Float32Array {
+    mat4.fromTranslation(this.#matrix, [at[0], at[1] + HALF_WIDE, at[2]]);
+    mat4.rotateY(this.#matrix, this.#matrix, remains.yaw);
+    return mat4.rotateZ(this.#matrix, this.#matrix, FALLEN) as Float32Array;
+  }
+
+  #draw(): void {
+    const wreck = this.#wreck;
+    if (!wreck || this.world.controller.inner) return;
+    const { art } = wreck.stage;
+    art.renderer.drawMesh(art.gpuMesh(WAGON_MODELS.wagon), this.#place(wreck), null);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    const { at } = this.#wreck ?? {};
+    if (!at) return;
+    at[0] += dx;
+    at[1] += dy;
+    at[2] += dz;
+  }
+
+  leave(): void {
+    const wreck = this.#wreck;
+    this.#wreck = null;
+    if (!wreck) return;
+    wreck.stage.collider.removeBucket(SOLID);
+    wreck.piles.removePile(wreck.pile);
+  }
+
+  end(): void {
+    this.leave();
+    for (const undo of this.#undo) undo();
+  }
+}
