@@ -12,6 +12,9 @@ import { findBrowser, NO_BROWSER } from '../../app/runtime/browser/findBrowser';
 import type { WindowKind, WindowOptions } from '../../app/runtime/runtime';
 import type { PageReport } from '../../src/core/shell';
 
+/** Seconds in which even a machine with much else to do opens a browser. */
+const OPENS_WITHIN = 90;
+
 export interface AppStart {
   /** The whole data folder to play from; without one the launcher asks. */
   readonly dataFolder?: string | undefined;
@@ -86,8 +89,10 @@ export class App {
 
   /** The window of that kind, as soon as it is there. */
   async window(kind: WindowKind): Promise<AppWindow> {
-    return until(`the ${kind} window`, () =>
-      this.runtime.ready.find((one) => one.kind === kind && !one.isClosed),
+    return until(
+      `the ${kind} window`,
+      () => this.runtime.ready.find((one) => one.kind === kind && !one.isClosed),
+      OPENS_WITHIN,
     );
   }
 

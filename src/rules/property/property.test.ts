@@ -12,7 +12,7 @@ import {
   repay,
 } from './accounts';
 import { grantHouseDeed, type HomeRecord, houseWorth } from './homes';
-import { purchaseShip } from './ships';
+import { boardOrLeaveShip, purchaseShip } from './ships';
 
 const YEAR = 360 * 1440;
 
@@ -68,6 +68,19 @@ describe('a bank', () => {
     expect([buy(null), buy(ship), carried, bought]).toEqual(['NONE', 'NOT_ENOUGH_GOLD', 100, []]);
     accounts[0]!.accountGold += 1;
     expect([buy(ship), carried, accounts[0]!.accountGold, bought]).toEqual(['PURCHASED_SHIP', 0, 0, [ship]]);
+  });
+
+  it('has its ships boarded from anywhere, and left for where one came from', () => {
+    const [here, harbour] = [
+      { mapPixel: { x: 3, y: 4 }, at: [10, 0, 20] },
+      { x: 9, y: 9 },
+    ] as const;
+    const aboard = boardOrLeaveShip({ mapPixel: harbour, isAboard: false }, { position: here });
+    expect(aboard).toMatchObject({ go: harbour, restore: null, boardShipPosition: here });
+    const back = boardOrLeaveShip({ mapPixel: harbour, isAboard: true }, aboard!);
+    expect(back).toMatchObject({ go: here.mapPixel, restore: here, boardShipPosition: null });
+    expect(boardOrLeaveShip({ mapPixel: null, isAboard: false }, { position: here })).toBeNull();
+    expect(boardOrLeaveShip({ mapPixel: harbour, isAboard: true }, {})).toBeNull();
   });
 
   it('writes a deed that names the house, and takes no house back that came from elsewhere', () => {

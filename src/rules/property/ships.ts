@@ -1,5 +1,6 @@
 /** A ship of one's own: what the bank takes for her, and what it gives for her. */
 
+import type { MapPixel, Vec3 } from '../../core/units';
 import { servicePrice } from '../shops/services';
 import { accountOf, type BankAccount } from './accounts';
 
@@ -41,3 +42,50 @@ export function purchaseShip<Ship extends ShipForSale>(
 }
 
 export const shipWorth = ({ price }: ShipForSale): number => Math.floor(price * servicePrice('shipBack'));
+
+// --- Aboard and ashore
+
+/** Where somebody stands in the open: a point of a map pixel. */
+export interface ShorePosition {
+  readonly mapPixel: MapPixel;
+  readonly at: Vec3;
+}
+
+export interface BoardingPlan {
+  readonly go: MapPixel;
+  /** On arrival one stands where one is put back, or at a place of the ship's own. */
+  readonly reposition: 'None' | 'RandomStartMarker';
+  readonly restore: ShorePosition | null;
+  /** To be remembered until one goes ashore again. */
+  readonly boardShipPosition: ShorePosition | null;
+  readonly mode: 'Foot';
+}
+
+/** Plans the way to one's ship, or from her back to where one came aboard; null when there is no such way. */
+export function boardOrLeaveShip(
+  ship: { readonly mapPixel: MapPixel | null; readonly isAboard: boolean },
+  {
+    boardShipPosition = null,
+    position = null,
+  }: { readonly boardShipPosition?: ShorePosition | null; readonly position?: ShorePosition | null },
+): BoardingPlan | null {
+  if (ship.isAboard) {
+    if (!boardShipPosition) return null;
+    const { mapPixel } = boardShipPosition;
+    return {
+      go: mapPixel,
+      reposition: 'None',
+      restore: boardShipPosition,
+      boardShipPosition: null,
+      mode: 'Foot',
+    };
+  }
+  if (!ship.mapPixel || !position) return null;
+  return {
+    go: ship.mapPixel,
+    reposition: 'RandomStartMarker',
+    restore: null,
+    boardShipPosition: position,
+    mode: 'Foot',
+  };
+}

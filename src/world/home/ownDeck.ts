@@ -17,8 +17,7 @@ export const deckOf = (boat: Boat, fleet: Fleet, scene: Scene): OwnGround => ({
     rises: () => boat.heave - boat.sunk,
     show: (pieces) => fleet.furnish(boat, pieces),
     steady: (still) => {
-      if (still) fleet.makeFast(boat);
-      else fleet.level.delete(boat);
+      fleet.arranged = still ? boat : null;
     },
   },
   prefix: `${BOAT_KEY}${boat.uid}/`,

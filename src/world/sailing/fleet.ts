@@ -51,6 +51,8 @@ export class Fleet {
   readonly wind: Wind = { yaw: 0, speed: 0 };
   /** Decks that are fought on: the sea leaves them alone, so that nobody loses their feet. */
   readonly level = new Set<Boat>();
+  /** The one whose deck is furnished lies still for it, too. */
+  arranged: Boat | null = null;
   /** Whoever steers a boat moves her; she is no solid thing meanwhile. */
   steered: Boat | null = null;
   /** What a crew takes to when their ship goes down. */
@@ -418,7 +420,7 @@ export class Fleet {
 
   /** Lets the sea lift a boat; what stands on her deck keeps her a little steadier. */
   float(boat: Boat, seconds: number): void {
-    if (this.level.has(boat)) return;
+    if (this.level.has(boat) || boat === this.arranged) return;
     const { air } = this.world.sky.environment;
     const { x, z, hull, motion } = boat;
     const { sunk } = listOf(hull, boat.condition);

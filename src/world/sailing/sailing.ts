@@ -4,6 +4,7 @@ import { isRecord } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import type { Vec3 } from '../../core/units';
 import { hasDeed } from '../../life/sea/hulls';
+import { boardOrLeaveShip, type ShorePosition } from '../../rules/property/ships';
 import { readModSetting } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
@@ -77,6 +78,8 @@ export class Sailing {
   readonly #marks: SeaMarks;
   /** Waits for the boat to be there. */
   #comesBack: Aboard | null = null;
+  /** Where the player stood when they were rowed aboard. */
+  #cameFrom: ShorePosition | null = null;
   #waited = 0;
   #sinceLook = 0;
   readonly #undo: (() => void)[];
@@ -309,13 +312,35 @@ export class Sailing {
     }
     world.hooks.dismount();
     helm.letGo();
+    const plan = boardOrLeaveShip(
+      { mapPixel: fleet.pixelOf(boat), isAboard: ferry.to === 'ashore' },
+      { boardShipPosition: this.#cameFrom, position: this.#standsAt() },
+    );
+    this.#cameFrom = plan?.boardShipPosition ?? null;
     if (ferry.to === 'aboard') {
       world.body.place([...fleet.pointOf(boat, boat.hull.deck, [0, 0, 0])]);
       hudText(t('sea.goAboard', { name: hullName(boat.hull) }));
       return;
     }
-    world.body.place(world.freeGround(ferry.quay[0], ferry.quay[2]));
+    // In the port where one came aboard one goes back to where one stood, in any other to the quay.
+    const [x, , z] = (plan?.restore && this.#nearQuay(plan.restore, ferry.quay)) ?? ferry.quay;
+    world.body.place(world.freeGround(x, z));
     hudText(t('sea.goAshore', { port: ferry.port }));
+  }
+
+  #standsAt(): ShorePosition {
+    const { streamer, body } = this.world;
+    const { x, y } = streamer.current;
+    const corner = streamer.pixelTranslation(x, y);
+    const at = body.pos.map((value, axis) => value - corner[axis]!) as unknown as Vec3;
+    return { mapPixel: { x, y }, at };
+  }
+
+  /** A place on shore as the scene has it; null for one that no boatman rows to from here. */
+  #nearQuay({ mapPixel, at }: ShorePosition, quay: Vec3): Vec3 | null {
+    const [x, y, z] = this.world.streamer.pixelTranslation(mapPixel.x, mapPixel.y);
+    const spot: Vec3 = [x + at[0], y + at[1], z + at[2]];
+    return Math.hypot(spot[0] - quay[0], spot[2] - quay[2]) < ROWED ? spot : null;
   }
 
   /** The nearest place that has a name. */
