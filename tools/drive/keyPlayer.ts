@@ -8,6 +8,7 @@ const TITLE = 'document.querySelector(".layer:not([inert]) .window h2")?.textCon
 /** Some window is open, with a title or without. */
 const IS_ASKED = 'document.querySelector(".layer:not([inert])") !== null';
 const WORDS = 'document.querySelector(".layer:not([inert])")?.textContent ?? ""';
+const HAS_FALLEN = 'document.querySelector(".death") !== null';
 const FOCUSED = 'document.querySelector(":focus")?.textContent?.trim() ?? ""';
 const IN_WORLD = 'document.querySelector(".hud") !== null && document.querySelector(".loading") === null';
 /** The world's canvas of now, and each that is made later. */
@@ -25,7 +26,9 @@ const MOST_CONTROLS = 60;
 /** Seconds in which even a machine with much else to do gets there. */
 const PATIENCE = 150;
 /** Seconds of play in which more than a minute of the game passes. */
-export const A_MINUTE = 6;
+const A_MINUTE = 6;
+const WAY = 'Where is…';
+const ROOM = 'A room for the night';
 const UNTIL_WELL = 'Sleep until you are well';
 
 /** A name as the hands look for it. */
@@ -211,6 +214,35 @@ export class KeyPlayer {
     return true;
   }
 
+  /** Asks the way to the nearest inn; answers its name, or null where nobody knows of one. */
+  async findsInn(): Promise<string | null> {
+    let inn: string | null = null;
+    await this.speaksAround(async () => {
+      if (!(await this.read<string>(WORDS)).includes(WAY)) return false;
+      await this.choose(WAY);
+      await this.choose('Tavern');
+      inn = (await this.read<string>(FOCUSED)).replace(/The nearest$/, '');
+      return true;
+    });
+    await this.takesLeave();
+    return inn;
+  }
+
+  /** Takes a room where one stands, and sleeps until morning. */
+  async takesRoom(): Promise<void> {
+    await this.askFor(ROOM);
+    await this.window(ROOM);
+    await this.choose('One night');
+    await this.takesLeave();
+    await this.sleepsUntilMorning();
+  }
+
+  async sleepsUntilMorning(): Promise<void> {
+    await this.sleep('Sleep until morning');
+    // Whoever has just got up is not quite themselves.
+    await this.waits(A_MINUTE);
+  }
+
   /** Speaks to one after the other until somebody has what one wants; false when nobody does. */
   async speaksAround(hasIt: () => Promise<boolean>): Promise<boolean> {
     for (const thing of (await this.look()).things) {
@@ -224,9 +256,9 @@ export class KeyPlayer {
     return false;
   }
 
-  /** Closes whatever is open. A second Escape, while the first is still at work, would open the menu. */
+  /** Closes whatever can be closed. A second Escape, while the first is still at work, would open the menu. */
   async takesLeave(): Promise<void> {
-    while (await this.read<boolean>(IS_ASKED)) {
+    while (await this.read<boolean>(`${IS_ASKED} && !(${HAS_FALLEN})`)) {
       await this.press('Escape');
       await this.#until('the window to close', `!(${IS_ASKED})`, 3).catch(() => {});
     }
@@ -306,7 +338,7 @@ export class KeyPlayer {
 
   /** From death back to the newest save. */
   async riseAgain(): Promise<void> {
-    await this.#until('the end', 'document.querySelector(".death") !== null', 20);
+    await this.#until('the end', HAS_FALLEN, 20);
     await this.choose('Load');
     await this.#until('another life', `(${IN_WORLD}) && hands.look().health > 0`, PATIENCE);
   }

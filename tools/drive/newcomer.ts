@@ -141,6 +141,19 @@ export class Newcomer {
     return screen.card;
   }
 
+  /** Sleeps until morning in the nearest inn, or under the sky where there is none. */
+  async sleepsOut(): Promise<void> {
+    const { player } = this;
+    await player.takesLeave();
+    const inn = await player.findsInn();
+    if (inn === null) {
+      await player.sleepsUntilMorning();
+      return;
+    }
+    await this.#enter(inn);
+    await player.takesRoom();
+  }
+
   /** Does what the screen says. */
   async #follow({ fallen, window, hint, card, health }: Screen): Promise<void> {
     const { player } = this;
@@ -167,9 +180,10 @@ export class Newcomer {
     }
     if (/Rest, and your wounds close/.test(hint)) this.#knowsRest = true;
     if (this.#knowsRest && health < WEAK && (await player.sleeps())) return;
-    const inn = /^Ask for work: (.+)$/.exec(card)?.[1];
+    const house = /(?:^Ask for work|Take a room): (.+)$/.exec(card)?.[1];
     if (card.startsWith('Find a way out')) await this.#findWayOut();
-    else if (inn) await this.#enter(inn);
+    else if (house) await this.#enter(house);
+    else if (card.startsWith('Take a room')) await player.takesRoom();
     // The road leads there; whoever comes into town goes into the first inn.
     else if (/^Go to .+ and ask for work$/.test(card)) {
       // From another town it is too far for one's feet.

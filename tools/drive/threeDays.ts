@@ -9,7 +9,7 @@ import path from 'node:path';
 import { SAVES_DIR } from '../../app/lib/fileStorage';
 import type { Json } from '../../src/core/saveSection';
 import type { AppStart } from './app';
-import { A_MINUTE, KeyPlayer } from './keyPlayer';
+import { KeyPlayer } from './keyPlayer';
 import { type Calling, Newcomer } from './newcomer';
 
 const NIGHTS = 2;
@@ -53,7 +53,7 @@ export async function livesThreeDays(
     await newcomer.begins(calling, seed);
     await newcomer.earns();
     for (let night = 1; night <= NIGHTS; night++) {
-      await sleepsAtInn(player);
+      await newcomer.sleepsOut();
       const evening = await keeps(player, storageRoot);
       await player.app.close();
       player = await KeyPlayer.start({ ...start, storageRoot });
@@ -75,21 +75,6 @@ export async function livesThreeDays(
     await player.app.close();
     rmSync(storageRoot, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
   }
-}
-
-async function sleepsAtInn(player: KeyPlayer): Promise<void> {
-  await player.takesLeave();
-  if (!/ Inn\b/.test((await player.look()).place)) {
-    if ((await player.look()).mode !== 'exterior') await player.goThrough('', 'exterior');
-    await player.goThrough(' Inn$', 'interior');
-  }
-  await player.askFor('A room for the night');
-  await player.window('A room for the night');
-  await player.choose('One night');
-  await player.takesLeave();
-  await player.sleep('Sleep until morning');
-  // Whoever has just got up is not quite themselves.
-  await player.waits(A_MINUTE);
 }
 
 interface Save {

@@ -1,8 +1,10 @@
 /** The foes of running quests: how they come into the world, what they are told there, and what quests hear of them. */
 
+import hauntsSource from '../../../data/tables/haunts.csv?raw';
 import type { Fighter } from '../../combat/battlefield';
 import { isDown } from '../../combat/battlefield';
 import { seededRandom } from '../../core/random';
+import { readTable, text, whole } from '../../core/table';
 import type { Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
 import type { QuestEngine } from '../../quests/machine/engine';
@@ -21,6 +23,7 @@ const AT_HAND = [2.2, 6] as const;
 /** Metres that they may stand higher or lower than whom they are after. */
 const STEP = 1.8;
 const PLAYERS_TEAM = 1;
+const HAUNTS = readTable('haunts', hauntsSource, { quest: text, level: whole });
 /** Seconds for which those who wait in a place have not noticed who comes in. */
 const UNAWARE = 2;
 
@@ -156,8 +159,11 @@ export class QuestFoes {
     };
   }
 
-  /** Foes near the player; false when there is no free ground. */
+  /** Foes near the player; false when there is no free ground, or the player is no match for them yet. */
   #spawn(orders: FoeOrders, count: number): boolean {
+    const key = this.engine().getQuest(orders.ref.uid)?.definition.key;
+    const haunt = HAUNTS.find(({ quest }) => quest === key);
+    if (haunt && this.world.player.level < haunt.level) return false;
     const { collider } = this.world.controller.scene.stage;
     const deck = this.world.hooks.raidSpots();
     if (deck && deck.length > 0) {

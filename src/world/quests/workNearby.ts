@@ -42,10 +42,22 @@ export class WorkNearby {
     return this.#found.site;
   }
 
+  /** The nearest inn, as long as the house where there is work is shut: there is no work before it opens. */
+  bedUntil(work: QuestSite): QuestSite | null {
+    const town = this.world.townHere();
+    const house = town?.sites.find((site) => this.#isAt(work, site));
+    const isShut = house !== undefined && (this.world.hooks.door.ask(house) ?? 'open') !== 'open';
+    return isShut ? this.#look(town, isInn) : null;
+  }
+
   /** Whether one already stands in that house. */
-  isHere({ mapId, buildingKey }: QuestSite): boolean {
+  isHere(house: QuestSite): boolean {
     const { site } = this.world.controller.scene;
-    return site?.key === buildingKey && site.location.mapTableData.mapId === mapId;
+    return site !== null && this.#isAt(house, site);
+  }
+
+  #isAt({ mapId, buildingKey }: QuestSite, { key, location }: BuildingSite): boolean {
+    return key === buildingKey && location.mapTableData.mapId === mapId;
   }
 
   #look(town: TownStage | null, suits: (site: BuildingSite) => boolean): QuestSite | null {

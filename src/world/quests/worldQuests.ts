@@ -203,13 +203,19 @@ export class WorldQuests {
       return { name: t('quest.meanwhile.way'), text: t('quest.meanwhile.out'), site: null };
     const site = work.nearest();
     if (!site) return null;
+    const name = t('quest.meanwhile.living');
     const { buildingName, locationName } = site;
+    const bed = work.isHere(site) ? null : work.bedUntil(site);
+    if (bed) {
+      const text = work.isHere(bed) ? 'quest.meanwhile.sleep' : 'quest.meanwhile.bed';
+      return { name, text: t(text, { where: buildingName, inn: bed.buildingName }), site: bed };
+    }
     const text = work.isHere(site)
       ? t('quest.meanwhile.ask')
       : t(buildingName ? 'quest.meanwhile.work' : 'quest.meanwhile.town', {
           where: buildingName || locationName,
         });
-    return { name: t('quest.meanwhile.living'), text, site };
+    return { name, text, site };
   }
 
   #listen(): readonly (() => void)[] {

@@ -32,8 +32,10 @@ const LOCK = 12;
 /** Seconds between two looks at the gates, and metres from which the player can see who stands there. */
 const LOOK_EVERY = 1;
 const [STANDS_WITHIN, GONE] = [45, 70];
-/** Metres before the gate, and beside it. */
-const [BEFORE, ASIDE] = [1.6, 3.8];
+/** Metres beside the gate, and before the tower there. */
+const [ASIDE, BEFORE] = [3.8, 0.7];
+/** No tower stands out further than that. */
+const FROM_AFAR = 12;
 const GATE_WIDTH = 8;
 const EYESIGHT = 24;
 const COME_RUNNING = 3;
@@ -181,8 +183,11 @@ export class NightWatch {
     const [ox, oz] = this.#wayOut(town, leaf);
     const wings = this.#wingsOf(leaf).map(({ position }) => position);
     const middle = (axis: 0 | 2) => wings.reduce((sum, at) => sum + at[axis], 0) / wings.length;
-    const x = middle(0) + ox * BEFORE + oz * ASIDE;
-    const z = middle(2) + oz * BEFORE + ox * ASIDE;
+    const beside = (out: number) =>
+      [middle(0) + ox * out + oz * ASIDE, middle(2) + oz * out + ox * ASIDE] as const;
+    const [farX, farZ] = beside(FROM_AFAR);
+    const toWall = stage.collider.raycast([farX, leaf.position[1] + 1, farZ], [-ox, 0, -oz], FROM_AFAR);
+    const [x, z] = beside(FROM_AFAR - Math.min(toWall, FROM_AFAR) + BEFORE);
     const feet: MutableVec3 = [x, this.world.groundHeight(x, z), z];
     const random = seededRandom(town.plan.location.mapTableData.mapId + this.#night);
     const name = drawName('breton', 'male', random);
