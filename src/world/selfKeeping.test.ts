@@ -14,7 +14,8 @@ test.each([
     fights: (sinceLast: number) => sinceLast % 260 > 190,
   },
   { meanwhile: 'one foe after another', fights: () => true },
-])('whoever dies in one long dungeon loses five minutes at most: $meanwhile', ({ fights }) => {
+  { meanwhile: 'a fight that goes badly', fights: () => true, health: 6 },
+])('whoever dies in one long dungeon loses five minutes at most: $meanwhile', ({ fights, health = 20 }) => {
   const played = new Emitter<[seconds: number]>();
   let second = 0;
   let last = 0;
@@ -26,7 +27,7 @@ test.each([
   });
   const world = {
     played,
-    player: { health: 20, maxHealth: 30 },
+    player: { health, maxHealth: 30 },
     body: { velocity: [0, 0, 0] },
     clock: { ownMinutes: 0 },
     controller: { mode: 'dungeon', inner: { plan: { key: 'cave' } } },

@@ -15,9 +15,12 @@ const EVERY = 1;
 const APART = 60;
 /** Whoever dies loses no more than five minutes, a last fight included. */
 const AT_LEAST_EVERY = 200;
-/** In a fight that does not end the game is kept as well, as long as this part of one's health is left to win it. */
-const NO_LATER = 280;
-const CAN_WIN = 1 / 3;
+/**
+ * In a fight that does not end the game is kept as well, while one is well enough to win it: the longer ago the last save,
+ * the less health that takes, down to a share with which nobody wins.
+ */
+const NO_LATER = 290;
+const HOPELESS = 0.15;
 /** Game minutes that pass at once only for those who sleep, travel or serve a term. */
 const LEAP = 55;
 /** Metres a second: who falls faster may not live to see the next save. */
@@ -63,7 +66,9 @@ export class SelfKeeping {
   get #isWorthKeeping(): boolean {
     const { player, body, hooks } = this.world;
     if (player.health <= 0 || body.velocity[1] <= FALLS) return false;
-    return !hooks.inBattle() || (this.#sinceLast > NO_LATER && player.health > player.maxHealth * CAN_WIN);
+    if (!hooks.inBattle()) return true;
+    const wanted = (NO_LATER - this.#sinceLast) / (NO_LATER - AT_LEAST_EVERY);
+    return player.health / player.maxHealth > Math.max(wanted, HOPELESS);
   }
 
   /** Whether one has come somewhere else, done something for an errand, or woken up since the last look. */

@@ -272,7 +272,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const { site, location } = this.controller.scene;
     const { x, y } = this.streamer.current;
     const region = this.data.maps.getRegionIndex(x, y);
-    const land = location?.name ?? (region === null ? '' : (this.data.maps.getRegion(region)?.name ?? ''));
+    const land =
+      location?.name ?? (region === null ? t('place.sea') : (this.data.maps.getRegion(region)?.name ?? ''));
     return site ? `${this.buildingName(site)}, ${land}` : land;
   }
 
