@@ -8,6 +8,8 @@ const TITLE = 'document.querySelector(".layer:not([inert]) .window h2")?.textCon
 /** Some window is open, with a title or without. */
 const IS_ASKED = 'document.querySelector(".layer:not([inert])") !== null';
 const WORDS = 'document.querySelector(".layer:not([inert])")?.textContent ?? ""';
+const TOPICS =
+  '[...document.querySelectorAll(".topics button")].map((one) => one.textContent.replace("›", ""))';
 const HAS_FALLEN = 'document.querySelector(".death") !== null';
 const FOCUSED = 'document.querySelector(":focus")?.textContent?.trim() ?? ""';
 const IN_WORLD = 'document.querySelector(".hud") !== null && document.querySelector(".loading") === null';
@@ -220,8 +222,13 @@ export class KeyPlayer {
     await this.speaksAround(async () => {
       if (!(await this.read<string>(WORDS)).includes(WAY)) return false;
       await this.choose(WAY);
-      await this.choose('Tavern');
-      inn = (await this.read<string>(FOCUSED)).replace(/The nearest$/, '');
+      // The only one of a kind stands there by its name.
+      const only = (await this.read<readonly string[]>(TOPICS)).find((topic) => topic.endsWith('Tavern'));
+      if (only !== 'Tavern') inn = only?.replace(/Tavern$/, '') ?? null;
+      else {
+        await this.choose(only);
+        inn = (await this.read<string>(FOCUSED)).replace(/The nearest$/, '');
+      }
       return true;
     });
     await this.takesLeave();

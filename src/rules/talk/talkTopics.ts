@@ -13,6 +13,8 @@ export interface TalkBuilding {
 export interface TopicEntry {
   readonly label: string;
   readonly buildingKey?: number;
+  /** What kind of house it is, for the only one of its kind: its name may not say so. */
+  readonly kind?: string;
   /** Place in the table of houses that the town may lack. */
   readonly regional?: number;
   /** Whether the speaker knows about it; null while that is undecided. */
@@ -116,10 +118,9 @@ export class TalkTopics {
       entries.push({ label: name, buildingKey, knows: null });
     }
     const list: TopicEntry[] = [...kinds].map(([type, entries]) => {
+      const kind = this.deps.kindName?.(type) ?? String(type);
       const [only] = entries;
-      return only && entries.length === 1
-        ? only
-        : { label: this.deps.kindName?.(type) ?? String(type), entries, knows: null };
+      return only && entries.length === 1 ? { ...only, kind } : { label: kind, entries, knows: null };
     });
     this.addRegionalItems(list);
     this.listTopicLocation = list;

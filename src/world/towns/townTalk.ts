@@ -262,10 +262,11 @@ export class TownTalk {
   ): readonly TalkTopic[] {
     return entries.map((entry, place): TalkTopic => {
       const { entries: within, label } = entry;
+      const note = isOfOneKind && place === 0 ? t('talk.nearest') : entry.kind;
       if (within) return { label, topics: () => this.#places(within, liking, speaker, true) };
       return {
         label,
-        ...(isOfOneKind && place === 0 ? { note: t('talk.nearest') } : {}),
+        ...(note && note !== label ? { note } : {}),
         answer: (tone) => {
           entry.knows ??= knowsOf(speaker, entry);
           if (!this.#tells(tone, liking)) return t('talk.nothingToSay');

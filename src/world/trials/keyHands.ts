@@ -40,6 +40,9 @@ const STRAIGHT = 0.03;
 /** Moments after which a button is let go, and pixels between two rings that lie on each other. */
 const LONG_PRESS = 12;
 const NEAR_RING = 9;
+/** Seconds in which one looks for a thing, and in the last of which one pushes past whoever stands before it. */
+const LOOKS = 1.5;
+const PUSHES = 0.5;
 
 export interface Surroundings {
   readonly place: string;
@@ -231,7 +234,14 @@ export class KeyHands {
 
   async #touch(thing: Thing): Promise<boolean> {
     const { world } = this;
-    return this.#act(4, () => {
+    let tried = 0;
+    return this.#act(8, (seconds) => {
+      tried += seconds;
+      if (tried % LOOKS > LOOKS - PUSHES) {
+        this.#stride(thing.position, seconds);
+        return false;
+      }
+      this.#hold('KeyW', false);
       const [x, y, z] = thing.position;
       this.#face([x, y + thing.height / 2, z]);
       if (world.lookedAt()?.thing !== thing || world.target === '') return false;
